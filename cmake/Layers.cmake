@@ -1,0 +1,105 @@
+# How this house is compiled: layers, their precompiled headers, programs and tests.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+option(QUELT_SANITIZE "Address and undefined-behaviour sanitizers" OFF)
+find_package(PkgConfig REQUIRED)
+
+# One set of flags for everything, so that precompiled headers fit wherever they are used.
+set(flags -std=c++20 -Wall -Wextra -Werror -Wno-unused-parameter -Wno-missing-field-initializers
+  -fno-math-errno -ffunction-sections -fdata-sections -pthread -g1)
+if(QUELT_SANITIZE)
+  list(APPEND flags -O1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+else()
+  list(APPEND flags -O2)
+endif()
+add_link_options(-fuse-ld=lld-19 -Wl,--gc-sections -pthread)
+
+# All work trees share one compiler cache: paths are taken relative to the tree.
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_NOHASHDIR=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_MAXSIZE=20G
+    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+# Headers of every package are visible everywhere; what a layer links says what it uses.
+foreach(package harfbuzz freetype2 libpng bullet sdl2 libsecret-1 opus)
+  pkg_check_modules(found REQUIRED ${package})
+  foreach(folder ${found_INCLUDE_DIRS})
+    if(NOT folder MATCHES "^/usr/include(/x86_64-linux-gnu)?/?$" AND NOT "-isystem${folder}" IN_LIST flags)
+      list(APPEND flags -isystem${folder})
+    endif()
+  endforeach()
+endforeach()
+
+# Compiled from within the tree with relative names, so that every tree gets the same bytes.
+function(precompile target header)
+  set(output ${CMAKE_BINARY_DIR}/${target}.pch)
+  file(RELATIVE_PATH relative ${CMAKE_SOURCE_DIR} ${output})
+  add_custom_command(OUTPUT ${output}
+    COMMAND ${CMAKE_CXX_COMPILER} -x c++-header ${flags} -I.
+      -fpch-instantiate-templates -Xclang -fno-pch-timestamp ${header} -o ${relative}
+    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} DEPENDS ${CMAKE_SOURCE_DIR}/${header}
+    VERBATIM COMMENT "Precompiling ${header}")
+  use_precompiled(${target} ${output})
+endfunction()
+
+function(use_precompiled target output)
+  target_compile_options(${target} PRIVATE -include-pch ${output})
+  get_target_property(sources ${target} SOURCES)
+  set_source_files_properties(${sources} PROPERTIES OBJECT_DEPENDS ${output})
+endfunction()
+
+function(common target)
+  target_compile_options(${target} PRIVATE ${flags})
+  target_include_directories(${target} PRIVATE ${CMAKE_SOURCE_DIR})
+endfunction()
+
+function(found_sources out folder)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${folder}/*.cpp)
+  list(FILTER sources EXCLUDE REGEX "^(app|service)/Main.cpp$")
+  set(${out} ${sources} PARENT_SCOPE)
+endfunction()
+
+function(layer name)
+  cmake_parse_arguments(ARG "" "" "USES;PACKAGES;LIBRARIES" ${ARGN})
+  found_sources(sources ${name})
+  add_library(${name} STATIC ${sources})
+  common(${name})
+  set(libraries)
+  foreach(package ${ARG_PACKAGES})
+    string(MAKE_C_IDENTIFIER ${package} id)
+    pkg_check_modules(${id} REQUIRED ${package})
+    list(APPEND libraries ${${id}_LINK_LIBRARIES})
+  endforeach()
+  target_link_libraries(${name} PUBLIC ${ARG_USES} ${libraries} ${ARG_LIBRARIES})
+  precompile(${name} ${name}/Precompiled.h)
+endfunction()
+
+function(program name)
+  cmake_parse_arguments(ARG "" "FROM" "USES" ${ARGN})
+  add_executable(${name} ${ARG_FROM})
+  common(${name})
+  target_link_libraries(${name} PRIVATE ${ARG_USES})
+endfunction()
+
+function(tool name)
+  cmake_parse_arguments(ARG "" "FOLDER" "USES" ${ARGN})
+  found_sources(sources ${ARG_FOLDER})
+  add_executable(${name} ${sources})
+  common(${name})
+  target_link_libraries(${name} PRIVATE ${ARG_USES})
+endfunction()
+
+# tests/support/<layer> holds what several layers' tests share: a layer's tests see its own and those below.
+function(tests layer)
+  cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+  found_sources(sources tests/${layer})
+  add_executable(test-${layer} ${sources} tests/support/Main.cpp)
+  common(test-${layer})
+  target_link_libraries(test-${layer} PRIVATE ${layer} ${ARG_USES} gmock gtest)
+endfunction()
