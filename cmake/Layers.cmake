@@ -36,15 +36,15 @@ foreach(package harfbuzz freetype2 libpng bullet sdl2 libsecret-1 opus)
   endforeach()
 endforeach()
 
-# Compiled from within the tree with relative names, so that every tree gets the same bytes.
+# Read from standard input at the root folder, so that no path of the tree enters it and every tree gets
+# the same bytes, which is what the shared cache compares. Holds headers of libraries alone.
 function(precompile target header)
   set(output ${CMAKE_BINARY_DIR}/${target}.pch)
-  file(RELATIVE_PATH relative ${CMAKE_SOURCE_DIR} ${output})
+  string(JOIN " " command ${CMAKE_CXX_COMPILER} -x c++-header ${flags}
+    -fpch-instantiate-templates -Xclang -fno-pch-timestamp - -o ${output})
   add_custom_command(OUTPUT ${output}
-    COMMAND ${CMAKE_CXX_COMPILER} -x c++-header ${flags} -I.
-      -fpch-instantiate-templates -Xclang -fno-pch-timestamp ${header} -o ${relative}
-    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} DEPENDS ${CMAKE_SOURCE_DIR}/${header}
-    VERBATIM COMMENT "Precompiling ${header}")
+    COMMAND sh -c "cd / && ${command} < ${CMAKE_SOURCE_DIR}/${header}"
+    DEPENDS ${CMAKE_SOURCE_DIR}/${header} VERBATIM COMMENT "Precompiling ${header}")
   use_precompiled(${target} ${output})
 endfunction()
 
