@@ -25,7 +25,9 @@ class PerRun final : PerRunState {
   PerRun() = default;
   template <class U>
     requires(!std::is_same_v<std::remove_cvref_t<U>, PerRun>)
-  PerRun(U first) : first_(std::in_place, std::move(first)) {}
+  PerRun(U first) : first_(std::in_place, std::move(first)), begin_([](PerRun& state) {
+    state.value_.emplace(*state.first_);
+  }) {}
   PerRun(const PerRun&) = delete;
 
   T& Get() {
@@ -43,16 +45,11 @@ class PerRun final : PerRunState {
 
  private:
   void Begin() {
-    if constexpr (std::is_copy_constructible_v<T>) {
-      if (first_) {
-        value_.emplace(*first_);
-        return Touched();
-      }
-    }
-    if constexpr (std::is_default_constructible_v<T>) value_.emplace();
+    begin_(*this);
     Touched();
   }
   void Drop() override { value_.reset(); }
 
   std::optional<T> value_, first_;
+  void (*begin_)(PerRun&) = [](PerRun& state) { state.value_.emplace(); };
 };

@@ -1,7 +1,5 @@
 #include "base/Task.h"
 
-#include <string>
-
 namespace {
 thread_local constinit RunningTask* running = nullptr;
 
@@ -21,15 +19,7 @@ Task<> Watch(Own<Count> count, Task<> task, size_t number) {
 }  // namespace
 
 TaskState::~TaskState() {
-  if (!error || heard) return;
-  try {
-    std::rethrow_exception(error);
-  } catch (const Cancelled&) {
-  } catch (const std::exception& reason) {
-    Log::Error(std::string("A task failed: ") + reason.what());
-  } catch (...) {
-    Log::Error("A task failed");
-  }
+  if (error && !heard) LogEscaped("A task", error);
 }
 
 RunningTask::RunningTask() : after_(running) {

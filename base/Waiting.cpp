@@ -1,7 +1,22 @@
 #include "base/Waiting.h"
 
+#include <string>
+
+#include "base/Log.h"
+
 namespace {
 thread_local constinit WaitList* queue = nullptr;
+}
+
+void LogEscaped(const char* what, const std::exception_ptr& error) {
+  try {
+    std::rethrow_exception(error);
+  } catch (const Cancelled&) {
+  } catch (const std::exception& reason) {
+    Log::Error(std::string(what) + " failed: " + reason.what());
+  } catch (...) {
+    Log::Error(std::string(what) + " failed");
+  }
 }
 
 WaitList::~WaitList() {

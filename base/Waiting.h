@@ -10,6 +10,9 @@ struct Cancelled : std::exception {
   const char* what() const noexcept override { return "cancelled"; }
 };
 
+// Says that an exception ended `what`, unless it was only cancelled.
+void LogEscaped(const char* what, const std::exception_ptr& error);
+
 class WaitList;
 
 // What moves a coroutine on. Tasks resume their frame; a routine first looks whether it was stopped.
@@ -27,6 +30,7 @@ struct Waiter {
   Strand* strand = nullptr;
   WaitList* list = nullptr;
   Waiter *before = nullptr, *after = nullptr;
+  double due = 0;  // for those who wait for a time
 
   Waiter() = default;
   Waiter(const Waiter&) = delete;

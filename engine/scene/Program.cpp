@@ -1,0 +1,35 @@
+#include "engine/scene/Program.h"
+
+#include "base/PerRun.h"
+#include "base/Task.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Scene.h"
+
+void Start::Run(size_t moment) {
+  for (Hook hook : hooks_[moment]) {
+    try {
+      hook();
+    } catch (...) {
+      LogEscaped("A start-up hook", std::current_exception());
+    }
+  }
+}
+
+Program::Program(void (*hookUp)(Start&), const std::string& firstScene) {
+  Start start;
+  if (hookUp) hookUp(start);
+  for (size_t moment = 0; moment < 4; ++moment) start.Run(moment);
+  Loop::Now().scenes.Listen(Action<>(&Scenes::Advance));
+  if (!firstScene.empty()) Scenes::Load(firstScene);
+  Scenes::Advance();
+  start.Run(4);
+}
+
+Program::~Program() {
+  Scenes::EndAll();
+  RunningTask::EndAll();
+  Graveyard::Sweep();
+  PerRunState::EndRun();
+}
+
+void Program::Frame(double realDelta) { Loop::Frame(realDelta); }

@@ -1,0 +1,180 @@
+#include "engine/scene/Scene.h"
+
+#include <algorithm>
+#include <map>
+
+#include "base/PerRun.h"
+
+namespace {
+
+struct State {
+  std::map<std::string, Scenes::Build, std::less<>> builds;
+  std::vector<Own<Scene>> scenes;
+  std::vector<Own<SceneLoading>> loading;
+  std::vector<Own<Scene>> leaving;
+  Own<Scene> kept, active;
+  Event<Scene&, SceneMode> loaded;
+  Event<Scene&> unloaded, activeChanged;
+};
+PerRun<State> state;
+
+struct Ready {
+  Templates::Build build;
+  Node* node = nullptr;
+};
+struct Store {
+  Own<Scene> shelf = Make<Scene>("Templates", false);
+  std::map<std::string, Ready, std::less<>> all;
+};
+PerRun<Store> store;
+
+}  // namespace
+
+Scene::Scene(std::string name, bool active) : name(std::move(name)) {
+  top_ = Own<Node>(new Node("Scene"));
+  top_->scene_ = this;
+  top_->active_ = top_->shown_ = active;
+}
+
+Scene::~Scene() {
+  if (!top_->Ended()) DestroyNow(*top_);
+}
+
+void Scenes::Add(std::string name, Build build) { state->builds[std::move(name)] = std::move(build); }
+bool Scenes::Has(std::string_view name) { return state->builds.contains(name); }
+
+Ref<SceneLoading> Scenes::Load(std::string name, SceneMode mode) {
+  if (!Has(name)) {
+    Log::Error("[Scenes] There is no scene named " + name);
+    return nullptr;
+  }
+  auto loading = Make<SceneLoading>();
+  loading->name = std::move(name);
+  loading->mode = mode;
+  Own<Node> mark(new Node(""));
+  loading->lastId_ = mark->id();
+  state->loading.push_back(loading);
+  return loading;
+}
+
+void Scenes::Unload(Scene& scene) { state->leaving.push_back(Own<Scene>(scene)); }
+
+Scene& Scenes::Active() {
+  if (!state->active) {
+    state->active = Make<Scene>("");
+    state->scenes.push_back(state->active);
+  }
+  return *state->active;
+}
+
+void Scenes::SetActive(Scene& scene) {
+  if (state->active == &scene) return;
+  state->active = Own<Scene>(scene);
+  state->activeChanged(scene);
+}
+
+std::vector<Scene*> Scenes::All() {
+  std::vector<Scene*> all;
+  for (const Own<Scene>& scene : state->scenes) all.push_back(scene.Get());
+  return all;
+}
+
+Scene* Scenes::Named(std::string_view name) {
+  for (const Own<Scene>& scene : state->scenes) {
+    if (scene->name == name) return scene.Get();
+  }
+  return nullptr;
+}
+
+Node* Scenes::Find(std::string_view name) {
+  for (const Own<Scene>& scene : state->scenes) {
+    if (Node* found = scene->Find(name)) return found;
+  }
+  return Kept().Find(name);
+}
+
+void Scenes::Keep(Node& node) { node.MoveTo(Kept()); }
+
+Scene& Scenes::Kept() {
+  if (!state->kept) state->kept = Make<Scene>("Kept");
+  return *state->kept;
+}
+
+Event<Scene&, SceneMode>& Scenes::loaded() { return state->loaded; }
+Event<Scene&>& Scenes::unloaded() { return state->unloaded; }
+Event<Scene&>& Scenes::activeChanged() { return state->activeChanged; }
+
+void Scenes::Advance() {
+  for (auto leaving = std::exchange(state->leaving, {}); const Own<Scene>& scene : leaving) Remove(*scene);
+  for (size_t i = 0; i < state->loading.size();) {
+    Own<SceneLoading> loading = state->loading[i];
+    if (!loading->built_) {
+      loading->built_ = Make<Scene>(loading->name, false);
+      Build build = state->builds.find(loading->name)->second;
+      build(*loading->built_);
+      loading->progress = 0.9f;
+    }
+    if (!loading->mayTakeOver) {
+      ++i;
+      continue;
+    }
+    state->loading.erase(state->loading.begin() + static_cast<ptrdiff_t>(i));
+    TakeOver(*loading);
+  }
+}
+
+void Scenes::TakeOver(SceneLoading& loading) {
+  Own<Scene> scene = std::exchange(loading.built_, nullptr);
+  if (loading.mode == SceneMode::Alone) {
+    for (auto old = state->scenes; const Own<Scene>& leaving : old) {
+      if (std::find(loading.staying.begin(), loading.staying.end(), leaving->name) != loading.staying.end()) continue;
+      std::vector<Node*> roots(leaving->roots().begin(), leaving->roots().end());
+      for (Node* root : roots) {
+        if (root->id() > loading.lastId_) root->MoveTo(*scene);
+      }
+      Remove(*leaving);
+    }
+  }
+  state->scenes.push_back(scene);
+  bool first = loading.mode == SceneMode::Alone || !state->active;
+  if (first) state->active = scene;
+  scene->top().SetActive(true);
+  state->loaded(*scene, loading.mode);
+  if (first) state->activeChanged(*scene);
+  loading.progress = 1;
+  loading.done_.Complete();
+}
+
+void Scenes::Remove(Scene& scene) {
+  Own<Scene> keep(scene);
+  if (std::erase(state->scenes, keep) == 0) return;
+  if (state->active == &scene) state->active = state->scenes.empty() ? nullptr : state->scenes.front();
+  DestroyNow(scene.top());
+  scene.End();
+  state->unloaded(scene);
+}
+
+void Scenes::EndAll() {
+  state->loading.clear();
+  while (!state->scenes.empty()) Remove(*Own<Scene>(state->scenes.back()));
+  if (state->kept) DestroyNow(state->kept->top());
+}
+
+void Templates::Add(std::string path, Build build) { store->all[std::move(path)] = {std::move(build)}; }
+
+const Node* Templates::Find(std::string_view path) {
+  auto found = store->all.find(path);
+  if (found == store->all.end()) return nullptr;
+  Ready& ready = found->second;
+  if (!ready.node) {
+    size_t slash = path.rfind('/');
+    ready.node = &store->shelf->Add(std::string(slash == std::string_view::npos ? path : path.substr(slash + 1)));
+    ready.build(*ready.node);
+  }
+  return ready.node;
+}
+
+Node* Templates::Make(std::string_view path, Node* parent) {
+  const Node* ready = Find(path);
+  return ready ? &ready->CopyHidden(parent) : nullptr;
+}
