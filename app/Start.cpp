@@ -1,1 +1,5 @@
-#include "base/Log.h"
+#include "app/Start.h"
+
+#include "engine/Start.h"
+
+void StartQuelt(Start& start) { StartEngine(start); }

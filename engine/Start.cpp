@@ -1,1 +1,3 @@
-#include "base/Log.h"
+#include "engine/Start.h"
+
+void StartEngine(Start& start) {}

@@ -1,1 +1,33 @@
-int main(){return 0;}
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <vector>
+
+#include "tests/bench/Bench.h"
+
+namespace {
+Measure* first = nullptr;
+}
+
+Measure::Measure(const char* name, const char* unit, double (*take)())
+    : name_(name), unit_(unit), take_(take), next_(std::exchange(first, this)) {}
+
+int Measure::RunAll(const std::string& beginning) {
+  std::vector<Measure*> chosen;
+  for (Measure* measure = first; measure; measure = measure->next_) {
+    if (std::string(measure->name_).starts_with(beginning)) chosen.push_back(measure);
+  }
+  if (chosen.empty()) {
+    std::fprintf(stderr, "There is no measure that begins with \"%s\"\n", beginning.c_str());
+    return 1;
+  }
+  std::sort(chosen.begin(), chosen.end(),
+            [](const Measure* a, const Measure* b) { return std::strcmp(a->name_, b->name_) < 0; });
+  for (const Measure* measure : chosen) {
+    std::printf("%s %.4g %s\n", measure->name_, measure->take_(), measure->unit_);
+    std::fflush(stdout);
+  }
+  return 0;
+}
+
+int main(int count, char** values) { return Measure::RunAll(count > 1 ? values[1] : ""); }

@@ -1,1 +1,36 @@
-int main(){return 0;}
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <utility>
+#include <vector>
+
+#include "tests/pictures/Pictures.h"
+
+namespace {
+Picture* first = nullptr;
+}
+
+Picture::Picture(const char* name, void (*draw)()) : name_(name), draw_(draw), next_(std::exchange(first, this)) {}
+
+std::string Picture::Path(const std::string& file) {
+  std::filesystem::create_directories("out/pictures");
+  return "out/pictures/" + file;
+}
+
+int Picture::DrawAll(const std::string& beginning) {
+  std::vector<Picture*> chosen;
+  for (Picture* picture = first; picture; picture = picture->next_) {
+    if (std::string(picture->name_).starts_with(beginning)) chosen.push_back(picture);
+  }
+  std::sort(chosen.begin(), chosen.end(),
+            [](const Picture* a, const Picture* b) { return std::strcmp(a->name_, b->name_) < 0; });
+  for (const Picture* picture : chosen) {
+    std::printf("%s\n", picture->name_);
+    picture->draw_();
+  }
+  std::printf("The pictures are in out/pictures\n");
+  return 0;
+}
+
+int main(int count, char** values) { return Picture::DrawAll(count > 1 ? values[1] : ""); }

@@ -1,0 +1,36 @@
+#pragma once
+#include <chrono>
+#include <string>
+#include <utility>
+
+// A measure: `MEASURE("routine.steps", "M/s") { ... return value; }`. `./bench` prints name, value and unit.
+class Measure {
+ public:
+  Measure(const char* name, const char* unit, double (*take)());
+  static int RunAll(const std::string& beginning);
+
+ private:
+  const char *name_, *unit_;
+  double (*take_)();
+  Measure* next_;
+};
+
+#define MEASURE_NAMED(id, name, unit)                    \
+  static double Take##id();                              \
+  static const Measure measure##id(name, unit, Take##id); \
+  static double Take##id()
+#define MEASURE_ON_LINE(line, name, unit) MEASURE_NAMED(line, name, unit)
+#define MEASURE(name, unit) MEASURE_ON_LINE(__LINE__, name, unit)
+
+// The seconds of the quickest of several runs: what the work costs when nothing disturbs it.
+template <class F>
+double Quickest(int runs, F work) {
+  double best = 1e30;
+  for (int run = 0; run < runs; ++run) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    if (seconds < best) best = seconds;
+  }
+  return best;
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include <string>
+
+// A picture: `PICTURE("kit") { ... }` writes what it likes to `Picture::Path("kit-phone.png")`.
+class Picture {
+ public:
+  Picture(const char* name, void (*draw)());
+  static int DrawAll(const std::string& beginning);
+  static std::string Path(const std::string& file);
+
+ private:
+  const char* name_;
+  void (*draw_)();
+  Picture* next_;
+};
+
+#define PICTURE_NAMED(id, name)                    \
+  static void Draw##id();                          \
+  static const Picture picture##id(name, Draw##id); \
+  static void Draw##id()
+#define PICTURE_ON_LINE(line, name) PICTURE_NAMED(line, name)
+#define PICTURE(name) PICTURE_ON_LINE(__LINE__, name)
