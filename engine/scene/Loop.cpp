@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/PerRun.h"
+#include "base/Workers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Waits.h"
@@ -36,6 +37,7 @@ void Loop::Frame(double realDelta) {
   Clock::Turn(realDelta);
   Waits::BeginFrame();
   now.input();
+  Workers::Deliver();
   now.network();
   now.stepRest += Clock::Delta();
   for (int i = 0; i < MostSteps && now.stepRest >= Clock::Step(); ++i) {

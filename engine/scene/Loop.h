@@ -5,7 +5,7 @@
 #include "engine/scene/Component.h"
 
 // The order of a frame, and where the parts of the engine join it:
-//   input, network, [steps: OnStep, step], OnStart, OnFrame, routines and tasks, animate, OnLateFrame,
+//   input, results of workers, network, [steps: OnStep, step], OnStart, OnFrame, routines and tasks, animate, OnLateFrame,
 //   beforeCanvases, layout, draw, end-of-frame routines, removal of what was destroyed.
 struct Loop {
   Event<> input, network;

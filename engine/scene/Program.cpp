@@ -1,7 +1,7 @@
 #include "engine/scene/Program.h"
 
 #include "base/PerRun.h"
-#include "base/Task.h"
+#include "base/Workers.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Scene.h"
 
@@ -28,6 +28,7 @@ Program::Program(void (*hookUp)(Start&), const std::string& firstScene) {
 Program::~Program() {
   Scenes::EndAll();
   RunningTask::EndAll();
+  Workers::Finish();
   Graveyard::Sweep();
   PerRunState::EndRun();
 }
