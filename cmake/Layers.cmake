@@ -10,6 +10,7 @@ find_package(PkgConfig REQUIRED)
 
 # One set of flags for everything, so that precompiled headers fit wherever they are used.
 set(flags -std=c++20 -Wall -Wextra -Werror -Wno-unused-parameter -Wno-missing-field-initializers
+  -Wno-deprecated-declarations  # the standard library of g++ 12 uses some itself
   -fno-math-errno -ffunction-sections -fdata-sections -pthread -g1)
 if(QUELT_SANITIZE)
   list(APPEND flags -O1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)

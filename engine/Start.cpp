@@ -1,3 +1,5 @@
 #include "engine/Start.h"
 
-void StartEngine(Start& start) {}
+#include "engine/sound/SoundSource.h"
+
+void StartEngine(Start& start) { start.BeforeFirstScene(Sounds::Begin); }

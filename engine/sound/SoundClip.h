@@ -1,0 +1,26 @@
+#pragma once
+#include <string>
+
+#include "base/Object.h"
+#include "engine/sound/SoundData.h"
+
+// A sound that sources play: made from samples, or from a file that is decoded while frames go on.
+class SoundClip final : public Object {
+ public:
+  enum class State { Loading, Loaded, Failed };
+
+  SoundClip(std::string name, SoundData data);
+  // Of a file's bytes. What can't be played becomes Failed, with one line in the log.
+  static Own<SoundClip> Load(std::string name, std::vector<uint8_t> file);
+
+  const std::string name;
+  State state() const { return state_; }
+  const std::shared_ptr<const SoundData>& data() const { return data_; }
+  double Seconds() const { return data_ ? data_->Seconds() : 0; }
+
+ private:
+  struct Loader;
+  explicit SoundClip(std::string name) : name(std::move(name)) {}
+  std::shared_ptr<const SoundData> data_;
+  State state_ = State::Loading;
+};
