@@ -95,6 +95,7 @@ void Node::SetParent(Node* parent, Keep keep) {
                  {share(size.x, above.x), share(size.y, above.y), share(size.z, above.z)});
   }
   Refresh();
+  kept = keep;
   Tell(ComponentType::ParentChanged, true);
 }
 

@@ -33,6 +33,7 @@ class Node final : public Object {
   Scene& scene() const;
   std::span<Node* const> children() const { return children_; }
   void SetParent(Node* parent, Keep keep = Keep::World);  // none makes it a root of its scene
+  static inline Keep kept = Keep::World;                  // for those who hear of a new parent
   void MoveTo(Scene& scene);                              // as one of its roots
   int index() const;                                      // among the parent's children
   void SetIndex(int index);

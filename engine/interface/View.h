@@ -1,0 +1,12 @@
+#pragma once
+#include "base/Math.h"
+
+// What the interface asks of a camera. Pixels count from the bottom left of the camera's whole picture, which
+// is the screen or a texture. A canvas without a camera is its own: its world is measured in screen pixels.
+class View {
+ public:
+  virtual ~View() = default;
+  virtual Vector2 PixelSize() const = 0;
+  virtual Vector3 ToScreen(Vector3 world) const = 0;  // z: metres in front of the camera
+  virtual Ray Through(Vector2 pixel) const = 0;
+};
