@@ -1,0 +1,33 @@
+#pragma once
+#include "engine/animation/Muscles.h"
+
+// What a body does at one moment, fit for any body: 95 muscle values, and where the hips are, in units of the
+// body's own size (the T-pose has 0 1 0). In the world's axes, seen from the object that the body belongs to.
+struct HumanPose {
+  std::array<float, MuscleCount> muscles{};
+  Vector3 position{0, 1, 0};
+  Quaternion rotation;
+
+  // Where the feet shall be, for those who want them exactly there whatever the length of the legs: the ankle's
+  // way from its place in the T-pose, and the whole turn of the foot.
+  struct Foot {
+    Vector3 place;
+    Quaternion turn;
+    float weight = 0;
+  };
+  std::array<Foot, 2> feet;  // left, right
+
+  bool Finite() const;
+  HumanPose Mirrored() const;  // twice gives the same pose back
+};
+HumanPose Blend(const HumanPose& from, const HumanPose& to, float share);
+
+// The turn of each bone against its parent, free of any skeleton's own axes; the first is that of the whole body.
+// In the figure's own axes (see Turn.h).
+using BoneTurns = std::array<Quaternion, HumanBoneCount>;
+
+void ToTurns(const HumanPose& pose, BoneTurns& turns);
+void FromTurns(const BoneTurns& turns, HumanPose& pose);
+// One leg alone: side 0 is left.
+void FromLeg(const BoneTurns& turns, int side, HumanPose& pose);
+void FromArm(const BoneTurns& turns, int side, HumanPose& pose);
