@@ -1,0 +1,34 @@
+#pragma once
+#include <atomic>
+#include <mutex>
+
+#include "engine/physics/Solid.h"
+#include "engine/physics/TriangleTree.h"
+
+// What physics makes of one content of a mesh. Cooked once for each use, by whoever asks first and on any
+// thread; a mesh that is filled anew gets a new one.
+class MeshShape {
+ public:
+  // `keeper` holds the corners and indices in memory; they don't change any more.
+  MeshShape(std::span<const Vector3> corners, std::span<const uint32_t> indices, std::shared_ptr<const void> keeper)
+      : corners_(corners), indices_(indices), keeper_(std::move(keeper)) {}
+  static std::shared_ptr<MeshShape> Of(std::vector<Vector3> corners, std::vector<uint32_t> indices);
+
+  // Waits while another thread cooks it. None if the mesh has no usable triangles, which the log says once.
+  const Hull* Convex();
+  const TriangleTree* Hollow();
+  void Cook(bool convex) { convex ? static_cast<void>(Convex()) : static_cast<void>(Hollow()); }
+  bool Cooked(bool convex) const { return convex ? hullReady_ : treeReady_; }
+
+ private:
+  std::span<const Vector3> corners_;
+  std::span<const uint32_t> indices_;
+  std::shared_ptr<const void> keeper_;
+  std::once_flag hullOnce_, treeOnce_;
+  std::unique_ptr<const Hull> hull_;
+  std::unique_ptr<const TriangleTree> tree_;
+  std::atomic<bool> hullReady_ = false, treeReady_ = false;
+};
+
+// None where the corners lie on one line or are too few. Flat ones get half a millimetre of thickness.
+std::unique_ptr<const Hull> MakeHull(std::span<const Vector3> corners);
