@@ -177,6 +177,10 @@ struct Bounds {
   bool Contains(Vector3 p) const {
     return p.x >= min.x && p.y >= min.y && p.z >= min.z && p.x <= max.x && p.y <= max.y && p.z <= max.z;
   }
+  bool Meets(const Bounds& o) const {
+    return min.x <= o.max.x && max.x >= o.min.x && min.y <= o.max.y && max.y >= o.min.y && min.z <= o.max.z &&
+           max.z >= o.min.z;
+  }
   Bounds Transformed(const Matrix4& by) const;
 };
 
