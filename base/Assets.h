@@ -1,0 +1,12 @@
+#pragma once
+#include <optional>
+#include <string>
+
+// Files that come with the program: `Assets::Read("shaders/lit.glsl")`. Callable from any thread.
+namespace Assets {
+
+const std::string& Folder();
+std::string Path(const std::string& name);
+std::optional<std::string> Read(const std::string& name);  // none if it is missing
+
+}  // namespace Assets

@@ -1,0 +1,77 @@
+#include "engine/render/Pixels.h"
+
+#include <cstdlib>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+Pixels Slope(int width, int height) {
+  Pixels pixels(width, height);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      uint8_t* p = pixels.At(x, y);
+      p[0] = static_cast<uint8_t>(x * 255 / width), p[1] = static_cast<uint8_t>(y * 255 / height), p[2] = 40, p[3] = static_cast<uint8_t>(255 - x);
+    }
+  }
+  return pixels;
+}
+
+}  // namespace
+
+TEST(Pixels, PngKeepsEveryValue) {
+  Pixels slope = Slope(37, 21), back;
+  ASSERT_EQ(Pixels::Decode(slope.EncodePng(), back), "");
+  EXPECT_EQ(back.width, 37);
+  EXPECT_EQ(back.rgba, slope.rgba);
+}
+
+TEST(Pixels, JpegKeepsTheLookAndSavesBytes) {
+  Pixels slope = Slope(64, 48), back;
+  auto fine = slope.EncodeJpeg(90), rough = slope.EncodeJpeg(30);
+  EXPECT_LT(rough.size(), fine.size());
+  ASSERT_EQ(Pixels::Decode(fine, back), "");
+  ASSERT_EQ(back.height, 48);
+  EXPECT_NEAR(back.At(60, 2)[0], slope.At(60, 2)[0], 8);
+  EXPECT_NEAR(back.At(60, 2)[1], slope.At(60, 2)[1], 8);
+  EXPECT_EQ(back.At(60, 2)[3], 255);
+}
+
+TEST(Pixels, DamagedFilesSayWhy) {
+  std::vector<uint8_t> png = Slope(50, 50).EncodePng(), jpeg = Slope(50, 50).EncodeJpeg(80);
+  std::vector<uint8_t> huge = png;
+  huge[16] = 0x7f;  // a width of two thousand million
+  struct Case {
+    std::vector<uint8_t> bytes;
+    const char* says;
+  } cases[] = {
+      {{}, "empty"},
+      {{'G', 'I', 'F', '8', '9', 'a'}, "neither"},
+      {{png.begin(), png.begin() + 90}, ""},
+      {{jpeg.begin(), jpeg.end() - static_cast<ptrdiff_t>(jpeg.size() / 3)}, "end"},
+      {huge, ""},
+      {{'R', 'I', 'F', 'F', 0, 0, 0, 0, 'W', 'E', 'B', 'P', 0}, "damaged"},
+  };
+  for (const Case& one : cases) {
+    Pixels pixels;
+    std::string wrong = Pixels::Decode(one.bytes, pixels);
+    EXPECT_NE(wrong, "");
+    EXPECT_NE(wrong.find(one.says), std::string::npos) << wrong;
+    EXPECT_TRUE(pixels.rgba.empty());
+  }
+}
+
+// Changed and cut bytes must end in a picture or a reason, never elsewhere.
+TEST(Pixels, SurvivesChangedFiles) {
+  std::srand(7);
+  const std::vector<uint8_t> files[] = {Slope(24, 24).EncodePng(), Slope(24, 24).EncodeJpeg(70)};
+  for (int round = 0; round < 4000; ++round) {
+    std::vector<uint8_t> bytes = files[round % 2];
+    for (int change = std::rand() % 6; change >= 0; --change) {
+      bytes[static_cast<size_t>(std::rand()) % bytes.size()] = static_cast<uint8_t>(std::rand());
+    }
+    if (round % 5 == 0) bytes.resize(static_cast<size_t>(std::rand()) % bytes.size());
+    Pixels pixels;
+    if (Pixels::Decode(bytes, pixels).empty()) EXPECT_EQ(pixels.rgba.size(), static_cast<size_t>(pixels.width * pixels.height * 4));
+  }
+}
