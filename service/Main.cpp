@@ -1,1 +1,59 @@
-int main() { return 0; }
+#include <charconv>
+#include <csignal>
+#include <cstdio>
+
+#include "service/Service.h"
+
+namespace {
+constexpr char usage[] =
+    "quelt-service --port N --data FOLDER\n"
+    "  --address A   listen there instead of on this machine alone (127.0.0.1)\n"
+    "  --plain       without TLS; only on this machine\n";
+
+int Complain(const std::string& line) {
+  std::fprintf(stderr, "quelt-service: %s\n", line.c_str());
+  return 1;
+}
+}  // namespace
+
+int main(int count, char** values) {
+  Service::Settings settings{.port = -1};
+  for (int i = 1; i < count; ++i) {
+    std::string_view name = values[i];
+    if (name == "--help") return std::fputs(usage, stdout), 0;
+    if (name == "--plain") {
+      settings.plain = true;
+      continue;
+    }
+    if (name != "--port" && name != "--data" && name != "--address") {
+      return Complain("\"" + std::string(name) + "\" is no option\n" + usage);
+    }
+    if (i + 1 == count) return Complain(std::string(name) + " needs a value");
+    std::string_view value = values[++i];
+    if (name == "--data") settings.data = value;
+    if (name == "--address") settings.address = value;
+    if (name == "--port") {
+      auto end = value.data() + value.size();
+      auto read = std::from_chars(value.data(), end, settings.port);
+      if (read.ptr != end || read.ec != std::errc() || settings.port < 0 || settings.port > 65535) {
+        return Complain("\"" + std::string(value) + "\" is no port");
+      }
+    }
+  }
+  if (settings.port < 0 || settings.data.empty()) return Complain(std::string("it needs a port and a folder\n") + usage);
+
+  // Every thread inherits this: the signals wait for the line below.
+  sigset_t ending;
+  sigemptyset(&ending);
+  sigaddset(&ending, SIGINT);
+  sigaddset(&ending, SIGTERM);
+  pthread_sigmask(SIG_BLOCK, &ending, nullptr);
+
+  Service service;
+  if (std::string problem = service.Open(settings); !problem.empty()) return Complain(problem);
+  std::printf("Quelt's service listens at %s\n", service.Address().c_str());
+  std::fflush(stdout);
+  int which;
+  sigwait(&ending, &which);
+  return 0;
+}

@@ -1,0 +1,126 @@
+#include "rooms/net/Loop.h"
+
+#include <pthread.h>
+#include <signal.h>
+#include <sys/epoll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <future>
+
+#include "base/Log.h"
+
+Loop::Loop(const char* name)
+    : epoll_(epoll_create1(EPOLL_CLOEXEC)), wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), scratch_(64 << 10) {
+  Expect(epoll_ >= 0 && wake_ >= 0, "The system gives no more files to wait on");
+  epoll_event event{.events = EPOLLIN, .data = {.ptr = nullptr}};
+  epoll_ctl(epoll_, EPOLL_CTL_ADD, wake_, &event);
+  thread_ = std::thread([this, name] { Run(name); });
+}
+
+Loop::~Loop() {
+  Stop();
+  // What is dropped here may still take its leave of this loop.
+  std::exchange(handed_, {}).clear();
+  std::exchange(timers_, {}).clear();
+  std::exchange(buried_, {}).clear();
+  close(wake_);
+  close(epoll_);
+}
+
+void Loop::Stop() {
+  if (!thread_.joinable()) return;
+  stopping_ = true;
+  eventfd_write(wake_, 1);
+  thread_.join();
+}
+
+double Loop::Now() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+void Loop::Do(std::function<void()> work) {
+  std::lock_guard hold(lock_);
+  handed_.push_back(std::move(work));
+  if (!awake_.exchange(true)) eventfd_write(wake_, 1);
+}
+
+void Loop::DoAndWait(const std::function<void()>& work) {
+  if (Here()) return work();
+  std::promise<void> done;
+  Do([&] {
+    work();
+    done.set_value();
+  });
+  done.get_future().wait();
+}
+
+void Loop::Watch(int socket, Watcher& watcher, bool write) {
+  epoll_event event{.events = EPOLLIN | (write ? EPOLLOUT : 0u), .data = {.ptr = &watcher}};
+  epoll_ctl(epoll_, EPOLL_CTL_ADD, socket, &event);
+}
+
+void Loop::Change(int socket, Watcher& watcher, bool read, bool write) {
+  epoll_event event{.events = (read ? EPOLLIN : 0u) | (write ? EPOLLOUT : 0u), .data = {.ptr = &watcher}};
+  epoll_ctl(epoll_, EPOLL_CTL_MOD, socket, &event);
+}
+
+void Loop::Unwatch(int socket, Watcher& watcher) {
+  epoll_ctl(epoll_, EPOLL_CTL_DEL, socket, nullptr);
+  std::replace(batch_.begin(), batch_.end(), &watcher, static_cast<Watcher*>(nullptr));
+}
+
+uint64_t Loop::After(double seconds, std::function<void()> work) {
+  timers_.emplace(Now() + seconds, std::pair(++lastTimer_, std::move(work)));
+  return lastTimer_;
+}
+
+void Loop::Cancel(uint64_t timer) {
+  std::erase_if(timers_, [timer](const auto& entry) { return entry.second.first == timer; });
+}
+
+void Loop::Run(const char* name) {
+  pthread_setname_np(pthread_self(), name);
+  // Signals are for other threads, and writing to a line that is gone must not end the program.
+  sigset_t all;
+  sigfillset(&all);
+  pthread_sigmask(SIG_BLOCK, &all, nullptr);
+  std::array<epoll_event, 256> events;
+  while (!stopping_) {
+    double wait = RunTimers();
+    int milliseconds = wait < 0 ? -1 : static_cast<int>(std::min(std::ceil(wait * 1000), 1e6));
+    int count = epoll_wait(epoll_, events.data(), events.size(), milliseconds);
+    batch_.clear();
+    for (int i = 0; i < count; ++i) batch_.push_back(static_cast<Watcher*>(events[static_cast<size_t>(i)].data.ptr));
+    for (size_t i = 0; i < batch_.size(); ++i) {
+      if (!batch_[i]) continue;
+      uint32_t what = events[i].events;
+      batch_[i]->OnReady(what & (EPOLLIN | EPOLLHUP | EPOLLERR), what & (EPOLLOUT | EPOLLHUP | EPOLLERR));
+    }
+    batch_.clear();
+    if (awake_) RunHanded();
+    std::exchange(buried_, {}).clear();
+  }
+}
+
+void Loop::RunHanded() {
+  std::vector<std::function<void()>> work;
+  {
+    std::lock_guard hold(lock_);
+    awake_ = false;
+    eventfd_t count;
+    eventfd_read(wake_, &count);
+    work.swap(handed_);
+  }
+  for (auto& piece : work) piece();
+}
+
+// Answers how long until the next one, or below 0 when there is none.
+double Loop::RunTimers() {
+  double now = Now();
+  while (!timers_.empty() && timers_.begin()->first <= now) {
+    auto work = std::move(timers_.extract(timers_.begin()).mapped().second);
+    work();
+  }
+  return timers_.empty() ? -1 : std::max(0.0, timers_.begin()->first - Now());
+}

@@ -1,0 +1,91 @@
+#include "rooms/net/WebSocket.h"
+
+WebSocket::WebSocket(std::unique_ptr<Line> line, bool asServer, size_t limit, std::string alreadyRead)
+    : line_(std::move(line)), reader_(asServer, limit), early_(std::move(alreadyRead)), asServer_(asServer) {}
+
+void WebSocket::Join(Loop& loop, Listener& listener) {
+  listener_ = &listener;
+  home_ = &loop;
+  line_->Join(loop, *this);
+  if (early_.empty()) return;
+  loop.Do([self = shared_from_this()] {
+    std::string bytes = std::move(self->early_);
+    if (self->line_->open()) self->OnData(bytes);
+  });
+}
+
+void WebSocket::Send(std::string_view payload, Frames::Kind kind) {
+  static thread_local std::string frame;
+  frame.clear();
+  Frames::Append(frame, kind, payload, !asServer_);
+  line_->Write(frame);
+  if (frame.capacity() > 1 << 20) frame = {};
+}
+
+void WebSocket::Close(int code, std::string_view reason) {
+  listener_ = nullptr;
+  if (!line_->open() || closing_) return Cut();
+  closing_ = true;
+  std::string payload{static_cast<char>(code >> 8), static_cast<char>(code)};
+  payload += reason.substr(0, 120);
+  Send(payload, Frames::Close);
+  line_->Pause(false);
+  line_->loop()->After(2, [self = shared_from_this()] { self->line_->Cut(); });
+}
+
+void WebSocket::Cut() {
+  listener_ = nullptr;
+  StayForNow();
+  line_->Cut();
+}
+
+// Whoever owns it may drop it now, although calls of it are still under way.
+void WebSocket::StayForNow() {
+  if (Loop* loop = line_->loop()) loop->Bury(shared_from_this());
+}
+
+void WebSocket::OnData(std::span<char> bytes) {
+  int code = reader_.Take(bytes, [this](Frames::Kind kind, std::string_view payload) { return Take(kind, payload); });
+  if (code == 0 || closing_ || !line_->open()) return;
+  Listener* listener = listener_;
+  Close(code);
+  if (listener) listener->OnClosed(code, {});
+}
+
+bool WebSocket::Take(Frames::Kind kind, std::string_view payload) {
+  if (kind == Frames::Close) {
+    if (closing_) {
+      StayForNow();
+      line_->Cut();
+      return false;
+    }
+    int code = payload.size() < 2 ? NoCode
+                                  : static_cast<uint8_t>(payload[0]) << 8 | static_cast<uint8_t>(payload[1]);
+    std::string reason(payload.substr(std::min<size_t>(2, payload.size())));
+    Send(payload.substr(0, 2), Frames::Close);
+    line_->Finish();
+    if (Loop* loop = line_->loop()) loop->After(2, [self = shared_from_this()] { self->line_->Cut(); });
+    Tell(code, reason);
+    return false;
+  }
+  if (closing_) return true;
+  if (kind == Frames::Ping) Send(payload, Frames::Pong);
+  if (!listener_) return false;
+  if (kind == Frames::Pong) listener_->OnPong();
+  if (kind == Frames::Text) listener_->OnText(payload);
+  if (kind == Frames::Bytes) listener_->OnBytes(payload);
+  return line_->open();
+}
+
+void WebSocket::OnDrained() {
+  if (listener_) listener_->OnDrained();
+}
+
+void WebSocket::OnEnd(Line::End) {
+  home_->Bury(shared_from_this());
+  Tell(Broken, line_->error());
+}
+
+void WebSocket::Tell(int code, std::string_view reason) {
+  if (Listener* listener = std::exchange(listener_, nullptr)) listener->OnClosed(code, reason);
+}

@@ -1,0 +1,48 @@
+#pragma once
+#include "rooms/net/Frames.h"
+#include "rooms/net/Line.h"
+
+// A WebSocket once its handshake is done, on either side. Belongs to one loop at a time.
+class WebSocket final : Line::Owner, public std::enable_shared_from_this<WebSocket> {
+ public:
+  static constexpr int NoCode = 1005, Broken = 1006;
+  class Listener {
+   public:
+    virtual void OnText(std::string_view) {}   // both are gone after the call
+    virtual void OnBytes(std::string_view) {}
+    virtual void OnPong() {}
+    virtual void OnDrained() {}
+    // The other side closed it, or it broke: the last call. Never after Close.
+    virtual void OnClosed(int code, std::string_view reason) = 0;
+
+   protected:
+    ~Listener() = default;
+  };
+
+  WebSocket(std::unique_ptr<Line> line, bool asServer, size_t limit, std::string alreadyRead = {});
+  void Join(Loop& loop, Listener& listener);
+  void Leave() { line_->Leave(); }
+
+  void Send(std::string_view payload, Frames::Kind kind = Frames::Bytes);
+  void Ping() { Send({}, Frames::Ping); }
+  // Says goodbye, waits up to 2 s for the answer, and tells the listener nothing more.
+  void Close(int code, std::string_view reason = {});
+  void Cut();
+  bool open() const { return listener_ && line_->open(); }
+  Line& line() { return *line_; }
+
+ private:
+  void OnData(std::span<char> bytes) override;
+  void OnDrained() override;
+  void OnEnd(Line::End how) override;
+  bool Take(Frames::Kind kind, std::string_view payload);
+  void StayForNow();
+  void Tell(int code, std::string_view reason);
+
+  std::unique_ptr<Line> line_;
+  Listener* listener_ = nullptr;
+  Loop* home_ = nullptr;
+  Frames::Reader reader_;
+  std::string early_;
+  bool asServer_, closing_ = false;
+};

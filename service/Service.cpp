@@ -1,0 +1,35 @@
+#include "service/Service.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+Service::Service() : server_([this](const HttpRequest& request) { return Answer(request); }) {}
+
+Service::~Service() {
+  server_.Close();
+  if (lock_ >= 0) close(lock_);
+}
+
+std::string Service::Open(const Settings& settings) {
+  settings_ = settings;
+  std::error_code problem;
+  create_directories(settings.data, problem);
+  if (problem || access(settings.data.c_str(), W_OK | X_OK) != 0) {
+    return "cannot write into the folder " + settings.data.string();
+  }
+  lock_ = open((settings.data / "in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (lock_ < 0) return "cannot write into the folder " + settings.data.string();
+  if (flock(lock_, LOCK_EX | LOCK_NB) != 0) return "another service already works in " + settings.data.string();
+  return server_.Open({settings.address, settings.port, settings.data, settings.plain});
+}
+
+std::string Service::Address() const {
+  bool six = settings_.address.find(':') != std::string::npos;
+  return (settings_.plain ? "http://" : "https://") + (six ? "[" + settings_.address + "]" : settings_.address) + ":" +
+         std::to_string(port());
+}
+
+HttpResponse Service::Answer(const HttpRequest& request) {
+  return {.status = 404, .body = R"({"error":"There is no such route"})"};
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "service/net/Server.h"
+
+// The whole local service: what `quelt-service` runs, and what tests start on a free port with an empty folder.
+class Service {
+ public:
+  struct Settings {
+    std::filesystem::path data;
+    std::string address = "127.0.0.1";
+    int port = 0;        // 0: any that is free
+    bool plain = false;  // without TLS
+  };
+  Service();
+  ~Service();
+  // Answers what went wrong, or nothing. It listens when this returns.
+  std::string Open(const Settings& settings);
+  int port() const { return server_.port(); }
+  std::string Address() const;  // "https://127.0.0.1:8443"
+
+ private:
+  HttpResponse Answer(const HttpRequest& request);
+
+  Settings settings_;
+  int lock_ = -1;  // on the folder, as long as this runs
+  Server server_;
+};

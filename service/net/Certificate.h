@@ -1,0 +1,20 @@
+#pragma once
+#include <filesystem>
+#include <string>
+
+struct ssl_ctx_st;
+
+// The service's own certificate: made at first start, kept in its folder, and the only one that clients of this
+// service trust.
+class Certificate {
+ public:
+  ~Certificate();
+  // Reads it from the folder, or makes it there. Answers what went wrong, or nothing.
+  std::string Open(const std::filesystem::path& folder);
+  ssl_ctx_st* context() const { return context_; }
+  // What clients are given to trust.
+  static std::filesystem::path PublicPart(const std::filesystem::path& folder) { return folder / "certificate.pem"; }
+
+ private:
+  ssl_ctx_st* context_ = nullptr;
+};

@@ -1,0 +1,234 @@
+#include "service/net/HttpConnection.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "base/Log.h"
+
+HttpConnection::HttpConnection(Server& server, Loop& loop, std::unique_ptr<Line> line)
+    : server_(server), loop_(loop), line_(std::move(line)), since_(Loop::Now()) {
+  std::string peer = line_->Peer();
+  fromThisMachine_ = peer.starts_with("127.") || peer == "::1" || peer.starts_with("::ffff:127.");
+}
+
+HttpConnection::~HttpConnection() {
+  if (file_ >= 0) close(file_);
+}
+
+void HttpConnection::Begin() { line_->Join(loop_, *this); }
+
+void HttpConnection::Enter(Phase phase) {
+  phase_ = phase;
+  since_ = Loop::Now();
+  moved_ = seen_ = 0;
+}
+
+void HttpConnection::OnOpen() { Enter(Phase::Reading); }
+
+void HttpConnection::OnData(std::span<char> bytes) { Read({bytes.data(), bytes.size()}); }
+
+void HttpConnection::Read(std::string_view bytes) {
+  if (phase_ != Phase::Reading) {
+    rest_ += bytes;
+    return;
+  }
+  if (!reader_.begun()) Enter(Phase::Reading);
+  moved_ += bytes.size();
+  auto state = reader_.Take(bytes);
+  if (state == HttpReader::State::Refused) return Refuse(reader_.refusal());
+  if (reader_.waitsForConsent()) {
+    reader_.Consented();
+    line_->Write("HTTP/1.1 100 Continue\r\n\r\n");
+  }
+  if (state != HttpReader::State::Ready) return;
+  keepAlive_ = reader_.keepAlive();
+  rest_.assign(bytes);
+  HttpRequest request = reader_.Next();
+  request.fromThisMachine = fromThisMachine_;
+  if (!request.Header("upgrade").empty() && BecomeWebSocket(request)) return;
+  Ask(std::move(request));
+}
+
+void HttpConnection::Ask(HttpRequest request) {
+  Enter(Phase::Working);
+  line_->Pause(true);
+  server_.Do([server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
+    HttpResponse response;
+    try {
+      response = server->answer_(request);
+    } catch (const std::exception& error) {
+      Log::Error("[Server] " + request.method + " " + request.path + " failed: " + error.what());
+      response = {.status = 500, .body = R"({"error":"The service failed to answer"})"};
+    }
+    request.body = {};
+    loop->Do([self, request = std::move(request), response = std::move(response)]() mutable {
+      if (auto connection = self.lock(); connection && connection->phase_ == Phase::Working) {
+        connection->Respond(request, std::move(response));
+      }
+    });
+  });
+}
+
+bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
+  auto found = server_.paths_.find(request.path);
+  if (found == server_.paths_.end()) return false;
+  auto lower = request.Header("upgrade");
+  for (char& c : lower) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  std::string key = request.Header("sec-websocket-key");
+  if (request.method != "GET" || lower != "websocket" || key.size() != 24 ||
+      request.Header("sec-websocket-version") != "13") {
+    Refuse(400);
+    return true;
+  }
+  line_->Write("HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: " +
+               Frames::AcceptKey(key) + "\r\n\r\n");
+  phase_ = Phase::Over;
+  if (!line_->open()) return true;
+  line_->Leave();
+  // The line is still in the middle of a read; it may join its new loop once that has returned.
+  loop_.Do([self = shared_from_this(), path = &found->second, request] {
+    auto socket = std::make_shared<WebSocket>(std::move(self->line_), true, path->largestMessage,
+                                              std::move(self->rest_));
+    path->welcome(std::move(socket), request);
+  });
+  return true;
+}
+
+void HttpConnection::Refuse(int status) {
+  line_->Pause(true);
+  keepAlive_ = false;
+  Respond({}, {.status = status, .body = std::string(R"({"error":")") + HttpReader::Reason(status) + "\"}"});
+}
+
+void HttpConnection::Respond(const HttpRequest& request, HttpResponse response) {
+  size_t length = response.body.size();
+  if (response.file && !OpenFile(request, response, length)) length = response.body.size();
+  std::string head = "HTTP/1.1 " + std::to_string(response.status) + " " + HttpReader::Reason(response.status);
+  auto add = [&](std::string_view name, std::string_view value) {
+    head.append("\r\n").append(name).append(": ");
+    // A line break in a value would begin a header, or an answer, of somebody else's making.
+    for (char c : value) head += static_cast<unsigned char>(c) < 32 && c != '\t' ? ' ' : c;
+  };
+  if (response.status != 204 && response.status != 304) {
+    add("Content-Type", response.type);
+    add("Content-Length", std::to_string(length));
+  }
+  for (auto& [name, value] : response.headers) add(name, value);
+  add("Connection", keepAlive_ ? "keep-alive" : "close");
+  head += "\r\n\r\n";
+  if (request.method == "HEAD" || response.status == 204 || response.status == 304) {
+    fileEnd_ = fileAt_;
+  } else if (!response.file) {
+    head += response.body;
+  }
+  Enter(Phase::Writing);
+  line_->Write(head);
+  if (!line_->Unsent()) OnDrained();
+}
+
+// Answers whether the file, or the part asked for, follows; else the response says why not.
+bool HttpConnection::OpenFile(const HttpRequest& request, HttpResponse& response, size_t& length) {
+  if (file_ >= 0) close(file_);
+  file_ = open(response.file->c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  struct stat about;
+  if (file_ < 0 || fstat(file_, &about) != 0 || !S_ISREG(about.st_mode)) {
+    response = {.status = 404, .body = R"({"error":"Not Found"})"};
+    return false;
+  }
+  size_t size = static_cast<size_t>(about.st_size);
+  fileAt_ = 0, fileEnd_ = size;
+  response.headers.emplace_back("Accept-Ranges", "bytes");
+  std::string range = request.Header("range");
+  if (response.status == 200 && range.starts_with("bytes=") && range.find(',') == std::string::npos) {
+    const char *at = range.data() + 6, *end = range.data() + range.size();
+    size_t from = 0, to = 0;
+    auto first = std::from_chars(at, end, from);
+    bool hasFirst = first.ptr != at;
+    if (first.ptr != end && *first.ptr == '-') {
+      auto last = std::from_chars(first.ptr + 1, end, to);
+      bool hasLast = last.ptr != first.ptr + 1;
+      if (last.ptr == end && (hasFirst || hasLast) && !(hasFirst && hasLast && to < from)) {
+        if (!hasFirst) from = size - std::min(size, to);
+        if (from >= size) {
+          fileEnd_ = 0;
+          response = {.status = 416, .headers = {{"Content-Range", "bytes */" + std::to_string(size)}}};
+          return false;
+        }
+        fileAt_ = from;
+        if (hasFirst && hasLast) fileEnd_ = std::min(size, to == SIZE_MAX ? size : to + 1);
+        response.status = 206;
+        response.headers.emplace_back("Content-Range", "bytes " + std::to_string(fileAt_) + "-" +
+                                                           std::to_string(fileEnd_ - 1) + "/" + std::to_string(size));
+      }
+    }
+  }
+  length = fileEnd_ - fileAt_;
+  return true;
+}
+
+void HttpConnection::OnDrained() {
+  if (phase_ != Phase::Writing) return;
+  while (fileAt_ < fileEnd_) {
+    std::vector<char> block(std::min<size_t>(fileEnd_ - fileAt_, 256 << 10));
+    ssize_t count = pread(file_, block.data(), block.size(), static_cast<off_t>(fileAt_));
+    if (count <= 0) {  // it became shorter: the promised length can't be kept
+      phase_ = Phase::Over;
+      return line_->Cut();
+    }
+    fileAt_ += static_cast<size_t>(count);
+    moved_ += static_cast<size_t>(count);
+    line_->Write({block.data(), static_cast<size_t>(count)});
+    if (line_->Unsent()) return;
+  }
+  Done();
+}
+
+void HttpConnection::Done() {
+  if (file_ >= 0) close(std::exchange(file_, -1));
+  fileAt_ = fileEnd_ = 0;
+  if (!keepAlive_) {
+    Enter(Phase::Leaving);
+    return line_->Finish();
+  }
+  Enter(Phase::Reading);
+  line_->Pause(false);
+  if (rest_.empty()) return;
+  // Not from here: a thousand requests at once would otherwise be answered ever deeper in one another.
+  loop_.Do([self = shared_from_this()] {
+    if (self->phase_ == Phase::Reading) self->Read(std::exchange(self->rest_, {}));
+  });
+}
+
+bool HttpConnection::Check(double now) {
+  double quiet = now - since_;
+  bool slow = false;
+  size_t moved = phase_ == Phase::Writing ? moved_ + (size_t{1} << 40) - line_->Unsent() : moved_;
+  switch (phase_) {
+    case Phase::Over: return false;
+    case Phase::Working: break;
+    case Phase::Leaving: slow = quiet > 2; break;
+    case Phase::Opening: slow = quiet > 15; break;
+    case Phase::Reading:
+      if (reader_.state() == HttpReader::State::Head) {
+        slow = quiet > (reader_.begun() ? 15 : 75);
+        break;
+      }
+      [[fallthrough]];
+    case Phase::Writing:
+      // Big files take their time, but something has to move.
+      if (quiet < (phase_ == Phase::Reading ? 20 : 60)) break;
+      slow = moved - seen_ < (phase_ == Phase::Reading ? 20000u : 1u);
+      since_ = now;
+      seen_ = moved;
+      break;
+  }
+  if (!slow) return true;
+  if (phase_ == Phase::Reading && reader_.begun()) {
+    Refuse(408);
+    return true;
+  }
+  phase_ = Phase::Over;
+  line_->Cut();
+  return false;
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "service/net/HttpReader.h"
+#include "service/net/Server.h"
+
+// One connection that speaks HTTP: reads a request, has it answered by a worker, writes the answer, and begins
+// again or becomes a WebSocket.
+class HttpConnection final : Line::Owner, public std::enable_shared_from_this<HttpConnection> {
+ public:
+  HttpConnection(Server& server, Loop& loop, std::unique_ptr<Line> line);
+  ~HttpConnection();
+  void Begin();
+  // Ends what takes too long. False once there is nothing left of it.
+  bool Check(double now);
+
+ private:
+  enum class Phase { Opening, Reading, Working, Writing, Leaving, Over };
+  void OnOpen() override;
+  void OnData(std::span<char> bytes) override;
+  void OnDrained() override;
+  void OnEnd(Line::End) override { phase_ = Phase::Over; }
+
+  void Read(std::string_view bytes);
+  void Enter(Phase phase);
+  void Ask(HttpRequest request);
+  bool BecomeWebSocket(const HttpRequest& request);
+  void Respond(const HttpRequest& request, HttpResponse response);
+  void Refuse(int status);
+  bool OpenFile(const HttpRequest& request, HttpResponse& response, size_t& length);
+  void Done();
+
+  Server& server_;
+  Loop& loop_;
+  std::unique_ptr<Line> line_;
+  HttpReader reader_;
+  std::string rest_;  // came too early: part of the next request
+  bool fromThisMachine_ = false, keepAlive_ = true;
+  Phase phase_ = Phase::Opening;
+  double since_;
+  size_t moved_ = 0, seen_ = 0;  // bytes of this phase, and those that the last check saw
+  int file_ = -1;
+  size_t fileAt_ = 0, fileEnd_ = 0;
+};

@@ -1,0 +1,36 @@
+#pragma once
+#include "service/Http.h"
+
+// Reads requests out of what a connection brings, piece by piece. Takes only what can be read in a single way:
+// one length or none, no chunks, whole lines.
+class HttpReader {
+ public:
+  static constexpr size_t MaxHead = 32 << 10, MaxHeaders = 100, MaxBody = 512u << 20;
+  enum class State { Head, Body, Ready, Refused };
+
+  // Takes what belongs to the current request and leaves the rest for the next one.
+  State Take(std::string_view& bytes);
+  State state() const { return state_; }
+  HttpRequest Next();  // hands the finished request over and begins afresh
+  bool begun() const { return state_ != State::Head || !head_.empty(); }
+  bool keepAlive() const { return keepAlive_; }
+  bool waitsForConsent() const { return expectsContinue_ && state_ == State::Body; }
+  void Consented() { expectsContinue_ = false; }
+  int refusal() const { return refusal_; }  // the status that says why
+  size_t taken() const { return head_.size() + request_.body.size(); }
+
+  static bool Decode(std::string_view text, std::string& into, bool plusIsSpace);
+  static const char* Reason(int status);
+
+ private:
+  State ReadHead();
+  State Refuse(int status);
+  bool ReadTarget(std::string_view target);
+
+  State state_ = State::Head;
+  std::string head_;
+  HttpRequest request_;
+  size_t length_ = 0;
+  int refusal_ = 0;
+  bool keepAlive_ = true, expectsContinue_ = false;
+};

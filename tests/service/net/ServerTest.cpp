@@ -1,0 +1,152 @@
+#include "service/net/Server.h"
+
+#include <arpa/inet.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <fstream>
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+// Speaks to the server byte by byte, as no decent client would.
+class Raw {
+ public:
+  explicit Raw(int port) : socket_(socket(AF_INET, SOCK_STREAM, 0)) {
+    sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(port))};
+    to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    EXPECT_EQ(0, connect(socket_, reinterpret_cast<sockaddr*>(&to), sizeof to));
+  }
+  ~Raw() { close(socket_); }
+  Raw& Send(std::string_view bytes) {
+    send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    return *this;
+  }
+  // Reads until the text has come, the line ends or nothing more comes.
+  std::string Read(std::string_view until = {}) {
+    std::string all;
+    char part[65536];
+    pollfd ready{socket_, POLLIN, 0};
+    while ((until.empty() || all.find(until) == std::string::npos) && poll(&ready, 1, 3000) > 0) {
+      ssize_t count = recv(socket_, part, sizeof part, 0);
+      if (count <= 0) {
+        ended = true;
+        break;
+      }
+      all.append(part, static_cast<size_t>(count));
+    }
+    return all;
+  }
+  bool ended = false;
+
+ private:
+  int socket_;
+};
+
+class ServerTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::string name = testing::TempDir() + "quelt-net-XXXXXX";
+    folder_ = mkdtemp(name.data());
+    ASSERT_EQ("", server_.Open({.folder = folder_, .plain = true}));
+  }
+  void TearDown() override {
+    server_.Close();
+    remove_all(folder_);
+  }
+  std::string Ask(std::string_view request) { return Raw(server_.port()).Send(request).Read(); }
+
+  std::filesystem::path folder_;
+  Server server_{[this](const HttpRequest& request) -> HttpResponse {
+    if (request.path == "/file") return {.type = "text/plain", .file = folder_ / "file"};
+    if (request.path == "/throw") throw std::runtime_error("no");
+    return {.type = "text/plain", .headers = {{"X-Note", "one\r\nX-Two: two"}},
+            .body = request.method + " " + request.path + " " + request.body};
+  }};
+};
+}  // namespace
+
+TEST_F(ServerTest, AnswersSeveralRequestsOfOneLineInTheirOrder) {
+  Raw line(server_.port());
+  line.Send("GET /one%20a HTTP/1.1\r\nHost: a\r\n\r\nPOST /two HTTP/1.1\r\nHost: a\r\nContent-Length: 5\r\n\r\nhel");
+  EXPECT_THAT(line.Read("/one a "), HasSubstr("200 OK"));
+  line.Send("loGET /three HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n");
+  std::string rest = line.Read();
+  EXPECT_LT(rest.find("POST /two hello"), rest.find("GET /three"));
+  EXPECT_TRUE(line.ended);
+  EXPECT_THAT(rest, HasSubstr("X-Note: one  X-Two: two\r\n"));
+}
+
+TEST_F(ServerTest, RefusesWhatTwoReadersCouldReadDifferently) {
+  struct Case {
+    std::string request, answer;
+  } cases[] = {
+      {"POST / HTTP/1.1\r\nHost: a\r\nContent-Length: 3\r\nContent-Length: 3\r\n\r\nabc", "400"},
+      {"POST / HTTP/1.1\r\nHost: a\r\nContent-Length: 3, 4\r\n\r\nabc", "400"},
+      {"POST / HTTP/1.1\r\nHost: a\r\nContent-Length: +3\r\n\r\nabc", "400"},
+      {"POST / HTTP/1.1\r\nHost: a\r\nContent-Length : 3\r\n\r\nabc", "400"},
+      {"POST / HTTP/1.1\r\nHost: a\r\nTransfer-Encoding: chunked\r\n\r\n0\r\n\r\n", "411"},
+      {"POST / HTTP/1.1\r\nHost: a\r\nContent-Length: 3\r\nTransfer-Encoding: chunked\r\n\r\n0\r\n\r\n", "411"},
+      {"POST / HTTP/1.1\r\nHost: a\r\nContent-Length: 99999999999\r\n\r\n", "413"},
+      {"GET / HTTP/1.1\r\nHost: a\r\nHost: b\r\n\r\n", "400"},
+      {"GET / HTTP/1.1\r\n\r\n", "400"},
+      {"GET / HTTP/1.1\nHost: a\n\r\n\r\n", "400"},
+      {"GET / HTTP/1.1\r\nHost: a\r\n folded: b\r\n\r\n", "400"},
+      {"GET /%00 HTTP/1.1\r\nHost: a\r\n\r\n", "400"},
+      {"GET /%zz HTTP/1.1\r\nHost: a\r\n\r\n", "400"},
+      {"GET / HTTP/3.0\r\nHost: a\r\n\r\n", "505"},
+      {"GET /" + std::string(40000, 'a') + " HTTP/1.1\r\n", "431"},
+      {"GET / HTTP/1.1\r\nHost: a\r\n" + [] {
+         std::string many;
+         for (int i = 0; i < 101; ++i) many += "h" + std::to_string(i) + ": 1\r\n";
+         return many;
+       }() + "\r\n", "431"},
+  };
+  for (auto& [request, answer] : cases) {
+    SCOPED_TRACE(request.substr(0, 100));
+    Raw line(server_.port());
+    EXPECT_THAT(line.Send(request + "GET /smuggled HTTP/1.1\r\nHost: a\r\n\r\n").Read(), StartsWith("HTTP/1.1 " + answer));
+    EXPECT_TRUE(line.ended);
+  }
+}
+
+TEST_F(ServerTest, SendsFilesAndPartsOfThem) {
+  std::string text(3 << 20, 'x');
+  for (size_t i = 0; i < text.size(); ++i) text[i] = static_cast<char>('a' + i * 7919 % 26);
+  std::ofstream(folder_ / "file", std::ios::binary) << text;
+  auto ask = [&](const std::string& range) {
+    return Ask("GET /file HTTP/1.1\r\nHost: a\r\nConnection: close\r\n" + range + "\r\n");
+  };
+  std::string whole = ask("");
+  EXPECT_THAT(whole.substr(0, 200), HasSubstr("Content-Length: 3145728\r\n"));
+  EXPECT_TRUE(whole.ends_with("\r\n\r\n" + text));
+  struct Case {
+    std::string range, status, body;
+  } cases[] = {{"5-9", "206", text.substr(5, 5)},    {"3145720-", "206", text.substr(3145720)},
+               {"-4", "206", text.substr(3145724)},  {"3145727-9999999999", "206", text.substr(3145727)},
+               {"3145728-", "416", ""},              {"9-5", "200", text}, {"-", "200", text}};
+  for (auto& [range, status, body] : cases) {
+    SCOPED_TRACE(range);
+    std::string answer = ask("Range: bytes=" + range + "\r\n");
+    EXPECT_THAT(answer.substr(0, 12), "HTTP/1.1 " + status);
+    EXPECT_TRUE(answer.ends_with("\r\n\r\n" + body));
+  }
+  std::string head = Ask("HEAD /file HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n");
+  EXPECT_THAT(head, HasSubstr("Content-Length: 3145728\r\n"));
+  EXPECT_TRUE(head.ends_with("\r\n\r\n"));
+}
+
+TEST_F(ServerTest, ARouteThatFailsIsAnAnswerLikeAnyOther) {
+  EXPECT_THAT(Ask("GET /throw HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n"), StartsWith("HTTP/1.1 500"));
+}
+
+TEST_F(ServerTest, SaysWhyItCannotListen) {
+  Server other([](const HttpRequest&) { return HttpResponse(); });
+  EXPECT_THAT(other.Open({.port = server_.port(), .folder = folder_}), HasSubstr("taken"));
+  EXPECT_THAT(other.Open({.address = "0.0.0.0", .folder = folder_, .plain = true}), HasSubstr("127.0.0.1"));
+  EXPECT_THAT(other.Open({.address = "elsewhere", .folder = folder_}), HasSubstr("no address"));
+}
