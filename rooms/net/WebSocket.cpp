@@ -1,9 +1,9 @@
 #include "rooms/net/WebSocket.h"
 
-WebSocket::WebSocket(std::unique_ptr<Line> line, bool asServer, size_t limit, std::string alreadyRead)
+WebSocket::WebSocket(std::unique_ptr<NetLine> line, bool asServer, size_t limit, std::string alreadyRead)
     : line_(std::move(line)), reader_(asServer, limit), early_(std::move(alreadyRead)), asServer_(asServer) {}
 
-void WebSocket::Join(Loop& loop, Listener& listener) {
+void WebSocket::Join(NetLoop& loop, Listener& listener) {
   listener_ = &listener;
   home_ = &loop;
   line_->Join(loop, *this);
@@ -14,10 +14,10 @@ void WebSocket::Join(Loop& loop, Listener& listener) {
   });
 }
 
-void WebSocket::Send(std::string_view payload, Frames::Kind kind) {
+void WebSocket::Send(std::string_view payload, WebFrames::Kind kind) {
   static thread_local std::string frame;
   frame.clear();
-  Frames::Append(frame, kind, payload, !asServer_);
+  WebFrames::Append(frame, kind, payload, !asServer_);
   line_->Write(frame);
   if (frame.capacity() > 1 << 20) frame = {};
 }
@@ -28,7 +28,7 @@ void WebSocket::Close(int code, std::string_view reason) {
   closing_ = true;
   std::string payload{static_cast<char>(code >> 8), static_cast<char>(code)};
   payload += reason.substr(0, 120);
-  Send(payload, Frames::Close);
+  Send(payload, WebFrames::Close);
   line_->Pause(false);
   line_->loop()->After(2, [self = shared_from_this()] { self->line_->Cut(); });
 }
@@ -41,19 +41,19 @@ void WebSocket::Cut() {
 
 // Whoever owns it may drop it now, although calls of it are still under way.
 void WebSocket::StayForNow() {
-  if (Loop* loop = line_->loop()) loop->Bury(shared_from_this());
+  if (NetLoop* loop = line_->loop()) loop->Bury(shared_from_this());
 }
 
 void WebSocket::OnData(std::span<char> bytes) {
-  int code = reader_.Take(bytes, [this](Frames::Kind kind, std::string_view payload) { return Take(kind, payload); });
+  int code = reader_.Take(bytes, [this](WebFrames::Kind kind, std::string_view payload) { return Take(kind, payload); });
   if (code == 0 || closing_ || !line_->open()) return;
   Listener* listener = listener_;
   Close(code);
   if (listener) listener->OnClosed(code, {});
 }
 
-bool WebSocket::Take(Frames::Kind kind, std::string_view payload) {
-  if (kind == Frames::Close) {
+bool WebSocket::Take(WebFrames::Kind kind, std::string_view payload) {
+  if (kind == WebFrames::Close) {
     if (closing_) {
       StayForNow();
       line_->Cut();
@@ -62,18 +62,18 @@ bool WebSocket::Take(Frames::Kind kind, std::string_view payload) {
     int code = payload.size() < 2 ? NoCode
                                   : static_cast<uint8_t>(payload[0]) << 8 | static_cast<uint8_t>(payload[1]);
     std::string reason(payload.substr(std::min<size_t>(2, payload.size())));
-    Send(payload.substr(0, 2), Frames::Close);
+    Send(payload.substr(0, 2), WebFrames::Close);
     line_->Finish();
-    if (Loop* loop = line_->loop()) loop->After(2, [self = shared_from_this()] { self->line_->Cut(); });
+    if (NetLoop* loop = line_->loop()) loop->After(2, [self = shared_from_this()] { self->line_->Cut(); });
     Tell(code, reason);
     return false;
   }
   if (closing_) return true;
-  if (kind == Frames::Ping) Send(payload, Frames::Pong);
+  if (kind == WebFrames::Ping) Send(payload, WebFrames::Pong);
   if (!listener_) return false;
-  if (kind == Frames::Pong) listener_->OnPong();
-  if (kind == Frames::Text) listener_->OnText(payload);
-  if (kind == Frames::Bytes) listener_->OnBytes(payload);
+  if (kind == WebFrames::Pong) listener_->OnPong();
+  if (kind == WebFrames::Text) listener_->OnText(payload);
+  if (kind == WebFrames::Bytes) listener_->OnBytes(payload);
   return line_->open();
 }
 
@@ -81,7 +81,7 @@ void WebSocket::OnDrained() {
   if (listener_) listener_->OnDrained();
 }
 
-void WebSocket::OnEnd(Line::End) {
+void WebSocket::OnEnd(NetLine::End) {
   home_->Bury(shared_from_this());
   Tell(Broken, line_->error());
 }

@@ -1,9 +1,9 @@
 #pragma once
-#include "rooms/net/Frames.h"
-#include "rooms/net/Line.h"
+#include "rooms/net/WebFrames.h"
+#include "rooms/net/NetLine.h"
 
 // A WebSocket once its handshake is done, on either side. Belongs to one loop at a time.
-class WebSocket final : Line::Owner, public std::enable_shared_from_this<WebSocket> {
+class WebSocket final : NetLine::Owner, public std::enable_shared_from_this<WebSocket> {
  public:
   static constexpr int NoCode = 1005, Broken = 1006;
   class Listener {
@@ -19,30 +19,30 @@ class WebSocket final : Line::Owner, public std::enable_shared_from_this<WebSock
     ~Listener() = default;
   };
 
-  WebSocket(std::unique_ptr<Line> line, bool asServer, size_t limit, std::string alreadyRead = {});
-  void Join(Loop& loop, Listener& listener);
+  WebSocket(std::unique_ptr<NetLine> line, bool asServer, size_t limit, std::string alreadyRead = {});
+  void Join(NetLoop& loop, Listener& listener);
   void Leave() { line_->Leave(); }
 
-  void Send(std::string_view payload, Frames::Kind kind = Frames::Bytes);
-  void Ping() { Send({}, Frames::Ping); }
+  void Send(std::string_view payload, WebFrames::Kind kind = WebFrames::Bytes);
+  void Ping() { Send({}, WebFrames::Ping); }
   // Says goodbye, waits up to 2 s for the answer, and tells the listener nothing more.
   void Close(int code, std::string_view reason = {});
   void Cut();
   bool open() const { return listener_ && line_->open(); }
-  Line& line() { return *line_; }
+  NetLine& line() { return *line_; }
 
  private:
   void OnData(std::span<char> bytes) override;
   void OnDrained() override;
-  void OnEnd(Line::End how) override;
-  bool Take(Frames::Kind kind, std::string_view payload);
+  void OnEnd(NetLine::End how) override;
+  bool Take(WebFrames::Kind kind, std::string_view payload);
   void StayForNow();
   void Tell(int code, std::string_view reason);
 
-  std::unique_ptr<Line> line_;
+  std::unique_ptr<NetLine> line_;
   Listener* listener_ = nullptr;
-  Loop* home_ = nullptr;
-  Frames::Reader reader_;
+  NetLoop* home_ = nullptr;
+  WebFrames::Reader reader_;
   std::string early_;
   bool asServer_, closing_ = false;
 };

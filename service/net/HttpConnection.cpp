@@ -6,8 +6,8 @@
 
 #include "base/Log.h"
 
-HttpConnection::HttpConnection(Server& server, Loop& loop, std::unique_ptr<Line> line)
-    : server_(server), loop_(loop), line_(std::move(line)), since_(Loop::Now()) {
+HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line)
+    : server_(server), loop_(loop), line_(std::move(line)), since_(NetLoop::Now()) {
   std::string peer = line_->Peer();
   fromThisMachine_ = peer.starts_with("127.") || peer == "::1" || peer.starts_with("::ffff:127.");
 }
@@ -20,7 +20,7 @@ void HttpConnection::Begin() { line_->Join(loop_, *this); }
 
 void HttpConnection::Enter(Phase phase) {
   phase_ = phase;
-  since_ = Loop::Now();
+  since_ = NetLoop::Now();
   moved_ = seen_ = 0;
 }
 
@@ -82,7 +82,7 @@ bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
     return true;
   }
   line_->Write("HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: " +
-               Frames::AcceptKey(key) + "\r\n\r\n");
+               WebFrames::AcceptKey(key) + "\r\n\r\n");
   phase_ = Phase::Over;
   if (!line_->open()) return true;
   line_->Leave();

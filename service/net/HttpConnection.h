@@ -4,9 +4,9 @@
 
 // One connection that speaks HTTP: reads a request, has it answered by a worker, writes the answer, and begins
 // again or becomes a WebSocket.
-class HttpConnection final : Line::Owner, public std::enable_shared_from_this<HttpConnection> {
+class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this<HttpConnection> {
  public:
-  HttpConnection(Server& server, Loop& loop, std::unique_ptr<Line> line);
+  HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line);
   ~HttpConnection();
   void Begin();
   // Ends what takes too long. False once there is nothing left of it.
@@ -17,7 +17,7 @@ class HttpConnection final : Line::Owner, public std::enable_shared_from_this<Ht
   void OnOpen() override;
   void OnData(std::span<char> bytes) override;
   void OnDrained() override;
-  void OnEnd(Line::End) override { phase_ = Phase::Over; }
+  void OnEnd(NetLine::End) override { phase_ = Phase::Over; }
 
   void Read(std::string_view bytes);
   void Enter(Phase phase);
@@ -29,8 +29,8 @@ class HttpConnection final : Line::Owner, public std::enable_shared_from_this<Ht
   void Done();
 
   Server& server_;
-  Loop& loop_;
-  std::unique_ptr<Line> line_;
+  NetLoop& loop_;
+  std::unique_ptr<NetLine> line_;
   HttpReader reader_;
   std::string rest_;  // came too early: part of the next request
   bool fromThisMachine_ = false, keepAlive_ = true;

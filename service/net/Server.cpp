@@ -12,22 +12,22 @@
 #include "service/net/HttpConnection.h"
 
 // A loop that shakes hands and speaks HTTP. The first one also lets people in.
-struct Server::Door final : Loop::Watcher {
+struct Server::Door final : NetLoop::Watcher {
   Server& server;
   std::unordered_set<std::shared_ptr<HttpConnection>> connections;
   size_t next = 0;
-  Loop loop{"quelt-door"};
+  NetLoop loop{"quelt-door"};
 
   explicit Door(Server& owner) : server(owner) {
     loop.Do([this] { CheckAll(); });
   }
   void CheckAll() {
-    double now = Loop::Now();
+    double now = NetLoop::Now();
     std::erase_if(connections, [now](const auto& connection) { return !connection->Check(now); });
     loop.After(1, [this] { CheckAll(); });
   }
   void Add(int socket) {
-    auto line = std::make_unique<Line>(socket, server.certificate_.context(), true);
+    auto line = std::make_unique<NetLine>(socket, server.certificate_.context(), true);
     auto connection = std::make_shared<HttpConnection>(server, loop, std::move(line));
     connections.insert(connection);
     connection->Begin();

@@ -6,7 +6,7 @@
 #include <string_view>
 
 // The framing of WebSockets (RFC 6455), for both sides. Knows nothing of sockets.
-namespace Frames {
+namespace WebFrames {
 
 enum Kind : uint8_t { Continued = 0, Text = 1, Bytes = 2, Close = 8, Ping = 9, Pong = 10 };
 
@@ -72,4 +72,4 @@ class Reader {
   Kind partsKind_ = Continued;  // of the message that is under way
 };
 
-}  // namespace Frames
+}  // namespace WebFrames

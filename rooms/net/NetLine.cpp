@@ -1,4 +1,4 @@
-#include "rooms/net/Line.h"
+#include "rooms/net/NetLine.h"
 
 #include <arpa/inet.h>
 #include <netinet/tcp.h>
@@ -8,7 +8,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-Line::Line(int socket, ssl_ctx_st* tls, bool asServer, const std::string& host) : socket_(socket), asServer_(asServer) {
+NetLine::NetLine(int socket, ssl_ctx_st* tls, bool asServer, const std::string& host) : socket_(socket), asServer_(asServer) {
   KeepSmallPacketsMoving(socket);
   if (!tls) return;
   tls_ = SSL_new(tls);
@@ -31,14 +31,14 @@ Line::Line(int socket, ssl_ctx_st* tls, bool asServer, const std::string& host) 
   }
 }
 
-Line::~Line() { Cut(); }
+NetLine::~NetLine() { Cut(); }
 
-void Line::KeepSmallPacketsMoving(int socket) {
+void NetLine::KeepSmallPacketsMoving(int socket) {
   int on = 1;
   setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
 }
 
-void Line::Join(Loop& loop, Owner& owner) {
+void NetLine::Join(NetLoop& loop, Owner& owner) {
   loop_ = &loop;
   owner_ = &owner;
   watchesRead_ = !paused_;
@@ -48,12 +48,12 @@ void Line::Join(Loop& loop, Owner& owner) {
   if (paused_) loop.Change(socket_, *this, false, watchesWrite_);
 }
 
-void Line::Leave() {
+void NetLine::Leave() {
   if (loop_ && socket_ >= 0) loop_->Unwatch(socket_, *this);
   loop_ = nullptr;
 }
 
-void Line::Write(std::string_view bytes) {
+void NetLine::Write(std::string_view bytes) {
   if (socket_ < 0 || finishing_) return;
   if (ready_ && !Unsent()) {
     // The usual case: the system takes it all, and nothing is copied.
@@ -72,14 +72,14 @@ void Line::Write(std::string_view bytes) {
   Update();
 }
 
-void Line::Pause(bool paused) {
+void NetLine::Pause(bool paused) {
   paused_ = paused;
   // What TLS has taken in already never wakes the loop; being able to write does.
   owed_ = !paused && tls_ && SSL_has_pending(tls_);
   Update();
 }
 
-void Line::Finish() {
+void NetLine::Finish() {
   if (socket_ < 0) return;
   finishing_ = true;
   if (!ready_) Cut();
@@ -87,7 +87,7 @@ void Line::Finish() {
 }
 
 // Closing while the other side still sends would throw away what it hasn't read of us.
-void Line::Linger() {
+void NetLine::Linger() {
   lingering_ = true;
   if (tls_) SSL_shutdown(tls_);
   ERR_clear_error();
@@ -96,7 +96,7 @@ void Line::Linger() {
   Update();
 }
 
-void Line::Cut() {
+void NetLine::Cut() {
   if (socket_ < 0) return;
   Leave();
   if (tls_) {
@@ -108,7 +108,7 @@ void Line::Cut() {
   ready_ = false;
 }
 
-std::string Line::Peer() const {
+std::string NetLine::Peer() const {
   sockaddr_storage address{};
   socklen_t size = sizeof address;
   char text[INET6_ADDRSTRLEN] = "";
@@ -121,7 +121,7 @@ std::string Line::Peer() const {
   return text;
 }
 
-void Line::OnReady(bool read, bool write) {
+void NetLine::OnReady(bool read, bool write) {
   if (connecting_) {
     int failure = 0;
     socklen_t size = sizeof failure;
@@ -146,7 +146,7 @@ void Line::OnReady(bool read, bool write) {
   if ((read || std::exchange(owed_, false)) && socket_ >= 0 && loop_ && !paused_) Read();
 }
 
-void Line::Shake() {
+void NetLine::Shake() {
   if (tls_) {
     int done = SSL_do_handshake(tls_);
     if (done != 1) {
@@ -164,7 +164,7 @@ void Line::Shake() {
   if (Unsent() && socket_ >= 0) Send();
 }
 
-void Line::Read() {
+void NetLine::Read() {
   std::span<char> scratch = loop_->scratch();
   if (lingering_) {
     ssize_t count = recv(socket_, scratch.data(), scratch.size(), 0);
@@ -201,7 +201,7 @@ void Line::Read() {
   }
 }
 
-void Line::Send() {
+void NetLine::Send() {
   wantsWrite_ = false;
   while (Unsent()) {
     const char* from = unsent_.data() + sent_;
@@ -232,19 +232,19 @@ void Line::Send() {
   owner_->OnDrained();
 }
 
-void Line::Update() {
+void NetLine::Update() {
   if (!loop_ || socket_ < 0) return;
   bool read = !paused_ || !ready_, write = wantsWrite_ || connecting_ || owed_ || (ready_ && Unsent());
   if (read == watchesRead_ && write == watchesWrite_) return;
   loop_->Change(socket_, *this, watchesRead_ = read, watchesWrite_ = write);
 }
 
-void Line::EndWith(End how) {
+void NetLine::EndWith(End how) {
   Cut();
   owner_->OnEnd(how);
 }
 
-std::string Line::Reason() const {
+std::string NetLine::Reason() const {
   int verified = tls_ && !asServer_ ? static_cast<int>(SSL_get_verify_result(tls_)) : X509_V_OK;
   unsigned long code = ERR_peek_last_error();
   ERR_clear_error();

@@ -1,4 +1,4 @@
-#include "rooms/net/Loop.h"
+#include "rooms/net/NetLoop.h"
 
 #include <pthread.h>
 #include <signal.h>
@@ -10,7 +10,7 @@
 
 #include "base/Log.h"
 
-Loop::Loop(const char* name)
+NetLoop::NetLoop(const char* name)
     : epoll_(epoll_create1(EPOLL_CLOEXEC)), wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), scratch_(64 << 10) {
   Expect(epoll_ >= 0 && wake_ >= 0, "The system gives no more files to wait on");
   epoll_event event{.events = EPOLLIN, .data = {.ptr = nullptr}};
@@ -18,7 +18,7 @@ Loop::Loop(const char* name)
   thread_ = std::thread([this, name] { Run(name); });
 }
 
-Loop::~Loop() {
+NetLoop::~NetLoop() {
   Stop();
   // What is dropped here may still take its leave of this loop.
   std::exchange(handed_, {}).clear();
@@ -28,24 +28,24 @@ Loop::~Loop() {
   close(epoll_);
 }
 
-void Loop::Stop() {
+void NetLoop::Stop() {
   if (!thread_.joinable()) return;
   stopping_ = true;
   eventfd_write(wake_, 1);
   thread_.join();
 }
 
-double Loop::Now() {
+double NetLoop::Now() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-void Loop::Do(std::function<void()> work) {
+void NetLoop::Do(std::function<void()> work) {
   std::lock_guard hold(lock_);
   handed_.push_back(std::move(work));
   if (!awake_.exchange(true)) eventfd_write(wake_, 1);
 }
 
-void Loop::DoAndWait(const std::function<void()>& work) {
+void NetLoop::DoAndWait(const std::function<void()>& work) {
   if (Here()) return work();
   std::promise<void> done;
   Do([&] {
@@ -55,31 +55,31 @@ void Loop::DoAndWait(const std::function<void()>& work) {
   done.get_future().wait();
 }
 
-void Loop::Watch(int socket, Watcher& watcher, bool write) {
+void NetLoop::Watch(int socket, Watcher& watcher, bool write) {
   epoll_event event{.events = EPOLLIN | (write ? EPOLLOUT : 0u), .data = {.ptr = &watcher}};
   epoll_ctl(epoll_, EPOLL_CTL_ADD, socket, &event);
 }
 
-void Loop::Change(int socket, Watcher& watcher, bool read, bool write) {
+void NetLoop::Change(int socket, Watcher& watcher, bool read, bool write) {
   epoll_event event{.events = (read ? EPOLLIN : 0u) | (write ? EPOLLOUT : 0u), .data = {.ptr = &watcher}};
   epoll_ctl(epoll_, EPOLL_CTL_MOD, socket, &event);
 }
 
-void Loop::Unwatch(int socket, Watcher& watcher) {
+void NetLoop::Unwatch(int socket, Watcher& watcher) {
   epoll_ctl(epoll_, EPOLL_CTL_DEL, socket, nullptr);
   std::replace(batch_.begin(), batch_.end(), &watcher, static_cast<Watcher*>(nullptr));
 }
 
-uint64_t Loop::After(double seconds, std::function<void()> work) {
+uint64_t NetLoop::After(double seconds, std::function<void()> work) {
   timers_.emplace(Now() + seconds, std::pair(++lastTimer_, std::move(work)));
   return lastTimer_;
 }
 
-void Loop::Cancel(uint64_t timer) {
+void NetLoop::Cancel(uint64_t timer) {
   std::erase_if(timers_, [timer](const auto& entry) { return entry.second.first == timer; });
 }
 
-void Loop::Run(const char* name) {
+void NetLoop::Run(const char* name) {
   pthread_setname_np(pthread_self(), name);
   // Signals are for other threads, and writing to a line that is gone must not end the program.
   sigset_t all;
@@ -103,7 +103,7 @@ void Loop::Run(const char* name) {
   }
 }
 
-void Loop::RunHanded() {
+void NetLoop::RunHanded() {
   std::vector<std::function<void()>> work;
   {
     std::lock_guard hold(lock_);
@@ -116,7 +116,7 @@ void Loop::RunHanded() {
 }
 
 // Answers how long until the next one, or below 0 when there is none.
-double Loop::RunTimers() {
+double NetLoop::RunTimers() {
   double now = Now();
   while (!timers_.empty() && timers_.begin()->first <= now) {
     auto work = std::move(timers_.extract(timers_.begin()).mapped().second);

@@ -3,14 +3,14 @@
 #include <span>
 #include <string_view>
 
-#include "rooms/net/Loop.h"
+#include "rooms/net/NetLoop.h"
 
 struct ssl_st;
 struct ssl_ctx_st;
 
 // One connection, with or without TLS. Nothing here ever waits: what the socket doesn't take at once is kept and
 // goes out when it can. Belongs to one loop at a time. To end one inside its own callbacks, Bury it.
-class Line final : Loop::Watcher {
+class NetLine final : NetLoop::Watcher {
  public:
   enum class End { Closed, Failed };
   class Owner {
@@ -25,13 +25,13 @@ class Line final : Loop::Watcher {
   };
 
   // Takes over a socket that is connected or still connecting.
-  Line(int socket, ssl_ctx_st* tls, bool asServer, const std::string& host = {});
-  Line(const Line&) = delete;
-  ~Line();
+  NetLine(int socket, ssl_ctx_st* tls, bool asServer, const std::string& host = {});
+  NetLine(const NetLine&) = delete;
+  ~NetLine();
 
-  void Join(Loop& loop, Owner& owner);
+  void Join(NetLoop& loop, Owner& owner);
   void Leave();  // it may then join another loop
-  Loop* loop() const { return loop_; }  // none while between two of them
+  NetLoop* loop() const { return loop_; }  // none while between two of them
 
   void Write(std::string_view bytes);
   size_t Unsent() const { return unsent_.size() - sent_; }
@@ -56,7 +56,7 @@ class Line final : Loop::Watcher {
 
   int socket_;
   ssl_st* tls_ = nullptr;
-  Loop* loop_ = nullptr;
+  NetLoop* loop_ = nullptr;
   Owner* owner_ = nullptr;
   std::string unsent_, error_;
   size_t sent_ = 0;

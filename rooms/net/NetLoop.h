@@ -8,7 +8,7 @@
 
 // One thread that waits for its sockets, its timers and what other threads hand it. Everything it owns is used on
 // its thread alone, so that nothing there needs a lock.
-class Loop {
+class NetLoop {
  public:
   // Something with a socket. Unwatch it before it ends.
   class Watcher {
@@ -19,9 +19,9 @@ class Loop {
     ~Watcher() = default;
   };
 
-  explicit Loop(const char* name);
-  Loop(const Loop&) = delete;
-  ~Loop();  // ends the thread; work that still waits is dropped
+  explicit NetLoop(const char* name);
+  NetLoop(const NetLoop&) = delete;
+  ~NetLoop();  // ends the thread; work that still waits is dropped
   void Stop();
 
   void Do(std::function<void()> work);  // from any thread

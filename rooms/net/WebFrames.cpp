@@ -1,4 +1,4 @@
-#include "rooms/net/Frames.h"
+#include "rooms/net/WebFrames.h"
 
 #include <openssl/rand.h>
 #include <openssl/sha.h>
@@ -21,7 +21,7 @@ void Mask(char* bytes, size_t size, const char* key) {
 }
 }  // namespace
 
-void Frames::Append(std::string& to, Kind kind, std::string_view payload, bool masked) {
+void WebFrames::Append(std::string& to, Kind kind, std::string_view payload, bool masked) {
   char head[14];
   size_t size = 2;
   head[0] = static_cast<char>(0x80 | kind);
@@ -39,7 +39,7 @@ void Frames::Append(std::string& to, Kind kind, std::string_view payload, bool m
   if (masked) Mask(to.data() + from, length, head + size - 4);
 }
 
-std::string Frames::AcceptKey(std::string_view key) {
+std::string WebFrames::AcceptKey(std::string_view key) {
   std::string all(key);
   all += "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
   std::array<uint8_t, SHA_DIGEST_LENGTH> digest;
@@ -47,7 +47,7 @@ std::string Frames::AcceptKey(std::string_view key) {
   return Base64::Encode(digest);
 }
 
-bool Frames::IsText(std::string_view bytes) {
+bool WebFrames::IsText(std::string_view bytes) {
   auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
   auto* end = at + bytes.size();
   while (at < end) {
@@ -69,7 +69,7 @@ bool Frames::IsText(std::string_view bytes) {
   return true;
 }
 
-int Frames::Reader::Next(std::span<char> bytes, size_t& used, Frame& frame) {
+int WebFrames::Reader::Next(std::span<char> bytes, size_t& used, Frame& frame) {
   auto byte = [&](size_t i) { return static_cast<uint8_t>(bytes[i]); };
   needed_ = 0;
   if (bytes.size() < 2) return -1;
@@ -102,7 +102,7 @@ int Frames::Reader::Next(std::span<char> bytes, size_t& used, Frame& frame) {
 }
 
 // Answers 0 when a message is whole, below 0 when more of it must follow.
-int Frames::Reader::Join(const Frame& frame, Kind& kind, std::string_view& whole) {
+int WebFrames::Reader::Join(const Frame& frame, Kind& kind, std::string_view& whole) {
   whole = {frame.payload.data(), frame.payload.size()};
   kind = frame.kind;
   if (kind >= Close) return 0;
