@@ -1,5 +1,9 @@
 #include "engine/Start.h"
 
+#include "engine/input/Input.h"
 #include "engine/sound/SoundSource.h"
 
-void StartEngine(Start& start) { start.BeforeFirstScene(Sounds::Begin); }
+void StartEngine(Start& start) {
+  start.BeforeFirstScene(Input::Begin);
+  start.BeforeFirstScene(Sounds::Begin);
+}

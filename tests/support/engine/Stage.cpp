@@ -16,3 +16,72 @@ Node& Stage::Find(std::string_view name) {
   if (!found) throw std::runtime_error("There is no node named " + std::string(name));
   return *found;
 }
+
+void Stage::Hold(Key key, bool down) {
+  Input::Queue(KeyEvent{key, down});
+  Frame();
+}
+
+void Stage::Press(Key key) {
+  Hold(key);
+  Hold(key, false);
+}
+
+void Stage::Press(Key modifier, Key key) {
+  Hold(modifier);
+  Press(key);
+  Hold(modifier, false);
+}
+
+void Stage::Type(std::string_view text) {
+  Input::Queue(TextEvent{std::string(text)});
+  Frame();
+}
+
+void Stage::QueueMouse() {
+  Input::Queue(MouseEvent{nullptr, mouse_});
+  mouse_.movement = mouse_.scroll = {};
+  Frame();
+}
+
+void Stage::MoveMouse(Vector2 to) {
+  mouse_.movement = to - mouse_.position;
+  mouse_.position = to;
+  QueueMouse();
+}
+
+void Stage::HoldMouse(bool down, int button) {
+  mouse_.buttons = static_cast<uint8_t>(down ? mouse_.buttons | 1 << button : mouse_.buttons & ~(1 << button));
+  QueueMouse();
+}
+
+void Stage::ClickAt(Vector2 at, int button) {
+  MoveMouse(at);
+  HoldMouse(true, button);
+  HoldMouse(false, button);
+}
+
+void Stage::Scroll(float notches) {
+  mouse_.scroll = {0, notches * 120};
+  QueueMouse();
+}
+
+void Stage::Touch(Vector2 at, int finger) {
+  bool known = fingers_.contains(finger);
+  fingers_[finger] = at;
+  Input::Queue(FingerEvent{known ? FingerEvent::Move : FingerEvent::Begin, finger, at});
+  Frame();
+}
+
+void Stage::LiftFinger(int finger) {
+  auto found = fingers_.find(finger);
+  if (found == fingers_.end()) return;
+  Input::Queue(FingerEvent{FingerEvent::End, finger, found->second});
+  fingers_.erase(found);
+  Frame();
+}
+
+void Stage::Tap(Vector2 at) {
+  Touch(at);
+  LiftFinger();
+}

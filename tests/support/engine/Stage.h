@@ -1,8 +1,10 @@
 #pragma once
+#include <map>
 #include <string>
 #include <string_view>
 
 #include "engine/Start.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 
 // The program on a stage: no window, a clock that the test turns. A small scene of its own costs a test a few
@@ -18,6 +20,23 @@ class Stage {
   Node& Find(std::string_view name);
   bool Has(std::string_view name) { return Scenes::Find(name); }
 
+  // ---- the player's hands; each of these takes the frames it needs
+  void Press(Key key);                // and lets go again
+  void Press(Key modifier, Key key);  // the modifier is held meanwhile
+  void Hold(Key key, bool down = true);
+  void Type(std::string_view text);
+  // Pixels from the bottom left of the screen.
+  void MoveMouse(Vector2 to);
+  void HoldMouse(bool down, int button = Mouse::Left);
+  void ClickAt(Vector2 at, int button = Mouse::Left);
+  void Scroll(float notches);
+  void Touch(Vector2 at, int finger = 0);  // puts the finger there, or moves it there
+  void LiftFinger(int finger = 0);
+  void Tap(Vector2 at);
+
  private:
+  void QueueMouse();
   Program program_;
+  Mouse::State mouse_;
+  std::map<int, Vector2> fingers_;
 };

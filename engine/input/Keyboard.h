@@ -1,0 +1,38 @@
+#pragma once
+#include <array>
+#include <span>
+
+#include "engine/input/Key.h"
+
+// The keyboard as it is in this frame. Without one nothing is ever pressed.
+namespace Keyboard {
+
+bool Present();
+bool Held(Key key);
+bool WentDown(Key key);
+bool WentUp(Key key);
+bool AnyWentDown();
+inline bool Shift() { return Held(Key::LeftShift) || Held(Key::RightShift); }
+inline bool Control() { return Held(Key::LeftControl) || Held(Key::RightControl); }
+inline bool Alt() { return Held(Key::LeftAlt) || Held(Key::RightAlt); }
+inline bool Meta() { return Held(Key::LeftMeta) || Held(Key::RightMeta); }
+
+// What was struck in this frame, in order, for those who take text: a key, repeats included, or typed text.
+struct Stroke {
+  Key key = Key::None;
+  bool repeated = false;
+  std::string text;
+};
+std::span<const Stroke> Strokes();
+const std::string& Composing();  // text of an input method that isn't typed yet
+
+// What the keys print. `layout` is another text whenever that has changed.
+const std::string& Layout();
+Key Printing(std::string_view letter);  // the key that prints it, small or capital; None if no key does
+std::string Label(Key key);             // what stands on it: "W", on a French keyboard "Z"
+
+// A printed character for each key, 0 where it prints none.
+using Prints = std::array<char32_t, 256>;
+Prints UsPrints();
+
+}  // namespace Keyboard

@@ -1,0 +1,128 @@
+#include "engine/input/SdlSource.h"
+
+#include <SDL.h>
+
+#include "engine/interface/Screen.h"
+
+namespace {
+constexpr float Notch = 120;
+}
+
+SdlSource::SdlSource(SDL_Window* window) : window_(window) {
+  // Fingers and mouse come apart; the interface tells them from one another.
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  SDL_StopTextInput();
+  Input::Queue(PlugEvent{PlugEvent::Keyboard, true});
+  Input::Queue(PlugEvent{PlugEvent::Mouse, true});
+  Input::Queue(PlugEvent{PlugEvent::TouchScreen, SDL_GetNumTouchDevices() > 0});
+  ReadLayout();
+}
+
+SdlSource::~SdlSource() {
+  if (cursor_) SDL_FreeCursor(static_cast<SDL_Cursor*>(cursor_));
+}
+
+void SdlSource::Poll() {
+  SDL_Event event;
+  while (SDL_PollEvent(&event)) Take(event);
+}
+
+Vector2 SdlSource::Pixel(float x, float y) const {
+  int width = 1, height = 1;
+  SDL_GetWindowSize(window_, &width, &height);
+  Vector2 screen = Screen::Size();
+  return {x * screen.x / static_cast<float>(std::max(width, 1)), screen.y - y * screen.y / static_cast<float>(std::max(height, 1))};
+}
+
+void SdlSource::QueueMouse() {
+  Input::Queue(MouseEvent{nullptr, mouse_});
+  mouse_.movement = mouse_.scroll = {};
+}
+
+void SdlSource::Take(const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+      if (event.key.keysym.scancode < 256) {
+        Input::Queue(KeyEvent{static_cast<Key>(event.key.keysym.scancode), event.type == SDL_KEYDOWN, event.key.repeat != 0});
+      }
+      break;
+    case SDL_TEXTINPUT: Input::Queue(TextEvent{event.text.text}); break;
+    case SDL_TEXTEDITING: Input::Queue(TextEvent{event.edit.text, true}); break;
+    case SDL_KEYMAPCHANGED: ReadLayout(); break;
+    case SDL_MOUSEMOTION: {
+      if (event.motion.which == SDL_TOUCH_MOUSEID) break;
+      mouse_.position = Pixel(static_cast<float>(event.motion.x), static_cast<float>(event.motion.y));
+      mouse_.movement = Pixel(static_cast<float>(event.motion.xrel), static_cast<float>(event.motion.yrel)) - Pixel(0, 0);
+      QueueMouse();
+      break;
+    }
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+      if (event.button.which == SDL_TOUCH_MOUSEID) break;
+      int button = event.button.button == SDL_BUTTON_LEFT    ? Mouse::Left
+                   : event.button.button == SDL_BUTTON_RIGHT ? Mouse::RightButton
+                                                             : event.button.button;  // the middle one is 2 for both
+      auto bit = static_cast<uint8_t>(1 << button);
+      mouse_.buttons = static_cast<uint8_t>(event.type == SDL_MOUSEBUTTONDOWN ? mouse_.buttons | bit : mouse_.buttons & ~bit);
+      mouse_.position = Pixel(static_cast<float>(event.button.x), static_cast<float>(event.button.y));
+      QueueMouse();
+      break;
+    }
+    case SDL_MOUSEWHEEL:
+      mouse_.scroll = Vector2{event.wheel.preciseX, event.wheel.preciseY} * Notch;
+      QueueMouse();
+      break;
+    case SDL_FINGERDOWN:
+    case SDL_FINGERMOTION:
+    case SDL_FINGERUP: {
+      auto what = event.type == SDL_FINGERDOWN ? FingerEvent::Begin : event.type == SDL_FINGERUP ? FingerEvent::End : FingerEvent::Move;
+      Vector2 screen = Screen::Size();
+      Input::Queue(FingerEvent{what, event.tfinger.fingerId, {event.tfinger.x * screen.x, (1 - event.tfinger.y) * screen.y}});
+      break;
+    }
+    default: other(event);
+  }
+}
+
+// The system names no layouts: a number tells one from the next.
+void SdlSource::ReadLayout() {
+  LayoutEvent layout{"Layout " + std::to_string(++layouts_), {}};
+  for (int code = 0; code < 256; ++code) {
+    SDL_Keycode printed = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(code));
+    if (printed > SDLK_SPACE && !(printed & SDLK_SCANCODE_MASK) && printed != SDLK_DELETE) {
+      layout.prints[static_cast<size_t>(code)] = static_cast<char32_t>(printed);
+    }
+  }
+  Input::Queue(std::move(layout));
+}
+
+void SdlSource::Show(const CursorLook& look) {
+  SDL_SetRelativeMouseMode(look.locked ? SDL_TRUE : SDL_FALSE);  // back from it, the cursor is where it was
+  SDL_ShowCursor(look.visible ? SDL_ENABLE : SDL_DISABLE);
+  if (look.picture == picture_) return;
+  picture_ = look.picture;
+  SDL_Cursor* made = nullptr;
+  if (picture_ && picture_->rgba.size() >= static_cast<size_t>(picture_->width) * static_cast<size_t>(picture_->height) * 4) {
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint8_t*>(picture_->rgba.data()), picture_->width,
+                                                              picture_->height, 32, picture_->width * 4, SDL_PIXELFORMAT_RGBA32);
+    made = surface ? SDL_CreateColorCursor(surface, picture_->hotX, picture_->hotY) : nullptr;
+    SDL_FreeSurface(surface);
+  }
+  SDL_SetCursor(made ? made : SDL_GetDefaultCursor());
+  if (cursor_) SDL_FreeCursor(static_cast<SDL_Cursor*>(cursor_));
+  cursor_ = made;
+}
+
+void SdlSource::TakeText(bool on, Rect caret) {
+  Vector2 screen = Screen::Size();
+  int width = 1, height = 1;
+  SDL_GetWindowSize(window_, &width, &height);
+  float scale = static_cast<float>(width) / screen.x;
+  SDL_Rect place{static_cast<int>(caret.x * scale), static_cast<int>((screen.y - caret.top()) * scale),
+                 static_cast<int>(caret.width * scale), static_cast<int>(caret.height * scale)};
+  SDL_SetTextInputRect(&place);
+  if (on == (SDL_IsTextInputActive() == SDL_TRUE)) return;
+  on ? SDL_StartTextInput() : SDL_StopTextInput();
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/input/Input.h"
+
+struct SDL_Window;
+union SDL_Event;
+
+// The devices of a window.
+class SdlSource final : public InputSource, public Object {
+ public:
+  explicit SdlSource(SDL_Window* window);
+  ~SdlSource() override;
+
+  void Poll() override;
+  void Show(const CursorLook& look) override;
+  void TakeText(bool on, Rect caret) override;
+
+  // What is no input: sizes, focus, the wish to close.
+  Event<const SDL_Event&> other;
+
+ private:
+  void Take(const SDL_Event& event);
+  void ReadLayout();
+  Vector2 Pixel(float x, float y) const;  // from the window's points
+  void QueueMouse();
+
+  SDL_Window* window_;
+  Mouse::State mouse_;
+  int layouts_ = 0;
+  void* cursor_ = nullptr;
+  std::shared_ptr<const CursorPicture> picture_;
+};
