@@ -1,0 +1,172 @@
+#include "engine/interface/text/TextLayout.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/interface/text/RightToLeft.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+TextLayout Laid(std::string_view text, const TextFormat& format = {}, Vector2 area = {200, 100}) {
+  TextLayout layout;
+  layout.Set(text, format);
+  layout.Arrange(area);
+  return layout;
+}
+
+// The lines as they can be read, with three dots where letters were left out.
+std::vector<std::string> Lines(const TextLayout& layout) {
+  const uint16_t dotsGlyph = Laid("\u2026").glyphs()[0].glyph;
+  std::vector<std::string> lines;
+  for (const TextLayout::Line& line : layout.lines()) {
+    std::string text;
+    for (uint32_t i = line.firstGlyph; i < line.endGlyph; ++i) {
+      const auto& glyph = layout.glyphs()[i];
+      size_t end = glyph.at + 1;
+      while (end < layout.text().size() && (layout.text()[end] & 0xC0) == 0x80) ++end;
+      text += glyph.glyph == dotsGlyph ? "..." : layout.text().substr(glyph.at, end - glyph.at);
+    }
+    while (text.ends_with(' ')) text.pop_back();
+    lines.push_back(text);
+  }
+  return lines;
+}
+
+}  // namespace
+
+TEST(TextLayout, LinesBreakWhereReadersExpectIt) {
+  struct Case {
+    const char* text;
+    std::vector<std::string> lines;
+  };
+  for (const Case& one : std::vector<Case>{
+           {"The water cycle", {"The water", "cycle"}},
+           {"one\ntwo", {"one", "two"}},
+           {"one\r\ntwo<br>three", {"one", "two", "three"}},
+           {"", {""}},
+           {"a\n\nb", {"a", "", "b"}},
+           {"Wassertemperatur", {"Wasserte", "mperatur"}},  // longer than a line: parted
+           {"a well-known", {"a well-", "known"}},
+           {"so <nobr>self-made</nobr>", {"so", "self-made"}},
+           {"日本語日本語日", {"日本語日本", "語日"}},
+       }) {
+    EXPECT_EQ(Lines(Laid(one.text, {}, {82, 100})), one.lines) << one.text;
+  }
+}
+
+TEST(TextLayout, WhatIsMeasuredFits) {
+  for (const char* text : {"The water cycle in five steps", "<b>Élève</b> <size=70%>1/12</size>", "สวัสดีครับ", "a\nlonger line"}) {
+    TextLayout layout;
+    layout.Set(text, {});
+    Vector2 free = layout.Measure();
+    EXPECT_EQ(layout.Measure(free.x), free) << text;
+    EXPECT_GT(layout.Measure(free.x / 2).y, free.y) << text;
+    TextFormat cut{.overflow = Overflow::Ellipsis};
+    EXPECT_FALSE(Laid(text, cut, free).cut()) << text;
+    EXPECT_TRUE(Laid(text, cut, free * 0.7f).cut()) << text;
+  }
+}
+
+TEST(TextLayout, EllipsisKeepsWithinItsAreaAndLines) {
+  TextFormat format{.overflow = Overflow::Ellipsis};
+  EXPECT_THAT(Lines(Laid("The water cycle in five steps", format, {90, 40})), ElementsAre("The water", "cycle in fi..."));
+  format.maxLines = 1;
+  EXPECT_THAT(Lines(Laid("The water cycle", format, {90, 100})), ElementsAre("The water..."));
+  format.wrap = false;
+  EXPECT_THAT(Lines(Laid("The water cycle", format, {90, 10})), ElementsAre("The water..."));
+  for (float width : {0.0f, 5.0f, 30.0f, 60.0f}) {
+    TextLayout layout = Laid("The water cycle", format, {width, 20});
+    if (width > 20) EXPECT_LE(layout.lines()[0].width, width + 0.1f);
+  }
+}
+
+TEST(TextLayout, TagsChangeLettersAndBrokenOnesStayText) {
+  struct Case {
+    const char *source, *text;
+  };
+  for (Case one : std::initializer_list<Case>{
+           {"<B>bold</b> <i>x</I>", "bold x"},
+           {"2 < 3 and 5 > 4", "2 < 3 and 5 > 4"},
+           {"<wrong>x</wrong> <b", "<wrong>x</wrong> <b"},
+           {"<color=#12>x</color>", "<color=#12>x"},
+           {"<noparse><b>x</b></NoParse><b>y</b>", "<b>x</b>y"},
+           {"<noparse></no\u200Bparse><b></noparse>", "</no\u200Bparse><b>"},
+           {"a<size=>b<size=ten>c", "a<size=>b<size=ten>c"},
+           {"<mark>a</mark><u color=#34D399>b</u><link=\"x y\">c</link>", "abc"},
+           {"\xFFq\xC3", "\uFFFDq\uFFFD"},
+       }) {
+    EXPECT_EQ(Laid(one.source).text(), one.text) << one.source;
+  }
+  TextLayout layout = Laid("<color=#FF0000>a<alpha=#80>b</color>c <size=50%>d<sup>e</sup></size><b>f<i>g</b>h", {.color = {0, 0, 1, 1}});
+  std::vector<Markup::Look> looks;
+  for (const auto& glyph : layout.glyphs()) looks.push_back(layout.markup().stretches[glyph.look].look);
+  EXPECT_EQ(looks[0].color, Color(1, 0, 0, 1));
+  EXPECT_NEAR(looks[1].color.a, 0.5f, 0.01f);
+  EXPECT_EQ(looks[2].color, Color(0, 0, 1, 1));
+  EXPECT_EQ(looks[4].size, 8);
+  EXPECT_GT(looks[5].rise, 0);
+  EXPECT_TRUE(looks[7].bold && looks[7].italic && !looks[8].bold && looks[8].italic);
+}
+
+TEST(TextLayout, SpacingsAreHundredthsOfTheFontSize) {
+  TextLayout layout;
+  layout.Set("abcd", {.size = 20});
+  Vector2 plain = layout.Measure();
+  layout.Set("abcd", {.size = 20, .letterSpacing = 10});
+  EXPECT_NEAR(layout.Measure().x - plain.x, 3 * 2, 0.01f);  // between letters, not behind the last
+  layout.Set("a\nb", {.size = 20, .lineSpacing = -12});
+  EXPECT_NEAR(layout.Measure().y, 2 * plain.y - 2.4f, 0.01f);
+}
+
+TEST(TextLayout, PointsFindCaretsAndLinks) {
+  TextLayout layout = Laid("Read <link=\"page 2\">this</link> now", {.wrap = false, .alignX = AlignX::Right});
+  for (size_t byte : {0u, 3u, 5u, 9u, 13u}) {
+    TextLayout::Caret caret = layout.CaretAt(byte);
+    EXPECT_EQ(layout.ByteAt({caret.x, (caret.top + caret.bottom) / 2}), byte);
+  }
+  EXPECT_NEAR(layout.CaretAt(13).x, 200, 0.1f);
+  float y = layout.lines()[0].baseline + 2;
+  const std::string* link = layout.LinkAt({layout.CaretAt(7).x, y});
+  ASSERT_TRUE(link);
+  EXPECT_EQ(*link, "page 2");
+  EXPECT_FALSE(layout.LinkAt({layout.CaretAt(2).x, y}));
+  EXPECT_FALSE(layout.LinkAt({layout.CaretAt(7).x, y - 40}));
+}
+
+TEST(TextLayout, FitsItself) {
+  TextFormat format{.smallest = 10, .largest = 40};
+  EXPECT_EQ(Laid("Short", format).size(), 40);
+  TextLayout layout = Laid("The water cycle in five steps", format);
+  EXPECT_GT(layout.size(), 20);
+  EXPECT_LT(layout.size(), 40);
+  EXPECT_EQ(Laid(std::string(2000, 'x'), format).size(), 10);
+}
+
+TEST(TextLayout, EveryScriptHasLetters) {
+  for (const char* text : {"Ελληνικά", "Привет", "こんにちは", "안녕", "नमस्ते", "ไทย", "שלום", "ﻡﺎﻠﺳ", "ქართული", "→ ∑ ★"}) {
+    for (const auto& glyph : Laid(text).glyphs()) EXPECT_NE(glyph.glyph, 0) << text;
+  }
+}
+
+TEST(TextLayout, ReversedTextReadsFromTheRight) {
+  // "one two three", handed over reversed as its caller turned it before.
+  TextLayout layout = Laid("eerht <b>owt</b> eno", {.rightToLeft = true, .alignX = AlignX::Right}, {70, 100});
+  EXPECT_EQ(layout.text(), "one two three");
+  EXPECT_THAT(Lines(layout), ElementsAre(" three", "one two"));
+  EXPECT_NEAR(layout.lines()[0].left + layout.lines()[0].width, 70, 0.1f);
+}
+
+TEST(RightToLeft, ArabicJoinsAndTurns) {
+  auto shape = [](std::u32string text) {
+    auto marks = RightToLeft::TakeMarks(text);
+    RightToLeft::Join(text);
+    RightToLeft::PutBack(marks, text);
+    return RightToLeft::Order(text);
+  };
+  EXPECT_EQ(shape(U"سلام"), U"\uFEE1\uFEFC\uFEB3");             // lam and alef are one letter
+  EXPECT_EQ(shape(U"بَيت"), U"\uFE96\uFEF4\uFE91\u064E");       // the vowel sign stays with its letter
+  EXPECT_EQ(shape(U"غرفة 12"), U"12 \uFE94\uFED3\uFEAE\uFECF");  // numbers keep their direction
+  EXPECT_EQ(shape(U""), U"");
+}
