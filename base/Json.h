@@ -1,5 +1,49 @@
 #pragma once
 #include <nlohmann/json.hpp>
+#include <optional>
+#include <string>
+#include <string_view>
 
 // A document as a tree. Members keep their order.
 using Json = nlohmann::ordered_json;
+
+// Values by name in the order in which they were first added; for up to some hundred of them.
+template <class T>
+using Table = nlohmann::ordered_map<std::string, T>;
+
+// What was read, or why it couldn't be.
+template <class T>
+struct Reading : std::optional<T> {
+  using std::optional<T>::optional;
+  std::string why;
+  static Reading Failed(std::string why) {
+    Reading none;
+    none.why = std::move(why);
+    return none;
+  }
+};
+
+// Reads any text without risk: size and depth have limits, wrong UTF-8 is repaired, and of two members with one
+// name the later wins.
+Reading<Json> ReadJson(std::string_view text);
+// Compact, or indented by two spaces for files that people open.
+std::string WriteJson(const Json& tree, bool indented = false);
+
+// A new last member, without a look whether there is one of that name.
+Json& AddMember(Json::object_t& object, std::string name);
+
+// Members of a tree from outside, whatever it is: a missing one, or one of another sort, gives the fallback.
+// Numbers may be written as texts and the other way round.
+const Json& PartOf(const Json& tree, std::string_view key);  // a null if missing
+std::string TextOf(const Json& tree, std::string_view key, std::string_view fallback = {});
+float NumberOf(const Json& tree, std::string_view key, float fallback = 0);
+int IntOf(const Json& tree, std::string_view key, int fallback = 0);
+bool FlagOf(const Json& tree, std::string_view key, bool fallback = false);
+
+// Single values, by the same rules. None where it can't be one.
+std::optional<std::string> AsText(const Json& value);
+std::optional<double> AsNumber(const Json& value);
+std::optional<int64_t> AsWhole(const Json& value);
+std::optional<bool> AsFlag(const Json& value);
+// A float as it is written: 0.1, not 0.10000000149011612.
+Json FromFloat(float value);

@@ -24,7 +24,8 @@ std::string FromUtf16(std::u16string_view text);
 // `for (char32_t character : Text::Characters(text))`; wrong bytes read as U+FFFD.
 char32_t Read(std::string_view text, size_t& at);
 void Add(std::string& text, char32_t character);
-struct Characters {
+class Characters {
+ public:
   struct End {};
   struct Iterator {
     std::string_view text;
@@ -38,10 +39,16 @@ struct Characters {
     }
     bool operator==(End) const { return at >= text.size(); }
   };
-  std::string_view text;
-  explicit Characters(std::string_view from) : text(from) {}
-  Iterator begin() const { return ++Iterator{text, 0, 0, 0}; }
+  explicit Characters(std::string_view text) : text_(text) {}
+  explicit Characters(const char* text) : text_(text) {}
+  explicit Characters(std::string&& text) : kept_(std::move(text)), text_(kept_) {}
+  Characters(const Characters&) = delete;
+  Iterator begin() const { return ++Iterator{text_, 0, 0, 0}; }
   End end() const { return {}; }
+
+ private:
+  std::string kept_;
+  std::string_view text_;
 };
 
 bool IsLetter(char32_t character);

@@ -13,9 +13,9 @@ void LogEscaped(const char* what, const std::exception_ptr& error) {
     std::rethrow_exception(error);
   } catch (const Cancelled&) {
   } catch (const std::exception& reason) {
-    Log::Error(std::string(what) + " failed: " + reason.what());
+    Log::Exception(std::string(what) + " failed: " + reason.what());
   } catch (...) {
-    Log::Error(std::string(what) + " failed");
+    Log::Exception(std::string(what) + " failed");
   }
 }
 

@@ -1,0 +1,149 @@
+#include "base/Files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+
+#include "base/Log.h"
+
+namespace {
+
+namespace Fs = std::filesystem;
+
+constexpr std::string_view Aside = ".aside";
+std::string profile;
+
+bool Trouble(const char* what, const std::string& path) {
+  Log::Error(std::string("[Files] ") + what + " " + path + ": " + std::strerror(errno));
+  return false;
+}
+
+class Handle {
+ public:
+  explicit Handle(int file) : file_(file) {}
+  Handle(const Handle&) = delete;
+  ~Handle() {
+    if (file_ >= 0) ::close(file_);
+  }
+  explicit operator bool() const { return file_ >= 0; }
+  operator int() const { return file_; }
+  bool Close() { return ::close(std::exchange(file_, -1)) == 0; }
+
+ private:
+  int file_;
+};
+
+bool WriteAll(int file, std::string_view content) {
+  while (!content.empty()) {
+    ssize_t written = ::write(file, content.data(), content.size());
+    if (written < 0 && errno == EINTR) continue;
+    if (written <= 0) return false;
+    content.remove_prefix(static_cast<size_t>(written));
+  }
+  return true;
+}
+
+std::string Variable(const char* name) {
+  const char* value = std::getenv(name);
+  return value ? value : "";
+}
+
+}  // namespace
+
+namespace Files {
+
+std::optional<std::string> Read(const std::string& path, size_t most) {
+  Handle file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  struct stat about;
+  if (!file || ::fstat(file, &about) != 0) {
+    if (errno != ENOENT && errno != ENOTDIR) Trouble("Can't read", path);
+    return std::nullopt;
+  }
+  if (!S_ISREG(about.st_mode) || static_cast<uint64_t>(about.st_size) > most) {
+    Log::Error("[Files] " + path + (S_ISREG(about.st_mode) ? " is too large: " + std::to_string(about.st_size) + " bytes"
+                                                           : " is no file"));
+    return std::nullopt;
+  }
+  std::string content(static_cast<size_t>(about.st_size), '\0');
+  size_t done = 0;
+  while (done < content.size()) {
+    ssize_t got = ::read(file, content.data() + done, content.size() - done);
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) {
+      Trouble("Can't read", path);
+      return std::nullopt;
+    }
+    if (got == 0) break;  // it became shorter meanwhile
+    done += static_cast<size_t>(got);
+  }
+  content.resize(done);
+  return content;
+}
+
+bool Write(const std::string& path, std::string_view content, Care care) {
+  static std::atomic<int> count = 0;
+  std::string folder = Fs::path(path).parent_path().string();
+  std::error_code error;
+  if (!folder.empty()) Fs::create_directories(folder, error);
+  std::string aside = path + "." + std::to_string(::getpid()) + "-" + std::to_string(++count) + std::string(Aside);
+  Handle file(::open(aside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
+  if (!file) return Trouble("Can't write", path);
+  bool good = WriteAll(file, content) && (care == Usual || ::fsync(file) == 0);
+  good = file.Close() && good && ::rename(aside.c_str(), path.c_str()) == 0;
+  if (!good) {
+    Trouble("Can't write", path);
+    ::unlink(aside.c_str());
+    return false;
+  }
+  if (care == Lasting) {
+    Handle place(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (place) ::fsync(place);
+  }
+  return true;
+}
+
+bool Exists(const std::string& path) {
+  std::error_code error;
+  return Fs::exists(path, error);
+}
+
+uint64_t Size(const std::string& path) {
+  std::error_code error;
+  uint64_t size = Fs::file_size(path, error);
+  return error ? 0 : size;
+}
+
+bool Remove(const std::string& path) {
+  std::error_code error;
+  Fs::remove_all(path, error);
+  if (error) Log::Error("[Files] Can't remove " + path + ": " + error.message());
+  return !error;
+}
+
+std::vector<std::string> List(const std::string& folder) {
+  std::vector<std::string> names;
+  std::error_code error;
+  for (Fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+    std::string name = at->path().filename().string();
+    if (!name.ends_with(Aside)) names.push_back(std::move(name));
+  }
+  std::sort(names.begin(), names.end());
+  return names;
+}
+
+std::string Data() {
+  if (profile.find('/') != profile.npos) return profile;
+  if (std::string chosen = Variable("QUELT_DATA"); !chosen.empty() && profile.empty()) return chosen;
+  std::string home = Variable("XDG_DATA_HOME");
+  if (home.empty()) home = Variable("HOME") + "/.local/share";
+  return home + "/quelt" + (profile.empty() ? "" : "-" + profile);
+}
+
+std::string Temporary() { return Data() + "/temporary"; }
+
+void UseProfile(std::string_view nameOrPath) { profile = nameOrPath; }
+
+}  // namespace Files

@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Files on this device. What goes wrong is said in the log; a missing file is no fault.
+namespace Files {
+
+constexpr size_t Large = 256 << 20;
+
+// None if it is missing, unreadable or larger than the limit, which is checked first.
+std::optional<std::string> Read(const std::string& path, size_t most = Large);
+// Whole or not at all: written aside, then put in place. Makes the folders it needs.
+// `Lasting` waits for the disk, for what must survive a power cut.
+enum Care { Usual, Lasting };
+bool Write(const std::string& path, std::string_view content, Care care = Usual);
+
+bool Exists(const std::string& path);
+uint64_t Size(const std::string& path);              // 0 if missing
+bool Remove(const std::string& path);                // a file, or a folder with all that it holds
+std::vector<std::string> List(const std::string& folder);  // names, sorted, without those written aside
+
+// Where this person's settings, caches and saved files live. `QUELT_DATA` or `--profile` choose another folder.
+std::string Data();
+std::string Temporary();
+// A name puts it beside the usual folder, a path says it all.
+void UseProfile(std::string_view nameOrPath);
+
+}  // namespace Files
