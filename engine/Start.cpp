@@ -1,9 +1,11 @@
 #include "engine/Start.h"
 
 #include "engine/input/Input.h"
+#include "engine/interface/Start.h"
 #include "engine/sound/SoundSource.h"
 
 void StartEngine(Start& start) {
   start.BeforeFirstScene(Input::Begin);
   start.BeforeFirstScene(Sounds::Begin);
+  StartCanvases(start);
 }

@@ -2,42 +2,55 @@
 
 #include "base/PerRun.h"
 #include "engine/interface/Canvas.h"
+#include "engine/interface/Layout.h"
 
 namespace {
 
-// Boxes whose size changed, told when the outermost change is through.
-struct Resized {
-  std::vector<Box*> boxes;
+struct Changed {
+  std::vector<Own<Box>> boxes, told;
   int depth = 0;
+  bool telling = false;
 };
-PerRun<Resized> resized;
-
-void TellResized() {
-  Resized& all = resized;
-  // Handlers may change further boxes: those tell their own within their change. Ended ones stay in memory
-  // until the frame ends.
-  std::vector<Box*> boxes = std::exchange(all.boxes, {});
-  for (Box* box : boxes) {
-    if (box->Ended()) continue;
-    auto components = box->node().components();
-    for (size_t i = 0; i < components.size() && !box->Ended(); components = box->node().components(), ++i) {
-      if (auto* handler = As<SizeHandler>(*components[i])) handler->OnResized();
-    }
-  }
-  if (all.boxes.empty()) {
-    boxes.clear();
-    all.boxes = std::move(boxes);  // keeps its room
-  }
-}
+PerRun<Changed> changed;
 
 Vector2 Low(const Rect& rect) { return {rect.x, rect.y}; }
 
 }  // namespace
 
+BoxChanges::BoxChanges() { ++changed->depth; }
+
+BoxChanges::~BoxChanges() {
+  Changed& all = changed;
+  if (--all.depth > 0 || all.telling) return;
+  all.telling = true;
+  // Handlers may change further boxes, even their own. Those that are never content go on in the next frame.
+  for (int round = 0; round < 30 && !all.boxes.empty(); ++round) {
+    std::swap(all.boxes, all.told);
+    for (size_t i = 0; i < all.told.size(); ++i) all.told[i]->Tell();
+    all.told.clear();
+  }
+  all.telling = false;
+}
+
+void Box::Tell() {
+  untold_ = false;
+  if (std::exchange(told_, size()) == size()) return;
+  for (size_t i = 0; i < node().components().size(); ++i) {
+    Own<Component> component = node().components()[i];
+    auto* handler = As<SizeHandler>(*component);
+    if (!handler || !component->ActiveAndEnabled()) continue;
+    try {
+      handler->OnResized();
+    } catch (...) {
+      LogEscaped(component->type().Name().c_str(), std::current_exception());
+    }
+  }
+}
+
 Box::Box(const Box& other)
     : Component(other), anchorMin_(other.anchorMin_), anchorMax_(other.anchorMax_), pivot_(other.pivot_),
       position_(other.position_), sizeDelta_(other.sizeDelta_), placed_(other.placed_), rect_(other.rect_),
-      outer_(other.outer_) {}
+      outer_(other.outer_), told_(other.told_) {}
 
 Box* Box::Above() const {
   Node* parent = node().parent();
@@ -69,15 +82,16 @@ void Box::Arrange(Rect outer) {
   }
   Rect rect{-pivot_.x * size.x, -pivot_.y * size.y, size.x, size.y};
   if (rect == rect_) return;
-  bool grown = rect.size() != rect_.size();
+  BoxChanges changes;
+  bool wider = rect.width != rect_.width, higher = rect.height != rect_.height;
   rect_ = rect;
-  Resized& all = resized;
-  ++all.depth;
-  if (grown) all.boxes.push_back(this);
+  if (wider || higher) {
+    if (!std::exchange(untold_, true)) changed->boxes.push_back(Own<Box>(this));
+    Layout::Resized(*this, wider, higher);
+  }
   for (Node* child : node().children()) {
     if (Box* box = child->Get<Box>()) box->Arrange(rect);
   }
-  if (--all.depth == 0 && !all.boxes.empty()) TellResized();
 }
 
 void Box::OnParentChanged() {

@@ -5,11 +5,29 @@
 #include "engine/interface/View.h"
 #include "engine/scene/Node.h"
 
-// Told when the size of its box has really changed, with the whole tree already in its new shape.
+class LayoutGroup;
+
+// Told when the size of its box has really changed, with the whole tree already in its new shape. Only those
+// awake hear it: look at the size in OnEnable too.
 class SizeHandler {
  public:
   virtual ~SizeHandler() = default;
   virtual void OnResized() = 0;
+};
+
+// What a node asks for along one axis (0 across, 1 up and down). Below 0: says nothing about it.
+struct Sizes {
+  float min = -1, preferred = -1, flexible = -1;  // flexible: its share of what is left over
+  bool operator==(const Sizes&) const = default;
+};
+
+// What the layout keeps with each box.
+struct BoxLayout {
+  Sizes wants[2];
+  LayoutGroup* group = nullptr;
+  uint32_t pass = 0;
+  bool known[2] = {false, false};
+  uint8_t waits = 0, laps = 0, fitters = 0;
 };
 
 // The rectangle of a node, in units of its canvas. Its corners hang on the anchors, which are shares of the
@@ -70,13 +88,28 @@ class Box final : public Component {
   void OnChildrenChanged() override;
 
  private:
+  friend class LayoutPass;
+  friend class LayoutGroup;
+  friend class Fitter;
+  friend class BoxChanges;
   Box* Above() const;
   void Follow();   // what others did to the node
   void Refresh();  // the rectangle, the node's place, and all boxes below that depend on it
   void Arrange(Rect outer);
+  void Tell();
 
   Vector2 anchorMin_{0.5f, 0.5f}, anchorMax_{0.5f, 0.5f}, pivot_{0.5f, 0.5f}, position_, sizeDelta_{100, 100};
   Vector2 placed_;  // where it put the node
   Rect rect_, outer_;
-  bool stale_ = true;
+  Vector2 told_;  // the size that handlers know of
+  BoxLayout layout_;
+  bool stale_ = true, untold_ = false;
+};
+
+// While one lives, those who handle a new size wait: they hear only of what has changed in the end.
+class BoxChanges {
+ public:
+  BoxChanges();
+  ~BoxChanges();
+  BoxChanges(const BoxChanges&) = delete;
 };
