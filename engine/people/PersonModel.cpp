@@ -36,7 +36,8 @@ std::vector<Vector3> PersonParts::GridNormals(const Grid& grid) {
       for (size_t corner : corners) normals[corner] += normal;
     }
   }
-  for (Vector3& normal : normals) normal = normal.Unit();
+  // What is folded away looks ahead.
+  for (Vector3& normal : normals) normal = normal.LengthSquared() > 1e-16f ? normal / normal.Length() : Vector3{0, 0, 1};
   return normals;
 }
 
@@ -105,7 +106,6 @@ PersonModel::PersonModel(const PersonLook& wanted) {
               arm = solid(&PersonShape::Arm), trousers = solid(&PersonShape::Trousers), shirt = solid(&PersonShape::Shirt),
               shoe = solid(&PersonShape::Shoe), wholeShirt = solid(&PersonShape::WholeShirt),
               wholeTrousers = solid(&PersonShape::WholeTrousers);
-  auto even = [](float) { return 1.0f; };
   auto density = [&](Vector3 p) {
     float out = std::abs(p.x) - shape.armOut;
     return 1 + 2 * Bell(Distance({out, p.y, p.z}, {0.15f, 1.298f, -0.012f}), 0.07f) +
@@ -116,7 +116,6 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     return at.z > 0.03f && at.y > 1.44f && at.y < 1.585f ? 2.3f : 1.0f;
   };
   auto plain = [&](Vector3) { return 1.0f; };
-  (void)even;
   auto box = [&](Vector3 min, Vector3 max, float cell) {
     Vector3 cells = Vector3{cell, cell, cell} * hs;
     return Surface::Lattice::Even(shape.FromHead(min), shape.FromHead(max), cells);
@@ -177,7 +176,7 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     AddSurface(shape, body, surface, wholeShirt, paint(look.shirt), Moves::WithBody);
   }
   {
-    Surface surface(Surface::Lattice::Even({-0.26f, 0.06f, -0.2f}, {0.26f, 1.06f, 0.2f}, {0.018f, 0.025f, 0.018f}), trousers);
+    Surface surface(Surface::Lattice::Even({-0.26f, 0.06f, -0.2f}, {0.26f, 1.06f, 0.2f}, {0.018f, 0.018f, 0.018f}), trousers);
     for (int i = 0; i < 2; ++i) surface.Relax(trousers);
     surface.DropWithin(shirt, 0.007f);
     surface.DropWithin(shoe, 0.006f);
