@@ -1,1 +1,84 @@
-int main() { return 0; }
+#include <SDL.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+
+#include "app/Options.h"
+#include "app/Start.h"
+#include "app/entry/LocalService.h"
+#include "engine/input/SdlSource.h"
+#include "engine/interface/Screen.h"
+#include "engine/render/Device.h"
+#include "engine/sound/SoundSource.h"
+
+namespace {
+
+// What the window says that is no input.
+struct WindowKeeper : Object {
+  bool open = true;
+  void Hear(const SDL_Event& event) {
+    if (event.type == SDL_QUIT) open = false;
+  }
+  void Fit() {
+    int width, height;
+    SDL_GL_GetDrawableSize(Device::Window(), &width, &height);
+    Vector2 size{static_cast<float>(width), static_cast<float>(height)};
+    if (size == Screen::Size() || width < 1 || height < 1) return;
+    float dpi = 96;
+    SDL_GetDisplayDPI(std::max(SDL_GetWindowDisplayIndex(Device::Window()), 0), nullptr, &dpi, nullptr);
+    Screen::Set(size, dpi);
+    Device::SetScreenSize(width, height);
+  }
+};
+
+int Complain(const std::string& line) {
+  std::fprintf(stderr, "%s\n", line.c_str());
+  return 1;
+}
+
+std::filesystem::path DataFolder(const std::string& profile) {
+  const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+  std::filesystem::path folder = data ? data : std::string(home ? home : ".") + "/.local/share";
+  return folder / (profile.empty() ? "quelt" : "quelt-" + profile);
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  Options options;
+  if (std::string wrong = options.Read(count, words); !wrong.empty()) return Complain(wrong + "\n" + Options::Usage);
+  if (options.help) return std::fputs(Options::Usage, stdout), 0;
+  if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("SDL_VIDEODRIVER")) {
+    return Complain("There is no display here; ./pictures draws every screen into out/pictures instead.");
+  }
+  bool phone = options.device == "phone";
+  if (!options.width) options.width = phone ? 1200 : 1280, options.height = phone ? 540 : 720;
+  if (!Device::OpenWindow("Quelt", options.width, options.height)) return Complain("The window could not be opened.");
+
+  LocalService service;
+  if (options.backend.empty()) {
+    if (std::string wrong = service.Join(DataFolder("") / "service"); !wrong.empty()) return Complain(wrong);
+    options.backend = service.address();
+    std::printf("The local service listens at %s\n", service.address().c_str());
+    std::fflush(stdout);
+  }
+
+  auto keeper = Make<WindowKeeper>();
+  keeper->Fit();
+  Program program(StartQuelt, "");
+  SdlSource devices(Device::Window());
+  devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);
+  Input::SetSource(&devices);
+  Input::SetMouseTouches(phone);
+  Sounds::OpenDevice();
+  auto before = std::chrono::steady_clock::now();
+  while (keeper->open) {
+    auto now = std::chrono::steady_clock::now();
+    program.Frame(std::chrono::duration<double>(now - std::exchange(before, now)).count());
+    keeper->Fit();
+    Device::Present();
+  }
+  Input::SetSource(nullptr);
+  return 0;
+}

@@ -1,3 +1,6 @@
+#include <fcntl.h>
+#include <sys/file.h>
+
 #include <charconv>
 #include <csignal>
 #include <cstdio>
@@ -8,16 +11,24 @@ namespace {
 constexpr char usage[] =
     "quelt-service --port N --data FOLDER\n"
     "  --address A   listen there instead of on this machine alone (127.0.0.1)\n"
-    "  --plain       without TLS; only on this machine\n";
+    "  --plain       without TLS; only on this machine\n"
+    "  --while-used FILE  ends when no program holds a lock on that file any more\n";
 
 int Complain(const std::string& line) {
   std::fprintf(stderr, "quelt-service: %s\n", line.c_str());
   return 1;
 }
+
+// Takes the lock and keeps it: who comes now waits until this service has gone.
+bool Unused(const std::string& file) {
+  static int lock = file.empty() ? -1 : open(file.c_str(), O_RDWR | O_CLOEXEC);
+  return lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) == 0;
+}
 }  // namespace
 
 int main(int count, char** values) {
   Service::Settings settings{.port = -1};
+  std::string users;
   for (int i = 1; i < count; ++i) {
     std::string_view name = values[i];
     if (name == "--help") return std::fputs(usage, stdout), 0;
@@ -25,13 +36,14 @@ int main(int count, char** values) {
       settings.plain = true;
       continue;
     }
-    if (name != "--port" && name != "--data" && name != "--address") {
+    if (name != "--port" && name != "--data" && name != "--address" && name != "--while-used") {
       return Complain("\"" + std::string(name) + "\" is no option\n" + usage);
     }
     if (i + 1 == count) return Complain(std::string(name) + " needs a value");
     std::string_view value = values[++i];
     if (name == "--data") settings.data = value;
     if (name == "--address") settings.address = value;
+    if (name == "--while-used") users = value;
     if (name == "--port") {
       auto end = value.data() + value.size();
       auto read = std::from_chars(value.data(), end, settings.port);
@@ -53,7 +65,8 @@ int main(int count, char** values) {
   if (std::string problem = service.Open(settings); !problem.empty()) return Complain(problem);
   std::printf("Quelt's service listens at %s\n", service.Address().c_str());
   std::fflush(stdout);
-  int which;
-  sigwait(&ending, &which);
+  timespec second{1, 0};
+  while (sigtimedwait(&ending, nullptr, &second) < 0 && !Unused(users)) {
+  }
   return 0;
 }

@@ -1,0 +1,28 @@
+#include "app/Options.h"
+
+#include <cstdio>
+#include <string_view>
+
+std::string Options::Read(int count, const char* const* words) {
+  for (int i = 1; i < count; ++i) {
+    std::string_view name = words[i];
+    if (name == "--help") {
+      help = true;
+      continue;
+    }
+    std::string* text = name == "--device" ? &device : name == "--profile" ? &profile : name == "--backend" ? &backend : nullptr;
+    if (!text && name != "--window") return "\"" + std::string(name) + "\" is no option";
+    if (i + 1 == count) return std::string(name) + " needs a value";
+    std::string value = words[++i];
+    if (text) {
+      *text = value;
+    } else if (std::sscanf(value.c_str(), "%dx%d", &width, &height) != 2 || width < 200 || height < 200) {
+      return "a window is written like 1280x720, not \"" + value + "\"";
+    }
+  }
+  if (!device.empty() && device != "desktop" && device != "phone" && device != "headset") {
+    return "a device is desktop, phone or headset, not \"" + device + "\"";
+  }
+  if (profile.find_first_of("/.") != std::string::npos) return "a profile is named by letters and numbers";
+  return "";
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include <string>
+
+// What the command line says.
+struct Options {
+  std::string device;   // "desktop", "phone" or "headset"; empty: found out
+  std::string profile;  // a second person on this machine has data of their own
+  std::string backend;  // address of another backend than the local service
+  int width = 0, height = 0;
+  bool help = false;
+
+  static constexpr const char* Usage =
+      "./run [options]\n"
+      "  --device KIND    desktop, phone or headset\n"
+      "  --profile NAME   another person on this machine, with settings and files of their own\n"
+      "  --backend URL    use this backend instead of the local service\n"
+      "  --window WxH     size of the window, such as 1280x720\n";
+
+  // Answers what is wrong with the words, or nothing.
+  std::string Read(int count, const char* const* words);
+};

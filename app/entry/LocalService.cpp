@@ -1,0 +1,103 @@
+#include "app/entry/LocalService.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/file.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* Port = "44343";  // the same at each start, since links to files hold it
+constexpr int MostSeconds = 20;
+
+std::string ReadAddress(const fs::path& folder) {
+  std::string address;
+  std::getline(std::ifstream(folder / "address"), address);
+  return address;
+}
+
+bool Answers(const std::string& address) {
+  size_t colon = address.rfind(':');
+  if (colon == std::string::npos) return false;
+  sockaddr_in target{};
+  target.sin_family = AF_INET;
+  target.sin_port = htons(static_cast<uint16_t>(std::atoi(address.c_str() + colon + 1)));
+  target.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  int line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  bool answers = connect(line, reinterpret_cast<sockaddr*>(&target), sizeof target) == 0;
+  close(line);
+  return answers;
+}
+
+// Up to the end of the line, or of the patience.
+std::string ReadLine(int from) {
+  std::string line;
+  pollfd wait{from, POLLIN, 0};
+  char letter;
+  while (poll(&wait, 1, MostSeconds * 1000) > 0 && read(from, &letter, 1) == 1 && letter != '\n') line += letter;
+  return line;
+}
+
+}  // namespace
+
+std::string LocalService::Join(const fs::path& folder) {
+  folder_ = folder;
+  std::error_code problem;
+  fs::create_directories(folder, problem);
+  using_ = open((folder / "users").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  int starting = open((folder / "starting").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (using_ < 0 || starting < 0) return "cannot write into the folder " + folder.string();
+  flock(using_, LOCK_SH);  // one that is about to end is waited for
+  flock(starting, LOCK_EX);
+  address_ = ReadAddress(folder);
+  std::string wrong = Answers(address_) ? "" : Start();
+  close(starting);
+  return wrong;
+}
+
+std::string LocalService::Start() {
+  std::error_code error;
+  std::string program = fs::read_symlink("/proc/self/exe", error).parent_path() / "quelt-service";
+  std::string data = folder_, users = folder_ / "users", log = folder_ / "log";
+  for (const char* port : {Port, "0"}) {
+    int answer[2];
+    if (pipe2(answer, O_CLOEXEC) != 0) return "no pipe to the service";
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
+    posix_spawn_file_actions_adddup2(&files, answer[1], 1);
+    posix_spawn_file_actions_addopen(&files, 2, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);  // Ctrl+C here does not end it for the others
+    const char* words[] = {program.c_str(), "--port", port, "--data", data.c_str(), "--while-used", users.c_str(), nullptr};
+    pid_t child;
+    int result = posix_spawn(&child, program.c_str(), &files, &attributes, const_cast<char**>(words), environ);
+    posix_spawn_file_actions_destroy(&files);
+    posix_spawnattr_destroy(&attributes);
+    close(answer[1]);
+    std::string line = result == 0 ? ReadLine(answer[0]) : "";
+    close(answer[0]);
+    size_t at = line.find("http");
+    if (at == std::string::npos) {  // the port may be taken: then any other will do
+      if (result == 0) waitpid(child, nullptr, 0);
+      continue;
+    }
+    address_ = line.substr(at);
+    std::ofstream(folder_ / "address") << address_ << '\n';
+    return "";
+  }
+  return "the local service does not start; " + log + " says why";
+}
+
+LocalService::~LocalService() {
+  if (using_ >= 0) close(using_);
+}
