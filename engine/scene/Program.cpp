@@ -1,6 +1,7 @@
 #include "engine/scene/Program.h"
 
 #include "base/PerRun.h"
+#include "base/Settings.h"
 #include "base/Workers.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Scene.h"
@@ -30,6 +31,7 @@ Program::~Program() {
   RunningTask::EndAll();
   Workers::Finish();
   Graveyard::Sweep();
+  Settings::Save();
   PerRunState::EndRun();
 }
 

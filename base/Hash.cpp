@@ -1,0 +1,59 @@
+#include "base/Hash.h"
+
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <openssl/hmac.h>
+
+#include "base/Log.h"
+#include "base/Text.h"
+
+namespace {
+
+std::string Digest(const EVP_MD* kind, std::string_view bytes) {
+  std::string digest(EVP_MAX_MD_SIZE, '\0');
+  unsigned size = 0;
+  auto* out = reinterpret_cast<unsigned char*>(digest.data());
+  Expect(EVP_Digest(bytes.data(), bytes.size(), out, &size, kind, nullptr), "A digest is missing in this OpenSSL");
+  digest.resize(size);
+  return digest;
+}
+
+std::string Keyed(const EVP_MD* kind, std::string_view key, std::string_view bytes) {
+  std::string digest(EVP_MAX_MD_SIZE, '\0');
+  unsigned size = 0;
+  const char* safe = key.data() ? key.data() : "";
+  HMAC(kind, safe, static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(),
+       reinterpret_cast<unsigned char*>(digest.data()), &size);
+  digest.resize(size);
+  return digest;
+}
+
+}  // namespace
+
+namespace Hash {
+
+std::string Md5(std::string_view bytes) { return Digest(EVP_md5(), bytes); }
+std::string Sha1(std::string_view bytes) { return Digest(EVP_sha1(), bytes); }
+std::string Sha256(std::string_view bytes) { return Digest(EVP_sha256(), bytes); }
+std::string HmacSha1(std::string_view key, std::string_view bytes) { return Keyed(EVP_sha1(), key, bytes); }
+std::string HmacSha256(std::string_view key, std::string_view bytes) { return Keyed(EVP_sha256(), key, bytes); }
+
+bool Same(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
+}
+
+uint32_t OfText(std::string_view text) {
+  uint32_t hash = 2166136261u;
+  auto add = [&](char32_t unit) { hash = (hash ^ unit) * 16777619u; };
+  for (char32_t character : Text::Characters(text)) {
+    if (character < 0x10000) {
+      add(character);
+    } else {
+      add(0xD7C0 + (character >> 10));
+      add(0xDC00 | (character & 0x3FF));
+    }
+  }
+  return hash;
+}
+
+}  // namespace Hash
