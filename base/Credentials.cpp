@@ -5,11 +5,11 @@
 
 #include <condition_variable>
 #include <cstdlib>
+#include <thread>
 
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/PerRun.h"
-#include "base/Workers.h"
 
 namespace {
 
@@ -35,14 +35,33 @@ bool Failed(const char* what, GError* error) {
   return true;
 }
 
-// Shared with the workers that talk to the service.
-struct Vault {
+// Shared with the threads that talk to the service. They are not the program's workers, because the service may
+// ask the user for a password first, and nobody shall wait for that who doesn't have to.
+struct Vault : std::enable_shared_from_this<Vault> {
   const std::string profile = Files::Data();
   std::mutex mutex, talking;
-  std::condition_variable arrived;
+  std::condition_variable arrived, idle;
+  int threads = 0;
   std::map<std::string, std::string, std::less<>> values;
   std::map<std::string, bool, std::less<>> written;  // since the start: what arrives late doesn't replace these
   bool asked = false, ready = false, lasting = false;
+
+  template <class F>
+  void Beside(F work) {
+    {
+      std::lock_guard lock(mutex);
+      ++threads;
+    }
+    std::thread([self = shared_from_this(), work] {
+      work(*self);
+      std::lock_guard lock(self->mutex);
+      if (--self->threads == 0) self->idle.notify_all();
+    }).detach();
+  }
+  void AwaitIdle() {
+    std::unique_lock lock(mutex);
+    idle.wait_for(lock, Patience, [this] { return threads == 0; });
+  }
 
   void Load() {
     std::map<std::string, std::string> found;
@@ -70,7 +89,7 @@ struct Vault {
     arrived.notify_all();
   }
 
-  // Whatever the value is by now: of two changes the later one stays, whichever worker comes first.
+  // Whatever the value is by now: of two changes the later one stays, whichever thread comes first.
   void Store(const std::string& key) {
     std::lock_guard order(talking);
     std::optional<std::string> value;
@@ -90,11 +109,17 @@ struct Vault {
   }
 };
 
-PerRun<std::shared_ptr<Vault>> open;
+struct Held {
+  std::shared_ptr<Vault> vault;
+  ~Held() {
+    if (vault) vault->AwaitIdle();
+  }
+};
+PerRun<Held> open;
 
 Vault& Ready() {
   Credentials::Prepare();
-  Vault& vault = **open;
+  Vault& vault = *open->vault;
   std::unique_lock lock(vault.mutex);
   if (!vault.arrived.wait_for(lock, Patience, [&] { return vault.ready; })) {
     Log::Warning("[Credentials] The secret service doesn't answer");
@@ -104,7 +129,7 @@ Vault& Ready() {
 }
 
 void Changed(Vault& vault, std::string_view key) {
-  if (vault.asked) Workers::Do([vault = *open, key = std::string(key)] { vault->Store(key); });
+  if (vault.asked) vault.Beside([key = std::string(key)](Vault& same) { same.Store(key); });
 }
 
 }  // namespace
@@ -112,12 +137,11 @@ void Changed(Vault& vault, std::string_view key) {
 namespace Credentials {
 
 void Prepare() {
-  if (*open) return;
-  auto vault = std::make_shared<Vault>();
-  open = vault;
+  if (open->vault) return;
+  auto vault = open->vault = std::make_shared<Vault>();
   vault->asked = MayAsk();
   vault->ready = !vault->asked;
-  if (vault->asked) Workers::Do([vault] { vault->Load(); });
+  if (vault->asked) vault->Beside([](Vault& same) { same.Load(); });
 }
 
 std::string Get(std::string_view key) {
