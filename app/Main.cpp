@@ -7,6 +7,7 @@
 #include "app/Options.h"
 #include "app/Start.h"
 #include "app/entry/LocalService.h"
+#include "base/Files.h"
 #include "engine/input/SdlSource.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/Device.h"
@@ -37,18 +38,14 @@ int Complain(const std::string& line) {
   return 1;
 }
 
-std::filesystem::path DataFolder(const std::string& profile) {
-  const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
-  std::filesystem::path folder = data ? data : std::string(home ? home : ".") + "/.local/share";
-  return folder / (profile.empty() ? "quelt" : "quelt-" + profile);
-}
-
 }  // namespace
 
 int main(int count, char** words) {
   Options options;
   if (std::string wrong = options.Read(count, words); !wrong.empty()) return Complain(wrong + "\n" + Options::Usage);
   if (options.help) return std::fputs(Options::Usage, stdout), 0;
+  std::string serviceFolder = Files::Data() + "/service";  // all profiles share it
+  Files::UseProfile(options.profile);
   if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("SDL_VIDEODRIVER")) {
     return Complain("There is no display here; ./pictures draws every screen into out/pictures instead.");
   }
@@ -58,7 +55,7 @@ int main(int count, char** words) {
 
   LocalService service;
   if (options.backend.empty()) {
-    if (std::string wrong = service.Join(DataFolder("") / "service"); !wrong.empty()) return Complain(wrong);
+    if (std::string wrong = service.Join(serviceFolder); !wrong.empty()) return Complain(wrong);
     options.backend = service.address();
     std::printf("The local service listens at %s\n", service.address().c_str());
     std::fflush(stdout);
