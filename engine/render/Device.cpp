@@ -74,6 +74,7 @@ void Begin(bool es) {
   can.name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &can.textureSize);
   glGetIntegerv(GL_MAX_UNIFORM_BLOCK_SIZE, &can.uniformBytes);
+  glGetIntegerv(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT, &can.blockStep);
   glGetIntegerv(GL_MAX_SAMPLES, &can.samples);
   if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
     glGetIntegerv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &can.anisotropy);
@@ -279,6 +280,11 @@ void Device::SetMirrored(bool mirrored) {
   glFrontFace(mirrored ? GL_CCW : GL_CW);
 }
 
+void Device::SetSlope(float byAngle, float constant) {
+  byAngle != 0 || constant != 0 ? glEnable(GL_POLYGON_OFFSET_FILL) : glDisable(GL_POLYGON_OFFSET_FILL);
+  glPolygonOffset(byAngle, constant);
+}
+
 void Device::Use(const GpuProgram& program) {
   Context& now = Now();
   if (now.program == program.handle()) return;
@@ -323,9 +329,12 @@ void Device::Draw(int first, int count, bool wideIndices, int instances) {
 
 namespace {
 
+void (*catchUp)(RenderTarget&) = nullptr;
+
 // Binds what can be read; the active target is bound again afterwards.
 struct ReadScope {
   explicit ReadScope(RenderTarget& target) {
+    if (std::exchange(target.drawLater, false) && catchUp) catchUp(target);
     if (context->target == &target) target.Resolve();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, target.readable());
   }
@@ -333,6 +342,8 @@ struct ReadScope {
 };
 
 }  // namespace
+
+void Device::SetCatchUp(void (*draw)(RenderTarget&)) { catchUp = draw; }
 
 Pixels Device::Read(RenderTarget& target) {
   Now();

@@ -62,18 +62,21 @@ void Clear(std::optional<Color> color, bool depth = true);  // within the viewpo
 
 void SetState(const DrawState& state);
 void SetMirrored(bool mirrored);  // turns front and back round, for mirroring matrices
+void SetSlope(float byAngle, float constant);  // pushes depths back, for shadow maps
 void Use(const GpuProgram& program);
 void Bind(int unit, const Texture* texture);  // 0 to 15; none is white
 void BindArrays(uint32_t handle);
 void Draw(int first, int count, bool wideIndices, int instances = 1);  // triangles of the bound arrays
 
 Pixels Read(RenderTarget& target);  // waits for the device
+// Called before a target is read that was to be drawn later.
+void SetCatchUp(void (*draw)(RenderTarget&));
 // The answer comes in a later frame, with false if the device failed; also if the target has gone by then.
 void ReadLater(RenderTarget& target, Action<Pixels&, bool> answer);
 void DeliverReads();
 
 struct Limits {
-  int textureSize = 4096, uniformBytes = 16384, samples = 4, anisotropy = 1;
+  int textureSize = 4096, uniformBytes = 16384, blockStep = 256, samples = 4, anisotropy = 1;
   bool es = false;
   std::string name;
 };

@@ -22,7 +22,8 @@ GLenum BufferFormat(TextureFormat format) {
 }  // namespace
 
 RenderTarget::RenderTarget(int width, int height, const TargetOptions& options)
-    : Texture(width, height, options), samples_(std::clamp(options.samples, 1, Device::Can().samples)) {
+    : Texture(width, height, options),
+      samples_(options.format == TextureFormat::Depth ? 1 : std::clamp(options.samples, 1, Device::Can().samples)) {
   auto make = [](GLuint& frame) {
     glGenFramebuffers(1, &frame);
     glBindFramebuffer(GL_FRAMEBUFFER, frame);
@@ -32,6 +33,13 @@ RenderTarget::RenderTarget(int width, int height, const TargetOptions& options)
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, handle_, 0);
   }
   make(frame_);
+  if (options.format == TextureFormat::Depth) {
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, handle_, 0);
+    const GLenum none = GL_NONE;
+    glDrawBuffers(1, &none);
+    Device::RestoreTarget();
+    return;
+  }
   if (samples_ > 1) {
     color_ = MakeBuffer(BufferFormat(options.format), samples_, width, height);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, color_);

@@ -14,8 +14,9 @@ class RenderTarget final : public Texture {
   ~RenderTarget() override;
 
   int samples() const { return samples_; }
-  bool hasDepth() const { return depth_ != 0; }
+  bool hasDepth() const { return depth_ != 0 || format() == TextureFormat::Depth; }
   void Resolve();
+  bool drawLater = false;  // a camera would have drawn here, but nobody has looked yet
 
   uint32_t frame() const { return frame_; }                           // to draw into
   uint32_t readable() const { return samples_ > 1 ? single_ : frame_; }  // to read from, resolved

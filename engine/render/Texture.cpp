@@ -18,6 +18,7 @@ Format Of(TextureFormat format) {
     case TextureFormat::Rgba8: return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, 4};
     case TextureFormat::R8: return {GL_R8, GL_RED, GL_UNSIGNED_BYTE, 1};
     case TextureFormat::Rgba16Float: return {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT, 8};
+    case TextureFormat::Depth: return {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, 4};
   }
   return {};
 }
@@ -81,6 +82,7 @@ void Texture::ApplyOptions() {
                                            : (smooth ? GL_LINEAR : GL_NEAREST));
   set(GL_TEXTURE_WRAP_S, Of(options_.wrap));
   set(GL_TEXTURE_WRAP_T, Of(options_.wrap));
+  if (options_.format == TextureFormat::Depth) set(GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
   int most = Device::Can().anisotropy;
   if (most > 1) set(GL_TEXTURE_MAX_ANISOTROPY_EXT, std::clamp(options_.anisotropy, 1, most));
 }

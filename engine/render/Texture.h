@@ -5,7 +5,7 @@
 #include "base/Object.h"
 #include "engine/render/Pixels.h"
 
-enum class TextureFormat : uint8_t { Rgba8, R8, Rgba16Float };
+enum class TextureFormat : uint8_t { Rgba8, R8, Rgba16Float, Depth };  // depth: for shadow maps
 enum class Wrap : uint8_t { Clamp, Repeat, Mirror };
 
 struct TextureOptions {

@@ -1,0 +1,85 @@
+#property light _BaseColor 1 1 1 1 main
+#property texture _BaseMap white main
+#property float _Smoothness 0.5
+#property float _Metallic 0
+#property float _BumpScale 1
+#property float _Cutoff 0.5
+#property light _EmissionColor 0 0 0 1
+#property float _QueltReflect 0
+#property float _OcclusionStrength 1
+#property texture _BumpMap flat
+#property texture _MetallicGlossMap white
+#property texture _OcclusionMap white
+#property texture _EmissionMap white
+#property state _Surface 0
+#property state _SrcBlend 1
+#property state _DstBlend 0
+#property state _ZWrite 1
+#property state _ZTest 4
+#property state _Cull 2
+#property state _ColorMask 15
+#keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT
+#include light
+
+VARYING vec3 place;
+VARYING vec3 normal;
+VARYING vec2 uv;
+#ifdef HAS_BumpMap
+VARYING vec4 tangent;
+#endif
+
+#ifdef VERTEX
+void Vertex() {
+  place = ToWorld(cornerPlace);
+  normal = NormalToWorld(cornerNormal);
+  uv = cornerUv.xy;
+#ifdef HAS_BumpMap
+  tangent = vec4(TurnToWorld(cornerTangent.xyz), cornerTangent.w);
+#endif
+  gl_Position = toClip * vec4(place, 1.0);
+}
+#endif
+
+#ifdef FRAGMENT
+vec4 Fragment() {
+  vec4 base = _BaseColor;
+#if defined(HAS_BaseMap) || defined(HAS_BumpMap) || defined(HAS_MetallicGlossMap) || defined(HAS_EmissionMap) || defined(HAS_OcclusionMap)
+  vec2 at = uv * _BaseMap_ST.xy + _BaseMap_ST.zw;
+#endif
+#ifdef HAS_BaseMap
+  vec4 texel = texture(_BaseMap, at);
+  base *= vec4(ToLight(texel.rgb), texel.a);
+#endif
+#ifdef _ALPHATEST_ON
+  if (base.a < _Cutoff) discard;
+#endif
+  Surface s = Surface(place, normalize(normal), base.rgb, _Metallic, _Smoothness);
+#ifdef HAS_BumpMap
+  vec3 bump = texture(_BumpMap, at).xyz * 2.0 - 1.0;
+  vec3 along = normalize(tangent.xyz), up = cross(s.normal, along) * tangent.w;
+  s.normal = normalize(along * bump.x * _BumpScale + up * bump.y * _BumpScale + s.normal * bump.z);
+#endif
+  if (!gl_FrontFacing) s.normal = -s.normal;
+#ifdef HAS_MetallicGlossMap
+  vec4 gloss = texture(_MetallicGlossMap, at);  // red: metallic, alpha: smoothness
+  s.metallic *= gloss.r;
+  s.smoothness *= gloss.a;
+#endif
+  vec3 light = Lit(s);
+#ifdef HAS_OcclusionMap
+  light *= mix(1.0, texture(_OcclusionMap, at).g, _OcclusionStrength);
+#endif
+#ifdef _EMISSION
+  vec3 glow = _EmissionColor.rgb;
+#ifdef HAS_EmissionMap
+  glow *= ToLight(texture(_EmissionMap, at).rgb);
+#endif
+  light += glow;
+#endif
+#ifdef _SURFACE_TYPE_TRANSPARENT
+  return vec4(Show(light, place), base.a);
+#else
+  return vec4(Show(light, place), 1.0);
+#endif
+}
+#endif

@@ -1,0 +1,66 @@
+#ifdef FRAGMENT
+uniform highp sampler2DShadow sunDepth;
+
+struct Surface {
+  vec3 place, normal, color;  // linear colour
+  float metallic, smoothness;
+};
+
+vec3 AmbientFrom(vec3 n) {
+  return max(ambient[0].rgb + ambient[1].rgb * n.y + ambient[2].rgb * n.z + ambient[3].rgb * n.x +
+             ambient[4].rgb * (n.x * n.y) + ambient[5].rgb * (n.y * n.z) + ambient[6].rgb * (n.z * n.z) +
+             ambient[7].rgb * (n.x * n.z) + ambient[8].rgb * (n.x * n.x - n.y * n.y), 0.0);
+}
+
+// The share of the sun that arrives: five soft samples, from a point a little above the surface.
+float SunAt(vec3 place, vec3 normal) {
+  vec3 at = (toSun * vec4(place + normal * curveEnd.z, 1.0)).xyz;
+  if (any(lessThan(at, vec3(0.0))) || any(greaterThan(at, vec3(1.0)))) return 1.0;
+  float step = curveEnd.y * 1.2;
+  float lit = texture(sunDepth, at) * 2.0 + texture(sunDepth, at + vec3(step, step * 0.4, 0.0)) +
+              texture(sunDepth, at + vec3(-step * 0.4, step, 0.0)) + texture(sunDepth, at + vec3(-step, -step * 0.4, 0.0)) +
+              texture(sunDepth, at + vec3(step * 0.4, -step, 0.0));
+  return mix(1.0, lit / 6.0, sunDirection.w);
+}
+
+// What a surface gives back of light from one side: matte, and its gloss.
+vec3 Reflected(vec3 light, vec3 from, vec3 normal, vec3 toEye, vec3 matte, vec3 gloss, float rough) {
+  float facing = max(dot(normal, from), 0.0);
+  vec3 between = normalize(from + toEye);
+  float nh = max(dot(normal, between), 0.0), lh = max(dot(from, between), 0.0);
+  float a = rough * rough, spread = nh * nh * (a * a - 1.0) + 1.00001;
+  float shine = a * a / (spread * spread * max(lh * lh, 0.1) * (a * 4.0 + 2.0));
+  return light * facing * (matte + gloss * min(shine, 60.0));
+}
+
+vec3 Lit(Surface s) {
+  vec3 toEye = eye.w > 0.0 ? normalize(eye.xyz - s.place) : -facing.xyz;
+  vec3 matte = s.color * (1.0 - s.metallic), gloss = mix(vec3(0.04), s.color, s.metallic);
+  float rough = max(1.0 - s.smoothness, 0.04);
+
+  float side = max(dot(s.normal, toEye), 0.0);
+  vec3 mirrored = reflect(-toEye, s.normal);
+  // How much of its surroundings a surface mirrors, by roughness and angle.
+  vec4 r = rough * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
+  float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
+  vec2 factor = vec2(-1.04, 1.04) * edge + r.zw;
+  vec3 light = AmbientFrom(s.normal) * matte + AmbientFrom(mirrored) * (gloss * factor.x + factor.y);
+
+  if (sunColor.r + sunColor.g + sunColor.b > 0.0) {
+    float share = dot(s.normal, sunDirection.xyz) > 0.0 ? 1.0 : 0.0;
+    if (share > 0.0 && sunDirection.w > 0.0) share = SunAt(s.place, s.normal);
+    light += Reflected(sunColor.rgb * share, sunDirection.xyz, s.normal, toEye, matte, gloss, rough);
+  }
+  for (int i = 0; i < int(sunColor.w); ++i) {
+    vec4 lamp = lamps[i * 3], color = lamps[i * 3 + 1], cone = lamps[i * 3 + 2];
+    vec3 way = lamp.xyz - s.place;
+    float square = dot(way, way), reach = square * lamp.w * lamp.w;
+    if (reach >= 1.0) continue;
+    vec3 from = way * inversesqrt(max(square, 1e-6));
+    float end = 1.0 - reach * reach, fall = end * end / (1.0 + square * 4.0) * 5.0;
+    if (color.w > 0.0) fall *= smoothstep(cone.w, color.w, dot(-from, cone.xyz));
+    light += Reflected(color.rgb * fall, from, s.normal, toEye, matte, gloss, rough);
+  }
+  return light;
+}
+#endif

@@ -1,0 +1,95 @@
+// What every surface can read: the camera, the lights, and the values of its own draw.
+layout(std140) uniform Camera {
+  mat4 toClip;
+  mat4 toSun;       // into the sun's shadow map, 0 to 1
+  vec4 eye;         // w: 0 for a flat projection
+  vec4 facing;      // where the camera looks
+  vec4 picture;     // width, height, and one by each
+  vec4 clock;       // seconds of game time, of real time
+  vec4 fog;         // linear colour, density
+  vec4 tone;        // exposure, scale, share by channel, on
+  vec4 curve;
+  vec4 curveEnd;    // the fifth number; the size of a texel of the shadow map
+};
+layout(std140) uniform Lights {
+  vec4 sunDirection;  // towards it; w: how dark its shadow is
+  vec4 sunColor;      // w: the number of lamps
+  vec4 lamps[24];     // three each: place and 1 / range; colour; direction, and how the cone ends
+};
+layout(std140) uniform Ambient { vec4 ambient[9]; };
+layout(std140) uniform Instances { vec4 instanceData[MOST_VECTORS]; };
+
+flat VARYING int instance;  // where this one's values begin
+
+#ifdef VERTEX
+layout(location = 0) in vec3 cornerPlace;
+layout(location = 1) in vec3 cornerNormal;
+layout(location = 2) in vec4 cornerTangent;
+layout(location = 3) in vec4 cornerColor;
+layout(location = 4) in vec4 cornerUv;
+layout(location = 5) in vec4 cornerUv1;
+layout(location = 8) in vec4 cornerUv2;
+layout(location = 9) in vec4 cornerUv3;
+
+#ifdef SKINNED
+layout(location = 6) in uvec4 cornerJoints;
+layout(location = 7) in vec4 cornerWeights;
+layout(std140) uniform Bones { vec4 bones[MOST_VECTORS]; };
+vec4 BoneRow(int row) {
+  ivec4 at = ivec4(cornerJoints) * 3 + row;
+  return bones[at.x] * cornerWeights.x + bones[at.y] * cornerWeights.y + bones[at.z] * cornerWeights.z +
+         bones[at.w] * cornerWeights.w;
+}
+#define WORLD_ROW(row) BoneRow(row)
+#else
+#define WORLD_ROW(row) instanceData[instance + row]
+#endif
+
+vec3 ToWorld(vec3 place) {
+  vec4 p = vec4(place, 1.0);
+  return vec3(dot(WORLD_ROW(0), p), dot(WORLD_ROW(1), p), dot(WORLD_ROW(2), p));
+}
+vec3 TurnToWorld(vec3 direction) {
+  return vec3(dot(WORLD_ROW(0).xyz, direction), dot(WORLD_ROW(1).xyz, direction), dot(WORLD_ROW(2).xyz, direction));
+}
+// Of any length. Where axes are stretched differently, a normal turns another way than the surface.
+vec3 NormalToWorld(vec3 normal) {
+#ifdef STRETCHED
+  vec3 a = WORLD_ROW(0).xyz, b = WORLD_ROW(1).xyz, c = WORLD_ROW(2).xyz;
+  float side = dot(a, cross(b, c)) < 0.0 ? -1.0 : 1.0;
+  return side * vec3(dot(cross(b, c), normal), dot(cross(c, a), normal), dot(cross(a, b), normal));
+#else
+  return TurnToWorld(normal);
+#endif
+}
+#endif
+
+// Display values and linear light: close enough that no eye and hardly an 8-bit value tells.
+vec3 ToLight(vec3 shown) { return shown * (shown * (shown * 0.305306011 + 0.682171111) + 0.012522878); }
+vec3 ToShown(vec3 light) {
+  vec3 a = sqrt(max(light, 0.0)), b = sqrt(a), c = sqrt(b);
+  return max(0.662002687 * a + 0.684122060 * b - 0.323583601 * c - 0.0225411470 * light, 0.0);
+}
+
+#ifdef FRAGMENT
+float FogAt(vec3 place) {
+  float depth = fog.w * distance(place, eye.xyz);
+  return 1.0 - exp(-depth * depth);
+}
+vec4 Tone(vec4 x) { return x * (curve.x * x + curve.y) / (x * (curve.z * x + curve.w) + curveEnd.x); }
+// Linear light as the display shows it, behind the fog that lies before it.
+vec3 Show(vec3 light, vec3 place) {
+  if (fog.w > 0.0) light = mix(light, fog.rgb, FogAt(place));
+  if (tone.w > 0.0) {
+    light *= tone.x;
+    float bright = max(dot(light, vec3(0.2126, 0.7152, 0.0722)), 1e-4);
+    vec4 shown = Tone(vec4(light, bright) * tone.y);
+    light = mix(light * (shown.w / bright), shown.rgb, tone.z);
+  }
+  return ToShown(light);
+}
+// The same for colours that are display values already: only fog can change them.
+vec3 ShowPlain(vec3 shown, vec3 place) {
+  return fog.w > 0.0 ? mix(shown, ToShown(fog.rgb), FogAt(place)) : shown;
+}
+#endif

@@ -1,0 +1,73 @@
+#pragma once
+#include <optional>
+
+#include "engine/interface/View.h"
+#include "engine/render/Device.h"
+#include "engine/render/Sight.h"
+#include "engine/scene/Node.h"
+
+// Looks along its node's forward axis, and draws what it sees each frame, into its target or on the screen.
+// Those with a lower depth draw first. A disabled one draws only when told to.
+class Camera final : public Component, public View {
+ public:
+  enum class Clear : uint8_t { Sky, Color, Depth, Nothing };
+  Camera() = default;
+  Camera(const Camera& other);
+
+  Clear clear = Clear::Sky;
+  Color background{0.19f, 0.3f, 0.47f, 0};
+  Rect viewport{0, 0, 1, 1};  // as shares of the target
+  uint32_t layers = ~0u;      // that it sees
+  float depth = 0;
+  bool flat = false;          // without perspective
+  float fieldOfView = 60;     // degrees from below to above
+  float size = 5;             // half the height it sees, if flat
+  float near = 0.3f, far = 1000;
+  float aspect = 0;           // width by height; 0 follows the viewport
+  bool drawsShadows = true, drawsFog = true, tone = true;
+  std::optional<Matrix4> ownView, ownProjection, ownCulling;  // above what its node and its values say
+
+  RenderTarget* target() const { return target_.Get(); }
+  void SetTarget(const Own<RenderTarget>& target) { target_ = target; }
+  void CopyFrom(const Camera& other);  // everything but the node's place
+  void Render();                       // now, complete when it returns; enabled or not
+
+  Matrix4 ViewMatrix() const;        // world to view, z forward
+  Matrix4 ProjectionMatrix() const;  // view to picture; depths from -1 to 1
+  Sight sight() const;
+  Vector2 TargetSize() const;
+  PixelRect PixelArea() const;
+
+  // Pixels count from the bottom left of the whole target; z is the distance in front of the camera.
+  Vector2 PixelSize() const override { return TargetSize(); }
+  Vector3 ToScreen(Vector3 world) const override;
+  Vector3 ToWorld(Vector3 screen) const;
+  Ray Through(Vector2 pixel) const override;
+
+  static std::span<Camera* const> All();  // enabled ones, lowest depth first
+  static Camera* Main();                  // the first one that is tagged "MainCamera"
+  static Event<>& beforeAll();            // once a frame, before any of them draws
+  static Event<Camera&>& beforeEach();    // may still change it, also its viewport
+  static Event<Camera&>& afterEach();     // its target is still the active one
+
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  friend class Frames;
+  void Draw();
+  Own<RenderTarget> target_;
+};
+
+// The pictures of a frame. Without a window the cameras' events are raised all the same, but only what is read
+// back is really drawn.
+class Frames {
+ public:
+  static void Draw();                     // all cameras, then what lies over the screen, then the window
+  static Pixels Picture();                // what the player would see now
+  static Event<RenderTarget&>& overlay();  // interfaces draw here, over all cameras
+  static void HookUp();
+
+ private:
+  static void DrawScreen();
+};

@@ -1,0 +1,392 @@
+#include "engine/render/DrawList.h"
+
+#include <bit>
+
+#include <epoxy/gl.h>
+
+#include "base/PerRun.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+// The blocks of assets/shaders/parts/scene.glsl.
+enum Binding : GLuint { CameraBlock, LightsBlock, AmbientBlock, InstancesBlock, BonesBlock };
+
+struct CameraValues {
+  Matrix4 toClip, toSun;
+  Vector4 eye, facing, picture, clock, fog, tone, curve, curveEnd;
+};
+struct LampValues {
+  Vector4 place, color, cone;
+};
+struct LightValues {
+  Vector4 sunDirection, sunColor;
+  LampValues lamps[8];
+};
+
+Vector4 With(Vector3 v, float w = 0) { return {v.x, v.y, v.z, w}; }
+
+struct Once {
+  Own<Mesh> mesh;
+  Own<Material> material;
+  Matrix4 world;
+  int layer, part;
+  Ref<Camera> camera;
+  bool forOne;
+  Overrides values;
+  int64_t frame;
+};
+PerRun<std::vector<Once>> once;
+
+// Nearest first for what is opaque, and what looks alike together; farthest first for what is seen through.
+uint64_t OrderOf(int queue, uint64_t look, const Mesh* mesh, int part, float depth, int order) {
+  auto first = static_cast<uint64_t>(std::clamp(queue, 0, 8191)) << 51;
+  uint32_t bits = std::bit_cast<uint32_t>(std::max(depth, 0.0f));
+  if (queue > 2500) {
+    return first | static_cast<uint64_t>(std::clamp(order + 32768, 0, 65535)) << 32 | (0xffffffffu - bits);
+  }
+  uint64_t kind = look ^ (reinterpret_cast<uintptr_t>(mesh) >> 5) * 0x9e3779b97f4a7c15u ^ static_cast<uint64_t>(part) * 0x85ebca6bu;
+  return first | (kind >> 37 & 0x7ffffff) << 24 | bits >> 8;
+}
+
+}  // namespace
+
+DrawList& DrawList::Take() {
+  static auto& lists = *new std::vector<std::unique_ptr<DrawList>>;
+  for (const auto& list : lists) {
+    if (!std::exchange(list->taken_, true)) return *list;
+  }
+  lists.push_back(std::make_unique<DrawList>());
+  lists.back()->taken_ = true;
+  return *lists.back();
+}
+
+void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
+  sight_ = sight;
+  purpose_ = purpose;
+  items_.clear();
+  keys_.clear();
+  batches_.clear();
+  bones_.clear();
+  lightSets_.clear();
+  ambients_.clear();
+  ambients_.push_back({Environment::Now().ambient, 0});
+  std::fill(std::begin(lightsOfLayer_), std::end(lightsOfLayer_), -1);
+}
+
+// ---- collecting
+
+void DrawList::Collect() {
+  for (Renderer* renderer : Renderer::All()) {
+    if (!(sight_.layers >> (renderer->node().layer & 31) & 1) || renderer->hiddenByOthers) continue;
+    if (renderer->shadows == (purpose_.shadow ? Shadows::Off : Shadows::Only)) continue;
+    if (sight_.Sees(renderer->WorldBounds())) renderer->List(*this);
+  }
+  int64_t frame = Clock::Frame();
+  std::erase_if(*once, [&](const Once& one) { return one.frame != frame; });
+  for (const Once& one : *once) {
+    if (one.forOne && one.camera != sight_.camera) continue;
+    if (purpose_.shadow || !(sight_.layers >> (one.layer & 31) & 1)) continue;
+    if (sight_.Sees(one.mesh->bounds.Transformed(one.world))) {
+      AddMesh(*one.mesh, *one.material, one.part, one.world, one.layer, &one.values);
+    }
+  }
+}
+
+void DrawList::AddSky() {
+  const Own<Material>& sky = Environment::Now().sky;
+  if (!sky || sky->Ended()) return;
+  Matrix4 world = Matrix4::Pose(sight_.eye, {}, One * 2);  // its shader puts it behind everything
+  AddMesh(*Mesh::Box(), *sky, 0, world, 0, nullptr);
+}
+
+void DrawOnce(const Own<Mesh>& mesh, const Own<Material>& material, const Matrix4& world, int layer, Camera* camera,
+              int part, const Overrides& values) {
+  if (mesh && material) once->push_back({mesh, material, world, layer, part, camera, camera != nullptr, values, Clock::Frame()});
+}
+
+void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& material, int part, uint32_t arrays,
+                   std::span<const Matrix4> bones) {
+  const Renderer::Placed& placed = renderer.placed();
+  Item item;
+  item.renderer = &renderer;
+  item.mesh = &mesh;
+  item.material = &material;
+  item.overrides = renderer.OverridesOf(part);
+  item.arrays = arrays ? arrays : mesh.arrays();
+  item.part = static_cast<int16_t>(part);
+  item.use = static_cast<uint8_t>(placed.stretched ? Shader::Stretched : 0);
+  item.mirrored = placed.mirrored;
+  item.bones = -1;
+  std::memcpy(item.rows, placed.rows, sizeof item.rows);
+  if (!bones.empty()) {
+    item.use = Shader::Skinned;
+    item.mirrored = false;
+    size_t step = static_cast<size_t>(Device::Can().blockStep) / sizeof(float);
+    bones_.resize((bones_.size() + step - 1) / step * step);
+    item.bones = static_cast<int>(bones_.size());
+    for (const Matrix4& bone : bones) {
+      for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 4; ++column) bones_.push_back(bone(row, column));
+      }
+    }
+  }
+  item.lights = LightsFor(renderer.node().layer);
+  item.ambient = 0;
+  const Bounds& bounds = renderer.WorldBounds();
+  if (!purpose_.shadow && !Environment::Now().grids.empty()) {
+    item.ambient = static_cast<uint16_t>(ambients_.size());
+    ambients_.push_back({Environment::Now().AmbientAt(bounds.center()), 0});
+  }
+  AddItem(item, bounds.center(), material.queue(), renderer.order);
+}
+
+void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer,
+                       const Overrides* values) {
+  if (part < 0 || part >= mesh.PartCount()) return;
+  Item item;
+  item.renderer = nullptr;
+  item.mesh = &mesh;
+  item.material = &material;
+  item.overrides = values && !values->Empty() ? values : nullptr;
+  item.arrays = mesh.arrays();
+  item.part = static_cast<int16_t>(part);
+  item.use = Shader::Stretched;
+  item.mirrored = world.Determinant3() < 0;
+  item.bones = -1;
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 4; ++column) item.rows[row * 4 + column] = world(row, column);
+  }
+  item.lights = LightsFor(layer);
+  item.ambient = 0;
+  AddItem(item, world.Point(mesh.bounds.center()), material.queue(), 0);
+}
+
+void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
+  float depth = Dot(center - sight_.eye, sight_.forward);
+  item.pass = 0;
+  if (purpose_.shadow) {
+    if (queue > 2500) return;
+    static const Own<Material> solid = Material::Of("Standard/Depth");
+    if (!item.material->HasHoles() && solid) item.material = solid.Get(), item.overrides = nullptr;
+    item.use = static_cast<uint8_t>((item.use & ~Shader::Stretched) | Shader::Shadow);
+    item.mirrored = false;
+  }
+  const Material& material = *item.material;
+  item.look = material.look().hash;
+  item.alone = item.bones >= 0 || (item.overrides && item.overrides->HasTextures());
+  auto passes = static_cast<int>(purpose_.shadow ? 1 : material.shader().passes().size());
+  for (int pass = 0; pass < passes; ++pass) {
+    if (!material.HasPass(pass)) continue;
+    item.pass = static_cast<int16_t>(pass);
+    uint64_t key = OrderOf(queue, item.look, item.mesh, item.part, depth, order);
+    keys_.push_back({key, static_cast<uint32_t>(items_.size())});
+    items_.push_back(item);
+  }
+}
+
+void DrawList::AddWhole(Renderer& renderer, int queue) {
+  if (purpose_.shadow) return;
+  Item item{};
+  item.renderer = &renderer;
+  item.alone = true;
+  float depth = Dot(renderer.WorldBounds().center() - sight_.eye, sight_.forward);
+  keys_.push_back({OrderOf(queue, 0, nullptr, 0, depth, renderer.order), static_cast<uint32_t>(items_.size())});
+  items_.push_back(item);
+}
+
+// The sun and the lamps that matter most to a layer; layers with the same ones share them.
+uint16_t DrawList::LightsFor(int layer) {
+  int& known = lightsOfLayer_[layer & 31];
+  if (known >= 0) return static_cast<uint16_t>(known);
+  LightSet set;
+  std::fill(std::begin(set.lamps), std::end(set.lamps), -1);
+  float weights[MostLamps] = {}, sun = 0;
+  std::span<Light* const> all = Light::All();
+  for (size_t i = 0; i < all.size() && !purpose_.shadow; ++i) {
+    const Light& light = *all[i];
+    if (!(light.layers >> (layer & 31) & 1) || light.intensity <= 0) continue;
+    if (light.kind == Light::Kind::Sun) {
+      if (light.intensity > sun) sun = light.intensity, set.sun = static_cast<int>(i);
+      continue;
+    }
+    float weight = light.intensity * light.range / (1 + Distance(light.node().position(), sight_.eye));
+    int at = set.count < MostLamps ? set.count++ : MostLamps - 1;
+    if (at == MostLamps - 1 && set.lamps[at] >= 0 && weights[at] >= weight) continue;
+    for (; at > 0 && weights[at - 1] < weight; --at) weights[at] = weights[at - 1], set.lamps[at] = set.lamps[at - 1];
+    weights[at] = weight, set.lamps[at] = static_cast<int>(i);
+  }
+  auto found = std::find(lightSets_.begin(), lightSets_.end(), set);
+  known = static_cast<int>(found - lightSets_.begin());
+  if (found == lightSets_.end()) lightSets_.push_back(set);
+  return static_cast<uint16_t>(known);
+}
+
+// ---- packing
+
+bool DrawList::Together(const Item& a, const Item& b) const {
+  return a.look == b.look && a.arrays == b.arrays && a.part == b.part && a.pass == b.pass && a.use == b.use &&
+         a.mirrored == b.mirrored && a.lights == b.lights && a.ambient == b.ambient && !a.alone && !b.alone;
+}
+
+size_t DrawList::Block(size_t bytes) {
+  size_t step = static_cast<size_t>(Device::Can().blockStep), at = (used_ + step - 1) / step * step;
+  used_ = at + bytes;
+  if (buffer_.size() < used_) buffer_.resize(used_ * 2);
+  return at;
+}
+
+void DrawList::Pack() {
+  std::sort(keys_.begin(), keys_.end());
+  used_ = 0;
+  PackCamera();
+  PackLights();
+  size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536));
+  for (size_t at = 0; at < keys_.size();) {
+    const Item& first = items_[keys_[at].item];
+    if (!first.material) {
+      batches_.push_back({keys_[at++].item, 0, 0});
+      continue;
+    }
+    size_t values = first.material->values().size() * sizeof(float), stride = sizeof first.rows + values;
+    size_t end = at + 1, limit = std::min(keys_.size(), at + most / stride);
+    while (end < limit && Together(first, items_[keys_[end].item])) ++end;
+    size_t block = Block((end - at) * stride);
+    std::byte* to = buffer_.data() + block;
+    batches_.push_back({keys_[at].item, static_cast<int>(end - at), block});
+    for (; at < end; ++at, to += stride) {
+      const Item& item = items_[keys_[at].item];
+      std::memcpy(to, item.rows, sizeof item.rows);
+      std::memcpy(to + sizeof item.rows, item.material->values().data(), values);
+      if (item.overrides) item.overrides->Apply(item.material->shader(), reinterpret_cast<float*>(to + sizeof item.rows));
+    }
+  }
+  if (!bones_.empty()) {
+    boneBlock_ = Block(bones_.size() * sizeof(float));
+    std::memcpy(buffer_.data() + boneBlock_, bones_.data(), bones_.size() * sizeof(float));
+  }
+  Block(most);  // so that every block the shaders name lies within the buffer, whole
+}
+
+void DrawList::PackCamera() {
+  const Environment& around = Environment::Now();
+  const Environment::Tone& tone = around.tone;
+  bool flat = sight_.projection(3, 3) != 0;
+  Vector2 size = purpose_.picture;
+  CameraValues values;
+  values.toClip = sight_.toClip;
+  values.toSun = purpose_.toSun;
+  values.eye = With(sight_.eye, flat ? 0 : 1);
+  values.facing = With(sight_.forward);
+  values.picture = {size.x, size.y, 1 / size.x, 1 / size.y};
+  values.clock = {static_cast<float>(Clock::Time()), static_cast<float>(Clock::RealTime()), 0, 0};
+  const Color& fog = around.fogColor;
+  values.fog = {ToLinear(fog.r), ToLinear(fog.g), ToLinear(fog.b), around.fog && purpose_.fog ? around.fogDensity : 0};
+  values.tone = {tone.exposure, tone.scale, tone.byChannel, tone.on && purpose_.tone ? 1.0f : 0.0f};
+  values.curve = {tone.curve[0], tone.curve[1], tone.curve[2], tone.curve[3]};
+  values.curveEnd = {tone.curve[4], purpose_.sunDepth ? 1 / static_cast<float>(purpose_.sunDepth->width()) : 0, 0.02f, 0};
+  camera_ = Block(sizeof values);
+  std::memcpy(buffer_.data() + camera_, &values, sizeof values);
+}
+
+void DrawList::PackLights() {
+  std::span<Light* const> all = Light::All();
+  for (LightSet& set : lightSets_) {
+    LightValues values{};
+    if (set.sun >= 0) {
+      const Light& sun = *all[static_cast<size_t>(set.sun)];
+      bool shadow = purpose_.sunDepth && purpose_.sun == &sun;
+      values.sunDirection = With(-sun.node().forward(), shadow ? sun.shadowStrength : 0);
+      values.sunColor = With(sun.Linear());
+    }
+    values.sunColor.w = static_cast<float>(set.count);
+    for (int i = 0; i < set.count; ++i) {
+      const Light& light = *all[static_cast<size_t>(set.lamps[i])];
+      LampValues& lamp = values.lamps[i];
+      bool spot = light.kind == Light::Kind::Spot;
+      lamp.place = With(light.node().position(), 1 / std::max(light.range, 0.01f));
+      float outer = std::cos(light.angle * ToRadians / 2), inner = std::cos(std::min(light.inner, light.angle) * ToRadians / 2);
+      lamp.color = With(light.Linear(), spot ? std::max(inner, outer + 0.001f) : 0);
+      lamp.cone = With(light.node().forward(), outer);
+    }
+    set.block = Block(sizeof values);
+    std::memcpy(buffer_.data() + set.block, &values, sizeof values);
+  }
+  for (AmbientSet& set : ambients_) {
+    // The factors of each value, so that the shader only multiplies and adds.
+    const auto& c = set.light.c;
+    const float scale = 1 / Pi;
+    Vector3 sums[9] = {c[0] * 0.886227f - c[6] * 0.247708f, c[1] * 1.023328f, c[2] * 1.023328f, c[3] * 1.023328f,
+                       c[4] * 0.858086f, c[5] * 0.858086f, c[6] * 0.743125f, c[7] * 0.858086f, c[8] * 0.429043f};
+    Vector4 values[9];
+    for (int i = 0; i < 9; ++i) values[i] = With(sums[i] * scale);
+    set.block = Block(sizeof values);
+    std::memcpy(buffer_.data() + set.block, values, sizeof values);
+  }
+}
+
+// ---- drawing
+
+namespace {
+void BindBlock(Binding binding, uint32_t buffer, size_t at, size_t bytes) {
+  glBindBufferRange(GL_UNIFORM_BUFFER, binding, buffer, static_cast<GLintptr>(at), static_cast<GLsizeiptr>(bytes));
+}
+}  // namespace
+
+void DrawList::Send() {
+  if (!deviceBuffer_) glGenBuffers(1, &deviceBuffer_);
+  glBindBuffer(GL_UNIFORM_BUFFER, deviceBuffer_);
+  glBufferData(GL_UNIFORM_BUFFER, static_cast<GLsizeiptr>(buffer_.size()), nullptr, GL_STREAM_DRAW);
+  glBufferSubData(GL_UNIFORM_BUFFER, 0, static_cast<GLsizeiptr>(used_), buffer_.data());
+  BindBlock(CameraBlock, deviceBuffer_, camera_, sizeof(CameraValues));
+  if (purpose_.sunDepth) Device::Bind(Shader::SunDepthUnit, purpose_.sunDepth);
+  sent_ = {};
+  for (const Batch& batch : batches_) {
+    const Item& item = items_[batch.item];
+    if (item.material) {
+      DrawBatch(batch);
+      continue;
+    }
+    const_cast<Renderer*>(item.renderer)->Draw(sight_);
+    BindBlock(CameraBlock, deviceBuffer_, camera_, sizeof(CameraValues));
+    sent_ = {};
+  }
+  Device::SetMirrored(false);
+}
+
+void DrawList::DrawBatch(const Batch& batch) {
+  const Item& item = items_[batch.item];
+  const Material& material = *item.material;
+  const Material::Look& look = material.look();
+  uint32_t textures = look.textureBits;
+  const Shader& shader = material.shader();
+  for (const Shader::Property& property : shader.properties()) {
+    if (property.kind != Shader::Kind::Texture) continue;
+    const Texture* texture = look.textures[static_cast<size_t>(property.place)].Get();
+    if (item.alone && item.overrides) {
+      if (const Texture* above = item.overrides->TextureOf(property.id)) texture = above, textures |= 1u << property.place;
+    }
+    if (texture && !texture->Ended()) Device::Bind(property.place, texture);
+    else if (textures >> property.place & 1) Device::Bind(property.place, property.picture);
+  }
+  Device::Use(material.Program(item.pass, textures, item.use));
+  DrawState state = look.states[static_cast<size_t>(item.pass)];
+  if (purpose_.shadow) state.faces = Faces::Both;
+  Device::SetState(state);
+  Device::SetMirrored(item.mirrored);
+  Device::BindArrays(item.arrays);
+  size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536));
+  BindBlock(InstancesBlock, deviceBuffer_, batch.values, most);
+  if (sent_.lights != item.lights) {
+    BindBlock(LightsBlock, deviceBuffer_, lightSets_[item.lights].block, sizeof(LightValues));
+    sent_.lights = item.lights;
+  }
+  if (sent_.ambient != item.ambient) {
+    BindBlock(AmbientBlock, deviceBuffer_, ambients_[item.ambient].block, sizeof(Vector4) * 9);
+    sent_.ambient = item.ambient;
+  }
+  if (item.bones >= 0) BindBlock(BonesBlock, deviceBuffer_, boneBlock_ + static_cast<size_t>(item.bones) * sizeof(float), most);
+  const Mesh::Part& part = item.mesh->parts[static_cast<size_t>(item.part)];
+  Device::Draw(part.first, part.count, item.mesh->wideIndices(), batch.instances);
+}

@@ -1,0 +1,105 @@
+#pragma once
+#include <memory>
+
+#include "engine/render/Environment.h"
+#include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/Sight.h"
+
+// What one camera, or the sun, draws in one go: collected, sorted by queue and then by depth, and drawn together
+// where only the values of materials differ. Its memory serves the next picture.
+class DrawList {
+ public:
+  struct Purpose {
+    bool shadow = false;          // depth alone
+    bool fog = true, tone = true;
+    const Texture* sunDepth = nullptr;
+    Matrix4 toSun;                // from the world into the shadow map
+    const Light* sun = nullptr;   // whose map that is
+    Vector2 picture{1, 1};        // its size in pixels
+  };
+
+  // Lists taken in turn, so that a camera can draw while another one collects.
+  static DrawList& Take();
+  void Give() { taken_ = false; }
+
+  void Begin(const Sight& sight, const Purpose& purpose);
+  void Collect();                 // all renderers in sight, and what was asked for this frame
+  void Add(const Renderer& renderer, const Mesh& mesh, const Material& material, int part, uint32_t arrays = 0,
+           std::span<const Matrix4> bones = {});
+  void AddSky();
+  void AddWhole(Renderer& renderer, int queue);  // its Draw is called in its turn
+  void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer, const Overrides* values);
+  void Pack();                    // sorts it, and lays out all the device needs
+  void Send();                    // draws
+
+  const Sight& sight() const { return sight_; }
+  const Purpose& purpose() const { return purpose_; }
+  size_t size() const { return items_.size(); }
+  int draws() const { return static_cast<int>(batches_.size()); }
+
+ private:
+  static constexpr int MostLamps = 8;
+  struct Item {
+    const Renderer* renderer;
+    const Mesh* mesh;
+    const Material* material;
+    const Overrides* overrides;
+    uint64_t look;
+    uint32_t arrays;
+    int16_t part, pass;
+    uint16_t lights, ambient;  // which block of each
+    uint8_t use;
+    bool mirrored, alone;
+    int bones;  // where they begin among the packed ones; below 0: none
+    float rows[12];
+  };
+  struct Key {
+    uint64_t order;
+    uint32_t item;
+    bool operator<(const Key& o) const { return order != o.order ? order < o.order : item < o.item; }
+  };
+  struct Batch {
+    uint32_t item;
+    int instances;
+    size_t values;
+  };
+
+  void AddItem(Item& item, Vector3 center, int queue, int order);
+  uint16_t LightsFor(int layer);
+  bool Together(const Item& a, const Item& b) const;
+  size_t Block(size_t bytes);  // room in the buffer, where the device wants blocks to begin
+  void PackCamera();
+  void PackLights();
+  void DrawBatch(const Batch& batch);
+
+  Sight sight_;
+  Purpose purpose_;
+  std::vector<Item> items_;
+  std::vector<Key> keys_;
+  std::vector<Batch> batches_;
+  std::vector<std::byte> buffer_;
+  size_t used_ = 0, camera_ = 0, boneBlock_ = 0;
+  struct {
+    int lights = -1, ambient = -1;
+  } sent_;
+  std::vector<float> bones_;
+  struct LightSet {
+    int sun = -1, lamps[MostLamps], count = 0;  // among Light::All
+    size_t block = 0;
+    bool operator==(const LightSet&) const = default;
+  };
+  std::vector<LightSet> lightSets_;
+  int lightsOfLayer_[32];
+  struct AmbientSet {
+    Harmonics light;
+    size_t block;
+  };
+  std::vector<AmbientSet> ambients_;
+  uint32_t deviceBuffer_ = 0;
+  bool taken_ = false;
+};
+
+// Draws a mesh in this frame without a node, in the sight of one camera or of all.
+void DrawOnce(const Own<Mesh>& mesh, const Own<Material>& material, const Matrix4& world, int layer = 0,
+              Camera* camera = nullptr, int part = 0, const Overrides& values = {});

@@ -1,0 +1,64 @@
+#include "base/PerRun.h"
+#include "engine/interface/Screen.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Loop.h"
+
+namespace {
+
+PerRun<Event<RenderTarget&>> overlays;
+PerRun<std::vector<Own<Camera>>> turn;  // the cameras of a frame: listeners may add and remove some
+
+template <class F>
+void EachCamera(F call) {
+  std::vector<Own<Camera>> all = std::move(*turn);
+  for (Camera* camera : Camera::All()) all.emplace_back(camera);
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (all[i]->ActiveAndEnabled()) call(*all[i]);
+  }
+  all.clear();
+  turn = std::move(all);  // its room serves the next frame
+}
+
+}  // namespace
+
+Event<RenderTarget&>& Frames::overlay() { return overlays; }
+
+void Frames::HookUp() {
+  Loop::Now().draw.Listen(Action<>(&Frames::Draw));
+  Device::SetCatchUp([](RenderTarget& target) {
+    EachCamera([&](Camera& camera) {
+      if (camera.target() == &target) camera.Render();
+    });
+  });
+}
+
+void Frames::Draw() {
+  Device::DeliverReads();
+  Camera::beforeAll()();
+  if (Device::Window()) {
+    DrawScreen();
+    Device::Present();
+    return;
+  }
+  EachCamera([](Camera& camera) {
+    Camera::beforeEach()(camera);
+    if (camera.target()) camera.target()->drawLater = true;
+  });
+}
+
+void Frames::DrawScreen() {
+  Device::SetScreenSize(static_cast<int>(Screen::Size().x), static_cast<int>(Screen::Size().y));
+  EachCamera([](Camera& camera) { camera.Render(); });
+  TargetScope scope(Device::Screen());
+  overlays.Get()(Device::Screen());
+}
+
+Pixels Frames::Picture() {
+  Device::SetScreenSize(static_cast<int>(Screen::Size().x), static_cast<int>(Screen::Size().y));
+  {
+    TargetScope scope(Device::Screen());
+    Device::Clear(Color{0, 0, 0, 1});
+  }
+  DrawScreen();
+  return Device::Read(Device::Screen());
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/scene/Node.h"
+
+// Light that comes from a node: a sun shines along its forward axis, a lamp all around, a spot in a cone.
+class Light final : public Component {
+ public:
+  enum class Kind : uint8_t { Sun, Lamp, Spot };
+  Kind kind = Kind::Lamp;
+  Color color{1, 1, 1};
+  float intensity = 1;
+  float range = 10;              // metres, lamps and spots
+  float angle = 30, inner = 20;  // degrees across: where a spot ends, and where it begins to fade
+  bool shadows = false;          // the brightest sun that has them throws them
+  float shadowStrength = 1;
+  uint32_t layers = ~0u;         // that it lights
+
+  Vector3 Linear() const;  // its colour as linear light
+  void OnEnable() override;
+  void OnDisable() override;
+  static std::span<Light* const> All();
+};

@@ -1,0 +1,76 @@
+#pragma once
+#include "engine/render/Material.h"
+#include "engine/render/Mesh.h"
+#include "engine/scene/Node.h"
+
+class DrawList;
+struct Sight;
+
+enum class Shadows : uint8_t { Off, On, Only };  // only: throws a shadow, but is not seen itself
+
+// What can be seen of a node. The kinds of it say what they draw; materials and how it meets light are common.
+class Renderer : public Component {
+ public:
+  Renderer() = default;
+  Renderer(const Renderer& other);
+
+  std::vector<Own<Material>> materials;  // by part of the mesh; shared with whoever else has them
+  Shadows shadows = Shadows::On;
+  bool receivesShadows = true;
+  bool hiddenByOthers = false;  // enabled, but something else is drawn in its place
+  int order = 0;                // among transparent things of the same queue, before their depth
+
+  Material* material() const { return materials.empty() ? nullptr : materials[0].Get(); }
+  void SetMaterial(const Own<Material>& material, size_t part = 0);
+
+  // Values above those of the materials: for all of them, or for one, which counts more.
+  void SetOverrides(const Overrides& values, int part = -1);  // empty ones take them away
+  Overrides GetOverrides(int part = -1) const;
+  const Overrides* OverridesOf(int part) const;
+
+  const Own<Mesh>& mesh() const { return mesh_; }
+  void SetMesh(const Own<Mesh>& mesh) { mesh_ = mesh, MarkBounds(); }
+
+  virtual Bounds LocalBounds() const { return mesh_ ? mesh_->bounds : Bounds{}; }
+  const Bounds& WorldBounds() const;  // current, also within the frame that moved or made it
+  void MarkBounds() { placed_ = false; }
+
+  virtual void List(DrawList& list) = 0;  // what a camera that sees its bounds draws
+  virtual void Draw(const Sight& sight) {}  // for those that put themselves on the list as a whole
+
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnMoved() override { placed_ = false; }
+
+  static std::span<Renderer* const> All();  // those that are shown
+
+  // ---- for drawing: the world matrix by rows, and what it does to the mesh
+  struct Placed {
+    float rows[12];
+    bool stretched, mirrored;
+  };
+  const Placed& placed() const {
+    if (!placed_ || (mesh_ && mesh_->version() != seen_)) Place();
+    return place_;
+  }
+
+ private:
+  void Place() const;
+  mutable Placed place_;
+  mutable Bounds bounds_;
+  mutable bool placed_ = false;
+  mutable uint32_t seen_ = 0;  // the mesh's version
+  Own<Mesh> mesh_;
+  struct PartOverrides {
+    int part;
+    Overrides values;
+  };
+  std::vector<PartOverrides> overrides_;
+  Live<int> slot_;
+};
+
+// Shows a mesh.
+class MeshRenderer final : public Renderer {
+ public:
+  void List(DrawList& list) override;
+};

@@ -1,0 +1,96 @@
+#include "engine/render/SunMap.h"
+
+#include <epoxy/gl.h>
+
+#include "engine/render/Device.h"
+
+namespace {
+
+const Light* FindSun(uint32_t layers) {
+  const Light* sun = nullptr;
+  for (const Light* light : Light::All()) {
+    if (light->kind != Light::Kind::Sun || !light->shadows || !(light->layers & layers)) continue;
+    if (!sun || light->intensity > sun->intensity) sun = light;
+  }
+  return sun;
+}
+
+// What the camera sees near enough for shadows: the eight corners, as bounds in the sun's own directions.
+Bounds SeenBySun(const Sight& sight, float distance, const Matrix4& toSun) {
+  const Bounds& box = Environment::Now().shadowBox;
+  Bounds seen;
+  if (!box.Empty()) return box.Transformed(toSun);
+  Matrix4 back = sight.toClip.Inverse();
+  for (int i = 0; i < 4; ++i) {
+    auto corner = [&](float depth) {
+      Vector4 p = back * Vector4{i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, depth, 1};
+      return Vector3{p.x, p.y, p.z} / p.w;
+    };
+    Vector3 start = corner(-1), way = corner(1) - start;
+    float along = Dot(way, sight.forward);
+    seen.Add(toSun.Point(start));
+    seen.Add(toSun.Point(start + way * std::min(1.0f, along > 0 ? distance / along : 1.0f)));
+  }
+  return seen;
+}
+
+}  // namespace
+
+void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
+  const Light* sun = FindSun(sight.layers);
+  if (!sun) return;
+  const Environment& around = Environment::Now();
+  Matrix4 toSun = Sight::ViewOf({}, sun->node().rotation());
+  Bounds seen = SeenBySun(sight, around.shadowDistance, toSun);
+
+  // Only what stands in sight needs room in the map; what throws shadows into it may stand before it.
+  Bounds receivers, casters;
+  for (const Renderer* renderer : Renderer::All()) {
+    if (!(sight.layers >> (renderer->node().layer & 31) & 1)) continue;
+    Bounds bounds = renderer->WorldBounds().Transformed(toSun);
+    if (bounds.Empty()) continue;
+    if (renderer->shadows != Shadows::Off) casters.Add(bounds);
+    if (renderer->receivesShadows) receivers.Add(bounds);
+  }
+  if (casters.Empty() || receivers.Empty()) return;
+  seen.min = Max(seen.min, Min(receivers.min, receivers.max)), seen.max = Min(seen.max, receivers.max);
+  if (seen.min.x >= seen.max.x || seen.min.y >= seen.max.y) return;
+
+  static Own<RenderTarget> map;
+  if (!map || map->width() != around.shadowSize) {
+    TargetOptions options;
+    options.format = TextureFormat::Depth;
+    map = Make<RenderTarget>(around.shadowSize, around.shadowSize, options);
+    map->name = "Shadows of the sun";
+  }
+
+  // Whole texels and a size in steps: edges would crawl when the camera moves.
+  Vector3 size = seen.size();
+  float side = std::exp2(std::ceil(std::log2(std::max({size.x, size.y, 0.5f})) * 4) / 4);
+  float texel = side / static_cast<float>(map->width());
+  Vector3 center = seen.center();
+  center.x = std::round(center.x / texel) * texel, center.y = std::round(center.y / texel) * texel;
+  float near = std::min(casters.min.z, seen.min.z) - 0.1f, far = std::max(seen.max.z, near + 1) + 0.1f;
+  Matrix4 place = Matrix4::Pose({-center.x, -center.y, -near}, {});
+
+  Sight fromSun;
+  fromSun.Set(place * toSun, Sight::Flat(side / 2, side / 2, 0, far - near));
+  fromSun.layers = sight.layers & sun->layers;
+  DrawList::Purpose depth;
+  depth.shadow = true;
+  DrawList& list = DrawList::Take();
+  list.Begin(fromSun, depth);
+  list.Collect();
+  list.Pack();
+  {
+    TargetScope scope(*map);
+    Device::Clear({});
+    Device::SetSlope(1.5f, 2);
+    list.Send();
+    Device::SetSlope(0, 0);
+  }
+  list.Give();
+  purpose.sunDepth = map.Get();
+  purpose.sun = sun;
+  purpose.toSun = Matrix4::Pose({0.5f, 0.5f, 0.5f}, {}, One * 0.5f) * fromSun.toClip;
+}
