@@ -63,7 +63,7 @@ class Camera final : public Component, public View {
 // back is really drawn.
 class Frames {
  public:
-  static void Draw();                     // all cameras, then what lies over the screen, then the window
+  static void Draw();                     // all cameras, then what lies over the screen
   static Pixels Picture();                // what the player would see now
   static Event<RenderTarget&>& overlay();  // interfaces draw here, over all cameras
   static void HookUp();

@@ -107,7 +107,7 @@ void DrawOnce(const Own<Mesh>& mesh, const Own<Material>& material, const Matrix
 }
 
 void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& material, int part, uint32_t arrays,
-                   std::span<const Matrix4> bones) {
+                   int bones) {
   const Renderer::Placed& placed = renderer.placed();
   Item item;
   item.renderer = &renderer;
@@ -118,20 +118,9 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.part = static_cast<int16_t>(part);
   item.use = static_cast<uint8_t>(placed.stretched ? Shader::Stretched : 0);
   item.mirrored = placed.mirrored;
-  item.bones = -1;
+  item.bones = bones;
+  if (bones >= 0) item.use = Shader::Skinned;
   std::memcpy(item.rows, placed.rows, sizeof item.rows);
-  if (!bones.empty()) {
-    item.use = Shader::Skinned;
-    item.mirrored = false;
-    size_t step = static_cast<size_t>(Device::Can().blockStep) / sizeof(float);
-    bones_.resize((bones_.size() + step - 1) / step * step);
-    item.bones = static_cast<int>(bones_.size());
-    for (const Matrix4& bone : bones) {
-      for (int row = 0; row < 3; ++row) {
-        for (int column = 0; column < 4; ++column) bones_.push_back(bone(row, column));
-      }
-    }
-  }
   item.lights = LightsFor(renderer.node().layer);
   item.ambient = 0;
   const Bounds& bounds = renderer.WorldBounds();
@@ -140,6 +129,20 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
     ambients_.push_back({Environment::Now().AmbientAt(bounds.center()), 0});
   }
   AddItem(item, bounds.center(), material.queue(), renderer.order);
+}
+
+int DrawList::AddBones(std::span<const Matrix4> pose) {
+  if (pose.empty()) return -1;
+  size_t step = static_cast<size_t>(Device::Can().blockStep) / sizeof(float);
+  size_t at = (bones_.size() + step - 1) / step * step;
+  bones_.resize(at + pose.size() * 12);
+  float* to = &bones_[at];
+  for (const Matrix4& bone : pose) {
+    for (int row = 0; row < 3; ++row) {
+      for (int column = 0; column < 4; ++column) *to++ = bone(row, column);
+    }
+  }
+  return static_cast<int>(at);
 }
 
 void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer,

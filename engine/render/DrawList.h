@@ -26,7 +26,8 @@ class DrawList {
   void Begin(const Sight& sight, const Purpose& purpose);
   void Collect();                 // all renderers in sight, and what was asked for this frame
   void Add(const Renderer& renderer, const Mesh& mesh, const Material& material, int part, uint32_t arrays = 0,
-           std::span<const Matrix4> bones = {});
+           int bones = -1);
+  int AddBones(std::span<const Matrix4> pose);  // for Add; below 0 where there are none
   void AddSky();
   void AddWhole(Renderer& renderer, int queue);  // its Draw is called in its turn
   void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer, const Overrides* values);

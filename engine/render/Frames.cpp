@@ -35,11 +35,7 @@ void Frames::HookUp() {
 void Frames::Draw() {
   Device::DeliverReads();
   Camera::beforeAll()();
-  if (Device::Window()) {
-    DrawScreen();
-    Device::Present();
-    return;
-  }
+  if (Device::Window()) return DrawScreen();
   EachCamera([](Camera& camera) {
     Camera::beforeEach()(camera);
     if (camera.target()) camera.target()->drawLater = true;

@@ -67,6 +67,15 @@ void Mesh::Changed() {
   }
   bounds = {};
   for (Vector3 position : positions) bounds.Add(position);
+  boneBounds_.assign(binds.size(), {});
+  for (size_t i = 0; i < joints.size() && i < weights.size(); ++i) {
+    const float shares[] = {weights[i].x, weights[i].y, weights[i].z, weights[i].w};
+    for (size_t j = 0; j < 4; ++j) {
+      if (shares[j] <= 0) continue;
+      if (joints[i][j] >= boneBounds_.size()) boneBounds_.resize(joints[i][j] + size_t{1});
+      boneBounds_[joints[i][j]].Add(positions[i]);
+    }
+  }
   wide_ = corners > 65536;
   ++version_;
   stale_ = true;

@@ -57,6 +57,8 @@ class Mesh final : public Object {
   void ComputeTangents();  // from the first texture places
   // Takes over what was changed: checks the indices, measures the bounds, and sends it all when it is next drawn.
   void Changed();
+  // By bone: the corners that it moves, with the mesh at rest.
+  const std::vector<Bounds>& boneBounds() const { return boneBounds_; }
   uint32_t version() const { return version_; }  // counts the changes
   int PartCount() const { return static_cast<int>(parts.size()); }
   int TriangleCount() const;
@@ -96,6 +98,7 @@ class Mesh final : public Object {
   mutable bool stale_ = true;
   bool readable_ = true, wide_ = false;
   uint32_t version_ = 0;
+  std::vector<Bounds> boneBounds_;
   struct Field {
     uint8_t location, count;
     bool bytes, shorts;

@@ -57,6 +57,8 @@ const Bounds& Renderer::WorldBounds() const {
   return bounds_;
 }
 
+Bounds Renderer::ComputeBounds() const { return mesh_ ? mesh_->bounds.Transformed(node().world()) : Bounds{}; }
+
 void Renderer::Place() const {
   const Matrix4& world = node().world();
   for (int row = 0; row < 3; ++row) {
@@ -66,7 +68,7 @@ void Renderer::Place() const {
         z = world.Direction(Forward).LengthSquared(), most = std::max({x, y, z}) * 0.001f;
   place_.stretched = std::abs(x - y) > most || std::abs(x - z) > most;
   place_.mirrored = world.Determinant3() < 0;
-  bounds_ = LocalBounds().Transformed(world);
+  bounds_ = ComputeBounds();
   placed_ = true;
   if (mesh_) seen_ = mesh_->version();
 }

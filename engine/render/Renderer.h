@@ -31,7 +31,6 @@ class Renderer : public Component {
   const Own<Mesh>& mesh() const { return mesh_; }
   void SetMesh(const Own<Mesh>& mesh) { mesh_ = mesh, MarkBounds(); }
 
-  virtual Bounds LocalBounds() const { return mesh_ ? mesh_->bounds : Bounds{}; }
   const Bounds& WorldBounds() const;  // current, also within the frame that moved or made it
   void MarkBounds() { placed_ = false; }
 
@@ -50,9 +49,13 @@ class Renderer : public Component {
     bool stretched, mirrored;
   };
   const Placed& placed() const {
-    if (!placed_ || (mesh_ && mesh_->version() != seen_)) Place();
+    if (!placed_ || follows_ || (mesh_ && mesh_->version() != seen_)) Place();
     return place_;
   }
+
+ protected:
+  virtual Bounds ComputeBounds() const;  // in the world; by default its mesh's
+  bool follows_ = false;                 // other nodes than its own move it
 
  private:
   void Place() const;

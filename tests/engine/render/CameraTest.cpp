@@ -4,6 +4,7 @@
 
 #include "engine/interface/Screen.h"
 #include "engine/render/DrawList.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -194,6 +195,41 @@ TEST(Material, KeepsWhatTheNextShaderKnows) {
   EXPECT_EQ(material->color(), Red);
   EXPECT_FALSE(Material::Of("QUELT/NoSuchThing"));
   EXPECT_FALSE(Material::Of("../../README"));
+}
+
+// A strip from y = 0 to 2, whose upper half hangs on the second bone.
+TEST(SkinnedRenderer, FollowsBonesAndBlendShapes) {
+  Scenery scene;
+  auto mesh = Make<Mesh>("Strip");
+  for (int i = 0; i < 6; ++i) {
+    mesh->positions.push_back({i % 2 ? 0.2f : -0.2f, static_cast<float>(i / 2), 0});
+    mesh->joints.push_back({static_cast<uint16_t>(i > 3), 0, 0, 0});
+    mesh->weights.push_back({1, 0, 0, 0});
+  }
+  mesh->SetTriangles({0, 2, 3, 0, 3, 1, 2, 4, 5, 2, 5, 3});
+  mesh->binds = {{}, Matrix4::Pose({0, -1, 0}, {})};
+  mesh->shapes.push_back({"Aside", std::vector<Vector3>(6, {-1.5f, 0, 0}), {}});
+  mesh->Changed();
+  Node& lower = scene.stage.Add("Lower");
+  lower.SetLocalPosition({0, -1, 4});
+  Node& upper = lower.AddChild("Upper");
+  upper.SetLocalPosition({0, 1, 0});
+  SkinnedRenderer& strip = scene.stage.Add("Strip").Add<SkinnedRenderer>([&](SkinnedRenderer& made) {
+    made.SetMesh(mesh);
+    made.SetMaterial(scene.Plain(Red));
+    made.bones = {lower, upper};
+  });
+  EXPECT_EQ(scene.Seen(32, 36), "r");
+  upper.SetLocalRotation(Quaternion::Around(Forward, -90));  // lies down to the right
+  EXPECT_EQ(scene.Seen(32, 44), "");
+  EXPECT_EQ(scene.Seen(40, 32), "r");
+  EXPECT_NEAR(strip.WorldBounds().max.x, 1, 0.01);
+  strip.SetWeight("Aside", 100);
+  EXPECT_EQ(scene.Seen(32, 10), "");
+  EXPECT_EQ(scene.Seen(11, 18), "r");
+  Own<Mesh> baked = strip.Bake();
+  EXPECT_NEAR(baked->positions[0].x, -1.7f, 0.01);
+  EXPECT_NEAR(baked->positions[0].z, 4, 0.01);
 }
 
 // Lit, with a sun from above and behind the camera: a lamp for the room must not light a stage's layer.
