@@ -16,6 +16,7 @@ struct HttpRequest {
   std::map<std::string, std::string, std::less<>> headers;    // names in lower case
   std::string body;
   bool fromThisMachine = false;
+  bool encrypted = true;
   std::string Header(std::string_view name) const {
     auto found = headers.find(name);
     return found == headers.end() ? std::string() : found->second;

@@ -1,0 +1,47 @@
+#include "service/Backend.h"
+
+#include "base/Text.h"
+#include "service/accounts/Accounts.h"
+#include "service/accounts/Keys.h"
+#include "service/blocks/Pages.h"
+#include "service/library/Library.h"
+#include "service/spaces/Spaces.h"
+
+namespace {
+
+std::filesystem::path Made(const std::filesystem::path& folder) {
+  std::filesystem::create_directories(folder);
+  return folder / "quelt.db";
+}
+
+}  // namespace
+
+Backend::Backend(const std::filesystem::path& folder) : storage(Made(folder)), files(folder) {
+  AddAccounts(*this);
+  AddSpaces(*this);
+  AddScenes(*this);
+  AddElements(*this);
+  AddMedia(*this);
+  AddDocuments(*this);
+  AddPages(*this);
+}
+
+HttpResponse Backend::Answer(const HttpRequest& request) {
+  if (Text::Same(request.path.substr(0, std::strlen(Routes::Base)), Routes::Base)) {
+    return routes.Answer(*this, request);
+  }
+  if (request.method != "GET" && request.method != "HEAD") {
+    return Reply::Refused({405, "bad_method", "Files are only read here."});
+  }
+  auto file = files.Find(request.path);
+  if (!file) return Reply::Refused({404, "not_found", "There is no such file."});
+  return {.type = FileStore::Type(*file), .headers = {{"X-Content-Type-Options", "nosniff"}}, .file = file};
+}
+
+Person Backend::HolderOfTicket(std::string_view ticket) {
+  return storage.Read([&](Database& database) {
+    Rows rows = database.Ask("SELECT id, username, admin FROM people WHERE id = ?",
+                             Keys::Holder(database, Keys::Kind::Ticket, ticket));
+    return rows.Next() ? Person{rows.Number(0), std::string(rows.Text(1)), rows.Number(2) != 0} : Person{};
+  });
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include <filesystem>
+
+#include "service/Http.h"
+#include "service/content/FileStore.h"
+#include "service/routing/Routes.h"
+#include "service/storage/Storage.h"
+
+// Everything that the service answers to a request: accounts, spaces, the library, files. Knows no sockets, so tests
+// ask it directly. Requests may come from many threads at once.
+class Backend {
+ public:
+  explicit Backend(const std::filesystem::path& folder);  // throws when the folder can't be used
+  HttpResponse Answer(const HttpRequest& request);
+
+  // Who came to the rooms with a ticket; nobody (id 0) when it is wrong or over.
+  Person HolderOfTicket(std::string_view ticket);
+
+  Storage storage;
+  FileStore files;
+  Routes routes;
+};

@@ -1,0 +1,159 @@
+#include "service/accounts/Accounts.h"
+
+#include "base/Text.h"
+#include "service/Backend.h"
+#include "service/accounts/Keys.h"
+#include "service/accounts/Secrets.h"
+
+namespace {
+
+constexpr int64_t Hour = 3600, Day = 24 * Hour;
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE people (
+         id INTEGER PRIMARY KEY AUTOINCREMENT,
+         username TEXT NOT NULL UNIQUE COLLATE NOCASE,
+         email TEXT NOT NULL UNIQUE COLLATE NOCASE,
+         first TEXT NOT NULL, last TEXT NOT NULL,
+         password TEXT NOT NULL,
+         admin INTEGER NOT NULL DEFAULT 0,
+         here INTEGER NOT NULL DEFAULT 0,  -- signs in from this machine alone
+         image TEXT NOT NULL DEFAULT '', avatar TEXT NOT NULL DEFAULT '',
+         tours TEXT NOT NULL DEFAULT '{}');
+       CREATE TABLE keys (
+         hash TEXT PRIMARY KEY, kind INTEGER NOT NULL, person INTEGER NOT NULL, ends INTEGER NOT NULL) WITHOUT ROWID;
+       CREATE INDEX keysOfPerson ON keys (person, ends);)"};
+
+// The record of an account as clients read it, with new keys.
+Json SignedIn(Database& database, int64_t person) {
+  Rows rows = database.Ask(
+      "SELECT first, last, admin, image, username, avatar, email, tours FROM people WHERE id = ?", person);
+  if (!rows.Next()) throw Refusal{404, "not_found", "There is no such account."};
+  Json user{{"Result", true},
+            {"token", Keys::Give(database, Keys::Kind::SignIn, person, 7 * Day)},
+            {"refreshToken", Keys::Give(database, Keys::Kind::Refresh, person, 90 * Day)},
+            {"Id", std::to_string(person)},
+            {"Nom", rows.Text(1)},
+            {"Prenom", rows.Text(0)},
+            {"isAdmin", rows.Number(2)},
+            {"Image", rows.Text(3)},
+            {"Username", rows.Text(4)},
+            {"avatar", rows.Text(5)},
+            {"Password", nullptr},
+            {"Email", rows.Text(6)},
+            {"Validate", 1},
+            {"error", nullptr}};
+  user.update(Json::parse(rows.Text(7)));
+  return user;
+}
+
+HttpResponse RefusedFields(const std::string& error, const std::map<std::string, std::string>& byField) {
+  Json answer;
+  for (const char* field : {"Nom", "Prenom", "Username", "Password", "Email"}) {
+    auto found = byField.find(field);
+    answer[field] = found == byField.end() ? Json::array() : Json::array({found->second});
+  }
+  answer["error"] = error;
+  HttpResponse response = Reply::Whole(answer);
+  response.status = 400;
+  return response;
+}
+
+HttpResponse Connect(Call& call) {
+  std::string username = Text::Trim(TextOf(call.body, "Username"));
+  int64_t person = 0;
+  std::string password;
+  call.backend.storage.Read([&](Database& database) {
+    Rows rows = database.Ask("SELECT id, password FROM people WHERE username = ? AND here <= ?", username,
+                             call.request.fromThisMachine);
+    if (rows.Next()) person = rows.Number(0), password = rows.Text(1);
+  });
+  // Outside of every transaction: it takes a tenth of a second.
+  if (!Secrets::Opens(TextOf(call.body, "Password"), password)) {
+    return RefusedFields("The user name or the password is wrong.", {});
+  }
+  return Reply::Whole(call.backend.storage.Write([&](Database& database) { return SignedIn(database, person); }));
+}
+
+bool LooksLikeEmail(std::string_view text) {
+  size_t at = text.find('@'), dot = text.rfind('.');
+  return at > 0 && at != std::string_view::npos && text.find('@', at + 1) == std::string_view::npos &&
+         text.find(' ') == std::string_view::npos && dot != std::string_view::npos && dot > at + 1 &&
+         dot + 1 < text.size();
+}
+
+HttpResponse Register(Call& call) {
+  std::string username = Text::Trim(TextOf(call.body, "Username")), email = Text::Trim(TextOf(call.body, "Email"));
+  std::string first = Text::Trim(TextOf(call.body, "Prenom")), last = Text::Trim(TextOf(call.body, "Nom"));
+  std::string password = TextOf(call.body, "Password");
+  std::map<std::string, std::string> problems;
+  auto check = [&](const char* field, const std::string& text, size_t most) {
+    size_t length = Text::Length(text);
+    if (length < 3 || length > most) problems[field] = "Needs 3 to " + std::to_string(most) + " characters.";
+  };
+  check("Nom", last, 50);
+  check("Prenom", first, 50);
+  check("Username", username, 50);
+  check("Password", password, 128);
+  if (!LooksLikeEmail(email) || Text::Length(email) > 254) problems["Email"] = "This is no e-mail address.";
+  if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
+
+  std::string locked = Secrets::Locked(password);
+  return call.backend.storage.Write([&](Database& database) {
+    if (database.Ask("SELECT 1 FROM people WHERE username = ?", username).Next()) {
+      problems["Username"] = "This name is taken.";
+    }
+    if (database.Ask("SELECT 1 FROM people WHERE email = ?", email).Next()) {
+      problems["Email"] = "This address has an account already.";
+    }
+    if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
+    int64_t person = database.Add("INSERT INTO people (username, email, first, last, password) VALUES (?, ?, ?, ?, ?)",
+                                  username, email, first, last, locked);
+    return Reply::Whole(SignedIn(database, person));
+  });
+}
+
+HttpResponse SignInAgain(Call& call) {
+  std::string key = TextOf(call.body, "refreshToken");
+  return Reply::Whole(call.backend.storage.Write([&](Database& database) -> Json {
+    int64_t person = Keys::Holder(database, Keys::Kind::Refresh, key);
+    if (!database.Ask("SELECT 1 FROM people WHERE id = ? AND here <= ?", person, call.request.fromThisMachine).Next()) {
+      return {{"Result", false}, {"error", "Please sign in again."}};
+    }
+    // The old one still helps for an hour: the answer with the new one may be lost on its way.
+    Keys::End(database, Keys::Kind::Refresh, key, Hour);
+    return SignedIn(database, person);
+  }));
+}
+
+HttpResponse Ticket(Call& call, Database& database) {
+  constexpr int64_t Lasts = 12 * Hour;
+  std::string ticket = Keys::Give(database, Keys::Kind::Ticket, call.person.id, Lasts);
+  std::time_t ends = Keys::Now() + Lasts;
+  char date[32];
+  std::strftime(date, sizeof date, "%Y-%m-%dT%H:%M:%SZ", std::gmtime(&ends));
+  return Reply::Whole({{"ticket", ticket}, {"expiresAt", date}});
+}
+
+HttpResponse Version(Call&) {
+  return Reply::Whole({{"isUpdates", false}, {"version", ""}, {"linkMobile", ""}, {"linkPc", ""}, {"linkVr", ""},
+                       {"description", ""}});
+}
+
+HttpResponse MyAvatar(Call& call, Database& database) {
+  Rows rows = database.Ask("SELECT avatar FROM people WHERE id = ?", call.person.id);
+  std::string avatar(rows.Next() ? rows.Text(0) : "");
+  return Reply::Data({{"user_id", std::to_string(call.person.id)}, {"avatar", avatar}, {"has_avatar", !avatar.empty()}});
+}
+
+}  // namespace
+
+void AddAccounts(Backend& backend) {
+  backend.storage.Keep("accounts", Tables);
+  backend.routes.Public("GET /tps/update", Version);
+  backend.routes.Public("POST /users/connect", Connect);
+  backend.routes.Public("POST /users/register", Register);
+  backend.routes.Public("POST /users/refreshTokenLogin", SignInAgain);
+  backend.routes.Writes("POST /photon/ticket", Ticket);
+  backend.routes.Reads("GET /avatars/me", MyAvatar);
+}

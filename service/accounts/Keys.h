@@ -1,0 +1,22 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "service/routing/Routes.h"
+
+// What people show to be known again. Each key is random, goes out once, and is kept only as a hash with an end.
+namespace Keys {
+
+enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4 };
+
+std::string Give(Database& database, Kind kind, int64_t person, int64_t seconds);
+// Who holds it, or nobody (0) when it is unknown or over.
+int64_t Holder(Database& database, Kind kind, std::string_view key);
+void End(Database& database, Kind kind, std::string_view key, int64_t seconds);  // no later than in so many
+
+// Who sent a request, by its "Authorization"; a Refusal of 401 when nobody is signed in.
+Person Asker(Database& database, const HttpRequest& request);
+
+int64_t Now();  // seconds since 1970
+
+}  // namespace Keys

@@ -1,0 +1,79 @@
+#include "service/blocks/Pages.h"
+
+#include "service/Backend.h"
+#include "service/spaces/Rights.h"
+
+namespace {
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE pages (
+         id INTEGER PRIMARY KEY AUTOINCREMENT, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE,
+         page TEXT NOT NULL, name TEXT NOT NULL, person INTEGER NOT NULL, version INTEGER NOT NULL,
+         made TEXT NOT NULL, changed TEXT NOT NULL, document TEXT NOT NULL, UNIQUE (scene, page));)"};
+
+const std::string PageRows = "SELECT id, scene, page, name, person, version, made, changed, document FROM pages ";
+
+Json Page(const Rows& rows) {
+  return {{"id", rows.Number(0)},        {"scene_id", rows.Number(1)}, {"page_id", rows.Text(2)},
+          {"page_name", rows.Text(3)},   {"user_id", rows.Text(4)},    {"version", rows.Number(5)},
+          {"created_at", rows.Text(6)},  {"updated_at", rows.Text(7)}, {"scenario_json", Json::parse(rows.Text(8))}};
+}
+
+HttpResponse SavePage(Call& call, Database& database) {
+  std::string page = TextOf(call.body, "pageId");
+  int64_t scene = SceneToScript(database, call.person, NumberOf(call.body, "sceneId")).scene;
+  if (page.empty()) throw Refusal{400, "page_required", "The page has no id."};
+  int64_t version = 0;
+  if (Rows rows = database.Ask("SELECT version FROM pages WHERE scene = ? AND page = ?", scene, page); rows.Next()) {
+    version = rows.Number(0);
+  }
+  if (version && NumberOf(call.body, "version") != version) {
+    throw Refusal{409, "stale_version", "Stale version: somebody saved this page in the meantime.",
+                  {{"code", 409}, {"currentVersion", version}}};
+  }
+  // Who doesn't know a page yet sends 1 for it, so the first version is 2: 1 never overwrites anything.
+  Json document = call.body;
+  document["version"] = version ? version + 1 : 2;
+  database.Run("INSERT INTO pages (scene, page, name, person, version, made, changed, document)"
+               " VALUES (?1, ?2, ?3, ?4, ?5, strftime('%Y-%m-%dT%H:%M:%fZ'), strftime('%Y-%m-%dT%H:%M:%fZ'), ?6)"
+               " ON CONFLICT (scene, page) DO UPDATE SET name = ?3, person = ?4, version = ?5,"
+               " changed = excluded.changed, document = ?6",
+               scene, page, TextOf(call.body, "pageName"), call.person.id, version ? version + 1 : 2,
+               Reply::Written(document));
+  Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
+  rows.Next();
+  Json answer{{"success", true}, {version ? "updated" : "created", true}};
+  answer.update(Page(rows));
+  return Reply::Whole(answer);
+}
+
+// One page when the address names it, else all of a scene.
+HttpResponse ReadPages(Call& call, Database& database) {
+  int64_t scene = SceneToEnter(database, call.person, call.Number(0)).scene;
+  if (std::string page = call.Query("pageId"); !page.empty()) {
+    Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
+    if (!rows.Next()) throw Refusal{404, "not_found", "There is no such page."};
+    return Reply::Data(Page(rows));
+  }
+  Json pages = Json::array();
+  Rows rows = database.Ask(PageRows + "WHERE scene = ? ORDER BY id", scene);
+  while (rows.Next()) pages.push_back(Page(rows));
+  return Reply::Data(std::move(pages));
+}
+
+HttpResponse DeletePage(Call& call, Database& database) {
+  int64_t scene = SceneToScript(database, call.person, call.Number(0)).scene;
+  if (!database.Run("DELETE FROM pages WHERE scene = ? AND page = ?", scene, call.Query("pageId"))) {
+    throw Refusal{404, "not_found", "There is no such page."};
+  }
+  return Reply::Whole({{"success", true}, {"deleted", true}});
+}
+
+}  // namespace
+
+void AddPages(Backend& backend) {
+  backend.storage.Keep("pages", Tables);
+  backend.routes.Writes("POST /SceneScenarios", SavePage);
+  backend.routes.Reads("GET /SceneScenarios/{}", ReadPages);
+  backend.routes.Writes("DELETE /SceneScenarios/{}", DeletePage);
+}

@@ -1,0 +1,143 @@
+#include "service/content/FileStore.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <system_error>
+
+#include "base/Text.h"
+#include "service/accounts/Secrets.h"
+#include "service/content/Command.h"
+#include "service/routing/Links.h"
+#include "service/routing/Reply.h"
+
+namespace {
+
+constexpr std::string_view Files = "files/", PagePicture = "page-";
+
+constexpr std::pair<const char*, const char*> Types[] = {
+    {".glb", "model/gltf-binary"}, {".gltf", "model/gltf+json"}, {".png", "image/png"},   {".jpg", "image/jpeg"},
+    {".jpeg", "image/jpeg"},       {".webp", "image/webp"},      {".gif", "image/gif"},   {".mp4", "video/mp4"},
+    {".webm", "video/webm"},       {".mov", "video/quicktime"},  {".mp3", "audio/mpeg"},  {".wav", "audio/wav"},
+    {".ogg", "audio/ogg"},         {".pdf", "application/pdf"},  {".json", "application/json"}};
+
+// A name that is one plain part of a path: never a way out of the folder, never hidden.
+bool IsPlain(std::string_view name) {
+  return !name.empty() && name.size() <= 120 && name[0] != '.' &&
+         name.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789._-") ==
+             std::string_view::npos;
+}
+
+std::string Plain(const std::string& name) {
+  std::string plain;
+  for (char c : Text::WithoutAccents(name)) {
+    bool fits = std::isalnum(static_cast<unsigned char>(c)) || c == '.' || c == '_';
+    if (fits || !plain.ends_with('-')) plain += fits ? c : '-';
+  }
+  size_t first = plain.find_first_not_of(".-");
+  plain.erase(0, first);
+  std::string end = std::filesystem::path(plain).extension();
+  if (plain.size() > 100) plain = plain.substr(0, 80) + (end.size() < 20 ? end : "");
+  // The names of page pictures are taken.
+  return plain.empty() || plain.starts_with(PagePicture) ? "file-" + plain : plain;
+}
+
+void Sync(const std::filesystem::path& path, std::string_view bytes, int flags) {
+  int file = open(path.c_str(), flags | O_CLOEXEC, 0600);
+  if (file < 0) throw std::system_error(errno, std::generic_category(), path.string());
+  while (!bytes.empty()) {
+    ssize_t written = write(file, bytes.data(), bytes.size());
+    if (written <= 0) break;
+    bytes.remove_prefix(static_cast<size_t>(written));
+  }
+  bool done = bytes.empty() && fsync(file) == 0;
+  int failure = errno;
+  close(file);
+  if (!done) throw std::system_error(failure, std::generic_category(), path.string());
+}
+
+}  // namespace
+
+FileStore::FileStore(const std::filesystem::path& folder) : folder_(folder) {
+  std::filesystem::create_directories(folder / Files);
+  std::filesystem::remove_all(folder / "incoming");  // cut off when the service last ended
+  std::filesystem::create_directories(folder / "incoming");
+}
+
+std::string FileStore::Keep(const std::string& name, std::string_view bytes) {
+  std::string key = Secrets::RandomWord(18), plain = Plain(name);
+  std::filesystem::path incoming = folder_ / "incoming" / key, kept = folder_ / Files / key;
+  std::filesystem::create_directory(incoming);
+  Sync(incoming / plain, bytes, O_WRONLY | O_CREAT | O_EXCL);
+  Sync(incoming, {}, O_RDONLY | O_DIRECTORY);
+  std::filesystem::rename(incoming, kept);
+  Sync(folder_ / Files, {}, O_RDONLY | O_DIRECTORY);
+  return Links::Here + std::string(Files) + key + "/" + plain;
+}
+
+std::filesystem::path FileStore::OfLink(const std::string& link) const {
+  std::string_view rest = link;
+  if (!rest.starts_with(Links::Here)) return {};
+  return Find(std::string(rest.substr(std::strlen(Links::Here)))).value_or("");
+}
+
+int FileStore::Pages(const std::string& link) const {
+  std::filesystem::path file = OfLink(link);
+  if (!Text::Same(file.extension().string(), ".pdf")) return 0;
+  {
+    std::lock_guard hold(lock_);
+    if (auto known = pages_.find(link); known != pages_.end()) return known->second;
+  }
+  int pages = 0;
+  for (const std::string& line : Text::Lines(RunCommand({"pdfinfo", file.string()}, 20))) {
+    if (line.starts_with("Pages:")) pages = static_cast<int>(std::clamp<int64_t>(ToNumber(line.substr(6)), 0, 2000));
+  }
+  std::lock_guard hold(lock_);
+  return pages_[link] = pages;
+}
+
+std::string FileStore::Page(const std::string& link, int page) {
+  return link.substr(0, link.rfind('/') + 1) + std::string(PagePicture) + std::to_string(page) + ".jpg";
+}
+
+std::optional<std::filesystem::path> FileStore::Find(const std::string& path) const {
+  std::filesystem::path file = folder_;
+  for (const std::string& part : Text::Split(Text::Trim(path, "/"), "/")) {
+    if (!IsPlain(part)) return {};
+    file /= part;
+  }
+  // Only what lies in the folders that are meant to be seen.
+  std::string top = Text::Split(Text::Trim(path, "/"), "/")[0];
+  if (top != "files" && top != "outputs" && top != "assets") return {};
+  std::error_code ignored;
+  if (std::filesystem::is_regular_file(file, ignored)) return file;
+  if (top == "files" && file.filename().string().starts_with(PagePicture) && MakePage(file)) return file;
+  return {};
+}
+
+bool FileStore::MakePage(const std::filesystem::path& picture) const {
+  std::string name = picture.stem().string().substr(PagePicture.size());
+  int64_t page = ToNumber(name);
+  if (page < 1 || std::to_string(page) != name || picture.extension() != ".jpg") return false;
+  std::error_code ignored;
+  for (auto& file : std::filesystem::directory_iterator(picture.parent_path(), ignored)) {
+    if (!Text::Same(file.path().extension().string(), ".pdf")) continue;
+    // Under a name of its own first: several may ask for the page at once.
+    std::filesystem::path draft = folder_ / "incoming" / Secrets::RandomWord(12);
+    std::string number = std::to_string(page);
+    RunCommand({"pdftoppm", "-jpeg", "-singlefile", "-scale-to", "1600", "-f", number, "-l", number,
+                file.path().string(), draft.string()}, 60);
+    draft += ".jpg";
+    std::filesystem::rename(draft, picture, ignored);
+    return std::filesystem::exists(picture, ignored);
+  }
+  return false;
+}
+
+const char* FileStore::Type(const std::filesystem::path& file) {
+  std::string end = Text::Lower(file.extension().string());
+  for (auto& [known, type] : Types) {
+    if (end == known) return type;
+  }
+  return "application/octet-stream";
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <filesystem>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+// Uploaded files, each in a folder with a name that nobody can guess. They are served to whoever knows the link.
+class FileStore {
+ public:
+  explicit FileStore(const std::filesystem::path& folder);
+
+  // Durable when it returns. Answers the file's link, see Links::Here.
+  std::string Keep(const std::string& name, std::string_view bytes);
+  int Pages(const std::string& link) const;  // of a PDF; 0 for anything else
+  static std::string Page(const std::string& link, int page);  // the link of its picture; the first page is 1
+
+  // The file for the path of a request; pictures of pages are made when first asked for.
+  std::optional<std::filesystem::path> Find(const std::string& path) const;
+  static const char* Type(const std::filesystem::path& file);
+
+ private:
+  std::filesystem::path OfLink(const std::string& link) const;
+  bool MakePage(const std::filesystem::path& picture) const;
+
+  const std::filesystem::path folder_;
+  mutable std::mutex lock_;
+  mutable std::unordered_map<std::string, int> pages_;  // by link: a file never changes
+};

@@ -1,0 +1,119 @@
+#include "base/Text.h"
+#include "service/Backend.h"
+#include "service/library/Library.h"
+
+namespace {
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE library (
+         id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER NOT NULL, title TEXT NOT NULL, description TEXT NOT NULL,
+         type TEXT NOT NULL, file TEXT NOT NULL, pages INTEGER NOT NULL, folder TEXT NOT NULL DEFAULT '',
+         image TEXT NOT NULL DEFAULT '', meta TEXT NOT NULL DEFAULT '');
+       CREATE INDEX libraryOfOwner ON library (owner, id);)"};
+
+const std::string ItemRows = "SELECT id, title, description, type, file, folder, image, pages, meta FROM library ";
+
+Json Item(const Rows& rows) {
+  Json item{{"id", rows.Number(0)},     {"idScene", nullptr},       {"titre", rows.Text(1)}, {"description", rows.Text(2)},
+            {"type", rows.Text(3)},     {"fichier", rows.Text(4)},  {"folder", rows.Text(5)}, {"image", rows.Text(6)},
+            {"pages", Json::array()}};
+  for (int page = 0; page < rows.Number(7); ++page) {
+    item["pages"].push_back({{"index", page}, {"url", FileStore::Page(std::string(rows.Text(4)), page + 1)}});
+  }
+  if (!rows.Text(8).empty()) item["meta"] = rows.Text(8);
+  return item;
+}
+
+std::string Folder(std::string_view path) {
+  std::vector<std::string> parts;
+  for (const std::string& part : Text::Split(Text::Replace(path, "\\", "/"), "/")) {
+    if (!Text::IsBlank(part)) parts.push_back(Text::Trim(part));
+  }
+  return Text::Join(parts, "/");
+}
+
+HttpResponse List(Call& call, Database& database) {
+  int64_t page = std::clamp<int64_t>(call.Query("page", 1), 1, 1'000'000);
+  int64_t limit = std::clamp<int64_t>(call.Query("limit", 24), 1, 500);
+  std::string type = call.Query("type"), query = Text::Trim(call.Query("query")), folder = Folder(call.Query("folder"));
+  std::string where =
+      "WHERE owner = ?1 AND (?2 = '' OR type = ?2 COLLATE NOCASE)"
+      " AND (?3 = '' OR instr(lower(title || ' ' || description), lower(?3)))"
+      " AND (?4 = 0 OR folder = ?5 COLLATE NOCASE)";
+  bool inFolder = call.request.query.contains("folder");
+  Rows counted = database.Ask("SELECT count(*) FROM library " + where, call.person.id, type, query, inFolder, folder);
+  counted.Next();
+  int64_t total = counted.Number(0);
+  Rows rows = database.Ask(ItemRows + where + " ORDER BY id DESC LIMIT ?6 OFFSET ?7", call.person.id, type, query,
+                           inFolder, folder, limit, (page - 1) * limit);
+  Json items = Json::array();
+  while (rows.Next()) items.push_back(Item(rows));
+  return Reply::Whole({{"success", true},
+                       {"data", std::move(items)},
+                       {"pagination", {{"page", page},
+                                       {"limit", limit},
+                                       {"total", (total + limit - 1) / limit},
+                                       {"totalItems", total},
+                                       {"hasNext", page * limit < total},
+                                       {"hasPrevious", page > 1}}},
+                       {"error", nullptr}});
+}
+
+// Adds a file, or changes the one that the path names: then only what was sent.
+HttpResponse Save(Call& call) {
+  const Form& form = call.form;
+  int64_t id = call.parts.empty() ? 0 : call.Number(0);
+  auto mine = [&](Database& database) {
+    if (!database.Ask("SELECT 1 FROM library WHERE id = ? AND owner = ?", id, call.person.id).Next()) {
+      throw Refusal{404, "not_found", "This file is not in your library."};
+    }
+  };
+  if (id) call.backend.storage.Read(mine);
+  const Form::File *file = form.FileIn("file"), *picture = form.FileIn("image");
+  if (!id && (!file || file->bytes.empty())) throw Refusal{400, "file_required", "There is no file."};
+  std::string link, image;
+  if (file) link = call.backend.files.Keep(file->name, file->bytes);
+  if (picture) image = call.backend.files.Keep(picture->name, picture->bytes);
+  int pages = file ? call.backend.files.Pages(link) : 0;
+
+  return call.backend.storage.Write([&](Database& database) {
+    if (id) {
+      mine(database);
+    } else {
+      id = database.Add("INSERT INTO library (owner, title, description, type, file, pages) VALUES (?, ?, '', '', '', 0)",
+                        call.person.id, file->name);
+    }
+    if (file) database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);
+    if (picture) database.Run("UPDATE library SET image = ? WHERE id = ?", image, id);
+    for (auto [field, column] : {std::pair("Titre", "title"), {"Description", "description"}, {"Type", "type"},
+                                 {"folder", "folder"}, {"meta", "meta"}}) {
+      auto found = form.fields.find(field);
+      if (found == form.fields.end()) continue;
+      std::string value = std::string(column) == "folder" ? Folder(found->second) : found->second;
+      database.Run("UPDATE library SET " + std::string(column) + " = ? WHERE id = ?", value, id);
+    }
+    Rows rows = database.Ask(ItemRows + "WHERE id = ?", id);
+    rows.Next();
+    Json item = Item(rows);
+    item["success"] = true;
+    return Reply::Whole(item);
+  });
+}
+
+// The file itself stays: scenes may show it.
+HttpResponse Delete(Call& call, Database& database) {
+  if (!database.Run("DELETE FROM library WHERE id = ? AND owner = ?", call.Number(0), call.person.id)) {
+    throw Refusal{404, "not_found", "This file is not in your library."};
+  }
+  return Reply::Done();
+}
+
+}  // namespace
+
+void AddMedia(Backend& backend) {
+  backend.storage.Keep("library", Tables);
+  backend.routes.Reads("GET /libraries", List);
+  backend.routes.Works("POST /libraries", Save);
+  backend.routes.Works("PUT /libraries/{}", Save);
+  backend.routes.Writes("DELETE /libraries/{}", Delete);
+}

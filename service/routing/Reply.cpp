@@ -1,0 +1,54 @@
+#include "service/routing/Reply.h"
+
+#include "base/Text.h"
+
+std::string Reply::Written(const Json& json) { return json.dump(-1, ' ', false, Json::error_handler_t::replace); }
+
+HttpResponse Reply::Whole(const Json& answer) { return {.body = Written(answer)}; }
+
+HttpResponse Reply::Data(Json data) { return Whole({{"success", true}, {"error", nullptr}, {"data", std::move(data)}}); }
+
+HttpResponse Reply::Done() { return Whole({{"success", true}}); }
+
+HttpResponse Reply::Refused(const Refusal& refusal) {
+  Json answer{{"success", false}, {"error", refusal.error}, {"reason", refusal.reason}};
+  answer.update(refusal.more);
+  HttpResponse response = Whole(answer);
+  response.status = refusal.status;
+  return response;
+}
+
+HttpResponse Reply::SignedOut() {
+  HttpResponse response = Whole({{"error", "Invalid or expired token"}});
+  response.status = 401;
+  return response;
+}
+
+int64_t ToNumber(std::string_view text) {
+  std::string plain = Text::Trim(text);
+  int64_t number = 0;
+  auto [end, failure] = std::from_chars(plain.data(), plain.data() + plain.size(), number);
+  return failure == std::errc() && end == plain.data() + plain.size() ? number : 0;
+}
+
+std::string TextOf(const Json& record, std::string_view key) {
+  auto found = record.is_object() ? record.find(key) : record.end();
+  if (found == record.end() || found->is_null()) return {};
+  return found->is_string() ? found->get<std::string>() : Reply::Written(*found);
+}
+
+int64_t NumberOf(const Json& record, std::string_view key) {
+  auto found = record.is_object() ? record.find(key) : record.end();
+  if (found == record.end()) return 0;
+  if (found->is_string()) return ToNumber(found->get_ref<const std::string&>());
+  if (found->is_boolean()) return found->get<bool>();
+  if (found->is_number_float()) {
+    double value = found->get<double>();
+    return std::abs(value) < 9e15 ? static_cast<int64_t>(value) : 0;
+  }
+  return found->is_number() ? found->get<int64_t>() : 0;
+}
+
+bool FlagOf(const Json& record, std::string_view key) {
+  return NumberOf(record, key) != 0 || Text::Same(TextOf(record, key), "true");
+}

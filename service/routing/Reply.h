@@ -1,0 +1,30 @@
+#pragma once
+#include <string>
+
+#include "base/Json.h"
+#include "service/Http.h"
+
+// Why a request is turned down. Thrown: it undoes what the route had written.
+struct Refusal {
+  int status;
+  std::string reason;  // a word for programs
+  std::string error;   // a sentence for people
+  Json more = Json::object();  // further members of the answer
+};
+
+namespace Reply {
+
+HttpResponse Whole(const Json& answer);  // as it stands
+HttpResponse Data(Json data);            // in the envelope that most answers share
+HttpResponse Done();                     // the envelope alone
+HttpResponse Refused(const Refusal& refusal);
+HttpResponse SignedOut();
+std::string Written(const Json& json);   // compact; what is no UTF-8 is replaced
+
+}  // namespace Reply
+
+// Members as clients write them: a number may come as text and the other way round, a missing one is empty.
+std::string TextOf(const Json& record, std::string_view key);
+int64_t NumberOf(const Json& record, std::string_view key);
+bool FlagOf(const Json& record, std::string_view key);
+int64_t ToNumber(std::string_view text);  // 0 when it is none

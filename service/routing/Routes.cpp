@@ -1,0 +1,106 @@
+#include "service/routing/Routes.h"
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "service/Backend.h"
+#include "service/accounts/Keys.h"
+#include "service/routing/Links.h"
+
+namespace {
+
+std::vector<std::string> Segments(std::string_view path) {
+  std::vector<std::string> segments;
+  for (std::string& segment : Text::Split(path, "/")) {
+    if (!segment.empty()) segments.push_back(std::move(segment));
+  }
+  return segments;
+}
+
+}  // namespace
+
+std::string Call::Query(std::string_view name) const {
+  auto found = request.query.find(name);
+  return found == request.query.end() ? std::string() : found->second;
+}
+
+int64_t Call::Query(std::string_view name, int64_t without) const {
+  int64_t number = ToNumber(Query(name));
+  return number ? number : without;
+}
+
+void Routes::Reads(std::string_view path, InTransaction work) { Add(Kind::Reads, path, work, nullptr); }
+void Routes::Writes(std::string_view path, InTransaction work) { Add(Kind::Writes, path, work, nullptr); }
+void Routes::Works(std::string_view path, OnItsOwn work) { Add(Kind::Works, path, nullptr, work); }
+void Routes::Public(std::string_view path, OnItsOwn work) { Add(Kind::Public, path, nullptr, work); }
+
+void Routes::Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn) {
+  size_t space = path.find(' ');
+  Expect(space != std::string_view::npos, "A route begins with its method: " + std::string(path));
+  Route route{kind, std::string(path.substr(0, space)), Segments(path.substr(space + 1)), inTransaction, onItsOwn};
+  for (std::string& segment : route.segments) segment = Text::Lower(segment);
+  for (const Route& other : routes_) {
+    Expect(other.method != route.method || other.segments != route.segments, "Two routes: " + std::string(path));
+  }
+  routes_.push_back(std::move(route));
+}
+
+const Routes::Route* Routes::Find(const HttpRequest& request, std::vector<std::string>& parts) const {
+  std::vector<std::string> asked = Segments(std::string_view(request.path).substr(std::strlen(Base)));
+  std::vector<std::string> lower;
+  for (const std::string& segment : asked) lower.push_back(Text::Lower(segment));
+  const Route* best = nullptr;
+  for (const Route& route : routes_) {
+    if (route.segments.size() != asked.size() || route.method != (request.method == "HEAD" ? "GET" : request.method)) {
+      continue;
+    }
+    std::vector<std::string> found;
+    bool fits = true;
+    for (size_t i = 0; i < asked.size() && fits; ++i) {
+      if (route.segments[i] == "{}") {
+        found.push_back(asked[i]);
+      } else {
+        fits = route.segments[i] == lower[i];
+      }
+    }
+    if (fits && (!best || found.size() < parts.size())) {
+      best = &route;
+      parts = std::move(found);
+    }
+  }
+  return best;
+}
+
+HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const {
+  try {
+    std::vector<std::string> parts;
+    const Route* route = Find(request, parts);
+    if (!route) return Reply::Refused({404, "not_found", "There is no such route."});
+    std::string own = Links::Own(request);
+    Call call{backend, request, {}, std::move(parts), ReadForm(request, own)};
+    HttpResponse response = Run(*route, call);
+    if (response.type == "application/json") response.body = Links::Sent(std::move(response.body), own);
+    return response;
+  } catch (const Refusal& refusal) {
+    return refusal.status == 401 ? Reply::SignedOut() : Reply::Refused(refusal);
+  } catch (const std::exception& failure) {
+    Log::Error("[Service] " + request.method + " " + request.path + ": " + failure.what());
+    return Reply::Refused({500, "failed", "The service could not do this."});
+  }
+}
+
+HttpResponse Routes::Run(const Route& route, Call& call) {
+  Storage& storage = call.backend.storage;
+  auto work = [&](Database& database) {
+    call.person = Keys::Asker(database, call.request);
+    return route.inTransaction(call, database);
+  };
+  switch (route.kind) {
+    case Kind::Reads: return storage.Read(work);
+    case Kind::Writes: return storage.Write(work);
+    case Kind::Works:
+      call.person = storage.Read([&](Database& database) { return Keys::Asker(database, call.request); });
+      break;
+    case Kind::Public: break;
+  }
+  return route.onItsOwn(call);
+}

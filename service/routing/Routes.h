@@ -1,0 +1,60 @@
+#pragma once
+#include "service/routing/Form.h"
+#include "service/routing/Reply.h"
+#include "service/storage/Storage.h"
+
+class Backend;
+
+struct Person {
+  int64_t id = 0;
+  std::string name;
+  bool admin = false;
+};
+
+// One request on its way through a route.
+struct Call {
+  Backend& backend;
+  const HttpRequest& request;
+  Person person;                   // who asks; nobody on public routes
+  std::vector<std::string> parts;  // what stood in the path for each {}
+  Form form;
+  const Json& body = form.json;
+
+  int64_t Number(size_t part) const { return ToNumber(parts[part]); }
+  std::string Query(std::string_view name) const;
+  int64_t Query(std::string_view name, int64_t without) const;
+};
+
+// The routes below "/API/v1". A feature adds one with a line that names its path and one function:
+//
+//   routes.Reads("GET /tps/getAll/{}", MySpaces);
+//
+// Reads and Writes run the function in one transaction, which a Refusal undoes, with the asker's sign-in checked in
+// it. Works leaves the transactions to the function: for files and other slow work. Public asks for no sign-in.
+class Routes {
+ public:
+  using InTransaction = HttpResponse (*)(Call&, Database&);
+  using OnItsOwn = HttpResponse (*)(Call&);
+  void Reads(std::string_view path, InTransaction work);
+  void Writes(std::string_view path, InTransaction work);
+  void Works(std::string_view path, OnItsOwn work);
+  void Public(std::string_view path, OnItsOwn work);
+
+  static constexpr char Base[] = "/API/v1";
+  HttpResponse Answer(Backend& backend, const HttpRequest& request) const;
+
+ private:
+  enum class Kind { Reads, Writes, Works, Public };
+  struct Route {
+    Kind kind;
+    std::string method;
+    std::vector<std::string> segments;  // in lower case; {} stands for any
+    InTransaction inTransaction = nullptr;
+    OnItsOwn onItsOwn = nullptr;
+  };
+  void Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn);
+  const Route* Find(const HttpRequest& request, std::vector<std::string>& parts) const;
+  static HttpResponse Run(const Route& route, Call& call);
+
+  std::vector<Route> routes_;
+};

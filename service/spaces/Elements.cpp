@@ -1,0 +1,228 @@
+#include "base/Text.h"
+#include "service/Backend.h"
+#include "service/accounts/Keys.h"
+#include "service/spaces/Rights.h"
+#include "service/spaces/Spaces.h"
+
+namespace {
+
+// Elements are kept as the text that clients sent, without the id, so that a page of a scene is put together
+// without reading them.
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE elements (
+         id INTEGER PRIMARY KEY AUTOINCREMENT, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE,
+         kind INTEGER NOT NULL, number TEXT NOT NULL, content TEXT NOT NULL);
+       CREATE UNIQUE INDEX elementsByNumber ON elements (scene, kind, number) WHERE number <> '';
+       CREATE INDEX elementsOfScene ON elements (scene, kind, id);)"};
+
+constexpr const char* Kinds[] = {"Documents", "Lumieres", "Cameras", "Textes", "Characters", "ElementsEnvironnement"};
+constexpr int64_t Documents = 0, CatalogueModels = 5;
+
+struct Element {
+  int64_t kind, id;
+  std::string number, content;
+};
+
+void Append(std::string& text, int64_t id, std::string_view content) {
+  text.append("{\"Id\":\"").append(std::to_string(id)).append("\",").append(content.substr(1));
+}
+
+// The scene's own fields, as JSON text that still wants its lists.
+std::string Head(Database& database, int64_t scene) {
+  Rows rows = database.Ask(
+      "SELECT space, scenes.title, username, owner, scenes.description, kind, scenes.image, surroundings"
+      " FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner WHERE scenes.id = ?", scene);
+  rows.Next();
+  Json head{{"Id", std::to_string(scene)},
+            {"idTp", rows.Text(0)},
+            {"Titre", rows.Text(1)},
+            {"Owner", rows.Text(2)},
+            {"OwnerId", rows.Text(3)},
+            {"Description", rows.Text(4)},
+            {"IdentifiantEnvironnement", ""},
+            {"Environnement", rows.Text(5)},
+            {"bgColor", ""},
+            {"idUser", rows.Text(3)},
+            {"Ordre", "1"},
+            {"Image", rows.Text(6)},
+            {"Background", false},
+            {"TypeBackground", ""},
+            {"BackgroundFile", ""},
+            {"environnementUnity", Json::parse(rows.Text(7))}};
+  std::string text = Reply::Written(head);
+  text.pop_back();
+  return text;
+}
+
+constexpr char Opening[] = "{\"success\":true,\"error\":null,\"data\":";
+
+HttpResponse Details(Call& call, Database& database) {
+  SceneRights rights = SceneToEnter(database, call.person, call.Number(0));
+  int64_t asked = NumberOf(call.body, "limit"), page = std::max<int64_t>(1, NumberOf(call.body, "page"));
+  int64_t limit = asked < 1 ? 10 : std::min<int64_t>(asked, 99'999), first = (std::min<int64_t>(page, 1 << 20) - 1) * limit;
+
+  std::string text = Opening + Head(database, rights.scene);
+  int64_t counts[std::size(Kinds)] = {}, found = 0;
+  Rows rows = database.Ask("SELECT kind, id, content FROM elements WHERE scene = ? ORDER BY kind, id LIMIT ? OFFSET ?",
+                           rights.scene, limit, first);
+  bool more = rows.Next();
+  for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
+    text.append(",\"").append(Kinds[kind]).append("\":[");
+    for (; more && rows.Number(0) == kind; more = rows.Next()) {
+      if (counts[kind]++) text += ',';
+      ++found;
+      Append(text, rows.Number(1), rows.Text(2));
+    }
+    text += ']';
+  }
+  int64_t total = first + found;
+  if (page > 1 || found == limit) {
+    Rows counted = database.Ask("SELECT kind, count(*) FROM elements WHERE scene = ? GROUP BY kind", rights.scene);
+    for (total = 0; counted.Next();) total += counts[counted.Number(0)] = counted.Number(1);
+  }
+  Json countsByKind;
+  for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) countsByKind[Kinds[kind]] = counts[kind];
+  text += ",\"pagination\":" + Reply::Written({{"page", page},
+                                               {"limit", limit},
+                                               {"total", total},
+                                               {"hasNext", first + limit < total},
+                                               {"hasPrevious", page > 1},
+                                               {"counts", countsByKind}}) + "}}";
+  return {.body = std::move(text)};
+}
+
+// What the asker can place in a scene: the media that belong to it without standing in it, their own library, and
+// the catalogue models that the scene has already.
+HttpResponse Resources(Call& call, Database& database) {
+  SceneRights rights = SceneToEnter(database, call.person, NumberOf(call.body, "Id"));
+  std::string text = Opening + Head(database, rights.scene) + ",\"Documents\":[";
+  size_t none = text.size();
+  Rows documents = database.Ask("SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND"
+                                " content ->> 'Added' IS NOT '1' ORDER BY id", rights.scene, Documents);
+  while (documents.Next()) {
+    if (text.size() > none) text += ',';
+    Append(text, documents.Number(0), documents.Text(1));
+  }
+  Rows files = database.Ask("SELECT id, title, description, type, file, image FROM library WHERE owner = ?"
+                            " AND type <> 'DATA' AND folder NOT LIKE 'quelt/%' ORDER BY id DESC", call.person.id);
+  while (files.Next()) {
+    if (text.size() > none) text += ',';
+    text += Reply::Written({{"Id", files.Text(0)}, {"idScene", std::to_string(rights.scene)}, {"Titre", files.Text(1)},
+                            {"Description", files.Text(2)}, {"Type", files.Text(3)}, {"Fichier", files.Text(4)},
+                            {"Image", files.Text(5)}, {"Added", "0"}});
+  }
+  text += "],\"ElementsEnvironnement\":[";
+  none = text.size();
+  Rows models = database.Ask("SELECT content ->> 'idElement', min(id), content FROM elements WHERE scene = ? AND kind = ?"
+                             " GROUP BY 1", rights.scene, CatalogueModels);
+  while (models.Next()) {
+    if (text.size() > none) text += ',';
+    Append(text, models.Number(0), models.Text(2));
+  }
+  text += "]}}";
+  return {.body = std::move(text)};
+}
+
+std::vector<Element> ElementsOf(Call& call, int64_t scene) {
+  std::vector<Element> elements;
+  for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
+    auto list = call.form.json.find(Kinds[kind]);
+    if (list == call.form.json.end() || !list->is_array()) continue;
+    for (Json& record : *list) {
+      if (!record.is_object()) throw Refusal{400, "unreadable", "An element of the scene is no record."};
+      Element element{kind, NumberOf(record, "Id"), TextOf(record, "randomNumber")};
+      record.erase("Id");
+      if (kind == Documents) {
+        // Where it came from may have pages, which clients show but never send.
+        Json pages = Json::array();
+        std::string file = TextOf(record, "Fichier");
+        for (int i = 0, count = call.backend.files.Pages(file); i < count; ++i) {
+          pages.push_back({{"index", i}, {"url", FileStore::Page(file, i + 1)}});
+        }
+        record.erase("pages");
+        if (!pages.empty()) record["pages"] = std::move(pages);
+      }
+      if (record.contains("idScene")) record["idScene"] = std::to_string(scene);
+      record["randomNumber"] = element.number;
+      element.content = Reply::Written(record);
+      elements.push_back(std::move(element));
+    }
+  }
+  return elements;
+}
+
+void Save(Database& database, int64_t scene, Element& element) {
+  if (!element.number.empty()) {
+    Rows rows = database.Ask("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, ?, ?)"
+                             " ON CONFLICT (scene, kind, number) WHERE number <> '' DO UPDATE SET"
+                             " content = excluded.content RETURNING id",
+                             scene, element.kind, element.number, element.content);
+    rows.Next();
+    element.id = rows.Number(0);
+    while (rows.Next()) {
+    }
+  } else if (!database.Run("UPDATE elements SET content = ? WHERE id = ? AND scene = ? AND kind = ?", element.content,
+                           element.id, scene, element.kind)) {
+    element.id = database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene,
+                              element.kind, element.content);
+  }
+}
+
+// Without the record the surroundings stay; an empty one takes them away.
+void SaveSurroundings(Database& database, int64_t scene, const Json& record) {
+  auto found = record.find("environnementUnity");
+  if (found == record.end() || !found->is_object()) return;
+  Json surroundings = Json::object();
+  for (auto& [key, value] : found->items()) {
+    if (value.is_string() && value != "") surroundings[key] = value;
+  }
+  database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", Reply::Written(surroundings), scene);
+}
+
+HttpResponse SaveElements(Call& call) {
+  int64_t scene = NumberOf(call.body, "Id");
+  std::vector<Element> elements = ElementsOf(call, scene);
+  std::string text = Opening + call.backend.storage.Write([&](Database& database) {
+    call.person = Keys::Asker(database, call.request);
+    SceneToEdit(database, call.person, scene);
+    for (Element& element : elements) Save(database, scene, element);
+    SaveSurroundings(database, scene, call.body);
+    return Head(database, scene);
+  });
+  auto element = elements.begin();
+  for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
+    text.append(",\"").append(Kinds[kind]).append("\":[");
+    for (bool first = true; element != elements.end() && element->kind == kind; ++element, first = false) {
+      if (!first) text += ',';
+      Append(text, element->id, element->content);
+    }
+    text += ']';
+  }
+  return {.body = text + "}}"};
+}
+
+HttpResponse DeleteElements(Call& call, Database& database) {
+  SceneRights rights = SceneToEdit(database, call.person, call.Number(0));
+  for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
+    auto list = call.body.find(Kinds[kind]);
+    if (list == call.body.end() || !list->is_array()) continue;
+    for (const Json& record : *list) {
+      std::string number = TextOf(record, "randomNumber");
+      if (!number.empty()) {
+        database.Run("DELETE FROM elements WHERE scene = ? AND kind = ? AND number = ? AND number <> ''", rights.scene,
+                     kind, number);
+      }
+    }
+  }
+  return {.body = Opening + Head(database, rights.scene) + "}}"};
+}
+
+}  // namespace
+
+void AddElements(Backend& backend) {
+  backend.storage.Keep("elements", Tables);
+  backend.routes.Reads("POST /scenes/detailsScene/{}", Details);
+  backend.routes.Reads("POST /scenes/ressources", Resources);
+  backend.routes.Works("POST /scenes/saveObjects", SaveElements);
+  backend.routes.Writes("POST /scenes/deleteObjects/{}", DeleteElements);
+}

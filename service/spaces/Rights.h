@@ -1,0 +1,21 @@
+#pragma once
+#include "service/routing/Routes.h"
+
+// A scene with what the asker may do there.
+struct SceneRights {
+  int64_t scene = 0, space = 0, owner = 0;
+  std::string visibility;
+  bool isProtected = false, unlocked = false;
+  bool mayEdit = false, mayScript = false, mayHost = false;  // owners and administrators always may
+
+  bool owns(const Person& person) const { return person.admin || person.id == owner; }
+  bool hidden() const { return visibility == "private" && !mayEdit && !mayScript; }
+  bool asks() const { return isProtected && !unlocked; }
+};
+
+// Throw a Refusal when the scene isn't there for the asker, or not for this.
+SceneRights SceneToFind(Database& database, const Person& person, int64_t scene);
+SceneRights SceneToEnter(Database& database, const Person& person, int64_t scene);
+SceneRights SceneToEdit(Database& database, const Person& person, int64_t scene);
+SceneRights SceneToScript(Database& database, const Person& person, int64_t scene);
+void SpaceToChange(Database& database, const Person& person, int64_t space);

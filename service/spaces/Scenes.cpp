@@ -1,0 +1,209 @@
+#include "base/Text.h"
+#include "service/Backend.h"
+#include "service/accounts/Keys.h"
+#include "service/accounts/Secrets.h"
+#include "service/spaces/Rights.h"
+#include "service/spaces/Spaces.h"
+
+namespace {
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE worlds (  -- ready-made surroundings that a scene can begin with
+         id INTEGER PRIMARY KEY, identifier TEXT NOT NULL UNIQUE, name TEXT NOT NULL, image TEXT NOT NULL DEFAULT '');
+       CREATE TABLE scenes (
+         id INTEGER PRIMARY KEY AUTOINCREMENT, space INTEGER NOT NULL REFERENCES spaces ON DELETE CASCADE,
+         title TEXT NOT NULL, description TEXT NOT NULL, kind TEXT NOT NULL, world TEXT NOT NULL,
+         surroundings TEXT NOT NULL DEFAULT '{}',  -- the world with its place, as clients keep it
+         visibility TEXT NOT NULL DEFAULT 'listed', password TEXT NOT NULL DEFAULT '', image TEXT NOT NULL DEFAULT '');
+       CREATE INDEX scenesOfSpace ON scenes (space);
+       CREATE TABLE sceneRights (
+         scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, person INTEGER NOT NULL,
+         editScene INTEGER NOT NULL, editScenarios INTEGER NOT NULL, host INTEGER NOT NULL,
+         PRIMARY KEY (scene, person)) WITHOUT ROWID;
+       CREATE TABLE unlocked (  -- who knew the password of a scene
+         scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, person INTEGER NOT NULL,
+         PRIMARY KEY (scene, person)) WITHOUT ROWID;
+       CREATE TABLE wrongPasswords (
+         scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, person INTEGER NOT NULL,
+         times INTEGER NOT NULL, until INTEGER NOT NULL, PRIMARY KEY (scene, person)) WITHOUT ROWID;)"};
+
+Json Worlds(Database& database) {
+  Json worlds = Json::array();
+  Rows rows = database.Ask("SELECT id, identifier, name, image FROM worlds ORDER BY id");
+  while (rows.Next()) {
+    Json world{{"id", rows.Text(0)}, {"identifier", rows.Text(1)}, {"name", rows.Text(2)}, {"image", rows.Text(3)}};
+    for (const char* part : {"position", "rotation", "scale"}) {
+      for (const char* axis : {"X", "Y", "Z"}) world[std::string(part) + axis] = *part == 's' ? "1" : "0";
+    }
+    worlds.push_back(std::move(world));
+  }
+  return worlds;
+}
+
+HttpResponse ListWorlds(Call&, Database& database) { return Reply::Whole(Worlds(database)); }
+
+HttpResponse ListScenes(Call& call, Database& database) {
+  Json scenes = Json::array();
+  Rows rows = database.Ask(
+      "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, world"
+      " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id", NumberOf(call.body, "Id"));
+  while (rows.Next()) {
+    SceneRights rights;
+    try {
+      rights = SceneToFind(database, call.person, rows.Number(0));
+    } catch (const Refusal&) {
+      continue;
+    }
+    if (rights.visibility != "listed" && !rights.mayEdit && !rights.mayScript) continue;
+    scenes.push_back({{"Id", rows.Text(0)},
+                      {"IdTPS", rows.Text(1)},
+                      {"Titre", rows.Text(2)},
+                      {"Description", rows.Text(3)},
+                      {"Categorie", rows.Text(4)},
+                      {"Tags", rows.Text(5)},
+                      {"Image", rows.Text(6)},
+                      {"See", rows.Text(7)},
+                      {"Download", "0"},
+                      {"Environnement", rows.Text(8)},
+                      {"bgColor", ""},
+                      {"idUser", rows.Text(9)},
+                      {"Price", "0"},
+                      {"Ordre", std::to_string(scenes.size() + 1)},
+                      {"environnementUnity", rows.Text(10)},
+                      {"Visibility", rights.visibility},
+                      {"Protected", rights.isProtected},
+                      {"Secured", rights.asks()}});
+  }
+  return Reply::Data(std::move(scenes));
+}
+
+HttpResponse SceneInShort(Call& call, Database& database) {
+  SceneRights rights = SceneToFind(database, call.person, NumberOf(call.body, "Id"));
+  Rows rows = database.Ask(
+      "SELECT scenes.title, spaces.title, scenes.description, username, iif(scenes.image = '', spaces.image,"
+      " scenes.image) FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner"
+      " WHERE scenes.id = ?", rights.scene);
+  rows.Next();
+  return Reply::Data({{"Id", std::to_string(rights.scene)},
+                      {"idTp", std::to_string(rights.space)},
+                      {"Titre", rows.Text(0)},
+                      {"TitreTp", rows.Text(1)},
+                      {"Description", rows.Text(2)},
+                      {"Owner", rows.Text(3)},
+                      {"OwnerId", std::to_string(rights.owner)},
+                      {"secured", rights.asks()},
+                      {"Image", rows.Text(4)}});
+}
+
+void CheckScenePassword(const std::string& password) {
+  if (Text::Length(password) < 8 || Text::IsBlank(password)) {
+    throw Refusal{400, "password_too_short", "The password needs 8 characters."};
+  }
+  if (password.size() > 72) throw Refusal{400, "password_too_long", "The password is too long."};
+}
+
+// Adds a scene, or changes the one that the request names. A password that is sent as null is taken away, and one
+// that isn't sent stays.
+HttpResponse SaveScene(Call& call) {
+  int64_t scene = NumberOf(call.body, "Id"), space = NumberOf(call.body, "idTp");
+  std::string title = Text::Trim(TextOf(call.body, "Titre")), visibility = TextOf(call.body, "Visibility");
+  if (title.empty()) throw Refusal{400, "title_required", "The scene needs a title."};
+  if (visibility != "" && visibility != "listed" && visibility != "unlisted" && visibility != "private") {
+    throw Refusal{400, "bad_visibility", "Nobody knows this visibility."};
+  }
+  call.backend.storage.Read([&](Database& database) {
+    scene ? (void)SceneToEdit(database, call.person, scene) : SpaceToChange(database, call.person, space);
+  });
+  std::string password = TextOf(call.body, "Password"), locked, image;
+  if (!password.empty()) {
+    CheckScenePassword(password);
+    locked = Secrets::Locked(password);
+  }
+  if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(file->name, file->bytes);
+  std::string world = TextOf(call.body, "environnementUnity"), kind = TextOf(call.body, "Environnement");
+
+  return call.backend.storage.Write([&](Database& database) {
+    if (!scene) {
+      SpaceToChange(database, call.person, space);
+      scene = database.Add("INSERT INTO scenes (space, title, description, kind, world) VALUES (?, '', '', '', '')",
+                           space);
+    }
+    // Who may edit what stands in a scene may still not decide who sees it.
+    SceneRights rights = SceneToEdit(database, call.person, scene);
+    if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to change."};
+    database.Run("UPDATE scenes SET title = ?, description = ?, kind = ?, image = iif(?4 = '', image, ?4),"
+                 " visibility = iif(?5 = '', visibility, ?5) WHERE id = ?6",
+                 title, TextOf(call.body, "Description"), kind.empty() ? "1" : kind, image, visibility, scene);
+    if (call.body.contains("Password")) database.Run("UPDATE scenes SET password = ? WHERE id = ?", locked, scene);
+    if (!locked.empty()) database.Run("DELETE FROM unlocked WHERE scene = ?", scene);
+    if (database.Run("UPDATE scenes SET world = ?1 WHERE id = ?2 AND world <> ?1", world, scene)) {
+      Rows rows = database.Ask("SELECT identifier FROM worlds WHERE id = ?", world);
+      Json surroundings = Json::object();
+      if (rows.Next()) {
+        surroundings["identifier"] = rows.Text(0);
+        for (const char* part : {"position", "scale", "rotation"}) {
+          for (const char* axis : {"X", "Y", "Z"}) surroundings[std::string(part) + axis] = *part == 's' ? "1" : "0";
+        }
+      }
+      database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", Reply::Written(surroundings), scene);
+    }
+    rights = SceneToFind(database, call.person, scene);
+    return Reply::Whole({{"Success", true},
+                         {"success", true},
+                         {"id", std::to_string(scene)},
+                         {"Visibility", rights.visibility},
+                         {"Protected", rights.isProtected}});
+  });
+}
+
+HttpResponse DeleteScene(Call& call, Database& database) {
+  SceneRights rights = SceneToEdit(database, call.person, NumberOf(call.body, "Id"));
+  if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to change."};
+  database.Run("DELETE FROM scenes WHERE id = ?", rights.scene);
+  return Reply::Data(Json::array());
+}
+
+HttpResponse Unlock(Call& call) {
+  constexpr int64_t Tries = 5, Pause = 60;
+  int64_t scene = NumberOf(call.body, "Id"), person = call.person.id;
+  // Counted before the password is tried, so that many tries at once count as well.
+  std::string locked = call.backend.storage.Write([&](Database& database) {
+    SceneToFind(database, call.person, scene);
+    int64_t now = Keys::Now(), until = 0;
+    if (Rows rows = database.Ask("SELECT until FROM wrongPasswords WHERE scene = ? AND person = ?", scene, person);
+        rows.Next()) {
+      until = rows.Number(0);
+    }
+    if (until > now) {
+      throw Refusal{429, "slow_down", "Too many tries. Please wait.", {{"retryAfter", until - now}}};
+    }
+    database.Run("INSERT INTO wrongPasswords VALUES (?1, ?2, 1, 0) ON CONFLICT DO UPDATE SET"
+                 " until = iif(times + 1 >= ?3, ?4, 0), times = iif(times + 1 >= ?3, 0, times + 1)",
+                 scene, person, Tries, now + Pause);
+    Rows rows = database.Ask("SELECT password FROM scenes WHERE id = ?", scene);
+    rows.Next();
+    return std::string(rows.Text(0));
+  });
+  if (!locked.empty() && !Secrets::Opens(TextOf(call.body, "password"), locked)) {
+    throw Refusal{403, "scene_password_invalid", "This is not the password."};
+  }
+  return call.backend.storage.Write([&](Database& database) {
+    database.Run("INSERT OR IGNORE INTO unlocked SELECT id, ? FROM scenes WHERE id = ? AND password = ?", person, scene,
+                 locked);
+    database.Run("DELETE FROM wrongPasswords WHERE scene = ? AND person = ?", scene, person);
+    return Reply::Done();
+  });
+}
+
+}  // namespace
+
+void AddScenes(Backend& backend) {
+  backend.storage.Keep("scenes", Tables);
+  backend.routes.Reads("POST /UnityEnvironments/getAll", ListWorlds);
+  backend.routes.Reads("POST /scenes/getAll", ListScenes);
+  backend.routes.Reads("POST /scenes/details_mini", SceneInShort);
+  backend.routes.Works("POST /scenes/add", SaveScene);
+  backend.routes.Works("POST /scenes/edit", SaveScene);
+  backend.routes.Writes("POST /scenes/delete", DeleteScene);
+  backend.routes.Works("POST /scenes/unlock", Unlock);
+}

@@ -1,0 +1,154 @@
+#include "service/spaces/Spaces.h"
+
+#include "base/Text.h"
+#include "service/Backend.h"
+#include "service/accounts/Secrets.h"
+#include "service/spaces/Rights.h"
+
+namespace {
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE categories (id INTEGER PRIMARY KEY, name TEXT NOT NULL);
+       CREATE TABLE spaces (
+         id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER NOT NULL, type TEXT NOT NULL, title TEXT NOT NULL,
+         description TEXT NOT NULL, category TEXT NOT NULL, tags TEXT NOT NULL, see INTEGER NOT NULL,
+         password TEXT NOT NULL DEFAULT '', image TEXT NOT NULL DEFAULT '',
+         made TEXT NOT NULL DEFAULT (strftime('%Y-%m-%d %H:%M:%S', 'now')));
+       CREATE INDEX spacesOfOwner ON spaces (owner);)"};
+
+// Who may find a space: 3 means with a password.
+constexpr int64_t Unlisted = 0, Listed = 1, Protected = 3;
+
+const std::string SpaceRows =
+    "SELECT spaces.id, type, title, username, owner, description, category, tags, spaces.image, see,"
+    " spaces.password <> '', made,"
+    " (SELECT count(*) FROM scenes WHERE space = spaces.id AND visibility = 'listed')"
+    " FROM spaces JOIN people ON people.id = owner ";
+
+Json Space(const Rows& rows) {
+  return {{"Date", rows.Text(11)},
+          {"Id", rows.Text(0)},
+          {"Type", rows.Text(1)},
+          {"Titre", rows.Text(2)},
+          {"Owner", rows.Text(3)},
+          {"OwnerId", rows.Text(4)},
+          {"Description", rows.Text(5)},
+          {"Categorie", rows.Text(6)},
+          {"Tags", rows.Text(7)},
+          {"Image", rows.Text(8)},
+          {"See", rows.Text(9)},
+          {"Download", "0"},
+          {"Environnement", "1"},
+          {"bgColor", ""},
+          {"idUser", rows.Text(4)},
+          {"Price", "0"},
+          {"Password", rows.Number(10) ? "***" : ""},  // says only that there is one
+          {"Etat", "1"},
+          {"ApprovedScenes", rows.Number(12)}};
+}
+
+HttpResponse SpacesOfPerson(Call& call, Database& database) {
+  bool own = call.person.admin || call.person.id == call.Number(0);
+  Json spaces = Json::array();
+  Rows rows = database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.id DESC", call.Number(0),
+                           own);
+  while (rows.Next()) spaces.push_back(Space(rows));
+  return Reply::Data(std::move(spaces));
+}
+
+HttpResponse ListSpaces(Call& call, Database& database) {
+  int64_t limit = std::clamp<int64_t>(NumberOf(call.body, "limit"), 1, 1000);
+  int64_t page = std::clamp<int64_t>(NumberOf(call.body, "page"), 1, 1'000'000);
+  std::string query = TextOf(call.body, "query");
+  std::string where =
+      "WHERE see <> 0 AND (?1 = '' OR instr(lower(title || ' ' || description || ' ' || tags || ' ' || username),"
+      " lower(?1)))";
+  Rows counted = database.Ask("SELECT count(*) FROM spaces JOIN people ON people.id = owner " + where, query);
+  counted.Next();
+  int64_t total = counted.Number(0);
+  Json spaces = Json::array();
+  Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.id DESC LIMIT ?2 OFFSET ?3", query, limit,
+                           (page - 1) * limit);
+  while (rows.Next()) spaces.push_back(Space(rows));
+  return Reply::Whole({{"success", true},
+                       {"error", nullptr},
+                       {"data", std::move(spaces)},
+                       {"query", query},
+                       {"pagination", {{"page", page},
+                                       {"limit", limit},
+                                       {"total", (total + limit - 1) / limit},
+                                       {"totalItems", total},
+                                       {"hasNext", page * limit < total},
+                                       {"hasPrevious", page > 1}}}});
+}
+
+HttpResponse CheckPassword(Call& call) {
+  std::string locked = call.backend.storage.Read([&](Database& database) {
+    Rows rows = database.Ask("SELECT password FROM spaces WHERE id = ?", NumberOf(call.body, "tpId"));
+    return std::string(rows.Next() ? rows.Text(0) : "");
+  });
+  return Reply::Whole({{"success", Secrets::Opens(TextOf(call.body, "password"), locked)}});
+}
+
+// Adds a space, or changes the one that the request names.
+HttpResponse SaveSpace(Call& call) {
+  int64_t space = NumberOf(call.body, "Id"), see = NumberOf(call.body, "See");
+  std::string title = Text::Trim(TextOf(call.body, "Titre")), password = TextOf(call.body, "Password");
+  if (title.empty()) throw Refusal{400, "title_required", "The space needs a title."};
+  if (see != Listed && see != Protected) see = Unlisted;
+  if (see != Protected) password.clear();
+  std::vector<std::string> tags;
+  if (auto found = call.body.find("Tags"); found != call.body.end() && found->is_array()) {
+    for (const Json& tag : *found) tags.push_back(Text::Replace(tag.is_string() ? tag.get<std::string>() : "", ",", " "));
+  }
+  // What is slow comes before the transaction; rights are looked at again within it.
+  if (space) call.backend.storage.Read([&](Database& database) { SpaceToChange(database, call.person, space); });
+  std::string locked = password.empty() || password == "***" ? "" : Secrets::Locked(password), image;
+  if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(file->name, file->bytes);
+  std::string type = TextOf(call.body, "Type");
+
+  return call.backend.storage.Write([&](Database& database) {
+    if (space) {
+      SpaceToChange(database, call.person, space);
+    } else {
+      space = database.Add("INSERT INTO spaces (owner, type, title, description, category, tags, see)"
+                           " VALUES (?, '', '', '', '', '', 0)", call.person.id);
+    }
+    database.Run("UPDATE spaces SET type = ?, title = ?, description = ?, category = ?, tags = ?, see = ?,"
+                 " image = iif(?7 = '', image, ?7), password = iif(?8 = '' AND see = 3 AND ?6 = 3, password, ?8)"
+                 " WHERE id = ?9",
+                 type.empty() ? "VR" : type, title, TextOf(call.body, "Description"), TextOf(call.body, "Categorie"),
+                 Text::Join(tags, ","), see, image, locked, space);
+    if (see == Protected && database.Ask("SELECT 1 FROM spaces WHERE id = ? AND password = ''", space).Next()) {
+      throw Refusal{400, "password_required", "A protected space needs a password."};
+    }
+    return Reply::Whole({{"Success", true}, {"id", std::to_string(space)}});
+  });
+}
+
+HttpResponse DeleteSpace(Call& call, Database& database) {
+  int64_t space = NumberOf(call.body, "Id");
+  SpaceToChange(database, call.person, space);
+  database.Run("DELETE FROM spaces WHERE id = ?", space);
+  return Reply::Data(Json::array());
+}
+
+HttpResponse Categories(Call&, Database& database) {
+  Json categories = Json::array();
+  Rows rows = database.Ask("SELECT id, name FROM categories ORDER BY id");
+  while (rows.Next()) categories.push_back({{"id", rows.Text(0)}, {"categorie", rows.Text(1)}});
+  return Reply::Whole(categories);
+}
+
+}  // namespace
+
+void AddSpaces(Backend& backend) {
+  backend.storage.Keep("spaces", Tables);
+  backend.routes.Reads("GET /tps/getAll/{}", SpacesOfPerson);
+  backend.routes.Reads("POST /tps/list", ListSpaces);
+  backend.routes.Works("POST /tps/checkPassword", CheckPassword);
+  backend.routes.Works("POST /tps/add", SaveSpace);
+  backend.routes.Works("POST /tps/edit", SaveSpace);
+  backend.routes.Writes("POST /tps/delete", DeleteSpace);
+  backend.routes.Reads("GET /scenes/categories", Categories);
+}

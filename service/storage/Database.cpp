@@ -1,0 +1,106 @@
+#include "service/storage/Database.h"
+
+#include <sqlite3.h>
+
+#include "base/Log.h"
+
+namespace {
+
+[[noreturn]] void Fail(sqlite3* connection, std::string_view doing) {
+  int code = sqlite3_extended_errcode(connection);
+  throw DatabaseFailure(std::string(sqlite3_errmsg(connection)) + ", at: " + std::string(doing.substr(0, 200)), code);
+}
+
+}  // namespace
+
+Rows::Rows(Database& database, std::string_view sql, Nothing) {
+  auto found = database.idle_.find(sql);
+  if (found == database.idle_.end()) found = database.idle_.emplace(sql, std::vector<sqlite3_stmt*>()).first;
+  home_ = &found->second;
+  if (!home_->empty()) {
+    statement_ = home_->back();
+    home_->pop_back();
+  } else if (sqlite3_prepare_v3(database.connection_, sql.data(), static_cast<int>(sql.size()),
+                                SQLITE_PREPARE_PERSISTENT, &statement_, nullptr) != SQLITE_OK) {
+    Fail(database.connection_, sql);
+  }
+}
+
+Rows::~Rows() {
+  sqlite3_reset(statement_);
+  sqlite3_clear_bindings(statement_);
+  home_->push_back(statement_);
+}
+
+bool Rows::Next() {
+  int outcome = sqlite3_step(statement_);
+  if (outcome == SQLITE_ROW) return true;
+  if (outcome != SQLITE_DONE) Fail(sqlite3_db_handle(statement_), sqlite3_sql(statement_));
+  return false;
+}
+
+int64_t Rows::Number(int column) const { return sqlite3_column_int64(statement_, column); }
+
+double Rows::Real(int column) const { return sqlite3_column_double(statement_, column); }
+
+std::string_view Rows::Text(int column) const {
+  auto text = reinterpret_cast<const char*>(sqlite3_column_text(statement_, column));
+  return text ? std::string_view(text, static_cast<size_t>(sqlite3_column_bytes(statement_, column)))
+              : std::string_view();
+}
+
+bool Rows::Empty(int column) const { return sqlite3_column_type(statement_, column) == SQLITE_NULL; }
+
+void Rows::Bind(int at, std::nullptr_t) { sqlite3_bind_null(statement_, at); }
+
+void Rows::Bind(int at, int64_t value) { sqlite3_bind_int64(statement_, at, value); }
+
+void Rows::Bind(int at, double value) { sqlite3_bind_double(statement_, at, value); }
+
+void Rows::Bind(int at, std::string_view value) {
+  const char* text = value.data() ? value.data() : "";  // no text at all would be stored as nothing
+  if (sqlite3_bind_text64(statement_, at, text, value.size(), SQLITE_STATIC, SQLITE_UTF8) != SQLITE_OK) {
+    Fail(sqlite3_db_handle(statement_), sqlite3_sql(statement_));
+  }
+}
+
+Database::Database(const std::filesystem::path& file, Use use) {
+  // Counting every allocation would make all threads wait for one lock.
+  static const int quick = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+  (void)quick;
+  int flags = SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_READWRITE | (use == Use::Write ? SQLITE_OPEN_CREATE : 0);
+  if (sqlite3_open_v2(file.c_str(), &connection_, flags, nullptr) != SQLITE_OK) {
+    std::string why = connection_ ? sqlite3_errmsg(connection_) : "out of memory";
+    sqlite3_close(connection_);
+    throw DatabaseFailure(file.string() + ": " + why, SQLITE_CANTOPEN);
+  }
+  sqlite3_busy_timeout(connection_, 10'000);
+  sqlite3_extended_result_codes(connection_, 1);
+  try {
+    if (use == Use::Write) {
+      RunAll("PRAGMA page_size = 8192; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;"
+             "PRAGMA foreign_keys = ON; PRAGMA wal_autocheckpoint = 4000;");
+    }
+    RunAll("PRAGMA cache_size = -16000; PRAGMA mmap_size = 1073741824; PRAGMA temp_store = MEMORY;");
+  } catch (...) {
+    sqlite3_close(connection_);
+    throw;
+  }
+}
+
+Database::~Database() {
+  for (auto& [sql, statements] : idle_) {
+    for (sqlite3_stmt* statement : statements) sqlite3_finalize(statement);
+  }
+  sqlite3_close(connection_);
+}
+
+void Database::RunAll(const std::string& script) {
+  if (sqlite3_exec(connection_, script.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) Fail(connection_, script);
+}
+
+bool Database::InTransaction() const { return !sqlite3_get_autocommit(connection_); }
+
+int Database::Changed() const { return sqlite3_changes(connection_); }
+
+int64_t Database::LastId() const { return sqlite3_last_insert_rowid(connection_); }

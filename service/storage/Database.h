@@ -1,0 +1,89 @@
+#pragma once
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+struct DatabaseFailure : std::runtime_error {
+  DatabaseFailure(const std::string& what, int number) : std::runtime_error(what), code(number) {}
+  int code;
+};
+
+// A question to a database and its rows: `while (rows.Next()) rows.Text(0)`. Texts last until the next row.
+class Rows {
+ public:
+  template <class... Values>
+  Rows(class Database& database, std::string_view sql, const Values&... values) : Rows(database, sql, Nothing()) {
+    int at = 0;
+    (Bind(++at, values), ...);
+  }
+  Rows(const Rows&) = delete;
+  ~Rows();
+  bool Next();
+  int64_t Number(int column) const;
+  double Real(int column) const;
+  std::string_view Text(int column) const;
+  bool Empty(int column) const;
+
+  void Bind(int at, std::nullptr_t);
+  void Bind(int at, int64_t value);
+  void Bind(int at, int value) { Bind(at, int64_t{value}); }
+  void Bind(int at, bool value) { Bind(at, int64_t{value}); }
+  void Bind(int at, double value);
+  void Bind(int at, std::string_view value);  // the text must live until the rows are read
+  void Bind(int at, const std::string& value) { Bind(at, std::string_view(value)); }
+  void Bind(int at, const char* value) { Bind(at, std::string_view(value)); }
+
+ private:
+  struct Nothing {};
+  Rows(Database& database, std::string_view sql, Nothing);
+
+  sqlite3_stmt* statement_;
+  std::vector<sqlite3_stmt*>* home_;  // where it rests for the next who asks the same
+};
+
+// One connection to a database file. Statements are prepared once.
+class Database {
+ public:
+  enum class Use { Read, Write };
+  Database(const std::filesystem::path& file, Use use);
+  Database(const Database&) = delete;
+  ~Database();
+
+  template <class... Values>
+  Rows Ask(std::string_view sql, const Values&... values) {
+    return Rows(*this, sql, values...);
+  }
+  // Answers how many rows were changed.
+  template <class... Values>
+  int Run(std::string_view sql, const Values&... values) {
+    Rows rows(*this, sql, values...);
+    while (rows.Next()) {
+    }
+    return Changed();
+  }
+  // Answers the id of the new row.
+  template <class... Values>
+  int64_t Add(std::string_view sql, const Values&... values) {
+    Run(sql, values...);
+    return LastId();
+  }
+  void RunAll(const std::string& script);
+  bool InTransaction() const;
+
+ private:
+  friend class Rows;
+  struct Hash : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+  int Changed() const;
+  int64_t LastId() const;
+
+  sqlite3* connection_ = nullptr;
+  std::unordered_map<std::string, std::vector<sqlite3_stmt*>, Hash, std::equal_to<>> idle_;
+};

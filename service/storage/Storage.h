@@ -1,0 +1,69 @@
+#pragma once
+#include <condition_variable>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <optional>
+#include <thread>
+
+#include "service/storage/Database.h"
+
+// What the service keeps. Many threads read side by side, each from a snapshot. Writes run one after another on a
+// thread of their own and share a sync: what is asked for while the disk is busy becomes durable together.
+class Storage {
+ public:
+  explicit Storage(const std::filesystem::path& file);
+  Storage(const Storage&) = delete;
+  ~Storage();
+
+  // The tables of a feature, as the steps that made them: a step that a database already took is never changed,
+  // and what the feature needs later is a further step.
+  void Keep(std::string_view feature, std::span<const char* const> steps);
+
+  template <class Work>
+  auto Read(Work&& work) {
+    Reading reading(*this);
+    return work(*reading.database);
+  }
+  // All of it or nothing: an exception undoes it. Durable when this returns.
+  template <class Work>
+  auto Write(Work&& work) {
+    using Result = decltype(work(std::declval<Database&>()));
+    if constexpr (std::is_void_v<Result>) {
+      Do([&](Database& database) { work(database); });
+    } else {
+      std::optional<Result> result;
+      Do([&](Database& database) { result.emplace(work(database)); });
+      return std::move(*result);
+    }
+  }
+
+ private:
+  struct Job {
+    std::function<void(Database&)> work;
+    std::exception_ptr failure = nullptr;
+    bool done = false;  // under the lock
+  };
+  struct Reading {
+    explicit Reading(Storage& from);
+    ~Reading();
+    Storage& storage;
+    std::unique_ptr<Database> database;
+  };
+
+  void Do(std::function<void(Database&)> work);
+  void Write();
+  void Together(const std::vector<Job*>& jobs);
+
+  const std::filesystem::path file_;
+  Database writer_;
+  std::mutex lock_;
+  std::condition_variable more_, finished_;
+  std::vector<Job*> waiting_;  // under the lock, as is the next
+  bool closing_ = false;
+  std::mutex idleLock_;
+  std::vector<std::unique_ptr<Database>> idle_;
+  std::thread thread_;
+};

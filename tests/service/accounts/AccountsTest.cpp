@@ -1,0 +1,79 @@
+#include <fstream>
+
+#include "tests/service/Visitor.h"
+
+TEST(Accounts, SignInWithTheRightPasswordAloneAndGoOnWithoutIt) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, stranger{backend};
+  Json registered = ada.Register("ada");
+  EXPECT_EQ(registered["Result"], true);
+  EXPECT_EQ(registered["Password"], nullptr);
+
+  Json user = stranger.Post("/users/connect", {{"Username", " Ada "}, {"Password", "secret of ada"}});
+  EXPECT_EQ(user["Id"], registered["Id"]);
+  EXPECT_NE(user["token"], registered["token"]);
+  for (Json wrong : {Json{{"Username", "ada"}, {"Password", "secret of bob"}}, Json{{"Username", "ada"}},
+                     Json{{"Username", "bob"}, {"Password", "secret of bob"}}}) {
+    Json refused = stranger.Post("/users/connect", wrong);
+    EXPECT_EQ(stranger.status, 400);
+    EXPECT_FALSE(TextOf(refused, "error").empty());
+    EXPECT_EQ(refused["Email"], Json::array());
+  }
+
+  Json again = stranger.Post("/users/refreshTokenLogin", {{"refreshToken", user["refreshToken"]}});
+  EXPECT_EQ(again["Username"], "ada");
+  EXPECT_NE(again["refreshToken"], user["refreshToken"]);
+  // Each key opens its own door alone.
+  EXPECT_EQ(stranger.Post("/users/refreshTokenLogin", {{"refreshToken", user["token"]}})["Result"], false);
+  EXPECT_EQ(stranger.status, 200);
+  stranger.token = TextOf(user, "refreshToken");
+  EXPECT_EQ(stranger.Get("/avatars/me"), Json({{"error", "Invalid or expired token"}}));
+  EXPECT_EQ(stranger.status, 401);
+}
+
+TEST(Accounts, ARefusedRegistrationNamesItsFields) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor visitor{backend};
+  visitor.Register("ada");
+  Json good{{"Nom", "Lovelace"}, {"Prenom", "Ada"}, {"Username", "ada2"}, {"Password", "abc"}, {"Email", "a@b.c"}};
+  struct { const char *field, *value; } cases[] = {
+      {"Nom", "L"}, {"Prenom", "  A  "}, {"Username", "ADA"}, {"Password", "ab"}, {"Email", "Ada@Example.org"},
+      {"Email", "a@.c"}, {"Email", "a b@c.d"}, {"Email", "@b.c"}};
+  for (auto& [field, value] : cases) {
+    Json asked = good;
+    asked[field] = value;
+    Json refused = visitor.Post("/users/register", asked);
+    EXPECT_EQ(visitor.status, 400) << value;
+    for (const char* each : {"Nom", "Prenom", "Username", "Password", "Email"}) {
+      EXPECT_EQ(refused[each].size(), std::string(each) == field ? 1u : 0u) << value << ", " << each;
+    }
+  }
+  EXPECT_EQ(visitor.Post("/users/register", good)["Result"], true);
+}
+
+TEST(Accounts, ATicketNamesItsHolderAndNoSecretIsStored) {
+  Place place;
+  std::vector<std::string> secrets{"secret of ada"};
+  {
+    Backend backend(place.folder);
+    Visitor ada{backend};
+    ada.Register("ada");
+    HttpResponse answer = ada.Send("POST", "/api/V1//Photon/TICKET", "application/json", R"({"platform":"windows"})");
+    std::string ticket = TextOf(Json::parse(answer.body), "ticket");
+    EXPECT_EQ(backend.HolderOfTicket(ticket).id, ada.id);
+    EXPECT_EQ(backend.HolderOfTicket(ticket).name, "ada");
+    EXPECT_EQ(backend.HolderOfTicket(ada.token).id, 0);
+    EXPECT_EQ(backend.HolderOfTicket("").id, 0);
+    secrets.insert(secrets.end(), {ticket, ada.token});
+  }
+  std::string files;
+  for (auto& file : std::filesystem::directory_iterator(place.folder)) {
+    if (!file.is_regular_file()) continue;
+    std::ifstream stream(file.path(), std::ios::binary);
+    files.append(std::istreambuf_iterator<char>(stream), {});
+  }
+  EXPECT_NE(files.find("ada@example.org"), std::string::npos);
+  for (const std::string& secret : secrets) EXPECT_EQ(files.find(secret), std::string::npos);
+}

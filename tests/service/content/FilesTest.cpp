@@ -1,0 +1,117 @@
+#include <fstream>
+
+#include "tests/service/Visitor.h"
+
+namespace {
+
+std::string Multipart(std::initializer_list<std::array<std::string, 3>> parts) {  // field, file name or "", content
+  std::string body = "before the first part";
+  for (const auto& [field, name, content] : parts) {
+    body += "\r\n--cut here\r\nContent-Disposition: form-data; name=\"" + field + "\"";
+    if (!name.empty()) body += "; filename=\"" + name + "\"\r\nContent-Type: application/octet-stream";
+    body += "\r\n\r\n" + content;
+  }
+  return body + "\r\n--cut here--\r\n";
+}
+
+constexpr char MultipartType[] = "multipart/form-data; charset=utf-8; boundary=\"cut here\"";
+
+std::string Contents(const std::filesystem::path& path) {
+  std::ifstream stream(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+// Two empty pages. Readers find their way without a table of places.
+constexpr char TwoPages[] =
+    "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>endobj\n"
+    "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>endobj\n"
+    "4 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF\n";
+
+}  // namespace
+
+TEST(Files, AreUploadedToTheLibraryAndServedToWhoeverKnowsTheirLink) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, bob{backend};
+  ada.Register("ada");
+  bob.Register("bob");
+  std::string content = "ab\r\n--cut her\r\n\r\n\0c", link;
+  content.push_back('\0');
+  HttpResponse answer = ada.Send("POST", "/API/v1/libraries", MultipartType,
+                                 Multipart({{"Titre", "", "Höhe"}, {"Type", "", "IMG"}, {"folder", "", " Trips\\2024/ "},
+                                            {"file", "../Höhe 1.PNG", content}}));
+  Json item = Json::parse(answer.body);
+  EXPECT_EQ(item["folder"], "Trips/2024");
+  link = TextOf(item, "fichier");
+  ASSERT_TRUE(link.starts_with("https://localhost:8443/files/")) << link;
+  HttpResponse file = bob.Send("GET", link.substr(22));
+  EXPECT_EQ(file.type, "image/png");
+  ASSERT_TRUE(file.file);
+  EXPECT_EQ(Contents(*file.file), content);
+
+  std::string id = std::to_string(NumberOf(item, "id"));
+  bob.Send("PUT", "/API/v1/libraries/" + id, "application/x-www-form-urlencoded", "Titre=Mine");
+  EXPECT_EQ(bob.status, 404);
+  ada.Send("PUT", "/API/v1/libraries/" + id, "application/x-www-form-urlencoded", "Titre=One+%2B+one&folder=");
+  Json list = ada.Get("/libraries?page=1&limit=10&type=IMG&query=one +&folder=");
+  ASSERT_EQ(list["data"].size(), 1u);
+  EXPECT_EQ(list["data"][0]["titre"], "One + one");
+  EXPECT_EQ(list["data"][0]["fichier"], link);
+  EXPECT_EQ(list["pagination"]["totalItems"], 1);
+  EXPECT_EQ(ada.Get("/libraries?folder=Trips/2024")["data"].size(), 0u);
+  EXPECT_EQ(bob.Get("/libraries")["data"].size(), 0u);
+  ada.Send("DELETE", "/API/v1/libraries/" + id);
+  EXPECT_EQ(ada.Get("/libraries")["data"].size(), 0u);
+}
+
+TEST(Files, HaveNoWayOutOfTheirFolder) {
+  Place place;
+  Backend backend(place.folder);
+  std::string link = backend.files.Keep("a.txt", "text").substr(std::strlen("quelt://here"));
+  Visitor stranger{backend};
+  EXPECT_TRUE(stranger.Send("GET", link).file);
+  for (std::string path : {std::string("/quelt.db"), std::string("/files/../quelt.db"), std::string("/files"),
+                           std::string("/"), std::string("//"), std::string("/outputs/..//quelt.db"),
+                           link + std::string("\0", 1), std::string("/etc/passwd"), std::string("/files/%2e%2e/quelt.db")}) {
+    HttpResponse answer = stranger.Send("GET", path);
+    EXPECT_EQ(answer.status, 404) << path;
+    EXPECT_FALSE(answer.file) << path;
+  }
+}
+
+TEST(Files, PagesOfADocumentArePictures) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend};
+  ada.Register("ada");
+  HttpResponse answer = ada.Send("POST", "/API/v1/libraries", MultipartType,
+                                 Multipart({{"Type", "", "PDF"}, {"file", "plan.pdf", TwoPages}}));
+  Json pages = Json::parse(answer.body)["pages"];
+  ASSERT_EQ(pages.size(), 2u);
+  EXPECT_EQ(pages[1]["index"], 1);
+  std::string second = TextOf(pages[1], "url").substr(22);
+  HttpResponse picture = ada.Send("GET", second);
+  EXPECT_EQ(picture.type, "image/jpeg");
+  ASSERT_TRUE(picture.file);
+  EXPECT_TRUE(Contents(*picture.file).starts_with("\xff\xd8\xff"));
+  second[second.size() - 5] = '3';
+  EXPECT_EQ(ada.Send("GET", second).status, 404);
+}
+
+TEST(Files, RequestsThatCannotBeReadAreRefusedAndNeverHalfTaken) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend};
+  ada.Register("ada");
+  std::string whole = Multipart({{"Type", "", "IMG"}, {"file", "a.png", "picture"}});
+  for (size_t length = 0; length < whole.size() - 10; ++length) {
+    ada.Send("POST", "/API/v1/libraries", MultipartType, whole.substr(0, length));
+    EXPECT_EQ(ada.status, 400) << length;
+  }
+  for (std::string body : {std::string("{"), std::string("{\"a\":\"\xff\"}"), std::string(100'000, '['),
+                           "{\"a\":" + std::string(300, '[') + std::string(300, ']') + "}"}) {
+    ada.Send("POST", "/API/v1/Library/create/quizzes", "application/json", body);
+    EXPECT_EQ(ada.status, 400) << body.substr(0, 20);
+  }
+  EXPECT_EQ(ada.Get("/libraries")["data"].size(), 0u);
+}

@@ -1,0 +1,135 @@
+#include "tests/service/Visitor.h"
+
+namespace {
+
+struct Scenes : testing::Test {
+  Place place;
+  Backend backend{place.folder};
+  Visitor ada{backend}, bob{backend};
+  std::string space, scene;
+
+  void SetUp() override {
+    ada.Register("ada");
+    bob.Register("bob");
+    space = TextOf(ada.Post("/tps/add", {{"Type", "VR"}, {"Titre", "Harbour"}, {"Tags", {"ships", "sea"}}, {"See", 1}}),
+                   "id");
+    scene = AddScene("Quay");
+  }
+  std::string AddScene(const std::string& title) {
+    return TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", title}, {"Environnement", "1"},
+                                           {"environnementUnity", ""}}), "id");
+  }
+  Json Element(const std::string& number, const std::string& name) {
+    return {{"Id", "0"}, {"Titre", name}, {"Added", "1"}, {"properties", "{\"a\":\"\\u00e9\\\"\"}"},
+            {"randomNumber", number}};
+  }
+  Json Save(const Visitor& who, Json record) {
+    record["Id"] = scene;
+    return who.Post("/scenes/saveObjects", record);
+  }
+  Json Details(const Visitor& who, int page = 1, int limit = 99999) {
+    return who.Post("/scenes/detailsScene/" + scene, {{"Id", scene}, {"limit", limit}, {"page", page}});
+  }
+};
+
+}  // namespace
+
+TEST_F(Scenes, AreListedForTheirOwnerAndAsTheirVisibilitySays) {
+  EXPECT_EQ(ada.Get("/tps/getAll/" + std::to_string(ada.id))["data"][0]["Tags"], "ships,sea");
+  std::string unlisted = AddScene("Warehouse"), hidden = AddScene("Cellar");
+  ada.Post("/scenes/edit", {{"Id", unlisted}, {"Titre", "Warehouse"}, {"Visibility", "unlisted"}});
+  ada.Post("/scenes/edit", {{"Id", hidden}, {"Titre", "Cellar"}, {"Visibility", "private"}});
+  EXPECT_EQ(ada.Post("/scenes/getAll", {{"Id", space}})["data"].size(), 3u);
+  EXPECT_EQ(bob.Post("/scenes/getAll", {{"Id", space}})["data"].size(), 1u);
+  EXPECT_EQ(bob.Post("/scenes/details_mini", {{"Id", unlisted}})["data"]["TitreTp"], "Harbour");
+  EXPECT_EQ(bob.Post("/scenes/details_mini", {{"Id", hidden}})["reason"], "not_found");
+
+  struct { const char* path; Json record; } others[] = {{"/scenes/delete", {{"Id", scene}}},
+                                                        {"/scenes/edit", {{"Id", scene}, {"Titre", "Mine"}}},
+                                                        {"/scenes/add", {{"idTp", space}, {"Titre", "Mine"}}},
+                                                        {"/tps/edit", {{"Id", space}, {"Titre", "Mine"}}},
+                                                        {"/tps/delete", {{"Id", space}}}};
+  for (auto& [path, record] : others) {
+    bob.Post(path, record);
+    EXPECT_EQ(bob.status, 403) << path;
+  }
+  EXPECT_EQ(ada.Post("/tps/delete", {{"Id", space}})["success"], true);
+  ada.Post("/scenes/details_mini", {{"Id", scene}});
+  EXPECT_EQ(ada.status, 404);
+}
+
+TEST_F(Scenes, KeepTheirElementsByNumberAndGiveThemBackInPages) {
+  Json first = Save(ada, {{"Documents", {Element("11", "Crate"), Element("12", "Barrel")}},
+                          {"Textes", {{{"Id", nullptr}, {"Text", "Welcome"}, {"randomNumber", "13"}}}}});
+  EXPECT_EQ(first["data"]["Documents"][1]["randomNumber"], "12");
+  std::string id = TextOf(first["data"]["Textes"][0], "Id");
+  EXPECT_GT(ToNumber(id), 0);
+
+  // Documents come with "0" each time; they are known by their number.
+  Json changed = Save(ada, {{"Documents", {Element("11", "Open crate")}}});
+  EXPECT_EQ(changed["data"]["Documents"][0]["Id"], first["data"]["Documents"][0]["Id"]);
+  Json details = Details(ada)["data"];
+  ASSERT_EQ(details["Documents"].size(), 2u);
+  EXPECT_EQ(details["Documents"][0]["Titre"], "Open crate");
+  EXPECT_EQ(details["Documents"][0]["properties"], "{\"a\":\"\\u00e9\\\"\"}");
+  EXPECT_EQ(details["Textes"][0]["Id"], id);
+  EXPECT_EQ(details["pagination"]["hasNext"], false);
+
+  std::string seen;
+  for (int page = 1; page <= 2; ++page) {
+    Json part = Details(bob, page, 2)["data"];
+    for (const char* list : {"Documents", "Textes"}) {
+      for (const Json& element : part[list]) seen += TextOf(element, "randomNumber") + " ";
+    }
+    EXPECT_EQ(part["pagination"]["hasNext"], page == 1);
+    EXPECT_EQ(part["pagination"]["counts"]["Documents"], 2);
+  }
+  EXPECT_EQ(seen, "11 12 13 ");
+
+  Json gone{{"Documents", {{{"randomNumber", "11"}}, {{"randomNumber", ""}}}}};
+  EXPECT_EQ(bob.Post("/scenes/deleteObjects/" + scene, gone)["reason"], "forbidden");
+  EXPECT_EQ(ada.Post("/scenes/deleteObjects/" + scene, gone)["success"], true);
+  EXPECT_EQ(Details(ada)["data"]["pagination"]["total"], 2);
+}
+
+TEST_F(Scenes, RefuseStrangersAndUnreadableRecordsWhole) {
+  EXPECT_EQ(Save(bob, {{"Documents", {Element("11", "Crate")}}})["reason"], "forbidden");
+  EXPECT_EQ(Save(ada, {{"Documents", {Element("11", "Crate"), 7}}})["reason"], "unreadable");
+  EXPECT_EQ(Details(ada)["data"]["pagination"]["total"], 0);
+}
+
+TEST_F(Scenes, KeepTheirSurroundingsUntilAnEmptyRecordTakesThemAway) {
+  Json world{{"identifier", "Studio"}, {"positionX", "1.5"}}, none{{"identifier", nullptr}, {"positionX", nullptr}};
+  struct { Json sent, expected; } steps[] = {{world, world}, {nullptr, world}, {none, Json::object()}};
+  for (auto& [sent, expected] : steps) {
+    Save(ada, {{"environnementUnity", sent}});
+    EXPECT_EQ(Details(ada)["data"]["environnementUnity"], expected) << sent;
+  }
+}
+
+TEST_F(Scenes, AskForTheirPasswordOnceAndSlowGuessersDown) {
+  Json edit{{"Id", scene}, {"Titre", "Quay"}, {"Visibility", "listed"}, {"Password", "short"}};
+  EXPECT_EQ(ada.Post("/scenes/edit", edit)["reason"], "password_too_short");
+  edit["Password"] = "anchors aweigh";
+  EXPECT_EQ(ada.Post("/scenes/edit", edit)["Protected"], true);
+  EXPECT_EQ(Details(ada)["success"], true);
+  EXPECT_EQ(Details(bob)["reason"], "scene_password_required");
+  EXPECT_EQ(bob.status, 403);
+  EXPECT_EQ(bob.Post("/scenes/getAll", {{"Id", space}})["data"][0]["Secured"], true);
+
+  EXPECT_EQ(bob.Post("/scenes/unlock", {{"Id", ToNumber(scene)}, {"password", "anchors"}})["reason"],
+            "scene_password_invalid");
+  EXPECT_EQ(bob.Post("/scenes/unlock", {{"Id", ToNumber(scene)}, {"password", "anchors aweigh"}})["success"], true);
+  EXPECT_EQ(Details(bob)["success"], true);
+
+  edit["Password"] = "another password";
+  ada.Post("/scenes/edit", edit);
+  for (int i = 0; i < 5; ++i) bob.Post("/scenes/unlock", {{"Id", scene}, {"password", "guess"}});
+  Json slowed = bob.Post("/scenes/unlock", {{"Id", scene}, {"password", "another password"}});
+  EXPECT_EQ(bob.status, 429);
+  EXPECT_GT(slowed["retryAfter"], 0);
+
+  edit["Password"] = nullptr;
+  EXPECT_EQ(ada.Post("/scenes/edit", edit)["Protected"], false);
+  EXPECT_EQ(Details(bob)["success"], true);
+}
