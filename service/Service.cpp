@@ -4,7 +4,7 @@
 #include <sys/file.h>
 #include <unistd.h>
 
-Service::Service() : server_([this](const HttpRequest& request) { return Answer(request); }) {}
+Service::Service() : server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}
 
 Service::~Service() {
   server_.Close();
@@ -21,6 +21,11 @@ std::string Service::Open(const Settings& settings) {
   lock_ = open((settings.data / "in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (lock_ < 0) return "cannot write into the folder " + settings.data.string();
   if (flock(lock_, LOCK_EX | LOCK_NB) != 0) return "another service already works in " + settings.data.string();
+  try {
+    backend_ = std::make_unique<Backend>(settings.data);
+  } catch (const std::exception& failure) {
+    return failure.what();
+  }
   return server_.Open({settings.address, settings.port, settings.data, settings.plain});
 }
 
@@ -28,8 +33,4 @@ std::string Service::Address() const {
   bool six = settings_.address.find(':') != std::string::npos;
   return (settings_.plain ? "http://" : "https://") + (six ? "[" + settings_.address + "]" : settings_.address) + ":" +
          std::to_string(port());
-}
-
-HttpResponse Service::Answer(const HttpRequest& request) {
-  return {.status = 404, .body = R"({"error":"There is no such route"})"};
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "service/Backend.h"
 #include "service/net/Server.h"
 
 // The whole local service: what `quelt-service` runs, and what tests start on a free port with an empty folder.
@@ -18,9 +19,8 @@ class Service {
   std::string Address() const;  // "https://127.0.0.1:8443"
 
  private:
-  HttpResponse Answer(const HttpRequest& request);
-
   Settings settings_;
   int lock_ = -1;  // on the folder, as long as this runs
+  std::unique_ptr<Backend> backend_;
   Server server_;
 };

@@ -21,13 +21,13 @@ Json Page(const Rows& rows) {
 
 HttpResponse SavePage(Call& call, Database& database) {
   std::string page = TextOf(call.body, "pageId");
-  int64_t scene = SceneToScript(database, call.person, NumberOf(call.body, "sceneId")).scene;
+  int64_t scene = SceneToScript(database, call.person, WholeOf(call.body, "sceneId")).scene;
   if (page.empty()) throw Refusal{400, "page_required", "The page has no id."};
   int64_t version = 0;
   if (Rows rows = database.Ask("SELECT version FROM pages WHERE scene = ? AND page = ?", scene, page); rows.Next()) {
     version = rows.Number(0);
   }
-  if (version && NumberOf(call.body, "version") != version) {
+  if (version && WholeOf(call.body, "version") != version) {
     throw Refusal{409, "stale_version", "Stale version: somebody saved this page in the meantime.",
                   {{"code", 409}, {"currentVersion", version}}};
   }
@@ -39,7 +39,7 @@ HttpResponse SavePage(Call& call, Database& database) {
                " ON CONFLICT (scene, page) DO UPDATE SET name = ?3, person = ?4, version = ?5,"
                " changed = excluded.changed, document = ?6",
                scene, page, TextOf(call.body, "pageName"), call.person.id, version ? version + 1 : 2,
-               Reply::Written(document));
+               WriteJson(document));
   Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
   rows.Next();
   Json answer{{"success", true}, {version ? "updated" : "created", true}};

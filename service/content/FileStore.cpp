@@ -1,10 +1,6 @@
 #include "service/content/FileStore.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
-#include <system_error>
-
+#include "base/Files.h"
 #include "base/Text.h"
 #include "service/accounts/Secrets.h"
 #include "service/content/Command.h"
@@ -13,7 +9,7 @@
 
 namespace {
 
-constexpr std::string_view Files = "files/", PagePicture = "page-";
+constexpr std::string_view Uploads = "files/", PagePicture = "page-";
 
 constexpr std::pair<const char*, const char*> Types[] = {
     {".glb", "model/gltf-binary"}, {".gltf", "model/gltf+json"}, {".png", "image/png"},   {".jpg", "image/jpeg"},
@@ -42,37 +38,20 @@ std::string Plain(const std::string& name) {
   return plain.empty() || plain.starts_with(PagePicture) ? "file-" + plain : plain;
 }
 
-void Sync(const std::filesystem::path& path, std::string_view bytes, int flags) {
-  int file = open(path.c_str(), flags | O_CLOEXEC, 0600);
-  if (file < 0) throw std::system_error(errno, std::generic_category(), path.string());
-  while (!bytes.empty()) {
-    ssize_t written = write(file, bytes.data(), bytes.size());
-    if (written <= 0) break;
-    bytes.remove_prefix(static_cast<size_t>(written));
-  }
-  bool done = bytes.empty() && fsync(file) == 0;
-  int failure = errno;
-  close(file);
-  if (!done) throw std::system_error(failure, std::generic_category(), path.string());
-}
-
 }  // namespace
 
 FileStore::FileStore(const std::filesystem::path& folder) : folder_(folder) {
-  std::filesystem::create_directories(folder / Files);
-  std::filesystem::remove_all(folder / "incoming");  // cut off when the service last ended
-  std::filesystem::create_directories(folder / "incoming");
+  std::filesystem::create_directories(folder / Uploads);
+  std::filesystem::remove_all(folder / "drafts");  // cut off when the service last ended
+  std::filesystem::create_directories(folder / "drafts");
 }
 
 std::string FileStore::Keep(const std::string& name, std::string_view bytes) {
-  std::string key = Secrets::RandomWord(18), plain = Plain(name);
-  std::filesystem::path incoming = folder_ / "incoming" / key, kept = folder_ / Files / key;
-  std::filesystem::create_directory(incoming);
-  Sync(incoming / plain, bytes, O_WRONLY | O_CREAT | O_EXCL);
-  Sync(incoming, {}, O_RDONLY | O_DIRECTORY);
-  std::filesystem::rename(incoming, kept);
-  Sync(folder_ / Files, {}, O_RDONLY | O_DIRECTORY);
-  return Links::Here + std::string(Files) + key + "/" + plain;
+  std::string place = std::string(Uploads) + Secrets::RandomWord(18) + "/" + Plain(name);
+  if (!Files::Write(folder_ / place, bytes, Files::Lasting)) {
+    throw std::runtime_error("a file of " + std::to_string(bytes.size()) + " bytes could not be written");
+  }
+  return Links::Here + place;
 }
 
 std::filesystem::path FileStore::OfLink(const std::string& link) const {
@@ -123,7 +102,7 @@ bool FileStore::MakePage(const std::filesystem::path& picture) const {
   for (auto& file : std::filesystem::directory_iterator(picture.parent_path(), ignored)) {
     if (!Text::Same(file.path().extension().string(), ".pdf")) continue;
     // Under a name of its own first: several may ask for the page at once.
-    std::filesystem::path draft = folder_ / "incoming" / Secrets::RandomWord(12);
+    std::filesystem::path draft = folder_ / "drafts" / Secrets::RandomWord(12);
     std::string number = std::to_string(page);
     RunCommand({"pdftoppm", "-jpeg", "-singlefile", "-scale-to", "1600", "-f", number, "-l", number,
                 file.path().string(), draft.string()}, 60);

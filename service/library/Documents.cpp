@@ -79,8 +79,8 @@ void Keep(Database& database, int64_t id, int64_t version, const std::string& ki
   if (content == body.end() || !content->is_object()) throw Refusal{400, "content_required", "There is no content."};
   Json header = Json::object();
   for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = body.value(key, Json());
-  database.Run("UPDATE documents SET version = ?, header = ? WHERE id = ?", version, Reply::Written(header), id);
-  database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", id, version, Reply::Written(*content));
+  database.Run("UPDATE documents SET version = ?, header = ? WHERE id = ?", version, WriteJson(header), id);
+  database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", id, version, WriteJson(*content));
   KeepUses(database, Reference(kind, id), body);
 }
 
@@ -104,7 +104,7 @@ int64_t VersionOfMine(Call& call, Database& database) {
 
 HttpResponse Save(Call& call, Database& database) {
   int64_t version = VersionOfMine(call, database);
-  if (NumberOf(call.body, "baseVersion") != version) {
+  if (WholeOf(call.body, "baseVersion") != version) {
     throw Refusal{409, "stale_version", "Somebody saved this document in the meantime.", {{"version", version}}};
   }
   Keep(database, call.Number(1), version + 1, call.parts[0], call.body);

@@ -46,6 +46,7 @@ void HttpConnection::Read(std::string_view bytes) {
   rest_.assign(bytes);
   HttpRequest request = reader_.Next();
   request.fromThisMachine = fromThisMachine_;
+  request.encrypted = !server_.plain_;
   if (!request.Header("upgrade").empty() && BecomeWebSocket(request)) return;
   Ask(std::move(request));
 }

@@ -1,61 +1,24 @@
 #include "service/routing/Form.h"
 
 #include "base/Text.h"
+#include "service/net/HttpReader.h"
 #include "service/routing/Links.h"
 #include "service/routing/Reply.h"
 
 namespace {
 
-constexpr int DeepestNesting = 200;
-
 Refusal Unreadable(const char* what) { return {400, "unreadable", std::string("The request has ") + what + "."}; }
 
-// Reading takes any depth, but writing a document goes down into it once a level.
-bool TooDeep(std::string_view text) {
-  int depth = 0;
-  bool quoted = false;
-  for (size_t i = 0; i < text.size(); ++i) {
-    char c = text[i];
-    if (quoted) {
-      if (c == '\\') ++i;
-      if (c == '"') quoted = false;
-    } else if (c == '"') {
-      quoted = true;
-    } else if (c == '{' || c == '[') {
-      if (++depth > DeepestNesting) return true;
-    } else if (c == '}' || c == ']') {
-      --depth;
-    }
-  }
-  return false;
-}
-
-Json ReadJson(std::string_view text) {
+Json JsonIn(std::string_view text) {
   if (text.empty()) return Json::object();
-  if (TooDeep(text)) throw Unreadable("JSON nested too deeply");
-  Json json = Json::parse(text, nullptr, false);
-  if (json.is_discarded()) throw Unreadable("unreadable JSON");
-  if (json.is_null() || (json.is_string() && json.get_ref<const std::string&>().empty())) return Json::object();
-  return json;
-}
-
-int Digit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  c |= 32;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+  Reading<Json> json = ReadJson(text);
+  if (!json) throw Unreadable("unreadable JSON");
+  return json->is_null() || *json == "" ? Json::object() : std::move(*json);
 }
 
 std::string Decoded(std::string_view text) {
   std::string plain;
-  plain.reserve(text.size());
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] == '%' && i + 2 < text.size() && Digit(text[i + 1]) >= 0 && Digit(text[i + 2]) >= 0) {
-      plain += static_cast<char>(Digit(text[i + 1]) * 16 + Digit(text[i + 2]));
-      i += 2;
-    } else {
-      plain += text[i] == '+' ? ' ' : text[i];
-    }
-  }
+  if (!HttpReader::Decode(text, plain, true)) throw Unreadable("a wrong escape");
   return plain;
 }
 
@@ -156,10 +119,10 @@ Form ReadForm(const HttpRequest& request, const std::string& own) {
   } else if (kind == "application/x-www-form-urlencoded") {
     ReadEncoded(form, request.body);
   } else {
-    form.json = ReadJson(Links::Kept(request.body, own));
+    form.json = JsonIn(Links::Kept(request.body, own));
     return form;
   }
   for (auto& [name, value] : form.fields) value = Links::Kept(std::move(value), own);
-  if (auto json = form.fields.find("json"); json != form.fields.end()) form.json = ReadJson(json->second);
+  if (auto json = form.fields.find("json"); json != form.fields.end()) form.json = JsonIn(json->second);
   return form;
 }

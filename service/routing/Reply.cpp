@@ -2,9 +2,7 @@
 
 #include "base/Text.h"
 
-std::string Reply::Written(const Json& json) { return json.dump(-1, ' ', false, Json::error_handler_t::replace); }
-
-HttpResponse Reply::Whole(const Json& answer) { return {.body = Written(answer)}; }
+HttpResponse Reply::Whole(const Json& answer) { return {.body = WriteJson(answer)}; }
 
 HttpResponse Reply::Data(Json data) { return Whole({{"success", true}, {"error", nullptr}, {"data", std::move(data)}}); }
 
@@ -34,21 +32,7 @@ int64_t ToNumber(std::string_view text) {
 std::string TextOf(const Json& record, std::string_view key) {
   auto found = record.is_object() ? record.find(key) : record.end();
   if (found == record.end() || found->is_null()) return {};
-  return found->is_string() ? found->get<std::string>() : Reply::Written(*found);
+  return found->is_string() ? found->get<std::string>() : WriteJson(*found);
 }
 
-int64_t NumberOf(const Json& record, std::string_view key) {
-  auto found = record.is_object() ? record.find(key) : record.end();
-  if (found == record.end()) return 0;
-  if (found->is_string()) return ToNumber(found->get_ref<const std::string&>());
-  if (found->is_boolean()) return found->get<bool>();
-  if (found->is_number_float()) {
-    double value = found->get<double>();
-    return std::abs(value) < 9e15 ? static_cast<int64_t>(value) : 0;
-  }
-  return found->is_number() ? found->get<int64_t>() : 0;
-}
-
-bool FlagOf(const Json& record, std::string_view key) {
-  return NumberOf(record, key) != 0 || Text::Same(TextOf(record, key), "true");
-}
+int64_t WholeOf(const Json& record, std::string_view key) { return AsWhole(PartOf(record, key)).value_or(0); }

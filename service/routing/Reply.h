@@ -19,12 +19,8 @@ HttpResponse Data(Json data);            // in the envelope that most answers sh
 HttpResponse Done();                     // the envelope alone
 HttpResponse Refused(const Refusal& refusal);
 HttpResponse SignedOut();
-std::string Written(const Json& json);   // compact; what is no UTF-8 is replaced
 
 }  // namespace Reply
 
-// Members as clients write them: a number may come as text and the other way round, a missing one is empty.
-std::string TextOf(const Json& record, std::string_view key);
-int64_t NumberOf(const Json& record, std::string_view key);
-bool FlagOf(const Json& record, std::string_view key);
 int64_t ToNumber(std::string_view text);  // 0 when it is none
+int64_t WholeOf(const Json& record, std::string_view key);  // ids, which clients write as text or as a number

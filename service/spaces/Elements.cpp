@@ -49,7 +49,7 @@ std::string Head(Database& database, int64_t scene) {
             {"TypeBackground", ""},
             {"BackgroundFile", ""},
             {"environnementUnity", Json::parse(rows.Text(7))}};
-  std::string text = Reply::Written(head);
+  std::string text = WriteJson(head);
   text.pop_back();
   return text;
 }
@@ -58,7 +58,7 @@ constexpr char Opening[] = "{\"success\":true,\"error\":null,\"data\":";
 
 HttpResponse Details(Call& call, Database& database) {
   SceneRights rights = SceneToEnter(database, call.person, call.Number(0));
-  int64_t asked = NumberOf(call.body, "limit"), page = std::max<int64_t>(1, NumberOf(call.body, "page"));
+  int64_t asked = WholeOf(call.body, "limit"), page = std::max<int64_t>(1, WholeOf(call.body, "page"));
   int64_t limit = asked < 1 ? 10 : std::min<int64_t>(asked, 99'999), first = (std::min<int64_t>(page, 1 << 20) - 1) * limit;
 
   std::string text = Opening + Head(database, rights.scene);
@@ -82,7 +82,7 @@ HttpResponse Details(Call& call, Database& database) {
   }
   Json countsByKind;
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) countsByKind[Kinds[kind]] = counts[kind];
-  text += ",\"pagination\":" + Reply::Written({{"page", page},
+  text += ",\"pagination\":" + WriteJson({{"page", page},
                                                {"limit", limit},
                                                {"total", total},
                                                {"hasNext", first + limit < total},
@@ -94,7 +94,7 @@ HttpResponse Details(Call& call, Database& database) {
 // What the asker can place in a scene: the media that belong to it without standing in it, their own library, and
 // the catalogue models that the scene has already.
 HttpResponse Resources(Call& call, Database& database) {
-  SceneRights rights = SceneToEnter(database, call.person, NumberOf(call.body, "Id"));
+  SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "Id"));
   std::string text = Opening + Head(database, rights.scene) + ",\"Documents\":[";
   size_t none = text.size();
   Rows documents = database.Ask("SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND"
@@ -107,7 +107,7 @@ HttpResponse Resources(Call& call, Database& database) {
                             " AND type <> 'DATA' AND folder NOT LIKE 'quelt/%' ORDER BY id DESC", call.person.id);
   while (files.Next()) {
     if (text.size() > none) text += ',';
-    text += Reply::Written({{"Id", files.Text(0)}, {"idScene", std::to_string(rights.scene)}, {"Titre", files.Text(1)},
+    text += WriteJson({{"Id", files.Text(0)}, {"idScene", std::to_string(rights.scene)}, {"Titre", files.Text(1)},
                             {"Description", files.Text(2)}, {"Type", files.Text(3)}, {"Fichier", files.Text(4)},
                             {"Image", files.Text(5)}, {"Added", "0"}});
   }
@@ -130,7 +130,7 @@ std::vector<Element> ElementsOf(Call& call, int64_t scene) {
     if (list == call.form.json.end() || !list->is_array()) continue;
     for (Json& record : *list) {
       if (!record.is_object()) throw Refusal{400, "unreadable", "An element of the scene is no record."};
-      Element element{kind, NumberOf(record, "Id"), TextOf(record, "randomNumber")};
+      Element element{kind, WholeOf(record, "Id"), TextOf(record, "randomNumber")};
       record.erase("Id");
       if (kind == Documents) {
         // Where it came from may have pages, which clients show but never send.
@@ -144,7 +144,7 @@ std::vector<Element> ElementsOf(Call& call, int64_t scene) {
       }
       if (record.contains("idScene")) record["idScene"] = std::to_string(scene);
       record["randomNumber"] = element.number;
-      element.content = Reply::Written(record);
+      element.content = WriteJson(record);
       elements.push_back(std::move(element));
     }
   }
@@ -176,11 +176,11 @@ void SaveSurroundings(Database& database, int64_t scene, const Json& record) {
   for (auto& [key, value] : found->items()) {
     if (value.is_string() && value != "") surroundings[key] = value;
   }
-  database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", Reply::Written(surroundings), scene);
+  database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", WriteJson(surroundings), scene);
 }
 
 HttpResponse SaveElements(Call& call) {
-  int64_t scene = NumberOf(call.body, "Id");
+  int64_t scene = WholeOf(call.body, "Id");
   std::vector<Element> elements = ElementsOf(call, scene);
   std::string text = Opening + call.backend.storage.Write([&](Database& database) {
     call.person = Keys::Asker(database, call.request);

@@ -46,7 +46,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
   Json scenes = Json::array();
   Rows rows = database.Ask(
       "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, world"
-      " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id", NumberOf(call.body, "Id"));
+      " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id", WholeOf(call.body, "Id"));
   while (rows.Next()) {
     SceneRights rights;
     try {
@@ -78,7 +78,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
 }
 
 HttpResponse SceneInShort(Call& call, Database& database) {
-  SceneRights rights = SceneToFind(database, call.person, NumberOf(call.body, "Id"));
+  SceneRights rights = SceneToFind(database, call.person, WholeOf(call.body, "Id"));
   Rows rows = database.Ask(
       "SELECT scenes.title, spaces.title, scenes.description, username, iif(scenes.image = '', spaces.image,"
       " scenes.image) FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner"
@@ -105,7 +105,7 @@ void CheckScenePassword(const std::string& password) {
 // Adds a scene, or changes the one that the request names. A password that is sent as null is taken away, and one
 // that isn't sent stays.
 HttpResponse SaveScene(Call& call) {
-  int64_t scene = NumberOf(call.body, "Id"), space = NumberOf(call.body, "idTp");
+  int64_t scene = WholeOf(call.body, "Id"), space = WholeOf(call.body, "idTp");
   std::string title = Text::Trim(TextOf(call.body, "Titre")), visibility = TextOf(call.body, "Visibility");
   if (title.empty()) throw Refusal{400, "title_required", "The scene needs a title."};
   if (visibility != "" && visibility != "listed" && visibility != "unlisted" && visibility != "private") {
@@ -145,7 +145,7 @@ HttpResponse SaveScene(Call& call) {
           for (const char* axis : {"X", "Y", "Z"}) surroundings[std::string(part) + axis] = *part == 's' ? "1" : "0";
         }
       }
-      database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", Reply::Written(surroundings), scene);
+      database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", WriteJson(surroundings), scene);
     }
     rights = SceneToFind(database, call.person, scene);
     return Reply::Whole({{"Success", true},
@@ -157,7 +157,7 @@ HttpResponse SaveScene(Call& call) {
 }
 
 HttpResponse DeleteScene(Call& call, Database& database) {
-  SceneRights rights = SceneToEdit(database, call.person, NumberOf(call.body, "Id"));
+  SceneRights rights = SceneToEdit(database, call.person, WholeOf(call.body, "Id"));
   if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to change."};
   database.Run("DELETE FROM scenes WHERE id = ?", rights.scene);
   return Reply::Data(Json::array());
@@ -165,7 +165,7 @@ HttpResponse DeleteScene(Call& call, Database& database) {
 
 HttpResponse Unlock(Call& call) {
   constexpr int64_t Tries = 5, Pause = 60;
-  int64_t scene = NumberOf(call.body, "Id"), person = call.person.id;
+  int64_t scene = WholeOf(call.body, "Id"), person = call.person.id;
   // Counted before the password is tried, so that many tries at once count as well.
   std::string locked = call.backend.storage.Write([&](Database& database) {
     SceneToFind(database, call.person, scene);

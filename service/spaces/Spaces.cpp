@@ -57,8 +57,8 @@ HttpResponse SpacesOfPerson(Call& call, Database& database) {
 }
 
 HttpResponse ListSpaces(Call& call, Database& database) {
-  int64_t limit = std::clamp<int64_t>(NumberOf(call.body, "limit"), 1, 1000);
-  int64_t page = std::clamp<int64_t>(NumberOf(call.body, "page"), 1, 1'000'000);
+  int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
+  int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
   std::string query = TextOf(call.body, "query");
   std::string where =
       "WHERE see <> 0 AND (?1 = '' OR instr(lower(title || ' ' || description || ' ' || tags || ' ' || username),"
@@ -84,7 +84,7 @@ HttpResponse ListSpaces(Call& call, Database& database) {
 
 HttpResponse CheckPassword(Call& call) {
   std::string locked = call.backend.storage.Read([&](Database& database) {
-    Rows rows = database.Ask("SELECT password FROM spaces WHERE id = ?", NumberOf(call.body, "tpId"));
+    Rows rows = database.Ask("SELECT password FROM spaces WHERE id = ?", WholeOf(call.body, "tpId"));
     return std::string(rows.Next() ? rows.Text(0) : "");
   });
   return Reply::Whole({{"success", Secrets::Opens(TextOf(call.body, "password"), locked)}});
@@ -92,7 +92,7 @@ HttpResponse CheckPassword(Call& call) {
 
 // Adds a space, or changes the one that the request names.
 HttpResponse SaveSpace(Call& call) {
-  int64_t space = NumberOf(call.body, "Id"), see = NumberOf(call.body, "See");
+  int64_t space = WholeOf(call.body, "Id"), see = WholeOf(call.body, "See");
   std::string title = Text::Trim(TextOf(call.body, "Titre")), password = TextOf(call.body, "Password");
   if (title.empty()) throw Refusal{400, "title_required", "The space needs a title."};
   if (see != Listed && see != Protected) see = Unlisted;
@@ -127,7 +127,7 @@ HttpResponse SaveSpace(Call& call) {
 }
 
 HttpResponse DeleteSpace(Call& call, Database& database) {
-  int64_t space = NumberOf(call.body, "Id");
+  int64_t space = WholeOf(call.body, "Id");
   SpaceToChange(database, call.person, space);
   database.Run("DELETE FROM spaces WHERE id = ?", space);
   return Reply::Data(Json::array());

@@ -53,6 +53,6 @@ Json Visitor::Register(const std::string& name) {
   Json user = Post("/users/register", {{"Nom", "Tester"}, {"Prenom", name}, {"Email", name + "@example.org"},
                                        {"Username", name}, {"Password", "secret of " + name}});
   token = TextOf(user, "token");
-  id = NumberOf(user, "Id");
+  id = WholeOf(user, "Id");
   return user;
 }

@@ -12,7 +12,7 @@ TEST(Pages, AreSavedOnlyOverTheVersionThatTheSaverKnows) {
 
   Json saved = ada.Post("/SceneScenarios", page);
   EXPECT_EQ(saved["success"], true);
-  int64_t version = NumberOf(saved, "version");
+  int64_t version = WholeOf(saved, "version");
   // A device that never saw the page sends 1 as well.
   Json stale = ada.Post("/SceneScenarios", page);
   EXPECT_EQ(ada.status, 409);

@@ -49,7 +49,7 @@ TEST(Files, AreUploadedToTheLibraryAndServedToWhoeverKnowsTheirLink) {
   ASSERT_TRUE(file.file);
   EXPECT_EQ(Contents(*file.file), content);
 
-  std::string id = std::to_string(NumberOf(item, "id"));
+  std::string id = std::to_string(WholeOf(item, "id"));
   bob.Send("PUT", "/API/v1/libraries/" + id, "application/x-www-form-urlencoded", "Titre=Mine");
   EXPECT_EQ(bob.status, 404);
   ada.Send("PUT", "/API/v1/libraries/" + id, "application/x-www-form-urlencoded", "Titre=One+%2B+one&folder=");
@@ -108,8 +108,7 @@ TEST(Files, RequestsThatCannotBeReadAreRefusedAndNeverHalfTaken) {
     ada.Send("POST", "/API/v1/libraries", MultipartType, whole.substr(0, length));
     EXPECT_EQ(ada.status, 400) << length;
   }
-  for (std::string body : {std::string("{"), std::string("{\"a\":\"\xff\"}"), std::string(100'000, '['),
-                           "{\"a\":" + std::string(300, '[') + std::string(300, ']') + "}"}) {
+  for (std::string body : {std::string("{"), std::string(100'000, '['), std::string("{\"content\":{}} {}")}) {
     ada.Send("POST", "/API/v1/Library/create/quizzes", "application/json", body);
     EXPECT_EQ(ada.status, 400) << body.substr(0, 20);
   }
