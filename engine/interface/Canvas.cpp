@@ -177,6 +177,13 @@ void Canvas::MarkShades() {
   }
 }
 
+void Canvas::MarkTrees() {
+  MarkTree();
+  for (Canvas* canvas : registry->awake) {
+    if (canvas != this && canvas->node().IsBelow(node())) canvas->MarkTree();
+  }
+}
+
 std::span<const Canvas::Part> Canvas::Parts() {
   if (*collected_ != *treeVersion) {
     collected_ = *treeVersion;

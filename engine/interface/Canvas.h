@@ -64,6 +64,8 @@ class Canvas final : public Component {
   void Leave(Visual& visual);
   void MarkTree() { ++*treeVersion; }
   void MarkShades();  // also of the canvases nested in it
+  void MarkTrees();   // also those
+  Live<Own<Object>> picture;  // what is kept to draw it
 
   // All canvases that show something, and how many there are.
   static int Count();

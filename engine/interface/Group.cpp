@@ -2,6 +2,11 @@
 
 #include "engine/interface/Canvas.h"
 
+void Group::OnEnable() {
+  if (Canvas* canvas = Canvas::Of(node())) canvas->MarkTrees();
+  Changed();
+}
+
 void Group::SetAlpha(float alpha) {
   if (alpha == alpha_) return;
   alpha_ = alpha;

@@ -27,8 +27,8 @@ class Group final : public Component {
   };
   static Sum Of(const Node& node);
 
-  void OnEnable() override { Changed(); }
-  void OnDisable() override { Changed(); }
+  void OnEnable() override;
+  void OnDisable() override { OnEnable(); }
 
  private:
   void Changed();

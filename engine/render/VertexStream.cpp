@@ -52,6 +52,12 @@ void VertexStream::Fill(const void* vertices, size_t bytes, std::span<const uint
   fill(GL_ELEMENT_ARRAY_BUFFER, indices.data(), indices.size_bytes(), indexRoom_);
 }
 
+void VertexStream::Change(size_t firstByte, const void* vertices, size_t bytes) {
+  if (!arrays_) return;
+  glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+  glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(firstByte), static_cast<GLsizeiptr>(bytes), vertices);
+}
+
 void VertexStream::Draw(int first, int count) const {
   if (!arrays_ || count <= 0) return;
   Device::BindArrays(arrays_);

@@ -24,6 +24,7 @@ class VertexStream {
     Fill(vertices.data(), vertices.size_bytes(), indices);
   }
   void Fill(const void* vertices, size_t bytes, std::span<const uint32_t> indices);
+  void Change(size_t firstByte, const void* vertices, size_t bytes);  // some of those that are there
   int count() const { return count_; }  // of indices
   void Draw(int first, int count) const;
   void Draw() const { Draw(0, count_); }

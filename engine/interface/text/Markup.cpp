@@ -201,20 +201,20 @@ class Reader {
       case Strike: next.struck = true; break;
       case Unbroken: next.unbroken = true; break;
       case Underline:
-        next.underlined = true, next.ruleColor = next.color;
+        next.underlined = true, next.ruleColor = next.color, next.ruleInked = next.inked;
         if (!more.empty()) {
           size_t split = more.find('=');
           if (split == std::string_view::npos || !SameWord(Trim(more.substr(0, split)), "color")) return false;
           std::optional<Color> color = ReadColor(Trim(more.substr(split + 1)));
           if (!color) return false;
-          next.ruleColor = *color;
+          next.ruleColor = *color, next.ruleInked = true;
         }
         break;
       case Ink:
         if (std::optional<Color> color = ReadColor(value)) {
           color->a *= first_.color.a;  // a faded label stays faded
-          if (next.underlined && next.ruleColor == next.color) next.ruleColor = *color;
-          next.color = *color;
+          if (next.underlined && next.ruleColor == next.color && next.ruleInked == next.inked) next.ruleColor = *color, next.ruleInked = true;
+          next.color = *color, next.inked = true;
           break;
         }
         return false;
@@ -267,10 +267,10 @@ class Reader {
     switch (kind) {
       case Bold: look_.bold = before.bold; break;
       case Italic: look_.italic = before.italic; break;
-      case Underline: look_.underlined = before.underlined, look_.ruleColor = before.ruleColor; break;
+      case Underline: look_.underlined = before.underlined, look_.ruleColor = before.ruleColor, look_.ruleInked = before.ruleInked; break;
       case Strike: look_.struck = before.struck; break;
       case Ink:
-      case Alpha: look_.color = before.color; break;
+      case Alpha: look_.color = before.color, look_.inked = before.inked; break;
       case Size: look_.size = before.size; break;
       case Mark: look_.mark = before.mark; break;
       case Link: look_.link = before.link; break;

@@ -14,6 +14,7 @@ struct Markup {
   struct Look {
     bool bold = false, italic = false, underlined = false, struck = false, unbroken = false;
     Color color, ruleColor, mark{0, 0, 0, 0};  // the rule's is the underline's
+    bool inked = false, ruleInked = false;  // whether a tag has chosen them
     float size = 0;      // in units
     float rise = 0;      // of the baseline, in units
     float indent = 0;    // of the lines that begin here; below 0 a share of the width

@@ -1,0 +1,170 @@
+#include "engine/interface/Screen.h"
+#include "engine/interface/graphics/CanvasPicture.h"
+#include "engine/interface/graphics/GlyphAtlas.h"
+#include "engine/render/Device.h"
+#include "engine/render/GpuProgram.h"
+#include "engine/render/RenderTarget.h"
+
+namespace {
+
+// The one program of all canvases, with the places of what it is given.
+struct CanvasProgram {
+  GpuProgram program{"canvas"};
+  int toClip = program.Find("toClip"), letters = program.Find("letters"), picture = program.Find("picture"),
+      maskPicture = program.Find("maskPicture"), multiplied = program.Find("multiplied"), masks = program.Find("masks"),
+      maskRows = program.Find("maskRows"), maskShapes = program.Find("maskShapes"), maskPart = program.Find("maskPart");
+
+  static const CanvasProgram& Get() {
+    static const CanvasProgram* one = new CanvasProgram;  // lives as long as the device
+    return *one;
+  }
+};
+
+// Two triangles for each four corners.
+std::span<const uint32_t> QuadIndices(size_t corners) {
+  static std::vector<uint32_t> indices;
+  for (auto corner = static_cast<uint32_t>(indices.size() / 6 * 4); corner < corners; corner += 4) {
+    for (uint32_t i : {0u, 1u, 2u, 0u, 2u, 3u}) indices.push_back(corner + i);
+  }
+  return std::span<const uint32_t>(indices).first(corners / 4 * 6);
+}
+
+}  // namespace
+
+void CanvasPicture::Pack() {
+  corners_.clear();
+  for (Entry& entry : entries_) {
+    entry.first = static_cast<uint32_t>(corners_.size());
+    entry.room = 0;
+    if (!entry.graphic) continue;
+    const std::vector<Corner>& own = entry.graphic->painted_->corners;
+    // Texts get some room to change in their place.
+    size_t room = own.size() <= 8 ? own.size() : (own.size() + 31) / 32 * 32;
+    corners_.insert(corners_.end(), own.begin(), own.end());
+    corners_.resize(entry.first + room);
+    entry.room = static_cast<uint32_t>(room);
+  }
+  packed_ = true;
+  changedFrom_ = 0, changedTo_ = corners_.size();
+  MakeBatches();
+}
+
+void CanvasPicture::MakeBatches() {
+  batches_.clear();
+  for (size_t i = 0; i < entries_.size(); ++i) {
+    const Entry& entry = entries_[i];
+    if (entry.nested) {
+      batches_.push_back({0, 0, i, false, entry.nested});
+      continue;
+    }
+    if (!entry.room) continue;
+    if (!batches_.empty() && !batches_.back().nested) {
+      Batch& last = batches_.back();
+      const Entry& before = entries_[last.entry];
+      bool sameMasks = entry.masked == before.masked && (!entry.masked || entry.shade == before.shade);
+      if (sameMasks && (!entry.texture || !last.pictures || entry.texture == before.texture)) {
+        if (entry.texture && !last.pictures) last.pictures = true, last.entry = i;
+        last.count = entry.first + entry.room - last.first;
+        continue;
+      }
+    }
+    batches_.push_back({entry.first, entry.room, i, entry.texture != nullptr, nullptr});
+  }
+}
+
+void CanvasPicture::UseMasks(const Entry& entry) {
+  const CanvasProgram& canvas = CanvasProgram::Get();
+  Vector4 rows[MostMasks * 2], shapes[MostMasks], part{0, 0, 0, 0};
+  size_t count = 0;
+  if (entry.masked) {
+    const Shade& shade = shades_[static_cast<size_t>(entry.shade)];
+    auto add = [&](const Mask& mask) {
+      if (count == MostMasks) return;
+      rows[count * 2] = mask.across, rows[count * 2 + 1] = mask.up;
+      shapes[count++] = mask.shape;
+      const Texture* picture = mask.graphic ? mask.graphic->Outline().picture : nullptr;
+      part = picture ? Vector4{mask.part.x, mask.part.y, mask.part.width, mask.part.height} : Vector4{0, 0, 0, 0};
+      if (picture) Device::Bind(2, picture);
+    };
+    if (!entry.graphic->painted_->upright && shade.clip.width < 1e7f) {
+      Vector2 middle = shade.clip.center();
+      add({{1, 0, -middle.x, 0}, {0, 1, -middle.y, 0}, {shade.clip.width / 2, shade.clip.height / 2, 0, 0}, {}, nullptr, {}});
+    }
+    for (int mask : shade.masks) {
+      if (mask >= 0) add(masks_[static_cast<size_t>(mask)]);
+    }
+  }
+  canvas.program.Set(canvas.masks, static_cast<int>(count));
+  if (!count) return;
+  canvas.program.Set(canvas.maskRows, std::span<const Vector4>(rows, count * 2));
+  canvas.program.Set(canvas.maskShapes, std::span<const Vector4>(shapes, count));
+  canvas.program.Set(canvas.maskPart, part);
+}
+
+void CanvasPicture::Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit) {
+  if (!stream_) {
+    stream_.emplace(VertexStream({{0, 3},
+                                  {1, 2, VertexField::Float, offsetof(Corner, u)},
+                                  {3, 4, VertexField::Share, offsetof(Corner, color)},
+                                  {4, 4, VertexField::Byte, offsetof(Corner, kind)},
+                                  {5, 4, VertexField::Float, offsetof(Corner, shape)}},
+                                 sizeof(Corner)));
+  }
+  if (changedFrom_ < changedTo_) {
+    if (stream_->count() != static_cast<int>(corners_.size() / 4 * 6) || changedTo_ - changedFrom_ > corners_.size() / 2) {
+      stream_->Fill<Corner>(corners_, QuadIndices(corners_.size()));
+    } else {
+      stream_->Change(changedFrom_ * sizeof(Corner), &corners_[changedFrom_], (changedTo_ - changedFrom_) * sizeof(Corner));
+    }
+    changedFrom_ = changedTo_ = 0;
+  }
+
+  const CanvasProgram& canvas = CanvasProgram::Get();
+  bool ready = false;
+  for (const Batch& batch : batches_) {
+    if (batch.nested) {
+      if (!batch.nested->canvas_->ActiveAndEnabled()) continue;
+      batch.nested->Update(pixelsPerWorldUnit);
+      // A canvas that moves on this one rests on whole pixels as well.
+      Matrix4 place = toPixels_ * batch.nested->toWorld_;
+      if (std::abs(place.m[0] - 1) < 1e-3f && std::abs(place.m[5] - 1) < 1e-3f && std::abs(place.m[1]) < 1e-4f) {
+        place.m[12] = std::round(place.m[12]), place.m[13] = std::round(place.m[13]);
+      }
+      batch.nested->Send(pixelsToClip * place, pixelsPerWorldUnit);
+      ready = false;
+      continue;
+    }
+    if (!std::exchange(ready, true)) {
+      Device::Use(canvas.program);
+      canvas.program.Set(canvas.toClip, pixelsToClip);
+      canvas.program.Set(canvas.letters, 0);
+      canvas.program.Set(canvas.picture, 1);
+      canvas.program.Set(canvas.maskPicture, 2);
+      Device::Bind(0, &GlyphAtlas::Picture());
+      Device::SetState(DrawState::Flat(true));
+    }
+    const Entry& entry = entries_[batch.entry];
+    const Texture* texture = batch.pictures ? entry.texture : nullptr;
+    Device::Bind(1, texture);
+    // What was drawn into a target came out multiplied by its alpha.
+    canvas.program.Set(canvas.multiplied, dynamic_cast<const RenderTarget*>(texture) ? 1.0f : 0.0f);
+    UseMasks(entry);
+    stream_->Draw(static_cast<int>(batch.first / 4 * 6), static_cast<int>(batch.count / 4 * 6));
+  }
+}
+
+void CanvasPicture::Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit) {
+  Update(pixelsPerWorldUnit);
+  Send(worldToClip * toWorld_, pixelsPerWorldUnit);
+}
+
+void DrawOverlays() {
+  Vector2 size = Screen::Size();
+  Matrix4 toClip;
+  toClip.m = {2 / size.x, 0, 0, 0, 0, 2 / size.y, 0, 0, 0, 0, 0, 0, -1, -1, 0, 1};
+  for (Canvas* canvas : Canvas::Sorted()) {
+    if (canvas->Root().kind() == Canvas::Kind::Overlay || (canvas->Root().kind() == Canvas::Kind::Camera && !canvas->view())) {
+      CanvasPicture::Of(*canvas).Draw(toClip, 1);
+    }
+  }
+}

@@ -1,0 +1,87 @@
+#pragma once
+#include <unordered_map>
+
+#include "engine/interface/graphics/Graphic.h"
+#include "engine/render/VertexStream.h"
+
+// What is kept to draw one canvas: the corners of all its graphics in order, and in which pieces the device gets
+// them. Only what has changed is painted again; moving the canvas as a whole changes nothing.
+class CanvasPicture final : public Object {
+ public:
+  explicit CanvasPicture(Canvas& canvas) : canvas_(&canvas) {}
+  static CanvasPicture& Of(Canvas& canvas);
+
+  // Into the active target, given where the world is in it and how many pixels a unit of the world takes there.
+  void Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit);
+  void Add(Graphic& graphic) { dirty_.push_back(&graphic); }
+  size_t Draws() const { return batches_.size(); }
+
+ private:
+  static constexpr size_t MostMasks = 4;
+  struct Entry {
+    Graphic* graphic;
+    CanvasPicture* nested;
+    uint32_t first, room;  // its corners
+    int shade;
+    const Texture* texture;
+    bool masked;
+  };
+  // What the groups, clips and masks above a graphic make of it.
+  struct Shade {
+    int outer;
+    const Node* node;
+    float alpha = 1;
+    Rect clip;
+    int masks[MostMasks] = {-1, -1, -1, -1};
+    bool operator==(const Shade&) const = default;
+  };
+  struct Mask {
+    Vector4 across, up;  // rows from pixels of the canvas to pixels from its middle
+    Vector4 shape;       // half its size, its radius, its softness
+    Rect core;           // pixels that it leaves as they are
+    Graphic* graphic = nullptr;  // whose picture it goes by
+    Rect part;
+    bool operator==(const Mask&) const = default;
+  };
+  struct Batch {
+    uint32_t first, count;
+    size_t entry;  // that has its texture, masks and material
+    bool pictures;
+    CanvasPicture* nested;
+  };
+
+  void Update(float pixelsPerWorldUnit);
+  bool Place(float pixelsPerWorldUnit);
+  void Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit);
+  void Collect();
+  int ShadeOf(const Node* node);
+  void RefreshShades(bool check);
+  void Refresh(Shade& shade);
+  int AddMask(Rect area, const Node& node, float radius, float softness, Graphic* graphic, Rect part);
+  void Paint(Entry& entry);  // if anything about it is new
+  void PaintAnew(Graphic& graphic, const Matrix4& place, bool sameShape, Rect clip, float alpha);
+  bool Masked(const Entry& entry) const;
+  void Pack();
+  void MakeBatches();
+  void UseMasks(const Entry& entry);
+
+  Canvas* canvas_;
+  uint32_t tree_ = 0, shadesSeen_ = 0, letters_ = 0;
+  Matrix4 toPixels_, toWorld_;  // between the world and the pixels of this canvas
+  float density_ = 0, wanted_ = 0;  // pixels in a unit
+  int64_t wantedSince_ = 0, drawnAt_ = -100;
+  bool follows_ = false;  // on the picture of the last frame
+  std::vector<Entry> entries_;
+  std::vector<Shade> shades_;
+  std::vector<Mask> masks_;
+  std::unordered_map<const Node*, int> known_;  // shades by node, while collecting
+  std::vector<Graphic*> dirty_, settling_;
+  std::vector<Corner> corners_;
+  std::vector<Batch> batches_;
+  size_t changedFrom_ = 0, changedTo_ = 0;
+  bool packed_ = false;
+  std::optional<VertexStream> stream_;
+};
+
+// Draws the canvases over the screen, in their order, into the active target.
+void DrawOverlays();

@@ -1,0 +1,30 @@
+#include "engine/interface/graphics/Graphic.h"
+
+#include "engine/interface/graphics/CanvasPicture.h"
+
+void Graphic::SetColor(const Color& color) {
+  if (color == color_) return;
+  color_ = color;
+  Repaint();
+}
+
+void Graphic::OnEnable() {
+  Visual::OnEnable();
+  painted_->stale = true;
+}
+
+void Graphic::OnMoved() { MarkForPaint(); }
+
+void Graphic::Repaint() {
+  painted_->stale = true;
+  MarkForPaint();
+}
+
+void Graphic::MarkForPaint() {
+  if (painted_->listed) return;
+  Canvas* canvas = this->canvas();
+  auto* picture = canvas ? static_cast<CanvasPicture*>(canvas->picture->Get()) : nullptr;
+  if (!picture) return;  // a canvas that is drawn for the first time asks them all
+  painted_->listed = true;
+  picture->Add(*this);
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include "engine/interface/Visual.h"
+#include "engine/interface/graphics/Brush.h"
+#include "engine/render/Texture.h"
+
+class CanvasPicture;
+
+// A visual that draws itself. What it has drawn is kept until it, its box or its place changes.
+class Graphic : public Visual, public SizeHandler {
+ public:
+  const Color& color() const { return color_; }
+  void SetColor(const Color& color);
+
+  void Repaint();  // its looks have changed
+
+  void OnEnable() override;
+  void OnMoved() override;
+  void OnResized() override { Repaint(); }
+
+ protected:
+  virtual void Paint(Brush& brush) = 0;
+  // What its pictures are parts of, and whether their colours are multiplied by their alpha, as drawn targets are.
+  virtual const Texture* Picture() const { return nullptr; }
+  // How it cuts others as a mask: by its corners, or by the alpha of a picture that fills it.
+  struct Silhouette {
+    float radius = 0;
+    const Texture* picture = nullptr;
+    Rect part;
+  };
+  virtual Silhouette Outline() const { return {}; }
+
+ private:
+  friend class CanvasPicture;
+  void MarkForPaint();
+
+  Color color_{1, 1, 1, 1};
+
+  // What its canvas keeps here of it.
+  struct Painted {
+    std::vector<Corner> corners;
+    Matrix4 toPixels;            // from its box, when it was painted
+    Rect seen;                   // the pixels it takes, whatever the clip left of them
+    Rect clip;
+    float alpha = 0;             // of the groups
+    float letterDensity = 0;     // pixels in a unit of its letters
+    uint32_t entry = 0;          // its place in the canvas
+    int64_t shapedAt = -1;       // the frame in which it was last scaled or turned
+    bool stale = true, listed = false, once = false, cut = false, upright = true;
+  };
+  Live<Painted> painted_;
+};

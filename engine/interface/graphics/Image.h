@@ -1,0 +1,69 @@
+#pragma once
+#include "engine/interface/graphics/Graphic.h"
+#include "engine/interface/graphics/Sprite.h"
+
+// Shows a sprite in its colour; without one, its whole box.
+class Image : public Graphic {
+ public:
+  enum class Mode : uint8_t {
+    Whole,   // stretched over the box
+    Sliced,  // the borders keep their size, the rest is stretched
+    Tiled,   // repeated at its own size
+    Radial,  // a sector of the whole
+  };
+  const Own<Sprite>& sprite() const { return sprite_; }
+  Mode mode() const { return mode_; }
+  bool fillsCenter() const { return fillsCenter_; }
+  bool keepsAspect() const { return keepsAspect_; }
+  float multiplier() const { return multiplier_; }
+  float share() const { return share_; }
+
+  Image& SetSprite(const Own<Sprite>& sprite) { return Set(sprite_, sprite); }
+  Image& SetMode(Mode mode) { return Set(mode_, mode); }
+  Image& SetFillsCenter(bool fills) { return Set(fillsCenter_, fills); }  // of a sliced one
+  Image& SetKeepsAspect(bool keeps) { return Set(keepsAspect_, keeps); }
+  Image& SetMultiplier(float multiplier) { return Set(multiplier_, multiplier); }  // of the sprite's pixels per unit
+  // Of a radial one: from a direction in degrees, 0 upwards.
+  Image& SetShare(float share) { return Set(share_, share); }
+  Image& SetStart(float degrees, bool clockwise = true) { return Set(start_, degrees).Set(clockwise_, clockwise); }
+
+ protected:
+  void Paint(Brush& brush) override;
+  const Texture* Picture() const override { return sprite_ ? sprite_->texture() : nullptr; }
+  Silhouette Outline() const override;
+
+ private:
+  template <class T>
+  Image& Set(T& field, const T& value) {
+    if (!(field == value)) field = value, Repaint();
+    return *this;
+  }
+  float UnitsPerPixel(Vector2 size) const;
+  Rect Area() const;
+  ShapeOf Shape(Rect area) const;
+  void PaintSliced(Brush& brush, Rect area);
+  void PaintTiled(Brush& brush, Rect area);
+
+  Own<Sprite> sprite_;
+  Mode mode_ = Mode::Whole;
+  bool fillsCenter_ = true, keepsAspect_ = false, clockwise_ = true;
+  float multiplier_ = 1, share_ = 1, start_ = 0;
+};
+
+// Shows any texture over its whole box: a film, what a camera sees, a picture that was loaded.
+class TextureImage final : public Graphic {
+ public:
+  const Own<Texture>& texture() const { return texture_; }
+  const Rect& part() const { return part_; }
+  void SetTexture(const Own<Texture>& texture);
+  void SetPart(Rect part);  // as shares of the texture
+
+ protected:
+  void Paint(Brush& brush) override { brush.Picture(box().rect(), part_, color()); }
+  const Texture* Picture() const override { return texture_ && !texture_->Ended() ? texture_.Get() : nullptr; }
+  Silhouette Outline() const override { return {0, Picture(), part_}; }
+
+ private:
+  Own<Texture> texture_;
+  Rect part_{0, 0, 1, 1};
+};

@@ -1,0 +1,198 @@
+#include <gtest/gtest.h>
+
+#include "engine/interface/Group.h"
+#include "engine/interface/Screen.h"
+#include "engine/interface/graphics/CanvasPicture.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/interface/graphics/Masks.h"
+#include "engine/render/Device.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+constexpr Color Red{1, 0, 0, 1}, Green{0, 1, 0, 1}, Blue{0, 0, 1, 1}, White{1, 1, 1, 1};
+
+// A canvas over a black screen of 64 x 64 pixels. Places count from the lower left corner.
+struct Surface {
+  Stage stage;
+  Node& canvas = *new_();
+  Own<RenderTarget> target = Make<RenderTarget>(64, 64);
+
+  Node* new_() {
+    Screen::Set({64, 64});
+    Node& node = stage.Add("Canvas");
+    node.Add<Canvas>();
+    return &node;
+  }
+  Node& Add(Node& parent, Rect area) {
+    Node& node = parent.AddChild("Piece");
+    node.Add<Box>().SetShape({{0, 0}, {0, 0}, {0, 0}, {area.x, area.y}, {area.width, area.height}});
+    return node;
+  }
+  Image& Fill(Node& parent, Rect area, Color color) {
+    Image& image = Add(parent, area).Add<Image>();
+    image.SetColor(color);
+    return image;
+  }
+  Pixels Draw() {
+    TargetScope scope(*target);
+    Device::Clear(Color{0, 0, 0, 1});
+    DrawOverlays();
+    return Device::Read(*target);
+  }
+};
+
+Color At(const Pixels& pixels, int x, int y) {
+  const uint8_t* p = pixels.At(x, y);
+  return {static_cast<float>(p[0]) / 255, static_cast<float>(p[1]) / 255, static_cast<float>(p[2]) / 255, static_cast<float>(p[3]) / 255};
+}
+
+// How much light there is in an area.
+int Sum(const Pixels& pixels, int x, int y, int width, int height) {
+  int sum = 0;
+  for (int row = y; row < y + height; ++row) {
+    for (int column = x; column < x + width; ++column) sum += pixels.At(column, row)[0];
+  }
+  return sum;
+}
+
+Own<Texture> Halves() {  // left red, right green
+  Pixels pixels(4, 4);
+  for (int y = 0; y < 4; ++y) {
+    for (int x = 0; x < 4; ++x) pixels.At(x, y)[x < 2 ? 0 : 1] = 255, pixels.At(x, y)[3] = 255;
+  }
+  TextureOptions options;
+  options.smooth = false;
+  return Make<Texture>(pixels, options);
+}
+
+}  // namespace
+
+TEST(Graphics, LaterOnesCoverEarlierOnesAndEdgesAreSharp) {
+  Surface surface;
+  surface.Fill(surface.canvas, {8, 8, 20, 20}, Red);
+  Image& green = surface.Fill(surface.canvas, {16.3f, 16.3f, 20, 20}, Green);
+  Pixels pixels = surface.Draw();
+  EXPECT_EQ(At(pixels, 8, 8), Red);
+  EXPECT_EQ(At(pixels, 7, 8), (Color{0, 0, 0, 1}));
+  EXPECT_EQ(At(pixels, 16, 16), Green);
+  EXPECT_EQ(At(pixels, 35, 35), Green);
+  EXPECT_EQ(At(pixels, 36, 35), (Color{0, 0, 0, 1}));
+
+  green.node().SetIndex(0);
+  EXPECT_EQ(At(surface.Draw(), 20, 20), Red);
+  green.node().SetIndex(1);
+  green.SetColor(Blue);
+  EXPECT_EQ(At(surface.Draw(), 20, 20), Blue);
+  green.node().SetActive(false);
+  EXPECT_EQ(At(surface.Draw(), 20, 20), Red);
+}
+
+TEST(Graphics, GroupsFadeAndClipsCutWhatIsBelow) {
+  Surface surface;
+  Node& outer = surface.Add(surface.canvas, {10, 10, 30, 30});
+  Node& inner = surface.Add(outer, {10, 10, 40, 40});
+  surface.Fill(inner, {0, 0, 40, 40}, White);
+  Group& group = outer.Add<Group>();
+  group.SetAlpha(0.5f);
+  inner.Add<Group>().SetAlpha(0.5f);
+  EXPECT_NEAR(At(surface.Draw(), 50, 50).r, 0.25f, 0.01f);
+  ClipBox& clip = outer.Add<ClipBox>();
+  group.SetAlpha(1);
+  Pixels pixels = surface.Draw();
+  EXPECT_NEAR(At(pixels, 39, 39).r, 0.5f, 0.01f);
+  EXPECT_EQ(At(pixels, 40, 39).r, 0);
+  clip.SetPadding({.left = 20, .right = -5});  // one edge inwards, one outwards
+  pixels = surface.Draw();
+  EXPECT_EQ(At(pixels, 29, 30).r, 0);
+  EXPECT_GT(At(pixels, 44, 30).r, 0);
+  EXPECT_EQ(At(pixels, 45, 30).r, 0);
+  outer.Get<Box>()->SetAnchoredPosition({10, 0});
+  EXPECT_GT(At(surface.Draw(), 44, 29).r, 0);
+  EXPECT_EQ(At(surface.Draw(), 44, 30).r, 0);
+}
+
+TEST(Graphics, MasksHaveRoundSoftCorners) {
+  Surface surface;
+  Node& node = surface.Add(surface.canvas, {8, 8, 32, 32});
+  node.Add<Image>().SetSprite(Make<Sprite>(ShapeOf{.radius = 16}, Vector2{32, 32})).SetColor(Red);
+  ShapeMask& mask = node.Add<ShapeMask>();
+  surface.Fill(node, {0, 0, 32, 32}, Green);
+  Pixels pixels = surface.Draw();
+  EXPECT_EQ(At(pixels, 24, 24), Green);
+  EXPECT_EQ(At(pixels, 9, 9), (Color{0, 0, 0, 1}));
+  EXPECT_GT(At(pixels, 8, 24).g, 0.95f);
+  // On the rim, the mask's own graphic shows through where it is shown.
+  int rim = Sum(pixels, 8, 8, 32, 32);
+  EXPECT_GT(rim, 0);
+  mask.SetShowsGraphic(false);
+  EXPECT_EQ(Sum(surface.Draw(), 8, 8, 32, 32), 0);
+}
+
+TEST(Graphics, BordersKeepTheirSizeAndShrinkWhenThereIsNoRoom) {
+  Surface surface;
+  auto sprite = Make<Sprite>(Halves(), SpriteBorders{2, 0, 2, 0}, 50.0f);  // borders of 4 units
+  Image& image = surface.Fill(surface.canvas, {0, 0, 40, 10}, White);
+  image.SetSprite(sprite).SetMode(Image::Mode::Sliced);
+  Pixels pixels = surface.Draw();
+  EXPECT_EQ(At(pixels, 3, 5), Red);
+  EXPECT_EQ(At(pixels, 36, 5), Green);
+  EXPECT_EQ(At(pixels, 20, 5).a, 1);
+  image.box().SetSize({4, 10});
+  pixels = surface.Draw();
+  EXPECT_EQ(At(pixels, 1, 5), Red);
+  EXPECT_EQ(At(pixels, 2, 5), Green);
+  image.box().SetSize({40, 10});
+  image.SetMode(Image::Mode::Tiled);
+  pixels = surface.Draw();
+  EXPECT_EQ(At(pixels, 8, 5), Red);  // a tile has 8 units
+  EXPECT_EQ(At(pixels, 13, 5), Green);
+  image.SetMode(Image::Mode::Radial).SetShare(0.5f);
+  pixels = surface.Draw();
+  EXPECT_EQ(At(pixels, 30, 5), Green);
+  EXPECT_EQ(At(pixels, 10, 5), (Color{0, 0, 0, 1}));
+}
+
+TEST(Graphics, TextChangesInItsPlaceAndRestsSharply) {
+  Surface surface;
+  Label& label = surface.Add(surface.canvas, {2, 20, 60, 20}).Add<Label>();
+  label.SetWrap(false).SetText("l");
+  surface.Fill(surface.canvas, {50, 0, 5, 5}, Red);
+  int one = Sum(surface.Draw(), 0, 10, 64, 54);
+  ASSERT_GT(one, 0);
+  label.SetText("lll");
+  Pixels pixels = surface.Draw();
+  EXPECT_NEAR(Sum(pixels, 0, 10, 64, 54), 3 * one, one / 10);
+  EXPECT_EQ(At(pixels, 52, 2), Red);
+  label.SetText("A longer text than there was room for");
+  EXPECT_EQ(At(surface.Draw(), 52, 2), Red);
+
+  // Scaled, it is drawn anew at its final size once it rests.
+  label.SetText("l");
+  label.node().SetLocalScale({1.5f, 1.5f, 1});
+  surface.stage.Run(0.1);
+  Pixels scaled = surface.Draw();
+  surface.stage.Run(0.1);
+  Label& fresh = surface.Add(surface.canvas, {2, 20, 60, 20}).Add<Label>();
+  fresh.node().SetLocalScale({1.5f, 1.5f, 1});
+  label.node().SetActive(false);
+  fresh.SetWrap(false).SetText("l");
+  EXPECT_EQ(surface.Draw().rgba, scaled.rgba);
+}
+
+TEST(Graphics, NestedCanvasesAreDrawnInTheirPlace) {
+  Surface surface;
+  Node& nested = surface.Add(surface.canvas, {10, 10, 20, 20});
+  Canvas& canvas = nested.Add<Canvas>();
+  surface.Fill(nested, {0, 0, 20, 20}, Green);
+  surface.Fill(surface.canvas, {20, 20, 20, 20}, Red);
+  EXPECT_EQ(At(surface.Draw(), 25, 25), Red);
+  EXPECT_EQ(At(surface.Draw(), 11, 11), Green);
+  canvas.SetOwnOrder(true);
+  canvas.SetOrder(5);
+  EXPECT_EQ(At(surface.Draw(), 25, 25), Green);
+  nested.Get<Box>()->SetAnchoredPosition({0, 0});
+  EXPECT_EQ(At(surface.Draw(), 25, 25), Red);
+  EXPECT_EQ(At(surface.Draw(), 1, 1), Green);
+}
