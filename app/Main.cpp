@@ -11,15 +11,22 @@
 #include "engine/input/SdlSource.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/Device.h"
+#include "engine/scene/Application.h"
 #include "engine/sound/SoundSource.h"
 
 namespace {
 
 // What the window says that is no input.
 struct WindowKeeper : Object {
-  bool open = true;
   void Hear(const SDL_Event& event) {
-    if (event.type == SDL_QUIT) open = false;
+    Application& application = Application::Now();
+    if (event.type == SDL_QUIT) application.AskToClose();
+    if (event.type == SDL_APP_LOWMEMORY) application.lowMemory();
+    if (event.type != SDL_WINDOWEVENT) return;
+    switch (event.window.event) {
+      case SDL_WINDOWEVENT_FOCUS_GAINED: return application.SetFocused(true);
+      case SDL_WINDOWEVENT_FOCUS_LOST: return application.SetFocused(false);
+    }
   }
   void Fit() {
     int width, height;
@@ -70,7 +77,7 @@ int main(int count, char** words) {
   Input::SetMouseTouches(phone);
   Sounds::OpenDevice();
   auto before = std::chrono::steady_clock::now();
-  while (keeper->open) {
+  while (!Application::Now().quitting) {
     auto now = std::chrono::steady_clock::now();
     program.Frame(std::chrono::duration<double>(now - std::exchange(before, now)).count());
     keeper->Fit();

@@ -1,5 +1,9 @@
 #include "app/Start.h"
 
+#include "app/interface/Start.h"
 #include "engine/Start.h"
 
-void StartQuelt(Start& start) { StartEngine(start); }
+void StartQuelt(Start& start) {
+  StartEngine(start);
+  StartInterface(start);
+}

@@ -3,6 +3,7 @@
 #include "base/PerRun.h"
 #include "base/Settings.h"
 #include "base/Workers.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Scene.h"
 
@@ -27,6 +28,7 @@ Program::Program(void (*hookUp)(Start&), const std::string& firstScene) {
 }
 
 Program::~Program() {
+  Application::Now().ending();
   Scenes::EndAll();
   RunningTask::EndAll();
   Workers::Finish();

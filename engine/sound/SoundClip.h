@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 
 #include "base/Object.h"
@@ -12,6 +13,8 @@ class SoundClip final : public Object {
   SoundClip(std::string name, SoundData data);
   // Of a file's bytes. What can't be played becomes Failed, with one line in the log.
   static Own<SoundClip> Load(std::string name, std::vector<uint8_t> file);
+  // Of samples that are worked out while frames go on.
+  static Own<SoundClip> Made(std::string name, std::function<std::shared_ptr<const SoundData>()> make);
 
   const std::string name;
   State state() const { return state_; }

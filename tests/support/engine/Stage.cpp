@@ -1,7 +1,19 @@
 #include "tests/support/engine/Stage.h"
 
+#include <unistd.h>
+
 #include <cmath>
+#include <filesystem>
 #include <stdexcept>
+
+#include "base/Files.h"
+
+Stage::DataFolder::DataFolder() {
+  static int count = 0;
+  Files::UseProfile((std::filesystem::temp_directory_path() /
+                     ("quelt-stage-" + std::to_string(getpid()) + "-" + std::to_string(++count))).string());
+}
+Stage::DataFolder::~DataFolder() { Files::Remove(Files::Data()); }
 
 Stage::Stage(void (*hookUp)(Start&), const std::string& scene) : program_(hookUp, scene) {}
 

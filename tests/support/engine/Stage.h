@@ -35,7 +35,13 @@ class Stage {
   void Tap(Vector2 at);
 
  private:
+  // Settings and files of its own, empty at first and gone with it.
+  struct DataFolder {
+    DataFolder();
+    ~DataFolder();
+  };
   void QueueMouse();
+  DataFolder data_;
   Program program_;
   Mouse::State mouse_;
   std::map<int, Vector2> fingers_;

@@ -1,0 +1,4 @@
+#pragma once
+#include "engine/scene/Program.h"
+
+void StartInterface(Start& start);

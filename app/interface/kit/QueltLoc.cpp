@@ -1,0 +1,148 @@
+#include "app/interface/kit/QueltLoc.h"
+
+#include <algorithm>
+#include <set>
+#include <unordered_map>
+
+#include "base/Assets.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "base/PerRun.h"
+#include "base/Settings.h"
+#include "base/Text.h"
+#include "engine/scene/System.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+struct Hash {
+  using is_transparent = void;
+  size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+};
+using Table = std::unordered_map<std::string, std::string, Hash, std::equal_to<>>;
+
+struct State {
+  std::unordered_map<std::string, Table, Hash, std::equal_to<>> loaded;
+  std::set<std::string> reportedMissing;
+  std::string language;
+  Event<> changed;
+};
+PerRun<State> state;
+
+void ReadInto(Table& table, std::string_view code, const std::string& path) {
+  auto text = Files::Read(path);
+  auto tree = ReadJson(text.value_or("{}"));
+  if (!tree || !tree->is_object()) {
+    Log::Error("[QueltLoc] " + std::string(code) + ".json could not be read: " + path + ": " +
+               (tree ? "it is no object" : tree.why));
+    return;
+  }
+  for (const auto& [key, value] : tree->items()) {
+    if (value.is_string()) table[key] = value.get<std::string>();
+  }
+}
+
+const Table& TableOf(std::string_view code) {
+  auto found = state->loaded.find(code);
+  if (found != state->loaded.end()) return found->second;
+  Table& table = state->loaded[std::string(code)];
+  std::string folder = Assets::Path("text/" + std::string(code));
+  std::vector<std::string> files = code.find('/') == std::string_view::npos ? Files::List(folder) : std::vector<std::string>();
+  if (files.empty()) {
+    Log::Warning("[QueltLoc] No language file at Resources/QUELT/Localization/" + std::string(code));
+  }
+  for (const std::string& file : files) ReadInto(table, code, folder + "/" + file);
+  return table;
+}
+
+const std::string* Find(std::string_view code, std::string_view key) {
+  if (code.empty()) return nullptr;
+  const Table& table = TableOf(code);
+  auto found = table.find(key);
+  return found == table.end() ? nullptr : &found->second;
+}
+
+}  // namespace
+
+const std::string& QueltLoc::Language() {
+  std::string& language = state->language;
+  if (language.empty()) {
+    language = Settings::Text(PrefKey);
+    if (language.empty()) language = System::Language() == "fr" ? "fr" : "en";
+  }
+  return language;
+}
+
+void QueltLoc::SetLanguage(std::string_view code) {
+  if (code.empty() || code == state->language) return;
+  state->language = code;
+  Settings::SetText(PrefKey, code);
+  Settings::Save();
+  state->changed();
+}
+
+std::string QueltLoc::Get(std::string_view key) {
+  if (key.empty()) return "";
+  const std::string& language = Language();
+  const std::string* text = Find(language, key);
+  if (!text && language != FallbackLanguage) text = Find(FallbackLanguage, key);
+  if (text) return *text;
+  if (state->reportedMissing.insert(language + ":" + std::string(key)).second) {
+    Log::Warning("[QueltLoc] No translation for '" + std::string(key) + "' in " + language + ".");
+  }
+  return std::string(key);
+}
+
+std::string QueltLoc::Get(std::string_view key, const Arguments& arguments) {
+  std::string text = Get(key);
+  return arguments.empty() ? text : Numbers::Fill(text, arguments);
+}
+
+std::string QueltLoc::GetIn(std::string_view code, std::string_view key, const Arguments& arguments) {
+  if (key.empty()) return "";
+  const std::string* text = Find(code, key);
+  if (!text) text = Find(FallbackLanguage, key);
+  std::string found = text ? *text : std::string(key);
+  return arguments.empty() ? found : Numbers::Fill(found, arguments);
+}
+
+std::string QueltLoc::Plural(std::string_view key, int count, const Arguments& arguments) {
+  return Get(PluralKey(key, count), arguments);
+}
+
+// French counts nothing as one thing, English as several.
+std::string QueltLoc::PluralKey(std::string_view key, int count) {
+  std::string one = std::string(key) + ".one";
+  bool single = count == 1 || (count == 0 && Language() == "fr");
+  return single && Exists(one) ? one : std::string(key);
+}
+
+bool QueltLoc::Exists(std::string_view key) { return Has(key) || (!key.empty() && Find(FallbackLanguage, key)); }
+bool QueltLoc::Has(std::string_view key) { return !key.empty() && Find(Language(), key); }
+
+bool QueltLoc::IsAnyTranslationOf(std::string_view key, std::string_view text) {
+  if (key.empty() || text.empty()) return false;
+  std::string wanted = Text::Trim(text);
+  return std::any_of(Available.begin(), Available.end(), [&](const LanguageOption& option) {
+    const std::string* found = Find(option.code, key);
+    return found && *found == wanted;
+  });
+}
+
+void QueltLoc::Reload() {
+  state->loaded.clear();
+  state->reportedMissing.clear();
+  state->changed();
+}
+
+Event<>& QueltLoc::Changed() { return state->changed; }
+
+std::string QueltDefaultNames::Show(std::string_view saved) {
+  for (std::string_view key : Keys) {
+    if (QueltLoc::IsAnyTranslationOf(key, saved)) return QueltLoc::Get(key);
+  }
+  return std::string(saved);
+}
+
+}  // namespace Quelt::UI

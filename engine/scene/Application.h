@@ -1,0 +1,24 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "base/Event.h"
+
+// What happens to the program as a whole. The window tells it; tests play it.
+struct Application {
+  bool focused = true, paused = false, quitting = false;
+
+  Event<bool> focusChanged, pauseChanged;
+  Event<> left;    // no longer seen or used: focus lost or paused. A good moment to save
+  Event<> ending;  // the last word before everything is taken down
+  Event<> lowMemory;
+
+  // Asked before the program ends by the user's wish. Who answers false ends it later, with End().
+  std::vector<std::function<bool()>> mayClose;
+
+  static Application& Now();
+  void SetFocused(bool focused);
+  void SetPaused(bool paused);
+  void AskToClose();
+  void End() { quitting = true; }  // with this frame
+};

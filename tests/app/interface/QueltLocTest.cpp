@@ -1,0 +1,76 @@
+#include "app/interface/kit/QueltLoc.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "app/Start.h"
+#include "base/Assets.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "base/Settings.h"
+#include "base/Text.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+struct Tables : testing::Test {
+  Stage stage{StartQuelt};
+};
+
+std::map<std::string, std::string> ReadTables(const std::string& language) {
+  std::map<std::string, std::string> all;
+  std::string folder = Assets::Path("text/" + language);
+  for (const std::string& file : Files::List(folder)) {
+    auto tree = ReadJson(*Files::Read(folder + "/" + file));
+    EXPECT_TRUE(tree) << file;
+    for (const auto& [key, value] : tree->items()) {
+      EXPECT_TRUE(all.emplace(key, value.get<std::string>()).second) << key << " stands twice in " << language;
+    }
+  }
+  return all;
+}
+
+// Every text exists in both languages, with the same places to be filled.
+TEST(Texts, AreWholeInBothLanguages) {
+  auto english = ReadTables("en"), french = ReadTables("fr");
+  static const Pattern place(R"(\{\d+[^}]*\})");
+  auto places = [](const std::string& text) {
+    std::set<std::string> all;
+    for (const auto& match : place.All(text)) all.insert(match.groups[0]);
+    return all;
+  };
+  for (const auto& [key, text] : english) {
+    ASSERT_TRUE(french.contains(key)) << key << " is missing in French";
+    EXPECT_EQ(places(text), places(french[key])) << key;
+    EXPECT_FALSE(text.empty() || french[key].empty()) << key;
+  }
+  for (const auto& [key, text] : french) EXPECT_TRUE(english.contains(key)) << key << " is missing in English";
+}
+
+TEST_F(Tables, SpeakTheLanguageThatWasChosen) {
+  struct Listener : Object {
+    int told = 0;
+    void Hear() { ++told; }
+  };
+  auto listener = Make<Listener>();
+  QueltLoc::SetLanguage("en");
+  QueltLoc::Changed().Listen(listener.Get(), &Listener::Hear);
+  QueltLoc::SetLanguage("en");
+  EXPECT_EQ(listener->told, 0);
+  EXPECT_EQ(QueltDefaultNames::Show(" Sphère "), "Sphere");
+  QueltLoc::SetLanguage("fr");
+  EXPECT_EQ(listener->told, 1);
+  EXPECT_EQ(Settings::Text("QUELT.Language"), "fr");
+  EXPECT_EQ(QueltLoc::Get("objects.default.sphere"), "Sphère");
+  EXPECT_EQ(QueltLoc::GetIn("en", "objects.default.sphere"), "Sphere");
+  EXPECT_EQ(QueltDefaultNames::Show("My sphere"), "My sphere");
+  EXPECT_EQ(QueltLoc::Get("no.such.key"), "no.such.key");
+  EXPECT_EQ(QueltLoc::Get("no.{1}", {"x"}), "no.{1}");
+  QueltLoc::SetLanguage("de");  // a language of which there is no table
+  EXPECT_EQ(QueltLoc::Get("objects.default.sphere"), "Sphere");
+}
+
+}  // namespace
