@@ -2,6 +2,9 @@
 
 #include <SDL.h>
 #include <epoxy/egl.h>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 #include <epoxy/gl.h>
 
 #include "base/Log.h"
@@ -79,6 +82,14 @@ void Begin(bool es) {
   if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
     glGetIntegerv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &can.anisotropy);
   }
+#ifdef __GLIBC__
+  // Drawing in software takes and gives back many megabytes within each frame: keep them from the system.
+  if (can.name.find("llvmpipe") != std::string::npos) {
+    mallopt(M_MMAP_THRESHOLD, 512 << 20);
+    mallopt(M_TRIM_THRESHOLD, 512 << 20);
+    mallopt(M_TOP_PAD, 32 << 20);
+  }
+#endif
   if (!es) glEnable(GL_TEXTURE_CUBE_MAP_SEAMLESS);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);

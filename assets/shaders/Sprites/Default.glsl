@@ -10,6 +10,6 @@ vec4 Fragment() {
 #ifdef HAS_MainTex
   color *= texture(_MainTex, uv * _MainTex_ST.xy + _MainTex_ST.zw);
 #endif
-  return vec4(ShowPlain(color.rgb, place), color.a);
+  return vec4(ShowPlain(color.rgb, placed.xyz), color.a);
 }
 #endif

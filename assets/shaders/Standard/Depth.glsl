@@ -1,7 +1,7 @@
 // What throws a shadow and has no holes.
 #pass Main faces both
 #ifdef VERTEX
-void Vertex() { gl_Position = toClip * vec4(ToWorld(cornerPlace), 1.0); }
+vec3 Vertex() { return ToWorld(cornerPlace); }
 #endif
 #ifdef FRAGMENT
 vec4 Fragment() { return vec4(1.0); }

@@ -21,29 +21,32 @@
 #keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT
 #include light
 
-VARYING vec3 place;
 VARYING vec3 normal;
+#if defined(HAS_BaseMap) || defined(HAS_BumpMap) || defined(HAS_MetallicGlossMap) || defined(HAS_EmissionMap) || defined(HAS_OcclusionMap)
+#define TEXTURED
 VARYING vec2 uv;
+#endif
 #ifdef HAS_BumpMap
 VARYING vec4 tangent;
 #endif
 
 #ifdef VERTEX
-void Vertex() {
-  place = ToWorld(cornerPlace);
+vec3 Vertex() {
   normal = NormalToWorld(cornerNormal);
+#ifdef TEXTURED
   uv = cornerUv.xy;
+#endif
 #ifdef HAS_BumpMap
   tangent = vec4(TurnToWorld(cornerTangent.xyz), cornerTangent.w);
 #endif
-  gl_Position = toClip * vec4(place, 1.0);
+  return ToWorld(cornerPlace);
 }
 #endif
 
 #ifdef FRAGMENT
 vec4 Fragment() {
   vec4 base = _BaseColor;
-#if defined(HAS_BaseMap) || defined(HAS_BumpMap) || defined(HAS_MetallicGlossMap) || defined(HAS_EmissionMap) || defined(HAS_OcclusionMap)
+#ifdef TEXTURED
   vec2 at = uv * _BaseMap_ST.xy + _BaseMap_ST.zw;
 #endif
 #ifdef HAS_BaseMap
@@ -53,6 +56,7 @@ vec4 Fragment() {
 #ifdef _ALPHATEST_ON
   if (base.a < _Cutoff) discard;
 #endif
+  vec3 place = placed.xyz;
   Surface s = Surface(place, normalize(normal), base.rgb, _Metallic, _Smoothness);
 #ifdef HAS_BumpMap
   vec3 bump = texture(_BumpMap, at).xyz * 2.0 - 1.0;

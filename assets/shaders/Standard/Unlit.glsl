@@ -23,6 +23,6 @@ vec4 Fragment() {
 #ifndef _SURFACE_TYPE_TRANSPARENT
   color.a = 1.0;
 #endif
-  return vec4(ShowPlain(color.rgb, place), color.a);
+  return vec4(ShowPlain(color.rgb, placed.xyz), color.a);
 }
 #endif

@@ -2,5 +2,5 @@
 #include plain
 
 #ifdef FRAGMENT
-vec4 Fragment() { return vec4(ShowPlain(_Color.rgb, place), 1.0); }
+vec4 Fragment() { return vec4(ShowPlain(_Color.rgb, placed.xyz), 1.0); }
 #endif

@@ -19,7 +19,8 @@ layout(std140) uniform Lights {
 layout(std140) uniform Ambient { vec4 ambient[9]; };
 layout(std140) uniform Instances { vec4 instanceData[MOST_VECTORS]; };
 
-flat VARYING int instance;  // where this one's values begin
+int instance;            // where this one's values begin
+VARYING vec4 placed;     // the place in the world, and the instance: few values travel faster
 
 #ifdef VERTEX
 layout(location = 0) in vec3 cornerPlace;
@@ -86,7 +87,9 @@ vec3 Show(vec3 light, vec3 place) {
     vec4 shown = Tone(vec4(light, bright) * tone.y);
     light = mix(light * (shown.w / bright), shown.rgb, tone.z);
   }
-  return ToShown(light);
+  // Half a step of noise, or large even surfaces show bands.
+  float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+  return ToShown(light) + (noise - 0.5) / 255.0;
 }
 // The same for colours that are display values already: only fog can change them.
 vec3 ShowPlain(vec3 shown, vec3 place) {
