@@ -3,10 +3,12 @@
 #include "engine/input/Input.h"
 #include "engine/interface/Start.h"
 #include "engine/render/Camera.h"
+#include "engine/physics/Physics.h"
 #include "engine/sound/SoundSource.h"
 
 void StartEngine(Start& start) {
   start.BeforeFirstScene(Input::Begin);
+  start.BeforeFirstScene(Physics::Begin);
   start.BeforeFirstScene(Sounds::Begin);
   StartCanvases(start);
   start.BeforeFirstScene(Frames::HookUp);

@@ -225,7 +225,7 @@ bool TriangleTree::Cast(Vector3 origin, Vector3 direction, float length, Hit& hi
     Flags open = enter <= leave * 1.000001f + 1e-6f;
     int begin = count;
     for (int i = 0; i < 4; ++i) {
-      if (!open[i] || branch.low[0][i] > branch.high[0][i]) continue;
+      if (!open[i]) continue;  // as unused slots never are
       if (branch.count[i] == 0) {
         int at = count++;
         for (; at > begin && waiting[at - 1].distance < enter[i]; --at) waiting[at] = waiting[at - 1];

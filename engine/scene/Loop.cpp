@@ -47,6 +47,7 @@ void Loop::Frame(double realDelta) {
     Waits::ResumeStep();
   }
   now.stepRest = std::min(now.stepRest, Clock::Step());
+  now.settle();
   FrameList::RunStarts();
   FrameList::RunKind(FrameList::Frames);
   Waits::ResumeFrame();

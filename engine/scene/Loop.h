@@ -5,11 +5,12 @@
 #include "engine/scene/Component.h"
 
 // The order of a frame, and where the parts of the engine join it:
-//   input, results of workers, network, [steps: OnStep, step], OnStart, OnFrame, routines and tasks, animate, OnLateFrame,
-//   beforeCanvases, layout, draw, end-of-frame routines, removal of what was destroyed.
+//   input, results of workers, network, [steps: OnStep, step], settle, OnStart, OnFrame, routines and tasks,
+//   animate, OnLateFrame, beforeCanvases, layout, draw, end-of-frame routines, removal of what was destroyed.
 struct Loop {
   Event<> input, network;
   Event<> step;     // after the OnStep of all components
+  Event<> settle;   // after the steps of a frame, also if there were none
   Event<> animate;  // tweens, then animators write their poses
   Event<> beforeCanvases, layout, draw;
   Event<> scenes;   // between two frames: scenes change here

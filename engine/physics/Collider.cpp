@@ -1,0 +1,98 @@
+#include "engine/physics/Collider.h"
+
+#include "engine/physics/MeshShape.h"
+#include "engine/physics/World.h"
+
+Collider::Collider() = default;
+Collider::Collider(const Collider& other)
+    : Component(other), kind_(other.kind_), axis_(other.axis_), trigger_(other.trigger_), excluded_(other.excluded_),
+      center_(other.center_), size_(other.size_), mesh_(other.mesh_) {}
+Collider::~Collider() = default;
+
+void Collider::Reshape() {
+  if (!placed_) return;
+  placed_->reshaped = true;
+  World::Now().Queue(*this);
+}
+
+void Collider::SetBox(Vector3 center, Vector3 size) {
+  kind_ = Kind::Box, center_ = center, size_ = size, mesh_ = nullptr;
+  Reshape();
+}
+
+void Collider::SetBall(Vector3 center, float radius) {
+  kind_ = Kind::Ball, center_ = center, size_ = {radius, radius * 2, 0}, mesh_ = nullptr;
+  Reshape();
+}
+
+void Collider::SetCapsule(Vector3 center, float radius, float height, int axis) {
+  kind_ = Kind::Capsule, center_ = center, size_ = {radius, height, 0}, axis_ = static_cast<uint8_t>(axis), mesh_ = nullptr;
+  Reshape();
+}
+
+void Collider::SetMesh(std::shared_ptr<MeshShape> mesh, bool convex) {
+  kind_ = convex ? Kind::Convex : Kind::Hollow;
+  if (mesh) mesh->Cook(convex);
+  mesh_ = std::move(mesh);
+  Reshape();
+}
+
+void Collider::SetTrigger(bool trigger) {
+  if (trigger == trigger_) return;
+  trigger_ = trigger;
+  Reshape();
+}
+
+void Collider::SetExcludedLayers(uint32_t layers) {
+  if (layers == excluded_) return;
+  excluded_ = layers;
+  if (placed_) World::Now().simulation.Forget(*this);
+}
+
+void Collider::Ignore(Collider& other, bool ignore) {
+  if (!placed_ || !other.placed_) return;
+  World& world = World::Now();
+  uint64_t key = World::Key(*this, other);
+  if (ignore ? !world.ignored.insert(key).second : world.ignored.erase(key) == 0) return;
+  world.simulation.Forget(*this);
+  world.Queue(*this);  // its triggers are to be looked for again
+}
+
+bool Collider::Meets(const Collider& other) const {
+  if (excluded_ >> (other.node().layer & 31) & 1 || other.excluded_ >> (node().layer & 31) & 1) return false;
+  return !World::Now().Ignored(*this, other);
+}
+
+Body* Collider::body() const { return placed_ ? placed_->body : nullptr; }
+
+Bounds Collider::bounds() const {
+  if (!placed_) return {};
+  World::Now().Synchronize();
+  return placed_->bounds;
+}
+
+Vector3 Collider::ClosestPoint(Vector3 point) const {
+  if (!placed_) return node().position();
+  World::Now().Synchronize();
+  if (!placed_->there()) return node().position();
+  if (placed_->tree) return Max(placed_->bounds.min, Min(placed_->bounds.max, point));
+  Gap gap = Between(Solid::Ball(point, 0), placed_->solid);
+  return gap.deep || gap.distance <= 0 ? point : gap.point;
+}
+
+std::optional<Touch> Collider::Cast(const Ray& ray, float length) const {
+  if (!placed_) return {};
+  World::Now().Synchronize();
+  Vector3 direction = ray.direction.Unit();
+  if (!placed_->there() || direction == Vector3{}) return {};
+  return World::CastOn(*placed_, {ray.origin, direction}, length);
+}
+
+void Collider::OnEnable() { World::Now().Join(*this); }
+void Collider::OnDisable() { World::Now().Leave(*this); }
+void Collider::OnMoved() {
+  if (placed_) World::Now().Queue(*this);
+}
+void Collider::OnParentChanged() {
+  if (placed_) World::Now().Rejoin(*this);
+}

@@ -1,0 +1,105 @@
+#include "engine/physics/Mover.h"
+
+#include "engine/physics/World.h"
+#include "engine/scene/Clock.h"
+
+Mover::Mover() {
+  kind_ = Kind::Mover;
+  size_ = {0.3f, 1.8f, 0};
+}
+
+void Mover::SetShape(Vector3 center, float radius, float height) {
+  center_ = center, size_ = {radius, height, 0};
+  Reshape();
+}
+
+void Mover::OnEnable() {
+  Collider::OnEnable();
+  World::Now().movers.push_back(this);
+  onGround_ = false;
+  velocity_ = Vector3{};
+}
+
+void Mover::OnDisable() {
+  std::erase(World::Now().movers, this);
+  touched_->clear();
+  onGround_ = false;
+  velocity_ = Vector3{};
+  Collider::OnDisable();
+}
+
+void Mover::Gather(const Bounds& reach) {
+  obstacles_->clear();
+  World::Now().Within(reach, {Look::All, Look::Pass}, [&](Collider& collider) {
+    const PlacedCollider& placed = *World::At(collider);
+    bool own = &collider == this || (placed.body && placed.body == body()) || collider.node().IsBelow(node());
+    if (own || !Meets(collider)) return true;
+    if (!placed.tree) {
+      obstacles_->push_back({placed.solid, placed.bounds, &collider});
+      return true;
+    }
+    bool mirrored = placed.pose.Determinant3() < 0;
+    placed.tree->Within(reach.Transformed(placed.back), [&](uint32_t triangle) {
+      auto corners = placed.tree->Corners(triangle);
+      Solid solid = Solid::Triangle(placed.pose.Point(corners[0]), placed.pose.Point(corners[mirrored ? 2 : 1]),
+                                    placed.pose.Point(corners[mirrored ? 1 : 2]));
+      Bounds bounds = solid.bounds();
+      if (bounds.Meets(reach)) obstacles_->push_back({solid, bounds, &collider});
+      return true;
+    });
+    return true;
+  });
+}
+
+void Mover::Move(Vector3 way) {
+  if (!ActiveAndEnabled() || !std::isfinite(way.x + way.y + way.z)) return;
+  World& world = World::Now();
+  world.Synchronize();
+  const PlacedCollider& placed = *World::At(*this);
+  if (!placed.there()) return;
+  Walk& walk = walk_;
+  walk.radius = placed.solid.radius;
+  walk.height = (placed.solid.axes[0].Length() + walk.radius) * 2;
+  walk.center = placed.solid.center;
+  walk.skin = std::max(skin, 0.001f);
+  walk.step = step;
+  walk.slope = slope;
+  Vector3 before = walk.center;
+  Gather(walk.Reach(way));
+  walk.Move(*obstacles_, way);
+  Vector3 moved = walk.center - before;
+  onGround_ = walk.onGround();
+  velocity_ = Clock::Delta() > 0 ? moved / Clock::Delta() : Vector3{};
+  if (moved != Vector3{}) node().SetPosition(node().position() + moved);
+
+  Own<Mover> keep = owned() ? Own<Mover>(this) : nullptr;
+  std::span<const Walk::Hit> hits = walk.hits();
+  for (const Walk::Hit& hit : hits) {
+    bool known = std::any_of(touched_->begin(), touched_->end(), [&](const auto& other) { return other == hit.collider; });
+    if (!known) touched_->push_back(hit.collider);
+  }
+  if (!bumped.Heard()) return;
+  std::vector<Walk::Hit> told(hits.begin(), hits.end());  // a handler may move it again
+  std::vector<Ref<Collider>> whom(told.size());
+  for (size_t i = 0; i < told.size(); ++i) whom[i] = told[i].collider;
+  for (size_t i = 0; i < told.size(); ++i) {
+    Collider* collider = whom[i].Get();
+    if (!collider || Ended()) continue;
+    bumped({*collider, collider->body(), told[i].point, told[i].normal, told[i].direction, told[i].length});
+  }
+}
+
+void Mover::FindContacts() {
+  if (touched_->empty()) return;
+  World& world = World::Now();
+  const PlacedCollider& placed = *World::At(*this);
+  Solid near = placed.solid;
+  near.radius += skin + 0.005f;
+  Bounds bounds = near.bounds();
+  std::erase_if(*touched_, [&](const Ref<Collider>& other) {
+    const PlacedCollider* against = other ? World::At(*other) : nullptr;
+    if (!against || !against->there() || !placed.there() || !World::Overlap(near, bounds, *against)) return true;
+    world.Found(*this, *other, false);
+    return false;
+  });
+}

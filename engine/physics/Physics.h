@@ -1,0 +1,52 @@
+#pragma once
+#include <span>
+#include <vector>
+
+#include "engine/physics/Contacts.h"
+#include "engine/physics/Solid.h"
+
+// What a query met.
+struct Hit : Touch {
+  Collider* collider = nullptr;
+  Body* body = nullptr;
+};
+
+// Which colliders count.
+struct Look {
+  static constexpr uint32_t All = ~0u, Usual = All & ~(1u << 2);  // layer 2 is for what rays pass by
+  uint32_t layers = All;
+  enum Triggers : uint8_t { AsSet, Count, Pass } triggers = AsSet;
+};
+
+// Questions to the world. They see everything as it stands now, also what moved in this frame.
+namespace Physics {
+
+inline constexpr float Far = std::numeric_limits<float>::max();
+
+// Whatever a ray or a sweep starts in, it doesn't meet. Directions needn't have length one.
+bool Cast(const Ray& ray, Hit& hit, float length = Far, Look look = {});
+bool SweepBall(Vector3 center, float radius, Vector3 direction, Hit& hit, float length = Far, Look look = {});
+bool SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Hit& hit, float length = Far, Look look = {});
+
+// One hit of each collider, its nearest, in no order. The first form fills what there is room for and takes no
+// memory; beyond that any hits may be missing.
+size_t CastAll(const Ray& ray, std::span<Hit> into, float length = Far, Look look = {});
+std::vector<Hit> CastAll(const Ray& ray, float length = Far, Look look = {});
+size_t SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Hit> into, float length = Far, Look look = {});
+
+// Colliders that touch a place.
+size_t TouchBall(Vector3 center, float radius, std::span<Collider*> into, Look look = {});
+size_t TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<Collider*> into, Look look = {});
+size_t TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into, Look look = {});
+bool Touches(Vector3 center, float radius, Look look = {});
+
+bool TriggersCount();  // for those who don't say; at first they do
+void SetTriggersCount(bool count);
+Vector3 Gravity();
+void SetGravity(Vector3 gravity);
+
+// Takes over what has moved. Queries and steps do it by themselves.
+void Synchronize();
+void Begin();  // at the start of the program: joins the frame
+
+}  // namespace Physics
