@@ -12,7 +12,7 @@ const Gait::Row Gait::rows[] = {
     {6.0f, 3.5f, 0.23f, 0.074f, -0.030f, 0.37f, 8, 64, 0.30f, 0.15f, 11, 0.006f, 10, 4, 45, 92, 15, -6},
     {8.0f, 4.0f, 0.195f, 0.078f, -0.026f, 0.38f, 12, 66, 0.36f, 0.13f, 13, 0.005f, 11, 4, 54, 95, 17, -4}};
 
-Gait::Gait(float speed, const Humanoid& body) : row_(rows[0]), speed_(std::max(speed, 0.05f)), size_(body.size) {
+Gait::Gait(float speed, float size) : row_(rows[0]), speed_(std::max(speed, 0.05f)), size_(size) {
   const float root = std::sqrt(size_), n = speed_ / root;  // short legs take quicker steps
   constexpr size_t last = std::size(rows) - 1;
   size_t at = 0;

@@ -5,7 +5,7 @@
 // and a foot on the floor moves exactly as fast as the floor does.
 class Gait {
  public:
-  Gait(float speed, const Humanoid& body);  // metres a second over the floor
+  Gait(float speed, float size);  // metres a second over the floor, and the size of the body
 
   float cyclesPerSecond;      // of both steps; the left foot lands at phase 0, the right one at 0.5
   Posing At(float phase) const;

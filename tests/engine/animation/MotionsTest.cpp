@@ -28,7 +28,7 @@ TEST(Motions, FeetOnTheFloorStayWhereTheyAre) {
   for (float height : {0.7f, 1.0f}) {
     Own<Humanoid> body = Dummy{.height = height}.Describe();
     for (float speed : {0.3f, 0.7f, 1.4f, 2.0f, 3.0f, 5.0f, 8.0f}) {
-      Gait gait(speed, *body);
+      Gait gait(speed, body->size);
       int planted = 0;
       for (float phase = 0; phase < 1; phase += 0.01f) {
         constexpr float Step = 1 / 400.0f;
