@@ -1,5 +1,6 @@
 #include "engine/Start.h"
 
+#include "engine/animation/Start.h"
 #include "engine/input/Input.h"
 #include "engine/interface/Start.h"
 #include "engine/render/Camera.h"
@@ -10,6 +11,7 @@ void StartEngine(Start& start) {
   start.BeforeFirstScene(Input::Begin);
   start.BeforeFirstScene(Physics::Begin);
   start.BeforeFirstScene(Sounds::Begin);
+  StartAnimation(start);
   StartCanvases(start);
   start.BeforeFirstScene(Frames::HookUp);
 }

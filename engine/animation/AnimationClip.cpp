@@ -58,7 +58,7 @@ void AnimationClip::Add(std::string path, Vector what, Curve::Kind kind, std::ve
   if (times.empty()) return;
   size_t groups = times.size() * (kind == Curve::Smooth ? 3 : 1), width = values.size() / groups;
   if (width == 0 || (what != Weights && width != (what == Rotation ? 4u : 3u))) {
-    Log::Warning("[AnimationClip] " + name + " has values that don't fit their times; " + path + " stays still");
+    Log::Warning("[AnimationClip] \"" + name + "\" has values that don't fit their times for \"" + path + "\"");
     return;
   }
   length = std::max(length, times.back());

@@ -240,7 +240,7 @@ void Animator::OnDisable() {
   std::erase_if(*animators, [&](const Ref<Animator>& animator) { return !animator || animator == this; });
 }
 
-void Animator::Advance() {
+void Animator::AdvanceAll() {
   for (size_t i = 0; i < animators->size(); ++i) {
     Animator* animator = (*animators)[i].Get();
     if (!animator) continue;

@@ -21,7 +21,7 @@ class Animator final : public Component {
   void Rebind();
   bool Ready() const { return controller_ && !layers_.empty(); }
 
-  bool IsHuman() const { return body_; }
+  bool IsHuman() const { return static_cast<bool>(body_); }
   float HumanScale() const { return body_ ? body_->size : 1; }
   Node* Bone(HumanBone bone) const;
 
@@ -56,7 +56,7 @@ class Animator final : public Component {
 
   void OnEnable() override;
   void OnDisable() override;
-  static void Advance();  // all of them, once a frame
+  static void AdvanceAll();  // all of them, once a frame
 
  private:
   using Kind = AnimatorController::Kind;

@@ -87,7 +87,7 @@ void ClipPlayer::OnDisable() {
   std::erase_if(*players, [&](const Ref<ClipPlayer>& player) { return !player || player == this; });
 }
 
-void ClipPlayer::Advance() {
+void ClipPlayer::AdvanceAll() {
   for (size_t i = 0; i < players->size(); ++i) {
     ClipPlayer* player = (*players)[i].Get();
     try {
@@ -135,6 +135,6 @@ void ClipPlayer::TellEvents(const State& state, float from, float to) {
     bool passed = state.speed < 0 ? event.time < from && event.time >= to : event.time >= from && event.time < to;
     if (state.speed > 0 && to < from) passed = event.time >= from || event.time < to;  // it began again
     if (state.speed > 0 && to >= state.length() && event.time == state.length()) passed = from < to;
-    if (passed) (*told)(event.name);
+    if (passed) told(event.name);
   }
 }

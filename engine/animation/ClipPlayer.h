@@ -25,7 +25,7 @@ class ClipPlayer final : public Component {
 
   bool playOnStart = false;
   Own<AnimationClip> defaultClip;
-  Live<Event<const std::string&>> told;  // the events within clips
+  Event<const std::string&> told;  // the events within clips
 
   State& Add(const Own<AnimationClip>& clip);  // one of that name is replaced
   const std::vector<Own<AnimationClip>> Clips() const;  // in the order in which they came
@@ -45,7 +45,7 @@ class ClipPlayer final : public Component {
   void OnStart() override;
   void OnEnable() override;
   void OnDisable() override;
-  static void Advance();  // all that play, once a frame
+  static void AdvanceAll();  // all that play, once a frame
 
  private:
   void Advance(float delta);

@@ -7,8 +7,8 @@
 
 void StartAnimation(Start& start) {
   start.Reset([] {
-    Loop::Now().animate.Listen(Action<>(&Tween::Advance));
-    Loop::Now().animate.Listen(Action<>(&ClipPlayer::Advance));
-    Loop::Now().animate.Listen(Action<>(&Animator::Advance));
+    Loop::Now().animate.Listen(Action<>(&Tween::AdvanceAll));
+    Loop::Now().animate.Listen(Action<>(&ClipPlayer::AdvanceAll));
+    Loop::Now().animate.Listen(Action<>(&Animator::AdvanceAll));
   });
 }

@@ -182,7 +182,7 @@ void Tween::StopAll(const Object& owner) {
   }
 }
 
-void Tween::Advance() {
+void Tween::AdvanceAll() {
   std::vector<Own<Tween>>& all = running;
   for (size_t i = 0, count = all.size(); i < count; ++i) {
     Own<Tween> tween = all[i];

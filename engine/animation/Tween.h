@@ -59,7 +59,7 @@ class Tween final : public Object {
   Task<> task();    // done with it, or cancelled when it is stopped
 
   static void StopAll(const Object& owner);
-  static void Advance();  // once a frame
+  static void AdvanceAll();  // once a frame
 
  private:
   void Advance(float delta);

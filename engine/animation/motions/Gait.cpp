@@ -57,14 +57,14 @@ Posing Gait::At(float phase) const {
       foot.toe = 1 - SmoothStep(0, 0.45f, q);
     }
   }
-  p.hips = {-r.sway * CoWave(m), -r.drop + r.bob * CoWave(2 * m), 0.006f * go_ * Wave(2 * phase + 0.1f), r.hipsYaw * CoWave(phase),
-            r.roll * CoWave(phase - 0.13f - 0.05f * run_), 0.8f * r.lean};
-  const float counter = r.chest * CoWave(phase - 0.02f);
-  p.Trunk(0.25f * r.lean + 1.2f * go_ * CoWave(2 * m + 0.15f), 60 * r.sway * CoWave(m) - 0.9f * p.hips.roll, -counter - p.hips.yaw);
-  p.Head(-0.85f * r.lean - go_ * CoWave(2 * m + 0.1f), -0.1f * p.hips.roll, 0.95f * counter);  // the gaze stays ahead
+  p.hips = {-r.sway * Cosine(m), -r.drop + r.bob * Cosine(2 * m), 0.006f * go_ * Sine(2 * phase + 0.1f), r.hipsYaw * Cosine(phase),
+            r.roll * Cosine(phase - 0.13f - 0.05f * run_), 0.8f * r.lean};
+  const float counter = r.chest * Cosine(phase - 0.02f);
+  p.Trunk(0.25f * r.lean + 1.2f * go_ * Cosine(2 * m + 0.15f), 60 * r.sway * Cosine(m) - 0.9f * p.hips.roll, -counter - p.hips.yaw);
+  p.Head(-0.85f * r.lean - go_ * Cosine(2 * m + 0.1f), -0.1f * p.hips.roll, 0.95f * counter);  // the gaze stays ahead
 
   for (int side = 0; side < 2; ++side) {
-    const float sign = side ? 1.0f : -1.0f, a = sign * CoWave(phase - 0.03f);
+    const float sign = side ? 1.0f : -1.0f, a = sign * Cosine(phase - 0.03f);
     // The arm hangs, swung forward by f and held out by o.
     float f = r.armCenter + r.arm * a - 0.4f * r.lean + (side ? 3 * go_ : 0), o = 10 + 11 * run_ + 2 * std::abs(a);
     Vector3 way3{std::sin(o * ToRadians), -std::cos(o * ToRadians) * std::cos(f * ToRadians), std::cos(o * ToRadians) * std::sin(f * ToRadians)};
@@ -76,11 +76,11 @@ Posing Gait::At(float phase) const {
     set(ArmUp, angle * way3.y / level);
     set(ArmForward, angle * way3.z / level);
     set(ArmTurnIn, run_ * (2 + 18 * std::max(a, 0.0f) - 10 * std::max(-a, 0.0f)) - f);
-    set(ElbowBend, std::max(12.0f, r.elbow + (10 + 3 * run_) * go_ * sign * CoWave(phase - 0.09f) + (side ? 0 : 4.0f)));
+    set(ElbowBend, std::max(12.0f, r.elbow + (10 + 3 * run_) * go_ * sign * Cosine(phase - 0.09f) + (side ? 0 : 4.0f)));
     p.Arm(side, ShoulderUp) = 0.05f * run_ + 0.04f * go_ * a;
     p.Arm(side, ShoulderForward) = 0.012f * go_ * r.arm * a;
     p.Arm(side, ForearmTurnIn) = -0.25f * run_;
-    p.Arm(side, HandBend) = -0.08f * go_ * sign * CoWave(phase - 0.17f);
+    p.Arm(side, HandBend) = -0.08f * go_ * sign * Cosine(phase - 0.17f);
     HoldHand(p, side, Hand::Curl, 0.35f + 0.65f * run_);
   }
   return p;

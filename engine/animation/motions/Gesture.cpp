@@ -14,7 +14,7 @@ constexpr std::string_view LineNames[] = {"bend", "lean", "turn", "nod", "tilt",
 float Settling(float from, float to, float time) {
   if (time <= to) return Glide(from, to, time);
   float after = time - to;
-  return after > 1.5f ? 1 : 1 + 0.04f * std::exp(-6 * after) * Wave(2.2f * after);
+  return after > 1.5f ? 1 : 1 + 0.04f * std::exp(-6 * after) * Sine(2.2f * after);
 }
 
 }  // namespace

@@ -44,8 +44,8 @@ Posing InAir(float stage, float time) {
   if (float play = stage - 1; play > 0) {
     for (int side = 0; side < 2; ++side) {
       float shift = side ? 0.3f : 0;
-      p.Arm(side, ArmMuscle::ArmUp) += play * 0.04f * Wave(1.7f * time + shift);
-      p.feet[static_cast<size_t>(side)].lift += play * 0.012f * Wave(1.3f * time + shift);
+      p.Arm(side, ArmMuscle::ArmUp) += play * 0.04f * Sine(1.7f * time + shift);
+      p.feet[static_cast<size_t>(side)].lift += play * 0.012f * Sine(1.3f * time + shift);
     }
   }
   return p;

@@ -2,8 +2,8 @@
 #include "engine/animation/Humanoid.h"
 
 // Shapes of time: how hands and bodies get from one place to the next.
-inline float Wave(float turns) { return std::sin(2 * Pi * turns); }
-inline float CoWave(float turns) { return std::cos(2 * Pi * turns); }
+inline float Sine(float turns) { return std::sin(2 * Pi * turns); }
+inline float Cosine(float turns) { return std::cos(2 * Pi * turns); }
 inline float Glide(float from, float to, float time) {
   float u = Clamp01((time - from) / (to - from));
   return u * u * u * (10 + u * (6 * u - 15));

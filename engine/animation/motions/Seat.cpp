@@ -17,9 +17,9 @@ void TakeArm(Posing& p, int side, const char* name) {
 Posing SeatedPosing(float t, bool looks) {
   const float b = Breath(t);
   Posing p;
-  p.hips = {0, -0.5f, -0.33f, 1.5f, 0.5f + 0.6f * Wave(t / 12), -7};
-  p.Trunk(7 - 1.4f * b, -1 - 0.6f * Wave(t / 12), -1.5f + 0.8f * Wave(t / 12 + 0.2f));
-  p.Head(-1 + 0.8f * b, 0, Wave(t / 12 + 0.4f));
+  p.hips = {0, -0.5f, -0.33f, 1.5f, 0.5f + 0.6f * Sine(t / 12), -7};
+  p.Trunk(7 - 1.4f * b, -1 - 0.6f * Sine(t / 12), -1.5f + 0.8f * Sine(t / 12 + 0.2f));
+  p.Head(-1 + 0.8f * b, 0, Sine(t / 12 + 0.4f));
   for (int side = 0; side < 2; ++side) {
     p.Arm(side, ShoulderUp) += 0.05f * b;
     p.Arm(side, ElbowBend) += 0.008f * b;
