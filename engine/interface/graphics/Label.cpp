@@ -46,6 +46,12 @@ void Label::Changed() {
   laid_->set = laid_->arranged = false;
   for (auto& one : laid_->measured) one.width = -1;
   Repaint();
+  if (ActiveAndEnabled()) Layout::Mark(node());
+}
+
+// One line if it may be that wide; the lines that it breaks into follow from the width it got.
+Sizes Label::Wants(int axis) {
+  return {0, axis == 0 ? Preferred().x : Preferred(box().width()).y, -1};
 }
 
 void Label::OnResized() {

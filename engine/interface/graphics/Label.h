@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/interface/Layout.h"
 #include "engine/interface/graphics/Graphic.h"
 #include "engine/interface/text/TextLayout.h"
 
@@ -9,7 +10,7 @@ class TextChanger : public Object {
 };
 
 // Writes a text into its box. It can be measured as soon as it is made, drawn or not, shown or hidden.
-class Label : public Graphic {
+class Label : public Graphic, public Sizer {
  public:
   Label() = default;
   const std::string& text() const { return text_; }
@@ -50,6 +51,7 @@ class Label : public Graphic {
   const std::string* LinkAt(Vector2 point) const;  // in units of the box; none beside links
 
   void OnResized() override;
+  Sizes Wants(int axis) override;
 
  protected:
   void Paint(Brush& brush) override;

@@ -1,0 +1,72 @@
+#include "app/interface/kit/QueltThemed.h"
+
+#include "app/interface/kit/QueltSprites.h"
+#include "base/Numbers.h"
+
+namespace Quelt::UI {
+
+void QueltThemedText::Apply() {
+  if (!label) label = node().Get<Label>();
+  QueltTheme* theme = QueltThemes::Current();
+  if (!theme || !label || role == TextRole::None) return;
+  QueltTheme::TextStyle style = theme->Resolve(role);
+  TextFormat format = label->format();
+  if (style.font) format.font = style.font;
+  if (!keepAuthoredSize) format.size = style.size;
+  format.letterSpacing = style.tracking;
+  format.bold = style.bold;
+  format.italic = format.underlined = format.struck = format.upperCase = false;
+  label->SetFormat(format);
+  if (manageColor) label->SetColor(theme->Resolve(colorOverride != ColorRole::None ? colorOverride : style.color));
+}
+
+void QueltThemedText::SetColor(ColorRole color) {
+  colorOverride = color;
+  Apply();
+}
+
+void QueltThemedText::OnEnable() {
+  QueltThemes::Changed().Listen(this, &QueltThemedText::Apply);
+  Apply();
+}
+void QueltThemedText::OnDisable() { QueltThemes::Changed().Stop(this, &QueltThemedText::Apply); }
+
+void QueltThemedImage::Apply() {
+  if (!graphic) graphic = node().Get<Graphic>();
+  QueltTheme* theme = QueltThemes::Current();
+  if (!theme || !graphic || role == ColorRole::None) return;
+  Color color = theme->Resolve(role);
+  color.a *= opacity;
+  if (role == ColorRole::Overlay && *ClearOverlays && (*ClearOverlays)()) color.a = 0;
+  graphic->SetColor(color);
+}
+
+void QueltThemedImage::SetRole(ColorRole newRole) {
+  role = newRole;
+  Apply();
+}
+
+// A border without a shape would fill its whole box: it takes the outline that fits its parent.
+void QueltThemedImage::RepairOutline() {
+  auto* image = dynamic_cast<Image*>(graphic.Get());
+  if (role != ColorRole::Border || !image || image->sprite()) return;
+  int radius = 12;
+  constexpr std::string_view rounded = "QueltRounded";
+  Node* parent = node().parent();
+  Image* around = parent ? parent->Get<Image>() : nullptr;
+  if (around && around->sprite() && around->sprite()->name.starts_with(rounded)) {
+    auto number = Numbers::ParseInt(std::string_view(around->sprite()->name).substr(rounded.size()));
+    if (number && *number >= 1) radius = *number;
+  }
+  image->SetSprite(QueltSprites::RoundedOutline(radius, 1)).SetMode(Image::Mode::Sliced).SetFillsCenter(false).SetMultiplier(1);
+}
+
+void QueltThemedImage::OnEnable() {
+  QueltThemes::Changed().Listen(this, &QueltThemedImage::Apply);
+  if (!graphic) graphic = node().Get<Graphic>();
+  RepairOutline();
+  Apply();
+}
+void QueltThemedImage::OnDisable() { QueltThemes::Changed().Stop(this, &QueltThemedImage::Apply); }
+
+}  // namespace Quelt::UI

@@ -1,0 +1,2 @@
+#pragma once
+namespace Headset { inline bool Running() { return false; } }

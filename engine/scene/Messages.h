@@ -1,0 +1,16 @@
+#pragma once
+#include <string_view>
+
+#include "engine/scene/Node.h"
+
+// For components whose operations are called by name, as scenes note them: "Activate".
+class MessageHandler {
+ public:
+  virtual ~MessageHandler() = default;
+  virtual bool OnMessage(std::string_view name) = 0;  // whether it knows that name
+};
+
+inline bool SendMessage(Component& to, std::string_view name) {
+  auto* handler = As<MessageHandler>(to);
+  return handler && handler->OnMessage(name);
+}

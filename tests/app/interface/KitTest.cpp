@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "base/Settings.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+struct KitTest : testing::Test {
+  Stage stage{StartQuelt};
+  Node& root = stage.Add("Screen");
+  Canvas& canvas = root.Add<Canvas>([](Canvas& made) { made.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  void BeOn(DeviceManager::device device) {
+    stage.Add("Device").Add<DeviceManager>([&](DeviceManager& manager) { manager.myDevice = device; });
+  }
+};
+
+TEST_F(KitTest, TheInterfaceSizeReachesEveryScreenCanvas) {
+  Factory::Panel(root, "Panel", ColorRole::Surface, 10);
+  Canvas& world = stage.Add("World").Add<Canvas>([](Canvas& made) {
+    made.SetKind(Canvas::Kind::World);
+    made.SetScaler({Canvas::Scaling::Match, {1920, 1080}});
+  });
+  QueltUiScale::Set(QueltUiScale::Size::Larger);
+  EXPECT_EQ(canvas.scaler().reference, (Vector2{1280, 720}));
+  EXPECT_EQ(world.scaler().reference, (Vector2{1920, 1080}));
+  EXPECT_EQ(QueltUiScale::BaseReference(&canvas), (Vector2{1920, 1080}));
+  canvas.SetScaler({Canvas::Scaling::Match, {1500, 750}});  // others may change their mind
+  stage.Run(0.6);
+  EXPECT_EQ(canvas.scaler().reference, (Vector2{1000, 500}));
+  QueltUiScale::Set(QueltUiScale::Size::Normal);
+  EXPECT_EQ(canvas.scaler().reference, (Vector2{1500, 750}));
+  Settings::SetInt("QUELT.InterfaceSize", 7);
+  BeOn(DeviceManager::VR);
+  EXPECT_EQ(QueltUiScale::Factor(), 1);
+}
+
+TEST_F(KitTest, ThePhoneStartsWithALargerInterface) {
+  BeOn(DeviceManager::MOBILE);
+  EXPECT_TRUE(DeviceManager::IsMobile());
+  EXPECT_EQ(QueltUiScale::Current(), QueltUiScale::Size::Large);
+  BeOn(DeviceManager::VR);
+  EXPECT_TRUE(DeviceManager::IsHeadset() && DeviceManager::Instance.Get()->IsSimulatedHeadset);
+  stage.Frame();
+  EXPECT_EQ(Scenes::Kept().top().AllBelow<DeviceManager>().size(), 1u);
+  EXPECT_EQ(DeviceManager::Parse(" Headset "), DeviceManager::VR);
+  EXPECT_EQ(DeviceManager::Parse("tablet"), std::nullopt);
+}
+
+TEST_F(KitTest, ThemedPiecesFollowTheTheme) {
+  Label& label = Factory::Text(root, "Title", TextRole::Caption, "objects.default.cube");
+  Image& panel = Factory::Panel(root, "Panel", ColorRole::Overlay, 16.5f);
+  panel.node().Get<QueltThemedImage>()->opacity = 0.5f;
+  EXPECT_EQ(label.text(), "Cube");
+  EXPECT_EQ(label.format().size, 12.5f);
+  EXPECT_EQ(panel.sprite()->name, "QueltRounded16");
+  QueltThemes::Raise();
+  EXPECT_FLOAT_EQ(panel.color().a, 224 / 255.0f * 0.5f);
+  QueltThemedImage::ClearOverlays = std::function([] { return true; });
+  QueltThemes::Raise();
+  EXPECT_EQ(panel.color().a, 0);
+  Image& edge = Factory::Rect(panel.node(), "Edge").node().Add<Image>();
+  edge.node().Add<QueltThemedImage>([](QueltThemedImage& themed) { themed.role = ColorRole::Border; });
+  EXPECT_EQ(edge.sprite()->name, "QueltRoundedOutline16_1");
+
+  auto light = Make<QueltTheme>();
+  light->palette.textMuted = QueltTheme::Hex("#123");
+  label.node().SetActive(false);
+  QueltThemes::Use(light);
+  QueltLoc::SetLanguage("fr");
+  EXPECT_NE(label.color(), light->palette.textMuted);
+  label.node().SetActive(true);
+  EXPECT_EQ(label.color(), light->palette.textMuted);
+  EXPECT_EQ(QueltTheme::Hex("#22D3EE2E").a, 46 / 255.0f);
+  EXPECT_EQ(QueltTheme::Hex("#12"), QueltTheme::Hex("magenta"));
+}
+
+TEST(Sprites, AreSharedByWhatTheyShow) {
+  Stage stage(StartQuelt);
+  EXPECT_EQ(QueltSprites::Rounded(100), QueltSprites::Rounded(64));
+  EXPECT_EQ(QueltSprites::RoundedOutline(8, 20)->name, "QueltRoundedOutline8_8");
+  EXPECT_EQ(QueltSprites::Rounded(12)->size(), (Vector2{26, 26}));
+  const Sprite& shadow = *QueltSprites::Shadow(18, 22, 16, 30);
+  EXPECT_EQ(shadow.size(), (Vector2{82, 84}));
+  EXPECT_EQ(shadow.borders, (Sprite::Borders{40, 48, 40, 34}));
+}
+
+}  // namespace
