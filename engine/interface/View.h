@@ -9,4 +9,5 @@ class View {
   virtual Vector2 PixelSize() const = 0;
   virtual Vector3 ToScreen(Vector3 world) const = 0;  // z: metres in front of the camera
   virtual Ray Through(Vector2 pixel) const = 0;
+  virtual float Rank() const { return 0; }  // higher ones draw later, over the others
 };

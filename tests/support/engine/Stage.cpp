@@ -7,6 +7,8 @@
 #include <stdexcept>
 
 #include "base/Files.h"
+#include "engine/interface/Box.h"
+#include "engine/interface/PointerModule.h"
 
 Stage::DataFolder::DataFolder() {
   static int count = 0;
@@ -96,4 +98,73 @@ void Stage::LiftFinger(int finger) {
 void Stage::Tap(Vector2 at) {
   Touch(at);
   LiftFinger();
+}
+
+// ---- on the interface
+
+Node& Stage::Shown(std::string_view name) {
+  std::string_view first = name.substr(0, name.find('/'));
+  Node* found = nullptr;
+  auto search = [&](auto& search, Node& node) -> void {
+    if (found || !node.shown()) return;
+    if (node.name == first) {
+      Node* end = first.size() == name.size() ? &node : node.Child(name.substr(first.size() + 1));
+      if (end && end->shown()) found = end;
+    }
+    for (Node* child : node.children()) search(search, *child);
+  };
+  for (Scene* scene : Scenes::All()) search(search, scene->top());
+  search(search, Scenes::Kept().top());
+  if (found) return *found;
+  Find(name);  // says that there is none
+  throw std::runtime_error(std::string(name) + " is hidden");
+}
+
+Vector2 Stage::Reach(Node& node) {
+  if (!EventSystem::Current()) {
+    Node& system = Scenes::Kept().Add("EventSystem");
+    system.Add<EventSystem>();
+    system.Add<PointerModule>();
+  }
+  Frame();  // lays out what is new
+  Box* box = node.Get<Box>();
+  Canvas* canvas = Canvas::Of(node);
+  if (!box || !canvas) throw std::runtime_error(node.name + " is no part of the interface");
+  Vector2 middle = box->rect().center();
+  Vector3 place = node.world().Point({middle.x, middle.y, 0});
+  if (const View* view = canvas->view()) place = view->ToScreen(place);
+  Hit hit = Hits::First({place.x, place.y});
+  if (!hit) throw std::runtime_error("No pointer can hit " + node.name);
+  if (!hit.node->IsBelow(node)) throw std::runtime_error(node.name + " is covered by " + hit.node->name);
+  return {place.x, place.y};
+}
+
+void Stage::Click(Node& node, int button) { ClickAt(Reach(node), button); }
+
+void Stage::Scroll(std::string_view name, float notches) {
+  Hover(name);
+  Scroll(notches);
+}
+
+void Stage::Drag(std::string_view name, Vector2 by) {
+  Vector2 from = Reach(Shown(name));
+  DragFrom(from, from + by);
+}
+
+void Stage::Drag(std::string_view name, std::string_view to) {
+  Vector2 from = Reach(Shown(name));
+  DragFrom(from, Reach(Shown(to)));
+}
+
+void Stage::DragFrom(Vector2 from, Vector2 to) {
+  MoveMouse(from);
+  HoldMouse(true);
+  for (int step = 1; step <= 4; ++step) MoveMouse(Lerp(from, to, static_cast<float>(step) / 4));
+  HoldMouse(false);
+}
+
+void Stage::TypeInto(std::string_view field, std::string_view text) {
+  Click(field);
+  Press(Key::End);
+  Type(text);
 }

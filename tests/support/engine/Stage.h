@@ -25,6 +25,19 @@ class Stage {
   void Press(Key modifier, Key key);  // the modifier is held meanwhile
   void Hold(Key key, bool down = true);
   void Type(std::string_view text);
+  // On what is shown of the interface, by name or path. The test fails where something else lies over it.
+  void Click(std::string_view name, int button = Mouse::Left) { Click(Shown(name), button); }
+  void Click(Node& node, int button = Mouse::Left);
+  void Tap(std::string_view name) { Tap(Reach(Shown(name))); }
+  void Hover(std::string_view name) { MoveMouse(Reach(Shown(name))); }
+  void Scroll(std::string_view name, float notches);
+  void Drag(std::string_view name, Vector2 by);  // in pixels, in several steps
+  void Drag(std::string_view name, std::string_view to);
+  void TypeInto(std::string_view field, std::string_view text);  // after what stands there
+
+  Node& Shown(std::string_view name);  // the first of that name or path that is shown
+  Vector2 Reach(Node& node);  // the middle of its box on the screen, once the pointer can hit it there
+
   // Pixels from the bottom left of the screen.
   void MoveMouse(Vector2 to);
   void HoldMouse(bool down, int button = Mouse::Left);
@@ -40,6 +53,7 @@ class Stage {
     DataFolder();
     ~DataFolder();
   };
+  void DragFrom(Vector2 from, Vector2 to);
   void QueueMouse();
   DataFolder data_;
   Program program_;

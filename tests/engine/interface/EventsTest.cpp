@@ -1,0 +1,255 @@
+#include <gtest/gtest.h>
+
+#include "engine/interface/Group.h"
+#include "engine/interface/PointerModule.h"
+#include "engine/interface/Visual.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+struct Shape : Visual {};
+
+std::string heard;
+
+void Note(const Component& who, const char* what, const PointerEvent* event = nullptr) {
+  heard += (heard.empty() ? "" : ", ") + who.node().name + " " + what + (event && event->dragging ? "!" : "");
+}
+
+struct Hovered : Component, EnterHandler, ExitHandler {
+  void OnPointerEnter(PointerEvent&) override { Note(*this, "enter"); }
+  void OnPointerExit(PointerEvent&) override { Note(*this, "exit"); }
+};
+
+struct Pressed : Component, DownHandler, UpHandler, ClickHandler {
+  int clicks = 0;
+  void OnPointerDown(PointerEvent&) override { Note(*this, "down"); }
+  void OnPointerUp(PointerEvent&) override { Note(*this, "up"); }
+  void OnPointerClick(PointerEvent& event) override {
+    clicks = event.clicks;
+    Note(*this, "click", &event);
+  }
+};
+
+struct Dragged : Component, DragReadyHandler, DragBeginHandler, DragHandler, DragEndHandler {
+  bool atOnce = false;
+  void OnDragReady(PointerEvent& event) override {
+    event.useThreshold = !atOnce;
+    Note(*this, "ready");
+  }
+  void OnDragBegin(PointerEvent&) override { Note(*this, "begin"); }
+  void OnDrag(PointerEvent&) override { Note(*this, "drag"); }
+  void OnDragEnd(PointerEvent& event) override { Note(*this, "end", &event); }
+};
+
+struct Target : Component, DropHandler, ScrollHandler {
+  void OnDrop(PointerEvent& event) override { Note(*this, event.dragged ? "drop" : "nothing"); }
+  void OnPointerScroll(PointerEvent& event) override { Note(*this, event.scroll.y == 2 ? "scroll" : "wrong scroll"); }
+};
+
+struct Selectable : Component, SelectHandler, DeselectHandler, SubmitHandler, DownHandler {
+  void OnPointerDown(PointerEvent&) override { EventSystem::Current()->Select(&node()); }
+  void OnSelect() override { Note(*this, "select"); }
+  void OnDeselect() override { Note(*this, "deselect"); }
+  void OnSubmit() override { Note(*this, "submit"); }
+};
+
+struct EventsTest : testing::Test {
+  Stage stage;
+  Canvas& canvas = stage.Add("Canvas").Add<Canvas>([](Canvas& made) { made.node().Add<PointerTester>(); });
+  // Two cards side by side; a button with a label stands on the first.
+  Node& card = Add(canvas, "Card", {500, 500}, {400, 400});
+  Node& button = Add(card, "Button", {0, 0}, {100, 40});
+  Node& label = Add(button, "Label", {0, 0}, {50, 20});
+  Node& other = Add(canvas, "Other", {1200, 500}, {400, 400});
+
+  void SetUp() override { heard.clear(); }
+
+  static Node& Add(Node& parent, const char* name, Vector2 at, Vector2 size) {
+    Node& node = parent.AddChild(name);
+    node.Add<Shape>();
+    Box& box = *node.Get<Box>();
+    if (parent.Get<Canvas>()) box.SetAnchors({0, 0});
+    box.SetSize(size).SetAnchoredPosition(at);
+    return node;
+  }
+  static std::string Heard() { return std::exchange(heard, {}); }
+  std::string Under(Vector2 pixel) {
+    std::vector<Hit> hits;
+    Hits::All(pixel, hits);
+    std::string names;
+    for (const Hit& hit : hits) names += hit.node->name + " ";
+    return names;
+  }
+};
+
+TEST_F(EventsTest, HoveringCountsChildrenIn) {
+  card.Add<Hovered>();
+  button.Add<Hovered>();
+  stage.Hover("Label");
+  EXPECT_EQ(Heard(), "Button enter, Card enter");
+  stage.MoveMouse({350, 350});
+  EXPECT_EQ(Heard(), "Button exit");
+  stage.Hover("Button");
+  stage.Hover("Other");
+  EXPECT_EQ(Heard(), "Button enter, Button exit, Card exit");
+  card.SetActive(false);
+  stage.MoveMouse({500, 500});
+  EXPECT_EQ(Heard(), "");
+}
+
+TEST_F(EventsTest, APressGoesToTheNearestThatTakesIt) {
+  card.Add<Pressed>();
+  auto& pressed = button.Add<Pressed>();
+  stage.Click("Label");
+  EXPECT_EQ(Heard(), "Button down, Button up, Button click");
+  stage.Click("Label");
+  EXPECT_EQ(pressed.clicks, 2);
+  stage.Run(0.5);
+  stage.Click("Label");
+  EXPECT_EQ(pressed.clicks, 1);
+  Heard();
+  stage.HoldMouse(true);
+  stage.MoveMouse({350, 350});  // let go elsewhere
+  stage.HoldMouse(false);
+  EXPECT_EQ(Heard(), "Button down, Button up");
+  stage.Tap("Label");
+  EXPECT_EQ(Heard(), "Button down, Button up, Button click");
+}
+
+TEST_F(EventsTest, DragsAreToldInOrder) {
+  struct Case {
+    const char* name;
+    bool cardDrags, buttonDrags;
+    Vector2 by;
+    const char* expected;
+  };
+  const Case cases[] = {
+      {"a small move is a click", false, true, {5, 0}, "Button down, Button ready, Button up, Button click"},
+      {"one that takes both hears of the click first", false, true, {20, 0},
+       "Button down, Button ready, Button begin, Button drag, Button drag, Button drag, Button up, Button click!, Button end!"},
+      {"another's drag ends the press", true, false, {20, 0},
+       "Button down, Card ready, Card begin, Button up, Card drag, Card drag, Card drag, Card end!"},
+      {"a drop comes before the end", true, false, {700, 0},
+       "Button down, Card ready, Card begin, Button up, Card drag, Card drag, Card drag, Card drag, Other drop, Card end!"},
+  };
+  button.Add<Pressed>();
+  other.Add<Target>();
+  auto& cardDrag = card.Add<Dragged>();
+  auto& buttonDrag = button.Add<Dragged>();
+  for (const Case& each : cases) {
+    SCOPED_TRACE(each.name);
+    cardDrag.SetEnabled(each.cardDrags);
+    buttonDrag.SetEnabled(each.buttonDrags);
+    stage.Drag("Label", each.by);
+    EXPECT_EQ(Heard(), each.expected);
+  }
+  buttonDrag.atOnce = true;
+  buttonDrag.SetEnabled(true);
+  stage.Drag("Label", Vector2{4, 0});
+  EXPECT_EQ(Heard(), "Button down, Button ready, Button begin, Button drag, Button drag, Button drag, Button drag, "
+                     "Button up, Button click!, Button end!");
+}
+
+TEST_F(EventsTest, WhatGoesAwayDuringAPressHearsNothing) {
+  button.Add<Pressed>();
+  card.Add<Dragged>();
+  stage.MoveMouse(stage.Reach(label));
+  stage.HoldMouse(true);
+  DestroyNow(button);
+  stage.HoldMouse(false);
+  EXPECT_EQ(Heard(), "Button down, Card ready");
+}
+
+TEST_F(EventsTest, OneObjectIsSelected) {
+  button.Add<Selectable>();
+  other.Add<Selectable>();
+  stage.Click("Button");
+  stage.Press(Key::Enter);
+  stage.Click("Other");
+  EXPECT_EQ(Heard(), "Button select, Button submit, Button deselect, Other select");
+  EXPECT_EQ(EventSystem::Selected(), &other);
+  stage.ClickAt({350, 350});
+  EXPECT_EQ(EventSystem::Selected(), nullptr);
+}
+
+TEST_F(EventsTest, TheWheelCountsNotches) {
+  card.Add<Target>();
+  stage.Scroll("Label", 2);
+  EXPECT_EQ(Heard(), "Card scroll");
+}
+
+struct Window : Component, HitFilter {
+  bool LetsThrough(Vector2 pixel, const View* view) const override { return node().Get<Box>()->Contains(pixel, view); }
+};
+
+TEST_F(EventsTest, TheTopmostIsHitFirst) {
+  stage.Frame();
+  EXPECT_EQ(Under({500, 500}), "Label Button Card ");
+  label.Get<Shape>()->pointerTarget = false;
+  EXPECT_EQ(Under({500, 500}), "Button Card ");
+  button.Add<Group>().SetAlpha(0);
+  EXPECT_EQ(Under({500, 500}), "Button Card ");
+  button.Get<Group>()->SetBlocksHits(false);
+  EXPECT_EQ(Under({500, 500}), "Card ");
+  button.Get<Group>()->SetBlocksHits(true);
+
+  Canvas& over = stage.Add("Over").Add<Canvas>([](Canvas& made) { made.SetOrder(5); });
+  Add(over.node(), "Cover", {500, 500}, {100, 100});
+  EXPECT_EQ(Under({500, 500}), "Button Card ");  // nothing tests that canvas
+  over.node().Add<PointerTester>();
+  EXPECT_EQ(Under({500, 500}), "Cover Button Card ");
+  over.SetOrder(-5);
+  EXPECT_EQ(Under({500, 500}), "Button Card Cover ");
+  over.node().SetActive(false);
+
+  Canvas& nested = card.Add<Canvas>();
+  EXPECT_EQ(Under({500, 500}), "");
+  card.Add<PointerTester>();
+  EXPECT_EQ(Under({500, 500}), "Button Card ");
+  EXPECT_EQ(Hits::First({500, 500}).tester->canvas(), &nested);
+
+  card.Add<Window>();
+  button.Get<Box>()->SetSize({1000, 40});
+  EXPECT_EQ(Under({690, 500}), "Button Card ");
+  EXPECT_EQ(Under({710, 500}), "");
+}
+
+// Stands at the origin and looks forward: a metre is a hundred pixels.
+struct Eye : Component, View {
+  Vector2 PixelSize() const override { return {800, 600}; }
+  Vector3 ToScreen(Vector3 at) const override { return {at.x * 100 + 400, at.y * 100 + 300, at.z}; }
+  Ray Through(Vector2 pixel) const override { return {{(pixel.x - 400) / 100, (pixel.y - 300) / 100, 0}, Forward}; }
+};
+
+TEST_F(EventsTest, CanvasesOfACameraAndInTheWorld) {
+  auto& eye = stage.Add("Eye").Add<Eye>();
+  canvas.SetKind(Canvas::Kind::Camera);
+  canvas.SetCamera(&eye);
+  EXPECT_EQ(canvas.node().Get<Box>()->size(), (Vector2{800, 600}));
+  EXPECT_EQ(Under({500, 500}), "Label Button Card ");
+
+  Canvas& board = stage.Add("Board").Add<Canvas>([&](Canvas& made) {
+    made.SetKind(Canvas::Kind::World);
+    made.SetCamera(&eye);
+    made.node().Need<Box>().SetSize({100, 100});
+    made.node().SetLocalPose({1, 2, 5}, {}, One * 0.01f);
+  });
+  board.node().Add<PointerTester>();
+  board.node().Add<RayTester>();
+  Add(board.node(), "Chalk", {50, 50}, {100, 100});
+  EXPECT_EQ(Under({500, 500}), "Chalk Label Button Card ");  // it is nearer
+  board.node().SetPosition({1, 2, 200});
+  EXPECT_EQ(Under({500, 500}), "Label Button Card Chalk ");
+  board.node().SetRotation(Quaternion::Around(Up, 180));
+  EXPECT_EQ(Under({500, 500}), "Label Button Card ");
+  board.node().Get<PointerTester>()->fromBehind = true;
+  EXPECT_EQ(Under({500, 500}), "Label Button Card Chalk ");
+
+  EXPECT_FALSE(Hits::FirstAlong(Ray{{1, 2, 190}, Forward}));
+  Hit hit = Hits::FirstAlong(Ray{{1.2f, 2, 210}, -Forward});
+  ASSERT_TRUE(hit);
+  EXPECT_NEAR(hit.distance, 10, 0.001f);
+  EXPECT_NEAR(hit.place.x, 1.2f, 0.001f);
+}
+
+}  // namespace
