@@ -1,9 +1,11 @@
 #include "engine/animation/AnimationClip.h"
 
-#include "engine/animation/Shaped.h"
-#include "engine/scene/Node.h"
+#include "engine/models/ModelData.h"
+#include "engine/render/SkinnedRenderer.h"
 
 namespace {
+
+constexpr char NextOfName = '\x1f';  // behind a name, for each earlier sibling that has the same one
 
 // How far between two times, and which.
 struct Place {
@@ -67,8 +69,65 @@ void AnimationClip::Add(std::string path, Vector what, Curve::Kind kind, std::ve
 
 AnimationClip::Bound AnimationClip::Bind(Node& root) const {
   Bound nodes;
-  for (const std::string& path : paths_) nodes.push_back(path.empty() ? &root : root.Child(path));
+  for (std::string_view path : paths_) {
+    Node* at = &root;
+    while (at && !path.empty()) {
+      std::string_view name = path.substr(0, path.find('/'));
+      path.remove_prefix(std::min(name.size() + 1, path.size()));
+      int skip = 0;
+      if (size_t mark = name.find(NextOfName); mark != name.npos) {
+        skip = static_cast<int>(name.size() - mark);
+        name = name.substr(0, mark);
+      }
+      Node* found = nullptr;
+      for (Node* child : at->children()) {
+        if (child->name == name && skip-- == 0) {
+          found = child;
+          break;
+        }
+      }
+      at = found;
+    }
+    nodes.push_back(at);
+  }
   return nodes;
+}
+
+std::vector<Own<AnimationClip>> AnimationClip::Of(const ModelData& model) {
+  auto nameOf = [&](int index) {
+    std::string name = model.nodes[static_cast<size_t>(index)].name;
+    std::replace(name.begin(), name.end(), '/', '_');
+    return name;
+  };
+  auto pathOf = [&](int index) {
+    std::string path;
+    for (int at = index; at >= 0; at = model.nodes[static_cast<size_t>(at)].parent) {
+      std::string step = nameOf(at);
+      int parent = model.nodes[static_cast<size_t>(at)].parent;
+      if (parent >= 0) {
+        for (int sibling : model.nodes[static_cast<size_t>(parent)].children) {
+          if (sibling == at) break;
+          if (model.nodes[static_cast<size_t>(sibling)].name == model.nodes[static_cast<size_t>(at)].name) step += NextOfName;
+        }
+      }
+      path = path.empty() ? step : step + "/" + path;
+    }
+    return path;
+  };
+  std::vector<Own<AnimationClip>> clips;
+  for (const ModelData::Clip& from : model.clips) {
+    auto clip = Make<AnimationClip>();
+    clip->name = from.name;
+    for (const ModelData::Track& track : from.tracks) {
+      if (track.node < 0 || static_cast<size_t>(track.node) >= model.nodes.size()) continue;
+      constexpr Vector kinds[] = {Position, Rotation, Scale, Weights};
+      Curve::Kind curve = track.curve == ModelData::Track::Linear ? Curve::Linear : track.curve == ModelData::Track::Step ? Curve::Steps : Curve::Smooth;
+      clip->Add(pathOf(track.node), kinds[track.path], curve, track.times, track.values);
+    }
+    clip->length = std::max(clip->length, from.length);
+    clips.push_back(clip);
+  }
+  return clips;
 }
 
 void AnimationClip::Read(const VectorTrack& track, float time, float* into) const {
@@ -98,12 +157,12 @@ void AnimationClip::Apply(const Bound& nodes, float time, float weight) const {
     if (!node) continue;
     float values[4];
     if (track.what == Weights) {
-      Shaped* shaped = node->Get<Shaped>();
-      if (!shaped) continue;
+      SkinnedRenderer* skin = node->Get<SkinnedRenderer>();
+      if (!skin) continue;
       std::vector<float> shapes(track.width);
       Read(track, time, shapes.data());
-      for (int i = 0; i < std::min(static_cast<int>(track.width), shaped->ShapeCount()); ++i) {
-        shaped->SetShapeWeight(i, Lerp(shaped->ShapeWeight(i), 100 * shapes[static_cast<size_t>(i)], weight));
+      for (int i = 0; i < static_cast<int>(track.width); ++i) {
+        skin->SetWeight(i, Lerp(skin->Weight(i), 100 * shapes[static_cast<size_t>(i)], weight));
       }
       continue;
     }

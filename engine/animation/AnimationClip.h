@@ -6,6 +6,7 @@
 #include "base/Object.h"
 
 class Node;
+struct ModelData;
 
 // A value over time, between keys: straight, in steps, or as a curve with the slopes given.
 struct Curve {
@@ -23,6 +24,9 @@ class AnimationClip final : public Object {
  public:
   enum Property : uint8_t { PositionX, PositionY, PositionZ, AngleX, AngleY, AngleZ, ScaleX, ScaleY, ScaleZ };
   enum class End : uint8_t { Stop, Hold, Repeat };  // what happens at its end
+
+  // Those of a model file, for a root whose children are the nodes at the top of the file.
+  static std::vector<Own<AnimationClip>> Of(const ModelData& model);
 
   std::string name;
   float length = 0;

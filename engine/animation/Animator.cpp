@@ -9,7 +9,7 @@ PerRun<std::vector<Ref<Animator>>> animators;
 }
 
 Animator::Animator(const Animator& other)
-    : Component(other), speed(other.speed), movesUnseen(other.movesUnseen), body_(other.body_) {
+    : Component(other), speed(other.speed), body_(other.body_) {
   SetController(other.controller_);
   values_ = other.values_;
   for (size_t i = 0; i < layers_.size(); ++i) layers_[i].weight = other.layers_[i].weight;
@@ -48,10 +48,12 @@ void Animator::Rebind() {
 
 Node* Animator::Bone(HumanBone bone) const {
   if (!body_) return nullptr;
-  if (!bound_ || !bones_.Valid()) {
+  // What is missing is looked for again when something has come or gone.
+  if (!bound_ || (!bones_.Valid() && treeSize_ != node().TreeSize())) {
     Animator* self = const_cast<Animator*>(this);
     self->bones_ = PoseHandler(body_, node());
     self->bound_ = true;
+    self->treeSize_ = node().TreeSize();
   }
   return bones_.Bone(bone);
 }
@@ -199,6 +201,11 @@ void Animator::ShowClips(Layer& layer, const AnimatorController::Layer& plan, fl
 
 void Animator::Evaluate(float delta) {
   if (!Ready()) return;
+  Walker::Object object = ObjectNow();
+  if (!std::isfinite(object.place.x + object.place.y + object.place.z + object.heading + object.scale)) {
+    if (!std::exchange(warned_, true)) Log::Warning("[Animator] " + node().name + " stands at a place that is no number");
+    return;
+  }
   delta *= speed;
   HumanPose pose;
   bool any = false;

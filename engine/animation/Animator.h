@@ -10,7 +10,6 @@ class Animator final : public Component {
   Animator(const Animator& other);
 
   float speed = 1;
-  bool movesUnseen = true;  // false: poses stand still while nobody sees them
 
   const Own<AnimatorController>& controller() const { return controller_; }
   void SetController(Own<AnimatorController> controller);  // begins anew, parameters too
@@ -89,5 +88,6 @@ class Animator final : public Component {
   std::vector<Layer> layers_;
   PoseHandler bones_;
   std::vector<std::optional<HumanPose>> shown_;  // by layer
-  bool bound_ = false;
+  bool bound_ = false, warned_ = false;
+  int treeSize_ = 0;
 };

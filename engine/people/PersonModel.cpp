@@ -137,7 +137,7 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     surface.DropWithin(hair, 0.005f);
     surface.DropWithin(shirt, 0.006f);
     surface.Thin(head, 0.00066f * hs, faceDensity);
-    face.name = "Head";
+    face.name = "Face";
     AddSurface(shape, face, surface, head, blush, Moves::WithHead);
     AddFace(shape, face);
   }

@@ -18,7 +18,7 @@
 #property state _ZTest 4
 #property state _Cull 2
 #property state _ColorMask 15
-#keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT
+#keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _CORNER_COLORS
 #include light
 
 VARYING vec3 normal;
@@ -28,6 +28,9 @@ VARYING vec2 uv;
 #endif
 #ifdef HAS_BumpMap
 VARYING vec4 tangent;
+#endif
+#ifdef _CORNER_COLORS
+VARYING vec4 tint;  // linear
 #endif
 
 #ifdef VERTEX
@@ -39,6 +42,9 @@ vec3 Vertex() {
 #ifdef HAS_BumpMap
   tangent = vec4(TurnToWorld(cornerTangent.xyz), cornerTangent.w);
 #endif
+#ifdef _CORNER_COLORS
+  tint = vec4(ToLight(cornerColor.rgb), cornerColor.a);
+#endif
   return ToWorld(cornerPlace);
 }
 #endif
@@ -46,6 +52,9 @@ vec3 Vertex() {
 #ifdef FRAGMENT
 vec4 Fragment() {
   vec4 base = _BaseColor;
+#ifdef _CORNER_COLORS
+  base *= tint;
+#endif
 #ifdef TEXTURED
   vec2 at = uv * _BaseMap_ST.xy + _BaseMap_ST.zw;
 #endif

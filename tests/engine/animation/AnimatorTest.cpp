@@ -89,6 +89,19 @@ TEST_F(AnimatorTest, LateChangesNeverAddUp) {
   EXPECT_NEAR(Angle(rest, animator.Bone(Head)->localRotation()), 20, 0.1f);
 }
 
+TEST_F(AnimatorTest, GoesOnAfterAPlaceThatIsNone) {
+  speed = {0, 0, 1.4f};
+  Walk(0.5);
+  player.SetLocalPosition({NAN, 0, 0});
+  stage.Run(0.1);
+  player.SetLocalPosition({0, 0, 0});
+  Walk(1);
+  EXPECT_NEAR(Local(Hips).y, 0.9f, 0.05f);
+  DestroyNow(model);
+  Walk(0.2);
+  EXPECT_EQ(animator.Bone(Hips), nullptr);
+}
+
 TEST_F(AnimatorTest, StatusSitsTheBodyDownAndUp) {
   stage.Run(0.5);
   float standing = Local(Hips).y;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/models/ModelData.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -105,6 +107,34 @@ TEST(AnimationClip, ReadsTheCurvesOfModelFiles) {
   EXPECT_EQ(node.localScale().x, 2);
   clip->Apply(bound, 9);
   EXPECT_NEAR(node.localPosition().z, 5, 1e-5f);
+}
+
+// Two wheels of the same name, and a face.
+TEST(AnimationClip, FindsTheNodesOfItsModel) {
+  Stage stage;
+  ModelData model;
+  model.nodes.resize(4);
+  model.nodes[0].name = "Car";
+  model.nodes[0].children = {1, 2, 3};
+  for (size_t i = 1; i < 4; ++i) model.nodes[i].parent = 0, model.nodes[i].name = i < 3 ? "Wheel" : "Face";
+  using Track = ModelData::Track;
+  model.clips.push_back({"Drive", {{Track::Position, Track::Linear, 2, {0, 1}, {0, 0, 0, 0, 5, 0}},
+                                   {Track::Weights, Track::Linear, 3, {0, 1}, {0, 0, 1, 0.5f}},
+                                   {Track::Position, Track::Linear, 99, {0}, {0, 0, 0}}}, 1.5f});
+  Node& root = stage.Add("Root");
+  Node& car = root.AddChild("Car");
+  Node &first = car.AddChild("Wheel"), &second = car.AddChild("Wheel");
+  SkinnedRenderer& face = car.AddChild("Face").Add<SkinnedRenderer>();
+  auto mesh = Make<Mesh>("Face");
+  mesh->shapes = {{"smile", {}, {}}, {"blink", {}, {}}};
+  face.SetMesh(mesh);
+  Own<AnimationClip> clip = AnimationClip::Of(model).at(0);
+  EXPECT_EQ(clip->length, 1.5f);
+  clip->Apply(clip->Bind(root), 1);
+  EXPECT_EQ(first.localPosition().y, 0);
+  EXPECT_EQ(second.localPosition().y, 5);
+  EXPECT_EQ(face.Weight(0), 100);
+  EXPECT_EQ(face.Weight(1), 50);
 }
 
 }  // namespace

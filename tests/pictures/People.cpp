@@ -1,0 +1,143 @@
+#include "engine/animation/BodyControllers.h"
+#include "engine/animation/motions/OnFeet.h"
+#include "engine/interface/Screen.h"
+#include "engine/people/PersonBody.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Environment.h"
+#include "engine/render/Light.h"
+#include "engine/render/SkinnedRenderer.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+struct Studio {
+  Stage stage;
+  Node& eye = stage.Add("Camera");
+  Camera& camera = eye.Add<Camera>([](Camera& made) {
+    made.clear = Camera::Clear::Color;
+    made.background = Color::Hex(0xCFDEE6);
+    made.fieldOfView = 22;
+  });
+
+  explicit Studio(Vector2 size) {
+    Screen::Set(size);
+    Environment::Now().ambient = Harmonics::Even({0.62f, 0.62f, 0.64f});
+    Environment::Now().ambient.Add({0, -1, 0}, {0.06f, 0.03f, 0.01f});
+    Environment::Now().shadowDistance = 60;
+    Node& floor = stage.Add("Floor");
+    floor.SetLocalScale({10, 1, 10});
+    floor.Add<MeshRenderer>([](MeshRenderer& renderer) {
+      auto material = Make<Material>(Shader::Lit());
+      material->Set("_BaseColor", Color::Hex(0xD5E0E6));
+      material->Set("_Smoothness", 0);
+      renderer.SetMesh(Mesh::Ground());
+      renderer.SetMaterial(material);
+    });
+    Node& sun = stage.Add("Sun");
+    sun.SetLocalRotation(Quaternion::Looking({-1, -1.9f, 1.5f}));
+    sun.Add<Light>([](Light& light) {
+      light.kind = Light::Kind::Sun;
+      light.color = Color::Hex(0xFFF1DC);
+      light.shadows = true;
+    });
+  }
+  void Look(Vector3 from, Vector3 at) {
+    eye.SetLocalPose(from, Quaternion::Looking(at - from), One);
+  }
+  void Save(const std::string& name) {
+    stage.Frame(0);
+    Frames::Picture().SavePng(Picture::Path(name));
+  }
+  // People look towards the camera, which is behind them in the world's axes.
+  Node& Place(const PersonBody& body, Vector3 at, float turned = 0) {
+    Node& root = body.Stand(stage.Add("Person"));
+    root.parent()->SetLocalPose(at, Quaternion::Around(Up, 180 + turned), One);
+    return root;
+  }
+  void Pose(Node& root, const HumanPose& pose) { PoseHandler(root.Get<Animator>()->body(), root).Write(pose); }
+  void Pose(Node& root, std::string_view motion, float time) {
+    Own<BodyMotion> played = MotionNamed(motion);
+    Animator& animator = *root.Get<Animator>();
+    Pose(root, played->At({time, 0, *animator.body(), animator, {}}, nullptr));
+  }
+};
+
+}  // namespace
+
+PICTURE("people-crowd") {
+  Studio studio({1600, 760});
+  for (uint32_t i = 0; i < 20; ++i) {
+    PersonBody body{PersonModel(PersonLook::Number(i))};
+    float row = static_cast<float>(i / 10), x = static_cast<float>(i % 10) - 4.5f + 0.5f * row - 0.25f;
+    Node& person = studio.Place(body, {x * (0.9f + 0.13f * row), 0, row * 1.7f}, -x * 4);
+    studio.Pose(person, "idle", static_cast<float>(i) * 1.7f);
+  }
+  studio.Look({0, 2.6f, -12.5f}, {0, 0.95f, 0.5f});
+  studio.camera.fieldOfView = 20;
+  studio.Save("people-crowd.png");
+}
+
+PICTURE("people-sides") {
+  Studio studio({1600, 700});
+  PersonBody body{PersonModel(PersonLook{})};
+  for (int i = 0; i < 8; ++i) {
+    Node& person = studio.Place(body, {(static_cast<float>(i) - 3.5f) * 1.0f, 0, 0}, static_cast<float>(i) * 45);
+    studio.Pose(person, "idle", 0);
+  }
+  studio.Look({0, 1.5f, -9.5f}, {0, 0.9f, 0});
+  studio.Save("people-sides.png");
+}
+
+// The expressions, on three different heads.
+PICTURE("people-faces") {
+  Studio studio({1500, 1000});
+  studio.camera.SetEnabled(false);
+  studio.stage.Find("Floor").SetActive(false);
+  const char* shapes[] = {"", "eyeBlink", "mouthSmile", "jawOpen", "browInnerUp"};
+  for (uint32_t row = 0; row < 3; ++row) {
+    PersonLook look = row ? PersonLook::Number(row) : PersonLook{};
+    PersonBody body{PersonModel(look)};
+    const float far = 50 * static_cast<float>(row);
+    Vector3 head;
+    for (int i = 0; i < 5; ++i) {
+      Node& person = studio.Place(body, {static_cast<float>(i) - 2, 0, far}, row == 1 ? 30 : 5);
+      studio.Pose(person, "idle", 0);
+      person.Child("Face")->Get<SkinnedRenderer>()->SetWeight(shapes[i], 100);
+      head = person.Get<Animator>()->Bone(HumanBone::Head)->position();
+      studio.stage.Add("Camera").Add<Camera>([&](Camera& camera) {
+        camera.clear = Camera::Clear::Color;
+        camera.background = Color::Hex(0xCFDEE6);
+        camera.fieldOfView = 13;
+        camera.far = 20;
+        camera.viewport = {static_cast<float>(i) / 5, 1 - static_cast<float>(row + 1) / 3, 0.2f, 1 / 3.0f};
+        camera.node().SetLocalPose({static_cast<float>(i) - 2, head.y + 0.12f, far - 2.6f}, {}, One);
+      });
+    }
+  }
+  studio.Save("people-faces.png");
+}
+
+// Every motion as a strip: eight moments, side by side.
+PICTURE("people-motions") {
+  std::vector<std::string> names = MotionNames();
+  constexpr size_t RowsEach = 6;
+  for (size_t first = 0; first < names.size(); first += RowsEach) {
+    Studio studio({1600, 1500});
+    PersonBody body{PersonModel(PersonLook{})};
+    studio.stage.Find("Floor").SetActive(false);
+    for (size_t row = 0; row < RowsEach && first + row < names.size(); ++row) {
+      const std::string& name = names[first + row];
+      Own<BodyMotion> motion = MotionNamed(name);
+      bool side = motion->repeats ? name != "idle" && name != "school_table" : name == "land" || name == "sit_down" || name == "stand_up";
+      for (int i = 0; i < 8; ++i) {
+        float time = motion->length * (motion->repeats ? static_cast<float>(i) / 8 : (static_cast<float>(i) + 0.5f) / 8);
+        Node& person = studio.Place(body, {(static_cast<float>(i) - 3.5f) * 1.45f, 5.2f - 2.05f * static_cast<float>(row), 0}, side ? -70 : -15);
+        studio.Pose(person, name, time);
+      }
+    }
+    studio.Look({0, 1.05f, -60}, {0, 1.05f, 0});
+    studio.camera.fieldOfView = 11.8f;
+    studio.Save("people-motions-" + std::to_string(first / RowsEach + 1) + ".png");
+  }
+}
