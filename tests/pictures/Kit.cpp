@@ -1,6 +1,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/messages/QueltToasts.h"
 #include "engine/interface/Screen.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Device.h"
@@ -31,7 +32,11 @@ PICTURE("kit") {
     Node& icon = Factory::Icon(panel.node(), "Icon", 0xE88A, 48, ColorRole::Accent);
     Factory::Stretch(*icon.Get<Box>());
   }
-  stage.Run(0.1);
+  QueltToasts::Show("The scene is saved");
+  QueltToasts::Success("Marie has joined the room");
+  QueltToasts::Warning("Your connection is slow. What you build is kept on this device until it is back, and sent then");
+  QueltToasts::ShowAction("Three objects deleted", "delete", "Undo", Action<>([] {}));
+  stage.Run(0.5);
   Device::SetTarget(Device::Screen());
   Device::Clear(Color{0, 0, 0, 1});
   DrawOverlays();

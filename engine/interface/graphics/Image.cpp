@@ -1,5 +1,7 @@
 #include "engine/interface/graphics/Image.h"
 
+#include "engine/interface/text/TextLayout.h"
+
 Rect Image::Area() const {
   Rect area = box().rect();
   if (!keepsAspect_ || !sprite_ || sprite_->size().x <= 0 || sprite_->size().y <= 0) return area;
@@ -42,6 +44,8 @@ void Image::Paint(Brush& brush) {
   if (area.width <= 0 || area.height <= 0 || brush.Hides(area)) return;
   if (!sprite_) {
     brush.Fill(area, color());
+  } else if (!sprite_->icon.empty()) {
+    return PaintIcon(brush, area);
   } else if (sprite_->shape && mode_ != Mode::Tiled) {
     brush.Shape(area, Shape(area), color());
   } else if (mode_ == Mode::Sliced && sprite_->borders != Sprite::Borders{}) {
@@ -54,6 +58,16 @@ void Image::Paint(Brush& brush) {
   if (mode_ == Mode::Radial) {
     float degrees = Clamp01(share_) * 360;
     brush.KeepSector(clockwise_ ? start_ : start_ - degrees, degrees);
+  }
+}
+
+void Image::PaintIcon(Brush& brush, Rect area) {
+  float size = std::min(area.width, area.height);
+  TextLayout letter;
+  letter.Set(sprite_->icon, {.font = &Font::Icons(), .size = size, .wrap = false, .alignX = AlignX::Center, .alignY = AlignY::Middle});
+  letter.Arrange(area.size());
+  for (const TextLayout::Glyph& glyph : letter.glyphs()) {
+    brush.Letter(glyph.face, glyph.glyph, size, {area.x + glyph.x, area.y + glyph.y}, color());
   }
 }
 

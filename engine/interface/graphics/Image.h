@@ -41,6 +41,7 @@ class Image : public Graphic {
   float UnitsPerPixel(Vector2 size) const;
   Rect Area() const;
   ShapeOf Shape(Rect area) const;
+  void PaintIcon(Brush& brush, Rect area);
   void PaintSliced(Brush& brush, Rect area);
   void PaintTiled(Brush& brush, Rect area);
 

@@ -1,5 +1,11 @@
 #include "engine/interface/graphics/Sprite.h"
 
+#include <map>
+#include <sstream>
+
+#include "base/Assets.h"
+#include "base/Text.h"
+
 Sprite::Sprite(const Own<Texture>& texture, const Borders& borders, float pixelsPerUnit)
     : Sprite(texture, texture ? Rect{0, 0, static_cast<float>(texture->width()), static_cast<float>(texture->height())} : Rect{0, 0, 1, 1}, borders,
              pixelsPerUnit) {}
@@ -16,4 +22,25 @@ Rect Sprite::Part(Rect pixels) const {
   if (!texture_) return {0, 0, 1, 1};
   auto width = static_cast<float>(texture_->width()), height = static_cast<float>(texture_->height());
   return {(area_.x + pixels.x) / width, (area_.y + pixels.y) / height, pixels.width / width, pixels.height / height};
+}
+
+Own<Sprite> Sprite::Icon(std::string_view name) {
+  static const auto letters = [] {
+    std::map<std::string, std::string, std::less<>> all;
+    std::istringstream list(Assets::Read("fonts/icons.txt").value_or(""));
+    for (std::string line; std::getline(list, line);) {
+      std::istringstream words(line);
+      std::string name;
+      uint32_t code = 0;
+      if (words >> name >> std::hex >> code) Text::Add(all[name], code);  // further codes draw the same
+    }
+    return all;
+  }();
+  auto found = letters.find(name);
+  if (found == letters.end()) return nullptr;
+  auto sprite = Make<Sprite>(ShapeOf{}, Vector2{24, 24});
+  sprite->shape.reset();
+  sprite->name = name;
+  sprite->icon = found->second;
+  return sprite;
 }

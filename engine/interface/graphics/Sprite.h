@@ -20,11 +20,15 @@ class Sprite final : public Object {
   // Of a size in pixels like that of a texture; its lengths are in such pixels too.
   Sprite(const ShapeOf& shape, Vector2 size, const Borders& borders = {}, float pixelsPerUnit = 100);
 
+  // An icon of the program by its name, drawn like a letter at whatever size it shows; none if there is none.
+  static Own<Sprite> Icon(std::string_view name);
+
   std::string name;
   const Borders borders;
   const float pixelsPerUnit;
   Vector2 pivot{0.5f, 0.5f};
   std::optional<ShapeOf> shape;
+  std::string icon;  // its letter in the face of the icons
 
   Texture* texture() const { return texture_.Get(); }  // none once it has ended
   const Own<Texture>& sharedTexture() const { return texture_; }

@@ -1,0 +1,19 @@
+#include "app/interface/kit/QueltOverlay.h"
+
+#include "app/interface/kit/QueltUiScale.h"
+#include "engine/interface/HitTester.h"
+
+namespace Quelt::UI {
+
+Canvas& MakeOverlay(std::string name, int order) {
+  Node& node = Scenes::Kept().Add(std::move(name));
+  Canvas& canvas = node.Add<Canvas>([&](Canvas& made) {
+    made.SetScaler({Canvas::Scaling::Match, {1920, 1080}});
+    made.SetOrder(order);
+  });
+  node.Add<PointerTester>();
+  QueltUiScale::Adopt(&canvas);
+  return canvas;
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,13 @@
+#pragma once
+#include <string>
+
+#include "engine/interface/Canvas.h"
+
+namespace Quelt::UI {
+
+// A canvas over the screen that outlives scenes, in the size people chose, ready for the pointer. The order says
+// what lies above what: notices 29000, toasts 30000, tooltips and menus 30500, pickers 30600, prompts 30900,
+// popups 31000.
+Canvas& MakeOverlay(std::string name, int order);
+
+}  // namespace Quelt::UI

@@ -1,0 +1,65 @@
+#include "app/interface/messages/QueltToasts.h"
+
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/space/room/QueltMiniMap.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+struct ToastsTest : testing::Test {
+  Stage stage{StartQuelt};
+  size_t Count() { return stage.Has("QueltToasts") ? stage.Find("QueltToasts").AllBelow<QueltToastItem>(false).size() : 0; }
+  std::string Text(size_t index) {
+    return stage.Find("QueltToasts").AllBelow<QueltToastItem>(false)[index]->node().Child("Message")->Get<Label>()->text();
+  }
+};
+
+TEST_F(ToastsTest, ComeGoAndMakeRoom) {
+  QueltToasts::Show("");
+  EXPECT_EQ(Count(), 0u);
+  for (int i = 0; i < 20; ++i) QueltToasts::Show("Toast " + std::to_string(i), ToastKind::Info, i < 19 ? 3.5f : 0);
+  EXPECT_EQ(Count(), 4u);
+  EXPECT_EQ(Text(0), "Toast 16");
+  stage.Run(0.75);
+  EXPECT_EQ(Count(), 4u);
+  stage.Run(0.4);
+  EXPECT_EQ(Count(), 3u);
+  QueltToasts::DismissAll();
+  QueltToasts::Show("After");
+  stage.Run(0.4);
+  EXPECT_EQ(Count(), 1u);
+}
+
+TEST_F(ToastsTest, StayUnderThePointerAndDoWhatTheyOffer) {
+  struct Undo : Component {
+    int done = 0;
+    void Do() { ++done; }
+  };
+  Undo& undo = stage.Add("Editor").Add<Undo>();
+  QueltToasts::ShowAction("Deleted", "delete", "Undo", {&undo, &Undo::Do}, 1);
+  stage.Run(0.3);
+  stage.Hover("Toast");
+  stage.Run(3);
+  EXPECT_EQ(Count(), 1u);
+  EXPECT_EQ(stage.Find("Toast/Action").Get<Label>()->text(), "UNDO  ›");
+  stage.Click("Toast");
+  EXPECT_EQ(undo.done, 1);
+  stage.Run(0.3);
+  EXPECT_EQ(Count(), 0u);
+}
+
+TEST_F(ToastsTest, GiveWayToTheMap) {
+  QueltToasts::Show("Saved");
+  stage.Run(0.3);
+  float right = stage.Find("Stack").Get<Box>()->Corners()[2].x;
+  QueltMiniMap::Showing = true;
+  stage.Run(0.1);
+  EXPECT_LT(stage.Find("Stack").Get<Box>()->Corners()[2].x, right - 90);
+}
+
+}  // namespace
