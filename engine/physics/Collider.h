@@ -25,7 +25,7 @@ class Collider : public Component {
   void SetCapsule(Vector3 center, float radius, float height, int axis = 1);  // with both its ends
   // A hull around the mesh, or its triangles as they are: those never move with a free body and are no triggers.
   // What isn't cooked yet is cooked inside the call. None is allowed and takes the collider away.
-  void SetMesh(std::shared_ptr<MeshShape> mesh, bool convex);
+  void SetMesh(std::shared_ptr<MeshShape> mesh, bool convex);  // as from Mesh::Solid()
 
   Kind kind() const { return kind_; }
   Vector3 center() const { return center_; }

@@ -3,6 +3,8 @@
 #include <LinearMath/btConvexHullComputer.h>
 
 #include "base/Log.h"
+#include "base/Workers.h"
+#include "engine/render/Mesh.h"
 
 namespace {
 
@@ -121,6 +123,31 @@ std::shared_ptr<MeshShape> MeshShape::Of(std::vector<Vector3> corners, std::vect
   };
   auto data = std::make_shared<Data>(std::move(corners), std::move(indices));
   return std::make_shared<MeshShape>(data->corners, data->indices, data);
+}
+
+namespace {
+// In pieces side by side: even copying millions of corners would hold up a frame.
+template <class T>
+std::span<const T> Copy(const std::vector<T>& from, std::vector<std::shared_ptr<void>>& keepers) {
+  constexpr size_t Piece = 1 << 18;
+  T* copy = static_cast<T*>(::operator new(from.size() * sizeof(T)));
+  keepers.emplace_back(copy, [](void* memory) { ::operator delete(memory); });
+  Workers::Each((from.size() + Piece - 1) / Piece, [&](size_t piece) {
+    size_t first = piece * Piece;
+    std::uninitialized_copy_n(from.data() + first, std::min(Piece, from.size() - first), copy + first);
+  });
+  return {copy, from.size()};
+}
+}  // namespace
+
+const std::shared_ptr<MeshShape>& Mesh::Solid() const {
+  if (!shape_ || shapeVersion_ != version_) {
+    auto keepers = std::make_shared<std::vector<std::shared_ptr<void>>>();
+    std::span<const Vector3> corners = Copy(positions, *keepers);
+    shape_ = std::make_shared<MeshShape>(corners, Copy(indices, *keepers), keepers);
+    shapeVersion_ = version_;
+  }
+  return shape_;
 }
 
 const Hull* MeshShape::Convex() {

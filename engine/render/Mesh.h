@@ -1,10 +1,13 @@
 #pragma once
 #include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "base/Math.h"
 #include "base/Object.h"
+
+class MeshShape;
 
 // Texture places of a mesh's corners, or other values its shader wants there: two to four numbers each.
 class UvSet {
@@ -64,6 +67,9 @@ class Mesh final : public Object {
   int TriangleCount() const;
   int ShapeIndex(std::string_view name) const;  // below 0: none
   size_t Bytes() const;
+  // What physics makes of the present triangles: the same until the mesh changes. It may be cooked ahead on any
+  // thread, and lives on without the mesh.
+  const std::shared_ptr<MeshShape>& Solid() const;
 
   // Gives back the memory of the arrays once the device has them; from then on it can only be drawn.
   void Forget();
@@ -98,6 +104,8 @@ class Mesh final : public Object {
   mutable bool stale_ = true;
   bool readable_ = true, wide_ = false;
   uint32_t version_ = 0;
+  mutable std::shared_ptr<MeshShape> shape_;
+  mutable uint32_t shapeVersion_ = 0;
   std::vector<Bounds> boneBounds_;
   struct Field {
     uint8_t location, count;

@@ -9,6 +9,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/MeshShape.h"
 #include "engine/physics/Mover.h"
+#include "engine/render/Mesh.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Scene.h"
@@ -17,7 +18,7 @@
 namespace {
 
 // Gentle hills of two triangles a square, one square a metre.
-std::shared_ptr<MeshShape> Hills(int side) {
+Own<Mesh> Hills(int side) {
   std::vector<Vector3> corners;
   std::vector<uint32_t> indices;
   for (int z = 0; z <= side; ++z) {
@@ -32,7 +33,11 @@ std::shared_ptr<MeshShape> Hills(int side) {
       indices.insert(indices.end(), {a, b, b + 1, a, b + 1, a + 1});
     }
   }
-  return MeshShape::Of(std::move(corners), std::move(indices));
+  auto mesh = Make<Mesh>();
+  mesh->positions = std::move(corners);
+  mesh->SetTriangles(std::move(indices));
+  mesh->Changed();
+  return mesh;
 }
 
 struct Room {
@@ -42,7 +47,7 @@ struct Room {
 
   // A thousand boxes on a hundred thousand triangles.
   void FillWithBoxes() {
-    Scenes::Active().Add("Hills").Add<Collider>().SetMesh(Hills(224), false);
+    Scenes::Active().Add("Hills").Add<Collider>().SetMesh(Hills(224)->Solid(), false);
     for (int i = 0; i < 1000; ++i) {
       Node& node = Scenes::Active().Add("Box");
       node.SetPosition({static_cast<float>(i % 32) * 6 + 10, 2, static_cast<float>(i / 32) * 6 + 10});
@@ -97,11 +102,13 @@ Cooked CookWhileFramesGoOn() {
   Collider& collider = Scenes::Active().Add("Hills").Add<Collider>();
   Cooked cooked;
   double start = Clock::SinceStart();
-  Task<> done = Workers::Run([mesh] { mesh->Cook(false); });
+  std::shared_ptr<MeshShape> shape = mesh->Solid();
+  cooked.longestFrame = Clock::SinceStart() - start;
+  Task<> done = Workers::Run([shape] { shape->Cook(false); });
   while (collider.kind() == Collider::Kind::None) {
     double before = Clock::SinceStart();
     room.program.Frame(1.0 / 60);
-    if (done.Done()) collider.SetMesh(mesh, false);
+    if (done.Done()) collider.SetMesh(shape, false);
     Hit hit;
     Physics::Cast({{500, 10, 500}, -Up}, hit);
     cooked.longestFrame = std::max(cooked.longestFrame, Clock::SinceStart() - before);

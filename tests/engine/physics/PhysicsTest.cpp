@@ -6,6 +6,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/MeshShape.h"
 #include "engine/physics/Mover.h"
+#include "engine/render/Mesh.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -165,6 +166,27 @@ TEST_F(PhysicsTest, AFastBallStopsAtAThinWall) {
     ball.SetVelocity({0, 0, 200});
     stage.Run(0.3f);
     EXPECT_EQ(ball.node().position().z > 5, detection == Body::Detection::Discrete);
+  }
+}
+
+TEST_F(PhysicsTest, AFilledMeshIsCookedAnewOnceItIsSetAgain) {
+  Own<Mesh> mesh(new Mesh(*Mesh::Box()));
+  Collider& collider = Box("mesh", {});
+  for (bool convex : {false, true}) {
+    collider.SetMesh(mesh->Solid(), convex);
+    EXPECT_EQ(mesh->Solid(), collider.mesh());
+    Hit hit;
+    ASSERT_TRUE(Physics::Cast(Ahead, hit));
+    float before = hit.distance;
+    for (Vector3& corner : mesh->positions) corner.z -= 1;
+    mesh->Changed();
+    ASSERT_TRUE(Physics::Cast(Ahead, hit));
+    EXPECT_FLOAT_EQ(hit.distance, before);
+    collider.SetMesh(nullptr, convex);
+    EXPECT_FALSE(Physics::Cast(Ahead, hit));
+    collider.SetMesh(mesh->Solid(), convex);
+    ASSERT_TRUE(Physics::Cast(Ahead, hit));
+    EXPECT_NEAR(hit.distance, before - 1, 1e-5f);
   }
 }
 
