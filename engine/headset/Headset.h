@@ -1,2 +1,48 @@
 #pragma once
-namespace Headset { inline bool Running() { return false; } }
+#include "base/Event.h"
+#include "engine/input/Controllers.h"
+
+struct HeadsetPose {
+  Vector3 position;  // metres, in the room
+  Quaternion rotation;
+  bool operator==(const HeadsetPose&) const = default;
+};
+
+// What a headset reports, measured from a point of its own.
+struct HeadsetReport {
+  bool display = false;   // a real one shows our pictures
+  bool worn = false;      // the head is tracked
+  bool knowsFloor = true;  // heights count from the floor; otherwise from the head at the start
+  HeadsetPose head;
+  Controller hands[2];
+};
+
+// A kind of headset: the simulated one, or a runtime on a device.
+class HeadsetDevice {
+ public:
+  virtual ~HeadsetDevice() = default;
+  virtual HeadsetReport Report() = 0;  // once a frame
+  virtual void Buzz(Hand hand, float strength, float seconds) {}
+  virtual void SetFoveation(float level, bool followsGaze) {}
+};
+
+// The headset as it is in this frame. Its controllers are `Controller::Of(hand)`, which input actions read too.
+// Without one there is no head and no hand, and nothing buzzes.
+class Headset {
+ public:
+  static void Begin();  // at the start of the program: joins the input
+  static void SetDevice(HeadsetDevice* device);
+
+  static bool Running();  // a real display shows what we draw
+  static bool Tracked();  // there is a head to follow
+  static bool KnowsFloor();
+  static const HeadsetPose& Head();
+  // From now on the wearer stands in the middle of the room and looks ahead; heights stay.
+  static void Recentre();
+  static void Buzz(Hand hand, float strength, float seconds);
+  static void SetFoveation(float level, bool followsGaze);  // 0 to 1: how much coarser the rim may be
+  static Event<>& moved();  // each frame, when the poses are new
+
+ private:
+  static void Update();
+};

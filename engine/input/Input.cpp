@@ -16,7 +16,7 @@ namespace {
 
 struct State {
   std::vector<InputEvent> queue, now;
-  Event<> beforeUpdate;
+  Event<> beforeUpdate, afterUpdate;
   InputSource* source = nullptr;
   CursorLook cursor;
   bool mouseTouches = false;
@@ -171,6 +171,7 @@ void Input::Begin() { Loop::Now().input.Listen(Action<>(&Input::Update)); }
 void Input::SetSource(InputSource* source) { state->source = source; }
 void Input::Queue(InputEvent event) { state->queue.push_back(std::move(event)); }
 Event<>& Input::beforeUpdate() { return state->beforeUpdate; }
+Event<>& Input::afterUpdate() { return state->afterUpdate; }
 
 void Input::SetMouseTouches(bool on) {
   state->mouseTouches = on;
@@ -201,6 +202,7 @@ void Input::Update() {
   for (const InputEvent& event : now.now) std::visit(Apply{now}, event);
   now.now.clear();
   InputAction::UpdateAll();
+  now.afterUpdate();
 }
 
 // ---- the pictures

@@ -56,6 +56,7 @@ class Input {
   static void Queue(InputEvent event);
   static void Update();
   static Event<>& beforeUpdate();
+  static Event<>& afterUpdate();  // the pictures are new, and actions have been told
   // A phone played with a mouse: its left button is a finger.
   static void SetMouseTouches(bool on);
   // For a field that takes text, with the place of its caret in pixels.
