@@ -143,6 +143,40 @@ TEST_F(PhysicsTest, ABodyGoesWhereItIsPutAndKeepsItsParts) {
   EXPECT_EQ(table.children()[0]->Get<Collider>()->body(), nullptr);
 }
 
+// Between two steps a smooth body is shown where it would be then; the screen's frames don't fit the steps.
+TEST_F(PhysicsTest, ASmoothBodyMovesEvenly) {
+  for (bool smooth : {false, true}) {
+    Body& body = Free(Ball("ball", {}, 0.1f));
+    body.SetGravity(false);
+    body.smooth = smooth;
+    body.SetVelocity({0, 0, 3});
+    stage.Run(0.2f);
+    float least = 1, most = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+      float before = body.node().position().z;
+      stage.Frame(1.0 / 72);
+      least = std::min(least, body.node().position().z - before);
+      most = std::max(most, body.node().position().z - before);
+    }
+    EXPECT_EQ(most - least < 1e-3f, smooth) << least << " " << most;
+    EXPECT_NEAR(body.node().position().z, 3 * (0.2f + 60.0f / 72), 0.1f);
+  }
+}
+
+TEST_F(PhysicsTest, AKinematicBodyPushesWhatIsInItsWay) {
+  Box("floor", {0, -0.5f, 0}, {20, 1, 20});
+  Body &plough = Free(Box("plough", {0, 0.55f, 0})), &crate = Free(Box("crate", {0, 0.5f, 1.2f}));
+  plough.SetKinematic(true);
+  stage.Run(2);
+  EXPECT_TRUE(crate.asleep());
+  for (int frame = 0; frame < 60; ++frame) {
+    plough.node().SetPosition(plough.node().position() + Forward * 0.03f);
+    stage.Frame();
+  }
+  EXPECT_GT(crate.node().position().z, 2.75f);
+  EXPECT_LT(crate.node().position().z, 3.4f);
+}
+
 TEST_F(PhysicsTest, ABallRollsOverTheSeamsOfAMesh) {
   Node& floor = stage.Add("floor");
   floor.SetPosition({-1, 0, -1});

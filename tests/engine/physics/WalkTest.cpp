@@ -36,31 +36,40 @@ struct Person : Walk {
   }
 };
 
-// Steps, a ramp up and one down, a gap and a wall: 12 metres at 3 metres a second.
+// Four steps up, a landing, a gap, a ramp up, a ramp down, a drop and a wall: 18 metres at 3 metres a second.
 TEST(Walk, ACourseOfStepsRampsAndGapsEndsWhereItShould) {
   Person person;
-  person.Block({0, -0.5f, 0}, {4, 1, 8});                 // floor up to z = 4
-  for (int i = 0; i < 4; ++i) {                           // four steps of 17 cm, 30 cm deep
-    float top = 0.17f * static_cast<float>(i + 1);
-    person.Block({0, top - 0.5f, 2 + 0.3f * static_cast<float>(i) + 2}, {4, 1, 4});
+  person.Block({0, -0.5f, -3}, {4, 1, 10});  // the floor, up to z = 2
+  for (int i = 0; i < 4; ++i) {              // steps of 17 cm, 30 cm deep
+    float number = static_cast<float>(i);
+    person.Block({0, 0.17f * (number + 1) - 0.5f, 2.15f + 0.3f * number}, {4, 1, 0.3f});
   }
-  person.Block({0, 0.68f - 0.5f, 6.2f}, {4, 1, 2.4f});    // a landing up to z = 7.4
-  person.Block({0, 0.68f - 0.5f, 8.6f}, {4, 1, 2});       // beyond a gap of 20 cm, up to z = 9.6
-  person.Block({0, -0.5f, 14}, {4, 1, 12});               // and down to the floor again
-  person.Block({0, 1, 15.5f}, {4, 2, 1});                 // a wall at z = 15
+  person.Block({0, 0.18f, 4.1f}, {4, 1, 1.8f});  // the landing, up to z = 5
+  auto ramp = [&](float from, float to, float low, float high) {
+    Vector3 along{0, high - low, to - from};
+    Vector3 up = Vector3{0, to - from, low - high}.Unit();
+    float slope = std::atan2(high - low, to - from) * ToDegrees;
+    person.Block(Vector3{0, (low + high) / 2, (from + to) / 2} - up * 0.5f, {4, 1, along.Length()}, {-slope, 0, 0});
+  };
+  ramp(5.2f, 8.2f, 0.68f, 1.88f);       // beyond a gap of 20 cm
+  ramp(8.2f, 11.2f, 1.88f, 0.28f);
+  person.Block({0, -0.5f, 16.2f}, {4, 1, 10});  // a drop of 28 cm at its end
+  person.Block({0, 1, 17.5f}, {4, 2, 1});       // the wall, at z = 17
   person.Stand({0, 0, -2});
   person.Go({});
-  float highest = 0;
-  for (int frame = 0; frame < 60 * 5; ++frame) {
+  float highest = 0, time = 0, longestFlight = 0, flight = 0;
+  for (; time < 6; time += Frame) {
     person.Go({0, 0, 3});
     highest = std::max(highest, person.feet().y);
+    flight = person.onGround() ? 0 : flight + Frame;
+    longestFlight = std::max(longestFlight, flight);
+    EXPECT_NEAR(person.feet().z, -2 + 3 * (time + Frame), 0.01f) << "after " << time << " s";
   }
-  EXPECT_NEAR(highest, 0.68f, 0.002f);
-  EXPECT_NEAR(person.feet().x, 0, 0.001f);
-  EXPECT_NEAR(person.feet().y, 0, 0.001f);
-  EXPECT_NEAR(person.feet().z, -2 + 15, 0.01f);
-  person.Go({0, 0, 3}, 2);
-  EXPECT_NEAR(person.feet().z, 15 - person.radius - person.skin, 0.001f);
+  EXPECT_NEAR(highest, 1.88f, 0.01f);
+  EXPECT_LT(longestFlight, 0.25f);
+  EXPECT_NEAR(Distance(person.feet(), {0, 0, 16}), 0, 0.01f);
+  person.Go({0, 0, 3}, 1);
+  EXPECT_NEAR(Distance(person.feet(), {0, 0, 17 - person.radius - person.skin}), 0, 0.001f);
   EXPECT_TRUE(person.onGround());
 }
 
