@@ -8,6 +8,7 @@
 #include "app/Start.h"
 #include "app/entry/LocalService.h"
 #include "base/Files.h"
+#include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/SdlSource.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/Device.h"
@@ -75,14 +76,19 @@ int main(int count, char** words) {
   devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);
   Input::SetSource(&devices);
   Input::SetMouseTouches(phone);
+  SimulatedHeadset headset;
+  bool worn = options.device == "headset";
+  if (worn) Headset::SetDevice(&headset);
   Sounds::OpenDevice();
   auto before = std::chrono::steady_clock::now();
   while (!Application::Now().quitting) {
     auto now = std::chrono::steady_clock::now();
+    if (worn) headset.PlayWithMouseAndKeys();
     program.Frame(std::chrono::duration<double>(now - std::exchange(before, now)).count());
     keeper->Fit();
     Device::Present();
   }
+  Headset::SetDevice(nullptr);
   Input::SetSource(nullptr);
   return 0;
 }
