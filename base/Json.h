@@ -11,16 +11,28 @@ using Json = nlohmann::ordered_json;
 template <class T>
 using Table = nlohmann::ordered_map<std::string, T>;
 
-// What was read, or why it couldn't be.
+// What was read, or why it couldn't be: `if (!badge) Log::Warning("[Badges] " + badge.why);`
 template <class T>
-struct Reading : std::optional<T> {
-  using std::optional<T>::optional;
+class Reading {
+ public:
   std::string why;
+
+  Reading(T read) : read_(std::move(read)) {}
   static Reading Failed(std::string why) {
     Reading none;
     none.why = std::move(why);
     return none;
   }
+  explicit operator bool() const { return read_.has_value(); }
+  T& operator*() { return *read_; }
+  const T& operator*() const { return *read_; }
+  T* operator->() { return &*read_; }
+  const T* operator->() const { return &*read_; }
+  T OrDefault() && { return read_ ? std::move(*read_) : T{}; }
+
+ private:
+  Reading() = default;
+  std::optional<T> read_;
 };
 
 // Reads any text without risk: size and depth have limits, wrong UTF-8 is repaired, and of two members with one

@@ -13,8 +13,10 @@ set(flags -std=c++20 -Wall -Wextra -Werror -Wno-unused-parameter -Wno-missing-fi
   -Wno-deprecated-declarations  # the standard library of g++ 12 uses some itself
   -fno-math-errno -ffunction-sections -fdata-sections -pthread -g1)
 if(QUELT_SANITIZE)
-  list(APPEND flags -O1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  list(APPEND flags -O1 -fsanitize=address,undefined,fuzzer-no-link -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
+  execute_process(COMMAND ${CMAKE_CXX_COMPILER} -print-file-name=libclang_rt.fuzzer_no_main-x86_64.a
+    OUTPUT_VARIABLE FUZZER OUTPUT_STRIP_TRAILING_WHITESPACE)
 else()
   list(APPEND flags -O2)
 endif()
