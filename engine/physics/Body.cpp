@@ -2,7 +2,7 @@
 
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
-#include "engine/physics/World.h"
+#include "engine/physics/PhysicsWorld.h"
 
 namespace {
 btVector3 Wide(Vector3 v) { return {v.x, v.y, v.z}; }
@@ -20,7 +20,7 @@ Body::~Body() = default;
 void Body::Rejoin() {
   if (!placed_) return;
   placed_->rebuild = true;
-  World::Now().simulation.Queue(*this);
+  PhysicsWorld::Now().simulation.Queue(*this);
 }
 
 void Body::SetMass(float mass) {
@@ -82,18 +82,18 @@ bool Body::asleep() const { return !placed_ || (placed_->rigid && !placed_->rigi
 
 void Body::Sleep() {
   if (!placed_ || kinematic_) return;
-  World::Now().Synchronize();
+  PhysicsWorld::Now().Synchronize();
   placed_->rigid->setLinearVelocity({0, 0, 0});
   placed_->rigid->setAngularVelocity({0, 0, 0});
   placed_->rigid->forceActivationState(ISLAND_SLEEPING);
 }
 
 void Body::Wake() {
-  if (placed_ && placed_->rigid && !kinematic_) World::Now().simulation.Wake(*this);
+  if (placed_ && placed_->rigid && !kinematic_) PhysicsWorld::Now().simulation.Wake(*this);
 }
 
 void Body::OnEnable() {
-  World& world = World::Now();
+  PhysicsWorld& world = PhysicsWorld::Now();
   world.simulation.Join(*this);
   for (Collider* collider : node().AllBelow<Collider>(false)) {
     if (collider->placed_) world.Rejoin(*collider);
@@ -102,7 +102,7 @@ void Body::OnEnable() {
 
 void Body::OnDisable() {
   velocity_ = velocity(), spin_ = spin();
-  World& world = World::Now();
+  PhysicsWorld& world = PhysicsWorld::Now();
   world.simulation.Leave(*this);
   std::unique_ptr<PlacedBody> left = std::move(placed_);  // from here on nobody belongs to it
   for (Collider* collider : node().AllBelow<Collider>()) {
@@ -111,7 +111,7 @@ void Body::OnDisable() {
 }
 
 void Body::OnMoved() {
-  World& world = World::Now();
+  PhysicsWorld& world = PhysicsWorld::Now();
   if (!placed_ || world.simulation.writing) return;
   placed_->moved = true;
   world.simulation.Queue(*this);

@@ -41,8 +41,8 @@ class Body final : public Component {
   void OnMoved() override;
 
  private:
-  friend class World;
-  friend class Simulation;
+  friend class PhysicsWorld;
+  friend class BodySimulation;
   void Rejoin();
   float mass_ = 1;
   bool gravity_ = true, kinematic_ = false;

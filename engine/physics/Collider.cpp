@@ -1,7 +1,7 @@
 #include "engine/physics/Collider.h"
 
 #include "engine/physics/MeshShape.h"
-#include "engine/physics/World.h"
+#include "engine/physics/PhysicsWorld.h"
 
 Collider::Collider() = default;
 Collider::Collider(const Collider& other)
@@ -12,7 +12,7 @@ Collider::~Collider() = default;
 void Collider::Reshape() {
   if (!placed_) return;
   placed_->reshaped = true;
-  World::Now().Queue(*this);
+  PhysicsWorld::Now().Queue(*this);
 }
 
 void Collider::SetBox(Vector3 center, Vector3 size) {
@@ -46,13 +46,13 @@ void Collider::SetTrigger(bool trigger) {
 void Collider::SetExcludedLayers(uint32_t layers) {
   if (layers == excluded_) return;
   excluded_ = layers;
-  if (placed_) World::Now().simulation.Forget(*this);
+  if (placed_) PhysicsWorld::Now().simulation.Forget(*this);
 }
 
 void Collider::Ignore(Collider& other, bool ignore) {
   if (!placed_ || !other.placed_) return;
-  World& world = World::Now();
-  uint64_t key = World::Key(*this, other);
+  PhysicsWorld& world = PhysicsWorld::Now();
+  uint64_t key = PhysicsWorld::Key(*this, other);
   if (ignore ? !world.ignored.insert(key).second : world.ignored.erase(key) == 0) return;
   world.simulation.Forget(*this);
   world.Queue(*this);  // its triggers are to be looked for again
@@ -60,39 +60,39 @@ void Collider::Ignore(Collider& other, bool ignore) {
 
 bool Collider::Meets(const Collider& other) const {
   if (excluded_ >> (other.node().layer & 31) & 1 || other.excluded_ >> (node().layer & 31) & 1) return false;
-  return !World::Now().Ignored(*this, other);
+  return !PhysicsWorld::Now().Ignored(*this, other);
 }
 
 Body* Collider::body() const { return placed_ ? placed_->body : nullptr; }
 
 Bounds Collider::bounds() const {
   if (!placed_) return {};
-  World::Now().Synchronize();
+  PhysicsWorld::Now().Synchronize();
   return placed_->bounds;
 }
 
 Vector3 Collider::ClosestPoint(Vector3 point) const {
   if (!placed_) return node().position();
-  World::Now().Synchronize();
+  PhysicsWorld::Now().Synchronize();
   if (!placed_->there()) return node().position();
   if (placed_->tree) return Max(placed_->bounds.min, Min(placed_->bounds.max, point));
-  Gap gap = Between(Solid::Ball(point, 0), placed_->solid);
+  SolidGap gap = Between(Solid::Ball(point, 0), placed_->solid);
   return gap.deep || gap.distance <= 0 ? point : gap.point;
 }
 
-std::optional<Touch> Collider::Cast(const Ray& ray, float length) const {
+std::optional<SurfacePoint> Collider::Cast(const Ray& ray, float length) const {
   if (!placed_) return {};
-  World::Now().Synchronize();
+  PhysicsWorld::Now().Synchronize();
   Vector3 direction = ray.direction.Unit();
   if (!placed_->there() || direction == Vector3{}) return {};
-  return World::CastOn(*placed_, {ray.origin, direction}, length);
+  return PhysicsWorld::CastOn(*placed_, {ray.origin, direction}, length);
 }
 
-void Collider::OnEnable() { World::Now().Join(*this); }
-void Collider::OnDisable() { World::Now().Leave(*this); }
+void Collider::OnEnable() { PhysicsWorld::Now().Join(*this); }
+void Collider::OnDisable() { PhysicsWorld::Now().Leave(*this); }
 void Collider::OnMoved() {
-  if (placed_) World::Now().Queue(*this);
+  if (placed_) PhysicsWorld::Now().Queue(*this);
 }
 void Collider::OnParentChanged() {
-  if (placed_) World::Now().Rejoin(*this);
+  if (placed_) PhysicsWorld::Now().Rejoin(*this);
 }

@@ -47,7 +47,7 @@ class Collider : public Component {
   Bounds bounds() const;  // in the world; empty without a shape
   // The point itself where it lies inside. For a hollow mesh: of its bounds.
   Vector3 ClosestPoint(Vector3 point) const;
-  std::optional<Touch> Cast(const Ray& ray, float length) const;
+  std::optional<SurfacePoint> Cast(const Ray& ray, float length) const;
 
   void OnEnable() override;
   void OnDisable() override;
@@ -64,9 +64,9 @@ class Collider : public Component {
   std::shared_ptr<MeshShape> mesh_;
 
  private:
-  friend class World;
+  friend class PhysicsWorld;
   friend class Body;
-  friend class Simulation;
+  friend class BodySimulation;
   friend class Mover;
   std::unique_ptr<PlacedCollider> placed_;  // while it is there
 };

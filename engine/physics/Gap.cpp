@@ -153,7 +153,7 @@ struct Simplex {
 
 }  // namespace
 
-Gap Between(const Solid& first, const Solid& second, float enough) {
+SolidGap Between(const Solid& first, const Solid& second, float enough) {
   Vector origin(first.center);
   Core a(first, origin), b(second, origin);
   double radii = double(first.radius) + second.radius, stop = double(enough) + radii;
@@ -193,17 +193,17 @@ Gap Between(const Solid& first, const Solid& second, float enough) {
           (simplex.OnSecond() + normal * double(second.radius) + origin).Short()};
 }
 
-Gap WayOut(const Solid& first, const Solid& second) {
+SolidGap WayOut(const Solid& first, const Solid& second) {
   using Kind = Solid::Core;
   bool round = second.core == Kind::Point || second.core == Kind::Line;
   if (round && (first.core == Kind::Box || first.core == Kind::Hull)) {
-    Gap back = WayOut(second, first);
+    SolidGap back = WayOut(second, first);
     back.normal = -back.normal;
     return back;
   }
   Vector origin(first.center);
   Core core(first, origin);
-  Gap best{-std::numeric_limits<float>::max(), Up, first.center, true};
+  SolidGap best{-std::numeric_limits<float>::max(), Up, first.center, true};
   float radii = first.radius + second.radius;
   auto face = [&](Vector3 normal, Vector3 on) {
     normal = normal.Unit();
@@ -243,20 +243,20 @@ Gap WayOut(const Solid& first, const Solid& second) {
 
 // Along a line the distance of convex solids is a convex curve: steps by its slope come nearer and nearer and
 // never pass the place where they touch.
-std::optional<Touch> Sweep(const Solid& moving, Vector3 path, const Solid& still, float gap, float slack) {
+std::optional<SurfacePoint> Sweep(const Solid& moving, Vector3 path, const Solid& still, float gap, float slack) {
   constexpr float Near = 2e-6f;
   float length = path.Length();
   if (length == 0) return {};
   Vector3 along = path / length;
   float stop = gap - slack, travelled = 0;
   for (int round = 0; round < 32; ++round) {
-    Gap now = Between(moving.Moved(along * travelled), still, length - travelled + gap);
+    SolidGap now = Between(moving.Moved(along * travelled), still, length - travelled + gap);
     if (now.deep) return {};
     float speed = -Dot(now.normal, along), left = now.distance - stop;
     if (speed <= 1e-6f || left > speed * (length - travelled)) return {};
     if (left <= Near) {
       if (round == 0 && left < -Near && slack == 0) return {};  // it was inside from the start
-      return Touch{std::max(travelled - std::max(slack - std::max(left, 0.0f), 0.0f) / speed, 0.0f), now.point, now.normal};
+      return SurfacePoint{std::max(travelled - std::max(slack - std::max(left, 0.0f), 0.0f) / speed, 0.0f), now.point, now.normal};
     }
     travelled += left / speed;
   }

@@ -1,6 +1,6 @@
 #include "engine/physics/Mover.h"
 
-#include "engine/physics/World.h"
+#include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Clock.h"
 
 Mover::Mover() {
@@ -15,13 +15,13 @@ void Mover::SetShape(Vector3 center, float radius, float height) {
 
 void Mover::OnEnable() {
   Collider::OnEnable();
-  World::Now().movers.push_back(this);
+  PhysicsWorld::Now().movers.push_back(this);
   onGround_ = false;
   velocity_ = Vector3{};
 }
 
 void Mover::OnDisable() {
-  std::erase(World::Now().movers, this);
+  std::erase(PhysicsWorld::Now().movers, this);
   touched_->clear();
   onGround_ = false;
   velocity_ = Vector3{};
@@ -30,8 +30,8 @@ void Mover::OnDisable() {
 
 void Mover::Gather(const Bounds& reach) {
   obstacles_->clear();
-  World::Now().Within(reach, {Look::All, Look::Pass}, [&](Collider& collider) {
-    const PlacedCollider& placed = *World::At(collider);
+  PhysicsWorld::Now().Within(reach, {Physics::Look::All, Physics::Look::Pass}, [&](Collider& collider) {
+    const PlacedCollider& placed = *PhysicsWorld::At(collider);
     bool own = &collider == this || (placed.body && placed.body == body()) || collider.node().IsBelow(node());
     if (own || !Meets(collider)) return true;
     if (!placed.tree) {
@@ -53,9 +53,9 @@ void Mover::Gather(const Bounds& reach) {
 
 void Mover::Move(Vector3 way) {
   if (!ActiveAndEnabled() || !std::isfinite(way.x + way.y + way.z)) return;
-  World& world = World::Now();
+  PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
-  const PlacedCollider& placed = *World::At(*this);
+  const PlacedCollider& placed = *PhysicsWorld::At(*this);
   if (!placed.there()) return;
   Walk& walk = walk_;
   walk.radius = placed.solid.radius;
@@ -91,14 +91,14 @@ void Mover::Move(Vector3 way) {
 
 void Mover::FindContacts() {
   if (touched_->empty()) return;
-  World& world = World::Now();
-  const PlacedCollider& placed = *World::At(*this);
+  PhysicsWorld& world = PhysicsWorld::Now();
+  const PlacedCollider& placed = *PhysicsWorld::At(*this);
   Solid near = placed.solid;
   near.radius += skin + 0.005f;
   Bounds bounds = near.bounds();
   std::erase_if(*touched_, [&](const Ref<Collider>& other) {
-    const PlacedCollider* against = other ? World::At(*other) : nullptr;
-    if (!against || !against->there() || !placed.there() || !World::Overlap(near, bounds, *against)) return true;
+    const PlacedCollider* against = other ? PhysicsWorld::At(*other) : nullptr;
+    if (!against || !against->there() || !placed.there() || !PhysicsWorld::Overlap(near, bounds, *against)) return true;
     world.Found(*this, *other, false);
     return false;
   });

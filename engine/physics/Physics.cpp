@@ -1,25 +1,25 @@
 #include "engine/physics/Physics.h"
 
-#include "engine/physics/World.h"
+#include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 
 // What a collider answers to a ray and to a moving solid, and questions to all of them.
 
-std::optional<Touch> World::CastOn(const PlacedCollider& placed, const Ray& ray, float length) {
+std::optional<SurfacePoint> PhysicsWorld::CastOn(const PlacedCollider& placed, const Ray& ray, float length) {
   if (!placed.tree) return placed.solid.Cast(ray, length);
   TriangleTree::Hit hit;
   if (!placed.tree->Cast(placed.back.Point(ray.origin), placed.back.Direction(ray.direction), length, hit)) return {};
   auto corners = placed.tree->Corners(hit.triangle);
   Vector3 normal = Cross(placed.pose.Direction(corners[1] - corners[0]), placed.pose.Direction(corners[2] - corners[0])).Unit();
-  return Touch{hit.distance, ray.At(hit.distance), Dot(normal, ray.direction) > 0 ? -normal : normal};
+  return SurfacePoint{hit.distance, ray.At(hit.distance), Dot(normal, ray.direction) > 0 ? -normal : normal};
 }
 
-std::optional<Touch> World::SweepOn(const Solid& moving, Vector3 path, const PlacedCollider& placed) {
+std::optional<SurfacePoint> PhysicsWorld::SweepOn(const Solid& moving, Vector3 path, const PlacedCollider& placed) {
   if (!placed.tree) return Sweep(moving, path, placed.solid);
   Bounds reach = moving.bounds();
   reach.Add({reach.min + path, reach.max + path});
-  std::optional<Touch> first;
+  std::optional<SurfacePoint> first;
   float length = path.Length();
   bool mirrored = placed.pose.Determinant3() < 0;
   placed.tree->Within(reach.Transformed(placed.back), [&](uint32_t triangle) {
@@ -41,7 +41,7 @@ using Four = float __attribute__((ext_vector_type(4)));
 // Calls hit(touch, collider) for each collider that the ray meets, nearer ones first as a rule; it may shorten
 // the ray.
 template <class F>
-void AlongRay(const World& world, const Ray& ray, float& length, Look look, F hit) {
+void AlongRay(const PhysicsWorld& world, const Ray& ray, float& length, Physics::Look look, F hit) {
   struct Waiting {
     const btDbvtNode* node;
     float distance;
@@ -58,7 +58,7 @@ void AlongRay(const World& world, const Ray& ray, float& length, Look look, F hi
     float in = std::max({near.x, near.y, near.z, 0.0f}), out = std::min({far.x, far.y, far.z, length});
     return in <= out ? in : -1;
   };
-  bool both = look.triggers == Look::Count || (look.triggers == Look::AsSet && world.triggersCount);
+  bool both = look.triggers == Physics::Look::Count || (look.triggers == Physics::Look::AsSet && world.triggersCount);
   for (const btDbvt* tree : {&world.solids, &world.triggers}) {
     if (!tree->m_root || (tree == &world.triggers && !both)) continue;
     int count = 0;
@@ -70,7 +70,7 @@ void AlongRay(const World& world, const Ray& ray, float& length, Look look, F hi
         // Most of them are missed: only of those that are met the layer matters.
         const PlacedCollider& placed = *static_cast<PlacedCollider*>(next.node->data);
         if (placed.tree && !placed.OnLayer(look.layers)) continue;
-        auto touch = World::CastOn(placed, ray, length);
+        auto touch = PhysicsWorld::CastOn(placed, ray, length);
         if (touch && placed.OnLayer(look.layers)) hit(*touch, *placed.collider);
         continue;
       }
@@ -89,10 +89,10 @@ bool Start(const Ray& ray, Ray& straight) {
   return straight.direction != Vector3{} && std::isfinite(sum.x + sum.y + sum.z);
 }
 
-Hit Met(const Touch& touch, Collider& collider) { return {touch, &collider, collider.body()}; }
+Physics::Hit Met(const SurfacePoint& touch, Collider& collider) { return {touch, &collider, collider.body()}; }
 
 template <class F>
-void AlongPath(const World& world, const Solid& solid, Vector3 path, Look look, F found) {
+void AlongPath(const PhysicsWorld& world, const Solid& solid, Vector3 path, Physics::Look look, F found) {
   Bounds reach = solid.bounds();
   reach.Add({reach.min + path, reach.max + path});
   world.Within(reach, look, found);
@@ -101,15 +101,15 @@ void AlongPath(const World& world, const Solid& solid, Vector3 path, Look look, 
 // A path that is long enough for any world, and short enough to be counted.
 Vector3 Path(Vector3 direction, float length) { return direction.Unit() * std::min(length, 10000.0f); }
 
-bool SweepFirst(const Solid& solid, Vector3 direction, Hit& hit, float length, Look look) {
-  World& world = World::Now();
+bool SweepFirst(const Solid& solid, Vector3 direction, Physics::Hit& hit, float length, Physics::Look look) {
+  PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Vector3 path = Path(direction, length);
   float whole = path.Length(), left = whole;
   if (!std::isfinite(whole + solid.center.Length()) || whole == 0) return false;
   bool found = false;
   AlongPath(world, solid, path, look, [&](Collider& collider) {
-    if (auto touch = World::SweepOn(solid, path * (left / whole), *world.At(collider)); touch && touch->distance <= left) {
+    if (auto touch = PhysicsWorld::SweepOn(solid, path * (left / whole), *world.At(collider)); touch && touch->distance <= left) {
       left = touch->distance;
       hit = Met(*touch, collider);
       found = true;
@@ -119,14 +119,14 @@ bool SweepFirst(const Solid& solid, Vector3 direction, Hit& hit, float length, L
   return found;
 }
 
-size_t Touching(const Solid& solid, std::span<Collider*> into, Look look) {
-  World& world = World::Now();
+size_t Touching(const Solid& solid, std::span<Collider*> into, Physics::Look look) {
+  PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   size_t count = 0;
   Bounds bounds = solid.bounds();
   if (into.empty() || !std::isfinite(bounds.size().LengthSquared())) return 0;
   world.Within(bounds, look, [&](Collider& collider) {
-    if (World::Overlap(solid, bounds, *world.At(collider))) into[count++] = &collider;
+    if (PhysicsWorld::Overlap(solid, bounds, *world.At(collider))) into[count++] = &collider;
     return count < into.size();
   });
   return count;
@@ -134,13 +134,13 @@ size_t Touching(const Solid& solid, std::span<Collider*> into, Look look) {
 
 }  // namespace
 
-bool Physics::Cast(const Ray& ray, Hit& hit, float length, Look look) {
-  World& world = World::Now();
+bool Physics::Cast(const Ray& ray, Physics::Hit& hit, float length, Physics::Look look) {
+  PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Ray straight;
   if (!Start(ray, straight)) return false;
   bool found = false;
-  AlongRay(world, straight, length, look, [&](const Touch& touch, Collider& collider) {
+  AlongRay(world, straight, length, look, [&](const SurfacePoint& touch, Collider& collider) {
     length = touch.distance;
     hit = Met(touch, collider);
     found = true;
@@ -148,20 +148,20 @@ bool Physics::Cast(const Ray& ray, Hit& hit, float length, Look look) {
   return found;
 }
 
-size_t Physics::CastAll(const Ray& ray, std::span<Hit> into, float length, Look look) {
-  World& world = World::Now();
+size_t Physics::CastAll(const Ray& ray, std::span<Physics::Hit> into, float length, Physics::Look look) {
+  PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Ray straight;
   size_t count = 0;
   if (!Start(ray, straight)) return 0;
-  AlongRay(world, straight, length, look, [&](const Touch& touch, Collider& collider) {
+  AlongRay(world, straight, length, look, [&](const SurfacePoint& touch, Collider& collider) {
     if (count < into.size()) into[count++] = Met(touch, collider);
   });
   return count;
 }
 
-std::vector<Hit> Physics::CastAll(const Ray& ray, float length, Look look) {
-  std::vector<Hit> hits(16);
+std::vector<Physics::Hit> Physics::CastAll(const Ray& ray, float length, Physics::Look look) {
+  std::vector<Physics::Hit> hits(16);
   while (true) {
     size_t count = CastAll(ray, hits, length, look);
     if (count < hits.size()) {
@@ -172,52 +172,52 @@ std::vector<Hit> Physics::CastAll(const Ray& ray, float length, Look look) {
   }
 }
 
-bool Physics::SweepBall(Vector3 center, float radius, Vector3 direction, Hit& hit, float length, Look look) {
+bool Physics::SweepBall(Vector3 center, float radius, Vector3 direction, Physics::Hit& hit, float length, Physics::Look look) {
   return SweepFirst(Solid::Ball(center, radius), direction, hit, length, look);
 }
 
-bool Physics::SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Hit& hit, float length, Look look) {
+bool Physics::SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Physics::Hit& hit, float length, Physics::Look look) {
   return SweepFirst(Solid::Box(Matrix4::Pose(center, turned), {}, size), direction, hit, length, look);
 }
 
-size_t Physics::SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Hit> into, float length, Look look) {
-  World& world = World::Now();
+size_t Physics::SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Physics::Hit> into, float length, Physics::Look look) {
+  PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Solid ball = Solid::Ball(center, radius);
   Vector3 path = Path(direction, length);
   size_t count = 0;
   if (into.empty() || path == Vector3{} || !std::isfinite(path.Length() + center.Length())) return 0;
   AlongPath(world, ball, path, look, [&](Collider& collider) {
-    if (auto touch = World::SweepOn(ball, path, *world.At(collider))) into[count++] = Met(*touch, collider);
+    if (auto touch = PhysicsWorld::SweepOn(ball, path, *world.At(collider))) into[count++] = Met(*touch, collider);
     return count < into.size();
   });
   return count;
 }
 
-size_t Physics::TouchBall(Vector3 center, float radius, std::span<Collider*> into, Look look) {
+size_t Physics::TouchBall(Vector3 center, float radius, std::span<Collider*> into, Physics::Look look) {
   return Touching(Solid::Ball(center, radius), into, look);
 }
 
-size_t Physics::TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<Collider*> into, Look look) {
+size_t Physics::TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<Collider*> into, Physics::Look look) {
   return Touching(Solid::Capsule((from + to) * 0.5f, (to - from) * 0.5f, radius), into, look);
 }
 
-size_t Physics::TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into, Look look) {
+size_t Physics::TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into, Physics::Look look) {
   return Touching(Solid::Box(Matrix4::Pose(center, turned), {}, size), into, look);
 }
 
-bool Physics::Touches(Vector3 center, float radius, Look look) {
+bool Physics::Touches(Vector3 center, float radius, Physics::Look look) {
   Collider* one[1];
   return TouchBall(center, radius, one, look) > 0;
 }
 
-bool Physics::TriggersCount() { return World::Now().triggersCount; }
-void Physics::SetTriggersCount(bool count) { World::Now().triggersCount = count; }
-Vector3 Physics::Gravity() { return World::Now().simulation.gravity(); }
-void Physics::SetGravity(Vector3 gravity) { World::Now().simulation.SetGravity(gravity); }
-void Physics::Synchronize() { World::Now().Synchronize(); }
+bool Physics::TriggersCount() { return PhysicsWorld::Now().triggersCount; }
+void Physics::SetTriggersCount(bool count) { PhysicsWorld::Now().triggersCount = count; }
+Vector3 Physics::Gravity() { return PhysicsWorld::Now().simulation.gravity(); }
+void Physics::SetGravity(Vector3 gravity) { PhysicsWorld::Now().simulation.SetGravity(gravity); }
+void Physics::Synchronize() { PhysicsWorld::Now().Synchronize(); }
 
 void Physics::Begin() {
-  Loop::Now().step.Listen(Action<>([] { World::Now().Step(); }));
-  Loop::Now().settle.Listen(Action<>([] { World::Now().simulation.ShowSmooth(Loop::Now().stepRest / Clock::Step()); }));
+  Loop::Now().step.Listen(Action<>([] { PhysicsWorld::Now().Step(); }));
+  Loop::Now().settle.Listen(Action<>([] { PhysicsWorld::Now().simulation.ShowSmooth(Loop::Now().stepRest / Clock::Step()); }));
 }

@@ -5,8 +5,13 @@
 #include "engine/physics/Contacts.h"
 #include "engine/physics/Solid.h"
 
+// Questions to the world. They see everything as it stands now, also what moved in this frame.
+namespace Physics {
+
+inline constexpr float Far = std::numeric_limits<float>::max();
+
 // What a query met.
-struct Hit : Touch {
+struct Hit : SurfacePoint {
   Collider* collider = nullptr;
   Body* body = nullptr;
 };
@@ -17,11 +22,6 @@ struct Look {
   uint32_t layers = All;
   enum Triggers : uint8_t { AsSet, Count, Pass } triggers = AsSet;
 };
-
-// Questions to the world. They see everything as it stands now, also what moved in this frame.
-namespace Physics {
-
-inline constexpr float Far = std::numeric_limits<float>::max();
 
 // Whatever a ray or a sweep starts in, it doesn't meet. Directions needn't have length one.
 bool Cast(const Ray& ray, Hit& hit, float length = Far, Look look = {});

@@ -50,7 +50,7 @@ Bounds Solid::bounds() const {
 
 namespace {
 
-std::optional<Touch> CastBall(Vector3 center, float radius, const Ray& ray, float length) {
+std::optional<SurfacePoint> CastBall(Vector3 center, float radius, const Ray& ray, float length) {
   Vector3 from = ray.origin - center;
   float nearest = -Dot(from, ray.direction);
   // Measured from the nearest point: far away, the difference of squares has no digits left.
@@ -59,10 +59,10 @@ std::optional<Touch> CastBall(Vector3 center, float radius, const Ray& ray, floa
   float distance = nearest - std::sqrt(square);
   if (distance < 0 || distance > length) return {};
   Vector3 point = ray.At(distance);
-  return Touch{distance, point, (point - center).Unit()};
+  return SurfacePoint{distance, point, (point - center).Unit()};
 }
 
-std::optional<Touch> CastCapsule(const Solid& solid, const Ray& ray, float length) {
+std::optional<SurfacePoint> CastCapsule(const Solid& solid, const Ray& ray, float length) {
   float half = solid.axes[0].Length();
   Vector3 axis = solid.axes[0].Unit();
   if (half < 1e-9f) return CastBall(solid.center, solid.radius, ray, length);
@@ -79,7 +79,7 @@ std::optional<Touch> CastCapsule(const Solid& solid, const Ray& ray, float lengt
     float distance = nearest - std::sqrt(square / a), height = along + slope * distance;
     if (std::abs(height) <= half) {
       if (distance < 0 || distance > length) return {};
-      return Touch{distance, ray.At(distance), (side + across * distance).Unit()};
+      return SurfacePoint{distance, ray.At(distance), (side + across * distance).Unit()};
     }
     return CastBall(solid.center + axis * std::copysign(half, height), solid.radius, ray, length);
   }
@@ -99,7 +99,7 @@ bool Inside(const Solid& solid, const Ray& ray, Vector3& origin, Vector3& direct
   return true;
 }
 
-std::optional<Touch> CastBox(const Solid& solid, const Ray& ray, float length) {
+std::optional<SurfacePoint> CastBox(const Solid& solid, const Ray& ray, float length) {
   Vector3 origin, direction, back[3];
   if (!Inside(solid, ray, origin, direction, back)) return {};
   float enter = -std::numeric_limits<float>::max(), leave = std::numeric_limits<float>::max();
@@ -116,10 +116,10 @@ std::optional<Touch> CastBox(const Solid& solid, const Ray& ray, float length) {
     leave = std::min(leave, far);
   }
   if (enter > leave || enter < 0 || enter > length) return {};
-  return Touch{enter, ray.At(enter), (back[side] * (direction[side] > 0 ? -1.0f : 1.0f)).Unit()};
+  return SurfacePoint{enter, ray.At(enter), (back[side] * (direction[side] > 0 ? -1.0f : 1.0f)).Unit()};
 }
 
-std::optional<Touch> CastHull(const Solid& solid, const Ray& ray, float length) {
+std::optional<SurfacePoint> CastHull(const Solid& solid, const Ray& ray, float length) {
   Vector3 origin, direction, back[3];
   if (!Inside(solid, ray, origin, direction, back)) return {};
   float enter = -std::numeric_limits<float>::max(), leave = length;
@@ -137,10 +137,10 @@ std::optional<Touch> CastHull(const Solid& solid, const Ray& ray, float length) 
   }
   if (!face || enter < 0) return {};
   Vector3 normal = back[0] * face->normal.x + back[1] * face->normal.y + back[2] * face->normal.z;
-  return Touch{enter, ray.At(enter), normal.Unit()};
+  return SurfacePoint{enter, ray.At(enter), normal.Unit()};
 }
 
-std::optional<Touch> CastTriangle(const Solid& solid, const Ray& ray, float length) {
+std::optional<SurfacePoint> CastTriangle(const Solid& solid, const Ray& ray, float length) {
   Vector3 normal = Cross(solid.axes[0], solid.axes[1]), from = ray.origin - solid.center;
   float slope = -Dot(ray.direction, normal), height = Dot(from, normal);
   if (slope <= 0 || height < 0 || height > length * slope) return {};
@@ -148,12 +148,12 @@ std::optional<Touch> CastTriangle(const Solid& solid, const Ray& ray, float leng
   float u = Dot(solid.axes[1], turned), v = -Dot(solid.axes[0], turned), edge = -1e-6f * slope;
   if (u < edge || v < edge || u + v > slope - edge) return {};
   float distance = height / slope;
-  return Touch{distance, ray.At(distance), normal.Unit()};
+  return SurfacePoint{distance, ray.At(distance), normal.Unit()};
 }
 
 }  // namespace
 
-std::optional<Touch> Solid::Cast(const Ray& ray, float length) const {
+std::optional<SurfacePoint> Solid::Cast(const Ray& ray, float length) const {
   switch (core) {
     case Core::Point: return CastBall(center, radius, ray, length);
     case Core::Line: return CastCapsule(*this, ray, length);

@@ -7,7 +7,7 @@
 struct Hull;
 
 // Where a ray or a moving solid meets another one.
-struct Touch {
+struct SurfacePoint {
   float distance = 0;
   Vector3 point, normal;  // on the thing that was met, pointing out of it
 };
@@ -34,7 +34,7 @@ struct Solid {
   Solid Moved(Vector3 by) const;
 
   // One that starts inside does not meet it. The direction has length one.
-  std::optional<Touch> Cast(const Ray& ray, float length) const;
+  std::optional<SurfacePoint> Cast(const Ray& ray, float length) const;
 };
 
 // A convex hull: corners, and the planes of its faces.
@@ -52,18 +52,18 @@ struct Hull {
 
 // How far two solids are apart. Where they overlap the distance is below zero, and where their cores do too,
 // `deep` is set and the rest says nothing.
-struct Gap {
+struct SolidGap {
   float distance = 0;
   Vector3 normal;         // from the second to the first
   Vector3 point;          // on the second
   bool deep = false;
 };
 // Beyond `enough` the answer is only a lower bound of the distance.
-Gap Between(const Solid& first, const Solid& second, float enough = std::numeric_limits<float>::max());
+SolidGap Between(const Solid& first, const Solid& second, float enough = std::numeric_limits<float>::max());
 
 // The shortest way out of `second` for a solid whose core is within it.
-Gap WayOut(const Solid& first, const Solid& second);
+SolidGap WayOut(const Solid& first, const Solid& second);
 
 // How far `moving` gets along `path` until only `gap` is left between it and `still`. It may come closer by
 // `slack` if that avoids a stop, so that what slides along a floor is not held up by it.
-std::optional<Touch> Sweep(const Solid& moving, Vector3 path, const Solid& still, float gap = 0, float slack = 0);
+std::optional<SurfacePoint> Sweep(const Solid& moving, Vector3 path, const Solid& still, float gap = 0, float slack = 0);

@@ -53,10 +53,10 @@ void Walk::Leave() {
     Solid capsule = Capsule();
     Bounds near = capsule.bounds();
     near = {near.min - One * skin, near.max + One * skin};
-    Gap deepest{skin - 2 * slack_};
+    SolidGap deepest{skin - 2 * slack_};
     for (const Obstacle& obstacle : obstacles_) {
       if (!near.Meets(obstacle.bounds)) continue;
-      Gap gap = Between(capsule, obstacle.solid, skin);
+      SolidGap gap = Between(capsule, obstacle.solid, skin);
       if (gap.deep) {
         gap = WayOut(capsule, obstacle.solid);
         if (obstacle.solid.core == Solid::Core::Triangle && Dot(center - obstacle.solid.center, gap.normal) < 0) continue;

@@ -17,7 +17,7 @@ struct State {
 PerRun<State> state;
 
 // The nearest thing under a point of the screen, as the cameras show it: the one drawn last sees it first.
-bool Under(Vector2 point, Hit& hit) {
+bool Under(Vector2 point, Physics::Hit& hit) {
   if (point.x < 0 || point.y < 0) return false;
   std::span<Camera* const> cameras = Camera::All();
   for (size_t i = cameras.size(); i-- > 0;) {
@@ -26,7 +26,7 @@ bool Under(Vector2 point, Hit& hit) {
     PixelRect area = camera.PixelArea();
     Rect shown{static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width), static_cast<float>(area.height)};
     if (!shown.Contains(point)) continue;
-    if (Physics::Cast(camera.Through(point), hit, camera.far, {camera.layers & Look::Usual})) return true;
+    if (Physics::Cast(camera.Through(point), hit, camera.far, {camera.layers & Physics::Look::Usual})) return true;
   }
   return false;
 }
@@ -82,7 +82,7 @@ void WorldPointer::Update() {
   if (!now.active) return;
   const Finger* finger = Fingers::Primary();
   const Mouse* mouse = Mouse::Current();
-  Hit hit;
+  Physics::Hit hit;
   bool over = (finger || mouse) && Under(finger ? finger->position : Mouse::Pointer(), hit);
   Ref<Node> node = over ? Ref<Node>(hit.collider->node()) : nullptr;
   Ref<Node> body = over && hit.body ? Ref<Node>(hit.body->node()) : nullptr;

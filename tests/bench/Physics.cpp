@@ -85,7 +85,7 @@ MEASURE("physics.rays", "M/s") {
   }
   int met = 0;
   double seconds = Quickest(40, [&] {
-    Hit hit;
+    Physics::Hit hit;
     for (const Ray& ray : rays) met += Physics::Cast(ray, hit, 100);
   });
   Expect(met > Count * 5, "The rays meet nothing");
@@ -109,7 +109,7 @@ Cooked CookWhileFramesGoOn() {
     double before = Clock::SinceStart();
     room.program.Frame(1.0 / 60);
     if (done.Done()) collider.SetMesh(shape, false);
-    Hit hit;
+    Physics::Hit hit;
     Physics::Cast({{500, 10, 500}, -Up}, hit);
     cooked.longestFrame = std::max(cooked.longestFrame, Clock::SinceStart() - before);
     std::this_thread::sleep_for(std::chrono::milliseconds(2));

@@ -25,8 +25,8 @@ struct PhysicsTest : testing::Test {
     return node.Add<Collider>([&](Collider& collider) { collider.SetBall({}, radius); });
   }
   static Body& Free(Collider& collider) { return collider.node().Add<Body>(); }
-  std::string Met(Ray ray, Look look = {}) {
-    Hit hit;
+  std::string Met(Ray ray, Physics::Look look = {}) {
+    Physics::Hit hit;
     return Physics::Cast(ray, hit, 100, look) ? hit.collider->node().name : "";
   }
   // A floor of squares, two triangles each.
@@ -61,18 +61,18 @@ TEST_F(PhysicsTest, QueriesSeeWhatMovedInTheSameFrame) {
   near.node().SetActive(true);
   near.SetTrigger(true);
   EXPECT_EQ(Met(Ahead), "near");
-  EXPECT_EQ(Met(Ahead, {.triggers = Look::Pass}), "far");
+  EXPECT_EQ(Met(Ahead, {.triggers = Physics::Look::Pass}), "far");
   Physics::SetTriggersCount(false);
   EXPECT_EQ(Met(Ahead), "far");
-  EXPECT_EQ(Met(Ahead, {.triggers = Look::Count}), "near");
+  EXPECT_EQ(Met(Ahead, {.triggers = Physics::Look::Count}), "near");
   near.SetTrigger(false);
   near.node().layer = 2;
   EXPECT_EQ(Met(Ahead), "near");
-  EXPECT_EQ(Met(Ahead, {Look::Usual}), "far");
+  EXPECT_EQ(Met(Ahead, {Physics::Look::Usual}), "far");
   DestroyNow(near.node());
   EXPECT_EQ(Met(Ahead), "far");
   stage.Find("far").SetLocalScale({1, 1, 4});
-  Hit hit;
+  Physics::Hit hit;
   ASSERT_TRUE(Physics::Cast({{0, 0, -10}, {0, 0, 2}}, hit));
   EXPECT_FLOAT_EQ(hit.distance, 13);
   EXPECT_EQ(hit.normal, -Forward);
@@ -80,7 +80,7 @@ TEST_F(PhysicsTest, QueriesSeeWhatMovedInTheSameFrame) {
 
 TEST_F(PhysicsTest, ManyHitsFillTheCallersRoom) {
   for (int i = 0; i < 40; ++i) Box("box", {0, 0, static_cast<float>(i * 2)}).node().layer = static_cast<uint8_t>(i % 2);
-  Hit hits[16];
+  Physics::Hit hits[16];
   Collider* colliders[64];
   EXPECT_EQ(Physics::CastAll(Ahead, hits), 16u);
   EXPECT_EQ(Physics::CastAll(Ahead).size(), 40u);
@@ -209,7 +209,7 @@ TEST_F(PhysicsTest, AFilledMeshIsCookedAnewOnceItIsSetAgain) {
   for (bool convex : {false, true}) {
     collider.SetMesh(mesh->Solid(), convex);
     EXPECT_EQ(mesh->Solid(), collider.mesh());
-    Hit hit;
+    Physics::Hit hit;
     ASSERT_TRUE(Physics::Cast(Ahead, hit));
     float before = hit.distance;
     for (Vector3& corner : mesh->positions) corner.z -= 1;
@@ -367,7 +367,7 @@ TEST_F(PhysicsTest, BrokenPosesAndMeshesCostOneLineAndNothingElse) {
   EXPECT_EQ(Met(Ahead), "far");
   lost.SetMesh(nullptr, true);
   stage.Run(0.1f);
-  Hit hit;
+  Physics::Hit hit;
   EXPECT_FALSE(Physics::Cast({{}, {}}, hit));
   EXPECT_FALSE(Physics::Cast({{std::nanf(""), 0, 0}, Forward}, hit));
 }

@@ -79,7 +79,7 @@ TEST(Solid, GapsAreExactAlsoBesideAnythingLarge) {
   Dice dice;
   for (int i = 0; i < 2000; ++i) {
     Vector3 at{dice(-190, 190), dice(0.31f, 5), dice(-190, 190)};
-    Gap gap = Between(Solid::Capsule(at + Up * 0.5f, {0, 0.5f, 0}, 0.3f), floor);
+    SolidGap gap = Between(Solid::Capsule(at + Up * 0.5f, {0, 0.5f, 0}, 0.3f), floor);
     EXPECT_NEAR(gap.distance, at.y - 0.3f, 1e-5f);
     EXPECT_NEAR(gap.normal.y, 1, 1e-5f);
   }

@@ -7,7 +7,7 @@
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "engine/physics/Simulation.h"
+#include "engine/physics/BodySimulation.h"
 #include "engine/physics/TriangleTree.h"
 
 class Mover;
@@ -42,9 +42,9 @@ struct PlacedCollider {
 };
 
 // All that can be touched, in two trees: what holds others up, and triggers. Internal to this folder.
-class World {
+class PhysicsWorld {
  public:
-  static World& Now();
+  static PhysicsWorld& Now();
 
   void Join(Collider& collider);
   void Leave(Collider& collider);
@@ -54,9 +54,9 @@ class World {
   void Step();
 
   template <class F>
-  void Within(const Bounds& box, Look look, F found) const;  // calls found(collider) until it answers false
-  static std::optional<Touch> CastOn(const PlacedCollider& placed, const Ray& ray, float length);
-  static std::optional<Touch> SweepOn(const Solid& moving, Vector3 path, const PlacedCollider& placed);
+  void Within(const Bounds& box, Physics::Look look, F found) const;  // calls found(collider) until it answers false
+  static std::optional<SurfacePoint> CastOn(const PlacedCollider& placed, const Ray& ray, float length);
+  static std::optional<SurfacePoint> SweepOn(const Solid& moving, Vector3 path, const PlacedCollider& placed);
   static const PlacedCollider* At(const Collider& collider) { return collider.placed_.get(); }
   static bool Overlap(const Solid& solid, const Bounds& bounds, const PlacedCollider& other);
   static bool Overlap(const PlacedCollider& one, const PlacedCollider& other);
@@ -68,7 +68,7 @@ class World {
   std::vector<Mover*> movers;
   int listeners = 0;
   bool triggersCount = true;
-  Simulation simulation;
+  BodySimulation simulation;
 
   static uint64_t Key(const Collider& one, const Collider& other);
   void Found(Collider& one, Collider& other, bool trigger, Vector3 point = {}, Vector3 normal = {});
@@ -93,9 +93,9 @@ inline btDbvtVolume Volume(const Bounds& box) {
 }
 
 template <class F>
-void World::Within(const Bounds& box, Look look, F found) const {
+void PhysicsWorld::Within(const Bounds& box, Physics::Look look, F found) const {
   btDbvtVolume volume = Volume(box);
-  bool both = look.triggers == Look::Count || (look.triggers == Look::AsSet && triggersCount);
+  bool both = look.triggers == Physics::Look::Count || (look.triggers == Physics::Look::AsSet && triggersCount);
   const btDbvtNode* waiting[256];
   for (const btDbvt* tree : {&solids, &triggers}) {
     if (tree == &triggers && !both) return;

@@ -1,4 +1,4 @@
-#include "engine/physics/Simulation.h"
+#include "engine/physics/BodySimulation.h"
 
 #include <BulletCollision/CollisionDispatch/btCompoundCollisionAlgorithm.h>
 #include <BulletCollision/CollisionShapes/btConcaveShape.h>
@@ -6,7 +6,7 @@
 #include <btBulletDynamicsCommon.h>
 
 #include "engine/physics/MeshShape.h"
-#include "engine/physics/World.h"
+#include "engine/physics/PhysicsWorld.h"
 
 extern btScalar gDeactivationTime;
 
@@ -121,7 +121,7 @@ SimulatedCollider::~SimulatedCollider() = default;
 PlacedBody::PlacedBody() = default;
 PlacedBody::~PlacedBody() = default;
 
-struct Simulation::Library {
+struct BodySimulation::Library {
   btDefaultCollisionConfiguration configuration;
   Dispatcher dispatcher{&configuration};
   btDbvtBroadphase broadphase;
@@ -130,7 +130,7 @@ struct Simulation::Library {
   btEmptyShape nothing;
 };
 
-Simulation::Simulation() : library_(std::make_unique<Library>()) {
+BodySimulation::BodySimulation() : library_(std::make_unique<Library>()) {
   gCompoundChildShapePairCallback = Meet;
   gContactAddedCallback = Smooth;
   gDeactivationTime = 0.5f;
@@ -138,9 +138,9 @@ Simulation::Simulation() : library_(std::make_unique<Library>()) {
   library_->world.setGravity(Wide(gravity_));
 }
 
-Simulation::~Simulation() = default;
+BodySimulation::~BodySimulation() = default;
 
-void Simulation::SetGravity(Vector3 gravity) {
+void BodySimulation::SetGravity(Vector3 gravity) {
   gravity_ = gravity;
   library_->world.setGravity(Wide(gravity));
   for (Body* body : bodies_) body->Rejoin();
@@ -148,20 +148,20 @@ void Simulation::SetGravity(Vector3 gravity) {
 
 // ---- bodies
 
-void Simulation::Join(Body& body) {
+void BodySimulation::Join(Body& body) {
   body.placed_ = std::make_unique<PlacedBody>();
   bodies_.push_back(&body);
   Queue(body);
 }
 
-void Simulation::Leave(Body& body) {
+void BodySimulation::Leave(Body& body) {
   Remove(body);
   std::erase(bodies_, &body);
   if (body.placed_->queued) std::erase(queued_, &body);
   if (body.placed_->smoothing) std::erase(smoothing_, &body);
 }
 
-void Simulation::Remove(Body& body) {
+void BodySimulation::Remove(Body& body) {
   if (!body.placed_->rigid) return;
   btVector3 min, max;
   body.placed_->rigid->getAabb(min, max);
@@ -169,17 +169,17 @@ void Simulation::Remove(Body& body) {
   WakeAround({Narrow(min), Narrow(max)});
 }
 
-void Simulation::Queue(Body& body) {
+void BodySimulation::Queue(Body& body) {
   if (std::exchange(body.placed_->queued, true)) return;
   queued_.push_back(&body);
 }
 
-void Simulation::Wake(Body& body) {
+void BodySimulation::Wake(Body& body) {
   if (!body.placed_->rigid->isStaticOrKinematicObject()) body.placed_->rigid->activate(true);
   disturbed_ = true;
 }
 
-void Simulation::Synchronize() {
+void BodySimulation::Synchronize() {
   for (Body* body : queued_) {
     body->placed_->queued = false;
     if (body->placed_->rebuild) Rebuild(*body);
@@ -188,7 +188,7 @@ void Simulation::Synchronize() {
   queued_.clear();
 }
 
-void Simulation::Rebuild(Body& body) {
+void BodySimulation::Rebuild(Body& body) {
   PlacedBody& placed = *body.placed_;
   bool wasFree = placed.rigid && placed.free;
   Vector3 velocity = wasFree ? Narrow(placed.rigid->getLinearVelocity()) : body.velocity_;
@@ -264,7 +264,7 @@ void Simulation::Rebuild(Body& body) {
   if (asleep) rigid.forceActivationState(ISLAND_SLEEPING);
 }
 
-void Simulation::PutWhereItsNodeIs(Body& body) {
+void BodySimulation::PutWhereItsNodeIs(Body& body) {
   PlacedBody& placed = *body.placed_;
   placed.moved = false;
   Quaternion turn = body.node().rotation().Unit();
@@ -288,7 +288,7 @@ void Simulation::PutWhereItsNodeIs(Body& body) {
   if (body.kinematic_) WakeAround({Narrow(min), Narrow(max)});
 }
 
-void Simulation::WriteBack(Body& body) {
+void BodySimulation::WriteBack(Body& body) {
   PlacedBody& placed = *body.placed_;
   const btTransform& pose = placed.rigid->getWorldTransform();
   Quaternion turn = (Turn(pose) * placed.frameTurn.Inverse()).Unit();
@@ -308,7 +308,7 @@ void Simulation::WriteBack(Body& body) {
   writing = false;
 }
 
-void Simulation::ShowSmooth(float rest) {
+void BodySimulation::ShowSmooth(float rest) {
   if (smoothing_.empty()) return;
   writing = true;
   for (Body* body : smoothing_) {
@@ -322,7 +322,7 @@ void Simulation::ShowSmooth(float rest) {
 
 // ---- colliders
 
-void Simulation::Place(Collider& collider) {
+void BodySimulation::Place(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   SimulatedCollider& simulated = placed.simulated;
   bool hollow = placed.tree, mover = collider.kind() == Collider::Kind::Mover;
@@ -424,7 +424,7 @@ void Simulation::Place(Collider& collider) {
   WakeAround(placed.bounds);
 }
 
-void Simulation::Unplace(Collider& collider) {
+void BodySimulation::Unplace(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   SimulatedCollider& simulated = placed.simulated;
   if (simulated.object) {
@@ -438,7 +438,7 @@ void Simulation::Unplace(Collider& collider) {
   simulated.shape = nullptr;
 }
 
-void Simulation::Release(Collider& collider) {
+void BodySimulation::Release(Collider& collider) {
   Body* body = collider.placed_->body;
   if (!body || !body->placed_) return;
   PlacedBody& placed = *body->placed_;
@@ -449,7 +449,7 @@ void Simulation::Release(Collider& collider) {
   body->Rejoin();
 }
 
-void Simulation::Forget(Collider& collider) {
+void BodySimulation::Forget(Collider& collider) {
   const PlacedCollider& placed = *collider.placed_;
   btCollisionObject* object = placed.simulated.object.get();
   if (!object && placed.body && placed.body->placed_) object = placed.body->placed_->rigid.get();
@@ -458,10 +458,10 @@ void Simulation::Forget(Collider& collider) {
   WakeAround(placed.bounds);
 }
 
-void Simulation::WakeAround(const Bounds& box) {
+void BodySimulation::WakeAround(const Bounds& box) {
   if (writing || box.Empty() || bodies_.empty()) return;
   constexpr float Room = 0.05f;
-  World::Now().Within({box.min - One * Room, box.max + One * Room}, {Look::All, Look::Pass}, [this](Collider& collider) {
+  PhysicsWorld::Now().Within({box.min - One * Room, box.max + One * Room}, {Physics::Look::All, Physics::Look::Pass}, [this](Collider& collider) {
     Body* body = collider.body();
     if (body && body->placed_ && body->placed_->rigid && !body->kinematic()) Wake(*body);
     return true;
@@ -470,7 +470,7 @@ void Simulation::WakeAround(const Bounds& box) {
 
 // ---- steps
 
-bool Simulation::Step(float seconds) {
+bool BodySimulation::Step(float seconds) {
   if (!active_ && !disturbed_) {
     for (Body* body : smoothing_) {
       PlacedBody& placed = *body->placed_;
@@ -505,7 +505,7 @@ bool Simulation::Step(float seconds) {
 }
 
 // A fast body must not jump over a wall: it stops where it would have met it.
-void Simulation::HoldBack(Body& body, Vector3 from) {
+void BodySimulation::HoldBack(Body& body, Vector3 from) {
   PlacedBody& placed = *body.placed_;
   btTransform pose = placed.rigid->getWorldTransform();
   Vector3 start = from + placed.afterTurn * placed.frame, way = Narrow(pose.getOrigin()) - start;
@@ -514,12 +514,12 @@ void Simulation::HoldBack(Body& body, Vector3 from) {
   Solid ball = Solid::Ball(start, radius);
   Bounds reach = ball.bounds();
   reach.Add({reach.min + way, reach.max + way});
-  std::optional<Touch> first;
-  World::Now().Within(reach, {Look::All, Look::Pass}, [&](Collider& collider) {
+  std::optional<SurfacePoint> first;
+  PhysicsWorld::Now().Within(reach, {Physics::Look::All, Physics::Look::Pass}, [&](Collider& collider) {
     const PlacedCollider& other = *collider.placed_;
     if (other.body == &body || (other.body && !other.body->kinematic())) return true;
     if (!placed.parts.empty() && !placed.parts[0]->Meets(collider)) return true;
-    auto touch = World::SweepOn(ball, way, other);
+    auto touch = PhysicsWorld::SweepOn(ball, way, other);
     if (touch && (!first || touch->distance < first->distance)) first = touch;
     return true;
   });
@@ -531,9 +531,9 @@ void Simulation::HoldBack(Body& body, Vector3 from) {
   placed.rigid->setLinearVelocity(Wide(velocity - first->normal * std::min(Dot(velocity, first->normal), 0.0f)));
 }
 
-void Simulation::FindContacts() {
+void BodySimulation::FindContacts() {
   constexpr float Touching = 0.004f;
-  World& world = World::Now();
+  PhysicsWorld& world = PhysicsWorld::Now();
   for (int i = 0; i < library_->dispatcher.getNumManifolds(); ++i) {
     const btPersistentManifold* manifold = library_->dispatcher.getManifoldByIndexInternal(i);
     auto rests = [](const btCollisionObject* object) { return !object->isActive() && object->getUserIndex() < Settled; };

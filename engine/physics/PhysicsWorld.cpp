@@ -1,4 +1,4 @@
-#include "engine/physics/World.h"
+#include "engine/physics/PhysicsWorld.h"
 
 #include "base/PerRun.h"
 #include "engine/physics/MeshShape.h"
@@ -6,7 +6,7 @@
 #include "engine/scene/Clock.h"
 
 namespace {
-PerRun<std::unique_ptr<World>> world;
+PerRun<std::unique_ptr<PhysicsWorld>> world;
 
 bool Finite(const Matrix4& matrix) {
   for (float value : matrix.m) {
@@ -16,20 +16,20 @@ bool Finite(const Matrix4& matrix) {
 }
 }  // namespace
 
-World& World::Now() {
-  std::unique_ptr<World>& now = world;
-  if (!now) now = std::make_unique<World>();
+PhysicsWorld& PhysicsWorld::Now() {
+  std::unique_ptr<PhysicsWorld>& now = world;
+  if (!now) now = std::make_unique<PhysicsWorld>();
   return *now;
 }
 
-void World::Join(Collider& collider) {
+void PhysicsWorld::Join(Collider& collider) {
   collider.placed_ = std::make_unique<PlacedCollider>();
   collider.placed_->collider = &collider;
   collider.placed_->id = ++lastId_;
   Rejoin(collider);
 }
 
-void World::Rejoin(Collider& collider) {
+void PhysicsWorld::Rejoin(Collider& collider) {
   Body* body = nullptr;
   for (const Node* node = &collider.node(); node && !body; node = node->parent()) {
     body = node->Get<Body>();
@@ -44,7 +44,7 @@ void World::Rejoin(Collider& collider) {
   Queue(collider);
 }
 
-void World::Leave(Collider& collider) {
+void PhysicsWorld::Leave(Collider& collider) {
   Unplace(collider);
   simulation.Release(collider);
   if (collider.placed_->queued) std::erase(queued_, &collider);
@@ -52,12 +52,12 @@ void World::Leave(Collider& collider) {
   collider.placed_ = nullptr;
 }
 
-void World::Queue(Collider& collider) {
+void PhysicsWorld::Queue(Collider& collider) {
   if (std::exchange(collider.placed_->queued, true)) return;
   queued_.push_back(&collider);
 }
 
-void World::Unplace(Collider& collider) {
+void PhysicsWorld::Unplace(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   if (!placed.leaf) return;
   while (!placed.touching.empty()) End(*placed.touching.back());
@@ -67,7 +67,7 @@ void World::Unplace(Collider& collider) {
 }
 
 // What stands in the world after the node's pose; false if there is nothing.
-bool World::Shape(Collider& collider) {
+bool PhysicsWorld::Shape(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   const Matrix4& pose = collider.node().world();
   if (!Finite(pose)) {
@@ -117,7 +117,7 @@ bool World::Shape(Collider& collider) {
   return std::isfinite(placed.bounds.size().LengthSquared());
 }
 
-void World::Place(Collider& collider) {
+void PhysicsWorld::Place(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   if (!Shape(collider)) {
     Unplace(collider);
@@ -137,7 +137,7 @@ void World::Place(Collider& collider) {
   if (!std::exchange(placed.changed, true)) changed_.push_back(&collider);
 }
 
-void World::Synchronize() {
+void PhysicsWorld::Synchronize() {
   if (!queued_.empty()) {
     for (Collider* collider : queued_) {
       collider->placed_->queued = false;
@@ -148,7 +148,7 @@ void World::Synchronize() {
   simulation.Synchronize();
 }
 
-void World::Step() {
+void PhysicsWorld::Step() {
   Synchronize();
   ++step_;
   if (simulation.Step(Clock::Step())) Synchronize();
@@ -160,19 +160,19 @@ void World::Step() {
 
 // ---- who touches whom
 
-uint64_t World::Key(const Collider& one, const Collider& other) {
+uint64_t PhysicsWorld::Key(const Collider& one, const Collider& other) {
   uint32_t a = one.placed_->id, b = other.placed_->id;
   return static_cast<uint64_t>(std::min(a, b)) << 32 | std::max(a, b);
 }
 
-bool World::Ignored(const Collider& one, const Collider& other) const {
+bool PhysicsWorld::Ignored(const Collider& one, const Collider& other) const {
   return !ignored.empty() && ignored.contains(Key(one, other));
 }
 
-bool World::Overlap(const Solid& solid, const Bounds& bounds, const PlacedCollider& other) {
+bool PhysicsWorld::Overlap(const Solid& solid, const Bounds& bounds, const PlacedCollider& other) {
   if (!bounds.Meets(other.bounds)) return false;
   auto touch = [&solid](const Solid& one) {
-    Gap gap = Between(solid, one, 0);
+    SolidGap gap = Between(solid, one, 0);
     return gap.deep || gap.distance <= 0;
   };
   if (!other.tree) return touch(other.solid);
@@ -182,12 +182,12 @@ bool World::Overlap(const Solid& solid, const Bounds& bounds, const PlacedCollid
   });
 }
 
-bool World::Overlap(const PlacedCollider& one, const PlacedCollider& other) {
+bool PhysicsWorld::Overlap(const PlacedCollider& one, const PlacedCollider& other) {
   if (one.tree) return !other.tree && Overlap(other.solid, other.bounds, one);
   return Overlap(one.solid, one.bounds, other);
 }
 
-void World::Found(Collider& one, Collider& other, bool trigger, Vector3 point, Vector3 normal) {
+void PhysicsWorld::Found(Collider& one, Collider& other, bool trigger, Vector3 point, Vector3 normal) {
   auto [at, fresh] = pairs.try_emplace(Key(one, other));
   TouchingPair& pair = at->second;
   if (fresh) {
@@ -202,7 +202,7 @@ void World::Found(Collider& one, Collider& other, bool trigger, Vector3 point, V
 }
 
 // Only what has moved or changed since the last step can have come or gone.
-void World::FindTriggers() {
+void PhysicsWorld::FindTriggers() {
   auto feels = [](const Collider& collider) { return collider.body() || collider.kind() == Collider::Kind::Mover; };
   for (Collider* one : changed_) {
     PlacedCollider& placed = *one->placed_;
@@ -216,14 +216,14 @@ void World::FindTriggers() {
       return true;
     };
     if (one->trigger_) {
-      Within(placed.bounds, {Look::All, Look::Count}, look);
+      Within(placed.bounds, {Physics::Look::All, Physics::Look::Count}, look);
     } else {
-      Within(placed.bounds, {Look::All, Look::Count}, [&](Collider& other) { return !other.trigger_ || look(other); });
+      Within(placed.bounds, {Physics::Look::All, Physics::Look::Count}, [&](Collider& other) { return !other.trigger_ || look(other); });
     }
   }
 }
 
-void World::End(TouchingPair& pair) {
+void PhysicsWorld::End(TouchingPair& pair) {
   std::erase(pair.first->placed_->touching, &pair);
   std::erase(pair.second->placed_->touching, &pair);
   ended_.push_back(std::move(pair));
@@ -231,7 +231,7 @@ void World::End(TouchingPair& pair) {
 }
 
 // Contacts end only where something has moved or changed: the others are not even looked at.
-void World::TellContacts() {
+void PhysicsWorld::TellContacts() {
   for (Collider* collider : changed_) {
     collider->placed_->changed = false;
     std::vector<TouchingPair*>& touching = collider->placed_->touching;
@@ -254,7 +254,7 @@ void World::TellContacts() {
   tell(stays_, &Contacts::stays);
 }
 
-void World::Tell(const TouchingPair& pair, Event<const Contact&> Contacts::* event) {
+void PhysicsWorld::Tell(const TouchingPair& pair, Event<const Contact&> Contacts::* event) {
   for (bool swapped : {false, true}) {
     Collider &own = swapped ? *pair.second : *pair.first, &other = swapped ? *pair.first : *pair.second;
     if (!own.ActiveAndEnabled()) continue;
@@ -274,5 +274,5 @@ void World::Tell(const TouchingPair& pair, Event<const Contact&> Contacts::* eve
   }
 }
 
-void Contacts::OnEnable() { ++World::Now().listeners; }
-void Contacts::OnDisable() { --World::Now().listeners; }
+void Contacts::OnEnable() { ++PhysicsWorld::Now().listeners; }
+void Contacts::OnDisable() { --PhysicsWorld::Now().listeners; }

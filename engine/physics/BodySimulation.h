@@ -39,10 +39,10 @@ struct PlacedBody {
 };
 
 // The moving bodies and what they bump into. Internal to this folder; the library behind it shows nowhere else.
-class Simulation {
+class BodySimulation {
  public:
-  Simulation();
-  ~Simulation();
+  BodySimulation();
+  ~BodySimulation();
 
   void Join(Body& body);
   void Leave(Body& body);
