@@ -10,6 +10,7 @@ uniform vec4 maskShapes[MostMasks];     // half its size, its radius, how soft i
 uniform vec4 maskPart;                  // of its picture, if the last one has one
 
 VARYING vec2 part;
+centroid VARYING vec2 within;  // the same, but never outside the corners where an edge runs through a pixel
 VARYING vec4 tint;
 VARYING vec2 seen;
 flat VARYING vec4 form;
@@ -17,12 +18,12 @@ flat VARYING vec4 kind;
 
 #ifdef VERTEX
 layout(location = 0) in vec3 place;
-layout(location = 1) in vec2 partOf;
+layout(location = 4) in vec2 partOf;
 layout(location = 3) in vec4 color;
-layout(location = 4) in vec4 kindOf;
-layout(location = 5) in vec4 formOf;
+layout(location = 5) in vec4 kindOf;
+layout(location = 8) in vec4 formOf;
 void main() {
-  part = partOf, tint = color, kind = kindOf, form = formOf, seen = place.xy;
+  part = within = partOf, tint = color, kind = kindOf, form = formOf, seen = place.xy;
   gl_Position = toClip * vec4(place, 1.0);
 }
 #endif
@@ -39,6 +40,20 @@ float Outside(vec2 at, vec2 half_, float radius) {
 // The size of a pixel of the screen, measured in what `at` counts.
 float Pixel(vec2 at) { return max(0.5 * (length(dFdx(at)) + length(dFdy(at))), 1e-6); }
 
+// Letters that are seen from afar or from the side: the mean of all texels under the pixel.
+float LetterAt(vec2 at, vec2 right, vec2 up) {
+  vec2 scale = 1.0 / vec2(textureSize(letters, 0));
+  int across = clamp(int(ceil(length(right) - 0.3)), 1, 4), along = clamp(int(ceil(length(up) - 0.3)), 1, 4);
+  float sum = 0.0;
+  for (int y = 0; y < along; ++y) {
+    for (int x = 0; x < across; ++x) {
+      vec2 from = (vec2(x, y) + 0.5) / vec2(across, along) - 0.5;
+      sum += textureLod(letters, (at + right * from.x + up * from.y) * scale, 0.0).r;
+    }
+  }
+  return sum / float(across * along);
+}
+
 float ShadowAt(vec2 at) {
   vec2 inner = vec2(max(form.z, 1.0) + 1.0);
   vec2 from = max(abs(at) - max(form.xy - inner, 0.0), 0.0);
@@ -53,13 +68,14 @@ float ShadowAt(vec2 at) {
 void main() {
   int what = int(kind.x + 0.5);
   // Before the branches: the device compares neighbouring pixels for these.
-  float pixel = Pixel(part);
+  vec2 right = dFdx(part), up = dFdy(part);
+  float pixel = max(0.5 * (length(right) + length(up)), 1e-6);
   vec4 color = vec4(tint.rgb, 1.0);
   float cover = tint.a;
   if (what == 0) {
-    cover *= texture(letters, part / vec2(textureSize(letters, 0))).r;
+    cover *= LetterAt(within, right, up);
   } else if (what == 1) {
-    vec4 texel = texture(picture, part);
+    vec4 texel = texture(picture, within);
     color = vec4(texel.rgb * tint.rgb * mix(texel.a, 1.0, multiplied), texel.a);
   } else if (what == 3) {
     float away = Outside(part, form.xy, form.z) / pixel;

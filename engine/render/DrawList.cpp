@@ -38,6 +38,7 @@ struct Once {
   int64_t frame;
 };
 PerRun<std::vector<Once>> once;
+PerRun<Event<DrawList&>> collecting_;
 
 // Nearest first for what is opaque, and what looks alike together; farthest first for what is seen through.
 uint64_t OrderOf(int queue, uint64_t look, const Mesh* mesh, int part, float depth, int order) {
@@ -77,6 +78,8 @@ void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
 
 // ---- collecting
 
+Event<DrawList&>& DrawList::collecting() { return collecting_; }
+
 void DrawList::Collect() {
   for (Renderer* renderer : Renderer::All()) {
     if (!(sight_.layers >> (renderer->node().layer & 31) & 1) || renderer->hiddenByOthers) continue;
@@ -92,6 +95,7 @@ void DrawList::Collect() {
       AddMesh(*one.mesh, *one.material, one.part, one.world, one.layer, &one.values);
     }
   }
+  if (!purpose_.shadow) collecting_.Get()(*this);
 }
 
 void DrawList::AddSky() {
@@ -111,6 +115,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   const Renderer::Placed& placed = renderer.placed();
   Item item;
   item.renderer = &renderer;
+  item.whole = nullptr;
   item.mesh = &mesh;
   item.material = &material;
   item.overrides = renderer.OverridesOf(part);
@@ -150,6 +155,7 @@ void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, con
   if (part < 0 || part >= mesh.PartCount()) return;
   Item item;
   item.renderer = nullptr;
+  item.whole = nullptr;
   item.mesh = &mesh;
   item.material = &material;
   item.overrides = values && !values->Empty() ? values : nullptr;
@@ -189,13 +195,13 @@ void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
   }
 }
 
-void DrawList::AddWhole(Renderer& renderer, int queue) {
+void DrawList::AddWhole(Whole& whole, Vector3 center, int queue, int order) {
   if (purpose_.shadow) return;
   Item item{};
-  item.renderer = &renderer;
+  item.whole = &whole;
   item.alone = true;
-  float depth = Dot(renderer.WorldBounds().center() - sight_.eye, sight_.forward);
-  keys_.push_back({OrderOf(queue, 0, nullptr, 0, depth, renderer.order), static_cast<uint32_t>(items_.size())});
+  float depth = Dot(center - sight_.eye, sight_.forward);
+  keys_.push_back({OrderOf(queue, 0, nullptr, 0, depth, order), static_cast<uint32_t>(items_.size())});
   items_.push_back(item);
 }
 
@@ -351,7 +357,8 @@ void DrawList::Send() {
       DrawBatch(batch);
       continue;
     }
-    const_cast<Renderer*>(item.renderer)->Draw(sight_);
+    item.whole->Draw(sight_);
+    Device::SetMirrored(false);
     BindBlock(CameraBlock, deviceBuffer_, camera_, sizeof(CameraValues));
     sent_ = {};
   }
@@ -392,4 +399,39 @@ void DrawList::DrawBatch(const Batch& batch) {
   if (item.bones >= 0) BindBlock(BonesBlock, deviceBuffer_, boneBlock_ + static_cast<size_t>(item.bones) * sizeof(float), most);
   const Mesh::Part& part = item.mesh->parts[static_cast<size_t>(item.part)];
   Device::Draw(part.first, part.count, item.mesh->wideIndices(), batch.instances);
+}
+
+void DrawList::Prepare(const Material& material, int pass, const Matrix4& toClip, const Texture* picture) {
+  static uint32_t buffer = 0;
+  static std::vector<std::byte> bytes;
+  size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536)), step = static_cast<size_t>(Device::Can().blockStep);
+  size_t first = (sizeof(CameraValues) + step - 1) / step * step;
+  bytes.assign(first + most, std::byte{});
+  CameraValues camera{};
+  camera.toClip = toClip;
+  PixelRect area = Device::Viewport();
+  auto width = static_cast<float>(area.width), height = static_cast<float>(area.height);
+  camera.picture = {width, height, 1 / width, 1 / height};
+  camera.clock = {static_cast<float>(Clock::Time()), static_cast<float>(Clock::RealTime()), 0, 0};
+  std::memcpy(bytes.data(), &camera, sizeof camera);
+  const float rows[12] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
+  std::memcpy(bytes.data() + first, rows, sizeof rows);
+  std::memcpy(bytes.data() + first + sizeof rows, material.values().data(), material.values().size_bytes());
+  if (!buffer) glGenBuffers(1, &buffer);
+  glBindBuffer(GL_UNIFORM_BUFFER, buffer);
+  glBufferData(GL_UNIFORM_BUFFER, static_cast<GLsizeiptr>(bytes.size()), bytes.data(), GL_STREAM_DRAW);
+  BindBlock(CameraBlock, buffer, 0, sizeof camera);
+  BindBlock(InstancesBlock, buffer, first, most);
+
+  const Material::Look& look = material.look();
+  uint32_t textures = look.textureBits;
+  for (const Shader::Property& property : material.shader().properties()) {
+    if (property.kind != Shader::Kind::Texture) continue;
+    const Texture* texture = look.textures[static_cast<size_t>(property.place)].Get();
+    if (property.main && picture) texture = picture, textures |= 1u << property.place;
+    if (texture && !texture->Ended()) Device::Bind(property.place, texture);
+    else if (textures >> property.place & 1) Device::Bind(property.place, property.picture);
+  }
+  Device::Use(material.Program(pass, textures, 0));
+  Device::SetState(look.states[static_cast<size_t>(pass)]);
 }

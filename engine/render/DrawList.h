@@ -1,10 +1,20 @@
 #pragma once
 #include <memory>
 
+#include "base/Event.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/Sight.h"
+
+// What draws itself in its turn among the things that are seen through: a canvas in the world.
+class Whole {
+ public:
+  virtual void Draw(const Sight& sight) = 0;
+
+ protected:
+  ~Whole() = default;
+};
 
 // What one camera, or the sun, draws in one go: collected, sorted by queue and then by depth, and drawn together
 // where only the values of materials differ. Its memory serves the next picture.
@@ -29,10 +39,15 @@ class DrawList {
            int bones = -1);
   int AddBones(std::span<const Matrix4> pose);  // for Add; below 0 where there are none
   void AddSky();
-  void AddWhole(Renderer& renderer, int queue);  // its Draw is called in its turn
+  void AddWhole(Whole& whole, Vector3 center, int queue, int order = 0);
+  static Event<DrawList&>& collecting();  // whoever draws as a whole adds itself here, for each camera
   void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer, const Overrides* values);
   void Pack();                    // sorts it, and lays out all the device needs
   void Send();                    // draws
+
+  // For those who draw corners of their own, given as they are in the picture, with any material: sets all but the
+  // arrays. `picture` takes the place of the material's main one.
+  static void Prepare(const Material& material, int pass, const Matrix4& toClip, const Texture* picture);
 
   const Sight& sight() const { return sight_; }
   const Purpose& purpose() const { return purpose_; }
@@ -43,6 +58,7 @@ class DrawList {
   static constexpr int MostLamps = 8;
   struct Item {
     const Renderer* renderer;
+    Whole* whole;
     const Mesh* mesh;
     const Material* material;
     const Overrides* overrides;

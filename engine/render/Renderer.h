@@ -35,7 +35,6 @@ class Renderer : public Component {
   void MarkBounds() { placed_ = false; }
 
   virtual void List(DrawList& list) = 0;  // what a camera that sees its bounds draws
-  virtual void Draw(const Sight& sight) {}  // for those that put themselves on the list as a whole
 
   void OnEnable() override;
   void OnDisable() override;

@@ -2,7 +2,7 @@
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
-#include "engine/render/Device.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
@@ -14,9 +14,9 @@ namespace {
 struct Tones {
   Color ground, surface, edge, text, soft, muted, accent, onAccent;
 };
-constexpr Tones Dark{Color::Hex(0x202B38), Color::Hex(0x2A3745), Color::Hex(0x3F5163), Color::Hex(0xF3F7FB),
+constexpr Tones Night{Color::Hex(0x202B38), Color::Hex(0x2A3745), Color::Hex(0x3F5163), Color::Hex(0xF3F7FB),
                      Color::Hex(0xB6C7D6), Color::Hex(0x8398A9), Color::Hex(0x22D3EE), Color::Hex(0x06222A)};
-constexpr Tones Light{Color::Hex(0xF5F7F9), Color::Hex(0xFFFFFF), Color::Hex(0xCBD5DD), Color::Hex(0x16202B),
+constexpr Tones Day{Color::Hex(0xF5F7F9), Color::Hex(0xFFFFFF), Color::Hex(0xCBD5DD), Color::Hex(0x16202B),
                       Color::Hex(0x3F4F5E), Color::Hex(0x667788), Color::Hex(0x0E7490), Color::Hex(0xFFFFFF)};
 
 // Places things from the upper left corner, as one reads.
@@ -111,11 +111,35 @@ void Draw(const std::string& file, Vector2 size, float scale, const Tones& tones
   Device::Read(*target).SavePng(Picture::Path(file));
 }
 
+// The same page as a board in the world, near, far and from the side.
+void DrawWorld(const std::string& file) {
+  Stage stage;
+  Screen::Set({1280, 720});
+  Device::SetScreenSize(1280, 720);
+  Camera& camera = stage.Add("Camera").Add<Camera>();
+  camera.clear = Camera::Clear::Color;
+  camera.background = Night.ground;
+  struct Board {
+    Vector3 place;
+    float turn;
+  };
+  for (Board board : {Board{{-0.55f, 0.32f, 1.3f}, 0}, {{0.75f, 0.2f, 1.6f}, 50}, {{-0.9f, -0.75f, 3}, -20}, {{1.4f, -1.4f, 6}, 0}}) {
+    Canvas& canvas = stage.Add("Board").Add<Canvas>();
+    canvas.SetKind(Canvas::Kind::World);
+    Node& node = canvas;
+    node.Get<Box>()->SetSize({1060, 620});
+    node.SetLocalPose(board.place, Quaternion::Around(Up, board.turn), One * 0.001f);
+    Page{node, Night}.Fill();
+  }
+  Frames::Picture().SavePng(Picture::Path(file));
+}
+
 }  // namespace
 
 PICTURE("text") {
-  Draw("text-desktop.png", {1060, 620}, 1, Dark);
-  Draw("text-light.png", {1060, 620}, 1, Light);
-  Draw("text-phone.png", {1540, 900}, 1.4534f, Dark);
-  Draw("text-headset.png", {2120, 1240}, 2, Light);
+  Draw("text-desktop.png", {1060, 620}, 1, Night);
+  Draw("text-light.png", {1060, 620}, 1, Day);
+  Draw("text-phone.png", {1540, 900}, 1.4534f, Night);
+  DrawWorld("text-world.png");
+  Draw("text-headset.png", {2120, 1240}, 2, Day);
 }

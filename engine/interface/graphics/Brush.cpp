@@ -89,6 +89,7 @@ void Brush::Add(const Vector3 (&places)[4], const Vector2 (&parts)[4], const Cor
 void Brush::Fill(Rect area, const Color& color) { Shape(area, {}, color); }
 
 void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
+  if (onlyPictures_) return Picture(area, {0, 0, 1, 1}, color);
   if (!(color.a * alpha_ > 0) || !(area.width > 0) || !(area.height > 0)) return;
   Corner like;
   Paint(like, color);
@@ -189,8 +190,9 @@ void Brush::Letter(uint16_t face, uint16_t glyph, float size, Vector2 place, con
   Corner like;
   Paint(like, color);
   if (like.color[3] == 0) return;
+  constexpr float Largest = 400;  // in pixels: what is larger is stretched
   Vector3 origin = At(place.x, place.y);
-  if (snaps_) {
+  if (snaps_ && size * density_ <= Largest) {
     float quarters = std::floor(origin.x * GlyphAtlas::Phases + 0.5f), whole = std::floor(quarters / GlyphAtlas::Phases);
     auto phase = static_cast<int>(quarters - whole * GlyphAtlas::Phases);
     GlyphAtlas::Cell cell = GlyphAtlas::Get(face, glyph, size * density_, phase);
@@ -198,9 +200,10 @@ void Brush::Letter(uint16_t face, uint16_t glyph, float size, Vector2 place, con
     Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width), static_cast<float>(cell.height)};
     return Add({whole + cell.left, std::round(origin.y) + cell.bottom, texels.width, texels.height}, texels, like);
   }
-  GlyphAtlas::Cell cell = GlyphAtlas::Get(face, glyph, size * letterDensity_);
+  float density = std::min(letterDensity_, Largest / std::max(size, 0.001f));
+  GlyphAtlas::Cell cell = GlyphAtlas::Get(face, glyph, size * density);
   if (!cell.width) return;
-  float unit = 1 / letterDensity_;
+  float unit = 1 / density;
   Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width), static_cast<float>(cell.height)};
   Rect area{place.x + cell.left * unit, place.y + cell.bottom * unit, texels.width * unit, texels.height * unit};
   if (upright_) return Add(InPixels(area), texels, like);

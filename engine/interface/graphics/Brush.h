@@ -28,6 +28,9 @@ class Brush {
  public:
   Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity, float alpha);
 
+  // For a shader of one's own: whatever is painted becomes a picture of its whole area.
+  void PaintPictures() { onlyPictures_ = true; }
+
   void Fill(Rect area, const Color& color);
   void Shape(Rect area, const ShapeOf& shape, const Color& color);
   void Picture(Rect area, Rect part, const Color& color);  // the part of the graphic's texture as shares of it
@@ -64,6 +67,6 @@ class Brush {
   Vector3 origin_, right_, up_;
   Rect clip_;
   float density_, letterDensity_, alpha_;
-  bool upright_, snaps_, cut_ = false;
+  bool upright_, snaps_, cut_ = false, onlyPictures_ = false;
   Vector2 low_{1e9f, 1e9f}, high_{-1e9f, -1e9f};
 };

@@ -1,6 +1,7 @@
 #include "engine/interface/Screen.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Device.h"
 #include "engine/render/GpuProgram.h"
 #include "engine/render/RenderTarget.h"
@@ -61,8 +62,7 @@ void CanvasPicture::MakeBatches() {
     if (!batches_.empty() && !batches_.back().nested) {
       Batch& last = batches_.back();
       const Entry& before = entries_[last.entry];
-      bool sameMasks = entry.masked == before.masked && (!entry.masked || entry.shade == before.shade);
-      if (sameMasks && (!entry.texture || !last.pictures || entry.texture == before.texture)) {
+      if (entry.TogetherWith(before) && (!entry.texture || !last.pictures || entry.texture == before.texture)) {
         if (entry.texture && !last.pictures) last.pictures = true, last.entry = i;
         last.count = entry.first + entry.room - last.first;
         continue;
@@ -104,10 +104,10 @@ void CanvasPicture::UseMasks(const Entry& entry) {
 void CanvasPicture::Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit) {
   if (!stream_) {
     stream_.emplace(VertexStream({{0, 3},
-                                  {1, 2, VertexField::Float, offsetof(Corner, u)},
+                                  {4, 2, VertexField::Float, offsetof(Corner, u)},
                                   {3, 4, VertexField::Share, offsetof(Corner, color)},
-                                  {4, 4, VertexField::Byte, offsetof(Corner, kind)},
-                                  {5, 4, VertexField::Float, offsetof(Corner, shape)}},
+                                  {5, 4, VertexField::Byte, offsetof(Corner, kind)},
+                                  {8, 4, VertexField::Float, offsetof(Corner, shape)}},
                                  sizeof(Corner)));
   }
   if (changedFrom_ < changedTo_) {
@@ -120,6 +120,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit) 
   }
 
   const CanvasProgram& canvas = CanvasProgram::Get();
+  const bool inWorld = canvas_->Root().kind() != Canvas::Kind::Overlay;
   bool ready = false;
   for (const Batch& batch : batches_) {
     if (batch.nested) {
@@ -134,6 +135,18 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit) 
       ready = false;
       continue;
     }
+    const Entry& entry = entries_[batch.entry];
+    const Texture* texture = batch.pictures ? entry.texture : nullptr;
+    int first = static_cast<int>(batch.first / 4 * 6), count = static_cast<int>(batch.count / 4 * 6);
+    if (entry.own && !entry.own->Ended()) {
+      for (size_t pass = 0; pass < entry.own->shader().passes().size(); ++pass) {
+        if (!entry.own->HasPass(static_cast<int>(pass))) continue;
+        DrawList::Prepare(*entry.own, static_cast<int>(pass), pixelsToClip, texture != &Texture::White() ? texture : nullptr);
+        stream_->Draw(first, count);
+      }
+      ready = false;
+      continue;
+    }
     if (!std::exchange(ready, true)) {
       Device::Use(canvas.program);
       canvas.program.Set(canvas.toClip, pixelsToClip);
@@ -141,15 +154,15 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit) 
       canvas.program.Set(canvas.picture, 1);
       canvas.program.Set(canvas.maskPicture, 2);
       Device::Bind(0, &GlyphAtlas::Picture());
-      Device::SetState(DrawState::Flat(true));
     }
-    const Entry& entry = entries_[batch.entry];
-    const Texture* texture = batch.pictures ? entry.texture : nullptr;
+    DrawState state = DrawState::Flat(true);
+    if (inWorld) state.depth = entry.depth;
+    Device::SetState(state);
     Device::Bind(1, texture);
     // What was drawn into a target came out multiplied by its alpha.
     canvas.program.Set(canvas.multiplied, dynamic_cast<const RenderTarget*>(texture) ? 1.0f : 0.0f);
     UseMasks(entry);
-    stream_->Draw(static_cast<int>(batch.first / 4 * 6), static_cast<int>(batch.count / 4 * 6));
+    stream_->Draw(first, count);
   }
 }
 
@@ -158,13 +171,41 @@ void CanvasPicture::Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit) {
   Send(worldToClip * toWorld_, pixelsPerWorldUnit);
 }
 
+void CanvasPicture::Draw(const Sight& sight) {
+  const Canvas& root = canvas_->Root();
+  const Matrix4& world = root.node().world();
+  float unit = std::max(world.Direction({1, 0, 0}).Length(), 1e-9f);
+  if (root.kind() == Canvas::Kind::Camera) return Draw(sight.toClip, root.Scale() / unit);
+  // As many pixels as its nearest point takes.
+  Rect rect = canvas_->node().Need<Box>().rect();
+  const Matrix4& place = canvas_->node().world();
+  Vector3 eye = place.Inverse().Point(sight.eye);
+  Vector3 nearest = place.Point({std::clamp(eye.x, rect.x, rect.right()), std::clamp(eye.y, rect.y, rect.top()), 0});
+  float height = static_cast<float>(Device::Viewport().height) / 2 * sight.projection(1, 1);
+  bool flat = sight.projection(3, 3) != 0;
+  Draw(sight.toClip, flat ? height : height / std::max(Distance(nearest, sight.eye), 0.05f));
+}
+
 void DrawOverlays() {
   Vector2 size = Screen::Size();
   Matrix4 toClip;
   toClip.m = {2 / size.x, 0, 0, 0, 0, 2 / size.y, 0, 0, 0, 0, 0, 0, -1, -1, 0, 1};
   for (Canvas* canvas : Canvas::Sorted()) {
-    if (canvas->Root().kind() == Canvas::Kind::Overlay || (canvas->Root().kind() == Canvas::Kind::Camera && !canvas->view())) {
-      CanvasPicture::Of(*canvas).Draw(toClip, 1);
-    }
+    if (canvas->Root().kind() != Canvas::Kind::World && !canvas->view()) CanvasPicture::Of(*canvas).Draw(toClip, 1);
   }
+}
+
+void HookUpCanvases() {
+  Frames::overlay().Listen(Action<RenderTarget&>([](RenderTarget&) { DrawOverlays(); }));
+  DrawList::collecting().Listen(Action<DrawList&>([](DrawList& list) {
+    constexpr int Queue = 3000;
+    for (Canvas* canvas : Canvas::Sorted()) {
+      const View* view = canvas->view();
+      if (canvas->Root().kind() != Canvas::Kind::World && (!view || view != list.sight().camera)) continue;
+      if (!(list.sight().layers >> (canvas->node().layer & 31) & 1)) continue;
+      Bounds bounds;
+      for (Vector3 corner : canvas->node().Need<Box>().Corners()) bounds.Add(corner);
+      if (list.sight().Sees(bounds)) list.AddWhole(CanvasPicture::Of(*canvas), bounds.center(), Queue, canvas->order());
+    }
+  }));
 }

@@ -4,6 +4,7 @@
 #include "engine/interface/Screen.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
 #include "engine/interface/graphics/Masks.h"
+#include "engine/render/Material.h"
 #include "engine/scene/Clock.h"
 
 // What is drawn, and with what colours and clips. The device's side is in CanvasDraw.cpp.
@@ -37,6 +38,8 @@ bool SamePlace(const Matrix4& a, const Matrix4& b) { return (a.place() - b.place
 // Letters in the world and those that move are drawn at one of few sizes, never smaller than they show.
 float Step(float density) { return std::exp2(std::ceil(std::log2(std::max(density, 0.01f)) * 2 - 0.01f) / 2); }
 
+bool HasOwnShader(const Material* material) { return material && !material->shader().name().starts_with("Interface/"); }
+
 }  // namespace
 
 CanvasPicture& CanvasPicture::Of(Canvas& canvas) {
@@ -52,7 +55,7 @@ bool CanvasPicture::Place(float pixelsPerWorldUnit) {
   float before = density_;
   if (std::abs(wanted - wanted_) > wanted * 1e-4f) wanted_ = wanted, wantedSince_ = now;
   if (canvas_->Root().kind() == Canvas::Kind::World) {
-    if (density_ < wanted * 0.9f || density_ > wanted * 2.5f) density_ = Step(wanted);
+    if (density_ < wanted * 0.9f || density_ > wanted * 2) density_ = Step(wanted);
   } else if (density_ == 0 || now - drawnAt_ > Settled || now - wantedSince_ >= Settled || density_ < wanted * 0.5f || density_ > wanted * 2) {
     density_ = wanted_;
   }
@@ -110,13 +113,13 @@ void CanvasPicture::Collect() {
   known_.clear();
   for (const Canvas::Part& part : canvas_->Parts()) {
     if (part.canvas) {
-      entries_.push_back({nullptr, &Of(*part.canvas), 0, 0, 0, nullptr, false});
+      entries_.push_back({nullptr, &Of(*part.canvas), 0, 0, 0, nullptr, nullptr, Compare::Off, false});
     } else if (auto* graphic = As<Graphic>(*part.visual)) {
       Graphic::Painted& painted = *graphic->painted_;
       painted.entry = static_cast<uint32_t>(entries_.size());
       painted.listed = false;
       if (painted.shapedAt >= 0 && Clock::Frame() - painted.shapedAt < Settled) settling_.push_back(graphic);
-      entries_.push_back({graphic, nullptr, 0, 0, ShadeOf(graphic->node().parent()), nullptr, false});
+      entries_.push_back({graphic, nullptr, 0, 0, ShadeOf(graphic->node().parent()), nullptr, nullptr, Compare::Off, false});
     }
   }
   packed_ = false;
@@ -260,9 +263,12 @@ void CanvasPicture::Paint(Entry& entry) {
   bool pictures = std::any_of(painted.corners.begin(), painted.corners.end(), [](const Corner& c) { return c.kind == Corner::Picture; });
   const Texture* texture = pictures ? graphic.Picture() : nullptr;
   if (pictures && !texture) texture = &Texture::White();
+  const Material* material = graphic.material_.Get();
+  const Material* own = HasOwnShader(material) ? material : nullptr;
+  Compare depth = material ? material->look().states[0].depth : Compare::LessOrEqual;
   bool masked = Masked(entry);
-  if (texture != entry.texture || masked != entry.masked) {
-    entry.texture = texture, entry.masked = masked;
+  if (texture != entry.texture || masked != entry.masked || own != entry.own || depth != entry.depth) {
+    entry.texture = texture, entry.masked = masked, entry.own = own, entry.depth = depth;
     packed_ = false;
   }
 }
@@ -290,6 +296,7 @@ void CanvasPicture::PaintAnew(Graphic& graphic, const Matrix4& place, bool sameS
   const ShapeMask* mask = graphic.node().Get<ShapeMask>();
   bool hidden = alpha <= 0 || (mask && mask->ActiveAndEnabled() && !mask->showsGraphic());
   Brush brush(painted.corners, place, clip, resting, painted.letterDensity, alpha);
+  if (HasOwnShader(graphic.material_.Get())) brush.PaintPictures();
   if (!hidden) graphic.Paint(brush);
   painted.seen = brush.seen();
   painted.cut = brush.cut();

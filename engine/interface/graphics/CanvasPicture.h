@@ -2,17 +2,19 @@
 #include <unordered_map>
 
 #include "engine/interface/graphics/Graphic.h"
+#include "engine/render/DrawList.h"
 #include "engine/render/VertexStream.h"
 
 // What is kept to draw one canvas: the corners of all its graphics in order, and in which pieces the device gets
 // them. Only what has changed is painted again; moving the canvas as a whole changes nothing.
-class CanvasPicture final : public Object {
+class CanvasPicture final : public Object, public Whole {
  public:
   explicit CanvasPicture(Canvas& canvas) : canvas_(&canvas) {}
   static CanvasPicture& Of(Canvas& canvas);
 
   // Into the active target, given where the world is in it and how many pixels a unit of the world takes there.
   void Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit);
+  void Draw(const Sight& sight) override;  // before its camera, or in the world
   void Add(Graphic& graphic) { dirty_.push_back(&graphic); }
   size_t Draws() const { return batches_.size(); }
 
@@ -24,7 +26,12 @@ class CanvasPicture final : public Object {
     uint32_t first, room;  // its corners
     int shade;
     const Texture* texture;
+    const Material* own;  // with a shader of its own
+    Compare depth;        // against the world
     bool masked;
+    bool TogetherWith(const Entry& other) const {
+      return own == other.own && !own && depth == other.depth && masked == other.masked && (!masked || shade == other.shade);
+    }
   };
   // What the groups, clips and masks above a graphic make of it.
   struct Shade {
@@ -85,3 +92,5 @@ class CanvasPicture final : public Object {
 
 // Draws the canvases over the screen, in their order, into the active target.
 void DrawOverlays();
+// Canvases join the picture of each frame: over the screen, before their cameras and in the world.
+void HookUpCanvases();

@@ -1,6 +1,24 @@
 #include "engine/interface/graphics/Graphic.h"
 
+#include "base/PerRun.h"
 #include "engine/interface/graphics/CanvasPicture.h"
+#include "engine/render/Material.h"
+
+Graphic::Graphic() = default;
+Graphic::Graphic(const Graphic& other) = default;
+Graphic::~Graphic() = default;
+
+const Own<Material>& Graphic::CommonMaterial() const {
+  static PerRun<Own<Material>> common;
+  if (!*common) common = Material::Of("Interface/Default");
+  return common;
+}
+
+void Graphic::SetMaterial(const Own<Material>& material) {
+  if (material == material_) return;
+  material_ = material;
+  Repaint();
+}
 
 void Graphic::SetColor(const Color& color) {
   if (color == color_) return;

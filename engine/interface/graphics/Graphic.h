@@ -4,12 +4,22 @@
 #include "engine/render/Texture.h"
 
 class CanvasPicture;
+class Material;
 
 // A visual that draws itself. What it has drawn is kept until it, its box or its place changes.
 class Graphic : public Visual, public SizeHandler {
  public:
+  Graphic();
+  Graphic(const Graphic& other);
+  ~Graphic() override;
+
   const Color& color() const { return color_; }
   void SetColor(const Color& color);
+  // Shared by all until another one is set; none sets the common one again. In the world it says whether things
+  // in front hide the graphic. One with a shader of its own draws the whole box with it.
+  const Own<Material>& material() const { return material_ ? material_ : CommonMaterial(); }
+  void SetMaterial(const Own<Material>& material);
+  virtual const Own<Material>& CommonMaterial() const;
 
   void Repaint();  // its looks have changed
 
@@ -34,6 +44,7 @@ class Graphic : public Visual, public SizeHandler {
   void MarkForPaint();
 
   Color color_{1, 1, 1, 1};
+  Own<Material> material_;
 
   // What its canvas keeps here of it.
   struct Painted {

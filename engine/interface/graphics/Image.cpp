@@ -2,6 +2,24 @@
 
 #include "engine/interface/text/TextLayout.h"
 
+void Image::OnEnable() {
+  Graphic::OnEnable();
+  if (sprite_) Layout::Mark(node());
+}
+
+void Image::OnDisable() {
+  Graphic::OnDisable();
+  if (sprite_) Layout::Mark(node());
+}
+
+Sizes Image::Wants(int axis) {
+  if (!sprite_) return {};
+  const Sprite::Borders& borders = sprite_->borders;
+  bool bordered = mode_ == Mode::Sliced || mode_ == Mode::Tiled;
+  float pixels = !bordered ? sprite_->size()[axis] : axis ? borders.bottom + borders.top : borders.left + borders.right;
+  return {0, pixels * 100 / (sprite_->pixelsPerUnit * std::max(multiplier_, 0.001f)), -1};
+}
+
 Rect Image::Area() const {
   Rect area = box().rect();
   if (!keepsAspect_ || !sprite_ || sprite_->size().x <= 0 || sprite_->size().y <= 0) return area;

@@ -1,9 +1,10 @@
 #pragma once
+#include "engine/interface/Layout.h"
 #include "engine/interface/graphics/Graphic.h"
 #include "engine/interface/graphics/Sprite.h"
 
 // Shows a sprite in its colour; without one, its whole box.
-class Image : public Graphic {
+class Image : public Graphic, public Sizer {
  public:
   enum class Mode : uint8_t {
     Whole,   // stretched over the box
@@ -18,14 +19,19 @@ class Image : public Graphic {
   float multiplier() const { return multiplier_; }
   float share() const { return share_; }
 
-  Image& SetSprite(const Own<Sprite>& sprite) { return Set(sprite_, sprite); }
-  Image& SetMode(Mode mode) { return Set(mode_, mode); }
+  Image& SetSprite(const Own<Sprite>& sprite) { return Set(sprite_, sprite, true); }
+  Image& SetMode(Mode mode) { return Set(mode_, mode, true); }
   Image& SetFillsCenter(bool fills) { return Set(fillsCenter_, fills); }  // of a sliced one
   Image& SetKeepsAspect(bool keeps) { return Set(keepsAspect_, keeps); }
-  Image& SetMultiplier(float multiplier) { return Set(multiplier_, multiplier); }  // of the sprite's pixels per unit
+  Image& SetMultiplier(float multiplier) { return Set(multiplier_, multiplier, true); }  // of the sprite's pixels per unit
   // Of a radial one: from a direction in degrees, 0 upwards.
   Image& SetShare(float share) { return Set(share_, share); }
   Image& SetStart(float degrees, bool clockwise = true) { return Set(start_, degrees).Set(clockwise_, clockwise); }
+
+  // The sprite's own size, or what its borders take.
+  Sizes Wants(int axis) override;
+  void OnEnable() override;
+  void OnDisable() override;
 
  protected:
   void Paint(Brush& brush) override;
@@ -34,8 +40,11 @@ class Image : public Graphic {
 
  private:
   template <class T>
-  Image& Set(T& field, const T& value) {
-    if (!(field == value)) field = value, Repaint();
+  Image& Set(T& field, const T& value, bool size = false) {
+    if (field == value) return *this;
+    field = value;
+    Repaint();
+    if (size && ActiveAndEnabled()) Layout::Mark(node());
     return *this;
   }
   float UnitsPerPixel(Vector2 size) const;

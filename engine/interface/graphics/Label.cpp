@@ -1,5 +1,8 @@
 #include "engine/interface/graphics/Label.h"
 
+#include "base/PerRun.h"
+#include "engine/render/Material.h"
+
 namespace {
 
 // What a tag has chosen stands; the rest takes the label's colour. Both fade with the label.
@@ -42,6 +45,13 @@ Label& Label::SetChanger(const Own<TextChanger>& changer) {
   return *this;
 }
 
+const Own<Material>& Label::CommonMaterial() const {
+  static PerRun<std::map<const Font*, Own<Material>>> materials;
+  Own<Material>& material = materials.Get()[format_.font];
+  if (!material && (material = Material::Of("Interface/Distance Field Text"))) material->name = format_.font->name();
+  return material;
+}
+
 void Label::Changed() {
   laid_->set = laid_->arranged = false;
   for (auto& one : laid_->measured) one.width = -1;
@@ -49,9 +59,19 @@ void Label::Changed() {
   if (ActiveAndEnabled()) Layout::Mark(node());
 }
 
-// One line if it may be that wide; the lines that it breaks into follow from the width it got.
+void Label::OnEnable() {
+  Graphic::OnEnable();
+  Layout::Mark(node());
+}
+
+void Label::OnDisable() {
+  Graphic::OnDisable();
+  Layout::Mark(node());
+}
+
+// The height that goes with the width it has been given.
 Sizes Label::Wants(int axis) {
-  return {0, axis == 0 ? Preferred().x : Preferred(box().width()).y, -1};
+  return {0, axis == 0 ? Preferred().x : Preferred(format_.wrap ? box().width() : TextLayout::Unlimited).y, -1};
 }
 
 void Label::OnResized() {

@@ -50,8 +50,11 @@ class Label : public Graphic, public Sizer {
   Vector2 corner() const;                    // of the area without margins, in units of the box
   const std::string* LinkAt(Vector2 point) const;  // in units of the box; none beside links
 
-  void OnResized() override;
   Sizes Wants(int axis) override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnResized() override;
+  const Own<Material>& CommonMaterial() const override;  // one for each font
 
  protected:
   void Paint(Brush& brush) override;

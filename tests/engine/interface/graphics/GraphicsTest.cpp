@@ -6,7 +6,8 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/Masks.h"
-#include "engine/render/Device.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -195,4 +196,57 @@ TEST(Graphics, NestedCanvasesAreDrawnInTheirPlace) {
   nested.Get<Box>()->SetAnchoredPosition({0, 0});
   EXPECT_EQ(At(surface.Draw(), 25, 25), Red);
   EXPECT_EQ(At(surface.Draw(), 1, 1), Green);
+}
+
+TEST(Graphics, InTheWorldThingsInFrontHideACanvasUnlessItsMaterialSaysOtherwise) {
+  Surface surface;
+  Camera& camera = surface.stage.Add("Camera").Add<Camera>();
+  camera.clear = Camera::Clear::Color;
+  camera.SetTarget(surface.target);
+  Node& node = surface.stage.Add("Board");
+  Canvas& canvas = node.Add<Canvas>();
+  canvas.SetKind(Canvas::Kind::World);
+  node.Get<Box>()->SetSize({100, 100});
+  node.SetLocalPose({0, 0, 5}, {}, One * 0.02f);
+  Image& image = surface.Fill(node, {0, 0, 100, 100}, Green);
+  auto at = [&](int x, int y) {
+    camera.Render();
+    return At(Device::Read(*surface.target), x, y);
+  };
+  EXPECT_EQ(at(32, 32), Green);
+  EXPECT_NE(at(2, 32), Green);
+
+  Node& wall = surface.stage.Add("Wall");
+  wall.SetLocalPosition({0, 0, 3});
+  wall.Add<MeshRenderer>([](MeshRenderer& renderer) {
+    renderer.SetMesh(Mesh::Box());
+    renderer.SetMaterial(Make<Material>(Shader::Unlit()));
+  });
+  EXPECT_NE(at(32, 32), Green);
+  Own<Material> onTop = image.material()->Copy();
+  onTop->Set("_ZTest", 8);
+  image.SetMaterial(onTop);
+  EXPECT_EQ(at(32, 32), Green);
+
+  // Before a camera it fills that one's picture, and no other sees it.
+  canvas.SetKind(Canvas::Kind::Camera);
+  canvas.SetCamera(&camera);
+  image.box().Fill();
+  EXPECT_EQ(at(1, 62), Green);
+  canvas.SetCamera(&surface.stage.Add("Other").Add<Camera>());
+  EXPECT_NE(at(1, 62), Green);
+}
+
+TEST(Graphics, AShaderOfItsOwnPaintsTheWholeBox) {
+  Surface surface;
+  Image& image = surface.Fill(surface.canvas, {8, 8, 20, 20}, White);
+  Own<Material> material = Material::Of("Sprites/Default");
+  material->SetColor(Blue);
+  image.SetMaterial(material);
+  surface.Fill(surface.canvas, {40, 8, 20, 20}, Red);
+  Pixels pixels = surface.Draw();
+  EXPECT_EQ(At(pixels, 9, 9), Blue);
+  EXPECT_EQ(At(pixels, 41, 9), Red);
+  image.SetMaterial(nullptr);
+  EXPECT_EQ(At(surface.Draw(), 9, 9), White);
 }
