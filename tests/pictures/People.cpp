@@ -141,3 +141,44 @@ PICTURE("people-motions") {
     studio.Save("people-motions-" + std::to_string(first / RowsEach + 1) + ".png");
   }
 }
+
+// Setting off, stopping and turning, as a player does it: from left to right, a tenth of a second between two moments.
+PICTURE("people-going") {
+  struct Way {
+    float speed, turn;       // metres and degrees a second
+    float begins, ends, from;  // seconds; the first one that is shown
+  };
+  constexpr Way ways[] = {{1.4f, 0, 0.5f, 9, 0.45f}, {1.4f, 0, 0.5f, 2, 1.95f}, {3, 0, 0.5f, 9, 0.45f}, {3, 0, 0.5f, 2, 1.95f},
+                          {0, 260, 0.5f, 0.85f, 0.45f}, {0, 260, 0.5f, 1.19f, 0.45f}};
+  Studio studio({1600, 1500});
+  studio.stage.Find("Floor").SetActive(false);
+  PersonBody body{PersonModel(PersonLook{})};
+  for (size_t row = 0; row < std::size(ways); ++row) {
+    const Way& way = ways[row];
+    Node& walker = studio.stage.Add("Walker");
+    Animator& animator = *body.Stand(walker).Get<Animator>();
+    animator.SetController(BodyControllers::Player());
+    float heading = way.turn ? 200.0f : 110.0f;
+    int shown = 0;
+    for (int frame = 0; shown < 10; ++frame) {
+      float time = static_cast<float>(frame) / 60;
+      bool goes = time > way.begins && time <= way.ends;
+      if (goes) heading += way.turn / 60;
+      Quaternion turned = Quaternion::Around(Up, heading);
+      walker.SetLocalPose(walker.localPosition() + turned * Forward * (goes ? way.speed / 60 : 0), turned, One);
+      animator.SetFloat("MoveSpeed", goes ? way.speed : 0);
+      animator.Evaluate(1 / 60.0f);
+      if (time < way.from + 0.1f * static_cast<float>(shown)) continue;
+      HumanPose pose;
+      PoseHandler(animator.body(), walker).Read(pose);
+      Node& person = studio.Place(body, {(static_cast<float>(shown) - 4.5f) * 1.2f, 5.2f - 2.05f * static_cast<float>(row), 0});
+      person.parent()->SetLocalRotation(turned);
+      studio.Pose(person, pose);
+      ++shown;
+    }
+    DestroyNow(walker);
+  }
+  studio.Look({0, 1.05f, -60}, {0, 1.05f, 0});
+  studio.camera.fieldOfView = 11.8f;
+  studio.Save("people-going.png");
+}
