@@ -28,7 +28,8 @@ Place Find(size_t count, float time, TimeAt at) {
 
 float Bow(float from, float out, float to, float in, float share, float span) {
   float s2 = share * share, s3 = s2 * share;
-  return (2 * s3 - 3 * s2 + 1) * from + (s3 - 2 * s2 + share) * span * out + (3 * s2 - 2 * s3) * to + (s3 - s2) * span * in;
+  return (2 * s3 - 3 * s2 + 1) * from + (s3 - 2 * s2 + share) * span * out + (3 * s2 - 2 * s3) * to +
+         (s3 - s2) * span * in;
 }
 
 }  // namespace
@@ -56,7 +57,8 @@ void AnimationClip::Add(std::string path, Property property, Curve curve) {
   tracks_.push_back({NodeAt(std::move(path)), property, std::move(curve)});
 }
 
-void AnimationClip::Add(std::string path, Vector what, Curve::Kind kind, std::vector<float> times, std::vector<float> values) {
+void AnimationClip::Add(std::string path, Vector what, Curve::Kind kind, std::vector<float> times,
+                        std::vector<float> values) {
   if (times.empty()) return;
   size_t groups = times.size() * (kind == Curve::Smooth ? 3 : 1), width = values.size() / groups;
   if (width == 0 || (what != Weights && width != (what == Rotation ? 4u : 3u))) {
@@ -107,7 +109,8 @@ std::vector<Own<AnimationClip>> AnimationClip::Of(const ModelData& model) {
       if (parent >= 0) {
         for (int sibling : model.nodes[static_cast<size_t>(parent)].children) {
           if (sibling == at) break;
-          if (model.nodes[static_cast<size_t>(sibling)].name == model.nodes[static_cast<size_t>(at)].name) step += NextOfName;
+          if (model.nodes[static_cast<size_t>(sibling)].name == model.nodes[static_cast<size_t>(at)].name)
+            step += NextOfName;
         }
       }
       path = path.empty() ? step : step + "/" + path;
@@ -121,7 +124,9 @@ std::vector<Own<AnimationClip>> AnimationClip::Of(const ModelData& model) {
     for (const ModelData::Track& track : from.tracks) {
       if (track.node < 0 || static_cast<size_t>(track.node) >= model.nodes.size()) continue;
       constexpr Vector kinds[] = {Position, Rotation, Scale, Weights};
-      Curve::Kind curve = track.curve == ModelData::Track::Linear ? Curve::Linear : track.curve == ModelData::Track::Step ? Curve::Steps : Curve::Smooth;
+      Curve::Kind curve = track.curve == ModelData::Track::Linear ? Curve::Linear
+                          : track.curve == ModelData::Track::Step ? Curve::Steps
+                                                                  : Curve::Smooth;
       clip->Add(pathOf(track.node), kinds[track.path], curve, track.times, track.values);
     }
     clip->length = std::max(clip->length, from.length);
@@ -143,7 +148,9 @@ void AnimationClip::Read(const VectorTrack& track, float time, float* into) cons
     else into[i] = Lerp(from, to, place.share);
   }
   if (track.what == Rotation && track.kind == Curve::Linear && place.from != place.to) {
-    auto turn = [&](size_t key) { return Quaternion{value(key, 1, 0), value(key, 1, 1), value(key, 1, 2), value(key, 1, 3)}; };
+    auto turn = [&](size_t key) {
+      return Quaternion{value(key, 1, 0), value(key, 1, 1), value(key, 1, 2), value(key, 1, 3)};
+    };
     Quaternion between = Slerp(turn(place.from), turn(place.to), place.share);
     into[0] = between.x, into[1] = between.y, into[2] = between.z, into[3] = between.w;
   }

@@ -19,7 +19,8 @@ struct Curve {
   float At(float time) const;
 };
 
-// Movements of the nodes of a model: which value of which node changes how. Shared, and changed by nobody once it plays.
+// Movements of the nodes of a model: which value of which node changes how. Shared, and changed by nobody once it
+// plays.
 class AnimationClip final : public Object {
  public:
   enum Property : uint8_t { PositionX, PositionY, PositionZ, AngleX, AngleY, AngleZ, ScaleX, ScaleY, ScaleZ };

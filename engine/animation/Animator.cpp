@@ -8,24 +8,23 @@ namespace {
 PerRun<std::vector<Ref<Animator>>> animators;
 }
 
-Animator::Animator(const Animator& other)
-    : Component(other), speed(other.speed), body_(other.body_) {
-  SetController(other.controller_);
+Animator::Animator(const Animator& other) : Component(other), speed(other.speed), body_(other.body_) {
+  SetPlan(other.plan_);
   values_ = other.values_;
   for (size_t i = 0; i < layers_.size(); ++i) layers_[i].weight = other.layers_[i].weight;
 }
 
-void Animator::SetController(Own<AnimatorController> controller) {
-  controller_ = std::move(controller);
+void Animator::SetPlan(Own<AnimatorPlan> plan) {
+  plan_ = std::move(plan);
   values_.clear();
-  if (controller_) {
-    for (const auto& parameter : controller_->parameters) values_.push_back(parameter.initial);
+  if (plan_) {
+    for (const auto& parameter : plan_->parameters) values_.push_back(parameter.initial);
   }
   seen_ = values_;
   layers_.clear();
   shown_.clear();
-  if (!controller_) return;
-  for (const auto& plan : controller_->layers) {
+  if (!plan_) return;
+  for (const auto& plan : plan_->layers) {
     Layer& layer = layers_.emplace_back();
     layer.weight = plan.weight;
     layer.bound.resize(plan.states.size());
@@ -41,7 +40,7 @@ void Animator::SetBody(Own<Humanoid> body) {
 void Animator::Rebind() {
   std::vector<float> weights;
   for (const Layer& layer : layers_) weights.push_back(layer.weight);
-  SetController(controller_);
+  SetPlan(plan_);
   for (size_t i = 0; i < weights.size(); ++i) layers_[i].weight = weights[i];
   bound_ = false;
 }
@@ -59,13 +58,13 @@ Node* Animator::Bone(HumanBone bone) const {
 }
 
 void Animator::Set(int32_t id, Kind kind, float value) {
-  int index = controller_ ? controller_->IndexOf(id) : -1;
-  if (index < 0 || controller_->parameters[static_cast<size_t>(index)].kind != kind || !std::isfinite(value)) return;
+  int index = plan_ ? plan_->IndexOf(id) : -1;
+  if (index < 0 || plan_->parameters[static_cast<size_t>(index)].kind != kind || !std::isfinite(value)) return;
   values_[static_cast<size_t>(index)] = value;
 }
 float Animator::Get(int32_t id, Kind kind) const {
-  int index = controller_ ? controller_->IndexOf(id) : -1;
-  if (index < 0 || controller_->parameters[static_cast<size_t>(index)].kind != kind) return 0;
+  int index = plan_ ? plan_->IndexOf(id) : -1;
+  if (index < 0 || plan_->parameters[static_cast<size_t>(index)].kind != kind) return 0;
   return values_[static_cast<size_t>(index)];
 }
 
@@ -73,12 +72,13 @@ float Animator::LayerWeight(int layer) const {
   return layer >= 0 && layer < LayerCount() ? layers_[static_cast<size_t>(layer)].weight : 0;
 }
 void Animator::SetLayerWeight(int layer, float weight) {
-  if (layer >= 0 && layer < LayerCount() && std::isfinite(weight)) layers_[static_cast<size_t>(layer)].weight = Clamp01(weight);
+  if (layer >= 0 && layer < LayerCount() && std::isfinite(weight))
+    layers_[static_cast<size_t>(layer)].weight = Clamp01(weight);
 }
 
 bool Animator::Play(std::string_view state, float time, float fade) {
   for (size_t i = 0; i < layers_.size(); ++i) {
-    const auto& plan = controller_->layers[i];
+    const auto& plan = plan_->layers[i];
     int found = plan.Find(state);
     if (found < 0) continue;
     Enter(layers_[i], plan, found, time, fade);
@@ -89,7 +89,7 @@ bool Animator::Play(std::string_view state, float time, float fade) {
 
 bool Animator::Playing(std::string_view state, int layer) const {
   if (layer < 0 || layer >= LayerCount()) return false;
-  const auto& plan = controller_->layers[static_cast<size_t>(layer)];
+  const auto& plan = plan_->layers[static_cast<size_t>(layer)];
   int now = layers_[static_cast<size_t>(layer)].now.state;
   return now >= 0 && plan.states[static_cast<size_t>(now)].name == state;
 }
@@ -97,10 +97,11 @@ float Animator::StateTime(int layer) const {
   return layer >= 0 && layer < LayerCount() ? layers_[static_cast<size_t>(layer)].now.time : 0;
 }
 
-void Animator::Enter(Layer& layer, const AnimatorController::Layer& plan, int state, float time, float fade) {
+void Animator::Enter(Layer& layer, const AnimatorPlan::Layer& plan, int state, float time, float fade) {
   size_t index = static_cast<size_t>(&layer - layers_.data());
   if (fade > 0 && layer.now.state >= 0) {
-    layer.left = layer.fading < layer.fade ? shown_[index] : std::nullopt;  // from where it is, in the middle of a change
+    layer.left =
+        layer.fading < layer.fade ? shown_[index] : std::nullopt;  // from where it is, in the middle of a change
     layer.before = std::move(layer.now);
   } else {
     fade = 0;
@@ -111,10 +112,11 @@ void Animator::Enter(Layer& layer, const AnimatorController::Layer& plan, int st
   layer.now = {};
   layer.now.state = state;
   layer.now.time = time;
-  if (const Own<BodyMotion>& motion = plan.states[static_cast<size_t>(state)].motion) layer.now.memory = motion->Begin(*this);
+  if (const Own<BodyMotion>& motion = plan.states[static_cast<size_t>(state)].motion)
+    layer.now.memory = motion->Begin(*this);
 }
 
-bool Animator::Holds(const Change& change, const Layer& layer, const AnimatorController::Layer& plan, bool anywhere) const {
+bool Animator::Holds(const Change& change, const Layer& layer, const AnimatorPlan::Layer& plan, bool anywhere) const {
   const auto& state = plan.states[static_cast<size_t>(layer.now.state)];
   if (change.after >= 0) {
     float length = state.motion ? state.motion->Length(layer.now.memory.get()) : state.clip ? state.clip->length : 0;
@@ -122,15 +124,23 @@ bool Animator::Holds(const Change& change, const Layer& layer, const AnimatorCon
   }
   bool became = false;
   for (const auto& condition : change.when) {
-    int index = controller_->IndexOf(condition.parameter);
+    int index = plan_->IndexOf(condition.parameter);
     if (index < 0) return false;
     float value = values_[static_cast<size_t>(index)], before = seen_[static_cast<size_t>(index)];
     switch (condition.test) {
-      case AnimatorController::Test::Is: if (value != condition.value) return false; break;
-      case AnimatorController::Test::IsNot: if (value == condition.value) return false; break;
-      case AnimatorController::Test::Above: if (value <= condition.value) return false; break;
-      case AnimatorController::Test::Below: if (value >= condition.value) return false; break;
-      case AnimatorController::Test::Became:
+      case AnimatorPlan::Test::Is:
+        if (value != condition.value) return false;
+        break;
+      case AnimatorPlan::Test::IsNot:
+        if (value == condition.value) return false;
+        break;
+      case AnimatorPlan::Test::Above:
+        if (value <= condition.value) return false;
+        break;
+      case AnimatorPlan::Test::Below:
+        if (value >= condition.value) return false;
+        break;
+      case AnimatorPlan::Test::Became:
         if (value != condition.value || before == value) return false;
         became = true;
     }
@@ -138,7 +148,7 @@ bool Animator::Holds(const Change& change, const Layer& layer, const AnimatorCon
   return !anywhere || became || state.name != change.to;
 }
 
-void Animator::Follow(Layer& layer, const AnimatorController::Layer& plan) {
+void Animator::Follow(Layer& layer, const AnimatorPlan::Layer& plan) {
   if (plan.states.empty()) return;
   if (layer.now.state < 0) Enter(layer, plan, 0, 0, 0);
   auto take = [&](const Change& change, bool anywhere) {
@@ -146,8 +156,8 @@ void Animator::Follow(Layer& layer, const AnimatorController::Layer& plan) {
     int to = plan.Find(change.to);
     if (to < 0) return false;
     for (const auto& condition : change.when) {
-      size_t index = static_cast<size_t>(controller_->IndexOf(condition.parameter));
-      if (controller_->parameters[index].kind == Kind::Trigger) values_[index] = 0;
+      size_t index = static_cast<size_t>(plan_->IndexOf(condition.parameter));
+      if (plan_->parameters[index].kind == Kind::Trigger) values_[index] = 0;
     }
     Enter(layer, plan, to, 0, change.fade);
     return true;
@@ -160,7 +170,7 @@ void Animator::Follow(Layer& layer, const AnimatorController::Layer& plan) {
   }
 }
 
-void Animator::Move(Played& played, const AnimatorController::Layer& plan, float delta) {
+void Animator::Move(Played& played, const AnimatorPlan::Layer& plan, float delta) {
   if (played.state < 0) return;
   const auto& state = plan.states[static_cast<size_t>(played.state)];
   played.time += delta * state.speed;
@@ -177,16 +187,17 @@ Walker::Object Animator::ObjectNow() const {
   return {world.place(), std::atan2(ahead.x, ahead.z) * ToDegrees, up.Length()};
 }
 
-std::optional<HumanPose> Animator::PoseOf(Played& played, const AnimatorController::Layer& plan, float delta) {
+std::optional<HumanPose> Animator::PoseOf(Played& played, const AnimatorPlan::Layer& plan, float delta) {
   if (played.state < 0) return {};
   const auto& state = plan.states[static_cast<size_t>(played.state)];
   if (!state.motion) return {};
-  HumanPose pose = state.motion->At({played.time, delta * state.speed, *body_, *this, ObjectNow()}, played.memory.get());
+  HumanPose pose =
+      state.motion->At({played.time, delta * state.speed, *body_, *this, ObjectNow()}, played.memory.get());
   if (!pose.Finite()) return {};
   return pose;
 }
 
-void Animator::ShowClips(Layer& layer, const AnimatorController::Layer& plan, float share) {
+void Animator::ShowClips(Layer& layer, const AnimatorPlan::Layer& plan, float share) {
   auto show = [&](const Played& played, float weight) {
     if (played.state < 0 || weight <= 0) return;
     const auto& state = plan.states[static_cast<size_t>(played.state)];
@@ -203,7 +214,8 @@ void Animator::Evaluate(float delta) {
   if (!Ready()) return;
   Walker::Object object = ObjectNow();
   if (!std::isfinite(object.place.x + object.place.y + object.place.z + object.heading + object.scale)) {
-    if (!std::exchange(warned_, true)) Log::Warning("[Animator] " + node().name + " stands at a place that is no number");
+    if (!std::exchange(warned_, true))
+      Log::Warning("[Animator] " + node().name + " stands at a place that is no number");
     return;
   }
   delta *= speed;
@@ -211,7 +223,7 @@ void Animator::Evaluate(float delta) {
   bool any = false;
   for (size_t i = 0; i < layers_.size(); ++i) {
     Layer& layer = layers_[i];
-    const auto& plan = controller_->layers[i];
+    const auto& plan = plan_->layers[i];
     Move(layer.now, plan, delta);
     Move(layer.before, plan, delta);
     layer.fading += delta;
@@ -253,8 +265,6 @@ void Animator::AdvanceAll() {
     if (!animator) continue;
     try {
       animator->Evaluate(Clock::Delta());
-    } catch (...) {
-      LogEscaped("An animator", std::current_exception());
-    }
+    } catch (...) { LogEscaped("An animator", std::current_exception()); }
   }
 }

@@ -1,8 +1,8 @@
 #pragma once
-#include "engine/animation/AnimatorController.h"
+#include "engine/animation/AnimatorPlan.h"
 #include "engine/animation/PoseHandler.h"
 
-// Moves a model as its controller says. Each frame it writes every bone of its body anew, so that what others lay
+// Moves a model as its plan says. Each frame it writes every bone of its body anew, so that what others lay
 // over the pose afterwards never adds up. It never moves its own node.
 class Animator final : public Component {
  public:
@@ -11,14 +11,14 @@ class Animator final : public Component {
 
   float speed = 1;
 
-  const Own<AnimatorController>& controller() const { return controller_; }
-  void SetController(Own<AnimatorController> controller);  // begins anew, parameters too
+  const Own<AnimatorPlan>& plan() const { return plan_; }
+  void SetPlan(Own<AnimatorPlan> plan);  // begins anew, parameters too
   // The body can stand anywhere below: it is found by what its description calls the joints.
   const Own<Humanoid>& body() const { return body_; }
   void SetBody(Own<Humanoid> body);
   // Begins anew and finds the bones again, after the model below was changed.
   void Rebind();
-  bool Ready() const { return controller_ && !layers_.empty(); }
+  bool Ready() const { return plan_ && !layers_.empty(); }
 
   bool IsHuman() const { return static_cast<bool>(body_); }
   float HumanScale() const { return body_ ? body_->size : 1; }
@@ -58,8 +58,8 @@ class Animator final : public Component {
   static void AdvanceAll();  // all of them, once a frame
 
  private:
-  using Kind = AnimatorController::Kind;
-  using Change = AnimatorController::Change;
+  using Kind = AnimatorPlan::Kind;
+  using Change = AnimatorPlan::Change;
   struct Played {
     int state = -1;
     float time = 0;
@@ -74,15 +74,15 @@ class Animator final : public Component {
   };
   void Set(int32_t id, Kind kind, float value);
   float Get(int32_t id, Kind kind) const;
-  bool Holds(const Change& change, const Layer& layer, const AnimatorController::Layer& plan, bool anywhere) const;
-  void Follow(Layer& layer, const AnimatorController::Layer& plan);
-  void Enter(Layer& layer, const AnimatorController::Layer& plan, int state, float time, float fade);
-  void Move(Played& played, const AnimatorController::Layer& plan, float delta);
-  std::optional<HumanPose> PoseOf(Played& played, const AnimatorController::Layer& plan, float delta);
-  void ShowClips(Layer& layer, const AnimatorController::Layer& plan, float share);
+  bool Holds(const Change& change, const Layer& layer, const AnimatorPlan::Layer& plan, bool anywhere) const;
+  void Follow(Layer& layer, const AnimatorPlan::Layer& plan);
+  void Enter(Layer& layer, const AnimatorPlan::Layer& plan, int state, float time, float fade);
+  void Move(Played& played, const AnimatorPlan::Layer& plan, float delta);
+  std::optional<HumanPose> PoseOf(Played& played, const AnimatorPlan::Layer& plan, float delta);
+  void ShowClips(Layer& layer, const AnimatorPlan::Layer& plan, float share);
   Walker::Object ObjectNow() const;
 
-  Own<AnimatorController> controller_;
+  Own<AnimatorPlan> plan_;
   Own<Humanoid> body_;
   std::vector<float> values_, seen_;  // of the parameters; as they were last looked at
   std::vector<Layer> layers_;

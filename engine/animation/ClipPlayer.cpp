@@ -54,7 +54,8 @@ void ClipPlayer::Stop() {
 }
 
 bool ClipPlayer::Playing(std::string_view name) const {
-  return std::any_of(states_.begin(), states_.end(), [&](const State& state) { return state.enabled && state.name() == name; });
+  return std::any_of(states_.begin(), states_.end(),
+                     [&](const State& state) { return state.enabled && state.name() == name; });
 }
 bool ClipPlayer::Playing() const {
   return std::any_of(states_.begin(), states_.end(), [](const State& state) { return state.enabled; });
@@ -92,9 +93,7 @@ void ClipPlayer::AdvanceAll() {
     ClipPlayer* player = (*players)[i].Get();
     try {
       if (player) player->Advance(Clock::Delta());
-    } catch (...) {
-      LogEscaped("A clip player", std::current_exception());
-    }
+    } catch (...) { LogEscaped("A clip player", std::current_exception()); }
   }
 }
 

@@ -34,8 +34,7 @@ struct Stand {
   std::vector<Vector3> places;
   std::vector<Quaternion> turns;
 
-  explicit Stand(std::span<const Joint> joints)
-      : skeleton(joints), places(joints.size()), turns(joints.size()) {
+  explicit Stand(std::span<const Joint> joints) : skeleton(joints), places(joints.size()), turns(joints.size()) {
     std::vector<Matrix4> poses(joints.size());
     for (size_t i = 0; i < joints.size(); ++i) {
       const Joint& joint = joints[i];
@@ -67,7 +66,9 @@ struct Stand {
 };
 
 void TPose(Stand& stand, const std::array<int, HumanBoneCount>& found) {
-  auto joint = [&](HumanBone left, int side, int apart = 1) { return found[Index(left) + static_cast<size_t>(side * apart)]; };
+  auto joint = [&](HumanBone left, int side, int apart = 1) {
+    return found[Index(left) + static_cast<size_t>(side * apart)];
+  };
   for (int side = 0; side < 2; ++side) {
     Vector3 outward{side ? -1.0f : 1.0f, 0, 0};
     int foot = joint(LeftFoot, side), toes = joint(LeftToes, side);
@@ -83,7 +84,8 @@ void TPose(Stand& stand, const std::array<int, HumanBoneCount>& found) {
     for (int finger = 0; finger < 5; ++finger) {
       Vector3 way = finger ? outward : Vector3{side ? -0.698f : 0.698f, -0.160f, 0.698f};
       HumanBone first = At(Index(LeftThumbProximal) + static_cast<size_t>(finger) * 3);
-      int a = joint(first, side, 15), b = joint(At(Index(first) + 1), side, 15), c = joint(At(Index(first) + 2), side, 15);
+      int a = joint(first, side, 15), b = joint(At(Index(first) + 1), side, 15),
+          c = joint(At(Index(first) + 2), side, 15);
       stand.Point(a, b, way);
       stand.Point(b, c, way);
     }

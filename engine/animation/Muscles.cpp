@@ -28,7 +28,11 @@ struct Maker {
         Vector3 axis = side ? Vector3{one.axis.x, -one.axis.y, -one.axis.z} : one.axis;
         muscles[static_cast<size_t>(next)] = {(side ? "Right " : "Left ") + std::string(one.name),
                                               static_cast<HumanBone>(static_cast<int>(one.left) + side * bonesApart),
-                                              axis, one.rest, one.unit, next + (side ? -count : count), false};
+                                              axis,
+                                              one.rest,
+                                              one.unit,
+                                              next + (side ? -count : count),
+                                              false};
         ++next;
       }
     }
@@ -42,8 +46,10 @@ std::array<Muscle, MuscleCount> MakeMuscles() {
     HumanBone bone;
     float bend, lean, twist;
   };
-  for (const Trunk& part : {Trunk{"Spine", Spine, 30, 25, 25}, {"Chest", Chest, 30, 25, 25},
-                            {"Upper Chest", UpperChest, 20, 15, 20}, {"Neck", Neck, 35, 30, 40},
+  for (const Trunk& part : {Trunk{"Spine", Spine, 30, 25, 25},
+                            {"Chest", Chest, 30, 25, 25},
+                            {"Upper Chest", UpperChest, 20, 15, 20},
+                            {"Neck", Neck, 35, 30, 40},
                             {"Head", Head, 35, 30, 40}}) {
     make.Middle(std::string(part.name) + " Bend", part.bone, X, part.bend, false);
     make.Middle(std::string(part.name) + " Lean Left-Right", part.bone, Z, part.lean, true);
@@ -69,7 +75,8 @@ std::array<Muscle, MuscleCount> MakeMuscles() {
              {"Forearm Turn In", LeftLowerArm, X, 12, 90},
              {"Hand Bend", LeftHand, -Z, 6, 70},
              {"Hand Tilt", LeftHand, -Y, 0, 30}});
-  const Vector3 thumbUnder{0.707f, 0, -0.707f}, thumbSpread{-0.113f, -0.987f, -0.113f}, thumbBend{0.482f, 0.826f, -0.293f};
+  const Vector3 thumbUnder{0.707f, 0, -0.707f}, thumbSpread{-0.113f, -0.987f, -0.113f},
+      thumbBend{0.482f, 0.826f, -0.293f};
   make.Both({{"Thumb Under", LeftThumbProximal, thumbUnder.Unit(), 16, 50},
              {"Thumb Spread", LeftThumbProximal, thumbSpread.Unit(), -8, 45},
              {"Thumb Bend 2", LeftThumbIntermediate, thumbBend.Unit(), 14, 60},

@@ -61,12 +61,16 @@ Tween& Tween::MoveTo(Node& node, Vector3 position, float seconds) {
 }
 Tween& Tween::MoveLocalTo(Node& node, Vector3 position, float seconds) {
   return Run(node, seconds, [&node, position] {
-    return [&node, position, from = node.localPosition()](float share) { node.SetLocalPosition(Lerp(from, position, share)); };
+    return [&node, position, from = node.localPosition()](float share) {
+      node.SetLocalPosition(Lerp(from, position, share));
+    };
   });
 }
 Tween& Tween::MoveTo(Box& box, Vector2 anchored, float seconds) {
   return Run(box, seconds, [&box, anchored] {
-    return [&box, anchored, from = box.anchoredPosition()](float share) { box.SetAnchoredPosition(Lerp(from, anchored, share)); };
+    return [&box, anchored, from = box.anchoredPosition()](float share) {
+      box.SetAnchoredPosition(Lerp(from, anchored, share));
+    };
   });
 }
 Tween& Tween::ScaleTo(Node& node, Vector3 scale, float seconds) {
@@ -81,7 +85,9 @@ Tween& Tween::TurnTo(Node& node, Quaternion rotation, float seconds) {
 }
 Tween& Tween::TurnLocalTo(Node& node, Quaternion rotation, float seconds) {
   return Run(node, seconds, [&node, rotation] {
-    return [&node, rotation, from = node.localRotation()](float share) { node.SetLocalRotation(Slerp(from, rotation, share)); };
+    return [&node, rotation, from = node.localRotation()](float share) {
+      node.SetLocalRotation(Slerp(from, rotation, share));
+    };
   });
 }
 Tween& Tween::FadeTo(Group& group, float alpha, float seconds) {
@@ -94,12 +100,13 @@ Tween& Tween::Change(Object& owner, float from, float to, float seconds, std::fu
 }
 
 Tween& Tween::PunchScale(Node& node, Vector3 strength, float seconds, int swings, float elasticity) {
-  return Run(node, seconds, [=, &node] {
-           return [=, &node, rest = node.localScale()](float share) {
-             float swing = std::sin(Pi * static_cast<float>(std::max(swings, 1)) * share) * (1 - share);
-             node.SetLocalScale(share >= 1 ? rest : rest + strength * (swing < 0 ? swing * elasticity : swing));
-           };
-         })
+  return Run(node, seconds,
+             [=, &node] {
+               return [=, &node, rest = node.localScale()](float share) {
+                 float swing = std::sin(Pi * static_cast<float>(std::max(swings, 1)) * share) * (1 - share);
+                 node.SetLocalScale(share >= 1 ? rest : rest + strength * (swing < 0 ? swing * elasticity : swing));
+               };
+             })
       .SetEase(Ease::Linear);
 }
 
@@ -112,7 +119,8 @@ Vector3 Tremble(float share, int swings, float randomness, Vector3 strength) {
     if (swing <= 0 || swing >= swings) return Vector3{};
     uint32_t noise = static_cast<uint32_t>(swing) * 2654435761u;
     float stray = (static_cast<float>(noise >> 8) / 16777216.0f - 0.5f) * randomness * ToRadians;
-    float turn = Pi * static_cast<float>(swing) + stray, left = 1 - static_cast<float>(swing) / static_cast<float>(swings);
+    float turn = Pi * static_cast<float>(swing) + stray,
+          left = 1 - static_cast<float>(swing) / static_cast<float>(swings);
     return strength * Vector3{std::cos(turn), std::cos(turn + stray), std::cos(turn - stray)} * left;
   };
   float at = share * static_cast<float>(swings);
@@ -123,20 +131,22 @@ Vector3 Tremble(float share, int swings, float randomness, Vector3 strength) {
 }  // namespace
 
 Tween& Tween::Shake(Box& box, Vector2 strength, float seconds, int swings, float randomness) {
-  return Run(box, seconds, [=, &box] {
-           return [=, &box, rest = box.anchoredPosition()](float share) {
-             Vector3 off = Tremble(share, std::max(swings, 1), randomness, {strength.x, strength.y, 0});
-             box.SetAnchoredPosition(rest + Vector2{off.x, off.y});
-           };
-         })
+  return Run(box, seconds,
+             [=, &box] {
+               return [=, &box, rest = box.anchoredPosition()](float share) {
+                 Vector3 off = Tremble(share, std::max(swings, 1), randomness, {strength.x, strength.y, 0});
+                 box.SetAnchoredPosition(rest + Vector2{off.x, off.y});
+               };
+             })
       .SetEase(Ease::Linear);
 }
 Tween& Tween::Shake(Node& node, Vector3 strength, float seconds, int swings, float randomness) {
-  return Run(node, seconds, [=, &node] {
-           return [=, &node, rest = node.localPosition()](float share) {
-             node.SetLocalPosition(rest + Tremble(share, std::max(swings, 1), randomness, strength));
-           };
-         })
+  return Run(node, seconds,
+             [=, &node] {
+               return [=, &node, rest = node.localPosition()](float share) {
+                 node.SetLocalPosition(rest + Tremble(share, std::max(swings, 1), randomness, strength));
+               };
+             })
       .SetEase(Ease::Linear);
 }
 

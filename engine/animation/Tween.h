@@ -8,7 +8,20 @@
 class Box;
 class Group;
 
-enum class Ease : uint8_t { Linear, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InSine, OutSine, InOutSine, InBack, OutBack };
+enum class Ease : uint8_t {
+  Linear,
+  InQuad,
+  OutQuad,
+  InOutQuad,
+  InCubic,
+  OutCubic,
+  InOutCubic,
+  InSine,
+  OutSine,
+  InOutSine,
+  InBack,
+  OutBack
+};
 float Eased(Ease ease, float share);
 
 // A change that takes its time. It belongs to an object: it ends with it, and all those of an object can be stopped.
@@ -23,7 +36,9 @@ class Tween final : public Object {
   static Tween& MoveLocalTo(Node& node, Vector3 position, float seconds);
   static Tween& MoveTo(Box& box, Vector2 anchored, float seconds);
   static Tween& ScaleTo(Node& node, Vector3 scale, float seconds);
-  static Tween& ScaleTo(Node& node, float scale, float seconds) { return ScaleTo(node, {scale, scale, scale}, seconds); }
+  static Tween& ScaleTo(Node& node, float scale, float seconds) {
+    return ScaleTo(node, {scale, scale, scale}, seconds);
+  }
   static Tween& TurnTo(Node& node, Quaternion rotation, float seconds);  // the shortest way
   static Tween& TurnLocalTo(Node& node, Quaternion rotation, float seconds);
   static Tween& FadeTo(Group& group, float alpha, float seconds);

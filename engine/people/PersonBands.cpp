@@ -93,11 +93,13 @@ void Visor(const PersonShape& shape, Mesh& mesh) {
     for (int i = 0; i < Columns; ++i) {
       float turn = (72 - 144 * static_cast<float>(i) / (Columns - 1)) * ToRadians;
       float reach = std::pow(std::cos(turn * 90 / 74), 0.6f);
-      Vector3 rim = PersonShape::Skull + Vector3{(PersonShape::SkullSize.x + 0.020f) * std::sin(turn), 0, (PersonShape::SkullSize.z + 0.024f) * std::cos(turn)};
+      Vector3 rim = PersonShape::Skull + Vector3{(PersonShape::SkullSize.x + 0.020f) * std::sin(turn), 0,
+                                                 (PersonShape::SkullSize.z + 0.024f) * std::cos(turn)};
       Vector3 out{std::sin(turn) * 0.5f, 0, 1};
       float along = row.out > 0 ? row.out * reach : row.out;
       Vector3 place = rim + out.Unit() * (along / 1000);
-      place.y = 1.640f + (row.along < 0 ? row.along * (0.3f + 0.7f * reach) : row.along) / 1000 - 0.010f * (1 - std::cos(turn));
+      place.y = 1.640f + (row.along < 0 ? row.along * (0.3f + 0.7f * reach) : row.along) / 1000 -
+                0.010f * (1 - std::cos(turn));
       grid.points.push_back(shape.FromHead(place));
     }
   }
@@ -121,28 +123,36 @@ void PersonParts::AddBands(const PersonShape& shape, Mesh& mesh) {
     }
     Sweep(shape, mesh, shirt, {collar, PersonShape::CollarWay(), 0.090f, 32, roll, look.shirt});
   } else {
-    Sweep(shape, mesh, shirt, {collar, PersonShape::CollarWay(), 0.046f * shape.headScale + 0.014f, 32, Edge, look.trim});
+    Sweep(shape, mesh, shirt,
+          {collar, PersonShape::CollarWay(), 0.046f * shape.headScale + 0.014f, 32, Edge, look.trim});
   }
   for (float side : {1.0f, -1.0f}) {
     Vector3 cuff{side * (shape.SleeveEnd() - 0.007f), 1.298f, -0.0145f};
     Sweep(shape, mesh, shirt, {cuff, {side, 0, 0}, 0.085f, 24, Edge, look.trim});
     Color turnUp = Lerp(look.trousers, Color{1, 1, 1, 1}, 0.22f);
-    Sweep(shape, mesh, trousers, {{side * (0.089f + shape.legOut), 0.112f, -0.014f}, {0, 1, 0}, 0.080f, 20,
-                                  {{-14, -4}, {-13, 3}, {0, 4}, {13, 3}, {14, -4}}, turnUp});
+    Sweep(shape, mesh, trousers,
+          {{side * (0.089f + shape.legOut), 0.112f, -0.014f},
+           {0, 1, 0},
+           0.080f,
+           20,
+           {{-14, -4}, {-13, 3}, {0, 4}, {13, 3}, {14, -4}},
+           turnUp});
     Sole(shape, mesh, side < 0);
   }
-  Sweep(shape, mesh, shirt, {{0, 0.880f, 0}, {0, 1, 0}, 0.26f, 40, {{-9, -6}, {-9, 2.5f}, {-2, 3.5f}, {7, 2.5f}, {10, -6}},
-                             look.shirt});
+  Sweep(shape, mesh, shirt,
+        {{0, 0.880f, 0}, {0, 1, 0}, 0.26f, 40, {{-9, -6}, {-9, 2.5f}, {-2, 3.5f}, {7, 2.5f}, {10, -6}}, look.shirt});
   if (look.top == PersonLook::Stripes) {
     for (auto [y, color] : {std::pair{1.160f, look.trim}, {1.106f, look.mark}}) {
-      Sweep(shape, mesh, shirt, {{0, y, 0}, {0, 1, 0}, 0.20f, 40, {{-13, -5}, {-13, 2.2f}, {0, 2.2f}, {13, 2.2f}, {13, -5}}, color});
+      Sweep(shape, mesh, shirt,
+            {{0, y, 0}, {0, 1, 0}, 0.20f, 40, {{-13, -5}, {-13, 2.2f}, {0, 2.2f}, {13, 2.2f}, {13, -5}}, color});
     }
   } else if (look.top == PersonLook::Badge) {
     Disc(shape, mesh, look.trim, 0.002f, 0.040f);
     Disc(shape, mesh, look.mark, 0.0035f, 0.027f);
   } else if (hood) {
     for (float x : {-0.035f, 0.035f}) {
-      Lay(shape, mesh, look.trim, 0.005f, 4, 8, false, [=](float u, float v) { return Vector2{x + 0.007f * (u - 0.5f), 1.255f + 0.097f * v}; });
+      Lay(shape, mesh, look.trim, 0.005f, 4, 8, false,
+          [=](float u, float v) { return Vector2{x + 0.007f * (u - 0.5f), 1.255f + 0.097f * v}; });
     }
     Color darker = Lerp(look.shirt, Color{0, 0, 0, 1}, 0.12f);
     Lay(shape, mesh, darker, 0.003f, 10, 6, false, [](float u, float v) {
@@ -154,7 +164,14 @@ void PersonParts::AddBands(const PersonShape& shape, Mesh& mesh) {
       Vector3 at = shape.ToHead(p);
       return Field::Ellipsoid(at, PersonShape::Skull, PersonShape::SkullSize + Vector3{0.020f, 0.026f, 0.024f});
     };
-    Sweep(shape, mesh, cap, {shape.FromHead({0, 1.641f, -0.006f}), {0, 1, 0}, 0.26f, 40, {{-7, -5}, {-6, 2}, {5, 2}, {7, -4}}, look.capColor}, Moves::WithHead);
+    Sweep(shape, mesh, cap,
+          {shape.FromHead({0, 1.641f, -0.006f}),
+           {0, 1, 0},
+           0.26f,
+           40,
+           {{-7, -5}, {-6, 2}, {5, 2}, {7, -4}},
+           look.capColor},
+          Moves::WithHead);
     Visor(shape, mesh);
   }
 }

@@ -31,7 +31,10 @@ Own<Mesh> MakeMesh(const PersonModel::Mesh& from, const std::array<Vector3, Huma
 }  // namespace
 
 PersonBody::PersonBody(const PersonModel& model)
-    : joints_(model.joints), headTop_(model.headTop), face_(MakeMesh(model.face, joints_)), body_(MakeMesh(model.body, joints_)),
+    : joints_(model.joints),
+      headTop_(model.headTop),
+      face_(MakeMesh(model.face, joints_)),
+      body_(MakeMesh(model.body, joints_)),
       material_(Make<Material>(Shader::Lit(), "Person")) {
   material_->SetKeyword("_CORNER_COLORS", true);
   material_->Set("_Smoothness", 0.1f);
@@ -47,7 +50,8 @@ Node& PersonBody::Stand(Node& parent) const {
       Node* parentNode = bone == HumanBone::Hips ? &root : nodes[static_cast<size_t>(above)];
       if (nodes[i] || !parentNode) continue;
       nodes[i] = &parentNode->AddChild(PersonModel::JointName(bone));
-      nodes[i]->SetLocalPosition(Flip(bone == HumanBone::Hips ? joints_[i] : joints_[i] - joints_[static_cast<size_t>(above)]));
+      nodes[i]->SetLocalPosition(
+          Flip(bone == HumanBone::Hips ? joints_[i] : joints_[i] - joints_[static_cast<size_t>(above)]));
       names.push_back({PersonModel::JointName(bone), NameOf(bone)});
       ++made;
     }

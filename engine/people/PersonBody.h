@@ -10,7 +10,7 @@ class PersonBody {
   explicit PersonBody(const PersonModel& model);
 
   // A root named "Avatar" with the joints below it, the skin and the face, and an animator that knows the body but
-  // has no controller yet.
+  // has no plan yet.
   Node& Stand(Node& parent) const;
 
  private:

@@ -62,7 +62,8 @@ class Drawing {
   }
 
   // `place` works on the left side, x outwards; the right side is its mirror image.
-  void Add(int side, int columns, int rows, bool round, Vector3 color, int eye, const std::function<Vector3(float, float)>& place) {
+  void Add(int side, int columns, int rows, bool round, Vector3 color, int eye,
+           const std::function<Vector3(float, float)>& place) {
     Patch patch{{columns, rows, round, {}}, color, eye};
     for (int row = 0; row < rows; ++row) {
       for (int column = 0; column < columns; ++column) {
@@ -124,7 +125,8 @@ class Drawing {
       float wing = 0.0035f * SmoothStep(0.8f, 1, u);
       float half = 0.0024f * std::pow(std::max(std::sin(Pi * std::min(u * 0.92f + 0.04f, 1.0f)), 0.0f), 0.6f);
       Vector2 way{std::cos(turn), std::sin(turn)};
-      float x = 0.0205f * way.x + wing + way.x * half * -across, y = 0.0255f * way.y + wing * 0.5f + way.y * half * -across;
+      float x = 0.0205f * way.x + wing + way.x * half * -across,
+            y = 0.0255f * way.y + wing * 0.5f + way.y * half * -across;
       float proud = v > 0.25f && v < 0.75f ? 0.0016f : 0.0008f;
       if (mood_.blink) {
         x = 0.0215f * (2 * u - 1);
@@ -197,7 +199,8 @@ void PersonParts::AddFace(const PersonShape& shape, Mesh& face) {
     }
   }
   for (const Mood& mood : Moods) {
-    PersonModel::Expression expression{mood.name, std::vector<Vector3>(face.points.size()), std::vector<Vector3>(face.points.size())};
+    PersonModel::Expression expression{mood.name, std::vector<Vector3>(face.points.size()),
+                                       std::vector<Vector3>(face.points.size())};
     for (size_t i = 0; i < skin; ++i) {
       expression.moves[i] = SkinMove(shape, shape.ToHead(face.points[i].place), mood) * shape.headScale;
     }

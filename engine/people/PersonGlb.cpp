@@ -13,14 +13,16 @@ struct Buffer {
   Json views = Json::array(), accessors = Json::array();
 
   template <class T>
-  int Add(const std::vector<T>& values, int componentType, const char* type, int target, bool bounds = false, bool normalized = false) {
+  int Add(const std::vector<T>& values, int componentType, const char* type, int target, bool bounds = false,
+          bool normalized = false) {
     size_t start = bytes.size(), size = values.size() * sizeof(T);
     bytes.resize(start + (size + 3) / 4 * 4);
     std::memcpy(bytes.data() + start, values.data(), size);
     Json view = {{"buffer", 0}, {"byteOffset", start}, {"byteLength", size}};
     if (target) view["target"] = target;
     views.push_back(view);
-    Json accessor = {{"bufferView", views.size() - 1}, {"componentType", componentType}, {"count", values.size()}, {"type", type}};
+    Json accessor = {
+        {"bufferView", views.size() - 1}, {"componentType", componentType}, {"count", values.size()}, {"type", type}};
     if (normalized) accessor["normalized"] = true;
     if constexpr (std::is_same_v<T, Vector3>) {
       if (bounds) {
@@ -87,8 +89,15 @@ const char* PersonModel::JointName(HumanBone bone) {
     set(Neck, "Neck"), set(Head, "Head"), set(Jaw, "Jaw");
     for (size_t side = 0; side < 2; ++side) {
       const std::string word = side ? "Right" : "Left";
-      for (auto [left, name] : {std::pair{LeftEye, "Eye"}, {LeftShoulder, "Shoulder"}, {LeftUpperArm, "Arm"}, {LeftLowerArm, "ForeArm"},
-                                {LeftHand, "Hand"}, {LeftUpperLeg, "UpLeg"}, {LeftLowerLeg, "Leg"}, {LeftFoot, "Foot"}, {LeftToes, "ToeBase"}}) {
+      for (auto [left, name] : {std::pair{LeftEye, "Eye"},
+                                {LeftShoulder, "Shoulder"},
+                                {LeftUpperArm, "Arm"},
+                                {LeftLowerArm, "ForeArm"},
+                                {LeftHand, "Hand"},
+                                {LeftUpperLeg, "UpLeg"},
+                                {LeftLowerLeg, "Leg"},
+                                {LeftFoot, "Foot"},
+                                {LeftToes, "ToeBase"}}) {
         made[static_cast<size_t>(left) + side] = word + name;
       }
       size_t bone = static_cast<size_t>(side ? RightThumbProximal : LeftThumbProximal);
@@ -132,8 +141,10 @@ std::vector<uint8_t> PersonModel::Glb() const {
   meshes.push_back(WriteMesh(face, buffer));
   meshes.push_back(WriteMesh(body, buffer));
   file["meshes"] = meshes;
-  file["materials"] = {{{"name", "Person"}, {"pbrMetallicRoughness", {{"metallicFactor", 0}, {"roughnessFactor", 0.9}}}}};
-  file["skins"] = {{{"joints", joints}, {"skeleton", 1}, {"inverseBindMatrices", buffer.Add(inverse, Float, "MAT4", 0)}}};
+  file["materials"] = {
+      {{"name", "Person"}, {"pbrMetallicRoughness", {{"metallicFactor", 0}, {"roughnessFactor", 0.9}}}}};
+  file["skins"] = {
+      {{"joints", joints}, {"skeleton", 1}, {"inverseBindMatrices", buffer.Add(inverse, Float, "MAT4", 0)}}};
   file["accessors"] = buffer.accessors;
   file["bufferViews"] = buffer.views;
   file["buffers"] = {{{"byteLength", buffer.bytes.size()}}};

@@ -2,7 +2,9 @@
 
 namespace {
 
-float Sound(float value, float least, float most) { return std::isfinite(value) ? std::clamp(value, least, most) : (least + most) / 2; }
+float Sound(float value, float least, float most) {
+  return std::isfinite(value) ? std::clamp(value, least, most) : (least + most) / 2;
+}
 
 // Spreads numbers that follow each other over everything there is to choose.
 struct Dice {
@@ -16,7 +18,9 @@ struct Dice {
   }
   float Between(float least, float most) { return Lerp(least, most, static_cast<float>(Roll() >> 8) / 16777216.0f); }
   template <size_t Count>
-  uint32_t Of(const uint32_t (&values)[Count]) { return values[Roll() % Count]; }
+  uint32_t Of(const uint32_t (&values)[Count]) {
+    return values[Roll() % Count];
+  }
 };
 
 }  // namespace
@@ -32,12 +36,14 @@ PersonLook PersonLook::Sound() const {
 
 PersonLook PersonLook::Number(uint32_t number) {
   static constexpr uint32_t skins[] = {0xF6D7BE, 0xF2C9AE, 0xECBC96, 0xDDA57A, 0xC68A5A, 0xB06B38, 0x86481F, 0x643417};
-  static constexpr uint32_t hairs[] = {0x1D1310, 0x231512, 0x33201A, 0x4A2A18, 0x683C1B, 0x8A5426, 0xB8752E, 0xD9A648, 0xA84A20, 0x8C8884};
+  static constexpr uint32_t hairs[] = {0x1D1310, 0x231512, 0x33201A, 0x4A2A18, 0x683C1B,
+                                       0x8A5426, 0xB8752E, 0xD9A648, 0xA84A20, 0x8C8884};
   static constexpr uint32_t irises[] = {0x30180C, 0x522C10, 0x6A4416, 0x24476B, 0x2A5A78, 0x2C5A50};
   static constexpr uint32_t shirts[] = {0x0F9382, 0xEBA91F, 0x4453C4, 0xD0455F, 0xEFE6D6, 0x37393D, 0x2A76BF,
                                         0xE0592A, 0x6B9B37, 0x7B4FA3, 0xF08FA6, 0x1F6F8B, 0xA63D40, 0xBFD7EA};
   static constexpr uint32_t marks[] = {0xE0592A, 0xD8432A, 0xEBA91F, 0x2A76BF, 0x1F2C3F, 0x0F9382};
-  static constexpr uint32_t trousers[] = {0x334872, 0x1F2C3F, 0x40362C, 0x8A6434, 0x1B2A4C, 0x5B6470, 0x2F4F4F, 0xB59E7A};
+  static constexpr uint32_t trousers[] = {0x334872, 0x1F2C3F, 0x40362C, 0x8A6434,
+                                          0x1B2A4C, 0x5B6470, 0x2F4F4F, 0xB59E7A};
   static constexpr uint32_t shoes[] = {0xF4EFE8, 0xD8322A, 0x2567A8, 0x2B2B2E, 0xEBA91F};
   Dice dice{number * 2654435761u + 12345};
   PersonLook look;

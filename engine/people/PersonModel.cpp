@@ -22,7 +22,8 @@ void PersonParts::AddSurface(const PersonShape& shape, Mesh& mesh, const Surface
     Skinned skinned = WeightsAt(shape, place, moves);
     mesh.points.push_back({place, normal, Shaded(shape, paint(place), place, normal), skinned.bones, skinned.weights});
   }
-  for (const Surface::Triangle& t : surface.triangles) mesh.triangles.push_back({t[0] + first, t[1] + first, t[2] + first});
+  for (const Surface::Triangle& t : surface.triangles)
+    mesh.triangles.push_back({t[0] + first, t[1] + first, t[2] + first});
 }
 
 std::vector<Vector3> PersonParts::GridNormals(const Grid& grid) {
@@ -31,13 +32,16 @@ std::vector<Vector3> PersonParts::GridNormals(const Grid& grid) {
   auto index = [&](int column, int row) { return static_cast<size_t>(row * grid.columns + column % grid.columns); };
   for (int row = 0; row + 1 < grid.rows; ++row) {
     for (int column = 0; column < last; ++column) {
-      size_t corners[] = {index(column, row), index(column + 1, row), index(column + 1, row + 1), index(column, row + 1)};
-      Vector3 normal = Cross(grid.points[corners[2]] - grid.points[corners[0]], grid.points[corners[3]] - grid.points[corners[1]]);
+      size_t corners[] = {index(column, row), index(column + 1, row), index(column + 1, row + 1),
+                          index(column, row + 1)};
+      Vector3 normal =
+          Cross(grid.points[corners[2]] - grid.points[corners[0]], grid.points[corners[3]] - grid.points[corners[1]]);
       for (size_t corner : corners) normals[corner] += normal;
     }
   }
   // What is folded away looks ahead.
-  for (Vector3& normal : normals) normal = normal.LengthSquared() > 1e-16f ? normal / normal.Length() : Vector3{0, 0, 1};
+  for (Vector3& normal : normals)
+    normal = normal.LengthSquared() > 1e-16f ? normal / normal.Length() : Vector3{0, 0, 1};
   return normals;
 }
 
@@ -46,13 +50,17 @@ void PersonParts::AddGrid(const PersonShape& shape, Mesh& mesh, const Grid& grid
   std::vector<Vector3> normals = GridNormals(grid);
   for (size_t i = 0; i < grid.points.size(); ++i) {
     Skinned skinned = WeightsAt(shape, grid.points[i], moves);
-    mesh.points.push_back({grid.points[i], normals[i], Shaded(shape, paint(grid.points[i]), grid.points[i] + normals[i] * 0.003f, normals[i]),
+    mesh.points.push_back({grid.points[i], normals[i],
+                           Shaded(shape, paint(grid.points[i]), grid.points[i] + normals[i] * 0.003f, normals[i]),
                            skinned.bones, skinned.weights});
   }
-  auto index = [&](int column, int row) { return first + static_cast<uint32_t>(row * grid.columns + column % grid.columns); };
+  auto index = [&](int column, int row) {
+    return first + static_cast<uint32_t>(row * grid.columns + column % grid.columns);
+  };
   for (int row = 0; row + 1 < grid.rows; ++row) {
     for (int column = 0; column < (grid.round ? grid.columns : grid.columns - 1); ++column) {
-      uint32_t a = index(column, row), b = index(column + 1, row), c = index(column + 1, row + 1), d = index(column, row + 1);
+      uint32_t a = index(column, row), b = index(column + 1, row), c = index(column + 1, row + 1),
+               d = index(column, row + 1);
       mesh.triangles.push_back({a, b, c});
       mesh.triangles.push_back({a, c, d});
     }
@@ -101,11 +109,13 @@ PersonModel::PersonModel(const PersonLook& wanted) {
   const PersonShape shape(wanted);
   const PersonLook& look = shape.look;
   const float hs = shape.headScale;
-  auto solid = [&](float (PersonShape::*part)(Vector3) const) { return [&shape, part](Vector3 p) { return (shape.*part)(p); }; };
+  auto solid = [&](float (PersonShape::*part)(Vector3) const) {
+    return [&shape, part](Vector3 p) { return (shape.*part)(p); };
+  };
   const Solid head = solid(&PersonShape::Head), hair = solid(&PersonShape::Hair), cap = solid(&PersonShape::Cap),
-              arm = solid(&PersonShape::Arm), trousers = solid(&PersonShape::Trousers), shirt = solid(&PersonShape::Shirt),
-              shoe = solid(&PersonShape::Shoe), wholeShirt = solid(&PersonShape::WholeShirt),
-              wholeTrousers = solid(&PersonShape::WholeTrousers);
+              arm = solid(&PersonShape::Arm), trousers = solid(&PersonShape::Trousers),
+              shirt = solid(&PersonShape::Shirt), shoe = solid(&PersonShape::Shoe),
+              wholeShirt = solid(&PersonShape::WholeShirt), wholeTrousers = solid(&PersonShape::WholeTrousers);
   auto density = [&](Vector3 p) {
     float out = std::abs(p.x) - shape.armOut;
     return 1 + 2 * Bell(Distance({out, p.y, p.z}, {0.15f, 1.298f, -0.012f}), 0.07f) +
@@ -126,7 +136,9 @@ PersonModel::PersonModel(const PersonLook& wanted) {
   auto blush = [&](Vector3 place) {
     Vector3 p = shape.ToHead(place);
     float x = std::abs(p.x), a = 0;
-    if (p.z > 0) a = 0.85f * Bell(std::hypot(x - 0.064f, p.y - 1.511f), 0.024f) + 0.3f * Bell(Distance({x, p.y, p.z}, {0, 1.528f, 0.135f}), 0.016f);
+    if (p.z > 0)
+      a = 0.85f * Bell(std::hypot(x - 0.064f, p.y - 1.511f), 0.024f) +
+          0.3f * Bell(Distance({x, p.y, p.z}, {0, 1.528f, 0.135f}), 0.016f);
     if (x > 0.1f) a = std::max(a, 0.35f * Step(0.112f, 0.124f, x));
     return skin * Lerp(One, Vector3{1, 0.62f, 0.60f}, std::min(a, 1.0f));
   };
@@ -167,7 +179,9 @@ PersonModel::PersonModel(const PersonLook& wanted) {
   }
   {
     float out = std::max(shape.armOut, 0.0f);
-    Surface surface(Surface::Lattice::Even({-0.66f - out, 0.85f, -0.22f}, {0.66f + out, 1.46f, 0.22f}, {0.019f, 0.019f, 0.019f}), shirt);
+    Surface surface(
+        Surface::Lattice::Even({-0.66f - out, 0.85f, -0.22f}, {0.66f + out, 1.46f, 0.22f}, {0.019f, 0.019f, 0.019f}),
+        shirt);
     for (int i = 0; i < 2; ++i) surface.Relax(shirt);
     surface.DropWithin(trousers, 0.006f);
     surface.DropWithin(arm, 0.006f);
@@ -176,7 +190,8 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     AddSurface(shape, body, surface, wholeShirt, paint(look.shirt), Moves::WithBody);
   }
   {
-    Surface surface(Surface::Lattice::Even({-0.26f, 0.06f, -0.2f}, {0.26f, 1.06f, 0.2f}, {0.018f, 0.018f, 0.018f}), trousers);
+    Surface surface(Surface::Lattice::Even({-0.26f, 0.06f, -0.2f}, {0.26f, 1.06f, 0.2f}, {0.018f, 0.018f, 0.018f}),
+                    trousers);
     for (int i = 0; i < 2; ++i) surface.Relax(trousers);
     surface.DropWithin(shirt, 0.007f);
     surface.DropWithin(shoe, 0.006f);
@@ -184,7 +199,8 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     AddSurface(shape, body, surface, wholeTrousers, paint(look.trousers), Moves::WithBody);
   }
   {
-    Surface surface(Surface::Lattice::Even({0.015f, 0.0f, -0.13f}, {0.19f, 0.2f, 0.20f}, {0.014f, 0.014f, 0.014f}), shoe);
+    Surface surface(Surface::Lattice::Even({0.015f, 0.0f, -0.13f}, {0.19f, 0.2f, 0.20f}, {0.014f, 0.014f, 0.014f}),
+                    shoe);
     for (int i = 0; i < 2; ++i) surface.Relax(shoe);
     surface.DropWithin(trousers, 0.006f);
     surface.Thin(shoe, 0.0012f, plain);

@@ -35,7 +35,8 @@ const std::array<PersonShape::Finger, 4>& PersonShape::Fingers() {
 }
 
 const std::array<Vector3, 3>& PersonShape::Thumb() {
-  static const std::array<Vector3, 3> thumb{{{0.635f, 1.292f, 0.010f}, {0.664f, 1.288f, 0.038f}, {0.692f, 1.286f, 0.054f}}};
+  static const std::array<Vector3, 3> thumb{
+      {{0.635f, 1.292f, 0.010f}, {0.664f, 1.288f, 0.038f}, {0.692f, 1.286f, 0.054f}}};
   return thumb;
 }
 
@@ -87,8 +88,9 @@ void PersonShape::PlaceJoints() {
 
 void PersonShape::GrowHair() {
   auto lock = [&](std::array<float, 6> angles, Vector3 radii) {
-    locks_.push_back({{OnSkull(angles[0], angles[1]), OnSkull(angles[2], angles[3], 0.010f), OnSkull(angles[4], angles[5])},
-                      {radii.x, radii.y, radii.z}});
+    locks_.push_back(
+        {{OnSkull(angles[0], angles[1]), OnSkull(angles[2], angles[3], 0.010f), OnSkull(angles[4], angles[5])},
+         {radii.x, radii.y, radii.z}});
   };
   if (look.cap) return;
   if (look.hair == PersonLook::Sweep) {
@@ -106,7 +108,8 @@ void PersonShape::GrowHair() {
   } else if (look.hair == PersonLook::Curls) {
     for (int i = 0; i < 90; ++i) {
       float y = 1 - static_cast<float>(2 * i + 1) / 90, turn = 2.4f * static_cast<float>(i), r = std::sqrt(1 - y * y);
-      Vector3 place = Skull + (SkullSize + Vector3{0.02f, 0.02f, 0.02f}) * Vector3{r * std::sin(turn), y, r * std::cos(turn)};
+      Vector3 place =
+          Skull + (SkullSize + Vector3{0.02f, 0.02f, 0.02f}) * Vector3{r * std::sin(turn), y, r * std::cos(turn)};
       float radius = 0.026f + 0.008f * static_cast<float>(i * 7 % 5) / 4;
       if (place.y > Hairline(place.z) + 0.012f) curls_.push_back({place.x, place.y, place.z, radius});
     }
@@ -174,7 +177,8 @@ float PersonShape::Arm(Vector3 p) const {
   }
   hand = Join(hand, fingers, 0.012f);
   const auto& thumb = Thumb();
-  hand = Join(hand, std::min(Capsule(p, thumb[0], thumb[1], 0.015f, 0.013f), Capsule(p, thumb[1], thumb[2], 0.013f, 0.0105f)),
+  hand = Join(hand,
+              std::min(Capsule(p, thumb[0], thumb[1], 0.015f, 0.013f), Capsule(p, thumb[1], thumb[2], 0.013f, 0.0105f)),
               0.014f);
   return Join(arm, hand, 0.028f);
 }
@@ -196,8 +200,10 @@ float PersonShape::WholeShirt(Vector3 p) const {
   const Vector3 side = Left(p);
   const float t = trunk_, fat = std::max(look.build, 0.0f);
   float f = Ellipsoid(side, {0, 1.215f, -0.006f}, Vector3{0.150f + armOut, 0.145f, 0.107f} * t);
-  f = Join(f, Capsule(side, {0.02f, 1.330f, -0.016f}, {0.132f + armOut, 1.300f, -0.013f}, 0.047f * t, 0.050f * t), 0.07f);
-  f = Join(f, Ellipsoid(side, {0, 1.05f, 0.002f + 0.018f * fat}, Vector3{0.138f, 0.15f, 0.104f + 0.026f * fat} * t), 0.09f);
+  f = Join(f, Capsule(side, {0.02f, 1.330f, -0.016f}, {0.132f + armOut, 1.300f, -0.013f}, 0.047f * t, 0.050f * t),
+           0.07f);
+  f = Join(f, Ellipsoid(side, {0, 1.05f, 0.002f + 0.018f * fat}, Vector3{0.138f, 0.15f, 0.104f + 0.026f * fat} * t),
+           0.09f);
   f = Join(f, Ellipsoid(side, {0, 0.915f, -0.002f}, Vector3{0.152f + 2 * legOut, 0.12f, 0.112f} * t), 0.08f);
   Vector3 arm = side;
   arm.x -= armOut;

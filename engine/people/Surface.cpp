@@ -70,9 +70,12 @@ Surface::Surface(const Lattice& lattice, const Solid& solid) {
         size_t here = corner(x, y, z);
         bool inside = values[here] < 0;
         auto cell = [&](int dx, int dy, int dz) { return pointOf[corner(x - dx, y - dy, z - dz)]; };
-        if (inside != (values[corner(x + 1, y, z)] < 0)) quad(cell(0, 1, 1), cell(0, 0, 1), cell(0, 0, 0), cell(0, 1, 0), !inside);
-        if (inside != (values[corner(x, y + 1, z)] < 0)) quad(cell(1, 0, 1), cell(1, 0, 0), cell(0, 0, 0), cell(0, 0, 1), !inside);
-        if (inside != (values[corner(x, y, z + 1)] < 0)) quad(cell(1, 1, 0), cell(0, 1, 0), cell(0, 0, 0), cell(1, 0, 0), !inside);
+        if (inside != (values[corner(x + 1, y, z)] < 0))
+          quad(cell(0, 1, 1), cell(0, 0, 1), cell(0, 0, 0), cell(0, 1, 0), !inside);
+        if (inside != (values[corner(x, y + 1, z)] < 0))
+          quad(cell(1, 0, 1), cell(1, 0, 0), cell(0, 0, 0), cell(0, 0, 1), !inside);
+        if (inside != (values[corner(x, y, z + 1)] < 0))
+          quad(cell(1, 1, 0), cell(0, 1, 0), cell(0, 0, 0), cell(1, 0, 0), !inside);
       }
     }
   }
@@ -132,7 +135,8 @@ struct Planes {
   }
   double Squared(Vector3 p) const {
     double x = p.x, y = p.y, z = p.z;
-    double sum = xx * x * x + yy * y * y + zz * z * z + ww + 2 * (xy * x * y + xz * x * z + yz * y * z + xw * x + yw * y + zw * z);
+    double sum = xx * x * x + yy * y * y + zz * z * z + ww +
+                 2 * (xy * x * y + xz * x * z + yz * y * z + xw * x + yw * y + zw * z);
     return weight > 0 ? std::max(sum, 0.0) / weight : 0;
   }
 };

@@ -1,5 +1,5 @@
 #include "engine/Start.h"
-#include "engine/animation/BodyControllers.h"
+#include "engine/animation/BodyPlans.h"
 #include "engine/interface/Screen.h"
 #include "engine/people/PersonBody.h"
 #include "engine/render/Camera.h"
@@ -26,7 +26,7 @@ struct Crowd {
       Node& player = scene.Add("Player");
       Animator& animator = *bodies[i % 4].Stand(player).Get<Animator>();
       people.push_back(&player.Add<Animator>([&](Animator& made) {
-        made.SetController(BodyControllers::Player());
+        made.SetPlan(BodyPlans::Player());
         made.SetBody(animator.body());
       }));
       animator.SetEnabled(false);
@@ -42,7 +42,8 @@ struct Crowd {
       float turn = time * 0.7f + static_cast<float>(i), radius = 1 + 0.2f * static_cast<float>(i);
       people[i]->SetFloat("MoveSpeed", i % 4 ? 0.7f * radius : 0);
       if (i % 4 == 0) continue;
-      people[i]->node().SetLocalPose({radius * std::sin(turn), 0, radius * std::cos(turn)}, Quaternion::Around(Up, turn * ToDegrees + 90), One);
+      people[i]->node().SetLocalPose({radius * std::sin(turn), 0, radius * std::cos(turn)},
+                                     Quaternion::Around(Up, turn * ToDegrees + 90), One);
     }
   }
 };
@@ -53,14 +54,14 @@ struct Crowd {
 MEASURE("motion.people", "ms") {
   Crowd crowd;
   return 1000 * Quickest(200, [&] {
-    crowd.Walk();
-    Loop::Now().animate();
-    DrawList& list = DrawList::Take();
-    list.Begin(crowd.camera->sight(), {});
-    list.Collect();
-    list.Pack();
-    list.Give();
-  });
+           crowd.Walk();
+           Loop::Now().animate();
+           DrawList& list = DrawList::Take();
+           list.Begin(crowd.camera->sight(), {});
+           list.Collect();
+           list.Pack();
+           list.Give();
+         });
 }
 
 MEASURE("people.make", "ms") {

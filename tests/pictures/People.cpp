@@ -1,4 +1,4 @@
-#include "engine/animation/BodyControllers.h"
+#include "engine/animation/BodyPlans.h"
 #include "engine/animation/motions/OnFeet.h"
 #include "engine/interface/Screen.h"
 #include "engine/people/PersonBody.h"
@@ -42,9 +42,7 @@ struct Studio {
       light.shadows = true;
     });
   }
-  void Look(Vector3 from, Vector3 at) {
-    eye.SetLocalPose(from, Quaternion::Looking(at - from), One);
-  }
+  void Look(Vector3 from, Vector3 at) { eye.SetLocalPose(from, Quaternion::Looking(at - from), One); }
   void Save(const std::string& name) {
     stage.Frame(0);
     Frames::Picture().SavePng(Picture::Path(name));
@@ -129,10 +127,14 @@ PICTURE("people-motions") {
     for (size_t row = 0; row < RowsEach && first + row < names.size(); ++row) {
       const std::string& name = names[first + row];
       Own<BodyMotion> motion = MotionNamed(name);
-      bool side = motion->repeats ? name != "idle" && name != "school_table" : name == "land" || name == "sit_down" || name == "stand_up";
+      bool side = motion->repeats ? name != "idle" && name != "school_table"
+                                  : name == "land" || name == "sit_down" || name == "stand_up";
       for (int i = 0; i < 8; ++i) {
-        float time = motion->length * (motion->repeats ? static_cast<float>(i) / 8 : (static_cast<float>(i) + 0.5f) / 8);
-        Node& person = studio.Place(body, {(static_cast<float>(i) - 3.5f) * 1.45f, 5.2f - 2.05f * static_cast<float>(row), 0}, side ? -70 : -15);
+        float time =
+            motion->length * (motion->repeats ? static_cast<float>(i) / 8 : (static_cast<float>(i) + 0.5f) / 8);
+        Node& person =
+            studio.Place(body, {(static_cast<float>(i) - 3.5f) * 1.45f, 5.2f - 2.05f * static_cast<float>(row), 0},
+                         side ? -70 : -15);
         studio.Pose(person, name, time);
       }
     }
@@ -145,11 +147,11 @@ PICTURE("people-motions") {
 // Setting off, stopping and turning, as a player does it: from left to right, a tenth of a second between two moments.
 PICTURE("people-going") {
   struct Way {
-    float speed, turn;       // metres and degrees a second
+    float speed, turn;         // metres and degrees a second
     float begins, ends, from;  // seconds; the first one that is shown
   };
-  constexpr Way ways[] = {{1.4f, 0, 0.5f, 9, 0.45f}, {1.4f, 0, 0.5f, 2, 1.95f}, {3, 0, 0.5f, 9, 0.45f}, {3, 0, 0.5f, 2, 1.95f},
-                          {0, 260, 0.5f, 0.85f, 0.45f}, {0, 260, 0.5f, 1.19f, 0.45f}};
+  constexpr Way ways[] = {{1.4f, 0, 0.5f, 9, 0.45f}, {1.4f, 0, 0.5f, 2, 1.95f},    {3, 0, 0.5f, 9, 0.45f},
+                          {3, 0, 0.5f, 2, 1.95f},    {0, 260, 0.5f, 0.85f, 0.45f}, {0, 260, 0.5f, 1.19f, 0.45f}};
   Studio studio({1600, 1500});
   studio.stage.Find("Floor").SetActive(false);
   PersonBody body{PersonModel(PersonLook{})};
@@ -157,7 +159,7 @@ PICTURE("people-going") {
     const Way& way = ways[row];
     Node& walker = studio.stage.Add("Walker");
     Animator& animator = *body.Stand(walker).Get<Animator>();
-    animator.SetController(BodyControllers::Player());
+    animator.SetPlan(BodyPlans::Player());
     float heading = way.turn ? 200.0f : 110.0f;
     int shown = 0;
     for (int frame = 0; shown < 10; ++frame) {
@@ -171,7 +173,8 @@ PICTURE("people-going") {
       if (time < way.from + 0.1f * static_cast<float>(shown)) continue;
       HumanPose pose;
       PoseHandler(animator.body(), walker).Read(pose);
-      Node& person = studio.Place(body, {(static_cast<float>(shown) - 4.5f) * 1.2f, 5.2f - 2.05f * static_cast<float>(row), 0});
+      Node& person =
+          studio.Place(body, {(static_cast<float>(shown) - 4.5f) * 1.2f, 5.2f - 2.05f * static_cast<float>(row), 0});
       person.parent()->SetLocalRotation(turned);
       studio.Pose(person, pose);
       ++shown;

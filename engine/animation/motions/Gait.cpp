@@ -57,17 +57,23 @@ Posing Gait::At(float phase) const {
       foot.toe = 1 - SmoothStep(0, 0.45f, q);
     }
   }
-  p.hips = {-r.sway * Cosine(m), -r.drop + r.bob * Cosine(2 * m), 0.006f * go_ * Sine(2 * phase + 0.1f), r.hipsYaw * Cosine(phase),
-            r.roll * Cosine(phase - 0.13f - 0.05f * run_), 0.8f * r.lean};
+  p.hips = {-r.sway * Cosine(m),
+            -r.drop + r.bob * Cosine(2 * m),
+            0.006f * go_ * Sine(2 * phase + 0.1f),
+            r.hipsYaw * Cosine(phase),
+            r.roll * Cosine(phase - 0.13f - 0.05f * run_),
+            0.8f * r.lean};
   const float counter = r.chest * Cosine(phase - 0.02f);
-  p.Trunk(0.25f * r.lean + 1.2f * go_ * Cosine(2 * m + 0.15f), 60 * r.sway * Cosine(m) - 0.9f * p.hips.roll, -counter - p.hips.yaw);
+  p.Trunk(0.25f * r.lean + 1.2f * go_ * Cosine(2 * m + 0.15f), 60 * r.sway * Cosine(m) - 0.9f * p.hips.roll,
+          -counter - p.hips.yaw);
   p.Head(-0.85f * r.lean - go_ * Cosine(2 * m + 0.1f), -0.1f * p.hips.roll, 0.95f * counter);  // the gaze stays ahead
 
   for (int side = 0; side < 2; ++side) {
     const float sign = side ? 1.0f : -1.0f, a = sign * Cosine(phase - 0.03f);
     // The arm hangs, swung forward by f and held out by o.
     float f = r.armCenter + r.arm * a - 0.4f * r.lean + (side ? 3 * go_ : 0), o = 10 + 11 * run_ + 2 * std::abs(a);
-    Vector3 way3{std::sin(o * ToRadians), -std::cos(o * ToRadians) * std::cos(f * ToRadians), std::cos(o * ToRadians) * std::sin(f * ToRadians)};
+    Vector3 way3{std::sin(o * ToRadians), -std::cos(o * ToRadians) * std::cos(f * ToRadians),
+                 std::cos(o * ToRadians) * std::sin(f * ToRadians)};
     float angle = std::acos(way3.x) * ToDegrees, level = std::hypot(way3.y, way3.z);
     auto set = [&](int muscle, float degrees) {
       size_t at = static_cast<size_t>((side ? MuscleAt::RightArm : MuscleAt::LeftArm) + muscle);

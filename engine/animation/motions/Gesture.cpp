@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr std::string_view LineNames[] = {"bend", "lean", "turn", "nod", "tilt", "look", "up", "side", "w", "hpitch", "hz", "hy", "meet"};
+constexpr std::string_view LineNames[] = {"bend", "lean", "turn",   "nod", "tilt", "look", "up",
+                                          "side", "w",    "hpitch", "hz",  "hy",   "meet"};
 
 // A change overshoots a little and settles.
 float Settling(float from, float to, float time) {
@@ -152,7 +153,8 @@ float Gesture::Value(Line line, float time) const {
   const bool plain = line == Up || line == Side || line == Weight || line == Meet;
   float value = 0;
   for (const Change& change : lines_[line]) {
-    if (time > change.from) value += change.by * (plain ? Glide(change.from, change.to, time) : Settling(change.from, change.to, time));
+    if (time > change.from)
+      value += change.by * (plain ? Glide(change.from, change.to, time) : Settling(change.from, change.to, time));
   }
   return value;
 }
@@ -193,7 +195,8 @@ HumanPose Gesture::At(float time, const Humanoid& body) const {
   }
   // The body balances what the arms do.
   std::array<float, 29> left = ArmAt(0, time - 0.05f), right = ArmAt(1, time - 0.05f);
-  float up = right[ArmMuscle::ArmUp] - left[ArmMuscle::ArmUp], ahead = right[ArmMuscle::ArmForward] - left[ArmMuscle::ArmForward];
+  float up = right[ArmMuscle::ArmUp] - left[ArmMuscle::ArmUp],
+        ahead = right[ArmMuscle::ArmForward] - left[ArmMuscle::ArmForward];
   float out = std::abs(right[ArmMuscle::ArmForward]) + std::abs(left[ArmMuscle::ArmForward]);
   p.Trunk(0, -4 * up, -7 * ahead);
   p.Head(0, 2 * up, 4 * ahead);
@@ -214,7 +217,8 @@ void Gesture::Clasp(const Humanoid& body, float meet, HumanPose& pose) const {
   auto palm = [&](int side) {
     size_t hand = static_cast<size_t>(LeftHand) + static_cast<size_t>(side);
     HumanBone middle = side ? RightMiddleProximal : LeftMiddleProximal;
-    return body.Has(middle) ? (figure.places[hand] + figure.places[static_cast<size_t>(middle)]) * 0.5f : figure.places[hand];
+    return body.Has(middle) ? (figure.places[hand] + figure.places[static_cast<size_t>(middle)]) * 0.5f
+                            : figure.places[hand];
   };
   HumanBone chest = body.Has(UpperChest) ? UpperChest : body.Has(Chest) ? Chest : Spine;
   const Quaternion axes = figure.whole[static_cast<size_t>(chest)];
@@ -223,7 +227,8 @@ void Gesture::Clasp(const Humanoid& body, float meet, HumanPose& pose) const {
     float out = side ? -1.0f : 1.0f;
     Vector3 goal = middle + axes * Vector3{out * 0.0215f, -out * 0.008f, 0} * body.size;
     size_t hand = static_cast<size_t>(LeftHand) + static_cast<size_t>(side);
-    size_t lower = static_cast<size_t>(LeftLowerArm) + static_cast<size_t>(side), upper = static_cast<size_t>(LeftUpperArm) + static_cast<size_t>(side);
+    size_t lower = static_cast<size_t>(LeftLowerArm) + static_cast<size_t>(side),
+           upper = static_cast<size_t>(LeftUpperArm) + static_cast<size_t>(side);
     Vector3 wrist = figure.places[hand] + (goal - palm(side)) * meet;
     ReachFor(body, figure, side, wrist, figure.places[lower] - figure.places[upper], true);
     FromArm(figure.turns, side, pose);

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr int32_t MoveSpeed = ParameterId("MoveSpeed"), Grounded = ParameterId("IsGrounded"), FreeFall = ParameterId("FreeFall");
+constexpr int32_t MoveSpeed = ParameterId("MoveSpeed"), Grounded = ParameterId("IsGrounded"),
+                  FreeFall = ParameterId("FreeFall");
 
 struct OnFeet final : BodyMotion {
   struct Mine final : Memory {
@@ -58,7 +59,8 @@ struct OnFeet final : BodyMotion {
       my.Go(goesOn || my.rising > -2 ? Mine::Ground : Mine::Lands, goesOn ? 0.16f : 0.07f);
     }
     if (my.phase == Mine::Jumps && my.time >= JumpSeconds) my.Go(Mine::Air, 0), my.fall = 0;
-    if (my.phase == Mine::Lands && (my.time >= LandSeconds || wished > 0.05f)) my.walker.Forget(), my.Go(Mine::Ground, 0.18f);
+    if (my.phase == Mine::Lands && (my.time >= LandSeconds || wished > 0.05f))
+      my.walker.Forget(), my.Go(Mine::Ground, 0.18f);
     if (!std::exchange(my.known, true)) my.fading = 1;
 
     HumanPose pose;

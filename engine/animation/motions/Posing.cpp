@@ -51,7 +51,9 @@ void Posing::Eyes(float up, float side) {
 void Posing::Mix(const Posing& other, float share) {
   if (share <= 0) return;
   for (size_t i = 0; i < MuscleCount; ++i) muscles[i] = Lerp(muscles[i], other.muscles[i], share);
-  auto mix = [share](auto& mine, const auto& theirs, auto... fields) { ((mine.*fields = Lerp(mine.*fields, theirs.*fields, share)), ...); };
+  auto mix = [share](auto& mine, const auto& theirs, auto... fields) {
+    ((mine.*fields = Lerp(mine.*fields, theirs.*fields, share)), ...);
+  };
   mix(hips, other.hips, &Hips::x, &Hips::y, &Hips::z, &Hips::yaw, &Hips::roll, &Hips::pitch);
   for (size_t i = 0; i < 2; ++i) {
     mix(feet[i], other.feet[i], &Foot::x, &Foot::z, &Foot::yaw, &Foot::pitch, &Foot::lift, &Foot::toe);
@@ -73,7 +75,8 @@ HumanPose Posing::Finish(const Humanoid& body) const {
     const Foot& foot = feet[static_cast<size_t>(side)];
     Leg& leg = legs[side];
     const float out = side ? -1.0f : 1.0f;
-    HumanBone upper = static_cast<HumanBone>(Index(LeftUpperLeg, side)), lower = static_cast<HumanBone>(Index(LeftLowerLeg, side)),
+    HumanBone upper = static_cast<HumanBone>(Index(LeftUpperLeg, side)),
+              lower = static_cast<HumanBone>(Index(LeftLowerLeg, side)),
               end = static_cast<HumanBone>(Index(LeftFoot, side)), toes = static_cast<HumanBone>(Index(LeftToes, side));
     Vector3 ankle = body.PlaceOf(end);
     float ball = body.Has(toes) ? std::max(body.PlaceOf(toes).z - ankle.z, 0.02f * body.size) : 0.11f * body.size;

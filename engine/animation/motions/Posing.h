@@ -28,7 +28,9 @@ class Posing {
   void Trunk(float bend, float lean, float turn);
   void Head(float nod, float tilt, float look);
   void Eyes(float up, float side);
-  float& Arm(int side, int muscle) { return muscles[static_cast<size_t>((side ? MuscleAt::RightArm : MuscleAt::LeftArm) + muscle)]; }
+  float& Arm(int side, int muscle) {
+    return muscles[static_cast<size_t>((side ? MuscleAt::RightArm : MuscleAt::LeftArm) + muscle)];
+  }
 
   void Mix(const Posing& other, float share);
   HumanPose Finish(const Humanoid& body) const;

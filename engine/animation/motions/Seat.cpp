@@ -44,8 +44,9 @@ HumanPose Between(float t, const Shares& s, float glance, const Humanoid& body) 
   Posing seat = SeatedPosing(0, false);
   for (size_t i = 0; i < MuscleAt::LeftLeg; ++i) p.muscles[i] = Lerp(p.muscles[i], seat.muscles[i], s.body);
   const Posing::Hips stand = p.hips;
-  p.hips = {Lerp(stand.x, seat.hips.x, s.body), Lerp(stand.y, seat.hips.y, s.y), Lerp(stand.z, seat.hips.z, s.z),
-            Lerp(stand.yaw, seat.hips.yaw, s.body), Lerp(stand.roll, seat.hips.roll, s.body), Lerp(stand.pitch, seat.hips.pitch, s.body)};
+  p.hips = {Lerp(stand.x, seat.hips.x, s.body),       Lerp(stand.y, seat.hips.y, s.y),
+            Lerp(stand.z, seat.hips.z, s.z),          Lerp(stand.yaw, seat.hips.yaw, s.body),
+            Lerp(stand.roll, seat.hips.roll, s.body), Lerp(stand.pitch, seat.hips.pitch, s.body)};
   p.hips.pitch += 24 * s.lean;
   p.Trunk(22 * s.lean, 0, 6 * glance);
   p.Head(10 * glance - 24 * s.lean, 0, 24 * glance);
@@ -77,15 +78,18 @@ HumanPose Between(float t, const Shares& s, float glance, const Humanoid& body) 
   for (int side = 0; side < 2; ++side) {
     float share = s.hands[side];
     if (share <= 0) continue;
-    size_t leg = static_cast<size_t>(LeftUpperLeg) + static_cast<size_t>(side), hand = static_cast<size_t>(LeftHand) + static_cast<size_t>(side);
+    size_t leg = static_cast<size_t>(LeftUpperLeg) + static_cast<size_t>(side),
+           hand = static_cast<size_t>(LeftHand) + static_cast<size_t>(side);
     Vector3 onThigh = seated.whole[leg].Inverse() * (seated.places[hand] - seated.places[leg]);
     Vector3 wrist = Lerp(now.places[hand], now.places[leg] + now.whole[leg] * onThigh, share);
     Vector3 pole{side ? -0.7f : 0.7f, -1, -0.35f};
     size_t first = static_cast<size_t>(side ? MuscleAt::RightArm : MuscleAt::LeftArm);
-    std::array<float, 3> kept{pose.muscles[first + ForearmTurnIn], pose.muscles[first + HandBend], pose.muscles[first + HandTilt]};
+    std::array<float, 3> kept{pose.muscles[first + ForearmTurnIn], pose.muscles[first + HandBend],
+                              pose.muscles[first + HandTilt]};
     ReachFor(body, now, side, wrist, pole, false);
     FromArm(now.turns, side, pose);
-    pose.muscles[first + ForearmTurnIn] = kept[0], pose.muscles[first + HandBend] = kept[1], pose.muscles[first + HandTilt] = kept[2];
+    pose.muscles[first + ForearmTurnIn] = kept[0], pose.muscles[first + HandBend] = kept[1],
+                         pose.muscles[first + HandTilt] = kept[2];
   }
   return pose;
 }
@@ -118,15 +122,23 @@ HumanPose AtTable(float t, const Humanoid& body) {
 }
 
 HumanPose SittingDown(float t, const Humanoid& body) {
-  Shares s{Glide(0.15f, 1.3f, t), Glide(0.28f, 1.45f, t), Glide(0.3f, 1.6f, t), There(0.1f, 0.95f, 1.15f, 2, t),
-           1.25f * There(0.15f, 0.8f, 1.15f, 1.75f, t), {Glide(0.78f, 1.3f, t), Glide(0.66f, 1.16f, t)},
+  Shares s{Glide(0.15f, 1.3f, t),
+           Glide(0.28f, 1.45f, t),
+           Glide(0.3f, 1.6f, t),
+           There(0.1f, 0.95f, 1.15f, 2, t),
+           1.25f * There(0.15f, 0.8f, 1.15f, 1.75f, t),
+           {Glide(0.78f, 1.3f, t), Glide(0.66f, 1.16f, t)},
            {Glide(1.74f, 2.06f, t), Glide(1.5f, 1.82f, t)}};
   return Between(t, s, There(0, 0.3f, 0.45f, 0.9f, t), body);
 }
 
 HumanPose StandingUp(float t, const Humanoid& body) {
-  Shares s{1 - Glide(0.55f, 1.7f, t), 1 - Glide(0.72f, 1.85f, t), 1 - Glide(0.7f, 1.8f, t), There(0.12f, 0.87f, 0.95f, 1.9f, t),
-           1.3f * There(0.25f, 0.7f, 0.98f, 1.78f, t), {1 - Glide(0.74f, 1.2f, t), 1 - Glide(0.84f, 1.3f, t)},
+  Shares s{1 - Glide(0.55f, 1.7f, t),
+           1 - Glide(0.72f, 1.85f, t),
+           1 - Glide(0.7f, 1.8f, t),
+           There(0.12f, 0.87f, 0.95f, 1.9f, t),
+           1.3f * There(0.25f, 0.7f, 0.98f, 1.78f, t),
+           {1 - Glide(0.74f, 1.2f, t), 1 - Glide(0.84f, 1.3f, t)},
            {1 - Glide(0.28f, 0.62f, t), 1 - Glide(0.1f, 0.44f, t)}};
   return Between(t, s, 0, body);
 }

@@ -9,8 +9,12 @@ Posing Standing(float t, float w) {
   using namespace ArmMuscle;
   const float b = Breath(t);
   Posing p;
-  p.hips = {0.04f * w + 0.003f * Sine(t / 4 + 0.1f) + 0.002f * Sine(t / 2.4f), -0.0045f - 0.004f * std::abs(w) - 0.001f * b,
-            -0.004f + 0.003f * Sine(t / 3), 2.5f * w, -2.6f * w, 0};
+  p.hips = {0.04f * w + 0.003f * Sine(t / 4 + 0.1f) + 0.002f * Sine(t / 2.4f),
+            -0.0045f - 0.004f * std::abs(w) - 0.001f * b,
+            -0.004f + 0.003f * Sine(t / 3),
+            2.5f * w,
+            -2.6f * w,
+            0};
   p.Trunk(0.8f - 1.6f * b, 3.6f * w, -1.5f * w + 0.5f * Sine(t / 6));
   p.Head(0.9f * b - 0.4f, -0.8f * w, -w + 1.2f * Sine(t / 6 + 0.3f));
   for (int side = 0; side < 2; ++side) {

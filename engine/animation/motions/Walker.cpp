@@ -223,9 +223,11 @@ void Walker::WalkFeet(Posing& posing, const Posing& gait, float delta) {
     } else {
       // It stands where it stands, as far as the leg allows.
       Posing::Foot at = ToBody(foot.spot, side);
-      foot.off = {std::clamp(at.x - to.x, -0.12f, 0.12f), std::clamp(at.z - to.z, -0.25f, 0.25f), std::clamp(at.yaw - to.yaw, -35.0f, 35.0f)};
+      foot.off = {std::clamp(at.x - to.x, -0.12f, 0.12f), std::clamp(at.z - to.z, -0.25f, 0.25f),
+                  std::clamp(at.yaw - to.yaw, -35.0f, 35.0f)};
     }
-    if (foot.step < 0 || foot.step >= foot.stepLength) shown.x += foot.off.x, shown.z += foot.off.z, shown.yaw += foot.off.yaw;
+    if (foot.step < 0 || foot.step >= foot.stepLength)
+      shown.x += foot.off.x, shown.z += foot.off.z, shown.yaw += foot.off.yaw;
     foot.spot = ToWorld(shown, side);
     foot.lift = shown.lift, foot.pitch = shown.pitch;
     posing.feet[static_cast<size_t>(side)] = shown;

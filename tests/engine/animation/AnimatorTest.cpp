@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/animation/BodyControllers.h"
+#include "engine/animation/BodyPlans.h"
 #include "engine/animation/Turn.h"
 #include "tests/support/engine/Dummy.h"
 #include "tests/support/engine/Stage.h"
@@ -17,7 +17,7 @@ struct AnimatorTest : testing::Test {
   Node& player = stage.Add("Player");
   Node& model = Dummy{}.Stand(player.AddChild("Avatar"));
   Animator& animator = player.Add<Animator>([&](Animator& made) {
-    made.SetController(BodyControllers::Player());
+    made.SetPlan(BodyPlans::Player());
     made.SetBody(Humanoid::Build(model, Dummy::Names()));
   });
   Vector3 speed;
@@ -105,16 +105,16 @@ TEST_F(AnimatorTest, GoesOnAfterAPlaceThatIsNone) {
 TEST_F(AnimatorTest, StatusSitsTheBodyDownAndUp) {
   stage.Run(0.5);
   float standing = Local(Hips).y;
-  animator.SetInt("Status", BodyControllers::SitDown);
+  animator.SetInt("Status", BodyPlans::SitDown);
   stage.Run(2.3);
-  animator.SetInt("Status", BodyControllers::SeatHeld);
+  animator.SetInt("Status", BodyPlans::SeatHeld);
   stage.Run(0.5);
   float size = animator.HumanScale();
   EXPECT_NEAR(Local(Hips).y, 0.5f * size, 0.01f);
   EXPECT_NEAR(Local(Hips).z, -0.33f * size, 0.01f);
-  animator.SetInt("Status", BodyControllers::StandUp);
+  animator.SetInt("Status", BodyPlans::StandUp);
   stage.Run(2.3);
-  animator.SetInt("Status", BodyControllers::OnFeet);
+  animator.SetInt("Status", BodyPlans::OnFeet);
   stage.Run(0.5);
   EXPECT_NEAR(Local(Hips).y, standing, 0.02f);
 }
@@ -122,7 +122,7 @@ TEST_F(AnimatorTest, StatusSitsTheBodyDownAndUp) {
 TEST_F(AnimatorTest, ReactionsPlayOnceAndHandsStayUp) {
   stage.Run(0.2);
   float hanging = Local(RightHand).y;
-  animator.SetInt("Status", BodyControllers::Wave);
+  animator.SetInt("Status", BodyPlans::Wave);
   stage.Run(1);
   EXPECT_GT(Local(RightHand).y, hanging + 0.3f);
   stage.Run(4);
@@ -154,7 +154,7 @@ TEST_F(AnimatorTest, JumpsWhenTheObjectLeavesTheGround) {
 }
 
 TEST_F(AnimatorTest, ATalkerNeedsOneFrameToBegin) {
-  animator.SetController(BodyControllers::Talker());
+  animator.SetPlan(BodyPlans::Talker());
   stage.Run(0.5);
   animator.SetInt("Status", 1);
   animator.SetFloat("Anim", 3);
@@ -180,14 +180,14 @@ TEST(Animator, OpensADoorByParameter) {
     made->Add("", AnimationClip::PositionX, {Curve::Linear, {{0, from}, {1, to}}});
     return made;
   };
-  auto plan = Make<AnimatorController>();
-  plan->Add("OpenDoor", AnimatorController::Kind::Trigger);
-  AnimatorController::Layer& layer = plan->AddLayer("Door");
+  auto plan = Make<AnimatorPlan>();
+  plan->Add("OpenDoor", AnimatorPlan::Kind::Trigger);
+  AnimatorPlan::Layer& layer = plan->AddLayer("Door");
   layer.Add("Closed");
   layer.Add("Opening", clip("Open", 0, 2));
   layer.states[0].changes = {{"Opening", {{ParameterId("OpenDoor")}}, 0}};
   layer.states[1].changes = {{"Closed", {{ParameterId("OpenDoor")}}, 0, 1}};  // not before it is open
-  Animator& animator = door.Add<Animator>([&](Animator& made) { made.SetController(plan); });
+  Animator& animator = door.Add<Animator>([&](Animator& made) { made.SetPlan(plan); });
   EXPECT_EQ(plan->ClipNames(), std::vector<std::string>{"Open"});
   stage.Run(0.2);
   EXPECT_EQ(door.localPosition().x, 0);

@@ -44,11 +44,16 @@ TEST(Muscles, StayAsStoredMotionsKnowThem) {
     HumanBone bone;
     float rest, unit;
   };
-  for (Row row : {Row{1, "Spine Lean Left-Right", Spine, 0, 25}, {14, "Head Twist", Head, 0, 40},
-                  {18, "Right Eye Out", RightEye, 0, 35}, {20, "Jaw Slide Left-Right", Jaw, 0, 10},
-                  {24, "Left Knee Bend", LeftLowerLeg, 6, 130}, {36, "Right Toes Up", RightToes, 0, 60},
-                  {39, "Left Arm Up", LeftUpperArm, -73, 150}, {54, "Right Hand Tilt", RightHand, 0, 30},
-                  {74, "Left Little Bend 3", LeftLittleDistal, 14, 70}, {75, "Right Thumb Under", RightThumbProximal, 16, 50},
+  for (Row row : {Row{1, "Spine Lean Left-Right", Spine, 0, 25},
+                  {14, "Head Twist", Head, 0, 40},
+                  {18, "Right Eye Out", RightEye, 0, 35},
+                  {20, "Jaw Slide Left-Right", Jaw, 0, 10},
+                  {24, "Left Knee Bend", LeftLowerLeg, 6, 130},
+                  {36, "Right Toes Up", RightToes, 0, 60},
+                  {39, "Left Arm Up", LeftUpperArm, -73, 150},
+                  {54, "Right Hand Tilt", RightHand, 0, 30},
+                  {74, "Left Little Bend 3", LeftLittleDistal, 14, 70},
+                  {75, "Right Thumb Under", RightThumbProximal, 16, 50},
                   {92, "Right Little Spread", RightLittleProximal, 4, 20}}) {
     const Muscle& muscle = Muscles()[static_cast<size_t>(row.number)];
     EXPECT_EQ(muscle.name, row.name);
@@ -106,8 +111,8 @@ TEST(Humanoid, LimbsGoWhereTheMusclesSay) {
     human->Unfold(pose, figure);
     Vector3 way = (figure.places[static_cast<size_t>(row.to)] - figure.places[static_cast<size_t>(row.from)]).Unit();
     way.x = -way.x;
-    EXPECT_LT(Distance(way, row.way), 0.02f) << (row.degrees.empty() ? "T-pose" : row.degrees[0].first) << ' ' << way.x
-                                             << ' ' << way.y << ' ' << way.z;
+    EXPECT_LT(Distance(way, row.way), 0.02f)
+        << (row.degrees.empty() ? "T-pose" : row.degrees[0].first) << ' ' << way.x << ' ' << way.y << ' ' << way.z;
   }
 }
 
@@ -142,11 +147,13 @@ TEST(Humanoid, FeetStandWhereTheyShallWhateverTheLegs) {
 
 TEST(Humanoid, NeedsItsFifteenBones) {
   EXPECT_FALSE((Dummy{.without = {Head}}.Describe()));
-  Own<Humanoid> simple = Dummy{.without = {Neck, Chest, UpperChest, LeftShoulder, RightShoulder, Jaw, LeftToes}}.Describe();
+  Own<Humanoid> simple =
+      Dummy{.without = {Neck, Chest, UpperChest, LeftShoulder, RightShoulder, Jaw, LeftToes}}.Describe();
   ASSERT_TRUE(simple);
   EXPECT_FALSE(simple->Has(Neck));
   HumanPose pose = AnyPose(5);
-  for (int arm : {MuscleAt::LeftArm, MuscleAt::RightArm}) pose.muscles[static_cast<size_t>(arm)] = pose.muscles[static_cast<size_t>(arm) + 1] = 0;
+  for (int arm : {MuscleAt::LeftArm, MuscleAt::RightArm})
+    pose.muscles[static_cast<size_t>(arm)] = pose.muscles[static_cast<size_t>(arm) + 1] = 0;
   Humanoid::Skeleton once, twice;
   simple->ToSkeleton(pose, once);
   HumanPose read = simple->FromSkeleton(once);

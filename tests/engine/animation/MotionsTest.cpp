@@ -49,7 +49,8 @@ TEST(Motions, GesturesBeginAndEndAtRest) {
   EXPECT_GE(Gesture::All().size(), 20u);
   for (const Gesture& gesture : Gesture::All()) {
     EXPECT_LT(Apart(gesture.At(0, *body), Standing(0, RestingWeight).Finish(*body), *body), 0.03f) << gesture.name;
-    EXPECT_LT(Apart(gesture.At(gesture.length, *body), Standing(gesture.length, RestingWeight).Finish(*body), *body), 0.03f)
+    EXPECT_LT(Apart(gesture.At(gesture.length, *body), Standing(gesture.length, RestingWeight).Finish(*body), *body),
+              0.03f)
         << gesture.name;
   }
 }
@@ -86,7 +87,8 @@ TEST(Motions, BodiesMoveLikeBodies) {
         int leg = side ? MuscleAt::RightLeg : MuscleAt::LeftLeg, arm = side ? MuscleAt::RightArm : MuscleAt::LeftArm;
         EXPECT_GT(angle(leg + LegMuscle::KneeBend), 2) << row.name << " at " << t;
         EXPECT_GT(angle(arm + ArmMuscle::ElbowBend), 5) << row.name << " at " << t;
-        EXPECT_LT(std::hypot(angle(arm + ArmMuscle::HandBend), angle(arm + ArmMuscle::HandTilt)), 60) << row.name << " at " << t;
+        EXPECT_LT(std::hypot(angle(arm + ArmMuscle::HandBend), angle(arm + ArmMuscle::HandTilt)), 60)
+            << row.name << " at " << t;
       }
       last = pose;
     }

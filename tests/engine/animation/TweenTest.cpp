@@ -73,7 +73,9 @@ TEST_F(TweenTest, InterfacesMoveWhileTheGameStandsStill) {
   float changed = 0;
   Tween::Change(node, 0, 1, 0.5f, [&](float value) { changed = value; });
   int done = 0;
-  Tween::Together(node, {Tween::FadeTo(group, 1, 0.5f), Tween::MoveTo(box, {0, 24}, 0.25f)}).InRealTime().OnDone({&node, [&] { ++done; }});
+  Tween::Together(node, {Tween::FadeTo(group, 1, 0.5f), Tween::MoveTo(box, {0, 24}, 0.25f)})
+      .InRealTime()
+      .OnDone({&node, [&] { ++done; }});
   stage.Run(0.3);
   EXPECT_EQ(box.anchoredPosition(), (Vector2{0, 24}));
   EXPECT_LT(group.alpha(), 1);
@@ -88,7 +90,8 @@ TEST_F(TweenTest, InterfacesMoveWhileTheGameStandsStill) {
 TEST_F(TweenTest, SwingsComeBackToRest) {
   float most = 0, least = 0;
   Tween::PunchScale(node, {0.2f, 0.2f, 0.2f}, 0.5f, 6, 0.6f);
-  Ref<Tween> breath = Tween::Change(node, 0, 1, 0.25f, [&](float value) { least = value; }).SetEase(Ease::InOutSine).Forever();
+  Ref<Tween> breath =
+      Tween::Change(node, 0, 1, 0.25f, [&](float value) { least = value; }).SetEase(Ease::InOutSine).Forever();
   for (int i = 0; i < 35; ++i) {
     stage.Frame();
     most = std::max(most, node.localScale().x);

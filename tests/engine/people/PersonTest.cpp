@@ -16,7 +16,8 @@ TEST(Person, AnyLookMakesASoundModel) {
     ModelData read;
     ASSERT_EQ(ModelData::Read(person.Glb(), read), "");
     ASSERT_EQ(read.meshes.size(), 2u);
-    EXPECT_EQ(read.meshes[0].shapeNames, (std::vector<std::string>{"eyeBlink", "mouthSmile", "jawOpen", "browInnerUp"}));
+    EXPECT_EQ(read.meshes[0].shapeNames,
+              (std::vector<std::string>{"eyeBlink", "mouthSmile", "jawOpen", "browInnerUp"}));
     EXPECT_LT(read.Triangles(), 14'000u);
     Bounds bounds;
     for (const ModelData::Mesh& mesh : read.meshes) {
@@ -47,11 +48,13 @@ TEST(Person, IsClosedWhereItIsSeen) {
       bool outside = false;
       for (const PersonModel::Mesh* mesh : {&person.body, &person.face}) {
         for (const auto& triangle : mesh->triangles) {
-          Vector3 a = mesh->points[triangle[0]].place, b = mesh->points[triangle[1]].place - a, c = mesh->points[triangle[2]].place - a;
+          Vector3 a = mesh->points[triangle[0]].place, b = mesh->points[triangle[1]].place - a,
+                  c = mesh->points[triangle[2]].place - a;
           Vector3 p = Cross(way, c), at = from - a;
           float determinant = Dot(b, p);
           if (std::abs(determinant) < 1e-12f) continue;
-          float u = Dot(at, p) / determinant, v = Dot(way, Cross(at, b)) / determinant, t = Dot(c, Cross(at, b)) / determinant;
+          float u = Dot(at, p) / determinant, v = Dot(way, Cross(at, b)) / determinant,
+                t = Dot(c, Cross(at, b)) / determinant;
           if (u < 0 || v < 0 || u + v > 1 || t <= 0 || t >= nearest) continue;
           nearest = t;
           outside = determinant > 0;

@@ -68,11 +68,12 @@ std::vector<Joint> Dummy::Skeleton() const {
       int parent = bone == Hips ? 0 : known[static_cast<size_t>(above)];
       if (parent < 0) continue;
       known[i] = static_cast<int>(joints.size());
-      Quaternion turn = oddAxes ? Quaternion{normal(random), normal(random), normal(random), normal(random)}.Unit()
-                                : Quaternion{};
+      Quaternion turn =
+          oddAxes ? Quaternion{normal(random), normal(random), normal(random), normal(random)}.Unit() : Quaternion{};
       size_t p = static_cast<size_t>(parent);
       Vector3 place = PlaceOf(bone) * height;
-      joints.push_back({"j" + NameOf(bone), parent, turns[p].Inverse() * (place - places[p]), turns[p].Inverse() * turn});
+      joints.push_back(
+          {"j" + NameOf(bone), parent, turns[p].Inverse() * (place - places[p]), turns[p].Inverse() * turn});
       places.push_back(place);
       turns.push_back(turn);
       ++added;

@@ -1,4 +1,4 @@
-#include "engine/animation/AnimatorController.h"
+#include "engine/animation/AnimatorPlan.h"
 
 #include <algorithm>
 
@@ -15,37 +15,37 @@ Own<BodyMotion> BodyMotion::Make(std::string name, float length, bool repeats, F
   return made;
 }
 
-AnimatorController::State& AnimatorController::Layer::Add(std::string stateName, Own<BodyMotion> motion) {
+AnimatorPlan::State& AnimatorPlan::Layer::Add(std::string stateName, Own<BodyMotion> motion) {
   State& state = states.emplace_back();
   state.name = std::move(stateName);
   state.motion = std::move(motion);
   return state;
 }
-AnimatorController::State& AnimatorController::Layer::Add(std::string stateName, Own<AnimationClip> clip) {
+AnimatorPlan::State& AnimatorPlan::Layer::Add(std::string stateName, Own<AnimationClip> clip) {
   State& state = Add(std::move(stateName));
   state.clip = std::move(clip);
   return state;
 }
-int AnimatorController::Layer::Find(std::string_view wanted) const {
+int AnimatorPlan::Layer::Find(std::string_view wanted) const {
   for (size_t i = 0; i < states.size(); ++i) {
     if (states[i].name == wanted) return static_cast<int>(i);
   }
   return -1;
 }
 
-void AnimatorController::Add(std::string parameter, Kind kind, float initial) {
+void AnimatorPlan::Add(std::string parameter, Kind kind, float initial) {
   int32_t id = ParameterId(parameter);
   parameters.push_back({std::move(parameter), kind, initial, id});
 }
 
-AnimatorController::Layer& AnimatorController::AddLayer(std::string layer, BodyMask parts) {
+AnimatorPlan::Layer& AnimatorPlan::AddLayer(std::string layer, BodyMask parts) {
   Layer& added = layers.emplace_back();
   added.name = std::move(layer);
   added.parts = parts;
   return added;
 }
 
-std::vector<std::string> AnimatorController::ClipNames() const {
+std::vector<std::string> AnimatorPlan::ClipNames() const {
   std::vector<std::string> names;
   for (const Layer& layer : layers) {
     for (const State& state : layer.states) {
@@ -56,7 +56,7 @@ std::vector<std::string> AnimatorController::ClipNames() const {
   return names;
 }
 
-int AnimatorController::IndexOf(int32_t parameter) const {
+int AnimatorPlan::IndexOf(int32_t parameter) const {
   for (size_t i = 0; i < parameters.size(); ++i) {
     if (parameters[i].id == parameter) return static_cast<int>(i);
   }

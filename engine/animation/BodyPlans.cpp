@@ -1,4 +1,4 @@
-#include "engine/animation/BodyControllers.h"
+#include "engine/animation/BodyPlans.h"
 
 #include "base/PerRun.h"
 #include "engine/animation/Animator.h"
@@ -7,16 +7,18 @@
 
 namespace {
 
-using Controller = AnimatorController;
-using Kind = Controller::Kind;
-using Test = Controller::Test;
+using Plan = AnimatorPlan;
+using Kind = Plan::Kind;
+using Test = Plan::Test;
 
 constexpr int32_t StatusId = ParameterId("Status"), AnimId = ParameterId("Anim"), WavingId = ParameterId("isWaving");
 
-Own<Controller> Begin(const char* name, std::initializer_list<std::pair<const char*, Kind>> parameters) {
-  auto made = Make<Controller>();
+Own<Plan> Begin(const char* name, std::initializer_list<std::pair<const char*, Kind>> parameters) {
+  auto made = Make<Plan>();
   made->name = name;
-  for (auto [parameter, kind] : parameters) made->Add(parameter, kind, parameter == std::string_view("IsGrounded") || parameter == std::string_view("MotionSpeed"));
+  for (auto [parameter, kind] : parameters)
+    made->Add(parameter, kind,
+              parameter == std::string_view("IsGrounded") || parameter == std::string_view("MotionSpeed"));
   return made;
 }
 
@@ -54,20 +56,32 @@ struct TalkGesture final : BodyMotion {
   }
 };
 
-Own<Controller> MakePlayer() {
-  using namespace BodyControllers;
-  auto made = Begin("Player", {{"MoveSpeed", Kind::Float}, {"MotionSpeed", Kind::Float}, {"IsGrounded", Kind::Bool},
-                               {"FreeFall", Kind::Bool}, {"JumpTrigger", Kind::Bool}, {"Status", Kind::Int}, {"isWaving", Kind::Bool}});
-  Controller::Layer& body = made->AddLayer("Body");
+Own<Plan> MakePlayer() {
+  using namespace BodyPlans;
+  auto made = Begin("Player", {{"MoveSpeed", Kind::Float},
+                               {"MotionSpeed", Kind::Float},
+                               {"IsGrounded", Kind::Bool},
+                               {"FreeFall", Kind::Bool},
+                               {"JumpTrigger", Kind::Bool},
+                               {"Status", Kind::Int},
+                               {"isWaving", Kind::Bool}});
+  Plan::Layer& body = made->AddLayer("Body");
   body.Add("OnFeet", MakeOnFeet());
   struct Reaction {
     Status status;
     const char* motion;
   };
-  for (Reaction reaction : {Reaction{Wave, "wave"}, {Clap, "clap"}, {ThumbsUp, "thumbs_up"}, {Greet, "greet"}, {Point, "point"},
-                            {NodYes, "nod_yes"}, {ShakeNo, "shake_no"}, {Think, "think"}}) {
+  for (Reaction reaction : {Reaction{Wave, "wave"},
+                            {Clap, "clap"},
+                            {ThumbsUp, "thumbs_up"},
+                            {Greet, "greet"},
+                            {Point, "point"},
+                            {NodYes, "nod_yes"},
+                            {ShakeNo, "shake_no"},
+                            {Think, "think"}}) {
     float number = static_cast<float>(reaction.status);
-    body.Add(reaction.motion, MotionNamed(reaction.motion)).changes = {{"OnFeet", {{StatusId, Test::IsNot, number}}, 0.25f}, {"OnFeet", {}, 0.1f, 1}};
+    body.Add(reaction.motion, MotionNamed(reaction.motion)).changes = {
+        {"OnFeet", {{StatusId, Test::IsNot, number}}, 0.25f}, {"OnFeet", {}, 0.1f, 1}};
     body.fromAnywhere.push_back({reaction.motion, {{StatusId, Test::Became, number}}, 0.15f});
   }
   struct Held {
@@ -75,56 +89,66 @@ Own<Controller> MakePlayer() {
     const char *state, *motion;
     float fade;
   };
-  for (Held held : {Held{ClassroomChair, "ClassroomChair", "school_table", 0.35f}, {SitDown, "SitDown", "sit_down", 0.15f},
-                    {StandUp, "StandUp", "stand_up", 0.1f}, {SeatHeld, "Seated", "seated", 0.25f}}) {
+  for (Held held : {Held{ClassroomChair, "ClassroomChair", "school_table", 0.35f},
+                    {SitDown, "SitDown", "sit_down", 0.15f},
+                    {StandUp, "StandUp", "stand_up", 0.1f},
+                    {SeatHeld, "Seated", "seated", 0.25f}}) {
     float number = static_cast<float>(held.status);
-    body.Add(held.state, MotionNamed(held.motion)).changes = {{"OnFeet", {{StatusId, Test::IsNot, number}}, held.status == StandUp ? 0.15f : 0.35f}};
+    body.Add(held.state, MotionNamed(held.motion)).changes = {
+        {"OnFeet", {{StatusId, Test::IsNot, number}}, held.status == StandUp ? 0.15f : 0.35f}};
     body.fromAnywhere.push_back({held.state, {{StatusId, Test::Is, number}}, held.fade});
   }
-  Controller::Layer& hand = made->AddLayer("Hand", {BodyPart::Head, BodyPart::RightArm, BodyPart::RightFingers, BodyPart::RightHandGoal});
+  Plan::Layer& hand =
+      made->AddLayer("Hand", {BodyPart::Head, BodyPart::RightArm, BodyPart::RightFingers, BodyPart::RightHandGoal});
   hand.Add("Down").changes = {{"Up", {{WavingId}}, 0.1f}};
   hand.Add("Up", Make<RaisedHand>()).changes = {{"Down", {{WavingId, Test::Is, 0}}, 0.55f}};
   return made;
 }
 
-Own<Controller> MakeLegs() {
-  auto made = Begin("Legs", {{"MoveSpeed", Kind::Float}, {"MotionSpeed", Kind::Float}, {"IsGrounded", Kind::Bool}, {"FreeFall", Kind::Bool}});
+Own<Plan> MakeLegs() {
+  auto made = Begin(
+      "Legs",
+      {{"MoveSpeed", Kind::Float}, {"MotionSpeed", Kind::Float}, {"IsGrounded", Kind::Bool}, {"FreeFall", Kind::Bool}});
   made->AddLayer("Body").Add("OnFeet", MakeOnFeet());
   return made;
 }
 
-Own<Controller> MakeTalker() {
+Own<Plan> MakeTalker() {
   auto made = Begin("Talker", {{"Status", Kind::Int}, {"Anim", Kind::Float}});
-  Controller::Layer& body = made->AddLayer("Body");
+  Plan::Layer& body = made->AddLayer("Body");
   body.Add("Idle", MotionNamed("idle"));
   body.Add("Talk", Make<TalkGesture>()).changes = {{"Idle", {}, 0.25f, 1}};
   body.fromAnywhere = {{"Talk", {{StatusId, Test::Became, 1}}, 0.2f}};
   return made;
 }
 
-Own<Controller> MakeChatBot() {
-  auto made = Begin("ChatBot", {{"Status", Kind::Int}, {"Anim", Kind::Float}, {"MoveSpeed", Kind::Float}, {"IsGrounded", Kind::Bool}});
-  Controller::Layer& body = made->AddLayer("Body");
+Own<Plan> MakeChatBot() {
+  auto made =
+      Begin("ChatBot",
+            {{"Status", Kind::Int}, {"Anim", Kind::Float}, {"MoveSpeed", Kind::Float}, {"IsGrounded", Kind::Bool}});
+  Plan::Layer& body = made->AddLayer("Body");
   auto talk = Make<TalkGesture>();
   talk->again = true;
   talk->repeats = true;
   body.Add("Idle", MotionNamed("idle"));
   body.Add("Talk", talk);
   body.Add("Walk", MotionNamed("walk"));
-  body.fromAnywhere = {{"Idle", {{StatusId, Test::Is, 0}}, 0.3f}, {"Talk", {{StatusId, Test::Is, 1}}, 0.2f}, {"Walk", {{StatusId, Test::Is, 2}}, 0.25f}};
+  body.fromAnywhere = {{"Idle", {{StatusId, Test::Is, 0}}, 0.3f},
+                       {"Talk", {{StatusId, Test::Is, 1}}, 0.2f},
+                       {"Walk", {{StatusId, Test::Is, 2}}, 0.25f}};
   return made;
 }
 
-template <Own<Controller> (*MakeIt)()>
-const Own<Controller>& Once() {
-  static PerRun<Own<Controller>> made;
+template <Own<Plan> (*MakeIt)()>
+const Own<Plan>& Once() {
+  static PerRun<Own<Plan>> made;
   if (!*made) made = MakeIt();
   return *made;
 }
 
 }  // namespace
 
-const Own<AnimatorController>& BodyControllers::Player() { return Once<MakePlayer>(); }
-const Own<AnimatorController>& BodyControllers::Legs() { return Once<MakeLegs>(); }
-const Own<AnimatorController>& BodyControllers::Talker() { return Once<MakeTalker>(); }
-const Own<AnimatorController>& BodyControllers::ChatBot() { return Once<MakeChatBot>(); }
+const Own<AnimatorPlan>& BodyPlans::Player() { return Once<MakePlayer>(); }
+const Own<AnimatorPlan>& BodyPlans::Legs() { return Once<MakeLegs>(); }
+const Own<AnimatorPlan>& BodyPlans::Talker() { return Once<MakeTalker>(); }
+const Own<AnimatorPlan>& BodyPlans::ChatBot() { return Once<MakeChatBot>(); }

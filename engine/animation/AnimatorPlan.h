@@ -12,7 +12,7 @@ constexpr int32_t ParameterId(std::string_view name) {
 
 // A plan of states: what each plays, and when one gives way to another. Layers lie over each other. Written in code,
 // shared by all animators that follow it.
-class AnimatorController final : public Object {
+class AnimatorPlan final : public Object {
  public:
   enum class Kind : uint8_t { Float, Int, Bool, Trigger };
   struct Parameter {
