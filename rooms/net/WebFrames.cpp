@@ -4,6 +4,7 @@
 #include <openssl/sha.h>
 
 #include "base/Base64.h"
+#include "rooms/wire/Wire.h"
 
 namespace {
 void Mask(char* bytes, size_t size, const char* key) {
@@ -47,28 +48,6 @@ std::string WebFrames::AcceptKey(std::string_view key) {
   return Base64::Encode(digest);
 }
 
-bool WebFrames::IsText(std::string_view bytes) {
-  auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
-  auto* end = at + bytes.size();
-  while (at < end) {
-    if (*at < 0x80) {
-      ++at;
-      continue;
-    }
-    int more = *at >= 0xf0 ? 3 : *at >= 0xe0 ? 2 : 1;
-    if (*at < 0xc2 || *at > 0xf4 || end - at <= more) return false;
-    uint32_t value = *at & (0x3fu >> more);
-    for (int i = 1; i <= more; ++i) {
-      if ((at[i] & 0xc0) != 0x80) return false;
-      value = value << 6 | (at[i] & 0x3fu);
-    }
-    static constexpr uint32_t least[] = {0, 0x80, 0x800, 0x10000};
-    if (value < least[more] || value > 0x10ffff || (value >= 0xd800 && value < 0xe000)) return false;
-    at += more + 1;
-  }
-  return true;
-}
-
 int WebFrames::Reader::Next(std::span<char> bytes, size_t& used, Frame& frame) {
   auto byte = [&](size_t i) { return static_cast<uint8_t>(bytes[i]); };
   needed_ = 0;
@@ -107,13 +86,13 @@ int WebFrames::Reader::Join(const Frame& frame, Kind& kind, std::string_view& wh
   kind = frame.kind;
   if (kind >= Close) return 0;
   if ((kind == Continued) != (partsKind_ != Continued)) return 1002;
-  if (frame.last && kind != Continued) return kind == Text && !IsText(whole) ? 1007 : 0;
+  if (frame.last && kind != Continued) return kind == Text && !Wire::IsText(whole) ? 1007 : 0;
   if (parts_.size() + whole.size() > limit_) return 1009;
   if (kind != Continued) partsKind_ = kind;
   parts_ += whole;
   if (!frame.last) return -1;
   whole = parts_;
   kind = std::exchange(partsKind_, Continued);
-  if (kind == Text && !IsText(whole)) return 1007;
+  if (kind == Text && !Wire::IsText(whole)) return 1007;
   return 0;
 }

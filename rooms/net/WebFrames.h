@@ -13,7 +13,6 @@ enum Kind : uint8_t { Continued = 0, Text = 1, Bytes = 2, Close = 8, Ping = 9, P
 // Appends a whole message as one frame; clients mask theirs.
 void Append(std::string& to, Kind kind, std::string_view payload, bool masked);
 std::string AcceptKey(std::string_view key);
-bool IsText(std::string_view bytes);  // well-formed UTF-8
 
 // Puts whole messages together from what arrives in pieces.
 class Reader {

@@ -1,0 +1,237 @@
+#include "rooms/wire/Wire.h"
+
+namespace {
+enum Type : uint8_t {
+  Null, False, True, ByteType, IntType, FloatType, DoubleType, TextType, BytesType, IntsType, FloatsType, ListType,
+  TableType, VectorType, RotationType
+};
+
+struct Putter {
+  WireWriter& to;
+  void operator()(std::monostate) { to.Byte(Null); }
+  void operator()(bool value) { to.Byte(value ? True : False); }
+  void operator()(uint8_t value) { to.Byte(ByteType).Byte(value); }
+  void operator()(int32_t value) { to.Byte(IntType).Int(value); }
+  void operator()(float value) { to.Byte(FloatType).Fixed(value); }
+  void operator()(double value) { to.Byte(DoubleType).Fixed(value); }
+  void operator()(const std::string& value) { to.Byte(TextType).Text(value); }
+  void operator()(const Bytes& value) {
+    to.Byte(BytesType).Text({reinterpret_cast<const char*>(value.data()), value.size()});
+  }
+  void operator()(const Ints& value) {
+    to.Byte(IntsType).Count(value.size());
+    for (int32_t one : value) to.Int(one);
+  }
+  void operator()(const Floats& value) {
+    to.Byte(FloatsType).Count(value.size());
+    to.Raw({reinterpret_cast<const char*>(value.data()), value.size() * sizeof(float)});
+  }
+  void operator()(const List& value) { to.Byte(ListType).Put(value); }
+  void operator()(const Table& value) { to.Byte(TableType).Put(value); }
+  void operator()(Vector3 v) { to.Byte(VectorType).Fixed(v.x).Fixed(v.y).Fixed(v.z); }
+  void operator()(Quaternion q) { to.Byte(RotationType).Fixed(q.x).Fixed(q.y).Fixed(q.z).Fixed(q.w); }
+};
+}  // namespace
+
+bool Wire::IsText(std::string_view bytes) {
+  auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
+  auto* end = at + bytes.size();
+  while (at < end) {
+    if (*at < 0x80) {
+      ++at;
+      continue;
+    }
+    int more = *at >= 0xf0 ? 3 : *at >= 0xe0 ? 2 : 1;
+    if (*at < 0xc2 || *at > 0xf4 || end - at <= more) return false;
+    uint32_t value = *at & (0x3fu >> more);
+    for (int i = 1; i <= more; ++i) {
+      if ((at[i] & 0xc0) != 0x80) return false;
+      value = value << 6 | (at[i] & 0x3fu);
+    }
+    static constexpr uint32_t least[] = {0, 0x80, 0x800, 0x10000};
+    if (value < least[more] || value > 0x10ffff || (value >= 0xd800 && value < 0xe000)) return false;
+    at += more + 1;
+  }
+  return true;
+}
+
+WireWriter& WireWriter::Put(const Value& value) {
+  std::visit(Putter{*this}, value.any());
+  return *this;
+}
+
+WireWriter& WireWriter::Put(const List& list) {
+  Count(list.size());
+  for (const Value& value : list) Put(value);
+  return *this;
+}
+
+WireWriter& WireWriter::Put(const Table& table) {
+  Count(table.size());
+  for (auto& [key, value] : table) {
+    // A byte key is marked by a length that no text has.
+    if (auto byte = key.byte()) {
+      Count(0).Byte(*byte);
+    } else {
+      Count(key.text()->size() + 1).Raw(*key.text());
+    }
+    Put(value);
+  }
+  return *this;
+}
+
+std::string_view WireReader::Checked(std::string_view text) {
+  if (!Wire::IsText(text)) Fail();
+  return text;
+}
+
+uint64_t WireReader::Count() {
+  uint64_t value = 0;
+  for (int shift = 0; shift < 64; shift += 7) {
+    uint8_t byte = Byte();
+    value |= static_cast<uint64_t>(byte & 127) << shift;
+    if (byte < 128) return value;
+  }
+  return Fail(), 0;
+}
+
+uint32_t WireReader::Small() {
+  uint64_t value = Count();
+  if (value <= UINT32_MAX) return static_cast<uint32_t>(value);
+  return Fail(), 0;
+}
+
+size_t WireReader::Enter() {
+  uint64_t count = Count();
+  values_ += std::min<uint64_t>(count, Wire::MaxValues + 1);
+  // Every entry takes a byte at least: a longer list than what follows is a lie.
+  if (depth_ < Wire::MaxDepth && count <= rest_.size() && values_ <= Wire::MaxValues) return count;
+  return Fail(), 0;
+}
+
+Key WireReader::GetKey() {
+  uint64_t size = Count();
+  if (size == 0) return Byte();
+  return Checked(Raw(size - 1));
+}
+
+List WireReader::GetList() {
+  size_t count = Enter();
+  ++depth_;
+  List list;
+  list.reserve(count);
+  for (size_t i = 0; i < count && ok_; ++i) list.push_back(Get());
+  --depth_;
+  return list;
+}
+
+Table WireReader::GetTable() {
+  size_t count = Enter();
+  ++depth_;
+  Table table;
+  table.entries_.reserve(count);
+  for (size_t i = 0; i < count && ok_; ++i) {
+    Key key = GetKey();
+    Value value = Get();
+    if (ok_) table.entries_.push_back({std::move(key), std::move(value)});
+  }
+  --depth_;
+  return table;
+}
+
+Value WireReader::Get() {
+  switch (Byte()) {
+    case Null: return {};
+    case False: return false;
+    case True: return true;
+    case ByteType: return Byte();
+    case IntType: return Int();
+    case FloatType: return Fixed<float>();
+    case DoubleType: return Fixed<double>();
+    case TextType: return Checked(Text());
+    case BytesType: {
+      std::string_view bytes = Text();
+      return Bytes(bytes.begin(), bytes.end());
+    }
+    case IntsType: {
+      uint64_t count = Count();
+      if (count > rest_.size()) return Fail(), Value();
+      Ints ints(count);
+      for (int32_t& one : ints) one = Int();
+      return ints;
+    }
+    case FloatsType: {
+      uint64_t count = Count();
+      if (count > rest_.size() / sizeof(float)) return Fail(), Value();
+      Floats floats(count);
+      std::string_view bytes = Raw(count * sizeof(float));
+      if (count) std::memcpy(floats.data(), bytes.data(), bytes.size());
+      return floats;
+    }
+    case ListType: return GetList();
+    case TableType: return GetTable();
+    case VectorType: {
+      float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>();
+      return Vector3{x, y, z};
+    }
+    case RotationType: {
+      float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>(), w = Fixed<float>();
+      return Quaternion{x, y, z, w};
+    }
+    default: return Fail(), Value();
+  }
+}
+
+std::string_view WireReader::Skip() {
+  std::string_view from = rest_;
+  SkipOne();
+  return ok_ ? from.substr(0, from.size() - rest_.size()) : std::string_view();
+}
+
+void WireReader::SkipOne() {
+  uint8_t type = Byte();
+  switch (type) {
+    case Null:
+    case False:
+    case True: return;
+    case ByteType: Raw(1); return;
+    case IntType: Small(); return;
+    case FloatType: Raw(4); return;
+    case DoubleType: Raw(8); return;
+    case TextType: Checked(Text()); return;
+    case BytesType: Text(); return;
+    case IntsType: {
+      uint64_t count = Count();
+      if (count > rest_.size()) return Fail();
+      for (uint64_t i = 0; i < count && ok_; ++i) Small();
+      return;
+    }
+    case FloatsType: {
+      uint64_t count = Count();
+      if (count > rest_.size() / sizeof(float)) return Fail();
+      Raw(count * sizeof(float));
+      return;
+    }
+    case ListType:
+    case TableType: {
+      size_t count = Enter();
+      ++depth_;
+      for (size_t i = 0; i < count && ok_; ++i) {
+        if (type == TableType) {
+          uint64_t size = Count();
+          if (size == 0) {
+            Raw(1);
+          } else {
+            Checked(Raw(size - 1));
+          }
+        }
+        SkipOne();
+      }
+      --depth_;
+      return;
+    }
+    case VectorType: Raw(12); return;
+    case RotationType: Raw(16); return;
+    default: Fail();
+  }
+}
