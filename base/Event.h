@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/Action.h"
+#include "base/Waiting.h"
 
 // Something others can listen to. Handlers are called in the order in which they began to listen; one that
 // throws ends the call. Listening twice is listening once, and it ends with the listener.
@@ -49,15 +50,23 @@ class Event {
 
   // Those who begin to listen during the call are told from the next one on.
   void operator()(Args... args) {
-    struct Depth {
-      int& depth;
-      explicit Depth(int& value) : depth(value) { ++depth; }
-      ~Depth() { --depth; }
-    } depth(raising_);
+    Depth depth(raising_);
     for (size_t i = 0, count = listeners_.size(); i < count; ++i) {
       if (!listeners_[i]) continue;
       Action<Args...> listener = listeners_[i];  // it may stop listening, or others begin, while it runs
       listener(args...);
+    }
+  }
+  // The same, but a handler that throws harms no other: what it threw is logged with the name given.
+  void Tell(const char* name, Args... args) {
+    Depth depth(raising_);
+    for (size_t i = 0, count = listeners_.size(); i < count; ++i) {
+      Action<Args...> listener = listeners_[i];
+      try {
+        listener(args...);
+      } catch (...) {
+        LogEscaped(name, std::current_exception());
+      }
     }
   }
   bool Heard() const {
@@ -65,6 +74,11 @@ class Event {
   }
 
  private:
+  struct Depth {
+    int& depth;
+    explicit Depth(int& value) : depth(value) { ++depth; }
+    ~Depth() { --depth; }
+  };
   void Sweep() {
     std::erase_if(listeners_, [](const auto& listener) { return !listener; });
   }

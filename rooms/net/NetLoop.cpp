@@ -20,10 +20,7 @@ NetLoop::NetLoop(const char* name)
 
 NetLoop::~NetLoop() {
   Stop();
-  // What is dropped here may still take its leave of this loop.
-  std::exchange(handed_, {}).clear();
-  std::exchange(timers_, {}).clear();
-  std::exchange(buried_, {}).clear();
+  Drop();
   close(wake_);
   close(epoll_);
 }
@@ -33,6 +30,13 @@ void NetLoop::Stop() {
   stopping_ = true;
   eventfd_write(wake_, 1);
   thread_.join();
+}
+
+void NetLoop::Drop() {
+  // What ends here may still take its leave of this loop.
+  std::exchange(handed_, {}).clear();
+  std::exchange(timers_, {}).clear();
+  std::exchange(buried_, {}).clear();
 }
 
 double NetLoop::Now() {

@@ -23,6 +23,7 @@ class NetLoop {
   NetLoop(const NetLoop&) = delete;
   ~NetLoop();  // ends the thread; work that still waits is dropped
   void Stop();
+  void Drop();  // after Stop: forgets all work, and what it held
 
   void Do(std::function<void()> work);  // from any thread
   void DoAndWait(const std::function<void()>& work);

@@ -66,6 +66,8 @@ WireWriter& WireWriter::Put(const List& list) {
   return *this;
 }
 
+WireWriter& WireWriter::PutAsValue(const List& list) { return Byte(ListType).Put(list); }
+
 WireWriter& WireWriter::Put(const Table& table) {
   Count(table.size());
   for (auto& [key, value] : table) {

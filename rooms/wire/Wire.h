@@ -46,6 +46,7 @@ class WireWriter {
   WireWriter& Put(const Value& value);
   WireWriter& Put(const Table& table);  // without its type
   WireWriter& Put(const List& list);
+  WireWriter& PutAsValue(const List& list);  // with it
 
  private:
   std::string& to_;

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "base/Log.h"
+#include "rooms/net/HttpReason.h"
 
 HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line)
     : server_(server), loop_(loop), line_(std::move(line)), since_(NetLoop::Now()) {
@@ -99,13 +100,13 @@ bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
 void HttpConnection::Refuse(int status) {
   line_->Pause(true);
   keepAlive_ = false;
-  Respond({}, {.status = status, .body = std::string(R"({"error":")") + HttpReader::Reason(status) + "\"}"});
+  Respond({}, {.status = status, .body = std::string(R"({"error":")") + HttpReason(status) + "\"}"});
 }
 
 void HttpConnection::Respond(const HttpRequest& request, HttpResponse response) {
   size_t length = response.body.size();
   if (response.file && !OpenFile(request, response, length)) length = response.body.size();
-  std::string head = "HTTP/1.1 " + std::to_string(response.status) + " " + HttpReader::Reason(response.status);
+  std::string head = "HTTP/1.1 " + std::to_string(response.status) + " " + HttpReason(response.status);
   auto add = [&](std::string_view name, std::string_view value) {
     head.append("\r\n").append(name).append(": ");
     // A line break in a value would begin a header, or an answer, of somebody else's making.

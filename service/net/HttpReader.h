@@ -20,7 +20,6 @@ class HttpReader {
   size_t taken() const { return head_.size() + request_.body.size(); }
 
   static bool Decode(std::string_view text, std::string& into, bool plusIsSpace);
-  static const char* Reason(int status);
 
  private:
   State ReadHead();

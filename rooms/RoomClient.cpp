@@ -1,0 +1,515 @@
+#include "rooms/RoomClient.h"
+
+#include "base/Log.h"
+
+using Protocol::Tell;
+using Say_ = Protocol::Say;
+
+RoomClient::RoomClient(Web& web) : web_(web), me_(Make<RoomPlayer>()) { me_->local = true; }
+
+RoomClient::~RoomClient() {
+  if (line_) line_->Close();
+  for (auto& [id, view] : std::exchange(views_, {})) view->id_ = 0;
+}
+
+// --- Connecting
+
+void RoomClient::Connect(const std::string& url, Table identity) {
+  if (state_ != State::Idle) return;
+  url_ = url;
+  identity_ = std::move(identity);
+  rejoining_ = false;
+  std::string hello;
+  Protocol::Append(hello, Say_::Hello, [&](WireWriter& to) { to.Count(Protocol::Version).Put(identity_); });
+  OpenLine(std::move(hello));
+}
+
+bool RoomClient::ReconnectAndRejoin() {
+  if (state_ != State::Idle || place_.secret.empty()) return false;
+  rejoining_ = true;
+  std::string hello;
+  Protocol::Append(hello, Say_::Back, [&](WireWriter& to) {
+    to.Count(Protocol::Version).Text(place_.room).Int(place_.actor).Text(place_.secret);
+  });
+  OpenLine(std::move(hello));
+  return true;
+}
+
+void RoomClient::OpenLine(std::string hello) {
+  bool counted = line_ && line_->traffic.counted;
+  state_ = State::Connecting;
+  line_ = std::make_shared<RoomLine>(web_);
+  line_->traffic.counted = counted;
+  line_->Open(url_ + Protocol::RoomPath, std::move(hello));
+}
+
+void RoomClient::Disconnect(Cause cause) {
+  if (state_ == State::Idle || ending_) return;
+  Flush();
+  line_->Close();
+  ending_ = cause;  // told with the next Pump
+}
+
+void RoomClient::EnterLobby() {
+  if (state_ != State::Ready) return;
+  Say(Say_::Lobby, [](WireWriter& to) { to.Byte(1); });
+}
+
+void RoomClient::LeaveLobby() {
+  if (state_ != State::Lobby) return;
+  state_ = State::Ready;
+  Say(Say_::Lobby, [](WireWriter& to) { to.Byte(0); });
+}
+
+void RoomClient::Join(How how, const std::string& name, const Table& expected, const Options& options) {
+  if (state_ != State::Ready && state_ != State::Lobby) {
+    Log::Warning("[RoomClient] A room can't be joined now.");
+    return;
+  }
+  state_ = State::Joining;
+  how_ = how;
+  Say(Say_::Join, [&](WireWriter& to) {
+    to.Byte(static_cast<uint8_t>(how)).Text(name).Put(expected);
+    to.Count(options.players).Count(options.placeKept).Count(options.emptyKept).Put(options.properties).Put(options.shown);
+    to.Text(me_->nickname).Put(me_->properties);
+  });
+  Flush();
+}
+
+void RoomClient::JoinByName(const std::string& name) { Join(How::ByName, name, {}, {}); }
+void RoomClient::JoinMatch(const Table& expected) { Join(How::Match, {}, expected, {}); }
+void RoomClient::JoinOrCreate(const Table& expected, const std::string& name, const Options& options) {
+  Join(How::MatchOrCreate, name, expected, options);
+}
+void RoomClient::Create(const std::string& name, const Options& options) { Join(How::Create, name, {}, options); }
+
+void RoomClient::Leave(bool keepPlace) {
+  if (state_ != State::Joined) return;
+  if (!keepPlace) place_ = {};
+  Say(Say_::Leave, [&](WireWriter& to) { to.Byte(keepPlace); });
+  state_ = State::Leaving;
+  Flush();
+}
+
+// --- Saying
+
+void RoomClient::Raise(uint8_t code, Value content, To to, Keep keep) {
+  if (!room_) return;
+  Say(Say_::Event, [&](WireWriter& writer) {
+    writer.Byte(code).Byte(static_cast<uint8_t>(to)).Byte(static_cast<uint8_t>(keep)).Put(content);
+  });
+}
+
+void RoomClient::RaiseTo(const std::vector<int32_t>& actors, uint8_t code, Value content) {
+  if (!room_ || actors.empty()) return;
+  Say(Say_::Event, [&](WireWriter& writer) {
+    writer.Byte(code).Byte(static_cast<uint8_t>(To::Some)).Count(actors.size());
+    for (int32_t actor : actors) writer.Int(actor);
+    writer.Byte(static_cast<uint8_t>(Keep::No)).Put(content);
+  });
+}
+
+void RoomClient::SetRoomProperties(const Table& changes, const Table& expected) {
+  if (room_) Say(Say_::Properties, [&](WireWriter& to) { to.Int(0).Put(changes).Put(expected); });
+}
+
+void RoomClient::SetProperties(RoomPlayer& player, const Table& changes) {
+  if (room_) {
+    Say(Say_::Properties, [&](WireWriter& to) { to.Int(player.actor).Put(changes).Put(Table()); });
+  } else {
+    player.properties.Merge(changes);
+  }
+}
+
+void RoomClient::Flush() {
+  if (out_.empty() || !line_) return;
+  line_->Send(std::exchange(out_, {}));
+  flushedAt_ = NetLoop::Now();
+}
+
+void RoomClient::WriteStreams() {
+  if (state_ != State::Joined) return;
+  streamedAt_ = NetLoop::Now();
+  if (line_->stuck()) return;  // what would wait is old when it arrives
+  static thread_local std::vector<RoomView*> mine;
+  mine.clear();
+  for (auto& [id, view] : views_) {
+    if (view->Writing.Heard() && view->IsMine()) mine.push_back(view);
+  }
+  List values;
+  for (RoomView* view : mine) {
+    values.clear();
+    view->Writing.Tell("Writing a stream", values);
+    if (values.empty()) continue;
+    // What came to rest is said twice, as one of the two may be left out on the way.
+    bool same = values == view->last_;
+    if (same && view->repeats_ >= 1) continue;
+    view->repeats_ = same ? view->repeats_ + 1 : 0;
+    Say(Say_::Stream, [&](WireWriter& to) { to.Int(view->id_).PutAsValue(values); });
+    std::swap(view->last_, values);
+  }
+}
+
+// --- Time and numbers
+
+uint64_t RoomClient::Now() const {
+  if (uint64_t now = line_ && state_ != State::Idle ? line_->ServerTime() : 0) return now;
+  return static_cast<uint64_t>(NetLoop::Now() * 1000) + 1;
+}
+
+int32_t RoomClient::Milliseconds() const {
+  auto now = static_cast<uint32_t>(Now());
+  return static_cast<int32_t>(now ? now : 1);
+}
+
+double RoomClient::Seconds() const { return static_cast<double>(Now()) / 1000; }
+
+uint64_t RoomClient::Whole(uint32_t time) const {
+  uint64_t now = Now();
+  return now + static_cast<uint64_t>(int64_t{static_cast<int32_t>(time - static_cast<uint32_t>(now))});
+}
+
+int32_t RoomClient::AllocateViewId() {
+  if (!room_) return 0;
+  for (int32_t tries = 0; tries < Protocol::ViewsPerPlayer; ++tries) {
+    lastView_ = lastView_ % (Protocol::ViewsPerPlayer - 1) + 1;
+    int32_t id = me_->actor * Protocol::ViewsPerPlayer + lastView_;
+    if (!views_.contains(id)) return id;
+  }
+  return 0;
+}
+
+RoomView* RoomClient::FindView(int32_t id) const {
+  auto found = views_.find(id);
+  return found == views_.end() ? nullptr : found->second;
+}
+
+std::vector<RoomView*> RoomClient::Views() const {
+  std::vector<RoomView*> all;
+  for (auto& [id, view] : views_) all.push_back(view);
+  std::sort(all.begin(), all.end(), [](auto* a, auto* b) { return a->id() < b->id(); });
+  return all;
+}
+
+int32_t RoomClient::ActingOwner(int32_t view) const {
+  int32_t owner = owners_.Of(view);
+  return owner || !room_ ? owner : room_->master;
+}
+
+void RoomClient::CountTraffic(bool on) {
+  if (line_) line_->traffic.counted = on;
+}
+
+RoomClient::Totals RoomClient::traffic() const {
+  if (!line_) return {};
+  auto& own = line_->traffic;
+  return {own.bytesIn, own.bytesOut, own.packetsIn, own.packetsOut};
+}
+
+// --- Hearing
+
+void RoomClient::Pump() {
+  Own<RoomClient> keep(owned() ? this : nullptr);
+  if (line_ && !ending_) {
+    RoomLine::Arrivals arrivals;
+    std::shared_ptr<RoomLine> line = line_;
+    line->Fetch(arrivals);
+    for (const std::string& message : arrivals.messages) {
+      if (line != line_ || ending_) break;  // a handler went elsewhere
+      WireReader reader(message);
+      while (reader.ok() && !reader.rest().empty()) Take(reader.Text());
+    }
+    if (arrivals.ended && line == line_ && !ending_) return Ended(arrivals.cause, arrivals.error);
+  }
+  if (ending_) return Ended(*std::exchange(ending_, std::nullopt), {});
+  while (!held_ && !queue_.empty() && room_) {
+    std::string record = std::move(queue_.front());
+    queue_.pop_front();
+    WireReader reader(record);
+    auto what = static_cast<Tell>(reader.Byte());
+    TakeRoom(what, reader);
+    if (!reader.ok()) Log::Warning("[RoomClient] The service sent something that makes no sense; passed over.");
+  }
+  double now = NetLoop::Now();
+  if (!held_ && now - streamedAt_ >= 1.0 / std::max(1, streamsPerSecond)) WriteStreams();
+  if (now - flushedAt_ >= 0.045) Flush();
+}
+
+void RoomClient::Take(std::string_view record) {
+  WireReader reader(record);
+  if (TakeOwn(static_cast<Tell>(reader.Byte()), reader)) return;
+  queue_.emplace_back(record);
+  if (queue_.size() % 8192 == 0) Shrink();
+}
+
+// Through a long hold, of each object's stream only the latest are worth keeping.
+void RoomClient::Shrink() {
+  std::unordered_map<int32_t, int> after;
+  std::deque<std::string> left;
+  for (auto record = queue_.rbegin(); record != queue_.rend(); ++record) {
+    WireReader reader(*record);
+    if (static_cast<Tell>(reader.Byte()) == Tell::Stream) {
+      reader.Int();
+      reader.Fixed<uint32_t>();
+      if (++after[reader.Int()] > 6) continue;
+    }
+    left.push_front(std::move(*record));
+  }
+  queue_ = std::move(left);
+}
+
+// What concerns the line itself is never held back.
+bool RoomClient::TakeOwn(Tell what, WireReader& record) {
+  switch (what) {
+    case Tell::Welcome:
+      me_->userId = record.Text();
+      if (rejoining_) return true;
+      state_ = State::Ready;
+      Connected.Tell("Connected");
+      return true;
+    case Tell::Refused: Refused.Tell("Refused", std::string(record.Text())); return true;
+    case Tell::Clock: return true;
+    case Tell::Lobby:
+      online_ = record.Small();
+      if (state_ == State::Ready) {
+        state_ = State::Lobby;
+        LobbyEntered.Tell("LobbyEntered");
+      }
+      OnlineChanged.Tell("OnlineChanged");
+      return true;
+    case Tell::Joined: OnJoined(record); return true;
+    case Tell::JoinFailed: {
+      int code = record.Int();
+      std::string message(record.Text());
+      state_ = State::Ready;
+      if (std::exchange(rejoining_, false)) {
+        // The secret opened nothing, so the service doesn't know yet who this is.
+        state_ = State::Connecting;
+        Say(Say_::Hello, [&](WireWriter& to) { to.Count(Protocol::Version).Put(identity_); });
+        if (code != Protocol::StillPresent) place_ = {};
+      }
+      JoinFailed.Tell("JoinFailed", code == Protocol::NameTaken ? How::Create : how_, code, message);
+      return true;
+    }
+    case Tell::Left:
+      OutOfRoom();
+      state_ = State::Ready;
+      RoomLeft.Tell("RoomLeft");
+      return true;
+    default: return false;
+  }
+}
+
+void RoomClient::OnJoined(WireReader& record) {
+  auto room = Make<JoinedRoom>();
+  room->name = record.Text();
+  int32_t actor = record.Int();
+  std::string secret(record.Text());
+  room->master = record.Int();
+  room->mostPlayers = record.Small();
+  room->properties = record.GetTable();
+  for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
+    int32_t number = record.Int();
+    Own<RoomPlayer> player = number == actor ? me_ : Make<RoomPlayer>();
+    player->actor = number;
+    player->nickname = record.Text();
+    player->userId = record.Text();
+    player->inactive = record.Byte();
+    player->properties = record.GetTable();
+    room->players[number] = std::move(player);
+  }
+  owners_ = {};
+  for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
+    int32_t view = record.Int();
+    owners_.given[view] = record.Int();
+  }
+  for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
+    int32_t gone = record.Int();
+    owners_.heirs[gone] = record.Int();
+  }
+  if (!record.Whole() || !room->Find(actor)) {
+    Log::Warning("[RoomClient] The room can't be understood; leaving it.");
+    return Disconnect(Cause::Exception);
+  }
+  if (place_.room != room->name || place_.actor != actor) lastView_ = 0;
+  place_ = {room->name, secret, actor};
+  room_ = std::move(room);
+  queue_.clear();
+  rejoining_ = false;
+  state_ = State::Joined;
+  TellFreeForAll();
+  RoomJoined.Tell("RoomJoined");
+}
+
+void RoomClient::OutOfRoom() {
+  queue_.clear();
+  room_ = nullptr;
+  me_->actor = -1;
+  for (auto& [id, view] : views_) view->last_.clear();
+}
+
+void RoomClient::Ended(Cause cause, const std::string& error) {
+  if (!error.empty()) Log::Info(std::string("[RoomClient] The line ended (") + NameOf(cause) + "): " + error);
+  bool wasIn = bool(room_);
+  OutOfRoom();
+  out_.clear();
+  line_->Close();
+  lastCause_ = cause;
+  state_ = State::Idle;
+  if (wasIn) RoomLeft.Tell("RoomLeft");
+  Disconnected.Tell("Disconnected", cause);
+}
+
+void RoomClient::TakeRoom(Tell what, WireReader& record) {
+  switch (what) {
+    case Tell::PlayerCame: return OnPlayerCame(record);
+    case Tell::PlayerLeft: return OnPlayerLeft(record);
+    case Tell::Master: {
+      room_->master = record.Int();
+      if (IsMaster()) TellFreeForAll();
+      return MasterChanged.Tell("MasterChanged", room_->Find(room_->master));
+    }
+    case Tell::Event: return OnEvent(record);
+    case Tell::Call: return OnCall(record);
+    case Tell::Properties: return OnProperties(record);
+    case Tell::Stream: return OnStream(record);
+    case Tell::Owner: {
+      int32_t view = record.Int(), actor = record.Int();
+      return OnOwner(view, actor);
+    }
+    case Tell::OwnerAsked: {
+      RoomView* view = FindView(record.Int());
+      RoomPlayer* player = room_->Find(record.Int());
+      if (!view || !player) return;
+      if (view->freeForAll()) return view->GiveTo(player->actor);
+      return OwnershipAsked.Tell("OwnershipAsked", *view, *player);
+    }
+    case Tell::OwnerRefused:
+      if (RoomView* view = FindView(record.Int())) OwnershipRefused.Tell("OwnershipRefused", *view);
+      return;
+    default: record.Fail();
+  }
+}
+
+void RoomClient::OnPlayerCame(WireReader& record) {
+  int32_t actor = record.Int();
+  Own<RoomPlayer>& player = room_->players[actor];
+  if (!player) player = Make<RoomPlayer>();
+  player->actor = actor;
+  player->nickname = record.Text();
+  player->userId = record.Text();
+  player->inactive = false;
+  player->properties = record.GetTable();
+  // He has seen nothing of what stands still.
+  for (auto& [id, view] : views_) view->last_.clear();
+  Own<RoomPlayer> keep = player;
+  PlayerEntered.Tell("PlayerEntered", *keep);
+}
+
+void RoomClient::OnPlayerLeft(WireReader& record) {
+  int32_t actor = record.Int();
+  bool kept = record.Byte();
+  int32_t heir = record.Int();
+  auto found = room_->players.find(actor);
+  if (found == room_->players.end()) return;
+  Own<RoomPlayer> player = found->second;
+  player->inactive = kept;
+  auto before = OwnersNow();
+  if (!kept) {
+    room_->players.erase(found);
+    owners_.heirs[actor] = heir;
+  }
+  PlayerLeft.Tell("PlayerLeft", *player);
+  if (!kept && room_) TellNewOwners(before);
+}
+
+void RoomClient::OnEvent(WireReader& record) {
+  RoomEvent event{.sender = record.Int()};
+  event.code = record.Byte();
+  event.content = record.Get();
+  if (!record.Whole() || (filter && !filter(event))) return;
+  Happened.Tell("A room event", event);
+}
+
+void RoomClient::OnCall(WireReader& record) {
+  int32_t sender = record.Int();
+  uint64_t at = Whole(record.Fixed<uint32_t>());
+  int32_t id = record.Int();
+  std::string name(record.Text());
+  Value arguments = record.Get();
+  const List* list = arguments.As<List>();
+  if (!record.Whole() || !list) return record.Fail();
+  if (filter && !filter({RoomEvent::CallCode, sender, Table{{uint8_t{0}, id}}})) return;
+  RoomView* view = FindView(id);
+  if (!view) {
+    Log::Warning("[RoomClient] \"" + name + "\" was called on object " + std::to_string(id) + ", which isn't here.");
+    return;
+  }
+  Run(*view, name, *list, {room_->Find(sender), at, view});
+}
+
+void RoomClient::Run(RoomView& view, std::string_view name, const List& arguments, const SentBy& by) {
+  Own<RoomView> keep(view.owned() ? &view : nullptr);
+  Calls::Outcome outcome = view.calls.Run(name, arguments, by);
+  if (outcome == Calls::Outcome::Done) return;
+  Log::Warning("[RoomView] Object " + std::to_string(view.id()) +
+               (outcome == Calls::Outcome::Unknown ? " doesn't answer to \"" : " can't use the arguments of \"") +
+               std::string(name) + "\".");
+}
+
+void RoomClient::OnProperties(WireReader& record) {
+  int32_t actor = record.Int();
+  Table changes = record.GetTable();
+  Own<RoomPlayer> player(actor ? room_->Find(actor) : nullptr);
+  if (!record.Whole() || (actor && !player)) return;
+  (player ? player->properties : room_->properties).Merge(changes);
+  if (player) {
+    PropertiesChanged.Tell("PropertiesChanged", *player, changes);
+  } else {
+    RoomPropertiesChanged.Tell("RoomPropertiesChanged", changes);
+  }
+  if (Happened.Heard()) Happened.Tell("A room event", {RoomEvent::PropertiesCode, actor, std::move(changes)});
+}
+
+void RoomClient::OnStream(WireReader& record) {
+  int32_t sender = record.Int();
+  uint64_t at = Whole(record.Fixed<uint32_t>());
+  RoomView* view = FindView(record.Int());
+  if (!view) return;
+  Value values = record.Get();
+  const List* list = values.As<List>();
+  if (!record.Whole() || !list) return record.Fail();
+  Own<RoomView> keep(view->owned() ? view : nullptr);
+  StreamReader reader(*list);
+  view->Reading.Tell("Reading a stream", reader, {room_->Find(sender), at, view});
+}
+
+// --- Who owns what
+
+void RoomClient::OnOwner(int32_t id, int32_t actor) {
+  int32_t before = owners_.Of(id);
+  owners_.given[id] = actor;
+  RoomView* view = FindView(id);
+  if (!view || before == owners_.Of(id)) return;
+  view->last_.clear();
+  OwnershipGiven.Tell("OwnershipGiven", *view, room_->Find(before));
+}
+
+std::vector<std::pair<int32_t, int32_t>> RoomClient::OwnersNow() const {
+  std::vector<std::pair<int32_t, int32_t>> all;
+  for (auto& [id, view] : views_) all.emplace_back(id, owners_.Of(id));
+  return all;
+}
+
+void RoomClient::TellNewOwners(const std::vector<std::pair<int32_t, int32_t>>& before) {
+  for (auto [id, owner] : before) {
+    RoomView* view = FindView(id);
+    if (view && room_ && owners_.Of(id) != owner) OwnershipGiven.Tell("OwnershipGiven", *view, room_->Find(owner));
+  }
+}
+
+void RoomClient::TellFreeForAll() {
+  for (RoomView* view : Views()) {
+    if (view->freeForAll()) view->SetFreeForAll(true);
+  }
+}

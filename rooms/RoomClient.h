@@ -1,0 +1,156 @@
+#pragma once
+#include <deque>
+
+#include "base/Event.h"
+#include "rooms/RoomLine.h"
+#include "rooms/RoomPlayer.h"
+#include "rooms/RoomView.h"
+#include "rooms/wire/Owners.h"
+
+// Something that happened in the room, with a code that its features agreed on.
+struct RoomEvent {
+  static constexpr uint8_t CallCode = 200, PropertiesCode = 253;  // how the client's own traffic shows up
+  uint8_t code = 0;
+  int32_t sender = 0;
+  Value content;
+};
+
+// A program's place in the rooms: connecting, joining, and everything that is shared there. Everything is told in
+// `Pump`, one thing after another, in the order that the service gave it; nothing is true here before it said so.
+class RoomClient final : public Object {
+ public:
+  enum class State { Idle, Connecting, Ready, Lobby, Joining, Joined, Leaving };
+  using Options = Protocol::RoomOptions;
+  using How = Protocol::How;
+  using To = Protocol::To;
+  using Keep = Protocol::Keep;
+
+  explicit RoomClient(Web& web);
+  ~RoomClient() override;
+
+  State state() const { return state_; }
+  bool ready() const { return state_ == State::Ready || state_ == State::Lobby || state_ == State::Joined; }
+  Cause lastCause() const { return lastCause_; }
+  uint32_t online() const { return online_; }  // players, while in the lobby
+
+  // With "ticket", "version" and "platform", or nothing. Does nothing while not idle.
+  void Connect(const std::string& url, Table identity);
+  void Disconnect(Cause cause = Cause::ClientLogic);
+  void EnterLobby();
+  void LeaveLobby();
+  // To the place that a dropped line left behind. False when there is none.
+  bool ReconnectAndRejoin();
+
+  void JoinByName(const std::string& name);
+  void JoinMatch(const Table& expected);
+  void JoinOrCreate(const Table& expected, const std::string& name, const Options& options);
+  void Create(const std::string& name, const Options& options);
+  void Leave(bool keepPlace = false);
+
+  JoinedRoom* room() const { return room_.Get(); }
+  RoomPlayer& me() { return *me_; }  // also outside a room; his properties travel with the next join
+  bool IsMaster() const { return room_ && room_->master == me_->actor; }
+
+  void Raise(uint8_t code, Value content, To to = To::Others, Keep keep = Keep::No);
+  void RaiseTo(const std::vector<int32_t>& actors, uint8_t code, Value content);
+  void ForgetEvents(uint8_t code, Value filter) { Raise(code, std::move(filter), To::Others, Keep::Remove); }
+  // With expected values, all of which must hold; else nothing changes and nothing is told.
+  void SetRoomProperties(const Table& changes, const Table& expected = {});
+  void SetProperties(RoomPlayer& player, const Table& changes);
+
+  int32_t AllocateViewId();  // 0 outside a room
+  RoomView* FindView(int32_t id) const;
+  std::vector<RoomView*> Views() const;
+
+  // The clock that all in the room share. Outside one it is this program's own.
+  int32_t Milliseconds() const;  // wraps; never 0
+  double Seconds() const;
+
+  // While held, what happens in the room waits; the line itself stays alive. Commands still go out with each Pump,
+  // one's own streams when WriteStreams is called.
+  void Hold(bool held) { held_ = held; }
+  bool held() const { return held_; }
+  void WriteStreams();
+  void Flush();
+  int streamsPerSecond = 20;
+  void Pump();
+
+  // Decides whether the client takes notice of an event, its own calls included. Set after a rejoin, to pass over
+  // what is already here.
+  std::function<bool(const RoomEvent&)> filter;
+
+  Event<> Connected, LobbyEntered, OnlineChanged, RoomJoined, RoomLeft;
+  Event<const std::string&> Refused;
+  Event<Cause> Disconnected;
+  Event<How, int, const std::string&> JoinFailed;
+  Event<RoomPlayer&> PlayerEntered, PlayerLeft;  // the latter twice: when his line drops, and when his place is gone
+  Event<RoomPlayer*> MasterChanged;
+  Event<const RoomEvent&> Happened;
+  Event<const Table&> RoomPropertiesChanged;
+  Event<RoomPlayer&, const Table&> PropertiesChanged;
+  Event<RoomView&, RoomPlayer&> OwnershipAsked;
+  Event<RoomView&, RoomPlayer*> OwnershipGiven;  // with the previous owner
+  Event<RoomView&> OwnershipRefused;
+
+  struct Totals {
+    uint64_t bytesIn = 0, bytesOut = 0, packetsIn = 0, packetsOut = 0;
+  };
+  void CountTraffic(bool on);
+  Totals traffic() const;
+  RoomLine* line() const { return line_.get(); }
+
+ private:
+  friend class RoomView;
+  struct Place {
+    std::string room, secret;
+    int32_t actor = 0;
+  };
+  template <class F>
+  void Say(Protocol::Say what, F fill) {
+    Protocol::Append(out_, what, fill);
+    if (out_.size() > 512 << 10) Flush();
+  }
+  void OpenLine(std::string hello);
+  void Join(How how, const std::string& name, const Table& expected, const Options& options);
+  void Take(std::string_view record);
+  bool TakeOwn(Protocol::Tell what, WireReader& record);
+  void TakeRoom(Protocol::Tell what, WireReader& record);
+  void OnJoined(WireReader& record);
+  void OnPlayerCame(WireReader& record);
+  void OnPlayerLeft(WireReader& record);
+  void OnEvent(WireReader& record);
+  void OnCall(WireReader& record);
+  void OnProperties(WireReader& record);
+  void OnStream(WireReader& record);
+  void OnOwner(int32_t view, int32_t actor);
+  void Run(RoomView& view, std::string_view name, const List& arguments, const SentBy& by);
+  void Ended(Cause cause, const std::string& error);
+  void OutOfRoom();
+  int32_t ActingOwner(int32_t view) const;
+  void TellFreeForAll();
+  std::vector<std::pair<int32_t, int32_t>> OwnersNow() const;
+  void TellNewOwners(const std::vector<std::pair<int32_t, int32_t>>& before);
+  void Shrink();
+  uint64_t Whole(uint32_t time) const;
+  uint64_t Now() const;
+
+  Web& web_;
+  std::shared_ptr<RoomLine> line_;
+  std::string url_;
+  State state_ = State::Idle;
+  Cause lastCause_ = Cause::None;
+  How how_ = How::ByName;
+  bool identified_ = false, held_ = false, rejoining_ = false;
+  uint32_t online_ = 0;
+  Own<RoomPlayer> me_;
+  Own<JoinedRoom> room_;
+  Place place_;
+  Table identity_;
+  std::optional<Cause> ending_;
+  Owners owners_;
+  std::unordered_map<int32_t, RoomView*> views_;
+  int32_t lastView_ = 0;
+  std::deque<std::string> queue_;
+  std::string out_;
+  double flushedAt_ = 0, streamedAt_ = 0;
+};

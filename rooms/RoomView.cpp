@@ -1,0 +1,89 @@
+#include "rooms/RoomView.h"
+
+#include "base/Log.h"
+#include "rooms/RoomClient.h"
+
+using Protocol::Say;
+
+Calls::Outcome Calls::Run(std::string_view name, const List& arguments, const SentBy& by) const {
+  Outcome outcome = Outcome::Unknown;
+  for (size_t i = 0; i < entries_.size(); ++i) {
+    if (entries_[i].name != name || !entries_[i].action) continue;
+    auto action = entries_[i].action;  // it may add others while it runs
+    bool fits = false;
+    try {
+      action(arguments, by, fits);
+    } catch (...) {
+      LogEscaped(std::string(name).c_str(), std::current_exception());
+    }
+    if (fits) outcome = Outcome::Done;
+    if (!fits && outcome == Outcome::Unknown) outcome = Outcome::Unfit;
+  }
+  return outcome;
+}
+
+RoomView::~RoomView() { SetId(0); }
+
+void RoomView::SetId(int32_t id) {
+  if (id == id_) return;
+  auto& views = client_.views_;
+  if (auto found = views.find(id_); found != views.end() && found->second == this) views.erase(found);
+  id_ = id;
+  if (!id) return;
+  if (!views.emplace(id, this).second) Log::Warning("[RoomView] The number " + std::to_string(id) + " is taken already.");
+  if (freeForAll_) SetFreeForAll(true);
+}
+
+int32_t RoomView::owner() const { return client_.owners_.Of(id_); }
+
+int32_t RoomView::creator() const { return Protocol::Creator(id_); }
+
+bool RoomView::IsMine() const {
+  return client_.room() ? client_.ActingOwner(id_) == client_.me().actor : id_ == 0 || owner() == client_.me().actor;
+}
+
+void RoomView::AskForIt() {
+  if (!id_ || !client_.room() || owner() == client_.me().actor) return;
+  if (freeForAll_) return GiveTo(client_.me().actor);
+  client_.Say(Say::AskOwner, [&](WireWriter& to) { to.Int(id_); });
+}
+
+void RoomView::GiveTo(int32_t actor) {
+  if (!id_ || !client_.room()) return;
+  client_.Say(Say::GiveOwner, [&](WireWriter& to) { to.Int(id_).Int(actor); });
+  // Whoever takes what is free for all moves it from this moment on; the others hear of it soon.
+  if (freeForAll_ && actor == client_.me().actor) client_.OnOwner(id_, actor);
+}
+
+void RoomView::SetFreeForAll(bool free) {
+  freeForAll_ = free;
+  if (!id_ || !client_.room() || !(IsMine() || client_.IsMaster())) return;
+  client_.Say(Say::FreeForAll, [&](WireWriter& to) { to.Byte(free).Count(1).Int(id_); });
+}
+
+void RoomView::Send(CallTo to, int32_t actor, std::string_view name, List arguments) {
+  if (!client_.room() || !id_) {
+    Log::Warning("[RoomView] \"" + std::string(name) + "\" was called outside a room; nobody hears it.");
+    return;
+  }
+  bool kept = to == CallTo::EveryoneKept || to == CallTo::EveryoneInOrderKept || to == CallTo::OthersKept;
+  bool here = to == CallTo::Everyone || to == CallTo::EveryoneKept;
+  auto receivers = to == CallTo::Master ? Protocol::To::Master
+                   : to == CallTo::One  ? Protocol::To::Some
+                   : to == CallTo::EveryoneInOrder || to == CallTo::EveryoneInOrderKept ? Protocol::To::All
+                                                                                        : Protocol::To::Others;
+  client_.Say(Say::Call, [&](WireWriter& writer) {
+    writer.Int(id_).Text(name).Byte(static_cast<uint8_t>(receivers));
+    if (to == CallTo::One) writer.Int(actor);
+    writer.Byte(kept).PutAsValue(arguments);
+  });
+  if (here) client_.Run(*this, name, arguments, {&client_.me(), client_.Now(), this});
+}
+
+void RoomView::ForgetCalls(std::string_view name) {
+  if (client_.room() && id_) client_.Say(Say::ForgetCalls, [&](WireWriter& to) { to.Int(id_).Byte(1).Text(name); });
+}
+
+void RoomView::ForgetAllCalls() {
+  if (client_.room() && id_) client_.Say(Say::ForgetCalls, [&](WireWriter& to) { to.Int(id_).Byte(0).Text({}); });
+}

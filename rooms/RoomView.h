@@ -1,0 +1,74 @@
+#pragma once
+#include "base/Event.h"
+#include "rooms/Calls.h"
+
+class RoomClient;
+
+// What a stream or a call comes with.
+struct SentBy {
+  RoomPlayer* sender = nullptr;  // none when he has left meanwhile
+  uint64_t at = 0;               // milliseconds of the server's clock
+  class RoomView* view = nullptr;
+  double seconds() const { return static_cast<double>(at) / 1000; }
+};
+
+// Reads what an owner's observers wrote, in the same order. What is missing or of another type reads as nothing.
+class StreamReader {
+ public:
+  explicit StreamReader(const List& values) : values_(values) {}
+  size_t left() const { return values_.size() - std::min(values_.size(), at_); }
+  template <class T>
+  T Next(T otherwise = {}) {
+    return at_ < values_.size() ? values_[at_++].Or<T>(std::move(otherwise)) : otherwise;
+  }
+
+ private:
+  const List& values_;
+  size_t at_ = 0;
+};
+
+// An object that all clients of a room know by the same number. Its owner streams its state; anybody may call
+// what it answers to.
+class RoomView final : public Object {
+ public:
+  explicit RoomView(RoomClient& client) : client_(client) {}
+  ~RoomView() override;
+
+  int32_t id() const { return id_; }  // 0: none yet
+  void SetId(int32_t id);
+  List createdWith;  // what came along with its creation
+
+  int32_t owner() const;    // 0: nobody, the master decides
+  int32_t creator() const;  // 0: it belongs to the scene
+  bool IsMine() const;
+  // Asks the owner, whose client answers with GiveTo or not at all. Free for all, it is ours at once.
+  void AskForIt();
+  void GiveTo(int32_t actor);
+  void SetFreeForAll(bool free);
+  bool freeForAll() const { return freeForAll_; }
+
+  // The owner's observers write in the order in which they listen; nothing written, nothing sent.
+  Event<List&> Writing;
+  Event<StreamReader&, const SentBy&> Reading;
+  Calls calls;  // what it answers to
+
+  template <class... Args>
+  void Call(CallTo to, std::string_view name, const Args&... args) {
+    Send(to, 0, name, List{Value(args)...});
+  }
+  template <class... Args>
+  void CallOne(const RoomPlayer& player, std::string_view name, const Args&... args) {
+    Send(CallTo::One, player.actor, name, List{Value(args)...});
+  }
+  void Send(CallTo to, int32_t actor, std::string_view name, List arguments);
+  void ForgetCalls(std::string_view name);  // those kept, whoever made them
+  void ForgetAllCalls();
+
+ private:
+  friend class RoomClient;
+  RoomClient& client_;
+  int32_t id_ = 0;
+  bool freeForAll_ = false;
+  List last_;        // what was streamed last
+  int repeats_ = 0;  // how often that went out unchanged
+};

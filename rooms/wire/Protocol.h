@@ -1,0 +1,84 @@
+#pragma once
+#include "rooms/wire/Wire.h"
+
+// What a room client and the service say to each other. A message of the line is a row of records, each with its
+// length, a kind and what belongs to it; those of a client begin with the server's time at which it was sent.
+namespace Protocol {
+
+inline constexpr uint32_t Version = 1;
+inline constexpr size_t LargestRecord = 1 << 20, LargestMessage = LargestRecord + (64 << 10);
+inline constexpr const char *RoomPath = "/rooms", *VoicePath = "/voice";
+// Each player gives out the numbers of his own range; below it are the objects of the scene.
+inline constexpr int32_t ViewsPerPlayer = 100000;
+inline constexpr int32_t Creator(int32_t view) { return view / ViewsPerPlayer; }
+
+enum class Say : uint8_t {  // what a client says
+  Hello = 1,      // version, table with "ticket", "version", "platform"
+  Back,           // version, room, actor, secret: to a place that is kept
+  Clock,          // its own time, which comes back
+  Lobby,          // 1 enters, 0 leaves
+  Join,           // how, name, expected properties, options, nickname, player's properties
+  Leave,          // 1 keeps the place
+  Event,          // code, receivers, keeping, content
+  Call,           // view, name, receivers, kept, arguments
+  ForgetCalls,    // view, name; without a name all of them
+  Properties,     // actor or 0 for the room, changes, expected
+  AskOwner,       // view
+  GiveOwner,      // view, actor
+  FreeForAll,     // views that anybody may take without asking, flag
+  Stream,         // view, values
+  Follow,         // voice: room, actor, secret
+  Groups,         // voice: the one spoken to, those listened to
+  Voice,          // voice: number of the frame, Opus
+};
+
+enum class Tell : uint8_t {  // what the service says
+  Welcome = 1,    // user id, server's time
+  Refused,        // message
+  Clock,          // the client's time, the server's time
+  Lobby,          // players online
+  Joined,         // see JoinedRoom
+  JoinFailed,     // code, message
+  Left,           // the room was left as asked
+  PlayerCame,     // actor, nickname, user id, properties
+  PlayerLeft,     // actor, place kept, heir of what he owned
+  Master,         // actor
+  Event,          // sender, code, content
+  Call,           // sender, time, view, name, arguments
+  Properties,     // actor or 0 for the room, changes
+  OwnerAsked,     // view, actor who asks
+  Owner,          // view, actor
+  OwnerRefused,   // view
+  Stream,         // sender, time, view, values
+  Voice,          // sender, number of the frame, Opus
+  Following,      // voice: the room is followed
+};
+
+enum class How : uint8_t { ByName, Match, MatchOrCreate, Create };
+enum class To : uint8_t { Others, All, Master, Some };
+enum class Keep : uint8_t { No, Yes, Remove };
+
+// Why a join failed. Anything but Present is final.
+inline constexpr int NoMatch = 32760, StillPresent = 32746, NoRoom = 32758, Full = 1, NameTaken = 2, PlaceGone = 3;
+
+struct RoomOptions {
+  uint32_t players = 20, placeKept = 60000, emptyKept = 30000;  // milliseconds
+  Table properties;
+  List shown;  // keys by which it can be found
+};
+
+// Closing a line with this plus a cause's number tells the client why.
+inline constexpr int CauseCode = 4000;
+
+// Appends a record; `fill` writes what belongs to it.
+template <class Kind, class F>
+void Append(std::string& to, Kind kind, F fill) {
+  static thread_local std::string body;
+  body.clear();
+  body += static_cast<char>(kind);
+  WireWriter writer(body);
+  fill(writer);
+  WireWriter(to).Text(body);
+}
+
+}  // namespace Protocol

@@ -1,0 +1,67 @@
+#pragma once
+#include <atomic>
+
+#include "rooms/net/WebSocket.h"
+#include "rooms/wire/Protocol.h"
+
+// One connected client as the service sees it. It is at home in the lobby or in a room, and lives on the loop of
+// its home.
+class Peer final : public WebSocket::Listener, public std::enable_shared_from_this<Peer> {
+ public:
+  class Home {
+   public:
+    virtual void Take(Peer& peer, Protocol::Say what, WireReader& record) = 0;
+    virtual void Lost(Peer& peer) = 0;  // the line ended; it is at home nowhere now
+
+   protected:
+    ~Home() = default;
+  };
+  // What one client may send for long; more makes him wait, never others.
+  static constexpr double RecordsPerSecond = 3000, BytesPerSecond = 4 << 20, BurstSeconds = 8;
+
+  // Counted in `online` for as long as he is connected.
+  Peer(std::shared_ptr<WebSocket> socket, const class RoomClock& clock, std::atomic<uint32_t>& online);
+  ~Peer() { --online_; }
+
+  void MoveIn(NetLoop& loop, Home& home);
+  // From inside a call of his home: leaves this loop and, on the other one, runs `arrive`. Ask there whether he is
+  // still connected.
+  void MoveTo(NetLoop& to, std::function<void()> arrive);
+
+  template <class F>
+  void Tell(Protocol::Tell kind, F fill) {
+    std::string record;
+    Protocol::Append(record, kind, fill);
+    Send(record);
+  }
+  void Send(std::string_view records) { socket_->Send(records); }
+  size_t Unsent() const { return socket_->line().Unsent(); }
+  bool connected() const { return socket_->line().open(); }
+  void Close(int cause);  // tells the client why; his home hears nothing
+  double heard() const { return heard_; }
+  uint64_t sentAt() const { return sentAt_; }  // the server's time at which the current message left the client
+
+  std::string user;
+  int32_t actor = 0;  // in his room
+  // What a home notes about him.
+  uint64_t position = 0;
+  bool lagging = false;
+  double movedAt = 0;  // when his line last took something
+  size_t unsentThen = 0;
+  int refused = 0;
+
+ private:
+  void OnBytes(std::string_view message) override;
+  void OnClosed(int code, std::string_view reason) override;
+  void Spend(size_t bytes);
+
+  std::shared_ptr<WebSocket> socket_;
+  const RoomClock& clock_;
+  std::atomic<uint32_t>& online_;
+  NetLoop* loop_ = nullptr;
+  Home* home_ = nullptr;
+  double heard_ = 0;
+  uint64_t sentAt_ = 0;
+  double owes_ = 0;  // seconds of what he may send
+  double owesSince_ = 0;
+};

@@ -1,0 +1,450 @@
+#include "service/rooms/Room.h"
+
+#include "base/Log.h"
+#include "service/rooms/RoomClock.h"
+#include "service/rooms/Secret.h"
+
+using Protocol::Say;
+using Protocol::Tell;
+using Protocol::To;
+
+Room::Room(Front& front, NetLoop& loop, const RoomClock& clock, std::unique_ptr<RoomState> state)
+    : front_(front), loop_(loop), clock_(clock), state_(std::move(state)) {}
+
+Table Room::Shown() const {
+  Table shown;
+  for (const Value& key : state_->options().shown) {
+    const std::string* name = key.As<std::string>();
+    const Value* value = name ? state_->properties().Find(std::string_view(*name)) : nullptr;
+    if (value) shown[*name] = *value;
+  }
+  return shown;
+}
+
+void Room::Begin() {
+  // Those whom a restart interrupted have as long to come back as after any other drop.
+  double until = NetLoop::Now() + state_->options().placeKept / 1000.0;
+  for (auto& [actor, place] : state_->places()) members_[actor].keptUntil = until;
+  Look();
+}
+
+void Room::End() {
+  ended_ = true;
+  state_->Forget();
+}
+
+template <class F>
+void Room::Announce(Tell kind, F fill, int32_t except, int32_t only) {
+  static thread_local std::string record;
+  record.clear();
+  Protocol::Append(record, kind, fill);
+  log_.Add(record, except, only);
+  Plan();
+}
+
+// --- Coming and going
+
+void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, Table properties) {
+  if (!peer->connected()) return front_.PlaceFreed(id());
+  std::string secret = Secret::Make();
+  int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Secret::Hash(secret), std::move(properties));
+  Member& member = members_[actor];
+  member.peer = std::move(peer);
+  Arrive(member, actor, secret);
+}
+
+void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret) {
+  auto place = state_->places().find(actor);
+  int problem = 0;
+  if (place == state_->places().end() || !Secret::Fits(secret, place->second.secretHash)) {
+    problem = Protocol::PlaceGone;
+  } else if (Member& member = members_[actor]; member.peer) {
+    // His old line may have died without a word. As long as it speaks, it is he.
+    if (NetLoop::Now() - member.peer->heard() < 2.5) {
+      problem = Protocol::StillPresent;
+    } else {
+      std::shared_ptr<Peer> old = member.peer;
+      Away(actor);
+      old->Close(7);
+    }
+  }
+  if (problem) {
+    peer->Tell(Tell::JoinFailed, [&](WireWriter& to) { to.Int(problem).Text("The place is not free to return to"); });
+    return SendBack(std::move(peer));
+  }
+  peer->user = place->second.user;
+  peer->Tell(Tell::Welcome, [&](WireWriter& to) { to.Text(peer->user).Fixed(clock_.Now()); });
+  Member& member = members_[actor];
+  member.peer = std::move(peer);
+  Arrive(member, actor, std::string(secret));
+}
+
+void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
+  Peer& peer = *member.peer;
+  peer.actor = actor;
+  peer.lagging = false;
+  peer.movedAt = NetLoop::Now();
+  const RoomState::Place& own = state_->places().at(actor);
+  Announce(Tell::PlayerCame, [&](WireWriter& to) {
+    to.Int(actor).Text(own.nickname).Text(own.user).Put(own.properties);
+  }, actor);
+  if (!master_) {
+    master_ = actor;
+    Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); }, actor);
+  }
+  peer.position = log_.end();
+
+  std::string records;
+  Protocol::Append(records, Tell::Joined, [&](WireWriter& to) {
+    const Protocol::RoomOptions& options = state_->options();
+    to.Text(state_->name()).Int(actor).Text(secret).Int(master_).Count(options.players).Put(state_->properties());
+    to.Count(state_->places().size());
+    for (auto& [number, place] : state_->places()) {
+      to.Int(number).Text(place.nickname).Text(place.user).Byte(!members_[number].peer).Put(place.properties);
+    }
+    to.Count(state_->owners().given.size());
+    for (auto [view, owner] : state_->owners().given) to.Int(view).Int(owner);
+    to.Count(state_->owners().heirs.size());
+    for (auto [gone, heir] : state_->owners().heirs) to.Int(gone).Int(heir);
+  });
+  for (auto& [number, kept] : state_->kept()) {
+    records += kept.record;
+    if (records.size() < 256 << 10) continue;
+    peer.Send(records);
+    records.clear();
+  }
+  if (!records.empty()) peer.Send(records);
+  peer.MoveIn(loop_, *this);
+}
+
+void Room::Lost(Peer& peer) {
+  auto found = members_.find(peer.actor);
+  if (found == members_.end()) return;
+  Member& member = found->second;
+  if (member.voice.get() == &peer) {
+    loop_.Bury(std::move(member.voice));
+  } else if (member.peer.get() == &peer) {
+    Away(peer.actor);
+  }
+}
+
+void Room::Away(int32_t actor) {
+  Member& member = members_[actor];
+  loop_.Bury(std::exchange(member.peer, nullptr));
+  uint32_t kept = state_->options().placeKept;
+  if (kept == 0) return Lapse(actor);
+  member.keptUntil = NetLoop::Now() + kept / 1000.0;
+  Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(1).Int(0); });
+  if (master_ == actor) ChooseMaster();
+}
+
+void Room::Lapse(int32_t actor) {
+  Member& member = members_[actor];
+  loop_.Bury(member.peer);
+  std::shared_ptr<Peer> voice = std::move(member.voice);
+  members_.erase(actor);
+  if (voice) {
+    voice->Tell(Tell::Left, [](WireWriter&) {});
+    SendBack(std::move(voice));
+  }
+  int32_t before = master_;
+  if (master_ == actor) {
+    auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
+    master_ = next == members_.end() ? 0 : next->first;
+  }
+  state_->RemovePlace(actor, master_);
+  Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(0).Int(master_); });
+  if (master_ != before) Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
+  front_.PlaceFreed(id());
+}
+
+void Room::ChooseMaster() {
+  auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
+  master_ = next == members_.end() ? 0 : next->first;
+  Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
+}
+
+void Room::OnLeave(Peer& peer, bool stay) {
+  std::shared_ptr<Peer> self = peer.shared_from_this();
+  if (stay) {
+    Away(peer.actor);
+  } else {
+    Lapse(peer.actor);
+  }
+  self->Tell(Tell::Left, [](WireWriter&) {});
+  SendBack(std::move(self));
+}
+
+void Room::SendBack(std::shared_ptr<Peer> peer) {
+  peer->actor = 0;
+  peer->MoveTo(loop_, [front = &front_, peer] { front->ComesBack(peer); });
+}
+
+// --- What members say
+
+void Room::Take(Peer& peer, Say what, WireReader& record) {
+  if (Member& member = members_[peer.actor]; member.voice.get() == &peer) {
+    if (what == Say::Voice || what == Say::Groups) return OnVoice(peer, what, record);
+    if (what != Say::Leave) return Refuse(peer, "something that is no voice");
+    peer.Tell(Tell::Left, [](WireWriter&) {});
+    return SendBack(std::exchange(member.voice, nullptr));
+  }
+  switch (what) {
+    case Say::Stream: return OnStream(peer, record);
+    case Say::Event: return OnEvent(peer, record);
+    case Say::Call: return OnCall(peer, record);
+    case Say::ForgetCalls: {
+      int32_t view = record.Int();
+      bool all = !record.Byte();
+      std::string name(record.Text());
+      if (!record.Whole()) return Refuse(peer, "a removal of calls that makes no sense");
+      return state_->ForgetCalls(view, all ? nullptr : &name);
+    }
+    case Say::Properties: return OnProperties(peer, record);
+    case Say::AskOwner:
+    case Say::GiveOwner:
+    case Say::FreeForAll: return OnOwner(peer, what, record);
+    case Say::Leave: return OnLeave(peer, record.Byte());
+    default: return Refuse(peer, "something that has no place in a room");
+  }
+}
+
+void Room::Refuse(Peer& peer, const char* what) {
+  // Said once, and then once in a thousand: somebody who sends rubbish must not fill the disk with it.
+  if (peer.refused++ % 1000 == 0) {
+    Log::Warning("[Room] Player " + std::to_string(peer.actor) + " sent " + what + "; refused.");
+  }
+}
+
+void Room::ToReceivers(std::string_view record, To to, const std::vector<int32_t>& some, int32_t sender) {
+  switch (to) {
+    case To::Others: log_.Add(record, sender, 0); break;
+    case To::All: log_.Add(record, 0, 0); break;
+    case To::Master:
+      if (master_) log_.Add(record, 0, master_);
+      break;
+    case To::Some:
+      for (size_t i = 0; i < some.size(); ++i) {
+        if (i == 0) {
+          log_.Add(record, 0, some[i]);
+        } else {
+          log_.AlsoTo(some[i]);
+        }
+      }
+      break;
+  }
+  Plan();
+}
+
+void Room::OnEvent(Peer& peer, WireReader& record) {
+  uint8_t code = record.Byte();
+  auto to = static_cast<To>(record.Byte());
+  std::vector<int32_t> some;
+  if (to == To::Some) {
+    some.resize(std::min<uint64_t>(record.Count(), record.rest().size()));
+    for (int32_t& actor : some) actor = record.Int();
+  }
+  auto keep = static_cast<Protocol::Keep>(record.Byte());
+  std::string_view content = record.Skip();
+  if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove) return Refuse(peer, "an event that makes no sense");
+  if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, WireReader(content).Get());
+  std::string told;
+  Protocol::Append(told, Tell::Event, [&](WireWriter& writer) { writer.Int(peer.actor).Byte(code).Raw(content); });
+  ToReceivers(told, to, some, peer.actor);
+  if (keep == Protocol::Keep::Yes && !state_->KeepEvent(code, std::move(told))) {
+    Refuse(peer, "more than a room can keep");
+  }
+}
+
+void Room::OnCall(Peer& peer, WireReader& record) {
+  int32_t view = record.Int();
+  std::string_view name = record.Text();
+  auto to = static_cast<To>(record.Byte());
+  std::vector<int32_t> some;
+  if (to == To::Some) some = {record.Int()};
+  bool keep = record.Byte();
+  std::string_view arguments = record.Skip();
+  if (!record.Whole() || to > To::Some || name.size() > 300 || !Wire::IsText(name)) {
+    return Refuse(peer, "a call that makes no sense");
+  }
+  std::string told;
+  Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
+    writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(name).Raw(arguments);
+  });
+  ToReceivers(told, to, some, peer.actor);
+  if (keep && !state_->KeepCall(view, std::string(name), std::move(told))) Refuse(peer, "more than a room can keep");
+}
+
+void Room::OnProperties(Peer& peer, WireReader& record) {
+  int32_t actor = record.Int();
+  Table changes = record.GetTable(), expected = record.GetTable();
+  if (!record.Whole()) return Refuse(peer, "properties that make no sense");
+  if (!state_->SetProperties(actor, changes, expected)) return;
+  Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
+  if (actor) return;
+  for (const Value& key : state_->options().shown) {
+    const std::string* name = key.As<std::string>();
+    if (name && changes.Find(std::string_view(*name))) return front_.ShownChanged(id(), Shown());
+  }
+}
+
+void Room::OnStream(Peer& peer, WireReader& record) {
+  int32_t view = record.Int();
+  std::string_view values = record.Skip();
+  if (!record.Whole()) return Refuse(peer, "a stream that makes no sense");
+  if (ActingOwner(view) != peer.actor) return Refuse(peer, "a stream of what another player owns");
+  static thread_local std::string told;
+  told.clear();
+  Protocol::Append(told, Tell::Stream, [&](WireWriter& writer) {
+    writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Raw(values);
+  });
+  log_.Add(told, peer.actor, 0, view);
+  Plan();
+}
+
+// --- Who owns what
+
+int32_t Room::ActingOwner(int32_t view) const {
+  int32_t owner = state_->owners().Of(view);
+  return owner ? owner : master_;
+}
+
+void Room::SetOwner(int32_t view, int32_t actor) {
+  if (state_->SetOwner(view, actor)) Announce(Tell::Owner, [&](WireWriter& to) { to.Int(view).Int(actor); });
+}
+
+void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
+  int32_t owner, view;
+  if (what == Say::FreeForAll) {
+    bool free = record.Byte();
+    for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
+      view = record.Int();
+      owner = ActingOwner(view);
+      if (record.ok() && (owner == peer.actor || master_ == peer.actor)) state_->SetFreeForAll(view, free);
+    }
+    return;
+  }
+  view = record.Int();
+  owner = ActingOwner(view);
+  if (what == Say::GiveOwner) {
+    int32_t to = record.Int();
+    if (!record.Whole() || (to && !members_.contains(to))) return Refuse(peer, "an object for nobody");
+    if (owner == peer.actor || (to == peer.actor && state_->FreeForAll(view))) return SetOwner(view, to);
+    return Refuse(peer, "another player's object away");
+  }
+  if (!record.Whole() || view <= 0) return Refuse(peer, "a request that makes no sense");
+  if (owner == peer.actor || state_->FreeForAll(view)) return SetOwner(view, peer.actor);
+  auto found = members_.find(owner);
+  if (found == members_.end() || !found->second.peer) {
+    return Announce(Tell::OwnerRefused, [&](WireWriter& to) { to.Int(view); }, 0, peer.actor);
+  }
+  Announce(Tell::OwnerAsked, [&](WireWriter& to) { to.Int(view).Int(peer.actor); }, 0, owner);
+}
+
+// --- Voice
+
+void Room::Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view secret) {
+  auto place = state_->places().find(actor);
+  if (place == state_->places().end() || !Secret::Fits(secret, place->second.secretHash)) {
+    voice->Tell(Tell::JoinFailed, [](WireWriter& to) { to.Int(Protocol::PlaceGone).Text("No such place"); });
+    return SendBack(std::move(voice));
+  }
+  Member& member = members_[actor];
+  if (member.voice) member.voice->Close(17);
+  member.voice = std::move(voice);
+  member.voice->actor = actor;
+  member.unheard.clear();
+  member.voice->Tell(Tell::Following, [](WireWriter&) {});
+  member.voice->MoveIn(loop_, *this);
+}
+
+void Room::OnVoice(Peer& peer, Say what, WireReader& record) {
+  Member& speaker = members_[peer.actor];
+  if (what == Say::Groups) {
+    speaker.spokenGroup = record.Byte();
+    speaker.hears = {true};  // nobody is deaf to group 0
+    for (char group : record.Text()) speaker.hears[static_cast<uint8_t>(group)] = true;
+    return;
+  }
+  uint32_t number = record.Small();
+  std::string_view sound = record.Text();
+  if (!record.Whole() || sound.size() > 1500) return Refuse(peer, "voice that makes no sense");
+  std::string told;
+  Protocol::Append(told, Tell::Voice, [&](WireWriter& to) { to.Int(peer.actor).Count(number).Text(sound); });
+  for (auto& [actor, listener] : members_) {
+    // Old voice is worse than none.
+    if (actor == peer.actor || !listener.voice || !listener.hears[speaker.spokenGroup] || listener.voice->Unsent()) continue;
+    listener.unheard += told;
+  }
+  Plan();
+}
+
+// --- Turns
+
+void Room::Plan() {
+  if (planned_) return;
+  planned_ = true;
+  // Each room has a moment of its own within the turn, so that they don't all write at once.
+  double now = NetLoop::Now(), own = static_cast<double>(id() % 6) * Turn / 6;
+  double next = std::ceil((now - own) / Turn) * Turn + own;
+  loop_.After(next - now, [self = weak_from_this()] {
+    if (auto room = self.lock()) room->TakeTurn();
+  });
+}
+
+void Room::TakeTurn() {
+  planned_ = false;
+  uint64_t slowest = log_.end();
+  static thread_local std::string records;
+  for (auto& [actor, member] : members_) {
+    if (!member.unheard.empty()) {
+      if (member.voice) member.voice->Send(member.unheard);
+      member.unheard.clear();
+    }
+    if (!member.peer) continue;
+    Peer& peer = *member.peer;
+    if (peer.Unsent()) {
+      peer.lagging = true;
+    } else if (peer.position != log_.end()) {
+      records.clear();
+      log_.Take(peer.position, actor, std::exchange(peer.lagging, false), records, 256 << 10);
+      if (!records.empty()) peer.Send(records);
+    }
+    slowest = std::min(slowest, peer.position);
+  }
+  log_.Trim(slowest);
+  if (slowest != log_.end()) Plan();
+}
+
+// Once a second: who was silent, stuck or away for too long.
+void Room::Look() {
+  if (ended_) return;
+  double now = NetLoop::Now();
+  std::vector<int32_t> lapsed;
+  std::vector<std::shared_ptr<Peer>> silent;
+  for (auto& [actor, member] : members_) {
+    if (!member.peer) {
+      if (now > member.keptUntil) lapsed.push_back(actor);
+      continue;
+    }
+    Peer& peer = *member.peer;
+    size_t unsent = peer.Unsent();
+    if (unsent == 0 || unsent != peer.unsentThen) peer.movedAt = now;
+    peer.unsentThen = unsent;
+    if (now - peer.heard() > Silence || now - peer.movedAt > Silence || log_.Behind(peer.position) > MostBehind) {
+      silent.push_back(member.peer);
+    }
+    if (member.voice && now - member.voice->heard() > Silence) {
+      member.voice->Close(7);
+      loop_.Bury(std::move(member.voice));
+    }
+  }
+  for (auto& peer : silent) {
+    Away(peer->actor);
+    peer->Close(7);
+  }
+  for (int32_t actor : lapsed) Lapse(actor);
+  loop_.After(1, [self = weak_from_this()] {
+    if (auto room = self.lock()) room->Look();
+  });
+}

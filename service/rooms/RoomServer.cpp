@@ -1,0 +1,246 @@
+#include "service/rooms/RoomServer.h"
+
+#include "base/Log.h"
+
+using Protocol::How;
+using Protocol::Say;
+using Protocol::Tell;
+
+RoomServer::RoomServer(CheckTicket check) : check_(std::move(check)) {
+  unsigned cores = std::max(2u, std::thread::hardware_concurrency());
+  for (unsigned i = 0; i < std::clamp(cores / 2, 1u, 16u); ++i) loops_.push_back(std::make_unique<NetLoop>("quelt-rooms"));
+}
+
+RoomServer::~RoomServer() { Close(); }
+
+void RoomServer::Close() {
+  lobby_.Stop();
+  for (auto& loop : loops_) loop->Stop();
+  // Whoever is still connected takes his leave of a loop that is there.
+  visitors_.clear();
+  rooms_.clear();
+  lobby_.Drop();
+  for (auto& loop : loops_) loop->Drop();
+  store_.Close();
+}
+
+void RoomServer::Open(const std::filesystem::path& folder) {
+  auto found = store_.Open(folder / "rooms.db");
+  clock_.Begin(store_.epoch());
+  lobby_.DoAndWait([&] {
+    for (auto& [id, rows] : found) {
+      lastRoom_ = std::max(lastRoom_, id);
+      auto state = RoomState::Restore(id, rows, store_);
+      if (!state) {
+        Log::Warning("[RoomServer] A room could not be read back; it is closed.");
+        store_.DropRoom(id);
+        continue;
+      }
+      Listed& listed = List(std::move(state), LeastBusy());
+      if (!listed.places) CloseWhenEmpty(listed);
+    }
+    Look();
+  });
+}
+
+void RoomServer::Serve(Server& server) {
+  for (auto [path, count] : {std::pair(Protocol::RoomPath, &online_), std::pair(Protocol::VoicePath, &speaking_)}) {
+    server.Serve(path, Protocol::LargestMessage, [this, count](std::shared_ptr<WebSocket> socket, const HttpRequest&) {
+      ComesBack(std::make_shared<Peer>(std::move(socket), clock_, *count));
+    });
+  }
+}
+
+// --- From the rooms
+
+void RoomServer::ComesBack(std::shared_ptr<Peer> peer) {
+  lobby_.Do([this, peer = std::move(peer)] { Receive(peer); });
+}
+
+void RoomServer::PlaceFreed(uint64_t room) {
+  lobby_.Do([this, room] {
+    auto found = rooms_.find(room);
+    if (found != rooms_.end() && --found->second.places == 0) CloseWhenEmpty(found->second);
+  });
+}
+
+void RoomServer::ShownChanged(uint64_t room, Table shown) {
+  lobby_.Do([this, room, shown = std::move(shown)] {
+    if (auto found = rooms_.find(room); found != rooms_.end()) found->second.shown = shown;
+  });
+}
+
+void RoomServer::CloseWhenEmpty(Listed& listed) {
+  uint64_t id = listed.room->id();
+  listed.emptyTimer = lobby_.After(listed.emptyKept / 1000.0, [this, id] {
+    auto found = rooms_.find(id);
+    if (found == rooms_.end() || found->second.places) return;
+    std::shared_ptr<Room> room = found->second.room;
+    rooms_.erase(found);
+    room->loop().Do([room] { room->End(); });
+  });
+}
+
+// --- The lobby
+
+void RoomServer::Receive(std::shared_ptr<Peer> peer) {
+  if (!peer->connected()) return;
+  visitors_[peer.get()] = {peer, NetLoop::Now(), false};
+  peer->MoveIn(lobby_, *this);
+}
+
+void RoomServer::Lost(Peer& peer) {
+  if (auto found = visitors_.extract(&peer)) lobby_.Bury(std::move(found.mapped().peer));
+}
+
+void RoomServer::Take(Peer& peer, Say what, WireReader& record) {
+  if (what == Say::Hello) return OnHello(peer, record);
+  if (what == Say::Back) return OnBack(peer, record, false);
+  if (peer.user.empty()) return;  // says something before he said who he is
+  if (what == Say::Follow) return OnBack(peer, record, true);
+  if (what == Say::Join) return OnJoin(peer, record);
+  if (what == Say::Lobby) {
+    visitors_[&peer].inLobby = record.Byte();
+    if (visitors_[&peer].inLobby) TellOnline(peer);
+  }
+  // Anything else was meant for a room that he has just left.
+}
+
+void RoomServer::OnHello(Peer& peer, WireReader& record) {
+  uint32_t version = record.Small();
+  Table data = record.GetTable();
+  const std::string* ticket = data.Get<std::string>("ticket");
+  std::string problem;
+  if (!record.Whole() || version != Protocol::Version) {
+    problem = "This version can't join these rooms";
+  } else if (!ticket) {
+    problem = "A ticket is needed";
+  } else if ((peer.user = check_(*ticket)).empty()) {
+    problem = "The ticket is wrong or no longer valid";
+  }
+  if (problem.empty()) {
+    return peer.Tell(Tell::Welcome, [&](WireWriter& to) { to.Text(peer.user).Fixed(clock_.Now()); });
+  }
+  Log::Warning("[RoomServer] A client was refused: " + problem + ".");
+  peer.Tell(Tell::Refused, [&](WireWriter& to) { to.Text(problem); });
+  Lost(peer);
+  peer.Close(12);
+}
+
+void RoomServer::OnBack(Peer& peer, WireReader& record, bool voice) {
+  uint32_t version = voice ? Protocol::Version : record.Small();
+  std::string name(record.Text());
+  int32_t actor = record.Int();
+  std::string secret(record.Text());
+  Listed* listed = record.Whole() && version == Protocol::Version ? Find(name) : nullptr;
+  if (!listed) return Fail(peer, Protocol::NoRoom, "The room no longer exists");
+  std::shared_ptr<Peer> self = visitors_.extract(&peer).mapped().peer;
+  self->MoveTo(listed->room->loop(), [room = listed->room, self, actor, secret, voice] {
+    if (voice) {
+      room->Follow(self, actor, secret);
+    } else {
+      room->Return(self, actor, secret);
+    }
+  });
+}
+
+void RoomServer::OnJoin(Peer& peer, WireReader& record) {
+  auto how = static_cast<How>(record.Byte());
+  std::string name(record.Text());
+  Table expected = record.GetTable();
+  Protocol::RoomOptions options;
+  options.players = std::clamp<uint32_t>(record.Small(), 1, 100);
+  options.placeKept = std::min<uint32_t>(record.Small(), 600000);
+  options.emptyKept = std::min<uint32_t>(record.Small(), 600000);
+  options.properties = record.GetTable();
+  options.shown = record.GetList();
+  std::string nickname(record.Text());
+  Table properties = record.GetTable();
+  if (!record.Whole() || how > How::Create || !Wire::IsText(nickname) || !Wire::IsText(name)) {
+    return Fail(peer, Protocol::NoMatch, "The request makes no sense");
+  }
+
+  Listed* listed = how == How::Match || how == How::MatchOrCreate ? Match(expected) : Find(name);
+  if (how == How::ByName && !listed) return Fail(peer, Protocol::NoRoom, "The room no longer exists");
+  if (how == How::Match && !listed) return Fail(peer, Protocol::NoMatch, "No room fits");
+  if (how == How::Create && listed) return Fail(peer, Protocol::NameTaken, "A room of this name exists");
+  if (!listed) {
+    if (name.empty() || name.size() > 300 || Find(name)) return Fail(peer, Protocol::NameTaken, "A room needs a name of its own");
+    listed = &List(std::make_unique<RoomState>(++lastRoom_, name, options, store_), LeastBusy());
+  }
+  if (listed->places >= listed->most) return Fail(peer, Protocol::Full, "The room is full");
+  ++listed->places;
+  if (listed->emptyTimer) lobby_.Cancel(std::exchange(listed->emptyTimer, 0));
+  std::shared_ptr<Peer> self = visitors_.extract(&peer).mapped().peer;
+  self->MoveTo(listed->room->loop(), [room = listed->room, self, nickname, properties] {
+    room->Enter(self, nickname, properties);
+  });
+}
+
+RoomServer::Listed* RoomServer::Find(std::string_view name) {
+  for (auto& [id, listed] : rooms_) {
+    if (listed.name == name) return &listed;
+  }
+  return nullptr;
+}
+
+// The oldest that has a place, so that people meet instead of spreading out.
+RoomServer::Listed* RoomServer::Match(const Table& expected) {
+  for (auto& [id, listed] : rooms_) {
+    if (listed.places < listed.most && std::all_of(expected.begin(), expected.end(), [&](const Table::Entry& entry) {
+          const Value* value = listed.shown.Find(entry.key);
+          return value && *value == entry.value;
+        })) {
+      return &listed;
+    }
+  }
+  return nullptr;
+}
+
+RoomServer::Listed& RoomServer::List(std::unique_ptr<RoomState> state, NetLoop& loop) {
+  Listed listed{.name = state->name(), .places = static_cast<uint32_t>(state->places().size()),
+                .most = state->options().players, .emptyKept = state->options().emptyKept};
+  uint64_t id = state->id();
+  listed.room = std::make_shared<Room>(static_cast<Room::Front&>(*this), loop, clock_, std::move(state));
+  listed.shown = listed.room->Shown();
+  loop.Do([room = listed.room] { room->Begin(); });
+  return rooms_[id] = std::move(listed);
+}
+
+NetLoop& RoomServer::LeastBusy() {
+  std::vector<size_t> busy(loops_.size());
+  for (auto& [id, listed] : rooms_) {
+    for (size_t i = 0; i < loops_.size(); ++i) {
+      if (loops_[i].get() == &listed.room->loop()) busy[i] += 1 + listed.places;
+    }
+  }
+  return *loops_[static_cast<size_t>(std::min_element(busy.begin(), busy.end()) - busy.begin())];
+}
+
+void RoomServer::Fail(Peer& peer, int code, const char* message) {
+  peer.Tell(Tell::JoinFailed, [&](WireWriter& to) { to.Int(code).Text(message); });
+}
+
+void RoomServer::TellOnline(Peer& peer) {
+  peer.Tell(Tell::Lobby, [&](WireWriter& to) { to.Count(online_); });
+}
+
+// Once a second: who is silent or never said who he is, and now and then the news.
+void RoomServer::Look() {
+  double now = NetLoop::Now();
+  bool news = now - newsAt_ >= LobbyNews;
+  if (news) newsAt_ = now;
+  std::vector<std::shared_ptr<Peer>> gone;
+  for (auto& [peer, visitor] : visitors_) {
+    if (now - peer->heard() > Room::Silence || (peer->user.empty() && now - visitor.since > HelloWithin)) {
+      gone.push_back(visitor.peer);
+    } else if (news && visitor.inLobby && !peer->Unsent()) {
+      TellOnline(*peer);
+    }
+  }
+  for (auto& peer : gone) {
+    Lost(*peer);
+    peer->Close(7);
+  }
+  lobby_.After(1, [this] { Look(); });
+}

@@ -1,0 +1,66 @@
+#pragma once
+#include <atomic>
+
+#include "service/net/Server.h"
+#include "service/rooms/Room.h"
+#include "service/rooms/RoomClock.h"
+#include "service/rooms/RoomStore.h"
+
+// All rooms, and the lobby in which people find them. Everybody who connects first comes to the lobby's loop; it
+// alone opens rooms, counts their places and closes them.
+class RoomServer final : Peer::Home, Room::Front {
+ public:
+  // Who holds a ticket: his user id, or nothing.
+  using CheckTicket = std::function<std::string(std::string_view)>;
+  static constexpr double LobbyNews = 3, HelloWithin = 10;  // seconds
+
+  explicit RoomServer(CheckTicket check);
+  ~RoomServer();
+  void Open(const std::filesystem::path& folder);  // brings back the rooms that were open
+  void Serve(Server& server);
+  void Close();
+
+ private:
+  struct Listed {
+    std::shared_ptr<Room> room;
+    std::string name;
+    Table shown;
+    uint32_t places = 0, most = 0, emptyKept = 0;
+    uint64_t emptyTimer = 0;
+  };
+  struct Visitor {
+    std::shared_ptr<Peer> peer;
+    double since = 0;
+    bool inLobby = false;
+  };
+
+  void Take(Peer& peer, Protocol::Say what, WireReader& record) override;
+  void Lost(Peer& peer) override;
+  void PlaceFreed(uint64_t room) override;
+  void ShownChanged(uint64_t room, Table shown) override;
+  void ComesBack(std::shared_ptr<Peer> peer) override;
+
+  void Receive(std::shared_ptr<Peer> peer);
+  void OnHello(Peer& peer, WireReader& record);
+  void OnBack(Peer& peer, WireReader& record, bool voice);
+  void OnJoin(Peer& peer, WireReader& record);
+  Listed* Find(std::string_view name);
+  Listed* Match(const Table& expected);
+  Listed& List(std::unique_ptr<RoomState> state, NetLoop& loop);
+  void CloseWhenEmpty(Listed& listed);
+  void Fail(Peer& peer, int code, const char* message);
+  void TellOnline(Peer& peer);
+  void Look();
+  NetLoop& LeastBusy();
+
+  CheckTicket check_;
+  RoomClock clock_;
+  RoomStore store_;
+  std::atomic<uint32_t> online_ = 0, speaking_ = 0;
+  uint64_t lastRoom_ = 0;
+  std::map<uint64_t, Listed> rooms_;  // by number: the oldest first
+  std::unordered_map<Peer*, Visitor> visitors_;
+  std::vector<std::unique_ptr<NetLoop>> loops_;
+  NetLoop lobby_{"quelt-lobby"};
+  double newsAt_ = 0;
+};

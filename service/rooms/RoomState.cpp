@@ -1,0 +1,256 @@
+#include "service/rooms/RoomState.h"
+
+namespace {
+using Part = RoomRecorder::Part;
+
+std::string Number(uint64_t value) {  // its order as text is its order as a number
+  std::string key(8, '\0');
+  for (int i = 8; i-- > 0; value >>= 8) key[static_cast<size_t>(i)] = static_cast<char>(value);
+  return key;
+}
+
+uint64_t Number(std::string_view key) {
+  uint64_t value = 0;
+  for (char c : key) value = value << 8 | static_cast<uint8_t>(c);
+  return value;
+}
+
+std::string PropertyKey(int32_t actor, const Key& key) {
+  std::string all = Number(static_cast<uint32_t>(actor));
+  all += key.byte() ? 'b' : 't';
+  if (key.byte()) {
+    all += static_cast<char>(*key.byte());
+  } else {
+    all += *key.text();
+  }
+  return all;
+}
+
+bool Holds(const Value& content, const Value& filter) {
+  if (filter.IsNull()) return true;
+  const Table *wanted = filter.As<Table>(), *has = content.As<Table>();
+  if (!wanted || !has) return content == filter;
+  return std::all_of(wanted->begin(), wanted->end(), [&](const Table::Entry& entry) {
+    const Value* value = has->Find(entry.key);
+    return value && *value == entry.value;
+  });
+}
+
+// What an event brings, out of the record that tells of it.
+Value ContentOf(std::string_view record) {
+  WireReader outer(record), inner(outer.Text());
+  inner.Byte();  // the kind of record
+  inner.Int();   // the sender
+  inner.Byte();  // the code
+  return inner.Get();
+}
+}  // namespace
+
+RoomState::RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder)
+    : id_(id), name_(std::move(name)), options_(std::move(options)), recorder_(&recorder) {
+  Table first = std::exchange(options_.properties, {});
+  SaveHead();
+  SetProperties(0, first, {});
+}
+
+void RoomState::SaveHead() {
+  std::string head;
+  WireWriter writer(head);
+  writer.Text(name_).Count(options_.players).Count(options_.placeKept).Count(options_.emptyKept).Put(options_.shown);
+  writer.Int(lastActor_).Count(owners_.heirs.size());
+  for (auto [actor, heir] : owners_.heirs) writer.Int(actor).Int(heir);
+  recorder_->Put(id_, Part::Head, {}, std::move(head));
+}
+
+void RoomState::SavePlace(const Place& place) {
+  std::string value;
+  WireWriter(value).Text(place.user).Text(place.nickname).Text(place.secretHash);
+  recorder_->Put(id_, Part::Place, Number(static_cast<uint32_t>(place.actor)), std::move(value));
+}
+
+void RoomState::SaveOwner(int32_t view) {
+  std::string value;
+  auto found = owners_.given.find(view);
+  WireWriter(value).Byte(freeForAll_.contains(view)).Int(found == owners_.given.end() ? -1 : found->second);
+  recorder_->Put(id_, Part::Owner, Number(static_cast<uint32_t>(view)), std::move(value));
+}
+
+std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, RoomRecorder& recorder) {
+  std::unique_ptr<RoomState> state(new RoomState(id, recorder));
+  bool hasHead = false;
+  for (auto& [part, key, value] : rows) {
+    WireReader reader(value);
+    switch (part) {
+      case Part::Head: {
+        state->name_ = reader.Text();
+        state->options_.players = reader.Small();
+        state->options_.placeKept = reader.Small();
+        state->options_.emptyKept = reader.Small();
+        state->options_.shown = reader.GetList();
+        state->lastActor_ = reader.Int();
+        for (uint64_t count = reader.Count(); count > 0 && reader.ok(); --count) {
+          int32_t actor = reader.Int();
+          state->owners_.heirs[actor] = reader.Int();
+        }
+        hasHead = reader.Whole();
+        break;
+      }
+      case Part::Place: {
+        Place place{.actor = static_cast<int32_t>(Number(key))};
+        place.user = reader.Text();
+        place.nickname = reader.Text();
+        place.secretHash = reader.Text();
+        place.properties = std::move(state->places_[place.actor].properties);
+        state->places_[place.actor] = std::move(place);
+        break;
+      }
+      case Part::Property: {
+        if (key.size() < 9) return nullptr;
+        auto actor = static_cast<int32_t>(Number(std::string_view(key).substr(0, 8)));
+        std::string_view name = std::string_view(key).substr(9);
+        Key property = key[8] == 'b' && !name.empty() ? Key(static_cast<uint8_t>(name[0])) : Key(name);
+        (actor ? state->places_[actor].properties : state->properties_)[property] = reader.Get();
+        break;
+      }
+      case Part::Kept: {
+        Kept kept;
+        kept.code = reader.Int();
+        kept.view = reader.Int();
+        kept.name = reader.Text();
+        kept.record = reader.rest();
+        if (kept.code >= 0) kept.content = ContentOf(kept.record);
+        if (!reader.ok()) return nullptr;
+        state->lastKept_ = std::max(state->lastKept_, Number(key));
+        state->Index(Number(key), kept);
+        state->kept_.emplace(Number(key), std::move(kept));
+        continue;
+      }
+      case Part::Owner: {
+        auto view = static_cast<int32_t>(Number(key));
+        if (reader.Byte()) state->freeForAll_.insert(view);
+        if (int32_t actor = reader.Int(); actor >= 0) state->owners_.given[view] = actor;
+        break;
+      }
+    }
+    if (!reader.Whole()) return nullptr;
+  }
+  return hasHead ? std::move(state) : nullptr;
+}
+
+int32_t RoomState::AddPlace(std::string user, std::string nickname, std::string secretHash, Table properties) {
+  Place& place = places_[++lastActor_];
+  place = {lastActor_, std::move(user), std::move(nickname), std::move(secretHash), {}};
+  SaveHead();
+  SavePlace(place);
+  SetProperties(lastActor_, properties, {});
+  return lastActor_;
+}
+
+void RoomState::RemovePlace(int32_t actor, int32_t heir) {
+  auto found = places_.find(actor);
+  if (found == places_.end()) return;
+  for (auto& [key, value] : found->second.properties) recorder_->Drop(id_, Part::Property, PropertyKey(actor, key));
+  recorder_->Drop(id_, Part::Place, Number(static_cast<uint32_t>(actor)));
+  places_.erase(found);
+  owners_.heirs[actor] = heir;
+  SaveHead();
+}
+
+bool RoomState::SetProperties(int32_t actor, const Table& changes, const Table& expected) {
+  auto place = places_.find(actor);
+  if (actor != 0 && place == places_.end()) return false;
+  Table& table = actor ? place->second.properties : properties_;
+  if (changes.size() > 1000 || table.size() + changes.size() > MostProperties) return false;
+  for (auto& [key, value] : expected) {
+    const Value* now = table.Find(key);
+    if (now ? *now != value : !value.IsNull()) return false;
+  }
+  table.Merge(changes);
+  for (auto& [key, value] : changes) {
+    std::string name = PropertyKey(actor, key);
+    if (value.IsNull()) {
+      recorder_->Drop(id_, Part::Property, std::move(name));
+      continue;
+    }
+    std::string bytes;
+    WireWriter(bytes).Put(value);
+    recorder_->Put(id_, Part::Property, std::move(name), std::move(bytes));
+  }
+  return true;
+}
+
+bool RoomState::KeepEvent(uint8_t code, std::string record) {
+  Value content = ContentOf(record);
+  return Keep({.record = std::move(record), .code = code, .content = std::move(content)});
+}
+
+bool RoomState::KeepCall(int32_t view, std::string name, std::string record) {
+  return Keep({.record = std::move(record), .view = view, .name = std::move(name)});
+}
+
+bool RoomState::Keep(Kept kept) {
+  if (kept_.size() >= MostKept || keptBytes_ + kept.record.size() > MostKeptBytes) return false;
+  uint64_t number = ++lastKept_;
+  std::string value;
+  WireWriter(value).Int(kept.code).Int(kept.view).Text(kept.name).Raw(kept.record);
+  recorder_->Put(id_, Part::Kept, Number(number), std::move(value));
+  Index(number, kept);
+  kept_.emplace_hint(kept_.end(), number, std::move(kept));
+  return true;
+}
+
+void RoomState::Index(uint64_t number, const Kept& kept) {
+  if (kept.code < 0) {
+    callsOf_[kept.view].insert(number);
+  } else {
+    eventsOf_[static_cast<uint8_t>(kept.code)].insert(number);
+  }
+  keptBytes_ += kept.record.size();
+}
+
+void RoomState::ForgetKept(uint64_t number) {
+  auto found = kept_.find(number);
+  keptBytes_ -= found->second.record.size();
+  kept_.erase(found);
+  recorder_->Drop(id_, Part::Kept, Number(number));
+}
+
+void RoomState::ForgetEvents(uint8_t code, const Value& filter) {
+  auto events = eventsOf_.find(code);
+  if (events == eventsOf_.end()) return;
+  std::erase_if(events->second, [&](uint64_t number) {
+    if (!Holds(kept_.at(number).content, filter)) return false;
+    ForgetKept(number);
+    return true;
+  });
+}
+
+void RoomState::ForgetCalls(int32_t view, const std::string* name) {
+  auto calls = callsOf_.find(view);
+  if (calls == callsOf_.end()) return;
+  std::erase_if(calls->second, [&](uint64_t number) {
+    if (name && kept_.at(number).name != *name) return false;
+    ForgetKept(number);
+    return true;
+  });
+  if (calls->second.empty()) callsOf_.erase(calls);
+}
+
+bool RoomState::SetOwner(int32_t view, int32_t actor) {
+  if (owners_.given.size() >= MostViews && !owners_.given.contains(view)) return false;
+  owners_.given[view] = actor;
+  SaveOwner(view);
+  return true;
+}
+
+bool RoomState::SetFreeForAll(int32_t view, bool free) {
+  if (FreeForAll(view) == free) return true;
+  if (free && freeForAll_.size() >= MostViews) return false;
+  if (free) {
+    freeForAll_.insert(view);
+  } else {
+    freeForAll_.erase(view);
+  }
+  SaveOwner(view);
+  return true;
+}

@@ -1,0 +1,92 @@
+#pragma once
+#include <map>
+#include <set>
+#include <unordered_map>
+
+#include "rooms/wire/Owners.h"
+
+// Where a room's lasting state is written as it changes. Never waits.
+class RoomRecorder {
+ public:
+  enum class Part : uint8_t { Head, Place, Property, Kept, Owner };
+  virtual void Put(uint64_t room, Part part, std::string key, std::string value) = 0;
+  virtual void Drop(uint64_t room, Part part, std::string key) = 0;
+  virtual void DropRoom(uint64_t room) = 0;
+
+ protected:
+  ~RoomRecorder() = default;
+};
+
+// Everything about a room that outlives its players' lines and a restart: places, properties, kept events and calls,
+// who owns what. Decides nothing about sending.
+class RoomState {
+ public:
+  struct Place {
+    int32_t actor = 0;
+    std::string user, nickname, secretHash;
+    Table properties;
+  };
+  struct Kept {
+    std::string record;  // as it is told to those who come later
+    int32_t view = 0;    // of a call
+    std::string name;
+    int code = -1;  // of an event
+    Value content;
+  };
+  static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000, MostViews = 200000;
+
+  RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder);
+  // From what a recorder was given. None when it makes no sense.
+  using Rows = std::vector<std::tuple<RoomRecorder::Part, std::string, std::string>>;
+  static std::unique_ptr<RoomState> Restore(uint64_t id, const Rows& rows, RoomRecorder& recorder);
+  void Forget() { recorder_->DropRoom(id_); }
+
+  uint64_t id() const { return id_; }
+  const std::string& name() const { return name_; }
+  const Protocol::RoomOptions& options() const { return options_; }
+  const std::map<int32_t, Place>& places() const { return places_; }
+  const std::map<uint64_t, Kept>& kept() const { return kept_; }
+  const Table& properties() const { return properties_; }
+  const Owners& owners() const { return owners_; }
+
+  int32_t AddPlace(std::string user, std::string nickname, std::string secretHash, Table properties);
+  // Its properties go, its content stays; what it owned passes to the heir (0: to whoever is master).
+  void RemovePlace(int32_t actor, int32_t heir);
+
+  // False when it was refused and nothing changed.
+  bool SetProperties(int32_t actor, const Table& changes, const Table& expected);
+
+  bool KeepEvent(uint8_t code, std::string record);
+  bool KeepCall(int32_t view, std::string name, std::string record);
+  // Whoever sent them. An event goes when it holds at least what the filter holds.
+  void ForgetEvents(uint8_t code, const Value& filter);
+  void ForgetCalls(int32_t view, const std::string* name);
+
+  bool SetOwner(int32_t view, int32_t actor);
+  bool SetFreeForAll(int32_t view, bool free);
+  bool FreeForAll(int32_t view) const { return freeForAll_.contains(view); }
+
+ private:
+  RoomState(uint64_t id, RoomRecorder& recorder) : id_(id), recorder_(&recorder) {}
+  void SaveHead();
+  void SaveOwner(int32_t view);
+  void SavePlace(const Place& place);
+  bool Keep(Kept kept);
+  void Index(uint64_t number, const Kept& kept);
+  void ForgetKept(uint64_t number);
+
+  uint64_t id_;
+  std::string name_;
+  Protocol::RoomOptions options_;
+  RoomRecorder* recorder_;
+  std::map<int32_t, Place> places_;
+  Table properties_;
+  std::map<uint64_t, Kept> kept_;  // by number, which is their order
+  std::unordered_map<int32_t, std::set<uint64_t>> callsOf_;
+  std::map<uint8_t, std::set<uint64_t>> eventsOf_;
+  Owners owners_;
+  std::set<int32_t> freeForAll_;
+  int32_t lastActor_ = 0;
+  uint64_t lastKept_ = 0;
+  size_t keptBytes_ = 0;
+};
