@@ -1,0 +1,388 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "service/rooms/RoomServer.h"
+#include "tests/support/rooms/Guest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using State = RoomClient::State;
+
+namespace {
+// A service that has rooms alone. A ticket is good when it begins with "for ", and belongs to who follows.
+class House {
+ public:
+  explicit House(std::filesystem::path folder, int port = 0, bool plain = true) : folder_(std::move(folder)) {
+    rooms.Open(folder_);
+    rooms.Serve(server);
+    EXPECT_EQ("", server.Open({.port = port, .folder = folder_, .plain = plain}));
+  }
+  ~House() {
+    server.Close();
+    rooms.Close();
+  }
+  std::string url() const { return "ws://127.0.0.1:" + std::to_string(server.port()); }
+
+  RoomServer rooms{[](std::string_view ticket) {
+    return ticket.starts_with("for ") ? std::string(ticket.substr(4)) : std::string();
+  }};
+  Server server{[](const HttpRequest&) { return HttpResponse{.status = 404}; }};
+
+ private:
+  std::filesystem::path folder_;
+};
+
+class RoomTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::string name = testing::TempDir() + "quelt-rooms-XXXXXX";
+    folder_ = mkdtemp(name.data());
+    house_ = std::make_unique<House>(folder_);
+  }
+  void TearDown() override {
+    guests_.all.clear();
+    house_.reset();
+    remove_all(folder_);
+  }
+  Guest& Come(const std::string& name, const std::string& room = "scene:42") {
+    Guest& guest = guests_.Add(name);
+    guest.patience = 0.05;
+    guest.Meet(room, room + "-" + name);
+    guest.Connect(house_->url(), "for " + std::to_string(100 + guests_.all.size()));
+    EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
+    return guest;
+  }
+  // Until everybody has heard everything that anybody has said so far.
+  void Settle() {
+    ++mark_;
+    for (auto& guest : guests_) {
+      if (guest->In()) guest->client->Raise(199, mark_, RoomClient::To::All);
+    }
+    EXPECT_TRUE(guests_.Until([&] {
+      return std::all_of(guests_.begin(), guests_.end(), [&](auto& guest) {
+        if (!guest->In()) return true;
+        auto& players = guest->client->room()->players;
+        auto marks = std::count_if(guest->heard.begin(), guest->heard.end(), [&](const RoomEvent& event) {
+          return event.code == 199 && event.content == Value(mark_);
+        });
+        return marks == std::count_if(players.begin(), players.end(), [](auto& one) { return !one.second->inactive; });
+      });
+    }));
+    for (auto& guest : guests_) std::erase_if(guest->heard, [](const RoomEvent& event) { return event.code == 199; });
+  }
+  static std::vector<int> Codes(const Guest& guest) {
+    std::vector<int> codes;
+    for (auto& event : guest.heard) codes.push_back(event.code);
+    return codes;
+  }
+
+  std::filesystem::path folder_;
+  std::unique_ptr<House> house_;
+  Guests guests_;
+  int32_t mark_ = 0;
+};
+}  // namespace
+
+TEST_F(RoomTest, PeopleWithTheSameKeyMeetAndSeeEachOther) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &eve = Come("Eve", "scene:7");
+  ASSERT_TRUE(guests_.Until([&] { return ada.client->room()->players.size() == 2; }));
+  EXPECT_EQ("scene:42-Ada", ben.client->room()->name);
+  EXPECT_EQ("scene:7-Eve", eve.client->room()->name);
+  RoomPlayer* seen = ada.client->room()->Find(ben.actor());
+  ASSERT_TRUE(seen);
+  EXPECT_EQ("Ben", seen->nickname);
+  EXPECT_EQ("102", seen->userId);
+  EXPECT_FALSE(seen->local);
+  EXPECT_TRUE(ada.client->IsMaster());
+  EXPECT_FALSE(ben.client->IsMaster());
+  EXPECT_EQ("scene:42", *ben.client->room()->properties.Get<std::string>("MatchKey"));
+}
+
+TEST_F(RoomTest, EventsReachWhomTheyAreForInOneOrder) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  ben.client->Raise(1, "to others");
+  ben.client->Raise(2, "to all", RoomClient::To::All);
+  ben.client->Raise(3, "to the master", RoomClient::To::Master);
+  ben.client->RaiseTo({cem.actor()}, 4, "to one");
+  ben.client->RaiseTo({cem.actor(), ben.actor()}, 5, List{1, 1.5, "two"});
+  Settle();
+  EXPECT_THAT(Codes(ada), ElementsAre(1, 2, 3));
+  EXPECT_THAT(Codes(ben), ElementsAre(2, 5));
+  EXPECT_THAT(Codes(cem), ElementsAre(1, 2, 4, 5));
+  EXPECT_EQ(ben.actor(), cem.heard[3].sender);
+  EXPECT_EQ(Value(List{1, 1.5, "two"}), cem.heard[3].content);
+
+  // However two people talk at once, everybody hears it in the same order.
+  for (auto& guest : guests_) guest->heard.clear();
+  for (int i = 0; i < 200; ++i) (i % 2 ? ada : ben).client->Raise(6, i, RoomClient::To::All);
+  Settle();
+  ASSERT_EQ(200u, cem.heard.size());
+  for (size_t i = 0; i < 200; ++i) {
+    EXPECT_EQ(ada.heard[i].content, cem.heard[i].content);
+    EXPECT_EQ(ben.heard[i].content, cem.heard[i].content);
+  }
+}
+
+TEST_F(RoomTest, LatecomersGetWhatIsKeptBeforeWhatHappens) {
+  using Keep = RoomClient::Keep;
+  Guest& ada = Come("Ada");
+  auto spawn = [](int32_t view) { return Table{{"photonviewid", view}, {"prefabname", "Chair"}}; };
+  for (int32_t view : {100001, 100002, 100003}) ada.client->Raise(22, spawn(view), RoomClient::To::Others, Keep::Yes);
+  ada.client->Raise(60, Table{{uint8_t{0}, 7}, {uint8_t{3}, Bytes{1}}}, RoomClient::To::Others, Keep::Yes);
+  ada.client->SetRoomProperties({{"it.4", "open"}, {"ct.1", 1}});
+  Guest& ben = Come("Ben");
+  Settle();
+  EXPECT_THAT(Codes(ben), ElementsAre(22, 22, 22, 60));
+  EXPECT_EQ(ada.actor(), ben.heard[0].sender);
+  // Somebody else clears it: whoever sent it does not matter, only what the filter names.
+  ben.client->ForgetEvents(22, Table{{"photonviewid", 100002}});
+  ben.client->ForgetEvents(60, Table{{uint8_t{0}, 7}});
+  ben.client->SetRoomProperties({{"ct.1", nullptr}});
+  Settle();
+  Guest& cem = Come("Cem");
+  EXPECT_EQ(nullptr, cem.client->room()->properties.Find(Key("ct.1")));
+  EXPECT_EQ("open", *cem.client->room()->properties.Get<std::string>("it.4"));
+  Settle();
+  ASSERT_THAT(Codes(cem), ElementsAre(22, 22));
+  EXPECT_EQ(Value(spawn(100003)), cem.heard[1].content);
+}
+
+namespace {
+struct Lamp final : Object {
+  explicit Lamp(RoomClient& client, int32_t id) : view(Make<RoomView>(client)) {
+    view->calls.Add("RPC_SetName", this, &Lamp::SetName);
+    view->calls.Add("RPC_Move", this, &Lamp::Move);
+    view->calls.Add("RPC_Fails", this, &Lamp::Fails);
+    view->SetId(id);
+  }
+  void SetName(const std::string& name, const SentBy& by) {
+    log.push_back(name);
+    at = by.at;
+    sender = by.sender ? by.sender->actor : 0;
+  }
+  void Move(Vector3 to, int32_t steps) { log.push_back("moved " + std::to_string(int(to.x)) + " " + std::to_string(steps)); }
+  void Fails() { throw std::runtime_error("as it should"); }
+  Own<RoomView> view;
+  std::vector<std::string> log;
+  uint64_t at = 0;
+  int sender = 0;
+};
+}  // namespace
+
+TEST_F(RoomTest, CallsRunOnTheObjectWithTheirExactTypes) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  auto here = Make<Lamp>(*ada.client, 5), there = Make<Lamp>(*ben.client, 5);
+  here->view->Call(CallTo::Everyone, "RPC_SetName", "at once");
+  EXPECT_THAT(here->log, ElementsAre("at once"));
+  here->view->Call(CallTo::Others, "RPC_Fails");
+  here->view->Call(CallTo::Others, "RPC_Move", Vector3{3, 0, 0}, 4.0f);  // a float is no int32
+  here->view->Call(CallTo::EveryoneInOrder, "RPC_Move", Vector3{3, 0, 0}, 4);
+  EXPECT_EQ(1u, here->log.size());
+  Settle();
+  EXPECT_THAT(here->log, ElementsAre("at once", "moved 3 4"));
+  EXPECT_THAT(there->log, ElementsAre("at once", "moved 3 4"));
+  EXPECT_EQ(ada.actor(), there->sender);
+  EXPECT_LT(ben.client->Seconds() - static_cast<double>(there->at) / 1000, 2);
+
+  // "Remove, then send" leaves the latest alone for those who come later, whoever sent the one before.
+  here->view->Call(CallTo::EveryoneKept, "RPC_SetName", "first");
+  here->view->Call(CallTo::EveryoneKept, "RPC_Move", Vector3{1, 0, 0}, 1);
+  Settle();
+  there->view->ForgetCalls("RPC_SetName");
+  there->view->Call(CallTo::EveryoneInOrderKept, "RPC_SetName", "second");
+  Settle();
+  Guest& cem = guests_.Add("Cem");
+  Own<Lamp> late;
+  cem.client->RoomJoined.Listen(&cem, [&] { late = Make<Lamp>(*cem.client, 5); });
+  cem.Meet("scene:42", "x");
+  cem.Connect(house_->url(), "for 7");
+  ASSERT_TRUE(guests_.Until([&] { return late && late->log.size() == 2; }));
+  EXPECT_THAT(late->log, ElementsAre("moved 1 1", "second"));
+  EXPECT_THAT(here->log, ElementsAre("at once", "moved 3 4", "first", "moved 1 1", "second"));
+}
+
+TEST_F(RoomTest, HeldTrafficWaitsWhileTheLineLives) {
+  Guest& ada = Come("Ada");
+  auto lamp = Make<Lamp>(*ada.client, 5);
+  lamp->view->Call(CallTo::EveryoneKept, "RPC_SetName", "kept");
+  Settle();
+  Guest& ben = guests_.Add("Ben");
+  ben.client->RoomJoined.Listen(&ben, [&] { ben.client->Hold(true); });
+  ben.Meet("scene:42", "x");
+  ben.Connect(house_->url(), "for 7");
+  ASSERT_TRUE(guests_.Until([&] { return ben.In(); }));
+  ada.client->Raise(1, "live");
+  guests_.Run(0.2);
+  EXPECT_THAT(ben.heard, IsEmpty());
+  auto late = Make<Lamp>(*ben.client, 5);
+  ben.client->Raise(2, "still heard");
+  ASSERT_TRUE(guests_.Until([&] { return Codes(ada) == std::vector{2}; }));
+  ben.client->Hold(false);
+  ASSERT_TRUE(guests_.Until([&] { return Codes(ben) == std::vector{1}; }));
+  EXPECT_THAT(late->log, ElementsAre("kept"));
+}
+
+TEST_F(RoomTest, OfTwoWhoExpectTheSameOneWins) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  ada.client->SetRoomProperties({{"cobblenew_locks", "none"}});
+  Settle();
+  std::vector<std::string> reported;
+  ben.client->RoomPropertiesChanged.Listen(&ben, [&](const Table& changes) {
+    reported.push_back(*changes.Get<std::string>("cobblenew_locks"));
+  });
+  ada.client->SetRoomProperties({{"cobblenew_locks", "Ada's"}}, {{"cobblenew_locks", "none"}});
+  EXPECT_EQ("none", *ada.client->room()->properties.Get<std::string>("cobblenew_locks"));  // not before it is told
+  ada.client->Flush();
+  guests_.Run(0.05);
+  ben.client->SetRoomProperties({{"cobblenew_locks", "Ben's"}}, {{"cobblenew_locks", "none"}});
+  Settle();
+  EXPECT_THAT(reported, ElementsAre("Ada's"));
+  EXPECT_EQ("Ada's", *ben.client->room()->properties.Get<std::string>("cobblenew_locks"));
+  ada.client->SetProperties(*ada.client->room()->Find(ben.actor()), {{"sc", 12}});
+  Settle();
+  EXPECT_EQ(12, *ben.client->me().properties.Get<int32_t>("sc"));
+}
+
+TEST_F(RoomTest, ADroppedPlayerComesBackToHisPlace) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  std::vector<std::string> told;
+  ben.client->PlayerLeft.Listen(&ben, [&](RoomPlayer& player) { told.push_back(player.inactive ? "away" : "gone"); });
+  ben.client->PlayerEntered.Listen(&ben, [&](RoomPlayer& player) { told.push_back("back " + player.nickname); });
+  ben.client->MasterChanged.Listen(&ben, [&](RoomPlayer* master) { told.push_back("master " + master->nickname); });
+  ada.client->SetProperties(ada.client->me(), {{"sc", 5}});
+  Settle();
+  int32_t actor = ada.actor();
+  Own<JoinedRoom> before(ada.client->room());
+  ada.client->line()->Break();
+  ASSERT_TRUE(guests_.Until([&] { return ada.returns == 1; }));
+  EXPECT_THAT(ada.causes, ElementsAre(Cause::ReceiveException));
+  EXPECT_EQ(actor, ada.actor());
+  EXPECT_FALSE(before == ada.client->room());
+  EXPECT_EQ(5, *ada.client->me().properties.Get<int32_t>("sc"));
+  EXPECT_FALSE(ada.client->IsMaster());  // a return does not take it back
+  Settle();
+  EXPECT_THAT(told, ElementsAre("away", "master Ben", "back Ada"));
+  ada.client->Leave();
+  ASSERT_TRUE(guests_.Until([&] { return told.size() == 4; }));
+  EXPECT_EQ("gone", told.back());
+  EXPECT_EQ(1u, ben.client->room()->players.size());
+}
+
+TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  int32_t id = ada.client->AllocateViewId();
+  EXPECT_EQ(ada.actor(), Protocol::Creator(id));
+  auto view = [&](Guest& guest, int32_t number) {
+    auto made = Make<RoomView>(*guest.client);
+    made->SetId(number);
+    return made;
+  };
+  auto hers = view(ada, id), his = view(ben, id);
+  int heard = 0;
+  his->Reading.Listen(&ben, [&](StreamReader& in, const SentBy& by) {
+    EXPECT_EQ(2.5f, in.Next<float>());
+    EXPECT_EQ(ada.actor(), by.sender->actor);
+    ++heard;
+  });
+  hers->Writing.Listen(&ada, [&](List& out) { out.push_back(2.5f); });
+  ASSERT_TRUE(guests_.Until([&] { return heard == 2; }));  // at rest it is said twice
+  guests_.Run(0.15);
+  EXPECT_EQ(2, heard);
+
+  // A client that streams what it doesn't own is not heard.
+  std::string forged;
+  Protocol::Append(forged, Protocol::Say::Stream, [&](WireWriter& to) { to.Int(id).PutAsValue({2.5f}); });
+  int astray = 0;
+  hers->Reading.Listen(&ada, [&](StreamReader&, const SentBy&) { ++astray; });
+  ben.client->line()->Send(forged);
+  Settle();
+  EXPECT_EQ(0, astray);
+
+  // The owner is asked; what she answers is told to all.
+  std::vector<std::string> told;
+  ada.client->OwnershipAsked.Listen(&ada, [&](RoomView& asked, RoomPlayer& by) { asked.GiveTo(by.actor); });
+  ben.client->OwnershipGiven.Listen(&ben, [&](RoomView&, RoomPlayer* from) { told.push_back(from ? from->nickname : "nobody"); });
+  EXPECT_FALSE(his->IsMine());
+  his->AskForIt();
+  ASSERT_TRUE(guests_.Until([&] { return his->IsMine() && !hers->IsMine(); }));
+  EXPECT_THAT(told, ElementsAre("Ada"));
+
+  // What is free for all changes hands without a word, also that of the scene.
+  auto prop = view(ada, 999), same = view(ben, 999);
+  prop->SetFreeForAll(true);
+  same->SetFreeForAll(true);
+  Settle();
+  EXPECT_TRUE(prop->IsMine());
+  same->AskForIt();
+  EXPECT_TRUE(same->IsMine());
+  ASSERT_TRUE(guests_.Until([&] { return !prop->IsMine(); }));
+
+  // Whoever leaves for good leaves what he owned to the master.
+  ben.client->Leave();
+  ASSERT_TRUE(guests_.Until([&] { return hers->IsMine() && prop->IsMine(); }));
+}
+
+TEST_F(RoomTest, EveryFailureHasItsNumber) {
+  struct Case {
+    std::string url, ticket;
+    Cause cause;
+  } cases[] = {{house_->url(), "forged", Cause::AuthenticationRefused},
+               {"ws://127.0.0.1:1", "for 1", Cause::ExceptionOnConnect},
+               {"ws://nowhere.invalid", "for 1", Cause::NameLookUp},
+               {"nonsense", "for 1", Cause::BadServerAddress}};
+  for (auto& [url, ticket, cause] : cases) {
+    SCOPED_TRACE(url + " " + ticket);
+    auto client = Make<RoomClient>(guests_.web);
+    std::vector<Cause> causes;
+    std::string refusal;
+    client->Disconnected.Listen([&](Cause why) { causes.push_back(why); });
+    client->Refused.Listen([&](const std::string& message) { refusal = message; });
+    client->Connect(url, {{"ticket", ticket}});
+    EXPECT_EQ(State::Connecting, client->state());
+    EXPECT_TRUE(guests_.Until([&] { return client->Pump(), !causes.empty(); }));
+    EXPECT_THAT(causes, ElementsAre(cause));
+    EXPECT_EQ(cause == Cause::AuthenticationRefused, !refusal.empty());
+    EXPECT_EQ(State::Idle, client->state());
+  }
+  Guest& ada = Come("Ada");
+  std::vector<int> codes;
+  ada.client->JoinFailed.Listen(&ada, [&](RoomClient::How, int code, const std::string&) { codes.push_back(code); });
+  ada.client->Leave();
+  ASSERT_TRUE(guests_.Until([&] { return ada.client->ready() && !ada.In(); }));
+  ada.client->JoinByName("nowhere");
+  ASSERT_TRUE(guests_.Until([&] { return codes.size() == 1; }));
+  ada.client->JoinMatch({{"MatchKey", "scene:0"}});
+  ASSERT_TRUE(guests_.Until([&] { return codes.size() == 2; }));
+  EXPECT_THAT(codes, ElementsAre(Protocol::NoRoom, Protocol::NoMatch));
+  ada.client->Disconnect();
+  ASSERT_TRUE(guests_.Until([&] { return !ada.causes.empty(); }));
+  EXPECT_EQ(Cause::ClientLogic, ada.causes.back());
+}
+
+TEST_F(RoomTest, TheRoomIsStillThereAfterARestart) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  auto lamp = Make<Lamp>(*ada.client, 5);
+  lamp->view->Call(CallTo::EveryoneKept, "RPC_SetName", "kept");
+  ben.client->Raise(22, Table{{"photonviewid", 200001}}, RoomClient::To::Others, RoomClient::Keep::Yes);
+  ada.client->SetRoomProperties({{"it.4", "open"}});
+  ben.client->SetProperties(ben.client->me(), {{"sc", 3}});
+  lamp->view->GiveTo(ben.actor());
+  Settle();
+  double time = ada.client->Seconds();
+  int port = house_->server.port();
+  guests_.Run(0.15);
+  house_.reset();
+  ASSERT_TRUE(guests_.Until([&] { return !ada.causes.empty() && !ben.causes.empty(); }));
+  house_ = std::make_unique<House>(folder_, port);
+  lamp->log.clear();
+  ada.heard.clear();
+  ASSERT_TRUE(guests_.Until([&] { return ada.returns == 1 && ben.returns == 1; }, 15));
+  Settle();
+  EXPECT_EQ("open", *ben.client->room()->properties.Get<std::string>("it.4"));
+  EXPECT_EQ(3, *ada.client->room()->Find(ben.actor())->properties.Get<int32_t>("sc"));
+  EXPECT_EQ(ben.actor(), lamp->view->owner());
+  EXPECT_THAT(lamp->log, ElementsAre("kept"));
+  EXPECT_THAT(Codes(ada), ElementsAre(22));
+  EXPECT_GE(ada.client->Seconds(), time);
+  EXPECT_LT(ada.client->Seconds(), time + 30);
+}
