@@ -31,9 +31,9 @@ bool Wrong(const Json& from, JsonRules& rules, const char* meant) {
 
 }  // namespace
 
-void RecordFields::Add(std::string_view names, std::initializer_list<Field> fields) {
+void RecordFields::Add(std::string_view names, std::initializer_list<RecordField> fields) {
   size_t begin = 0, at = 0;
-  for (Field field : fields) {
+  for (RecordField field : fields) {
     int depth = 0;
     for (bool quoted = false; at < names.size(); ++at) {
       char letter = names[at];
@@ -55,7 +55,7 @@ void RecordFields::Add(std::string_view names, std::initializer_list<Field> fiel
 
 void RecordKind::Settle(void* sample, void (*reset)(void*)) {
   reset_ = reset;
-  for (Field& field : fields_) {
+  for (RecordField& field : fields_) {
     places_.push_back({std::move(field.name), static_cast<char*>(field.value) - static_cast<char*>(sample), field.kind});
   }
   fields_.clear();

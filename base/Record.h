@@ -12,7 +12,7 @@
 //     std::vector<Level> levels;                       // a record too
 //     std::optional<std::string> note;                 // may be null
 //     Table<float> seconds;
-//     FIELDS(id, points, levels, Key("n", note), Via<PhpMapConverter<float>>(seconds))
+//     FIELDS(id, points, levels, Named("n", note), Via<PhpMapConverter<float>>(seconds))
 //   };
 //   auto badge = Record::Read<Badge>(text);            // false if it can't be read, and badge.why says why
 //   std::string text = Record::Write(*badge);
@@ -31,8 +31,10 @@ struct JsonRules {
     return false;
   }
 };
-inline const JsonRules Documents{};     // for libraries, accounts and everything else that is posted
+namespace Record {
+inline const JsonRules Documents{};    // for libraries, accounts and everything else that is posted
 inline const JsonRules Blocks{false};  // for what features keep in an element
+}  // namespace Record
 
 // How the values of one type are read and written. A converter is a struct with these two as static functions,
 // taking the type instead of void*: a type names it `using JsonConverter = ...`, a field says `Via<...>(field)`.
@@ -43,30 +45,30 @@ struct ValueKind {
 template <class T>
 const ValueKind& KindOf();
 
-struct Field {
+struct RecordField {
   std::string name;
   void* value;  // of the record that lists it
   const ValueKind* kind = nullptr;
   void (*inherited)(void* record, class RecordFields& fields) = nullptr;
 
   template <class T>
-    requires(!std::same_as<std::remove_const_t<T>, Field>)
-  Field(T& field) : value(&field), kind(&KindOf<T>()) {}
-  Field(std::string key, Field field) : Field(std::move(field)) { name = std::move(key); }
-  Field(void* record, void (*list)(void*, RecordFields&)) : value(record), inherited(list) {}
+    requires(!std::same_as<std::remove_const_t<T>, RecordField>)
+  RecordField(T& field) : value(&field), kind(&KindOf<T>()) {}
+  RecordField(std::string key, RecordField field) : RecordField(std::move(field)) { name = std::move(key); }
+  RecordField(void* record, void (*list)(void*, RecordFields&)) : value(record), inherited(list) {}
 };
-inline Field Key(std::string name, Field field) { return {std::move(name), std::move(field)}; }
+inline RecordField Named(std::string name, RecordField field) { return {std::move(name), std::move(field)}; }
 template <class Base>
-Field Inherited(Base* record) {  // `FIELDS(Inherited<Header>(this), questions)`
+RecordField Inherited(Base* record) {  // `FIELDS(Inherited<Header>(this), questions)`
   return {record, [](void* base, RecordFields& fields) { static_cast<Base*>(base)->ListFields(fields); }};
 }
 
 class RecordFields {
  public:
-  void Add(std::string_view names, std::initializer_list<Field> fields);
+  void Add(std::string_view names, std::initializer_list<RecordField> fields);
 
  protected:
-  std::vector<Field> fields_;
+  std::vector<RecordField> fields_;
 };
 
 class RecordKind : RecordFields {

@@ -133,8 +133,8 @@ const ValueKind& KindOf() {
 }
 
 template <class Converter, class T>
-Field Via(T& field) {
-  Field listed(field);
+RecordField Via(T& field) {
+  RecordField listed(field);
   listed.kind = &RecordKinds::By<Converter, T>;
   return listed;
 }

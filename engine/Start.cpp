@@ -1,6 +1,7 @@
 #include "engine/Start.h"
 
 #include "engine/animation/Start.h"
+#include "engine/bundles/Start.h"
 #include "engine/headset/Headset.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/input/Input.h"
@@ -11,6 +12,7 @@
 #include "engine/sound/SoundSource.h"
 
 void StartEngine(Start& start) {
+  StartBundles(start);
   start.BeforeFirstScene(Input::Begin);
   start.BeforeFirstScene(Headset::Begin);
   start.BeforeFirstScene(HeadsetRig::Begin);

@@ -22,6 +22,7 @@ Program::Program(void (*hookUp)(Start&), const std::string& firstScene) {
   if (hookUp) hookUp(start);
   for (size_t moment = 0; moment < 4; ++moment) start.Run(moment);
   Loop::Now().scenes.Listen(Action<>(&Scenes::Advance));
+  Application::Now().left.Listen(Action<>([] { Settings::Save(); }));
   if (!firstScene.empty()) Scenes::Load(firstScene);
   Scenes::Advance();
   start.Run(4);

@@ -162,6 +162,8 @@ void Scenes::EndAll() {
 
 void Templates::Add(std::string path, Build build) { store->all[std::move(path)] = {std::move(build)}; }
 
+bool Templates::Has(std::string_view path) { return store->all.find(path) != store->all.end(); }
+
 const Node* Templates::Find(std::string_view path) {
   auto found = store->all.find(path);
   if (found == store->all.end()) return nullptr;

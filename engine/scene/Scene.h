@@ -78,6 +78,7 @@ class Templates {
  public:
   using Build = std::function<void(Node&)>;
   static void Add(std::string path, Build build);
+  static bool Has(std::string_view path);
   static const Node* Find(std::string_view path);  // none if missing
   // A copy, asleep until `SetActive(true)`, so that it can be filled in first; none if missing.
   static Node* Make(std::string_view path, Node* parent = nullptr);

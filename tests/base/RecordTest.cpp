@@ -52,7 +52,7 @@ struct Badge : Header {
   Json extra;
   Colour colour;
   double unlisted = 7;
-  FIELDS(Inherited<Header>(this), points, open, Key("n", note), levels, Via<Lenient<Table<float>>>(seconds), names, best,
+  FIELDS(Inherited<Header>(this), points, open, Named("n", note), levels, Via<Lenient<Table<float>>>(seconds), names, best,
          sort, extra, colour)
 };
 
@@ -68,8 +68,8 @@ TEST(Record, WritesItsFieldsInOrder) {
             R"({"id":"a\"é","points":5,"open":true,"n":null,"levels":[{"from":1.0,"inner":[]}],)"
             R"("seconds":{"z":0.1,"a":2.0},"names":{"3":"three"},"best":{"from":3.0,"inner":[]},"sort":1,)"
             R"("extra":null,"colour":"#0"})");
-  EXPECT_EQ(Record::Write(Level{16777216, {}}, Documents, true), "{\n  \"from\": 16777216.0,\n  \"inner\": []\n}");
-  std::string brief = Record::Write(badge, Blocks);
+  EXPECT_EQ(Record::Write(Level{16777216, {}}, Record::Documents, true), "{\n  \"from\": 16777216.0,\n  \"inner\": []\n}");
+  std::string brief = Record::Write(badge, Record::Blocks);
   EXPECT_EQ(brief.find("null"), brief.npos);
   EXPECT_EQ(Record::Names<Badge>()[3], "n");
 }
@@ -97,7 +97,7 @@ TEST(Record, ReadsWhatItKnowsAndKeepsDefaults) {
 TEST(Record, TreatsNullsByTheRules) {
   const char* text = R"({"id":null,"points":null})";
   EXPECT_FALSE(Record::Read<Badge>(text));
-  EXPECT_EQ(Record::Read<Badge>(text, Blocks)->points, 5);
+  EXPECT_EQ(Record::Read<Badge>(text, Record::Blocks)->points, 5);
   EXPECT_EQ(Record::Read<Badge>(R"({"n":"x","n":null})")->note, std::nullopt);
 }
 

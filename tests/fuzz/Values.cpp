@@ -38,7 +38,7 @@ READER(Json, R"({"a":[1,-2.5e3,true,null,"\ud83d\ude00\n"],"b":{}})", "[[],{\"\"
 
 READER(Record, R"({"text":"a","number":1.5,"whole":null,"flags":{"1":true},"inner":[{"inner":[]}],"rest":{"x":[1]}})",
        R"({"TEXT":5,"number":"NaN","flags":[],"inner":null})") {
-  for (const JsonRules& rules : {Documents, Blocks}) {
+  for (const JsonRules& rules : {Record::Documents, Record::Blocks}) {
     auto leaf = Record::Read<Leaf>(input, rules);
     if (!leaf) continue;
     std::string written = Record::Write(*leaf);

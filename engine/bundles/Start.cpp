@@ -1,0 +1,38 @@
+#include "engine/bundles/Start.h"
+
+#include "engine/bundles/Resources.h"
+#include "engine/render/Texture.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Program.h"
+#include "engine/sound/SoundClip.h"
+
+namespace {
+
+Resources::Finish ReadPicture(std::string name, std::string bytes) {
+  auto pixels = std::make_shared<Pixels>();
+  std::span<const uint8_t> file(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
+  if (std::string problem = Pixels::Decode(file, *pixels); !problem.empty()) throw std::runtime_error(problem);
+  return [name, pixels]() -> Own<Object> {
+    auto texture = Make<Texture>(*pixels, TextureOptions{.mips = true});
+    texture->name = name;
+    return texture;
+  };
+}
+
+Resources::Finish ReadSound(std::string name, std::string bytes) {
+  return [name, file = std::vector<uint8_t>(bytes.begin(), bytes.end())]() -> Own<Object> { return SoundClip::Load(name, file); };
+}
+
+void AddKinds() {
+  for (const char* ending : {".png", ".jpg", ".webp"}) Resources::AddKind<Texture>(ending, ReadPicture);
+  for (const char* ending : {".ogg", ".mp3", ".wav"}) Resources::AddKind<SoundClip>(ending, ReadSound);
+}
+
+void SweepWhenMemoryIsLow() { Application::Now().lowMemory.Listen(Action<>(&Resources::Sweep)); }
+
+}  // namespace
+
+void StartBundles(Start& start) {
+  start.Loaded(AddKinds);
+  start.BeforeFirstScene(SweepWhenMemoryIsLow);
+}
