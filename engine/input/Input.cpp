@@ -140,6 +140,7 @@ struct Input::Apply {
 
   // What was held on a device that is gone counts as let go.
   void operator()(const PlugEvent& event) {
+    if (now.mouseTouches && event.device != PlugEvent::Keyboard) return;  // a phone keeps what it plays
     switch (event.device) {
       case PlugEvent::Keyboard:
         if (now.keyboard && !event.present) Log::Info("[Input] The keyboard is gone");

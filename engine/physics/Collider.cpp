@@ -1,12 +1,17 @@
 #include "engine/physics/Collider.h"
 
+#include "base/PerRun.h"
 #include "engine/physics/MeshShape.h"
 #include "engine/physics/PhysicsWorld.h"
 
-Collider::Collider() = default;
+namespace {
+PerRun<uint32_t> lastId;
+}
+
+Collider::Collider() : id_(++*lastId) {}
 Collider::Collider(const Collider& other)
     : Component(other), kind_(other.kind_), axis_(other.axis_), trigger_(other.trigger_), excluded_(other.excluded_),
-      center_(other.center_), size_(other.size_), mesh_(other.mesh_) {}
+      center_(other.center_), size_(other.size_), mesh_(other.mesh_), id_(++*lastId) {}
 Collider::~Collider() = default;
 
 void Collider::Reshape() {
@@ -46,14 +51,16 @@ void Collider::SetTrigger(bool trigger) {
 void Collider::SetExcludedLayers(uint32_t layers) {
   if (layers == excluded_) return;
   excluded_ = layers;
-  if (placed_) PhysicsWorld::Now().simulation.Forget(*this);
+  if (!placed_) return;
+  PhysicsWorld::Now().simulation.Forget(*this);
+  PhysicsWorld::Now().Queue(*this);
 }
 
 void Collider::Ignore(Collider& other, bool ignore) {
-  if (!placed_ || !other.placed_) return;
   PhysicsWorld& world = PhysicsWorld::Now();
   uint64_t key = PhysicsWorld::Key(*this, other);
   if (ignore ? !world.ignored.insert(key).second : world.ignored.erase(key) == 0) return;
+  if (!placed_ || !other.placed_) return;
   world.simulation.Forget(*this);
   world.Queue(*this);  // its triggers are to be looked for again
 }
@@ -93,6 +100,7 @@ void Collider::OnDisable() { PhysicsWorld::Now().Leave(*this); }
 void Collider::OnMoved() {
   if (placed_) PhysicsWorld::Now().Queue(*this);
 }
+void Collider::OnDestroy() { PhysicsWorld::Now().Forget(*this); }
 void Collider::OnParentChanged() {
   if (placed_) PhysicsWorld::Now().Rejoin(*this);
 }

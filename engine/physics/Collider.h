@@ -40,7 +40,7 @@ class Collider : public Component {
   // Passes through, and does not notice, what stands on these layers.
   uint32_t excludedLayers() const { return excluded_; }
   void SetExcludedLayers(uint32_t layers);
-  void Ignore(Collider& other, bool ignore = true);
+  void Ignore(Collider& other, bool ignore = true);  // also while one of them is hidden
   bool Meets(const Collider& other) const;  // neither of them ignores the other
 
   Body* body() const;
@@ -53,6 +53,7 @@ class Collider : public Component {
   void OnDisable() override;
   void OnMoved() override;
   void OnParentChanged() override;
+  void OnDestroy() override;
 
  protected:
   void Reshape();
@@ -68,5 +69,6 @@ class Collider : public Component {
   friend class Body;
   friend class BodySimulation;
   friend class Mover;
+  uint32_t id_;
   std::unique_ptr<PlacedCollider> placed_;  // while it is there
 };

@@ -25,7 +25,6 @@ PhysicsWorld& PhysicsWorld::Now() {
 void PhysicsWorld::Join(Collider& collider) {
   collider.placed_ = std::make_unique<PlacedCollider>();
   collider.placed_->collider = &collider;
-  collider.placed_->id = ++lastId_;
   Rejoin(collider);
 }
 
@@ -50,6 +49,11 @@ void PhysicsWorld::Leave(Collider& collider) {
   if (collider.placed_->queued) std::erase(queued_, &collider);
   if (collider.placed_->changed) std::erase(changed_, &collider);
   collider.placed_ = nullptr;
+}
+
+void PhysicsWorld::Forget(const Collider& collider) {
+  if (ignored.empty()) return;
+  std::erase_if(ignored, [&](uint64_t key) { return key >> 32 == collider.id_ || (key & 0xffffffff) == collider.id_; });
 }
 
 void PhysicsWorld::Queue(Collider& collider) {
@@ -161,7 +165,7 @@ void PhysicsWorld::Step() {
 // ---- who touches whom
 
 uint64_t PhysicsWorld::Key(const Collider& one, const Collider& other) {
-  uint32_t a = one.placed_->id, b = other.placed_->id;
+  uint32_t a = one.id_, b = other.id_;
   return static_cast<uint64_t>(std::min(a, b)) << 32 | std::max(a, b);
 }
 

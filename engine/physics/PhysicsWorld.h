@@ -26,7 +26,6 @@ struct PlacedCollider {
   Solid solid;                         // where it has a convex shape
   const TriangleTree* tree = nullptr;  // where it is hollow
   Collider* collider = nullptr;
-  uint32_t id = 0;
   Body* body = nullptr;
   std::shared_ptr<MeshShape> mesh;     // keeps them
   Matrix4 pose, back;                  // of the mesh, and back into it
@@ -48,6 +47,7 @@ class PhysicsWorld {
 
   void Join(Collider& collider);
   void Leave(Collider& collider);
+  void Forget(const Collider& collider);  // it has ended
   void Rejoin(Collider& collider);  // it may belong to another body now
   void Queue(Collider& collider);
   void Synchronize();
@@ -85,7 +85,6 @@ class PhysicsWorld {
   std::vector<Collider*> queued_, changed_;
   std::vector<TouchingPair> began_, stays_, ended_;
   uint64_t step_ = 1;
-  uint32_t lastId_ = 0;
 };
 
 inline btDbvtVolume Volume(const Bounds& box) {

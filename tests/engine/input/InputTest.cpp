@@ -114,6 +114,8 @@ TEST_F(InputTest, APhoneIsPlayedWithTheMouse) {
   Frame(MouseEvent{nullptr, {{5, 5}, {}, {}, 0}});
   Input::SetMouseTouches(true);
   EXPECT_FALSE(Mouse::Current());
+  Frame(PlugEvent{PlugEvent::Mouse, true}, PlugEvent{PlugEvent::TouchScreen, false});
+  EXPECT_TRUE(!Mouse::Current() && Fingers::Present());
   Frame(MouseEvent{nullptr, {{5, 5}, {}, {}, 1}});
   Frame(MouseEvent{nullptr, {{9, 5}, {}, {}, 1}});
   EXPECT_EQ(Fingers::Primary()->movement, (Vector2{4, 0}));
