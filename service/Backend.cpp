@@ -1,5 +1,7 @@
 #include "service/Backend.h"
 
+#include <malloc.h>
+
 #include "base/Text.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
@@ -10,7 +12,12 @@
 namespace {
 
 std::filesystem::path Made(const std::filesystem::path& folder) {
+  // Answers of a megabyte come and go all the time. Given back to the system each time, their memory costs fifty
+  // times what filling it does.
+  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  mallopt(M_TRIM_THRESHOLD, 64 << 20);
   std::filesystem::create_directories(folder);
+  std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
   return folder / "quelt.db";
 }
 

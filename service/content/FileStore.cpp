@@ -61,8 +61,9 @@ std::filesystem::path FileStore::OfLink(const std::string& link) const {
 }
 
 int FileStore::Pages(const std::string& link) const {
+  if (link.size() < 4 || !Text::Same(std::string_view(link).substr(link.size() - 4), ".pdf")) return 0;
   std::filesystem::path file = OfLink(link);
-  if (!Text::Same(file.extension().string(), ".pdf")) return 0;
+  if (file.empty()) return 0;
   {
     std::lock_guard hold(lock_);
     if (auto known = pages_.find(link); known != pages_.end()) return known->second;

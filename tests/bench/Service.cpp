@@ -1,0 +1,100 @@
+#include <barrier>
+#include <thread>
+
+#include "base/Files.h"
+#include "base/Log.h"
+#include "service/Backend.h"
+#include "tests/bench/Bench.h"
+
+namespace {
+
+constexpr int Callers = 8, Batch = 30, Elements = 1000;
+
+// A service with a scene, and what a program sends to it.
+struct World {
+  std::filesystem::path folder = Files::Temporary() + "/bench-service";
+  std::unique_ptr<Backend> backend;
+  std::string token, scene;
+
+  World() {
+    std::filesystem::remove_all(folder);
+    backend = std::make_unique<Backend>(folder);
+    token = TextOf(Ask("/users/register", {{"Nom", "Bench"}, {"Prenom", "Ann"}, {"Username", "bench"},
+                                           {"Password", "bench"}, {"Email", "bench@example.org"}}), "token");
+    std::string space = TextOf(Ask("/tps/add", {{"Titre", "Space"}, {"See", 1}}), "id");
+    scene = TextOf(Ask("/scenes/add", {{"idTp", space}, {"Titre", "Scene"}}), "id");
+  }
+  ~World() {
+    backend.reset();
+    std::filesystem::remove_all(folder);
+  }
+  HttpResponse Send(const std::string& path, std::string body) const {
+    return backend->Answer({.method = "POST", .path = "/API/v1" + path,
+                            .headers = {{"authorization", "Bearer " + token}, {"host", "localhost"}},
+                            .body = std::move(body)});
+  }
+  Json Ask(const std::string& path, const Json& record) const {
+    return ReadJson(Send(path, WriteJson(record)).body).value_or(nullptr);
+  }
+
+  // A document as the toolbox saves it, with the properties of a lamp that can be switched.
+  static Json Element(int number) {
+    Json element{{"isUnityEnvironement", false}, {"Id", "0"}, {"idScene", "1"}, {"Titre", "Lamp"}, {"Description", ""},
+                 {"Categorie", "0"}, {"Fichier", "quelt://here/files/aGVsbG8gd29ybGQgaGVsbG8g/lamp.glb"},
+                 {"Type", "3D"}, {"Image", "quelt://here/files/aGVsbG8gd29ybGQgaGVsbG8g/lamp.png"}};
+    for (const char* part : {"Position", "Scale", "Rotation"}) {
+      for (const char* axis : {"X", "Y", "Z"}) element[std::string(part) + axis] = std::to_string(number * 0.25);
+    }
+    element.update({{"Added", "1"}, {"randomNumber", std::to_string(10'000'000 + number)}, {"isRessource", 0},
+                    {"haveAnimation", false}, {"mass", 1.5}, {"grabbable", true}, {"distanceGrabbable", false},
+                    {"gravity", true}, {"kinematic", true}, {"frozenPosition", false}, {"frozenRotation", false},
+                    {"isTrigger", true}, {"isMeshCollider", false}, {"isMeshVisible", true}, {"isActive", true},
+                    {"parent", ""},
+                    {"properties", R"({"control":{"kind":"switch","id":"lamp","on":true},"paint":{"colour":"#ffcc88"}})"}});
+    return element;
+  }
+  std::string Save(int first, int count) const {
+    Json record{{"Id", scene}, {"Documents", Json::array()}};
+    for (int i = 0; i < count; ++i) record["Documents"].push_back(Element(first + i));
+    return WriteJson(record);
+  }
+};
+
+// How often a second all callers together get their work done.
+template <class Work>
+double PerSecond(int each, Work work) {
+  std::barrier start(Callers + 1);
+  std::vector<std::thread> callers;
+  for (int caller = 0; caller < Callers; ++caller) {
+    callers.emplace_back([&, caller] {
+      start.arrive_and_wait();
+      for (int i = 0; i < each; ++i) work(caller, i);
+    });
+  }
+  start.arrive_and_wait();
+  auto began = std::chrono::steady_clock::now();
+  for (auto& caller : callers) caller.join();
+  return Callers * each / std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
+}
+
+}  // namespace
+
+// Batches of 30 elements, by 8 callers at once, each on the disk before its answer.
+MEASURE("service.save", "batches/s") {
+  World world;
+  std::vector<std::string> batches;
+  for (int caller = 0; caller < Callers; ++caller) batches.push_back(world.Save(caller * Batch, Batch));
+  return PerSecond(300, [&](int caller, int) {
+    Expect(world.Send("/scenes/saveObjects", batches[static_cast<size_t>(caller)]).status == 200, "Not saved");
+  });
+}
+
+// The whole of a scene of 1,000 elements as one page, which is how it is entered; 8 callers at once.
+MEASURE("service.read", "pages/s") {
+  World world;
+  Expect(world.Send("/scenes/saveObjects", world.Save(0, Elements)).status == 200, "Not saved");
+  return PerSecond(500, [&](int, int) {
+    size_t size = world.Send("/scenes/detailsScene/" + world.scene, R"({"limit":99999,"page":1})").body.size();
+    Expect(size > Elements * 500, "Not the whole scene");
+  });
+}
