@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+
+#include "engine/render/Pixels.h"
+
+// What a first run has to show, made from numbers alone.
+namespace Samples {
+
+Pixels Sunrise(int width, int height, float time);  // hills in the morning; time goes from 0 to 1
+bool SaveFilm(const std::string& path);             // the same, as the sun comes up
+std::string Melody();                               // a WAV file
+std::string Paper();                                // a PDF document of two pages
+
+}  // namespace Samples
