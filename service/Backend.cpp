@@ -7,6 +7,7 @@
 #include "service/accounts/Keys.h"
 #include "service/blocks/Pages.h"
 #include "service/library/Library.h"
+#include "service/people/Friends.h"
 #include "service/spaces/Spaces.h"
 
 namespace {
@@ -25,11 +26,13 @@ std::filesystem::path Made(const std::filesystem::path& folder) {
 
 Backend::Backend(const std::filesystem::path& folder) : storage(Made(folder)), files(folder) {
   AddAccounts(*this);
+  AddFriends(*this);
   AddSpaces(*this);
   AddScenes(*this);
   AddElements(*this);
   AddMedia(*this);
   AddDocuments(*this);
+  AddCatalogue(*this);
   AddPages(*this);
 }
 

@@ -27,7 +27,7 @@ bool Unused(const std::string& file) {
 }  // namespace
 
 int main(int count, char** values) {
-  Service::Settings settings{.port = -1};
+  Service::Settings settings{.port = -1, .seeded = true};
   std::string users;
   for (int i = 1; i < count; ++i) {
     std::string_view name = values[i];

@@ -4,6 +4,8 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include "service/seed/Seed.h"
+
 Service::Service() : server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}
 
 Service::~Service() {
@@ -21,7 +23,9 @@ std::string Service::Open(const Settings& settings) {
   lock_ = open((settings.data / "in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (lock_ < 0) return "cannot write into the folder " + settings.data.string();
   if (flock(lock_, LOCK_EX | LOCK_NB) != 0) return "another service already works in " + settings.data.string();
+  bool here = settings.address.starts_with("127.") || settings.address == "::1";
   try {
+    if (settings.seeded && here && !exists(settings.data / "quelt.db")) Seed::Plant(settings.data);
     backend_ = std::make_unique<Backend>(settings.data);
   } catch (const std::exception& failure) {
     return failure.what();

@@ -10,6 +10,7 @@ class Service {
     std::string address = "127.0.0.1";
     int port = 0;        // 0: any that is free
     bool plain = false;  // without TLS
+    bool seeded = false;  // a new folder begins with two people and a furnished space, on this machine alone
   };
   Service();
   ~Service();

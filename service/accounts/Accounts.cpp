@@ -1,5 +1,6 @@
 #include "service/accounts/Accounts.h"
 
+#include "base/Dates.h"
 #include "base/Text.h"
 #include "service/Backend.h"
 #include "service/accounts/Keys.h"
@@ -129,10 +130,7 @@ HttpResponse SignInAgain(Call& call) {
 HttpResponse Ticket(Call& call, Database& database) {
   constexpr int64_t Lasts = 12 * Hour;
   std::string ticket = Keys::Give(database, Keys::Kind::Ticket, call.person.id, Lasts);
-  std::time_t ends = Keys::Now() + Lasts;
-  char date[32];
-  std::strftime(date, sizeof date, "%Y-%m-%dT%H:%M:%SZ", std::gmtime(&ends));
-  return Reply::Whole({{"ticket", ticket}, {"expiresAt", date}});
+  return Reply::Whole({{"ticket", ticket}, {"expiresAt", Dates::Utc(Dates::Now() + std::chrono::seconds(Lasts))}});
 }
 
 HttpResponse Version(Call&) {

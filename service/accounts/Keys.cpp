@@ -1,28 +1,35 @@
 #include "service/accounts/Keys.h"
 
-#include "service/accounts/Secrets.h"
+#include "base/Dates.h"
+#include "base/Hash.h"
+#include "base/Random.h"
+#include "base/Text.h"
 
-int64_t Keys::Now() {
-  return std::chrono::duration_cast<std::chrono::seconds>(std::chrono::system_clock::now().time_since_epoch()).count();
-}
+namespace {
+
+std::string Hashed(std::string_view key) { return Text::Hex(Hash::Sha256(key)); }
+
+}  // namespace
+
+int64_t Keys::Now() { return Dates::WholeSeconds(Dates::Now()); }
 
 std::string Keys::Give(Database& database, Kind kind, int64_t person, int64_t seconds) {
-  std::string key = Secrets::RandomWord(32);
+  std::string key = Text::Hex(Secure::Bytes(32));
   database.Run("DELETE FROM keys WHERE person = ? AND ends < ?", person, Now());
-  database.Run("INSERT INTO keys (hash, kind, person, ends) VALUES (?, ?, ?, ?)", Secrets::Hash(key),
+  database.Run("INSERT INTO keys (hash, kind, person, ends) VALUES (?, ?, ?, ?)", Hashed(key),
                static_cast<int>(kind), person, Now() + seconds);
   return key;
 }
 
 int64_t Keys::Holder(Database& database, Kind kind, std::string_view key) {
-  std::string hash = Secrets::Hash(key);
+  std::string hash = Hashed(key);
   Rows rows = database.Ask("SELECT person FROM keys WHERE hash = ? AND kind = ? AND ends > ?", hash,
                            static_cast<int>(kind), Now());
   return rows.Next() ? rows.Number(0) : 0;
 }
 
 void Keys::End(Database& database, Kind kind, std::string_view key, int64_t seconds) {
-  database.Run("UPDATE keys SET ends = min(ends, ?) WHERE hash = ? AND kind = ?", Now() + seconds, Secrets::Hash(key),
+  database.Run("UPDATE keys SET ends = min(ends, ?) WHERE hash = ? AND kind = ?", Now() + seconds, Hashed(key),
                static_cast<int>(kind));
 }
 

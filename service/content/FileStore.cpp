@@ -1,8 +1,8 @@
 #include "service/content/FileStore.h"
 
 #include "base/Files.h"
+#include "base/Random.h"
 #include "base/Text.h"
-#include "service/accounts/Secrets.h"
 #include "service/content/Command.h"
 #include "service/routing/Links.h"
 #include "service/routing/Reply.h"
@@ -47,7 +47,7 @@ FileStore::FileStore(const std::filesystem::path& folder) : folder_(folder) {
 }
 
 std::string FileStore::Keep(const std::string& name, std::string_view bytes) {
-  std::string place = std::string(Uploads) + Secrets::RandomWord(18) + "/" + Plain(name);
+  std::string place = std::string(Uploads) + Secure::HexId() + "/" + Plain(name);
   if (!Files::Write(folder_ / place, bytes, Files::Lasting)) {
     throw std::runtime_error("a file of " + std::to_string(bytes.size()) + " bytes could not be written");
   }
@@ -103,7 +103,7 @@ bool FileStore::MakePage(const std::filesystem::path& picture) const {
   for (auto& file : std::filesystem::directory_iterator(picture.parent_path(), ignored)) {
     if (!Text::Same(file.path().extension().string(), ".pdf")) continue;
     // Under a name of its own first: several may ask for the page at once.
-    std::filesystem::path draft = folder_ / "drafts" / Secrets::RandomWord(12);
+    std::filesystem::path draft = folder_ / "drafts" / Secure::HexId();
     std::string number = std::to_string(page);
     RunCommand({"pdftoppm", "-jpeg", "-singlefile", "-scale-to", "1600", "-f", number, "-l", number,
                 file.path().string(), draft.string()}, 60);

@@ -34,7 +34,7 @@ struct World {
                             .body = std::move(body)});
   }
   Json Ask(const std::string& path, const Json& record) const {
-    return ReadJson(Send(path, WriteJson(record)).body).value_or(nullptr);
+    return ReadJson(Send(path, WriteJson(record)).body).OrDefault();
   }
 
   // A document as the toolbox saves it, with the properties of a lamp that can be switched.

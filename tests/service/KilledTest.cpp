@@ -71,7 +71,7 @@ class Caller {
       static_cast<std::string*>(into)->append(bytes, size * count);
       return size * count;
     });
-    return curl_easy_perform(curl_) == CURLE_OK ? ReadJson(answer).value_or(nullptr) : Json();
+    return curl_easy_perform(curl_) == CURLE_OK ? ReadJson(answer).OrDefault() : Json();
   }
 
  private:

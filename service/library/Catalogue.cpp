@@ -1,0 +1,90 @@
+#include "service/Backend.h"
+#include "service/library/Library.h"
+
+namespace {
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE catalogueCategories (
+         id INTEGER PRIMARY KEY, type TEXT NOT NULL, name TEXT NOT NULL, image TEXT NOT NULL DEFAULT '',
+         parent INTEGER NOT NULL DEFAULT 0);
+       CREATE TABLE catalogue (
+         id INTEGER PRIMARY KEY, category INTEGER NOT NULL REFERENCES catalogueCategories, name TEXT NOT NULL,
+         description TEXT NOT NULL DEFAULT '', file TEXT NOT NULL, image TEXT NOT NULL DEFAULT '');
+       CREATE INDEX catalogueByCategory ON catalogue (category, id);)"};
+
+constexpr char Models[] = "3d";
+
+HttpResponse ModelCategories(Call&, Database& database) {
+  Json categories = Json::array();
+  Rows rows = database.Ask("SELECT id, name, image FROM catalogueCategories WHERE type = ? ORDER BY id", Models);
+  while (rows.Next()) {
+    categories.push_back({{"Id", rows.Text(0)}, {"Nom", rows.Text(1)}, {"Image", rows.Text(2)}});
+  }
+  return Reply::Data(std::move(categories));
+}
+
+HttpResponse CategoriesOfType(Call& call, Database& database) {
+  Json categories = Json::array();
+  Rows rows = database.Ask("SELECT id, name, image, type, parent FROM catalogueCategories WHERE ?1 = '' OR type = ?1"
+                           " ORDER BY id", TextOf(call.body, "type"));
+  while (rows.Next()) {
+    categories.push_back({{"Id", rows.Text(0)}, {"Nom", rows.Text(1)}, {"Image", rows.Text(2)}, {"Type", rows.Text(3)},
+                          {"ParentId", rows.Text(4)}, {"Position", categories.size()}});
+  }
+  return Reply::Data(std::move(categories));
+}
+
+HttpResponse ModelsOfCategory(Call& call, Database& database) {
+  Json models = Json::array();
+  Rows rows = database.Ask("SELECT catalogue.id, catalogue.name, file, category, catalogueCategories.name,"
+                           " catalogue.image FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
+                           " WHERE category = ? ORDER BY catalogue.id", WholeOf(call.body, "Id"));
+  while (rows.Next()) {
+    models.push_back({{"Id", rows.Text(0)}, {"nom", rows.Text(1)}, {"Folder", ""}, {"MTLFile", ""},
+                      {"OBJFile", rows.Text(2)}, {"Type", "3D"}, {"Categorie", rows.Text(3)},
+                      {"NomCategorie", rows.Text(4)}, {"is3dModel", "1"}, {"Image", rows.Text(5)}});
+  }
+  return Reply::Data(std::move(models));
+}
+
+HttpResponse ListObjects(Call& call, Database& database) {
+  int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
+  int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
+  // A category brings those below it when asked to.
+  std::string from =
+      " FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
+      " WHERE (?1 = 0 OR category = ?1 OR (?2 AND parent = ?1)) AND (?3 = '' OR type = ?3)";
+  int64_t category = WholeOf(call.body, "Id");
+  bool below = FlagOf(call.body, "includeSub");
+  std::string type = TextOf(call.body, "type");
+  Rows counted = database.Ask("SELECT count(*)" + from, category, below, type);
+  counted.Next();
+  int64_t total = counted.Number(0);
+  Json objects = Json::array(), names = Json::object();
+  Rows rows = database.Ask("SELECT catalogue.id, catalogue.name, description, catalogue.image, file, type, category,"
+                           " catalogueCategories.name" + from + " ORDER BY catalogue.id LIMIT ?4 OFFSET ?5",
+                           category, below, type, limit, (page - 1) * limit);
+  while (rows.Next()) {
+    names[std::string(rows.Text(6))] = rows.Text(7);
+    objects.push_back({{"Id", rows.Number(0)}, {"name", rows.Text(1)}, {"description", rows.Text(2)},
+                       {"Image", rows.Text(3)}, {"file", rows.Text(4)}, {"Type", rows.Text(5)},
+                       {"Categorie", rows.Text(6)}, {"is3dModel", "1"}});
+  }
+  return Reply::Whole({{"success", true},
+                       {"categories", std::move(names)},
+                       {"data", std::move(objects)},
+                       {"pagination", {{"page", page},
+                                       {"total", (total + limit - 1) / limit},
+                                       {"totalItems", total},
+                                       {"hasNext", page * limit < total}}}});
+}
+
+}  // namespace
+
+void AddCatalogue(Backend& backend) {
+  backend.storage.Keep("catalogue", Tables);
+  backend.routes.Reads("GET /objects/categories", ModelCategories);
+  backend.routes.Reads("POST /objects/categories", CategoriesOfType);
+  backend.routes.Reads("POST /objects/getAll", ModelsOfCategory);
+  backend.routes.Reads("POST /objects/list", ListObjects);
+}

@@ -1,0 +1,4 @@
+#pragma once
+class Backend;
+
+void AddFriends(Backend& backend);

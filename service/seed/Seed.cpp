@@ -1,0 +1,198 @@
+#include "service/seed/Seed.h"
+
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/Numbers.h"
+#include "service/Backend.h"
+#include "service/content/Command.h"
+#include "service/routing/Links.h"
+
+namespace {
+
+// Where things stand, in the axes and metres of the studio: facing 0 looks along +z.
+struct Spot {
+  double x, y, z, facing = 0;
+};
+
+class Planter {
+ public:
+  Planter(const std::filesystem::path& folder, const std::filesystem::path& samples)
+      : backend_(folder), folder_(folder), samples_(samples) {}
+
+  void Plant() {
+    std::string mila = Register("mila", "Mila", "Sommer"), jonas = Register("jonas", "Jonas", "Keller");
+    std::filesystem::create_directories(folder_ / "outputs");
+    std::filesystem::create_directories(folder_ / "assets/FileType");
+    for (const char* name : {"template.glb", "mila.glb", "jonas.glb"}) Copy(name, std::string("outputs/") + name);
+    Copy("blocks.png", "assets/FileType/3D.png");
+    backend_.storage.Write([&](Database& database) {
+      database.Run("UPDATE people SET here = 1, admin = (username = 'mila')");
+      for (std::string name : {"mila", "jonas"}) {
+        if (!std::filesystem::exists(samples_ / (name + ".glb"))) continue;
+        database.Run("UPDATE people SET avatar = ?, image = ? WHERE username = ?", "/outputs/" + name + ".glb",
+                     Keep(name + ".png"), name);
+      }
+      database.Run("INSERT INTO friends (person, friend) SELECT a.id, b.id FROM people a JOIN people b ON a.id <> b.id");
+      database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
+      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)", Keep("armchair.png"));
+      AddCatalogue(database);
+      AddLibrary(database, "mila");
+      AddLibrary(database, "jonas");
+    });
+    AddSpace(mila);
+  }
+
+ private:
+  Json Ask(const std::string& token, const std::string& path, const Json& record) {
+    HttpResponse answer = backend_.Answer({.method = "POST", .path = Routes::Base + path,
+                                           .headers = {{"authorization", "Bearer " + token}, {"host", "localhost"}},
+                                           .body = WriteJson(record), .fromThisMachine = true});
+    if (answer.status != 200) throw std::runtime_error(path + " answered " + answer.body);
+    return ReadJson(answer.body).OrDefault();
+  }
+  std::string Register(const std::string& name, const char* first, const char* last) {
+    return TextOf(Ask("", "/users/register", {{"Nom", last}, {"Prenom", first}, {"Username", name},
+                                              {"Password", "hello " + name}, {"Email", name + "@quelt.example"}}),
+                  "token");
+  }
+  void Copy(const std::string& name, const std::string& to) {
+    std::error_code missing;
+    std::filesystem::copy_file(samples_ / name, folder_ / to, missing);
+  }
+  // The link of a sample in the file store; empty when there is none.
+  std::string Keep(const std::string& name) {
+    if (name.empty()) return {};
+    auto [known, fresh] = links_.try_emplace(name);
+    if (std::optional<std::string> bytes; fresh && (bytes = Files::Read(samples_ / name))) {
+      known->second = backend_.files.Keep(name, *bytes);
+    }
+    return known->second;
+  }
+
+  void AddCatalogue(Database& database) {
+    struct { const char* name; std::array<std::pair<const char*, const char*>, 3> models; } categories[] = {
+        {"Furniture", {{{"Armchair", "armchair"}, {"Floor lamp", "floor-lamp"}, {"Plant", "upright-plant"}}}},
+        {"Learning", {{{"Globe", "globe"}, {"Building blocks", "blocks"}, {"Clock", "clock"}}}}};
+    for (auto& category : categories) {
+      int64_t id = database.Add("INSERT INTO catalogueCategories (type, name, image) VALUES ('3d', ?, ?)", category.name,
+                                Keep(category.models[0].second + std::string(".png")));
+      for (auto [name, file] : category.models) {
+        std::string link = Keep(file + std::string(".glb"));
+        if (link.empty()) continue;
+        database.Run("INSERT INTO catalogue (category, name, file, image) VALUES (?, ?, ?, ?)", id, name, link,
+                     Keep(file + std::string(".png")));
+      }
+    }
+  }
+
+  void AddLibrary(Database& database, const char* owner) {
+    struct { const char *type, *title, *file, *image; } files[] = {{"PDF", "Welcome", "welcome.pdf", ""},
+                                                                   {"AUDIO", "Morning melody", "melody.wav", ""},
+                                                                   {"VID", "Sunrise", "sunrise.mp4", "sunrise-wide.png"},
+                                                                   {"IMG", "Hills in the morning", "sunrise.png", "sunrise.png"},
+                                                                   {"3D", "Globe", "globe.glb", "globe.png"}};
+    for (auto& file : files) {
+      std::string link = Keep(file.file);
+      if (link.empty()) continue;
+      database.Run("INSERT INTO library (owner, title, description, type, file, pages, image)"
+                   " SELECT id, ?, '', ?, ?, ?, ? FROM people WHERE username = ?",
+                   file.title, file.type, link, backend_.files.Pages(link), Keep(file.image), owner);
+    }
+  }
+
+  void AddSpace(const std::string& token) {
+    std::string space = TextOf(Ask(token, "/tps/add", {{"Type", "VR"},
+                                                       {"Titre", "The studio"},
+                                                       {"Description", "A bright room with a garden, to try things out."},
+                                                       {"Categorie", "1"},
+                                                       {"Tags", {"welcome", "studio"}},
+                                                       {"See", 1}}), "id");
+    std::string scene = AddScene(token, space, "Morning in the studio", "Come in, sit down, look around.");
+    std::string secret = AddScene(token, space, "Behind the door", "Its password is: open sesame");
+    Ask(token, "/scenes/edit", {{"Id", secret}, {"Titre", "Behind the door"}, {"Description", "Its password is: open sesame"},
+                                {"environnementUnity", "1"}, {"Visibility", "listed"}, {"Password", "open sesame"}});
+    backend_.storage.Write([&](Database& database) {
+      database.Run("UPDATE spaces SET image = ?", Keep("sunrise-wide.png"));
+      database.Run("UPDATE scenes SET image = ?", Keep("sunrise-wide.png"));
+    });
+
+    Json documents = Json::array(), models = Json::array();
+    auto document = [&](const char* type, const char* title, const char* file, Spot spot, double scale, Json properties) {
+      if (Keep(file).empty()) return;
+      documents.push_back({{"isUnityEnvironement", false}, {"Titre", title}, {"Description", ""}, {"Categorie", "0"},
+                           {"Fichier", Keep(file)}, {"Type", type}, {"Image", ""}, {"Added", "1"}, {"isRessource", 0}});
+      Place(documents.back(), spot, scale);
+      documents.back()["properties"] = properties.empty() ? "" : WriteJson(properties);
+    };
+    document("IMG", "Hills in the morning", "sunrise.png", {-2.95, 1.75, -4.47, 180}, 0.1, Json::object());
+    document("AUDIO", "Morning melody", "melody.wav", {4.75, 1.3, 0.35}, 1,
+             {{"clickPlay", true}, {"volume", 0.6}, {"spatial", true}, {"range", 10}});
+    if (!Keep("globe.glb").empty()) {
+      models.push_back({{"idElement", "4"}, {"Nom", "Globe"}, {"Image", Keep("globe.png")}, {"Folder", ""}, {"MTLFile", ""},
+                        {"OBJFile", Keep("globe.glb")}, {"Type", "3D"}, {"idCategorie", "2"}, {"Categorie", "Learning"}});
+      Place(models.back(), {1.08, 0.366, -1.38}, 1);
+      models.back()["grabbable"] = true;
+    }
+    Json text{{"Text", "Welcome to the studio"}, {"Couleur", "#EDE9DA"}, {"Taille", "2"}, {"properties", ""}};
+    Place(text, {5.97, 1.5, -0.72, 90}, 1);
+    Json arrival{{"Text", "Arrival"}, {"Couleur", "#FFFFFF"}, {"Taille", "38"},
+                 {"properties", R"({"spawnpoint":true,"point":{"spawn":true}})"}};
+    Place(arrival, {-4.1, 0, 0.4, 90}, 1);
+    Json light{{"Nom", "Reading lamp"}, {"Type", "PointLight"}, {"Fov", "50"}, {"Near", "1"}, {"Far", "20"},
+               {"Color", "#FFD9A0"}, {"Intensity", "1.2"}, {"SkyColor", "#ffffff"}, {"GroundColor", "#ffffff"},
+               {"Distance", "5"}, {"Decay", "0"}, {"Width", "0"}, {"Height", "0"}, {"Angle", "1"}, {"Penumbra", "1"},
+               {"properties", ""}};
+    Place(light, {-0.5, 1.6, -2.9}, 1);
+    Ask(token, "/scenes/saveObjects", {{"Id", scene}, {"Documents", documents}, {"Textes", {text, arrival}},
+                                       {"Lumieres", {light}}, {"ElementsEnvironnement", models}});
+  }
+
+  std::string AddScene(const std::string& token, const std::string& space, const char* title, const char* description) {
+    return TextOf(Ask(token, "/scenes/add", {{"idTp", space}, {"Titre", title}, {"Environnement", "1"},
+                                             {"Description", description}, {"environnementUnity", "1"},
+                                             {"Visibility", "listed"}}), "id");
+  }
+
+  // The pose and the marks that every element carries. The plan of the studio is right-handed, the world is not.
+  void Place(Json& element, Spot spot, double scale) {
+    auto write = [&element](const char* part, double x, double y, double z) {
+      double values[] = {x, y, z};
+      for (int axis = 0; axis < 3; ++axis) {
+        element[part + std::string(1, static_cast<char>('X' + axis))] = Numbers::Shortest(values[axis]);
+      }
+    };
+    write("Position", -spot.x, spot.y, spot.z);
+    write("Scale", scale, scale, scale);
+    write("Rotation", 0, spot.facing == 0 ? 0 : 360 - spot.facing, 0);
+    element["randomNumber"] = std::to_string(10'000'001 + ++placed_);
+    element.update({{"haveAnimation", false}, {"mass", 1}, {"grabbable", false}, {"distanceGrabbable", false},
+                    {"gravity", false}, {"kinematic", true}, {"frozenPosition", false}, {"frozenRotation", false},
+                    {"isTrigger", true}, {"isMeshCollider", false}, {"isMeshVisible", true}, {"isActive", true},
+                    {"parent", ""}});
+  }
+
+  Backend backend_;
+  const std::filesystem::path folder_, samples_;
+  std::map<std::string, std::string> links_;
+  int placed_ = 0;
+};
+
+}  // namespace
+
+void Seed::Plant(const std::filesystem::path& folder) {
+  // All of it grows aside; the database comes last, and whoever starts without one begins anew.
+  std::filesystem::path bed = folder / "first-run", samples = bed / "samples";
+  std::filesystem::remove_all(bed);
+  std::filesystem::create_directories(samples);
+  std::error_code unknown;
+  std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path() / "quelt-samples";
+  if (RunCommand({program, samples}, 120).empty()) {
+    Log::Warning("[Seed] " + program.string() + " made no samples: the first space has no pictures, sounds and models");
+  }
+  Planter(bed, samples).Plant();
+  for (const char* part : {"files", "outputs", "assets", "quelt.db"}) {
+    std::filesystem::remove_all(folder / part);
+    std::filesystem::rename(bed / part, folder / part);
+  }
+  std::filesystem::remove_all(bed);
+}
