@@ -22,8 +22,8 @@ class Calls {
   template <class T, class U, class... Parameters>
   void Add(std::string name, T* object, void (U::*method)(Parameters...)) {
     Entry entry{std::move(name), {}};
-    entry.action = Action<const List&, const SentBy&, bool&>(
-        object, [object, method](const List& list, const SentBy& by, bool& fits) {
+    entry.action = Action<const RoomList&, const SentBy&, bool&>(
+        object, [object, method](const RoomList& list, const SentBy& by, bool& fits) {
           constexpr size_t count = (size_t{0} + ... + (IsSender<Parameters> ? 0 : 1));
           if (list.size() != count) return;
           [&]<size_t... I>(std::index_sequence<I...>) {
@@ -35,28 +35,28 @@ class Calls {
     entries_.push_back(std::move(entry));
   }
   enum class Outcome { Done, Unknown, Unfit };
-  Outcome Run(std::string_view name, const List& arguments, const SentBy& by) const;
+  Outcome Run(std::string_view name, const RoomList& arguments, const SentBy& by) const;
 
  private:
   struct Entry {
     std::string name;
-    Action<const List&, const SentBy&, bool&> action;
+    Action<const RoomList&, const SentBy&, bool&> action;
   };
   template <class P>
   static constexpr bool IsSender = std::is_same_v<std::remove_cvref_t<P>, SentBy>;
   template <class P>
-  static bool Fits(const List& list, size_t at) {
-    if constexpr (IsSender<P> || std::is_same_v<std::remove_cvref_t<P>, Value>) {
+  static bool Fits(const RoomList& list, size_t at) {
+    if constexpr (IsSender<P> || std::is_same_v<std::remove_cvref_t<P>, RoomValue>) {
       return true;
     } else {
       return list[at].As<std::remove_cvref_t<P>>();
     }
   }
   template <class P>
-  static decltype(auto) Take(const List& list, const SentBy& by, size_t at) {
+  static decltype(auto) Take(const RoomList& list, const SentBy& by, size_t at) {
     if constexpr (IsSender<P>) {
       return (by);
-    } else if constexpr (std::is_same_v<std::remove_cvref_t<P>, Value>) {
+    } else if constexpr (std::is_same_v<std::remove_cvref_t<P>, RoomValue>) {
       return (list[at]);
     } else {
       return *list[at].As<std::remove_cvref_t<P>>();

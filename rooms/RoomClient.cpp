@@ -14,7 +14,7 @@ RoomClient::~RoomClient() {
 
 // --- Connecting
 
-void RoomClient::Connect(const std::string& url, Table identity) {
+void RoomClient::Connect(const std::string& url, RoomTable identity) {
   if (state_ != State::Idle) return;
   url_ = url;
   identity_ = std::move(identity);
@@ -61,7 +61,7 @@ void RoomClient::LeaveLobby() {
   Say(Say_::Lobby, [](WireWriter& to) { to.Byte(0); });
 }
 
-void RoomClient::Join(How how, const std::string& name, const Table& expected, const Options& options) {
+void RoomClient::Join(How how, const std::string& name, const RoomTable& expected, const Options& options) {
   if (state_ != State::Ready && state_ != State::Lobby) {
     Log::Warning("[RoomClient] A room can't be joined now.");
     return;
@@ -77,8 +77,8 @@ void RoomClient::Join(How how, const std::string& name, const Table& expected, c
 }
 
 void RoomClient::JoinByName(const std::string& name) { Join(How::ByName, name, {}, {}); }
-void RoomClient::JoinMatch(const Table& expected) { Join(How::Match, {}, expected, {}); }
-void RoomClient::JoinOrCreate(const Table& expected, const std::string& name, const Options& options) {
+void RoomClient::JoinMatch(const RoomTable& expected) { Join(How::Match, {}, expected, {}); }
+void RoomClient::JoinOrCreate(const RoomTable& expected, const std::string& name, const Options& options) {
   Join(How::MatchOrCreate, name, expected, options);
 }
 void RoomClient::Create(const std::string& name, const Options& options) { Join(How::Create, name, {}, options); }
@@ -93,14 +93,14 @@ void RoomClient::Leave(bool keepPlace) {
 
 // --- Saying
 
-void RoomClient::Raise(uint8_t code, Value content, To to, Keep keep) {
+void RoomClient::Raise(uint8_t code, RoomValue content, To to, Keep keep) {
   if (!room_) return;
   Say(Say_::Event, [&](WireWriter& writer) {
     writer.Byte(code).Byte(static_cast<uint8_t>(to)).Byte(static_cast<uint8_t>(keep)).Put(content);
   });
 }
 
-void RoomClient::RaiseTo(const std::vector<int32_t>& actors, uint8_t code, Value content) {
+void RoomClient::RaiseTo(const std::vector<int32_t>& actors, uint8_t code, RoomValue content) {
   if (!room_ || actors.empty()) return;
   Say(Say_::Event, [&](WireWriter& writer) {
     writer.Byte(code).Byte(static_cast<uint8_t>(To::Some)).Count(actors.size());
@@ -109,13 +109,13 @@ void RoomClient::RaiseTo(const std::vector<int32_t>& actors, uint8_t code, Value
   });
 }
 
-void RoomClient::SetRoomProperties(const Table& changes, const Table& expected) {
+void RoomClient::SetRoomProperties(const RoomTable& changes, const RoomTable& expected) {
   if (room_) Say(Say_::Properties, [&](WireWriter& to) { to.Int(0).Put(changes).Put(expected); });
 }
 
-void RoomClient::SetProperties(RoomPlayer& player, const Table& changes) {
+void RoomClient::SetProperties(RoomPlayer& player, const RoomTable& changes) {
   if (room_) {
-    Say(Say_::Properties, [&](WireWriter& to) { to.Int(player.actor).Put(changes).Put(Table()); });
+    Say(Say_::Properties, [&](WireWriter& to) { to.Int(player.actor).Put(changes).Put(RoomTable()); });
   } else {
     player.properties.Merge(changes);
   }
@@ -136,7 +136,7 @@ void RoomClient::WriteStreams() {
   for (auto& [id, view] : views_) {
     if (view->Writing.Heard() && view->IsMine()) mine.push_back(view);
   }
-  List values;
+  RoomList values;
   for (RoomView* view : mine) {
     values.clear();
     view->Writing.Tell("Writing a stream", values);
@@ -436,10 +436,10 @@ void RoomClient::OnCall(WireReader& record) {
   uint64_t at = Whole(record.Fixed<uint32_t>());
   int32_t id = record.Int();
   std::string name(record.Text());
-  Value arguments = record.Get();
-  const List* list = arguments.As<List>();
+  RoomValue arguments = record.Get();
+  const RoomList* list = arguments.As<RoomList>();
   if (!record.Whole() || !list) return record.Fail();
-  if (filter && !filter({RoomEvent::CallCode, sender, Table{{uint8_t{0}, id}}})) return;
+  if (filter && !filter({RoomEvent::CallCode, sender, RoomTable{{uint8_t{0}, id}}})) return;
   RoomView* view = FindView(id);
   if (!view) {
     Log::Warning("[RoomClient] \"" + name + "\" was called on object " + std::to_string(id) + ", which isn't here.");
@@ -448,7 +448,7 @@ void RoomClient::OnCall(WireReader& record) {
   Run(*view, name, *list, {room_->Find(sender), at, view});
 }
 
-void RoomClient::Run(RoomView& view, std::string_view name, const List& arguments, const SentBy& by) {
+void RoomClient::Run(RoomView& view, std::string_view name, const RoomList& arguments, const SentBy& by) {
   Own<RoomView> keep(view.owned() ? &view : nullptr);
   Calls::Outcome outcome = view.calls.Run(name, arguments, by);
   if (outcome == Calls::Outcome::Done) return;
@@ -459,7 +459,7 @@ void RoomClient::Run(RoomView& view, std::string_view name, const List& argument
 
 void RoomClient::OnProperties(WireReader& record) {
   int32_t actor = record.Int();
-  Table changes = record.GetTable();
+  RoomTable changes = record.GetTable();
   Own<RoomPlayer> player(actor ? room_->Find(actor) : nullptr);
   if (!record.Whole() || (actor && !player)) return;
   (player ? player->properties : room_->properties).Merge(changes);
@@ -476,8 +476,8 @@ void RoomClient::OnStream(WireReader& record) {
   uint64_t at = Whole(record.Fixed<uint32_t>());
   RoomView* view = FindView(record.Int());
   if (!view) return;
-  Value values = record.Get();
-  const List* list = values.As<List>();
+  RoomValue values = record.Get();
+  const RoomList* list = values.As<RoomList>();
   if (!record.Whole() || !list) return record.Fail();
   Own<RoomView> keep(view->owned() ? view : nullptr);
   StreamReader reader(*list);

@@ -12,7 +12,7 @@ struct RoomEvent {
   static constexpr uint8_t CallCode = 200, PropertiesCode = 253;  // how the client's own traffic shows up
   uint8_t code = 0;
   int32_t sender = 0;
-  Value content;
+  RoomValue content;
 };
 
 // A program's place in the rooms: connecting, joining, and everything that is shared there. Everything is told in
@@ -34,7 +34,7 @@ class RoomClient final : public Object {
   uint32_t online() const { return online_; }  // players, while in the lobby
 
   // With "ticket", "version" and "platform", or nothing. Does nothing while not idle.
-  void Connect(const std::string& url, Table identity);
+  void Connect(const std::string& url, RoomTable identity);
   void Disconnect(Cause cause = Cause::ClientLogic);
   void EnterLobby();
   void LeaveLobby();
@@ -42,8 +42,8 @@ class RoomClient final : public Object {
   bool ReconnectAndRejoin();
 
   void JoinByName(const std::string& name);
-  void JoinMatch(const Table& expected);
-  void JoinOrCreate(const Table& expected, const std::string& name, const Options& options);
+  void JoinMatch(const RoomTable& expected);
+  void JoinOrCreate(const RoomTable& expected, const std::string& name, const Options& options);
   void Create(const std::string& name, const Options& options);
   void Leave(bool keepPlace = false);
 
@@ -51,12 +51,12 @@ class RoomClient final : public Object {
   RoomPlayer& me() { return *me_; }  // also outside a room; his properties travel with the next join
   bool IsMaster() const { return room_ && room_->master == me_->actor; }
 
-  void Raise(uint8_t code, Value content, To to = To::Others, Keep keep = Keep::No);
-  void RaiseTo(const std::vector<int32_t>& actors, uint8_t code, Value content);
-  void ForgetEvents(uint8_t code, Value filter) { Raise(code, std::move(filter), To::Others, Keep::Remove); }
+  void Raise(uint8_t code, RoomValue content, To to = To::Others, Keep keep = Keep::No);
+  void RaiseTo(const std::vector<int32_t>& actors, uint8_t code, RoomValue content);
+  void ForgetEvents(uint8_t code, RoomValue filter) { Raise(code, std::move(filter), To::Others, Keep::Remove); }
   // With expected values, all of which must hold; else nothing changes and nothing is told.
-  void SetRoomProperties(const Table& changes, const Table& expected = {});
-  void SetProperties(RoomPlayer& player, const Table& changes);
+  void SetRoomProperties(const RoomTable& changes, const RoomTable& expected = {});
+  void SetProperties(RoomPlayer& player, const RoomTable& changes);
 
   int32_t AllocateViewId();  // 0 outside a room
   RoomView* FindView(int32_t id) const;
@@ -86,8 +86,8 @@ class RoomClient final : public Object {
   Event<RoomPlayer&> PlayerEntered, PlayerLeft;  // the latter twice: when his line drops, and when his place is gone
   Event<RoomPlayer*> MasterChanged;
   Event<const RoomEvent&> Happened;
-  Event<const Table&> RoomPropertiesChanged;
-  Event<RoomPlayer&, const Table&> PropertiesChanged;
+  Event<const RoomTable&> RoomPropertiesChanged;
+  Event<RoomPlayer&, const RoomTable&> PropertiesChanged;
   Event<RoomView&, RoomPlayer&> OwnershipAsked;
   Event<RoomView&, RoomPlayer*> OwnershipGiven;  // with the previous owner
   Event<RoomView&> OwnershipRefused;
@@ -111,7 +111,7 @@ class RoomClient final : public Object {
     if (out_.size() > 512 << 10) Flush();
   }
   void OpenLine(std::string hello);
-  void Join(How how, const std::string& name, const Table& expected, const Options& options);
+  void Join(How how, const std::string& name, const RoomTable& expected, const Options& options);
   void Take(std::string_view record);
   bool TakeOwn(Protocol::Tell what, WireReader& record);
   void TakeRoom(Protocol::Tell what, WireReader& record);
@@ -123,7 +123,7 @@ class RoomClient final : public Object {
   void OnProperties(WireReader& record);
   void OnStream(WireReader& record);
   void OnOwner(int32_t view, int32_t actor);
-  void Run(RoomView& view, std::string_view name, const List& arguments, const SentBy& by);
+  void Run(RoomView& view, std::string_view name, const RoomList& arguments, const SentBy& by);
   void Ended(Cause cause, const std::string& error);
   void OutOfRoom();
   int32_t ActingOwner(int32_t view) const;
@@ -145,7 +145,7 @@ class RoomClient final : public Object {
   Own<RoomPlayer> me_;
   Own<JoinedRoom> room_;
   Place place_;
-  Table identity_;
+  RoomTable identity_;
   std::optional<Cause> ending_;
   Owners owners_;
   std::unordered_map<int32_t, RoomView*> views_;

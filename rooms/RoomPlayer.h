@@ -1,6 +1,6 @@
 #pragma once
 #include "base/Object.h"
-#include "rooms/wire/Value.h"
+#include "rooms/wire/RoomValue.h"
 
 // Somebody in the room, or who may still come back to it.
 class RoomPlayer final : public Object {
@@ -10,7 +10,7 @@ class RoomPlayer final : public Object {
   std::string userId;  // the account's id, as the service knows it
   bool local = false;
   bool inactive = false;  // his line dropped; his place is kept
-  Table properties;
+  RoomTable properties;
 };
 
 // The room that one is in. Each stay has an object of its own: who finishes something late compares it.
@@ -18,7 +18,7 @@ class JoinedRoom final : public Object {
  public:
   std::string name;
   uint32_t mostPlayers = 0;
-  Table properties;
+  RoomTable properties;
   std::map<int32_t, Own<RoomPlayer>> players;  // by actor number, those away included
   int32_t master = 0;
 

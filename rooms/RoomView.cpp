@@ -5,7 +5,7 @@
 
 using Protocol::Say;
 
-Calls::Outcome Calls::Run(std::string_view name, const List& arguments, const SentBy& by) const {
+Calls::Outcome Calls::Run(std::string_view name, const RoomList& arguments, const SentBy& by) const {
   Outcome outcome = Outcome::Unknown;
   for (size_t i = 0; i < entries_.size(); ++i) {
     if (entries_[i].name != name || !entries_[i].action) continue;
@@ -61,7 +61,7 @@ void RoomView::SetFreeForAll(bool free) {
   client_.Say(Say::FreeForAll, [&](WireWriter& to) { to.Byte(free).Count(1).Int(id_); });
 }
 
-void RoomView::Send(CallTo to, int32_t actor, std::string_view name, List arguments) {
+void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList arguments) {
   if (!client_.room() || !id_) {
     Log::Warning("[RoomView] \"" + std::string(name) + "\" was called outside a room; nobody hears it.");
     return;

@@ -15,7 +15,7 @@ struct SentBy {
 // Reads what an owner's observers wrote, in the same order. What is missing or of another type reads as nothing.
 class StreamReader {
  public:
-  explicit StreamReader(const List& values) : values_(values) {}
+  explicit StreamReader(const RoomList& values) : values_(values) {}
   size_t left() const { return values_.size() - std::min(values_.size(), at_); }
   template <class T>
   T Next(T otherwise = {}) {
@@ -23,7 +23,7 @@ class StreamReader {
   }
 
  private:
-  const List& values_;
+  const RoomList& values_;
   size_t at_ = 0;
 };
 
@@ -36,7 +36,7 @@ class RoomView final : public Object {
 
   int32_t id() const { return id_; }  // 0: none yet
   void SetId(int32_t id);
-  List createdWith;  // what came along with its creation
+  RoomList createdWith;  // what came along with its creation
 
   int32_t owner() const;    // 0: nobody, the master decides
   int32_t creator() const;  // 0: it belongs to the scene
@@ -48,19 +48,19 @@ class RoomView final : public Object {
   bool freeForAll() const { return freeForAll_; }
 
   // The owner's observers write in the order in which they listen; nothing written, nothing sent.
-  Event<List&> Writing;
+  Event<RoomList&> Writing;
   Event<StreamReader&, const SentBy&> Reading;
   Calls calls;  // what it answers to
 
   template <class... Args>
   void Call(CallTo to, std::string_view name, const Args&... args) {
-    Send(to, 0, name, List{Value(args)...});
+    Send(to, 0, name, RoomList{RoomValue(args)...});
   }
   template <class... Args>
   void CallOne(const RoomPlayer& player, std::string_view name, const Args&... args) {
-    Send(CallTo::One, player.actor, name, List{Value(args)...});
+    Send(CallTo::One, player.actor, name, RoomList{RoomValue(args)...});
   }
-  void Send(CallTo to, int32_t actor, std::string_view name, List arguments);
+  void Send(CallTo to, int32_t actor, std::string_view name, RoomList arguments);
   void ForgetCalls(std::string_view name);  // those kept, whoever made them
   void ForgetAllCalls();
 
@@ -69,6 +69,6 @@ class RoomView final : public Object {
   RoomClient& client_;
   int32_t id_ = 0;
   bool freeForAll_ = false;
-  List last_;        // what was streamed last
+  RoomList last_;        // what was streamed last
   int repeats_ = 0;  // how often that went out unchanged
 };

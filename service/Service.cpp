@@ -6,10 +6,16 @@
 
 #include "service/seed/Seed.h"
 
-Service::Service() : server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}
+Service::Service()
+    : rooms_([this](std::string_view ticket) {
+        Person holder = backend_->HolderOfTicket(ticket);
+        return holder.id ? std::to_string(holder.id) : std::string();
+      }),
+      server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}
 
 Service::~Service() {
   server_.Close();
+  rooms_.Close();
   if (lock_ >= 0) close(lock_);
 }
 
@@ -30,6 +36,8 @@ std::string Service::Open(const Settings& settings) {
   } catch (const std::exception& failure) {
     return failure.what();
   }
+  rooms_.Open(settings.data);
+  rooms_.Serve(server_);
   return server_.Open({settings.address, settings.port, settings.data, settings.plain});
 }
 

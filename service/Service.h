@@ -1,6 +1,6 @@
 #pragma once
 #include "service/Backend.h"
-#include "service/net/Server.h"
+#include "service/rooms/RoomServer.h"
 
 // The whole local service: what `quelt-service` runs, and what tests start on a free port with an empty folder.
 class Service {
@@ -23,5 +23,6 @@ class Service {
   Settings settings_;
   int lock_ = -1;  // on the folder, as long as this runs
   std::unique_ptr<Backend> backend_;
+  RoomServer rooms_;
   Server server_;
 };

@@ -63,8 +63,8 @@ inline constexpr int NoMatch = 32760, StillPresent = 32746, NoRoom = 32758, Full
 
 struct RoomOptions {
   uint32_t players = 20, placeKept = 60000, emptyKept = 30000;  // milliseconds
-  Table properties;
-  List shown;  // keys by which it can be found
+  RoomTable properties;
+  RoomList shown;  // keys by which it can be found
 };
 
 // Closing a line with this plus a cause's number tells the client why.

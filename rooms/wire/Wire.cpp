@@ -26,8 +26,8 @@ struct Putter {
     to.Byte(FloatsType).Count(value.size());
     to.Raw({reinterpret_cast<const char*>(value.data()), value.size() * sizeof(float)});
   }
-  void operator()(const List& value) { to.Byte(ListType).Put(value); }
-  void operator()(const Table& value) { to.Byte(TableType).Put(value); }
+  void operator()(const RoomList& value) { to.Byte(ListType).Put(value); }
+  void operator()(const RoomTable& value) { to.Byte(TableType).Put(value); }
   void operator()(Vector3 v) { to.Byte(VectorType).Fixed(v.x).Fixed(v.y).Fixed(v.z); }
   void operator()(Quaternion q) { to.Byte(RotationType).Fixed(q.x).Fixed(q.y).Fixed(q.z).Fixed(q.w); }
 };
@@ -55,20 +55,20 @@ bool Wire::IsText(std::string_view bytes) {
   return true;
 }
 
-WireWriter& WireWriter::Put(const Value& value) {
+WireWriter& WireWriter::Put(const RoomValue& value) {
   std::visit(Putter{*this}, value.any());
   return *this;
 }
 
-WireWriter& WireWriter::Put(const List& list) {
+WireWriter& WireWriter::Put(const RoomList& list) {
   Count(list.size());
-  for (const Value& value : list) Put(value);
+  for (const RoomValue& value : list) Put(value);
   return *this;
 }
 
-WireWriter& WireWriter::PutAsValue(const List& list) { return Byte(ListType).Put(list); }
+WireWriter& WireWriter::PutAsValue(const RoomList& list) { return Byte(ListType).Put(list); }
 
-WireWriter& WireWriter::Put(const Table& table) {
+WireWriter& WireWriter::Put(const RoomTable& table) {
   Count(table.size());
   for (auto& [key, value] : table) {
     // A byte key is marked by a length that no text has.
@@ -111,37 +111,37 @@ size_t WireReader::Enter() {
   return Fail(), 0;
 }
 
-Key WireReader::GetKey() {
+RoomKey WireReader::GetKey() {
   uint64_t size = Count();
   if (size == 0) return Byte();
   return Checked(Raw(size - 1));
 }
 
-List WireReader::GetList() {
+RoomList WireReader::GetList() {
   size_t count = Enter();
   ++depth_;
-  List list;
+  RoomList list;
   list.reserve(count);
   for (size_t i = 0; i < count && ok_; ++i) list.push_back(Get());
   --depth_;
   return list;
 }
 
-Table WireReader::GetTable() {
+RoomTable WireReader::GetTable() {
   size_t count = Enter();
   ++depth_;
-  Table table;
+  RoomTable table;
   table.entries_.reserve(count);
   for (size_t i = 0; i < count && ok_; ++i) {
-    Key key = GetKey();
-    Value value = Get();
+    RoomKey key = GetKey();
+    RoomValue value = Get();
     if (ok_) table.entries_.push_back({std::move(key), std::move(value)});
   }
   --depth_;
   return table;
 }
 
-Value WireReader::Get() {
+RoomValue WireReader::Get() {
   switch (Byte()) {
     case Null: return {};
     case False: return false;
@@ -157,14 +157,14 @@ Value WireReader::Get() {
     }
     case IntsType: {
       uint64_t count = Count();
-      if (count > rest_.size()) return Fail(), Value();
+      if (count > rest_.size()) return Fail(), RoomValue();
       Ints ints(count);
       for (int32_t& one : ints) one = Int();
       return ints;
     }
     case FloatsType: {
       uint64_t count = Count();
-      if (count > rest_.size() / sizeof(float)) return Fail(), Value();
+      if (count > rest_.size() / sizeof(float)) return Fail(), RoomValue();
       Floats floats(count);
       std::string_view bytes = Raw(count * sizeof(float));
       if (count) std::memcpy(floats.data(), bytes.data(), bytes.size());
@@ -180,7 +180,7 @@ Value WireReader::Get() {
       float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>(), w = Fixed<float>();
       return Quaternion{x, y, z, w};
     }
-    default: return Fail(), Value();
+    default: return Fail(), RoomValue();
   }
 }
 

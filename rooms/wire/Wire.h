@@ -1,7 +1,7 @@
 #pragma once
 #include <cstring>
 
-#include "rooms/wire/Value.h"
+#include "rooms/wire/RoomValue.h"
 
 // How values and messages look as bytes. Small numbers are short; every value begins with its type.
 namespace Wire {
@@ -43,10 +43,10 @@ class WireWriter {
     to_ += bytes;
     return *this;
   }
-  WireWriter& Put(const Value& value);
-  WireWriter& Put(const Table& table);  // without its type
-  WireWriter& Put(const List& list);
-  WireWriter& PutAsValue(const List& list);  // with it
+  WireWriter& Put(const RoomValue& value);
+  WireWriter& Put(const RoomTable& table);  // without its type
+  WireWriter& Put(const RoomList& list);
+  WireWriter& PutAsValue(const RoomList& list);  // with it
 
  private:
   std::string& to_;
@@ -86,9 +86,9 @@ class WireReader {
     rest_.remove_prefix(size);
     return bytes;
   }
-  Value Get();
-  Table GetTable();
-  List GetList();
+  RoomValue Get();
+  RoomTable GetTable();
+  RoomList GetList();
   // Passes over a value without building it, and answers its bytes.
   std::string_view Skip();
   void Fail() {
@@ -99,7 +99,7 @@ class WireReader {
  private:
   void SkipOne();
   size_t Enter();  // into a list or a table: how many entries follow
-  Key GetKey();
+  RoomKey GetKey();
   std::string_view Checked(std::string_view text);
 
   std::string_view rest_;

@@ -11,11 +11,11 @@ using Protocol::To;
 Room::Room(Front& front, NetLoop& loop, const RoomClock& clock, std::unique_ptr<RoomState> state)
     : front_(front), loop_(loop), clock_(clock), state_(std::move(state)) {}
 
-Table Room::Shown() const {
-  Table shown;
-  for (const Value& key : state_->options().shown) {
+RoomTable Room::Shown() const {
+  RoomTable shown;
+  for (const RoomValue& key : state_->options().shown) {
     const std::string* name = key.As<std::string>();
-    const Value* value = name ? state_->properties().Find(std::string_view(*name)) : nullptr;
+    const RoomValue* value = name ? state_->properties().Find(std::string_view(*name)) : nullptr;
     if (value) shown[*name] = *value;
   }
   return shown;
@@ -44,7 +44,7 @@ void Room::Announce(Tell kind, F fill, int32_t except, int32_t only) {
 
 // --- Coming and going
 
-void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, Table properties) {
+void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties) {
   if (!peer->connected()) return front_.PlaceFreed(id());
   std::string secret = Secret::Make();
   int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Secret::Hash(secret), std::move(properties));
@@ -277,12 +277,12 @@ void Room::OnCall(Peer& peer, WireReader& record) {
 
 void Room::OnProperties(Peer& peer, WireReader& record) {
   int32_t actor = record.Int();
-  Table changes = record.GetTable(), expected = record.GetTable();
+  RoomTable changes = record.GetTable(), expected = record.GetTable();
   if (!record.Whole()) return Refuse(peer, "properties that make no sense");
   if (!state_->SetProperties(actor, changes, expected)) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
   if (actor) return;
-  for (const Value& key : state_->options().shown) {
+  for (const RoomValue& key : state_->options().shown) {
     const std::string* name = key.As<std::string>();
     if (name && changes.Find(std::string_view(*name))) return front_.ShownChanged(id(), Shown());
   }

@@ -13,7 +13,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   class Front {
    public:
     virtual void PlaceFreed(uint64_t room) = 0;
-    virtual void ShownChanged(uint64_t room, Table shown) = 0;
+    virtual void ShownChanged(uint64_t room, RoomTable shown) = 0;
     virtual void ComesBack(std::shared_ptr<Peer> peer) = 0;  // between two loops
 
    protected:
@@ -25,11 +25,11 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   Room(Front& front, NetLoop& loop, const RoomClock& clock, std::unique_ptr<RoomState> state);
   uint64_t id() const { return state_->id(); }
   NetLoop& loop() const { return loop_; }
-  Table Shown() const;
+  RoomTable Shown() const;
 
   // The rest belongs to its loop. Whoever enters comes from the lobby, where his place was counted.
   void Begin();
-  void Enter(std::shared_ptr<Peer> peer, std::string nickname, Table properties);
+  void Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties);
   void Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret);
   void Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view secret);
   void End();

@@ -36,7 +36,7 @@ void RoomServer::Open(const std::filesystem::path& folder) {
         store_.DropRoom(id);
         continue;
       }
-      Listed& listed = List(std::move(state), LeastBusy());
+      Listed& listed = Enlist(std::move(state), LeastBusy());
       if (!listed.places) CloseWhenEmpty(listed);
     }
     Look();
@@ -64,7 +64,7 @@ void RoomServer::PlaceFreed(uint64_t room) {
   });
 }
 
-void RoomServer::ShownChanged(uint64_t room, Table shown) {
+void RoomServer::ShownChanged(uint64_t room, RoomTable shown) {
   lobby_.Do([this, room, shown = std::move(shown)] {
     if (auto found = rooms_.find(room); found != rooms_.end()) found->second.shown = shown;
   });
@@ -108,7 +108,7 @@ void RoomServer::Take(Peer& peer, Say what, WireReader& record) {
 
 void RoomServer::OnHello(Peer& peer, WireReader& record) {
   uint32_t version = record.Small();
-  Table data = record.GetTable();
+  RoomTable data = record.GetTable();
   const std::string* ticket = data.Get<std::string>("ticket");
   std::string problem;
   if (!record.Whole() || version != Protocol::Version) {
@@ -147,7 +147,7 @@ void RoomServer::OnBack(Peer& peer, WireReader& record, bool voice) {
 void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   auto how = static_cast<How>(record.Byte());
   std::string name(record.Text());
-  Table expected = record.GetTable();
+  RoomTable expected = record.GetTable();
   Protocol::RoomOptions options;
   options.players = std::clamp<uint32_t>(record.Small(), 1, 100);
   options.placeKept = std::min<uint32_t>(record.Small(), 600000);
@@ -155,7 +155,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   options.properties = record.GetTable();
   options.shown = record.GetList();
   std::string nickname(record.Text());
-  Table properties = record.GetTable();
+  RoomTable properties = record.GetTable();
   if (!record.Whole() || how > How::Create || !Wire::IsText(nickname) || !Wire::IsText(name)) {
     return Fail(peer, Protocol::NoMatch, "The request makes no sense");
   }
@@ -166,7 +166,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   if (how == How::Create && listed) return Fail(peer, Protocol::NameTaken, "A room of this name exists");
   if (!listed) {
     if (name.empty() || name.size() > 300 || Find(name)) return Fail(peer, Protocol::NameTaken, "A room needs a name of its own");
-    listed = &List(std::make_unique<RoomState>(++lastRoom_, name, options, store_), LeastBusy());
+    listed = &Enlist(std::make_unique<RoomState>(++lastRoom_, name, options, store_), LeastBusy());
   }
   if (listed->places >= listed->most) return Fail(peer, Protocol::Full, "The room is full");
   ++listed->places;
@@ -185,10 +185,10 @@ RoomServer::Listed* RoomServer::Find(std::string_view name) {
 }
 
 // The oldest that has a place, so that people meet instead of spreading out.
-RoomServer::Listed* RoomServer::Match(const Table& expected) {
+RoomServer::Listed* RoomServer::Match(const RoomTable& expected) {
   for (auto& [id, listed] : rooms_) {
-    if (listed.places < listed.most && std::all_of(expected.begin(), expected.end(), [&](const Table::Entry& entry) {
-          const Value* value = listed.shown.Find(entry.key);
+    if (listed.places < listed.most && std::all_of(expected.begin(), expected.end(), [&](const RoomTable::Entry& entry) {
+          const RoomValue* value = listed.shown.Find(entry.key);
           return value && *value == entry.value;
         })) {
       return &listed;
@@ -197,7 +197,7 @@ RoomServer::Listed* RoomServer::Match(const Table& expected) {
   return nullptr;
 }
 
-RoomServer::Listed& RoomServer::List(std::unique_ptr<RoomState> state, NetLoop& loop) {
+RoomServer::Listed& RoomServer::Enlist(std::unique_ptr<RoomState> state, NetLoop& loop) {
   Listed listed{.name = state->name(), .places = static_cast<uint32_t>(state->places().size()),
                 .most = state->options().players, .emptyKept = state->options().emptyKept};
   uint64_t id = state->id();

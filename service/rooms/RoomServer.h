@@ -24,7 +24,7 @@ class RoomServer final : Peer::Home, Room::Front {
   struct Listed {
     std::shared_ptr<Room> room;
     std::string name;
-    Table shown;
+    RoomTable shown;
     uint32_t places = 0, most = 0, emptyKept = 0;
     uint64_t emptyTimer = 0;
   };
@@ -37,7 +37,7 @@ class RoomServer final : Peer::Home, Room::Front {
   void Take(Peer& peer, Protocol::Say what, WireReader& record) override;
   void Lost(Peer& peer) override;
   void PlaceFreed(uint64_t room) override;
-  void ShownChanged(uint64_t room, Table shown) override;
+  void ShownChanged(uint64_t room, RoomTable shown) override;
   void ComesBack(std::shared_ptr<Peer> peer) override;
 
   void Receive(std::shared_ptr<Peer> peer);
@@ -45,8 +45,8 @@ class RoomServer final : Peer::Home, Room::Front {
   void OnBack(Peer& peer, WireReader& record, bool voice);
   void OnJoin(Peer& peer, WireReader& record);
   Listed* Find(std::string_view name);
-  Listed* Match(const Table& expected);
-  Listed& List(std::unique_ptr<RoomState> state, NetLoop& loop);
+  Listed* Match(const RoomTable& expected);
+  Listed& Enlist(std::unique_ptr<RoomState> state, NetLoop& loop);
   void CloseWhenEmpty(Listed& listed);
   void Fail(Peer& peer, int code, const char* message);
   void TellOnline(Peer& peer);

@@ -15,7 +15,7 @@ uint64_t Number(std::string_view key) {
   return value;
 }
 
-std::string PropertyKey(int32_t actor, const Key& key) {
+std::string PropertyKey(int32_t actor, const RoomKey& key) {
   std::string all = Number(static_cast<uint32_t>(actor));
   all += key.byte() ? 'b' : 't';
   if (key.byte()) {
@@ -26,18 +26,18 @@ std::string PropertyKey(int32_t actor, const Key& key) {
   return all;
 }
 
-bool Holds(const Value& content, const Value& filter) {
+bool Holds(const RoomValue& content, const RoomValue& filter) {
   if (filter.IsNull()) return true;
-  const Table *wanted = filter.As<Table>(), *has = content.As<Table>();
+  const RoomTable *wanted = filter.As<RoomTable>(), *has = content.As<RoomTable>();
   if (!wanted || !has) return content == filter;
-  return std::all_of(wanted->begin(), wanted->end(), [&](const Table::Entry& entry) {
-    const Value* value = has->Find(entry.key);
+  return std::all_of(wanted->begin(), wanted->end(), [&](const RoomTable::Entry& entry) {
+    const RoomValue* value = has->Find(entry.key);
     return value && *value == entry.value;
   });
 }
 
 // What an event brings, out of the record that tells of it.
-Value ContentOf(std::string_view record) {
+RoomValue ContentOf(std::string_view record) {
   WireReader outer(record), inner(outer.Text());
   inner.Byte();  // the kind of record
   inner.Int();   // the sender
@@ -48,7 +48,7 @@ Value ContentOf(std::string_view record) {
 
 RoomState::RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder)
     : id_(id), name_(std::move(name)), options_(std::move(options)), recorder_(&recorder) {
-  Table first = std::exchange(options_.properties, {});
+  RoomTable first = std::exchange(options_.properties, {});
   SaveHead();
   SetProperties(0, first, {});
 }
@@ -108,7 +108,7 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         if (key.size() < 9) return nullptr;
         auto actor = static_cast<int32_t>(Number(std::string_view(key).substr(0, 8)));
         std::string_view name = std::string_view(key).substr(9);
-        Key property = key[8] == 'b' && !name.empty() ? Key(static_cast<uint8_t>(name[0])) : Key(name);
+        RoomKey property = key[8] == 'b' && !name.empty() ? RoomKey(static_cast<uint8_t>(name[0])) : RoomKey(name);
         (actor ? state->places_[actor].properties : state->properties_)[property] = reader.Get();
         break;
       }
@@ -137,7 +137,7 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
   return hasHead ? std::move(state) : nullptr;
 }
 
-int32_t RoomState::AddPlace(std::string user, std::string nickname, std::string secretHash, Table properties) {
+int32_t RoomState::AddPlace(std::string user, std::string nickname, std::string secretHash, RoomTable properties) {
   Place& place = places_[++lastActor_];
   place = {lastActor_, std::move(user), std::move(nickname), std::move(secretHash), {}};
   SaveHead();
@@ -156,13 +156,13 @@ void RoomState::RemovePlace(int32_t actor, int32_t heir) {
   SaveHead();
 }
 
-bool RoomState::SetProperties(int32_t actor, const Table& changes, const Table& expected) {
+bool RoomState::SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected) {
   auto place = places_.find(actor);
   if (actor != 0 && place == places_.end()) return false;
-  Table& table = actor ? place->second.properties : properties_;
+  RoomTable& table = actor ? place->second.properties : properties_;
   if (changes.size() > 1000 || table.size() + changes.size() > MostProperties) return false;
   for (auto& [key, value] : expected) {
-    const Value* now = table.Find(key);
+    const RoomValue* now = table.Find(key);
     if (now ? *now != value : !value.IsNull()) return false;
   }
   table.Merge(changes);
@@ -180,7 +180,7 @@ bool RoomState::SetProperties(int32_t actor, const Table& changes, const Table& 
 }
 
 bool RoomState::KeepEvent(uint8_t code, std::string record) {
-  Value content = ContentOf(record);
+  RoomValue content = ContentOf(record);
   return Keep({.record = std::move(record), .code = code, .content = std::move(content)});
 }
 
@@ -215,7 +215,7 @@ void RoomState::ForgetKept(uint64_t number) {
   recorder_->Drop(id_, Part::Kept, Number(number));
 }
 
-void RoomState::ForgetEvents(uint8_t code, const Value& filter) {
+void RoomState::ForgetEvents(uint8_t code, const RoomValue& filter) {
   auto events = eventsOf_.find(code);
   if (events == eventsOf_.end()) return;
   std::erase_if(events->second, [&](uint64_t number) {

@@ -24,14 +24,14 @@ class RoomState {
   struct Place {
     int32_t actor = 0;
     std::string user, nickname, secretHash;
-    Table properties;
+    RoomTable properties;
   };
   struct Kept {
     std::string record;  // as it is told to those who come later
     int32_t view = 0;    // of a call
     std::string name;
     int code = -1;  // of an event
-    Value content;
+    RoomValue content;
   };
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000, MostViews = 200000;
 
@@ -46,20 +46,20 @@ class RoomState {
   const Protocol::RoomOptions& options() const { return options_; }
   const std::map<int32_t, Place>& places() const { return places_; }
   const std::map<uint64_t, Kept>& kept() const { return kept_; }
-  const Table& properties() const { return properties_; }
+  const RoomTable& properties() const { return properties_; }
   const Owners& owners() const { return owners_; }
 
-  int32_t AddPlace(std::string user, std::string nickname, std::string secretHash, Table properties);
+  int32_t AddPlace(std::string user, std::string nickname, std::string secretHash, RoomTable properties);
   // Its properties go, its content stays; what it owned passes to the heir (0: to whoever is master).
   void RemovePlace(int32_t actor, int32_t heir);
 
   // False when it was refused and nothing changed.
-  bool SetProperties(int32_t actor, const Table& changes, const Table& expected);
+  bool SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected);
 
   bool KeepEvent(uint8_t code, std::string record);
   bool KeepCall(int32_t view, std::string name, std::string record);
   // Whoever sent them. An event goes when it holds at least what the filter holds.
-  void ForgetEvents(uint8_t code, const Value& filter);
+  void ForgetEvents(uint8_t code, const RoomValue& filter);
   void ForgetCalls(int32_t view, const std::string* name);
 
   bool SetOwner(int32_t view, int32_t actor);
@@ -80,7 +80,7 @@ class RoomState {
   Protocol::RoomOptions options_;
   RoomRecorder* recorder_;
   std::map<int32_t, Place> places_;
-  Table properties_;
+  RoomTable properties_;
   std::map<uint64_t, Kept> kept_;  // by number, which is their order
   std::unordered_map<int32_t, std::set<uint64_t>> callsOf_;
   std::map<uint8_t, std::set<uint64_t>> eventsOf_;

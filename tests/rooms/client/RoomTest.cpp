@@ -63,7 +63,7 @@ class RoomTest : public testing::Test {
         if (!guest->In()) return true;
         auto& players = guest->client->room()->players;
         auto marks = std::count_if(guest->heard.begin(), guest->heard.end(), [&](const RoomEvent& event) {
-          return event.code == 199 && event.content == Value(mark_);
+          return event.code == 199 && event.content == RoomValue(mark_);
         });
         return marks == std::count_if(players.begin(), players.end(), [](auto& one) { return !one.second->inactive; });
       });
@@ -104,13 +104,13 @@ TEST_F(RoomTest, EventsReachWhomTheyAreForInOneOrder) {
   ben.client->Raise(2, "to all", RoomClient::To::All);
   ben.client->Raise(3, "to the master", RoomClient::To::Master);
   ben.client->RaiseTo({cem.actor()}, 4, "to one");
-  ben.client->RaiseTo({cem.actor(), ben.actor()}, 5, List{1, 1.5, "two"});
+  ben.client->RaiseTo({cem.actor(), ben.actor()}, 5, RoomList{1, 1.5, "two"});
   Settle();
   EXPECT_THAT(Codes(ada), ElementsAre(1, 2, 3));
   EXPECT_THAT(Codes(ben), ElementsAre(2, 5));
   EXPECT_THAT(Codes(cem), ElementsAre(1, 2, 4, 5));
   EXPECT_EQ(ben.actor(), cem.heard[3].sender);
-  EXPECT_EQ(Value(List{1, 1.5, "two"}), cem.heard[3].content);
+  EXPECT_EQ(RoomValue(RoomList{1, 1.5, "two"}), cem.heard[3].content);
 
   // However two people talk at once, everybody hears it in the same order.
   for (auto& guest : guests_) guest->heard.clear();
@@ -126,25 +126,25 @@ TEST_F(RoomTest, EventsReachWhomTheyAreForInOneOrder) {
 TEST_F(RoomTest, LatecomersGetWhatIsKeptBeforeWhatHappens) {
   using Keep = RoomClient::Keep;
   Guest& ada = Come("Ada");
-  auto spawn = [](int32_t view) { return Table{{"photonviewid", view}, {"prefabname", "Chair"}}; };
+  auto spawn = [](int32_t view) { return RoomTable{{"photonviewid", view}, {"prefabname", "Chair"}}; };
   for (int32_t view : {100001, 100002, 100003}) ada.client->Raise(22, spawn(view), RoomClient::To::Others, Keep::Yes);
-  ada.client->Raise(60, Table{{uint8_t{0}, 7}, {uint8_t{3}, Bytes{1}}}, RoomClient::To::Others, Keep::Yes);
+  ada.client->Raise(60, RoomTable{{uint8_t{0}, 7}, {uint8_t{3}, Bytes{1}}}, RoomClient::To::Others, Keep::Yes);
   ada.client->SetRoomProperties({{"it.4", "open"}, {"ct.1", 1}});
   Guest& ben = Come("Ben");
   Settle();
   EXPECT_THAT(Codes(ben), ElementsAre(22, 22, 22, 60));
   EXPECT_EQ(ada.actor(), ben.heard[0].sender);
   // Somebody else clears it: whoever sent it does not matter, only what the filter names.
-  ben.client->ForgetEvents(22, Table{{"photonviewid", 100002}});
-  ben.client->ForgetEvents(60, Table{{uint8_t{0}, 7}});
+  ben.client->ForgetEvents(22, RoomTable{{"photonviewid", 100002}});
+  ben.client->ForgetEvents(60, RoomTable{{uint8_t{0}, 7}});
   ben.client->SetRoomProperties({{"ct.1", nullptr}});
   Settle();
   Guest& cem = Come("Cem");
-  EXPECT_EQ(nullptr, cem.client->room()->properties.Find(Key("ct.1")));
+  EXPECT_EQ(nullptr, cem.client->room()->properties.Find(RoomKey("ct.1")));
   EXPECT_EQ("open", *cem.client->room()->properties.Get<std::string>("it.4"));
   Settle();
   ASSERT_THAT(Codes(cem), ElementsAre(22, 22));
-  EXPECT_EQ(Value(spawn(100003)), cem.heard[1].content);
+  EXPECT_EQ(RoomValue(spawn(100003)), cem.heard[1].content);
 }
 
 namespace {
@@ -227,7 +227,7 @@ TEST_F(RoomTest, OfTwoWhoExpectTheSameOneWins) {
   ada.client->SetRoomProperties({{"cobblenew_locks", "none"}});
   Settle();
   std::vector<std::string> reported;
-  ben.client->RoomPropertiesChanged.Listen(&ben, [&](const Table& changes) {
+  ben.client->RoomPropertiesChanged.Listen(&ben, [&](const RoomTable& changes) {
     reported.push_back(*changes.Get<std::string>("cobblenew_locks"));
   });
   ada.client->SetRoomProperties({{"cobblenew_locks", "Ada's"}}, {{"cobblenew_locks", "none"}});
@@ -284,7 +284,7 @@ TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
     EXPECT_EQ(ada.actor(), by.sender->actor);
     ++heard;
   });
-  hers->Writing.Listen(&ada, [&](List& out) { out.push_back(2.5f); });
+  hers->Writing.Listen(&ada, [&](RoomList& out) { out.push_back(2.5f); });
   ASSERT_TRUE(guests_.Until([&] { return heard == 2; }));  // at rest it is said twice
   guests_.Run(0.15);
   EXPECT_EQ(2, heard);
@@ -363,7 +363,7 @@ TEST_F(RoomTest, TheRoomIsStillThereAfterARestart) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   auto lamp = Make<Lamp>(*ada.client, 5);
   lamp->view->Call(CallTo::EveryoneKept, "RPC_SetName", "kept");
-  ben.client->Raise(22, Table{{"photonviewid", 200001}}, RoomClient::To::Others, RoomClient::Keep::Yes);
+  ben.client->Raise(22, RoomTable{{"photonviewid", 200001}}, RoomClient::To::Others, RoomClient::Keep::Yes);
   ada.client->SetRoomProperties({{"it.4", "open"}});
   ben.client->SetProperties(ben.client->me(), {{"sc", 3}});
   lamp->view->GiveTo(ben.actor());

@@ -7,12 +7,12 @@
 #include "rooms/net/WebFrames.h"
 
 namespace {
-const Value everything = List{
+const RoomValue everything = RoomList{
     nullptr, true, false, uint8_t{200}, 0, -1, INT32_MIN, INT32_MAX, 1.5f, -0.1, "", "Élève 🎈", Bytes{0, 255},
-    Ints{1, -2, INT32_MIN}, Floats{0.5f, -1e30f}, Vector3{1, 2, 3}, Quaternion{0, 1, 0, 0}, List{},
-    Table{{"photonviewid", 100001}, {uint8_t{0}, 7}, {"", List{"in", List{"deeper"}}}}};
+    Ints{1, -2, INT32_MIN}, Floats{0.5f, -1e30f}, Vector3{1, 2, 3}, Quaternion{0, 1, 0, 0}, RoomList{},
+    RoomTable{{"photonviewid", 100001}, {uint8_t{0}, 7}, {"", RoomList{"in", RoomList{"deeper"}}}}};
 
-std::string Written(const Value& value) {
+std::string Written(const RoomValue& value) {
   std::string bytes;
   WireWriter(bytes).Put(value);
   return bytes;
@@ -22,17 +22,17 @@ std::string Written(const Value& value) {
 TEST(Wire, EveryValueComesBackWithItsExactType) {
   std::string bytes = Written(everything);
   WireReader reader(bytes);
-  Value back = reader.Get();
+  RoomValue back = reader.Get();
   EXPECT_TRUE(reader.Whole());
   EXPECT_EQ(everything, back);
-  const List& list = *back.As<List>();
+  const RoomList& list = *back.As<RoomList>();
   EXPECT_TRUE(list[3].As<uint8_t>() && !list[3].As<int32_t>());
   EXPECT_TRUE(list[9].As<double>() && !list[9].As<float>());
-  const Table& table = *list.back().As<Table>();
+  const RoomTable& table = *list.back().As<RoomTable>();
   EXPECT_EQ(100001, *table.Get<int32_t>("photonviewid"));
   EXPECT_EQ(nullptr, table.Get<float>("photonviewid"));
   EXPECT_EQ(7, *table.Get<int32_t>(uint8_t{0}));
-  EXPECT_NE(Value(1), Value(uint8_t{1}));
+  EXPECT_NE(RoomValue(1), RoomValue(uint8_t{1}));
 }
 
 TEST(Wire, RefusesWhatIsNoValue) {
@@ -78,7 +78,7 @@ TEST(Wire, StandsAnyMutation) {
       if (bytes.empty()) break;
     }
     WireReader getter(bytes), skipper(bytes);
-    Value value = getter.Get();
+    RoomValue value = getter.Get();
     std::string_view passed = skipper.Skip();
     ASSERT_EQ(getter.ok(), skipper.ok());
     if (!getter.ok()) continue;

@@ -42,7 +42,7 @@ void Guest::Look() {
     if (!view) {
       view = Make<RoomView>(*client);
       if (actor == client->me().actor) {
-        view->Writing.Listen(this, [this](List& values) {
+        view->Writing.Listen(this, [this](RoomList& values) {
           if (streamed_) values.push_back(Bytes(streamed_, ++step_));
         });
       } else {

@@ -1,0 +1,72 @@
+#include <gtest/gtest.h>
+
+#include "tests/support/rooms/Guest.h"
+#include "tests/support/rooms/ServiceProcess.h"
+
+// The whole way: accounts, tickets, TLS, a room full of people, and a service that dies in the middle of it.
+TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
+  ServiceProcess service;
+  Guests guests;
+  guests.web.Trust(service.address(), service.Certificate());
+  std::string ticket = service.Ticket(guests.web, "teacher");
+  for (int i = 0; i < 20; ++i) {
+    Guest& guest = guests.Add("Guest " + std::to_string(i));
+    guest.patience = 0.2;
+    guest.Stream(40);
+    guest.Meet("scene:1", "scene-1-together-abcdef");
+    guest.Connect(service.RoomAddress(), ticket);
+  }
+  auto all = [&](auto holds) { return std::all_of(guests.begin(), guests.end(), [&](auto& guest) { return holds(*guest); }); };
+  auto seen = [](Guest& guest) { return guest.In() && guest.client->room()->players.size() == 20; };
+  ASSERT_TRUE(guests.Until([&] { return all(seen); }, 30));
+  ASSERT_TRUE(guests.Until([&] { return all([](Guest& guest) { return guest.streams.size() == 19; }); }, 30));
+
+  // Everybody builds, until the moment at which the service dies. What the others had heard of a tenth of a second
+  // before must be there afterwards.
+  std::map<int32_t, int32_t> actors;
+  for (auto& guest : guests) actors[guest->actor()] = 0;
+  int32_t built = 0, safe = 0;
+  for (int round = 0; round < 40; ++round) {
+    for (auto& guest : guests) {
+      int32_t number = ++built;
+      guest->client->Raise(22, RoomTable{{"photonviewid", number}}, RoomClient::To::All, RoomClient::Keep::Yes);
+      if (round % 4 == 0) guest->client->SetRoomProperties({{"it." + std::to_string(number), number}});
+    }
+    guests.Run(0.03);
+    if (round != 30) continue;
+    int32_t until = built;
+    ASSERT_TRUE(guests.Until([&] {
+      return all([&](Guest& guest) {
+        return std::count_if(guest.heard.begin(), guest.heard.end(), [&](const RoomEvent& event) {
+          return *event.content.As<RoomTable>()->Get<int32_t>("photonviewid") <= until;
+        }) == until;
+      });
+    }, 20));
+    guests.Run(0.1);
+    safe = until;
+  }
+  service.Kill();
+  for (auto& guest : guests) guest->heard.clear();
+  service.Start();
+  ASSERT_TRUE(guests.Until([&] {
+    return all([&](Guest& guest) {
+      return guest.returns == 1 && seen(guest) &&
+             std::none_of(guest.client->room()->players.begin(), guest.client->room()->players.end(),
+                          [](auto& player) { return player.second->inactive; });
+    });
+  }, 40));
+  guests.Run(0.3);
+  for (auto& guest : guests) {
+    EXPECT_TRUE(actors.contains(guest->actor()));
+    ++actors[guest->actor()];
+    std::map<int32_t, int> here;
+    for (auto& event : guest->heard) ++here[*event.content.As<RoomTable>()->Get<int32_t>("photonviewid")];
+    for (int32_t number = 1; number <= safe; ++number) {
+      ASSERT_EQ(1, here[number]) << number;
+      if ((number - 1) / 20 % 4) continue;
+      auto* value = guest->client->room()->properties.Get<int32_t>("it." + std::to_string(number));
+      ASSERT_TRUE(value && *value == number) << number;
+    }
+  }
+  for (auto [actor, times] : actors) EXPECT_EQ(1, times) << "Two came back as player " << actor;
+}

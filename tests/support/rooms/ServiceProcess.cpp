@@ -1,0 +1,93 @@
+#include "tests/support/rooms/ServiceProcess.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <thread>
+
+#include "base/Json.h"
+#include "rooms/web/WebRequest.h"
+
+ServiceProcess::ServiceProcess(std::vector<std::string> options) : options_(std::move(options)) {
+  std::string name = (std::filesystem::temp_directory_path() / "quelt-service-XXXXXX").string();
+  folder_ = mkdtemp(name.data());
+  Start();
+}
+
+ServiceProcess::~ServiceProcess() {
+  Kill();
+  std::filesystem::remove_all(folder_);
+}
+
+void ServiceProcess::Start() {
+  std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "quelt-service";
+  int answer[2];
+  Expect(pipe2(answer, O_CLOEXEC) == 0, "No pipe");
+  posix_spawn_file_actions_t files;
+  posix_spawn_file_actions_init(&files);
+  posix_spawn_file_actions_adddup2(&files, answer[1], 1);
+  std::string folder = folder_;
+  std::vector<const char*> words = {program.c_str(), "--port", port_.c_str(), "--data", folder.c_str()};
+  for (const std::string& option : options_) words.push_back(option.c_str());
+  words.push_back(nullptr);
+  Expect(posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words.data()), environ) == 0,
+         "No service at " + program);
+  posix_spawn_file_actions_destroy(&files);
+  close(answer[1]);
+  std::string line;
+  pollfd wait{answer[0], POLLIN, 0};
+  char letter;
+  while (poll(&wait, 1, 20000) > 0 && read(answer[0], &letter, 1) == 1 && letter != '\n') line += letter;
+  close(answer[0]);
+  size_t at = line.find("http");
+  Expect(at != std::string::npos, "The service did not start: " + line);
+  address_ = line.substr(at);
+  port_ = address_.substr(address_.rfind(':') + 1);
+}
+
+void ServiceProcess::Kill() {
+  if (process_ <= 0) return;
+  kill(process_, SIGKILL);
+  waitpid(std::exchange(process_, -1), nullptr, 0);
+}
+
+std::string ServiceProcess::RoomAddress() const { return "ws" + address_.substr(4); }
+
+std::string ServiceProcess::Ticket(Web& web, const std::string& name) {
+  auto ask = [&](const std::string& route, const std::string& token, const Json& body, bool form) {
+    auto request = Make<WebRequest>("POST", address_ + "/API/v1" + route);
+    if (form) {
+      request->SetForm({{"json", body.dump()}});
+    } else {
+      request->SetJson(body.dump());
+    }
+    if (!token.empty()) request->headers = {{"Authorization", "Bearer " + token}};
+    request->timeout = 30;
+    Task<> done = request->Send(web);
+    while (!request->Done()) {
+      web.Pump();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    Expect(request->error.empty(), route + ": " + request->error + " " + request->body);
+    return Json::parse(request->body);
+  };
+  Json user = ask("/users/register", "", {{"Nom", "Tester"}, {"Prenom", name}, {"Email", name + "@example.org"},
+                                          {"Username", name}, {"Password", "secret of " + name}}, true);
+  return ask("/photon/ticket", user.at("token"), {{"platform", "linux"}}, false).at("ticket");
+}
+
+double ServiceProcess::ProcessorSeconds() const {
+  std::ifstream file("/proc/" + std::to_string(process_) + "/stat");
+  std::string text((std::istreambuf_iterator<char>(file)), {});
+  // The fields after the name in brackets; the times are the 14th and 15th of all.
+  std::istringstream fields(text.substr(text.rfind(')') + 2));
+  std::string skipped;
+  for (int i = 0; i < 11; ++i) fields >> skipped;
+  double user = 0, system = 0;
+  fields >> user >> system;
+  return (user + system) / static_cast<double>(sysconf(_SC_CLK_TCK));
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <sys/types.h>
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "rooms/web/Web.h"
+
+// The real service as a program of its own, in a folder that goes with it.
+class ServiceProcess {
+ public:
+  explicit ServiceProcess(std::vector<std::string> options = {});
+  ~ServiceProcess();
+  void Start();  // on the port it had before, if it had one
+  void Kill();   // as a power failure would
+  const std::string& address() const { return address_; }  // "https://127.0.0.1:8443"
+  std::string RoomAddress() const;                         // "wss://127.0.0.1:8443"
+  std::filesystem::path Certificate() const { return folder_ / "certificate.pem"; }
+  // A ticket of a new account.
+  std::string Ticket(Web& web, const std::string& name);
+  double ProcessorSeconds() const;
+
+ private:
+  std::vector<std::string> options_;
+  std::filesystem::path folder_;
+  std::string address_, port_ = "0";
+  pid_t process_ = -1;
+};
