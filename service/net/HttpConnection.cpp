@@ -27,7 +27,11 @@ void HttpConnection::Enter(Phase phase) {
 
 void HttpConnection::OnOpen() { Enter(Phase::Reading); }
 
-void HttpConnection::OnData(std::span<char> bytes) { Read({bytes.data(), bytes.size()}); }
+void HttpConnection::OnData(std::span<char> bytes) {
+  if (rest_.empty()) return Read({bytes.data(), bytes.size()});
+  rest_.append(bytes.data(), bytes.size());  // what came earlier has not been read yet
+  if (phase_ == Phase::Reading) Read(std::exchange(rest_, {}));
+}
 
 void HttpConnection::Read(std::string_view bytes) {
   if (phase_ != Phase::Reading) {
@@ -198,7 +202,7 @@ void HttpConnection::Done() {
   if (rest_.empty()) return;
   // Not from here: a thousand requests at once would otherwise be answered ever deeper in one another.
   loop_.Do([self = shared_from_this()] {
-    if (self->phase_ == Phase::Reading) self->Read(std::exchange(self->rest_, {}));
+    if (self->phase_ == Phase::Reading && !self->rest_.empty()) self->Read(std::exchange(self->rest_, {}));
   });
 }
 
