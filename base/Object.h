@@ -160,7 +160,10 @@ class Live {
   Live() = default;
   Live(T value) : value_(std::move(value)) {}
   Live(const Live&) {}
-  Live& operator=(const Live&) = delete;
+  Live& operator=(const Live& other) {
+    value_ = other.value_;
+    return *this;
+  }
   Live& operator=(T value) {
     value_ = std::move(value);
     return *this;

@@ -134,7 +134,7 @@ void PointerModule::Enter(PointerEvent& event) {
 
 void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   Node* over = event.over();
-  event.pressPosition = event.position;
+  bool near = (event.position - std::exchange(event.pressPosition, event.position)).Length() < system.dragThreshold;
   event.pressHit = event.hit;
   event.delta = {};
   event.dragging = false;
@@ -143,7 +143,7 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
 
   Ref<Node> last = event.clickable;
   event.clickable = Events::Find<ClickHandler>(over);
-  bool again = last && last == event.clickable && Clock::RealTime() - event.pressedAt < ClickPause;
+  bool again = near && last && last == event.clickable && Clock::RealTime() - event.pressedAt < ClickPause;
   event.clicks = again ? event.clicks + 1 : 1;
   event.pressedAt = Clock::RealTime();
   event.pressed = Events::Find<DownHandler>(over);

@@ -267,7 +267,7 @@ void DrawList::Pack() {
     for (; at < end; ++at, to += stride) {
       const Item& item = items_[keys_[at].item];
       std::memcpy(to, item.rows, sizeof item.rows);
-      std::memcpy(to + sizeof item.rows, item.material->values().data(), values);
+      if (values > 0) std::memcpy(to + sizeof item.rows, item.material->values().data(), values);
       if (item.overrides) item.overrides->Apply(item.material->shader(), reinterpret_cast<float*>(to + sizeof item.rows));
     }
   }

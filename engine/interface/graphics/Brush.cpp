@@ -8,9 +8,9 @@ uint8_t Byte(float share) { return static_cast<uint8_t>(std::lround(Clamp01(shar
 
 }  // namespace
 
-Brush::Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity, float alpha)
+Brush::Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity, const Color& tint)
     : into_(into), origin_(toPixels.place()), right_(toPixels.Direction({1, 0, 0})), up_(toPixels.Direction({0, 1, 0})),
-      clip_(clip), density_(std::sqrt(right_.Length() * up_.Length())), letterDensity_(letterDensity), alpha_(alpha) {
+      clip_(clip), density_(std::sqrt(right_.Length() * up_.Length())), letterDensity_(letterDensity), tint_(tint) {
   float slack = density_ * 1e-4f;
   upright_ = std::abs(right_.y) < slack && std::abs(up_.x) < slack && std::abs(right_.z) < slack && std::abs(up_.z) < slack &&
              std::abs(origin_.z) < 0.01f && right_.x > 0 && up_.y > 0;
@@ -27,7 +27,7 @@ Rect Brush::InPixels(Rect area) const {
 
 bool Brush::Hides(Rect area) {
   Rect pixels = InPixels(area);
-  if (alpha_ > 0 && pixels.right() > clip_.x && pixels.x < clip_.right() && pixels.top() > clip_.y && pixels.y < clip_.top()) return false;
+  if (tint_.a > 0 && pixels.right() > clip_.x && pixels.x < clip_.right() && pixels.top() > clip_.y && pixels.y < clip_.top()) return false;
   See(pixels);
   return cut_ = true;
 }
@@ -54,8 +54,8 @@ Rect Brush::Snap(Rect area) const {
 }
 
 void Brush::Paint(Corner& corner, const Color& color) const {
-  corner.color[0] = Byte(color.r), corner.color[1] = Byte(color.g), corner.color[2] = Byte(color.b);
-  corner.color[3] = Byte(color.a * alpha_);
+  Color seen = color * tint_;
+  corner.color[0] = Byte(seen.r), corner.color[1] = Byte(seen.g), corner.color[2] = Byte(seen.b), corner.color[3] = Byte(seen.a);
 }
 
 // Upright quads are cut to what the clip leaves of them.
@@ -90,7 +90,7 @@ void Brush::Fill(Rect area, const Color& color) { Shape(area, {}, color); }
 
 void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
   if (onlyPictures_) return Picture(area, {0, 0, 1, 1}, color);
-  if (!(color.a * alpha_ > 0) || !(area.width > 0) || !(area.height > 0)) return;
+  if (!(color.a * tint_.a > 0) || !(area.width > 0) || !(area.height > 0)) return;
   Corner like;
   Paint(like, color);
   Rect pixels = Snap(area);
@@ -137,7 +137,7 @@ void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
 }
 
 void Brush::Picture(Rect area, Rect part, const Color& color) {
-  if (!(color.a * alpha_ > 0) || area.width == 0 || area.height == 0) return;
+  if (!(color.a * tint_.a > 0) || area.width == 0 || area.height == 0) return;
   Corner like;
   like.kind = Corner::Picture;
   Paint(like, color);

@@ -26,7 +26,7 @@ struct ShapeOf {
 // that is being scaled or turned, or stands in the world, is drawn as it lies.
 class Brush {
  public:
-  Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity, float alpha);
+  Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity, const Color& tint);
 
   // For a shader of one's own: whatever is painted becomes a picture of its whole area.
   void PaintPictures() { onlyPictures_ = true; }
@@ -66,7 +66,8 @@ class Brush {
   std::vector<Corner>& into_;
   Vector3 origin_, right_, up_;
   Rect clip_;
-  float density_, letterDensity_, alpha_;
+  float density_, letterDensity_;
+  Color tint_;
   bool upright_, snaps_, cut_ = false, onlyPictures_ = false;
   Vector2 low_{1e9f, 1e9f}, high_{-1e9f, -1e9f};
 };

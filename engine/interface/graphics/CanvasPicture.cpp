@@ -294,8 +294,9 @@ void CanvasPicture::PaintAnew(Graphic& graphic, const Matrix4& place, bool sameS
   painted.stale = false;
   painted.once = true;
   const ShapeMask* mask = graphic.node().Get<ShapeMask>();
-  bool hidden = alpha <= 0 || (mask && mask->ActiveAndEnabled() && !mask->showsGraphic());
-  Brush brush(painted.corners, place, clip, resting, painted.letterDensity, alpha);
+  Color tint = graphic.tint_.WithAlpha(graphic.tint_.a * alpha);
+  bool hidden = tint.a <= 0 || (mask && mask->ActiveAndEnabled() && !mask->showsGraphic());
+  Brush brush(painted.corners, place, clip, resting, painted.letterDensity, tint);
   if (HasOwnShader(graphic.material_.Get())) brush.PaintPictures();
   if (!hidden) graphic.Paint(brush);
   painted.seen = brush.seen();

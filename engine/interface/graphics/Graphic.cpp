@@ -26,6 +26,12 @@ void Graphic::SetColor(const Color& color) {
   Repaint();
 }
 
+void Graphic::SetTint(const Color& tint) {
+  if (tint == tint_) return;
+  tint_ = tint;
+  Repaint();
+}
+
 void Graphic::OnEnable() {
   Visual::OnEnable();
   painted_->stale = true;

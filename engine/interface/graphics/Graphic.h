@@ -15,6 +15,8 @@ class Graphic : public Visual, public SizeHandler {
 
   const Color& color() const { return color_; }
   void SetColor(const Color& color);
+  const Color& tint() const { return tint_; }
+  void SetTint(const Color& tint);  // what controls make of the colour; it is multiplied
   // Shared by all until another one is set; none sets the common one again. In the world it says whether things
   // in front hide the graphic. One with a shader of its own draws the whole box with it.
   const Own<Material>& material() const { return material_ ? material_ : CommonMaterial(); }
@@ -43,7 +45,7 @@ class Graphic : public Visual, public SizeHandler {
   friend class CanvasPicture;
   void MarkForPaint();
 
-  Color color_{1, 1, 1, 1};
+  Color color_{1, 1, 1, 1}, tint_{1, 1, 1, 1};
   Own<Material> material_;
 
   // What its canvas keeps here of it.

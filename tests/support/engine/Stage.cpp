@@ -70,6 +70,7 @@ void Stage::HoldMouse(bool down, int button) {
 }
 
 void Stage::ClickAt(Vector2 at, int button) {
+  NeedEvents();
   MoveMouse(at);
   HoldMouse(true, button);
   HoldMouse(false, button);
@@ -96,6 +97,7 @@ void Stage::LiftFinger(int finger) {
 }
 
 void Stage::Tap(Vector2 at) {
+  NeedEvents();
   Touch(at);
   LiftFinger();
 }
@@ -120,12 +122,15 @@ Node& Stage::Shown(std::string_view name) {
   throw std::runtime_error(std::string(name) + " is hidden");
 }
 
+void Stage::NeedEvents() {
+  if (EventSystem::Current()) return;
+  Node& system = Scenes::Kept().Add("EventSystem");
+  system.Add<EventSystem>();
+  system.Add<PointerModule>();
+}
+
 Vector2 Stage::Reach(Node& node) {
-  if (!EventSystem::Current()) {
-    Node& system = Scenes::Kept().Add("EventSystem");
-    system.Add<EventSystem>();
-    system.Add<PointerModule>();
-  }
+  NeedEvents();
   Frame();  // lays out what is new
   Box* box = node.Get<Box>();
   Canvas* canvas = Canvas::Of(node);
@@ -135,7 +140,7 @@ Vector2 Stage::Reach(Node& node) {
   if (const View* view = canvas->view()) place = view->ToScreen(place);
   Hit hit = Hits::First({place.x, place.y});
   if (!hit) throw std::runtime_error("No pointer can hit " + node.name);
-  if (!hit.node->IsBelow(node)) throw std::runtime_error(node.name + " is covered by " + hit.node->name);
+  if (!hit.node->IsBelow(node) && !node.IsBelow(*hit.node)) throw std::runtime_error(node.name + " is covered by " + hit.node->name);
   return {place.x, place.y};
 }
 

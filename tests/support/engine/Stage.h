@@ -53,6 +53,7 @@ class Stage {
     DataFolder();
     ~DataFolder();
   };
+  void NeedEvents();  // unless the program has an event system of its own
   void DragFrom(Vector2 from, Vector2 to);
   void QueueMouse();
   DataFolder data_;

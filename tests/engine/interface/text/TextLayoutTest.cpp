@@ -146,7 +146,8 @@ TEST(TextLayout, FitsItself) {
 
 TEST(TextLayout, EveryScriptHasLetters) {
   for (const char* text : {"Ελληνικά", "Привет", "こんにちは", "안녕", "नमस्ते", "ไทย", "שלום", "ﻡﺎﻠﺳ", "ქართული", "→ ∑ ★"}) {
-    for (const auto& glyph : Laid(text).glyphs()) EXPECT_NE(glyph.glyph, 0) << text;
+    TextLayout layout = Laid(text);
+    for (const auto& glyph : layout.glyphs()) EXPECT_NE(glyph.glyph, 0) << text;
   }
 }
 

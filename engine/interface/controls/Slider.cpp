@@ -1,0 +1,148 @@
+#include "engine/interface/controls/Slider.h"
+
+void TrackControl::SetAlong(Along along) {
+  along_ = along;
+  Show();
+}
+
+void TrackControl::SetHandle(Box* handle) {
+  handle_ = handle;
+  Show();
+}
+
+void TrackControl::OnEnable() {
+  Control::OnEnable();
+  Show();
+}
+
+Box* TrackControl::Track() const {
+  Node* parent = handle_ ? handle_->node().parent() : nullptr;
+  return parent ? parent->Get<Box>() : nullptr;
+}
+
+std::optional<float> TrackControl::PointedAt(const PointerEvent& event) const {
+  Box* track = Track();
+  auto point = track ? track->PointAt(event.position, event.pressView()) : std::nullopt;
+  if (!point) return std::nullopt;
+  int axis = AxisOf(along_);
+  Vector2 low{track->rect().x, track->rect().y};
+  float at = (*point)[axis] - low[axis];
+  return Backwards(along_) ? track->size()[axis] - at : at;
+}
+
+// A press on the handle takes it where it is; one beside it brings it there.
+void TrackControl::OnPointerDown(PointerEvent& event) {
+  Control::OnPointerDown(event);
+  if (event.button != PointerEvent::Left || !Usable()) return;
+  auto at = PointedAt(event);
+  if (!at) return;
+  grab_ = 0;
+  if (handle_ && handle_->Contains(event.position, event.pressView())) {
+    Vector2 middle = *handle_->PointAt(event.position, event.pressView()) - handle_->rect().center();
+    grab_ = Backwards(along_) ? -middle[AxisOf(along_)] : middle[AxisOf(along_)];
+    return;
+  }
+  float length = Track()->size()[AxisOf(along_)];
+  if (length > 0) MoveTo(*at / length);
+}
+
+void TrackControl::OnDrag(PointerEvent& event) {
+  if (event.button != PointerEvent::Left || !Usable()) return;
+  auto at = PointedAt(event);
+  float length = at ? Track()->size()[AxisOf(along_)] : 0;
+  if (length > 0) MoveTo((*at - *grab_) / length);
+}
+
+// ---- sliders
+
+Box* Slider::Track() const {
+  if (handle()) return TrackControl::Track();
+  Node* parent = fill_ ? fill_->node().parent() : nullptr;
+  return parent ? parent->Get<Box>() : nullptr;
+}
+
+float Slider::Fit(float value) const {
+  if (std::isnan(value)) return value_;
+  value = std::clamp(value, min_, std::max(min_, max_));
+  return whole_ ? std::round(value) : value;
+}
+
+void Slider::SetQuietly(float value) {
+  value_ = Fit(value);
+  Show();
+}
+
+void Slider::SetValue(float value) {
+  if (Fit(value) == value_) return;
+  SetQuietly(value);
+  changed(value_);
+}
+
+void Slider::SetRange(float min, float max, bool whole) {
+  min_ = min;
+  max_ = max;
+  whole_ = whole;
+  SetValue(value_);
+  Show();
+}
+
+void Slider::SetFill(Box* fill) {
+  fill_ = fill;
+  Show();
+}
+
+void Slider::Show() {
+  int axis = AxisOf(along());
+  float at = Backwards(along()) ? 1 - share() : share();
+  if (fill_) {
+    Vector2 low = fill_->anchorMin(), high = fill_->anchorMax();
+    low[axis] = Backwards(along()) ? at : 0;
+    high[axis] = Backwards(along()) ? 1 : at;
+    fill_->SetAnchors(low, high);
+  }
+  if (Box* box = handle()) {
+    Vector2 low = box->anchorMin(), high = box->anchorMax();
+    low[axis] = high[axis] = at;
+    box->SetAnchors(low, high);
+  }
+}
+
+// ---- scrollbars
+
+float Scrollbar::HandleShare() const {
+  Box* track = Track();
+  float length = track ? track->size()[AxisOf(along())] : 0;
+  return std::clamp(std::max(size_, length > 0 ? shortest / length : 0), 0.0f, 1.0f);
+}
+
+void Scrollbar::MoveTo(float share) {
+  float rest = 1 - HandleShare();
+  if (rest > 0.0001f) SetValue((share - HandleShare() / 2) / rest);
+}
+
+void Scrollbar::SetQuietly(float value) {
+  value_ = std::isnan(value) ? 0 : Clamp01(value);
+  Show();
+}
+
+void Scrollbar::SetValue(float value) {
+  float before = value_;
+  SetQuietly(value);
+  if (value_ != before) changed(value_);
+}
+
+void Scrollbar::SetSize(float size) {
+  size_ = std::isnan(size) ? 1 : Clamp01(size);
+  Show();
+}
+
+void Scrollbar::Show() {
+  Box* box = handle();
+  if (!box) return;
+  int axis = AxisOf(along());
+  float length = HandleShare(), from = (Backwards(along()) ? 1 - value_ : value_) * (1 - length);
+  Vector2 low = box->anchorMin(), high = box->anchorMax();
+  low[axis] = from;
+  high[axis] = from + length;
+  box->SetAnchors(low, high);
+}
