@@ -22,6 +22,9 @@ class Measure {
 #define MEASURE_ON_LINE(line, name, unit) MEASURE_NAMED(line, name, unit)
 #define MEASURE(name, unit) MEASURE_ON_LINE(__LINE__, name, unit)
 
+// How often memory was asked for since the start.
+size_t Allocations();
+
 // The seconds of the quickest of several runs: what the work costs when nothing disturbs it.
 template <class F>
 double Quickest(int runs, F work) {

@@ -1,5 +1,9 @@
 #include "engine/interface/Canvas.h"
+#include "engine/interface/Group.h"
 #include "engine/interface/LayoutGroup.h"
+#include "engine/interface/graphics/CanvasPicture.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/Stage.h"
 
@@ -18,7 +22,69 @@ struct Words : Component, Sizer {
   Sizes Wants(int axis) override { return {-1, axis ? 20 : length, -1}; }
 };
 
+// Ten thousand nodes, a thousand of them images and texts on a canvas.
+struct CalmScene {
+  Stage stage;
+  CalmScene() {
+    for (int i = 0; i < 9000; ++i) stage.Add("Thing");
+    Node& canvas = stage.Add("Canvas").Add<Canvas>().node();
+    auto sprite = Make<Sprite>(ShapeOf{.radius = 10}, Vector2{24, 24}, SpriteBorders{10, 10, 10, 10});
+    for (int i = 0; i < 500; ++i) {
+      Node& node = canvas.AddChild("Button");
+      node.Need<Box>().SetShape({.position = {static_cast<float>(i % 20) * 50 - 500, static_cast<float>(i / 20) * 20 - 250}, .sizeDelta = {48, 18}});
+      node.Add<Image>().SetSprite(sprite).SetMode(Image::Mode::Sliced);
+      Label& label = node.AddChild("Label").Add<Label>();
+      label.box().Fill();
+      label.SetSize(11.5f).SetText("Button " + std::to_string(i));
+    }
+    for (int i = 0; i < 10; ++i) Frame();
+  }
+  void Frame() {
+    stage.Frame();
+    UpdateOverlays();
+  }
+};
+
 }  // namespace
+
+MEASURE("frame.calm", "ms") {
+  CalmScene scene;
+  return 1000 * Quickest(500, [&] { scene.Frame(); });
+}
+
+MEASURE("frame.calm.allocations", "a frame") {
+  CalmScene scene;
+  size_t before = Allocations();
+  for (int i = 0; i < 100; ++i) scene.Frame();
+  return static_cast<double>(Allocations() - before) / 100;
+}
+
+// All of them move by one unit in each frame, as in a list that scrolls.
+MEASURE("canvas.scroll", "ms") {
+  CalmScene scene;
+  Box& box = scene.stage.Find("Canvas").AddChild("Content").Need<Box>();
+  std::vector<Node*> buttons;
+  for (Node* child : scene.stage.Find("Canvas").children()) {
+    if (child->name == "Button") buttons.push_back(child);
+  }
+  for (Node* button : buttons) button->SetParent(&box.node());
+  scene.Frame();
+  float place = 0;
+  return 1000 * Quickest(100, [&] {
+    box.SetAnchoredPosition({0, place += 1});
+    scene.Frame();
+  });
+}
+
+MEASURE("canvas.fade", "ms") {
+  CalmScene scene;
+  Group& group = scene.stage.Find("Canvas").Add<Group>();
+  float alpha = 0;
+  return 1000 * Quickest(100, [&] {
+    group.SetAlpha(alpha = alpha > 0.9f ? 0.1f : alpha + 0.01f);
+    scene.Frame();
+  });
+}
 
 // Twenty lists of twenty-five rows, each row with nine texts: one text gets another width.
 MEASURE("layout.one", "ms") {

@@ -1,13 +1,28 @@
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <new>
 #include <vector>
 
 #include "tests/bench/Bench.h"
 
 namespace {
 Measure* first = nullptr;
+std::atomic<size_t> allocations;
 }
+
+void* operator new(size_t size) {
+  allocations.fetch_add(1, std::memory_order_relaxed);
+  void* memory = std::malloc(size ? size : 1);
+  if (!memory) throw std::bad_alloc();
+  return memory;
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+size_t Allocations() { return allocations; }
 
 Measure::Measure(const char* name, const char* unit, double (*take)())
     : name_(name), unit_(unit), take_(take), next_(std::exchange(first, this)) {}

@@ -101,7 +101,7 @@ void CanvasPicture::UseMasks(const Entry& entry) {
   canvas.program.Set(canvas.maskPart, part);
 }
 
-void CanvasPicture::Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit) {
+void CanvasPicture::Send(const Matrix4& pixelsToClip) {
   if (!stream_) {
     stream_.emplace(VertexStream({{0, 3},
                                   {4, 2, VertexField::Float, offsetof(Corner, u)},
@@ -125,13 +125,12 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit) 
   for (const Batch& batch : batches_) {
     if (batch.nested) {
       if (!batch.nested->canvas_->ActiveAndEnabled()) continue;
-      batch.nested->Update(pixelsPerWorldUnit);
       // A canvas that moves on this one rests on whole pixels as well.
       Matrix4 place = toPixels_ * batch.nested->toWorld_;
       if (std::abs(place.m[0] - 1) < 1e-3f && std::abs(place.m[5] - 1) < 1e-3f && std::abs(place.m[1]) < 1e-4f) {
         place.m[12] = std::round(place.m[12]), place.m[13] = std::round(place.m[13]);
       }
-      batch.nested->Send(pixelsToClip * place, pixelsPerWorldUnit);
+      batch.nested->Send(pixelsToClip * place);
       ready = false;
       continue;
     }
@@ -168,7 +167,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit) 
 
 void CanvasPicture::Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit) {
   Update(pixelsPerWorldUnit);
-  Send(worldToClip * toWorld_, pixelsPerWorldUnit);
+  Send(worldToClip * toWorld_);
 }
 
 void CanvasPicture::Draw(const Sight& sight) {
@@ -186,13 +185,26 @@ void CanvasPicture::Draw(const Sight& sight) {
   Draw(sight.toClip, flat ? height : height / std::max(Distance(nearest, sight.eye), 0.05f));
 }
 
+namespace {
+
+template <class F>
+void EachOverlay(F call) {
+  for (Canvas* canvas : Canvas::Sorted()) {
+    if (canvas->Root().kind() != Canvas::Kind::World && !canvas->view()) call(CanvasPicture::Of(*canvas));
+  }
+}
+
+}  // namespace
+
 void DrawOverlays() {
   Vector2 size = Screen::Size();
   Matrix4 toClip;
   toClip.m = {2 / size.x, 0, 0, 0, 0, 2 / size.y, 0, 0, 0, 0, 0, 0, -1, -1, 0, 1};
-  for (Canvas* canvas : Canvas::Sorted()) {
-    if (canvas->Root().kind() != Canvas::Kind::World && !canvas->view()) CanvasPicture::Of(*canvas).Draw(toClip, 1);
-  }
+  EachOverlay([&](CanvasPicture& picture) { picture.Draw(toClip, 1); });
+}
+
+void UpdateOverlays() {
+  EachOverlay([](CanvasPicture& picture) { picture.Update(1); });
 }
 
 void HookUpCanvases() {

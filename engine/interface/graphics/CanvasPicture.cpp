@@ -102,6 +102,9 @@ void CanvasPicture::Update(float pixelsPerWorldUnit) {
     }
   }
   if (!packed_) Pack();
+  for (const Batch& batch : batches_) {
+    if (batch.nested) batch.nested->Update(pixelsPerWorldUnit);
+  }
 }
 
 void CanvasPicture::Collect() {

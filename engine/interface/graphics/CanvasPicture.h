@@ -14,6 +14,7 @@ class CanvasPicture final : public Object, public Whole {
 
   // Into the active target, given where the world is in it and how many pixels a unit of the world takes there.
   void Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit);
+  void Update(float pixelsPerWorldUnit);  // the part of it that needs no device
   void Draw(const Sight& sight) override;  // before its camera, or in the world
   void Add(Graphic& graphic) { dirty_.push_back(&graphic); }
   size_t Draws() const { return batches_.size(); }
@@ -57,9 +58,8 @@ class CanvasPicture final : public Object, public Whole {
     CanvasPicture* nested;
   };
 
-  void Update(float pixelsPerWorldUnit);
   bool Place(float pixelsPerWorldUnit);
-  void Send(const Matrix4& pixelsToClip, float pixelsPerWorldUnit);
+  void Send(const Matrix4& pixelsToClip);
   void Collect();
   int ShadeOf(const Node* node);
   void RefreshShades(bool check);
@@ -92,5 +92,6 @@ class CanvasPicture final : public Object, public Whole {
 
 // Draws the canvases over the screen, in their order, into the active target.
 void DrawOverlays();
+void UpdateOverlays();  // without drawing
 // Canvases join the picture of each frame: over the screen, before their cameras and in the world.
 void HookUpCanvases();
