@@ -14,3 +14,14 @@ MEASURE("text.new", "ms") {
     }
   });
 }
+
+// A message as long as a book, in a label that shows two lines of it, and one letter more each time.
+MEASURE("text.long", "ms") {
+  std::string text;
+  while (text.size() < 500'000) text += "The water <b>cycle</b> in five steps, and what follows from it. ";
+  TextLayout layout;
+  return 1000 * Quickest(5, [&] {
+    layout.Set(text += 'x', {.overflow = Overflow::Ellipsis});
+    layout.Arrange({300, 40});
+  });
+}

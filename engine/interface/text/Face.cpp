@@ -76,9 +76,9 @@ std::string Key(const std::string& name, std::span<const Face::Axis> axes) {
 bool Face::Exists(const std::string& file) { return access((Folder() + "/" + file).c_str(), R_OK) == 0; }
 
 const Face& Face::Get(Id id) {
-  static const Face empty = [] {
-    Face face;
-    face.shaping_ = hb_font_get_empty();
+  static const Face& empty = *[] {
+    auto* face = new Face;
+    face->shaping_ = hb_font_get_empty();
     return face;
   }();
   All& all = Faces();
@@ -96,20 +96,26 @@ Face::Id Face::Open(const std::string& file, std::span<const Axis> axes) {
   Id id = None;
   if (bytes.empty()) {
     Log::Error("[Fonts] Missing: " + path);
-  } else {
-    id = OpenBytes(file, bytes, axes);
+  } else if (auto face = Read(file, bytes, axes)) {
+    id = static_cast<Id>(all.faces.size());
+    all.faces.push_back(std::move(face));
   }
   all.known.push_back({std::move(key), id});
   return id;
 }
 
-Face::Id Face::OpenBytes(const std::string& name, std::span<const uint8_t> bytes, std::span<const Axis> axes) {
+Face::~Face() {
+  hb_font_destroy(shaping_);
+  if (face_) FT_Done_Face(face_);
+}
+
+std::unique_ptr<Face> Face::Read(const std::string& name, std::span<const uint8_t> bytes, std::span<const Axis> axes) {
   FT_Face opened = nullptr;
   FT_Error error = FT_New_Memory_Face(Library(), bytes.data(), static_cast<FT_Long>(bytes.size()), 0, &opened);
   if (error || !FT_IS_SCALABLE(opened) || opened->units_per_EM == 0) {
     if (opened) FT_Done_Face(opened);
     Log::Error("[Fonts] " + name + " is damaged or no font with outlines");
-    return None;
+    return nullptr;
   }
   auto face = std::make_unique<Face>();
   face->face_ = opened;
@@ -159,9 +165,7 @@ Face::Id Face::OpenBytes(const std::string& name, std::span<const uint8_t> bytes
     face->capHeight = more->sCapHeight * unit;
     face->xHeight = more->sxHeight * unit;
   }
-  All& all = Faces();
-  all.faces.push_back(std::move(face));
-  return static_cast<Id>(all.faces.size() - 1);
+  return face;
 }
 
 bool Face::Has(char32_t character) const {
@@ -188,8 +192,9 @@ bool Face::Draw(uint16_t glyph, float pixels, float shift, GlyphPixels& into) co
   into.width = static_cast<int>(bitmap.width);
   into.height = static_cast<int>(bitmap.rows);
   into.grey.resize(bitmap.width * bitmap.rows);
+  if (into.grey.empty()) return false;
   for (unsigned row = 0; row < bitmap.rows; ++row) {
     std::memcpy(into.grey.data() + row * bitmap.width, bitmap.buffer + static_cast<ptrdiff_t>(row) * bitmap.pitch, bitmap.width);
   }
-  return bitmap.width > 0 && bitmap.rows > 0;
+  return true;
 }

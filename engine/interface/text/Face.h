@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -14,10 +15,14 @@ struct GlyphPixels {
   std::vector<uint8_t> grey;
 };
 
-// One cut of a font file, ready to shape and to draw. Lengths are shares of the font size. Faces stay for as long
-// as the process; the main thread uses them.
+// One cut of a font file, ready to shape and to draw. Lengths are shares of the font size. Opened ones stay for as
+// long as the process; the main thread uses them.
 class Face {
  public:
+  Face() = default;
+  Face(const Face&) = delete;
+  ~Face();
+
   struct Axis {
     char tag[5];
     float value;
@@ -28,7 +33,8 @@ class Face {
   // From the fonts that come with the program; the same file and axes give the same face. None, with a line in
   // the log, if the file is missing or damaged.
   static Id Open(const std::string& file, std::span<const Axis> axes = {});
-  static Id OpenBytes(const std::string& name, std::span<const uint8_t> bytes, std::span<const Axis> axes = {});
+  // The bytes must outlive the face. None if they are damaged.
+  static std::unique_ptr<Face> Read(const std::string& name, std::span<const uint8_t> bytes, std::span<const Axis> axes = {});
   static bool Exists(const std::string& file);
   static const Face& Get(Id id);
 
