@@ -2,7 +2,8 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
+
+#include "base/Files.h"
 
 namespace fs = std::filesystem;
 
@@ -12,7 +13,9 @@ const std::string& Assets::Folder() {
     if (const char* chosen = std::getenv("QUELT_ASSETS")) return std::string(chosen);
     std::error_code error;
     for (fs::path at = fs::read_symlink("/proc/self/exe", error).parent_path(); !at.empty(); at = at.parent_path()) {
-      if (fs::is_directory(at / "assets", error)) return (at / "assets").string();
+      for (const char* place : {"assets", "share/quelt/assets"}) {
+        if (fs::is_directory(at / place, error)) return (at / place).string();
+      }
       if (at == at.parent_path()) break;
     }
     return std::string("assets");
@@ -22,12 +25,4 @@ const std::string& Assets::Folder() {
 
 std::string Assets::Path(const std::string& name) { return Folder() + "/" + name; }
 
-std::optional<std::string> Assets::Read(const std::string& name) {
-  std::ifstream file(Path(name), std::ios::binary | std::ios::ate);
-  if (!file) return {};
-  std::string bytes(static_cast<size_t>(file.tellg()), '\0');
-  file.seekg(0);
-  file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-  if (!file) return {};
-  return bytes;
-}
+std::optional<std::string> Assets::Read(const std::string& name) { return Files::Read(Path(name)); }
