@@ -9,7 +9,7 @@ using Json = nlohmann::ordered_json;
 
 // Values by name in the order in which they were first added; for up to some hundred of them.
 template <class T>
-using Table = nlohmann::ordered_map<std::string, T>;
+using ByName = nlohmann::ordered_map<std::string, T>;
 
 // What was read, or why it couldn't be: `if (!badge) Log::Warning("[Badges] " + badge.why);`
 template <class T>

@@ -11,7 +11,7 @@
 //     int points = 5;
 //     std::vector<Level> levels;                       // a record too
 //     std::optional<std::string> note;                 // may be null
-//     Table<float> seconds;
+//     ByName<float> seconds;
 //     FIELDS(id, points, levels, Named("n", note), Via<PhpMapConverter<float>>(seconds))
 //   };
 //   auto badge = Record::Read<Badge>(text);            // false if it can't be read, and badge.why says why

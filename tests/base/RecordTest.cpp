@@ -45,14 +45,14 @@ struct Badge : Header {
   bool open = true;
   std::optional<std::string> note;
   std::vector<Level> levels{Level{1, {}}};
-  Table<float> seconds;
+  ByName<float> seconds;
   std::map<int, std::string> names;
   Level best{3, {}};
   Sort sort = Sort::Gold;
   Json extra;
   Colour colour;
   double unlisted = 7;
-  FIELDS(Inherited<Header>(this), points, open, Named("n", note), levels, Via<Lenient<Table<float>>>(seconds), names, best,
+  FIELDS(Inherited<Header>(this), points, open, Named("n", note), levels, Via<Lenient<ByName<float>>>(seconds), names, best,
          sort, extra, colour)
 };
 

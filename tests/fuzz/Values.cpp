@@ -23,7 +23,7 @@ struct Leaf {
   std::optional<int> whole;
   std::map<int, bool> flags;
   std::vector<Leaf> inner;
-  Table<Json> rest;
+  ByName<Json> rest;
   FIELDS(text, number, whole, flags, inner, rest)
 };
 

@@ -87,7 +87,7 @@ Posing Gait::At(float phase) const {
     p.Arm(side, ShoulderForward) = 0.012f * go_ * r.arm * a;
     p.Arm(side, ForearmTurnIn) = -0.25f * run_;
     p.Arm(side, HandBend) = -0.08f * go_ * sign * Cosine(phase - 0.17f);
-    HoldHand(p, side, Hand::Curl, 0.35f + 0.65f * run_);
+    HoldHand(p, side, HandShape::Curl, 0.35f + 0.65f * run_);
   }
   return p;
 }

@@ -2,7 +2,7 @@
 
 #include <map>
 
-FingerValues FingersOf(Hand hand) {
+FingerValues FingersOf(HandShape hand) {
   // The thumb under the palm, spread, bent; the curl of each finger; how far they fan out.
   static constexpr float values[][8] = {
       {0, 0, 0, 0, 0, 0, 0, 0},
@@ -25,14 +25,14 @@ FingerValues FingersOf(Hand hand) {
   return fingers;
 }
 
-void HoldHand(Posing& pose, int side, Hand hand, float share) {
+void HoldHand(Posing& pose, int side, HandShape hand, float share) {
   FingerValues fingers = FingersOf(hand);
   size_t first = static_cast<size_t>(side ? MuscleAt::RightFingers : MuscleAt::LeftFingers);
   for (size_t i = 0; i < fingers.size(); ++i) pose.muscles[first + i] += fingers[i] * share;
 }
 
 const ArmPose& ArmPoseNamed(std::string_view name) {
-  using enum Hand;
+  using enum HandShape;
   static const std::map<std::string_view, ArmPose> poses = {
       {"rest", {}},
       {"wave_in", {{0.25f, 0.10f, 0.34f, 0.21f, -0.73f, 0.71f, 0.30f, -0.30f, 0.02f}, Soft}},
