@@ -1,12 +1,22 @@
 #include "app/interface/Start.h"
 
+#include "app/interface/fields/QueltField.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/sound/QueltMusic.h"
 
 using namespace Quelt::UI;
 
 void StartInterface(Start& start) {
+  start.Reset(QueltParts::Forget);
   start.BeforeFirstScene(QueltAudio::Bootstrap);
+  start.BeforeFirstScene(QueltNumbers::Boot);
   start.AfterFirstScene(QueltUiScale::Install);
   start.AfterFirstScene(QueltMusic::Bootstrap);
+  start.AfterFirstScene(QueltPopup::Bootstrap);
+  start.AfterFirstScene(QueltTooltipWatch::Install);
+  start.AfterFirstScene(QueltTabKey::Install);
 }

@@ -1,8 +1,17 @@
 #include "app/Start.h"
-#include "app/interface/kit/QueltSprites.h"
-#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/fields/QueltField.h"
+#include "app/interface/fields/QueltTagField.h"
+#include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/messages/QueltPrompt.h"
+#include "app/interface/messages/QueltStandingNotice.h"
 #include "app/interface/messages/QueltToasts.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltColourPicker.h"
+#include "app/interface/widgets/QueltContextMenu.h"
 #include "engine/interface/Screen.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
@@ -11,34 +20,117 @@
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
-PICTURE("kit") {
-  Stage stage(StartQuelt);
-  Screen::Set({1920, 1080});
-  Device::SetScreenSize(1920, 1080);
-  Node& root = stage.Add("Kit");
-  root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
-  Image& ground = Factory::Panel(root, "Ground", ColorRole::Background, 0);
-  Factory::Stretch(ground.box());
-  Factory::Column(ground.node(), 16, {48, 48, 48, 48});
-  for (int role = 1; role <= 11; ++role) {
-    Factory::Text(ground.node(), "Text", static_cast<TextRole>(role), "", "Welcome to the studio, 128 people: Ça va?");
-  }
-  Node& row = Factory::Rect(ground.node(), "Row");
-  Factory::Row(row, 24, {}, Align::UpperLeft);
-  for (float radius : {6.0f, 10.0f, 16.0f, 64.0f}) {
-    Image& panel = Factory::Panel(row, "Panel", ColorRole::Surface, radius);
-    Factory::Outline(panel.node(), "Outline", ColorRole::Border, radius);
-    Factory::Size(panel.node(), 200, 128);
-    Node& icon = Factory::Icon(panel.node(), "Icon", 0xE88A, 48, ColorRole::Accent);
-    Factory::Stretch(*icon.Get<Box>());
-  }
-  QueltToasts::Show("The scene is saved");
-  QueltToasts::Success("Marie has joined the room");
-  QueltToasts::Warning("Your connection is slow. What you build is kept on this device until it is back, and sent then");
-  QueltToasts::ShowAction("Three objects deleted", "delete", "Undo", Action<>([] {}));
-  stage.Run(0.5);
+namespace {
+
+void Save(const std::string& name) {
   Device::SetTarget(Device::Screen());
   Device::Clear(Color{0, 0, 0, 1});
   DrawOverlays();
-  Device::Read(Device::Screen()).SavePng(Picture::Path("kit.png"));
+  Device::Read(Device::Screen()).SavePng(Picture::Path(name));
+}
+
+Node& Ground(Stage& stage, Vector2 size) {
+  Screen::Set(size);
+  Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
+  Node& root = stage.Add("Kit");
+  root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  root.Add<PointerTester>();
+  Image& ground = Factory::Panel(root, "Ground", ColorRole::Background, 0);
+  Factory::Stretch(ground.box());
+  Factory::Row(ground.node(), 48, {48, 48, 48, 48}, Align::UpperLeft);
+  return ground.node();
+}
+
+Node& ColumnOf(Node& ground, float width) {
+  Node& column = Factory::Rect(ground, "Column");
+  Factory::Column(column, 20);
+  Factory::Size(column, width);
+  return column;
+}
+
+void FillControls(Node& ground) {
+  Node& buttons = ColumnOf(ground, 420);
+  for (auto variant : {ButtonVariant::Primary, ButtonVariant::Secondary, ButtonVariant::Ghost, ButtonVariant::Danger,
+                       ButtonVariant::Success, ButtonVariant::Link}) {
+    Node& row = Factory::Rect(buttons, "Row");
+    Factory::Row(row, 12);
+    Factory::Button(row, "Rest", "common.confirm", variant);
+    Factory::Button(row, "Glyph", "common.delete", variant, ControlSize::Medium, 0xE92E);
+    Factory::Button(row, "Off", "common.close", variant).SetInteractable(false);
+  }
+  Node& icons = Factory::Rect(buttons, "Row");
+  Factory::Row(icons, 12);
+  for (auto size : {ControlSize::Small, ControlSize::Medium, ControlSize::Large}) {
+    Factory::IconButton(icons, "Icon", 0xE9B2, "common.close", size);
+    Factory::IconButton(icons, "Chosen", 0xEF7A, "common.close", size).SetSelected(true);
+  }
+
+  Node& fields = ColumnOf(ground, 420);
+  Factory::Field(fields, "Name", "common.confirm", "common.pleaseWait");
+  QueltFieldRefs password = Factory::Field(fields, "Password", "common.close", "", true, 0xE80B);
+  password.input.SetText("a secret");
+  QueltFieldRefs wrong = Factory::Field(fields, "Wrong", "common.delete");
+  wrong.input.SetText("marie@example");
+  wrong.field.ShowErrorKey("common.tryAgain");
+  QueltFieldRefs tags = Factory::Field(fields, "Tags", "common.count.many");
+  QueltTagField::On(&tags.input, 3)->Set({"chemistry", "safety", "first aid at work"});
+  DropDown& choice = Factory::Dropdown(fields);
+  Factory::Size(choice.node(), -1, 44, 1);
+  choice.SetOptions(std::vector<std::string>{"English", "Français"});
+
+  Node& others = ColumnOf(ground, 420);
+  Factory::Switch(others, "On", "common.yes").SetQuietly(true);
+  Factory::Switch(others, "Off", "common.no");
+  Factory::Switch(others, "Disabled", "common.stay").SetInteractable(false);
+  Factory::Slider(others, "Slider", 0.4f);
+  Factory::Divider(others);
+  ScrollView& list = Factory::ScrollView(others, "List");
+  Factory::Size(list.node(), -1, 240, 1);
+  Factory::Column(list.content()->node(), 8);
+  for (int i = 1; i <= 12; ++i) {
+    Factory::Size(Factory::Text(list.content()->node(), "Row", TextRole::Body, "", "Row number " + std::to_string(i)).node(), -1, 32);
+  }
+  Node& waiting = Factory::Rect(others, "Waiting");
+  Factory::Column(waiting, 8);
+  QueltSkeleton::Show(&waiting, 2, QueltSkeleton::Shape::Row);
+}
+
+}  // namespace
+
+PICTURE("kit") {
+  for (std::string language : {"en", "fr"}) {
+    Stage stage(StartQuelt);
+    QueltLoc::SetLanguage(language);
+    FillControls(Ground(stage, {1920, 1080}));
+    QueltToasts::Show("The scene is saved");
+    QueltToasts::Success("Marie has joined the room");
+    QueltToasts::Warning("Your connection is slow. What you build is kept on this device until it is back, and sent then");
+    QueltToasts::ShowAction("Three objects deleted", "delete", "Undo", Action<>([] {}));
+    QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "You are muted", "The trainer speaks", ColorRole::Warning);
+    stage.Run(1);
+    Save("kit-" + language + ".png");
+  }
+}
+
+PICTURE("messages") {
+  Stage stage(StartQuelt);
+  FillControls(Ground(stage, {1920, 1080}));
+  QueltPopup::Ask("Delete this scene?", "Everything in it goes with it: 24 objects, 3 quizzes and their results.", "Delete", "Cancel", {}, {}, true);
+  stage.Run(1);
+  Save("popup.png");
+  QueltPopup::Close();
+  QueltPrompt::Ask("New scene", "Others see this name.", {{"common.confirm", "Fire drill", ""}, {"common.delete", "", "common.pleaseWait", true}},
+                   "common.confirm", {}, {});
+  stage.Run(1);
+  Save("prompt.png");
+  QueltPrompt::Close();
+  using Item = QueltContextMenu::Item;
+  QueltContextMenu::Open({700, 800}, {Item::Keyed("common.confirm", "check", {}), Item::Literal("Rename", "edit", {}).WithHint("F2"),
+                                      Item::SubLiteral("Move to", "folder", {Item::Literal("Chemistry", "", {}), Item::Literal("First aid", "", {})}),
+                                      Item::Line(), Item::Literal("Publish", "public", {}).Off(), Item::Keyed("common.delete", "delete", {}, true)});
+  stage.Frame();
+  stage.Hover("QueltContextMenu/Catcher/Card0/Row");
+  QueltColourPicker::Open(QueltTheme::Hex("#2E9E8F"), nullptr, {});
+  stage.Run(0.5);
+  Save("menus.png");
 }

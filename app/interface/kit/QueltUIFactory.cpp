@@ -49,6 +49,7 @@ Label& QueltUIFactory::Text(Node& parent, std::string name, TextRole role, std::
   Node& node = Rect(parent, std::move(name));
   Label& label = node.Add<Label>([](Label& made) { made.pointerTarget = false; });
   label.SetAlign(Across(align), Down(align)).SetText(literal);
+  if (role == TextRole::Body || role == TextRole::BodySmall) label.SetLineSpacing(25);  // running text needs air
   node.Add<QueltThemedText>([&](QueltThemedText& themed) { themed.role = role; });
   if (!key.empty()) LocalizedText::Say(&label, key);
   return label;

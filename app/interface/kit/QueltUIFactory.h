@@ -4,12 +4,46 @@
 #include "app/interface/kit/QueltThemed.h"
 #include "engine/interface/LayoutGroup.h"
 
+class DropDown;
+class Scrollbar;
+class ScrollView;
+class Slider;
+class TextField;
+class Toggle;
+
 namespace Quelt::UI {
 
-// Builds screens out of named, themed pieces. Other code finds them by these names. Builders of whole controls
-// stand in QueltControls.h.
+class QueltButton;
+class QueltField;
+enum class ButtonVariant : int32_t { Primary, Secondary, Ghost, Danger, Success, Icon, Link };
+
+// What a built text field consists of.
+struct QueltFieldRefs {
+  Box& root;
+  TextField& input;
+  QueltField& field;
+  Label& error;
+};
+
+// Builds screens out of named, themed pieces. Other code finds them by these names.
 class QueltUIFactory {
  public:
+  // ---- whole controls. Keys name their texts, glyphs are code points of the icon face; 0 and empty leave them out.
+  static QueltButton& Button(Node& parent, std::string name, std::string_view key,
+                             ButtonVariant variant = ButtonVariant::Secondary, ControlSize size = ControlSize::Medium,
+                             char32_t glyph = 0);
+  static QueltButton& IconButton(Node& parent, std::string name, char32_t glyph, std::string_view tooltipKey = {},
+                                 ControlSize size = ControlSize::Medium, ButtonVariant variant = ButtonVariant::Icon);
+  static QueltButton& AsLink(QueltButton& button);
+  static QueltFieldRefs Field(Node& parent, std::string name, std::string_view labelKey, std::string_view placeholderKey = {},
+                              bool password = false, char32_t glyph = 0);
+  static Toggle& Switch(Node& parent, std::string name, std::string_view labelKey, bool trackFirst = false);
+  static ::Slider& Slider(Node& parent, std::string name, float value = 1);
+  static ::Scrollbar& Scrollbar(Node& parent, std::string name);
+  static ::ScrollView& ScrollView(Node& parent, std::string name, bool horizontal = false);
+  static DropDown& Dropdown(Node& parent, std::string name = "Dropdown");
+
+  // ---- pieces
   static Box& Rect(Node& parent, std::string name);
   static Image& Panel(Node& parent, std::string name, ColorRole role, float radius);
   static Image& Outline(Node& parent, std::string name, ColorRole role, float radius, int thickness = 1);

@@ -1,0 +1,30 @@
+#pragma once
+#include <string>
+
+#include "base/Numbers.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::UI {
+
+// Numbers as people type and read them: with a comma or a point.
+class QueltNumbers {
+ public:
+  static void Boot();  // makes the decimal fields of every scene take both
+  static bool TryParse(std::string_view text, float& value);
+  static float Parse(std::string_view text, float fallback = 0);
+  static Numbers::Marks Shown();  // for showing numbers in today's language
+  static std::string Format(float value, std::string_view format = "0.#####") { return Numbers::Format(value, format); }
+  static std::string Bytes(double count);
+
+  static void AcceptBothSeparators(TextField* input);
+  static void AcceptBothSeparatorsUnder(Node& root);
+  static bool IsDecimal(const TextField* input);
+  static void Release(TextField* input);
+  static char32_t ValidateDecimal(std::string_view text, size_t position, char32_t typed);  // 0: refused
+
+ private:
+  static void OnSceneLoaded(Scene& scene, SceneMode mode);
+};
+
+}  // namespace Quelt::UI

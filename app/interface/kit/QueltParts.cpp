@@ -1,0 +1,76 @@
+#include "app/interface/kit/QueltParts.h"
+
+#include <unordered_map>
+
+#include "base/PerRun.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/render/SkinnedRenderer.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+constexpr size_t Many = 1024;
+
+template <class T>
+struct Cache {
+  struct Kept {
+    Ref<Node> root;
+    std::vector<T*> parts;
+    int tree = -1;
+    size_t children = 0;
+  };
+  std::unordered_map<uint32_t, Kept> all;
+
+  template <class F>
+  std::span<T* const> Of(const Node* root, F fits) {
+    if (!root) return {};
+    if (all.size() > Many && !all.contains(root->id())) {
+      std::erase_if(all, [](const auto& kept) { return !kept.second.root; });
+    }
+    Kept& kept = all[root->id()];
+    if (kept.tree != root->TreeSize() || kept.children != root->children().size()) {
+      kept.root = Ref<Node>(const_cast<Node*>(root));
+      kept.tree = root->TreeSize();
+      kept.children = root->children().size();
+      kept.parts = root->AllBelow<T>();
+      std::erase_if(kept.parts, [&](T* part) { return !fits(*part); });
+    }
+    return kept.parts;
+  }
+};
+struct Caches {
+  Cache<Renderer> renderers, shapes;
+  Cache<Collider> colliders;
+};
+PerRun<Caches> caches;
+
+bool DrawsMesh(const Renderer& renderer) {
+  return dynamic_cast<const MeshRenderer*>(&renderer) || dynamic_cast<const SkinnedRenderer*>(&renderer);
+}
+
+}  // namespace
+
+std::span<Renderer* const> QueltParts::Renderers(const Node* root) {
+  return caches->renderers.Of(root, [](Renderer&) { return true; });
+}
+std::span<Collider* const> QueltParts::Colliders(const Node* root) {
+  return caches->colliders.Of(root, [](Collider&) { return true; });
+}
+std::span<Renderer* const> QueltParts::Shapes(const Node* root) {
+  return caches->shapes.Of(root, [](Renderer& part) { return DrawsMesh(part) && !part.node().Get<Label>(); });
+}
+
+bool QueltParts::DrawnBounds(const Node* root, Bounds& bounds) {
+  bounds = {};
+  for (Renderer* renderer : Renderers(root)) {
+    if (renderer->ActiveAndEnabled() && DrawsMesh(*renderer)) bounds.Add(renderer->WorldBounds());
+  }
+  bool any = !bounds.Empty();
+  if (!any) bounds = {{}, {}};
+  return any;
+}
+
+void QueltParts::Forget() { caches = Caches(); }
+
+}  // namespace Quelt::UI

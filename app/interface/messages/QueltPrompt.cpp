@@ -1,0 +1,131 @@
+#include "app/interface/messages/QueltPrompt.h"
+
+#include "app/interface/fields/QueltField.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/interface/widgets/QueltSwitch.h"
+#include "engine/input/Keyboard.h"
+
+namespace Quelt::UI {
+
+namespace {
+PerRun<Ref<QueltPrompt>> live;
+using Factory = QueltUIFactory;
+}  // namespace
+
+bool QueltPrompt::IsOpen() { return bool(live.Get()); }
+void QueltPrompt::Close() {
+  if (live.Get()) DestroyNow(live.Get()->node());
+}
+
+void QueltPrompt::Ask(std::string_view title, std::string_view message, const std::vector<Field>& fields,
+                      std::string_view confirmKey, Check validate, Action<const Values&> done, Action<> cancel) {
+  Close();
+  if (!QueltThemes::Current()) return;
+  QueltPrompt& prompt = MakeOverlay("QueltPrompt", 30900).node().Add<QueltPrompt>();
+  live = Ref<QueltPrompt>(prompt);
+  prompt.check_ = std::move(validate);
+  prompt.answered_ = std::move(done);
+  prompt.cancelled_ = std::move(cancel);
+  prompt.Build(title, message, fields, confirmKey);
+}
+
+void QueltPrompt::Build(std::string_view title, std::string_view message, const std::vector<Field>& fields, std::string_view confirmKey) {
+  const QueltTheme& theme = *QueltThemes::Current();
+  float radius = theme.metrics.radiusLarge;
+  Box& dim = Factory::Rect(node(), "Dim");
+  Factory::Stretch(dim);
+  dim.node().Add<Image>([](Image& image) { image.SetColor({0.02f, 0.05f, 0.08f, 0.62f}); });
+  Box& card = Factory::Rect(node(), "Card");
+  card.SetSize(0, Width);
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  QueltBackdropDismiss& dismiss = dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; });
+  dismiss.dismissed.Listen(this, &QueltPrompt::Cancel);
+
+  Box& shade = Factory::Rect(card.node(), "Shade");
+  shade.SetAnchors({0, 0}, {1, 1}).SetOffsetMin({-8, -20}).SetOffsetMax({8, 4});
+  Image& shadow = shade.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
+  shadow.SetSprite(QueltSprites::Shadow(static_cast<int>(radius), 8, 4, 20)).SetMode(Image::Mode::Sliced).SetColor({0, 0, 0, 0.45f});
+  Image& plate = Factory::Panel(card.node(), "Plate", ColorRole::Surface, radius);
+  Factory::Stretch(plate.box());
+  Image& edge = Factory::Outline(card.node(), "Edge", ColorRole::Border, radius);
+  for (Image* behind : {&shadow, &plate, &edge}) Factory::Size(behind->node()).SetIgnored(true);
+  Factory::Column(card.node(), 16, {28, 28, 26, 24});
+
+  Factory::Text(card.node(), "Title", TextRole::Subheading, "", title, Align::MiddleLeft);
+  if (!message.empty()) Factory::Text(card.node(), "Message", TextRole::BodySmall, "", message);
+  for (size_t i = 0; i < fields.size(); ++i) AddField(card.node(), fields[i], i);
+
+  Box& row = Factory::Rect(card.node(), "Buttons");
+  Factory::Row(row.node(), 12, {0, 0, 8, 0}, Align::MiddleRight);
+  Factory::Size(row.node(), -1, 52, 1);
+  auto button = [&](std::string name, std::string_view key, ButtonVariant variant, float width) -> QueltButton& {
+    QueltButton& made = Factory::Button(row.node(), std::move(name), key, variant);
+    Factory::Size(made.node(), -1, 44).SetMinWidth(width);
+    DestroyNow(*made.node().Get<QueltPressLock>());  // it answers at once
+    return made;
+  };
+  button("Cancel", "common.cancel", ButtonVariant::Secondary, 140).clicked.Listen(this, &QueltPrompt::Cancel);
+  button("Confirm", confirmKey, ButtonVariant::Primary, 160).clicked.Listen(this, &QueltPrompt::Submit);
+
+  Layout::Rebuild(card.node());
+  QueltMotion::Rise(&card, 16);
+  if (boxes_.empty()) return;
+  boxes_.front()->Focus();
+  boxes_.front()->input->SelectAll();
+}
+
+void QueltPrompt::AddField(Node& card, const Field& field, size_t index) {
+  QueltFieldRefs built = Factory::Field(card, "Field" + std::to_string(index), field.labelKey, field.placeholderKey);
+  TextField& input = built.input;
+  if (field.multiline) {
+    input.SetLines(TextField::Lines::EnterBreaks);
+    Factory::Size(input.node(), -1, 96);
+    input.node().Child("Row")->Get<RowLayout>()->SetPadding({14, 14, 12, 12});
+    input.label()->SetWrap(true).SetAlign(AlignX::Left, AlignY::Top);
+    static_cast<Label*>(input.placeholder())->SetWrap(true).SetAlign(AlignX::Left, AlignY::Top);
+  }
+  if (field.limit > 0) input.limit = field.limit;
+  if (field.secret) input.SetContent(TextField::Content::Password);
+  input.SetQuietly(field.value);
+  if (!field.multiline) input.submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { Submit(); }));
+  boxes_.push_back(built.field);
+}
+
+void QueltPrompt::Submit() {
+  if (closing_) return;
+  Values values;
+  for (const auto& box : boxes_) values.push_back(box ? box->Value() : "");
+  std::string problem = check_ ? check_(values) : "";
+  if (!problem.empty()) {
+    if (boxes_.empty()) return;
+    boxes_.front()->ShowError(problem);
+    return boxes_.front()->Focus();
+  }
+  closing_ = true;
+  Action<const Values&> answer = answered_;
+  Close();
+  answer(values);
+}
+
+void QueltPrompt::Cancel() {
+  if (std::exchange(closing_, true)) return;
+  Action<> answer = cancelled_;
+  Close();
+  answer();
+}
+
+void QueltPrompt::OnFrame() {
+  if (closing_) return;
+  if (Keyboard::WentDown(Key::Escape)) return Cancel();
+  if (!Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter)) return;
+  for (const auto& box : boxes_) {  // a field hears Enter itself
+    if (box && box->input && box->input->typing()) return;
+  }
+  Submit();
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,181 @@
+#include "app/interface/widgets/QueltButton.h"
+
+#include "app/interface/kit/QueltMotion.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+constexpr Color Clear{0, 0, 0, 0};
+
+void Paint(const QueltButtonPalette& colors, Image* background, Image* outline, std::initializer_list<Graphic*> contents) {
+  if (background) background->SetColor(colors.fill);
+  if (outline) outline->SetColor(colors.edge);
+  for (Graphic* content : contents) {
+    if (content) content->SetColor(colors.content);
+  }
+}
+
+float PressScale() {
+  QueltTheme* theme = QueltThemes::Current();
+  return theme ? theme->motion.pressScale : 0.97f;
+}
+
+}  // namespace
+
+QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable, bool hovered,
+                                               bool selected) {
+  const QueltTheme::Palette& p = theme.palette;
+  using V = ButtonVariant;
+  bool bare = variant == V::Ghost || variant == V::Icon || variant == V::Link;
+  if (!usable) return {bare ? Clear : p.disabled, p.textMuted, variant == V::Secondary ? p.border : Clear};
+  auto tinted = [&](const Color& color) { return hovered ? Lerp(color, {1, 1, 1, 1}, 0.12f) : color; };
+  switch (variant) {
+    case V::Primary: return {selected ? p.accentPressed : hovered ? p.accentHover : p.accent, p.textOnAccent, Clear};
+    case V::Danger: return {tinted(p.danger), p.textOnAccent, Clear};  // light text could not be read on it
+    case V::Success: return {tinted(p.success), p.textOnAccent, Clear};
+    case V::Link: return {Clear, hovered ? p.accentHover : p.accent, Clear};
+    case V::Ghost:
+    case V::Icon:
+      if (selected) return {p.accentSoft, p.accent, Clear};
+      return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, Clear}
+                     : QueltButtonPalette{Clear, p.textSecondary, Clear};
+    default:
+      if (selected) return {p.accentSoft, p.accent, p.accent};
+      return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, p.borderStrong}
+                     : QueltButtonPalette{p.surface, p.textPrimary, p.border};
+  }
+}
+
+// ---- our own buttons
+
+void QueltButton::CaptureRest() {
+  if (std::exchange(captured_, true)) return;
+  restScale_ = node().localScale();
+}
+
+void QueltButton::SetSelected(bool selected) {
+  if (std::exchange(selected_, selected) != selected) Restyle();
+}
+
+void QueltButton::SetVariant(ButtonVariant value) {
+  variant = value;
+  Restyle();
+}
+
+void QueltButton::Restyle() {
+  QueltTheme* theme = QueltThemes::Current();
+  if (!theme) return;
+  Paint(QueltButtonPalette::Resolve(*theme, variant, interactable(), pointerInside_ && interactable(), selected_),
+        background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});
+}
+
+void QueltButton::OnEnable() {
+  CaptureRest();
+  tinted = false;
+  QueltThemes::Changed().Listen(this, &QueltButton::Restyle);
+  Button::OnEnable();
+  Restyle();
+}
+
+void QueltButton::OnDisable() {
+  QueltThemes::Changed().Stop(this, &QueltButton::Restyle);
+  pointerInside_ = false;
+  Button::OnDisable();
+  Tween::StopAll(node());
+  node().SetLocalScale(restScale_);
+}
+
+void QueltButton::OnState(State state, bool atOnce) {
+  if (state == State::Normal || state == State::Disabled) pointerInside_ = false;
+  if (state == State::Hovered) pointerInside_ = true;
+  Restyle();
+  if (captured_ && !atOnce) ScaleFor(state);
+}
+
+// Wide rows keep their size: growing they would run into their neighbours.
+void QueltButton::ScaleFor(State state) {
+  float rest = restScale_.x, scale = rest, seconds = QueltMotion::Fast();
+  Box* box = node().Get<Box>();
+  if (state == State::Hovered && hoverScale > 0 && (!box || box->width() <= 200)) scale = rest * hoverScale;
+  if (state == State::Pressed) scale = rest * PressScale(), seconds *= 0.6f;
+  QueltMotion::ScaleTo(&node(), scale, seconds);
+}
+
+void QueltButton::OnPointerEnter(PointerEvent& event) {
+  Button::OnPointerEnter(event);
+  if (playSounds && interactable()) QueltUISound::Play(hoverCue);
+}
+
+void QueltButton::Press() {
+  if (playSounds && Usable()) QueltUISound::Play(clickCue);
+  Button::Press();
+}
+
+// ---- the buttons of others
+
+void QueltButtonSkin::SetSelected(bool selected) {
+  if (std::exchange(selected_, selected) != selected) Restyle();
+}
+
+void QueltButtonSkin::Restyle() {
+  QueltTheme* theme = QueltThemes::Current();
+  if (!theme) return;
+  Paint(QueltButtonPalette::Resolve(*theme, variant, Usable(), hovered_ && Usable(), selected_), background.Get(),
+        outline.Get(), {label.Get(), icon.Get()});
+}
+
+void QueltButtonSkin::OnEnable() {
+  control_ = Ref<Control>(node().Get<Control>());
+  if (!background) background = Ref<Image>(node().Get<Image>());
+  if (!std::exchange(captured_, true)) restScale_ = node().localScale();
+  if (control_) {
+    control_->tinted = false;
+    if (control_->target) control_->target->SetTint({1, 1, 1, 1});
+  }
+  if (background) background->SetTint({1, 1, 1, 1});
+  QueltThemes::Changed().Listen(this, &QueltButtonSkin::Restyle);
+  Restyle();
+}
+
+void QueltButtonSkin::OnDisable() {
+  QueltThemes::Changed().Stop(this, &QueltButtonSkin::Restyle);
+  hovered_ = false;
+  Tween::StopAll(node());
+  node().SetLocalScale(restScale_);
+}
+
+void QueltButtonSkin::OnLateFrame() {
+  if (!control_) {
+    if (Clock::RealTime() < nextLook_) return;
+    nextLook_ = Clock::RealTime() + 1;
+    control_ = Ref<Control>(node().Get<Control>());
+    if (!control_) return;
+  }
+  if (std::exchange(wasUsable_, Usable()) != Usable()) Restyle();
+}
+
+void QueltButtonSkin::ScaleTo(float factor, float seconds) { QueltMotion::ScaleTo(&node(), restScale_.x * factor, seconds); }
+
+void QueltButtonSkin::OnPointerEnter(PointerEvent&) {
+  hovered_ = true;
+  Restyle();
+  if (!Usable()) return;
+  ScaleTo(hoverScale);
+  if (playSounds) QueltUISound::Play(QueltUICue::Hover);
+}
+
+void QueltButtonSkin::OnPointerExit(PointerEvent&) {
+  hovered_ = false;
+  Restyle();
+  ScaleTo(1);
+}
+
+void QueltButtonSkin::OnPointerDown(PointerEvent&) { ScaleTo(PressScale(), 0.06f); }
+void QueltButtonSkin::OnPointerUp(PointerEvent&) { ScaleTo(hovered_ ? hoverScale : 1); }
+void QueltButtonSkin::OnPointerClick(PointerEvent&) {
+  if (playSounds && Usable()) QueltUISound::Play(QueltUICue::Click);
+}
+
+}  // namespace Quelt::UI

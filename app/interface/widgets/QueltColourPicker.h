@@ -1,0 +1,51 @@
+#pragma once
+#include "base/Event.h"
+#include "engine/interface/Events.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/interface/graphics/Image.h"
+
+namespace Quelt::UI {
+
+// Chooses a colour on a square and a bar, or by its number. Every change is told at once; the last one stands.
+class QueltColourPicker final : public Component {
+ public:
+  static constexpr int Detail = 64;
+  static constexpr float CardWidth = 320, SquareSize = 220, BarWidth = 30;
+  static void Open(const Color& start, Box* near, Action<Color> onChange);
+  static void Close();
+
+  Color Value() const;
+  void OnLateFrame() override { Place(); }
+
+ private:
+  void Build(Box* near);
+  void Beside(Box& card, Box* near);
+  void Show(const Color& color);
+  void Redraw(bool square);
+  void BuildSquare();
+  void BuildBar();
+  void Place();
+  void Squared(PointerEvent& event);
+  void Hued(PointerEvent& event);
+  void Typed(const std::string& text);
+
+  Ref<TextureImage> square_, bar_;
+  Ref<Box> squareMark_, barMark_;
+  Ref<Image> swatch_;
+  Ref<TextField> hex_;
+  Own<Texture> squareArt_, barArt_;
+  float hue_ = 0, saturation_ = 0, value_ = 1;
+  Action<Color> changed_;
+};
+
+// Tells where the pointer is pressed and dragged on its object.
+class QueltColourArea final : public Component, public DownHandler, public DragReadyHandler, public DragHandler {
+ public:
+  Action<PointerEvent&> told;
+  void Bind(Action<PointerEvent&> handler) { told = std::move(handler); }
+  void OnPointerDown(PointerEvent& event) override { told(event); }
+  void OnDragReady(PointerEvent& event) override { event.useThreshold = false; }
+  void OnDrag(PointerEvent& event) override { told(event); }
+};
+
+}  // namespace Quelt::UI

@@ -1,0 +1,73 @@
+#include "app/interface/widgets/QueltLayoutFits.h"
+
+#include <cmath>
+
+namespace Quelt::UI {
+
+void QueltAspectBox::OnLateFrame() {
+  auto* size = node().Get<LayoutSize>();
+  Box* box = node().Get<Box>();
+  if (!size || !box || box->width() < 2) return;
+  float height = std::max(atLeast, box->width() * ratio);
+  if (std::abs(height - applied_) < 0.5f) return;
+  applied_ = height;
+  size->SetMinHeight(height).SetPreferredHeight(height).SetFlexibleHeight(0);
+}
+
+void QueltBubbleWidth::OnLateFrame() {
+  if (!label) label = Ref<Label>(node().Get<Label>());
+  auto* size = node().Get<LayoutSize>();
+  if (!label || !size || (measured_ && label->text() == said_)) return;
+  measured_ = true;
+  said_ = label->text();
+  size->SetPreferredWidth(std::min(label->Preferred(atMost).x, atMost));
+}
+
+void QueltChipFit::OnLateFrame() {
+  if (!label || !plate || (measured_ && label->text() == said_)) return;
+  measured_ = true;
+  said_ = label->text();
+  float width = said_.empty() ? 0 : label->Preferred().x, whole = std::max(least, padding + width + padding + mark);
+  label->node().Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width);
+  plate->SetSize(0, whole);
+  if (auto* size = plate->node().Get<LayoutSize>()) size->SetMinWidth(whole).SetPreferredWidth(whole);
+}
+
+void QueltClampWidth::OnLateFrame() {
+  auto* label = node().Get<Label>();
+  auto* size = node().Get<LayoutSize>();
+  if (!label || !size) return;
+  float width = std::min(std::max(label->Preferred().x, min), max);
+  if (std::abs(width - applied_) < 0.5f) return;
+  applied_ = width;
+  size->SetPreferredWidth(width);
+}
+
+Vector2 QueltCoverFit::Fit(Image* picture) {
+  Node* parent = picture && picture->sprite() ? picture->node().parent() : nullptr;
+  Box* frame = parent ? parent->Get<Box>() : nullptr;
+  if (!frame || frame->width() < 2 || frame->height() < 2) return {};
+  Vector2 image = picture->sprite()->size(), size = frame->size();
+  float own = image.x / std::max(image.y, 1.0f), wanted = size.x / size.y;
+  picture->SetKeepsAspect(false);
+  picture->box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, 0});
+  picture->box().SetSize(own > wanted ? Vector2{size.y * own, size.y} : Vector2{size.x, size.x / std::max(own, 1e-4f)});
+  return size;
+}
+
+void QueltCoverPlaceholder::OnLateFrame() {
+  if (!cover) return;
+  bool pictured = bool(cover->sprite());
+  if (cover->enabled() != pictured) {
+    cover->SetEnabled(pictured);
+    fitted_ = {};
+  }
+  if (mark) mark->SetActive(!pictured);
+  Node* parent = cover->node().parent();
+  Box* frame = parent ? parent->Get<Box>() : nullptr;
+  if (!pictured || !frame || (lastSprite_ == cover->sprite() && frame->size() == fitted_)) return;
+  lastSprite_ = cover->sprite();
+  if (Vector2 size = QueltCoverFit::Fit(cover.Get()); size.x > 0) fitted_ = size;
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,72 @@
+#pragma once
+#include "engine/interface/LayoutGroup.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::UI {
+
+// Sizes that follow a content where the layout alone can't. Each touches the layout only when its input changed.
+
+class QueltAspectBox final : public Component {
+ public:
+  float ratio = 0.5625f;  // height by width
+  float atLeast = 120;
+  void OnEnable() override { applied_ = -1; }
+  void OnLateFrame() override;
+
+ private:
+  float applied_ = -1;
+};
+
+class QueltBubbleWidth final : public Component {
+ public:
+  Ref<Label> label;  // its own, if none is set
+  float atMost = 940;
+  void OnEnable() override { measured_ = false; }
+  void OnLateFrame() override;
+
+ private:
+  std::string said_;
+  bool measured_ = false;
+};
+
+class QueltChipFit final : public Component {
+ public:
+  Ref<Label> label;
+  Ref<Box> plate;
+  float mark = 0, padding = 0, least = 0;
+  void OnEnable() override { measured_ = false; }
+  void OnLateFrame() override;
+
+ private:
+  std::string said_;
+  bool measured_ = false;
+};
+
+class QueltClampWidth final : public Component {
+ public:
+  float min = 0, max = 260;
+  void OnLateFrame() override;
+
+ private:
+  float applied_ = -1;
+};
+
+class QueltCoverFit {
+ public:
+  // Makes a picture cover its frame, which clips the rest. Answers the frame's size, or nothing done.
+  static Vector2 Fit(Image* picture);
+};
+
+class QueltCoverPlaceholder final : public Component {
+ public:
+  Ref<Image> cover;
+  Ref<Node> mark;  // shown while there is no picture
+  void OnLateFrame() override;
+
+ private:
+  Vector2 fitted_;
+  Own<Sprite> lastSprite_;
+};
+
+}  // namespace Quelt::UI

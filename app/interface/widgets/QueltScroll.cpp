@@ -1,0 +1,198 @@
+#include "app/interface/widgets/QueltScroll.h"
+
+#include <cmath>
+
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/messages/QueltTooltip.h"
+#include "engine/interface/HitTester.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Messages.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+float FurthestPlace(const ScrollView& list) {
+  Box *content = list.content(), *view = list.viewport();
+  return content && view ? std::max(0.0f, content->height() - view->height()) : 0;
+}
+float PlaceOf(const ScrollView& list) { return list.content()->anchoredPosition().y; }
+void MoveTo(const ScrollView& list, float place) {
+  Box& content = *list.content();
+  content.SetAnchoredPosition({content.anchoredPosition().x, place});
+}
+
+// Critically damped: quick at first, without going past its end.
+float Follow(float from, float to, float& speed, float smoothing, float time) {
+  float omega = 2 / smoothing, x = omega * time, fade = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+  float away = from - to, push = (speed + omega * away) * time;
+  speed = (speed - omega * push) * fade;
+  return to + (away + push) * fade;
+}
+
+}  // namespace
+
+// ---- the wheel
+
+void QueltSmoothWheel::On(ScrollView* list) {
+  if (list) list->node().Need<QueltSmoothWheel>();
+}
+
+void QueltSmoothWheel::OnStart() {
+  scroll_ = Ref<ScrollView>(node().Get<ScrollView>());
+  step_ = scroll_ ? scroll_->sensitivity : 0;
+  if (step_ <= 0 || !scroll_->vertical) return SetEnabled(false);
+  scroll_->sensitivity = 0;
+}
+
+float QueltSmoothWheel::Most() const { return scroll_ ? FurthestPlace(*scroll_) : 0; }
+
+void QueltSmoothWheel::OnPointerScroll(PointerEvent& event) {
+  float notches = std::clamp(event.scroll.y, -3.0f, 3.0f);
+  if (!scroll_ || !scroll_->content() || std::abs(notches) < 1e-5f) return;
+  float start = moving_ ? target_ : PlaceOf(*scroll_);
+  target_ = std::clamp(start - notches * step_ * Reach, 0.0f, Most());
+  moving_ = true;
+  scroll_->Stop();
+}
+
+void QueltSmoothWheel::OnLateFrame() {
+  if (!moving_ || !scroll_ || !scroll_->content()) return;
+  target_ = std::min(target_, Most());
+  float place = Follow(PlaceOf(*scroll_), target_, speed_, Glide, Clock::RealDelta());
+  if (std::abs(place - target_) < 0.5f) {
+    place = target_;
+    speed_ = 0;
+    moving_ = false;
+  }
+  MoveTo(*scroll_, place);
+}
+
+// ---- more below
+
+void QueltScrollHint::On(ScrollView* list) {
+  if (!list || list->node().Child("MoreBelow")) return;
+  Box& box = QueltUIFactory::Rect(list->node(), "MoreBelow");
+  box.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({Size, Size}).SetAnchoredPosition({0, 6});
+  Node& node = box.node();
+  QueltUIFactory::Size(node).SetIgnored(true);
+  auto circle = [](Node& on, ColorRole role) -> Image& {
+    Image& image = on.Add<Image>();
+    image.SetSprite(QueltSprites::Circle(64));
+    on.Add<QueltThemedImage>([&](QueltThemedImage& themed) { themed.role = role; });
+    return image;
+  };
+  circle(node, ColorRole::BorderStrong);
+  Box& fill = QueltUIFactory::Rect(node, "Fill");
+  QueltUIFactory::Stretch(fill, 1);
+  circle(fill, ColorRole::SurfaceRaised).pointerTarget = false;
+  QueltTheme* theme = QueltThemes::Current();
+  QueltIconSprites::Make(node, "Arrow", "expand_more", 22, theme ? theme->palette.textPrimary : Color{1, 1, 1, 1});
+  QueltScrollHint& hint = node.Add<QueltScrollHint>();
+  hint.scroll_ = Ref<ScrollView>(list);
+  hint.group_ = node.Add<Group>([](Group& group) {
+    group.SetAlpha(0);
+    group.SetBlocksHits(false);
+  });
+  QueltTooltipTarget::Explain(&hint, "common.moreBelow.tip");
+}
+
+Box* QueltScrollHint::Area() const { return scroll_->viewport(); }
+
+void QueltScrollHint::OnLateFrame() {
+  if (!scroll_ || !group_) return;
+  if (node().parent()->children().back() != &node()) node().SetIndex(INT32_MAX);
+  Box* content = scroll_->content();
+  float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
+  bool wanted = content && scroll_->vertical && height > 110 && content->height() > height + 4 && scroll_->position().y > 0.01f;
+  float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
+  group_->SetAlpha(alpha);
+  group_->SetBlocksHits(wanted && alpha > 0.5f);
+  if (target_ < 0 || !content) return;
+  float place = Lerp(PlaceOf(*scroll_), target_, 1 - std::exp(-14 * time));
+  MoveTo(*scroll_, place);
+  if (std::abs(place - target_) < 0.5f || scroll_->position().y <= 0.0001f) target_ = -1;
+}
+
+void QueltScrollHint::OnPointerClick(PointerEvent&) {
+  if (!scroll_ || !scroll_->content()) return;
+  scroll_->Stop();
+  target_ = std::min(PlaceOf(*scroll_) + 0.8f * Area()->height(), FurthestPlace(*scroll_));
+}
+
+// ---- scrollbars
+
+void QueltScrollbarFeel::On(Scrollbar* bar, float width) {
+  if (!bar || bar->node().Get<QueltScrollbarFeel>()) return;
+  bar->node().Need<Box>().SetSize(0, width);
+  QueltScrollbarFeel& feel = bar->node().Add<QueltScrollbarFeel>();
+  if (Box* handle = bar->handle()) {
+    feel.slidingArea_ = Ref<Box>(handle->node().parent()->Get<Box>());
+    feel.themed_ = Ref<QueltThemedImage>(handle->node().Get<QueltThemedImage>());
+  }
+  feel.Apply(true);
+}
+
+void QueltScrollbarFeel::OnDisable() {
+  over_ = held_ = false;
+  Apply(true);
+}
+
+void QueltScrollbarFeel::Apply(bool now) {
+  bool lit = over_ || held_;
+  float wanted = lit ? Lit : Rest, step = now ? Rest : 30 * Clock::RealDelta();
+  inset_ += std::clamp(wanted - inset_, -step, step);
+  if (slidingArea_) {
+    float low = slidingArea_->offsetMin().y, high = slidingArea_->offsetMax().y;
+    slidingArea_->SetAnchors({0, 0}, {1, 1}).SetOffsetMin({inset_, low}).SetOffsetMax({-inset_, high});
+  }
+  ColorRole role = lit ? ColorRole::TextMuted : ColorRole::BorderStrong;
+  if (themed_ && themed_->role != role) themed_->SetRole(role);
+}
+
+void QueltScrollCanvas::Isolate(ScrollView* list) {
+  if (!list || !list->content() || list->content()->node().Get<Canvas>()) return;
+  Node& content = list->content()->node();
+  auto* outer = list->node().Above<PointerTester>();
+  content.Add<Canvas>();
+  content.Add<PointerTester>([&](PointerTester& tester) { tester.fromBehind = outer && outer->fromBehind; });
+}
+
+// ---- sheets
+
+void QueltSheetDismiss::OnEnable() { armed_ = false; }
+
+void QueltSheetDismiss::OnFrame() {
+  if (!clickAway) return;
+  if (!armed_) {  // the press that opened it must not close it
+    armed_ = !QueltScreen::PointerHeld();
+    return;
+  }
+  if (!QueltScreen::PointerPressedThisFrame()) return;
+  auto holds = [](const Box* box) { return box && box->node().shown() && QueltScreen::PointerOver(box); };
+  if (holds(node().Get<Box>()) || QueltPopup::IsOpen()) return;
+  for (const auto& area : friends) {
+    if (holds(area.Get())) return;
+  }
+  Close();
+}
+
+void QueltSheetDismiss::Close() {
+  if (owner && !method.empty()) SendMessage(*owner, method);
+  auto* mirror = node().Get<QueltMirrorActive>();
+  Node* hidden = mirror && mirror->target ? mirror->target.Get() : sheet ? sheet.Get() : &node();
+  hidden->SetActive(false);
+}
+
+void QueltMirrorActive::OnLateFrame() {
+  if (!target || (primed_ && lastSeen_ == target->active())) return;
+  primed_ = true;
+  lastSeen_ = target->active();
+  for (Node* child : std::vector<Node*>(node().children().begin(), node().children().end())) child->SetActive(lastSeen_ != invert);
+}
+
+}  // namespace Quelt::UI

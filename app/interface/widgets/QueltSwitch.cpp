@@ -1,0 +1,148 @@
+#include "app/interface/widgets/QueltSwitch.h"
+
+#include <cmath>
+
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltThemed.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::UI {
+
+void QueltSwitch::Hook() {
+  if (toggle) toggle->changed.Listen(this, &QueltSwitch::OnChanged);
+}
+
+void QueltSwitch::OnEnable() {
+  QueltThemes::Changed().Listen(this, &QueltSwitch::Repaint);
+  Refresh(true);
+}
+
+void QueltSwitch::OnDisable() {
+  if (toggle) toggle->changed.Stop(this);
+  QueltThemes::Changed().Stop(this, &QueltSwitch::Repaint);
+}
+
+void QueltSwitch::Refresh(bool instant) {
+  if (!toggle) return;
+  Hook();
+  animating_ = !instant;
+  if (instant) {
+    shown_ = toggle->isOn();
+    Place();
+  }
+  Repaint();
+}
+
+void QueltSwitch::OnChanged(bool) {
+  animating_ = true;
+  QueltUISound::Play(QueltUICue::Toggle);
+  Repaint();
+}
+
+void QueltSwitch::Place() {
+  if (knob) knob->box().SetAnchoredPosition({Lerp(offPosition, onPosition, Clamp01(shown_)), 0});
+}
+
+void QueltSwitch::Repaint() {
+  QueltTheme* theme = QueltThemes::Current();
+  if (!theme || !toggle) return;
+  const auto& palette = theme->palette;
+  bool usable = toggle->Usable(), on = toggle->isOn();
+  if (track) {
+    if (auto* themed = track->node().Get<QueltThemedImage>()) themed->SetEnabled(false);
+    track->SetColor(!usable ? palette.disabled : on ? palette.accent : palette.surfaceSunken);
+    painted_ = track->color();
+  }
+  if (knob) knob->SetColor(!usable ? palette.textMuted : on ? palette.textPrimary : palette.textSecondary);
+}
+
+void QueltSwitch::OnFrame() {
+  if (!toggle) return;
+  if (track && track->color() != painted_) Repaint();  // somebody else coloured it
+  float target = toggle->isOn();
+  if (!animating_) {
+    if (shown_ == target) return;
+    animating_ = true;  // set quietly
+    Repaint();
+  }
+  float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.02f);
+  shown_ = std::abs(target - shown_) <= step ? target : shown_ + std::copysign(step, target - shown_);
+  Place();
+  animating_ = shown_ != target;
+}
+
+// ---- press lock
+
+void QueltPressLock::OnEnable() {
+  if (!button_) button_ = Ref<Button>(node().Get<Button>());
+  if (button_) button_->clicked.Listen(this, &QueltPressLock::Hear);
+}
+
+void QueltPressLock::OnDisable() {
+  if (button_) button_->clicked.Stop(this);
+  Release();
+}
+
+void QueltPressLock::Hear() {
+  if (cooldown <= 0) return;
+  until_ = Clock::RealTime() + cooldown;
+  if (!button_->interactable()) return;
+  button_->SetInteractable(false);
+  held_ = true;
+}
+
+void QueltPressLock::OnFrame() {
+  if (held_ && Clock::RealTime() >= until_) Release();
+}
+
+void QueltPressLock::Release() {
+  if (std::exchange(held_, false) && button_) button_->SetInteractable(true);
+}
+
+// ---- rows
+
+void QueltRowPress::OnEnable() {
+  node().SetLocalScale(One);
+  Paint(false);
+}
+void QueltRowPress::OnDisable() {
+  hovered_ = held_ = false;
+  Paint(false);
+}
+void QueltRowPress::OnPointerEnter(PointerEvent&) {
+  hovered_ = true;
+  Paint(true);
+  QueltUISound::Play(QueltUICue::Hover);
+}
+void QueltRowPress::OnPointerExit(PointerEvent&) {
+  hovered_ = held_ = false;
+  Paint(true);
+}
+void QueltRowPress::OnPointerDown(PointerEvent&) {
+  held_ = true;
+  Paint(true);
+}
+void QueltRowPress::OnPointerUp(PointerEvent&) {
+  held_ = false;
+  Paint(true);
+}
+
+void QueltRowPress::Paint(bool animated) {
+  auto color = [animated](Graphic* part, const Color& to) {
+    if (!part) return;
+    if (animated && part->node().shown()) {
+      QueltMotion::ColorTo(part, to);
+    } else {
+      Tween::StopAll(*part);
+      part->SetColor(to);
+    }
+  };
+  bool lit = held_ || hovered_;
+  color(plate.Get(), held_ ? downPlate : hovered_ ? hoverPlate : restPlate);
+  color(edge.Get(), lit ? hoverEdge : restEdge);
+  color(glyph.Get(), lit ? hoverContent : restContent);
+  color(label.Get(), lit ? hoverContent : restContent);
+}
+
+}  // namespace Quelt::UI
