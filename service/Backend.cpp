@@ -24,8 +24,9 @@ std::filesystem::path Made(const std::filesystem::path& folder) {
 
 }  // namespace
 
-Backend::Backend(const std::filesystem::path& folder) : storage(Made(folder)), files(folder) {
+Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Made(place)), files(place) {
   AddAccounts(*this);
+  AddRecovery(*this);
   AddFriends(*this);
   AddSpaces(*this);
   AddScenes(*this);

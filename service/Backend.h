@@ -10,12 +10,14 @@
 // ask it directly. Requests may come from many threads at once.
 class Backend {
  public:
-  explicit Backend(const std::filesystem::path& folder);  // throws when the folder can't be used
+  explicit Backend(const std::filesystem::path& place);  // throws when the folder can't be used
   HttpResponse Answer(const HttpRequest& request);
 
   // Who came to the rooms with a ticket; nobody (id 0) when it is wrong or over.
   Person HolderOfTicket(std::string_view ticket);
 
+  const std::filesystem::path folder;
+  std::string address = "https://localhost";  // where people reach it
   Storage storage;
   FileStore files;
   Routes routes;

@@ -38,7 +38,9 @@ std::string Service::Open(const Settings& settings) {
   }
   rooms_.Open(settings.data);
   rooms_.Serve(server_);
-  return server_.Open({settings.address, settings.port, settings.data, settings.plain});
+  std::string trouble = server_.Open({settings.address, settings.port, settings.data, settings.plain});
+  if (trouble.empty()) backend_->address = Address();
+  return trouble;
 }
 
 std::string Service::Address() const {

@@ -2,3 +2,4 @@
 class Backend;
 
 void AddAccounts(Backend& backend);
+void AddRecovery(Backend& backend);  // of forgotten passwords

@@ -4,7 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <set>
+#include <map>
 #include <thread>
 
 #include "base/Text.h"
@@ -125,15 +125,17 @@ TEST(Killed, AmidWritesTheServiceKeepsWhatItAnsweredAndNothingHalf) {
     Caller ada(again);
     ada.SignIn(token);
     Json texts = PartOf(PartOf(ada.Post("/scenes/detailsScene/" + scene, {{"limit", 99999}}), "data"), "Textes");
-    ASSERT_EQ(texts.size(), static_cast<size_t>(Writers * Size));
-    std::set<int> rounds[Writers];
+    std::map<int, int> rounds[Writers];  // how many texts are of which
     for (const Json& text : texts) {
-      rounds[(IntOf(text, "randomNumber") - 1) / Size].insert(IntOf(text, "Text"));
+      ++rounds[(IntOf(text, "randomNumber") - 1) / Size][IntOf(text, "Text")];
     }
     for (int writer = 0; writer < Writers; ++writer) {
+      if (answered[writer] == 0 && rounds[writer].empty()) continue;  // it never came to its turn
       ASSERT_EQ(rounds[writer].size(), 1u) << "half a batch";
-      EXPECT_GE(*rounds[writer].begin(), answered[writer]);
-      answered[writer] = *rounds[writer].begin();
+      auto [round, count] = *rounds[writer].begin();
+      EXPECT_EQ(count, Size);
+      EXPECT_GE(round, answered[writer]);
+      answered[writer] = round;
     }
   }
 }

@@ -77,3 +77,29 @@ TEST(Accounts, ATicketNamesItsHolderAndNoSecretIsStored) {
   EXPECT_NE(files.find("ada@example.org"), std::string::npos);
   for (const std::string& secret : secrets) EXPECT_EQ(files.find(secret), std::string::npos);
 }
+
+TEST(Accounts, AForgottenPasswordIsReplacedThroughTheMailAlone) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, anybody{backend};
+  ada.Register("ada");
+  anybody.Post("/users/recoverPassword", {{"Email", "bob@example.org"}});
+  EXPECT_EQ(anybody.status, 404);
+  EXPECT_TRUE(anybody.Post("/users/recoverPassword", {{"Email", "Ada@example.org"}}).contains("message"));
+
+  std::ifstream stream(std::filesystem::directory_iterator(place.folder / "mail")->path());
+  std::string letter{std::istreambuf_iterator<char>(stream), {}};
+  size_t link = letter.find("/API/v1/users/newPassword?key=");
+  ASSERT_NE(link, std::string::npos);
+  std::string page = letter.substr(link, letter.find('\n', link) - link);
+  constexpr char Form[] = "application/x-www-form-urlencoded";
+  EXPECT_EQ(anybody.Send("POST", page + "0", Form, "password=mine+now").status, 410);
+  EXPECT_EQ(anybody.Send("POST", page, Form, "password=a").status, 400);
+  ada.Get("/avatars/me");
+  EXPECT_EQ(ada.status, 200);
+  EXPECT_EQ(anybody.Send("POST", page, Form, "password=new+secret").status, 200);
+  EXPECT_EQ(anybody.Send("POST", page, Form, "password=again").status, 410);
+  ada.Get("/avatars/me");
+  EXPECT_EQ(ada.status, 401);
+  EXPECT_EQ(anybody.Post("/users/connect", {{"Username", "ada"}, {"Password", "new secret"}})["Result"], true);
+}
