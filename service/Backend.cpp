@@ -30,7 +30,9 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
   AddFriends(*this);
   AddSpaces(*this);
   AddScenes(*this);
+  AddPermissions(*this);
   AddElements(*this);
+  AddAnimations(*this);
   AddMedia(*this);
   AddDocuments(*this);
   AddCatalogue(*this);

@@ -211,6 +211,7 @@ HttpResponse DeleteElements(Call& call, Database& database) {
       if (!number.empty()) {
         database.Run("DELETE FROM elements WHERE scene = ? AND kind = ? AND number = ? AND number <> ''", rights.scene,
                      kind, number);
+        database.Run("DELETE FROM animations WHERE scene = ? AND element = ?", rights.scene, number);
       }
     }
   }

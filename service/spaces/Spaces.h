@@ -1,6 +1,8 @@
 #pragma once
 class Backend;
 
-void AddSpaces(Backend& backend);    // spaces and their rights
-void AddScenes(Backend& backend);    // the scenes of a space
-void AddElements(Backend& backend);  // what stands in a scene
+void AddSpaces(Backend& backend);
+void AddScenes(Backend& backend);       // the scenes of a space
+void AddPermissions(Backend& backend);  // who else may work on a scene
+void AddElements(Backend& backend);     // what stands in a scene
+void AddAnimations(Backend& backend);   // and how it moves

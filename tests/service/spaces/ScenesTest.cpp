@@ -133,3 +133,31 @@ TEST_F(Scenes, AskForTheirPasswordOnceAndSlowGuessersDown) {
   EXPECT_EQ(ada.Post("/scenes/edit", edit)["Protected"], false);
   EXPECT_EQ(Details(bob)["success"], true);
 }
+
+TEST_F(Scenes, AreOpenToThoseWhomTheirOwnerLetsIn) {
+  Json rights = bob.Get("/ScenePermissions/check/" + scene)["data"];
+  EXPECT_EQ(rights["can_edit_scene"], false);
+  Json grant{{"sceneId", ToNumber(scene)}, {"userId", bob.id}, {"canEditScene", true}, {"canEditScenarios", true}};
+  EXPECT_EQ(bob.Post("/ScenePermissions/grant", grant)["reason"], "forbidden");
+  EXPECT_EQ(ada.Post("/ScenePermissions/grant", grant)["success"], true);
+  EXPECT_EQ(bob.Get("/ScenePermissions/check/" + scene)["data"]["can_edit_scene"], true);
+  EXPECT_EQ(Save(bob, {{"Documents", {Element("11", "Crate")}}})["success"], true);
+  // But not to decide who sees it.
+  bob.Post("/scenes/edit", {{"Id", scene}, {"Titre", "Quay"}, {"Visibility", "private"}});
+  EXPECT_EQ(bob.status, 403);
+  ada.Post("/ScenePermissions/revoke", {{"sceneId", ToNumber(scene)}, {"userId", bob.id}});
+  EXPECT_EQ(Save(bob, {{"Documents", {Element("11", "Crate")}}})["reason"], "forbidden");
+}
+
+TEST_F(Scenes, KeepTheAnimationsOfTheirElementsAsLongAsThese) {
+  Json steps{{{"animationName", "Open"}, {"steps", {1, 2}}}};
+  Save(ada, {{"Documents", {Element("11", "Crate")}}});
+  auto record = [&](const std::string& id, const Json& animations) {
+    return Json{{"SceneId", scene}, {"objectid", id}, {"objecttype", "DOC"}, {"animations", animations}};
+  };
+  EXPECT_EQ(ada.Post("/animations/save", {record("11", steps), record("12", steps)})["success"], true);
+  EXPECT_EQ(ada.Post("/animations/saveAnimationObject", record("12", Json::array())), record("12", Json::array()));
+  EXPECT_EQ(bob.Post("/animations/get2", {{"SceneId", scene}}), Json({record("11", steps), record("12", Json::array())}));
+  ada.Post("/scenes/deleteObjects/" + scene, {{"Documents", {{{"randomNumber", "11"}}}}});
+  EXPECT_EQ(bob.Post("/animations/get", record("11", nullptr)), record("11", Json::array()));
+}

@@ -1,0 +1,58 @@
+#include "service/Backend.h"
+#include "service/spaces/Rights.h"
+#include "service/spaces/Spaces.h"
+
+namespace {
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE animations (
+         scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, element TEXT NOT NULL, type TEXT NOT NULL,
+         content TEXT NOT NULL, PRIMARY KEY (scene, element));)"};
+
+Json Record(int64_t scene, std::string_view element, std::string_view type, Json animations) {
+  return {{"SceneId", std::to_string(scene)}, {"objectid", element}, {"objecttype", type},
+          {"animations", std::move(animations)}};
+}
+
+HttpResponse OfScene(Call& call, Database& database) {
+  int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "SceneId")).scene;
+  Json all = Json::array();
+  Rows rows = database.Ask("SELECT element, type, content FROM animations WHERE scene = ? ORDER BY element", scene);
+  while (rows.Next()) all.push_back(Record(scene, rows.Text(0), rows.Text(1), Json::parse(rows.Text(2))));
+  return Reply::Whole(all);
+}
+
+HttpResponse OfElement(Call& call, Database& database) {
+  int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "SceneId")).scene;
+  std::string element = TextOf(call.body, "objectid");
+  Rows rows = database.Ask("SELECT type, content FROM animations WHERE scene = ? AND element = ?", scene, element);
+  if (!rows.Next()) return Reply::Whole(Record(scene, element, TextOf(call.body, "objecttype"), Json::array()));
+  return Reply::Whole(Record(scene, element, rows.Text(0), Json::parse(rows.Text(1))));
+}
+
+void Keep(Call& call, Database& database, const Json& record) {
+  int64_t scene = SceneToEdit(database, call.person, WholeOf(record, "SceneId")).scene;
+  const Json& animations = PartOf(record, "animations");
+  database.Run("REPLACE INTO animations VALUES (?, ?, ?, ?)", scene, TextOf(record, "objectid"),
+               TextOf(record, "objecttype"), animations.is_array() ? WriteJson(animations) : "[]");
+}
+
+HttpResponse SaveAll(Call& call, Database& database) {
+  for (const Json& record : call.body) Keep(call, database, record);
+  return Reply::Whole({{"success", true}, {"message", ""}});
+}
+
+HttpResponse SaveOne(Call& call, Database& database) {
+  Keep(call, database, call.body);
+  return OfElement(call, database);
+}
+
+}  // namespace
+
+void AddAnimations(Backend& backend) {
+  backend.storage.Keep("animations", Tables);
+  backend.routes.Reads("POST /animations/get", OfElement);
+  backend.routes.Reads("POST /animations/get2", OfScene);
+  backend.routes.Writes("POST /animations/save", SaveAll);
+  backend.routes.Writes("POST /animations/saveAnimationObject", SaveOne);
+}
