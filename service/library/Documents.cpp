@@ -58,7 +58,7 @@ HttpResponse List(Call& call, Database& database) {
 
 HttpResponse Batch(Call& call, Database& database) {
   Json items = Json::array();
-  for (const Json& each : call.body.value("refs", Json::array())) {
+  for (const Json& each : PartOf(call.body, "refs")) {
     std::string reference = each.is_string() ? each.get<std::string>() : "";
     size_t colon = std::min(reference.find(':'), reference.size());
     Json document = Document(database, reference.substr(0, colon),
@@ -78,7 +78,7 @@ void Keep(Database& database, int64_t id, int64_t version, const std::string& ki
   auto content = body.find("content");
   if (content == body.end() || !content->is_object()) throw Refusal{400, "content_required", "There is no content."};
   Json header = Json::object();
-  for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = body.value(key, Json());
+  for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = PartOf(body, key);
   database.Run("UPDATE documents SET version = ?, header = ? WHERE id = ?", version, WriteJson(header), id);
   database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", id, version, WriteJson(*content));
   KeepUses(database, Reference(kind, id), body);
@@ -120,7 +120,7 @@ Json UsersOf(Database& database, const std::string& reference) {
   while (rows.Next()) {
     std::string user(rows.Text(0));
     size_t colon = user.find(':');
-    Json title = rows.Empty(1) ? Json::parse(rows.Text(2)).value("title", Json()) : Json(rows.Text(1));
+    Json title = rows.Empty(1) ? PartOf(Json::parse(rows.Text(2)), "title") : Json(rows.Text(1));
     users.push_back({{"kind", user.substr(0, colon)}, {"id", user.substr(colon + 1)}, {"title", std::move(title)}});
   }
   return users;
