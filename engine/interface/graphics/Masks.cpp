@@ -32,6 +32,13 @@ Rect ClipBox::area() const {
           std::max(rect.height - padding_.bottom - padding_.top, 0.0f)};
 }
 
+bool ClipBox::LetsThrough(Vector2 pixel, const View* view) const {
+  auto point = node().Need<Box>().PointAt(pixel, view);
+  return point && area().Contains(*point);
+}
+
+bool ShapeMask::LetsThrough(Vector2 pixel, const View* view) const { return node().Need<Box>().Contains(pixel, view); }
+
 void ClipBox::OnEnable() { Changed(node(), true); }
 void ClipBox::OnDisable() { Changed(node(), true); }
 void ClipBox::OnMoved() {

@@ -83,6 +83,7 @@ Slider& Plain::AddSlider(Node& parent, std::string name, float value) const {
   handle.box().SetAnchors({0, 0.5f}).SetSize({20, 20});
   return node.Add<Slider>([&](Slider& slider) {
     slider.target = handle;
+    slider.tints.disabled = {0.6f, 0.6f, 0.6f, 1};
     slider.SetFill(&fill.box());
     slider.SetHandle(&handle.box());
     slider.SetQuietly(value);

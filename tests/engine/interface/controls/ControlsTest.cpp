@@ -132,6 +132,13 @@ TEST_F(ListTest, ScrollsWithinItsLimits) {
   EXPECT_EQ(list.viewport()->width(), 390);
 }
 
+TEST_F(ListTest, WhatIsScrolledAwayIsNotClicked) {
+  Vector2 below = stage.Reach(stage.Find("Row 3")) - Vector2{0, 50};
+  EXPECT_FALSE(Hits::First(below) && Hits::First(below).node->IsBelow(list));
+  stage.Scroll("List", -100);
+  EXPECT_THROW(stage.Click("Row 0"), std::exception);
+}
+
 TEST_F(ListTest, FollowsAFingerAndGlidesOn) {
   Button& button = stage.Find("Row 2").Add<Button>();
   int presses = 0;
