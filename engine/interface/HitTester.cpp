@@ -21,7 +21,9 @@ class RayView final : public View {
 struct Surface {
   Canvas* canvas;
   const View* view;
-  float rank, distance;
+  float rank;
+  int order;
+  float distance;
 };
 
 class Search {
@@ -36,14 +38,17 @@ class Search {
       const View* own = canvas->view();
       if (ray_ && canvas->Root().kind() == Canvas::Kind::Overlay) continue;
       const View* view = ray_ ? ray_ : own;
-      surfaces.push_back({canvas, view, own ? own->Rank() : std::numeric_limits<float>::max(), Distance(*canvas, view)});
+      surfaces.push_back({canvas, view, own ? own->Rank() : std::numeric_limits<float>::max(), canvas->order(), Distance(*canvas, view)});
     }
-    // They are in the order of drawing, but for the cameras that draw them and for how far away they are.
-    std::stable_sort(surfaces.begin(), surfaces.end(), [](const Surface& a, const Surface& b) {
+    // They come in the order of drawing, but for the cameras that draw them and for how far away they are.
+    auto before = [](const Surface& a, const Surface& b) {
       if (a.rank != b.rank) return a.rank < b.rank;
-      if (a.canvas->order() != b.canvas->order()) return a.canvas->order() < b.canvas->order();
+      if (a.order != b.order) return a.order < b.order;
       return a.distance > b.distance;
-    });
+    };
+    for (size_t i = 1; i < surfaces.size(); ++i) {
+      for (size_t j = i; j > 0 && before(surfaces[j], surfaces[j - 1]); --j) std::swap(surfaces[j], surfaces[j - 1]);
+    }
     for (size_t i = surfaces.size(); i-- > 0;) {
       if (surfaces[i].distance >= 0 && Test(*surfaces[i].canvas, surfaces[i])) return;
     }

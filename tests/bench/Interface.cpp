@@ -1,5 +1,6 @@
 #include "engine/interface/Canvas.h"
 #include "engine/interface/Group.h"
+#include "engine/interface/HitTester.h"
 #include "engine/interface/LayoutGroup.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Image.h"
@@ -9,20 +10,7 @@
 
 namespace {
 
-struct Words : Component, Sizer {
-  float length = 40;
-  void OnEnable() override {
-    node().Need<Box>();
-    Layout::Mark(node());
-  }
-  void SetLength(float value) {
-    length = value;
-    Layout::Mark(node());
-  }
-  Sizes Wants(int axis) override { return {-1, axis ? 20 : length, -1}; }
-};
-
-// Ten thousand nodes, a thousand of them images and texts on a canvas.
+// Ten thousand nodes, a thousand of them images and texts on a canvas, with the mouse over them.
 struct CalmScene {
   Stage stage;
   CalmScene() {
@@ -37,6 +25,8 @@ struct CalmScene {
       label.box().Fill();
       label.SetSize(11.5f).SetText("Button " + std::to_string(i));
     }
+    canvas.Add<PointerTester>();
+    stage.ClickAt({960, 540});
     for (int i = 0; i < 10; ++i) Frame();
   }
   void Frame() {
@@ -86,11 +76,11 @@ MEASURE("canvas.fade", "ms") {
   });
 }
 
-// Twenty lists of twenty-five rows, each row with nine texts: one text gets another width.
+// Twenty lists of twenty-five rows, each row with nine texts: one of them changes.
 MEASURE("layout.one", "ms") {
   Stage stage;
   Node& canvas = stage.Add("Canvas").Add<Canvas>().node();
-  std::vector<Words*> all;
+  std::vector<Label*> all;
   canvas.Add<RowLayout>();
   for (int i = 0; i < 20; ++i) {
     Node& list = canvas.AddChild("List");
@@ -98,14 +88,17 @@ MEASURE("layout.one", "ms") {
     for (int j = 0; j < 25; ++j) {
       Node& row = list.AddChild("Row");
       row.Add<RowLayout>().SetSpacing(4);
-      for (int k = 0; k < 9; ++k) all.push_back(&row.AddChild("Text").Add<Words>());
+      for (int k = 0; k < 9; ++k) {
+        all.push_back(&row.AddChild("Text").Add<Label>());
+        all.back()->SetText("Text " + std::to_string(k));
+      }
     }
   }
   Layout::Update();
   size_t next = 0;
-  float length = 40;
   return 1000 * Quickest(2000, [&] {
-    all[next++ * 7 % all.size()]->SetLength(length += 0.5f);
+    all[next * 7 % all.size()]->SetText("Number " + std::to_string(next));
+    ++next;
     Layout::Update();
   });
 }
@@ -113,6 +106,7 @@ MEASURE("layout.one", "ms") {
 MEASURE("layout.block", "ms") {
   Stage stage;
   Node& canvas = stage.Add("Canvas").Add<Canvas>().node();
+  int number = 0;
   return 1000 * Quickest(500, [&] {
     Node& block = canvas.AddChild("Block");
     block.Add<ColumnLayout>().SetPadding({8, 8, 4, 4});
@@ -121,7 +115,7 @@ MEASURE("layout.block", "ms") {
       Node& row = block.AddChild("Row");
       row.Add<RowLayout>().SetSpacing(4);
       row.AddChild("Icon").Add<LayoutSize>().SetMinWidth(20).SetMinHeight(20);
-      row.AddChild("Text").Add<Words>();
+      row.AddChild("Text").Add<Label>().SetText("when touched " + std::to_string(++number));
       if (i < 2) row.AddChild("Gap").Add<LayoutSize>().SetFlexibleWidth(1);
     }
     Layout::Rebuild(block);
