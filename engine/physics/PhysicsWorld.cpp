@@ -75,9 +75,10 @@ bool PhysicsWorld::Shape(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   const Matrix4& pose = collider.node().world();
   if (!Finite(pose)) {
-    Log::Warning("[Physics] " + collider.node().name + " stands nowhere: its pose is no number");
+    if (!std::exchange(placed.lost, true)) Log::Warning("[Physics] " + collider.node().name + " stands nowhere: its pose is no number");
     return false;
   }
+  placed.lost = false;
   placed.pose = pose;
   placed.tree = nullptr;
   placed.mesh = nullptr;
@@ -143,9 +144,9 @@ void PhysicsWorld::Place(Collider& collider) {
 
 void PhysicsWorld::Synchronize() {
   if (!queued_.empty()) {
-    for (Collider* collider : queued_) {
-      collider->placed_->queued = false;
-      Place(*collider);
+    for (size_t i = 0; i < queued_.size(); ++i) {  // who reads the log may add more
+      queued_[i]->placed_->queued = false;
+      Place(*queued_[i]);
     }
     queued_.clear();
   }
@@ -250,8 +251,9 @@ void PhysicsWorld::TellContacts() {
     }
   }
   auto tell = [this](std::vector<TouchingPair>& told, Event<const Contact&> Contacts::* event) {
-    for (size_t i = 0; listeners > 0 && i < told.size(); ++i) Tell(told[i], event);
-    told.clear();
+    telling_.swap(told);  // what ends through a handler is told at the next step
+    for (size_t i = 0; listeners > 0 && i < telling_.size(); ++i) Tell(telling_[i], event);
+    telling_.clear();
   };
   tell(ended_, &Contacts::ended);
   tell(began_, &Contacts::began);

@@ -32,7 +32,7 @@ struct PlacedCollider {
   Bounds bounds;
   btDbvtNode* leaf = nullptr;
   btDbvt* leafOf = nullptr;
-  bool queued = false, changed = false, reshaped = true;
+  bool queued = false, changed = false, reshaped = true, lost = false;
   std::vector<TouchingPair*> touching;
   SimulatedCollider simulated;
 
@@ -83,7 +83,7 @@ class PhysicsWorld {
   void Tell(const TouchingPair& pair, Event<const Contact&> Contacts::* event);
 
   std::vector<Collider*> queued_, changed_;
-  std::vector<TouchingPair> began_, stays_, ended_;
+  std::vector<TouchingPair> began_, stays_, ended_, telling_;
   uint64_t step_ = 1;
 };
 

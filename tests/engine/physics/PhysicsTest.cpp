@@ -274,6 +274,28 @@ TEST_F(PhysicsTest, TriggersHearWhoComesStaysAndGoes) {
   EXPECT_EQ(step(), "");
 }
 
+TEST_F(PhysicsTest, AHandlerMayEndWhatTouches) {
+  struct Eater : Object {
+    int eaten = 0, left = 0;
+    void Eat(const Contact& contact) { ++eaten, DestroyNow(contact.other.node()); }
+    void Leave(const Contact&) { ++left; }
+  } eater;
+  Collider& zone = Box("zone", {});
+  zone.SetTrigger(true);
+  zone.node().Add<Contacts>().began.Listen(&eater, &Eater::Eat);
+  zone.node().Get<Contacts>()->ended.Listen(&eater, &Eater::Leave);
+  for (int i = 0; i < 50; ++i) Ball("ball", {}, 0.1f).node().Add<Body>().SetKinematic(true);
+  stage.Frame(0.02);
+  EXPECT_EQ(eater.eaten, 50);
+  stage.Frame(0.02);
+  stage.Frame(0.02);
+  EXPECT_EQ(eater.left, 50);
+  Ball("last", {}, 0.1f).node().Add<Body>().SetKinematic(true);
+  zone.node().Get<Contacts>()->began.Listen(&eater, [](const Contact& contact) { DestroyNow(contact.own.node()); });
+  stage.Run(0.1f);
+  EXPECT_FALSE(stage.Has("zone"));
+}
+
 TEST_F(PhysicsTest, SolidContactsAreToldOnBothSides) {
   Diary diary;
   Collider &floor = Box("f", {0, -0.5f, 0}, {20, 1, 20}), &box = Box("b", {0, 0.55f, 0});
