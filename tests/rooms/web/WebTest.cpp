@@ -1,0 +1,212 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+
+#include "rooms/web/WebChannel.h"
+#include "rooms/web/WebRequest.h"
+#include "service/net/Server.h"
+
+using testing::AnyOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+using Result = WebRequest::Result;
+
+namespace {
+// Says back what it is sent: requests as they came, messages as they are or as they ask for it.
+class WebTest : public testing::Test {
+ protected:
+  struct Echo final : WebSocket::Listener {
+    void OnText(std::string_view text) override {
+      if (text == "close 4001") return socket->Close(4001);
+      if (text == "close") return socket->Cut();
+      if (text == "long") return socket->Send(std::string(WebChannel::LargestMessage + 1, 'a'), WebFrames::Text);
+      if (text == "longest") return socket->Send(std::string(WebChannel::LargestMessage, 'a'), WebFrames::Text);
+      socket->Send("bytes are not for this", WebFrames::Bytes);
+      socket->Send(text, WebFrames::Text);
+    }
+    void OnClosed(int code, std::string_view) override { codes->push_back(code); }
+    std::shared_ptr<WebSocket> socket;
+    std::vector<int>* codes = nullptr;
+  };
+  void SetUp() override {
+    std::string name = testing::TempDir() + "quelt-web-XXXXXX";
+    folder_ = mkdtemp(name.data());
+    server_.Serve("/ws", 1 << 20, [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request) {
+      loop_.Do([this, socket, header = request.Header("authorization")] {
+        auto& echo = echoes_.emplace_back(std::make_unique<Echo>());
+        echo->socket = socket;
+        echo->codes = &codes_;
+        socket->Join(loop_, *echo);
+        socket->Send("hello " + header, WebFrames::Text);
+      });
+    });
+    ASSERT_EQ("", server_.Open({.folder = folder_}));
+    address_ = "https://127.0.0.1:" + std::to_string(server_.port());
+    web_.Trust(address_, folder_ / "certificate.pem");
+  }
+  void TearDown() override {
+    server_.Close();
+    loop_.Stop();
+    echoes_.clear();
+    remove_all(folder_);
+  }
+  template <class F>
+  bool Until(F holds) {
+    for (double end = NetLoop::Now() + 10; NetLoop::Now() < end;) {
+      web_.Pump();
+      if (holds()) return true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return false;
+  }
+  Own<WebRequest> Do(Own<WebRequest> request) {
+    Task<> done = request->Send(web_);
+    EXPECT_TRUE(Until([&] { return done.Done(); }));
+    EXPECT_TRUE(request->Done());
+    return request;
+  }
+
+  std::filesystem::path folder_;
+  Server server_{[](const HttpRequest& request) -> HttpResponse {
+    if (request.path == "/401") return {.status = 401, .body = R"({"error":"Invalid or expired token"})"};
+    if (request.path == "/slow") std::this_thread::sleep_for(std::chrono::milliseconds(1300));
+    std::string all = request.method + " " + request.path + "\n" + request.Header("content-type") + "\n" +
+                      request.Header("origin") + "\n" + request.body;
+    return {.type = "text/plain", .headers = {{"X-Answer", "yes"}}, .body = all};
+  }};
+  Web web_;
+  std::string address_;
+  std::vector<int> codes_;
+  NetLoop loop_{"echo"};
+  std::vector<std::unique_ptr<Echo>> echoes_;
+};
+}  // namespace
+
+TEST_F(WebTest, EveryKindOfRequestArrivesAsItWasMeant) {
+  auto form = Make<WebRequest>("POST", address_ + "/form");
+  form->SetForm({{"json", R"({"a":"é & 1+1=2"})"}, {"b", ""}});
+  form->headers = {{"Origin", "https://example.org"}, {"X-Bad", "a\r\nX-Smuggled: b"}};
+  Do(form);
+  EXPECT_EQ(Result::Success, form->result);
+  EXPECT_EQ("", form->error);
+  EXPECT_EQ("yes", form->Answer("x-ANSWER"));
+  EXPECT_EQ("POST /form\napplication/x-www-form-urlencoded\nhttps://example.org\n"
+            "json=%7B%22a%22%3A%22%C3%A9+%26+1%2B1%3D2%22%7D&b=", form->body);
+
+  auto parts = Make<WebRequest>("PUT", address_ + "/parts");
+  std::string picture(300000, '\0');
+  parts->SetParts({{"json", "{}"}, {"file", picture, "a.png", "image/png"}});
+  Do(parts);
+  EXPECT_THAT(parts->body, StartsWith("PUT /parts\nmultipart/form-data; boundary="));
+  size_t json = parts->body.find("name=\"json\""), file = parts->body.find("name=\"file\"; filename=\"a.png\"");
+  EXPECT_LT(json, file);
+  EXPECT_THAT(parts->body.substr(file, 100), HasSubstr("image/png"));
+  EXPECT_NE(std::string::npos, parts->body.find(picture));
+  EXPECT_GE(parts->Sent(), picture.size());
+
+  auto raw = Make<WebRequest>("DELETE", address_ + "/raw");
+  EXPECT_EQ("DELETE /raw\n\n\n", Do(raw)->body);
+  auto head = Do(Make<WebRequest>("HEAD", address_ + "/head"));
+  EXPECT_EQ("", head->body);
+  EXPECT_EQ("13", head->Answer("Content-Length"));
+}
+
+TEST_F(WebTest, FailuresSayWhatTheyAre) {
+  auto refused = Do(Make<WebRequest>("GET", address_ + "/401"));
+  EXPECT_EQ(Result::HttpError, refused->result);
+  EXPECT_EQ("401 Unauthorized", refused->error);
+  EXPECT_THAT(refused->body, HasSubstr("Invalid or expired token"));
+
+  auto late = Make<WebRequest>("GET", address_ + "/slow");
+  late->timeout = 1;
+  struct Case {
+    Own<WebRequest> request;
+    std::string error;
+  } cases[] = {{late, "timed out"},
+               {Make<WebRequest>("GET", "https://127.0.0.1:1/"), "cannot connect"},
+               {Make<WebRequest>("GET", "https://nowhere.invalid/"), "cannot resolve"},
+               // Not the certificate that this address must show.
+               {Make<WebRequest>("GET", "https://localhost:" + std::to_string(server_.port()) + "/"), "network"}};
+  for (auto& [request, error] : cases) {
+    Do(request);
+    EXPECT_EQ(Result::ConnectionError, request->result);
+    EXPECT_EQ(0, request->status);
+    EXPECT_THAT(request->error, HasSubstr(error));
+  }
+  EXPECT_EQ(Result::ProcessingError, Do(Make<WebRequest>("GET", "gopher://127.0.0.1/"))->result);
+}
+
+TEST_F(WebTest, ARequestCanBeAbortedOrForgotten) {
+  auto aborted = Make<WebRequest>("GET", address_ + "/slow");
+  Task<> done = aborted->Send(web_);
+  aborted->Abort();
+  ASSERT_TRUE(Until([&] { return done.Done(); }));
+  EXPECT_EQ("aborted", aborted->error);
+  Task<> forgotten;
+  {
+    auto dropped = Make<WebRequest>("GET", address_ + "/x");
+    forgotten = dropped->Send(web_);
+  }
+  Do(Make<WebRequest>("GET", address_ + "/y"));
+  EXPECT_FALSE(forgotten.Done());
+}
+
+TEST_F(WebTest, ReadsFilesOfThisMachineWhenAskedTo) {
+  std::ofstream(folder_ / "note.txt") << "written here";
+  auto file = Do(Make<WebRequest>("GET", "file://" + (folder_ / "note.txt").string()));
+  EXPECT_EQ(Result::Success, file->result);
+  EXPECT_EQ("written here", file->body);
+}
+
+TEST_F(WebTest, AChannelTellsInItsOwnPumpAlone) {
+  auto channel = Make<WebChannel>(web_);
+  std::vector<std::string> told;
+  channel->Opened.Listen([&] { told.push_back("open"); });
+  channel->Message.Listen([&](const std::string& text) { told.push_back(text.substr(0, 30)); });
+  channel->Closed.Listen([&](int code) { told.push_back("closed " + std::to_string(code)); });
+  EXPECT_FALSE(channel->Open("nonsense"));
+  channel->Send("too early");
+  ASSERT_TRUE(channel->Open("wss" + address_.substr(5) + "/ws", {{"Authorization", "Bearer x"}}));
+  ASSERT_TRUE(Until([&] { return channel->Pump(), told.size() == 2; }));
+  channel->Send("one");
+  channel->Send("longest");
+  channel->Send("close 4001");
+  ASSERT_TRUE(Until([&] { return channel->Pump(), told.size() == 5; }));
+  EXPECT_THAT(told, ElementsAre("open", "hello Bearer x", "one", std::string(30, 'a'), "closed 4001"));
+}
+
+TEST_F(WebTest, AChannelEndsWithTheCodeOfItsReason) {
+  struct Case {
+    std::string path, text;
+    int code;
+  } cases[] = {{"/ws", "long", 1009}, {"/ws", "close", 1006}, {"/nothing", "", 1006}};
+  for (auto& [path, text, code] : cases) {
+    SCOPED_TRACE(path + " " + text);
+    auto channel = Make<WebChannel>(web_);
+    std::vector<int> codes;
+    channel->Closed.Listen([&](int how) { codes.push_back(how); });
+    channel->Opened.Listen([&, text = text] { channel->Send(text); });
+    channel->Open("wss" + address_.substr(5) + path);
+    ASSERT_TRUE(Until([&] { return channel->Pump(), !codes.empty(); }));
+    EXPECT_THAT(codes, ElementsAre(code));
+  }
+  // An own close is told to the other side, and here to nobody.
+  auto channel = Make<WebChannel>(web_);
+  bool open = false, closed = false;
+  channel->Opened.Listen([&] { open = true; });
+  channel->Closed.Listen([&](int) { closed = true; });
+  channel->Open("wss" + address_.substr(5) + "/ws");
+  ASSERT_TRUE(Until([&] { return channel->Pump(), open; }));
+  loop_.DoAndWait([&] { codes_.clear(); });
+  channel->Close();
+  ASSERT_TRUE(Until([&] {
+    channel->Pump();
+    std::vector<int> codes;
+    loop_.DoAndWait([&] { codes = codes_; });
+    return codes == std::vector{1000};
+  }));
+  EXPECT_FALSE(closed);
+}
