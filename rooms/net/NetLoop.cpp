@@ -10,8 +10,8 @@
 
 #include "base/Log.h"
 
-NetLoop::NetLoop(const char* name)
-    : epoll_(epoll_create1(EPOLL_CLOEXEC)), wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), scratch_(64 << 10) {
+NetLoop::NetLoop(const char* name, bool patient)
+    : patient_(patient), epoll_(epoll_create1(EPOLL_CLOEXEC)), wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), scratch_(64 << 10) {
   Expect(epoll_ >= 0 && wake_ >= 0, "The system gives no more files to wait on");
   epoll_event event{.events = EPOLLIN, .data = {.ptr = nullptr}};
   epoll_ctl(epoll_, EPOLL_CTL_ADD, wake_, &event);
@@ -89,22 +89,33 @@ void NetLoop::Run(const char* name) {
   sigset_t all;
   sigfillset(&all);
   pthread_sigmask(SIG_BLOCK, &all, nullptr);
-  std::array<epoll_event, 256> events;
   while (!stopping_) {
     double wait = RunTimers();
-    int milliseconds = wait < 0 ? -1 : static_cast<int>(std::min(std::ceil(wait * 1000), 1e6));
-    int count = epoll_wait(epoll_, events.data(), events.size(), milliseconds);
-    batch_.clear();
-    for (int i = 0; i < count; ++i) batch_.push_back(static_cast<Watcher*>(events[static_cast<size_t>(i)].data.ptr));
-    for (size_t i = 0; i < batch_.size(); ++i) {
-      if (!batch_[i]) continue;
-      uint32_t what = events[i].events;
-      batch_[i]->OnReady(what & (EPOLLIN | EPOLLHUP | EPOLLERR), what & (EPOLLOUT | EPOLLHUP | EPOLLERR));
+    if (patient_ && wait > 0 && wait < MostPatience) {
+      std::this_thread::sleep_for(std::chrono::duration<double>(wait));
+      wait = 0;
     }
-    batch_.clear();
+    int milliseconds = wait < 0 ? -1 : static_cast<int>(std::min(std::ceil(wait * 1000), 1e6));
+    // After a long wait there may be more of them than one look shows.
+    for (int looks = 0; RunSockets(milliseconds) && looks < 16; ++looks) milliseconds = 0;
     if (awake_) RunHanded();
     std::exchange(buried_, {}).clear();
   }
+}
+
+// Answers whether there may be more.
+bool NetLoop::RunSockets(int milliseconds) {
+  std::array<epoll_event, 256> events;
+  int count = epoll_wait(epoll_, events.data(), events.size(), milliseconds);
+  batch_.clear();
+  for (int i = 0; i < count; ++i) batch_.push_back(static_cast<Watcher*>(events[static_cast<size_t>(i)].data.ptr));
+  for (size_t i = 0; i < batch_.size(); ++i) {
+    if (!batch_[i]) continue;
+    uint32_t what = events[i].events;
+    batch_[i]->OnReady(what & (EPOLLIN | EPOLLHUP | EPOLLERR), what & (EPOLLOUT | EPOLLHUP | EPOLLERR));
+  }
+  batch_.clear();
+  return count == static_cast<int>(events.size());
 }
 
 void NetLoop::RunHanded() {

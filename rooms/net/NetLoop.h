@@ -21,7 +21,8 @@ class NetLoop {
     ~Watcher() = default;
   };
 
-  explicit NetLoop(const char* name);
+  // A patient one lets what arrives wait for its next timer, so that busy sockets don't wake it one by one.
+  explicit NetLoop(const char* name, bool patient = false);
   NetLoop(const NetLoop&) = delete;
   ~NetLoop();  // ends the thread; work that still waits is dropped
   void Stop();
@@ -47,8 +48,11 @@ class NetLoop {
  private:
   void Run(const char* name);
   void RunHanded();
+  bool RunSockets(int milliseconds);
   double RunTimers();
 
+  static constexpr double MostPatience = 0.013;
+  const bool patient_;
   int epoll_, wake_;
   std::atomic<bool> stopping_ = false, awake_ = false;
   std::mutex lock_;

@@ -412,8 +412,8 @@ void Room::TakeTurn() {
     }
     slowest = std::min(slowest, peer.position);
   }
-  log_.Trim(slowest);
-  if (slowest != log_.end()) Plan();
+  // Where something happened, more will: the next turn is planned, so that its loop looks in just before it.
+  if (log_.Trim(slowest) || slowest != log_.end()) Plan();
 }
 
 // Once a second: who was silent, stuck or away for too long.

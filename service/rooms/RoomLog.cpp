@@ -29,9 +29,9 @@ void RoomLog::Take(uint64_t& position, int32_t actor, bool lagging, std::string&
   position = first_ + at;
 }
 
-void RoomLog::Trim(uint64_t position) {
+bool RoomLog::Trim(uint64_t position) {
   auto count = static_cast<size_t>(position - first_);
-  if (count == 0) return;
+  if (count == 0) return false;
   entries_.erase(entries_.begin(), entries_.begin() + static_cast<std::ptrdiff_t>(count));
   first_ = position;
   if (entries_.empty()) {
@@ -42,6 +42,7 @@ void RoomLog::Trim(uint64_t position) {
     bytes_.erase(0, gone);
     cut_ += gone;
   }
+  return true;
 }
 
 size_t RoomLog::Behind(uint64_t position) const {

@@ -20,7 +20,8 @@ class RoomLog {
   void AlsoTo(int32_t only);
   // Appends what an actor hasn't had yet and moves his position on. Stops early once `most` bytes are there.
   void Take(uint64_t& position, int32_t actor, bool lagging, std::string& into, size_t most) const;
-  void Trim(uint64_t position);  // nobody needs what is before it
+  // Nobody needs what is before it. Answers whether there was any.
+  bool Trim(uint64_t position);
   size_t Behind(uint64_t position) const;  // bytes
 
  private:

@@ -8,7 +8,7 @@ using Protocol::Tell;
 
 RoomServer::RoomServer(CheckTicket check) : check_(std::move(check)) {
   unsigned cores = std::max(2u, std::thread::hardware_concurrency());
-  for (unsigned i = 0; i < std::clamp(cores / 2, 1u, 16u); ++i) loops_.push_back(std::make_unique<NetLoop>("quelt-rooms"));
+  for (unsigned i = 0; i < std::clamp(cores / 2, 1u, 16u); ++i) loops_.push_back(std::make_unique<NetLoop>("quelt-rooms", true));
 }
 
 RoomServer::~RoomServer() { Close(); }
@@ -36,7 +36,7 @@ void RoomServer::Open(const std::filesystem::path& folder) {
         store_.DropRoom(id);
         continue;
       }
-      Listed& listed = Enlist(std::move(state), LeastBusy());
+      Listed& listed = Enlist(std::move(state), Choose());
       if (!listed.places) CloseWhenEmpty(listed);
     }
     Look();
@@ -166,7 +166,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   if (how == How::Create && listed) return Fail(peer, Protocol::NameTaken, "A room of this name exists");
   if (!listed) {
     if (name.empty() || name.size() > 300 || Find(name)) return Fail(peer, Protocol::NameTaken, "A room needs a name of its own");
-    listed = &Enlist(std::make_unique<RoomState>(++lastRoom_, name, options, store_), LeastBusy());
+    listed = &Enlist(std::make_unique<RoomState>(++lastRoom_, name, options, store_), Choose());
   }
   if (listed->places >= listed->most) return Fail(peer, Protocol::Full, "The room is full");
   ++listed->places;
@@ -207,14 +207,17 @@ RoomServer::Listed& RoomServer::Enlist(std::unique_ptr<RoomState> state, NetLoop
   return rooms_[id] = std::move(listed);
 }
 
-NetLoop& RoomServer::LeastBusy() {
+NetLoop& RoomServer::Choose() {
   std::vector<size_t> busy(loops_.size());
   for (auto& [id, listed] : rooms_) {
     for (size_t i = 0; i < loops_.size(); ++i) {
       if (loops_[i].get() == &listed.room->loop()) busy[i] += 1 + listed.places;
     }
   }
-  return *loops_[static_cast<size_t>(std::min_element(busy.begin(), busy.end()) - busy.begin())];
+  // Few rooms share one loop, which then wakes once for all of them.
+  auto first = std::find_if(busy.begin(), busy.end(), [](size_t places) { return places < FewPlaces; });
+  if (first == busy.end()) first = std::min_element(busy.begin(), busy.end());
+  return *loops_[static_cast<size_t>(first - busy.begin())];
 }
 
 void RoomServer::Fail(Peer& peer, int code, const char* message) {

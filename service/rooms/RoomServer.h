@@ -12,6 +12,7 @@ class RoomServer final : Peer::Home, Room::Front {
  public:
   // Who holds a ticket: his user id, or nothing.
   using CheckTicket = std::function<std::string(std::string_view)>;
+  static constexpr size_t FewPlaces = 300;
   static constexpr double LobbyNews = 3, HelloWithin = 10;  // seconds
 
   explicit RoomServer(CheckTicket check);
@@ -51,7 +52,7 @@ class RoomServer final : Peer::Home, Room::Front {
   void Fail(Peer& peer, int code, const char* message);
   void TellOnline(Peer& peer);
   void Look();
-  NetLoop& LeastBusy();
+  NetLoop& Choose();
 
   CheckTicket check_;
   RoomClock clock_;
