@@ -7,7 +7,7 @@ foreach(cut Regular Medium SemiBold Bold Italic MediumItalic SemiBoldItalic Bold
 endforeach()
 file(GLOB more /usr/share/fonts/truetype/noto/NotoSans*-Regular.ttf /usr/share/fonts/truetype/noto/NotoSans*-Bold.ttf
   /usr/share/fonts/truetype/noto/NotoSerifTibetan-*.ttf /usr/share/fonts/truetype/noto/NotoSerifTangut-*.ttf
-  /usr/share/fonts/truetype/wqy/wqy-microhei.ttc ${CMAKE_SOURCE_DIR}/assets/fonts/*.ttf)
+  /usr/share/fonts/truetype/wqy/wqy-microhei.ttc /usr/share/fonts/truetype/noto/NotoColorEmoji.ttf ${CMAKE_SOURCE_DIR}/assets/fonts/*.ttf)
 list(APPEND found ${more})
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/fonts)
 foreach(file ${found})

@@ -1,6 +1,6 @@
 // What canvases are made of: letters, pictures and shapes. The result is multiplied by its alpha.
 uniform mat4 toClip;
-uniform sampler2D letters, picture, maskPicture;
+uniform sampler2D letters, coloredLetters, picture, maskPicture;
 uniform float multiplied;  // 1 for pictures whose colours already are
 
 const int MostMasks = 4;
@@ -87,6 +87,7 @@ void main() {
     left = left * left * (3.0 - 2.0 * left);
     cover *= left * left;
   }
+  if (what == 6) color = texture(coloredLetters, within / vec2(textureSize(coloredLetters, 0)));
   for (int i = 0; i < masks; ++i) {
     vec2 at = vec2(dot(maskRows[i * 2].xyz, vec3(seen, 1.0)), dot(maskRows[i * 2 + 1].xyz, vec3(seen, 1.0)));
     vec4 mask = maskShapes[i];
@@ -97,7 +98,7 @@ void main() {
     }
   }
   result = color * cover;
-  if (what >= 4) {  // long soft edges would show steps
+  if (what == 4 || what == 5) {  // long soft edges would show steps
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     result += (noise - 0.5) / 255.0 * step(0.002, result.a);
   }

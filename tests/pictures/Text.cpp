@@ -62,7 +62,7 @@ struct Page {
     }
     Text(40, y, "Inter SemiBold", 11.5f, "Overline", tones.muted).SetUpperCase(true).SetLetterSpacing(12);
     Text(40, y + 30, "Inter", 16, "Tags: <b>bold</b>, <i>slanted</i>, <u>ruled</u>, <s>struck</s>, <mark=#FBBF2455>marked</mark>, H<sub>2</sub>O, x<sup>2</sup>, <color=#F8717E>red</color>", tones.soft, 520);
-    Text(40, y + 62, "Inter", 16, "Ελληνικά Привет こんにちは 안녕 नमस्ते ไทย ქართული", tones.soft, 520);
+    Text(40, y + 62, "Inter", 16, "Ελληνικά Привет こんにちは 안녕 नमस्ते ไทย ქართული 👍🏽😀🇫🇷 ❤️", tones.soft, 520);
     Text(40, y + 94, "Inter", 16, "A long line that wraps within three hundred units and ends with three dots after two lines, whatever may follow here", tones.soft, 300, 50).SetOverflow(Overflow::Ellipsis);
 
     Button({600, 40, 110, 44}, "Enter", tones.accent, tones.onAccent);

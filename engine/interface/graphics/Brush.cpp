@@ -197,12 +197,14 @@ void Brush::Letter(uint16_t face, uint16_t glyph, float size, Vector2 place, con
     auto phase = static_cast<int>(quarters - whole * GlyphAtlas::Phases);
     GlyphAtlas::Cell cell = GlyphAtlas::Get(face, glyph, size * density_, phase);
     if (!cell.width) return;
+    if (cell.colored) like.kind = Corner::ColoredLetter;
     Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width), static_cast<float>(cell.height)};
     return Add({whole + cell.left, std::round(origin.y) + cell.bottom, texels.width, texels.height}, texels, like);
   }
   float density = std::min(letterDensity_, Largest / std::max(size, 0.001f));
   GlyphAtlas::Cell cell = GlyphAtlas::Get(face, glyph, size * density);
   if (!cell.width) return;
+  if (cell.colored) like.kind = Corner::ColoredLetter;
   float unit = 1 / density;
   Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width), static_cast<float>(cell.height)};
   Rect area{place.x + cell.left * unit, place.y + cell.bottom * unit, texels.width * unit, texels.height * unit};

@@ -5,7 +5,7 @@
 
 // A corner of the quads that canvases consist of. Places are in pixels of the canvas.
 struct Corner {
-  enum Kind : uint8_t { Letter, Picture, Solid, Shape, Shadow, Glow };
+  enum Kind : uint8_t { Letter, Picture, Solid, Shape, Shadow, Glow, ColoredLetter };
   float x = 0, y = 0, z = 0;
   float u = 0, v = 0;  // texels of the letters, shares of the picture, or pixels from the middle of a shape
   uint8_t color[4] = {};

@@ -11,7 +11,7 @@ namespace {
 // The one program of all canvases, with the places of what it is given.
 struct CanvasProgram {
   GpuProgram program{"canvas"};
-  int toClip = program.Find("toClip"), letters = program.Find("letters"), picture = program.Find("picture"),
+  int toClip = program.Find("toClip"), letters = program.Find("letters"), coloredLetters = program.Find("coloredLetters"), picture = program.Find("picture"),
       maskPicture = program.Find("maskPicture"), multiplied = program.Find("multiplied"), masks = program.Find("masks"),
       maskRows = program.Find("maskRows"), maskShapes = program.Find("maskShapes"), maskPart = program.Find("maskPart");
 
@@ -152,7 +152,9 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
       canvas.program.Set(canvas.letters, 0);
       canvas.program.Set(canvas.picture, 1);
       canvas.program.Set(canvas.maskPicture, 2);
-      Device::Bind(0, &GlyphAtlas::Picture());
+      canvas.program.Set(canvas.coloredLetters, 3);
+      Device::Bind(0, &GlyphAtlas::Letters());
+      Device::Bind(3, &GlyphAtlas::ColoredLetters());
     }
     DrawState state = DrawState::Flat(true);
     if (inWorld) state.depth = entry.depth;

@@ -7,61 +7,101 @@
 
 namespace {
 
-constexpr int Smallest = 1024, Largest = 4096;
+// One texture, filled from below in shelves on which letters of like height stand.
+class Sheet {
+ public:
+  Sheet(const char* name, TextureFormat format, int smallest, int largest)
+      : name_(name), format_(format), depth_(format == TextureFormat::R8 ? 1 : 4), smallest_(smallest), largest_(largest) {}
 
-struct Shelf {
-  int y, height, used;
-};
-
-struct Atlas {
-  int size = Smallest;
-  std::vector<uint8_t> grey = std::vector<uint8_t>(Smallest * Smallest);
-  std::vector<Shelf> shelves;
-  int top = 0;
-  std::unordered_map<uint64_t, GlyphAtlas::Cell> cells;
-  uint32_t generation = 1;
-  int changedFrom = 0, changedTo = 0;  // rows that the device doesn't have yet
-  Own<Texture> texture;
-
-  // Letters of like height share a shelf.
+  // Makes room if it can. False: it is full.
   bool Place(int width, int height, GlyphAtlas::Cell& cell) {
-    for (Shelf& shelf : shelves) {
-      if (shelf.height < height || shelf.height > height + height / 4 + 2 || shelf.used + width > size) continue;
+    if (!size_) Resize(smallest_);
+    while (!Find(width, height, cell)) {
+      if (size_ >= largest_) return false;
+      Resize(size_ * 2);
+    }
+    return true;
+  }
+
+  void Write(const GlyphAtlas::Cell& cell, const GlyphPixels& drawn) {
+    for (int row = 0; row < drawn.height; ++row) {
+      std::memcpy(At(cell.x + 1, cell.y + drawn.height - row), &drawn.bytes[static_cast<size_t>(row * drawn.width) * depth_],
+                  static_cast<size_t>(drawn.width) * depth_);
+    }
+    if (changedFrom_ == changedTo_) changedFrom_ = cell.y, changedTo_ = cell.y + cell.height;
+    changedFrom_ = std::min(changedFrom_, static_cast<int>(cell.y));
+    changedTo_ = std::max(changedTo_, cell.y + cell.height);
+  }
+
+  void Empty() {
+    std::fill(pixels_.begin(), pixels_.end(), uint8_t{0});
+    shelves_.clear();
+    top_ = changedFrom_ = 0, changedTo_ = size_;
+  }
+
+  const Texture& Picture() {
+    if (!size_) return Texture::White();  // none of its letters is used
+    if (!texture_) {
+      TextureOptions options;
+      options.format = format_;
+      texture_ = Make<Texture>(size_, size_, options);
+      texture_->name = name_;
+      changedFrom_ = 0, changedTo_ = size_;
+    }
+    if (changedFrom_ < changedTo_) texture_->Write(0, changedFrom_, size_, changedTo_ - changedFrom_, At(0, changedFrom_));
+    changedFrom_ = changedTo_ = 0;
+    return *texture_;
+  }
+
+ private:
+  struct Shelf {
+    int y, height, used;
+  };
+
+  uint8_t* At(int x, int y) { return &pixels_[(static_cast<size_t>(y) * static_cast<size_t>(size_) + static_cast<size_t>(x)) * depth_]; }
+
+  bool Find(int width, int height, GlyphAtlas::Cell& cell) {
+    for (Shelf& shelf : shelves_) {
+      if (shelf.height < height || shelf.height > height + height / 4 + 2 || shelf.used + width > size_) continue;
       cell.x = static_cast<uint16_t>(shelf.used), cell.y = static_cast<uint16_t>(shelf.y);
       shelf.used += width;
       return true;
     }
     int room = (height + 3) / 4 * 4;
-    if (top + room > size || width > size) return false;
-    shelves.push_back({top, room, width});
-    cell.x = 0, cell.y = static_cast<uint16_t>(top);
-    top += room;
+    if (top_ + room > size_ || width > size_) return false;
+    shelves_.push_back({top_, room, width});
+    cell.x = 0, cell.y = static_cast<uint16_t>(top_);
+    top_ += room;
     return true;
   }
 
-  void Grow() {
-    std::vector<uint8_t> larger(static_cast<size_t>(size) * static_cast<size_t>(size) * 4);
-    for (int y = 0; y < size; ++y) {
-      std::memcpy(&larger[static_cast<size_t>(y) * static_cast<size_t>(size) * 2], &grey[static_cast<size_t>(y) * static_cast<size_t>(size)],
-                  static_cast<size_t>(size));
-    }
-    grey = std::move(larger);
-    size *= 2;
-    texture = nullptr;
+  // What is there keeps its place.
+  void Resize(int size) {
+    std::vector<uint8_t> before = std::exchange(pixels_, std::vector<uint8_t>(static_cast<size_t>(size) * static_cast<size_t>(size) * depth_));
+    int rows = std::exchange(size_, size);
+    size_t row = static_cast<size_t>(rows) * depth_;
+    for (int y = 0; y < rows; ++y) std::memcpy(At(0, y), &before[static_cast<size_t>(y) * row], row);
+    texture_ = nullptr;
   }
 
-  void Empty() {
-    std::fill(grey.begin(), grey.end(), uint8_t{0});
-    shelves.clear();
-    cells.clear();
-    top = 0;
-    changedFrom = 0, changedTo = size;
-    ++generation;
-  }
+  const char* name_;
+  TextureFormat format_;
+  size_t depth_;  // bytes of a pixel
+  int smallest_, largest_, size_ = 0, top_ = 0;
+  std::vector<uint8_t> pixels_;
+  std::vector<Shelf> shelves_;
+  int changedFrom_ = 0, changedTo_ = 0;  // rows that the device doesn't have yet
+  Own<Texture> texture_;
+};
+
+struct Atlas {
+  Sheet letters{"Letters", TextureFormat::R8, 1024, 4096}, colored{"Colored letters", TextureFormat::Rgba8, 512, 2048};
+  std::unordered_map<uint64_t, GlyphAtlas::Cell> cells;
+  uint32_t generation = 1;
 };
 
 Atlas& All() {
-  static Atlas atlas;
+  static Atlas& atlas = *new Atlas;  // its textures must not outlive the device's own end
   return atlas;
 }
 
@@ -76,42 +116,23 @@ GlyphAtlas::Cell GlyphAtlas::Get(Face::Id face, uint16_t glyph, float pixels, in
   static GlyphPixels drawn;
   Cell cell;
   if (Face::Get(face).Draw(glyph, static_cast<float>(sixteenths) / 16, static_cast<float>(phase) / Phases, drawn)) {
-    int width = drawn.width + 2, height = drawn.height + 2;
-    while (!atlas.Place(width, height, cell)) {
-      if (atlas.size < Largest) atlas.Grow();
-      else if (atlas.top > 0) atlas.Empty();
-      else return atlas.cells[key] = {};
-    }
-    cell.width = static_cast<uint16_t>(width), cell.height = static_cast<uint16_t>(height);
+    cell.colored = drawn.colored;
+    cell.width = static_cast<uint16_t>(drawn.width + 2), cell.height = static_cast<uint16_t>(drawn.height + 2);
     cell.left = static_cast<int16_t>(drawn.left - 1);
     cell.bottom = static_cast<int16_t>(drawn.top - drawn.height - 1);
-    for (int row = 0; row < drawn.height; ++row) {
-      size_t y = static_cast<size_t>(cell.y + drawn.height - row);
-      std::memcpy(&atlas.grey[y * static_cast<size_t>(atlas.size) + cell.x + 1], &drawn.grey[static_cast<size_t>(row * drawn.width)],
-                  static_cast<size_t>(drawn.width));
+    Sheet& sheet = drawn.colored ? atlas.colored : atlas.letters;
+    if (!sheet.Place(cell.width, cell.height, cell)) {
+      atlas.letters.Empty();
+      atlas.colored.Empty();
+      atlas.cells.clear();
+      ++atlas.generation;
+      if (!sheet.Place(cell.width, cell.height, cell)) return atlas.cells[key] = {};
     }
-    if (atlas.changedFrom == atlas.changedTo) atlas.changedFrom = cell.y, atlas.changedTo = cell.y + height;
-    atlas.changedFrom = std::min(atlas.changedFrom, static_cast<int>(cell.y));
-    atlas.changedTo = std::max(atlas.changedTo, cell.y + height);
+    sheet.Write(cell, drawn);
   }
   return atlas.cells[key] = cell;
 }
 
 uint32_t GlyphAtlas::Generation() { return All().generation; }
-
-const Texture& GlyphAtlas::Picture() {
-  Atlas& atlas = All();
-  if (!atlas.texture) {
-    TextureOptions options;
-    options.format = TextureFormat::R8;
-    atlas.texture = Make<Texture>(atlas.size, atlas.size, options);
-    atlas.texture->name = "Letters";
-    atlas.changedFrom = 0, atlas.changedTo = atlas.size;
-  }
-  if (atlas.changedFrom < atlas.changedTo) {
-    atlas.texture->Write(0, atlas.changedFrom, atlas.size, atlas.changedTo - atlas.changedFrom,
-                         &atlas.grey[static_cast<size_t>(atlas.changedFrom) * static_cast<size_t>(atlas.size)]);
-    atlas.changedFrom = atlas.changedTo = 0;
-  }
-  return *atlas.texture;
-}
+const Texture& GlyphAtlas::Letters() { return All().letters.Picture(); }
+const Texture& GlyphAtlas::ColoredLetters() { return All().colored.Picture(); }

@@ -5,13 +5,14 @@
 
 class Texture;
 
-// All letters that were drawn lately, in one texture, each at the very size in pixels at which it shows.
+// All letters that were drawn lately, in two textures, each at the very size in pixels at which it shows.
 namespace GlyphAtlas {
 
 struct Cell {
   uint16_t x = 0, y = 0;         // its lower left texel
   uint16_t width = 0, height = 0;  // 0: nothing to see
   int16_t left = 0, bottom = 0;  // from the glyph's origin to that texel; one empty texel lies around it
+  bool colored = false;          // in the other texture
 };
 
 constexpr int Phases = 4;  // places within a pixel at which a letter is drawn anew
@@ -20,6 +21,7 @@ constexpr int Phases = 4;  // places within a pixel at which a letter is drawn a
 Cell Get(Face::Id face, uint16_t glyph, float pixels, int phase = 0);
 // Changes when all cells have lost their places, because the texture was full: whoever keeps some asks again.
 uint32_t Generation();
-const Texture& Picture();  // with everything that was asked for so far
+const Texture& Letters();         // with everything that was asked for so far
+const Texture& ColoredLetters();  // multiplied by their alpha
 
 }  // namespace GlyphAtlas

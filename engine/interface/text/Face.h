@@ -8,11 +8,12 @@
 typedef struct FT_FaceRec_* FT_Face;
 struct hb_font_t;
 
-// A glyph as grey pixels, the top row first. `left` and `top` say where its first pixel lies from the
-// glyph's origin, `top` upwards.
+// A glyph as pixels, the top row first: one byte each, or four with the colours multiplied by the alpha. `left` and
+// `top` say where its first pixel lies from the glyph's origin, `top` upwards.
 struct GlyphPixels {
   int left = 0, top = 0, width = 0, height = 0;
-  std::vector<uint8_t> grey;
+  bool colored = false;
+  std::vector<uint8_t> bytes;
 };
 
 // One cut of a font file, ready to shape and to draw. Lengths are shares of the font size. Opened ones stay for as
@@ -48,6 +49,7 @@ class Face {
   hb_font_t* shaping() const { return shaping_; }
 
  private:
+  bool DrawColored(uint16_t glyph, float pixels, GlyphPixels& into) const;
   FT_Face face_ = nullptr;
   hb_font_t* shaping_ = nullptr;
   std::string name_;

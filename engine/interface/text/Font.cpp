@@ -26,7 +26,7 @@ Face::Id OpenIcons(bool filled, int size) {
 std::vector<std::string> Candidates(char32_t character) {
   UErrorCode error = U_ZERO_ERROR;
   UScriptCode script = uscript_getScript(static_cast<UChar32>(character), &error);
-  std::vector<std::string> files;
+  if (u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_EMOJI_PRESENTATION)) return {Font::Emoji, "NotoSansSymbols2-Regular.ttf"};
   switch (script) {
     case USCRIPT_HAN:
     case USCRIPT_HIRAGANA:
@@ -40,7 +40,7 @@ std::vector<std::string> Candidates(char32_t character) {
     case USCRIPT_INHERITED:
     case USCRIPT_UNKNOWN:
       return {"NotoSans-Regular.ttf", "NotoSansSymbols2-Regular.ttf", "NotoSansSymbols-Regular.ttf",
-              "NotoSansMath-Regular.ttf", "wqy-microhei.ttc"};
+              "NotoSansMath-Regular.ttf", "wqy-microhei.ttc", Font::Emoji};
     default: break;
   }
   // Named after their scripts: "Canadian_Aboriginal" is in NotoSansCanadianAboriginal.
@@ -82,6 +82,11 @@ Face::Id Font::Cut(float size, bool bold, bool italic) const {
     if (face == Face::None) known = Face::None;
   }
   return known == Face::None ? Face::None : static_cast<Face::Id>(known - 1);
+}
+
+Face::Id Font::Pictured(char32_t character) {
+  static const Face::Id face = Face::Exists(Emoji) ? Face::Open(Emoji) : Face::None;
+  return Face::Get(face).Has(character) ? face : Face::None;
 }
 
 Face::Id Font::Other(char32_t character, bool bold) {

@@ -19,6 +19,9 @@ class Font {
 
   // The face that draws a character which the text face lacks; none if no font has it.
   static Face::Id Other(char32_t character, bool bold);
+  // The face that draws it as a small picture, as a variation selector behind it can ask for.
+  static Face::Id Pictured(char32_t character);
+  static constexpr const char* Emoji = "NotoColorEmoji.ttf";
 
  private:
   Font(std::string name, int weight) : name_(std::move(name)), weight_(weight) {}

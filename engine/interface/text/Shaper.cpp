@@ -89,7 +89,7 @@ void ShapeNow(std::string_view text, const Shaper::Style& style, Shaped& into) {
   hb_script_t script = HB_SCRIPT_LATIN;
   for (size_t at = 0; at < text.size();) {
     size_t start = at;
-    if (static_cast<uint8_t>(text[at]) < 0x80 && id == main && script == HB_SCRIPT_LATIN && !icons) {
+    if (static_cast<uint8_t>(text[at]) < 0x80 && (at + 1 == text.size() || static_cast<uint8_t>(text[at + 1]) != 0xEF) && id == main && script == HB_SCRIPT_LATIN && !icons) {
       ++at;
       continue;
     }
@@ -97,7 +97,11 @@ void ShapeNow(std::string_view text, const Shaper::Style& style, Shaped& into) {
     U8_NEXT_UNSAFE(text.data(), at, c);
     Face::Id wanted = id;
     hb_script_t written = script;
-    if (!(Follows(c) && (start == 0 || Unseen(c) || Face::Get(id).Has(static_cast<char32_t>(c))))) {
+    bool pictured = text.substr(at).starts_with("\xEF\xB8\x8F");  // the variation selector for small pictures
+    Face::Id picture = pictured ? Font::Pictured(static_cast<char32_t>(c)) : Face::None;
+    if (picture != Face::None) {
+      wanted = picture;
+    } else if (!(Follows(c) && (start == 0 || Unseen(c) || Face::Get(id).Has(static_cast<char32_t>(c))))) {
       wanted = main;
       if (!face.Has(static_cast<char32_t>(c))) {
         // The icons have no letters: those come from the text face.

@@ -151,6 +151,15 @@ TEST(TextLayout, EveryScriptHasLetters) {
   }
 }
 
+TEST(TextLayout, SmallPicturesAreOneLetterEach) {
+  for (const char* text : {"👍🏽", "🇫🇷", "❤️", "👩‍🏫", "1️⃣"}) {
+    TextLayout layout = Laid(text);
+    auto seen = std::count_if(layout.glyphs().begin(), layout.glyphs().end(), [](const auto& glyph) { return glyph.advance > 0; });
+    EXPECT_EQ(seen, 1) << text;
+    EXPECT_EQ(layout.ByteAt({100, 90}), layout.text().size()) << text;
+  }
+}
+
 TEST(TextLayout, ReversedTextReadsFromTheRight) {
   // "one two three", handed over reversed as its caller turned it before.
   TextLayout layout = Laid("eerht <b>owt</b> eno", {.rightToLeft = true, .alignX = AlignX::Right}, {70, 100});
