@@ -56,7 +56,8 @@ void RecordFields::Add(std::string_view names, std::initializer_list<RecordField
 void RecordKind::Settle(void* sample, void (*reset)(void*)) {
   reset_ = reset;
   for (RecordField& field : fields_) {
-    places_.push_back({std::move(field.name), static_cast<char*>(field.value) - static_cast<char*>(sample), field.kind});
+    places_.push_back({std::move(field.name), static_cast<char*>(field.value) - static_cast<char*>(sample), field.kind,
+                       field.written});
   }
   fields_.clear();
 }
@@ -101,9 +102,11 @@ void RecordKind::Write(const void* record, Json& to, JsonRules& rules) const {
   auto& object = to.get_ref<Json::object_t&>();
   object.reserve(places_.size());
   for (const Place& place : places_) {
+    if (place.written == RecordField::Never) continue;
     Json& value = AddMember(object, place.name);
     place.kind->write(static_cast<const char*>(record) + place.offset, value, rules);
-    if (value.is_null() && !rules.nulls) object.pop_back();
+    bool left = value.is_null() && (!rules.nulls || place.written == RecordField::UnlessNull);
+    if (left || value.is_discarded()) object.pop_back();
   }
 }
 

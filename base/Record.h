@@ -13,6 +13,7 @@
 //     std::optional<std::string> note;                 // may be null
 //     ByName<float> seconds;
 //     FIELDS(id, points, levels, Named("n", note), Via<PhpMapConverter<float>>(seconds))
+//     // also OnlyRead(points), which is never written, and UnlessNull(note), left out while it is null
 //   };
 //   auto badge = Record::Read<Badge>(text);            // false if it can't be read, and badge.why says why
 //   std::string text = Record::Write(*badge);
@@ -50,6 +51,7 @@ struct RecordField {
   void* value;  // of the record that lists it
   const ValueKind* kind = nullptr;
   void (*inherited)(void* record, class RecordFields& fields) = nullptr;
+  enum Written { Always, UnlessNull, Never } written = Always;
 
   template <class T>
     requires(!std::same_as<std::remove_const_t<T>, RecordField>)
@@ -58,6 +60,14 @@ struct RecordField {
   RecordField(void* record, void (*list)(void*, RecordFields&)) : value(record), inherited(list) {}
 };
 inline RecordField Named(std::string name, RecordField field) { return {std::move(name), std::move(field)}; }
+inline RecordField OnlyRead(RecordField field) {
+  field.written = RecordField::Never;
+  return field;
+}
+inline RecordField UnlessNull(RecordField field) {
+  field.written = RecordField::UnlessNull;
+  return field;
+}
 template <class Base>
 RecordField Inherited(Base* record) {  // `FIELDS(Inherited<Header>(this), questions)`
   return {record, [](void* base, RecordFields& fields) { static_cast<Base*>(base)->ListFields(fields); }};
@@ -93,6 +103,7 @@ class RecordKind : RecordFields {
     std::string name;
     ptrdiff_t offset;
     const ValueKind* kind;
+    RecordField::Written written;
   };
   void Settle(void* sample, void (*reset)(void*));
   const Place* Find(std::string_view name, size_t& next) const;

@@ -52,6 +52,8 @@ concept List = requires(T list) { list.emplace_back(), list.clear(); } && !Map<T
 template <class T>
 concept Maybe = requires(T value) { value.has_value(), value.emplace(), value.reset(); };
 template <class T>
+concept MaybeThere = Maybe<T> && Maybe<typename T::value_type>;  // a member that is missing, null or set
+template <class T>
 concept Listed = requires(T record, RecordFields& fields) { record.ListFields(fields); };
 template <class T>
 concept Converted = requires { typename T::JsonConverter; };
@@ -91,6 +93,8 @@ struct Usual {
       if (!RecordKinds::Read(number, from, rules)) return false;
       value = static_cast<T>(number);
       return true;
+    } else if constexpr (MaybeThere<T>) {
+      return KindOf<typename T::value_type>().read(&value.emplace(), from, rules);
     } else if constexpr (Maybe<T>) {
       value.reset();
       return from.is_null() || KindOf<typename T::value_type>().read(&value.emplace(), from, rules);
@@ -113,6 +117,7 @@ struct Usual {
       RecordKinds::Write(static_cast<int32_t>(value), to);
     } else if constexpr (Maybe<T>) {
       if (value) KindOf<typename T::value_type>().write(&*value, to, rules);
+      else if (MaybeThere<T>) to = Json(Json::value_t::discarded);
     } else if constexpr (std::same_as<T, std::string> || std::same_as<T, Json>) {
       RecordKinds::Write(value, to);
     } else if constexpr (Map<T>) {

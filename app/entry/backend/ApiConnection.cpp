@@ -1,0 +1,224 @@
+#include "app/entry/backend/ApiConnection.h"
+
+#include "app/entry/backend/Online.h"
+#include "app/entry/session/UserData.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+constexpr std::string_view Name = "[API_CONNECTION] ";
+
+// What these carry is nobody's business, not even the log's.
+bool CarriesSecrets(std::string_view route) { return route.starts_with("/users/"); }
+
+// The member "error" of a body that is a JSON object.
+struct Refusal {
+  explicit Refusal(std::string_view body) {
+    Reading<Json> tree = ReadJson(body);
+    if (!tree || !tree->is_object()) return;
+    isObject = true;
+    const Json& member = PartOf(*tree, "error");
+    absent = member.is_null();
+    if (member.is_string()) text = member.get<std::string>();
+  }
+  bool isObject = false, absent = false;
+  std::optional<std::string> text;
+};
+
+std::string OneOf(std::string first, const std::string& second) { return first.empty() ? second : first; }
+
+}  // namespace
+
+void ApiConnection::OnCreate() {
+  if (ApiConnection* earlier = Instance.Get().Get()) Destroy(earlier->node());
+  Instance = Ref<ApiConnection>(this);
+  Scenes::Keep(node());
+  if (Domain.empty()) Domain = Online::Backend().address;
+  if (ObjectsDomain.empty()) ObjectsDomain = Domain + "/";
+}
+
+std::string ApiConnection::Link(std::string_view file) const {
+  if (file.empty() || file.find("://") != std::string_view::npos) return std::string(file);
+  std::string base = ObjectsDomain;
+  if (base.ends_with('/')) base.pop_back();
+  if (file.starts_with('/')) file.remove_prefix(1);
+  return base + "/" + std::string(file);
+}
+
+void ApiConnection::DebugMessage(std::string_view text) const {
+  if (!debugMode) return;
+  size_t length = Text::Length(text);
+  Log::Info(std::string(Name) + ": " +
+            (length <= MaxLoggedChars ? std::string(text) : Text::Cut(text, MaxLoggedChars) + "… (" + std::to_string(length) + " chars)"));
+}
+
+// ---- sending
+
+Own<WebRequest> ApiConnection::Request(const char* method, const std::string& route, const std::string& token) const {
+  auto request = Make<WebRequest>(method, Domain + api + route);
+  if (!token.empty()) request->headers.emplace_back("Authorization", "Bearer " + token);
+  return request;
+}
+
+Task<> ApiConnection::SendWithTimeout(Own<WebRequest> request, int seconds) {
+  request->timeout = seconds > 0 ? seconds : DefaultTimeoutSeconds;
+  double begun = Clock::SinceStart();
+  co_await request->Send(Online::Way());
+  if (request->status == 0 && Clock::SinceStart() - begun >= request->timeout) {
+    Log::Error(std::string(Name) + request->method + " " + request->url + " timed out after " + std::to_string(request->timeout) + "s.");
+  }
+}
+
+Task<> ApiConnection::SendWatched(Own<WebRequest> request, std::function<void()> eachFrame) {
+  Task<> sending = request->Send(Online::Way());
+  uint64_t moved = 0;
+  double quietSince = Clock::SinceStart();
+  while (!request->Done()) {
+    if (eachFrame) eachFrame();
+    uint64_t now = request->Sent() + request->Received();
+    int patience = request->UploadFraction() < 1 ? 120 : 300;
+    if (now != moved) {
+      moved = now;
+      quietSince = Clock::SinceStart();
+    } else if (Clock::SinceStart() - quietSince > patience) {
+      Log::Warning(std::string(Name) + request->method + " " + request->url + ": nothing moved for " + std::to_string(patience) + "s; aborting.");
+      request->Abort();
+      break;
+    }
+    co_await NextFrame();
+  }
+  co_await sending;
+}
+
+Task<ApiConnection::Answer> ApiConnection::Get(std::string route, std::string token, int timeout) {
+  auto request = Request("GET", route, token);
+  DebugMessage(request->url);
+  co_await SendWithTimeout(request, timeout);
+  if (request->error.empty()) {
+    DebugMessage(request->body);
+    co_return std::move(request->body);
+  }
+  Refusal refusal(request->body);
+  std::string reason = !refusal.isObject ? request->error : refusal.absent ? "<no error field>" : refusal.text.value_or("");
+  Log::Error(std::string(Name) + "GET " + request->url + " failed: HTTP " + std::to_string(request->status) + " — " + reason +
+             " | body: " + Text::Cut(request->body, MaxLoggedChars));
+  NoteRefusal(request->status, OneOf(request->body, request->error), token);
+  if (!refusal.isObject) co_return Answer::Failed(request->error);
+  co_return Answer::Failed(refusal.text ? *refusal.text : refusal.absent ? "" : "Failed to get result");
+}
+
+Task<ApiConnection::RawAnswer> ApiConnection::PostRaw(std::string route, std::string record, std::string token, double timeout) {
+  auto request = Request("POST", route, token);
+  if (!CarriesSecrets(route)) DebugMessage(route), DebugMessage(record);
+  request->SetForm({{"json", std::move(record)}});
+  co_await SendWithTimeout(request, std::max(1, static_cast<int>(std::ceil(timeout))));
+  if (!request->error.empty()) NoteRefusal(request->status, OneOf(request->body, request->error), token);
+  co_return RawAnswer{request->status, std::move(request->body), std::move(request->error)};
+}
+
+namespace {
+
+std::string PostFailure(const std::string& body, const std::string& error) {
+  Refusal refusal(body);
+  return !refusal.isObject ? error : refusal.text ? *refusal.text : body;
+}
+
+}  // namespace
+
+Task<ApiConnection::Answer> ApiConnection::PostForm(std::string route, std::string record, std::string token, double timeout) {
+  bool quiet = CarriesSecrets(route);
+  RawAnswer answer = co_await PostRaw(std::move(route), std::move(record), std::move(token), timeout);
+  if (answer.error.empty()) {
+    if (!quiet) DebugMessage(answer.body);
+    co_return std::move(answer.body);
+  }
+  if (!quiet) Log::Info(Text::Cut(answer.body, MaxLoggedChars));
+  co_return Answer::Failed(PostFailure(answer.body, answer.error));
+}
+
+Task<ApiConnection::Answer> ApiConnection::PostFiles(std::string route, std::vector<UploadFile> files, std::string record,
+                                                     Progress progress, std::string token) {
+  auto request = Request("POST", route, token);
+  DebugMessage(route);
+  DebugMessage(record);
+  uint64_t total = 0;
+  if (files.empty()) {
+    request->SetForm({{"json", std::move(record)}});
+  } else {
+    std::vector<WebRequest::Part> parts{{"json", std::move(record), "", ""}};
+    for (UploadFile& file : files) {
+      total += file.bytes.size();
+      parts.push_back({std::move(file.fieldName), std::move(file.bytes), std::move(file.fileName), std::move(file.mimeType)});
+    }
+    request->SetParts(std::move(parts));
+  }
+  co_await SendWatched(request, [request = request.Get(), progress = std::move(progress), total] {
+    if (progress) progress(request->UploadFraction(), total);
+  });
+  if (!request->error.empty()) co_return Answer::Failed(PostFailure(request->body, request->error));
+  DebugMessage(request->body);
+  co_return std::move(request->body);
+}
+
+Task<ApiConnection::Login> ApiConnection::ApiPostLogin(std::string route, User record) {
+  RawAnswer answer = co_await PostRaw(std::move(route), Record::Write(record), "", DefaultTimeoutSeconds);
+  if (answer.error.empty()) {
+    Reading<User> user = Record::Read<User>(answer.body);
+    if (user) co_return Login{std::move(*user), {}};
+    Reading<UserError> wrong = Record::Read<UserError>(answer.body);
+    if (wrong) co_return Login{{}, std::move(*wrong)};
+    Unreadable(wrong.why);
+  } else if (answer.status != 400) {
+    co_return Login{{}, {.error = answer.error}};
+  }
+  Reading<UserError> wrong = Record::Read<UserError>(answer.body);
+  if (!wrong || answer.body.empty()) wrong = UserError{.error = "failed to get response from server"};
+  co_return Login{{}, std::move(*wrong)};
+}
+
+Task<Reading<std::string>> ApiConnection::ApiDelete(std::string route, std::string token) {
+  auto request = Request("DELETE", route, token);
+  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
+  if (request->error.empty()) co_return "deleted";
+  if (request->status == 404) {
+    Log::Warning("Delete of something the server does not have: " + request->error);
+  } else {
+    Log::Error("Error While Sending: " + request->error);
+  }
+  NoteRefusal(request->status, request->error, token);
+  co_return Answer::Failed(request->error);
+}
+
+std::string ApiConnection::Unreadable(const std::string& why) {
+  Log::Warning(std::string(Name) + "Could not read the reply: " + why);
+  return "Failed to parse data " + why;
+}
+
+// ---- what failures mean
+
+bool ApiConnection::LooksOffline(std::string_view error) {
+  if (!Web::HasNetwork()) return true;
+  std::string lower = Text::Lower(error);
+  return std::ranges::any_of(std::array{"cannot connect", "cannot resolve", "timeout", "timed out", "unable to", "network", "abort"},
+                             [&](const char* word) { return lower.find(word) != std::string::npos; });
+}
+
+bool ApiConnection::LooksExpired(std::string_view error) {
+  return error.starts_with("401") || Text::Contains(error, "401 Unauthorized") || Text::Contains(error, "Invalid or expired token");
+}
+
+bool ApiConnection::LoginRefused() {
+  UserData* user = UserData::Instance.Get().Get();
+  return user && !refusedToken.Get().empty() && user->token == refusedToken.Get();
+}
+
+void ApiConnection::NoteRefusal(int status, std::string_view error, const std::string& token) {
+  if (status != 401 || token.empty() || !LooksExpired(error) || token == refusedToken.Get()) return;
+  refusedToken = token;
+  Log::Warning(std::string(Name) + "The server refused the sign-in as expired.");
+  LoginExpired->Tell("ApiConnection.LoginExpired");
+}
