@@ -7,6 +7,7 @@
 #include "app/Options.h"
 #include "app/Start.h"
 #include "app/entry/LocalService.h"
+#include "app/entry/backend/Online.h"
 #include "base/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/SdlSource.h"
@@ -64,9 +65,11 @@ int main(int count, char** words) {
   LocalService service;
   if (options.backend.empty()) {
     if (std::string wrong = service.Join(serviceFolder); !wrong.empty()) return Complain(wrong);
-    options.backend = service.address();
+    Online::Use({service.address(), service.Certificate()});
     std::printf("The local service listens at %s\n", service.address().c_str());
     std::fflush(stdout);
+  } else {
+    Online::Use({options.backend});
   }
 
   auto keeper = Make<WindowKeeper>();
