@@ -99,12 +99,17 @@ class RoomClient final : public Object {
   Totals traffic() const;
   RoomLine* line() const { return line_.get(); }
 
- private:
-  friend class RoomView;
+  // What voice needs to follow: the address and identity of the last Connect, and what opens one's own place.
   struct Place {
     std::string room, secret;
     int32_t actor = 0;
   };
+  const std::string& url() const { return url_; }
+  const RoomTable& identity() const { return identity_; }
+  const Place& place() const { return place_; }
+
+ private:
+  friend class RoomView;
   template <class F>
   void Say(Protocol::Say what, F fill) {
     Protocol::Append(out_, what, fill);

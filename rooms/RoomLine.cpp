@@ -120,6 +120,12 @@ void RoomLine::OnBytes(std::string_view message) {
     traffic.bytesIn += message.size();
     ++traffic.packetsIn;
   }
+  if (direct) {
+    WireReader all(message);
+    bool taken = true;
+    while (all.ok() && !all.rest().empty()) taken &= direct(all.Text());
+    if (taken) return;
+  }
   // Answers about the time come alone and are handled here.
   WireReader reader(message);
   WireReader record(reader.Text());

@@ -22,6 +22,8 @@ class RoomLine final : WebSocket::Listener, public std::enable_shared_from_this<
   static constexpr double Silence = 10, Beat = 2;  // seconds
 
   explicit RoomLine(Web& web) : web_(web) {}
+  // Set before Open: sees each record first, on the network thread, and answers whether it took it.
+  std::function<bool(std::string_view)> direct;
   // From the main thread.
   void Open(const std::string& url, std::string hello);
   void Send(std::string records);

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "service/rooms/RoomServer.h"
+#include "tests/rooms/House.h"
 #include "tests/support/rooms/Guest.h"
 
 using testing::ElementsAre;
@@ -9,29 +9,6 @@ using testing::IsEmpty;
 using State = RoomClient::State;
 
 namespace {
-// A service that has rooms alone. A ticket is good when it begins with "for ", and belongs to who follows.
-class House {
- public:
-  explicit House(std::filesystem::path folder, int port = 0, bool plain = true) : folder_(std::move(folder)) {
-    rooms.Open(folder_);
-    rooms.Serve(server);
-    EXPECT_EQ("", server.Open({.port = port, .folder = folder_, .plain = plain}));
-  }
-  ~House() {
-    server.Close();
-    rooms.Close();
-  }
-  std::string url() const { return "ws://127.0.0.1:" + std::to_string(server.port()); }
-
-  RoomServer rooms{[](std::string_view ticket) {
-    return ticket.starts_with("for ") ? std::string(ticket.substr(4)) : std::string();
-  }};
-  Server server{[](const HttpRequest&) { return HttpResponse{.status = 404}; }};
-
- private:
-  std::filesystem::path folder_;
-};
-
 class RoomTest : public testing::Test {
  protected:
   void SetUp() override {

@@ -1,0 +1,24 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include "service/rooms/RoomServer.h"
+
+// A service that has rooms alone. A ticket is good when it begins with "for ", and belongs to who follows.
+class House {
+ public:
+  explicit House(std::filesystem::path folder, int port = 0) {
+    rooms.Open(folder);
+    rooms.Serve(server);
+    EXPECT_EQ("", server.Open({.port = port, .folder = folder, .plain = true}));
+  }
+  ~House() {
+    server.Close();
+    rooms.Close();
+  }
+  std::string url() const { return "ws://127.0.0.1:" + std::to_string(server.port()); }
+
+  RoomServer rooms{[](std::string_view ticket) {
+    return ticket.starts_with("for ") ? std::string(ticket.substr(4)) : std::string();
+  }};
+  Server server{[](const HttpRequest&) { return HttpResponse{.status = 404}; }};
+};
