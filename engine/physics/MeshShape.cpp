@@ -3,7 +3,6 @@
 #include <LinearMath/btConvexHullComputer.h>
 
 #include "base/Log.h"
-#include "base/Workers.h"
 #include "engine/render/Mesh.h"
 
 namespace {
@@ -117,36 +116,24 @@ std::unique_ptr<const Hull> MakeHull(std::span<const Vector3> given) {
 }
 
 std::shared_ptr<MeshShape> MeshShape::Of(std::vector<Vector3> corners, std::vector<uint32_t> indices) {
-  struct Data {
-    std::vector<Vector3> corners;
-    std::vector<uint32_t> indices;
-  };
-  auto data = std::make_shared<Data>(std::move(corners), std::move(indices));
-  return std::make_shared<MeshShape>(data->corners, data->indices, data);
+  auto shape = std::make_shared<MeshShape>(corners, indices);
+  shape->TakeOver(std::move(corners), std::move(indices));
+  return shape;
 }
 
-namespace {
-// In pieces side by side: even copying millions of corners would hold up a frame.
-template <class T>
-std::span<const T> Copy(const std::vector<T>& from, std::vector<std::shared_ptr<void>>& keepers) {
-  constexpr size_t Piece = 1 << 18;
-  T* copy = static_cast<T*>(::operator new(from.size() * sizeof(T)));
-  keepers.emplace_back(copy, [](void* memory) { ::operator delete(memory); });
-  Workers::Each((from.size() + Piece - 1) / Piece, [&](size_t piece) {
-    size_t first = piece * Piece;
-    std::uninitialized_copy_n(from.data() + first, std::min(Piece, from.size() - first), copy + first);
-  });
-  return {copy, from.size()};
+// A vector that is moved keeps its memory, so a thread that reads it just now notices nothing.
+void MeshShape::TakeOver(std::vector<Vector3> corners, std::vector<uint32_t> indices) {
+  ownCorners_ = std::move(corners);
+  ownIndices_ = std::move(indices);
 }
-}  // namespace
+
+void MeshShape::Close() {
+  std::call_once(hullOnce_, [this] { hullReady_ = true; });
+  std::call_once(treeOnce_, [this] { treeReady_ = true; });
+}
 
 const std::shared_ptr<MeshShape>& Mesh::Solid() const {
-  if (!shape_ || shapeVersion_ != version_) {
-    auto keepers = std::make_shared<std::vector<std::shared_ptr<void>>>();
-    std::span<const Vector3> corners = Copy(positions, *keepers);
-    shape_ = std::make_shared<MeshShape>(corners, Copy(indices, *keepers), keepers);
-    shapeVersion_ = version_;
-  }
+  if (!shape_) shape_ = std::make_shared<MeshShape>(positions, indices);
   return shape_;
 }
 
@@ -161,7 +148,7 @@ const Hull* MeshShape::Convex() {
 
 const TriangleTree* MeshShape::Hollow() {
   std::call_once(treeOnce_, [this] {
-    tree_ = TriangleTree::Build(corners_, indices_, keeper_);
+    tree_ = TriangleTree::Build(corners_, indices_);
     if (!tree_) Log::Warning("[Physics] A mesh without usable triangles gets no hollow collider");
     treeReady_ = true;
   });

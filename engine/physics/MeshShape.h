@@ -6,12 +6,11 @@
 #include "engine/physics/TriangleTree.h"
 
 // What physics makes of one content of a mesh. Cooked once for each use, by whoever asks first and on any
-// thread; a mesh that is filled anew gets a new one.
+// thread. It reads the mesh's own arrays, since copying millions of corners would hold up a frame: until it is
+// cooked, leave them alone. The mesh itself may end at any time.
 class MeshShape {
  public:
-  // `keeper` holds the corners and indices in memory; they don't change any more.
-  MeshShape(std::span<const Vector3> corners, std::span<const uint32_t> indices, std::shared_ptr<const void> keeper)
-      : corners_(corners), indices_(indices), keeper_(std::move(keeper)) {}
+  MeshShape(std::span<const Vector3> corners, std::span<const uint32_t> indices) : corners_(corners), indices_(indices) {}
   static std::shared_ptr<MeshShape> Of(std::vector<Vector3> corners, std::vector<uint32_t> indices);
 
   // Waits while another thread cooks it. None if the mesh has no usable triangles, which the log says once.
@@ -20,10 +19,16 @@ class MeshShape {
   void Cook(bool convex) { convex ? static_cast<void>(Convex()) : static_cast<void>(Hollow()); }
   bool Cooked(bool convex) const { return convex ? hullReady_ : treeReady_; }
 
+  // For the mesh. It ends: its arrays go on here, at the same place in memory.
+  void TakeOver(std::vector<Vector3> corners, std::vector<uint32_t> indices);
+  // It changes: what isn't cooked by now never will be.
+  void Close();
+
  private:
   std::span<const Vector3> corners_;
   std::span<const uint32_t> indices_;
-  std::shared_ptr<const void> keeper_;
+  std::vector<Vector3> ownCorners_;
+  std::vector<uint32_t> ownIndices_;
   std::once_flag hullOnce_, treeOnce_;
   std::unique_ptr<const Hull> hull_;
   std::unique_ptr<const TriangleTree> tree_;

@@ -159,11 +159,8 @@ class TreeBuilder {
 };
 
 std::unique_ptr<const TriangleTree> TriangleTree::Build(std::span<const Vector3> corners,
-                                                        std::span<const uint32_t> indices,
-                                                        std::shared_ptr<const void> keeper) {
+                                                        std::span<const uint32_t> indices) {
   auto tree = std::make_unique<TriangleTree>();
-  tree->corners_ = corners;
-  tree->keeper_ = std::move(keeper);
   size_t count = indices.size() / 3;
   constexpr size_t Chunk = 65536;
   std::vector<std::vector<Item>> found((count + Chunk - 1) / Chunk);
@@ -188,6 +185,7 @@ std::unique_ptr<const TriangleTree> TriangleTree::Build(std::span<const Vector3>
   }
   if (items.empty()) return nullptr;
   for (const Item& item : items) tree->bounds_.Add({item.min, item.max});
+  tree->corners_.assign(corners.begin(), corners.end());
   TreeBuilder().Build(*tree, items);
   tree->triangles_.resize(items.size());
   Workers::Each((items.size() + Chunk - 1) / Chunk, [&](size_t part) {

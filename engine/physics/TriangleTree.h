@@ -11,9 +11,7 @@
 class TriangleTree {
  public:
   // Passes over triangles without a surface or with endless or missing corners; none if nothing is left.
-  // `keeper` keeps the corners in memory.
-  static std::unique_ptr<const TriangleTree> Build(std::span<const Vector3> corners, std::span<const uint32_t> indices,
-                                                   std::shared_ptr<const void> keeper);
+  static std::unique_ptr<const TriangleTree> Build(std::span<const Vector3> corners, std::span<const uint32_t> indices);
 
   struct Hit {
     float distance;
@@ -40,8 +38,7 @@ class TriangleTree {
     uint32_t first[4];  // triangles from here on, or another branch where the count is 0
     uint32_t count[4];
   };
-  std::span<const Vector3> corners_;
-  std::shared_ptr<const void> keeper_;
+  std::vector<Vector3> corners_;
   std::vector<std::array<uint32_t, 3>> triangles_;
   std::vector<Branch> branches_;
   Bounds bounds_;

@@ -3,6 +3,7 @@
 #include <epoxy/gl.h>
 
 #include "base/Log.h"
+#include "engine/physics/MeshShape.h"
 #include "engine/render/Device.h"
 
 namespace {
@@ -34,6 +35,7 @@ Mesh::Mesh(const Mesh& other)
 }
 
 Mesh::~Mesh() {
+  if (shape_) shape_->TakeOver(std::move(positions), std::move(indices));
   if (!arrays_) return;
   Device::ForgetArrays(arrays_);
   glDeleteVertexArrays(1, &arrays_);
@@ -77,6 +79,7 @@ void Mesh::Changed() {
     }
   }
   wide_ = corners > 65536;
+  if (shape_) std::exchange(shape_, nullptr)->Close();
   ++version_;
   stale_ = true;
 }
@@ -127,6 +130,7 @@ void Mesh::Forget() {
   if (!readable_) return;
   Send();
   readable_ = false;
+  if (shape_) shape_->TakeOver(std::move(positions), std::move(indices));
   auto drop = [](auto& array) { array = {}; };
   drop(positions), drop(normals), drop(tangents), drop(colors), drop(joints), drop(weights), drop(indices);
   for (UvSet& set : uv) drop(set);

@@ -68,7 +68,7 @@ class Mesh final : public Object {
   int ShapeIndex(std::string_view name) const;  // below 0: none
   size_t Bytes() const;
   // What physics makes of the present triangles: the same until the mesh changes. It may be cooked ahead on any
-  // thread, and lives on without the mesh.
+  // thread, and lives on without the mesh. Until it is cooked, the arrays are to be left alone.
   const std::shared_ptr<MeshShape>& Solid() const;
 
   // Gives back the memory of the arrays once the device has them; from then on it can only be drawn.
@@ -105,7 +105,6 @@ class Mesh final : public Object {
   bool readable_ = true, wide_ = false;
   uint32_t version_ = 0;
   mutable std::shared_ptr<MeshShape> shape_;
-  mutable uint32_t shapeVersion_ = 0;
   std::vector<Bounds> boneBounds_;
   struct Field {
     uint8_t location, count;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/Workers.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/MeshShape.h"
@@ -222,6 +223,21 @@ TEST_F(PhysicsTest, AFilledMeshIsCookedAnewOnceItIsSetAgain) {
     ASSERT_TRUE(Physics::Cast(Ahead, hit));
     EXPECT_NEAR(hit.distance, before - 1, 1e-5f);
   }
+}
+
+// Whoever prepared it gets it, although the mesh is gone. One that is filled anew is another one.
+TEST_F(PhysicsTest, AMeshMayEndBeforeItIsCooked) {
+  Own<Mesh> mesh = Mesh::MakeSphere(200, 200);
+  std::shared_ptr<MeshShape> shape = mesh->Solid();
+  Task<> cooking = Workers::Run([shape] { shape->Cook(false); });
+  mesh = nullptr;
+  Workers::Finish();
+  EXPECT_TRUE(cooking.Done() && shape->Hollow() && shape->Convex());
+  mesh = Mesh::MakeSphere(8, 8);
+  std::shared_ptr<MeshShape> old = mesh->Solid();
+  mesh->Changed();
+  EXPECT_FALSE(old->Convex());
+  EXPECT_TRUE(mesh->Solid()->Convex());
 }
 
 struct Diary : Object {
