@@ -1,6 +1,7 @@
 #include "app/interface/Start.h"
 
 #include "app/interface/fields/QueltField.h"
+#include "app/interface/kit/QueltEventSystem.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltUiScale.h"
@@ -12,6 +13,7 @@ using namespace Quelt::UI;
 
 void StartInterface(Start& start) {
   start.Reset(QueltParts::Forget);
+  start.BeforeFirstScene(QueltEventSystem::Bootstrap);
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);
   start.AfterFirstScene(QueltUiScale::Install);

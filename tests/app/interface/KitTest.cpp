@@ -3,11 +3,13 @@
 #include "app/Start.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltEventSystem.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "base/Settings.h"
+#include "engine/interface/PointerModule.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -54,6 +56,20 @@ TEST_F(KitTest, ThePhoneStartsWithALargerInterface) {
   EXPECT_EQ(Scenes::Kept().top().AllBelow<DeviceManager>().size(), 1u);
   EXPECT_EQ(DeviceManager::Parse(" Headset "), DeviceManager::VR);
   EXPECT_EQ(DeviceManager::Parse("tablet"), std::nullopt);
+}
+
+TEST_F(KitTest, OneEventSystemOutlivesTheScenes) {
+  Node& other = stage.Add("EventSystem");
+  other.Add<EventSystem>().dragThreshold = 23;
+  other.Add<PointerModule>();
+  QueltEventSystem::RetireOthers(Scenes::Active());
+  EXPECT_EQ(other.components().size(), 0u);
+  EXPECT_EQ(EventSystem::Current(), QueltEventSystem::Current());
+  EXPECT_EQ(EventSystem::Current()->dragThreshold, 23);
+  struct Rays : PointerModule {};
+  Rays& rays = QueltEventSystem::UseModule<Rays>();
+  EXPECT_EQ(&QueltEventSystem::UseModule<Rays>(), &rays);
+  EXPECT_EQ(rays.node().AllBelow<InputModule>().size(), 1u);
 }
 
 TEST_F(KitTest, ThemedPiecesFollowTheTheme) {

@@ -1,0 +1,98 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/fields/QueltField.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/messages/QueltPrompt.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+struct Owner : Component {
+  int confirmed = 0, cancelled = 0;
+  std::string said;
+  void Confirm() { ++confirmed; }
+  void Cancel() { ++cancelled; }
+  void AskAgain() { QueltPopup::Notify("And", "one more"); }
+  void Take(const QueltPrompt::Values& values) { said = ::Text::Join(values, "|"); }
+};
+
+struct DialogsTest : testing::Test {
+  Stage stage{StartQuelt};
+  Owner& owner = stage.Add("Owner").Add<Owner>();
+  void Ask() { QueltPopup::Ask("Delete?", "It goes.", "Delete", "Cancel", {&owner, &Owner::Confirm}, {&owner, &Owner::Cancel}, true); }
+};
+
+TEST_F(DialogsTest, APopupIsAnsweredOnce) {
+  Ask();
+  stage.Run(0.5);
+  EXPECT_TRUE(QueltPopup::IsOpen());
+  stage.Click("ConfirmButton");
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltPopup::IsOpen());
+  Ask();
+  stage.Run(0.5);
+  stage.Press(Key::Escape);
+  EXPECT_EQ(owner.confirmed, 1);
+  EXPECT_EQ(owner.cancelled, 1);
+}
+
+TEST_F(DialogsTest, TheLastOfTwoPopupsStands) {
+  Ask();
+  QueltPopup::Notify("Saved", "All is well.", "Fine", {&owner, &Owner::AskAgain});
+  stage.Run(0.5);
+  EXPECT_EQ(stage.Shown("QueltPopup/Blocker/Panel/Title").Get<Label>()->text(), "Saved");
+  stage.Click("ConfirmButton");
+  stage.Run(0.5);
+  EXPECT_EQ(stage.Shown("QueltPopup/Blocker/Panel/Title").Get<Label>()->text(), "And");  // an answer may ask again
+  EXPECT_EQ(owner.confirmed + owner.cancelled, 0);
+}
+
+TEST_F(DialogsTest, AnAnswerToSomebodyGoneIsNoAnswer) {
+  Ask();
+  stage.Run(0.3);
+  Destroy(owner.node());
+  stage.Run(0.3);
+  stage.Click("ConfirmButton");
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltPopup::IsOpen());
+}
+
+TEST_F(DialogsTest, NothingDismissesAPopupThatIsBusy) {
+  QueltPopup::Busy("Sending", "Please wait");
+  stage.Run(0.5);
+  stage.Press(Key::Escape);
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(QueltPopup::IsBusy());
+  QueltPopup::Close();
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltPopup::IsOpen());
+}
+
+TEST_F(DialogsTest, APromptChecksWhatWasTyped) {
+  auto check = [](const QueltPrompt::Values& values) { return values[0].size() < 3 ? "Too short" : ""; };
+  QueltPrompt::Ask("Name", "", {{"common.confirm", "ab"}, {"common.delete", "x"}}, "common.confirm", check, {&owner, &Owner::Take});
+  stage.Run(0.5);
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(QueltPrompt::IsOpen());
+  auto fields = stage.Find("QueltPrompt").AllBelow<QueltField>();
+  ASSERT_EQ(fields.size(), 2u);
+  EXPECT_TRUE(fields[0]->HasError());
+  EXPECT_TRUE(fields[0]->input->typing());
+  stage.Press(Key::End);
+  stage.Type("cd");
+  EXPECT_FALSE(fields[0]->HasError());
+  stage.Press(Key::Tab);
+  stage.Press(Key::End);
+  stage.Type("yz");
+  stage.Press(Key::Enter);
+  stage.Run(0.5);
+  EXPECT_EQ(owner.said, "abcd|xyz");
+  EXPECT_FALSE(QueltPrompt::IsOpen());
+}
+
+}  // namespace

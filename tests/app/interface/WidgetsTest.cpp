@@ -1,0 +1,257 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/fields/QueltPasswordReveal.h"
+#include "app/interface/fields/QueltTagField.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/messages/QueltStandingNotice.h"
+#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltColourPicker.h"
+#include "app/interface/widgets/QueltContextMenu.h"
+#include "app/interface/widgets/QueltLanguageMenu.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "app/interface/widgets/QueltReorder.h"
+#include "app/interface/widgets/QueltScroll.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/interface/widgets/QueltSwitch.h"
+#include "engine/interface/controls/Slider.h"
+#include "base/Text.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+struct Hearer : Component {
+  int presses = 0;
+  std::string order;
+  Color colour;
+  std::vector<int> rows{0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
+  void Press() { ++presses; }
+  void Move(int from, int to) { QueltReorder::Move(rows, from, to); }
+  void Colour(Color value) { colour = value; }
+};
+
+struct WidgetsTest : testing::Test {
+  Stage stage{StartQuelt};
+  Node& root = stage.Add("Screen");
+  Hearer& hearer = stage.Add("Hearer").Add<Hearer>();
+  WidgetsTest() {
+    root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+    root.Add<PointerTester>();
+    Factory::Column(root, 12, {40, 40, 40, 40});
+  }
+  Label& LabelOf(std::string_view name) { return *stage.Find(name).Get<Label>(); }
+};
+
+TEST_F(WidgetsTest, AButtonShowsHowItStands) {
+  QueltButton& button = Factory::Button(root, "Go", "common.confirm", ButtonVariant::Primary);
+  button.clicked.Listen(&hearer, &Hearer::Press);
+  stage.Run(0.3);
+  Color rest = button.background->color();
+  stage.Hover("Go");
+  stage.Run(0.3);
+  EXPECT_NE(button.background->color(), rest);
+  EXPECT_GT(button.node().localScale().x, 1.02f);
+  stage.Click("Go");
+  button.SetInteractable(false);
+  stage.Run(0.3);
+  EXPECT_EQ(button.node().localScale().x, 1);
+  stage.Click("Go");
+  EXPECT_EQ(hearer.presses, 1);
+}
+
+TEST_F(WidgetsTest, APressLockSwallowsTheSecondClick) {
+  QueltButton& button = Factory::Button(root, "Go", "common.confirm");
+  button.clicked.Listen(&hearer, &Hearer::Press);
+  button.node().Add<QueltPressLock>();
+  stage.Run(0.1);
+  stage.Click("Go");
+  stage.Click("Go");
+  EXPECT_EQ(hearer.presses, 1);
+  stage.Run(0.8);
+  stage.Click("Go");
+  EXPECT_EQ(hearer.presses, 2);
+}
+
+TEST_F(WidgetsTest, ASwitchSlidesWithItsToggle) {
+  Toggle& toggle = Factory::Switch(root, "Sound", "common.yes");
+  stage.Run(0.2);
+  QueltSwitch& look = *toggle.node().Get<QueltSwitch>();
+  float off = look.knob->box().anchoredPosition().x;
+  stage.Click("Sound");
+  stage.Run(0.5);
+  EXPECT_TRUE(toggle.isOn());
+  EXPECT_GT(look.knob->box().anchoredPosition().x, off + 10);
+  toggle.SetQuietly(false);
+  look.Refresh(true);
+  EXPECT_EQ(look.knob->box().anchoredPosition().x, off);
+}
+
+TEST_F(WidgetsTest, RowsAreDraggedIntoAnotherOrder) {
+  ScrollView& list = Factory::ScrollView(root, "List");
+  Factory::Size(list.node(), 400, 600);
+  Factory::Column(list.content()->node(), 4);
+  for (int i = 0; i < 4; ++i) {
+    Image& row = Factory::Panel(list.content()->node(), "Row" + std::to_string(i), ColorRole::Surface, 8);
+    Factory::Size(row.node(), 380, 40);
+    QueltReorder::On(&row.box(), "rows", {&hearer, &Hearer::Move});
+  }
+  stage.Run(0.2);
+  Vector2 below = stage.Reach(stage.Find("Row2")) - stage.Reach(stage.Find("Row0"));
+  stage.Drag("Row0", below - Vector2{0, 40});
+  stage.Run(0.4);
+  EXPECT_EQ(std::vector(hearer.rows.begin(), hearer.rows.begin() + 4), (std::vector{1, 2, 0, 3}));
+  EXPECT_EQ(list.content()->node().children()[2]->name, "Row0");
+}
+
+TEST_F(WidgetsTest, TagsAreCollectedAndCleaned) {
+  QueltFieldRefs field = Factory::Field(root, "Tags", "common.confirm");
+  QueltTagField& tags = *QueltTagField::On(&field.input, 3);
+  stage.Run(0.2);
+  stage.Click(field.input.node());
+  stage.Type("Chemistry");
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(QueltTagField::ClaimsEnter());
+  stage.Run(0.1);
+  stage.Type("chemistry,");
+  stage.Run(0.1);
+  stage.Type("lab, first aid,");
+  stage.Run(0.1);
+  EXPECT_EQ(tags.Tags().size(), 3u);
+  tags.Remove("lab");
+  EXPECT_EQ(tags.Tags().size(), 2u);
+}
+
+TEST_F(WidgetsTest, APasswordIsShownOnlyOnRequest) {
+  QueltFieldRefs field = Factory::Field(root, "Password", "common.confirm", "", true);
+  field.input.SetText("secret");
+  stage.Run(0.2);
+  auto& reveal = *field.input.node().Get<QueltPasswordReveal>();
+  EXPECT_EQ(field.input.label()->text().find("secret"), std::string::npos);
+  reveal.Toggle();
+  EXPECT_NE(field.input.label()->text().find("secret"), std::string::npos);
+  field.root.node().SetActive(false);
+  field.root.node().SetActive(true);
+  EXPECT_FALSE(reveal.Shown());
+  EXPECT_EQ(field.input.text(), "secret");
+}
+
+TEST_F(WidgetsTest, TabGoesThroughTheFieldsThatCanBeUsed) {
+  for (const char* name : {"A", "B", "C"}) Factory::Field(root, name, "common.confirm");
+  stage.Find("B").AllBelow<TextField>()[0]->SetInteractable(false);
+  stage.Run(0.2);
+  stage.Click(stage.Find("A").AllBelow<TextField>()[0]->node());
+  stage.Press(Key::Tab);
+  stage.Run(0.05);
+  EXPECT_TRUE(stage.Find("C").AllBelow<TextField>()[0]->typing());
+  stage.Press(Key::LeftShift, Key::Tab);
+  stage.Run(0.05);
+  EXPECT_TRUE(stage.Find("A").AllBelow<TextField>()[0]->typing());
+}
+
+TEST_F(WidgetsTest, AMenuOpensItsSubMenuAndDoesOneThing) {
+  using Item = QueltContextMenu::Item;
+  Action<> press(&hearer, &Hearer::Press);
+  QueltContextMenu::Open({300, 500}, {Item::Literal("Rename", "", press).Off(), Item::Line(),
+                                      Item::SubLiteral("Move", "", {Item::Literal("Here", "", press)})});
+  stage.Run(0.1);
+  auto rows = stage.Find("QueltContextMenu").AllBelow<QueltMenuRow>(false);
+  ASSERT_EQ(rows.size(), 2u);
+  stage.Click(rows[0]->node());
+  EXPECT_TRUE(QueltContextMenu::IsOpen());
+  stage.MoveMouse(stage.Reach(rows[1]->node()));
+  stage.Run(0.3);
+  rows = stage.Find("QueltContextMenu").AllBelow<QueltMenuRow>(false);
+  ASSERT_EQ(rows.size(), 3u);
+  stage.Click(rows[2]->node());
+  EXPECT_EQ(hearer.presses, 1);
+  EXPECT_FALSE(QueltContextMenu::IsOpen());
+}
+
+TEST_F(WidgetsTest, AColourCanBeTyped) {
+  QueltColourPicker::Open(QueltTheme::Hex("#2E9E8F"), nullptr, {&hearer, &Hearer::Colour});
+  stage.Run(0.2);
+  TextField& hex = *stage.Find("QueltColourPicker").AllBelow<TextField>()[0];
+  EXPECT_EQ(::Text::Upper(hex.text()), "#2E9E8F");
+  hex.SetText("#ff0000");
+  stage.Run(0.1);
+  EXPECT_EQ(hearer.colour, (Color{1, 0, 0, 1}));
+  hex.SetText("#zz");
+  stage.Run(0.1);
+  EXPECT_EQ(hearer.colour, (Color{1, 0, 0, 1}));
+}
+
+TEST_F(WidgetsTest, ATooltipWaitsAndLeaves) {
+  Factory::IconButton(root, "Close", 0xE5CD, "common.close");
+  stage.Run(0.1);
+  stage.Hover("Close");
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("Bubble") && stage.Find("Bubble").shown());
+  stage.Run(0.5);
+  EXPECT_EQ(stage.Find("Bubble").AllBelow<Label>()[0]->text(), QueltLoc::Get("common.close"));
+  stage.MoveMouse({5, 5});
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Find("Bubble").shown());
+}
+
+TEST_F(WidgetsTest, SkeletonsLeaveWithWhatTheyStandFor) {
+  Node& list = Factory::Rect(root, "List");
+  Factory::Column(list, 4);
+  Factory::Size(list, 400, 300);
+  QueltSkeleton::Show(&list, 3, QueltSkeleton::Shape::Row);
+  stage.Run(0.2);
+  EXPECT_EQ(list.children().size(), 3u);
+  QueltSkeleton::Hide(&list);
+  stage.Run(0.5);
+  EXPECT_EQ(list.children().size(), 0u);
+  EXPECT_FALSE(QueltSkeleton::Showing(&list));
+}
+
+TEST_F(WidgetsTest, RowsAreUsedAgain) {
+  Node& row = Factory::Rect(root, "Row");
+  Node& list = Factory::Rect(root, "List");
+  Node* first = QueltPool::Take(&list, &row);
+  QueltPool::Take(&list, &row);
+  QueltPool::ReleaseAll(&list);
+  EXPECT_TRUE(QueltPool::Holding(first));
+  EXPECT_EQ(list.Get<QueltPool>()->Spare(), 2u);
+  QueltPool::Take(&list, &row);
+  EXPECT_EQ(list.Get<QueltPool>()->Spare(), 1u);
+}
+
+TEST_F(WidgetsTest, TheWheelGlidesToItsGoal) {
+  ScrollView& list = Factory::ScrollView(root, "List");
+  Factory::Size(list.node(), 400, 300);
+  Factory::Column(list.content()->node(), 4);
+  for (int i = 0; i < 40; ++i) Factory::Size(Factory::Rect(list.content()->node(), "Row"), 380, 40);
+  stage.Run(0.3);
+  stage.Scroll("List", -1);
+  float soon = list.content()->anchoredPosition().y;
+  stage.Run(0.6);
+  float later = list.content()->anchoredPosition().y;
+  EXPECT_GT(later, soon + 5);
+  stage.Run(0.3);
+  EXPECT_NEAR(list.content()->anchoredPosition().y, later, 1);
+}
+
+TEST(Numbers, AreReadInBothNotations) {
+  Stage stage(StartQuelt);
+  struct Case {
+    const char* text;
+    float value;
+  };
+  for (const Case& it : {Case{"1.5", 1.5f}, {"1,5", 1.5f}, {" -0,25 ", -0.25f}, {"1e2", 100}, {"", 7}, {"wide", 7}, {"1.2.3", 7}}) {
+    EXPECT_FLOAT_EQ(QueltNumbers::Parse(it.text, 7), it.value) << it.text;
+  }
+}
+
+TEST(PlainText, LosesWhatWebPagesWrite) {
+  EXPECT_EQ(QueltPlainText::Clean("<p>Hello&nbsp;<b>you</b></p>"), "Hello you");
+  EXPECT_EQ(QueltPlainText::Clean("1 < 2"), "1 < 2");
+}
+
+}  // namespace
