@@ -79,7 +79,8 @@ void QueltPrompt::Build(std::string_view title, std::string_view message, const 
 }
 
 void QueltPrompt::AddField(Node& card, const Field& field, size_t index) {
-  QueltFieldRefs built = Factory::Field(card, "Field" + std::to_string(index), field.labelKey, field.placeholderKey);
+  QueltFieldRefs built = Factory::Field(card, "Field" + std::to_string(index), field.labelKey, field.placeholderKey,
+                                        field.secret);
   TextField& input = built.input;
   if (field.multiline) {
     input.SetLines(TextField::Lines::EnterBreaks);
@@ -89,7 +90,6 @@ void QueltPrompt::AddField(Node& card, const Field& field, size_t index) {
     static_cast<Label*>(input.placeholder())->SetWrap(true).SetAlign(AlignX::Left, AlignY::Top);
   }
   if (field.limit > 0) input.limit = field.limit;
-  if (field.secret) input.SetContent(TextField::Content::Password);
   input.SetQuietly(field.value);
   if (!field.multiline) input.submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { Submit(); }));
   boxes_.push_back(built.field);

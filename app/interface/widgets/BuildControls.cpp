@@ -1,4 +1,5 @@
 #include "app/interface/fields/QueltField.h"
+#include "app/interface/fields/QueltPasswordReveal.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/messages/QueltTooltip.h"
@@ -144,6 +145,7 @@ QueltFieldRefs QueltUIFactory::Field(Node& parent, std::string name, std::string
   });
   QueltFieldCare::Ready(&input);
   QueltFieldDragPass::On(&input);
+  if (password) box.node().Add<QueltPasswordReveal>();
   Label& error = Text(root.node(), "Error", TextRole::Caption);
   error.node().Get<QueltThemedText>()->SetColor(ColorRole::Danger);
   error.node().SetActive(false);

@@ -178,9 +178,11 @@ TEST_F(WidgetsTest, AColourCanBeTyped) {
   TextField& hex = *stage.Find("QueltColourPicker").AllBelow<TextField>()[0];
   EXPECT_EQ(::Text::Upper(hex.text()), "#2E9E8F");
   hex.SetText("#ff0000");
+  hex.Submit();
   stage.Run(0.1);
   EXPECT_EQ(hearer.colour, (Color{1, 0, 0, 1}));
   hex.SetText("#zz");
+  hex.Submit();
   stage.Run(0.1);
   EXPECT_EQ(hearer.colour, (Color{1, 0, 0, 1}));
 }
@@ -195,7 +197,7 @@ TEST_F(WidgetsTest, ATooltipWaitsAndLeaves) {
   EXPECT_EQ(stage.Find("Bubble").AllBelow<Label>()[0]->text(), QueltLoc::Get("common.close"));
   stage.MoveMouse({5, 5});
   stage.Run(0.5);
-  EXPECT_FALSE(stage.Find("Bubble").shown());
+  EXPECT_EQ(stage.Find("QueltTooltip").Below<Group>()->alpha(), 0);
 }
 
 TEST_F(WidgetsTest, SkeletonsLeaveWithWhatTheyStandFor) {
@@ -250,7 +252,7 @@ TEST(Numbers, AreReadInBothNotations) {
 }
 
 TEST(PlainText, LosesWhatWebPagesWrite) {
-  EXPECT_EQ(QueltPlainText::Clean("<p>Hello&nbsp;<b>you</b></p>"), "Hello you");
+  EXPECT_EQ(QueltPlainText::Clean("<p>Hello&nbsp;&amp;<br>welcome</p>"), "Hello &\nwelcome");
   EXPECT_EQ(QueltPlainText::Clean("1 < 2"), "1 < 2");
 }
 
