@@ -141,7 +141,8 @@ HttpResponse Version(Call&) {
 HttpResponse MyAvatar(Call& call, Database& database) {
   Rows rows = database.Ask("SELECT avatar FROM people WHERE id = ?", call.person.id);
   std::string avatar(rows.Next() ? rows.Text(0) : "");
-  return Reply::Data({{"user_id", std::to_string(call.person.id)}, {"avatar", avatar}, {"has_avatar", !avatar.empty()}});
+  return Reply::Data(
+      {{"user_id", std::to_string(call.person.id)}, {"avatar", avatar}, {"has_avatar", !avatar.empty()}});
 }
 
 }  // namespace

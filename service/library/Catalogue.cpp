@@ -36,9 +36,11 @@ HttpResponse CategoriesOfType(Call& call, Database& database) {
 
 HttpResponse ModelsOfCategory(Call& call, Database& database) {
   Json models = Json::array();
-  Rows rows = database.Ask("SELECT catalogue.id, catalogue.name, file, category, catalogueCategories.name,"
-                           " catalogue.image FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
-                           " WHERE category = ? ORDER BY catalogue.id", WholeOf(call.body, "Id"));
+  Rows rows = database.Ask(
+      "SELECT catalogue.id, catalogue.name, file, category, catalogueCategories.name,"
+      " catalogue.image FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
+      " WHERE category = ? ORDER BY catalogue.id",
+      WholeOf(call.body, "Id"));
   while (rows.Next()) {
     models.push_back({{"Id", rows.Text(0)}, {"nom", rows.Text(1)}, {"Folder", ""}, {"MTLFile", ""},
                       {"OBJFile", rows.Text(2)}, {"Type", "3D"}, {"Categorie", rows.Text(3)},

@@ -115,8 +115,10 @@ Json UsersOf(Database& database, const std::string& reference) {
   Json users = Json::array();
   Rows rows = database.Ask(
       "SELECT user, title, header FROM uses"
-      " LEFT JOIN scenes ON user = 'scene:' || scenes.id LEFT JOIN documents ON user = documents.kind || ':' || documents.id"
-      " WHERE reference = ? AND (title IS NOT NULL OR header IS NOT NULL) ORDER BY user", reference);
+      " LEFT JOIN scenes ON user = 'scene:' || scenes.id"
+      " LEFT JOIN documents ON user = documents.kind || ':' || documents.id"
+      " WHERE reference = ? AND (title IS NOT NULL OR header IS NOT NULL) ORDER BY user",
+      reference);
   while (rows.Next()) {
     std::string user(rows.Text(0));
     size_t colon = user.find(':');

@@ -14,9 +14,9 @@ constexpr const char* Tables[] = {
 const std::string ItemRows = "SELECT id, title, description, type, file, folder, image, pages, meta FROM library ";
 
 Json Item(const Rows& rows) {
-  Json item{{"id", rows.Number(0)},     {"idScene", nullptr},       {"titre", rows.Text(1)}, {"description", rows.Text(2)},
-            {"type", rows.Text(3)},     {"fichier", rows.Text(4)},  {"folder", rows.Text(5)}, {"image", rows.Text(6)},
-            {"pages", Json::array()}};
+  Json item{{"id", rows.Number(0)},        {"idScene", nullptr},    {"titre", rows.Text(1)},
+            {"description", rows.Text(2)}, {"type", rows.Text(3)},  {"fichier", rows.Text(4)},
+            {"folder", rows.Text(5)},      {"image", rows.Text(6)}, {"pages", Json::array()}};
   for (int page = 0; page < rows.Number(7); ++page) {
     item["pages"].push_back({{"index", page}, {"url", FileStore::Page(std::string(rows.Text(4)), page + 1)}});
   }
@@ -80,8 +80,9 @@ HttpResponse Save(Call& call) {
     if (id) {
       mine(database);
     } else {
-      id = database.Add("INSERT INTO library (owner, title, description, type, file, pages) VALUES (?, ?, '', '', '', 0)",
-                        call.person.id, file->name);
+      id = database.Add(
+          "INSERT INTO library (owner, title, description, type, file, pages) VALUES (?, ?, '', '', '', 0)",
+          call.person.id, file->name);
     }
     if (file) database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);
     if (picture) database.Run("UPDATE library SET image = ? WHERE id = ?", image, id);

@@ -4,7 +4,9 @@
 
 HttpResponse Reply::Whole(const Json& answer) { return {.body = WriteJson(answer)}; }
 
-HttpResponse Reply::Data(Json data) { return Whole({{"success", true}, {"error", nullptr}, {"data", std::move(data)}}); }
+HttpResponse Reply::Data(Json data) {
+  return Whole({{"success", true}, {"error", nullptr}, {"data", std::move(data)}});
+}
 
 HttpResponse Reply::Done() { return Whole({{"success", true}}); }
 

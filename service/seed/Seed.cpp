@@ -32,7 +32,8 @@ class Planter {
         database.Run("UPDATE people SET avatar = ?, image = ? WHERE username = ?", "/outputs/" + name + ".glb",
                      Keep(name + ".png"), name);
       }
-      database.Run("INSERT INTO friends (person, friend) SELECT a.id, b.id FROM people a JOIN people b ON a.id <> b.id");
+      database.Run(
+          "INSERT INTO friends (person, friend) SELECT a.id, b.id FROM people a JOIN people b ON a.id <> b.id");
       database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
       database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)", Keep("armchair.png"));
       AddCatalogue(database);
@@ -74,8 +75,8 @@ class Planter {
         {"Furniture", {{{"Armchair", "armchair"}, {"Floor lamp", "floor-lamp"}, {"Plant", "upright-plant"}}}},
         {"Learning", {{{"Globe", "globe"}, {"Building blocks", "blocks"}, {"Clock", "clock"}}}}};
     for (auto& category : categories) {
-      int64_t id = database.Add("INSERT INTO catalogueCategories (type, name, image) VALUES ('3d', ?, ?)", category.name,
-                                Keep(category.models[0].second + std::string(".png")));
+      int64_t id = database.Add("INSERT INTO catalogueCategories (type, name, image) VALUES ('3d', ?, ?)",
+                                category.name, Keep(category.models[0].second + std::string(".png")));
       for (auto [name, file] : category.models) {
         std::string link = Keep(file + std::string(".glb"));
         if (link.empty()) continue;
@@ -109,15 +110,21 @@ class Planter {
                                                        {"See", 1}}), "id");
     std::string scene = AddScene(token, space, "Morning in the studio", "Come in, sit down, look around.");
     std::string secret = AddScene(token, space, "Behind the door", "Its password is: open sesame");
-    Ask(token, "/scenes/edit", {{"Id", secret}, {"Titre", "Behind the door"}, {"Description", "Its password is: open sesame"},
-                                {"environnementUnity", "1"}, {"Visibility", "listed"}, {"Password", "open sesame"}});
+    Ask(token, "/scenes/edit",
+        {{"Id", secret},
+         {"Titre", "Behind the door"},
+         {"Description", "Its password is: open sesame"},
+         {"environnementUnity", "1"},
+         {"Visibility", "listed"},
+         {"Password", "open sesame"}});
     backend_.storage.Write([&](Database& database) {
       database.Run("UPDATE spaces SET image = ?", Keep("sunrise-wide.png"));
       database.Run("UPDATE scenes SET image = ?", Keep("sunrise-wide.png"));
     });
 
     Json documents = Json::array(), models = Json::array();
-    auto document = [&](const char* type, const char* title, const char* file, Spot spot, double scale, Json properties) {
+    auto document = [&](const char* type, const char* title, const char* file, Spot spot, double scale,
+                        Json properties) {
       if (Keep(file).empty()) return;
       documents.push_back({{"isUnityEnvironement", false}, {"Titre", title}, {"Description", ""}, {"Categorie", "0"},
                            {"Fichier", Keep(file)}, {"Type", type}, {"Image", ""}, {"Added", "1"}, {"isRessource", 0}});
@@ -128,8 +135,15 @@ class Planter {
     document("AUDIO", "Morning melody", "melody.wav", {4.75, 1.3, 0.35}, 1,
              {{"clickPlay", true}, {"volume", 0.6}, {"spatial", true}, {"range", 10}});
     if (!Keep("globe.glb").empty()) {
-      models.push_back({{"idElement", "4"}, {"Nom", "Globe"}, {"Image", Keep("globe.png")}, {"Folder", ""}, {"MTLFile", ""},
-                        {"OBJFile", Keep("globe.glb")}, {"Type", "3D"}, {"idCategorie", "2"}, {"Categorie", "Learning"}});
+      models.push_back({{"idElement", "4"},
+                        {"Nom", "Globe"},
+                        {"Image", Keep("globe.png")},
+                        {"Folder", ""},
+                        {"MTLFile", ""},
+                        {"OBJFile", Keep("globe.glb")},
+                        {"Type", "3D"},
+                        {"idCategorie", "2"},
+                        {"Categorie", "Learning"}});
       Place(models.back(), {1.08, 0.366, -1.38}, 1);
       models.back()["grabbable"] = true;
     }
@@ -185,7 +199,8 @@ void Seed::Plant(const std::filesystem::path& folder) {
   std::filesystem::remove_all(bed);
   std::filesystem::create_directories(samples);
   std::error_code unknown;
-  std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path() / "quelt-samples";
+  std::filesystem::path program =
+      std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path() / "quelt-samples";
   if (RunCommand({program, samples}, 120).empty()) {
     Log::Warning("[Seed] " + program.string() + " made no samples: the first space has no pictures, sounds and models");
   }

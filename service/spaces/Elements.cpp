@@ -59,7 +59,8 @@ constexpr char Opening[] = "{\"success\":true,\"error\":null,\"data\":";
 HttpResponse Details(Call& call, Database& database) {
   SceneRights rights = SceneToEnter(database, call.person, call.Number(0));
   int64_t asked = WholeOf(call.body, "limit"), page = std::max<int64_t>(1, WholeOf(call.body, "page"));
-  int64_t limit = asked < 1 ? 10 : std::min<int64_t>(asked, 99'999), first = (std::min<int64_t>(page, 1 << 20) - 1) * limit;
+  int64_t limit = asked < 1 ? 10 : std::min<int64_t>(asked, 99'999);
+  int64_t first = (std::min<int64_t>(page, 1 << 20) - 1) * limit;
 
   std::string text = Opening + Head(database, rights.scene);
   int64_t counts[std::size(Kinds)] = {}, found = 0;
@@ -113,8 +114,9 @@ HttpResponse Resources(Call& call, Database& database) {
   }
   text += "],\"ElementsEnvironnement\":[";
   none = text.size();
-  Rows models = database.Ask("SELECT content ->> 'idElement', min(id), content FROM elements WHERE scene = ? AND kind = ?"
-                             " GROUP BY 1", rights.scene, CatalogueModels);
+  Rows models = database.Ask(
+      "SELECT content ->> 'idElement', min(id), content FROM elements WHERE scene = ? AND kind = ? GROUP BY 1",
+      rights.scene, CatalogueModels);
   while (models.Next()) {
     if (text.size() > none) text += ',';
     Append(text, models.Number(0), models.Text(2));

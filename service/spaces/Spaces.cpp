@@ -99,7 +99,7 @@ HttpResponse SaveSpace(Call& call) {
   if (see != Protected) password.clear();
   std::vector<std::string> tags;
   if (auto found = call.body.find("Tags"); found != call.body.end() && found->is_array()) {
-    for (const Json& tag : *found) tags.push_back(Text::Replace(tag.is_string() ? tag.get<std::string>() : "", ",", " "));
+    for (const Json& tag : *found) tags.push_back(Text::Replace(AsText(tag).value_or(""), ",", " "));
   }
   // What is slow comes before the transaction; rights are looked at again within it.
   if (space) call.backend.storage.Read([&](Database& database) { SpaceToChange(database, call.person, space); });

@@ -45,12 +45,24 @@ struct World {
     for (const char* part : {"Position", "Scale", "Rotation"}) {
       for (const char* axis : {"X", "Y", "Z"}) element[std::string(part) + axis] = std::to_string(number * 0.25);
     }
-    element.update({{"Added", "1"}, {"randomNumber", std::to_string(10'000'000 + number)}, {"isRessource", 0},
-                    {"haveAnimation", false}, {"mass", 1.5}, {"grabbable", true}, {"distanceGrabbable", false},
-                    {"gravity", true}, {"kinematic", true}, {"frozenPosition", false}, {"frozenRotation", false},
-                    {"isTrigger", true}, {"isMeshCollider", false}, {"isMeshVisible", true}, {"isActive", true},
-                    {"parent", ""},
-                    {"properties", R"({"control":{"kind":"switch","id":"lamp","on":true},"paint":{"colour":"#ffcc88"}})"}});
+    element.update(
+        {{"Added", "1"},
+         {"randomNumber", std::to_string(10'000'000 + number)},
+         {"isRessource", 0},
+         {"haveAnimation", false},
+         {"mass", 1.5},
+         {"grabbable", true},
+         {"distanceGrabbable", false},
+         {"gravity", true},
+         {"kinematic", true},
+         {"frozenPosition", false},
+         {"frozenRotation", false},
+         {"isTrigger", true},
+         {"isMeshCollider", false},
+         {"isMeshVisible", true},
+         {"isActive", true},
+         {"parent", ""},
+         {"properties", R"({"control":{"kind":"switch","id":"lamp","on":true},"paint":{"colour":"#ffcc88"}})"}});
     return element;
   }
   std::string Save(int first, int count) const {

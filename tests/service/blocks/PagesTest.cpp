@@ -8,7 +8,8 @@ TEST(Pages, AreSavedOnlyOverTheVersionThatTheSaverKnows) {
   bob.Register("bob");
   std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
   std::string scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
-  Json page{{"sceneId", scene}, {"pageId", "main page?"}, {"pageName", "Main"}, {"version", 1}, {"roots", Json::array()}};
+  Json page{
+      {"sceneId", scene}, {"pageId", "main page?"}, {"pageName", "Main"}, {"version", 1}, {"roots", Json::array()}};
 
   Json saved = ada.Post("/SceneScenarios", page);
   EXPECT_EQ(saved["success"], true);

@@ -38,7 +38,9 @@ TEST(Files, AreUploadedToTheLibraryAndServedToWhoeverKnowsTheirLink) {
   std::string content = "ab\r\n--cut her\r\n\r\n\0c", link;
   content.push_back('\0');
   HttpResponse answer = ada.Send("POST", "/API/v1/libraries", MultipartType,
-                                 Multipart({{"Titre", "", "Höhe"}, {"Type", "", "IMG"}, {"folder", "", " Trips\\2024/ "},
+                                 Multipart({{"Titre", "", "Höhe"},
+                                            {"Type", "", "IMG"},
+                                            {"folder", "", " Trips\\2024/ "},
                                             {"file", "../Höhe 1.PNG", content}}));
   Json item = Json::parse(answer.body);
   EXPECT_EQ(item["folder"], "Trips/2024");
@@ -70,9 +72,10 @@ TEST(Files, HaveNoWayOutOfTheirFolder) {
   std::string link = backend.files.Keep("a.txt", "text").substr(std::strlen("quelt://here"));
   Visitor stranger{backend};
   EXPECT_TRUE(stranger.Send("GET", link).file);
-  for (std::string path : {std::string("/quelt.db"), std::string("/files/../quelt.db"), std::string("/files"),
-                           std::string("/"), std::string("//"), std::string("/outputs/..//quelt.db"),
-                           link + std::string("\0", 1), std::string("/etc/passwd"), std::string("/files/%2e%2e/quelt.db")}) {
+  for (std::string path :
+       {std::string("/quelt.db"), std::string("/files/../quelt.db"), std::string("/files"), std::string("/"),
+        std::string("//"), std::string("/outputs/..//quelt.db"), link + std::string("\0", 1),
+        std::string("/etc/passwd"), std::string("/files/%2e%2e/quelt.db")}) {
     HttpResponse answer = stranger.Send("GET", path);
     EXPECT_EQ(answer.status, 404) << path;
     EXPECT_FALSE(answer.file) << path;

@@ -61,9 +61,10 @@ TEST_F(OutsideInput, MembersMayBeOfAnySort) {
 }
 
 TEST_F(OutsideInput, BodiesMayHoldAnyBytes) {
-  std::string multipart = "--ab\r\nContent-Disposition: form-data; name=\"json\"\r\n\r\n{\"Titre\":\"A\",\"Tags\":[\"b\"]}"
-                          "\r\n--ab\r\nContent-Disposition: form-data; name=\"image\"; filename=\"a.png\"\r\n"
-                          "Content-Type: image/png\r\n\r\nbytes\r\n--ab--\r\n";
+  std::string multipart =
+      "--ab\r\nContent-Disposition: form-data; name=\"json\"\r\n\r\n{\"Titre\":\"A\",\"Tags\":[\"b\"]}"
+      "\r\n--ab\r\nContent-Disposition: form-data; name=\"image\"; filename=\"a.png\"\r\n"
+      "Content-Type: image/png\r\n\r\nbytes\r\n--ab--\r\n";
   struct { std::string type, body; } requests[] = {
       {"multipart/form-data; boundary=ab", multipart},
       {"application/x-www-form-urlencoded", "json=%7B%22Titre%22%3A%22A%22%7D&a=%41+b&c"},

@@ -157,7 +157,8 @@ TEST_F(Scenes, KeepTheAnimationsOfTheirElementsAsLongAsThese) {
   };
   EXPECT_EQ(ada.Post("/animations/save", {record("11", steps), record("12", steps)})["success"], true);
   EXPECT_EQ(ada.Post("/animations/saveAnimationObject", record("12", Json::array())), record("12", Json::array()));
-  EXPECT_EQ(bob.Post("/animations/get2", {{"SceneId", scene}}), Json({record("11", steps), record("12", Json::array())}));
+  EXPECT_EQ(bob.Post("/animations/get2", {{"SceneId", scene}}),
+            Json({record("11", steps), record("12", Json::array())}));
   ada.Post("/scenes/deleteObjects/" + scene, {{"Documents", {{{"randomNumber", "11"}}}}});
   EXPECT_EQ(bob.Post("/animations/get", record("11", nullptr)), record("11", Json::array()));
 }
