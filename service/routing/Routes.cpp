@@ -74,7 +74,7 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
   try {
     std::vector<std::string> parts;
     const Route* route = Find(request, parts);
-    if (!route) return Reply::Refused({404, "not_found", "There is no such route."});
+    if (!route) return Reply::Refused({404, "not_ready", "There is no such route."});
     std::string own = Links::Own(request);
     Call call{backend, request, {}, std::move(parts), ReadForm(request, own)};
     HttpResponse response = Run(*route, call);

@@ -61,3 +61,33 @@ TEST(Storage, TakesOnlyTheStepsThatItLacksAndNoDatabaseOfTheFuture) {
   });
   EXPECT_THROW(storage.Keep("notes", First), std::runtime_error);
 }
+
+TEST(Storage, AFullDiskFailsOnlyWhatNoLongerFitsAndSaysSo) {
+  Place place;
+  Storage storage(place.folder / "test.db");
+  storage.Keep("notes", First);
+  storage.Write([](Database& database) { database.RunAll("PRAGMA max_page_count = 60"); });
+  std::atomic<int64_t> kept = 0, failed = 0;
+  std::vector<std::thread> writers;
+  for (int writer = 0; writer < 8; ++writer) {
+    writers.emplace_back([&] {
+      for (int i = 0; i < 20; ++i) {
+        try {
+          storage.Write([](Database& database) {
+            database.Run("INSERT INTO notes (text) VALUES (?)", std::string(7000, 'x'));
+          });
+          ++kept;
+        } catch (const DatabaseFailure&) {
+          ++failed;
+        }
+      }
+    });
+  }
+  for (auto& writer : writers) writer.join();
+  EXPECT_GT(kept, 20);
+  EXPECT_GT(failed, 20);
+  EXPECT_EQ(Count(storage), kept);
+  storage.Write([](Database& database) { database.RunAll("PRAGMA max_page_count = 1000"); });
+  storage.Write([](Database& database) { database.Run("INSERT INTO notes (text) VALUES ('fits again')"); });
+  EXPECT_EQ(Count(storage), kept + 1);
+}
