@@ -33,7 +33,7 @@ void ReadEncoded(Form& form, std::string_view body) {
 }
 
 // The value of a parameter such as filename="a.png" in a header line.
-std::string Parameter(std::string_view line, std::string_view name) {
+std::optional<std::string> Parameter(std::string_view line, std::string_view name) {
   for (size_t at = line.find(';'); at < line.size(); at = line.find(';', at)) {
     at = std::min(line.find_first_not_of("; \t", at), line.size());
     size_t equals = line.find('=', at);
@@ -53,7 +53,7 @@ std::string Parameter(std::string_view line, std::string_view name) {
     }
     if (wanted) return value;
   }
-  return {};
+  return std::nullopt;
 }
 
 void ReadMultipart(Form& form, std::string_view body, const std::string& boundary) {
@@ -70,23 +70,22 @@ void ReadMultipart(Form& form, std::string_view body, const std::string& boundar
     if (head == std::string_view::npos || end == std::string_view::npos || end < head + 2) {
       throw Unreadable("a part that is cut");
     }
-    std::string name, file, type = "application/octet-stream";
-    bool isFile = false;
+    std::string name, type = "application/octet-stream";
+    std::optional<std::string> file;
     for (const std::string& each : Text::Split(body.substr(0, head), "\r\n")) {
       size_t colon = std::min(each.find(':'), each.size());
       std::string_view value = std::string_view(each).substr(std::min(colon + 1, each.size()));
       if (Text::Same(each.substr(0, colon), "Content-Disposition")) {
-        name = Parameter(value, "name");
+        name = Parameter(value, "name").value_or("");
         file = Parameter(value, "filename");
-        isFile = value.find("filename") != std::string_view::npos;
       } else if (Text::Same(each.substr(0, colon), "Content-Type")) {
         type = Text::Trim(value);
       }
     }
     size_t start = std::min(head + 4, end);
     std::string_view content = body.substr(start, end - start);
-    if (isFile) {
-      form.files.push_back({name, file, type, content});
+    if (file) {
+      form.files.push_back({name, *file, type, content});
     } else {
       form.fields.insert_or_assign(name, std::string(content));
     }
@@ -115,7 +114,7 @@ Form ReadForm(const HttpRequest& request, const std::string& own) {
   std::string type = request.Header("content-type");
   std::string kind = Text::Lower(Text::Trim(type.substr(0, type.find(';'))));
   if (kind == "multipart/form-data") {
-    ReadMultipart(form, request.body, Parameter(type, "boundary"));
+    ReadMultipart(form, request.body, Parameter(type, "boundary").value_or(""));
   } else if (kind == "application/x-www-form-urlencoded") {
     ReadEncoded(form, request.body);
   } else {
