@@ -1,9 +1,11 @@
 #include "app/Start.h"
 
+#include "app/entry/Start.h"
 #include "app/interface/Start.h"
 #include "engine/Start.h"
 
 void StartQuelt(Start& start) {
   StartEngine(start);
   StartInterface(start);
+  StartEntry(start);
 }

@@ -1,0 +1,22 @@
+#include "app/entry/Start.h"
+
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/session/SceneData.h"
+#include "app/entry/session/UserData.h"
+#include "engine/scene/Scene.h"
+
+namespace {
+
+// What the whole way needs, from the first scene to the last.
+void AddSession() {
+  Node& session = Scenes::Kept().Add("Session");
+  session.Add<UserData>();
+  session.Add<SceneData>();
+  Scenes::Kept().Add("Backend").Add<ApiConnection>();
+}
+
+}  // namespace
+
+void StartEntry(Start& start) {
+  start.BeforeFirstScene(AddSession);
+}
