@@ -116,6 +116,13 @@ void Texture::Write(int x, int y, int width, int height, const void* data) {
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, format.parts, format.kind, data);
 }
 
+void Texture::WriteFloats(std::span<const float> values) {
+  Expect(options_.format == TextureFormat::Rgba16Float && values.size() == static_cast<size_t>(width_) * static_cast<size_t>(height_) * 4,
+         "Texture " + name + " doesn't take these floats");
+  Device::Select(*this);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width_, height_, GL_RGBA, GL_FLOAT, values.data());
+}
+
 void Texture::UpdateMips() {
   if (!options_.mips) return;
   Device::Select(*this);

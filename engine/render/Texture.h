@@ -39,6 +39,7 @@ class Texture : public Object {
 
   // Replaces a part; rows follow one another from the bottom, in the texture's own format.
   void Write(int x, int y, int width, int height, const void* data);
+  void WriteFloats(std::span<const float> values);  // the whole of one in floats, four a pixel
   void UpdateMips();  // after drawing or writing, if it has mips
 
   // White, black, flat normals: what materials show where nothing is set.

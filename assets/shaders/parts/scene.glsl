@@ -78,9 +78,8 @@ float FogAt(vec3 place) {
   return 1.0 - exp(-depth * depth);
 }
 vec4 Tone(vec4 x) { return x * (curve.x * x + curve.y) / (x * (curve.z * x + curve.w) + curveEnd.x); }
-// Linear light as the display shows it, behind the fog that lies before it.
-vec3 Show(vec3 light, vec3 place) {
-  if (fog.w > 0.0) light = mix(light, fog.rgb, FogAt(place));
+// Linear light as the display shows it.
+vec3 ShowFar(vec3 light) {
   if (tone.w > 0.0) {
     light *= tone.x;
     float bright = max(dot(light, vec3(0.2126, 0.7152, 0.0722)), 1e-4);
@@ -90,6 +89,10 @@ vec3 Show(vec3 light, vec3 place) {
   // Half a step of noise, or large even surfaces show bands.
   float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
   return ToShown(light) + (noise - 0.5) / 255.0;
+}
+// The same behind the fog that lies before it.
+vec3 Show(vec3 light, vec3 place) {
+  return ShowFar(fog.w > 0.0 ? mix(light, fog.rgb, FogAt(place)) : light);
 }
 // The same for colours that are display values already: only fog can change them.
 vec3 ShowPlain(vec3 shown, vec3 place) {

@@ -1,0 +1,50 @@
+// Surfaces that carry their colour and the soft light around them at their corners; only the sun is computed.
+#property color _BaseColor 1 1 1 1 main
+#property vector _GroundArea 0 0 1 1
+#property float _Rough 0.85
+#property float _Sheen 0.25
+#property float _Wrap 0
+#property float _Through 0
+#property float _Glow 0
+#property texture _GroundLight white
+#property state _Cull 2
+#include light
+
+VARYING vec3 normal;
+VARYING vec3 tint;
+VARYING vec3 around;
+
+#ifdef VERTEX
+vec3 Vertex() {
+  normal = NormalToWorld(cornerNormal);
+  tint = cornerColor.rgb;
+  around = cornerUv1.xyz;
+  return ToWorld(cornerPlace);
+}
+#endif
+
+#ifdef FRAGMENT
+vec4 Fragment() {
+  vec3 place = placed.xyz, color = ToLight(tint * _BaseColor.rgb);
+  if (_Glow > 0.0) return vec4(Show(color * _Glow, place), 1.0);
+  vec3 n = normalize(normal), soft = around;
+  if (!gl_FrontFacing) n = -n;
+#ifdef HAS_GroundLight
+  soft = texture(_GroundLight, (place.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
+#endif
+  vec3 toEye = eye.w > 0.0 ? normalize(eye.xyz - place) : -facing.xyz, sun = sunDirection.xyz;
+  float nl = dot(n, sun), side = max(dot(n, toEye), 0.0);
+  float lit = max(max((nl + _Wrap) / (1.0 + _Wrap), -_Through * nl), 0.0);
+
+  vec4 r = _Rough * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
+  float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
+  float mirrored = 0.04 * (-1.04 * edge + r.z) + 1.04 * edge + r.w;
+  vec3 light = soft * (color + 3.1416 * _Sheen * mirrored);
+  if (lit > 0.0) {
+    vec3 arriving = sunColor.rgb * (sunDirection.w > 0.0 ? SunAt(place, nl < 0.0 ? -n : n) : 1.0);
+    light += arriving * lit * color;
+    if (nl > 0.0) light += Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), _Rough);
+  }
+  return vec4(Show(light, place), 1.0);
+}
+#endif

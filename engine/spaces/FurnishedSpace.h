@@ -1,0 +1,57 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/Json.h"
+#include "engine/render/Material.h"
+#include "engine/scene/Node.h"
+
+// A space that comes with the program: its building and furniture with their light, the places in it that
+// others use, and the boxes that stop who walks. Everything in the world's axes.
+class FurnishedSpace {
+ public:
+  struct Place {
+    Vector3 position;
+    float heading = 0;  // degrees
+    std::string what;
+  };
+  struct Wall {  // a box, or a ramp that rises along an axis
+    std::string name;
+    Bounds bounds;
+    Vector3 rises;
+  };
+
+  // Reads assets/worlds/NAME.json. Takes a moment: best on a worker. Answers what is wrong, or nothing.
+  static std::string Read(const std::string& name, FurnishedSpace& into);
+  static std::vector<std::string> Names();
+
+  // Makes its meshes below a node, a child for each group ("overhead" and "lamps" can be hidden to look in from
+  // above), with its sun, and sets the scene's environment.
+  void Show(Node& parent) const;
+
+  std::vector<Place> Places(const std::string& kind) const;  // "spawn", "seats", "pictures"
+  Vector2 Size(const std::string& kind) const;               // of what hangs at such places
+  std::vector<Wall> Walls() const;
+
+  // For tests and pictures: a named view.
+  struct View {
+    Vector3 eye, target;
+    float angle = 60;
+    std::vector<std::string> without;
+  };
+  View GetView(const std::string& name) const;
+
+ private:
+  struct Surface {
+    std::string group, material;
+    std::vector<Vector3> positions, normals, colors, light;
+    std::vector<uint32_t> indices;
+  };
+  void SetEnvironment(Node& parent) const;
+  Own<Material> MakeMaterial(const std::string& name, const Own<Texture>& ground) const;
+
+  Json plan_;
+  std::vector<Surface> surfaces_;
+  int groundWidth_ = 0, groundHeight_ = 0;
+  std::vector<Vector3> ground_;
+};
