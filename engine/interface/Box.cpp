@@ -213,15 +213,19 @@ std::array<Vector3, 4> Box::Corners() const {
 }
 
 std::optional<Vector2> Box::PointAt(Vector2 pixel, const View* view) const {
+  // Over the screen there is no depth: the ray begins far in front.
+  return PointAt(view ? view->Through(pixel) : Ray{{pixel.x, pixel.y, -1e5f}, Forward});
+}
+
+std::optional<Vector2> Box::PointAt(const Ray& ray) const {
   rect();  // places the node
   const Matrix4& world = node().world();
-  Ray ray = view ? view->Through(pixel) : Ray{{pixel.x, pixel.y, 0}, Forward};
   // The plane through the box, in the world: no need to invert more than its two axes.
   Vector3 across = world.Direction(Right), up = world.Direction(Up), normal = Cross(across, up);
   float slope = Dot(normal, ray.direction), area = normal.LengthSquared();
   if (area == 0 || std::abs(slope) < 1e-6f * std::sqrt(area)) return std::nullopt;
   float distance = Dot(normal, world.place() - ray.origin) / slope;
-  if (view && distance < 0) return std::nullopt;
+  if (distance < 0) return std::nullopt;
   Vector3 point = ray.At(distance) - world.place();
   return Vector2{Dot(Cross(point, up), normal) / area, Dot(Cross(across, point), normal) / area};
 }

@@ -81,6 +81,7 @@ class Box final : public Component {
 
   // The point of its plane that is seen at a pixel; none when the plane is seen from its edge or lies behind.
   std::optional<Vector2> PointAt(Vector2 pixel, const View* view) const;
+  std::optional<Vector2> PointAt(const Ray& ray) const;
   bool Contains(Vector2 pixel, const View* view) const;
 
   void OnCreate() override { Refresh(); }

@@ -4,6 +4,7 @@
 #include "engine/interface/Box.h"
 #include "engine/interface/Screen.h"
 #include "engine/interface/Visual.h"
+#include "engine/render/Camera.h"
 
 namespace {
 
@@ -85,7 +86,9 @@ int Canvas::order() const {
 const View* Canvas::view() const {
   const Canvas& root = Root();
   Component* camera = root.camera_.Get();
-  return root.kind_ != Kind::Overlay && camera ? As<View>(*camera) : nullptr;
+  if (root.kind_ == Kind::Overlay) return nullptr;
+  if (camera) return As<View>(*camera);
+  return root.kind_ == Kind::World ? Camera::Main() : nullptr;
 }
 
 Vector2 Canvas::PixelSize() const {
@@ -117,7 +120,7 @@ void Canvas::Fit() {
   }
   Box& box = node().Need<Box>();
   const View* view = this->view();
-  Vector2 pixels = view ? view->PixelSize() : Screen::Size();
+  Vector2 pixels = view ? view->Area().size() : Screen::Size();
   scale_ = ScaleFor(pixels);
   if (view) return FitInto(*view);
   box.SetSize(pixels / scale_);
@@ -141,13 +144,13 @@ void Canvas::FitInto(const View& view) {
     Ray ray = view.Through(pixel);
     return ray.At((planeDistance_ - Dot(ray.origin - origin, forward)) / Dot(ray.direction, forward));
   };
-  Vector2 pixels = view.PixelSize();
+  Rect area = view.Area();
+  Vector2 pixels = area.size(), corner{area.x, area.y};
   Box& box = node().Need<Box>();
   box.SetSize(pixels / scale_);
-  Vector3 low = onPlane({0, 0});
-  float unit = Distance(low, onPlane({0, pixels.y})) / pixels.y * scale_;
+  float unit = Distance(onPlane(corner), onPlane({area.x, area.top()})) / pixels.y * scale_;
   Node* parent = node().parent();
-  Vector3 place = onPlane(pixels * box.pivot()), size = parent ? parent->worldScale() : One;
+  Vector3 place = onPlane(corner + pixels * box.pivot()), size = parent ? parent->worldScale() : One;
   auto share = [&](float above) { return above == 0 ? 0 : unit / above; };
   node().SetLocalPose(parent ? parent->world().Inverse().Point(place) : place,
                       parent ? parent->rotation().Inverse() * camera.rotation() : camera.rotation(),

@@ -31,7 +31,7 @@ class Canvas final : public Component {
   // Any component that is a View. A camera canvas without one is drawn like an overlay.
   Component* camera() const { return camera_.Get(); }
   void SetCamera(Component* camera);
-  const View* view() const;  // of its root: none for an overlay
+  const View* view() const;  // of its root: none for an overlay, the main camera for the world if none is set
   float planeDistance() const { return planeDistance_; }
   void SetPlaneDistance(float metres);
   const Scaler& scaler() const { return scaler_; }

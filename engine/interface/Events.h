@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/interface/Box.h"
 #include "engine/interface/HitTester.h"
 
 // What a pointer does, told to components that inherit the handlers below. It lives as long as its pointer, so a
@@ -21,7 +22,13 @@ class PointerEvent final : public Object {
   int clicks = 0;            // in quick succession on one object
   double pressedAt = 0;      // real time
 
+  std::optional<Ray> ray;  // of a hand; its position is where the main camera sees it end
+
   Node* over() const { return hit.node.Get(); }
+  // What it points at on the plane of a box, in units of that box.
+  std::optional<Vector2> PointOn(const Box& box) const {
+    return ray ? box.PointAt(*ray) : box.PointAt(position, pressed || dragged ? pressView() : view());
+  }
   const View* view() const { return hit.view(); }
   const View* pressView() const { return pressHit.view(); }
 

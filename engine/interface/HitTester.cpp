@@ -2,6 +2,7 @@
 
 #include "engine/interface/Group.h"
 #include "engine/interface/Visual.h"
+#include "engine/physics/Physics.h"
 
 namespace {
 
@@ -69,9 +70,12 @@ class Search {
     for (const Own<Component>& component : canvas.node().components()) {
       HitTester* tester = component->ActiveAndEnabled() ? As<HitTester>(*component) : nullptr;
       if (!tester || tester->ForRays() != (ray_ != nullptr)) continue;
-      if (!surface.view || tester->fromBehind) return tester;
-      Vector3 facing = canvas.node().world().Direction(Forward);
-      if (Dot(facing, surface.view->Through(pixel_).direction) > 0) return tester;
+      if (!surface.view) return tester;
+      Ray ray = surface.view->Through(pixel_);
+      if (!tester->fromBehind && Dot(canvas.node().world().Direction(Forward), ray.direction) <= 0) continue;
+      Physics::Hit thing;
+      if (tester->blockedBy && Physics::Cast(ray, thing, surface.distance, {.layers = tester->blockedBy})) continue;
+      return tester;
     }
     return nullptr;
   }

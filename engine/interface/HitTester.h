@@ -8,6 +8,7 @@ class Visual;
 class HitTester : public Component {
  public:
   bool fromBehind = false;  // whether a canvas in the world can be hit from its back
+  uint32_t blockedBy = 0;   // layers whose things take the hit when they stand before it
   virtual bool ForRays() const { return false; }
   Canvas* canvas() const { return node().Get<Canvas>(); }
 };

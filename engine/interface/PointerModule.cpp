@@ -26,14 +26,18 @@ PointerEvent& PointerModule::Need(int id, PointerEvent::Kind kind, PointerEvent:
   return *event;
 }
 
-void PointerModule::Forget(int id) { pointers_->erase(id); }
+void PointerModule::Lose(int id) {
+  auto found = pointers_->find(id);
+  if (found == pointers_->end()) return;
+  Own<PointerEvent> event = found->second;
+  pointers_->erase(found);
+  Cancel(*event);
+  event->hit = {};
+  Enter(*event);
+}
 
 void PointerModule::OnDisable() {
-  for (auto pointers = std::exchange(*pointers_, {}); auto& [id, event] : pointers) {
-    Cancel(*event);
-    event->hit = {};
-    Enter(*event);
-  }
+  while (!pointers_->empty()) Lose(pointers_->begin()->first);
 }
 
 void PointerModule::Process(EventSystem& system) {
@@ -56,15 +60,7 @@ void PointerModule::Keys(EventSystem& system) {
 void PointerModule::UseMouse(EventSystem& system) {
   Ref<::Mouse> mouse = ::Mouse::Current();
   if (!mouse) {
-    for (int id = -1; id >= -3; --id) {
-      PointerEvent* event = Pointer(id);
-      if (!event) continue;
-      Own<PointerEvent> keep(event);
-      Cancel(*event);
-      event->hit = {};
-      Enter(*event);
-      Forget(id);
-    }
+    for (int id = -1; id >= -3; --id) Lose(id);
     return;
   }
   bool hidden = Cursor::Locked() && mouse->name.empty();
@@ -160,7 +156,8 @@ void PointerModule::Drag(EventSystem& system, PointerEvent& event) {
   if (!event.dragged || event.delta == Vector2{}) return;
   if (!event.dragging) {
     float moved = (event.position - event.pressPosition).Length();
-    if (event.useThreshold && moved < system.dragThreshold) return;
+    float least = system.dragThreshold * (event.kind == PointerEvent::Tracked ? 2.0f : 1.0f);  // hands are less steady
+    if (event.useThreshold && moved < least) return;
     event.dragging = true;
     Events::Send<DragBeginHandler>(event.dragged.Get(), &DragBeginHandler::OnDragBegin, event);
   }

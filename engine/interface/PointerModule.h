@@ -21,7 +21,8 @@ class PointerModule : public InputModule {
   void Scroll(PointerEvent& event, Vector2 notches);
   void Keys(EventSystem& system);
   PointerEvent& Need(int id, PointerEvent::Kind kind, PointerEvent::Button button = PointerEvent::Left);
-  void Forget(int id);
+  void Forget(int id) { pointers_->erase(id); }
+  void Lose(int id);  // it is gone: nothing comes of its press
 
  private:
   void Enter(PointerEvent& event);

@@ -65,6 +65,11 @@ Vector2 Camera::TargetSize() const {
   return {static_cast<float>(target_->width()), static_cast<float>(target_->height())};
 }
 
+Rect Camera::Area() const {
+  PixelRect area = PixelArea();
+  return {static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width), static_cast<float>(area.height)};
+}
+
 PixelRect Camera::PixelArea() const {
   Vector2 size = TargetSize();
   auto pixel = [](float share, float length) { return static_cast<int>(std::lround(Clamp01(share) * length)); };

@@ -40,6 +40,8 @@ class Camera final : public Component, public View {
 
   // Pixels count from the bottom left of the whole target; z is the distance in front of the camera.
   Vector2 PixelSize() const override { return TargetSize(); }
+  Rect Area() const override;
+  float Rank() const override { return depth; }
   Vector3 ToScreen(Vector3 world) const override;
   Vector3 ToWorld(Vector3 screen) const;
   Ray Through(Vector2 pixel) const override;

@@ -209,7 +209,7 @@ void ScrollView::OnDragReady(PointerEvent& event) {
 
 void ScrollView::OnDragBegin(PointerEvent& event) {
   if (event.button != PointerEvent::Left || !ActiveAndEnabled() || !content_ || !viewport()) return;
-  auto point = viewport()->PointAt(event.position, event.pressView());
+  auto point = event.PointOn(*viewport());
   if (!point) return;
   dragging_ = true;
   dragStart_ = *point;
@@ -219,7 +219,7 @@ void ScrollView::OnDragBegin(PointerEvent& event) {
 
 void ScrollView::OnDrag(PointerEvent& event) {
   if (!*dragging_ || !content_ || !viewport()) return;
-  auto point = viewport()->PointAt(event.position, event.pressView());
+  auto point = event.PointOn(*viewport());
   if (!point) return;
   Rect area = ContentArea();
   Vector2 move = *contentStart_ + *point - *dragStart_ - Vector2{area.x, area.y};

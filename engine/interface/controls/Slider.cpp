@@ -22,7 +22,7 @@ Box* TrackControl::Track() const {
 
 std::optional<float> TrackControl::PointedAt(const PointerEvent& event) const {
   Box* track = Track();
-  auto point = track ? track->PointAt(event.position, event.pressView()) : std::nullopt;
+  auto point = track ? event.PointOn(*track) : std::nullopt;
   if (!point) return std::nullopt;
   int axis = AxisOf(along_);
   Vector2 low{track->rect().x, track->rect().y};
@@ -37,9 +37,10 @@ void TrackControl::OnPointerDown(PointerEvent& event) {
   auto at = PointedAt(event);
   if (!at) return;
   grab_ = 0;
-  if (handle_ && handle_->Contains(event.position, event.pressView())) {
-    Vector2 middle = *handle_->PointAt(event.position, event.pressView()) - handle_->rect().center();
-    grab_ = Backwards(along_) ? -middle[AxisOf(along_)] : middle[AxisOf(along_)];
+  auto held = handle_ ? event.PointOn(*handle_) : std::nullopt;
+  if (held && handle_->rect().Contains(*held)) {
+    float beside = (*held - handle_->rect().center())[AxisOf(along_)];
+    grab_ = Backwards(along_) ? -beside : beside;
     return;
   }
   float length = Track()->size()[AxisOf(along_)];

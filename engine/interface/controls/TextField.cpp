@@ -319,7 +319,7 @@ void TextField::OnKeys(bool& taken) {
 
 void TextField::PointAt(const PointerEvent& event, bool extend) {
   if (!label_) return;
-  auto point = label_->box().PointAt(event.position, event.pressView());
+  auto point = event.PointOn(label_->box());
   if (!point) return;
   column_ = -1;
   MoveTo(ByteOf(label_->layout().ByteAt(*point - label_->corner())), extend);
