@@ -22,7 +22,11 @@ std::string Lower(std::string_view text) {
 
 HttpReader::State HttpReader::Take(std::string_view& bytes) {
   if (state_ == State::Head) {
-    // Empty lines before a request are allowed; some clients end a body with one.
+    // Empty lines before a request are allowed; some clients end a body with one. It may come in two pieces.
+    if (head_ == "\r" && bytes.starts_with('\n')) {
+      head_.clear();
+      bytes.remove_prefix(1);
+    }
     while (head_.empty() && bytes.starts_with("\r\n")) bytes.remove_prefix(2);
     size_t before = head_.size(), look = before < 3 ? 0 : before - 3;
     head_ += bytes.substr(0, MaxHead + 4 - before);

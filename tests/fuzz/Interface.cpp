@@ -1,7 +1,5 @@
 #include <hb.h>
 
-#include <cstdlib>
-#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -13,17 +11,12 @@
 
 namespace {
 
-void Check(bool right) {
-  if (!right) std::abort();
-}
-
 // Small ones of both kinds of outlines.
-std::string_view FontFile(const char* name) {
+std::string FontFile(const char* name) {
   std::error_code error;
   auto folder = std::filesystem::read_symlink("/proc/self/exe", error).parent_path().parent_path() / "fonts";
   std::ifstream file(folder / name, std::ios::binary);
-  static std::deque<std::string> files;
-  return files.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
+  return {std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
 }
 
 }  // namespace

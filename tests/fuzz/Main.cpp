@@ -33,7 +33,7 @@ int Feed(const uint8_t* data, size_t size) {
   std::string corpus = "out/fuzz/" + std::string(reader.name);
   std::filesystem::create_directories(corpus);
   int number = 0;
-  for (std::string_view start : reader.starts) {
+  for (const std::string& start : reader.starts()) {
     std::ofstream(corpus + "/start" + std::to_string(++number), std::ios::binary) << start;
   }
   if (!std::freopen((corpus + ".log").c_str(), "w", stderr)) std::exit(1);
@@ -51,8 +51,8 @@ int Feed(const uint8_t* data, size_t size) {
 
 }  // namespace
 
-Reader::Reader(const char* called, Read with, std::vector<std::string_view> from)
-    : name(called), read(with), starts(std::move(from)), next(std::exchange(first, this)) {}
+Reader::Reader(const char* called, void (*with)(std::string_view), std::vector<std::string> (*from)())
+    : name(called), read(with), starts(from), next(std::exchange(first, this)) {}
 
 int main(int count, char** words) {
   int failed = 0;

@@ -1,5 +1,3 @@
-#include <cstdlib>
-
 #include "base/Dates.h"
 #include "base/Files.h"
 #include "base/GZip.h"
@@ -12,10 +10,6 @@
 #include "tests/fuzz/Fuzz.h"
 
 namespace {
-
-void Check(bool right) {
-  if (!right) std::abort();
-}
 
 struct Leaf {
   std::string text;
@@ -96,7 +90,7 @@ READER(Settings, "{\n  \"a\": \"one\",\n  \"b\": 2,\n  \"c\": 0.5\n}\n", "{\n  \
   PerRunState::EndRun();
 }
 
-READER(GZip, std::string_view("\x1f\x8b\x08\0\0\0\0\0\0\x03\x4b\x04\0\x43\xbe\xb7\xe8\x01\0\0\0", 21)) {
+READER(GZip, std::string("\x1f\x8b\x08\0\0\0\0\0\0\x03\x4b\x04\0\x43\xbe\xb7\xe8\x01\0\0\0", 21)) {
   auto bytes = GZip::Unpack(input, 1 << 20);
   if (bytes) Check(bytes->size() <= 1 << 20 && GZip::Unpack(GZip::Pack(*bytes)) == bytes);
 }
