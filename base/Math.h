@@ -19,6 +19,16 @@ inline float SmoothStep(float from, float to, float value) {
   return share * share * (3 - 2 * share);
 }
 
+// Goes after a goal that may move, quick at first and never past it; `speed` is remembered between the frames.
+inline float Pursue(float value, float goal, float& speed, float smoothing, float time) {
+  float omega = 2 / smoothing, x = omega * time, fade = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+  float away = value - goal, push = (speed + omega * away) * time;
+  speed = (speed - omega * push) * fade;
+  return goal + (away + push) * fade;
+}
+// The same turn, from -180 up to 180.
+inline float ShorterTurn(float degrees) { return degrees - 360 * std::floor((degrees + 180) / 360); }
+
 struct Vector2 {
   float x = 0, y = 0;
   bool operator==(const Vector2&) const = default;

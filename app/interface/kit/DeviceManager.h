@@ -19,6 +19,7 @@ class DeviceManager final : public Component {
   // Code that runs before there is a manager behaves as on a desktop.
   static bool IsHeadset() { return Instance.Get() && Instance.Get()->myDevice == VR; }
   static bool IsMobile() { return Instance.Get() && Instance.Get()->myDevice == MOBILE; }
+  static bool IsDesktop() { return !IsHeadset() && !IsMobile(); }
   static bool IsXrRunning();
   static device Detect();
   static std::optional<device> Parse(std::string_view text);

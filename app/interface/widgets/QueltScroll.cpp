@@ -26,14 +26,6 @@ void MoveTo(const ScrollView& list, float place) {
   content.SetAnchoredPosition({content.anchoredPosition().x, place});
 }
 
-// Critically damped: quick at first, without going past its end.
-float Follow(float from, float to, float& speed, float smoothing, float time) {
-  float omega = 2 / smoothing, x = omega * time, fade = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
-  float away = from - to, push = (speed + omega * away) * time;
-  speed = (speed - omega * push) * fade;
-  return to + (away + push) * fade;
-}
-
 }  // namespace
 
 // ---- the wheel
@@ -63,7 +55,7 @@ void QueltSmoothWheel::OnPointerScroll(PointerEvent& event) {
 void QueltSmoothWheel::OnLateFrame() {
   if (!moving_ || !scroll_ || !scroll_->content()) return;
   target_ = std::min(target_, Most());
-  float place = Follow(PlaceOf(*scroll_), target_, speed_, Glide, Clock::RealDelta());
+  float place = Pursue(PlaceOf(*scroll_), target_, speed_, Glide, Clock::RealDelta());
   if (std::abs(place - target_) < 0.5f) {
     place = target_;
     speed_ = 0;

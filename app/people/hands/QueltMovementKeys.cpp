@@ -1,0 +1,18 @@
+#include "app/people/hands/QueltMovementKeys.h"
+
+#include "app/making/editing/EditPointer.h"
+#include "base/Text.h"
+#include "engine/input/Keyboard.h"
+
+Vector2 QueltMovementKeys::Read() {
+  if (Quelt::Editing::EditTypingFocus::Active()) return {};
+  auto way = [](Key key, Key arrow) { return Keyboard::Held(key) || Keyboard::Held(arrow) ? 1.0f : 0.0f; };
+  return {way(Key::D, Key::Right) - way(Key::A, Key::Left), way(Key::W, Key::Up) - way(Key::S, Key::Down)};
+}
+
+std::string QueltMovementKeys::LayoutHint() {
+  if (!Keyboard::Present()) return "WASD";
+  std::string hint;
+  for (Key key : {Key::W, Key::A, Key::S, Key::D}) hint += Keyboard::Label(key);
+  return Text::Upper(hint);
+}

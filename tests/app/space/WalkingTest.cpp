@@ -1,0 +1,144 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/making/inspector/QueltMoveLock.h"
+#include "app/people/hands/QueltPointerMode.h"
+#include "app/people/players/PlayerTemplate.h"
+#include "app/space/room/CameraOrbit.h"
+#include "app/space/room/PlayerMovement.h"
+#include "engine/scene/Layers.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+// A person on a floor with a stair of three steps ahead and a wall behind.
+struct WalkingTest : testing::Test {
+  Stage stage{StartQuelt};
+  Node& player = stage.Add("Player");
+  PlayerMovement* movement = nullptr;
+  CameraOrbit* orbit = nullptr;
+
+  void Box(Vector3 center, Vector3 size) {
+    stage.Add("Block").Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
+  }
+  WalkingTest() {
+    Box({0, -0.5f, 0}, {40, 1, 40});
+    player.SetActive(false);
+    BuildPlayer(player);
+    PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
+    setup.mine = setup.avatarLoaded = true;
+    setup.cam->node().SetActive(true);
+    player.SetActive(true);
+    movement = player.Get<PlayerMovement>();
+    orbit = setup.cam->node().Get<CameraOrbit>();
+    stage.Run(0.3);
+  }
+};
+
+TEST_F(WalkingTest, KeysWalkAlongTheView) {
+  stage.Hold(Key::W);
+  stage.Run(1);
+  EXPECT_NEAR(player.position().z, 1.6f, 0.15f);
+  EXPECT_NEAR(player.position().y, 0, 0.05f);
+  EXPECT_EQ(movement->CurrentMoveSpeed, movement->walkSpeed);
+  stage.Hold(Key::LeftShift);
+  stage.Hold(Key::D);
+  float before = player.position().x;
+  stage.Run(1);
+  EXPECT_NEAR(player.position().x - before, 4 * std::sqrt(0.5f), 0.3f);
+  EXPECT_NEAR(player.rotation().ToEuler().y, 45, 2);
+  stage.Hold(Key::W, false);
+  stage.Hold(Key::D, false);
+  stage.Run(0.1);
+  EXPECT_EQ(movement->CurrentMoveSpeed, 0);
+}
+
+TEST_F(WalkingTest, JumpsAreForTheGround) {
+  stage.Press(Key::Space);
+  stage.Run(0.25);
+  EXPECT_GT(player.position().y, 0.4f);
+  EXPECT_FALSE(movement->TryJump());
+  stage.Run(1);
+  EXPECT_NEAR(player.position().y, 0, 0.05f);
+  QueltKeyClaims::UsedSpace();
+  stage.Press(Key::Space);
+  stage.Run(0.2);
+  EXPECT_NEAR(player.position().y, 0, 0.05f);
+}
+
+TEST_F(WalkingTest, DownAStairNobodyFlies) {
+  for (int step = 0; step < 3; ++step) Box({0, 0.1f * static_cast<float>(3 - step), 1 + static_cast<float>(step) * 0.3f}, {2, 0.2f * static_cast<float>(3 - step), 0.3f});
+  movement->changeMyPosition({0, 0.62f, 1});
+  stage.Run(0.2);
+  stage.Hold(Key::W);
+  for (int i = 0; i < 50; ++i) {
+    stage.Frame();
+    ASSERT_TRUE(player.Get<Mover>()->onGround()) << "after " << i << " frames, at " << player.position().y;
+  }
+  EXPECT_NEAR(player.position().y, 0, 0.05f);
+}
+
+TEST_F(WalkingTest, WhoHoldsThePlayerHoldsTheirWalkOnly) {
+  QueltMoveLock::Hold(&player);
+  stage.Hold(Key::W);
+  stage.Run(0.5);
+  EXPECT_NEAR(player.position().z, 0, 0.01f);
+  movement->ScriptedWalk({1, 5, 0}, 2);
+  stage.Run(0.5);
+  EXPECT_NEAR(player.position().x, 1, 0.1f);
+  movement->StopScriptedWalk();
+  QueltMoveLock::Drop(&player);
+  stage.Run(0.5);
+  EXPECT_GT(player.position().z, 0.5f);
+}
+
+TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
+  orbit->SetDesiredDistance(4);
+  stage.Run(2);
+  auto away = [&] { return Distance(orbit->node().position(), player.position() + Up * orbit->targetHeight); };
+  EXPECT_NEAR(away(), 4, 0.05f);
+  Box({0, 1.5f, -2}, {10, 4, 0.5f});
+  stage.Frame();
+  EXPECT_LT(away(), 1.75f);
+  Box({0, 1.5f, -0.8f}, {10, 4, 0.2f});
+  stage.Frame();
+  EXPECT_EQ(orbit->node().Get<Camera>()->layers & Layers::Mask({"LocalAvatarBody"}), 0u);
+}
+
+TEST_F(WalkingTest, TheRightButtonTurnsTheViewAndTheWheelComesCloser) {
+  stage.MoveMouse({400, 300});
+  stage.HoldMouse(true, Mouse::RightButton);
+  stage.MoveMouse({500, 300});
+  stage.Frame();
+  EXPECT_NEAR(orbit->xDeg, 20, 1);
+  stage.HoldMouse(false, Mouse::RightButton);
+  float before = orbit->DesiredDistance();
+  stage.Scroll(2);
+  EXPECT_LT(orbit->DesiredDistance(), before);
+  QueltMoveLock::Hold(&player);
+  before = orbit->DesiredDistance();
+  stage.Scroll(2);
+  EXPECT_EQ(orbit->DesiredDistance(), before);
+}
+
+TEST_F(WalkingTest, TheMousePointsOrTurnsAsTheUserSays) {
+  QueltPointerMode& mode = stage.Add("Pointer").Add<QueltPointerMode>();
+  QueltPointerMode::SetFreeCursor(false);
+  EXPECT_FALSE(QueltPointerMode::IsCursorFree());
+  QueltPointerMode::Hold(&player);
+  stage.Frame();
+  EXPECT_TRUE(QueltPointerMode::IsCursorFree());
+  QueltPointerMode::Drop(&player);
+  stage.Frame();
+  EXPECT_TRUE(QueltPointerMode::IsCursorFree());
+  stage.ClickAt({400, 300});
+  EXPECT_FALSE(QueltPointerMode::IsCursorFree());
+  stage.Press(Key::Escape);
+  EXPECT_TRUE(QueltPointerMode::IsCursorFree());
+  QueltPointerMode::SetMouseSpeed(9);
+  EXPECT_EQ(QueltPointerMode::MouseSpeed(), QueltPointerMode::MouseSpeedMax);
+  DestroyNow(mode);
+  EXPECT_TRUE(QueltPointerMode::IsCursorFree());
+}
+
+}  // namespace
