@@ -33,6 +33,7 @@ struct ModelData {
     TextureUse baseMap, surfaceMap, normalMap, occlusionMap, emissionMap;
     enum Alpha : uint8_t { Opaque, Mask, Blend } alpha = Opaque;
     bool bothSides = false, unlit = false;
+    bool cornerColors = false;  // some mesh that wears it has colours of its own
   };
   struct Shape {  // what a blend shape adds
     std::vector<Vector3> positions, normals;

@@ -131,6 +131,7 @@ Vector3 Camera::ToWorld(Vector3 screen) const {
 // ---- drawing
 
 void Camera::Render() {
+  if (target_) Device::CatchUp(*target_);  // or it would be drawn over this
   cameras->beforeEach(*this);
   Draw();
 }

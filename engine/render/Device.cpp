@@ -345,7 +345,7 @@ void (*catchUp)(RenderTarget&) = nullptr;
 // Binds what can be read; the active target is bound again afterwards.
 struct ReadScope {
   explicit ReadScope(RenderTarget& target) {
-    if (std::exchange(target.drawLater, false) && catchUp) catchUp(target);
+    Device::CatchUp(target);
     if (context->target == &target) target.Resolve();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, target.readable());
   }
@@ -355,6 +355,9 @@ struct ReadScope {
 }  // namespace
 
 void Device::SetCatchUp(void (*draw)(RenderTarget&)) { catchUp = draw; }
+void Device::CatchUp(RenderTarget& target) {
+  if (std::exchange(target.drawLater, false) && catchUp) catchUp(target);
+}
 
 Pixels Device::Read(RenderTarget& target) {
   Now();

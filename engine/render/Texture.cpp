@@ -109,11 +109,13 @@ size_t Texture::Bytes() const {
   return bytes * Of(options_.format).bytes;
 }
 
-void Texture::Write(int x, int y, int width, int height, const void* data) {
-  Expect(x >= 0 && y >= 0 && x + width <= width_ && y + height <= height_, "Written outside of texture " + name);
+void Texture::Write(int x, int y, int width, int height, const void* data, int copy) {
+  Expect(x >= 0 && y >= 0 && copy >= 0 && copy < MipCount() && x + width <= std::max(width_ >> copy, 1) &&
+             y + height <= std::max(height_ >> copy, 1),
+         "Written outside of texture " + name);
   Format format = Of(options_.format);
   Device::Select(*this);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, format.parts, format.kind, data);
+  glTexSubImage2D(GL_TEXTURE_2D, copy, x, y, width, height, format.parts, format.kind, data);
 }
 
 void Texture::WriteFloats(std::span<const float> values) {

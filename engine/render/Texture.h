@@ -38,7 +38,8 @@ class Texture : public Object {
   void SetAnisotropy(int samples);
 
   // Replaces a part; rows follow one another from the bottom, in the texture's own format.
-  void Write(int x, int y, int width, int height, const void* data);
+  // The smaller copies, if it has any, are halves, rounded down: written one by one, or all made by UpdateMips.
+  void Write(int x, int y, int width, int height, const void* data, int copy = 0);
   void WriteFloats(std::span<const float> values);  // the whole of one in floats, four a pixel
   void UpdateMips();  // after drawing or writing, if it has mips
 

@@ -8,12 +8,15 @@
 #property state _ZTest 4
 #property state _Cull 2
 #property state _ColorMask 15
-#keywords _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT
+#keywords _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _CORNER_COLORS
 #include plain
 
 #ifdef FRAGMENT
 vec4 Fragment() {
   vec4 color = _BaseColor;
+#ifdef _CORNER_COLORS
+  color *= tint;
+#endif
 #ifdef HAS_BaseMap
   color *= texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
 #endif

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "base/Json.h"
+#include "tests/support/engine/GlbFile.h"
 
 namespace {
 
@@ -19,17 +20,7 @@ void Append(Bytes& bytes, const std::vector<T>& values) {
   while (bytes.size() % 4) bytes.push_back(0);
 }
 
-Bytes Glb(const std::string& json, const Bytes& binary) {
-  std::string text = json;
-  while (text.size() % 4) text += ' ';
-  Bytes file;
-  auto size = [](const auto& part) { return static_cast<uint32_t>(part.size()); };
-  Append<uint32_t>(file, {0x46546C67, 2, 28 + size(text) + size(binary), size(text), 0x4E4F534A});
-  file.insert(file.end(), text.begin(), text.end());
-  Append<uint32_t>(file, {size(binary), 0x004E4942});
-  file.insert(file.end(), binary.begin(), binary.end());
-  return file;
-}
+Bytes Glb(const std::string& json, const Bytes& binary) { return GlbFile::Pack(json, binary); }
 
 // One triangle that looks along +z of the file, moved and turned, with a blend shape and a moving node.
 Bytes Triangle() {

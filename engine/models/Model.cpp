@@ -1,0 +1,328 @@
+#include "engine/models/Model.h"
+
+#include <chrono>
+#include <deque>
+
+#include "base/Files.h"
+#include "base/PerRun.h"
+#include "base/Workers.h"
+#include "engine/animation/ClipPlayer.h"
+#include "engine/models/ModelParts.h"
+#include "engine/render/Device.h"
+#include "engine/render/SkinnedRenderer.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+constexpr size_t LargestFile = size_t{1} << 30;
+constexpr size_t DecodedAhead = 4;   // pictures
+constexpr int StripBytes = 1 << 19;  // that go to the device at once
+constexpr double ShareOfFrame = 0.004;
+
+// Who loads now, who waits for a turn, and what all of them together took of this frame.
+struct Traffic {
+  int loading = 0;
+  std::deque<TaskSource<>> waiting;
+  int64_t frame = -1;
+  double spent = 0;
+};
+PerRun<Traffic> traffic;
+
+struct Turn {
+  Turn() { ++traffic->loading; }
+  ~Turn() {
+    --traffic->loading;
+    if (traffic->waiting.empty()) return;
+    TaskSource<> next = std::move(traffic->waiting.front());
+    traffic->waiting.pop_front();
+    next.Complete();
+  }
+  Turn(const Turn&) = delete;
+};
+
+// A piece of work on the main thread.
+struct Piece {
+  std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+  ~Piece() {
+    if (traffic->frame != Clock::Frame()) traffic->frame = Clock::Frame(), traffic->spent = 0;
+    traffic->spent += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  }
+};
+
+struct Read {
+  ModelData data;
+  std::string problem;
+};
+
+}  // namespace
+
+Task<std::shared_ptr<Pixels>> ModelAddOn::Read(std::vector<uint8_t>, Cancel) { co_return nullptr; }
+
+// ---- loading
+
+Own<Model> Model::Load(std::string path, ModelOptions options) { return Begin({std::move(path), {}}, std::move(options)); }
+Own<Model> Model::Load(std::vector<uint8_t> file, ModelOptions options) { return Begin({"", std::move(file)}, std::move(options)); }
+
+Own<Model> Model::Begin(Source source, ModelOptions options) {
+  auto model = Make<Model>();
+  model->options_ = std::move(options);
+  model->Run(std::move(source)).Forget();
+  return model;
+}
+
+Task<> Model::Run(Source source) {
+  try {
+    while (traffic->loading >= MostAtOnce) co_await traffic->waiting.emplace_back().task().Until(options_.cancel);
+    Turn turn;
+    CancelSource either(options_.cancel, stop_.token()), over;
+    Watch(over.token()).Forget();
+    Task<> load = LoadAll(std::move(source));
+    try {
+      co_await load.Until(either.token());
+    } catch (const Cancelled&) {
+      stop_.Request();  // also for the parts that are under way
+      if (problem.empty()) problem = "it was stopped";
+    }
+    over.Request();
+  } catch (const Cancelled&) {
+    problem = "it was stopped";
+  } catch (const std::exception& error) {
+    problem = error.what();
+  }
+  options_.addOns.clear();
+  done_.Complete();
+}
+
+Task<> Model::Watch(Cancel over) {
+  co_await RealSeconds(LongestLoad, over);
+  problem = "it took longer than " + std::to_string(static_cast<int>(LongestLoad)) + " seconds";
+  stop_.Request();
+}
+
+Task<> Model::LoadAll(Source source) {
+  auto read = co_await Workers::Run([source = std::move(source), unique = options_.uniqueNames]() mutable {
+    auto result = std::make_shared<::Read>();
+    if (!source.path.empty()) {
+      std::optional<std::string> file = Files::Read(source.path, LargestFile);
+      if (!file) return result->problem = "the file can't be read", result;
+      source.file.assign(file->begin(), file->end());
+    }
+    result->problem = ModelData::Read(source.file, result->data);
+    if (result->problem.empty()) NameNodes(result->data, unique);
+    return result;
+  });
+  if (!read->problem.empty()) throw std::runtime_error(read->problem);
+  stop_.token().ThrowIfRequested();
+  data_ = std::move(read->data);
+  notes = std::move(data_.notes);
+  for (const Own<ModelAddOn>& addOn : options_.addOns) addOn->OnRead(data_);
+  if (options_.clips) clips_ = AnimationClip::Of(data_);
+  data_.clips.clear();
+
+  std::vector<ModelPicture> pictures = ModelPicture::All(data_);
+  co_await MakePictures(pictures);
+  co_await MakeMeshes();
+  MakeMaterials(pictures);
+  data_.pictures.clear();
+}
+
+Task<> Model::Breathe() {
+  while (!options_.unbroken && traffic->frame == Clock::Frame() && traffic->spent > ShareOfFrame) co_await NextFrame();
+  stop_.token().ThrowIfRequested();
+}
+
+Task<std::shared_ptr<std::vector<Pixels>>> Model::Decode(ModelPicture picture) {
+  ModelData::Picture& from = data_.pictures[static_cast<size_t>(picture.picture)];
+  const int longest = Device::Can().textureSize;
+  std::shared_ptr<Pixels> known;
+  for (const Own<ModelAddOn>& addOn : options_.addOns) {
+    if (!addOn->Reads(from.bytes)) continue;
+    known = co_await addOn->Read(from.bytes, stop_.token());
+    if (!known) co_return nullptr;
+    break;
+  }
+  auto levels = co_await Workers::Run([bytes = known ? std::vector<uint8_t>() : from.bytes, known, picture, longest] {
+    auto result = std::make_shared<std::vector<Pixels>>();
+    Pixels pixels;
+    std::string problem = known ? "" : Pixels::Decode(bytes, pixels);
+    if (!problem.empty()) throw std::runtime_error(problem);
+    *result = picture.Levels(known ? std::move(*known) : std::move(pixels), longest);
+    return result;
+  });
+  co_return levels;
+}
+
+Task<> Model::MakePictures(std::vector<ModelPicture> pictures) {
+  std::deque<Task<std::shared_ptr<std::vector<Pixels>>>> ahead;
+  textures_.resize(pictures.size());
+  for (size_t i = 0, begun = 0; i < pictures.size(); ++i) {
+    while (begun < pictures.size() && begun <= i + DecodedAhead) ahead.push_back(Decode(pictures[begun++]));
+    auto decoded = std::move(ahead.front());
+    ahead.pop_front();
+    const std::string& name = data_.pictures[static_cast<size_t>(pictures[i].picture)].name;
+    std::shared_ptr<std::vector<Pixels>> levels;
+    try {
+      levels = co_await decoded;
+    } catch (const Cancelled&) {
+      throw;
+    } catch (const std::exception& error) {
+      notes.push_back("The picture \"" + name + "\" can't be shown: " + error.what());
+    }
+    if (!levels) continue;
+    const Pixels& whole = levels->front();
+    co_await Breathe();
+    {
+      Piece piece;
+      textures_[i] = Make<Texture>(whole.width, whole.height,
+                                   TextureOptions{.smooth = pictures[i].smooth, .wrap = pictures[i].wrap, .mips = true});
+      textures_[i]->name = name;
+    }
+    for (size_t copy = 0; copy < levels->size(); ++copy) {
+      const Pixels& level = (*levels)[copy];
+      int rows = std::max(StripBytes / (level.width * 4), 1);
+      for (int y = 0; y < level.height; y += rows) {
+        co_await Breathe();
+        Piece piece;
+        textures_[i]->Write(0, y, level.width, std::min(rows, level.height - y), level.At(0, y), static_cast<int>(copy));
+      }
+    }
+  }
+}
+
+Task<> Model::MakeMeshes() {
+  auto data = std::make_shared<ModelData>();
+  std::swap(data->meshes, data_.meshes);
+  data->materials = data_.materials, data->nodes = data_.nodes, data->skins = data_.skins;
+  auto made = co_await Workers::Run([data] { return std::make_shared<std::vector<ModelMesh>>(ModelMesh::All(*data)); });
+  meshes_ = std::move(*made);
+  data_.materials = std::move(data->materials);
+  for (const ModelMesh& mesh : meshes_) {
+    co_await Breathe();
+    Piece piece;
+    mesh.made->arrays();
+  }
+}
+
+// ---- materials, with the names that the standard shaders give their properties
+
+void Model::MakeMaterials(const std::vector<ModelPicture>& pictures) {
+  using Kind = ModelPicture::Kind;
+  for (const ModelData::Material& from : data_.materials) {
+    auto material = Make<Material>(from.unlit ? Shader::Unlit() : Shader::Lit(), from.name);
+    auto set = [&](const char* property, const ModelData::TextureUse& use, Kind kind = Kind::Shown) {
+      if (use.texture < 0) return;
+      auto found = std::find(pictures.begin(), pictures.end(), ModelPicture::Of(data_, use.texture, kind, from.roughness));
+      if (found != pictures.end()) material->Set(property, textures_[static_cast<size_t>(found - pictures.begin())]);
+    };
+    const Color& color = from.baseColor;
+    material->SetColor({ToDisplay(color.r), ToDisplay(color.g), ToDisplay(color.b), color.a});
+    set("_BaseMap", from.baseMap);
+    material->SetTiling("_BaseMap", from.baseMap.scale, from.baseMap.offset);
+    material->SetKeyword("_CORNER_COLORS", from.cornerColors);
+    material->Set("_Metallic", from.metallic);
+    material->Set("_Smoothness", 1 - from.roughness);
+    if (from.surfaceMap.texture >= 0) {
+      set("_MetallicGlossMap", from.surfaceMap, Kind::Surface);
+      if (material->GetTexture("_MetallicGlossMap")) material->Set("_Smoothness", 1);  // the picture has it all
+    }
+    set("_BumpMap", from.normalMap);
+    material->Set("_BumpScale", from.bump);
+    if (from.occlusionMap.uvSet == from.baseMap.uvSet) set("_OcclusionMap", from.occlusionMap, Kind::Surface);
+    material->Set("_OcclusionStrength", from.occlusion);
+    if (from.emission != Vector3{}) {
+      material->SetKeyword("_EMISSION", true);
+      material->Set("_EmissionColor", Color{ToDisplay(from.emission.x), ToDisplay(from.emission.y), ToDisplay(from.emission.z)});
+      set("_EmissionMap", from.emissionMap);
+    }
+    if (from.bothSides) material->Set("_Cull", 0);
+    if (from.alpha == ModelData::Material::Mask) {
+      material->SetKeyword("_ALPHATEST_ON", true);
+      material->Set("_Cutoff", from.cutoff);
+      material->SetQueue(2450);
+    } else if (from.alpha == ModelData::Material::Blend) {
+      material->SetKeyword("_SURFACE_TYPE_TRANSPARENT", true);
+      material->tags["RenderType"] = "Transparent";
+      material->Set("_Surface", 1);
+      material->Set("_SrcBlend", 5);
+      material->Set("_DstBlend", 10);
+      material->Set("_ZWrite", 0);
+      material->SetQueue(3000);
+    }
+    materials_.push_back(material);
+  }
+}
+
+Material* Model::material(int index) const {
+  return index >= 0 && static_cast<size_t>(index) < data_.materials.size() ? materials_[static_cast<size_t>(index)].Get() : nullptr;
+}
+
+// ---- placing
+
+Node* Model::Place(Node& parent, int scene) {
+  if (!Done() || !problem.empty()) return nullptr;
+  if (scene < 0) scene = std::max(data_.defaultScene, 0);
+  if (scene >= SceneCount()) return nullptr;
+  built_.resize(data_.scenes.size());
+  Node*& built = built_[static_cast<size_t>(scene)];
+  if (!built) built = &Build(scene);
+  return &built->CopyHidden(&parent);
+}
+
+Node& Model::Build(int scene) {
+  const ModelData::Scene& from = data_.scenes[static_cast<size_t>(scene)];
+  if (!shelf_) shelf_ = Make<Scene>("Model", false);
+  Node& root = shelf_->Add(from.name.empty() ? "Scene" : from.name);
+  std::vector<Node*> nodes(data_.nodes.size());
+  std::vector<std::pair<int, Node*>> open;  // with their parents
+  for (auto it = from.roots.rbegin(); it != from.roots.rend(); ++it) open.emplace_back(*it, &root);
+  while (!open.empty()) {
+    auto [index, parent] = open.back();
+    open.pop_back();
+    const ModelData::Node& one = data_.nodes[static_cast<size_t>(index)];
+    Node& node = parent->AddChild(one.name);
+    node.SetLocalPose(one.position, one.rotation, one.scale);
+    nodes[static_cast<size_t>(index)] = &node;
+    for (auto it = one.children.rbegin(); it != one.children.rend(); ++it) open.emplace_back(*it, &node);
+  }
+
+  static const PropertyId smoothness("_Smoothness");
+  Own<Material> plain;
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    const ModelData::Node& one = data_.nodes[i];
+    if (!nodes[i] || one.mesh < 0) continue;
+    auto mesh = std::find_if(meshes_.begin(), meshes_.end(),
+                             [&](const ModelMesh& other) { return other.mesh == one.mesh && other.skin == one.skin; });
+    auto show = [&](Renderer& renderer) {
+      renderer.SetMesh(mesh->made);
+      for (int material : mesh->materials) {
+        if (material < 0 && !plain) {
+          plain = Make<Material>(Shader::Lit(), "Plain");
+          plain->SetKeyword("_CORNER_COLORS", !mesh->made->colors.empty());
+          plain->Set(smoothness, 0);
+        }
+        renderer.materials.push_back(material < 0 ? plain : materials_[static_cast<size_t>(material)]);
+      }
+    };
+    if (mesh->made->binds.empty() && mesh->made->shapes.empty()) {
+      nodes[i]->Add<MeshRenderer>(show);
+      continue;
+    }
+    nodes[i]->Add<SkinnedRenderer>([&](SkinnedRenderer& renderer) {
+      show(renderer);
+      for (size_t shape = 0; shape < mesh->weights.size(); ++shape) {
+        renderer.SetWeight(static_cast<int>(shape), mesh->weights[shape] * 100);
+      }
+      if (mesh->made->binds.empty()) return;
+      const ModelData::Skin& skin = data_.skins[static_cast<size_t>(one.skin)];
+      for (int joint : skin.joints) renderer.bones.push_back(nodes[static_cast<size_t>(joint)]);
+      renderer.rootBone = skin.root >= 0 ? Ref<Node>(nodes[static_cast<size_t>(skin.root)]) : renderer.bones.front();
+    });
+  }
+  if (!clips_.empty()) {
+    root.Add<ClipPlayer>([&](ClipPlayer& player) {
+      for (const Own<AnimationClip>& clip : clips_) player.Add(clip);
+    });
+  }
+  return root;
+}

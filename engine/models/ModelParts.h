@@ -1,0 +1,37 @@
+#pragma once
+#include <memory>
+
+#include "engine/models/ModelData.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/Pixels.h"
+#include "engine/render/Texture.h"
+
+// What of a model is made ready beside the main thread.
+
+// A picture as a material needs it.
+struct ModelPicture {
+  enum Kind : uint8_t { Shown, Surface };  // surface: metal in red, openness in green, smoothness in alpha
+  int picture = -1;
+  Kind kind = Shown;
+  float roughness = 1;  // that a surface's picture is multiplied with
+  bool smooth = true;
+  Wrap wrap = Wrap::Repeat;
+  bool operator==(const ModelPicture&) const = default;
+
+  static ModelPicture Of(const ModelData& model, int texture, Kind kind = Shown, float roughness = 1);
+  static std::vector<ModelPicture> All(const ModelData& model);  // each once
+  // With all its smaller copies, none larger than the device takes.
+  std::vector<Pixels> Levels(Pixels pixels, int longestSide) const;
+};
+
+// A mesh as the nodes of one skin use it.
+struct ModelMesh {
+  int mesh = -1, skin = -1;
+  Own<Mesh> made;
+  std::vector<int> materials;  // by part
+  std::vector<float> weights;  // 0 to 1
+  static std::vector<ModelMesh> All(ModelData& model);  // takes the arrays out of it
+};
+
+// Names that paths can be made of: none is empty or holds a slash.
+void NameNodes(ModelData& model, bool unique);

@@ -1,0 +1,237 @@
+#include "engine/models/Model.h"
+
+#include <gtest/gtest.h>
+#include <webp/encode.h>
+
+#include "base/Workers.h"
+#include "engine/animation/ClipPlayer.h"
+#include "engine/people/PersonBody.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Environment.h"
+#include "engine/render/Light.h"
+#include "engine/render/SkinnedRenderer.h"
+#include "tests/support/engine/GlbFile.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+void Finish(Stage& stage, const Model& model) {
+  for (int frame = 0; frame < 1000 && !model.Done(); ++frame) Workers::Finish(), stage.Frame();
+  ASSERT_TRUE(model.Done());
+}
+
+std::vector<uint8_t> PlainPicture(std::array<uint8_t, 3> color, const char* type) {
+  Pixels pixels(16, 16);
+  for (size_t i = 0; i < pixels.rgba.size(); ++i) pixels.rgba[i] = i % 4 < 3 ? color[i % 4] : 255;
+  if (std::string_view(type) == "image/png") return pixels.EncodePng();
+  if (std::string_view(type) == "image/jpeg") return pixels.EncodeJpeg(90);
+  uint8_t* bytes;
+  size_t size = WebPEncodeLosslessRGBA(pixels.rgba.data(), 16, 16, 64, &bytes);
+  std::vector<uint8_t> file(bytes, bytes + size);
+  WebPFree(bytes);
+  return file;
+}
+
+// A square a metre wide that looks back at who looks along z, once for each material; node i stands 2 * i metres to
+// the left in the file, which is the right here.
+struct Squares : GlbFile {
+  int corners = Floats({0.5f, -0.5f, 0, -0.5f, -0.5f, 0, -0.5f, 0.5f, 0, 0.5f, 0.5f, 0}, 3);
+  int places = Floats({0, 1, 1, 1, 1, 0, 0, 0}, 2);
+  int triangles = Indices({0, 1, 2, 0, 2, 3});
+
+  int Add(Json material, Json node = Json::object(), Json part = Json::object()) {
+    part["attributes"]["POSITION"] = corners, part["attributes"]["TEXCOORD_0"] = places;
+    part["indices"] = triangles;
+    part["material"] = GlbFile::Add("materials", std::move(material));
+    node["mesh"] = GlbFile::Add("meshes", {{"primitives", Json::array({part})}});
+    int index = json.contains("nodes") ? static_cast<int>(json["nodes"].size()) : 0;
+    node["translation"] = {-2 * index, 0, 0};
+    json["scenes"][0]["nodes"].push_back(index);
+    return GlbFile::Add("nodes", std::move(node));
+  }
+};
+
+}  // namespace
+
+TEST(Model, ShowsWhatItsFileSays) {
+  Squares file;
+  auto picture = [&](std::array<uint8_t, 3> color, const char* type) {
+    return Json{{"extensions", {{"KHR_materials_unlit", Json::object()}}},
+                {"pbrMetallicRoughness", {{"baseColorTexture", {{"index", file.Texture(PlainPicture(color, type), type)}}}}}};
+  };
+  auto plain = [](std::array<float, 4> color) {
+    return Json{{"extensions", {{"KHR_materials_unlit", Json::object()}}}, {"pbrMetallicRoughness", {{"baseColorFactor", color}}}};
+  };
+  file.Add(picture({255, 0, 0}, "image/png"));
+  file.Add(picture({0, 255, 0}, "image/jpeg"));
+  file.Add(picture({0, 0, 255}, "image/webp"));
+  file.Add(plain({0, 1, 1, 1}));
+  Json holes = plain({1, 1, 1, 0.3f}), glass = plain({1, 0, 0, 0});
+  holes["alphaMode"] = "MASK", glass["alphaMode"] = "BLEND";
+  file.Add(holes);
+  file.Add(glass);
+  int colors = file.Floats({1, 0, 1, 1, 0, 1, 1, 0, 1, 1, 0, 1}, 3);
+  file.Add({{"emissiveFactor", {0, 0, 0}}, {"pbrMetallicRoughness", {{"metallicFactor", 0}}}}, Json::object(),
+           {{"attributes", {{"COLOR_0", colors}}}});
+  Json glowing = {{"emissiveFactor", {0, 0, 1}}, {"pbrMetallicRoughness", {{"baseColorFactor", {0, 0, 0, 1}}}}};
+  file.Add(glowing);
+
+  Stage stage;
+  Own<Model> model = Model::Load(file.Bytes());
+  EXPECT_EQ(model->Place(stage.Add("Early")), nullptr);
+  Finish(stage, *model);
+  ASSERT_EQ(model->problem, "");
+  EXPECT_TRUE(model->notes.empty());
+  Node* tree = model->Place(stage.Add("Here"));
+  ASSERT_TRUE(tree);
+  EXPECT_FALSE(tree->shown());
+  tree->SetActive(true);
+
+  auto target = Make<RenderTarget>(160, 20);
+  Camera& camera = stage.Add("Camera").Add<Camera>([&](Camera& made) {
+    made.SetTarget(target);
+    made.clear = Camera::Clear::Color, made.background = {0, 0, 0, 0};
+    made.flat = true, made.size = 1;
+  });
+  camera.node().SetLocalPosition({7, 0, -5});
+  ::Environment::Now().ambient = Harmonics::Even({1, 1, 1});
+  camera.Render();
+  Pixels seen = Device::Read(*target);
+  std::string words;
+  for (int i = 0; i < 8; ++i) {
+    const uint8_t* p = seen.At(10 + i * 20, 10);
+    for (int part = 0; part < 3; ++part) words += p[part] > 100 ? "rgb"[part] : '.';
+    words += ' ';
+  }
+  EXPECT_EQ(words, "r.. .g. ..b .gb ... ... r.b ..b ");
+}
+
+TEST(Model, StandsInManyPlaces) {
+  Squares file;
+  file.Add({{"name", "Red"}}, {{"name", "Door"}}, {{"targets", {{{"POSITION", file.corners}}}}});
+  file.json["meshes"][0]["weights"] = {0.25f};
+  file.json["meshes"][0]["extras"] = {{"targetNames", {"Wide"}}};
+  file.Add({{"name", "Blue"}}, {{"name", "Door"}});
+  file.json["animations"] = {{{"name", "Open"},
+                              {"samplers", {{{"input", file.Floats({0, 1}, 1)}, {"output", file.Floats({0, 0, 0, 0, 3, 0}, 3)}}}},
+                              {"channels", {{{"sampler", 0}, {"target", {{"node", 1}, {"path", "translation"}}}}}}}};
+  Stage stage;
+  Own<Model> model = Model::Load(file.Bytes(), {.unbroken = true, .uniqueNames = true});
+  Finish(stage, *model);
+  EXPECT_EQ(model->SceneCount(), 1);
+  EXPECT_EQ(model->DefaultScene(), -1);
+  EXPECT_EQ(model->material(1)->name, "Blue");
+  EXPECT_EQ(model->material(2), nullptr);
+  EXPECT_EQ(model->Place(stage.Add("Here"), 1), nullptr);
+
+  Node &one = *model->Place(stage.Find("Here")), &other = *model->Place(stage.Add("There"));
+  one.SetActive(true), other.SetActive(true);
+  model = nullptr;  // what stands stays
+  stage.Frame();
+  auto* square = one.Child("Door")->Get<SkinnedRenderer>();
+  EXPECT_EQ(square->mesh(), other.Child("Door")->Get<SkinnedRenderer>()->mesh());
+  EXPECT_EQ(square->Weight(0), 25);
+  square->SetWeight("Wide", 100);
+  EXPECT_EQ(other.Child("Door")->Get<SkinnedRenderer>()->Weight(0), 25);
+
+  one.Get<ClipPlayer>()->Play("Open");
+  stage.Run(0.5);
+  EXPECT_NEAR(one.Child("Door_1")->localPosition().y, 1.5f, 0.1f);
+  EXPECT_EQ(other.Child("Door_1")->localPosition().y, 0);
+}
+
+// A person from a file and one that was made here are the same to the eye.
+TEST(Model, APersonsFileLooksLikeThePerson) {
+  Stage stage;
+  PersonModel person{PersonLook::Number(3)};
+  auto target = Make<RenderTarget>(96, 192);
+  Camera& camera = stage.Add("Camera").Add<Camera>([&](Camera& made) {
+    made.SetTarget(target);
+    made.clear = Camera::Clear::Color, made.background = {1, 1, 1, 1};
+    made.flat = true, made.size = 1;
+  });
+  camera.node().SetLocalPose({0, 0.9f, 4}, Quaternion::Around(Up, 180), One);
+  stage.Add("Sun").Add<Light>([](Light& light) { light.kind = Light::Kind::Sun; });
+  stage.Find("Sun").SetLocalRotation(Quaternion::Euler({40, 200, 0}));
+  auto picture = [&](Node& body) {
+    camera.Render();
+    body.SetActive(false);
+    return Device::Read(*target);
+  };
+  Pixels made = picture(PersonBody(person).Stand(stage.Add("Made")));
+  Own<Model> model = Model::Load(person.Glb());
+  Finish(stage, *model);
+  Node& body = *model->Place(stage.Add("Read"));
+  body.SetActive(true);
+  body.Below<SkinnedRenderer>()->SetWeight("jawOpen", 0);
+  Pixels read = picture(body);
+  int dark = 0, different = 0;
+  for (size_t i = 0; i < made.rgba.size(); i += 4) {
+    if (made.rgba[i] < 250) ++dark;
+    if (std::abs(made.rgba[i] - read.rgba[i]) > 6) ++different;
+  }
+  EXPECT_GT(dark, 2000);  // somebody is there
+  EXPECT_LT(different, 20);
+}
+
+TEST(Model, SaysWhatIsWrong) {
+  Stage stage;
+  Own<Model> missing = Model::Load("/nowhere/at all.glb"), broken = Model::Load(std::vector<uint8_t>{1, 2, 3});
+  Squares file;
+  file.Add({{"pbrMetallicRoughness", {{"baseColorTexture", {{"index", file.Texture({1, 2, 3})}}}}}});
+  Own<Model> unseen = Model::Load(file.Bytes());
+  CancelSource cancel;
+  Own<Model> stopped = Model::Load(file.Bytes(), {.cancel = cancel.token()});
+  cancel.Request();
+  for (const Own<Model>& model : {missing, broken, unseen, stopped}) Finish(stage, *model);
+  EXPECT_EQ(missing->problem, "the file can't be read");
+  EXPECT_EQ(broken->problem, "it is no GLB file");
+  EXPECT_EQ(stopped->problem, "it was stopped");
+  EXPECT_EQ(stopped->Place(stage.Add("Here")), nullptr);
+  EXPECT_EQ(unseen->problem, "");  // the rest of it is worth showing
+  ASSERT_EQ(unseen->notes.size(), 1u);
+}
+
+namespace {
+struct Slow final : ModelAddOn {
+  TaskSource<> gate;
+  int read = 0;
+  bool Reads(std::span<const uint8_t> picture) const override { return picture[0] == '?'; }
+  Task<std::shared_ptr<Pixels>> Read(std::vector<uint8_t>, Cancel) override {
+    ++read;
+    co_await gate.task();
+    co_return std::make_shared<Pixels>(2, 2);
+  }
+};
+}  // namespace
+
+TEST(Model, SixLoadAtOnceAndNoneForEver) {
+  Squares file;
+  file.Add({{"pbrMetallicRoughness", {{"baseColorTexture", {{"index", file.Texture({'?'})}}}}}});
+  Stage stage;
+  std::vector<Own<Slow>> slow;
+  std::vector<Own<Model>> models;
+  for (int i = 0; i < 8; ++i) {
+    slow.push_back(Make<Slow>());
+    models.push_back(Model::Load(file.Bytes(), {.addOns = {slow.back()}}));
+  }
+  auto begun = [&] {
+    for (int i = 0; i < 5; ++i) Workers::Finish(), stage.Frame();
+    int count = 0;
+    for (const Own<Slow>& one : slow) count += one->read;
+    return count;
+  };
+  EXPECT_EQ(begun(), 6);
+  slow[0]->gate.Complete();
+  EXPECT_EQ(begun(), 7);
+  EXPECT_TRUE(models[0]->material(0)->picture());
+  stage.Run(29);
+  EXPECT_FALSE(models[1]->Done());
+  EXPECT_EQ(begun(), 7);
+  stage.Run(1);
+  EXPECT_EQ(models[1]->problem, "it took longer than 30 seconds");
+  EXPECT_EQ(begun(), 8);
+  slow[7]->gate.Complete();
+  Finish(stage, *models[7]);
+  EXPECT_EQ(models[7]->problem, "");
+}
