@@ -1,6 +1,11 @@
 #include <cstdio>
 
+#include "base/Workers.h"
+#include "engine/animation/Animator.h"
+#include "engine/animation/motions/OnFeet.h"
 #include "engine/interface/Screen.h"
+#include "engine/models/Model.h"
+#include "engine/people/PersonModel.h"
 #include "engine/render/Camera.h"
 #include "engine/spaces/FurnishedSpace.h"
 #include "tests/pictures/Pictures.h"
@@ -29,4 +34,37 @@ PICTURE("space") {
     stage.Frame();
     Frames::Picture().SavePng(Picture::Path(std::string("space-") + name + ".png"));
   }
+}
+
+// Visitors from model files, in front of the sofa.
+PICTURE("models") {
+  Stage stage;
+  Screen::Set({1920, 1080});
+  FurnishedSpace space;
+  if (!FurnishedSpace::Read("studio", space).empty()) return;
+  space.Show(stage.Add("Space"));
+  FurnishedSpace::View view = space.GetView("sofa");
+  Vector3 ahead = (view.target - view.eye) * Vector3{1, 0, 1};
+  for (int i = 0; i < 4; ++i) {
+    PersonModel person(PersonLook::Number(static_cast<uint32_t>(i + 40)));
+    Own<Model> model = Model::Load(person.Glb());
+    while (!model->Done()) Workers::Finish(), stage.Frame();
+    Node& body = *model->Place(stage.Add("Visitor"));
+    std::vector<NamedBone> names;
+    for (size_t bone = 0; bone < HumanBoneCount; ++bone) {
+      names.push_back({PersonModel::JointName(static_cast<HumanBone>(bone)), NameOf(static_cast<HumanBone>(bone))});
+    }
+    Animator& animator = body.Add<Animator>([&](Animator& made) { made.SetBody(Humanoid::Build(body, names)); });
+    body.SetActive(true);
+    Own<BodyMotion> idle = MotionNamed("idle");
+    PoseHandler(animator.body(), body).Write(idle->At({static_cast<float>(i), 0, *animator.body(), animator, {}}, nullptr));
+    Quaternion facing = Quaternion::Looking(-ahead);
+    Vector3 place = view.eye * Vector3{1, 0, 1} + ahead.Unit() * 3.2f + facing * Right * (0.8f * static_cast<float>(i) - 1.2f);
+    body.parent()->SetLocalPose(place, facing, One);
+  }
+  Camera& camera = stage.Add("Camera").Add<Camera>();
+  camera.node().SetLocalPose(view.eye, Quaternion::Looking(view.target - view.eye), One);
+  camera.fieldOfView = view.angle;
+  stage.Frame();
+  Frames::Picture().SavePng(Picture::Path("models.png"));
 }
