@@ -1,6 +1,7 @@
 #include "app/entry/Start.h"
 
 #include "app/entry/backend/ApiConnection.h"
+#include "app/entry/content/Start.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/UserData.h"
 #include "engine/scene/Scene.h"
@@ -19,4 +20,5 @@ void AddSession() {
 
 void StartEntry(Start& start) {
   start.BeforeFirstScene(AddSession);
+  StartContent(start);
 }
