@@ -8,7 +8,7 @@
 #include "engine/interface/Start.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/WorldPointer.h"
-#include "engine/render/Camera.h"
+#include "engine/render/Start.h"
 #include "engine/sound/SoundSource.h"
 
 void StartEngine(Start& start) {
@@ -21,5 +21,5 @@ void StartEngine(Start& start) {
   start.BeforeFirstScene(Sounds::Begin);
   StartAnimation(start);
   StartCanvases(start);
-  start.BeforeFirstScene(Frames::HookUp);
+  StartRender(start);
 }

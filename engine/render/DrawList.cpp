@@ -125,11 +125,12 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.mirrored = placed.mirrored;
   item.bones = bones;
   if (bones >= 0) item.use = Shader::Skinned;
+  if (!renderer.receivesShadows && !purpose_.shadow) item.use |= Shader::Unshaded;
   std::memcpy(item.rows, placed.rows, sizeof item.rows);
   item.lights = LightsFor(renderer.node().layer);
   item.ambient = 0;
   const Bounds& bounds = renderer.WorldBounds();
-  if (!purpose_.shadow && !Environment::Now().grids.empty()) {
+  if (!purpose_.shadow && renderer.lightFromPlace && !Environment::Now().grids.empty()) {
     item.ambient = static_cast<uint16_t>(ambients_.size());
     ambients_.push_back({Environment::Now().AmbientAt(bounds.center()), 0});
   }

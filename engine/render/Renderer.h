@@ -17,6 +17,7 @@ class Renderer : public Component {
   std::vector<Own<Material>> materials;  // by part of the mesh; shared with whoever else has them
   Shadows shadows = Shadows::On;
   bool receivesShadows = true;
+  bool lightFromPlace = true;    // soft light as measured where it stands; or as the whole scene has it
   bool hiddenByOthers = false;  // enabled, but something else is drawn in its place
   int order = 0;                // among transparent things of the same queue, before their depth
 

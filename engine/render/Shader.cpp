@@ -170,6 +170,7 @@ const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures
   if (use & Skinned) words.push_back("SKINNED");
   if (use & Shadow) words.push_back("SHADOW");
   if (use & Stretched) words.push_back("STRETCHED");
+  if (use & Unshaded) words.push_back("UNSHADED");
 
   static const std::string scene = Assets::Read("shaders/parts/scene.glsl").value_or("");
   static const std::string ends = Assets::Read("shaders/parts/main.glsl").value_or("");

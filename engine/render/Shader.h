@@ -43,8 +43,8 @@ class Shader {
     std::string name;
     DrawState state;
   };
-  // What a variant is made for, beside a material's keywords and textures.
-  enum Use : uint32_t { Skinned = 1, Shadow = 2, Stretched = 4 };  // stretched: differently along its axes
+  // What a variant is made for, beside a material's keywords and textures. Stretched: differently along its axes.
+  enum Use : uint32_t { Skinned = 1, Shadow = 2, Stretched = 4, Unshaded = 8 };
   static constexpr int SunDepthUnit = 14;  // the unit of the sun's shadow map
   static constexpr int WorldVectors = 3;   // the rows of the world matrix come before a material's own values
 

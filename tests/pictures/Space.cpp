@@ -1,15 +1,50 @@
 #include <cstdio>
 
 #include "base/Workers.h"
-#include "engine/animation/Animator.h"
 #include "engine/animation/motions/OnFeet.h"
+#include "engine/bundles/Resources.h"
 #include "engine/interface/Screen.h"
 #include "engine/models/Model.h"
-#include "engine/people/PersonModel.h"
+#include "engine/people/PersonBody.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "engine/spaces/FurnishedSpace.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
+
+namespace {
+
+void PutPeople(Stage& stage, const FurnishedSpace& space) {
+  uint32_t number = 0;
+  Own<Material> spot = Resources::Get<Material>("QUELT/BlobShadow");
+  for (const FurnishedSpace::Place& place : space.Places("people in the title picture")) {
+    bool sits = place.what == "sit";
+    PersonBody body{PersonModel(number ? PersonLook::Number(number) : PersonLook{})};
+    ++number;
+    Node& person = stage.Add("Person");
+    person.SetLocalPose(place.position, Quaternion::Around(Up, place.heading), One);
+    Node& root = body.Stand(person);
+    Animator& animator = *root.Get<Animator>();
+    Own<BodyMotion> motion = MotionNamed(sits ? "seated" : place.what);
+    if (!motion) motion = MotionNamed("idle");
+    float time = place.what == "wave" ? motion->length * 0.4f : static_cast<float>(number) * 1.3f;
+    PoseHandler(animator.body(), root).Write(motion->At({time, 0, *animator.body(), animator, {}}, nullptr));
+    if (sits) {  // who sits down steps back to the seat; these sit already
+      Vector3 off = place.position - animator.Bone(HumanBone::Hips)->position();
+      person.SetLocalPosition(place.position + Vector3{off.x, 0, off.z});
+      continue;
+    }
+    Node& under = person.AddChild("Spot");
+    under.SetLocalPose({0, 0.008f, 0}, Quaternion::Around(Right, 90), {0.66f, 0.56f, 1});
+    under.Add<MeshRenderer>([&](MeshRenderer& renderer) {
+      renderer.SetMesh(Mesh::Quad());
+      renderer.SetMaterial(spot);
+      renderer.shadows = Shadows::Off;
+    });
+  }
+}
+
+}  // namespace
 
 PICTURE("space") {
   Stage stage;
@@ -22,6 +57,7 @@ PICTURE("space") {
   }
   Node& home = stage.Add("Space");
   space.Show(home);
+  PutPeople(stage, space);
   Camera& camera = stage.Add("Camera").Add<Camera>();
   for (const char* name : {"title", "sofa", "terrace", "above", "table", "back", "gallery", "garden"}) {
     FurnishedSpace::View view = space.GetView(name);

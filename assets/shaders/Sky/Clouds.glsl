@@ -19,16 +19,7 @@
 #property vector _Cloud7 0 0 0
 #pass Main write off faces both
 #queue 2500
-#define PLACES_ITSELF
-
-#ifdef VERTEX
-vec3 Vertex() {
-  vec3 place = ToWorld(cornerPlace);
-  gl_Position = (toClip * vec4(place, 1.0)).xyww;
-  gl_Position.z *= 0.999999;
-  return place;
-}
-#endif
+#include sky
 
 #ifdef FRAGMENT
 void Near(vec2 p, vec4 disc, inout vec2 best) {

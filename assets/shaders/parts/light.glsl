@@ -14,6 +14,9 @@ vec3 AmbientFrom(vec3 n) {
 
 // The share of the sun that arrives: five soft samples, from a point a little above the surface.
 float SunAt(vec3 place, vec3 normal) {
+#ifdef UNSHADED
+  return 1.0;
+#else
   vec3 at = (toSun * vec4(place + normal * curveEnd.z, 1.0)).xyz;
   if (any(lessThan(at, vec3(0.0))) || any(greaterThan(at, vec3(1.0)))) return 1.0;
   float step = curveEnd.y * 1.2;
@@ -21,6 +24,7 @@ float SunAt(vec3 place, vec3 normal) {
               texture(sunDepth, at + vec3(-step * 0.4, step, 0.0)) + texture(sunDepth, at + vec3(-step, -step * 0.4, 0.0)) +
               texture(sunDepth, at + vec3(step * 0.4, -step, 0.0));
   return mix(1.0, lit / 6.0, sunDirection.w);
+#endif
 }
 
 // What a surface gives back of light from one side: matte, and its gloss.

@@ -1,0 +1,29 @@
+// What fills a vessel: its mesh cut between two planes. Where one looks in from above, the back of the mesh stands
+// for the surface. A cloud makes it denser towards its own colour.
+#property vector _TopPoint 0 1000 0 0
+#property vector _TopNormal 0 1 0 0
+#property vector _BottomPoint 0 -1000 0 0
+#property vector _BottomNormal 0 1 0 0
+#property color _Color 0.6 0.8 1 0.6 main
+#property color _TopColor 0.7 0.85 1 0.75
+#property color _CloudColor 1 1 1 1
+#property float _Cloud 0
+#pass Back blend alpha faces back
+#pass Front blend alpha faces front
+#queue 3000
+#include plain
+
+#ifdef FRAGMENT
+vec4 Fragment() {
+  vec3 place = placed.xyz;
+  if (dot(place - _TopPoint.xyz, _TopNormal.xyz) > 0.0 || dot(place - _BottomPoint.xyz, _BottomNormal.xyz) < 0.0) discard;
+#ifdef PASS_Back
+  bool surface = dot(eye.xyz - _TopPoint.xyz, _TopNormal.xyz) > 0.0;
+  vec4 color = surface ? _TopColor : _Color;
+#else
+  vec4 color = _Color;
+#endif
+  color = mix(color, vec4(_CloudColor.rgb, max(color.a, _CloudColor.a)), _Cloud);
+  return vec4(ShowPlain(color.rgb, place), color.a);
+}
+#endif
