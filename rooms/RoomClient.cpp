@@ -335,6 +335,7 @@ void RoomClient::OnJoined(WireReader& record) {
   place_ = {room->name, secret, actor};
   room_ = std::move(room);
   queue_.clear();
+  missed_ = 0;
   rejoining_ = false;
   state_ = State::Joined;
   TellFreeForAll();
@@ -441,20 +442,23 @@ void RoomClient::OnCall(WireReader& record) {
   if (!record.Whole() || !list) return record.Fail();
   if (filter && !filter({RoomEvent::CallCode, sender, RoomTable{{uint8_t{0}, id}}})) return;
   RoomView* view = FindView(id);
-  if (!view) {
-    Log::Warning("[RoomClient] \"" + name + "\" was called on object " + std::to_string(id) + ", which isn't here.");
-    return;
-  }
+  if (!view) return Note(name, id, "which isn't here");
   Run(*view, name, *list, {room_->Find(sender), at, view});
 }
 
 void RoomClient::Run(RoomView& view, std::string_view name, const RoomList& arguments, const SentBy& by) {
   Own<RoomView> keep(view.owned() ? &view : nullptr);
   Calls::Outcome outcome = view.calls.Run(name, arguments, by);
-  if (outcome == Calls::Outcome::Done) return;
-  Log::Warning("[RoomView] Object " + std::to_string(view.id()) +
-               (outcome == Calls::Outcome::Unknown ? " doesn't answer to \"" : " can't use the arguments of \"") +
-               std::string(name) + "\".");
+  if (outcome == Calls::Outcome::Unknown) Note(name, view.id(), "which doesn't answer to it");
+  if (outcome == Calls::Outcome::Unfit) Note(name, view.id(), "which can't use its arguments");
+}
+
+// Names come from others: they are shown as one clean line, and not without end.
+void RoomClient::Note(std::string_view name, int32_t view, const char* why) {
+  if (++missed_ > 50 && missed_ % 1000) return;
+  std::string shown(name.substr(0, 80));
+  for (char& c : shown) c = static_cast<unsigned char>(c) < 32 ? '?' : c;
+  Log::Warning("[RoomClient] \"" + shown + "\" was called on object " + std::to_string(view) + ", " + why + ".");
 }
 
 void RoomClient::OnProperties(WireReader& record) {

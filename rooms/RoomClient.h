@@ -129,6 +129,7 @@ class RoomClient final : public Object {
   void OnStream(WireReader& record);
   void OnOwner(int32_t view, int32_t actor);
   void Run(RoomView& view, std::string_view name, const RoomList& arguments, const SentBy& by);
+  void Note(std::string_view name, int32_t view, const char* why);
   void Ended(Cause cause, const std::string& error);
   void OutOfRoom();
   int32_t ActingOwner(int32_t view) const;
@@ -154,7 +155,7 @@ class RoomClient final : public Object {
   std::optional<Cause> ending_;
   Owners owners_;
   std::unordered_map<int32_t, RoomView*> views_;
-  int32_t lastView_ = 0;
+  int32_t lastView_ = 0, missed_ = 0;
   std::deque<std::string> queue_;
   std::string out_;
   double flushedAt_ = 0, streamedAt_ = 0;

@@ -7,10 +7,10 @@
 #include <unistd.h>
 
 #include <fstream>
-#include <thread>
+#include <sstream>
 
-#include "base/Json.h"
-#include "rooms/web/WebRequest.h"
+#include "base/Log.h"
+#include "tests/support/rooms/Account.h"
 
 ServiceProcess::ServiceProcess(std::vector<std::string> options) : options_(std::move(options)) {
   std::string name = (std::filesystem::temp_directory_path() / "quelt-service-XXXXXX").string();
@@ -58,26 +58,7 @@ void ServiceProcess::Kill() {
 std::string ServiceProcess::RoomAddress() const { return "ws" + address_.substr(4); }
 
 std::string ServiceProcess::Ticket(Web& web, const std::string& name) {
-  auto ask = [&](const std::string& route, const std::string& token, const Json& body, bool form) {
-    auto request = Make<WebRequest>("POST", address_ + "/API/v1" + route);
-    if (form) {
-      request->SetForm({{"json", body.dump()}});
-    } else {
-      request->SetJson(body.dump());
-    }
-    if (!token.empty()) request->headers = {{"Authorization", "Bearer " + token}};
-    request->timeout = 30;
-    Task<> done = request->Send(web);
-    while (!request->Done()) {
-      web.Pump();
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    Expect(request->error.empty(), route + ": " + request->error + " " + request->body);
-    return Json::parse(request->body);
-  };
-  Json user = ask("/users/register", "", {{"Nom", "Tester"}, {"Prenom", name}, {"Email", name + "@example.org"},
-                                          {"Username", name}, {"Password", "secret of " + name}}, true);
-  return ask("/photon/ticket", user.at("token"), {{"platform", "linux"}}, false).at("ticket");
+  return Account::Register(web, address_, name, "secret of " + name).Ticket();
 }
 
 double ServiceProcess::ProcessorSeconds() const {
