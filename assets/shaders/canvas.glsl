@@ -1,4 +1,7 @@
-// What canvases are made of: letters, pictures and shapes. The result is multiplied by its alpha.
+// What canvases are made of: letters, pictures and shapes. The result is multiplied by its alpha. Most of what
+// rests needs little of it, which matters where there is no graphics processor:
+//   LIGHT     letters and shapes that lie on whole pixels
+//   PICTURES  pictures without masks
 uniform mat4 toClip;
 uniform sampler2D letters, coloredLetters, picture, maskPicture;
 uniform float multiplied;  // 1 for pictures whose colours already are
@@ -65,6 +68,20 @@ float ShadowAt(vec2 at) {
   return left * left * (3.0 - 2.0 * left);
 }
 
+#ifdef LIGHT
+void main() {
+  float letter = texture(letters, within / vec2(textureSize(letters, 0))).r;
+  float away = Outside(part, form.xy, form.z);
+  float shape = clamp(0.5 - away, 0.0, 1.0) - clamp(0.5 - away - form.w, 0.0, 1.0);
+  float cover = tint.a * (kind.x < 0.5 ? letter : shape);
+  result = vec4(tint.rgb * cover, cover);
+}
+#elif defined(PICTURES)
+void main() {
+  vec4 texel = texture(picture, within);
+  result = vec4(texel.rgb * tint.rgb * mix(texel.a, 1.0, multiplied), texel.a) * tint.a;
+}
+#else
 void main() {
   int what = int(kind.x + 0.5);
   // Before the branches: the device compares neighbouring pixels for these.
@@ -98,9 +115,10 @@ void main() {
     }
   }
   result = color * cover;
-  if (what == 4 || what == 5) {  // long soft edges would show steps
+  if (what == 4 || what == 5 || what == 7) {  // long soft edges would show steps
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     result += (noise - 0.5) / 255.0 * step(0.002, result.a);
   }
 }
+#endif
 #endif

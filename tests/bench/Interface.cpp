@@ -1,4 +1,8 @@
+#include <epoxy/gl.h>
+
 #include "engine/interface/Canvas.h"
+#include "engine/render/Device.h"
+#include "engine/interface/Screen.h"
 #include "engine/interface/Group.h"
 #include "engine/interface/HitTester.h"
 #include "engine/interface/LayoutGroup.h"
@@ -36,6 +40,22 @@ struct CalmScene {
 };
 
 }  // namespace
+
+// Those over a card as large as the screen, at 1920 x 1080, until the picture is complete.
+MEASURE("draw.canvas", "ms") {
+  CalmScene scene;
+  Screen::Set({1920, 1080});
+  Node& card = scene.stage.Find("Canvas").AddChild("Card");
+  card.Need<Box>().Fill();
+  card.Add<Image>().SetSprite(Make<Sprite>(ShapeOf{.radius = 16}, Vector2{36, 36}, SpriteBorders{16, 16, 16, 16})).SetMode(Image::Mode::Sliced).SetColor({0, 0, 0.5f, 1});
+  card.SetIndex(0);
+  auto target = Make<RenderTarget>(1920, 1080);
+  TargetScope scope(*target);
+  return 1000 * Quickest(30, [&] {
+    DrawOverlays();
+    glFinish();
+  });
+}
 
 MEASURE("frame.calm", "ms") {
   CalmScene scene;

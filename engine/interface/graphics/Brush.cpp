@@ -88,6 +88,15 @@ void Brush::Add(const Vector3 (&places)[4], const Vector2 (&parts)[4], const Cor
 
 void Brush::Fill(Rect area, const Color& color) { Shape(area, {}, color); }
 
+void Brush::Blend(Rect area, const Color& from, const Color& to, bool upwards) {
+  size_t first = into_.size();
+  Picture(area, {0, 0, 1, 1}, {1, 1, 1, 1});
+  for (size_t i = first; i < into_.size(); ++i) {
+    into_[i].kind = Corner::Blend;
+    Paint(into_[i], Lerp(from, to, upwards ? into_[i].v : into_[i].u));
+  }
+}
+
 void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
   if (onlyPictures_) return Picture(area, {0, 0, 1, 1}, color);
   if (!(color.a * tint_.a > 0) || !(area.width > 0) || !(area.height > 0)) return;
@@ -101,6 +110,7 @@ void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
     case ShapeOf::Filled:
       like.kind = radius <= 0 && snaps_ ? Corner::Solid : Corner::Shape;
       like.shape[3] = 1e6f;
+      if (like.kind == Corner::Solid) half = {1e4f, 1e4f};  // far from every edge
       break;
     case ShapeOf::Outline: {
       float thickness = shape.thickness * density_;

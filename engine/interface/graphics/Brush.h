@@ -5,7 +5,7 @@
 
 // A corner of the quads that canvases consist of. Places are in pixels of the canvas.
 struct Corner {
-  enum Kind : uint8_t { Letter, Picture, Solid, Shape, Shadow, Glow, ColoredLetter };
+  enum Kind : uint8_t { Letter, Picture, Solid, Shape, Shadow, Glow, ColoredLetter, Blend };
   float x = 0, y = 0, z = 0;
   float u = 0, v = 0;  // texels of the letters, shares of the picture, or pixels from the middle of a shape
   uint8_t color[4] = {};
@@ -32,6 +32,7 @@ class Brush {
   void PaintPictures() { onlyPictures_ = true; }
 
   void Fill(Rect area, const Color& color);
+  void Blend(Rect area, const Color& from, const Color& to, bool upwards);  // without steps
   void Shape(Rect area, const ShapeOf& shape, const Color& color);
   void Picture(Rect area, Rect part, const Color& color);  // the part of the graphic's texture as shares of it
   // Leaves of the last quad a sector around its middle: from a direction in degrees, 0 upwards, clockwise, so far.

@@ -8,16 +8,16 @@
 
 namespace {
 
-// The one program of all canvases, with the places of what it is given.
+// The program of all canvases, whole or with only a part of its work, and the places of what it is given.
 struct CanvasProgram {
-  GpuProgram program{"canvas"};
+  GpuProgram program;
   int toClip = program.Find("toClip"), letters = program.Find("letters"), coloredLetters = program.Find("coloredLetters"), picture = program.Find("picture"),
       maskPicture = program.Find("maskPicture"), multiplied = program.Find("multiplied"), masks = program.Find("masks"),
       maskRows = program.Find("maskRows"), maskShapes = program.Find("maskShapes"), maskPart = program.Find("maskPart");
 
-  static const CanvasProgram& Get() {
-    static const CanvasProgram* one = new CanvasProgram;  // lives as long as the device
-    return *one;
+  static const CanvasProgram& Get(size_t effort) {
+    static const auto* all = new CanvasProgram[3]{{GpuProgram("canvas", {"LIGHT"})}, {GpuProgram("canvas", {"PICTURES"})}, {GpuProgram("canvas")}};
+    return all[effort];  // as long as the device lives
   }
 };
 
@@ -73,7 +73,7 @@ void CanvasPicture::MakeBatches() {
 }
 
 void CanvasPicture::UseMasks(const Entry& entry) {
-  const CanvasProgram& canvas = CanvasProgram::Get();
+  const CanvasProgram& canvas = CanvasProgram::Get(static_cast<size_t>(Effort::Full));
   Vector4 rows[MostMasks * 2], shapes[MostMasks], part{0, 0, 0, 0};
   size_t count = 0;
   if (entry.masked) {
@@ -119,9 +119,8 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
     changedFrom_ = changedTo_ = 0;
   }
 
-  const CanvasProgram& canvas = CanvasProgram::Get();
   const bool inWorld = canvas_->Root().kind() != Canvas::Kind::Overlay;
-  bool ready = false;
+  bool ready[3] = {};  // the programs know where this canvas lies
   for (const Batch& batch : batches_) {
     if (batch.nested) {
       if (!batch.nested->canvas_->ActiveAndEnabled()) continue;
@@ -131,7 +130,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
         place.m[12] = std::round(place.m[12]), place.m[13] = std::round(place.m[13]);
       }
       batch.nested->Send(pixelsToClip * place);
-      ready = false;
+      std::fill(std::begin(ready), std::end(ready), false);
       continue;
     }
     const Entry& entry = entries_[batch.entry];
@@ -143,11 +142,13 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
         DrawList::Prepare(*entry.own, static_cast<int>(pass), pixelsToClip, texture != &Texture::White() ? texture : nullptr);
         stream_->Draw(first, count);
       }
-      ready = false;
+      std::fill(std::begin(ready), std::end(ready), false);
       continue;
     }
-    if (!std::exchange(ready, true)) {
-      Device::Use(canvas.program);
+    const auto effort = static_cast<size_t>(entry.effort);
+    const CanvasProgram& canvas = CanvasProgram::Get(effort);
+    Device::Use(canvas.program);
+    if (!std::exchange(ready[effort], true)) {
       canvas.program.Set(canvas.toClip, pixelsToClip);
       canvas.program.Set(canvas.letters, 0);
       canvas.program.Set(canvas.picture, 1);
@@ -162,7 +163,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
     Device::Bind(1, texture);
     // What was drawn into a target came out multiplied by its alpha.
     canvas.program.Set(canvas.multiplied, dynamic_cast<const RenderTarget*>(texture) ? 1.0f : 0.0f);
-    UseMasks(entry);
+    if (entry.effort == Effort::Full) UseMasks(entry);
     stream_->Draw(first, count);
   }
 }

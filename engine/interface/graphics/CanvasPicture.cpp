@@ -116,13 +116,13 @@ void CanvasPicture::Collect() {
   known_.clear();
   for (const Canvas::Part& part : canvas_->Parts()) {
     if (part.canvas) {
-      entries_.push_back({nullptr, &Of(*part.canvas), 0, 0, 0, nullptr, nullptr, Compare::Off, false});
+      entries_.push_back({nullptr, &Of(*part.canvas), 0, 0, 0, nullptr, nullptr, Compare::Off, false, Effort::Full});
     } else if (auto* graphic = As<Graphic>(*part.visual)) {
       Graphic::Painted& painted = *graphic->painted_;
       painted.entry = static_cast<uint32_t>(entries_.size());
       painted.listed = false;
       if (painted.shapedAt >= 0 && Clock::Frame() - painted.shapedAt < Settled) settling_.push_back(graphic);
-      entries_.push_back({graphic, nullptr, 0, 0, ShadeOf(graphic->node().parent()), nullptr, nullptr, Compare::Off, false});
+      entries_.push_back({graphic, nullptr, 0, 0, ShadeOf(graphic->node().parent()), nullptr, nullptr, Compare::Off, false, Effort::Full});
     }
   }
   packed_ = false;
@@ -263,15 +263,22 @@ void CanvasPicture::Paint(Entry& entry) {
   }
   painted.clip = shade.clip;
 
-  bool pictures = std::any_of(painted.corners.begin(), painted.corners.end(), [](const Corner& c) { return c.kind == Corner::Picture; });
+  uint32_t kinds = 0;
+  for (size_t i = 0; i < painted.corners.size(); i += 4) kinds |= 1u << painted.corners[i].kind;
+  constexpr uint32_t Light = 1u << Corner::Letter | 1u << Corner::Solid | 1u << Corner::Shape, Pictures = 1u << Corner::Picture;
+  bool pictures = kinds & Pictures;
   const Texture* texture = pictures ? graphic.Picture() : nullptr;
   if (pictures && !texture) texture = &Texture::White();
   const Material* material = graphic.material_.Get();
   const Material* own = HasOwnShader(material) ? material : nullptr;
   Compare depth = material ? material->look().states[0].depth : Compare::LessOrEqual;
   bool masked = Masked(entry);
-  if (texture != entry.texture || masked != entry.masked || own != entry.own || depth != entry.depth) {
-    entry.texture = texture, entry.masked = masked, entry.own = own, entry.depth = depth;
+  Effort effort = masked                               ? Effort::Full
+                  : painted.snaps && !(kinds & ~Light) ? Effort::Light
+                  : !(kinds & ~Pictures)               ? Effort::Pictures
+                                                       : Effort::Full;
+  if (effort != entry.effort || texture != entry.texture || masked != entry.masked || own != entry.own || depth != entry.depth) {
+    entry.texture = texture, entry.masked = masked, entry.own = own, entry.depth = depth, entry.effort = effort;
     packed_ = false;
   }
 }
@@ -305,4 +312,5 @@ void CanvasPicture::PaintAnew(Graphic& graphic, const Matrix4& place, bool sameS
   painted.seen = brush.seen();
   painted.cut = brush.cut();
   painted.upright = brush.upright();
+  painted.snaps = brush.snaps();
 }

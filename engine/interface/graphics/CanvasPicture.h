@@ -21,6 +21,7 @@ class CanvasPicture final : public Object, public Whole {
 
  private:
   static constexpr size_t MostMasks = 4;
+  enum class Effort : uint8_t { Light, Pictures, Full };  // how much of the program it takes
   struct Entry {
     Graphic* graphic;
     CanvasPicture* nested;
@@ -30,8 +31,9 @@ class CanvasPicture final : public Object, public Whole {
     const Material* own;  // with a shader of its own
     Compare depth;        // against the world
     bool masked;
+    Effort effort;
     bool TogetherWith(const Entry& other) const {
-      return own == other.own && !own && depth == other.depth && masked == other.masked && (!masked || shade == other.shade);
+      return effort == other.effort && own == other.own && !own && depth == other.depth && masked == other.masked && (!masked || shade == other.shade);
     }
   };
   // What the groups, clips and masks above a graphic make of it.

@@ -58,7 +58,7 @@ class Graphic : public Visual, public SizeHandler {
     float letterDensity = 0;     // pixels in a unit of its letters
     uint32_t entry = 0;          // its place in the canvas
     int64_t shapedAt = -1;       // the frame in which it was last scaled or turned
-    bool stale = true, listed = false, once = false, cut = false, upright = true;
+    bool stale = true, listed = false, once = false, cut = false, upright = true, snaps = false;
   };
   Live<Painted> painted_;
 };

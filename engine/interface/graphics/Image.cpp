@@ -132,3 +132,10 @@ void TextureImage::SetPart(Rect part) {
   part_ = part;
   Repaint();
 }
+
+void Gradient::SetFrom(const Color& color, bool upwards) {
+  if (color == from_ && upwards == upwards_) return;
+  from_ = color;
+  upwards_ = upwards;
+  Repaint();
+}

@@ -77,3 +77,18 @@ class TextureImage final : public Graphic {
   Own<Texture> texture_;
   Rect part_{0, 0, 1, 1};
 };
+
+// Runs from one colour at its lower or left edge to its own at the opposite one: covers for pictures, and lists
+// that fade out.
+class Gradient final : public Graphic {
+ public:
+  const Color& from() const { return from_; }
+  void SetFrom(const Color& color, bool upwards = true);
+
+ protected:
+  void Paint(Brush& brush) override { brush.Blend(box().rect(), from_, color(), upwards_); }
+
+ private:
+  Color from_{1, 1, 1, 0};
+  bool upwards_ = true;
+};

@@ -155,6 +155,23 @@ TEST(Graphics, BordersKeepTheirSizeAndShrinkWhenThereIsNoRoom) {
   EXPECT_EQ(At(pixels, 10, 5), (Color{0, 0, 0, 1}));
 }
 
+TEST(Graphics, GradientsRunEvenlyAlsoWhereTheyAreCut) {
+  Surface surface;
+  Node& node = surface.Add(surface.canvas, {0, 0, 10, 64});
+  Gradient& gradient = node.Add<Gradient>();
+  gradient.SetFrom(Red.WithAlpha(0));
+  gradient.SetColor(Red);
+  Pixels whole = surface.Draw();
+  EXPECT_NEAR(At(whole, 5, 32).r, 0.5f, 0.02f);
+  EXPECT_GT(At(whole, 5, 62).r, 0.95f);
+  Node& frame = surface.Add(surface.canvas, {0, 20, 10, 20});
+  frame.Add<ClipBox>();
+  node.SetParent(&frame);
+  Pixels cut = surface.Draw();
+  EXPECT_EQ(At(cut, 5, 10).r, 0);
+  EXPECT_NEAR(At(cut, 5, 32).r, At(whole, 5, 32).r, 0.01f);
+}
+
 TEST(Graphics, TextChangesInItsPlaceAndRestsSharply) {
   Surface surface;
   Label& label = surface.Add(surface.canvas, {2, 20, 60, 20}).Add<Label>();
