@@ -82,7 +82,7 @@ void Image::Paint(Brush& brush) {
 void Image::PaintIcon(Brush& brush, Rect area) {
   float size = std::min(area.width, area.height);
   TextLayout letter;
-  letter.Set(sprite_->icon, {.font = &Font::Icons(), .size = size, .wrap = false, .alignX = AlignX::Center, .alignY = AlignY::Middle});
+  letter.Set(sprite_->icon, {.font = &Font::Icons(sprite_->filled), .size = size, .wrap = false, .alignX = AlignX::Center, .alignY = AlignY::Middle});
   letter.Arrange(area.size());
   for (const TextLayout::Glyph& glyph : letter.glyphs()) {
     brush.Letter(glyph.face, glyph.glyph, size, {area.x + glyph.x, area.y + glyph.y}, color());

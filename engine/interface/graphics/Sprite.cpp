@@ -37,10 +37,17 @@ Own<Sprite> Sprite::Icon(std::string_view name) {
     return all;
   }();
   auto found = letters.find(name);
+  bool filled = false;
+  for (std::string_view ending : {"_fill", "_lg"}) {
+    if (found != letters.end() || !name.ends_with(ending)) continue;
+    found = letters.find(name.substr(0, name.size() - ending.size()));
+    filled = ending == "_fill";
+  }
   if (found == letters.end()) return nullptr;
   auto sprite = Make<Sprite>(ShapeOf{}, Vector2{24, 24});
   sprite->shape.reset();
   sprite->name = name;
   sprite->icon = found->second;
+  sprite->filled = filled;
   return sprite;
 }

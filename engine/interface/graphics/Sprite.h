@@ -20,7 +20,8 @@ class Sprite final : public Object {
   // Of a size in pixels like that of a texture; its lengths are in such pixels too.
   Sprite(const ShapeOf& shape, Vector2 size, const Borders& borders = {}, float pixelsPerUnit = 100);
 
-  // An icon of the program by its name, drawn like a letter at whatever size it shows; none if there is none.
+  // An icon of the program by its name, drawn like a letter at whatever size it shows; none if there is none. With
+  // "_fill" behind the name it is filled; "_lg" asks for what every icon does: finer lines where it is large.
   static Own<Sprite> Icon(std::string_view name);
 
   std::string name;
@@ -29,6 +30,7 @@ class Sprite final : public Object {
   Vector2 pivot{0.5f, 0.5f};
   std::optional<ShapeOf> shape;
   std::string icon;  // its letter in the face of the icons
+  bool filled = false;
 
   Texture* texture() const { return texture_.Get(); }  // none once it has ended
   const Own<Texture>& sharedTexture() const { return texture_; }

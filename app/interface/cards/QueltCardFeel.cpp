@@ -1,0 +1,78 @@
+#include "app/interface/cards/QueltCardFeel.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltMotion.h"
+
+namespace Quelt::UI {
+
+QueltCardFeel& QueltCardFeel::On(Node& card, Image* plate, Group* quiet) {
+  auto& feel = card.Need<QueltCardFeel>();
+  feel.plate = Ref<Image>(plate);
+  feel.quiet = Ref<Group>(quiet);
+  feel.Settle();
+  return feel;
+}
+
+bool QueltCardFeel::Touchscreen() { return DeviceManager::IsMobile(); }
+
+void QueltCardFeel::Settle() {
+  if (plate && !std::exchange(hasRest, true)) rest = plate->color();
+  if (!quiet) return;
+  Tween::StopAll(*quiet);
+  quiet->SetAlpha(Touchscreen() || keepQuiet || over ? 1 : 0);
+}
+
+void QueltCardFeel::Apply() {
+  QueltMotion::ScaleTo(&node(), held ? Give : over ? Lift : 1, held ? QueltMotion::Fast() * 0.7f : QueltMotion::Normal());
+  if (plate && hasRest) {
+    QueltMotion::ColorTo(plate.Get(), over ? Lerp(rest, {1, 1, 1, 1}, Clamp01(brighten)) : rest, QueltMotion::Normal());
+  }
+  if (!quiet || Touchscreen() || keepQuiet) return;
+  Tween::StopAll(*quiet);
+  if (QueltMotion::Reduced()) quiet->SetAlpha(over);
+  else Tween::FadeTo(*quiet, over, QueltMotion::Fast()).InRealTime();
+}
+
+void QueltCardFeel::OnDisable() {
+  over = held = false;
+  Tween::StopAll(node());
+  node().SetLocalScale(One);
+}
+
+void QueltCardFeel::OnPointerEnter(PointerEvent&) {
+  if (Touchscreen()) return;
+  over = true;
+  Apply();
+}
+void QueltCardFeel::OnPointerExit(PointerEvent&) {
+  over = held = false;
+  Apply();
+}
+void QueltCardFeel::OnPointerDown(PointerEvent& event) {
+  if (event.button != PointerEvent::Left) return;
+  held = true;
+  Apply();
+}
+void QueltCardFeel::OnPointerUp(PointerEvent&) {
+  held = false;
+  Apply();
+}
+void QueltCardFeel::OnPointerClick(PointerEvent& event) {
+  if (event.button == PointerEvent::Right) menu(event.position);
+}
+
+void QueltStagger::Play(Node* list, int most, float step) {
+  if (!list || QueltMotion::Reduced()) return;
+  int count = 0;
+  for (Node* child : list->children()) {
+    if (!child->active()) continue;
+    if (count >= most) return;
+    float delay = step * static_cast<float>(count++);
+    QueltMotion::FadeIn(&child->Need<Group>(), QueltMotion::Slow(), delay);
+    Tween::StopAll(*child);
+    child->SetLocalScale(One * 0.965f);
+    Tween::ScaleTo(*child, 1, QueltMotion::Slow()).SetDelay(delay).SetEase(Ease::OutCubic).InRealTime();
+  }
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,60 @@
+#include "app/interface/cards/QueltLoadQueue.h"
+
+#include "app/interface/kit/QueltViewport.h"
+#include "base/PerRun.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::UI {
+
+namespace {
+PerRun<Ref<QueltLoadQueue>> instance;
+}
+
+QueltLoadQueue* QueltLoadQueue::Instance(bool make) {
+  if (!instance.Get() && make) instance = Ref<QueltLoadQueue>(Scenes::Kept().Add("QueltLoadQueue").Add<QueltLoadQueue>());
+  return instance->Get();
+}
+
+void QueltLoadQueue::Request(Box* row, Job job) {
+  if (row && job) Instance(true)->waiting_.push_back({row, std::move(job)});
+}
+
+void QueltLoadQueue::Forget(Box* row) {
+  QueltLoadQueue* queue = Instance(false);
+  if (queue && row) std::erase_if(queue->waiting_, [row](const Waiting& job) { return job.row.Get() == row; });
+}
+
+void QueltLoadQueue::OnLateFrame() {
+  std::erase_if(running_, [](double begun) { return Clock::RealTime() - begun > Patience; });
+  while (running_.size() < Concurrent && !waiting_.empty()) {
+    size_t nearest = 0;
+    float least = std::numeric_limits<float>::max();
+    for (size_t i = 0; i < waiting_.size(); ++i) {
+      Box* row = waiting_[i].row.Get();
+      float distance = row ? QueltViewport::DistanceFromView(row) : -1;
+      if (distance < least) least = distance, nearest = i;
+    }
+    Waiting next = std::move(waiting_[nearest]);
+    waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(nearest));
+    if (next.row && next.row->node().shown()) Begin(next.begin);
+  }
+}
+
+void QueltLoadQueue::Begin(const Job& job) {
+  double now = Clock::RealTime();
+  running_.push_back(now);
+  auto done = std::make_shared<bool>(false);
+  job({this, [this, now, done] {
+         if (!std::exchange(*done, true)) Release(now);
+       }});
+}
+
+// One that ends after it gave up its place frees another's instead: what was lost evens out.
+void QueltLoadQueue::Release(double begun) {
+  auto slot = std::find(running_.begin(), running_.end(), begun);
+  if (slot == running_.end()) slot = running_.begin();
+  if (slot != running_.end()) running_.erase(slot);
+}
+
+}  // namespace Quelt::UI

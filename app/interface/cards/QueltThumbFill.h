@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/interface/graphics/Image.h"
+
+namespace Quelt::UI {
+
+// Makes a picture cover its frame, whatever its proportions; the frame clips the rest.
+class QueltThumbFill final : public Component {
+ public:
+  void OnEnable() override;
+  void OnLateFrame() override;
+
+ private:
+  void Fit();
+  Ref<Image> image_;
+  Own<Sprite> seen_;
+};
+
+}  // namespace Quelt::UI
