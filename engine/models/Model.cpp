@@ -1,6 +1,5 @@
 #include "engine/models/Model.h"
 
-#include <chrono>
 #include <deque>
 
 #include "base/Files.h"
@@ -10,22 +9,16 @@
 #include "engine/models/ModelParts.h"
 #include "engine/render/Device.h"
 #include "engine/render/SkinnedRenderer.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace {
 
 constexpr size_t LargestFile = size_t{1} << 30;
-constexpr size_t DecodedAhead = 4;   // pictures
-constexpr int StripBytes = 1 << 19;  // that go to the device at once
-constexpr double ShareOfFrame = 0.004;
 
-// Who loads now, who waits for a turn, and what all of them together took of this frame.
+// Who loads now, and who waits for a turn.
 struct Traffic {
   int loading = 0;
   std::deque<TaskSource<>> waiting;
-  int64_t frame = -1;
-  double spent = 0;
 };
 PerRun<Traffic> traffic;
 
@@ -41,17 +34,9 @@ struct Turn {
   Turn(const Turn&) = delete;
 };
 
-// A piece of work on the main thread.
-struct Piece {
-  std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
-  ~Piece() {
-    if (traffic->frame != Clock::Frame()) traffic->frame = Clock::Frame(), traffic->spent = 0;
-    traffic->spent += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  }
-};
-
 struct Read {
   ModelData data;
+  std::vector<Own<AnimationClip>> clips;
   std::string problem;
 };
 
@@ -101,7 +86,7 @@ Task<> Model::Watch(Cancel over) {
 }
 
 Task<> Model::LoadAll(Source source) {
-  auto read = co_await Workers::Run([source = std::move(source), unique = options_.uniqueNames]() mutable {
+  auto read = co_await Workers::Run([source = std::move(source), unique = options_.uniqueNames, clips = options_.clips]() mutable {
     auto result = std::make_shared<::Read>();
     if (!source.path.empty()) {
       std::optional<std::string> file = Files::Read(source.path, LargestFile);
@@ -109,16 +94,18 @@ Task<> Model::LoadAll(Source source) {
       source.file.assign(file->begin(), file->end());
     }
     result->problem = ModelData::Read(source.file, result->data);
-    if (result->problem.empty()) NameNodes(result->data, unique);
+    if (!result->problem.empty()) return result;
+    NameNodes(result->data, unique);
+    if (clips) result->clips = AnimationClip::Of(result->data);
+    result->data.clips.clear();
     return result;
   });
   if (!read->problem.empty()) throw std::runtime_error(read->problem);
   stop_.token().ThrowIfRequested();
   data_ = std::move(read->data);
+  clips_ = std::move(read->clips);
   notes = std::move(data_.notes);
   for (const Own<ModelAddOn>& addOn : options_.addOns) addOn->OnRead(data_);
-  if (options_.clips) clips_ = AnimationClip::Of(data_);
-  data_.clips.clear();
 
   std::vector<ModelPicture> pictures = ModelPicture::All(data_);
   co_await MakePictures(pictures);
@@ -127,14 +114,8 @@ Task<> Model::LoadAll(Source source) {
   data_.pictures.clear();
 }
 
-Task<> Model::Breathe() {
-  while (!options_.unbroken && traffic->frame == Clock::Frame() && traffic->spent > ShareOfFrame) co_await NextFrame();
-  stop_.token().ThrowIfRequested();
-}
-
-Task<std::shared_ptr<std::vector<Pixels>>> Model::Decode(ModelPicture picture) {
+Task<std::shared_ptr<TextureUpload>> Model::Decode(ModelPicture picture) {
   ModelData::Picture& from = data_.pictures[static_cast<size_t>(picture.picture)];
-  const int longest = Device::Can().textureSize;
   std::shared_ptr<Pixels> known;
   for (const Own<ModelAddOn>& addOn : options_.addOns) {
     if (!addOn->Reads(from.bytes)) continue;
@@ -142,51 +123,33 @@ Task<std::shared_ptr<std::vector<Pixels>>> Model::Decode(ModelPicture picture) {
     if (!known) co_return nullptr;
     break;
   }
-  auto levels = co_await Workers::Run([bytes = known ? std::vector<uint8_t>() : from.bytes, known, picture, longest] {
-    auto result = std::make_shared<std::vector<Pixels>>();
+  const int longest = Device::Can().textureSize;
+  co_return co_await Workers::Run([bytes = known ? std::vector<uint8_t>() : from.bytes, known, picture, longest] {
+    if (known) return picture.Send(std::move(*known), longest);
     Pixels pixels;
-    std::string problem = known ? "" : Pixels::Decode(bytes, pixels);
-    if (!problem.empty()) throw std::runtime_error(problem);
-    *result = picture.Levels(known ? std::move(*known) : std::move(pixels), longest);
-    return result;
+    if (std::string problem = Pixels::Decode(bytes, pixels); !problem.empty()) throw std::runtime_error(problem);
+    return picture.Send(std::move(pixels), longest);
   });
-  co_return levels;
 }
 
 Task<> Model::MakePictures(std::vector<ModelPicture> pictures) {
-  std::deque<Task<std::shared_ptr<std::vector<Pixels>>>> ahead;
+  const size_t atOnce = options_.unbroken ? 8 : 2;
+  std::deque<Task<std::shared_ptr<TextureUpload>>> ahead;
   textures_.resize(pictures.size());
   for (size_t i = 0, begun = 0; i < pictures.size(); ++i) {
-    while (begun < pictures.size() && begun <= i + DecodedAhead) ahead.push_back(Decode(pictures[begun++]));
+    while (begun < pictures.size() && begun < i + atOnce) ahead.push_back(Decode(pictures[begun++]));
     auto decoded = std::move(ahead.front());
     ahead.pop_front();
     const std::string& name = data_.pictures[static_cast<size_t>(pictures[i].picture)].name;
-    std::shared_ptr<std::vector<Pixels>> levels;
     try {
-      levels = co_await decoded;
+      std::shared_ptr<TextureUpload> upload = co_await decoded;
+      if (upload) textures_[i] = upload->Finish(), textures_[i]->name = name;
     } catch (const Cancelled&) {
       throw;
     } catch (const std::exception& error) {
       notes.push_back("The picture \"" + name + "\" can't be shown: " + error.what());
     }
-    if (!levels) continue;
-    const Pixels& whole = levels->front();
-    co_await Breathe();
-    {
-      Piece piece;
-      textures_[i] = Make<Texture>(whole.width, whole.height,
-                                   TextureOptions{.smooth = pictures[i].smooth, .wrap = pictures[i].wrap, .mips = true});
-      textures_[i]->name = name;
-    }
-    for (size_t copy = 0; copy < levels->size(); ++copy) {
-      const Pixels& level = (*levels)[copy];
-      int rows = std::max(StripBytes / (level.width * 4), 1);
-      for (int y = 0; y < level.height; y += rows) {
-        co_await Breathe();
-        Piece piece;
-        textures_[i]->Write(0, y, level.width, std::min(rows, level.height - y), level.At(0, y), static_cast<int>(copy));
-      }
-    }
+    stop_.token().ThrowIfRequested();
   }
 }
 
@@ -197,11 +160,6 @@ Task<> Model::MakeMeshes() {
   auto made = co_await Workers::Run([data] { return std::make_shared<std::vector<ModelMesh>>(ModelMesh::All(*data)); });
   meshes_ = std::move(*made);
   data_.materials = std::move(data->materials);
-  for (const ModelMesh& mesh : meshes_) {
-    co_await Breathe();
-    Piece piece;
-    mesh.made->arrays();
-  }
 }
 
 // ---- materials, with the names that the standard shaders give their properties

@@ -10,6 +10,7 @@
 
 struct ModelPicture;
 struct ModelMesh;
+class TextureUpload;
 
 // Takes part in the loading of one model: may change what was read, and reads pictures of its own kinds.
 class ModelAddOn : public Object {
@@ -20,7 +21,7 @@ class ModelAddOn : public Object {
 };
 
 struct ModelOptions {
-  bool unbroken = false;  // takes all the time it needs of a frame: while nobody sees the scene yet
+  bool unbroken = false;  // with all processors, while nobody sees the scene yet: frames may suffer
   bool clips = true;
   bool uniqueNames = false;  // of nodes, among their siblings
   Cancel cancel;
@@ -67,9 +68,8 @@ class Model final : public Object {
   Task<> LoadAll(Source source);
   Task<> Watch(Cancel over);
   Task<> MakePictures(std::vector<ModelPicture> pictures);
-  Task<std::shared_ptr<std::vector<Pixels>>> Decode(ModelPicture picture);
+  Task<std::shared_ptr<TextureUpload>> Decode(ModelPicture picture);
   Task<> MakeMeshes();
-  Task<> Breathe();  // until this frame has time left
   void MakeMaterials(const std::vector<ModelPicture>& pictures);
   Node& Build(int scene);
 

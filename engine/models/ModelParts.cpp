@@ -29,7 +29,7 @@ std::vector<ModelPicture> ModelPicture::All(const ModelData& model) {
   return all;
 }
 
-std::vector<Pixels> ModelPicture::Levels(Pixels pixels, int longestSide) const {
+std::shared_ptr<TextureUpload> ModelPicture::Send(Pixels pixels, int longestSide) const {
   while (std::max(pixels.width, pixels.height) > longestSide) pixels = pixels.Halved();
   if (kind == Surface) {  // the file has openness, roughness and metal in red, green and blue
     for (size_t i = 0; i < pixels.rgba.size(); i += 4) {
@@ -39,10 +39,7 @@ std::vector<Pixels> ModelPicture::Levels(Pixels pixels, int longestSide) const {
       texel[0] = texel[2];
     }
   }
-  std::vector<Pixels> levels;
-  levels.push_back(std::move(pixels));
-  while (std::max(levels.back().width, levels.back().height) > 1) levels.push_back(levels.back().Halved());
-  return levels;
+  return std::make_shared<TextureUpload>(Pixels::Halvings(std::move(pixels)), TextureOptions{.smooth = smooth, .wrap = wrap, .mips = true});
 }
 
 // ---- meshes
@@ -161,6 +158,7 @@ std::vector<ModelMesh> ModelMesh::All(ModelData& model) {
     one.made->binds = one.skin < 0 ? std::vector<Matrix4>() : model.skins[static_cast<size_t>(one.skin)].inverseBind;
     KeepBones(*one.made);
     one.made->Changed();
+    one.made->SendBeside();
   }
   model.meshes.clear();
   return all;

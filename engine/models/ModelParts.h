@@ -4,7 +4,7 @@
 #include "engine/models/ModelData.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Pixels.h"
-#include "engine/render/Texture.h"
+#include "engine/render/TextureUpload.h"
 
 // What of a model is made ready beside the main thread.
 
@@ -20,8 +20,8 @@ struct ModelPicture {
 
   static ModelPicture Of(const ModelData& model, int texture, Kind kind = Shown, float roughness = 1);
   static std::vector<ModelPicture> All(const ModelData& model);  // each once
-  // With all its smaller copies, none larger than the device takes.
-  std::vector<Pixels> Levels(Pixels pixels, int longestSide) const;
+  // On a worker: as the device takes it.
+  std::shared_ptr<TextureUpload> Send(Pixels pixels, int longestSide) const;
 };
 
 // A mesh as the nodes of one skin use it.

@@ -7,6 +7,8 @@
 #endif
 #include <epoxy/gl.h>
 
+#include <mutex>
+
 #include "base/Log.h"
 #include "engine/render/GpuProgram.h"
 
@@ -52,6 +54,10 @@ void Switch(GLenum what, bool on, bool& known) {
   on ? glEnable(what) : glDisable(what);
 }
 
+constexpr EGLint DesktopContext[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5,
+                                     EGL_CONTEXT_OPENGL_PROFILE_MASK, EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT, EGL_NONE};
+constexpr EGLint SmallContext[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 1, EGL_NONE};
+
 // A display server may be missing, a screen may be missing: this way needs neither.
 bool OpenHeadless(bool es) {
   static EGLDisplay display = [] {
@@ -63,10 +69,7 @@ bool OpenHeadless(bool es) {
   EGLConfig config;
   EGLint found = 0;
   if (!eglChooseConfig(display, wanted, &config, 1, &found) || !found) return false;
-  const EGLint desktop[] = {EGL_CONTEXT_MAJOR_VERSION, 4, EGL_CONTEXT_MINOR_VERSION, 5,
-                            EGL_CONTEXT_OPENGL_PROFILE_MASK, EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT, EGL_NONE};
-  const EGLint small[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 1, EGL_NONE};
-  EGLContext made = eglCreateContext(display, config, EGL_NO_CONTEXT, es ? small : desktop);
+  EGLContext made = eglCreateContext(display, config, EGL_NO_CONTEXT, es ? SmallContext : DesktopContext);
   return made != EGL_NO_CONTEXT && eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, made);
 }
 
@@ -100,6 +103,45 @@ void Begin(bool es) {
   now.state = {Factor::One, Factor::Zero, Compare::Never, true, Faces::Both};
 }
 
+// A second context beside the main one, for one thread at a time.
+struct Sharing {
+  std::mutex lock;
+  EGLDisplay display = EGL_NO_DISPLAY;
+  EGLContext main = EGL_NO_CONTEXT, own = EGL_NO_CONTEXT;
+  bool es = false;
+
+  void Prepare(bool small) {
+    if (!epoxy_has_egl()) return;
+    display = eglGetCurrentDisplay();
+    main = eglGetCurrentContext();
+    es = small;
+  }
+  bool Enter() {
+    if (main == EGL_NO_CONTEXT || !eglBindAPI(es ? EGL_OPENGL_ES_API : EGL_OPENGL_API)) return false;
+    bool first = own == EGL_NO_CONTEXT;
+    if (first) own = Make();
+    if (own == EGL_NO_CONTEXT || !eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, own)) {
+      main = EGL_NO_CONTEXT;
+      return false;
+    }
+    if (first) glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    return true;
+  }
+  EGLContext Make() {
+    EGLint id = 0, found = 0;
+    EGLConfig config;
+    eglQueryContext(display, main, EGL_CONFIG_ID, &id);
+    const EGLint same[] = {EGL_CONFIG_ID, id, EGL_NONE};
+    if (!eglChooseConfig(display, same, &config, 1, &found) || !found) return EGL_NO_CONTEXT;
+    return eglCreateContext(display, config, main, es ? SmallContext : DesktopContext);
+  }
+  void Leave() { eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT); }
+};
+Sharing& TheSharing() {
+  static Sharing& sharing = *new Sharing;  // for as long as the process lives, like the device
+  return sharing;
+}
+
 bool Blends(const DrawState& state) { return state.source != Factor::One || state.target != Factor::Zero; }
 
 constexpr GLenum Factors[] = {GL_ZERO, GL_ONE, GL_DST_COLOR, GL_SRC_COLOR, GL_ONE_MINUS_DST_COLOR, GL_SRC_ALPHA,
@@ -115,10 +157,13 @@ void Device::Open() {
   bool opened = OpenHeadless(false) || (es = true, OpenHeadless(true));
   Expect(opened, "This machine has no OpenGL 4.5 or OpenGL ES 3.1, not even in software (package libgl1-mesa-dri)");
   Begin(es);
+  TheSharing().Prepare(es);
 }
 
 bool Device::OpenWindow(const std::string& title, int width, int height) {
   Expect(!context, "The window comes before everything that draws");
+  static bool withEgl = true;  // which lets other threads bring pictures
+  SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, withEgl ? "1" : "0");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
   for (bool es : {false, true}) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, es ? SDL_GL_CONTEXT_PROFILE_ES : SDL_GL_CONTEXT_PROFILE_CORE);
@@ -133,12 +178,15 @@ bool Device::OpenWindow(const std::string& title, int width, int height) {
       context->windowContext = made;
       SDL_GL_SetSwapInterval(1);
       Begin(es);
+      TheSharing().Prepare(es);
       return true;
     }
     if (window) SDL_DestroyWindow(window);
   }
-  Log::Warning(std::string("[Device] No window: ") + SDL_GetError());
+  std::string reason = SDL_GetError();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  if (std::exchange(withEgl, false)) return OpenWindow(title, width, height);
+  Log::Warning("[Device] No window: " + reason);
   return false;
 }
 
@@ -311,6 +359,16 @@ void Device::Bind(int unit, const Texture* texture) {
   known = texture->handle();
   if (now.unit != unit) glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(now.unit = unit));
   glBindTexture(GL_TEXTURE_2D, known);
+}
+
+bool Device::Share(const std::function<void()>& work) {
+  Sharing& sharing = TheSharing();
+  std::lock_guard lock(sharing.lock);
+  if (!sharing.Enter()) return false;
+  work();
+  glFinish();
+  sharing.Leave();
+  return true;
 }
 
 void Device::Select(const Texture& texture) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -82,6 +83,10 @@ struct Limits {
   std::string name;
 };
 const Limits& Can();
+
+// From any other thread than the main one: calls the work with a context that shares textures and buffers, and
+// returns when the device has them. False, and no call, where it can't: then the main thread must do it.
+bool Share(const std::function<void()>& work);
 
 // For textures, targets and meshes themselves.
 void Select(const Texture& texture);  // makes it the one that the device's own calls work on

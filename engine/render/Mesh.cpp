@@ -36,9 +36,8 @@ Mesh::Mesh(const Mesh& other)
 
 Mesh::~Mesh() {
   if (shape_) shape_->TakeOver(std::move(positions), std::move(indices));
-  if (!arrays_) return;
-  Device::ForgetArrays(arrays_);
-  glDeleteVertexArrays(1, &arrays_);
+  if (!corners_) return;
+  if (arrays_) Device::ForgetArrays(arrays_), glDeleteVertexArrays(1, &arrays_);
   for (GLuint buffer : {corners_, rest_, indexBuffer_}) glDeleteBuffers(1, &buffer);
 }
 
@@ -82,6 +81,7 @@ void Mesh::Changed() {
   if (shape_) std::exchange(shape_, nullptr)->Close();
   ++version_;
   stale_ = true;
+  filled_ = false;
 }
 
 void Mesh::ComputeNormals() {
@@ -201,11 +201,10 @@ void Mesh::Append(const Mesh& other, const Matrix4& by, bool newParts) {
 
 namespace {
 
-GLuint Fill(GLuint& buffer, GLenum kind, const void* data, size_t size) {
+void Fill(GLuint& buffer, const void* data, size_t size) {
   if (!buffer) glGenBuffers(1, &buffer);
-  glBindBuffer(kind, buffer);
-  glBufferData(kind, static_cast<GLsizeiptr>(size), data, GL_STATIC_DRAW);
-  return buffer;
+  glBindBuffer(GL_ARRAY_BUFFER, buffer);
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), data, GL_STATIC_DRAW);
 }
 
 void SetCorners(GLuint buffer, bool normals) {
@@ -224,17 +223,27 @@ uint32_t Mesh::arrays() const {
   return arrays_;
 }
 
+void Mesh::SendBeside() {
+  if (readable_) filled_ = Device::Share([this] { FillBuffers(); });
+}
+
 void Mesh::Send() const {
   if (!readable_) return;
   stale_ = false;
   Device::Open();
+  if (!std::exchange(filled_, false)) FillBuffers();
   if (!arrays_) glGenVertexArrays(1, &arrays_);
   Device::BindArrays(arrays_);
+  SetCorners(corners_, !normals.empty());
+  for (GLuint location = 2; location < 12; ++location) glDisableVertexAttribArray(location);
+  BindRest();
+}
 
+void Mesh::FillBuffers() const {
   size_t count = positions.size();
   std::vector<Corner> corners(count);
   for (size_t i = 0; i < count; ++i) corners[i] = {positions[i], normals.empty() ? Vector3{} : normals[i]};
-  SetCorners(Fill(corners_, GL_ARRAY_BUFFER, corners.data(), count * sizeof(Corner)), !normals.empty());
+  Fill(corners_, corners.data(), count * sizeof(Corner));
 
   fields_.clear();
   restSize_ = 0;
@@ -273,15 +282,13 @@ void Mesh::Send() const {
       }
     }
   }
-  Fill(rest_, GL_ARRAY_BUFFER, rest.data(), rest.size());
+  Fill(rest_, rest.data(), rest.size());
   if (wide_) {
-    Fill(indexBuffer_, GL_ELEMENT_ARRAY_BUFFER, indices.data(), indices.size() * 4);
+    Fill(indexBuffer_, indices.data(), indices.size() * 4);
   } else {
     std::vector<uint16_t> narrow(indices.begin(), indices.end());
-    Fill(indexBuffer_, GL_ELEMENT_ARRAY_BUFFER, narrow.data(), narrow.size() * 2);
+    Fill(indexBuffer_, narrow.data(), narrow.size() * 2);
   }
-  for (GLuint location = 2; location < 12; ++location) glDisableVertexAttribArray(location);
-  BindRest();
 }
 
 void Mesh::BindRest() const {

@@ -88,6 +88,9 @@ class Mesh final : public Object {
   static Own<Mesh> MakeSphere(int around, int upwards);
   static Own<Mesh> MakeCapsule(float radius, float height, int around);
 
+  // Sends it from another thread, so that no frame waits for it. For one that the main thread doesn't have yet.
+  void SendBeside();
+
   // ---- for drawing
   uint32_t arrays() const;  // sent if need be
   bool wideIndices() const { return wide_; }
@@ -99,9 +102,10 @@ class Mesh final : public Object {
 
  private:
   void Send() const;
+  void FillBuffers() const;
   void BindRest() const;
   mutable uint32_t arrays_ = 0, corners_ = 0, rest_ = 0, indexBuffer_ = 0;
-  mutable bool stale_ = true;
+  mutable bool stale_ = true, filled_ = false;
   bool readable_ = true, wide_ = false;
   uint32_t version_ = 0;
   mutable std::shared_ptr<MeshShape> shape_;

@@ -157,6 +157,41 @@ Pixels Pixels::Halved() const {
   return half;
 }
 
+Pixels Pixels::Resized(int toWidth, int toHeight) const {
+  if (toWidth == width && toHeight == height) return *this;
+  if (toWidth * 2 <= width && toHeight * 2 <= height) return Halved().Resized(toWidth, toHeight);
+  Pixels to(toWidth, toHeight);
+  auto place = [](int at, int count, int from, int& low, int& high) {
+    float middle = std::clamp((static_cast<float>(at) + 0.5f) * static_cast<float>(from) / static_cast<float>(count) - 0.5f, 0.0f,
+                              static_cast<float>(from - 1));
+    low = static_cast<int>(middle);
+    high = std::min(low + 1, from - 1);
+    return middle - static_cast<float>(low);
+  };
+  for (int y = 0; y < toHeight; ++y) {
+    int below, above;
+    float up = place(y, toHeight, height, below, above);
+    for (int x = 0; x < toWidth; ++x) {
+      int left, right;
+      float across = place(x, toWidth, width, left, right);
+      const uint8_t *a = At(left, below), *b = At(right, below), *c = At(left, above), *d = At(right, above);
+      for (int i = 0; i < 4; ++i) {
+        float low = static_cast<float>(a[i]) + static_cast<float>(b[i] - a[i]) * across;
+        float high = static_cast<float>(c[i]) + static_cast<float>(d[i] - c[i]) * across;
+        to.At(x, y)[i] = static_cast<uint8_t>(low + (high - low) * up + 0.5f);
+      }
+    }
+  }
+  return to;
+}
+
+std::vector<Pixels> Pixels::Halvings(Pixels whole) {
+  std::vector<Pixels> all;
+  all.push_back(std::move(whole));
+  while (std::max(all.back().width, all.back().height) > 1) all.push_back(all.back().Halved());
+  return all;
+}
+
 std::vector<uint8_t> Pixels::EncodePng() const {
   if (rgba.empty()) return {};
   png_image image{};

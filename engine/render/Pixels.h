@@ -15,7 +15,9 @@ struct Pixels {
   uint8_t* At(int x, int y) { return &rgba[(static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)) * 4]; }
   const uint8_t* At(int x, int y) const { return const_cast<Pixels*>(this)->At(x, y); }
 
-  Pixels Halved() const;  // each pixel the mean of four
+  Pixels Halved() const;                       // each pixel the mean of four
+  Pixels Resized(int width, int height) const;  // soft; made smaller in halves, so that nothing is left out
+  static std::vector<Pixels> Halvings(Pixels whole);  // itself and all its smaller copies, down to a single pixel
 
   // PNG, JPEG or WebP, told apart by their first bytes. Answers what is wrong with the file, or nothing.
   static std::string Decode(std::span<const uint8_t> file, Pixels& into);

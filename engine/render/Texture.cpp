@@ -56,6 +56,11 @@ Texture::Texture(int width, int height, const TextureOptions& options)
   ApplyOptions();
 }
 
+Texture::Texture(uint32_t handle, int width, int height, const TextureOptions& options)
+    : handle_(handle), width_(width), height_(height), options_(options) {
+  ApplyOptions();
+}
+
 Texture::Texture(const Pixels& pixels, const TextureOptions& options)
     : Texture(pixels.width >> TooLarge(pixels), pixels.height >> TooLarge(pixels), options) {
   if (int halvings = TooLarge(pixels)) {

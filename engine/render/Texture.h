@@ -51,6 +51,8 @@ class Texture : public Object {
   uint32_t handle() const { return handle_; }
 
  protected:
+  friend class TextureUpload;
+  Texture(uint32_t handle, int width, int height, const TextureOptions& options);
   void ApplyOptions();
   uint32_t handle_ = 0;
   int width_, height_;
