@@ -2,6 +2,7 @@
 
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/Start.h"
+#include "app/entry/entering/Start.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/UserData.h"
 #include "engine/scene/Scene.h"
@@ -21,4 +22,5 @@ void AddSession() {
 void StartEntry(Start& start) {
   start.BeforeFirstScene(AddSession);
   StartContent(start);
+  StartEntering(start);
 }

@@ -14,10 +14,9 @@
 
 namespace {
 
-void PutPeople(Stage& stage, const FurnishedSpace& space) {
-  uint32_t number = 0;
+void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, uint32_t number = 0) {
   Own<Material> spot = Resources::Get<Material>("QUELT/BlobShadow");
-  for (const FurnishedSpace::Place& place : space.Places("people in the title picture")) {
+  for (const FurnishedSpace::Place& place : places) {
     bool sits = place.what == "sit";
     PersonBody body{PersonModel(number ? PersonLook::Number(number) : PersonLook{})};
     ++number;
@@ -27,7 +26,7 @@ void PutPeople(Stage& stage, const FurnishedSpace& space) {
     Animator& animator = *root.Get<Animator>();
     Own<BodyMotion> motion = MotionNamed(sits ? "seated" : place.what);
     if (!motion) motion = MotionNamed("idle");
-    float time = place.what == "wave" ? motion->length * 0.4f : static_cast<float>(number) * 1.3f;
+    float time = place.what == "wave" ? motion->length * 0.4f : place.what.starts_with("talk") ? 0.95f : static_cast<float>(number) * 1.3f;
     PoseHandler(animator.body(), root).Write(motion->At({time, 0, *animator.body(), animator, {}}, nullptr));
     if (sits) {  // who sits down steps back to the seat; these sit already
       Vector3 off = place.position - animator.Bone(HumanBone::Hips)->position();
@@ -57,7 +56,7 @@ PICTURE("space") {
   }
   Node& home = stage.Add("Space");
   space.Show(home);
-  PutPeople(stage, space);
+  PutPeople(stage, space.Places("people in the title picture"));
   Camera& camera = stage.Add("Camera").Add<Camera>();
   for (const char* name : {"title", "sofa", "terrace", "above", "table", "back", "gallery", "garden"}) {
     FurnishedSpace::View view = space.GetView(name);
@@ -70,6 +69,24 @@ PICTURE("space") {
     stage.Frame();
     Frames::Picture().SavePng(Picture::Path(std::string("space-") + name + ".png"));
   }
+}
+
+// What stands behind the loading screen, as assets/QUELT/Pictures/Studio.webp.
+PICTURE("backdrop") {
+  Stage stage;
+  Screen::Set({2560, 1440});
+  FurnishedSpace space;
+  if (!FurnishedSpace::Read("studio", space).empty()) return;
+  space.Show(stage.Add("Space"));
+  std::vector<FurnishedSpace::Place> people = space.Places("people in the title picture");
+  people.erase(people.begin(), people.begin() + 2);
+  people[0] = {{-2.75f, 0, 0.9f}, 74, "talk3"};
+  people[1] = {{0.2f, 0, 6.9f}, 200, "idle"};
+  PutPeople(stage, people, 2);
+  Camera& camera = stage.Add("Camera").Add<Camera>();
+  camera.node().SetLocalPose({-0.2f, 1.45f, -1.7f}, Quaternion::Looking(Vector3{-0.55f, -0.35f, 5.7f}), One);
+  stage.Frame();
+  Frames::Picture().SavePng(Picture::Path("backdrop.png"));
 }
 
 // Visitors from model files, in front of the sofa.

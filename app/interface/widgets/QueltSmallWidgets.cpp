@@ -1,6 +1,7 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -33,6 +34,17 @@ bool QueltBuildTurns::Take() {
   static PerRun<int64_t> takenOnFrame{-1};
   if (!roomLoading.Get() || !roomLoading.Get()()) return true;
   return std::exchange(takenOnFrame.Get(), Clock::Frame()) != Clock::Frame();
+}
+
+void QueltIndeterminateBar::OnEnable() {
+  if (band) band->SetAnchors({0, 0}, {width, 1}).SetOffsetMin({}).SetOffsetMax({});
+}
+
+void QueltIndeterminateBar::OnLateFrame() {
+  if (!band) return;
+  double turns = Clock::RealTime() / std::max(period, 0.2f);
+  float left = (width + 1) * SmoothStep(0, 1, static_cast<float>(turns - std::floor(turns))) - width;
+  band->SetAnchors({Clamp01(left), 0}, {Clamp01(left + width), 1}).SetOffsetMin({}).SetOffsetMax({});
 }
 
 // ---- busy

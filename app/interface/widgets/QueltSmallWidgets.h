@@ -98,6 +98,15 @@ class QueltEmptyState final : public Component {
   bool everFilled_ = false;
 };
 
+// The band of a progress bar whose amount nobody knows: crosses its track again and again.
+class QueltIndeterminateBar final : public Component {
+ public:
+  Ref<Box> band;
+  float width = 0.34f, period = 1.4f;  // a share of the track, and seconds
+  void OnEnable() override;
+  void OnLateFrame() override;
+};
+
 // Sizes the list of a drop-down for its options, and opens it above every canvas that holds it.
 class QueltDropdownFit final : public Component {
  public:

@@ -1,0 +1,22 @@
+#pragma once
+#include "app/interface/widgets/QueltButton.h"
+
+namespace Quelt::UI {
+
+// The small bar at the upper right of screens that have no other: language, home, and the way out.
+class QueltTopBar {
+ public:
+  static constexpr std::string_view Name = "TopBar";
+  static constexpr Vector2 Inset{-36, -30};
+  struct Built {
+    Box& bar;
+    QueltButton& quit;
+  };
+  static Built Build(Node& parent);
+  static QueltButton& Home(Node& bar);
+  static constexpr bool CanClose() { return true; }  // the system lets programs end themselves
+  static void HideIfCannotClose(Node& quit);
+  static void Leave();
+};
+
+}  // namespace Quelt::UI
