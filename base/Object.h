@@ -36,6 +36,7 @@ class Object {
   void End();
 
   Life& life() const;
+  uint32_t owners() const { return owners_; }
   bool owned() const { return owners_ > 0; }
   void AddOwner() const { ++owners_; }
   void RemoveOwner() const {

@@ -3,6 +3,7 @@
 #include "base/PerRun.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/DrawList.h"
+#include "engine/render/ReflectionProbe.h"
 #include "engine/render/SunMap.h"
 
 namespace {
@@ -138,6 +139,7 @@ void Camera::Render() {
 
 void Camera::Draw() {
   if (target_ && target_->Ended()) return;
+  ReflectionProbe::CatchUp();
   Sight sight = this->sight();
   DrawList::Purpose purpose;
   purpose.fog = drawsFog;

@@ -358,7 +358,7 @@ void Device::Bind(int unit, const Texture* texture) {
   if (known == texture->handle()) return;
   known = texture->handle();
   if (now.unit != unit) glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(now.unit = unit));
-  glBindTexture(GL_TEXTURE_2D, known);
+  glBindTexture(texture->kind(), known);
 }
 
 bool Device::Share(const std::function<void()>& work) {
@@ -375,7 +375,7 @@ void Device::Select(const Texture& texture) {
   constexpr int Unit = Units - 1;
   Context& now = Now();
   if (now.unit != Unit) glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(now.unit = Unit));
-  if (now.textures[Unit] != texture.handle()) glBindTexture(GL_TEXTURE_2D, now.textures[Unit] = texture.handle());
+  if (now.textures[Unit] != texture.handle()) glBindTexture(texture.kind(), now.textures[Unit] = texture.handle());
 }
 
 void Device::BindArrays(uint32_t handle) {
@@ -413,6 +413,11 @@ struct ReadScope {
 }  // namespace
 
 void Device::SetCatchUp(void (*draw)(RenderTarget&)) { catchUp = draw; }
+
+void Device::CatchUp(const Texture* texture) {
+  auto* target = dynamic_cast<RenderTarget*>(const_cast<Texture*>(texture));
+  if (target && std::exchange(target->drawLater, false) && catchUp) catchUp(*target);
+}
 void Device::CatchUp(RenderTarget& target) {
   if (std::exchange(target.drawLater, false) && catchUp) catchUp(target);
 }

@@ -72,6 +72,7 @@ void Draw(int first, int count, bool wideIndices, int instances = 1);  // triang
 Pixels Read(RenderTarget& target);  // waits for the device
 // Called before a target is read that was to be drawn later.
 void SetCatchUp(void (*draw)(RenderTarget&));
+void CatchUp(const Texture* texture);
 void CatchUp(RenderTarget& target);
 // The answer comes in a later frame, with false if the device failed; also if the target has gone by then.
 void ReadLater(RenderTarget& target, Action<Pixels&, bool> answer);

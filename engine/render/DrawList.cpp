@@ -6,6 +6,7 @@
 
 #include "base/PerRun.h"
 #include "engine/render/Camera.h"
+#include "engine/render/ReflectionProbe.h"
 #include "engine/scene/Clock.h"
 
 namespace {
@@ -26,6 +27,8 @@ struct LightValues {
 };
 
 Vector4 With(Vector3 v, float w = 0) { return {v.x, v.y, v.z, w}; }
+
+constexpr size_t AmbientVectors = 12;
 
 struct Once {
   Own<Mesh> mesh;
@@ -72,7 +75,7 @@ void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
   bones_.clear();
   lightSets_.clear();
   ambients_.clear();
-  ambients_.push_back({Environment::Now().ambient, 0});
+  ambients_.push_back({Environment::Now().ambient, nullptr, {}, 0});
   std::fill(std::begin(lightsOfLayer_), std::end(lightsOfLayer_), -1);
 }
 
@@ -128,12 +131,9 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   if (!renderer.receivesShadows && !purpose_.shadow) item.use |= Shader::Unshaded;
   std::memcpy(item.rows, placed.rows, sizeof item.rows);
   item.lights = LightsFor(renderer.node().layer);
-  item.ambient = 0;
+  item.ambient = purpose_.shadow ? 0 : AmbientFor(renderer);
+  if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
   const Bounds& bounds = renderer.WorldBounds();
-  if (!purpose_.shadow && renderer.lightFromPlace && !Environment::Now().grids.empty()) {
-    item.ambient = static_cast<uint16_t>(ambients_.size());
-    ambients_.push_back({Environment::Now().AmbientAt(bounds.center()), 0});
-  }
   AddItem(item, bounds.center(), material.queue(), renderer.order);
 }
 
@@ -233,6 +233,30 @@ uint16_t DrawList::LightsFor(int layer) {
   return static_cast<uint16_t>(known);
 }
 
+uint16_t DrawList::AmbientFor(const Renderer& renderer) {
+  const Environment& around = Environment::Now();
+  bool measured = renderer.lightFromPlace && !around.grids.empty();
+  bool mirrors = purpose_.reflections && renderer.mirrorsPlace && !ReflectionProbe::All().empty();
+  if (!measured && !mirrors) return 0;
+  Vector3 place = renderer.WorldBounds().center();
+  ReflectionProbe* probe = mirrors ? ReflectionProbe::For(place) : nullptr;
+  if (!measured && !probe) return 0;
+  std::array<int, 3> cell{};
+  if (measured) {
+    constexpr float Cell = 0.25f;
+    for (int i = 0; i < 3; ++i) cell[static_cast<size_t>(i)] = static_cast<int>(std::floor(place[i] / Cell));
+  }
+  // People must not flicker as they walk from cell to cell: what bends gets its own.
+  if (!measured || !renderer.follows()) {
+    size_t last = ambients_.size(), first = last > 32 ? last - 32 : 1;
+    for (size_t i = last; i-- > first;) {
+      if (ambients_[i].probe == probe && ambients_[i].cell == cell) return static_cast<uint16_t>(i);
+    }
+  }
+  ambients_.push_back({measured ? around.AmbientAt(place) : around.ambient, probe, cell, 0});
+  return static_cast<uint16_t>(ambients_.size() - 1);
+}
+
 // ---- packing
 
 bool DrawList::Together(const Item& a, const Item& b) const {
@@ -293,7 +317,7 @@ void DrawList::PackCamera() {
   values.clock = {static_cast<float>(Clock::Time()), static_cast<float>(Clock::RealTime()), 0, 0};
   const Color& fog = around.fogColor;
   values.fog = {ToLinear(fog.r), ToLinear(fog.g), ToLinear(fog.b), around.fog && purpose_.fog ? around.fogDensity : 0};
-  values.tone = {tone.exposure, tone.scale, tone.byChannel, tone.on && purpose_.tone ? 1.0f : 0.0f};
+  values.tone = {tone.exposure, tone.scale, tone.byChannel, purpose_.linear ? -1.0f : tone.on && purpose_.tone ? 1.0f : 0.0f};
   values.curve = {tone.curve[0], tone.curve[1], tone.curve[2], tone.curve[3]};
   values.curveEnd = {tone.curve[4], purpose_.sunDepth ? 1 / static_cast<float>(purpose_.sunDepth->width()) : 0, 0.02f, 0};
   camera_ = Block(sizeof values);
@@ -329,8 +353,14 @@ void DrawList::PackLights() {
     const float scale = 1 / Pi;
     Vector3 sums[9] = {c[0] * 0.886227f - c[6] * 0.247708f, c[1] * 1.023328f, c[2] * 1.023328f, c[3] * 1.023328f,
                        c[4] * 0.858086f, c[5] * 0.858086f, c[6] * 0.743125f, c[7] * 0.858086f, c[8] * 0.429043f};
-    Vector4 values[9];
+    Vector4 values[AmbientVectors]{};
     for (int i = 0; i < 9; ++i) values[i] = With(sums[i] * scale);
+    if (set.probe) {
+      Bounds box = set.probe->WorldBox();
+      values[9] = With(set.probe->node().position(), set.probe->intensity);
+      values[10] = With(box.min, set.probe->boxed ? 1 : 0);
+      values[11] = With(box.max, static_cast<float>(set.probe->texture()->MipCount() - 1));
+    }
     set.block = Block(sizeof values);
     std::memcpy(buffer_.data() + set.block, values, sizeof values);
   }
@@ -378,14 +408,13 @@ void DrawList::DrawBatch(const Batch& batch) {
     if (item.alone && item.overrides) {
       if (const Texture* above = item.overrides->TextureOf(property.id)) texture = above, textures |= 1u << property.place;
     }
-    if (texture && !texture->Ended()) Device::Bind(property.place, texture);
-    else if (textures >> property.place & 1) Device::Bind(property.place, property.picture);
+    Device::Bind(property.place, texture && !texture->Ended() ? texture : property.picture);
   }
   Device::Use(material.Program(item.pass, textures, item.use));
   DrawState state = look.states[static_cast<size_t>(item.pass)];
   if (purpose_.shadow) state.faces = Faces::Both;
   Device::SetState(state);
-  Device::SetMirrored(item.mirrored);
+  Device::SetMirrored(item.mirrored != sight_.mirrored);
   Device::BindArrays(item.arrays);
   size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536));
   BindBlock(InstancesBlock, deviceBuffer_, batch.values, most);
@@ -394,7 +423,8 @@ void DrawList::DrawBatch(const Batch& batch) {
     sent_.lights = item.lights;
   }
   if (sent_.ambient != item.ambient) {
-    BindBlock(AmbientBlock, deviceBuffer_, ambients_[item.ambient].block, sizeof(Vector4) * 9);
+    BindBlock(AmbientBlock, deviceBuffer_, ambients_[item.ambient].block, sizeof(Vector4) * AmbientVectors);
+    if (const ReflectionProbe* probe = ambients_[item.ambient].probe) Device::Bind(Shader::ReflectionUnit, probe->texture());
     sent_.ambient = item.ambient;
   }
   if (item.bones >= 0) BindBlock(BonesBlock, deviceBuffer_, boneBlock_ + static_cast<size_t>(item.bones) * sizeof(float), most);
@@ -430,8 +460,7 @@ void DrawList::Prepare(const Material& material, int pass, const Matrix4& toClip
     if (property.kind != Shader::Kind::Texture) continue;
     const Texture* texture = look.textures[static_cast<size_t>(property.place)].Get();
     if (property.main && picture) texture = picture, textures |= 1u << property.place;
-    if (texture && !texture->Ended()) Device::Bind(property.place, texture);
-    else if (textures >> property.place & 1) Device::Bind(property.place, property.picture);
+    Device::Bind(property.place, texture && !texture->Ended() ? texture : property.picture);
   }
   Device::Use(material.Program(pass, textures, 0));
   Device::SetState(look.states[static_cast<size_t>(pass)]);

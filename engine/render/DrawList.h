@@ -7,6 +7,8 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/Sight.h"
 
+class ReflectionProbe;
+
 // What draws itself in its turn among the things that are seen through: a canvas in the world.
 class Whole {
  public:
@@ -23,6 +25,8 @@ class DrawList {
   struct Purpose {
     bool shadow = false;          // depth alone
     bool fog = true, tone = true;
+    bool linear = false;          // light as it is, not as displays show it
+    bool reflections = true;
     const Texture* sunDepth = nullptr;
     Matrix4 toSun;                // from the world into the shadow map
     const Light* sun = nullptr;   // whose map that is
@@ -84,6 +88,7 @@ class DrawList {
 
   void AddItem(Item& item, Vector3 center, int queue, int order);
   uint16_t LightsFor(int layer);
+  uint16_t AmbientFor(const Renderer& renderer);
   bool Together(const Item& a, const Item& b) const;
   size_t Block(size_t bytes);  // room in the buffer, where the device wants blocks to begin
   void PackCamera();
@@ -110,6 +115,8 @@ class DrawList {
   int lightsOfLayer_[32];
   struct AmbientSet {
     Harmonics light;
+    ReflectionProbe* probe;
+    std::array<int, 3> cell;  // things at rest nearby share what they get
     size_t block;
   };
   std::vector<AmbientSet> ambients_;

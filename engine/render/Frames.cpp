@@ -1,6 +1,7 @@
 #include "base/PerRun.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
+#include "engine/render/ReflectionProbe.h"
 #include "engine/scene/Loop.h"
 
 namespace {
@@ -26,6 +27,7 @@ Event<RenderTarget&>& Frames::overlay() { return overlays; }
 void Frames::HookUp() {
   Loop::Now().draw.Listen(Action<>(&Frames::Draw));
   Device::SetCatchUp([](RenderTarget& target) {
+    if (target.options().cube) return ReflectionProbe::CatchUp();
     EachCamera([&](Camera& camera) {
       if (camera.target() == &target) camera.Render();
     });
@@ -34,6 +36,7 @@ void Frames::HookUp() {
 
 void Frames::Draw() {
   Device::DeliverReads();
+  ReflectionProbe::Advance();
   Camera::beforeAll()();
   if (Device::Window()) return DrawScreen();
   EachCamera([](Camera& camera) {

@@ -23,7 +23,7 @@ GLenum BufferFormat(TextureFormat format) {
 
 RenderTarget::RenderTarget(int width, int height, const TargetOptions& options)
     : Texture(width, height, options),
-      samples_(options.format == TextureFormat::Depth ? 1 : std::clamp(options.samples, 1, Device::Can().samples)) {
+      samples_(options.format == TextureFormat::Depth || options.cube ? 1 : std::clamp(options.samples, 1, Device::Can().samples)) {
   auto make = [](GLuint& frame) {
     glGenFramebuffers(1, &frame);
     glBindFramebuffer(GL_FRAMEBUFFER, frame);
@@ -44,7 +44,7 @@ RenderTarget::RenderTarget(int width, int height, const TargetOptions& options)
     color_ = MakeBuffer(BufferFormat(options.format), samples_, width, height);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, color_);
   } else {
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, handle_, 0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, options.cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X : GL_TEXTURE_2D, handle_, 0);
   }
   if (options.depth) {
     depth_ = MakeBuffer(GL_DEPTH24_STENCIL8, samples_, width, height);
@@ -63,6 +63,13 @@ RenderTarget::~RenderTarget() {
   for (GLuint buffer : {color_, depth_}) {
     if (buffer) glDeleteRenderbuffers(1, &buffer);
   }
+}
+
+void RenderTarget::SetFace(int face) {
+  if (!options().cube) return;
+  glBindFramebuffer(GL_FRAMEBUFFER, frame_);
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(face), handle_, 0);
+  Device::RestoreTarget();
 }
 
 void RenderTarget::Resolve() {

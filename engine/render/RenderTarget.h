@@ -4,6 +4,7 @@
 struct TargetOptions : TextureOptions {
   bool depth = true;  // 24 bits, with 8 for stencils
   int samples = 1;    // 4 for smooth edges
+  bool operator==(const TargetOptions&) const = default;
 };
 
 // A texture that can be drawn into. With several samples, or with mips, it shows what was drawn once it is
@@ -16,6 +17,7 @@ class RenderTarget final : public Texture {
   int samples() const { return samples_; }
   bool hasDepth() const { return depth_ != 0 || format() == TextureFormat::Depth; }
   void Resolve();
+  void SetFace(int face);  // of a cube: the one that is drawn into from now on
   bool drawLater = false;  // a camera would have drawn here, but nobody has looked yet
 
   uint32_t frame() const { return frame_; }                           // to draw into

@@ -11,7 +11,7 @@ std::span<Renderer* const> Renderer::All() { return *shown; }
 
 Renderer::Renderer(const Renderer& other)
     : Component(other), materials(other.materials), shadows(other.shadows), receivesShadows(other.receivesShadows),
-      lightFromPlace(other.lightFromPlace),
+      lightFromPlace(other.lightFromPlace), mirrorsPlace(other.mirrorsPlace),
       hiddenByOthers(other.hiddenByOthers), order(other.order), mesh_(other.mesh_), overrides_(other.overrides_) {}
 
 void Renderer::OnEnable() {

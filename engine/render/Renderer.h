@@ -18,6 +18,7 @@ class Renderer : public Component {
   Shadows shadows = Shadows::On;
   bool receivesShadows = true;
   bool lightFromPlace = true;    // soft light as measured where it stands; or as the whole scene has it
+  bool mirrorsPlace = true;      // shows what probes near it see
   bool hiddenByOthers = false;  // enabled, but something else is drawn in its place
   int order = 0;                // among transparent things of the same queue, before their depth
 
@@ -33,6 +34,7 @@ class Renderer : public Component {
   void SetMesh(const Own<Mesh>& mesh) { mesh_ = mesh, MarkBounds(); }
 
   const Bounds& WorldBounds() const;  // current, also within the frame that moved or made it
+  bool follows() const { return follows_; }
   void MarkBounds() { placed_ = false; }
 
   virtual void List(DrawList& list) = 0;  // what a camera that sees its bounds draws

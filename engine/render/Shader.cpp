@@ -132,8 +132,10 @@ void Shader::ReadLine(const std::string& line) {
                             : kind == "color"   ? Kind::Color
                             : kind == "light"   ? Kind::Light
                             : kind == "vector"  ? Kind::Vector
-                            : kind == "texture" ? Kind::Texture
+                            : kind == "texture" || kind == "cube" ? Kind::Texture
                                                 : Kind::State};
+    property.cube = kind == "cube";
+    if (property.cube) property.picture = &Texture::GreyCube();
     std::vector<float> values;
     for (std::string word; words >> word;) {
       if (word == "main") property.main = true;
@@ -144,9 +146,9 @@ void Shader::ReadLine(const std::string& line) {
     }
     values.resize(4);
     property.initial = {values[0], values[1], values[2], values[3]};
-    bool tiled = property.kind == Kind::Texture && property.main;
+    bool tiled = property.kind == Kind::Texture && property.main && !property.cube;
     properties_.push_back(property);
-    if (tiled) properties_.push_back({name + "_ST", Kind::Vector, false, 0, {1, 1, 0, 0}});
+    if (tiled) properties_.push_back({name + "_ST", Kind::Vector, false, false, 0, {1, 1, 0, 0}});
   }
 }
 
@@ -171,6 +173,7 @@ const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures
   if (use & Shadow) words.push_back("SHADOW");
   if (use & Stretched) words.push_back("STRETCHED");
   if (use & Unshaded) words.push_back("UNSHADED");
+  if (use & Reflecting) words.push_back("REFLECTING");
 
   static const std::string scene = Assets::Read("shaders/parts/scene.glsl").value_or("");
   static const std::string ends = Assets::Read("shaders/parts/main.glsl").value_or("");
@@ -183,7 +186,7 @@ const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures
     if (property.kind == Kind::State) continue;
     if (property.kind == Kind::Texture) {
       if (textures >> property.place & 1) words.push_back("HAS" + name);
-      text << "uniform sampler2D " << name << ";\n";
+      text << (property.cube ? "uniform samplerCube " : "uniform sampler2D ") << name << ";\n";
       continue;
     }
     text << "#define " << name << " (instanceData[instance + " << WorldVectors + property.place / 4 << "]";
@@ -196,6 +199,7 @@ const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures
     if (property.kind == Kind::Texture) program->Set(program->Find(property.id.name().c_str()), property.place);
   }
   program->Set(program->Find("sunDepth"), SunDepthUnit);
+  program->Set(program->Find("reflection"), ReflectionUnit);
   const char* blocks[] = {"Camera", "Lights", "Ambient", "Instances", "Bones"};
   for (int i = 0; i < 5; ++i) program->SetBlock(blocks[i], i);
   variants_.emplace_back(key, std::move(program));

@@ -35,6 +35,7 @@ class Shader {
     PropertyId id;
     Kind kind;
     bool main = false;  // the main colour, or the main picture
+    bool cube = false;  // a texture that is found by a direction
     int place = 0;      // among the floats that the device gets, or among the textures
     Vector4 initial;
     const Texture* picture = nullptr;
@@ -44,8 +45,8 @@ class Shader {
     DrawState state;
   };
   // What a variant is made for, beside a material's keywords and textures. Stretched: differently along its axes.
-  enum Use : uint32_t { Skinned = 1, Shadow = 2, Stretched = 4, Unshaded = 8 };
-  static constexpr int SunDepthUnit = 14;  // the unit of the sun's shadow map
+  enum Use : uint32_t { Skinned = 1, Shadow = 2, Stretched = 4, Unshaded = 8, Reflecting = 16 };
+  static constexpr int SunDepthUnit = 14, ReflectionUnit = 13;  // of the sun's shadow map, of what stands around
   static constexpr int WorldVectors = 3;   // the rows of the world matrix come before a material's own values
 
   static const Shader* Find(std::string_view name);  // none if it is missing

@@ -26,6 +26,11 @@ void Sight::Set(const Matrix4& toView, const Matrix4& toPicture) {
   eye = back.place();
   forward = back.Direction(Forward).Unit();
   SetPlanes(toClip);
+  // A flat projection has its depth in the third row, one with perspective in the fourth.
+  const Matrix4& m = toClip;
+  int deep = projection(3, 3) != 0 ? 2 : 3;
+  auto row = [&m](int i) { return Vector3{m(i, 0), m(i, 1), m(i, 2)}; };
+  mirrored = Dot(Cross(row(0), row(1)), row(deep)) < 0;
 }
 
 void Sight::SetPlanes(const Matrix4& m) {

@@ -10,6 +10,7 @@ struct Sight {
   Vector3 eye, forward;
   uint32_t layers = ~0u;
   Camera* camera = nullptr;
+  bool mirrored = false;  // shows everything the other way round
   Vector4 planes[6];  // inwards: left, right, below, above, near, far
 
   void Set(const Matrix4& toView, const Matrix4& toPicture);

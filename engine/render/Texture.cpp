@@ -52,7 +52,7 @@ Texture::Texture(int width, int height, const TextureOptions& options)
          "A texture can't be " + std::to_string(width) + " x " + std::to_string(height));
   glGenTextures(1, &handle_);
   Device::Select(*this);
-  glTexStorage2D(GL_TEXTURE_2D, MipCount(), Of(options.format).stored, width, height);
+  glTexStorage2D(kind(), MipCount(), Of(options.format).stored, width, height);
   ApplyOptions();
 }
 
@@ -80,7 +80,7 @@ Texture::~Texture() {
 
 void Texture::ApplyOptions() {
   Device::Select(*this);
-  auto set = [](GLenum what, GLint value) { glTexParameteri(GL_TEXTURE_2D, what, value); };
+  auto set = [this](GLenum what, GLint value) { glTexParameteri(kind(), what, value); };
   bool smooth = options_.smooth;
   set(GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
   set(GL_TEXTURE_MIN_FILTER, options_.mips ? (smooth ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_NEAREST)
@@ -111,16 +111,19 @@ size_t Texture::Bytes() const {
   for (int mip = 0; mip < MipCount(); ++mip) {
     bytes += static_cast<size_t>(std::max(width_ >> mip, 1)) * static_cast<size_t>(std::max(height_ >> mip, 1));
   }
-  return bytes * Of(options_.format).bytes;
+  return bytes * Of(options_.format).bytes * (options_.cube ? 6 : 1);
 }
 
-void Texture::Write(int x, int y, int width, int height, const void* data, int copy) {
+uint32_t Texture::kind() const { return options_.cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D; }
+
+void Texture::Write(int x, int y, int width, int height, const void* data, int copy, int face) {
   Expect(x >= 0 && y >= 0 && copy >= 0 && copy < MipCount() && x + width <= std::max(width_ >> copy, 1) &&
              y + height <= std::max(height_ >> copy, 1),
          "Written outside of texture " + name);
   Format format = Of(options_.format);
   Device::Select(*this);
-  glTexSubImage2D(GL_TEXTURE_2D, copy, x, y, width, height, format.parts, format.kind, data);
+  GLenum part = options_.cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(face) : GL_TEXTURE_2D;
+  glTexSubImage2D(part, copy, x, y, width, height, format.parts, format.kind, data);
 }
 
 void Texture::WriteFloats(std::span<const float> values) {
@@ -133,7 +136,7 @@ void Texture::WriteFloats(std::span<const float> values) {
 void Texture::UpdateMips() {
   if (!options_.mips) return;
   Device::Select(*this);
-  glGenerateMipmap(GL_TEXTURE_2D);
+  glGenerateMipmap(kind());
 }
 
 Texture& Texture::White() {
@@ -142,6 +145,16 @@ Texture& Texture::White() {
 }
 Texture& Texture::Black() {
   static Texture& texture = Plain("Black", {0, 0, 0, 255});
+  return texture;
+}
+Texture& Texture::GreyCube() {
+  static Texture& texture = []() -> Texture& {
+    Texture& made = *new Texture(1, 1, {.cube = true});
+    made.AddOwner();
+    made.name = "Grey";
+    for (int face = 0; face < 6; ++face) made.Write(0, 0, 1, 1, "\x80\x80\x80\xff", 0, face);
+    return made;
+  }();
   return texture;
 }
 Texture& Texture::Flat() {

@@ -14,6 +14,8 @@ struct TextureOptions {
   Wrap wrap = Wrap::Clamp;
   bool mips = false;  // smaller copies, so that it doesn't shimmer when it is drawn small
   int anisotropy = 1;
+  bool cube = false;  // six square faces around a point, found by a direction: +x, -x, +y, -y, +z, -z
+  bool operator==(const TextureOptions&) const = default;
 };
 
 // A picture that can be drawn. Holds values as they were given; what computes light turns display values
@@ -39,7 +41,7 @@ class Texture : public Object {
 
   // Replaces a part; rows follow one another from the bottom, in the texture's own format.
   // The smaller copies, if it has any, are halves, rounded down: written one by one, or all made by UpdateMips.
-  void Write(int x, int y, int width, int height, const void* data, int copy = 0);
+  void Write(int x, int y, int width, int height, const void* data, int copy = 0, int face = 0);
   void WriteFloats(std::span<const float> values);  // the whole of one in floats, four a pixel
   void UpdateMips();  // after drawing or writing, if it has mips
 
@@ -47,7 +49,9 @@ class Texture : public Object {
   static Texture& White();
   static Texture& Black();
   static Texture& Flat();
+  static Texture& GreyCube();
 
+  uint32_t kind() const;  // what the device calls a flat one, or a cube
   uint32_t handle() const { return handle_; }
 
  protected:

@@ -1,6 +1,18 @@
 #ifdef FRAGMENT
 uniform highp sampler2DShadow sunDepth;
 
+#ifdef REFLECTING
+uniform samplerCube reflection;
+// What a probe has seen in a direction, rougher surfaces less sharply.
+vec3 MirroredFrom(vec3 place, vec3 way, float rough) {
+  if (probeLow.w > 0.0) {
+    vec3 ends = max((probeLow.xyz - place) / way, (probeHigh.xyz - place) / way);
+    way = place + way * min(ends.x, min(ends.y, ends.z)) - probePlace.xyz;
+  }
+  return textureLod(reflection, way, sqrt(rough) * probeHigh.w).rgb * probePlace.w;
+}
+#endif
+
 struct Surface {
   vec3 place, normal, color;  // linear colour
   float metallic, smoothness;
@@ -48,7 +60,12 @@ vec3 Lit(Surface s) {
   vec4 r = rough * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
   float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
   vec2 factor = vec2(-1.04, 1.04) * edge + r.zw;
-  vec3 light = AmbientFrom(s.normal) * matte + AmbientFrom(mirrored) * (gloss * factor.x + factor.y);
+#ifdef REFLECTING
+  vec3 around = MirroredFrom(s.place, mirrored, rough);
+#else
+  vec3 around = AmbientFrom(mirrored);
+#endif
+  vec3 light = AmbientFrom(s.normal) * matte + around * (gloss * factor.x + factor.y);
 
   if (sunColor.r + sunColor.g + sunColor.b > 0.0) {
     float share = dot(s.normal, sunDirection.xyz) > 0.0 ? 1.0 : 0.0;

@@ -16,7 +16,12 @@ layout(std140) uniform Lights {
   vec4 sunColor;      // w: the number of lamps
   vec4 lamps[24];     // three each: place and 1 / range; colour; direction, and how the cone ends
 };
-layout(std140) uniform Ambient { vec4 ambient[9]; };
+layout(std140) uniform Ambient {
+  vec4 ambient[9];
+  vec4 probePlace;     // w: how strong
+  vec4 probeLow;       // the box it serves; w: whether its sides are what it sees
+  vec4 probeHigh;      // w: its smallest copy
+};
 layout(std140) uniform Instances { vec4 instanceData[MOST_VECTORS]; };
 
 int instance;            // where this one's values begin
@@ -80,6 +85,7 @@ float FogAt(vec3 place) {
 vec4 Tone(vec4 x) { return x * (curve.x * x + curve.y) / (x * (curve.z * x + curve.w) + curveEnd.x); }
 // Linear light as the display shows it.
 vec3 ShowFar(vec3 light) {
+  if (tone.w < 0.0) return light;  // somebody goes on computing with it
   if (tone.w > 0.0) {
     light *= tone.x;
     float bright = max(dot(light, vec3(0.2126, 0.7152, 0.0722)), 1e-4);
@@ -96,6 +102,7 @@ vec3 Show(vec3 light, vec3 place) {
 }
 // The same for colours that are display values already: only fog can change them.
 vec3 ShowPlain(vec3 shown, vec3 place) {
+  if (tone.w < 0.0) return ToLight(shown);
   return fog.w > 0.0 ? mix(shown, ToShown(fog.rgb), FogAt(place)) : shown;
 }
 #endif

@@ -1,0 +1,9 @@
+#pragma once
+#include "engine/render/Material.h"
+#include "engine/render/RenderTarget.h"
+
+// Copies a texture over the whole of a target, or draws a material there, with the texture as its main one.
+void Blit(const Texture* from, RenderTarget& to, const Material* material = nullptr, int pass = 0);
+
+// Targets for a moment: taken from a pool, given back when the last owner lets go.
+Own<RenderTarget> TemporaryTarget(int width, int height, const TargetOptions& options = {});

@@ -1,0 +1,132 @@
+#include "engine/render/ReflectionProbe.h"
+
+#include "base/PerRun.h"
+#include "engine/render/DrawList.h"
+#include "engine/render/SunMap.h"
+
+namespace {
+
+struct Probes {
+  std::vector<ReflectionProbe*> all;
+  Event<ReflectionProbe&, bool> changed;
+};
+PerRun<Probes> probes;
+
+// Where each side's picture has its right, its upper edge and its middle, as cubes are read.
+const Vector3 sides[6][3] = {{{0, 0, -1}, {0, -1, 0}, {1, 0, 0}}, {{0, 0, 1}, {0, -1, 0}, {-1, 0, 0}},
+                             {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},   {{1, 0, 0}, {0, 0, -1}, {0, -1, 0}},
+                             {{1, 0, 0}, {0, -1, 0}, {0, 0, 1}},  {{-1, 0, 0}, {0, -1, 0}, {0, 0, -1}}};
+
+}  // namespace
+
+std::span<ReflectionProbe* const> ReflectionProbe::All() { return probes->all; }
+Event<ReflectionProbe&, bool>& ReflectionProbe::changed() { return probes->changed; }
+
+void ReflectionProbe::OnEnable() {
+  probes->all.push_back(this);
+  probes->changed(*this, true);
+}
+void ReflectionProbe::OnDisable() {
+  std::erase(probes->all, this);
+  probes->changed(*this, false);
+}
+
+Bounds ReflectionProbe::WorldBox() const {
+  Vector3 middle = node().position() + center;
+  return {middle - size * 0.5f, middle + size * 0.5f};
+}
+
+Texture* ReflectionProbe::texture() const {
+  if (ownTexture && !ownTexture->Ended()) return ownTexture.Get();
+  return *finished_ > 0 ? cube_->Get() : nullptr;
+}
+
+ReflectionProbe* ReflectionProbe::For(Vector3 place) {
+  ReflectionProbe* best = nullptr;
+  float smallest = 0;
+  for (ReflectionProbe* probe : probes->all) {
+    if (!probe->texture() || !probe->WorldBox().Contains(place)) continue;
+    float room = probe->size.x * probe->size.y * probe->size.z;
+    if (best && (probe->importance < best->importance || (probe->importance == best->importance && room >= smallest))) continue;
+    best = probe, smallest = room;
+  }
+  return best;
+}
+
+// ---- looking
+
+int ReflectionProbe::Render(bool oneSideAFrame) {
+  int request = ++*requests_;
+  int wanted = std::clamp(resolution, 16, 2048);
+  if (!*cube_ || (*cube_)->width() != wanted) {
+    TargetOptions options;
+    options.cube = options.mips = true;
+    options.format = TextureFormat::Rgba16Float;
+    *cube_ = Make<RenderTarget>(wanted, wanted, options);
+    (*cube_)->name = "Reflections";
+  }
+  *next_ = 0;
+  *running_ = true;
+  if (!oneSideAFrame) {
+    if (Device::Window()) {
+      for (int side = 0; side < 6; ++side) DrawSide(side);
+    } else {
+      *late_ = (*cube_)->drawLater = true;
+    }
+    *running_ = false;
+    *finished_ = request;
+  }
+  return request;
+}
+
+bool ReflectionProbe::Finished(int request) const { return *finished_ >= request; }
+
+void ReflectionProbe::Advance() {
+  for (size_t i = 0; i < probes->all.size(); ++i) {
+    ReflectionProbe& probe = *probes->all[i];
+    if (!*probe.running_) continue;
+    if (Device::Window()) probe.DrawSide(*probe.next_);
+    if (++*probe.next_ < 6) continue;
+    *probe.running_ = false;
+    *probe.late_ = (*probe.cube_)->drawLater = !Device::Window();
+    *probe.finished_ = *probe.requests_;
+  }
+}
+
+void ReflectionProbe::CatchUp() {
+  for (size_t i = 0; i < probes->all.size(); ++i) {
+    ReflectionProbe& probe = *probes->all[i];
+    if (!std::exchange(*probe.late_, false)) continue;
+    (*probe.cube_)->drawLater = false;
+    for (int side = 0; side < 6; ++side) probe.DrawSide(side);
+  }
+}
+
+void ReflectionProbe::DrawSide(int side) {
+  const auto& [right, up, ahead] = sides[side];
+  Vector3 eye = node().position();
+  Matrix4 view;
+  view.m = {right.x, up.x, ahead.x, 0, right.y, up.y, ahead.y, 0, right.z, up.z, ahead.z, 0,
+            -Dot(right, eye), -Dot(up, eye), -Dot(ahead, eye), 1};
+  Sight sight;
+  sight.Set(view, Sight::Perspective(90, 1, near, far));
+  sight.layers = layers;
+  DrawList::Purpose purpose;
+  purpose.linear = true;
+  purpose.reflections = false;
+  RenderTarget& cube = **cube_;
+  purpose.picture = {static_cast<float>(cube.width()), static_cast<float>(cube.height())};
+  if (shadowDistance > 0 && layers) SunMap::Prepare(sight, purpose);
+  DrawList& list = DrawList::Take();
+  list.Begin(sight, purpose);
+  list.Collect();
+  list.AddSky();
+  list.Pack();
+  cube.SetFace(side);
+  {
+    TargetScope scope(cube);
+    Device::Clear(Color{0, 0, 0, 1});
+    list.Send();
+  }
+  list.Give();
+}
