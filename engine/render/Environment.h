@@ -34,10 +34,9 @@ struct Environment {
   Color fogColor{0.7f, 0.8f, 0.9f};
   float fogDensity = 0.01f;  // exponential, squared
 
-  // The sun's shadows: as far as this from the camera, or within a fixed box.
-  float shadowDistance = 40;
+  // The sun's shadows: as far as this from the camera (0: as the quality level says), or within a fixed box.
+  float shadowDistance = 0;
   Bounds shadowBox;
-  int shadowSize = 2048;
 
   // From light to the display. Bright parts keep some of their colour.
   struct Tone {

@@ -1,6 +1,7 @@
 #include "base/PerRun.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/scene/Loop.h"
 
@@ -8,6 +9,11 @@ namespace {
 
 PerRun<Event<RenderTarget&>> overlays;
 PerRun<std::vector<Own<Camera>>> turn;  // the cameras of a frame: listeners may add and remove some
+
+void FitScreen() {
+  Device::SetScreenSize(static_cast<int>(Screen::Size().x), static_cast<int>(Screen::Size().y));
+  Device::SetScreenSamples(Quality::Now().samples);
+}
 
 template <class F>
 void EachCamera(F call) {
@@ -46,18 +52,17 @@ void Frames::Draw() {
 }
 
 void Frames::DrawScreen() {
-  Device::SetScreenSize(static_cast<int>(Screen::Size().x), static_cast<int>(Screen::Size().y));
+  FitScreen();
+  {
+    TargetScope scope(Device::Screen());
+    Device::Clear(Color{0, 0, 0, 1});  // where no camera draws
+  }
   EachCamera([](Camera& camera) { camera.Render(); });
   TargetScope scope(Device::Screen());
   overlays.Get()(Device::Screen());
 }
 
 Pixels Frames::Picture() {
-  Device::SetScreenSize(static_cast<int>(Screen::Size().x), static_cast<int>(Screen::Size().y));
-  {
-    TargetScope scope(Device::Screen());
-    Device::Clear(Color{0, 0, 0, 1});
-  }
   DrawScreen();
   return Device::Read(Device::Screen());
 }

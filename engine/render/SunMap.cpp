@@ -3,6 +3,7 @@
 #include <epoxy/gl.h>
 
 #include "engine/render/Device.h"
+#include "engine/render/Quality.h"
 
 namespace {
 
@@ -40,8 +41,10 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   const Light* sun = FindSun(sight.layers);
   if (!sun) return;
   const Environment& around = Environment::Now();
+  const Quality::Level& quality = Quality::Now();
+  if (!quality.shadowSize) return;
   Matrix4 toSun = Sight::ViewOf({}, sun->node().rotation());
-  Bounds seen = SeenBySun(sight, around.shadowDistance, toSun);
+  Bounds seen = SeenBySun(sight, around.shadowDistance > 0 ? around.shadowDistance : quality.shadowDistance, toSun);
 
   // Only what stands in sight needs room in the map; what throws shadows into it may stand before it.
   Bounds receivers, casters;
@@ -57,10 +60,10 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   if (seen.min.x >= seen.max.x || seen.min.y >= seen.max.y) return;
 
   static Own<RenderTarget> map;
-  if (!map || map->width() != around.shadowSize) {
+  if (!map || map->width() != quality.shadowSize) {
     TargetOptions options;
     options.format = TextureFormat::Depth;
-    map = Make<RenderTarget>(around.shadowSize, around.shadowSize, options);
+    map = Make<RenderTarget>(quality.shadowSize, quality.shadowSize, options);
     map->name = "Shadows of the sun";
   }
 

@@ -144,7 +144,6 @@ void FurnishedSpace::SetEnvironment(Node& parent) const {
   around.shadowBox = {};
   around.shadowBox.Add(ToWorld(Triple(box["from"])));
   around.shadowBox.Add(ToWorld(Triple(box["to"])));
-  around.shadowSize = 4096;
 
   const Json& measured = light["harmonics"];
   LightGrid inside;

@@ -7,6 +7,7 @@
 #include "engine/models/Model.h"
 #include "engine/people/PersonBody.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Quality.h"
 #include "engine/render/Renderer.h"
 #include "engine/spaces/FurnishedSpace.h"
 #include "tests/pictures/Pictures.h"
@@ -47,6 +48,7 @@ void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, u
 
 PICTURE("space") {
   Stage stage;
+  Quality::Set("Desktop High");
   Screen::Set({1920, 1080});
   FurnishedSpace space;
   std::string wrong = FurnishedSpace::Read("studio", space);

@@ -4,6 +4,7 @@
 
 #include "engine/interface/Screen.h"
 #include "engine/render/DrawList.h"
+#include "engine/render/Quality.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "tests/support/engine/Stage.h"
 
@@ -266,4 +267,19 @@ TEST(Light, TheSunThrowsShadows) {
   EXPECT_EQ(scene.Seen(), "");
   light.shadows = false;
   EXPECT_EQ(scene.Seen(), "rgb");
+}
+
+TEST(Quality, LevelsAreChosenByName) {
+  Scenery scene;
+  EXPECT_EQ(Quality::Levels().size(), 9u);
+  struct Listener : Object {
+    int heard = 0;
+    void Hear() { ++heard; }
+  } listener;
+  Quality::changed().Listen(&listener, &Listener::Hear);
+  EXPECT_TRUE(Quality::Set("Phone Low"));
+  EXPECT_TRUE(Quality::Set("Phone Low"));
+  EXPECT_FALSE(Quality::Set("Watch High"));
+  EXPECT_EQ(listener.heard, 1);
+  EXPECT_EQ(Quality::Now().name, "Phone Low");
 }

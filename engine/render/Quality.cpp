@@ -1,0 +1,31 @@
+#include "engine/render/Quality.h"
+
+#include "base/PerRun.h"
+
+namespace {
+
+constexpr Quality::Level levels[] = {
+    {"Phone Low", 1, 0, 0, false},          {"Phone Medium", 2, 1024, 20, false},   {"Phone High", 4, 2048, 30, false},
+    {"Desktop Low", 2, 1024, 25, false},    {"Desktop Medium", 4, 2048, 40, false}, {"Desktop High", 4, 4096, 60, false},
+    {"Headset Low", 2, 0, 0, false},        {"Headset Medium", 4, 1024, 20, false}, {"Headset High", 4, 2048, 30, false}};
+constexpr int Usual = 4;
+
+PerRun<int> current{Usual};
+PerRun<Event<>> change;
+
+}  // namespace
+
+std::span<const Quality::Level> Quality::Levels() { return levels; }
+const Quality::Level& Quality::Now() { return levels[*current]; }
+int Quality::Index() { return current; }
+Event<>& Quality::changed() { return change; }
+
+bool Quality::Set(std::string_view name) {
+  for (int i = 0; i < static_cast<int>(std::size(levels)); ++i) {
+    if (levels[i].name != name) continue;
+    if (std::exchange(*current, i) == i) return true;
+    change.Get()();
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include <span>
+#include <string_view>
+
+#include "base/Event.h"
+
+// How much the device is asked to do, in nine named levels: "Phone Low" to "Headset High".
+namespace Quality {
+
+struct Level {
+  std::string_view name;
+  int samples;          // for smooth edges
+  int shadowSize;       // pixels along a side of the sun's map; 0: the sun throws no shadows
+  float shadowDistance; // metres, where a scene doesn't say
+  bool afterwards;      // the finished picture is worked over: no level does
+};
+
+std::span<const Level> Levels();
+const Level& Now();
+int Index();
+bool Set(std::string_view name);  // false, and nothing changes, if there is none of that name
+Event<>& changed();
+
+}  // namespace Quality
