@@ -20,7 +20,7 @@ struct WebRequest::Running final : Transfers::Transfer {
   CURLcode outcome = CURLE_OK;
   curl_slist* headers = nullptr;
   curl_mime* mime = nullptr;
-  std::atomic<uint64_t> sent = 0, received = 0, toSend = 0;
+  std::atomic<uint64_t> sent = 0, received = 0, toSend = 0, toReceive = 0;
   char reason[CURL_ERROR_SIZE] = "";
 };
 
@@ -148,7 +148,8 @@ Task<> WebRequest::Send(Web& web) {
   });
   set(CURLOPT_NOPROGRESS, 0L);
   set(CURLOPT_XFERINFODATA, &it);
-  set(CURLOPT_XFERINFOFUNCTION, +[](Running* to, curl_off_t, curl_off_t down, curl_off_t upAll, curl_off_t up) {
+  set(CURLOPT_XFERINFOFUNCTION, +[](Running* to, curl_off_t downAll, curl_off_t down, curl_off_t upAll, curl_off_t up) {
+    to->toReceive = static_cast<uint64_t>(downAll);
     to->received = static_cast<uint64_t>(down);
     to->toSend = static_cast<uint64_t>(upAll);
     to->sent = static_cast<uint64_t>(up);
@@ -177,6 +178,7 @@ void WebRequest::Finish(Running& it) {
   Own<WebRequest> keep(owned() ? this : nullptr);  // whoever waits may drop it
   sent_ = it.sent;
   received_ = it.received;
+  expected_ = it.toReceive;
   std::shared_ptr<Running> last = std::move(running_);
   body = std::move(it.body);
   answers_ = std::move(it.answers);
@@ -223,6 +225,8 @@ float WebRequest::UploadFraction() const {
 uint64_t WebRequest::Sent() const { return running_ ? running_->sent.load() : sent_; }
 
 uint64_t WebRequest::Received() const { return running_ ? running_->received.load() : received_; }
+
+uint64_t WebRequest::Expected() const { return running_ ? running_->toReceive.load() : expected_; }
 
 std::string WebRequest::Answer(std::string_view header) const {
   std::string name = Lower(header);

@@ -30,6 +30,7 @@ class WebRequest final : public Object {
   float UploadFraction() const;  // 0 to 1
   uint64_t Sent() const;
   uint64_t Received() const;
+  uint64_t Expected() const;  // how much the other side says will come; 0 while it hasn't
 
   // Afterwards.
   bool Done() const { return result != Result::Running; }
@@ -48,6 +49,6 @@ class WebRequest final : public Object {
   std::shared_ptr<Running> running_;
   Web* web_ = nullptr;
   Fields answers_;
-  uint64_t sent_ = 0, received_ = 0;
+  uint64_t sent_ = 0, received_ = 0, expected_ = 0;
   TaskSource<> done_;
 };

@@ -32,7 +32,7 @@ class Sprite final : public Object {
   std::string icon;  // its letter in the face of the icons
   bool filled = false;
 
-  Texture* texture() const { return texture_.Get(); }  // none once it has ended
+  Texture* texture() const { return texture_ && !texture_->Ended() ? texture_.Get() : nullptr; }
   const Own<Texture>& sharedTexture() const { return texture_; }
   const Rect& area() const { return area_; }  // in pixels of the texture
   Vector2 size() const { return area_.size(); }

@@ -1,0 +1,167 @@
+#include "app/entry/content/Davinci.h"
+
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/entry/content/Link.h"
+#include "base/Files.h"
+#include "tests/support/app/SmallWeb.h"
+
+namespace {
+
+std::string File(int width, int height) {
+  Pixels pixels(width, height);
+  std::fill(pixels.rgba.begin(), pixels.rgba.end(), 200);
+  std::vector<uint8_t> file = pixels.EncodePng();
+  return {file.begin(), file.end()};
+}
+
+// What a request tells, in words.
+struct Heard : Object {
+  std::string words;
+  void Loaded() { words += "loaded "; }
+  void Ended() { words += "ended "; }
+  void Failed(const std::string& reason) { words += "failed: " + reason + " "; }
+  void Downloaded() { words += "downloaded "; }
+};
+
+class DavinciTest : public testing::Test {
+ protected:
+  std::mutex gate_;  // held, it keeps "/slow" waiting
+  SmallWeb web_{[this](const HttpRequest& request) -> HttpResponse {
+    if (request.path.starts_with("/slow")) std::lock_guard wait(gate_);
+    if (request.path == "/missing.png") return {.status = 404};
+    if (request.path == "/page.png") return {.type = "text/html", .body = "<html>sorry</html>"};
+    return {.type = "image/png", .body = File(800, 400)};
+  }};
+  Stage stage_{StartQuelt};
+
+  Image& Target(std::string name = "Picture") { return stage_.Add(std::move(name)).Add<Image>(); }
+  Own<Davinci> Ask(const std::string& link, Image& image, Heard& heard) {
+    Own<Davinci> request = Davinci::get();
+    request->load(link).into(image).setFadeTime(0).withDownloadedAction({&heard, &Heard::Downloaded});
+    request->withLoadedAction({&heard, &Heard::Loaded}).withErrorAction({&heard, &Heard::Failed}).withEndAction({&heard, &Heard::Ended});
+    return request;
+  }
+  void Await(Heard& heard) {
+    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return heard.words.ends_with("ended "); })) << heard.words;
+  }
+};
+
+}  // namespace
+
+TEST_F(DavinciTest, OnePictureServesAllWhoWantIt) {
+  auto one = Make<Heard>(), two = Make<Heard>(), small = Make<Heard>(), later = Make<Heard>();
+  Image &first = Target("1"), &second = Target("2"), &third = Target("3"), &fourth = Target("4");
+  std::string link = web_.Link("/a picture.png");
+  Ask(link, first, *one)->start();
+  Ask(web_.Link("/a%20picture.png"), second, *two)->start();
+  Await(*one), Await(*two);
+  EXPECT_EQ(one->words, "downloaded loaded ended ");
+  EXPECT_EQ(web_.Asked("GET /a picture.png"), 1);
+  ASSERT_TRUE(first.sprite());
+  EXPECT_EQ(first.sprite(), second.sprite());
+  EXPECT_EQ(first.sprite()->texture()->width(), 800);
+
+  Ask(link, third, *small)->asThumbnail(100).start();  // from this device, in its own size
+  Await(*small);
+  EXPECT_EQ(third.sprite()->size(), (Vector2{100, 50}));
+  EXPECT_EQ(web_.Asked("GET /a picture.png"), 1);
+
+  Ask(link, fourth, *later)->start();
+  EXPECT_EQ(later->words, "downloaded loaded ended ");  // at once
+  Davinci::ClearCache(link);
+  EXPECT_FALSE(first.sprite()->texture());
+  later->words.clear();
+  Ask(link, fourth, *later)->start();
+  Await(*later);
+  EXPECT_EQ(web_.Asked("GET /a picture.png"), 2);
+}
+
+TEST_F(DavinciTest, ATargetShowsWhatItAskedForLast) {
+  auto old = Make<Heard>(), next = Make<Heard>(), gone = Make<Heard>();
+  Image &image = Target(), &row = Target("Row"), &leaving = Target("Leaving");
+  {
+    std::lock_guard hold(gate_);
+    Ask(web_.Link("/slow"), image, *old)->start();
+    Ask(web_.Link("/slow row"), row, *old)->start();
+    Ask(web_.Link("/slow leaving"), leaving, *gone)->start();
+    SmallWeb::Until(stage_, [&] { return web_.Asked("GET /slow leaving") == 1; });
+    Davinci::release(row);
+    Destroy(leaving.node());
+    Ask(web_.Link("/fast"), image, *next)->start();
+    Await(*next), Await(*gone);
+  }
+  Own<Sprite> shown = image.sprite();
+  Ask(web_.Link("/slow"), Target("Other"), *next)->start();
+  next->words.clear();
+  Await(*next);
+  stage_.Run(0.1);
+  EXPECT_EQ(image.sprite(), shown);
+  EXPECT_FALSE(row.sprite());
+  EXPECT_EQ(old->words, "");
+  EXPECT_EQ(gone->words, "ended ");
+}
+
+TEST_F(DavinciTest, SaysWhatWentWrong) {
+  struct Case {
+    std::string link, words;
+  };
+  for (const Case& it : {Case{web_.Link("/missing.png"), "failed: 404 Not Found ended "},
+                         Case{web_.Link("/page.png"), "failed: Failed to decode image data. ended "},
+                         Case{"", "failed: Url has not been set. Use 'load' funtion to set image url. ended "},
+                         Case{"no link", "failed: Url is not correct. ended "}}) {
+    auto heard = Make<Heard>();
+    auto cross = Make<Texture>(2, 2);
+    Image& image = Target();
+    Ask(it.link, image, *heard)->setErrorPlaceholder(cross).start();
+    Await(*heard);
+    EXPECT_EQ(heard->words, it.words);
+    EXPECT_EQ(image.sprite()->texture(), cross.Get());
+  }
+  auto heard = Make<Heard>();
+  Own<Davinci> aimless = Davinci::get();
+  aimless->load(web_.Link("/a")).withErrorAction({heard.Get(), &Heard::Failed}).start();
+  EXPECT_EQ(heard->words, "failed: Target has not been set. Use 'into' function to set target component. ");
+}
+
+TEST_F(DavinciTest, ADamagedCopyIsFetchedAgain) {
+  auto heard = Make<Heard>();
+  std::string link = web_.Link("/b.png"), file = Files::Data() + "/davinci/" + Davinci::CreateMD5(link);
+  Files::Write(file, "half of");
+  Image& image = Target();
+  Ask(link, image, *heard)->start();
+  Await(*heard);
+  EXPECT_EQ(heard->words, "downloaded loaded ended ");
+  EXPECT_EQ(web_.Asked("GET /b.png"), 1);
+  EXPECT_EQ(Files::Read(file), File(800, 400));
+}
+
+TEST_F(DavinciTest, FadesInToTheColourThatWas) {
+  auto heard = Make<Heard>();
+  Image& image = Target();
+  image.SetColor({1, 1, 1, 0.8f});
+  Ask(web_.Link("/c"), image, *heard)->setFadeTime(1).start();
+  SmallWeb::Until(stage_, [&] { return image.sprite() != nullptr; });
+  stage_.Run(0.5);
+  EXPECT_NEAR(image.color().a, 0.4f, 0.05f);
+  Ask(web_.Link("/d"), image, *heard)->setFadeTime(1).start();  // while the first one still fades
+  SmallWeb::Until(stage_, [&] { return web_.Asked("GET /d") == 1; });
+  stage_.Run(0.3);
+  Await(*heard);
+  stage_.Run(1.5);
+  EXPECT_NEAR(image.color().a, 0.8f, 1e-5f);
+}
+
+TEST(Link, IsWrittenAsTheWebDoes) {
+  struct Case {
+    const char *link, *normal, *extension;
+  };
+  for (const Case& it : {Case{"HTTPS://Example.ORG/A b.PNG?x=1", "https://example.org/A%20b.PNG?x=1", ".png"},
+                         Case{"http://a.b", "http://a.b/", ".b"}, Case{"http://a.b/é%41%", "http://a.b/%C3%A9%41%25", ""},
+                         Case{"/home/x.jpg", "file:///home/x.jpg", ".jpg"}, Case{"http:///x", "", ""}, Case{"a b://c", "", ""},
+                         Case{"http://a/x.glb/", "http://a/x.glb/", ""}, Case{"http://a/b.Glb#part", "http://a/b.Glb#part", ".glb"}}) {
+    EXPECT_EQ(Link::Normal(it.link), it.normal) << it.link;
+    EXPECT_EQ(Link::Extension(it.link), it.extension) << it.link;
+  }
+}
