@@ -8,6 +8,7 @@
 #include "app/Start.h"
 #include "app/entry/LocalService.h"
 #include "app/entry/backend/Online.h"
+#include "app/interface/gallery/Gallery.h"
 #include "base/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/SdlSource.h"
@@ -74,7 +75,7 @@ int main(int count, char** words) {
 
   auto keeper = Make<WindowKeeper>();
   keeper->Fit();
-  Program program(StartQuelt, "");
+  Program program(StartQuelt, options.gallery ? std::string(Quelt::UI::Gallery::SceneName) : "");
   SdlSource devices(Device::Window());
   devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);
   Input::SetSource(&devices);

@@ -6,8 +6,8 @@
 std::string Options::Read(int count, const char* const* words) {
   for (int i = 1; i < count; ++i) {
     std::string_view name = words[i];
-    if (name == "--help") {
-      help = true;
+    if (name == "--help" || name == "--gallery") {
+      (name == "--help" ? help : gallery) = true;
       continue;
     }
     std::string* text = name == "--device" ? &device : name == "--profile" ? &profile : name == "--backend" ? &backend : nullptr;

@@ -7,6 +7,7 @@ struct Options {
   std::string profile;  // a second person on this machine has data of their own
   std::string backend;  // address of another backend than the local service
   int width = 0, height = 0;
+  bool gallery = false;  // shows the parts of the interface
   bool help = false;
 
   static constexpr const char* Usage =
@@ -14,6 +15,7 @@ struct Options {
       "  --device KIND    desktop, phone or headset\n"
       "  --profile NAME   another person on this machine, with settings and files of their own\n"
       "  --backend URL    use this backend instead of the local service\n"
+      "  --gallery        every part of the interface, to look at and to try\n"
       "  --window WxH     size of the window, such as 1280x720\n";
 
   // Answers what is wrong with the words, or nothing.

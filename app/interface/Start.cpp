@@ -1,6 +1,7 @@
 #include "app/interface/Start.h"
 
 #include "app/interface/fields/QueltField.h"
+#include "app/interface/gallery/Gallery.h"
 #include "app/interface/kit/QueltEventSystem.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
@@ -8,6 +9,7 @@
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/sound/QueltMusic.h"
+#include "app/interface/widgets/QueltFocusRing.h"
 
 using namespace Quelt::UI;
 
@@ -16,9 +18,11 @@ void StartInterface(Start& start) {
   start.BeforeFirstScene(QueltEventSystem::Bootstrap);
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);
+  start.BeforeFirstScene([] { Scenes::Add(std::string(Gallery::SceneName), Gallery::BuildScene); });
   start.AfterFirstScene(QueltUiScale::Install);
   start.AfterFirstScene(QueltMusic::Bootstrap);
   start.AfterFirstScene(QueltPopup::Bootstrap);
   start.AfterFirstScene(QueltTooltipWatch::Install);
   start.AfterFirstScene(QueltTabKey::Install);
+  start.AfterFirstScene(QueltFocusRing::Install);
 }

@@ -70,7 +70,7 @@ QueltCardView* QueltCardFactory::Build(Node& parent, const QueltTheme* theme, fl
   photo.pointerTarget = false;
   photo.node().Add<QueltThumbFill>();
   view.picture = photo;
-  Image& folder = Icons::Make(mat, "Folder", "folder", 108 * scale, colors.accent);
+  Image& folder = Icons::Make(mat, "Folder", "folder_fill", 108 * scale, colors.accent);
   Centre(folder.box(), Vector2{0, 2} * scale);
   view.folderArt = folder;
   Image& folderMark = Icons::Make(folder, "Mark", "view_in_ar", 34 * scale, colors.surfaceSunken);
@@ -106,7 +106,8 @@ QueltCardView* QueltCardFactory::Build(Node& parent, const QueltTheme* theme, fl
   Along(line, false, 12 * scale, 8 * scale, 10 * scale, 28 * scale);
   Factory::Row(line, 6 * scale);
   view.statusMark = Icons::Make(line, "Mark", "download_done", 15 * scale, colors.textMuted);
-  Label& status = Line(line, "Status", TextRole::Caption, 12.5f, scale, colors.textMuted);
+  // Small text on a plate is only easy to read in the stronger of the two quiet colours.
+  Label& status = Line(line, "Status", TextRole::Caption, 12.5f, scale, colors.textSecondary);
   Factory::Size(status, -1, -1, 1);
   view.status = status;
   view.more = IconButton(line, "More", "more_vert", 30, moreTip, scale);

@@ -138,6 +138,7 @@ QueltFieldRefs QueltUIFactory::Field(Node& parent, std::string name, std::string
   TextField& input = box.node().Add<TextField>([&](TextField& made) {
     made.target = box;
     made.tinted = false;
+    made.fades = box.node().Add<Group>();
     made.caretColor = ColorOf(ColorRole::Accent, {0, 1, 1, 1});
     made.selectionColor = ColorOf(ColorRole::AccentSoft, {0, 1, 1, 0.2f});
     made.SetParts(&area, &text, &placeholder);
@@ -212,6 +213,7 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   ::Slider& slider = root.Add<::Slider>([&](::Slider& made) {
     made.target = knob;
     made.tinted = false;
+    made.fades = root.Add<Group>();
     made.SetFill(&fill);
     made.SetHandle(&handle);
   });
@@ -226,7 +228,7 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   Box& area = Rect(box.node(), "Sliding Area");
   Stretch(area);
   Box& handle = Rect(area.node(), "Handle");
-  handle.SetSizeDelta({0, 0});
+  handle.SetAnchors({0, 0}, {1, 1}).SetSizeDelta({0, 0});
   Image& look = Shape(handle.node(), QueltSprites::Rounded(3));
   handle.node().Add<QueltThemedImage>([](QueltThemedImage& themed) { themed.role = ColorRole::BorderStrong; });
   return box.node().Add<::Scrollbar>([&](::Scrollbar& made) {
@@ -311,6 +313,7 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   DropDown& dropdown = root.Add<DropDown>([&](DropDown& made) {
     made.target = plate;
     made.tinted = false;
+    made.fades = root.Add<Group>();
     made.caption = caption;
     made.itemText = words;
     made.pattern = pattern.node();

@@ -88,8 +88,7 @@ void QueltButton::OnDisable() {
 }
 
 void QueltButton::OnState(State state, bool atOnce) {
-  if (state == State::Normal || state == State::Disabled) pointerInside_ = false;
-  if (state == State::Hovered) pointerInside_ = true;
+  pointerInside_ = hovered();
   Restyle();
   if (captured_ && !atOnce) ScaleFor(state);
 }

@@ -85,6 +85,7 @@ void Control::OnDeselect() {
 }
 
 void Control::OnState(State state, bool atOnce) {
+  if (fades) fades->SetAlpha(state == State::Disabled ? 0.5f : 1);
   if (!tinted || !target) return;
   const Color colors[] = {tints.normal, tints.hovered, tints.pressed, tints.selected, tints.disabled};
   const Color& to = colors[static_cast<int>(state)];

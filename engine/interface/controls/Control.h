@@ -18,6 +18,7 @@ class Control : public Component, public EnterHandler, public ExitHandler, publi
   Ref<Graphic> target;
   bool tinted = true;  // whether the target is tinted at all
   Tints tints;
+  Ref<Group> fades;       // pale while it can't be used
   bool takesSelection = false;  // whether a press selects it
 
   bool interactable() const { return interactable_; }

@@ -231,6 +231,7 @@ TEST_F(WidgetsTest, TheWheelGlidesToItsGoal) {
   Factory::Column(list.content()->node(), 4);
   for (int i = 0; i < 40; ++i) Factory::Size(Factory::Rect(list.content()->node(), "Row"), 380, 40);
   stage.Run(0.3);
+  EXPECT_GT(list.verticalBar()->handle()->width(), 3);
   stage.Scroll("List", -1);
   float soon = list.content()->anchoredPosition().y;
   stage.Run(0.6);
