@@ -12,6 +12,7 @@ constexpr char usage[] =
     "quelt-service --port N --data FOLDER\n"
     "  --address A   listen there instead of on this machine alone (127.0.0.1)\n"
     "  --plain       without TLS; only on this machine\n"
+    "  --empty       without the accounts and spaces of a first start\n"
     "  --while-used FILE  ends when no program holds a lock on that file any more\n";
 
 int Complain(const std::string& line) {
@@ -34,6 +35,10 @@ int main(int count, char** values) {
     if (name == "--help") return std::fputs(usage, stdout), 0;
     if (name == "--plain") {
       settings.plain = true;
+      continue;
+    }
+    if (name == "--empty") {
+      settings.seeded = false;
       continue;
     }
     if (name != "--port" && name != "--data" && name != "--address" && name != "--while-used") {

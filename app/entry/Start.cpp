@@ -3,7 +3,9 @@
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/Start.h"
 #include "app/entry/entering/Start.h"
+#include "app/entry/rooms/Start.h"
 #include "app/entry/session/SceneData.h"
+#include "app/entry/session/TPSaver.h"
 #include "app/entry/session/UserData.h"
 #include "engine/scene/Scene.h"
 
@@ -14,6 +16,7 @@ void AddSession() {
   Node& session = Scenes::Kept().Add("Session");
   session.Add<UserData>();
   session.Add<SceneData>();
+  session.Add<TPSaver>();
   Scenes::Kept().Add("Backend").Add<ApiConnection>();
 }
 
@@ -22,5 +25,6 @@ void AddSession() {
 void StartEntry(Start& start) {
   start.BeforeFirstScene(AddSession);
   StartContent(start);
+  StartRooms(start);
   StartEntering(start);
 }

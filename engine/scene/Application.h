@@ -1,11 +1,13 @@
 #pragma once
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "base/Event.h"
 
 // What happens to the program as a whole. The window tells it; tests play it.
 struct Application {
+  std::string version = "0.1";  // of this build
   bool focused = true, paused = false, quitting = false;
 
   Event<bool> focusChanged, pauseChanged;

@@ -1,4 +1,5 @@
 #include "app/entry/session/SceneData.h"
+#include "app/entry/session/TPSaver.h"
 #include "app/entry/session/UserData.h"
 #include "engine/scene/Scene.h"
 
@@ -23,4 +24,10 @@ void SceneData::OnCreate() {
 void SceneData::Entering(int spaceId, std::string_view mode) {
   spaceApiId = spaceId;
   roomMode = mode == Solo ? Solo : Together;
+}
+
+void TPSaver::OnCreate() {
+  if (Instance.Get()) return Destroy(node());
+  Instance = Ref<TPSaver>(this);
+  Scenes::Keep(node());
 }

@@ -1,0 +1,211 @@
+#include "app/entry/rooms/BundleSpawner.h"
+
+#include "app/entry/content/BundleLoader.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "base/Log.h"
+#include "base/Random.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+constexpr const char* Name = "[BundleSpawner] ";
+PerRun<std::vector<BundleObjectTag*>> tags;
+
+template <class T>
+T Entry(const RoomTable& table, const char* key, T otherwise = {}) {
+  const T* value = table.Get<T>(key);
+  return value ? *value : otherwise;
+}
+bool Contains(const std::vector<int32_t>& ids, int32_t id) { return std::ranges::find(ids, id) != ids.end(); }
+
+}  // namespace
+
+// ---- what an object was made of
+
+void BundleObjectTag::OnCreate() { tags->push_back(this); }
+void BundleObjectTag::OnDestroy() {
+  std::erase(tags.Get(), this);
+  handle = nullptr;
+}
+std::vector<BundleObjectTag*> BundleObjectTag::All() { return tags; }
+
+void BundleSpawner::ClearAll() {
+  for (BundleObjectTag* tag : tags.Get()) tag->handle = nullptr;
+}
+
+void BundleSpawner::OnCreate() {
+  if (!Instance.Get()) Instance = Ref<BundleSpawner>(this);
+}
+
+void BundleSpawner::OnEnable() {
+  if (!Instance.Get()) Instance = Ref<BundleSpawner>(this);
+  Multiplayer::Client().Happened.Listen(this, &BundleSpawner::Hear);
+}
+
+void BundleSpawner::OnDisable() {
+  if (replaying_) EndReplayWindow(false);
+  Multiplayer::Client().Happened.Stop(this);
+}
+
+// ---- making
+
+Task<Ref<Node>> BundleSpawner::Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension) {
+  if (extension) key += ".prefab";
+  Own<Content> content = Contents::Load<Node>(key);
+  co_await content->task();
+  Node* made = content->Get<Node>();
+  if (!made || Ended()) {
+    if (!made) Log::Error(std::string(Name) + "'" + key + "' could not be loaded, so nothing is spawned: " + content->problem);
+    co_return nullptr;
+  }
+  Node& copy = made->CopyHidden();
+  copy.SetLocalPose(position, rotation, copy.localScale());
+  BundleObjectTag& tag = copy.Add<BundleObjectTag>();
+  tag.contentPath = key + Secure::Id();
+  tag.handle = content;
+  co_return Ref<Node>(copy);
+}
+
+Task<Ref<Node>> BundleSpawner::SpawnObject(std::string key, Vector3 position, Quaternion rotation, RoomList data, bool extension) {
+  RoomClient& client = Multiplayer::Client();
+  Ref<JoinedRoom> room(client.room());
+  Ref<Node> object = co_await Instantiate(key, position, rotation, extension);
+  if (!object) co_return nullptr;
+  if (room != client.room()) {
+    Log::Info(std::string(Name) + "'" + key + "' finished loading after its room was left; dropped.");
+    Destroy(*object);
+    co_return nullptr;
+  }
+  NetView* root = object->Get<NetView>();
+  if (!root || !client.room()) {
+    Log::Warning(std::string(Name) + "'" + key + "' is spawned without the network and will exist on this device only.");
+    object->SetActive(true);
+    co_return object;
+  }
+  root->view().SetId(client.AllocateViewId());
+  Ints children;
+  for (NetView* view : object->AllBelow<NetView>()) {
+    if (view == root) continue;
+    view->view().SetId(client.AllocateViewId());
+    children.push_back(view->id());
+  }
+  root->view().createdWith = data;
+  RoomTable table{{"prefabname", key},          {"position", object->position()}, {"rotation", object->rotation()},
+                  {"photonviewid", root->id()}, {"userPrefabExtension", extension}, {"customdata", std::move(data)}};
+  if (!children.empty()) table["childsIds"] = std::move(children);
+  client.Raise(ManualInstantiationCodePhoton, std::move(table), RoomClient::To::Others, RoomClient::Keep::Yes);
+  Wake(*root, {});
+  co_return object;
+}
+
+void BundleSpawner::Wake(NetView& root, const RoomTable& table) {
+  if (const Ints* children = table.Get<Ints>("childsIds")) GiveChildIds(root.node(), *children);
+  root.node().SetActive(true);
+  for (const Own<Component>& component : std::vector(root.node().components().begin(), root.node().components().end())) {
+    if (auto* handler = As<SpawnHandler>(*component)) handler->OnSpawned(root);
+  }
+}
+
+void BundleSpawner::GiveChildIds(Node& object, const Ints& ids) {
+  std::vector<NetView*> views = object.AllBelow<NetView>();
+  std::erase_if(views, [&](NetView* view) { return &view->node() == &object; });
+  if (views.size() != ids.size()) return;
+  for (size_t i = 0; i < ids.size(); ++i) views[i]->view().SetId(ids[i]);
+}
+
+void BundleSpawner::DeleteObject(Node& object) {
+  NetView* root = object.Get<NetView>();
+  if (!root || !root->IsMine()) return;
+  RoomClient& client = Multiplayer::Client();
+  RoomTable who{{"photonviewid", root->id()}};
+  client.ForgetEvents(ManualInstantiationCodePhoton, who);
+  for (NetView* view : object.AllBelow<NetView>()) {
+    if (view->id()) view->view().ForgetAllCalls();
+  }
+  client.Raise(ManualDestroyCodePhoton, std::move(who));
+  Destroy(object);
+}
+
+// ---- what others do
+
+void BundleSpawner::Hear(const RoomEvent& event) {
+  const RoomTable* table = event.content.As<RoomTable>();
+  if (event.code == ReplayDoneCode && event.sender == Multiplayer::Client().me().actor) return EndReplayWindow(true);
+  if (!table) return;
+  if (event.code == ManualInstantiationCodePhoton) return SpawnRemote(*table).Forget();
+  if (event.code != ManualDestroyCodePhoton) return;
+  int32_t id = Entry<int32_t>(*table, "photonviewid");
+  if (NetView* view = NetView::Find(id)) Destroy(view->node());
+  Log::Info(std::string(Name) + "Deleted object " + std::to_string(id));
+}
+
+Task<> BundleSpawner::SpawnRemote(RoomTable table) {
+  RoomClient& client = Multiplayer::Client();
+  int32_t id = Entry<int32_t>(table, "photonviewid");
+  if (NetView::Find(id)) {
+    if (replaying_) announced_.push_back(id);
+    co_return;
+  }
+  std::string key = Entry<std::string>(table, "prefabname");
+  // What the room says next is about this object: it waits until the object is here.
+  ++loading_;
+  client.Hold(true);
+  Ref<JoinedRoom> room(client.room());
+  Ref<Node> object = co_await Instantiate(key, Entry<Vector3>(table, "position"), Entry<Quaternion>(table, "rotation"),
+                                          Entry<bool>(table, "userPrefabExtension"));
+  NetView* root = object ? object->Get<NetView>() : nullptr;
+  if (root && room && room == client.room()) {
+    root->view().SetId(id);
+    root->view().createdWith = Entry<RoomList>(table, "customdata");
+    Wake(*root, table);
+  } else if (object) {
+    if (!root) Log::Error(std::string(Name) + "'" + key + "' has no view on its root, so it can't be shared.");
+    Destroy(*object);
+  }
+  loading_ = std::max(loading_ - 1, 0);
+  if (loading_ == 0 && !BundleLoader::Instance->Get()->IsLoading) client.Hold(false);
+}
+
+// ---- back in the room
+
+void BundleSpawner::BeginReplayWindow() {
+  RoomClient& client = Multiplayer::Client();
+  if (replaying_ || !client.room()) return;
+  replaying_ = true;
+  replayUntil_ = Clock::RealTime() + 60;
+  survivors_.clear();
+  announced_.clear();
+  dropped_ = 0;
+  for (RoomView* view : client.Views()) {
+    if (view->id()) survivors_.push_back(view->id());
+  }
+  client.filter = [this](const RoomEvent& event) {
+    const RoomTable* call = event.code == RoomEvent::CallCode ? event.content.As<RoomTable>() : nullptr;
+    const int32_t* id = call ? call->Get<int32_t>(uint8_t{0}) : nullptr;
+    if (!id || !Contains(survivors_, *id)) return true;
+    ++dropped_;
+    return false;
+  };
+  client.RaiseTo({client.me().actor}, ReplayDoneCode, {});
+}
+
+void BundleSpawner::EndReplayWindow(bool replayed) {
+  if (!std::exchange(replaying_, false)) return;
+  Multiplayer::Client().filter = nullptr;
+  int removed = 0;
+  if (replayed && !announced_.empty()) {
+    for (BundleObjectTag* tag : BundleObjectTag::All()) {
+      NetView* view = tag->node().Get<NetView>();
+      if (!view || view->IsMine() || !Contains(survivors_, view->id()) || Contains(announced_, view->id())) continue;
+      Destroy(tag->node());
+      ++removed;
+    }
+  }
+  Log::Info(std::string(Name) + "Rejoin replay " + (replayed ? "done" : "given up") + ": " + std::to_string(announced_.size()) +
+            " objects already here, " + std::to_string(dropped_) + " repeated calls dropped, " + std::to_string(removed) +
+            " objects deleted meanwhile removed.");
+}
+
+void BundleSpawner::OnFrame() {
+  if (replaying_ && (Clock::RealTime() > replayUntil_ || !Multiplayer::InRoom())) EndReplayWindow(false);
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include "app/entry/rooms/NetView.h"
+#include "base/PerRun.h"
+#include "engine/bundles/Contents.h"
+#include "rooms/RoomClient.h"
+
+// Says of which content an object was made, and keeps that content as long as the object stands.
+class BundleObjectTag final : public Component {
+ public:
+  std::string contentPath;  // the key, and a new id of 36 characters
+  Own<Content> handle;
+  static std::vector<BundleObjectTag*> All();
+  void OnCreate() override;
+  void OnDestroy() override;
+};
+
+// Puts objects made from templates into the room, for everybody who is there and who comes later.
+class BundleSpawner final : public Component {
+ public:
+  static constexpr uint8_t ManualInstantiationCodePhoton = 22, ManualDestroyCodePhoton = 23, ReplayDoneCode = 24;
+  static inline PerRun<Ref<BundleSpawner>> Instance;
+
+  // None where the template can't be had, or the room was left meanwhile.
+  Task<Ref<Node>> SpawnObject(std::string key, Vector3 position, Quaternion rotation, RoomList data = {}, bool extension = false);
+  void DeleteObject(Node& object);  // one's own, for everybody
+  // Only here, and asleep.
+  Task<Ref<Node>> Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension = false);
+  static void ClearAll();
+
+  // After a dropped line the room tells everything again. What is still here is not made twice, calls that ran do not
+  // run again, and what others deleted meanwhile goes.
+  void BeginReplayWindow();
+
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnFrame() override;
+
+ private:
+  void Hear(const RoomEvent& event);
+  Task<> SpawnRemote(RoomTable table);
+  void EndReplayWindow(bool replayed);
+  static void Wake(NetView& root, const RoomTable& table);
+  static void GiveChildIds(Node& object, const Ints& ids);
+
+  int loading_ = 0;
+  bool replaying_ = false;
+  double replayUntil_ = 0;
+  std::vector<int32_t> survivors_, announced_;
+  int dropped_ = 0;
+};

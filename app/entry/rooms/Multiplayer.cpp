@@ -1,0 +1,33 @@
+#include "app/entry/rooms/Multiplayer.h"
+
+#include "app/entry/backend/Online.h"
+#include "base/PerRun.h"
+#include "engine/scene/Loop.h"
+
+namespace {
+
+struct Line final : Object {
+  Line() {
+    Loop::Now().network.Listen(this, &Line::Hear);
+    Loop::Now().beforeCanvases.Listen(this, &Line::Speak);
+  }
+  void Hear() { client->Pump(); }
+  void Speak() {
+    client->WriteStreams();
+    client->Flush();
+  }
+  Own<RoomClient> client = Make<RoomClient>(Online::Way());
+};
+PerRun<Own<Line>> line;
+
+}  // namespace
+
+RoomClient& Multiplayer::Client() {
+  if (!line.Get()) line = Make<Line>();
+  return *line.Get()->client;
+}
+
+std::string Multiplayer::Address() {
+  const std::string& address = Online::Backend().address;
+  return address.starts_with("http") ? "ws" + address.substr(4) : address;
+}

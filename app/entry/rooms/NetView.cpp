@@ -1,0 +1,27 @@
+#include "app/entry/rooms/NetView.h"
+
+#include "app/entry/rooms/Multiplayer.h"
+#include "base/PerRun.h"
+
+namespace {
+PerRun<std::vector<NetView*>> all;
+}
+
+RoomView& NetView::view() const {
+  if (!view_) view_ = Make<RoomView>(Multiplayer::Client());
+  return *view_;
+}
+
+void NetView::OnCreate() { all->push_back(this); }
+
+void NetView::OnDestroy() {
+  std::erase(all.Get(), this);
+  view_ = nullptr;
+}
+
+std::vector<NetView*> NetView::All() { return all; }
+
+NetView* NetView::Find(int32_t id) {
+  auto found = std::ranges::find(all.Get(), id, &NetView::id);
+  return id == 0 || found == all->end() ? nullptr : *found;
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "engine/scene/Node.h"
+#include "rooms/RoomView.h"
+
+// Makes a node one that the whole room knows, by the number of its view.
+class NetView final : public Component {
+ public:
+  NetView() = default;
+  NetView(const NetView& other) : Component(other) {}  // a copy is another one
+  RoomView& view() const;
+  int32_t id() const { return view_ ? view_->id() : 0; }
+  bool IsMine() const { return view_ && view_->IsMine(); }
+  static NetView* Find(int32_t id);  // none if nobody here has this number
+  static std::vector<NetView*> All();
+
+  void OnCreate() override;
+  void OnDestroy() override;
+
+ private:
+  mutable Own<RoomView> view_;
+};
+
+// Told once to a node that was put into the room, here or by somebody else, with what came along.
+struct SpawnHandler {
+  virtual ~SpawnHandler() = default;
+  virtual void OnSpawned(NetView& view) = 0;
+};

@@ -1,0 +1,14 @@
+#pragma once
+#include "base/PerRun.h"
+#include "engine/scene/Component.h"
+
+// Which scene was chosen, and of which space.
+class TPSaver final : public Component {
+ public:
+  static constexpr int NoSavedScene = -55;  // of a ready-made space that keeps none
+  static inline PerRun<Ref<TPSaver>> Instance;
+
+  int sceneID = -1, tpId = -1;
+  std::string sceneToLoadAfterLoading;
+  void OnCreate() override;
+};
