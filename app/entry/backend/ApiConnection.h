@@ -7,6 +7,9 @@
 #include "engine/scene/Component.h"
 #include "rooms/web/WebRequest.h"
 
+class Image;
+class SpriteRenderer;
+
 // The one way to the backend's routes. Await an answer in a routine:
 //
 //   Reading<VersionModel> version = co_await api->ApiGet<VersionModel>("/tps/update");
@@ -57,6 +60,11 @@ class ApiConnection final : public Component {
   };
   Task<Login> ApiPostLogin(std::string route, User record);
   Task<Reading<std::string>> ApiDelete(std::string route, std::string token = {});
+
+  // Shows the picture behind a link, or the default one where there is none. The marker is seen while it loads;
+  // `done` is told in the end, well or not. With a thumbnail size, no side is longer than so many pixels.
+  void getCachedImage(const std::string& link, Image* image, Node* marker = nullptr, Action<> done = {}, int thumbnail = 0);
+  void getCachedImage(const std::string& link, Action<> done, SpriteRenderer* renderer, Node* marker = nullptr, int thumbnail = 0);
 
   // Sends one that somebody prepared, and gives it up after so many seconds, or when nothing moves any more.
   Task<> SendWithTimeout(Own<WebRequest> request, int seconds);

@@ -1,0 +1,23 @@
+#include "app/entry/home/DetailLines.h"
+
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Text.h"
+#include "engine/scene/Node.h"
+
+using Quelt::UI::QueltLoc;
+
+void DetailLines::Said(Label* label, std::string_view words) {
+  if (!label) return;
+  label->SetText(words);
+  Node* row = label->node().parent();
+  (row && row->children().size() == 2 ? *row : label->node()).SetActive(!words.empty());
+}
+
+std::string DetailLines::Labelled(std::string_view labelKey, std::string_view value) {
+  return QueltLoc::Get("common.labelValue", {QueltLoc::Get(labelKey), std::string(value)});
+}
+
+std::string DetailLines::Plain(std::string_view text) {
+  static const Pattern tags("<.*?>");
+  return Text::Trim(tags.Replace(text, ""));
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "engine/interface/graphics/Label.h"
+
+// The lines about a space or scene in a list's details.
+namespace DetailLines {
+
+// Sets the text and hides the line without one: a label alone in its row beside a caption goes with its row.
+void Said(Label* label, std::string_view words);
+std::string Labelled(std::string_view labelKey, std::string_view value);  // "Creator: Nora"
+std::string Plain(std::string_view text);                                 // without markup, and trimmed
+
+}  // namespace DetailLines

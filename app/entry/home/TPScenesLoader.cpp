@@ -1,0 +1,187 @@
+#include "app/entry/home/TPScenesLoader.h"
+
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/home/DetailLines.h"
+#include "app/entry/home/TPSLoader.h"
+#include "app/entry/session/SceneData.h"
+#include "app/entry/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Dates.h"
+#include "base/Log.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+using namespace DetailLines;
+
+namespace {
+
+struct PasswordPost {
+  std::string password, tpId;
+  FIELDS(password, tpId)
+};
+struct PasswordResult {
+  bool success = false;
+  FIELDS(success)
+};
+
+std::string Token() { return UserData::Instance.Get() ? UserData::Instance.Get()->token : ""; }
+
+}  // namespace
+
+void TPScenesLoader::OnStart() {
+  if (tpsLoader) Bind(tpsLoader.Get());
+}
+
+void TPScenesLoader::Bind(TPSLoader* list) {
+  tpsLoader = Ref<TPSLoader>(list);
+  if (!definer) definer = Ref<TPDefiner>(node().Get<TPDefiner>());
+  if (list) spawnContent = list->sceneTpContent;
+}
+
+void TPScenesLoader::setRoomLocked(bool locked) {
+  isRoomPass = locked;
+  if (closedLock) closedLock->SetActive(locked);
+  if (openLock) openLock->SetActive(!locked);
+}
+
+// ---- taps
+
+void TPScenesLoader::startDirectly() {
+  clicks = 2;
+  onClickScenes();
+}
+
+void TPScenesLoader::onClickScenes() {
+  if (!definer) Bind(tpsLoader.Get());
+  if (!definer || !definer->myTp || !tpsLoader) return;
+  Describe();
+  ++clicks;
+  ResetClicks(++*turn_).Forget();
+  if (clicks <= 1 || started) return;
+  tpsLoader->EnabledAllBtns(false);
+  if (isRoomPass) {
+    tpsLoader->LatestSelectedRoom = Ref<TPScenesLoader>(this);
+    tpsLoader->showPasswordPopUp(true);
+    return;
+  }
+  ++*turn_;  // it stays started
+  started = true;
+  tpsLoader->showEnterBtn(false);
+  if (SceneData* choice = SceneData::instance.Get().Get()) choice->tpName = definer->myTp->Titre;
+  GetNMaps();
+}
+
+Task<> TPScenesLoader::ResetClicks(int turn) {
+  co_await Seconds(DoubleTap);
+  if (Ended() || turn != *turn_) co_return;
+  clicks = 0;
+  started = false;
+}
+
+void TPScenesLoader::Describe() {
+  TPSLoader& list = *tpsLoader;
+  const SimpleTP& space = *definer->myTp;
+  if (list.EnterBTN) {
+    if (auto* label = list.EnterBTN->node().Below<Label>()) label->SetText(QueltLoc::Get("browse.enter"));
+    list.EnterBTN->clicked.Clear();
+    list.EnterBTN->clicked.Listen(this, &TPScenesLoader::startDirectly);
+  }
+  QueltChatWords::Typed(list.title.Get(), space.Titre);
+  auto line = [](const Ref<Label>& label, std::string_view key, const std::string& value) {
+    if (label) label->SetTags(false);
+    Said(label.Get(), value.empty() ? "" : Labelled(key, value));
+  };
+  line(list.sceneCreationDate, "browse.created", FormatDate(space.Date));
+  line(list.sceneOwnerField, "browse.creator", space.Owner);
+  line(list.sceneDescriptionField, "browse.description", RemoveHtmlTags(space.Description));
+  line(list.sceneTag, "browse.tags", space.Tags);
+  list.showEnterBtn(true);
+  list.showWaysIn(false);
+  list.showCopyBtn(true);
+  if (ApiConnection* api = ApiConnection::Instance.Get().Get()) {
+    api->getCachedImage(definer->imageLink, list.videoImage.Get(), list.loadingImage.Get());
+  }
+}
+
+// ---- its scenes
+
+void TPScenesLoader::GetNMaps() {
+  if (!tpsLoader || !definer || !definer->myTp) return;
+  if (spawnContent) {
+    for (Node* row : std::vector<Node*>(spawnContent->children().begin(), spawnContent->children().end())) DestroyNow(*row);
+  }
+  if (tpsLoader->returnBtn) tpsLoader->returnBtn->SetActive(true);
+  if (tpsLoader->reloadBtn) tpsLoader->reloadBtn->node().SetActive(false);
+  AskForScenes(definer->myTp->Id, ++tpsLoader->SceneListAsk).Forget();
+}
+
+Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
+  TPScene wanted;
+  wanted.Id = space;
+  for (int attempt = 1; attempt <= 2; ++attempt) {
+    ApiConnection* api = ApiConnection::Instance.Get().Get();
+    if (!api) co_return;
+    auto reply = co_await api->ApiPostFormData<TPSceneTemplate>("/scenes/getAll", wanted, Token());
+    if (Ended() || !tpsLoader || request != tpsLoader->SceneListAsk) co_return;
+    if (reply && reply->success) {
+      Show(reply->data.value_or(std::vector<TPScene>{}));
+      co_return;
+    }
+    Log::Error("[TPScenesLoader] " + (reply ? reply->error : reply.why));
+    tpsLoader->SetError(reply ? reply->error : QueltLoc::Get("browse.scenesFailed"));
+    if (reply || attempt == 2) break;
+    co_await RealSeconds(TPSLoader::RetryWait);
+    if (Ended() || !tpsLoader || request != tpsLoader->SceneListAsk) co_return;
+  }
+  tpsLoader->EnabledAllBtns(true);
+}
+
+void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
+  TPSLoader& list = *tpsLoader;
+  if (list.tpUI) list.tpUI->SetActive(false);
+  if (list.sceneUI) list.sceneUI->SetActive(true);
+  if (!spawnContent || !uiElementPrefab) return;
+  for (const TPScene& scene : scenes) {
+    if (scene.Visibility == "private" && scene.idUser != UserData::Instance.Get()->id) continue;
+    Node& row = uiElementPrefab->Copy(spawnContent.Get());
+    row.name = scene.Titre.value_or("");
+    auto* holder = row.Get<TPSceneDefiner>();
+    if (!holder) continue;
+    holder->startBtn = list.EnterBTN;
+    holder->initMyRoom(scene);
+    holder->tpsloader = Ref<TPSLoader>(&list);
+  }
+}
+
+// ---- its password
+
+void TPScenesLoader::confirmPass(std::string password, Action<bool> answered) {
+  if (definer && definer->myTp) Check(std::move(password), definer->myTp->Id, std::move(answered)).Forget();
+}
+
+Task<> TPScenesLoader::Check(std::string password, std::string space, Action<bool> answered) {
+  ApiConnection* api = ApiConnection::Instance.Get().Get();
+  if (!api) co_return;
+  auto reply = co_await api->ApiPostFormData<PasswordResult>("/tps/checkPassword", PasswordPost{password, space}, Token());
+  if (Ended() || !tpsLoader) co_return;
+  if (!reply) {
+    tpsLoader->PasswordUnchecked(reply.why);
+    co_return;
+  }
+  if (reply->success && definer && definer->myTp && definer->myTp->Id == space) {
+    ++*turn_;
+    started = true;
+    if (SceneData* choice = SceneData::instance.Get().Get()) choice->tpName = definer->myTp->Titre;
+    GetNMaps();
+  }
+  answered(reply->success);
+}
+
+// ---- how texts are shown
+
+std::string TPScenesLoader::FormatDate(std::string_view text) {
+  std::optional<Moment> moment = text.size() == 19 && text[10] == ' ' ? Dates::Parse(text) : std::nullopt;
+  return moment ? Dates::Format(*moment, "dd-MM-yyyy") : "";
+}
+
+std::string TPScenesLoader::RemoveHtmlTags(std::string_view text) { return Plain(text); }
