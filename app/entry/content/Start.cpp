@@ -1,6 +1,6 @@
 #include "app/entry/content/Start.h"
 
-#include "app/entry/content/BundleLoader.h"
+#include "app/entry/content/CacheSystem.h"
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "engine/scene/Program.h"
 
@@ -13,6 +13,7 @@ void AddLoaders() {
     if (canvas) made.loadingCanvas = canvas->Get<Canvas>();
   });
   Scenes::Kept().Add("BundleLoader").Add<BundleLoader>();
+  Scenes::Kept().Add("CacheSystem").Add<CacheSystem>();
 }
 
 }  // namespace

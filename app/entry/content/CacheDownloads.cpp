@@ -1,0 +1,321 @@
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/backend/Online.h"
+#include "app/entry/content/AlertSaver.h"
+#include "app/entry/content/CacheSystem.h"
+#include "app/entry/content/Link.h"
+#include "app/entry/content/QueltDownloadNotice.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Files.h"
+#include "base/Numbers.h"
+#include "base/Workers.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+#include <numeric>
+
+// The downloads of the cache: runs, each with a few requests side by side.
+
+using namespace Quelt::UI;
+
+struct CacheSystem::FileBatch {
+  std::vector<std::string> Urls;
+  size_t Next = 0;
+  int Running = 0, Serial = 0;
+  bool Failed = false, Cancelled = false;
+  std::string Error;
+  int64_t InFlight[ParallelFiles] = {};
+  int64_t Landed = 0, Expected = 0;
+  int64_t Flying() const { return std::accumulate(std::begin(InFlight), std::end(InFlight), int64_t{0}); }
+};
+
+std::vector<std::string> CacheSystem::Missing(const std::vector<std::string>& links) {
+  ApiConnection* backend = ApiConnection::Instance.Get().Get();
+  std::vector<std::string> missing;
+  for (const std::string& link : links) {
+    if (link.empty() || (backend && link == backend->ObjectsDomain)) continue;
+    if (std::find(missing.begin(), missing.end(), link) == missing.end() && !doesModelExist(link)) missing.push_back(link);
+  }
+  return missing;
+}
+
+// ---- runs
+
+void CacheSystem::DownloadObject(Request wanted) { Run(std::move(wanted)).Forget(); }
+void CacheSystem::DownloadWithoutQueue(OwnRequest wanted) { RunOwn(std::move(wanted)).Forget(); }
+
+CacheSystem::Batch CacheSystem::Begin(std::vector<std::string> links) {
+  isDownloading = true;
+  currentFileReached = 1;
+  ++activeDownloads;
+  auto batch = std::make_shared<FileBatch>();
+  batch->Urls = std::move(links);
+  batch->Serial = cancelSerial;
+  for (size_t slot = 0; slot < std::min(ParallelFiles, batch->Urls.size()); ++slot) Slot(batch, slot).Forget();
+  return batch;
+}
+
+bool CacheSystem::Ended(FileBatch& batch) const {
+  if (batch.Serial != cancelSerial) batch.Cancelled = batch.Failed = true;
+  return batch.Running == 0 || batch.Failed;
+}
+
+Task<> CacheSystem::Run(Request wanted) {
+  wanted.links = Missing(wanted.links);
+  if (activeDownloads >= ParallelObjects) {
+    wanted.showAcceptanceUi = false;
+    wanted.onCheckProgress = nullptr;
+    if (!wanted.callbackfail) wanted.callbackfail = &CacheSystem::OnFailedToDownloadObject;
+    myQueue.push_back(std::move(wanted));
+    co_return;
+  }
+  const bool needsBundles = !wanted.addressables.empty();
+  if (wanted.showAcceptanceUi) {
+    int64_t files = co_await Measure(wanted.links, wanted.onCheckProgress);
+    addressablesTotalBytes = Contents::BytesToDownload(wanted.addressables);
+    TotalBytesToDownload = files + addressablesTotalBytes;
+    BytesDownloaded = completedFileBytes = 0;
+    if (!co_await Permission(TotalBytesToDownload, "")) {
+      wanted.callbackfail("Download denied");
+      co_return;
+    }
+  }
+
+  struct Bundles {
+    float share = 0;
+    bool done;
+    std::string error;
+  };
+  auto bundles = std::make_shared<Bundles>(Bundles{0, !needsBundles, ""});
+  downloadingElementsCount += static_cast<int>(wanted.links.size());
+  Batch batch = Begin(wanted.links);
+  if (needsBundles && BundleLoader::Instance.Get()) {
+    std::erase_if(entryDownloads, [](const auto& ticket) { return ticket->Finished; });
+    entryDownloads.push_back(BundleLoader::Instance.Get()->Download(
+        wanted.addressables, [bundles](int64_t, float percent) { bundles->share = Clamp01(percent / 100); },
+        [bundles] { bundles->done = true; },
+        [bundles](const std::string& reason) {
+          bundles->error = reason.empty() ? BundleLoader::DescribeFailure("") : reason;
+          bundles->done = true;
+        }));
+  }
+  const int64_t before = completedFileBytes;
+  const double began = Clock::RealTime();
+  while (!(Ended(*batch) && (batch->Failed || bundles->done))) {
+    int64_t here = batch->Flying() + completedFileBytes;
+    BytesDownloaded = here + static_cast<int64_t>(bundles->share * static_cast<float>(addressablesTotalBytes));
+    double seconds = Clock::RealTime() - began;
+    wanted.progress(GlobalProgress(), seconds > 0.25 ? PerSecond(static_cast<float>(static_cast<double>(here - before) / seconds)) : "");
+    wanted.bytes(batch->Flying() + batch->Landed, batch->Expected);
+    co_await NextFrame();
+  }
+  FinishRun();
+  const std::string& problem = batch->Failed ? batch->Error : bundles->error;
+  if (batch->Cancelled) {
+    wanted.callbackfail(CancelledReason);
+  } else if (!problem.empty()) {
+    QueltDownloadNotice::Failed(problem);
+    wanted.callbackfail(problem);
+  } else {
+    wanted.callback();
+  }
+}
+
+Task<> CacheSystem::RunOwn(OwnRequest wanted) {
+  std::vector<std::string> links = Missing(wanted.links);
+  int64_t expected = -1;
+  if (wanted.showAcceptanceUi) {
+    expected = co_await Measure(links, {});
+    if (!co_await Permission(expected, wanted.subject)) {
+      wanted.onFail(QueltLoc::Get("download.declined"));
+      co_return;
+    }
+  }
+  const int count = downloadingElementsCount = static_cast<int>(links.size());
+  const int64_t before = completedFileBytes;
+  Batch batch = Begin(std::move(links));
+  while (!Ended(*batch)) {
+    if (expected < 0) {
+      int reached = std::clamp(currentFileReached - 1, 0, count);
+      double percent = count ? reached * 100.0 / count : 100;
+      wanted.onProgress(QueltLoc::Get("download.progress", {std::min(reached + 1, count), count, Numbers::Format(percent, "0.00")}));
+    } else {
+      int64_t bytes = batch->Flying() + completedFileBytes - before;
+      double share = expected > 0 ? std::clamp(static_cast<double>(bytes) / static_cast<double>(expected), 0.0, 1.0) : 0;
+      wanted.onProgress(QueltLoc::Get("download.progressBytes",
+                                     {Numbers::Format(share * 100, "0"), ReadableBytes(bytes), ReadableBytes(expected)}));
+    }
+    co_await NextFrame();
+  }
+  currentFileReached = 1;
+  downloadingElementsCount = 0;
+  FinishRun();
+  if (batch->Cancelled) {
+    wanted.onFail(CancelledReason);
+  } else if (batch->Failed) {
+    QueltDownloadNotice::Failed(batch->Error);
+    wanted.onFail(batch->Error);
+  } else {
+    wanted.callback();
+  }
+}
+
+void CacheSystem::FinishRun() {
+  if (activeDownloads) --activeDownloads;
+  isDownloading = activeDownloads > 0;
+  if (std::exchange(saysNotSaved_, false)) QueltDownloadNotice::Failed(QueltLoc::Get("download.notSaved"));
+  if (std::exchange(draining, true)) return;
+  while (activeDownloads < ParallelObjects && !myQueue.empty()) {
+    Request next = std::move(myQueue.front());
+    myQueue.pop_front();
+    Run(std::move(next)).Forget();
+  }
+  draining = false;
+}
+
+// ---- files
+
+Task<> CacheSystem::Slot(Batch batch, size_t slot) {
+  ++batch->Running;
+  while (!batch->Failed && batch->Next < batch->Urls.size()) {
+    const std::string link = batch->Urls[batch->Next++];
+    // Somebody else may be fetching it.
+    while (isAlreadyDownloading(link) && !batch->Failed && batch->Serial == cancelSerial) co_await NextFrame();
+    if (batch->Failed || batch->Serial != cancelSerial) break;
+    if (doesModelExist(link)) {
+      ++currentFileReached;
+      continue;
+    }
+    Outcome outcome = Outcome::Refused;
+    for (int number = 0; number <= RetriesPerFile && !batch->Failed; ++number) {
+      if (number) co_await RealSeconds(0.4f * static_cast<float>(number));
+      if (batch->Serial != cancelSerial) break;
+      outcome = co_await Attempt(batch, slot, link, number);
+      if (outcome == Outcome::Landed || outcome == Outcome::LeftOut) break;
+    }
+    if (batch->Serial != cancelSerial) break;
+    if (outcome == Outcome::Landed || batch->Failed) continue;
+    if (outcome == Outcome::Unreachable) {
+      batch->Failed = true;
+      batch->Error = "Failed to load file " + Link::LastPart(link);
+      break;
+    }
+    Log::Warning("[CacheSystem] Left out " + Link::LastPart(link) + "; the room opens without it.");
+    ++currentFileReached;
+  }
+  batch->InFlight[slot] = 0;
+  --batch->Running;
+}
+
+Task<CacheSystem::Outcome> CacheSystem::Attempt(Batch batch, size_t slot, std::string link, int number) {
+  auto request = Make<WebRequest>("GET", Link::Normal(link));
+  downloadsList[link] = request;
+  Task<> answer = request->Send(Online::Way());
+  int64_t declared = 0, heard = 0;
+  double quietSince = Clock::RealTime();
+  while (!answer.Done() && batch->Serial == cancelSerial) {
+    int64_t received = batch->InFlight[slot] = static_cast<int64_t>(request->Received());
+    if (!declared) batch->Expected += declared = static_cast<int64_t>(request->Expected());
+    if (received != heard) heard = received, quietSince = Clock::RealTime();
+    if (Clock::RealTime() - quietSince > QuietSeconds) {
+      Log::Warning("[CacheSystem] " + link + ": nothing arrived for " + Numbers::Format(QuietSeconds, "0") +
+                   " s; giving up on this attempt.");
+      quietSince = Clock::RealTime();
+      request->Abort();
+    }
+    co_await NextFrame();
+  }
+  batch->InFlight[slot] = 0;
+  auto own = downloadsList.find(link);
+  if (batch->Serial != cancelSerial) {
+    if (own != downloadsList.end() && own->second == request) downloadsList.erase(own);
+    co_return Outcome::Refused;
+  }
+  using Result = WebRequest::Result;
+  if (request->result == Result::Success) {
+    std::string wrong = NotTheFile(Link::Extension(link), request->Answer("content-type"), request->body);
+    if (!wrong.empty()) {
+      Log::Warning("[CacheSystem] " + link + ": the server sent " + wrong + " instead of the file; not cached.");
+    } else {
+      const std::string name = CacheName(link);
+      const int64_t size = static_cast<int64_t>(request->body.size());
+      bool saved = co_await Workers::Run([path = (*index_)->folder() + name, body = std::move(request->body)] { return Files::Write(path, body); });
+      if (saved) {
+        (*index_)->Record(link, name);
+        downloadsList.erase(link);
+        completedFileBytes += size;
+        batch->Landed += size;
+        ++currentFileReached;
+        co_return Outcome::Landed;
+      }
+      Log::Warning("[CacheSystem] " + link + ": could not be saved; left out.");
+      saysNotSaved_ = true;
+    }
+    downloadsList.erase(link);
+    batch->Expected -= declared;
+    co_return Outcome::LeftOut;
+  }
+  downloadsList.erase(link);
+  batch->Expected -= declared;
+  bool unreachable = request->result == Result::ConnectionError;
+  Log::Warning("[CacheSystem] " + link + " failed (attempt " + std::to_string(number + 1) + " of " + std::to_string(RetriesPerFile + 1) +
+               "): " + (unreachable ? "ConnectionError " : "ProtocolError ") + std::to_string(request->status) + " " + request->error);
+  co_return unreachable ? Outcome::Unreachable : Outcome::Refused;
+}
+
+// ---- one bundle
+
+void CacheSystem::DownloadAddressableWithoutQueue(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent,
+                                                  std::string subject) {
+  RunBundle(std::move(key), ask, std::move(finished), std::move(failed), std::move(percent), std::move(subject)).Forget();
+}
+
+Task<> CacheSystem::RunBundle(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent, std::string subject) {
+  int64_t bytes = Contents::BytesToDownload({key});
+  if (bytes < 1 || !BundleLoader::Instance.Get()) {
+    finished();
+    co_return;
+  }
+  if (ask && !co_await Permission(bytes, subject)) {
+    failed(QueltLoc::Get("download.declined"));
+    co_return;
+  }
+  BundleLoader::Instance.Get()->Download({key}, [percent](int64_t, float share) { percent(share); }, finished, failed);
+}
+
+// ---- all together
+
+void CacheSystem::CancelEntryDownloads() {
+  ++cancelSerial;
+  for (const Own<DownloadTicket>& ticket : std::exchange(entryDownloads, {})) ticket->Cancel();
+  for (auto& [link, request] : std::exchange(downloadsList, {})) request->Abort();
+}
+
+void CacheSystem::resetDownloader() {
+  isDownloading = draining = false;
+  currentFileReached = 1;
+  downloadingElementsCount = 0;
+  activeDownloads = 0;
+  completedFileBytes = TotalBytesToDownload = BytesDownloaded = addressablesTotalBytes = 0;
+  myQueue.clear();
+}
+
+float CacheSystem::progressOf(const std::string& link) const {
+  auto found = downloadsList.find(link);
+  if (found == downloadsList.end()) return -1;
+  uint64_t all = found->second->Expected();
+  return all ? Clamp01(static_cast<float>(static_cast<double>(found->second->Received()) / static_cast<double>(all))) : 0;
+}
+
+float CacheSystem::GlobalProgress() const {
+  if (TotalBytesToDownload >= 1) {
+    return Clamp01(static_cast<float>(static_cast<double>(BytesDownloaded) / static_cast<double>(TotalBytesToDownload)));
+  }
+  if (downloadingElementsCount < 1) return 0;
+  return Clamp01(static_cast<float>(currentFileReached - 1) / static_cast<float>(downloadingElementsCount));
+}
+
+void CacheSystem::OnFailedToDownloadObject(const std::string& reason) {
+  if (reason == CancelledReason) return;
+  Log::Error("[Download] " + reason);
+  AlertSaver::setAlertForMainMenu(true, QueltLoc::Get("world.error.download"));
+}

@@ -1,0 +1,114 @@
+#pragma once
+#include <deque>
+#include <memory>
+
+#include "app/entry/content/BundleLoader.h"
+#include "app/entry/content/CacheIndex.h"
+#include "base/PerRun.h"
+#include "engine/scene/Component.h"
+#include "rooms/web/WebRequest.h"
+
+// Files that were fetched by their links, kept on this device, and the downloads that bring them.
+//
+//   CacheSystem& files = *CacheSystem::Instance.Get();
+//   std::string path = files.isFileExists(link);
+//   if (path.empty()) files.DownloadObject({.links = {link}, .callback = {this, &Chair::OnFile}, .callbackfail = ...});
+class CacheSystem final : public Component {
+ public:
+  using Failed = Action<const std::string&>;
+  static constexpr size_t ParallelObjects = 4, ParallelFiles = 6, ParallelHeads = 16;
+  static constexpr int RetriesPerFile = 2, HeadSeconds = 15;
+  static constexpr double QuietSeconds = 45;  // without a new byte
+  static constexpr const char* CancelledReason = "cancelled";
+  static inline PerRun<Ref<CacheSystem>> Instance;
+
+  // ---- the files
+  std::string isFileExists(const std::string& link);  // its path here; empty if it has to be fetched
+  bool doesModelExist(const std::string& link) { return !isFileExists(link).empty(); }
+  bool Keep(const std::string& link, std::string_view bytes);
+  void Forget(const std::string& link);  // for who found its file unreadable: the next time it is fetched again
+  static std::string CacheName(std::string_view link) { return CacheIndex::NameFor(link); }
+  static std::string ReadableBytes(int64_t bytes);
+  static std::string PerSecond(float bytes);
+  static std::string ConvertKilobytesToReadableSize(double bytes);
+  // Why a body is not the file of that ending; empty if it may be.
+  static std::string NotTheFile(std::string_view extension, std::string_view contentType, std::string_view body);
+
+  // ---- downloads: what is not here yet, a few at once. A missing file doesn't stop one, an unreachable server does.
+  struct Request {
+    std::vector<std::string> links;
+    std::vector<std::string> addressables;  // keys of content bundles
+    Action<> callback;
+    Failed callbackfail;                          // "cancelled", "Download denied", or what went wrong
+    bool showAcceptanceUi = false;                // asks before anything is fetched
+    Action<float, const std::string&> progress;   // 0 to 1, and how fast
+    Action<int, int> onCheckProgress;             // sizes known, of how many
+    Action<int64_t, int64_t> bytes;               // here, and expected
+  };
+  void DownloadObject(Request wanted);  // the fifth waits until one of four has ended
+  // For one's own list, at once, with a ready text for its progress.
+  struct OwnRequest {
+    std::vector<std::string> links;
+    Action<> callback;
+    Action<const std::string&> onProgress;
+    Failed onFail;
+    bool showAcceptanceUi = false;
+    std::string subject;
+  };
+  void DownloadWithoutQueue(OwnRequest wanted);
+  // One content bundle, if it is missing.
+  void DownloadAddressableWithoutQueue(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent = {},
+                                       std::string subject = {});
+  void CancelEntryDownloads();
+  void resetDownloader();
+  float progressOf(const std::string& link) const;  // 0 to 1; below 0 when it is not under way
+  bool isAlreadyDownloading(const std::string& link) const { return downloadsList.contains(link); }
+  float GlobalProgress() const;
+  static void OnFailedToDownloadObject(const std::string& reason);
+
+  bool isDownloading = false;
+  int currentFileReached = 1, downloadingElementsCount = 0;
+  int64_t TotalBytesToDownload = 0, BytesDownloaded = 0;
+
+  // ---- sizes and questions, one at a time
+  void CalculateFilesTotalSize(std::vector<std::string> links, Action<int64_t> total, Action<int, int> progress = {});
+  void AbandonQuestions();  // as if answered with no
+
+  void OnCreate() override;
+
+ private:
+  struct FileBatch;
+  using Batch = std::shared_ptr<FileBatch>;
+  struct Ask {
+    int64_t bytes = 0;
+    std::string subject;
+    bool answered = false, accepted = false;
+  };
+  std::vector<std::string> Missing(const std::vector<std::string>& links);
+  Task<> Run(Request wanted);
+  Task<> RunOwn(OwnRequest wanted);
+  Task<> RunBundle(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent, std::string subject);
+  Batch Begin(std::vector<std::string> links);
+  bool Ended(FileBatch& batch) const;
+  void FinishRun();
+  Task<> Slot(Batch batch, size_t slot);
+  enum class Outcome { Landed, LeftOut, Unreachable, Refused };
+  Task<Outcome> Attempt(Batch batch, size_t slot, std::string link, int number);
+  Task<int64_t> Measure(std::vector<std::string> links, Action<int, int> progress);
+  Task<int64_t> MeasureOne(std::string link);
+  Task<bool> Permission(int64_t bytes, std::string subject);
+  Task<> AskInTurn();
+
+  Live<std::unique_ptr<CacheIndex>> index_;
+  std::set<std::string> checkedFiles;
+  size_t activeDownloads = 0;
+  bool draining = false, saysNotSaved_ = false;
+  int cancelSerial = 0;
+  int64_t completedFileBytes = 0, addressablesTotalBytes = 0;
+  std::deque<Request> myQueue;
+  std::map<std::string, Own<WebRequest>> downloadsList;
+  std::vector<Own<DownloadTicket>> entryDownloads;
+  std::deque<std::shared_ptr<Ask>> asking;
+  std::shared_ptr<Ask> current;
+  bool pumping_ = false;
+};

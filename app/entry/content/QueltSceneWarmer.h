@@ -1,0 +1,23 @@
+#pragma once
+#include "app/entry/backend/records/SceneDocument.h"
+#include "base/Event.h"
+#include "base/Task.h"
+
+// Fetches what a level consists of as soon as somebody looks at its card, and hands what the way into it has got on to
+// the room, so that nothing is fetched twice.
+class QueltSceneWarmer {
+ public:
+  static constexpr int QueltSpaceId = -55;  // a ready-made space: it consists of nothing
+  static constexpr double KeepForSeconds = 90, HandOffForSeconds = 60;
+  static constexpr size_t KeepAtMost = 3;
+  using Details = Reading<TP>;
+
+  static void Warm(int id);
+  // What is here or on its way; an empty task if nothing is, or if it failed.
+  static Task<Details> Take(int id);
+  // Page by page, put together.
+  static Task<Details> Fetch(int id);
+
+  static void HandOff(int id, const TP& details);
+  static std::optional<TP> TakeHandOff(int id);
+};

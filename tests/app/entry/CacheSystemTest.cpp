@@ -1,0 +1,230 @@
+#include "app/entry/content/CacheSystem.h"
+
+#include <gtest/gtest.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+#include "app/Start.h"
+#include "app/entry/content/AlertSaver.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "base/Files.h"
+#include "tests/support/app/SmallWeb.h"
+
+namespace {
+
+class CacheSystemTest : public testing::Test {
+ protected:
+  std::mutex gate_;  // held, it keeps "/slow..." waiting
+  std::atomic<bool> well_ = true;
+  SmallWeb web_{[this](const HttpRequest& request) -> HttpResponse {
+    if (request.path.starts_with("/slow")) std::lock_guard wait(gate_);
+    if (request.path == "/flaky.txt" && !well_.exchange(true)) return {.status = 503};
+    if (request.path == "/missing.png") return {.status = 404, .type = "text/html", .body = "<html>404</html>"};
+    if (request.path == "/page.png") return {.type = "text/html; charset=utf-8", .body = "<html>sign in</html>"};
+    if (request.path == "/page.html") return {.type = "text/html", .body = "<html>a page</html>"};
+    if (request.path == "/wrong.glb") return {.type = "model/gltf-binary", .body = "{\"error\":\"no\"}"};
+    if (request.path.ends_with(".glb") || request.path.ends_with(".GLB")) return {.type = "model/gltf-binary", .body = "glTF" + std::string(2000, 'x')};
+    return {.type = "text/plain", .body = std::string(1000, 'a')};
+  }};
+  Stage stage_{StartQuelt};
+  CacheSystem& files_ = *CacheSystem::Instance.Get();
+  std::string said_;
+
+  CacheSystem::Request Get(std::vector<std::string> paths, const std::string& name = "") {
+    for (std::string& path : paths) {
+      if (path.starts_with("/")) path = web_.Link(path);
+    }
+    return {.links = paths,
+            .callback = [this, name] { said_ += name + "done "; },
+            .callbackfail = [this, name](const std::string& why) { said_ += name + why + " "; }};
+  }
+  void Await(const std::string& words) {
+    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return said_ == words; })) << said_;
+    said_.clear();
+  }
+};
+
+}  // namespace
+
+TEST_F(CacheSystemTest, BringsWhatIsMissingAndLeavesOutWhatIsNoFile) {
+  files_.DownloadObject(Get({"/chair.GLB?v=2", "/missing.png", "/page.png", "/page.html", "/wrong.glb", "/flaky.txt", "/chair.GLB?v=2", ""}));
+  EXPECT_TRUE(files_.isDownloading);
+  Await("done ");
+  std::string chair = files_.isFileExists(web_.Link("/chair.GLB?v=2"));
+  EXPECT_TRUE(chair.ends_with(".glb"));
+  EXPECT_EQ(Files::Size(chair), 2004u);
+  EXPECT_EQ(web_.Asked("GET /chair.GLB"), 1);
+  EXPECT_EQ(web_.Asked("GET /missing.png"), 3);
+  EXPECT_EQ(web_.Asked("GET /wrong.glb"), 1);
+  EXPECT_TRUE(files_.doesModelExist(web_.Link("/page.html")));
+  for (const char* path : {"/missing.png", "/page.png", "/wrong.glb"}) EXPECT_FALSE(files_.doesModelExist(web_.Link(path))) << path;
+  EXPECT_FALSE(files_.isDownloading);
+
+  well_ = false;
+  files_.Forget(web_.Link("/flaky.txt"));
+  files_.DownloadObject(Get({"/flaky.txt", "/chair.GLB?v=2"}));
+  Await("done ");
+  EXPECT_TRUE(files_.doesModelExist(web_.Link("/flaky.txt")));
+  EXPECT_EQ(web_.Asked("GET /chair.GLB"), 1);
+}
+
+TEST_F(CacheSystemTest, AServerOutOfReachFailsTheRun) {
+  files_.DownloadObject(Get({"http://127.0.0.1:1/far/table.glb"}));
+  Await("Failed to load file table.glb ");
+  files_.DownloadObject({.links = {"http://127.0.0.1:1/far/table.glb"}});
+}
+
+TEST_F(CacheSystemTest, SilenceIsGivenUpAndTriedAgain) {
+  gate_.lock();
+  files_.DownloadObject(Get({"/slow.txt"}));
+  SmallWeb::Until(stage_, [&] { return web_.Asked("GET /slow.txt") == 1; });
+  stage_.Frame(46);
+  EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return web_.Asked("GET /slow.txt") == 2; }));
+  EXPECT_TRUE(files_.isAlreadyDownloading(web_.Link("/slow.txt")));
+  gate_.unlock();
+  Await("done ");
+  EXPECT_EQ(files_.progressOf(web_.Link("/slow.txt")), -1);
+}
+
+TEST_F(CacheSystemTest, FourRunsAtOnceAndEachFileOnce) {
+  gate_.lock();
+  for (const char* name : {"1", "2", "3", "4", "5", "6"}) files_.DownloadObject(Get({"/slow same.txt", std::string("/slow") + name}, name));
+  SmallWeb::Until(stage_, [&] { return web_.Asked("GET /slow4") == 1; });
+  stage_.Run(0.2);
+  EXPECT_EQ(web_.Asked("GET /slow same.txt"), 1);
+  EXPECT_EQ(web_.Asked("GET /slow5"), 0);
+  gate_.unlock();
+  EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return said_.size() == 36; })) << said_;
+  EXPECT_LT(said_.find("5done"), said_.find("6done"));
+  EXPECT_EQ(web_.Asked("GET /slow same.txt"), 1);
+}
+
+TEST_F(CacheSystemTest, CancellingEndsAllAndTheNextTryWorks) {
+  gate_.lock();
+  files_.DownloadObject(Get({"/slow.txt", "/quick.txt"}));
+  SmallWeb::Until(stage_, [&] { return web_.Asked("GET /slow.txt") == 1 && files_.doesModelExist(web_.Link("/quick.txt")); });
+  files_.CancelEntryDownloads();
+  Await("cancelled ");
+  gate_.unlock();
+  files_.DownloadObject(Get({"/slow.txt", "/quick.txt"}));
+  Await("done ");
+  EXPECT_EQ(web_.Asked("GET /quick.txt"), 1);
+}
+
+TEST_F(CacheSystemTest, AsksOneQuestionAtATime) {
+  CacheSystem::Request first = Get({"/a.txt", "/b.txt", "/missing.png"}, "1"), second = Get({"/c.txt"}, "2");
+  first.showAcceptanceUi = second.showAcceptanceUi = true;
+  std::string checked;
+  first.onCheckProgress = [&](int done, int all) { checked = std::to_string(done) + "/" + std::to_string(all); };
+  files_.DownloadObject(first);
+  files_.DownloadObject(second);
+  ASSERT_TRUE(SmallWeb::Until(stage_, [] { return Quelt::UI::QueltPopup::IsOpen(); }));
+  EXPECT_EQ(web_.Asked("GET /a.txt"), 0);
+  stage_.Run(0.5);
+  stage_.Click("ConfirmButton");
+  ASSERT_TRUE(SmallWeb::Until(stage_, [&] { return said_ == "1done "; })) << said_;
+  EXPECT_EQ(checked, "3/3");
+  stage_.Run(0.5);
+  EXPECT_TRUE(Quelt::UI::QueltPopup::IsOpen());
+  files_.AbandonQuestions();
+  Await("1done 2Download denied ");
+  EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
+  second = Get({"/a.txt"}, "3");  // nothing is missing: nothing to ask
+  second.showAcceptanceUi = true;
+  files_.DownloadObject(second);
+  Await("3done ");
+}
+
+TEST_F(CacheSystemTest, AnOwnListTellsHowFarItIs) {
+  std::string progress;
+  files_.DownloadWithoutQueue({.links = {web_.Link("/a.txt"), web_.Link("/b.txt")},
+                               .callback = [this] { said_ += "done "; },
+                               .onProgress = [&](const std::string& text) { progress = text; }});
+  Await("done ");
+  EXPECT_TRUE(progress.starts_with("File ")) << progress;
+  files_.DownloadWithoutQueue({.callback = [this] { said_ += "empty "; }});
+  Await("empty ");
+}
+
+TEST_F(CacheSystemTest, AFullDiskIsSaidAndHarmsNothingElse) {
+  std::filesystem::create_directories(Files::Data() + "/objects/" + CacheSystem::CacheName(web_.Link("/b.txt")) + "/in the way");
+  files_.DownloadObject(Get({"/a.txt", "/b.txt"}));
+  Await("done ");
+  EXPECT_TRUE(files_.doesModelExist(web_.Link("/a.txt")));
+  EXPECT_FALSE(files_.doesModelExist(web_.Link("/b.txt")));
+  EXPECT_TRUE(stage_.Has("QueltToasts"));
+}
+
+// ---- the list of files
+
+namespace {
+struct Folder {
+  std::string path = Files::Temporary() + "/quelt-cache-" + std::to_string(getpid()) + "/";
+  Folder() { Files::Remove(path); }
+  ~Folder() { Files::Remove(path); }
+  void Put(const std::string& name, size_t size, int age = 0) const {
+    Files::Write(path + name, std::string(size, 'a'));
+    struct timespec times[2] = {{1'000'000'000 - age, 0}, {1'000'000'000 - age, 0}};
+    utimensat(AT_FDCWD, (path + name).c_str(), times, 0);
+  }
+  std::string List() const { return Files::Read(path + "objects.json").value_or("none"); }
+};
+}  // namespace
+
+TEST(CacheIndex, ReadsWhatIsSoundAndTidiesUp) {
+  Folder folder;
+  for (const char* name : {"1.png", "2.png", "Same", "same", "5"}) folder.Put(name, 10);
+  Files::Write(folder.path + "objects.json", R"({"link":"a","clientName":"1.png"}
+{"link":"a","clientName":"2.png"}
+
+{"link":"c","clientName":"Same"}
+{"link":"d","clientName":"same"}
+{"link":"gone","clientName":"no longer there"}
+{"link":"q\"uote","clientName":"2.png"}
+{"link":"half","clientN)");
+  CacheIndex index(folder.path);
+  EXPECT_EQ(index.FileOf("a"), folder.path + "1.png");
+  EXPECT_EQ(index.FileOf("q\"uote"), folder.path + "2.png");
+  for (const char* link : {"c", "d", "gone", "half", ""}) EXPECT_EQ(index.FileOf(link), "") << link;
+  index.Record("new", "5");
+  index.Record("a", "5");  // keeps its name
+  CacheIndex again(folder.path);
+  EXPECT_EQ(again.Count(), 3u);
+  EXPECT_EQ(again.FileOf("new"), folder.path + "5");
+  EXPECT_EQ(again.FileOf("a"), folder.path + "1.png");
+}
+
+TEST(CacheIndex, TheOldestFilesGoWhenItGrowsTooLarge) {
+  Folder folder;
+  std::string list;
+  for (int i = 0; i < 5; ++i) {
+    folder.Put(std::to_string(i), 200, i * 100);
+    list += R"({"link":")" + std::to_string(i) + R"(","clientName":")" + std::to_string(i) + "\"}\n";
+  }
+  Files::Write(folder.path + "objects.json", list);
+  EXPECT_EQ(CacheIndex(folder.path, 1000).Count(), 5u);  // as large as it may be
+  folder.Put("5", 1);
+  CacheIndex index(folder.path, 1000);
+  EXPECT_EQ(index.Count(), 3u);
+  EXPECT_EQ(index.FileOf("4") + index.FileOf("3"), "");
+  EXPECT_EQ(index.FileOf("0"), folder.path + "0");
+  EXPECT_EQ(folder.List().find("\"4\""), std::string::npos);
+}
+
+TEST(CacheSystem, NamesAndSizes) {
+  EXPECT_EQ(CacheSystem::CacheName("abc"), "a9993e364706816aba3e2571");
+  EXPECT_EQ(CacheSystem::ReadableBytes(1048575), "1024 KB");
+  EXPECT_EQ(CacheSystem::ReadableBytes(1048576), "1.0 MB");
+  EXPECT_EQ(CacheSystem::PerSecond(0), "");
+  EXPECT_EQ(CacheSystem::PerSecond(2 << 20), "2.00 MB/s");
+}
+
+TEST_F(CacheSystemTest, ACopyThatHoldsAnErrorPageIsDropped) {
+  files_.Keep("x.glb", "<html>");
+  files_.Keep("y.png", "<html>");
+  EXPECT_FALSE(files_.Keep("z.png", ""));
+  EXPECT_EQ(files_.isFileExists("x.glb"), "");
+  EXPECT_NE(files_.isFileExists("y.png"), "");
+}
