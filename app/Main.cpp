@@ -75,7 +75,7 @@ int main(int count, char** words) {
 
   auto keeper = Make<WindowKeeper>();
   keeper->Fit();
-  Program program(StartQuelt, options.gallery ? std::string(Quelt::UI::Gallery::SceneName) : "");
+  Program program(StartQuelt, options.gallery ? std::string(Quelt::UI::Gallery::SceneName) : "StartScene");
   SdlSource devices(Device::Window());
   devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);
   Input::SetSource(&devices);

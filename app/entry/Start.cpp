@@ -7,6 +7,7 @@
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
 #include "app/entry/session/UserData.h"
+#include "app/entry/start/Start.h"
 #include "engine/scene/Scene.h"
 
 namespace {
@@ -27,4 +28,5 @@ void StartEntry(Start& start) {
   StartContent(start);
   StartRooms(start);
   StartEntering(start);
+  StartSigningIn(start);
 }

@@ -8,3 +8,8 @@ std::string System::Language() {
   SDL_free(all);
   return first;
 }
+
+bool System::OpenLink(std::string_view link) {
+  bool web = link.starts_with("https://") || link.starts_with("http://");
+  return web && SDL_OpenURL(std::string(link).c_str()) == 0;
+}

@@ -1,0 +1,385 @@
+#include "app/entry/start/LoginManager.h"
+
+#include "app/entry/content/BundleLoader.h"
+#include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/rooms/QueltPhotonAuth.h"
+#include "app/entry/rooms/RoomManager.h"
+#include "app/entry/rooms/VirtualWorldManager.h"
+#include "app/entry/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltThemed.h"
+#include "base/Credentials.h"
+#include "base/Log.h"
+#include "base/Settings.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+constexpr size_t ShortestText = 3;
+
+UserData& Person() { return *UserData::Instance.Get(); }
+
+std::string Trimmed(LoginManager::Field& field) {
+  std::string text = Text::Trim(field.Value());
+  if (text != field.Value()) field.SetValue(text);
+  return text;
+}
+
+}  // namespace
+
+bool LoginManager::SignedIn() { return UserData::Instance.Get() && Person().isLoggedIn; }
+
+void LoginManager::OnEnable() {
+  Current = Ref<LoginManager>(this);
+  RoomClient& client = Multiplayer::Client();
+  client.Connected.Listen(this, &LoginManager::OnConnected);
+  client.Disconnected.Listen(this, &LoginManager::OnDisconnected);
+  QueltPhotonAuth::Refused->Listen(this, &LoginManager::OnRefused);
+}
+
+void LoginManager::OnDisable() {
+  if (Current.Get() == this) Current = nullptr;
+  RoomClient& client = Multiplayer::Client();
+  client.Connected.Stop(this);
+  client.Disconnected.Stop(this);
+  QueltPhotonAuth::Refused->Stop(this);
+}
+
+void LoginManager::OnStart() {
+  struct Limit {
+    const Ref<Field>& field;
+    int length;
+  };
+  for (const Limit& limit : {Limit{username, 254}, {password, 256}, {firstName, 50}, {lastName, 50}, {newUsername, 50}, {email, 254},
+                             {newPassword, 128}, {confirmPassword, 128}, {recoveryEmail, 254}}) {
+    limit.field->input->limit = limit.length;
+  }
+  SetLoginUiActive();
+  CheckAutoLogin();
+}
+
+// ---- what is seen
+
+void LoginManager::Show(Node& page) {
+  for (const Ref<Node>& one : {loginUi, registerUi, forgotUi}) one->SetActive(one == &page);
+  shown_ = page;
+  Say("", Tone::Busy);
+  Lock(false);
+  QueltMotion::FadeIn(page.Get<Group>());
+}
+
+void LoginManager::Lock(bool locked) {
+  if (shown_) shown_->Get<Group>()->SetInteractable(!locked);
+}
+
+void LoginManager::Say(const std::string& text, Tone tone) {
+  ++said_;
+  constexpr ColorRole colors[] = {ColorRole::TextSecondary, ColorRole::Success, ColorRole::Danger};
+  for (const Ref<Label>& line : messages) {
+    line->node().Get<QueltThemedText>()->SetColor(colors[static_cast<int>(tone)]);
+    line->SetText(text);
+    line->node().SetActive(!text.empty());
+  }
+}
+
+void LoginManager::SayKey(std::string_view key, Tone tone) { Say(QueltLoc::Get(key), tone); }
+
+void LoginManager::Fail(const std::string& text) {
+  Say(text, Tone::Bad);
+  Lock(true);
+  Run(ClearSoon(said_));
+}
+
+Routine LoginManager::ClearSoon(int said) {
+  co_await RealSeconds(3);
+  if (said != said_) co_return;
+  Say("", Tone::Busy);
+  Lock(false);
+}
+
+// The word stands under its field, and goes when that is written in.
+void LoginManager::Mark(Field& field, const std::string& why) {
+  field.ShowError(why);
+  field.Focus();
+}
+
+bool LoginManager::LongEnough(Field& field, std::string_view labelKey) {
+  if (Text::Length(field.Value()) >= ShortestText) return true;
+  Mark(field, QueltLoc::Get("form.error.tooShort", {QueltLoc::Get(labelKey)}));
+  return false;
+}
+
+bool LoginManager::LooksLikeEmail(std::string_view text) {
+  size_t at = text.find('@'), dot = text.rfind('.');
+  return text.find(' ') == text.npos && at != text.npos && at > 0 && text.find('@', at + 1) == text.npos && dot != text.npos &&
+         dot >= at + 2 && dot + 1 < text.size();
+}
+
+// ---- signing in
+
+void LoginManager::CheckAutoLogin() {
+  if (Settings::Int("autologin") == 1 && !Settings::Text("username").empty()) Run(SignInAgain());
+}
+
+Routine LoginManager::SignInAgain() {
+  Lock(true);
+  SayKey("login.checkingAccount", Tone::Busy);
+  co_await RealSeconds(0.5f);
+  username->SetValue(Settings::Text("username"));
+  remember->SetQuietly(true);
+  User known;
+  known.refreshToken = Credentials::Get("refreshtoken");
+  Reading<User> answer = co_await ApiConnection::Instance->Get()->ApiPostFormData<User>("/users/refreshTokenLogin", known);
+  if (answer && answer->Result) {
+    OnLoginSuccess(*answer);
+    co_return;
+  }
+  Log::Info("[Login] " + (answer ? answer->error.value_or("") : answer.why));
+  Fail(QueltLoc::Get(!answer && ApiConnection::LooksOffline(answer.why) ? "common.offline" : "login.error.signInAgain"));
+}
+
+void LoginManager::OnClickLogin() {
+  std::string name = Trimmed(*username);
+  if (name.empty()) return Mark(*username, QueltLoc::Get("login.error.noUsername"));
+  if (password->Value().empty()) return Mark(*password, QueltLoc::Get("login.error.noPassword"));
+  if (!LongEnough(*username, "login.username") || !LongEnough(*password, "login.password")) return;
+  User user;
+  user.Username = name;
+  user.Password = password->Value();
+  Run(SignIn(std::move(user)));
+}
+
+Routine LoginManager::SignIn(User user) {
+  Lock(true);
+  SayKey("login.signingIn", Tone::Busy);
+  ApiConnection::Login answer = co_await ApiConnection::Instance->Get()->ApiPostLogin("/users/connect", std::move(user));
+  if (answer.user) OnLoginSuccess(*answer.user);
+  else OnLoginFail(answer.error);
+}
+
+void LoginManager::OnLoginFail(const UserError& error) {
+  Log::Info("[Login] " + error.error);
+  bool away = error.error.empty() || ApiConnection::LooksOffline(error.error);
+  Fail(QueltLoc::Get(away ? "common.offline" : "login.error.failed"));
+}
+
+void LoginManager::OnLoginSuccess(const User& user) {
+  if (!user.Result) {
+    Log::Info("[Login] " + user.error.value_or(""));
+    return Fail(QueltLoc::Get("login.error.failed"));
+  }
+  Lock(true);
+  SayKey("login.signingIn", Tone::Good);
+  SetUserData(user);
+  retries_ = 0;
+  going_ = false;
+  Multiplayer::Client().me().nickname = Person().username;
+  if (Multiplayer::Client().ready()) OnConnected();
+  else QueltPhotonAuth::Connect();
+}
+
+void LoginManager::SetUserData(const User& user) {
+  UserData& person = Person();
+  person.isLoggedIn = true;
+  person.token = user.token.value_or("");
+  person.refreshToken = user.refreshToken.value_or("");
+  person.username = user.Username.value_or(username->Value());
+  person.image = user.Image.value_or("");
+  person.avatarLink = user.avatar.value_or("");
+  person.id = user.Id.value_or("");
+  person.isAdmin = user.isAdmin == 1;
+  if (!person.id.empty()) {
+    Settings::SetText("id", person.id);
+    Settings::SetText("image", person.image);
+    Credentials::Set("token", person.token);
+  }
+  Settings::SetText("username", person.username);
+  bool keep = remember && remember->isOn();
+  Settings::SetInt("autologin", keep);
+  if (keep) Credentials::Set("refreshtoken", person.refreshToken);
+  else Credentials::Remove("refreshtoken");
+  Settings::Save();
+}
+
+// ---- into the rooms
+
+void LoginManager::OnConnected() {
+  if (!SignedIn()) {
+    Log::Info("[Login] Connected with nobody signed in; closing.");
+    return Multiplayer::Client().Disconnect();
+  }
+  Log::Info("[Login] Connected as " + Multiplayer::Client().me().nickname);
+  if (!std::exchange(going_, true)) Run(GoHome());
+}
+
+Routine LoginManager::GoHome() {
+  co_await RealSeconds(2);
+  if (!SignedIn()) co_return;
+  BundleLoader::Instance->Get()->LoadScene("HomeScene", {}, SceneMode::Alone, {this, &LoginManager::OnHomeFailed});
+}
+
+void LoginManager::OnHomeFailed(const std::string& why) {
+  Log::Warning("[Login] The home screen could not be opened: " + why);
+  going_ = false;
+  PersistentLoadingCamera::Instance->Get()->DeactivateLoadingCamera();
+  Fail(QueltLoc::Get("common.offline"));
+}
+
+void LoginManager::OnDisconnected(Cause cause) {
+  bool told = cause == Cause::InvalidAuthentication || cause == Cause::AuthenticationRefused;
+  if (!SignedIn() || LogoutManager::SigningOut.Get() || QueltConnectionTrouble::Expected(cause) || told) return;
+  going_ = false;
+  Log::Warning(std::string("[Login] The connection dropped: ") + NameOf(cause));
+  if (retries_++ == 0) {
+    Run(ConnectAgain());
+    return;
+  }
+  Person().isLoggedIn = false;
+  Fail(QueltLoc::Get("common.offline"));
+}
+
+Routine LoginManager::ConnectAgain() {
+  co_await RealSeconds(1.5f);
+  QueltPhotonAuth::Connect();
+}
+
+void LoginManager::OnRefused(const std::string& text) { Fail(text); }
+
+// ---- new accounts, forgotten passwords
+
+void LoginManager::OnClickCreateAccount() {
+  User user;
+  user.Id = user.Image = "";
+  user.Prenom = Trimmed(*firstName);
+  user.Nom = Trimmed(*lastName);
+  user.Username = Trimmed(*newUsername);
+  user.Password = newPassword->Value();
+  if (!LongEnough(*firstName, "register.firstName") || !LongEnough(*lastName, "register.lastName") ||
+      !LongEnough(*newUsername, "login.username") || !LongEnough(*newPassword, "login.password") ||
+      !LongEnough(*confirmPassword, "register.confirmPassword")) {
+    return;
+  }
+  if (newPassword->Value() != confirmPassword->Value()) return Mark(*confirmPassword, QueltLoc::Get("register.error.passwordMismatch"));
+  user.Email = Trimmed(*email);
+  if (!LooksLikeEmail(*user.Email)) return Mark(*email, QueltLoc::Get("register.error.invalidEmail"));
+  Run(Register(std::move(user)));
+}
+
+Routine LoginManager::Register(User user) {
+  Lock(true);
+  SayKey("login.signingIn", Tone::Busy);
+  ApiConnection::Login answer = co_await ApiConnection::Instance->Get()->ApiPostLogin("/users/register", std::move(user));
+  if (answer.user && answer.user->Result) {
+    Log::Info("Successfully registered");
+    SayKey("login.registered", Tone::Good);
+    OnLoginSuccess(*answer.user);
+    co_return;
+  }
+  const UserError& error = answer.error;
+  struct Wrong {
+    const std::vector<std::string>& why;
+    Field& field;
+    const char* key;
+  };
+  bool marked = false;
+  for (const Wrong& wrong : {Wrong{error.Nom, *lastName, "register.error.name"}, {error.Prenom, *firstName, "register.error.name"},
+                             {error.Username, *newUsername, "register.error.username"}, {error.Email, *email, "register.error.email"},
+                             {error.Password, *newPassword, "register.error.password"}}) {
+    if (wrong.why.empty()) continue;
+    wrong.field.ShowErrorKey(wrong.key);
+    marked = true;
+  }
+  if (marked) {
+    Say("", Tone::Busy);
+    Lock(false);
+    co_return;
+  }
+  Log::Info("[Register] " + error.error);
+  Fail(QueltLoc::Get(!answer.user && ApiConnection::LooksOffline(error.error) ? "common.offline" : "register.error.generic"));
+}
+
+void LoginManager::SendForgotPasswordEmail() {
+  std::string address = Trimmed(*recoveryEmail);
+  if (!LooksLikeEmail(address)) return Mark(*recoveryEmail, QueltLoc::Get("register.error.invalidEmail"));
+  Run(Recover(std::move(address)));
+}
+
+Routine LoginManager::Recover(std::string address) {
+  Lock(true);
+  User user;
+  user.Email = std::move(address);
+  Reading<Message> answer = co_await ApiConnection::Instance->Get()->ApiPostFormData<Message>("/users/recoverPassword", user);
+  Lock(false);
+  if (answer) {
+    SayKey("forgot.sent", Tone::Good);
+    co_return;
+  }
+  Log::Info("[Forgot] " + answer.why);
+  Fail(QueltLoc::Get(ApiConnection::LooksOffline(answer.why) ? "common.offline" : "forgot.error.notFound"));
+}
+
+// ---- from afar
+
+void LoginManager::SignInFromTrainer(std::string name, std::string secret, bool keep) {
+  name = Text::Trim(name);
+  if (TrainerSignInBusy || SignedIn() || name.empty() || Text::Length(name) > 254 || secret.empty() || Text::Length(secret) > 256) return;
+  SetLoginUiActive();
+  username->SetValue(name);
+  remember->SetQuietly(keep);
+  TrainerSignInError.clear();
+  TrainerSignInBusy = true;
+  User user;
+  user.Username = std::move(name);
+  user.Password = std::move(secret);
+  Run(SignInForTrainer(std::move(user)));
+}
+
+Routine LoginManager::SignInForTrainer(User user) {
+  SayKey("login.signingIn", Tone::Good);
+  ApiConnection::Login answer = co_await ApiConnection::Instance->Get()->ApiPostLogin("/users/connect", std::move(user));
+  TrainerSignInBusy = false;
+  if (answer.user && answer.user->Result) {
+    OnLoginSuccess(*answer.user);
+    co_return;
+  }
+  TrainerSignInError = !answer.user && answer.error.error.empty() ? "common.offline" : "login.error.failed";
+  if (answer.user) OnLoginSuccess(*answer.user);
+  else OnLoginFail(answer.error);
+}
+
+// ---- signing out
+
+void LogoutManager::SignOut() {
+  SigningOut = true;
+  RoomManager::entryDone.Get()();
+  if (RoomManager* rooms = RoomManager::Instance->Get()) rooms->CancelJoin();
+  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance->Get()) keeper->MarkLeavingOnPurpose();
+  Multiplayer::Client().Disconnect();
+  QueltPhotonAuth::Forget();
+  for (const char* key : {"id", "image", "email", "username", "autologin"}) Settings::Remove(key);
+  for (const char* key : {"token", "refreshtoken"}) Credentials::Remove(key);
+  Settings::Save();
+  Person().ClearData();
+  static PerRun<Ref<LogoutManager>> kept;
+  if (!kept.Get()) kept = Ref<LogoutManager>(Scenes::Kept().Add("QueltSignOut").Add<LogoutManager>());
+  kept->Get()->Run(kept->Get()->OpenSignIn());
+}
+
+Routine LogoutManager::OpenSignIn() {
+  BundleLoader& loader = *BundleLoader::Instance->Get();
+  for (double begun = Clock::RealTime(); loader.IsLoading && Clock::RealTime() < begun + 90;) co_await NextFrame();
+  if (Scenes::Active().name == "LoginScene") {
+    SigningOut = false;
+    co_return;
+  }
+  loader.LoadScene("LoginScene", Action<>([] { SigningOut = false; }), SceneMode::Alone, Action<const std::string&>([](const std::string& why) {
+                     SigningOut = false;
+                     Log::Warning("[Logout] The sign-in screen could not be opened: " + why);
+                   }));
+}

@@ -1,0 +1,87 @@
+#include "app/entry/start/EntryFrame.h"
+#include "app/entry/start/LoginManager.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr char32_t PersonGlyph = 0xE7FD, LockGlyph = 0xE897, MailGlyph = 0xE0BE;
+
+struct Pages {
+  Node& column;
+  LoginManager& login;
+
+  QueltField& Field(Node& parent, std::string name, std::string_view label, std::string_view placeholder, bool secret = false, char32_t glyph = 0) {
+    QueltFieldRefs made = Factory::Field(parent, std::move(name), label, placeholder, secret, glyph);
+    Factory::Size(made.root.node(), 0, -1, 1);  // beside another one each has half
+    return made.field;
+  }
+  Node& Row(Node& page) {
+    Node& row = Factory::Rect(page, "Row");
+    Factory::Row(row, 16, {}, Align::UpperLeft).SetExpand(true, false);
+    Factory::FillWidth(row);
+    return row;
+  }
+  void AddMessage(Node& page) {
+    Label& line = Factory::Text(page, "Message", TextRole::Body);
+    line.node().SetActive(false);
+    login.messages.push_back(Ref<Label>(line));
+  }
+  void AddMain(Node& page, std::string_view key, void (LoginManager::*press)()) {
+    AddMessage(page);
+    QueltButton& button = Factory::Button(page, "Main", key, ButtonVariant::Primary, ControlSize::Large);
+    Factory::FillWidth(button.node());
+    button.clicked.Listen(&login, press);
+    page.Add<QueltFormNavigation>([&](QueltFormNavigation& form) { form.submitButton = button; });
+  }
+
+  void AddSignIn() {
+    Node& page = EntryFrame::Page(column, "Login", "login.title", "login.body");
+    login.username = Field(page, "Username", "login.username", "", false, PersonGlyph);
+    login.password = Field(page, "Password", "login.password", "", true, LockGlyph);
+    Node& row = Factory::Rect(page, "Options");
+    Factory::Row(row, 12, {0, -EntryFrame::LinkPadding, 0, 0});
+    Factory::FillWidth(row);
+    login.remember = Factory::Switch(row, "Remember", "login.remember", true);
+    login.remember->SetQuietly(true);
+    Factory::Size(Factory::Rect(row, "Gap").node(), -1, -1, 1);
+    Factory::AsLink(Factory::Button(row, "Forgot", "login.forgot", ButtonVariant::Link)).clicked.Listen(&login, &LoginManager::OnClickForgotPassword);
+    AddMain(page, "login.signIn", &LoginManager::OnClickLogin);
+    EntryFrame::Foot(column, page, "login.new", "login.create").clicked.Listen(&login, &LoginManager::SetRegisterUiActive);
+    login.loginUi = page;
+  }
+  void AddSignUp() {
+    Node& page = EntryFrame::Page(column, "Register", "register.title", "register.body");
+    Node& names = Row(page);
+    login.firstName = Field(names, "FirstName", "register.firstName", "");
+    login.lastName = Field(names, "LastName", "register.lastName", "");
+    login.newUsername = Field(page, "Username", "login.username", "");
+    login.email = Field(page, "Email", "register.email", "");
+    Node& secrets = Row(page);
+    login.newPassword = Field(secrets, "Password", "login.password", "register.passwordHint", true);
+    login.confirmPassword = Field(secrets, "Confirm", "register.confirmPassword", "login.confirmPasswordPlaceholder", true);
+    AddMain(page, "register.create", &LoginManager::OnClickCreateAccount);
+    EntryFrame::Foot(column, page, "register.known", "login.signIn").clicked.Listen(&login, &LoginManager::SetLoginUiActive);
+    login.registerUi = page;
+  }
+  void AddRecovery() {
+    Node& page = EntryFrame::Page(column, "Forgot", "forgot.title", "forgot.body");
+    login.recoveryEmail = Field(page, "Email", "register.email", "", false, MailGlyph);
+    AddMain(page, "forgot.send", &LoginManager::SendForgotPasswordEmail);
+    EntryFrame::Foot(column, page, "", "forgot.back").clicked.Listen(&login, &LoginManager::SetLoginUiActive);
+    login.forgotUi = page;
+  }
+};
+
+}  // namespace
+
+void BuildLoginScene(Scene& scene) {
+  Node& column = EntryFrame::Build(scene);
+  Pages pages{column, scene.Add("LoginManager").Add<LoginManager>()};
+  pages.AddSignIn();
+  pages.AddSignUp();
+  pages.AddRecovery();
+}

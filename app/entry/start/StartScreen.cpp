@@ -1,0 +1,267 @@
+#include "app/entry/start/StartScreen.h"
+
+#include "app/entry/start/EntryFrame.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "base/Log.h"
+#include "base/Settings.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/System.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+// ---- an update
+
+void VersionUiManager::Show(const VersionModel& version) {
+  links_ = version;
+  description->SetText(version.description);
+  vrButton->SetActive(!version.linkVr.empty());
+  pcButton->SetActive(!version.linkPc.empty());
+  mobileButton->SetActive(!version.linkMobile.empty());
+  node().SetActive(true);
+}
+
+void VersionUiManager::Open(const std::string& link) {
+  if (!System::OpenLink(link)) Log::Warning("[VersionUiManager] The link could not be opened: " + link);
+}
+
+void VersionUiManager::onClickLeave() { Application::Now().End(); }
+
+// ---- terms and version
+
+void UpdatesManager::OnStart() { Run(Begin()); }
+
+Routine UpdatesManager::Begin() {
+  co_await RealSeconds(2);
+  if (Settings::Int(AgreedTerms) == 1) {
+    Run(CheckVersion());
+    co_return;
+  }
+  loadingLine->SetActive(false);
+  termsWindow->SetActive(true);
+  termsText->SetPosition({0, 1});
+}
+
+void UpdatesManager::OnAcceptTermsAndConditions() {
+  termsWindow->SetActive(false);
+  loadingLine->SetActive(true);
+  Settings::SetInt(AgreedTerms, 1);
+  Settings::Save();
+  Run(CheckVersion());
+}
+
+void UpdatesManager::OnAcceptDownloadPermission() {
+  downloadWindow->SetActive(false);
+  loadingLine->SetActive(true);
+  Settings::SetInt(AllowedDownload, 1);
+  Settings::Save();
+}
+
+void UpdatesManager::OnRefuseDownloadPermission() { Application::Now().End(); }
+
+Routine UpdatesManager::CheckVersion() {
+  while (true) {
+    Reading<std::optional<VersionModel>> answer = co_await ApiConnection::Instance->Get()->ApiGet<std::optional<VersionModel>>("/tps/update");
+    if (answer && *answer) {
+      const VersionModel& wanted = **answer;
+      bool tooOld = wanted.isUpdates && wanted.version != version;
+      if (tooOld) {
+        loadingLine->SetActive(false);
+        updatePanel->Show(wanted);
+      }
+      onGetVersion(!tooOld);
+      co_return;
+    }
+    Log::Warning("[UpdatesManager] Version check failed: " + (answer ? "empty version reply" : answer.why));
+    if (failures_ == Retries) {
+      Say("loading.serverGone");
+      co_return;
+    }
+    ++failures_;
+    Say("loading.serverRetry", std::to_string(failures_));
+    co_await RealSeconds(std::min(std::exp2f(static_cast<float>(failures_ - 1)), 8.0f));
+  }
+}
+
+void UpdatesManager::Say(std::string_view key, std::string_view argument) {
+  if (Label* line = loadingLine->Below<Label>()) line->SetText(QueltLoc::Get(key, {std::string(argument)}));
+}
+
+// ---- the first content
+
+std::vector<std::string> QueltIntiliazer::StartKeys() {
+  return {"LoginScene", "HomeScene", "GeneralScene", "Effects/BlackHole", "Objects/Default", "SceneMaker/GameObject", "PC/Camera"};
+}
+
+void QueltIntiliazer::OnStart() {
+  SetStatus("loading.checking");
+  updates->onGetVersion.Listen(this, &QueltIntiliazer::OnVersion);
+}
+
+void QueltIntiliazer::SetStatus(std::string_view key, const QueltLoc::Arguments& arguments) {
+  status->SetText(QueltLoc::Get(key, arguments));
+}
+
+void QueltIntiliazer::SetBar(float share) { bar->SetAnchors({0, 0}, {Clamp01(share), 1}); }
+
+void QueltIntiliazer::OnVersion(bool mayGoOn) {
+  if (!mayGoOn) return;
+  SetStatus("loading.looking");
+  std::vector<std::string> missing;
+  for (const std::string& key : StartKeys()) {
+    if (Contents::Has(key)) missing.push_back(key);
+  }
+  BundleLoader::Instance->Get()->DownloadSize(missing, {this, &QueltIntiliazer::OnSize}, {this, &QueltIntiliazer::OnFailed});
+}
+
+void QueltIntiliazer::OnSize(int64_t bytes) {
+  if (bytes < 1) {
+    SetBar(1);
+    return SignIn();
+  }
+  announced_ = bytes;
+  Ask("download.message", QueltNumbers::Bytes(static_cast<double>(bytes)));
+}
+
+void QueltIntiliazer::Ask(std::string_view key, const std::string& argument) {
+  updates->downloadMessage->SetText(QueltLoc::Get(key, {argument}));
+  updates->acceptDownload->clicked.Listen(this, &QueltIntiliazer::Fetch);
+  updates->loadingLine->SetActive(false);
+  updates->downloadWindow->SetActive(true);
+}
+
+void QueltIntiliazer::Fetch() {
+  SetStatus("loading.downloading");
+  BundleLoader::Instance->Get()->Download(StartKeys(), {this, &QueltIntiliazer::OnProgress}, {this, &QueltIntiliazer::OnComplete},
+                                          {this, &QueltIntiliazer::OnFailed});
+}
+
+void QueltIntiliazer::OnProgress(int64_t total, float percent) {
+  double whole = static_cast<double>(announced_ > 0 ? announced_ : total);
+  SetStatus("loading.progressSize", {std::to_string(static_cast<int>(percent)), QueltNumbers::Bytes(whole * static_cast<double>(percent) / 100),
+                                     QueltNumbers::Bytes(whole)});
+  SetBar(percent / 100);
+}
+
+void QueltIntiliazer::OnFailed(const std::string& reason) {
+  SetStatus("loading.failed");
+  QueltToasts::Error(QueltLoc::Get("loading.failed"));
+  Ask("download.failedDetail", reason);
+}
+
+void QueltIntiliazer::OnComplete() {
+  SetStatus("loading.complete");
+  SetBar(1);
+  Run(SignInSoon());
+}
+
+Routine QueltIntiliazer::SignInSoon() {
+  co_await RealSeconds(0.3f);
+  SignIn();
+}
+
+void QueltIntiliazer::SignIn() { BundleLoader::Instance->Get()->LoadScene("LoginScene"); }
+
+// ---- the scene
+
+namespace {
+
+QueltButton& MainButton(Node& parent, std::string name, std::string_view key) {
+  QueltButton& button = Factory::Button(parent, std::move(name), key, ButtonVariant::Primary, ControlSize::Large);
+  Factory::FillWidth(button.node());
+  return button;
+}
+
+void AddLoadingLine(Node& column, UpdatesManager& updates, QueltIntiliazer& first) {
+  Box& line = Factory::Rect(column, "Loading");
+  line.SetAnchors({0, 0.5f}, {1, 0.5f}).SetPivot({0.5f, 0.5f}).SetOffsetMin({0, -60}).SetOffsetMax({0, 60});
+  Factory::Column(line.node(), 20, {}, Align::MiddleLeft);
+  Label& status = Factory::Text(line.node(), "Status", TextRole::Body);
+  status.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  Image& track = Factory::Panel(line.node(), "Progress", ColorRole::SurfaceSunken, 3);
+  Factory::Size(track.node(), -1, 6, 1);
+  Image& fill = Factory::Panel(track.node(), "Fill", ColorRole::Accent, 3);
+  fill.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({}).SetOffsetMax({});
+  first.status = status;
+  first.bar = fill.box();
+  updates.loadingLine = line.node();
+}
+
+void AddTerms(Node& column, UpdatesManager& updates) {
+  Node& page = EntryFrame::Page(column, "Terms", "terms.title", "terms.intro", TextRole::Title);
+  page.Get<Box>()->SetOffsetMin({0, 48}).SetOffsetMax({0, -124});
+  page.Get<ColumnLayout>()->SetAlign(Align::UpperLeft);
+  Image& ground = Factory::Panel(page, "Ground", ColorRole::SurfaceSunken, 10);
+  Factory::Size(ground.node(), -1, -1, 1, 1);
+  ScrollView& list = Factory::ScrollView(ground.node(), "Text");
+  Factory::Stretch(*list.node().Get<Box>(), 8);
+  Node& content = list.content()->node();
+  Factory::Column(content, 6, {16, 24, 16, 16});
+  for (int i = 1; i <= 6; ++i) {
+    std::string key = "terms." + std::to_string(i);
+    Label& title = Factory::Text(content, "Title", TextRole::BodyStrong, key + ".title");
+    title.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
+    Label& text = Factory::Text(content, "Text", TextRole::Body, key);
+    text.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+    if (i < 6) Factory::Size(Factory::Rect(content, "Gap").node(), -1, 12);
+  }
+  Node& row = Factory::Rect(page, "Agree");
+  Factory::Row(row, 0);
+  Factory::FillWidth(row);
+  Toggle& read = Factory::Switch(row, "Read", "terms.read", true);
+  QueltButton& accept = MainButton(page, "Accept", "terms.accept");
+  accept.SetInteractable(false);
+  read.changed.Listen(&updates, &UpdatesManager::OnCheckReadTerms);
+  accept.clicked.Listen(&updates, &UpdatesManager::OnAcceptTermsAndConditions);
+  updates.termsWindow = page;
+  updates.termsText = list;
+  updates.acceptTerms = accept;
+}
+
+void AddDownload(Node& column, UpdatesManager& updates) {
+  Node& page = EntryFrame::Page(column, "Download", "download.title", "", TextRole::Title);
+  updates.downloadMessage = Factory::Text(page, "Message", TextRole::Body);
+  QueltButton& accept = MainButton(page, "Accept", "download.accept");
+  QueltButton& refuse = Factory::Button(page, "Refuse", "common.quit", ButtonVariant::Secondary, ControlSize::Large);
+  Factory::FillWidth(refuse.node());
+  accept.clicked.Listen(&updates, &UpdatesManager::OnAcceptDownloadPermission);
+  refuse.clicked.Listen(&updates, &UpdatesManager::OnRefuseDownloadPermission);
+  updates.downloadWindow = page;
+  updates.acceptDownload = accept;
+}
+
+void AddUpdate(Node& column, UpdatesManager& updates) {
+  Node& page = EntryFrame::Page(column, "Update", "update.title", "update.body", TextRole::Title);
+  VersionUiManager& panel = page.Add<VersionUiManager>();
+  panel.description = Factory::Text(page, "Description", TextRole::Body);
+  auto link = [&](std::string name, std::string_view key, void (VersionUiManager::*open)()) -> Node& {
+    QueltButton& button = MainButton(page, std::move(name), key);
+    button.clicked.Listen(&panel, open);
+    return button.node();
+  };
+  panel.pcButton = link("Pc", "update.pc", &VersionUiManager::OnClickPc);
+  panel.mobileButton = link("Mobile", "update.mobile", &VersionUiManager::OnClickMobile);
+  panel.vrButton = link("Vr", "update.vr", &VersionUiManager::OnClickVr);
+  QueltButton& leave = Factory::Button(page, "Leave", "common.quit", ButtonVariant::Secondary, ControlSize::Large);
+  Factory::FillWidth(leave.node());
+  leave.clicked.Listen(&panel, &VersionUiManager::onClickLeave);
+  panel.leaveButton = leave.node();
+  updates.updatePanel = panel;
+}
+
+}  // namespace
+
+void BuildStartScene(Scene& scene) {
+  Node& column = EntryFrame::Build(scene);
+  Node& start = scene.Add("Start");
+  UpdatesManager& updates = start.Add<UpdatesManager>();
+  QueltIntiliazer& first = start.Add<QueltIntiliazer>([&](QueltIntiliazer& made) { made.updates = updates; });
+  AddLoadingLine(column, updates, first);
+  AddTerms(column, updates);
+  AddDownload(column, updates);
+  AddUpdate(column, updates);
+}

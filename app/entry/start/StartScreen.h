@@ -1,0 +1,82 @@
+#pragma once
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/content/BundleLoader.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/graphics/Label.h"
+
+class Scene;
+void BuildStartScene(Scene& scene);
+
+struct VersionModel {
+  bool isUpdates = false;  // an update is needed
+  std::string version, linkMobile, linkPc, linkVr, description;
+  FIELDS(isUpdates, version, linkMobile, linkPc, linkVr, description)
+};
+
+// Says that the program is too old, and where the new one is.
+class VersionUiManager final : public Component {
+ public:
+  Ref<Node> vrButton, pcButton, mobileButton, leaveButton;
+  Ref<Label> description;
+  void Show(const VersionModel& version);
+  void OnClickVr() { Open(links_.linkVr); }
+  void OnClickPc() { Open(links_.linkPc); }
+  void OnClickMobile() { Open(links_.linkMobile); }
+  void onClickLeave();
+
+ private:
+  static void Open(const std::string& link);
+  VersionModel links_;
+};
+
+// The terms of use, and whether this version may still be used.
+class UpdatesManager final : public Component {
+ public:
+  static constexpr std::string_view AgreedTerms = "AgreedTerms", AllowedDownload = "AllowedDownload";
+  static constexpr int Retries = 5;
+  Event<bool> onGetVersion;  // false: an update is needed first
+  std::string version = "2.6";
+  Ref<Node> termsWindow, downloadWindow, loadingLine;
+  Ref<ScrollView> termsText;
+  Ref<Button> acceptTerms, acceptDownload;
+  Ref<Label> downloadMessage;
+  Ref<VersionUiManager> updatePanel;
+
+  void OnCheckReadTerms(bool read) { acceptTerms->SetInteractable(read); }
+  void OnAcceptTermsAndConditions();
+  void OnAcceptDownloadPermission();
+  void OnRefuseDownloadPermission();
+
+  void OnStart() override;
+
+ private:
+  Routine Begin();
+  Routine CheckVersion();
+  void Say(std::string_view key, std::string_view argument = {});
+  int failures_ = 0;
+};
+
+// Brings the first content onto this device, and opens the sign-in screen.
+class QueltIntiliazer final : public Component {
+ public:
+  Ref<UpdatesManager> updates;
+  Ref<Label> status;
+  Ref<Box> bar;
+  void OnStart() override;
+
+ private:
+  static std::vector<std::string> StartKeys();
+  void SetStatus(std::string_view key, const Quelt::UI::QueltLoc::Arguments& arguments = {});
+  void SetBar(float share);
+  void OnVersion(bool mayGoOn);
+  void OnSize(int64_t bytes);
+  void Ask(std::string_view key, const std::string& argument);
+  void Fetch();
+  void OnProgress(int64_t total, float percent);
+  void OnFailed(const std::string& reason);
+  void OnComplete();
+  Routine SignInSoon();
+  void SignIn();
+  int64_t announced_ = 0;
+};

@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "app/Start.h"
+#include "app/entry/backend/Online.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/session/UserData.h"
+#include "app/entry/start/LoginManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Credentials.h"
+#include "base/Settings.h"
+#include "tests/support/engine/Stage.h"
+#include "tests/support/rooms/ServiceProcess.h"
+
+using Quelt::UI::QueltLoc;
+
+namespace {
+
+struct SigningInTest : testing::Test {
+  struct Backend {
+    ServiceProcess service{{"--empty"}};
+    Backend() { Online::Use({service.address(), service.Certificate()}); }
+  } backend;
+  Stage stage{StartQuelt};
+  SigningInTest() {
+    Scenes::Add("HomeScene", [](Scene& scene) { scene.Add("Home"); });  // what stands there is not asked here
+  }
+
+  bool Until(const std::function<bool()>& holds, double seconds = 15) {
+    auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    while (!holds() && std::chrono::steady_clock::now() < end) {
+      stage.Frame();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return holds();
+  }
+  bool In(std::string_view scene) {
+    return Until([&] { return Scenes::Active().name == scene; });
+  }
+  LoginManager& Login() { return *LoginManager::Current->Get(); }
+  std::string Said() { return Login().messages[0]->text(); }
+  void OpenSignIn() {
+    Scenes::Load("LoginScene");
+    ASSERT_TRUE(Until([] { return LoginManager::Current->Get() != nullptr; }));
+    stage.Run(0.3);
+  }
+  void Fill(LoginManager::Field& field, std::string_view text) {
+    stage.Click(field.input->node());
+    stage.Type(text);
+  }
+  void SignUp() {
+    Login().SetRegisterUiActive();
+    stage.Run(0.3);
+    Fill(*Login().firstName, "Maya");
+    Fill(*Login().lastName, "Delcourt");
+    Fill(*Login().newUsername, "maya");
+    Fill(*Login().email, "maya@example.org");
+    Fill(*Login().newPassword, "a long secret");
+    Fill(*Login().confirmPassword, "a long secret");
+    stage.Press(Key::Enter);
+  }
+};
+
+TEST_F(SigningInTest, ANewPersonGoesTheWholeWayAndIsKnownNextTime) {
+  Scenes::Load("StartScene");
+  ASSERT_TRUE(Until([&] { return stage.Has("Terms") && stage.Find("Terms").shown(); }));
+  stage.Run(0.3);
+  stage.Click("Terms/Accept");
+  EXPECT_TRUE(stage.Find("Terms").shown());  // not read yet
+  stage.Click("Terms/Agree/Read");
+  stage.Click("Terms/Accept");
+  ASSERT_TRUE(In("LoginScene"));
+  stage.Run(0.5);
+  SignUp();
+  ASSERT_TRUE(In("HomeScene")) << Said();
+  EXPECT_EQ(UserData::Instance.Get()->username, "maya");
+  EXPECT_TRUE(Multiplayer::Client().ready());
+
+  LogoutManager::SignOut();
+  ASSERT_TRUE(In("LoginScene"));
+  EXPECT_FALSE(LoginManager::SignedIn());
+  EXPECT_EQ(Credentials::Get("refreshtoken") + Credentials::Get("token") + Settings::Text("username"), "");
+  stage.Run(0.5);
+  Fill(*Login().username, "maya");
+  Fill(*Login().password, "a long secret");
+  stage.Click("Login/Main");
+  ASSERT_TRUE(In("HomeScene")) << Said();
+  EXPECT_NE(Credentials::Get("refreshtoken"), "");
+  // As after a restart: nothing but what is stored.
+  Multiplayer::Client().Disconnect();
+  UserData::Instance.Get()->ClearData();
+  OpenSignIn();
+  ASSERT_TRUE(In("HomeScene")) << Said();
+}
+
+TEST_F(SigningInTest, WhatIsWrongStandsWhereItIsWrong) {
+  OpenSignIn();
+  struct Case {
+    const char *name, *secret, *key;
+    bool atName;
+  };
+  for (const Case& it : {Case{" ", "secret", "login.error.noUsername", true}, {"maya", "", "login.error.noPassword", false}, {"ma", "secret", "form.error.tooShort", true}}) {
+    Login().username->SetValue(it.name);
+    Login().password->SetValue(it.secret);
+    Login().OnClickLogin();
+    LoginManager::Field& field = it.atName ? *Login().username : *Login().password;
+    EXPECT_TRUE(field.HasError()) << it.key;
+    EXPECT_EQ(field.errorLabel->text(), QueltLoc::Get(it.key, {QueltLoc::Get("login.username")}));
+    field.ClearError();
+  }
+  Login().username->SetValue("nobody");
+  Login().password->SetValue("secret");
+  Login().OnClickLogin();
+  ASSERT_TRUE(Until([&] { return Said() == QueltLoc::Get("login.error.failed"); })) << Said();
+  ASSERT_TRUE(Until([&] { return Said().empty(); }));
+  EXPECT_TRUE(Login().loginUi->Get<Group>()->interactable());
+}
+
+TEST_F(SigningInTest, WithoutAServiceOneIsToldAndTheNextTryWorks) {
+  OpenSignIn();
+  SignUp();
+  ASSERT_TRUE(In("HomeScene"));
+  LogoutManager::SignOut();
+  ASSERT_TRUE(In("LoginScene"));
+  stage.Run(0.5);
+  backend.service.Kill();
+  Login().username->SetValue("maya");
+  Login().password->SetValue("a long secret");
+  Login().OnClickLogin();
+  ASSERT_TRUE(Until([&] { return Said() == QueltLoc::Get("common.offline"); })) << Said();
+  backend.service.Start();
+  ASSERT_TRUE(Until([&] { return Said().empty(); }));
+  Login().OnClickLogin();
+  EXPECT_TRUE(In("HomeScene")) << Said();
+}
+
+TEST(SigningIn, KnowsWhatAnAddressLooksLike) {
+  for (const char* good : {"a@b.c", "maya.delcourt@example.org"}) EXPECT_TRUE(LoginManager::LooksLikeEmail(good)) << good;
+  for (const char* bad : {"", "a@.c", "@b.c", "a@b.", "a @b.c", "a@b@c.d", "a.b"}) EXPECT_FALSE(LoginManager::LooksLikeEmail(bad)) << bad;
+}
+
+}  // namespace

@@ -1,0 +1,61 @@
+#include <thread>
+
+#include "app/Start.h"
+#include "app/entry/start/LoginManager.h"
+#include "app/entry/start/StartScreen.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "engine/interface/Screen.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Scene.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/engine/Stage.h"
+
+using Quelt::UI::QueltLoc;
+
+namespace {
+
+void Save(Stage& stage, const std::string& name) {
+  for (int i = 0; i < 30; ++i) {  // pictures are read beside the frames
+    stage.Run(0.02);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  Frames::Picture().SavePng(Picture::Path(name + ".png"));
+}
+
+}  // namespace
+
+// From the terms of use to a new account, as nobody is signed in.
+PICTURE("entry") {
+  struct Look {
+    const char *name, *language;
+    Vector2 size;
+  };
+  for (const Look& look : {Look{"", "en", {1920, 1080}}, {"-fr", "fr", {1280, 720}}, {"-phone", "fr", {2400, 1080}}, {"-large", "en", {2560, 1440}}}) {
+    Stage stage(StartQuelt);
+    Screen::Set(look.size);
+    Device::SetScreenSize(static_cast<int>(look.size.x), static_cast<int>(look.size.y));
+    QueltLoc::SetLanguage(look.language);
+    Scenes::Load("StartScene");
+    stage.Run(0.5);
+    Save(stage, std::string("entry-start") + look.name);
+    stage.Run(2.5);
+    Save(stage, std::string("entry-terms") + look.name);
+    Scenes::Load("LoginScene");
+    stage.Run(1);
+    LoginManager& login = *LoginManager::Current->Get();
+    login.username->SetValue("to");
+    login.password->SetValue("a secret");
+    login.OnClickLogin();
+    Save(stage, std::string("entry-sign-in") + look.name);
+    login.SetRegisterUiActive();
+    login.firstName->SetValue("Maximiliane-Alexandra");
+    login.lastName->SetValue("de la Fontaine");
+    login.newPassword->SetValue("secret");
+    login.confirmPassword->SetValue("secrets");
+    login.newUsername->SetValue("max");
+    login.OnClickCreateAccount();
+    Save(stage, std::string("entry-sign-up") + look.name);
+    login.SetForgotUiActive();
+    Save(stage, std::string("entry-forgot") + look.name);
+  }
+}
