@@ -66,10 +66,9 @@ Own<WebRequest> ApiConnection::Request(const char* method, const std::string& ro
 
 Task<> ApiConnection::SendWithTimeout(Own<WebRequest> request, int seconds) {
   request->timeout = seconds > 0 ? seconds : DefaultTimeoutSeconds;
-  double begun = Clock::SinceStart();
   co_await request->Send(Online::Way());
-  if (request->status == 0 && Clock::SinceStart() - begun >= request->timeout) {
-    Log::Error(std::string(Name) + request->method + " " + request->url + " timed out after " + std::to_string(request->timeout) + "s.");
+  if (request->error.starts_with("timed out")) {
+    Log::Error(std::string(Name) + request->method + " " + request->url + " timed out after " + std::to_string(request->timeout) + "s; aborting.");
   }
 }
 
@@ -168,16 +167,16 @@ Task<ApiConnection::Login> ApiConnection::ApiPostLogin(std::string route, User r
   RawAnswer answer = co_await PostRaw(std::move(route), Record::Write(record), "", DefaultTimeoutSeconds);
   if (answer.error.empty()) {
     Reading<User> user = Record::Read<User>(answer.body);
-    if (user) co_return Login{std::move(*user), {}};
+    if (user) co_return Login{std::move(*user)};
     Reading<UserError> wrong = Record::Read<UserError>(answer.body);
-    if (wrong) co_return Login{{}, std::move(*wrong)};
+    if (wrong) co_return Login{.error = std::move(*wrong), .refused = true};
     Unreadable(wrong.why);
-  } else if (answer.status != 400) {
-    co_return Login{{}, {.error = answer.error}};
+    co_return Login{};
   }
+  if (answer.status != 400) co_return Login{.error = {.error = answer.error}};
   Reading<UserError> wrong = Record::Read<UserError>(answer.body);
-  if (!wrong || answer.body.empty()) wrong = UserError{.error = "failed to get response from server"};
-  co_return Login{{}, std::move(*wrong)};
+  if (!wrong) co_return Login{.error = {.error = "failed to get response from server"}};
+  co_return Login{.error = std::move(*wrong), .refused = true};
 }
 
 Task<Reading<std::string>> ApiConnection::ApiDelete(std::string route, std::string token) {

@@ -56,7 +56,8 @@ class ApiConnection final : public Component {
   // Signing in or up: who is it, or what is wrong with the form.
   struct Login {
     std::optional<User> user;
-    UserError error;
+    UserError error;       // without any text when the answer made no sense
+    bool refused = false;  // by the backend, not by a fault on the way
   };
   Task<Login> ApiPostLogin(std::string route, User record);
   Task<Reading<std::string>> ApiDelete(std::string route, std::string token = {});

@@ -1,0 +1,69 @@
+#pragma once
+#include <condition_variable>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <mutex>
+
+#include "service/Http.h"
+
+class Backend;
+class RoomServer;
+class Server;
+
+// The real service inside of a test, which misbehaves on request. Make it before the program: that finds it by itself.
+//
+//   MoodyService service;
+//   Stage stage(StartQuelt);
+//   service.When("/users/connect", MoodyService::Page);  // until told otherwise
+//   service.When("/tps/list", MoodyService::Broken, 2);  // twice
+//   service.Leave();                                     // nobody answers at all, rooms included
+//   service.Return();                                    // at the same address
+class MoodyService {
+ public:
+  enum Mood {
+    Well,
+    Silent,   // keeps people waiting until its mood changes, and answers then
+    Broken,   // 500, with a JSON error
+    Page,     // 502, with a page of HTML
+    Portal,   // 200, with a page of HTML, as a hotel's network answers
+    Half,     // a record that ends in its middle
+    Dropped,  // a line that ends in the middle of an answer
+    Empty,    // 200 and nothing
+    Expired,  // 401: the sign-in is over
+  };
+
+  MoodyService();
+  ~MoodyService();
+  void When(std::string route, Mood mood, int times = 1 << 30);  // the route, or how it begins
+  void Leave();
+  void Return();
+  const std::string& address() const { return address_; }
+
+  // Somebody who can sign in, with the password "secret of " and the name.
+  void AddPerson(const std::string& name);
+  int Asked(std::string_view route);     // how often, from the start
+  HttpRequest Last(std::string_view route);
+
+ private:
+  struct Plan {
+    Mood mood;
+    int times;
+  };
+  HttpResponse Hear(const HttpRequest& request);
+  Plan* PlanFor(std::string_view route);
+  static HttpResponse Spoiled(Mood mood);
+
+  std::filesystem::path folder_;
+  std::unique_ptr<Backend> backend_;
+  std::unique_ptr<RoomServer> rooms_;
+  std::unique_ptr<Server> server_;
+  std::string address_;
+  int port_ = 0;
+
+  std::mutex lock_;
+  std::condition_variable changed_;
+  std::map<std::string, Plan, std::greater<>> plans_;  // under the lock, as are the next; the longest route first
+  std::vector<HttpRequest> heard_;
+  bool leaving_ = false;
+};
