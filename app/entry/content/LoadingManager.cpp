@@ -1,0 +1,137 @@
+#include "app/entry/content/LoadingManager.h"
+
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/content/AlertSaver.h"
+#include "app/entry/content/CacheSystem.h"
+#include "app/entry/content/QueltEntry.h"
+#include "app/entry/content/QueltEntryClock.h"
+#include "app/entry/content/QueltSceneWarmer.h"
+#include "app/entry/entering/QueltLoadingCover.h"
+#include "app/entry/rooms/QueltPhotonAuth.h"
+#include "app/entry/rooms/RoomManager.h"
+#include "app/entry/session/SceneData.h"
+#include "app/entry/session/TPSaver.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+
+void LoadingManager::OnCreate() {
+  if (!Instance.Get()) Instance = Ref<LoadingManager>(this);
+}
+
+void LoadingManager::OnStart() {
+  if (CacheSystem* files = CacheSystem::Instance.Get().Get()) files->resetDownloader();
+  Run(GetSceneData());
+}
+
+// ---- what the scene consists of
+
+Routine LoadingManager::GetSceneData() {
+  for (int failures = 0;;) {
+    TPSaver* chosen = TPSaver::Instance.Get().Get();
+    const int id = chosen ? chosen->sceneID : QueltSceneWarmer::QueltSpaceId;
+    if (id == QueltSceneWarmer::QueltSpaceId) break;
+    Task<QueltSceneWarmer::Details> coming = QueltSceneWarmer::Take(id);
+    if (!coming) coming = QueltSceneWarmer::Fetch(id);
+    QueltSceneWarmer::Details details = co_await coming;
+    chosen = TPSaver::Instance.Get().Get();
+    if (!chosen || chosen->sceneID != id) continue;  // somebody has chosen another one meanwhile
+    if (details) {
+      if (details->idTp.value_or("").empty()) break;
+      QueltSceneWarmer::HandOff(id, *details);
+      myTP = *details;
+      downloadDocuments(*myTP);
+      co_return;
+    }
+    Log::Warning("[LoadingManager] " + details.why);
+    if (ApiConnection::LooksExpired(details.why)) {
+      QueltPhotonAuth::LoginExpired();
+      co_return;
+    }
+    if (failures == MaxFailures) {
+      QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
+      co_return;
+    }
+    co_await RealSeconds(std::min(std::ldexp(1.0f, failures++), 8.0f));
+  }
+  co_await JoinWithoutFiles();
+}
+
+Routine LoadingManager::JoinWithoutFiles() {
+  QueltLoadingCover::Downloading(1);
+  co_await RealSeconds(0.2f);
+  isLoading = false;
+  loadScene();
+}
+
+// ---- its files
+
+void LoadingManager::downloadDocuments(const TP& scene) {
+  QueltEntryClock::Mark("scene details received; checking its files");
+  CacheSystem::Request files;
+  auto add = [&](const std::optional<std::string>& link) { files.links.push_back(link.value_or("")); };
+  for (const TPDocument& document : scene.Documents) {
+    if (document.Type != "PDF") add(document.Fichier);
+  }
+  for (const ElementsEnvironnement& element : scene.ElementsEnvironnement) add(element.OBJFile), add(element.MTLFile);
+  for (const TPCharacter& character : scene.Characters) add(character.File);
+  if (std::string key = scene.environnementUnity.identifier.value_or(""); !key.empty()) files.addressables.push_back(key);
+  files.showAcceptanceUi = true;
+  files.callback = {this, &LoadingManager::onFinishDownloadingDocuments};
+  files.callbackfail = {this, &LoadingManager::OnFailedToDownloadObject};
+  CacheSystem::Instance.Get()->DownloadObject(std::move(files));
+}
+
+void LoadingManager::onFinishDownloadingDocuments() {
+  isLoading = false;
+  Run(loadSceneDelayed());
+}
+
+void LoadingManager::OnFailedToDownloadObject(const std::string& reason) {
+  if (reason == CacheSystem::CancelledReason) return;
+  CacheSystem::OnFailedToDownloadObject(reason);
+  returnHome();
+}
+
+// How far the files are, on the cover.
+void LoadingManager::OnFrame() {
+  CacheSystem* files = CacheSystem::Instance.Get().Get();
+  if (!isLoading || !files || files->downloadingElementsCount < 1) return;
+  float amount = files->GlobalProgress();
+  QueltLoadingCover::SetCounting(true);
+  QueltLoadingCover::Downloading(amount);
+  QueltLoadingScreen* screen = QueltLoadingCover::Screen();
+  if (!screen || !screen->status) return;
+  int count = files->downloadingElementsCount;
+  std::string text = QueltLoc::Get("loading.progress", {std::min(files->currentFileReached, count), count,
+                                                        Numbers::Format(QueltLoadingCover::DownloadingValue(amount) * 100, "0.0")});
+  if (files->TotalBytesToDownload > 0) {
+    auto readable = [](int64_t bytes) { return CacheSystem::ConvertKilobytesToReadableSize(static_cast<double>(bytes)); };
+    text += "\n" + QueltLoc::Get("loading.size", {readable(files->BytesDownloaded), readable(files->TotalBytesToDownload)});
+  }
+  screen->status->SetText(text);
+}
+
+// ---- into the room, or home
+
+Routine LoadingManager::loadSceneDelayed() {
+  co_await RealSeconds(0.15f);
+  loadScene();
+}
+
+void LoadingManager::loadScene() {
+  if (isLoading || hasJoined || (!startImmediatly && roomCounts.Get() && roomCounts.Get()())) return;
+  hasJoined = true;
+  QueltEntryClock::Mark("files ready; joining the room");
+  SceneData* chosen = SceneData::instance.Get().Get();
+  RoomManager* rooms = RoomManager::Instance.Get().Get();
+  if (rooms && chosen) rooms->OnEnterButtonClicked(chosen->RoomToJoinName, chosen->SceneToLoadName);
+}
+
+void LoadingManager::returnHome() {
+  if (CacheSystem* files = CacheSystem::Instance.Get().Get()) files->CancelEntryDownloads();
+  QueltEntryClock::End("entry stopped; back to Home");
+  BundleLoader::Instance.Get()->LoadScene("HomeScene");
+  QueltEntry::Done();
+}

@@ -1,0 +1,30 @@
+#include "app/entry/content/QueltEntry.h"
+
+#include "app/entry/content/LoadingManager.h"
+#include "app/entry/content/QueltEntryClock.h"
+#include "app/entry/entering/QueltLoadingCover.h"
+#include "app/entry/session/SceneData.h"
+#include "engine/scene/Scene.h"
+
+using Quelt::UI::QueltLoadingCover;
+
+void QueltEntry::Begin() {
+  if (std::exchange(IsEntering.Get(), true)) return;
+  SceneData* chosen = SceneData::instance.Get().Get();
+  QueltEntryClock::Continue(chosen ? "entering " + chosen->sceneName + " (" + chosen->SceneToLoadName + ")" : "entering a world");
+  QueltLoadingCover::Show("loading.checkingFiles");
+  QueltLoadingCover::SetCounting(false);
+  if (!entryHost.Get()) entryHost = Ref<Node>(Scenes::Kept().Add(std::string(HostName)));
+  entryHost->Get()->Need<LoadingManager>();
+}
+
+void QueltEntry::Done() {
+  if (Node* host = entryHost->Get()) DestroyNow(*host);
+  IsEntering = false;
+}
+
+void QueltEntry::Abandon() {
+  QueltEntryClock::End("entry abandoned");
+  Done();
+  QueltLoadingCover::Hide();
+}

@@ -1,0 +1,136 @@
+#include "app/entry/content/LoadingManager.h"
+
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/content/AlertSaver.h"
+#include "app/entry/content/CacheSystem.h"
+#include "app/entry/content/QueltEntry.h"
+#include "app/entry/content/QueltSceneWarmer.h"
+#include "app/entry/session/TPSaver.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "tests/support/app/SmallWeb.h"
+
+namespace {
+
+using Quelt::UI::QueltPopup;
+
+void Begin(Start& start) {
+  StartQuelt(start);
+  start.Loaded([] {
+    if (!Scenes::Has("HomeScene")) Scenes::Add("HomeScene", [](Scene& scene) { scene.Add("Home"); });
+  });
+}
+
+class LoadingManagerTest : public testing::Test {
+ protected:
+  std::atomic<int> failures_ = 0;
+  std::string failure_ = "sorry";
+  SmallWeb web_{[this](const HttpRequest& request) -> HttpResponse {
+    if (!request.path.starts_with("/API")) return {.type = "text/plain", .body = std::string(3000, 'a')};
+    if (failures_-- > 0) return {.status = 500, .body = R"({"error":")" + failure_ + "\"}"};
+    if (request.path.ends_with("/7")) return {.body = R"({"success":true,"data":{"idTp":""}})"};
+    bool second = request.body.find("page%22%3A2") != std::string::npos;
+    std::string file = web_.Link(second ? "/two.txt" : "/one.txt");
+    return {.body = R"({"success":true,"data":{"idTp":"4","Documents":[{"Type":"PDF","Fichier":")" + web_.Link("/paper.pdf") +
+                    R"("},{"Type":"","Fichier":")" + file + R"("}],"pagination":{"hasNext":)" + (second ? "false" : "true") + "}}}"};
+  }};
+  Stage stage_{Begin};
+
+  void SetUp() override {
+    ApiConnection::Instance.Get()->Domain = web_.Link("");
+    if (!TPSaver::Instance.Get()) Scenes::Kept().Add("Chosen").Add<TPSaver>();
+    TPSaver::Instance.Get()->sceneID = 12;
+  }
+  LoadingManager& Loader() { return *LoadingManager::Instance.Get(); }
+  bool Joined() {
+    return SmallWeb::Until(stage_, [] { return LoadingManager::Instance.Get() && LoadingManager::Instance.Get()->hasJoined; });
+  }
+  int Asked(const std::string& path) { return web_.Asked("POST /API/v1/scenes/detailsScene/" + path); }
+};
+
+}  // namespace
+
+TEST_F(LoadingManagerTest, BringsTheFilesOfAllPagesAndJoins) {
+  QueltSceneWarmer::Warm(12);
+  QueltSceneWarmer::Warm(12);
+  QueltEntry::Begin();
+  QueltEntry::Begin();
+  ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
+  EXPECT_EQ(web_.Asked("GET /one.txt"), 0);
+  stage_.Run(0.5);
+  stage_.Click("ConfirmButton");
+  ASSERT_TRUE(Joined());
+  EXPECT_EQ(Asked("12"), 2);
+  EXPECT_EQ(Loader().myTP->Documents.size(), 4u);
+  EXPECT_TRUE(CacheSystem::Instance.Get()->doesModelExist(web_.Link("/two.txt")));
+  EXPECT_EQ(web_.Asked("HEAD /paper.pdf") + web_.Asked("GET /paper.pdf"), 0);
+  QueltEntry::Done();
+  EXPECT_FALSE(LoadingManager::Instance.Get());
+  EXPECT_EQ(QueltSceneWarmer::TakeHandOff(12)->Documents.size(), 4u);
+  EXPECT_FALSE(QueltSceneWarmer::TakeHandOff(12));
+
+  QueltEntry::Begin();  // everything is here: nothing to ask
+  ASSERT_TRUE(Joined());
+  EXPECT_EQ(web_.Asked("GET /one.txt"), 1);
+}
+
+TEST_F(LoadingManagerTest, WhatConsistsOfNothingIsJoinedAtOnce) {
+  for (int id : {QueltSceneWarmer::QueltSpaceId, 7}) {
+    TPSaver::Instance.Get()->sceneID = id;
+    QueltEntry::Begin();
+    EXPECT_TRUE(Joined()) << id;
+    QueltEntry::Done();
+  }
+}
+
+TEST_F(LoadingManagerTest, TriesSixTimesMoreThanOnce) {
+  TPSaver::Instance.Get()->sceneID = 7;
+  struct Case {
+    int failures;
+    bool joins;
+  };
+  for (const Case& it : {Case{6, true}, Case{7, false}}) {
+    failures_ = it.failures;
+    QueltEntry::Begin();
+    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return Loader().hasJoined || QueltPopup::IsOpen(); }, 20, 0.1));
+    EXPECT_EQ(Loader().hasJoined, it.joins);
+    EXPECT_EQ(QueltPopup::IsOpen(), !it.joins);
+    QueltEntry::Done();
+  }
+}
+
+TEST_F(LoadingManagerTest, AnExpiredSignInIsNotTriedAgain) {
+  failures_ = 100, failure_ = "Invalid or expired token";
+  QueltEntry::Begin();
+  EXPECT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
+  stage_.Run(10);
+  EXPECT_EQ(Asked("12"), 1);
+}
+
+TEST_F(LoadingManagerTest, WhoDeclinesIsHomeAgain) {
+  QueltEntry::Begin();
+  ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
+  stage_.Run(0.5);
+  stage_.Click("CancelButton");
+  EXPECT_TRUE(SmallWeb::Until(stage_, [] { return Scenes::Active().name == "HomeScene"; }));
+  EXPECT_FALSE(QueltEntry::IsEntering);
+  EXPECT_NE(AlertSaver::Take(), "");
+  EXPECT_EQ(AlertSaver::Take(), "");
+}
+
+TEST_F(LoadingManagerTest, PrefetchedDetailsGrowOldAndAreFew) {
+  for (int id : {1, 2, 3, 4}) {
+    QueltSceneWarmer::Warm(id);
+    SmallWeb::Until(stage_, [&] { return Asked(std::to_string(id)) == 2; });
+    stage_.Run(0.5);
+  }
+  EXPECT_FALSE(QueltSceneWarmer::Take(1));  // the oldest had to go
+  SmallWeb::Until(stage_, [] { return false; }, 0.2);
+  EXPECT_TRUE(QueltSceneWarmer::Take(2));
+  stage_.Run(80);
+  EXPECT_TRUE(QueltSceneWarmer::Take(3));
+  stage_.Run(12);
+  EXPECT_FALSE(QueltSceneWarmer::Take(4));
+}
