@@ -45,6 +45,14 @@ struct Crowd {
     Quaternion rotation = Quaternion::Euler({turned, turned * 0.7f, 0});
     for (Node* node : nodes) node->SetLocalRotation(rotation);
   }
+  void Prepare() {
+    Turn();
+    DrawList& list = DrawList::Take();
+    list.Begin(camera->sight(), {});
+    list.Collect();
+    list.Pack();
+    list.Give();
+  }
   // Until the picture is complete.
   double Draw() {
     return 1000 * Quickest(20, [&] {
@@ -60,15 +68,14 @@ struct Crowd {
 // All that is done each frame before the device hears of it: moving, culling, sorting, laying out.
 MEASURE("frame.moving", "ms") {
   Crowd crowd(Mesh::Box());
-  return 1000 * Quickest(300, [&] {
-    crowd.Turn();
-    DrawList& list = DrawList::Take();
-    DrawList::Purpose purpose;
-    list.Begin(crowd.camera->sight(), purpose);
-    list.Collect();
-    list.Pack();
-    list.Give();
-  });
+  return 1000 * Quickest(300, [&] { crowd.Prepare(); });
+}
+MEASURE("frame.moving.allocations", "a frame") {
+  Crowd crowd(Mesh::Box());
+  for (int i = 0; i < 10; ++i) crowd.Prepare();
+  size_t before = Allocations();
+  for (int i = 0; i < 100; ++i) crowd.Prepare();
+  return static_cast<double>(Allocations() - before) / 100;
 }
 
 MEASURE("draw.boxes", "ms") { return Crowd(Mesh::Box()).Draw(); }

@@ -24,18 +24,21 @@ vec3 AmbientFrom(vec3 n) {
              ambient[7].rgb * (n.x * n.z) + ambient[8].rgb * (n.x * n.x - n.y * n.y), 0.0);
 }
 
-// The share of the sun that arrives: five soft samples, from a point a little above the surface.
+// The share of the sun that arrives, from a point a little above the surface.
 float SunAt(vec3 place, vec3 normal) {
 #ifdef UNSHADED
   return 1.0;
 #else
   vec3 at = (toSun * vec4(place + normal * curveEnd.z, 1.0)).xyz;
   if (any(lessThan(at, vec3(0.0))) || any(greaterThan(at, vec3(1.0)))) return 1.0;
-  float step = curveEnd.y * 1.2;
-  float lit = texture(sunDepth, at) * 2.0 + texture(sunDepth, at + vec3(step, step * 0.4, 0.0)) +
-              texture(sunDepth, at + vec3(-step * 0.4, step, 0.0)) + texture(sunDepth, at + vec3(-step, -step * 0.4, 0.0)) +
-              texture(sunDepth, at + vec3(step * 0.4, -step, 0.0));
-  return mix(1.0, lit / 6.0, sunDirection.w);
+  // Each sample mixes four texels by itself; nine of them, the middle ones counting more, leave no steps.
+  float lit = 0.0;
+  for (int y = -1; y <= 1; ++y) {
+    vec3 row = at + vec3(0.0, float(y) * curveEnd.y, 0.0), aside = vec3(curveEnd.y, 0.0, 0.0);
+    float sum = texture(sunDepth, row - aside) + texture(sunDepth, row) * 2.0 + texture(sunDepth, row + aside);
+    lit += y == 0 ? sum * 2.0 : sum;
+  }
+  return mix(1.0, lit / 16.0, sunDirection.w);
 #endif
 }
 
