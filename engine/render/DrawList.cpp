@@ -128,11 +128,11 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.mirrored = placed.mirrored;
   item.bones = bones;
   if (bones >= 0) item.use = Shader::Skinned;
-  if (!renderer.receivesShadows && !purpose_.shadow) item.use |= Shader::Unshaded;
   std::memcpy(item.rows, placed.rows, sizeof item.rows);
   item.lights = LightsFor(renderer.node().layer);
   item.ambient = purpose_.shadow ? 0 : AmbientFor(renderer);
   if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
+  item.use |= LightUse(item.lights, renderer.receivesShadows);
   const Bounds& bounds = renderer.WorldBounds();
   AddItem(item, bounds.center(), material.queue(), renderer.order);
 }
@@ -170,6 +170,7 @@ void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, con
   }
   item.lights = LightsFor(layer);
   item.ambient = 0;
+  item.use |= LightUse(item.lights, true);
   AddItem(item, world.Point(mesh.bounds.center()), material.queue(), 0);
 }
 
@@ -204,6 +205,15 @@ void DrawList::AddWhole(Whole& whole, Vector3 center, int queue, int order) {
   float depth = Dot(center - sight_.eye, sight_.forward);
   keys_.push_back({OrderOf(queue, 0, nullptr, 0, depth, order), static_cast<uint32_t>(items_.size())});
   items_.push_back(item);
+}
+
+uint8_t DrawList::LightUse(uint16_t lights, bool shaded) const {
+  if (purpose_.shadow) return 0;
+  const LightSet& set = lightSets_[lights];
+  bool sun = set.sun >= 0 && Light::All()[static_cast<size_t>(set.sun)] == purpose_.sun;
+  return static_cast<uint8_t>((shaded && sun && purpose_.sunDepth ? Shader::Shaded : 0) | (set.count ? Shader::Lamps : 0) |
+                              (purpose_.fog && Environment::Now().fog ? Shader::Foggy : 0) |
+                              (purpose_.linear ? Shader::Linear : 0));
 }
 
 // The sun and the lamps that matter most to a layer; layers with the same ones share them.
@@ -317,7 +327,7 @@ void DrawList::PackCamera() {
   values.clock = {static_cast<float>(Clock::Time()), static_cast<float>(Clock::RealTime()), 0, 0};
   const Color& fog = around.fogColor;
   values.fog = {ToLinear(fog.r), ToLinear(fog.g), ToLinear(fog.b), around.fog && purpose_.fog ? around.fogDensity : 0};
-  values.tone = {tone.exposure, tone.scale, tone.byChannel, purpose_.linear ? -1.0f : tone.on && purpose_.tone ? 1.0f : 0.0f};
+  values.tone = {tone.exposure, tone.scale, tone.byChannel, tone.on && purpose_.tone ? 1.0f : 0.0f};
   values.curve = {tone.curve[0], tone.curve[1], tone.curve[2], tone.curve[3]};
   values.curveEnd = {tone.curve[4], purpose_.sunDepth ? 1 / static_cast<float>(purpose_.sunDepth->width()) : 0, 0.02f, 0};
   camera_ = Block(sizeof values);

@@ -88,6 +88,7 @@ class DrawList {
 
   void AddItem(Item& item, Vector3 center, int queue, int order);
   uint16_t LightsFor(int layer);
+  uint8_t LightUse(uint16_t lights, bool shaded) const;
   uint16_t AmbientFor(const Renderer& renderer);
   bool Together(const Item& a, const Item& b) const;
   size_t Block(size_t bytes);  // room in the buffer, where the device wants blocks to begin

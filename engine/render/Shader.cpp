@@ -169,11 +169,10 @@ const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures
   for (size_t i = 0; i < keywords_.size(); ++i) {
     if (keywords >> i & 1) words.push_back(keywords_[i]);
   }
-  if (use & Skinned) words.push_back("SKINNED");
-  if (use & Shadow) words.push_back("SHADOW");
-  if (use & Stretched) words.push_back("STRETCHED");
-  if (use & Unshaded) words.push_back("UNSHADED");
-  if (use & Reflecting) words.push_back("REFLECTING");
+  const char* uses[] = {"SKINNED", "SHADOW", "STRETCHED", "REFLECTING", "SHADED", "LAMPS", "FOGGY", "LINEAR"};
+  for (size_t i = 0; i < std::size(uses); ++i) {
+    if (use >> i & 1) words.push_back(uses[i]);
+  }
 
   static const std::string scene = Assets::Read("shaders/parts/scene.glsl").value_or("");
   static const std::string ends = Assets::Read("shaders/parts/main.glsl").value_or("");

@@ -44,8 +44,17 @@ class Shader {
     std::string name;
     DrawState state;
   };
-  // What a variant is made for, beside a material's keywords and textures. Stretched: differently along its axes.
-  enum Use : uint32_t { Skinned = 1, Shadow = 2, Stretched = 4, Unshaded = 8, Reflecting = 16 };
+  // What a variant is made for, beside a material's keywords and textures: only what is needed is computed.
+  enum Use : uint8_t {
+    Skinned = 1,
+    Shadow = 2,      // its depth alone, for the sun's map
+    Stretched = 4,   // differently along its axes
+    Reflecting = 8,  // a probe sees what is around it
+    Shaded = 16,     // the sun's map falls on it
+    Lamps = 32,
+    Foggy = 64,
+    Linear = 128     // light as it is, for those who compute with it
+  };
   static constexpr int SunDepthUnit = 14, ReflectionUnit = 13;  // of the sun's shadow map, of what stands around
   static constexpr int WorldVectors = 3;   // the rows of the world matrix come before a material's own values
 

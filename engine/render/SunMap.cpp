@@ -35,6 +35,31 @@ Bounds SeenBySun(const Sight& sight, float distance, const Matrix4& toSun) {
   return seen;
 }
 
+// What a map shows: where everything stood that throws shadows.
+struct Standing {
+  Matrix4 toClip;
+  uint32_t layers = 0, map = 0;
+  uint64_t places = 0;
+  bool operator==(const Standing&) const = default;
+
+  void Add(const Renderer& renderer) {
+    auto mix = [this](const void* data, size_t size) {
+      const auto* words = static_cast<const uint32_t*>(data);
+      for (size_t i = 0; i < size / sizeof(uint32_t); ++i) {
+        places = (places ^ words[i]) * 0x9e3779b97f4a7c15u;
+        places ^= places >> 32;
+      }
+    };
+    const Mesh* mesh = renderer.mesh().Get();
+    mix(&mesh, sizeof mesh);
+    uint32_t version = mesh ? mesh->version() : 0;
+    mix(&version, sizeof version);
+    // What bends is known by its bounds, which follow every bone.
+    if (renderer.follows()) mix(&renderer.WorldBounds(), sizeof(Bounds));
+    else mix(renderer.placed().rows, sizeof renderer.placed().rows);
+  }
+};
+
 }  // namespace
 
 void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
@@ -48,11 +73,12 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
 
   // Only what stands in sight needs room in the map; what throws shadows into it may stand before it.
   Bounds receivers, casters;
+  Standing now;
   for (const Renderer* renderer : Renderer::All()) {
     if (!(sight.layers >> (renderer->node().layer & 31) & 1)) continue;
     Bounds bounds = renderer->WorldBounds().Transformed(toSun);
     if (bounds.Empty()) continue;
-    if (renderer->shadows != Shadows::Off) casters.Add(bounds);
+    if (renderer->shadows != Shadows::Off) casters.Add(bounds), now.Add(*renderer);
     if (renderer->receivesShadows) receivers.Add(bounds);
   }
   if (casters.Empty() || receivers.Empty()) return;
@@ -60,16 +86,19 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   if (seen.min.x >= seen.max.x || seen.min.y >= seen.max.y) return;
 
   static Own<RenderTarget> map;
+  static Standing drawn;
   if (!map || map->width() != quality.shadowSize) {
     TargetOptions options;
     options.format = TextureFormat::Depth;
     map = Make<RenderTarget>(quality.shadowSize, quality.shadowSize, options);
     map->name = "Shadows of the sun";
+    drawn = {};
   }
 
   // Whole texels and a size in steps: edges would crawl when the camera moves.
   Vector3 size = seen.size();
-  float side = std::exp2(std::ceil(std::log2(std::max({size.x, size.y, 0.5f})) * 4) / 4);
+  float side = std::max({size.x, size.y, 0.5f});
+  if (around.shadowBox.Empty()) side = std::exp2(std::ceil(std::log2(side) * 4) / 4);
   float texel = side / static_cast<float>(map->width());
   Vector3 center = seen.center();
   center.x = std::round(center.x / texel) * texel, center.y = std::round(center.y / texel) * texel;
@@ -79,6 +108,14 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   Sight fromSun;
   fromSun.Set(place * toSun, Sight::Flat(side / 2, side / 2, 0, far - near));
   fromSun.layers = sight.layers & sun->layers;
+  purpose.sunDepth = map.Get();
+  purpose.sun = sun;
+  purpose.toSun = Matrix4::Pose({0.5f, 0.5f, 0.5f}, {}, One * 0.5f) * fromSun.toClip;
+
+  // As long as nothing moves, the map stays as it is.
+  now.toClip = fromSun.toClip, now.layers = fromSun.layers, now.map = map->handle();
+  if (now == drawn) return;
+  drawn = now;
   DrawList::Purpose depth;
   depth.shadow = true;
   DrawList& list = DrawList::Take();
@@ -93,7 +130,4 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
     Device::SetSlope(0, 0);
   }
   list.Give();
-  purpose.sunDepth = map.Get();
-  purpose.sun = sun;
-  purpose.toSun = Matrix4::Pose({0.5f, 0.5f, 0.5f}, {}, One * 0.5f) * fromSun.toClip;
 }

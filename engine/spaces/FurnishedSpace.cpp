@@ -82,6 +82,7 @@ Own<Material> FurnishedSpace::MakeMaterial(const std::string& name, const Own<Te
   material->Set("_Wrap", Line::Number(values, "wrap", 0));
   material->Set("_Through", Line::Number(values, "through", 0));
   material->Set("_Glow", Line::Number(values, "light", 0));
+  material->SetKeyword("_GLOW", values.contains("light"));
   if (Line::Number(values, "sides", 1) > 1) material->Set("_Cull", 0.0f);
   if (values.value("ground", false)) {
     const Json& area = plan_["light"]["ground"];

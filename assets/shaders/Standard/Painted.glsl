@@ -8,6 +8,7 @@
 #property float _Glow 0
 #property texture _GroundLight white
 #property state _Cull 2
+#keywords _GLOW
 #include light
 
 VARYING vec3 normal;
@@ -26,7 +27,9 @@ vec3 Vertex() {
 #ifdef FRAGMENT
 vec4 Fragment() {
   vec3 place = placed.xyz, color = ToLight(tint * _BaseColor.rgb);
-  if (_Glow > 0.0) return vec4(Show(color * _Glow, place), 1.0);
+#ifdef _GLOW
+  return vec4(Show(color * _Glow, place), 1.0);
+#else
   vec3 n = normalize(normal), soft = around;
   if (!gl_FrontFacing) n = -n;
 #ifdef HAS_GroundLight
@@ -40,11 +43,9 @@ vec4 Fragment() {
   float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
   float mirrored = 0.04 * (-1.04 * edge + r.z) + 1.04 * edge + r.w;
   vec3 light = soft * (color + 3.1416 * _Sheen * mirrored);
-  if (lit > 0.0) {
-    vec3 arriving = sunColor.rgb * (sunDirection.w > 0.0 ? SunAt(place, nl < 0.0 ? -n : n) : 1.0);
-    light += arriving * lit * color;
-    if (nl > 0.0) light += Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), _Rough);
-  }
+  vec3 arriving = sunColor.rgb * SunAt(place, nl < 0.0 ? -n : n);
+  light += arriving * lit * color + Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), _Rough);
   return vec4(Show(light, place), 1.0);
+#endif
 }
 #endif

@@ -24,21 +24,22 @@ vec3 AmbientFrom(vec3 n) {
              ambient[7].rgb * (n.x * n.z) + ambient[8].rgb * (n.x * n.x - n.y * n.y), 0.0);
 }
 
-// The share of the sun that arrives, from a point a little above the surface.
+// The share of the sun that arrives, from a point a little above the surface: sixteen texels around it, the nearer
+// ones counting more, so that no steps are left. No branches: where some pixels take one, all pay for both.
 float SunAt(vec3 place, vec3 normal) {
-#ifdef UNSHADED
+#ifndef SHADED
   return 1.0;
 #else
   vec3 at = (toSun * vec4(place + normal * curveEnd.z, 1.0)).xyz;
-  if (any(lessThan(at, vec3(0.0))) || any(greaterThan(at, vec3(1.0)))) return 1.0;
-  // Each sample mixes four texels by itself; nine of them, the middle ones counting more, leave no steps.
-  float lit = 0.0;
-  for (int y = -1; y <= 1; ++y) {
-    vec3 row = at + vec3(0.0, float(y) * curveEnd.y, 0.0), aside = vec3(curveEnd.y, 0.0, 0.0);
-    float sum = texture(sunDepth, row - aside) + texture(sunDepth, row) * 2.0 + texture(sunDepth, row + aside);
-    lit += y == 0 ? sum * 2.0 : sum;
-  }
-  return mix(1.0, lit / 16.0, sunDirection.w);
+  vec2 texel = at.xy / curveEnd.y - 0.5, low = floor(texel), f = texel - low;
+  vec4 x = vec4(1.0 - f.x, 2.0 - f.x, 1.0 + f.x, f.x), y = vec4(1.0 - f.y, 2.0 - f.y, 1.0 + f.y, f.y);
+  vec2 first = low * curveEnd.y, next = first + 2.0 * curveEnd.y;
+  float lit = dot(textureGather(sunDepth, first, at.z), vec4(x.x * y.y, x.y * y.y, x.y * y.x, x.x * y.x)) +
+              dot(textureGather(sunDepth, vec2(next.x, first.y), at.z), vec4(x.z * y.y, x.w * y.y, x.w * y.x, x.z * y.x)) +
+              dot(textureGather(sunDepth, vec2(first.x, next.y), at.z), vec4(x.x * y.w, x.y * y.w, x.y * y.z, x.x * y.z)) +
+              dot(textureGather(sunDepth, next, at.z), vec4(x.z * y.w, x.w * y.w, x.w * y.z, x.z * y.z));
+  vec3 inside = step(abs(at - 0.5), vec3(0.5));
+  return 1.0 - sunDirection.w * inside.x * inside.y * inside.z * (1.0 - lit / 16.0);
 #endif
 }
 
@@ -70,11 +71,9 @@ vec3 Lit(Surface s) {
 #endif
   vec3 light = AmbientFrom(s.normal) * matte + around * (gloss * factor.x + factor.y);
 
-  if (sunColor.r + sunColor.g + sunColor.b > 0.0) {
-    float share = dot(s.normal, sunDirection.xyz) > 0.0 ? 1.0 : 0.0;
-    if (share > 0.0 && sunDirection.w > 0.0) share = SunAt(s.place, s.normal);
-    light += Reflected(sunColor.rgb * share, sunDirection.xyz, s.normal, toEye, matte, gloss, rough);
-  }
+  vec3 sun = sunColor.rgb * SunAt(s.place, s.normal);
+  light += Reflected(sun, sunDirection.xyz, s.normal, toEye, matte, gloss, rough);
+#ifdef LAMPS
   for (int i = 0; i < int(sunColor.w); ++i) {
     vec4 lamp = lamps[i * 3], color = lamps[i * 3 + 1], cone = lamps[i * 3 + 2];
     vec3 way = lamp.xyz - s.place;
@@ -85,6 +84,7 @@ vec3 Lit(Surface s) {
     if (color.w > 0.0) fall *= smoothstep(cone.w, color.w, dot(-from, cone.xyz));
     light += Reflected(color.rgb * fall, from, s.normal, toEye, matte, gloss, rough);
   }
+#endif
   return light;
 }
 #endif

@@ -85,24 +85,32 @@ float FogAt(vec3 place) {
 vec4 Tone(vec4 x) { return x * (curve.x * x + curve.y) / (x * (curve.z * x + curve.w) + curveEnd.x); }
 // Linear light as the display shows it.
 vec3 ShowFar(vec3 light) {
-  if (tone.w < 0.0) return light;  // somebody goes on computing with it
-  if (tone.w > 0.0) {
-    light *= tone.x;
-    float bright = max(dot(light, vec3(0.2126, 0.7152, 0.0722)), 1e-4);
-    vec4 shown = Tone(vec4(light, bright) * tone.y);
-    light = mix(light * (shown.w / bright), shown.rgb, tone.z);
-  }
+#ifndef LINEAR  // or somebody goes on computing with it
+  vec3 exposed = light * tone.x;
+  float bright = max(dot(exposed, vec3(0.2126, 0.7152, 0.0722)), 1e-4);
+  vec4 shown = Tone(vec4(exposed, bright) * tone.y);
+  exposed = mix(exposed * (shown.w / bright), shown.rgb, tone.z);
   // Half a step of noise, or large even surfaces show bands.
   float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-  return ToShown(light) + (noise - 0.5) / 255.0;
+  light = ToShown(mix(light, exposed, tone.w)) + (noise - 0.5) / 255.0;
+#endif
+  return light;
 }
 // The same behind the fog that lies before it.
 vec3 Show(vec3 light, vec3 place) {
-  return ShowFar(fog.w > 0.0 ? mix(light, fog.rgb, FogAt(place)) : light);
+#ifdef FOGGY
+  light = mix(light, fog.rgb, FogAt(place));
+#endif
+  return ShowFar(light);
 }
 // The same for colours that are display values already: only fog can change them.
 vec3 ShowPlain(vec3 shown, vec3 place) {
-  if (tone.w < 0.0) return ToLight(shown);
-  return fog.w > 0.0 ? mix(shown, ToShown(fog.rgb), FogAt(place)) : shown;
+#ifdef FOGGY
+  shown = mix(shown, ToShown(fog.rgb), FogAt(place));
+#endif
+#ifdef LINEAR
+  shown = ToLight(shown);
+#endif
+  return shown;
 }
 #endif
