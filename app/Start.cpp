@@ -2,10 +2,12 @@
 
 #include "app/entry/Start.h"
 #include "app/interface/Start.h"
+#include "app/people/Start.h"
 #include "engine/Start.h"
 
 void StartQuelt(Start& start) {
   StartEngine(start);
   StartInterface(start);
   StartEntry(start);
+  StartPeople(start);
 }

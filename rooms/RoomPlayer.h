@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "base/Object.h"
 #include "rooms/wire/RoomValue.h"
 

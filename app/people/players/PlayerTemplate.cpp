@@ -1,5 +1,7 @@
 #include "app/people/players/PlayerTemplate.h"
 
+#include "app/people/players/NameBoard.h"
+#include "app/people/players/PlayerPose.h"
 #include "app/space/room/CameraOrbit.h"
 #include "app/space/room/PlayerMovement.h"
 #include "engine/animation/Animator.h"
@@ -40,7 +42,15 @@ void BuildPlayer(Node& player) {
   player.Add<Mover>([](Mover& mover) { mover.SetShape(Up * (Height / 2 + 0.02f), Radius, Height); });
   player.Add<Animator>([](Animator& animator) { animator.SetPlan(BodyPlans::Player()); });
   Camera& camera = AddCamera(player);
-  player.Add<PlayerNetworkSetup>([&](PlayerNetworkSetup& setup) { setup.cam = camera; });
+  Node& board = player.AddChild("Name");
+  Label& name = NameBoard::Build(board);
+  player.Add<NetView>();
+  player.Add<PlayerNetworkSetup>([&](PlayerNetworkSetup& setup) {
+    setup.cam = camera;
+    setup.avatarUI = board;
+    setup.PlayerName_Text = name;
+  });
+  player.Add<PlayerPose>();
   player.Add<PlayerMovement>([&](PlayerMovement& movement) {
     movement.mainCamera = camera;
     movement.walkSpeed = 1.6f;

@@ -3,6 +3,8 @@
 #include "app/space/room/FixedJoystick.h"
 #include "engine/physics/Mover.h"
 
+class Animator;
+
 // Walks the person who plays here: by keys, by the stick on a phone, or by a script while they may not move.
 class PlayerMovement final : public Component {
  public:

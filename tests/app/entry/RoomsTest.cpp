@@ -1,10 +1,6 @@
-#include <gtest/gtest.h>
+#include "tests/support/app/RoomsTest.h"
 
-#include <thread>
-
-#include "app/Start.h"
 #include "app/entry/backend/ApiConnection.h"
-#include "app/entry/backend/Online.h"
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/QueltPhotonAuth.h"
@@ -14,75 +10,8 @@
 #include "app/entry/session/TPSaver.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/messages/QueltPopup.h"
-#include "tests/support/engine/Stage.h"
-#include "tests/support/rooms/Guest.h"
-#include "tests/support/rooms/ServiceProcess.h"
 
 namespace {
-
-// The program with a service of its own, somebody signed in, and worlds that hold a keeper and a spawner.
-struct RoomsTest : testing::Test {
-  struct Backend {
-    ServiceProcess service{{"--empty"}};
-    Backend() { Online::Use({service.address(), service.Certificate()}); }
-  } backend;
-  Stage stage{StartQuelt};
-  Guests others;
-
-  RoomsTest() {
-    others.web.Trust(backend.service.address(), backend.service.Certificate());
-    for (const char* name : {"HomeScene", "GeneralScene"}) {
-      Scenes::Add(name, [home = name == std::string("HomeScene")](Scene& scene) {
-        scene.Add("Eye").tag = "MainCamera";
-        if (home) {
-          scene.Add("RoomManager").Add<RoomManager>();
-        } else {
-          scene.Add("Keeper").Add<VirtualWorldManager>();
-          scene.Add("Spawner").Add<BundleSpawner>();
-        }
-      });
-    }
-    Templates::Add("Things/Ball", [](Node& ball) { ball.Add<NetView>(); });
-    SignIn("tester");
-    SceneData::instance.Get()->SceneToLoadName = "GeneralScene";
-    TPSaver::Instance.Get()->sceneID = 42;
-    Scenes::Load("HomeScene");
-    stage.Run(0.1);
-  }
-
-  bool Until(const std::function<bool()>& holds, double seconds = 10) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    while (!holds() && std::chrono::steady_clock::now() < end) {
-      stage.Frame();
-      for (const Own<Guest>& guest : others) guest->Pump();
-      others.web.Pump();
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return holds();
-  }
-  void SignIn(const std::string& name) {
-    Task<ApiConnection::Login> login = ApiConnection::Instance.Get()->ApiPostLogin(
-        "/users/register", {.Nom = "Tester", .Prenom = name, .Username = name, .Password = "secret of " + name, .Email = name + "@example.org"});
-    ASSERT_TRUE(Until([&] { return login.Done(); }));
-    ASSERT_TRUE(login.Result().user) << Record::Write(login.Result().error);
-    UserData& user = *UserData::Instance.Get();
-    user.isLoggedIn = true;
-    user.token = login.Result().user->token.value_or("");
-    user.id = login.Result().user->Id.value_or("");
-  }
-  Guest& Meet(const std::string& name, const std::string& key) {
-    Guest& guest = others.Add(name);
-    guest.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, name));
-    guest.Meet(key, "scene-42-together-abcdef");
-    return guest;
-  }
-  void Enter() {
-    ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
-    RoomManager::Instance.Get()->OnEnterButtonClicked("Fire drill", "GeneralScene");
-    ASSERT_TRUE(Until([] { return Scenes::Active().name == "GeneralScene" && Multiplayer::InRoom(); }));
-  }
-  size_t People() { return Multiplayer::InRoom() ? Multiplayer::Client().room()->players.size() : 0; }
-};
 
 TEST_F(RoomsTest, TheSameSceneIsTheSameRoomUnlessOneWantsToBeAlone) {
   Guest& lena = Meet("lena", "scene:42");

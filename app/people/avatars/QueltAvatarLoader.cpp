@@ -1,0 +1,114 @@
+#include "app/people/avatars/QueltAvatarLoader.h"
+
+#include <filesystem>
+#include <map>
+
+#include "app/entry/backend/Online.h"
+#include "app/people/avatars/QueltHumanoid.h"
+#include "base/Files.h"
+#include "base/Hash.h"
+#include "base/Log.h"
+#include "base/PerRun.h"
+#include "base/Text.h"
+#include "base/Workers.h"
+#include "engine/people/PersonModel.h"
+#include "rooms/web/WebRequest.h"
+
+namespace {
+
+void Warn(const std::string& text) { Log::Warning("[QueltAvatar] " + text); }
+bool IsGlb(std::string_view bytes) { return bytes.starts_with("glTF"); }
+
+// The file of a link while anybody wears it, or it is on its way.
+struct Import {
+  Ref<Model> model;
+  Task<Own<Model>> coming;
+};
+PerRun<std::map<std::string, Import, std::less<>>> imports;
+
+}  // namespace
+
+std::string QueltAvatarDefaults::OrDefault(std::string_view link) {
+  std::string trimmed = Text::Trim(link);
+  bool web = trimmed.starts_with("https://") || trimmed.starts_with("http://");
+  return web && Web::Parse(trimmed).port ? trimmed : std::string(AvatarUrl);
+}
+
+Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) {
+  std::string link = QueltAvatarDefaults::OrDefault(url);
+  Import& import = imports.Get()[link];
+  Own<Model> model(import.model.Get());
+  if (!model) {
+    if (!import.coming || import.coming.Done()) import.coming = Acquire(link);
+    Task<Own<Model>> coming = import.coming;
+    model = co_await coming;
+    imports.Get()[link].coming = {};  // from now on those who wear it keep it
+  }
+  if (!model || !parent) co_return nullptr;
+  Node* root = model->Place(*parent);
+  if (!root) co_return nullptr;
+  root->name = "Avatar";
+  root->Add<QueltAvatarHandle>([&](QueltAvatarHandle& handle) {
+    handle.url = link;
+    handle.model = model;
+  });
+  if (!QueltHumanoid::Build(*root)) Warn(link + " is not a humanoid avatar this project can animate.");
+  root->SetActive(true);
+  co_return Ref<Node>(root);
+}
+
+Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {
+  std::string bytes = co_await ReadBytes(link);
+  if (bytes.empty()) co_return nullptr;
+  Own<Model> model = Model::Load(std::vector<uint8_t>(bytes.begin(), bytes.end()), {.clips = false});
+  co_await model->task();
+  if (!model->problem.empty()) {
+    Warn("The file at " + link + " could not be parsed: " + model->problem);
+    Files::Remove(CachePath(link));
+    co_return nullptr;
+  }
+  imports.Get()[link].model = Ref<Model>(model.Get());
+  co_return model;
+}
+
+std::string QueltAvatarLoader::CachePath(std::string_view link) { return Files::Data() + "/QueltAvatars/" + Text::Hex(Hash::Sha1(link)) + ".glb"; }
+
+Task<std::string> QueltAvatarLoader::ReadBytes(std::string link) {
+  if (link == QueltAvatarDefaults::AvatarUrl) {
+    co_return co_await Workers::Run([] {
+      std::vector<uint8_t> file = PersonModel(PersonLook{}).Glb();
+      return std::string(file.begin(), file.end());
+    });
+  }
+  std::string path = CachePath(link);
+  if (std::optional<std::string> kept = Files::Read(path)) {
+    if (IsGlb(*kept)) {
+      std::error_code ignored;  // its time says when it was last used
+      std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now(), ignored);
+      co_return std::move(*kept);
+    }
+    Warn("The copy of " + link + " on this device is not an avatar; downloading it again.");
+    Files::Remove(path);
+  }
+  auto request = Make<WebRequest>("GET", link);
+  request->timeout = TimeoutSeconds;
+  co_await request->Send(Online::Way());
+  if (!request->error.empty()) {
+    Warn("Could not load " + link + ": " + request->error);
+    co_return "";
+  }
+  if (IsGlb(request->body)) Store(path, request->body);
+  co_return std::move(request->body);
+}
+
+void QueltAvatarLoader::Store(const std::string& path, std::string_view bytes) {
+  if (!Files::Write(path, bytes)) return;
+  using Entry = std::pair<std::filesystem::file_time_type, std::filesystem::path>;
+  std::vector<Entry> files;
+  std::error_code ignored;
+  for (const auto& entry : std::filesystem::directory_iterator(std::filesystem::path(path).parent_path(), ignored)) {
+    if (entry.path().extension() == ".glb") files.emplace_back(entry.last_write_time(ignored), entry.path());
+  }
+  std::ranges::sort(files);
+  for (size_t i = 0; i + DiskCacheFiles < files.size(); ++i) std::filesystem::remove(files[i].second, ignored);
+}

@@ -1,0 +1,29 @@
+#include "app/people/players/SpawnManager.h"
+
+#include "app/entry/content/QueltEntryClock.h"
+#include "app/entry/rooms/BundleSpawner.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/session/UserData.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
+#include "base/Random.h"
+
+void SpawnManager::OnCreate() {
+  if (Instance.Get()) return Destroy(node());
+  Instance = Ref<SpawnManager>(this);
+}
+
+void SpawnManager::SpawnPlayer() {
+  if (!spawnPositions.empty()) {
+    spawnPosition = spawnPositions[static_cast<size_t>(Random::Shared().Below(static_cast<int>(spawnPositions.size())))];
+  }
+  if (Multiplayer::InRoom() && BundleSpawner::Instance.Get()) SpawnLocalPlayer().Forget();
+}
+
+Task<> SpawnManager::SpawnLocalPlayer() {
+  UserData* user = UserData::Instance.Get().Get();
+  RoomList data{QueltAvatarDefaults::OrDefault(user ? user->avatarLink : ""), true, static_cast<uint8_t>(DeviceManager::IsHeadset())};
+  Ref<Node> player = co_await BundleSpawner::Instance.Get()->SpawnObject(
+      "PC/Player", spawnPosition.position, Quaternion::Euler({0, spawnPosition.heading, 0}), std::move(data));
+  QueltEntryClock::Mark(player ? "your player spawned" : "your player could not be spawned");
+}

@@ -1,0 +1,79 @@
+#include "app/entry/rooms/BundleSpawner.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/SpawnManager.h"
+#include "engine/physics/Collider.h"
+#include "rooms/people/WalkPose.h"
+#include "tests/support/app/RoomsTest.h"
+
+namespace {
+
+struct PresenceTest : RoomsTest {
+  void EnterAsPerson() {
+    Enter();
+    stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
+    stage.Add("Spawner of people").Add<SpawnManager>();
+    ASSERT_TRUE(Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; }));
+  }
+};
+
+TEST_F(PresenceTest, EachSeesTheOtherWalk) {
+  EnterAsPerson();
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return !lena.heard.empty(); }));
+  auto own = *lena.heard[0].content.As<RoomTable>()->Get<int32_t>("photonviewid");
+
+  // She hears where we stand although we rest, and then how we walk.
+  ASSERT_TRUE(Until([&] { return lena.client->FindView(own); }));
+  RoomView* seen = lena.client->FindView(own);
+  WalkTrail trail;
+  struct Ear : Object {
+    WalkTrail* trail;
+    void Hear(StreamReader& values, const SentBy& by) { trail->Add(by.seconds(), WalkPose::Read(values)); }
+    void Told(const RoomList& values, const SentBy& by) {
+      StreamReader reader(values);
+      Hear(reader, by);
+    }
+  };
+  auto ear = Make<Ear>();
+  ear->trail = &trail;
+  seen->Reading.Listen(ear.Get(), &Ear::Hear);
+  seen->calls.Add("RPC_Pose", ear.Get(), &Ear::Told);
+  seen->CallOne(*lena.client->room()->Find(Multiplayer::Client().me().actor), "RPC_AskPose");
+  ASSERT_TRUE(Until([&] { return !trail.empty(); }));
+  EXPECT_NEAR(trail.At(lena.client->Seconds() + 1).position.y, 0, 0.1f);
+  stage.Hold(Key::W);
+  ASSERT_TRUE(Until([&] { return trail.At(lena.client->Seconds()).position.z > 0.5f; }));
+  EXPECT_GT(trail.At(lena.client->Seconds()).speed, 1);
+
+  // We see her come, walk and leave.
+  int32_t id = lena.client->AllocateViewId();
+  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                     RoomTable{{"prefabname", "PC/Player"}, {"position", Vector3{2, 0, 2}}, {"rotation", Quaternion{}},
+                               {"photonviewid", id}, {"userPrefabExtension", false}, {"customdata", RoomList{"", true, uint8_t{0}}}});
+  ASSERT_TRUE(Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));
+  PlayerNetworkSetup& copy = *NetView::Find(id)->node().Get<PlayerNetworkSetup>();
+  EXPECT_EQ(copy.PlayerName_Text->text(), "lena");
+  EXPECT_FALSE(copy.cam->node().shown());
+  auto body = Make<RoomView>(*lena.client);
+  body->SetId(id);
+  struct Walker : Object {
+    WalkPose pose{.position = {2, 0, 2}, .speed = 1.5f};
+    void Write(RoomList& values) { pose.Write(values); }
+  };
+  auto walker = Make<Walker>();
+  body->Writing.Listen(walker.Get(), &Walker::Write);
+  float last = 0, jump = 0;
+  ASSERT_TRUE(Until([&] {
+    walker->pose.position.x += 0.002f;
+    lena.client->WriteStreams();
+    float x = copy.node().position().x;
+    if (last > 0) jump = std::max(jump, x - last);
+    last = x;
+    return x > 2.6f;
+  }));
+  EXPECT_LT(jump, 0.08f);
+  EXPECT_EQ(PlayerNetworkSetup::Live->size(), 2u);
+}
+
+}  // namespace

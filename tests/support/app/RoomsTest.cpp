@@ -1,0 +1,73 @@
+#include "tests/support/app/RoomsTest.h"
+
+#include <thread>
+
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/backend/Online.h"
+#include "app/entry/rooms/BundleSpawner.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/rooms/RoomManager.h"
+#include "app/entry/rooms/VirtualWorldManager.h"
+#include "app/entry/session/SceneData.h"
+#include "app/entry/session/TPSaver.h"
+#include "app/entry/session/UserData.h"
+
+RoomsTest::Backend::Backend() { Online::Use({service.address(), service.Certificate()}); }
+
+RoomsTest::RoomsTest() {
+  others.web.Trust(backend.service.address(), backend.service.Certificate());
+  for (const char* name : {"HomeScene", "GeneralScene"}) {
+    Scenes::Add(name, [home = name == std::string("HomeScene")](Scene& scene) {
+      scene.Add("Eye").tag = "MainCamera";
+      if (home) {
+        scene.Add("RoomManager").Add<RoomManager>();
+      } else {
+        scene.Add("Keeper").Add<VirtualWorldManager>();
+        scene.Add("Spawner").Add<BundleSpawner>();
+      }
+    });
+  }
+  Templates::Add("Things/Ball", [](Node& ball) { ball.Add<NetView>(); });
+  SignIn("tester");
+  SceneData::instance.Get()->SceneToLoadName = "GeneralScene";
+  TPSaver::Instance.Get()->sceneID = 42;
+  Scenes::Load("HomeScene");
+  stage.Run(0.1);
+}
+
+bool RoomsTest::Until(const std::function<bool()>& holds, double seconds) {
+  auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+  while (!holds() && std::chrono::steady_clock::now() < end) {
+    stage.Frame();
+    for (const Own<Guest>& guest : others) guest->Pump();
+    others.web.Pump();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return holds();
+}
+
+void RoomsTest::SignIn(const std::string& name) {
+  Task<ApiConnection::Login> login = ApiConnection::Instance.Get()->ApiPostLogin(
+      "/users/register", {.Nom = "Tester", .Prenom = name, .Username = name, .Password = "secret of " + name, .Email = name + "@example.org"});
+  ASSERT_TRUE(Until([&] { return login.Done(); }));
+  ASSERT_TRUE(login.Result().user) << Record::Write(login.Result().error);
+  UserData& user = *UserData::Instance.Get();
+  user.isLoggedIn = true;
+  user.token = login.Result().user->token.value_or("");
+  user.id = login.Result().user->Id.value_or("");
+}
+
+Guest& RoomsTest::Meet(const std::string& name, const std::string& key) {
+  Guest& guest = others.Add(name);
+  guest.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, name));
+  guest.Meet(key, "scene-42-together-abcdef");
+  return guest;
+}
+
+void RoomsTest::Enter() {
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
+  RoomManager::Instance.Get()->OnEnterButtonClicked("Fire drill", "GeneralScene");
+  ASSERT_TRUE(Until([] { return Scenes::Active().name == "GeneralScene" && Multiplayer::InRoom(); }));
+}
+
+size_t RoomsTest::People() { return Multiplayer::InRoom() ? Multiplayer::Client().room()->players.size() : 0; }
