@@ -31,6 +31,12 @@ std::string Trimmed(LoginManager::Field& field) {
   return text;
 }
 
+// Only who was refused has a wrong password: the others did nothing wrong.
+const char* WhyNot(const ApiConnection::Login& answer) {
+  if (answer.refused) return "login.error.failed";
+  return answer.error.error.empty() || ApiConnection::LooksOffline(answer.error.error) ? "common.offline" : "login.error.service";
+}
+
 }  // namespace
 
 bool LoginManager::SignedIn() { return UserData::Instance.Get() && Person().isLoggedIn; }
@@ -160,13 +166,12 @@ Routine LoginManager::SignIn(User user) {
   SayKey("login.signingIn", Tone::Busy);
   ApiConnection::Login answer = co_await ApiConnection::Instance->Get()->ApiPostLogin("/users/connect", std::move(user));
   if (answer.user) OnLoginSuccess(*answer.user);
-  else OnLoginFail(answer.error);
+  else OnLoginFail(answer);
 }
 
-void LoginManager::OnLoginFail(const UserError& error) {
-  Log::Info("[Login] " + error.error);
-  bool away = error.error.empty() || ApiConnection::LooksOffline(error.error);
-  Fail(QueltLoc::Get(away ? "common.offline" : "login.error.failed"));
+void LoginManager::OnLoginFail(const ApiConnection::Login& answer) {
+  Log::Info("[Login] " + answer.error.error);
+  Fail(QueltLoc::Get(WhyNot(answer)));
 }
 
 void LoginManager::OnLoginSuccess(const User& user) {
@@ -301,7 +306,7 @@ Routine LoginManager::Register(User user) {
     co_return;
   }
   Log::Info("[Register] " + error.error);
-  Fail(QueltLoc::Get(!answer.user && ApiConnection::LooksOffline(error.error) ? "common.offline" : "register.error.generic"));
+  Fail(QueltLoc::Get(answer.user || answer.refused ? "register.error.generic" : WhyNot(answer)));
 }
 
 void LoginManager::SendForgotPasswordEmail() {
@@ -314,14 +319,15 @@ Routine LoginManager::Recover(std::string address) {
   Lock(true);
   User user;
   user.Email = std::move(address);
-  Reading<Message> answer = co_await ApiConnection::Instance->Get()->ApiPostFormData<Message>("/users/recoverPassword", user);
+  ApiConnection::RawAnswer answer = co_await ApiConnection::Instance->Get()->ApiPostFormDataRaw("/users/recoverPassword", user);
   Lock(false);
-  if (answer) {
+  if (answer.error.empty() && Record::Read<Message>(answer.body)) {
     SayKey("forgot.sent", Tone::Good);
     co_return;
   }
-  Log::Info("[Forgot] " + answer.why);
-  Fail(QueltLoc::Get(ApiConnection::LooksOffline(answer.why) ? "common.offline" : "forgot.error.notFound"));
+  Log::Info("[Forgot] " + answer.error);
+  bool refused = answer.status >= 400 && answer.status < 500, offline = answer.error.empty() || ApiConnection::LooksOffline(answer.error);
+  Fail(QueltLoc::Get(refused ? "forgot.error.notFound" : offline ? "common.offline" : "login.error.service"));
 }
 
 // ---- from afar
@@ -348,9 +354,9 @@ Routine LoginManager::SignInForTrainer(User user) {
     OnLoginSuccess(*answer.user);
     co_return;
   }
-  TrainerSignInError = !answer.user && answer.error.error.empty() ? "common.offline" : "login.error.failed";
+  TrainerSignInError = answer.user ? "login.error.failed" : WhyNot(answer);
   if (answer.user) OnLoginSuccess(*answer.user);
-  else OnLoginFail(answer.error);
+  else OnLoginFail(answer);
 }
 
 // ---- signing out

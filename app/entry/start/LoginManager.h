@@ -56,7 +56,7 @@ class LoginManager final : public Component {
   Routine Register(User user);
   Routine Recover(std::string address);
   Routine SignInForTrainer(User user);
-  void OnLoginFail(const UserError& error);
+  void OnLoginFail(const ApiConnection::Login& answer);
   void OnLoginSuccess(const User& user);
   void SetUserData(const User& user);
   void OnConnected();

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "app/entry/backend/Online.h"
+#include "base/Files.h"
 #include "base/Log.h"
 #include "service/Backend.h"
 #include "service/rooms/RoomServer.h"
@@ -84,6 +85,10 @@ HttpRequest MoodyService::Last(std::string_view route) {
   std::lock_guard hold(lock_);
   auto last = std::find_if(heard_.rbegin(), heard_.rend(), [&](const HttpRequest& request) { return RouteOf(request) == route; });
   return last == heard_.rend() ? HttpRequest{} : *last;
+}
+
+std::string MoodyService::Mail() const {
+  return Files::Read(std::filesystem::directory_iterator(folder_ / "data" / "mail")->path()).value_or("");
 }
 
 // ---- on the server's threads

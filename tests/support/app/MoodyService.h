@@ -44,6 +44,7 @@ class MoodyService {
   void AddPerson(const std::string& name);
   int Asked(std::string_view route);     // how often, from the start
   HttpRequest Last(std::string_view route);
+  std::string Mail() const;  // the only one written so far
 
  private:
   struct Plan {

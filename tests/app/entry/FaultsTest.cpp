@@ -1,0 +1,171 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/entry/backend/Online.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/session/UserData.h"
+#include "app/entry/start/LoginManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Credentials.h"
+#include "base/Settings.h"
+#include "tests/support/app/MoodyService.h"
+#include "tests/support/app/SmallWeb.h"
+
+using Quelt::UI::QueltLoc;
+
+namespace {
+
+// The way from the start to being at home, with a service that misbehaves at one of its steps. Each time the person
+// reads what happened and what to do, may go on, and the next try works.
+struct FaultsTest : testing::Test {
+  using Mood = MoodyService::Mood;
+  MoodyService service;
+  Stage stage{StartQuelt};
+
+  FaultsTest() {
+    service.AddPerson("lena");
+    Scenes::Add("HomeScene", [](Scene& scene) { scene.Add("Home"); });
+  }
+  bool Until(const std::function<bool()>& holds) { return SmallWeb::Until(stage, holds, 20); }
+  bool In(std::string_view scene) {
+    return Until([&] { return Scenes::Active().name == scene; });
+  }
+  LoginManager& Login() { return *LoginManager::Current->Get(); }
+  std::string Said() { return LoginManager::Current->Get() ? Login().messages[0]->text() : ""; }
+  bool Reads(std::string_view key) {
+    return Until([&, text = QueltLoc::Get(key)] { return Said() == text; });
+  }
+  void OpenSignIn() {
+    Scenes::Load("LoginScene");
+    Until([] { return LoginManager::Current->Get() != nullptr; });
+    stage.Run(0.3);
+  }
+
+  void SignIn() {
+    Login().username->SetValue("lena");
+    Login().password->SetValue("secret of lena");
+    Login().OnClickLogin();
+  }
+  void SignUp() {
+    Login().SetRegisterUiActive();
+    Login().firstName->SetValue("Jonas");
+    Login().lastName->SetValue("Weber");
+    Login().newUsername->SetValue("jonas");
+    Login().email->SetValue("jonas@example.org");
+    Login().newPassword->SetValue("a secret");
+    Login().confirmPassword->SetValue("a secret");
+    Login().OnClickCreateAccount();
+  }
+  void Recover() {
+    Login().SetForgotUiActive();
+    Login().recoveryEmail->SetValue("lena@example.org");
+    Login().SendForgotPasswordEmail();
+  }
+};
+
+}  // namespace
+
+TEST_F(FaultsTest, TheSignInScreenSaysWhatHappenedAndGoesOn) {
+  OpenSignIn();
+  struct Step {
+    const char* route;
+    void (FaultsTest::*act)();
+    const char* success;  // none: one is signed in
+  };
+  for (const Step& step : {Step{"/users/recoverPassword", &FaultsTest::Recover, "forgot.sent"},
+                           {"/users/register", &FaultsTest::SignUp, nullptr},
+                           {"/users/connect", &FaultsTest::SignIn, nullptr}}) {
+    for (Mood mood : {Mood::Broken, Mood::Page, Mood::Portal, Mood::Half, Mood::Dropped, Mood::Well}) {
+      SCOPED_TRACE(std::string(step.route) + " " + std::to_string(mood));
+      if (mood == Mood::Well) service.Leave();
+      service.When(step.route, mood);
+      (this->*step.act)();
+      EXPECT_TRUE(Reads(mood == Mood::Broken || mood == Mood::Page ? "login.error.service" : "common.offline")) << Said();
+      EXPECT_TRUE(Until([&] { return Said().empty(); }));
+      service.When(step.route, Mood::Well);
+      service.Return();
+    }
+    (this->*step.act)();
+    if (step.success) {
+      EXPECT_TRUE(Reads(step.success)) << Said();
+      continue;
+    }
+    ASSERT_TRUE(In("HomeScene")) << Said();
+    LogoutManager::SignOut();
+    ASSERT_TRUE(In("LoginScene"));
+    stage.Run(0.3);
+  }
+}
+
+TEST_F(FaultsTest, WhoIsRememberedIsStillAfterAFault) {
+  OpenSignIn();
+  SignIn();
+  ASSERT_TRUE(In("HomeScene"));
+  for (Mood mood : {Mood::Page, Mood::Half, Mood::Dropped}) {
+    service.When("/users/refreshTokenLogin", mood, 1);
+    UserData::Instance.Get()->ClearData();
+    Multiplayer::Client().Disconnect();
+    OpenSignIn();
+    EXPECT_TRUE(Reads(mood == Mood::Dropped ? "common.offline" : "login.error.signInAgain")) << Said();
+    EXPECT_NE(Credentials::Get("refreshtoken"), "");
+    UserData::Instance.Get()->ClearData();
+    OpenSignIn();
+    ASSERT_TRUE(In("HomeScene")) << Said();
+  }
+}
+
+TEST_F(FaultsTest, TheVersionIsAskedAgainAndTheWayGoesOn) {
+  Settings::SetInt("AgreedTerms", 1);
+  for (Mood mood : {Mood::Broken, Mood::Portal, Mood::Half, Mood::Dropped, Mood::Empty}) {
+    SCOPED_TRACE(mood);
+    int before = service.Asked("/tps/update");
+    service.When("/tps/update", mood, 2);
+    Scenes::Load("StartScene");
+    ASSERT_TRUE(In("LoginScene"));
+    EXPECT_EQ(service.Asked("/tps/update") - before, 3);
+  }
+  service.When("/tps/update", Mood::Page);
+  int before = service.Asked("/tps/update");
+  Scenes::Load("StartScene");
+  ASSERT_TRUE(Until([&] { return stage.Has("Loading") && stage.Find("Loading").Below<Label>()->text() == QueltLoc::Get("loading.serverGone"); }));
+  stage.Run(20);
+  EXPECT_EQ(service.Asked("/tps/update") - before, 6);
+}
+
+// The account is fine, but no ticket for the rooms comes.
+TEST_F(FaultsTest, WithoutATicketOneIsToldAndMayTryAgain) {
+  OpenSignIn();
+  for (Mood mood : {Mood::Broken, Mood::Portal, Mood::Dropped}) {
+    SCOPED_TRACE(mood);
+    service.When("/photon/ticket", mood, 3);
+    SignIn();
+    EXPECT_TRUE(Reads("photon.offline.body")) << Said();
+    EXPECT_TRUE(Until([&] { return Said().empty(); }));
+    SignIn();
+    ASSERT_TRUE(In("HomeScene")) << Said();
+    LogoutManager::SignOut();
+    ASSERT_TRUE(In("LoginScene"));
+    stage.Run(0.3);
+  }
+}
+
+// Recovery, from the forgotten password to the new one.
+TEST_F(FaultsTest, TheLinkInTheMailLeadsToANewPassword) {
+  OpenSignIn();
+  Recover();
+  ASSERT_TRUE(Reads("forgot.sent")) << Said();
+  std::string letter = service.Mail(), begin = service.address() + "/API/v1/users/newPassword?key=";
+  size_t link = letter.find(begin);
+  ASSERT_NE(link, std::string::npos) << letter;
+  auto page = Make<WebRequest>("POST", letter.substr(link, letter.find('\n', link) - link));
+  page->SetForm({{"password", "something new"}});
+  Task<> sending = page->Send(Online::Way());
+  ASSERT_TRUE(Until([&] { return sending.Done(); }));
+  EXPECT_EQ(page->error, "");
+  Login().SetLoginUiActive();
+  SignIn();
+  EXPECT_TRUE(Reads("login.error.failed")) << Said();
+  Login().password->SetValue("something new");
+  Login().OnClickLogin();
+  EXPECT_TRUE(In("HomeScene")) << Said();
+}
