@@ -283,8 +283,9 @@ void GlbReader::ReadPictures() {
   const Json& samplers = List("samplers");
   for (const Json& from : List("textures")) {
     ModelData::Texture& texture = model_.textures.emplace_back();
-    texture.picture = Index(In(In(from, "extensions"), "EXT_texture_webp"), "source", model_.pictures.size());
-    if (texture.picture < 0) texture.picture = Index(from, "source", model_.pictures.size());
+    const Json& webp = In(In(In(from, "extensions"), "EXT_texture_webp"), "source");
+    if (webp.is_number_unsigned() && webp.get<size_t>() < model_.pictures.size()) texture.picture = webp.get<int>();
+    else texture.picture = Index(from, "source", model_.pictures.size());
     int sampler = Index(from, "sampler", samplers.size());
     if (sampler < 0) continue;
     const Json& how = samplers[static_cast<size_t>(sampler)];

@@ -64,7 +64,10 @@ TEST(Model, ShowsWhatItsFileSays) {
   };
   file.Add(picture({255, 0, 0}, "image/png"));
   file.Add(picture({0, 255, 0}, "image/jpeg"));
-  file.Add(picture({0, 0, 255}, "image/webp"));
+  // The same texture as WebP comes before its older form.
+  file.Add(picture({255, 255, 255}, "image/png"));
+  file.json["textures"][2]["extensions"] = {{"EXT_texture_webp", {{"source", file.json["images"].size()}}}};
+  file.GlbFile::Add("images", {{"bufferView", file.View(PlainPicture({0, 0, 255}, "image/webp"))}, {"mimeType", "image/webp"}});
   file.Add(plain({0, 1, 1, 1}));
   Json holes = plain({1, 1, 1, 0.3f}), glass = plain({1, 0, 0, 0});
   holes["alphaMode"] = "MASK", glass["alphaMode"] = "BLEND";
