@@ -110,6 +110,19 @@ Task<Own<Object>> Resources::Fetch(std::string path, const std::type_info* type)
   co_return object;
 }
 
+Task<Own<Object>> Resources::Open(std::string file, const std::type_info* type) {
+  for (const Kind& kind : shelf->kinds) {
+    if (kind.type != *type || !file.ends_with(kind.ending)) continue;
+    Finish finish = co_await Workers::Run([file, read = kind.read]() -> Finish {
+      std::optional<std::string> bytes = Files::Read(file);
+      if (!bytes) throw std::runtime_error("it can't be read");
+      return read(file, std::move(*bytes));
+    });
+    co_return finish();
+  }
+  co_return nullptr;
+}
+
 std::optional<std::string> Resources::ReadText(std::string_view path) {
   if (!StaysInside(path)) return {};
   for (std::string_view ending : TextEndings) {

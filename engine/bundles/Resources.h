@@ -47,6 +47,9 @@ class Resources {
     return all;
   }
 
+  // The content of any other file, of a type that its ending stands for; none where it stands for another.
+  static Task<Own<Object>> Open(std::string file, const std::type_info* type);
+
   static bool Has(std::string_view path);
   // What stands in a folder, those made in code included: sorted, each once, without endings.
   static std::vector<std::string> Paths(std::string_view folder);
