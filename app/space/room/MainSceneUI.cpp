@@ -1,0 +1,101 @@
+#include "app/space/room/MainSceneUI.h"
+
+#include "app/entry/rooms/VirtualWorldManager.h"
+#include "app/entry/session/SceneData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/people/players/SpawnManager.h"
+#include "app/space/room/PlayerMovement.h"
+#include "base/Text.h"
+#include "engine/interface/HitTester.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float Side = 22, Top = 28, BarHeight = 56;
+constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C;
+
+}  // namespace
+
+std::string QueltModeName::Describe(std::string_view mode) {
+  struct Known {
+    const char *word, *key;
+  };
+  for (const Known& known : {Known{"learn", "mode.learning"}, {"train", "mode.training"}, {"assetment", "mode.assessment"}, {"assess", "mode.assessment"}}) {
+    if (Text::Contains(mode, known.word)) return QueltLoc::Get(known.key);
+  }
+  return std::string(mode);
+}
+
+void MainSceneUI::Build(Node& root) {
+  root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  root.Add<PointerTester>();
+  MainSceneUI& screen = root.Add<MainSceneUI>();
+  Image& bar = Factory::Panel(root, "UpperMenu", ColorRole::Surface, 16);
+  bar.node().Get<QueltThemedImage>()->opacity = 0.92f;
+  bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Side, -Top}).SetSize({300, BarHeight});
+  Factory::Outline(bar.node(), "Edge", ColorRole::Border, 16).node().Need<LayoutSize>().SetIgnored(true);
+  Factory::Row(bar.node(), 6, {8, 18, 6, 6});
+  bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  screen.upperMenu = bar.node().Add<Group>();
+  auto button = [&](std::string name, char32_t glyph, std::string_view tip, void (MainSceneUI::*press)()) {
+    QueltButton& made = Factory::IconButton(bar.node(), std::move(name), glyph, tip);
+    made.clicked.Listen(&screen, press);
+  };
+  button("Home", HomeGlyph, "scene.home.tip", &MainSceneUI::OnClickLeaveRoom);
+  button("Place", PlaceGlyph, "scene.place.tip", &MainSceneUI::OnClickResetPosition);
+  Factory::Size(Factory::Divider(bar.node(), "Divider", true).node(), 1, 28);
+  Node& names = Factory::Rect(bar.node(), "Names");
+  Factory::Column(names, 0, {8, 0, 0, 0}, Align::MiddleLeft);
+  Label& scene = Factory::Text(names, "Scene", TextRole::BodyStrong);
+  scene.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  names.Need<LayoutSize>();
+  screen.sceneName = scene;
+  screen.modeName = Factory::Text(names, "Mode", TextRole::Caption);
+}
+
+void MainSceneUI::OnCreate() {
+  if (!Instance.Get()) Instance = Ref<MainSceneUI>(this);
+}
+
+void MainSceneUI::OnStart() {
+  SceneData* chosen = SceneData::instance.Get().Get();
+  if (!chosen) return;
+  std::string name = chosen->sceneName.empty() ? chosen->tpName : chosen->sceneName;
+  sceneName->SetText(Text::Length(name) > 40 ? Text::Cut(name, 39) + "…" : name);
+  modeName->SetText(QueltModeName::Describe(chosen->modeName));
+  modeName->node().SetActive(!modeName->text().empty());
+}
+
+void MainSceneUI::enableAllUI(bool show, bool controlMovement, bool controlRotation) {
+  upperMenu->node().SetActive(show);
+  PlayerMovement* player = PlayerMovement::Instance();
+  if (player && controlMovement) player->canMove = show;
+  if (player && controlRotation) player->canRotate = show;
+}
+
+void MainSceneUI::enableRotation() {
+  if (PlayerMovement* player = PlayerMovement::Instance()) player->canRotate = true;
+}
+
+void MainSceneUI::OnClickResetPosition() {
+  SpawnManager* spawner = SpawnManager::Instance->Get();
+  PlayerMovement* player = PlayerMovement::Instance();
+  if (spawner && player) player->changeMyPosition(spawner->spawnPosition.position);
+}
+
+// ---- leaving
+
+void MainSceneUI::AskLeave() {
+  enableUpperMenu(false);
+  QueltPopup::Ask(QueltLoc::Get("scene.leaveRoom.title"), QueltLoc::Get("scene.leaveRoom.body"), QueltLoc::Get("scene.leaveRoom.confirm"),
+                  QueltLoc::Get("common.stay"), {this, &MainSceneUI::LeaveRoom}, {this, &MainSceneUI::CancelLeaveRoom});
+}
+
+void MainSceneUI::LeaveRoom() {
+  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance->Get()) keeper->LeaveRoomAndLoadHomeScene();
+}

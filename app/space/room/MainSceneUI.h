@@ -1,0 +1,33 @@
+#pragma once
+#include "base/PerRun.h"
+#include "engine/interface/Group.h"
+#include "engine/interface/graphics/Label.h"
+
+// The interface of a room: where one is, and the way out.
+class MainSceneUI final : public Component {
+ public:
+  static inline PerRun<Ref<MainSceneUI>> Instance;
+  static void Build(Node& root);
+
+  Ref<Group> upperMenu;
+  Ref<Label> sceneName, modeName;
+
+  // Features that need the whole screen hide the rest, and may hold the person still meanwhile.
+  void enableAllUI(bool show, bool controlMovement, bool controlRotation);
+  void enableUpperMenu(bool usable) { upperMenu->SetInteractable(usable); }
+  void enableRotation();
+  void OnClickLeaveRoom() { AskLeave(); }
+  void AskLeave();
+  void LeaveRoom();
+  void CancelLeaveRoom() { enableUpperMenu(true); }
+  void OnClickResetPosition();
+
+  void OnCreate() override;
+  void OnStart() override;
+};
+
+// "Learning", "Training" or "Assessment", in today's language, for the label of an entry.
+class QueltModeName {
+ public:
+  static std::string Describe(std::string_view mode);
+};
