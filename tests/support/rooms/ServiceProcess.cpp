@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <spawn.h>
+#include <sys/file.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -15,11 +16,14 @@
 ServiceProcess::ServiceProcess(std::vector<std::string> options) : options_(std::move(options)) {
   std::string name = (std::filesystem::temp_directory_path() / "quelt-service-XXXXXX").string();
   folder_ = mkdtemp(name.data());
+  using_ = open((folder_ / "users").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  flock(using_, LOCK_SH);
   Start();
 }
 
 ServiceProcess::~ServiceProcess() {
   Kill();
+  close(using_);
   std::filesystem::remove_all(folder_);
 }
 
@@ -30,8 +34,8 @@ void ServiceProcess::Start() {
   posix_spawn_file_actions_t files;
   posix_spawn_file_actions_init(&files);
   posix_spawn_file_actions_adddup2(&files, answer[1], 1);
-  std::string folder = folder_;
-  std::vector<const char*> words = {program.c_str(), "--port", port_.c_str(), "--data", folder.c_str()};
+  std::string folder = folder_, users = folder_ / "users";
+  std::vector<const char*> words = {program.c_str(), "--port", port_.c_str(), "--data", folder.c_str(), "--while-used", users.c_str()};
   for (const std::string& option : options_) words.push_back(option.c_str());
   words.push_back(nullptr);
   Expect(posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words.data()), environ) == 0,

@@ -26,4 +26,5 @@ class ServiceProcess {
   std::filesystem::path folder_;
   std::string address_, port_ = "0";
   pid_t process_ = -1;
+  int using_ = -1;  // a lock that the service watches: it ends with the test, whatever ends that one
 };
