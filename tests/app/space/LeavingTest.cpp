@@ -1,0 +1,26 @@
+#include "app/entry/session/SceneData.h"
+#include "app/space/room/MainSceneUI.h"
+#include "tests/support/app/RoomsTest.h"
+
+namespace {
+
+TEST_F(RoomsTest, OnesWayOutOfARoomIsAsked) {
+  SceneData::instance.Get()->sceneName = "Fire drill";
+  SceneData::instance.Get()->modeName = "Trainning Mode";
+  Enter();
+  MainSceneUI::Build(stage.Add("Interface"));
+  stage.Run(0.2);
+  EXPECT_EQ(MainSceneUI::Instance.Get()->sceneName->text(), "Fire drill");
+  EXPECT_EQ(MainSceneUI::Instance.Get()->modeName->text(), "Training mode");
+  stage.Click("UpperMenu/Home");
+  stage.Run(0.5);
+  stage.Click("CancelButton");
+  stage.Run(0.5);
+  EXPECT_EQ(Scenes::Active().name, "GeneralScene");
+  stage.Click("UpperMenu/Home");
+  stage.Run(0.5);
+  stage.Click("ConfirmButton");
+  EXPECT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
+}
+
+}  // namespace
