@@ -1,0 +1,39 @@
+#include <gtest/gtest.h>
+
+#include "app/space/elements/SceneMaker.h"
+#include "tests/support/engine/Stage.h"
+
+TEST(LoadedModels, AreSharedByAddressUntilTheLastOneGoes) {
+  Stage stage;
+  SceneMaker& maker = stage.Add("SceneMaker").Add<SceneMaker>();
+  auto load = [&](std::string link) {
+    auto model = Make<SpawnedObject>();
+    model->runtimemade = stage.Add("Element").Add<RuntimeMadeObject>();
+    model->link = std::move(link);
+    maker.AddSpawnedObject(model);
+    return model;
+  };
+  auto first = load("a/chair.v2.glb"), second = load("a/chair.v2.glb"), made = load("");
+  EXPECT_EQ(maker.findObjectByLink("a/chair.v2.glb"), first.Get());
+  EXPECT_FALSE(maker.DeleteObjectByLinkAndModel("a/chair.v2.glb", *made->runtimemade));
+  EXPECT_TRUE(maker.DeleteObjectByLinkAndModel("a/chair.v2.glb", *first->runtimemade));
+  EXPECT_EQ(maker.findObjectsByLink("a/chair.v2.glb"), std::vector{second});
+  EXPECT_TRUE(maker.DeleteObjectByLinkAndModel("a/chair.v2.glb", *second->runtimemade));
+  EXPECT_EQ(maker.findObjectByLink("a/chair.v2.glb"), nullptr);
+  EXPECT_EQ(maker.findObjectByLink(""), nullptr);
+  EXPECT_EQ(maker.my3DModels, std::vector{made});
+  EXPECT_EQ(SceneMaker::getFileFormat("a/chair.v2.glb"), "glb");
+  EXPECT_EQ(SceneMaker::getFileFormat("chair"), "chair");
+}
+
+TEST(LoadedModels, ElementsAreFoundByTheBackendsId) {
+  Stage stage;
+  SceneMaker& maker = stage.Add("SceneMaker").Add<SceneMaker>();
+  Node& all = stage.Add("AllObjects");
+  maker.AllObjectsParent = all;
+  auto& hidden = all.AddHiddenChild("Hidden").Add<RuntimeMadeObject>();
+  auto& elsewhere = stage.Add("Elsewhere").Add<RuntimeMadeObject>();
+  hidden.objectApiID = "12", elsewhere.objectApiID = "13";
+  EXPECT_EQ(maker.FindObjectByApiId("12"), &hidden);
+  EXPECT_EQ(maker.FindObjectByApiId("13"), nullptr);
+}
