@@ -1,12 +1,13 @@
 #include "app/Start.h"
 #include "app/entry/entering/QueltLoadingCover.h"
+#include "app/entry/entering/QueltLoadingHome.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Workers.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/engine/Stage.h"
+#include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
 
@@ -34,10 +35,26 @@ PICTURE("entering-cover") {
     Stage stage(StartQuelt);
     Look(size);
     QueltLoc::SetLanguage(language);
+    QueltLoadingHome::Reachable = true;
     QueltLoadingCover::Show("loading.connecting");
     Save(stage, std::string("joining") + name);
     QueltLoadingCover::Say("loading.downloading");
     QueltLoadingCover::Downloading(0.62f);
     Save(stage, std::string("downloading") + name);
   }
+}
+
+// Open ground, and the furnished studio.
+PICTURE("entering-world") {
+  Stage stage(StartQuelt, "GeneralScene");
+  Look({1280, 720});
+  Save(stage, "open");
+}
+
+// From the click on a scene to its room.
+PICTURE("entering-way") {
+  Visitor mila;
+  Look({1280, 720});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (mila.Until([&] { return mila.In("GeneralScene"); })) Save(mila.stage, "studio");
 }

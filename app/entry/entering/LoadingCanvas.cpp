@@ -8,7 +8,9 @@
 #include "app/interface/widgets/QueltBrand.h"
 #include "engine/interface/Canvas.h"
 #include "engine/interface/HitTester.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -107,4 +109,19 @@ void BuildLoadingCanvas(Node& root) {
   BuildWords(whole, screen);
   QueltBrand::Build(whole);
   SetLayer(root, static_cast<uint8_t>(Layers::Number("UI")));
+}
+
+void BuildLoadingScene(Scene& scene) {
+  Node& eye = scene.Add("Camera");
+  eye.tag = "MainCamera";
+  Camera& camera = eye.Add<Camera>([](Camera& made) {
+    made.clear = Camera::Clear::Color;
+    made.layers = Layers::Mask({"UI"});
+  });
+  Node& canvas = scene.Add("LoadingCanvas");
+  BuildLoadingCanvas(canvas);
+  canvas.Get<Canvas>()->SetCamera(&camera);
+  auto* screen = canvas.Below<QueltLoadingScreen>();
+  screen->SetIndeterminate(true);
+  LocalizedText::Say(screen->status.Get(), "loading.connecting");
 }

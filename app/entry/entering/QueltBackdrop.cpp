@@ -6,7 +6,7 @@
 namespace Quelt::UI {
 
 void QueltBackdrop::Prepare() {
-  if (!std::exchange(*asked_, true)) (void)Bring();
+  if (!std::exchange(*asked_, true)) Bring().Forget();
 }
 
 Task<> QueltBackdrop::Bring() {

@@ -4,6 +4,7 @@
 
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/content/QueltEntryClock.h"
+#include "app/entry/entering/QueltLoadingHome.h"
 #include "app/entry/home/QueltTopBar.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/messages/QueltPopup.h"
@@ -37,8 +38,16 @@ QueltLoadingScreen* QueltLoadingCover::Screen() {
 }
 
 void QueltLoadingCover::EnsureBar(Node& screen) {
-  if (screen.Child(QueltTopBar::Name)) return;
-  QueltTopBar::Build(screen).quit.clicked.Listen(Action<>(&QueltTopBar::Leave));
+  Node* bar = screen.Child(QueltTopBar::Name);
+  if (!bar) {
+    QueltTopBar::Built built = QueltTopBar::Build(screen);
+    built.quit.clicked.Listen(Action<>(&QueltTopBar::Leave));
+    bar = &built.bar.node();
+  }
+  if (bar->Child("Home")) return;
+  Node& home = QueltTopBar::Home(*bar);
+  home.SetIndex(std::max(static_cast<int>(bar->children().size()) - 3, 0));  // before the line and the way out
+  home.Add<QueltLoadingHomeWatch>();
 }
 
 // ---- up and down

@@ -1,8 +1,16 @@
 #include "app/entry/entering/Start.h"
 
 #include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/entry/content/QueltEntry.h"
 #include "app/entry/entering/LoadingCanvas.h"
 #include "app/entry/entering/QueltBackdrop.h"
+#include "app/entry/entering/QueltLoadingCover.h"
+#include "app/entry/entering/QueltLoadingHome.h"
+#include "app/entry/rooms/QueltPhotonAuth.h"
+#include "app/entry/rooms/RoomManager.h"
+#include "app/entry/rooms/VirtualWorldManager.h"
+#include "app/interface/sound/QueltMusic.h"
+#include "app/space/room/WorldScene.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -12,15 +20,40 @@ namespace {
 
 void AddTemplates() { Templates::Add(std::string(PersistentLoadingCamera::CanvasTemplate), BuildLoadingCanvas); }
 
+// The worlds that rooms name, and two former scenes for the way there.
+void AddScenes() {
+  Scenes::Add("GeneralScene", BuildWorldScene);
+  Scenes::Add("QueltSpaceGeneralScene", BuildWorldScene);
+  for (const char* name : {"LoadingScene", "LoadingScene2"}) Scenes::Add(name, BuildLoadingScene);
+}
+
 void PreparePicture() {
   PersistentLoadingCamera* cover = PersistentLoadingCamera::Instance.Get().Get();
   auto* picture = cover && cover->loadingCanvas ? cover->loadingCanvas->node().Below<QueltBackdrop>() : nullptr;
   if (picture) picture->Prepare();
 }
 
+// Who else takes part in an entry hears of it here.
+void JoinSeams() {
+  QueltLoadingHome::Watch();
+  QueltMusic::coverUp = &PersistentLoadingCamera::CoverUp;
+  QueltConnectionTrouble::entering = [] { return QueltEntry::IsEntering || QueltLoadingCover::IsShowing || RoomManager::Switching(); };
+  QueltConnectionTrouble::leaveLoading = Action<>(&QueltLoadingHome::Leave);
+  RoomManager::leftLoadingJustNow = &QueltLoadingHome::LeftJustNow;
+  RoomManager::entryDone = Action<>(&QueltEntry::Done);
+  VirtualWorldManager::enterAgain = Action<>(&QueltEntry::Begin);
+  QueltLoadingCover::giveUpEntry = [] {
+    if (!QueltEntry::IsEntering && !RoomManager::Switching()) return false;
+    QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
+    return true;
+  };
+}
+
 }  // namespace
 
 void StartEntering(Start& start) {
   start.Loaded(AddTemplates);
+  start.Loaded(AddScenes);
+  start.BeforeFirstScene(JoinSeams);
   start.AfterFirstScene(PreparePicture);
 }

@@ -1,5 +1,6 @@
 #include "app/entry/home/QueltTopBar.h"
 
+#include "app/entry/entering/QueltLoadingHome.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "engine/scene/Application.h"
@@ -25,7 +26,11 @@ QueltTopBar::Built QueltTopBar::Build(Node& parent) {
   return {bar, quit};
 }
 
-QueltButton& QueltTopBar::Home(Node& bar) { return Factory::IconButton(bar, "Home", 0xE9B2, "common.home"); }
+QueltButton& QueltTopBar::Home(Node& bar) {
+  QueltButton& home = Factory::IconButton(bar, "Home", 0xE9B2, "common.home");
+  home.clicked.Listen(Action<>(&QueltLoadingHome::Leave));
+  return home;
+}
 
 void QueltTopBar::HideIfCannotClose(Node& quit) {
   if (CanClose()) return;

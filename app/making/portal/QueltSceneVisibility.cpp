@@ -158,7 +158,7 @@ void Hear(const Question& question, const QueltSceneVisibility::Outcome& outcome
 
 void QueltSceneVisibility::Unlock(std::string_view sceneId, std::string password, Action<const Outcome&> done) {
   int32_t id = Numbers::ParseInt(sceneId).value_or(0);
-  if (id > 0) return (void)SendUnlock(id, std::move(password), std::move(done));
+  if (id > 0) return SendUnlock(id, std::move(password), std::move(done)).Forget();
   Outcome unknown;
   unknown.status = 400;
   unknown.reason = "not_found";

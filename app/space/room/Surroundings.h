@@ -1,0 +1,31 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+#include "engine/spaces/FurnishedSpace.h"
+
+// The building or landscape in which a world plays: open ground at first, then what the scene names. The loading
+// cover stays up until it stands.
+class Surroundings final : public Component {
+ public:
+  std::string identifier;  // of what stands here now; empty for open ground
+  Event<> opened;
+  bool ready() const { return ready_; }
+
+  // Reads one beside the main thread and keeps it for this run, so that the way into it is short.
+  static Task<std::shared_ptr<const FurnishedSpace>> Prepare(std::string name);
+  FurnishedSpace::Place Arrival() const;  // where people come in
+
+  void OnCreate() override;
+  void OnStart() override;
+  void OnLateFrame() override;
+
+ private:
+  Task<> Open();
+  void Settle();
+  void Show(std::shared_ptr<const FurnishedSpace> space);
+  std::shared_ptr<const FurnishedSpace> space_;
+  bool ready_ = false;
+};

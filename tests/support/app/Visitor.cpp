@@ -1,0 +1,78 @@
+#include "tests/support/app/Visitor.h"
+
+#include <chrono>
+#include <thread>
+
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/backend/Online.h"
+#include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/rooms/RoomManager.h"
+#include "app/entry/session/UserData.h"
+
+namespace {
+double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+}  // namespace
+
+ServiceProcess& Visitor::Service() {
+  static ServiceProcess service;
+  return service;
+}
+
+Visitor::Backend::Backend() { Online::Use({Service().address(), Service().Certificate()}); }
+
+Visitor::Visitor() : stage(StartQuelt) {
+  Scenes::Add("HomeScene", [](Scene& scene) {
+    Node& eye = scene.Add("Eye");
+    eye.tag = "MainCamera";
+    eye.Add<Camera>();
+    scene.Add("RoomManager").Add<RoomManager>();
+  });
+  Task<ApiConnection::Login> login =
+      ApiConnection::Instance.Get()->ApiPostLogin("/users/connect", {.Username = "mila", .Password = "hello mila"});
+  Expect(Until([&] { return login.Done(); }) && login.Result().user, "Mila can't sign in");
+  UserData& user = *UserData::Instance.Get();
+  user.isLoggedIn = true;
+  user.username = "mila";
+  user.token = login.Result().user->token.value_or("");
+  user.id = login.Result().user->Id.value_or("");
+  BundleLoader::Instance->Get()->LoadScene("HomeScene");
+  Expect(Until([&] { return In("HomeScene") && Multiplayer::Client().ready(); }), "No way home");
+}
+
+bool Visitor::Until(const std::function<bool()>& holds, double seconds) {
+  double before = Now(), end = before + seconds;
+  while (!holds() && before < end) {
+    double now = Now();
+    stage.Frame(std::exchange(before, now) < now ? now - before + 1e-3 : 1e-3);
+    if (eachFrame) eachFrame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return holds();
+}
+
+bool Visitor::In(std::string_view scene) const { return Scenes::Active().name == scene && !PersistentLoadingCamera::CoverUp(); }
+
+TPScene Visitor::FindScene(std::string_view title) {
+  ApiConnection& api = *ApiConnection::Instance.Get();
+  const std::string& token = UserData::Instance.Get()->token;
+  Task<Reading<TpListPage>> spaces = api.ApiPostFormData<TpListPage>("/tps/list", TpListQuery{1, 24, ""}, token);
+  Expect(Until([&] { return spaces.Done(); }) && spaces.Result(), "No spaces");
+  for (const SimpleTP& space : spaces.Result()->data.value_or(std::vector<SimpleTP>())) {
+    TPScene question;
+    question.Id = space.Id;
+    Task<Reading<TPSceneTemplate>> scenes = api.ApiPostFormData<TPSceneTemplate>("/scenes/getAll", question, token);
+    Expect(Until([&] { return scenes.Done(); }) && scenes.Result(), "No scenes");
+    for (const TPScene& scene : scenes.Result()->data.value_or(std::vector<TPScene>())) {
+      if (scene.Titre == title) return scene;
+    }
+  }
+  Expect(false, "There is no scene " + std::string(title));
+  return {};
+}
+
+RoomJoinPhoton& Visitor::Row(const TPScene& scene) {
+  Node& row = stage.Add("Row");
+  row.Add<TPSceneDefiner>([&](TPSceneDefiner& definer) { definer.initMyRoom(scene); });
+  return row.Add<RoomJoinPhoton>();
+}

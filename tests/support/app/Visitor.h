@@ -1,0 +1,27 @@
+#pragma once
+#include "app/Start.h"
+#include "app/entry/backend/records/Spaces.h"
+#include "app/entry/entering/RoomJoinPhoton.h"
+#include "tests/support/engine/Stage.h"
+#include "tests/support/rooms/ServiceProcess.h"
+
+// The whole program beside a service of its own that holds the first run's people and spaces. Mila is signed in and
+// at home, on a screen with nothing but the rows that a test adds.
+class Visitor {
+ public:
+  Visitor();
+
+  // Time goes by as it does for people, until it holds; false when that takes too long.
+  bool Until(const std::function<bool()>& holds, double seconds = 20);
+  TPScene FindScene(std::string_view title);  // of the space that all first runs have
+  RoomJoinPhoton& Row(const TPScene& scene);
+  bool In(std::string_view scene) const;  // seen, not only loaded
+
+  static ServiceProcess& Service();  // all visitors of a program share it
+
+  struct Backend {
+    Backend();
+  } backend;
+  Stage stage;
+  std::function<void()> eachFrame;
+};
