@@ -56,5 +56,5 @@ PICTURE("entering-way") {
   Visitor mila;
   Look({1280, 720});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (mila.Until([&] { return mila.In("GeneralScene"); })) Save(mila.stage, "studio");
+  if (mila.Arrive()) Save(mila.stage, "studio");
 }

@@ -1,6 +1,7 @@
 #include "app/entry/entering/QueltLoadingHome.h"
 
 #include "app/entry/content/BundleLoader.h"
+#include "app/entry/content/CacheSystem.h"
 #include "app/entry/content/LoadingManager.h"
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltEntryClock.h"
@@ -40,6 +41,12 @@ void QueltLoadingHome::Leave() {
 }
 
 void QueltLoadingHome::Stop() {
+  if (CacheSystem* files = CacheSystem::Instance.Get().Get()) {
+    files->CancelEntryDownloads();
+    files->StopRoutines();
+    files->resetDownloader();
+    files->AbandonQuestions();
+  }
   if (LoadingManager* entry = LoadingManager::Instance.Get().Get()) entry->StopRoutines();
   if (Loader()) Loader()->AbortSceneFetch();
   if (RoomManager* rooms = RoomManager::Instance.Get().Get()) rooms->CancelJoin();

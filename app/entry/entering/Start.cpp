@@ -1,8 +1,10 @@
 #include "app/entry/entering/Start.h"
 
 #include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/entry/content/LoadingManager.h"
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/entering/LoadingCanvas.h"
+#include "app/entry/entering/LoadingTimer.h"
 #include "app/entry/entering/QueltBackdrop.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/QueltLoadingHome.h"
@@ -42,6 +44,7 @@ void JoinSeams() {
   RoomManager::leftLoadingJustNow = &QueltLoadingHome::LeftJustNow;
   RoomManager::entryDone = Action<>(&QueltEntry::Done);
   VirtualWorldManager::enterAgain = Action<>(&QueltEntry::Begin);
+  LoadingManager::roomCounts = [] { return LoadingTimer::Instance.Get() && LoadingTimer::Instance->Get()->isStillCounting(); };
   QueltLoadingCover::giveUpEntry = [] {
     if (!QueltEntry::IsEntering && !RoomManager::Switching()) return false;
     QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);

@@ -2,11 +2,9 @@
 
 #include <map>
 
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/backend/records/SceneDocument.h"
+#include "app/entry/content/QueltSceneWarmer.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/session/TPSaver.h"
-#include "app/entry/session/UserData.h"
 #include "app/space/room/OpenGround.h"
 #include "base/Workers.h"
 #include "engine/physics/Collider.h"
@@ -67,10 +65,13 @@ void Surroundings::OnLateFrame() {
 }
 
 Task<> Surroundings::Open() {
-  ApiConnection* api = ApiConnection::Instance.Get().Get();
-  std::string scene = std::to_string(TPSaver::Instance.Get()->sceneID), token = UserData::Instance.Get()->token;
-  Reading<TPTemplate> reply = co_await api->ApiPostFormData<TPTemplate>("/scenes/detailsScene/" + scene, TPPaginatedRequest{scene, 1, 1}, token);
-  std::string wanted = reply && reply->data ? reply->data->environnementUnity.identifier.value_or("") : "";
+  int scene = TPSaver::Instance.Get()->sceneID;
+  std::optional<TP> details = QueltSceneWarmer::TakeHandOff(scene);
+  if (!details) {
+    QueltSceneWarmer::Details fetched = co_await QueltSceneWarmer::Fetch(scene);
+    if (fetched) details = *fetched;
+  }
+  std::string wanted = details ? details->environnementUnity.identifier.value_or("") : "";
   std::vector<std::string> known = FurnishedSpace::Names();
   if (std::find(known.begin(), known.end(), wanted) != known.end()) {
     Space space = co_await Prepare(wanted);

@@ -26,7 +26,7 @@ TEST(Entering, OneClickTellsAndTwoGoIn) {
   EXPECT_FALSE(QueltEntry::IsEntering);
   row.onClickJoinRoom();
   EXPECT_TRUE(QueltEntry::IsEntering && QueltLoadingCover::IsShowing);
-  ASSERT_TRUE(mila.Until([&] { return mila.In("GeneralScene"); }));
+  ASSERT_TRUE(mila.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom());
   EXPECT_FALSE(QueltEntry::IsEntering);
 
@@ -34,7 +34,7 @@ TEST(Entering, OneClickTellsAndTwoGoIn) {
   ASSERT_TRUE(mila.Until([&] { return mila.In("HomeScene") && Multiplayer::Client().ready(); }));
   mila.Row(mila.FindScene("Morning in the studio")).startOfflineDirectly();
   EXPECT_TRUE(SceneData::instance.Get()->RoomToJoinName.starts_with("Morning in the studio" + Multiplayer::Client().me().nickname));
-  ASSERT_TRUE(mila.Until([&] { return mila.In("GeneralScene"); }));
+  ASSERT_TRUE(mila.Arrive());
   EXPECT_TRUE(Multiplayer::Client().room()->name.find("-solo-") != std::string::npos);
 }
 
@@ -52,7 +52,7 @@ TEST(Entering, AProtectedSceneAsksFirst) {
                                                                   QueltLoc::Get("browse.wrongPassword"); }));
   mila.stage.TypeInto("QueltPrompt/Card/Field0", "open sesame");
   mila.stage.Click("QueltPrompt/Card/Buttons/Confirm");
-  ASSERT_TRUE(mila.Until([&] { return mila.In("GeneralScene"); }));
+  ASSERT_TRUE(mila.Arrive());
 }
 
 TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
@@ -67,7 +67,7 @@ TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
 
   // Once in the room's scene, the way home leads through the room.
   row.startOnlineDirectly();
-  ASSERT_TRUE(mila.Until([] { return Multiplayer::InRoom(); }));
+  ASSERT_TRUE(mila.Accept([] { return Multiplayer::InRoom(); }));
   QueltLoadingHome::Leave();
   ASSERT_TRUE(mila.Until([&] { return mila.In("HomeScene") && !Multiplayer::InRoom(); }));
 }
@@ -75,7 +75,7 @@ TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
 TEST(Entering, RoomsThatCannotBeReachedAreSaidInOneSentence) {
   Visitor mila;
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Until([] { return RoomManager::Switching(); }));
+  ASSERT_TRUE(mila.Accept([] { return RoomManager::Switching(); }));
   Multiplayer::Client().Disconnect(Cause::ServerTimeout);
   ASSERT_TRUE(mila.Until([] { return QueltPopup::IsOpen(); }));
   EXPECT_TRUE(mila.In("HomeScene"));

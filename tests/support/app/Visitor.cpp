@@ -9,6 +9,7 @@
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/messages/QueltPopup.h"
 
 namespace {
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
@@ -49,6 +50,13 @@ bool Visitor::Until(const std::function<bool()>& holds, double seconds) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   return holds();
+}
+
+bool Visitor::Accept(const std::function<bool()>& holds) {
+  return Until([&] {
+    if (Quelt::UI::QueltPopup::IsOpen()) stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+    return holds();
+  });
 }
 
 bool Visitor::In(std::string_view scene) const { return Scenes::Active().name == scene && !PersistentLoadingCamera::CoverUp(); }

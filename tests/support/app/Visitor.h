@@ -15,6 +15,8 @@ class Visitor {
   bool Until(const std::function<bool()>& holds, double seconds = 20);
   TPScene FindScene(std::string_view title);  // of the space that all first runs have
   RoomJoinPhoton& Row(const TPScene& scene);
+  bool Accept(const std::function<bool()>& holds);  // the same, and whatever is asked is allowed
+  bool Arrive() { return Accept([this] { return In("GeneralScene"); }); }
   bool In(std::string_view scene) const;  // seen, not only loaded
 
   static ServiceProcess& Service();  // all visitors of a program share it
