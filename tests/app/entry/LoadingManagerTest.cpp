@@ -94,8 +94,9 @@ TEST_F(LoadingManagerTest, TriesSixTimesMoreThanOnce) {
   for (const Case& it : {Case{6, true}, Case{7, false}}) {
     failures_ = it.failures;
     QueltEntry::Begin();
-    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return Loader().hasJoined || QueltPopup::IsOpen(); }, 20, 0.1));
-    EXPECT_EQ(Loader().hasJoined, it.joins);
+    auto joined = [] { return LoadingManager::Instance.Get() && LoadingManager::Instance.Get()->hasJoined; };
+    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return joined() || QueltPopup::IsOpen(); }, 20, 0.1));
+    EXPECT_EQ(joined(), it.joins);
     EXPECT_EQ(QueltPopup::IsOpen(), !it.joins);
     QueltEntry::Done();
   }
