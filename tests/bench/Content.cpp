@@ -4,7 +4,10 @@
 
 #include "app/entry/content/CacheIndex.h"
 #include "base/Files.h"
+#include "app/Start.h"
+#include "app/entry/content/CacheSystem.h"
 #include "tests/bench/Bench.h"
+#include "tests/support/app/SmallWeb.h"
 
 // The list of a cache of 20,000 files, read and compared with what lies there.
 MEASURE("cache.open", "ms") {
@@ -20,4 +23,23 @@ MEASURE("cache.open", "ms") {
   });
   Files::Remove(folder);
   return 1000 * best;
+}
+
+// 200 files of 50 MB in all, from a server on this machine, at 60 frames a second.
+MEASURE("cache.fetch", "s") {
+  SmallWeb web([](const HttpRequest&) -> HttpResponse { return {.type = "text/plain", .body = std::string(250'000, 'a')}; });
+  Stage stage(StartQuelt);
+  CacheSystem::Request files;
+  for (int i = 0; i < 200; ++i) files.links.push_back(web.Link("/" + std::to_string(i)));
+  bool done = false;
+  files.callback = [&done] { done = true; };
+  auto start = std::chrono::steady_clock::now();
+  CacheSystem::Instance.Get()->DownloadObject(std::move(files));
+  int frame = 0;
+  while (!done) {
+    ++frame;
+    stage.Frame();
+    std::this_thread::sleep_until(start + frame * std::chrono::microseconds(16'667));
+  }
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }

@@ -4,6 +4,7 @@
 #include "app/entry/content/CacheSystem.h"
 #include "app/entry/content/Link.h"
 #include "app/entry/content/QueltDownloadNotice.h"
+#include "app/entry/content/QueltLoadTrace.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Files.h"
 #include "base/Numbers.h"
@@ -66,9 +67,11 @@ Task<> CacheSystem::Run(Request wanted) {
     wanted.onCheckProgress = nullptr;
     if (!wanted.callbackfail) wanted.callbackfail = &CacheSystem::OnFailedToDownloadObject;
     myQueue.push_back(std::move(wanted));
+    QueltLoadTrace::Add("cache.queued", 0);
     co_return;
   }
   const bool needsBundles = !wanted.addressables.empty();
+  const double traced = Clock::SinceStart();
   if (wanted.showAcceptanceUi) {
     int64_t files = co_await Measure(wanted.links, wanted.onCheckProgress);
     addressablesTotalBytes = Contents::BytesToDownload(wanted.addressables);
@@ -108,6 +111,8 @@ Task<> CacheSystem::Run(Request wanted) {
     wanted.bytes(batch->Flying() + batch->Landed, batch->Expected);
     co_await NextFrame();
   }
+  QueltLoadTrace::Add("cache.downloadObject", (Clock::SinceStart() - traced) * 1000);
+  QueltLoadTrace::Add("cache.filesFetched." + std::to_string(wanted.links.size()), 0);
   FinishRun();
   const std::string& problem = batch->Failed ? batch->Error : bundles->error;
   if (batch->Cancelled) {
@@ -236,19 +241,8 @@ Task<CacheSystem::Outcome> CacheSystem::Attempt(Batch batch, size_t slot, std::s
     if (!wrong.empty()) {
       Log::Warning("[CacheSystem] " + link + ": the server sent " + wrong + " instead of the file; not cached.");
     } else {
-      const std::string name = CacheName(link);
-      const int64_t size = static_cast<int64_t>(request->body.size());
-      bool saved = co_await Workers::Run([path = (*index_)->folder() + name, body = std::move(request->body)] { return Files::Write(path, body); });
-      if (saved) {
-        (*index_)->Record(link, name);
-        downloadsList.erase(link);
-        completedFileBytes += size;
-        batch->Landed += size;
-        ++currentFileReached;
-        co_return Outcome::Landed;
-      }
-      Log::Warning("[CacheSystem] " + link + ": could not be saved; left out.");
-      saysNotSaved_ = true;
+      Save(batch, link, std::move(request->body), declared).Forget();  // meanwhile the next one can come
+      co_return Outcome::Landed;
     }
     downloadsList.erase(link);
     batch->Expected -= declared;
@@ -260,6 +254,25 @@ Task<CacheSystem::Outcome> CacheSystem::Attempt(Batch batch, size_t slot, std::s
   Log::Warning("[CacheSystem] " + link + " failed (attempt " + std::to_string(number + 1) + " of " + std::to_string(RetriesPerFile + 1) +
                "): " + (unreachable ? "ConnectionError " : "ProtocolError ") + std::to_string(request->status) + " " + request->error);
   co_return unreachable ? Outcome::Unreachable : Outcome::Refused;
+}
+
+Task<> CacheSystem::Save(Batch batch, std::string link, std::string body, int64_t declared) {
+  ++batch->Running;
+  const std::string name = CacheName(link);
+  const int64_t size = static_cast<int64_t>(body.size());
+  bool saved = co_await Workers::Run([path = (*index_)->folder() + name, body = std::move(body)] { return Files::Write(path, body); });
+  if (saved) {
+    (*index_)->Record(link, name);
+    completedFileBytes += size;
+    batch->Landed += size;
+  } else {
+    Log::Warning("[CacheSystem] " + link + ": could not be saved; left out.");
+    batch->Expected -= declared;
+    saysNotSaved_ = true;
+  }
+  ++currentFileReached;
+  downloadsList.erase(link);
+  --batch->Running;
 }
 
 // ---- one bundle

@@ -3,6 +3,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -74,6 +75,10 @@ std::vector<CacheIndex::Found> CacheIndex::Trimmed(const std::string& folder, ui
       files[i].size = static_cast<uint64_t>(about.st_size);
       files[i].written = about.st_mtim.tv_sec;
     }
+  });
+  // What was being written when the program was killed.
+  std::erase_if(files, [&](const Found& file) {
+    return file.name.ends_with(".aside") && file.written < ::time(nullptr) - 3600 && ::unlinkat(::dirfd(directory), file.name.c_str(), 0) == 0;
   });
   uint64_t total = 0;
   for (const Found& file : files) total += file.size;

@@ -94,6 +94,7 @@ class CacheSystem final : public Component {
   Task<> Slot(Batch batch, size_t slot);
   enum class Outcome { Landed, LeftOut, Unreachable, Refused };
   Task<Outcome> Attempt(Batch batch, size_t slot, std::string link, int number);
+  Task<> Save(Batch batch, std::string link, std::string body, int64_t declared);
   Task<int64_t> Measure(std::vector<std::string> links, Action<int, int> progress);
   Task<int64_t> MeasureOne(std::string link);
   Task<bool> Permission(int64_t bytes, std::string subject);

@@ -6,6 +6,7 @@
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/content/QueltEntryClock.h"
 #include "app/entry/content/QueltHitchRecorder.h"
+#include "app/entry/content/QueltLoadTrace.h"
 #include "base/Numbers.h"
 #include "tests/support/engine/Stage.h"
 
@@ -206,4 +207,24 @@ TEST(QueltHitchRecorder, SaysWhatHappenedInLongFrames) {
   stage.Run(60);
   EXPECT_EQ(log.Take(), "First 60 s of the list: 2 frames over 50 ms, worst 300 ms, 0.5 s in all.\n");
   EXPECT_FALSE(QueltHitchRecorder::Watching());
+}
+
+TEST(QueltLoadTrace, AddsUpStepsAndScenes) {
+  Stage stage(AddScenes, "StartScene");
+  Listener log("[TRACE] ");
+  QueltLoadTrace::Add("early", 5000);
+  QueltLoadTrace::Report("Nothing yet");
+  QueltLoadTrace::Begin();
+  QueltLoadTrace::Add("models", 1500);
+  QueltLoadTrace::Add("models", 1500);
+  { auto step = QueltLoadTrace::Step("quick"); }
+  BundleLoader::Instance.Get()->LoadScene("Other");
+  stage.Run(0.1);
+  log.Take();
+  QueltLoadTrace::Report("Entered");
+  std::string report = log.Take();
+  EXPECT_TRUE(report.starts_with("Entered — 0.")) << report;
+  EXPECT_NE(report.find("wall\n[TRACE]   models                            2 x        3.0s\n"), std::string::npos) << report;
+  for (const char* part : {"scene: Other", "unload: StartScene", "quick"}) EXPECT_NE(report.find(part), std::string::npos) << part;
+  EXPECT_EQ(report.find("early"), std::string::npos);
 }

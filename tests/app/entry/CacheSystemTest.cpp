@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 #include <fcntl.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
 
 #include <filesystem>
@@ -74,6 +76,51 @@ TEST_F(CacheSystemTest, AServerOutOfReachFailsTheRun) {
   files_.DownloadObject(Get({"http://127.0.0.1:1/far/table.glb"}));
   Await("Failed to load file table.glb ");
   files_.DownloadObject({.links = {"http://127.0.0.1:1/far/table.glb"}});
+}
+
+// Says that a file of 1000 bytes comes, and hangs up in the middle of it, so many times.
+class HangingUp {
+ public:
+  explicit HangingUp(int times) : times_(times) {
+    listener_ = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    bind(listener_, reinterpret_cast<sockaddr*>(&address), size);
+    getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
+    listen(listener_, 8);
+    link = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/half.txt";
+    thread_ = std::thread([this] {
+      for (int line; (line = accept(listener_, nullptr, nullptr)) >= 0; close(line)) {
+        char request[2048];
+        if (read(line, request, sizeof request) <= 0) continue;
+        std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: 1000\r\nConnection: close\r\n\r\n" + std::string(times_-- > 0 ? 400 : 1000, 'a');
+        if (write(line, answer.data(), answer.size()) < 0) continue;
+      }
+    });
+  }
+  ~HangingUp() {
+    shutdown(listener_, SHUT_RDWR);
+    thread_.join();
+    close(listener_);
+  }
+  std::string link;
+
+ private:
+  int times_, listener_;
+  std::thread thread_;
+};
+
+TEST_F(CacheSystemTest, HalfAnAnswerIsNoFile) {
+  HangingUp twice(2), always(3);
+  files_.DownloadObject(Get({twice.link}));
+  Await("done ");
+  EXPECT_EQ(Files::Size(files_.isFileExists(twice.link)), 1000u);
+  files_.DownloadObject(Get({"/a.txt", always.link}));
+  Await("Failed to load file half.txt ");
+  EXPECT_FALSE(files_.doesModelExist(always.link));
+  files_.DownloadObject(Get({"/a.txt", always.link}));  // the next try works, and nothing fetched is lost
+  Await("done ");
+  EXPECT_EQ(web_.Asked("GET /a.txt"), 1);
 }
 
 TEST_F(CacheSystemTest, SilenceIsGivenUpAndTriedAgain) {
@@ -204,7 +251,9 @@ TEST(CacheIndex, TheOldestFilesGoWhenItGrowsTooLarge) {
     list += R"({"link":")" + std::to_string(i) + R"(","clientName":")" + std::to_string(i) + "\"}\n";
   }
   Files::Write(folder.path + "objects.json", list);
+  folder.Put("half.7-1.aside", 500);  // when the program was killed
   EXPECT_EQ(CacheIndex(folder.path, 1000).Count(), 5u);  // as large as it may be
+  EXPECT_FALSE(Files::Exists(folder.path + "half.7-1.aside"));
   folder.Put("5", 1);
   CacheIndex index(folder.path, 1000);
   EXPECT_EQ(index.Count(), 3u);
