@@ -2,10 +2,13 @@
 
 #include "app/interface/fields/QueltField.h"
 #include "app/interface/gallery/Gallery.h"
+#include "app/interface/kit/QueltCursor.h"
+#include "app/interface/kit/QueltDesignSpace.h"
 #include "app/interface/kit/QueltEventSystem.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/messages/QueltDownloadPrompt.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/sound/QueltMusic.h"
@@ -15,6 +18,7 @@ using namespace Quelt::UI;
 
 void StartInterface(Start& start) {
   start.Reset(QueltParts::Forget);
+  start.Reset(QueltDesignSpace::ForgetShown);
   start.BeforeFirstScene(QueltEventSystem::Bootstrap);
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);
@@ -25,4 +29,6 @@ void StartInterface(Start& start) {
   start.AfterFirstScene(QueltTooltipWatch::Install);
   start.AfterFirstScene(QueltTabKey::Install);
   start.AfterFirstScene(QueltFocusRing::Install);
+  start.AfterFirstScene(QueltDownloadPrompt::Install);
+  start.AfterFirstScene(QueltCursor::Boot);
 }

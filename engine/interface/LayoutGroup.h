@@ -98,6 +98,7 @@ class GridLayout final : public LayoutGroup {
   GridLayout& SetSpacing(Vector2 spacing) { return Set(spacing_, spacing), *this; }
   GridLayout& SetColumns(int columns) { return Set(columns_, columns), *this; }  // 0: as many as fit
   Vector2 cell() const { return cell_; }
+  Vector2 spacing() const { return spacing_; }
   int ColumnCount();
 
   Sizes Wants(int axis) override;

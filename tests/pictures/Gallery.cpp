@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "base/Files.h"
 #include "engine/interface/Screen.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Device.h"
@@ -49,6 +50,40 @@ PICTURE("gallery") {
           Save("gallery-" + std::string(screen.name) + "-" + language + "-" + std::string(page.name) + "-" + std::to_string(part + 1) + ".png");
         }
       }
+    }
+  }
+}
+
+// What opens over the pages.
+PICTURE("gallery-open") {
+  struct Shot {
+    const char *page, *press, *name;
+    double wait = 0.6;
+  };
+  for (const char* language : {"en", "fr"}) {
+    for (const Shot& shot : {Shot{"messages", "Try popup.danger", "question"}, {"messages", "Try popup.prompt", "prompt"},
+                             {"messages", "Try popup.picture", "picture"}, {"messages", "Try openMenu", "menu"},
+                             {"choices", "sorted", "dropdown"}, {"choices", "Try colour.choose", "colour"},
+                             {"tools", "Try files.one", "files"}, {"tools", "Try files.save", "save"}, {"tools", "card.garden", "viewer"},
+                             {"tools", "Try busy.panel", "busy", 1.2}, {"buttons", "Language menu", "languages"}}) {
+      Stage stage(StartQuelt, std::string(Gallery::SceneName));
+      for (const char* file : {"../Music/", "../Pictures/", "Exercises/", "First aid/", "Chemistry lab.glb", "Evacuation plan.pdf", "Handbook.pdf",
+                               "Welcome.mp4", "Bell.wav", "Notes of the last session.txt", "Quelt.csv"}) {
+        std::string path = Files::Data() + "/home/Documents/" + file;
+        Files::Write(path.ends_with('/') ? path + "x" : path, std::string(static_cast<size_t>(path.back()) * 1234, ' '));
+      }
+      setenv("HOME", (Files::Data() + "/home").c_str(), 1);
+      Screen::Set({1920, 1080});
+      Device::SetScreenSize(1920, 1080);
+      QueltLoc::SetLanguage(language);
+      stage.Run(0.2);
+      stage.Find("Gallery").Get<Gallery>()->Open(shot.page);
+      stage.Run(0.3);
+      if (std::string_view(shot.page) == "buttons") stage.Find("Sheet").Get<ScrollView>()->SetPosition({0, 0});
+      stage.Run(0.2);
+      stage.Click(shot.press);
+      stage.Run(shot.wait);
+      Save(std::string("open-") + shot.name + "-" + language + ".png");
     }
   }
 }

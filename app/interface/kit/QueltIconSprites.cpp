@@ -4,6 +4,7 @@
 #include <map>
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
 
@@ -57,6 +58,21 @@ Image& QueltIconSprites::Make(Node& parent, std::string objectName, std::string_
 
 void QueltIconSprites::Set(Image* image, std::string_view icon) {
   if (image) image->SetSprite(OrNothing(Get(icon)));
+}
+
+Image* QueltIconSprites::Swap(QueltButton* button, std::string_view icon) {
+  if (!button || (!button->icon && !button->iconImage)) return nullptr;
+  if (button->iconImage) {
+    Set(button->iconImage.Get(), icon);
+    return button->iconImage.Get();
+  }
+  Label& glyph = *button->icon;
+  Image& image = Make(*glyph.node().parent(), "IconImage", icon, glyph.format().size, glyph.color());
+  image.node().SetIndex(glyph.node().index());
+  if (!glyph.node().parent()->Get<LayoutGroup>()) image.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({0, 0});
+  glyph.node().SetActive(false);
+  button->iconImage = image;
+  return &image;
 }
 
 std::string_view QueltIconSprites::ForGlyph(std::string_view glyph) {

@@ -1,5 +1,6 @@
 #include "app/interface/messages/QueltPopup.h"
 
+#include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
@@ -66,6 +67,7 @@ void QueltPopup::Build() {
   Box& pictureBox = Factory::Rect(frame.node(), "Picture");
   Factory::Stretch(pictureBox);
   Image& picture = pictureBox.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
+  pictureBox.node().Add<QueltThumbFill>();
 
   auto text = [&](std::string name, TextRole role) -> Label& {
     return Factory::Text(panel.node(), std::move(name), role, "", "", Align::UpperCenter);

@@ -168,6 +168,7 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   Label& label = Text(root, "Label", TextRole::Body, labelKey, "", Align::MiddleLeft);
   label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
   Size(label.node(), -1, -1, trackFirst ? 0 : 1);
+  Group& words = label.node().Add<Group>();
   Image& track = Panel(root, "Track", ColorRole::SurfaceSunken, 14);
   Size(track.node(), 52, 28);
   if (trackFirst) {
@@ -181,6 +182,7 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   Toggle& toggle = root.Add<Toggle>([&](Toggle& made) {
     made.target = area;
     made.tinted = false;
+    made.fades = words;
   });
   QueltSwitch& look = root.Add<QueltSwitch>([&](QueltSwitch& made) {
     made.toggle = toggle;
@@ -282,17 +284,18 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   arrow.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetSize({24, 24}).SetAnchoredPosition({-12, 0});
 
   Box& pattern = Rect(root, "Template");
-  pattern.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 1}).SetSizeDelta({0, 180}).SetAnchoredPosition({0, 0});
+  pattern.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 1}).SetSizeDelta({0, 180}).SetAnchoredPosition({0, -4});
   Shape(pattern.node(), QueltSprites::Rounded(Numbers::RoundToInt(radius))).SetColor(ColorOf(ColorRole::SurfaceRaised, {0.5f, 0.5f, 0.5f, 1}));
+  Outline(pattern.node(), "Edge", ColorRole::BorderStrong, radius);
   Box& viewport = Rect(pattern.node(), "Viewport");
-  Stretch(viewport);
+  viewport.Fill(0, 4, 0, 4);
   viewport.node().Add<ClipBox>();
   Box& content = Rect(viewport.node(), "Content");
   content.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, 40}).SetAnchoredPosition({0, 0});
   Box& item = Rect(content.node(), "Item");
   item.SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, 40});
   Image& mark = Panel(item.node(), "Background", ColorRole::AccentSoft, 6);
-  Stretch(mark.box(), 2);
+  mark.box().Fill(4, 2, 4, 2);
   Box& wordsBox = Rect(item.node(), "Item Label");
   wordsBox.Fill(14, 0, 10, 0);
   Label& words = PlainText(wordsBox);

@@ -108,7 +108,7 @@ void QueltButton::OnPointerEnter(PointerEvent& event) {
 }
 
 void QueltButton::Press() {
-  if (playSounds && Usable()) QueltUISound::Play(clickCue);
+  if (playSounds && Usable() && Clock::RealTime() >= restsUntil) QueltUISound::Play(clickCue);
   Button::Press();
 }
 

@@ -89,8 +89,13 @@ void QueltLanguageMenu::Place() {
   float own = list.worldScale().x, wanted = node().worldScale().x;
   if (own > 0.0001f && wanted > 0.0001f) list.SetLocalScale(list.localScale() * (wanted / own));
   Layout::Rebuild(list);
-  list.SetPosition(node().Get<Box>()->Corners()[alignRight ? 3 : 0]);
-  panel_->SetAnchoredPosition(panel_->anchoredPosition() - Vector2{0, 8});
+  // Below the button, or above it where the screen ends.
+  for (bool below : {true, false}) {
+    panel_->SetPivot({alignRight ? 1.0f : 0.0f, below ? 1.0f : 0.0f});
+    list.SetPosition(node().Get<Box>()->Corners()[below ? (alignRight ? 3 : 0) : (alignRight ? 2 : 1)]);
+    panel_->SetAnchoredPosition(panel_->anchoredPosition() - Vector2{0, below ? 8.0f : -8.0f});
+    if (QueltScreen::ScreenCorners(*panel_)[0].y >= 0) break;
+  }
 }
 
 void QueltLanguageMenu::Close() {

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "app/interface/widgets/QueltButton.h"
+
 namespace Quelt::UI {
 
 void QueltAspectBox::OnLateFrame() {
@@ -31,6 +33,24 @@ void QueltChipFit::OnLateFrame() {
   label->node().Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width);
   plate->SetSize(0, whole);
   if (auto* size = plate->node().Get<LayoutSize>()) size->SetMinWidth(whole).SetPreferredWidth(whole);
+}
+
+void QueltFitLabel::OnEnable() {
+  measured_ = false;
+  auto* button = node().Get<QueltButton>();
+  auto* skin = node().Get<QueltButtonSkin>();
+  if (!label && button) label = button->label;
+  if (!label && skin) label = skin->label;
+  if (!label) label = Ref<Label>(node().Below<Label>());
+}
+
+void QueltFitLabel::OnLateFrame() {
+  auto* size = node().Get<LayoutSize>();
+  if (!label || !size || (measured_ && label->text() == said_)) return;
+  measured_ = true;
+  said_ = label->text();
+  float width = std::clamp(label->Preferred().x + room, atLeast, atMost);
+  if (std::abs(width - size->width().preferred) >= 0.5f) size->SetMinWidth(width).SetPreferredWidth(width);
 }
 
 void QueltClampWidth::OnLateFrame() {

@@ -43,6 +43,19 @@ class QueltChipFit final : public Component {
   bool measured_ = false;
 };
 
+// Keeps a button as wide as its words.
+class QueltFitLabel final : public Component {
+ public:
+  Ref<Label> label;  // that of the button, if none is set
+  float atLeast = 150, atMost = 420, room = 52;
+  void OnEnable() override;
+  void OnLateFrame() override;
+
+ private:
+  std::string said_;
+  bool measured_ = false;
+};
+
 class QueltClampWidth final : public Component {
  public:
   float min = 0, max = 260;

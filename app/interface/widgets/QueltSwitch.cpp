@@ -80,24 +80,13 @@ void QueltPressLock::OnEnable() {
 }
 
 void QueltPressLock::OnDisable() {
-  if (button_) button_->clicked.Stop(this);
-  Release();
+  if (!button_) return;
+  button_->clicked.Stop(this);
+  button_->restsUntil = 0;
 }
 
 void QueltPressLock::Hear() {
-  if (cooldown <= 0) return;
-  until_ = Clock::RealTime() + cooldown;
-  if (!button_->interactable()) return;
-  button_->SetInteractable(false);
-  held_ = true;
-}
-
-void QueltPressLock::OnFrame() {
-  if (held_ && Clock::RealTime() >= until_) Release();
-}
-
-void QueltPressLock::Release() {
-  if (std::exchange(held_, false) && button_) button_->SetInteractable(true);
+  if (cooldown > 0) button_->restsUntil = Clock::RealTime() + cooldown;
 }
 
 // ---- rows

@@ -29,20 +29,16 @@ class QueltSwitch final : public Component {
   bool animating_ = false;
 };
 
-// Makes a button refuse further clicks for a moment.
+// Makes a button refuse further clicks for a moment, without a change of its looks.
 class QueltPressLock final : public Component {
  public:
   float cooldown = 0.7f;
   void OnEnable() override;
   void OnDisable() override;
-  void OnFrame() override;
 
  private:
   void Hear();
-  void Release();
   Ref<Button> button_;
-  double until_ = 0;
-  bool held_ = false;
 };
 
 // Hover and press colours for a row that is no button.

@@ -109,7 +109,7 @@ Routine Control::Fade(Color to) {
 // ---- buttons
 
 void Button::Press() {
-  if (Usable()) clicked();
+  if (Usable() && Clock::RealTime() >= restsUntil) clicked();
 }
 
 void Button::OnPointerClick(PointerEvent& event) {

@@ -60,6 +60,7 @@ class Button : public Control, public ClickHandler, public SubmitHandler {
  public:
   Event<> clicked;
   virtual void Press();  // as if clicked; nothing unless it is usable
+  double restsUntil = 0;  // real time: it takes no press before, and looks the same
 
   void OnPointerClick(PointerEvent& event) override;
   void OnSubmit() override { Press(); }

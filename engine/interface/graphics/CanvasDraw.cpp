@@ -101,6 +101,14 @@ void CanvasPicture::UseMasks(const Entry& entry) {
   canvas.program.Set(canvas.maskPart, part);
 }
 
+// A canvas that moves on another one, or over the screen, rests on whole pixels as well.
+static Matrix4 OnWholePixels(Matrix4 place) {
+  if (std::abs(place.m[0] - 1) < 1e-3f && std::abs(place.m[5] - 1) < 1e-3f && std::abs(place.m[1]) < 1e-4f) {
+    place.m[12] = std::round(place.m[12]), place.m[13] = std::round(place.m[13]);
+  }
+  return place;
+}
+
 void CanvasPicture::Send(const Matrix4& pixelsToClip) {
   if (!stream_) {
     stream_.emplace(VertexStream({{0, 3},
@@ -124,12 +132,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
   for (const Batch& batch : batches_) {
     if (batch.nested) {
       if (!batch.nested->canvas_->ActiveAndEnabled()) continue;
-      // A canvas that moves on this one rests on whole pixels as well.
-      Matrix4 place = toPixels_ * batch.nested->toWorld_;
-      if (std::abs(place.m[0] - 1) < 1e-3f && std::abs(place.m[5] - 1) < 1e-3f && std::abs(place.m[1]) < 1e-4f) {
-        place.m[12] = std::round(place.m[12]), place.m[13] = std::round(place.m[13]);
-      }
-      batch.nested->Send(pixelsToClip * place);
+      batch.nested->Send(pixelsToClip * OnWholePixels(toPixels_ * batch.nested->toWorld_));
       std::fill(std::begin(ready), std::end(ready), false);
       continue;
     }
@@ -170,7 +173,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
 
 void CanvasPicture::Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit) {
   Update(pixelsPerWorldUnit);
-  Send(worldToClip * toWorld_);
+  Send(worldToClip * (canvas_->Root().kind() == Canvas::Kind::Overlay ? OnWholePixels(toWorld_) : toWorld_));
 }
 
 void CanvasPicture::Draw(const Sight& sight) {

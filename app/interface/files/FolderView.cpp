@@ -1,0 +1,163 @@
+#include "app/interface/files/FolderView.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "base/Text.h"
+#include "engine/input/Keyboard.h"
+
+namespace fs = std::filesystem;
+
+namespace Quelt::UI {
+
+using Factory = QueltUIFactory;
+
+namespace {
+
+std::string_view IconOf(const FolderView::Entry& entry) {
+  if (entry.folder) return "folder_fill";
+  static constexpr std::pair<std::string_view, std::string_view> Kinds[] = {
+      {".png.jpg.jpeg.webp.gif.bmp.svg", "image"}, {".mp4.webm.mov.mkv.avi", "movie"}, {".mp3.wav.ogg.m4a.flac.opus", "music_note"},
+      {".glb.gltf.fbx.obj", "view_in_ar"}, {".pdf", "picture_as_pdf"}};
+  std::string kind = Text::Lower(fs::path(entry.name).extension().string());
+  for (const auto& [endings, icon] : Kinds) {
+    size_t at = kind.empty() ? std::string::npos : endings.find(kind);
+    if (at != std::string::npos && (at + kind.size() == endings.size() || endings[at + kind.size()] == '.')) return icon;
+  }
+  return "description";
+}
+
+}  // namespace
+
+// A row that shows one entry after another.
+class FolderRow final : public Component, public ClickHandler {
+ public:
+  Ref<FolderView> view;
+  Ref<QueltButton> button;
+  Ref<Image> icon;
+  Ref<Label> size;
+  size_t index = 0;
+
+  static FolderRow& Make(FolderView& view, Node& content) {
+    QueltButton& button = Factory::Button(content, "Entry", "", ButtonVariant::Ghost);
+    Node& node = button.node();
+    DestroyNow(*node.Get<ContentFitter>());
+    button.hoverScale = 0;
+    node.Get<RowLayout>()->SetPadding({12, 12, 0, 0}).SetAlign(Align::MiddleLeft);
+    Box& box = node.Need<Box>();
+    box.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({-14, FolderView::RowHeight - 4});
+    Image& icon = QueltIconSprites::Make(node, "Icon", "folder", 22, QueltThemes::Current()->palette.textSecondary);
+    icon.node().SetIndex(0);
+    button.label->SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle).SetFont(*QueltThemes::Current()->typography.regular);
+    button.label->node().Get<QueltThemedText>()->role = TextRole::Body;
+    button.label->node().Get<QueltThemedText>()->Apply();
+    Factory::Size(*button.label, 0, -1, 1);
+    Label& size = Factory::Text(node, "Size", TextRole::BodySmall, "", "", Align::MiddleRight);
+    size.SetWrap(false).SetEvenDigits(true);
+    return node.Add<FolderRow>([&](FolderRow& row) {
+      row.view = view;
+      row.button = button;
+      row.icon = icon;
+      row.size = size;
+    });
+  }
+
+  void Show(const FolderView::Entry& entry, size_t at, bool marked) {
+    index = at;
+    node().Get<Box>()->SetAnchoredPosition({-7, -FolderView::RowHeight * static_cast<float>(at)});
+    QueltIconSprites::Set(icon.Get(), IconOf(entry));
+    button->label->SetText(entry.name);
+    size->SetText(entry.folder ? "" : QueltNumbers::Bytes(static_cast<double>(entry.size)));
+    button->SetSelected(marked);
+  }
+
+  void OnPointerClick(PointerEvent& event) override {
+    if (event.button != PointerEvent::Left) return;
+    view->Click(index, event.clicks > 1, Keyboard::Control());
+  }
+};
+
+FolderView& FolderView::Make(Node& parent) {
+  ScrollView& list = Factory::ScrollView(parent, "Files");
+  DestroyNow(*list.content()->node().Get<ContentFitter>());
+  Node& empty = Factory::Text(list, "Empty", TextRole::Body, "picker.empty", "", Align::MiddleCenter).node();
+  Factory::Stretch(*empty.Get<Box>());
+  return list.node().Add<FolderView>([&](FolderView& view) {
+    view.list_ = list;
+    view.empty_ = empty;
+  });
+}
+
+std::vector<FolderView::Entry> FolderView::Read(const std::string& path, const std::vector<std::string>& extensions) {
+  std::vector<Entry> entries;
+  std::error_code error;
+  for (fs::directory_iterator at(path, fs::directory_options::skip_permission_denied, error), end; !error && at != end; at.increment(error)) {
+    std::error_code gone;
+    Entry entry{at->path().filename().string(), at->is_directory(gone)};
+    if (entry.name.starts_with('.')) continue;
+    bool wanted = entry.folder || extensions.empty();
+    for (const std::string& extension : extensions) wanted |= Text::Lower(entry.name).ends_with(Text::Lower(extension));
+    if (!wanted) continue;
+    if (!entry.folder) entry.size = at->file_size(gone);
+    if (gone) entry.size = 0;
+    entries.push_back(std::move(entry));
+  }
+  std::sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) {
+    return a.folder != b.folder ? a.folder : Text::Order(a.name, b.name) < 0;
+  });
+  return entries;
+}
+
+void FolderView::Show(const std::string& path, const std::vector<std::string>& extensions) {
+  path_ = path;
+  entries_ = Read(path, extensions);
+  marked_.clear();
+  list_->content()->SetSize(1, RowHeight * static_cast<float>(entries_.size()));
+  list_->Stop();
+  list_->content()->SetAnchoredPosition({0, 0});
+  empty_->SetActive(entries_.empty());
+  stale_ = true;
+  marked();
+}
+
+std::vector<std::string> FolderView::Marked() const {
+  std::vector<std::string> paths;
+  for (size_t index : marked_) paths.push_back((fs::path(path_) / entries_[index].name).string());
+  return paths;
+}
+
+void FolderView::Click(size_t index, bool twice, bool add) {
+  const Entry& entry = entries_[index];
+  if (entry.folder ? twice || DeviceManager::IsMobile() : twice && !multiple) {
+    std::string path = (fs::path(path_) / entry.name).string();
+    return opened(path);
+  }
+  if (entry.folder) return;
+  auto known = std::find(marked_.begin(), marked_.end(), index);
+  bool was = known != marked_.end();
+  if (!multiple || !(add || DeviceManager::IsMobile())) marked_ = {index};
+  else if (was) marked_.erase(known);
+  else marked_.push_back(index);
+  stale_ = true;
+  marked();
+}
+
+void FolderView::OnLateFrame() {
+  float at = std::max(list_->content()->anchoredPosition().y, 0.0f), height = list_->viewport()->height();
+  if (at == shownAt_ && !stale_) return;
+  shownAt_ = at;
+  stale_ = false;
+  auto first = static_cast<size_t>(at / RowHeight);
+  size_t end = std::min(entries_.size(), first + static_cast<size_t>(height / RowHeight) + 2);
+  while (rows_.size() < end - std::min(first, end)) rows_.push_back(FolderRow::Make(*this, *list_->content()));
+  // An entry keeps its row while it is seen, so that a press is not lost to scrolling.
+  for (size_t i = 0; i < rows_.size(); ++i) {
+    size_t entry = first + (i + rows_.size() - first % rows_.size()) % rows_.size();
+    rows_[i]->node().SetActive(entry < end);
+    if (entry < end) rows_[i]->Show(entries_[entry], entry, std::find(marked_.begin(), marked_.end(), entry) != marked_.end());
+  }
+}
+
+}  // namespace Quelt::UI

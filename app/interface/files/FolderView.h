@@ -1,0 +1,47 @@
+#pragma once
+#include <filesystem>
+
+#include "base/Event.h"
+#include "engine/interface/controls/ScrollView.h"
+
+namespace Quelt::UI {
+
+class FolderRow;
+
+// What a folder holds, as a list: folders first. It has rows for what is seen alone, so that a folder of a hundred
+// thousand files opens as quickly as any.
+class FolderView final : public Component {
+ public:
+  static constexpr float RowHeight = 44;
+  struct Entry {
+    std::string name;
+    bool folder = false;
+    uint64_t size = 0;
+  };
+  static FolderView& Make(Node& parent);
+  static std::vector<Entry> Read(const std::string& path, const std::vector<std::string>& extensions);
+
+  bool multiple = false;
+  Event<> marked;                   // other files are marked
+  Event<const std::string&> opened;  // a folder, or a file that was clicked twice
+
+  void Show(const std::string& path, const std::vector<std::string>& extensions);
+  const std::string& path() const { return path_; }
+  std::vector<std::string> Marked() const;  // whole paths
+
+  void OnLateFrame() override;
+
+ private:
+  friend class FolderRow;
+  void Click(size_t index, bool twice, bool add);
+  std::string path_;
+  std::vector<Entry> entries_;
+  std::vector<size_t> marked_;
+  Ref<ScrollView> list_;
+  Ref<Node> empty_;
+  std::vector<Ref<FolderRow>> rows_;
+  bool stale_ = false;
+  float shownAt_ = -1;
+};
+
+}  // namespace Quelt::UI

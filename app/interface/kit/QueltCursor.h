@@ -1,0 +1,32 @@
+#pragma once
+#include <memory>
+
+#include "engine/input/Cursor.h"
+#include "engine/scene/Node.h"
+
+namespace Quelt::UI {
+
+// On a desktop the mouse pointer says what a click would do: a hand over what reacts, a caret over text fields.
+class QueltCursor final : public Component {
+ public:
+  enum class Shape : int32_t { Unknown, Arrow, Hand, Text, Hidden };
+  static constexpr float WorldReach = 60;  // metres
+  static void Boot();
+
+  Shape current() const { return current_; }
+  static Shape Wanted();
+  static Shape OfInterface(Node* under);  // over a part of an interface
+  // Drawn at 32 or 48 pixels, for screens with small ones.
+  static std::shared_ptr<const CursorPicture> Draw(Shape shape, int size);
+
+  void OnCreate() override;
+  void OnLateFrame() override { Set(Wanted()); }
+  void OnDestroy() override;
+
+ private:
+  void Set(Shape shape);
+  std::shared_ptr<const CursorPicture> hand_, text_;
+  Shape current_ = Shape::Unknown;
+};
+
+}  // namespace Quelt::UI
