@@ -1,14 +1,9 @@
 #include "app/interface/messages/QueltDownloadPrompt.h"
 
-#include <limits>
-
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltToasts.h"
-#include "base/Log.h"
 #include "base/Text.h"
-#include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
 
@@ -17,8 +12,6 @@ struct State {
   int64_t announced = 0;
   std::string about;
   Ref<Node> host;
-  std::string lastReason;
-  double lastAt = -std::numeric_limits<double>::infinity();
 };
 PerRun<State> state;
 }  // namespace
@@ -126,16 +119,6 @@ void QueltDownloadPrompt::Ask() {
   QueltPopup::Ask(QueltLoc::Get(about.empty() ? "download.title" : "download.modelTitle"), QueltLoc::Get(key, arguments),
                   QueltLoc::Get("download.allow"), QueltLoc::Get(declineCloses_ ? "download.deny" : "download.cancel"), press(accept_),
                   press(decline_));
-}
-
-void QueltDownloadNotice::Failed(std::string_view reason) {
-  std::string text = Text::Trim(reason);
-  text = text.empty() ? QueltLoc::Get("download.failedUnknown") : Text::Trim(text.substr(0, text.find('\n')));
-  if (text == state->lastReason && Clock::RealTime() - state->lastAt < Quiet) return;
-  state->lastReason = text;
-  state->lastAt = Clock::RealTime();
-  Log::Warning("[QueltDownloadNotice] " + text);
-  QueltToasts::ShowKeyWith("download.failed", ToastKind::Error, {text});
 }
 
 }  // namespace Quelt::UI

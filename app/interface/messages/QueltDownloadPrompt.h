@@ -39,10 +39,4 @@ class QueltDownloadPrompt final : public Component {
   bool handled_ = false, declineCloses_ = false;
 };
 
-class QueltDownloadNotice {
- public:
-  static constexpr double Quiet = 6;  // seconds in which the same failure is not told again
-  static void Failed(std::string_view reason);
-};
-
 }  // namespace Quelt::UI

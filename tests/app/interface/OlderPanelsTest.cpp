@@ -95,11 +95,12 @@ TEST_F(OlderPanels, AreFoundWhereverTheyMoved) {
 TEST_F(OlderPanels, DownloadsAreAskedForWithWhatIsKnown) {
   struct {
     int64_t bytes;
-    const char *subject, *message, *asked;
-  } cases[] = {{0, "", "Download more?", "This content has to be downloaded first. Its size is not known."},
-               {0, "", "Download more (12 MB)?", "12 MB have to be downloaded first."},
-               {3 << 20, "", "Download more (12 MB)?", "3 MB have to be downloaded first."},
-               {3 << 20, "Castle", "", "“Castle” is 3 MB large."}};
+    const char *subject, *message;
+    std::string asked;
+  } cases[] = {{0, "", "Download more?", QueltLoc::Get("download.messageUnknown")},
+               {0, "", "Download more (12 MB)?", QueltLoc::Get("download.message", {"12 MB"})},
+               {3 << 20, "", "Download more (12 MB)?", QueltLoc::Get("download.message", {"3 MB"})},
+               {3 << 20, "Castle", "", QueltLoc::Get("download.model", {"Castle", "3 MB"})}};
   for (const auto& it : cases) {
     Node& window = Panel("AdditionalPermission", {{"Deny", "No"}, {"Allow", "Yes"}}, it.message);
     QueltDownloadPrompt::Announce(it.bytes, it.subject);
@@ -116,18 +117,6 @@ TEST_F(OlderPanels, DownloadsAreAskedForWithWhatIsKnown) {
     DestroyNow(window);
   }
   EXPECT_EQ(pressed.buttons, "Allow Allow Allow Allow ");
-}
-
-TEST_F(OlderPanels, AFailedDownloadIsToldOnceAMoment) {
-  auto toasts = [&] { return stage.Has("QueltToasts") ? stage.Find("QueltToasts/Stack").children().size() : 0; };
-  QueltDownloadNotice::Failed("No space left\non the disk");
-  QueltDownloadNotice::Failed(" No space left ");
-  EXPECT_EQ(toasts(), 1u);
-  QueltDownloadNotice::Failed("");
-  EXPECT_EQ(toasts(), 2u);
-  stage.Run(7);
-  QueltDownloadNotice::Failed("");
-  EXPECT_EQ(toasts(), 1u);
 }
 
 TEST_F(OlderPanels, TabsShowOneContent) {
