@@ -63,6 +63,7 @@ std::string Certificate::Open(const std::filesystem::path& folder) {
     EVP_PKEY_free(made);
     if (!written) return "cannot write the certificate into " + folder.string();
   }
+  SSL_CTX_free(context_);  // of an earlier attempt
   context_ = SSL_CTX_new(TLS_server_method());
   SSL_CTX_set_min_proto_version(context_, TLS1_2_VERSION);
   SSL_CTX_set_options(context_, SSL_OP_NO_RENEGOTIATION | SSL_OP_IGNORE_UNEXPECTED_EOF);
