@@ -1,10 +1,15 @@
 #include "app/entry/entering/RoomJoinPhoton.h"
 
+#include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/QueltEntry.h"
+#include "app/entry/content/QueltSceneWarmer.h"
+#include "app/entry/home/DetailLines.h"
+#include "app/entry/home/TPSLoader.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltToasts.h"
 #include "app/making/portal/QueltSceneVisibility.h"
 #include "base/Numbers.h"
@@ -16,12 +21,12 @@ using namespace Quelt::UI;
 void RoomJoinPhoton::OnCreate() { All->push_back(this); }
 void RoomJoinPhoton::OnDestroy() { std::erase(All.Get(), this); }
 
+// ---- clicks
+
 void RoomJoinPhoton::ResetJoin() {
   clicks = 0;
   started = false;
 }
-
-// ---- clicks
 
 bool RoomJoinPhoton::Twice() {
   ++clicks;
@@ -34,11 +39,53 @@ Routine RoomJoinPhoton::ResetSoon() {
   ResetJoin();
 }
 
-void RoomJoinPhoton::Describe(TPSceneDefiner& row) {
-  Selected = Ref<RoomJoinPhoton>(this);
+// ---- scenes
+
+namespace {
+
+// Tags are a text, a list of texts, or nothing.
+std::string TagsOf(const Json& tags) {
+  if (tags.is_string()) return tags.get<std::string>();
+  std::string all;
+  if (!tags.is_array()) return all;
+  for (const Json& tag : tags) {
+    if (tag.is_string()) all += (all.empty() ? "" : ", ") + tag.get<std::string>();
+  }
+  return all;
 }
 
-void RoomJoinPhoton::Click(bool alone) {
+}  // namespace
+
+void RoomJoinPhoton::Describe(TPSceneDefiner& row) {
+  if (!row.tpsloader || !row.myScene) return;
+  Selected = Ref<RoomJoinPhoton>(this);
+  TPSLoader& list = *row.tpsloader;
+  const TPScene& scene = *row.myScene;
+  if (std::optional<int> id = Numbers::ParseInt(scene.Id.value_or(""))) QueltSceneWarmer::Warm(*id);
+
+  list.showCopyBtn(true);
+  list.showEnterBtn(true);
+  list.showWaysIn(true);
+  QueltChatWords::Typed(list.title.Get(), scene.Titre.value_or(""));
+  DetailLines::Said(list.sceneOwnerField.Get(), "");
+  DetailLines::Said(list.sceneCreationDate.Get(), "");
+  auto line = [](Label* label, std::string_view key, const std::string& words) {
+    if (label) label->SetTags(false);
+    DetailLines::Said(label, words.empty() ? "" : DetailLines::Labelled(key, words));
+  };
+  line(list.sceneDescriptionField.Get(), "browse.description", DetailLines::Plain(scene.Description.value_or("")));
+  line(list.sceneTag.Get(), "browse.tags", TagsOf(scene.Tags));
+
+  if (row.startBtn) {
+    if (auto* label = row.startBtn->node().Below<Label>()) label->SetText(QueltLoc::Get("browse.start"));
+    row.startBtn->node().SetActive(true);
+  }
+  if (ApiConnection* api = ApiConnection::Instance.Get().Get()) {
+    api->getCachedImage(row.imageLink, list.videoImage.Get(), list.loadingImage.Get());
+  }
+}
+
+void RoomJoinPhoton::ClickScene(bool alone) {
   auto* row = node().Get<TPSceneDefiner>();
   if (!row || !row->myScene || (!alone && !RoomManager::Instance.Get())) return;
   Describe(*row);
@@ -49,11 +96,11 @@ void RoomJoinPhoton::Click(bool alone) {
   if (!Twice()) return;
   started = true;
   // The password is asked for here, not when the backend has refused the scene.
-  Quelt::Approval::QueltSceneVisibility::Gate(*row, *row->myScene, {this, [this, alone] { Enter(alone); }},
+  Quelt::Approval::QueltSceneVisibility::Gate(*row, *row->myScene, {this, [this, alone] { EnterScene(alone); }},
                                               {this, &RoomJoinPhoton::ResetJoin});
 }
 
-void RoomJoinPhoton::Enter(bool alone) {
+void RoomJoinPhoton::EnterScene(bool alone) {
   const TPScene& scene = *node().Get<TPSceneDefiner>()->myScene;
   std::optional<int> id = Numbers::ParseInt(scene.Id.value_or("")), space = Numbers::ParseInt(scene.IdTPS.value_or(""));
   if (!id || !space) {

@@ -1,14 +1,15 @@
 #pragma once
 #include "app/entry/content/BundleLoader.h"
 #include "app/entry/home/TPDefiner.h"
-#include "engine/interface/graphics/Label.h"
+
+class QueltSpaceIdentifier;
 
 // Makes a row of the home screen an entrance. One click tells about the scene or space, a second one within a moment
-// goes in; so does the start button beside it.
+// goes in; so does the start button beside it. A ready-made space is downloaded first, if people want it.
 class RoomJoinPhoton final : public Component {
  public:
   static constexpr float ClickSeconds = 0.4f;
-  static inline PerRun<Ref<RoomJoinPhoton>> Selected;          // told about last
+  static inline PerRun<Ref<RoomJoinPhoton>> Selected;  // told about last
   static inline PerRun<std::vector<RoomJoinPhoton*>> All;
 
   int clicks = 0;
@@ -17,10 +18,12 @@ class RoomJoinPhoton final : public Component {
   std::vector<std::string> pendingKeys;  // of a ready-made space
   Own<DownloadTicket> downloading;
 
-  void onClickJoinRoom() { Click(false); }        // with everybody else who picks the scene
-  void onClickJoinOfflineRoom() { Click(true); }  // alone
+  void onClickJoinRoom() { ClickScene(false); }        // with everybody else who picks the scene
+  void onClickJoinOfflineRoom() { ClickScene(true); }  // alone
+  void onClickJoinQueltSpaceRoom();
   void startOnlineDirectly() { clicks = 2, onClickJoinRoom(); }
   void startOfflineDirectly() { clicks = 2, onClickJoinOfflineRoom(); }
+  void startQueltSpaceDirectly() { clicks = 2, onClickJoinQueltSpaceRoom(); }
   void Describe(TPSceneDefiner& row);
   void ResetJoin();
   static void Forget() { Selected = nullptr; }
@@ -29,8 +32,24 @@ class RoomJoinPhoton final : public Component {
   void OnDestroy() override;
 
  private:
-  void Click(bool alone);
-  void Enter(bool alone);
   bool Twice();
   Routine ResetSoon();
+  void ClickScene(bool alone);
+  void EnterScene(bool alone);
+
+  // ---- ready-made spaces
+  QueltSpaceIdentifier* Card() const;  // none when started from elsewhere
+  void Measure();
+  void OnMeasured(int64_t bytes);
+  void Ask();
+  void Decline();
+  void Download();
+  void OnProgress(int64_t bytes, float percent);
+  void OnDownloaded();
+  void OnDownloadFailed(const std::string& reason);
+  void CancelDownload();
+  enum class Dialog { None, Question, Progress };
+  void Show(Dialog dialog);
+  void EnterSpace();
+  bool measuring_ = false;
 };

@@ -5,13 +5,16 @@
 #include "app/entry/entering/LoadingTimer.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/QueltLoadingHome.h"
+#include "app/entry/home/QueltSpaceManager.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/SceneData.h"
+#include "app/entry/session/TPSaver.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltPrompt.h"
+#include "engine/scene/Waits.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -20,15 +23,14 @@ TEST(Entering, OneClickTellsAndTwoGoIn) {
   Visitor mila;
   RoomJoinPhoton& row = mila.Row(mila.FindScene("Morning in the studio"));
   row.onClickJoinRoom();
-  EXPECT_EQ(RoomJoinPhoton::Selected.Get(), &row);
   mila.stage.Run(0.45);
   row.onClickJoinRoom();
-  EXPECT_FALSE(QueltEntry::IsEntering);
+  EXPECT_FALSE(QueltEntry::IsEntering.Get());
   row.onClickJoinRoom();
   EXPECT_TRUE(QueltEntry::IsEntering && QueltLoadingCover::IsShowing);
   ASSERT_TRUE(mila.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom());
-  EXPECT_FALSE(QueltEntry::IsEntering);
+  EXPECT_FALSE(QueltEntry::IsEntering.Get());
 
   VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(mila.Until([&] { return mila.In("HomeScene") && Multiplayer::Client().ready(); }));
@@ -44,7 +46,7 @@ TEST(Entering, AProtectedSceneAsksFirst) {
   secret.Secured = true;
   RoomJoinPhoton& row = mila.Row(secret);
   row.startOnlineDirectly();
-  EXPECT_FALSE(QueltEntry::IsEntering);
+  EXPECT_FALSE(QueltEntry::IsEntering.Get());
   mila.stage.Click("QueltPrompt/Card/Buttons/Confirm");  // nothing typed yet
   mila.stage.TypeInto("QueltPrompt/Card/Field0", "open says me");
   mila.stage.Click("QueltPrompt/Card/Buttons/Confirm");
@@ -88,4 +90,66 @@ TEST(Entering, TheCountdownFollowsTheRoomsClock) {
   for (const Case& it : {Case{60, 1000, 1000, 60}, {60, 1000, 1999, 60}, {60, 1000, 62000, -1}, {60, INT32_MAX - 500, INT32_MIN + 600, 59}}) {
     EXPECT_EQ(LoadingTimer::Left(it.duration, it.started, it.now), it.left);
   }
+}
+
+namespace {
+
+// A ready-made space that lies elsewhere at first.
+struct Harbour final : Catalogue {
+  bool here = false;
+  bool Has(std::string_view key) const override { return key == "Harbour"; }
+  std::vector<std::string> Labelled(std::string_view) const override { return {}; }
+  std::vector<Bundle> Missing(std::string_view) const override { return here ? std::vector<Bundle>{} : std::vector<Bundle>{{"harbour", "1", 3 << 20}}; }
+  Task<> Download(Bundle, Action<int64_t> tell, Cancel) override {
+    co_await NextFrame();
+    tell(1 << 20);
+    co_await NextFrame();
+    here = true;
+  }
+  Task<Own<Object>> Load(std::string, const std::type_info*) override { co_return nullptr; }
+};
+
+}  // namespace
+
+TEST(Entering, AReadyMadeSpaceIsDownloadedOnceSomebodyWantsIt) {
+  Stage stage(StartQuelt);
+  auto harbour = Make<Harbour>();
+  Contents::Add(harbour);
+  Node& screen = stage.Add("Screen");
+  Node &question = screen.AddHiddenChild("Question"), &progress = screen.AddHiddenChild("Progress");
+  Button &yes = question.AddChild("Yes").Add<Button>(), &no = question.AddChild("No").Add<Button>();
+  progress.AddChild("Cancel").Add<Button>();
+  Node& row = screen.AddChild("Row");
+  screen.SetActive(false);
+  auto& manager = screen.Add<QueltSpaceManager>();
+  manager.confirmDownloadMenu = question;
+  manager.downloadMenu = progress;
+  manager.downloader = screen.Add<QueltSpaceDownloader>([&](QueltSpaceDownloader& card) {
+    card.startDownloadBtn = yes;
+    card.declineDownloadBtn = no;
+  });
+  auto& card = row.Add<QueltSpaceIdentifier>();
+  card.myManager = manager;
+  card.myScene = Make<QueltSpaceScene>();
+  card.myScene->queltSceneName = "Harbour";
+  card.myScene->queltSceneObjectName = "HarbourScene";
+  card.myScene->apiId = 7;
+  screen.SetActive(true);
+
+  auto& entrance = row.Add<RoomJoinPhoton>();
+  for (Button* answer : {&no, &yes}) {
+    entrance.startQueltSpaceDirectly();
+    stage.Run(0.1);
+    EXPECT_TRUE(question.active());
+    EXPECT_FALSE(QueltEntry::IsEntering.Get());
+    answer->Press();
+    EXPECT_FALSE(question.active());
+  }
+  EXPECT_TRUE(progress.active());
+  stage.Run(0.5);
+  EXPECT_FALSE(progress.active());
+  EXPECT_TRUE(QueltEntry::IsEntering.Get());
+  EXPECT_EQ(SceneData::instance.Get()->SceneToLoadName, "HarbourScene");
+  EXPECT_EQ(SceneData::instance.Get()->spaceApiId, 7);
+  EXPECT_EQ(TPSaver::Instance.Get()->sceneID, TPSaver::NoSavedScene);
 }

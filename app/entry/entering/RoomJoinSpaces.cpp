@@ -1,0 +1,162 @@
+#include "app/entry/content/QueltDownloadNotice.h"
+#include "app/entry/content/QueltEntry.h"
+#include "app/entry/content/QueltEntryClock.h"
+#include "app/entry/content/QueltSceneWarmer.h"
+#include "app/entry/entering/QueltLoadingCover.h"
+#include "app/entry/entering/RoomJoinPhoton.h"
+#include "app/entry/home/QueltSpaceManager.h"
+#include "app/entry/session/SceneData.h"
+#include "app/entry/session/TPSaver.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/messages/QueltPopup.h"
+
+using namespace Quelt::UI;
+
+QueltSpaceIdentifier* RoomJoinPhoton::Card() const {
+  auto* card = node().Get<QueltSpaceIdentifier>();
+  return card && card->myScene && card->myManager ? card : nullptr;
+}
+
+void RoomJoinPhoton::onClickJoinQueltSpaceRoom() {
+  QueltSpaceIdentifier* card = Card();
+  if (card) {
+    QueltSpaceManager& screen = *card->myManager;
+    screen.showCopyBtn(true);
+    screen.SetPreview(card->myScene);
+    screen.showStartBtn(true);
+    if (screen.StartBTN) {
+      screen.StartBTN->clicked.Clear();
+      screen.StartBTN->clicked.Listen(this, &RoomJoinPhoton::startQueltSpaceDirectly);
+    }
+    QueltChatWords::Typed(screen.title.Get(), card->myScene->queltSceneName);
+    if (card->myScene->HasSavedScene()) QueltSceneWarmer::Warm(card->myScene->sceneId);
+  }
+  if (!Twice() || measuring_ || downloading) return;
+  if (card) {
+    pendingKeys = {card->myScene->queltSceneName};
+    pendingKeys.insert(pendingKeys.end(), card->additionalDownloadKeys.begin(), card->additionalDownloadKeys.end());
+  } else {
+    pendingKeys = {SceneData::instance.Get()->SceneToLoadName};
+  }
+  Measure();
+}
+
+// ---- what is missing on this device
+
+void RoomJoinPhoton::Measure() {
+  measuring_ = true;
+  BundleLoader::Instance->Get()->DownloadSize(pendingKeys, {this, &RoomJoinPhoton::OnMeasured},
+                                              {this, [this](const std::string& reason) {
+                                                measuring_ = false;
+                                                Log::Error("[RoomJoinPhoton] Could not read this world's download size: " + reason);
+                                                EnterSpace();
+                                              }});
+}
+
+void RoomJoinPhoton::OnMeasured(int64_t bytes) {
+  measuring_ = false;
+  announcedBytes = bytes;
+  if (bytes < 1) return EnterSpace();
+  Ask();
+}
+
+void RoomJoinPhoton::Ask() {
+  QueltSpaceIdentifier* card = Card();
+  if (!card || !card->myManager->downloader) {
+    std::string size = QueltNumbers::Bytes(static_cast<double>(announcedBytes));
+    return QueltPopup::Ask(QueltLoc::Get("worlds.download.title"), QueltLoc::Get("worlds.download.needs", {pendingKeys.front(), size}),
+                           QueltLoc::Get("worlds.download.start"), QueltLoc::Get("common.cancel"), {this, &RoomJoinPhoton::Download},
+                           {this, &RoomJoinPhoton::ResetJoin});
+  }
+  QueltSpaceDownloader& dialog = *card->myManager->downloader;
+  dialog.SetConfrimDownloadMessage(pendingKeys, announcedBytes);
+  auto only = [this](const Ref<Button>& button, void (RoomJoinPhoton::*pressed)()) {
+    if (!button) return;
+    button->clicked.Clear();
+    button->clicked.Listen(this, pressed);
+  };
+  only(dialog.declineDownloadBtn, &RoomJoinPhoton::Decline);
+  only(dialog.startDownloadBtn, &RoomJoinPhoton::Download);
+  Show(Dialog::Question);
+}
+
+void RoomJoinPhoton::Decline() {
+  Show(Dialog::None);
+  ResetJoin();
+}
+
+void RoomJoinPhoton::Show(Dialog dialog) {
+  QueltSpaceIdentifier* card = Card();
+  if (!card) return dialog == Dialog::Progress ? QueltLoadingCover::Show("loading.downloading") : QueltLoadingCover::Hide();
+  QueltSpaceManager& screen = *card->myManager;
+  if (screen.confirmDownloadMenu) screen.confirmDownloadMenu->SetActive(dialog == Dialog::Question);
+  if (screen.downloadMenu) screen.downloadMenu->SetActive(dialog == Dialog::Progress);
+  if (screen.queltSpaceUI) screen.queltSpaceUI->SetInteractable(dialog == Dialog::None);
+}
+
+// ---- bringing it
+
+void RoomJoinPhoton::Download() {
+  Show(Dialog::Progress);
+  QueltSpaceIdentifier* card = Card();
+  if (card && card->myManager->downloader && card->myManager->downloadMenu) {
+    if (Button* cancel = card->myManager->downloader->CancelButton(card->myManager->downloadMenu.Get())) {
+      cancel->clicked.Clear();
+      cancel->clicked.Listen(this, &RoomJoinPhoton::CancelDownload);
+    }
+  }
+  QueltEntryClock::Begin("downloading " + pendingKeys.front() + "'s files (" + std::to_string(announcedBytes >> 20) + " MB)");
+  downloading = BundleLoader::Instance->Get()->Download(pendingKeys, {this, &RoomJoinPhoton::OnProgress}, {this, &RoomJoinPhoton::OnDownloaded},
+                                                        {this, &RoomJoinPhoton::OnDownloadFailed});
+}
+
+void RoomJoinPhoton::OnProgress(int64_t bytes, float percent) {
+  QueltSpaceIdentifier* card = Card();
+  if (!card) return QueltLoadingCover::Downloading(percent / 100);
+  if (card->myManager->downloader) card->myManager->downloader->SetPercentage(announcedBytes > 0 ? announcedBytes : bytes, percent);
+}
+
+void RoomJoinPhoton::OnDownloaded() {
+  QueltEntryClock::Mark("space files downloaded");
+  downloading = nullptr;
+  Show(Dialog::None);
+  startQueltSpaceDirectly();  // nothing is missing now
+}
+
+void RoomJoinPhoton::OnDownloadFailed(const std::string& reason) {
+  QueltEntryClock::End("download failed: " + reason);
+  downloading = nullptr;
+  Show(Dialog::None);
+  ResetJoin();
+  QueltDownloadNotice::Failed(reason);
+}
+
+void RoomJoinPhoton::CancelDownload() {
+  QueltEntryClock::End("download cancelled");
+  if (downloading) downloading->Cancel();
+  downloading = nullptr;
+  Show(Dialog::None);
+  ResetJoin();
+}
+
+// ---- going in
+
+void RoomJoinPhoton::EnterSpace() {
+  started = true;
+  StopRoutines();  // it stays started
+  SceneData& chosen = *SceneData::instance.Get();
+  TPSaver& ids = *TPSaver::Instance.Get();
+  ids.sceneID = ids.tpId = TPSaver::NoSavedScene;
+  int space = -1;
+  if (QueltSpaceIdentifier* card = Card()) {
+    const QueltSpaceScene& scene = *card->myScene;
+    scene.UseItsScene();
+    chosen.sceneName = chosen.RoomToJoinName = scene.queltSceneName;
+    chosen.SceneToLoadName = scene.queltSceneObjectName;
+    chosen.isDLC = scene.isDlc;
+    space = scene.apiId;
+  }
+  chosen.Entering(space, SceneData::Together);
+  QueltEntry::Begin();
+}
