@@ -1,8 +1,12 @@
 #include "engine/spaces/FurnishedSpace.h"
 
+#include <cstring>
 #include <filesystem>
 
 #include "base/Assets.h"
+#include "base/Files.h"
+#include "base/Hash.h"
+#include "base/Text.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
@@ -36,32 +40,99 @@ std::vector<std::string> FurnishedSpace::Names() {
 }
 
 std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into) {
+  constexpr const char* Recipe = "1";  // another one when what is built from the same plan changes
   std::optional<std::string> text = Assets::Read("worlds/" + name + ".json");
   if (!text) return "there is no space named " + name;
+  std::string kept = Files::Data() + "/spaces/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));
   try {
     into.plan_ = Json::parse(*text);
-    const Json& plan = into.plan_;
-    std::vector<SpacePlan::Surface> surfaces = SpacePlan(plan).Build();
-    SoftLight light(plan["light"], surfaces, plan["materials"]);
-    for (const SpacePlan::Surface& from : surfaces) {
-      Surface to{from.group, from.material};
-      bool ground = plan["materials"][from.material].value("ground", false);
-      if (!ground) to.light = light.Of(from);
-      for (const SpacePlan::Corner& corner : from.corners) {
-        to.positions.push_back(ToWorld(corner.place));
-        to.normals.push_back(ToWorld(corner.normal));
-        to.colors.push_back(corner.color);
-      }
-      // The other hand turns the picture round, and with it the way round each face: clockwise from its front.
-      for (auto [a, b, c] : from.faces) to.indices.insert(to.indices.end(), {a, c, b});
-      into.surfaces_.push_back(std::move(to));
-    }
-    SoftLight::Ground ground = light.OfGround();
-    into.groundWidth_ = ground.width, into.groundHeight_ = ground.height, into.ground_ = std::move(ground.texels);
+    std::optional<std::string> packed = Files::Read(kept);
+    if (packed && into.Unpack(*packed)) return "";
+    into.Build();
   } catch (const std::exception& error) {
     return "the plan of " + name + " is damaged: " + error.what();
   }
+  Files::Write(kept, into.Packed());
   return "";
+}
+
+void FurnishedSpace::Build() {
+  std::vector<SpacePlan::Surface> surfaces = SpacePlan(plan_).Build();
+  SoftLight light(plan_["light"], surfaces, plan_["materials"]);
+  for (const SpacePlan::Surface& from : surfaces) {
+    Surface to{from.group, from.material};
+    bool ground = plan_["materials"][from.material].value("ground", false);
+    if (!ground) to.light = light.Of(from);
+    for (const SpacePlan::Corner& corner : from.corners) {
+      to.positions.push_back(ToWorld(corner.place));
+      to.normals.push_back(ToWorld(corner.normal));
+      to.colors.push_back(corner.color);
+    }
+    // The other hand turns the picture round, and with it the way round each face: clockwise from its front.
+    for (auto [a, b, c] : from.faces) to.indices.insert(to.indices.end(), {a, c, b});
+    surfaces_.push_back(std::move(to));
+  }
+  SoftLight::Ground ground = light.OfGround();
+  groundWidth_ = ground.width, groundHeight_ = ground.height, ground_ = std::move(ground.texels);
+}
+
+// ---- kept on this device
+
+namespace {
+
+// Lists of plain values, one after another, each behind its length.
+struct Packer {
+  std::string packed;
+  template <class List>
+  void operator()(const List& list) {
+    uint64_t size = list.size();
+    packed.append(reinterpret_cast<const char*>(&size), sizeof size);
+    packed.append(reinterpret_cast<const char*>(list.data()), size * sizeof(*list.data()));
+  }
+};
+
+struct Unpacker {
+  std::string_view packed;
+  bool whole = true;
+  template <class List>
+  void operator()(List& list) {
+    uint64_t size = 0;
+    whole = whole && packed.size() >= sizeof size;
+    if (whole) std::memcpy(&size, packed.data(), sizeof size), packed.remove_prefix(sizeof size);
+    whole = whole && size <= packed.size() / sizeof(*list.data());
+    if (!whole) return;
+    list.resize(size);
+    std::memcpy(list.data(), packed.data(), size * sizeof(*list.data()));
+    packed.remove_prefix(size * sizeof(*list.data()));
+  }
+};
+
+}  // namespace
+
+std::string FurnishedSpace::Packed() const {
+  Packer pack;
+  pack(std::vector{groundWidth_, groundHeight_});
+  pack(ground_);
+  for (const Surface& one : surfaces_) {
+    pack(one.group), pack(one.material), pack(one.positions), pack(one.normals), pack(one.colors), pack(one.light), pack(one.indices);
+  }
+  return pack.packed;
+}
+
+bool FurnishedSpace::Unpack(std::string_view packed) {
+  Unpacker unpack{packed};
+  std::vector<int> size;
+  unpack(size), unpack(ground_);
+  while (unpack.whole && !unpack.packed.empty()) {
+    Surface one;
+    unpack(one.group), unpack(one.material), unpack(one.positions), unpack(one.normals), unpack(one.colors), unpack(one.light), unpack(one.indices);
+    for (uint32_t index : one.indices) unpack.whole = unpack.whole && index < one.positions.size();
+    surfaces_.push_back(std::move(one));
+  }
+  bool good = unpack.whole && size.size() == 2 && !surfaces_.empty() && ground_.size() == static_cast<size_t>(size[0]) * static_cast<size_t>(size[1]);
+  if (good) groundWidth_ = size[0], groundHeight_ = size[1];
+  else surfaces_.clear(), ground_.clear();
+  return good;
 }
 
 // ---- showing

@@ -21,7 +21,8 @@ class FurnishedSpace {
     Vector3 rises;
   };
 
-  // Reads assets/worlds/NAME.json. Takes a moment: best on a worker. Answers what is wrong, or nothing.
+  // Reads assets/worlds/NAME.json. Best on a worker: the first time its light takes a second, and is then kept on this
+  // device. Answers what is wrong, or nothing.
   static std::string Read(const std::string& name, FurnishedSpace& into);
   static std::vector<std::string> Names();
 
@@ -47,6 +48,9 @@ class FurnishedSpace {
     std::vector<Vector3> positions, normals, colors, light;
     std::vector<uint32_t> indices;
   };
+  void Build();
+  std::string Packed() const;
+  bool Unpack(std::string_view packed);
   void SetEnvironment(Node& parent) const;
   Own<Material> MakeMaterial(const std::string& name, const Own<Texture>& ground) const;
 

@@ -62,7 +62,7 @@ TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
   RoomJoinPhoton& row = mila.Row(mila.FindScene("Morning in the studio"));
   row.startOnlineDirectly();
   mila.stage.Frame();
-  mila.stage.Click("TopBar/Home");
+  mila.stage.Find("TopBar/Home").Get<Button>()->Press();  // a question may already lie over it
   EXPECT_FALSE(QueltEntry::IsEntering || QueltLoadingCover::IsShowing || PersistentLoadingCamera::CoverUp());
   mila.Until([] { return false; }, 0.5);
   EXPECT_TRUE(mila.In("HomeScene") && !Multiplayer::InRoom());

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/Files.h"
 #include "engine/spaces/Finish.h"
 #include "engine/render/Renderer.h"
 #include "engine/spaces/FurnishedSpace.h"
@@ -71,6 +72,7 @@ TEST(SpacePlan, UsesObjectsInOtherColoursAndDropsWhatTheyHide) {
 }
 
 TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
+  Stage stage;
   FurnishedSpace space;
   ASSERT_EQ(FurnishedSpace::Read("studio", space), "");
   EXPECT_NE(FurnishedSpace::Read("nowhere", space), "");
@@ -79,7 +81,6 @@ TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
   EXPECT_EQ(spawns[0].position, (Vector3{4.7f, 0, 0.4f}));  // before the door, looking into the room
   EXPECT_GT(Dot(Quaternion::Euler({0, spawns[0].heading, 0}) * Forward, -Right), 0.99f);
 
-  Stage stage;
   Node& home = stage.Add("Home");
   space.Show(home);
   size_t triangles = 0;
@@ -89,4 +90,30 @@ TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
   Environment& around = Environment::Now();  // brighter by the windows
   EXPECT_GT(around.AmbientAt({0, 1, 4}).At(Up).x, around.AmbientAt({4, 1, -4}).At(Up).x);
   for (const auto& wall : space.Walls()) EXPECT_FALSE(wall.bounds.Contains(spawns[0].position + Up)) << wall.name;
+}
+
+TEST(FurnishedSpace, IsKeptOnThisDeviceAndBuiltAgainWhenDamaged) {
+  Stage stage;
+  auto corners = [&] {
+    FurnishedSpace space;
+    EXPECT_EQ(FurnishedSpace::Read("studio", space), "");
+    Node& shown = stage.Add("Space");
+    space.Show(shown);
+    size_t count = 0;
+    float light = 0;
+    for (MeshRenderer* part : shown.AllBelow<MeshRenderer>()) {
+      count += part->mesh()->positions.size();
+      if (!part->mesh()->uv[1].empty()) light += part->mesh()->uv[1].values.back();
+    }
+    DestroyNow(shown);
+    return std::pair(count, light);
+  };
+  auto built = corners(), kept = corners();
+  EXPECT_EQ(built, kept);
+  std::string folder = Files::Data() + "/spaces/";
+  ASSERT_EQ(Files::List(folder).size(), 1u);
+  std::string file = folder + Files::List(folder)[0], whole = *Files::Read(file);
+  Files::Write(file, std::string_view(whole).substr(0, whole.size() / 2));
+  EXPECT_EQ(corners(), built);
+  EXPECT_EQ(Files::Size(file), whole.size());
 }

@@ -8,6 +8,7 @@
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/RoomManager.h"
+#include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/messages/QueltPopup.h"
 
@@ -42,12 +43,12 @@ Visitor::Visitor() : stage(StartQuelt) {
 }
 
 bool Visitor::Until(const std::function<bool()>& holds, double seconds) {
-  double before = Now(), end = before + seconds;
-  while (!holds() && before < end) {
-    double now = Now();
-    stage.Frame(std::exchange(before, now) < now ? now - before + 1e-3 : 1e-3);
-    if (eachFrame) eachFrame();
+  double last = Now(), end = last + seconds;
+  while (!holds() && last < end) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    double now = Now();
+    stage.Frame(now - std::exchange(last, now));
+    longestFrame = std::max(longestFrame, Now() - now);
   }
   return holds();
 }
@@ -57,6 +58,11 @@ bool Visitor::Accept(const std::function<bool()>& holds) {
     if (Quelt::UI::QueltPopup::IsOpen()) stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
     return holds();
   });
+}
+
+bool Visitor::GoHome() {
+  VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+  return Until([&] { return In("HomeScene") && Multiplayer::Client().ready(); });
 }
 
 bool Visitor::In(std::string_view scene) const { return Scenes::Active().name == scene && !PersistentLoadingCamera::CoverUp(); }

@@ -17,6 +17,7 @@ class Visitor {
   RoomJoinPhoton& Row(const TPScene& scene);
   bool Accept(const std::function<bool()>& holds);  // the same, and whatever is asked is allowed
   bool Arrive() { return Accept([this] { return In("GeneralScene"); }); }
+  bool GoHome();
   bool In(std::string_view scene) const;  // seen, not only loaded
 
   static ServiceProcess& Service();  // all visitors of a program share it
@@ -25,5 +26,5 @@ class Visitor {
     Backend();
   } backend;
   Stage stage;
-  std::function<void()> eachFrame;
+  double longestFrame = 0;  // seconds
 };

@@ -1,0 +1,53 @@
+#include <cstdio>
+
+#include "app/entry/rooms/Multiplayer.h"
+#include "base/Files.h"
+#include "base/Random.h"
+#include "tests/bench/Bench.h"
+#include "tests/support/app/Visitor.h"
+#include "tests/support/rooms/Account.h"
+
+// From the click on a space to the first frame in its room, with everything on this device already.
+MEASURE("enter.warm", "s") {
+  Visitor mila;
+  TPScene scene = mila.FindScene("Morning in the studio");
+  double best = 1e9;
+  for (int visit = 0; visit < 4; ++visit) {
+    double seconds = Quickest(1, [&] {
+      mila.Row(scene).startOnlineDirectly();
+      if (!mila.Arrive()) std::fprintf(stderr, "Not in the room\n");
+    });
+    if (visit) best = std::min(best, seconds);
+    if (!mila.GoHome()) std::fprintf(stderr, "Not home\n");
+  }
+  return best;
+}
+
+// The same with 200 files, 50 MB in all, that have to be fetched first.
+MEASURE("enter.cold", "s") {
+  constexpr int Count = 200;
+  Visitor mila;
+  ServiceProcess& service = Visitor::Service();
+  Json documents = Json::array();
+  for (int i = 0; i < Count; ++i) {
+    std::string name = "/assets/bench/" + std::to_string(i) + ".dat";
+    Files::Write(service.Certificate().parent_path().string() + name, Secure::Bytes(50'000'000 / Count));
+    documents.push_back({{"Titre", name}, {"Fichier", service.address() + name}, {"Type", "3D"}, {"Added", "1"}});
+  }
+  Web web;
+  web.Trust(service.address(), service.Certificate());
+  Account account = Account::SignIn(web, service.address(), "mila", "hello mila");
+  TPScene like = mila.FindScene("Morning in the studio");
+  Json made = account.Post("/scenes/add", {{"idTp", *like.IdTPS}, {"Titre", "Many files"}, {"Environnement", "1"}, {"environnementUnity", "1"}});
+  account.Post("/scenes/saveObjects", {{"Id", made["id"]}, {"Documents", documents}});
+  TPScene scene = mila.FindScene("Many files");
+  mila.longestFrame = 0;
+  double seconds = Quickest(1, [&] {
+    mila.Row(scene).startOnlineDirectly();
+    mila.Accept([] { return Multiplayer::InRoom(); });
+    std::fprintf(stderr, "The longest frame before the scene changes: %.0f ms\n", mila.longestFrame * 1000);
+    if (!mila.Arrive()) std::fprintf(stderr, "Not in the room\n");
+  });
+  std::fprintf(stderr, "The longest frame of all: %.0f ms\n", mila.longestFrame * 1000);
+  return seconds;
+}
