@@ -96,7 +96,7 @@ void Surroundings::Show(Space space) {
   for (const FurnishedSpace::Wall& wall : space_->Walls()) AddWall(walls, wall);
 }
 
-FurnishedSpace::Place Surroundings::Arrival() const {
+std::vector<FurnishedSpace::Place> Surroundings::Arrivals() const {
   std::vector<FurnishedSpace::Place> places = space_ ? space_->Places("spawn") : std::vector<FurnishedSpace::Place>();
-  return places.empty() ? FurnishedSpace::Place{} : places.back();
+  return places.empty() ? std::vector{FurnishedSpace::Place{}} : places;
 }

@@ -16,7 +16,7 @@ class Surroundings final : public Component {
 
   // Reads one beside the main thread and keeps it for this run, so that the way into it is short.
   static Task<std::shared_ptr<const FurnishedSpace>> Prepare(std::string name);
-  FurnishedSpace::Place Arrival() const;  // where people come in
+  std::vector<FurnishedSpace::Place> Arrivals() const;  // where people come in
 
   void OnCreate() override;
   void OnStart() override;

@@ -2,16 +2,16 @@
 
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/players/PlayerTemplate.h"
+#include "app/people/hands/QueltPointerMode.h"
+#include "app/people/players/SpawnManager.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/room/MainSceneUI.h"
 #include "app/space/room/Surroundings.h"
-#include "engine/people/PersonBody.h"
 #include "engine/scene/Scene.h"
 
 namespace {
 
-// Brings in the person who plays on this device.
+// Brings in the person who plays on this device, once there is ground under their feet.
 class Arrival final : public Component {
  public:
   Ref<Surroundings> surroundings;
@@ -22,16 +22,11 @@ class Arrival final : public Component {
 
  private:
   void Come() {
-    if (PlayerNetworkSetup::Instance.Get()) return;
-    FurnishedSpace::Place place = surroundings->Arrival();
-    Node& player = node().scene().top().AddHiddenChild("Player");
-    player.SetLocalPose(place.position + Up * 0.05f, Quaternion::Euler({0, place.heading, 0}), One);
-    BuildPlayer(player);
-    PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
-    setup.mine = true;
-    setup.cam->node().SetActive(true);
-    player.SetActive(true);
-    setup.Wear(PersonBody(PersonModel(PersonLook{})).Stand(player));
+    node().Add<SpawnManager>([&](SpawnManager& spawner) {
+      for (const FurnishedSpace::Place& place : surroundings->Arrivals()) {
+        spawner.spawnPositions.push_back({place.position + Up * 0.05f, place.heading});
+      }
+    });
   }
 };
 
@@ -44,4 +39,6 @@ void BuildWorldScene(Scene& scene) {
   scene.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& maker) { maker.AllObjectsParent = elements; });
   Surroundings& surroundings = scene.Add("Surroundings").Add<Surroundings>();
   scene.Add("Arrival").Add<Arrival>([&](Arrival& arrival) { arrival.surroundings = surroundings; });
+  scene.Add("Pointer").Add<QueltPointerMode>();
+  MainSceneUI::Build(scene.Add("MainSceneUI"));
 }
