@@ -1,5 +1,6 @@
 #include "app/interface/messages/QueltPopup.h"
 
+#include "app/entry/content/Davinci.h"
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -147,7 +148,7 @@ void QueltPopup::Show(Request request) {
   const Media& media = request.media;
   view.picture->node().parent()->SetActive(media.sprite || !media.imageUrl.empty());
   view.picture->SetSprite(media.sprite);
-  if (!media.sprite && !media.imageUrl.empty() && *showLink) (*showLink)(*view.picture, media.imageUrl);
+  if (!media.sprite && !media.imageUrl.empty()) Davinci::get()->load(media.imageUrl).into(*view.picture).asThumbnail(1024).start();
   std::string description = Text::Trim(media.description);
   view.descriptionText->SetText(description);
   view.descriptionText->node().SetActive(!description.empty());

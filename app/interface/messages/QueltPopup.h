@@ -30,8 +30,6 @@ class QueltPopup final : public Component {
     Own<Sprite> sprite;
     std::string imageUrl, description;
   };
-  // How a picture behind a link is brought: set by who can fetch it.
-  static inline PerRun<std::function<void(Image&, const std::string& url)>> showLink;
 
   static void Bootstrap();
   static bool IsOpen();

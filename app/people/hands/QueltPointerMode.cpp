@@ -1,5 +1,6 @@
 #include "app/people/hands/QueltPointerMode.h"
 
+#include "app/entry/entering/QueltLoadingCover.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/making/editing/EditPointer.h"
 #include "base/Settings.h"
@@ -108,7 +109,7 @@ void QueltPointerMode::OnFrame() {
     if (!shown && !Turning()) Apply(true);
     return;
   }
-  if ((covered.Get() && covered.Get()()) || Quelt::UI::QueltPopup::IsOpen()) {
+  if (Quelt::UI::QueltLoadingCover::IsShowing || Quelt::UI::QueltPopup::IsOpen()) {
     if (!shown) Apply(true);
     return;
   }

@@ -28,7 +28,6 @@ class QueltPointerMode final : public Component {
   static void Capture();
   static bool IsEditing();
   static inline PerRun<std::function<bool()>> editing;  // said by the editing session
-  static inline PerRun<std::function<bool()>> covered;  // said by the loading cover
 
   void OnCreate() override;
   void OnFrame() override;
