@@ -5,6 +5,7 @@
 #include "base/Task.h"
 #include "engine/interface/graphics/Sprite.h"
 #include "engine/scene/Component.h"
+#include "engine/sound/SoundClip.h"
 #include "rooms/web/WebRequest.h"
 
 class Image;
@@ -66,6 +67,11 @@ class ApiConnection final : public Component {
   // `done` is told in the end, well or not. With a thumbnail size, no side is longer than so many pixels.
   void getCachedImage(const std::string& link, Image* image, Node* marker = nullptr, Action<> done = {}, int thumbnail = 0);
   void getCachedImage(const std::string& link, Action<> done, SpriteRenderer* renderer, Node* marker = nullptr, int thumbnail = 0);
+  struct Sound {
+    Own<SoundClip> clip;
+    std::string link;  // from which it came in the end: perhaps a file here
+  };
+  Task<Reading<Sound>> getAudioFromLink(std::string link);
 
   // Sends one that somebody prepared, and gives it up after so many seconds, or when nothing moves any more.
   Task<> SendWithTimeout(Own<WebRequest> request, int seconds);
@@ -102,5 +108,6 @@ class ApiConnection final : public Component {
   Task<RawAnswer> PostRaw(std::string route, std::string record, std::string token, double timeout);
   Task<Answer> PostForm(std::string route, std::string record, std::string token, double timeout);
   Task<Answer> PostFiles(std::string route, std::vector<UploadFile> files, std::string record, Progress progress, std::string token);
+  Task<Own<SoundClip>> FetchSound(std::string link, int seconds);
   static inline PerRun<std::string> refusedToken;
 };

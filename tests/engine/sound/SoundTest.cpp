@@ -7,6 +7,7 @@
 #include "engine/sound/Microphone.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/support/engine/Stage.h"
+#include "tests/support/engine/WavFile.h"
 
 namespace {
 
@@ -16,19 +17,6 @@ SoundData Tone(double seconds, int rate = 48000, float level = 0.5f) {
     data.samples[i] = level * std::sin(static_cast<float>(i) * 2 * Pi * 440 / static_cast<float>(rate));
   }
   return data;
-}
-
-std::vector<uint8_t> Wav(const SoundData& data) {
-  std::vector<uint8_t> file;
-  auto text = [&](const char* four) { file.insert(file.end(), four, four + 4); };
-  auto number = [&](uint32_t value, int size) {
-    for (int i = 0; i < size; ++i) file.push_back(static_cast<uint8_t>(value >> 8 * i));
-  };
-  auto rate = static_cast<uint32_t>(data.rate), size = static_cast<uint32_t>(data.samples.size() * 2);
-  text("RIFF"), number(36 + size, 4), text("WAVE"), text("fmt "), number(16, 4), number(1, 2), number(1, 2);
-  number(rate, 4), number(rate * 2, 4), number(2, 2), number(16, 2), text("data"), number(size, 4);
-  for (float sample : data.samples) number(static_cast<uint32_t>(static_cast<int>(sample * 32767)), 2);
-  return file;
 }
 
 struct SoundTest : testing::Test {
@@ -124,8 +112,8 @@ TEST_F(SoundTest, NeverClipsAndNeverClicks) {
 }
 
 TEST_F(SoundTest, LoadsFilesAndSaysWhatItCannotPlay) {
-  auto good = SoundClip::Load("good.wav", Wav(Tone(0.5, 22050)));
-  std::vector<uint8_t> cut = Wav(Tone(0.5)), noise(1000, 7);
+  auto good = SoundClip::Load("good.wav", WavFile(Tone(0.5, 22050)));
+  std::vector<uint8_t> cut = WavFile(Tone(0.5)), noise(1000, 7);
   cut.resize(30);
   auto bad = SoundClip::Load("cut.wav", cut), none = SoundClip::Load("noise", noise), empty = SoundClip::Load("empty", {});
   source.clip = good;

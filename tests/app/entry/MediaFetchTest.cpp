@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/content/CacheSystem.h"
+#include "base/Files.h"
+#include "engine/interface/graphics/Image.h"
+#include "tests/support/app/SmallWeb.h"
+#include "tests/support/engine/WavFile.h"
+
+namespace {
+
+struct MediaFetchTest : testing::Test {
+  SmallWeb web{[](const HttpRequest& request) -> HttpResponse {
+    if (request.path.ends_with(".wav")) return {.type = "audio/wav", .body = Tone()};
+    if (request.path.ends_with(".png")) return {.type = "image/png", .body = Picture()};
+    if (request.path == "/page.mp3") return {.type = "text/html", .body = "<html>sorry</html>"};
+    return {.status = 404};
+  }};
+  Stage stage{StartQuelt};
+  ApiConnection& api = *ApiConnection::Instance->Get();
+
+  static std::string Tone() {
+    std::vector<uint8_t> file = WavFile({1, 8000, std::vector<float>(800, 0.5f)});
+    return {file.begin(), file.end()};
+  }
+  static std::string Picture() {
+    std::vector<uint8_t> file = Pixels(64, 32).EncodePng();
+    return {file.begin(), file.end()};
+  }
+  Reading<ApiConnection::Sound> Fetch(const std::string& link) {
+    auto task = api.getAudioFromLink(link);
+    EXPECT_TRUE(SmallWeb::Until(stage, [&] { return task.Done(); }));
+    return task.Result();
+  }
+};
+
+}  // namespace
+
+TEST_F(MediaFetchTest, SoundsComeFromThisDeviceWhereTheyAreKept) {
+  std::string link = web.Link("/bell.wav");
+  Reading<ApiConnection::Sound> sound = Fetch(link);
+  ASSERT_TRUE(sound);
+  EXPECT_EQ(sound->link, link);
+  EXPECT_NEAR(sound->clip->Seconds(), 0.1, 0.001);
+
+  CacheSystem& files = *CacheSystem::Instance->Get();
+  files.Keep(link, Tone());
+  sound = Fetch(link);
+  ASSERT_TRUE(sound);
+  EXPECT_EQ(sound->link, "file://" + files.isFileExists(link));
+  EXPECT_EQ(Fetch(files.isFileExists(link))->link, sound->link);
+  EXPECT_EQ(web.Asked("GET /bell.wav"), 1);
+
+  // A damaged one is fetched again.
+  files.Keep(link, "no sound at all");
+  sound = Fetch(link);
+  ASSERT_TRUE(sound);
+  EXPECT_EQ(sound->link, link);
+  EXPECT_EQ(files.isFileExists(link), "");
+
+  for (const char* path : {"/missing.mp3", "/page.mp3"}) EXPECT_EQ(Fetch(web.Link(path)).why, "Failed to load audio") << path;
+}
+
+TEST_F(MediaFetchTest, PicturesOrTheDefaultOneAndAnEndOfWaiting) {
+  Image& image = stage.Add("Picture").Add<Image>();
+  Node& marker = stage.Add("Marker");
+  api.defaultImage = Make<Sprite>(Make<Texture>(Pixels(2, 2)));
+  struct Case {
+    std::string link;
+    bool shown, told;
+  };
+  for (const Case& one : {Case{web.Link("/card.png"), true, true}, {web.Link("/missing.jpg"), false, true}, {"", false, false}}) {
+    SCOPED_TRACE(one.link);
+    bool told = false;
+    marker.SetActive(false);
+    api.getCachedImage(one.link, &image, &marker, [&] { told = true; }, 16);
+    EXPECT_EQ(marker.active(), one.told);
+    SmallWeb::Until(stage, [&] { return told; }, one.told ? 10 : 0.1);
+    EXPECT_EQ(told, one.told);
+    EXPECT_FALSE(marker.active());
+    ASSERT_TRUE(image.sprite());
+    EXPECT_EQ(image.sprite() != api.defaultImage, one.shown);
+  }
+}
