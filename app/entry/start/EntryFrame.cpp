@@ -31,7 +31,7 @@ void AddPicture(Node& canvas) {
   Box& picture = Factory::Rect(frame.node(), "Room");
   Factory::Stretch(picture);
   picture.node().Add<Group>();
-  picture.node().Add<QueltBackdrop>();
+  picture.node().Add<QueltBackdrop>([](QueltBackdrop& room) { room.side = 0.74f; });  // nobody is cut in half
 }
 
 void AddHead(Node& column) {
