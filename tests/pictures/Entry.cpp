@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "app/Start.h"
+#include "app/entry/backend/Online.h"
 #include "app/entry/start/LoginManager.h"
 #include "app/entry/start/StartScreen.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -8,7 +9,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/engine/Stage.h"
+#include "tests/support/app/SmallWeb.h"
 
 using Quelt::UI::QueltLoc;
 
@@ -30,6 +31,7 @@ PICTURE("entry") {
     const char *name, *language;
     Vector2 size;
   };
+  Online::Use({"http://127.0.0.1:1"});  // where nobody answers
   for (const Look& look : {Look{"", "en", {1920, 1080}}, {"-fr", "fr", {1280, 720}}, {"-phone", "fr", {2400, 1080}}, {"-large", "en", {2560, 1440}}}) {
     Stage stage(StartQuelt);
     Screen::Set(look.size);
@@ -47,6 +49,10 @@ PICTURE("entry") {
     login.password->SetValue("a secret");
     login.OnClickLogin();
     Save(stage, std::string("entry-sign-in") + look.name);
+    login.username->SetValue("somebody");
+    login.OnClickLogin();
+    SmallWeb::Until(stage, [&] { return login.messages[0]->text() == QueltLoc::Get("common.offline"); });
+    Save(stage, std::string("entry-offline") + look.name);
     login.SetRegisterUiActive();
     login.firstName->SetValue("Maximiliane-Alexandra");
     login.lastName->SetValue("de la Fontaine");

@@ -82,6 +82,7 @@ void LoginManager::Show(Node& page) {
 
 void LoginManager::Lock(bool locked) {
   if (shown_) shown_->Get<Group>()->SetInteractable(!locked);
+  for (const Ref<Button>& button : mainButtons) button->SetInteractable(!locked);
 }
 
 void LoginManager::Say(const std::string& text, Tone tone) {
@@ -90,7 +91,6 @@ void LoginManager::Say(const std::string& text, Tone tone) {
   for (const Ref<Label>& line : messages) {
     line->node().Get<QueltThemedText>()->SetColor(colors[static_cast<int>(tone)]);
     line->SetText(text);
-    line->node().SetActive(!text.empty());
   }
 }
 

@@ -19,7 +19,8 @@ class LoginManager final : public Component {
   Ref<Field> firstName, lastName, newUsername, email, newPassword, confirmPassword;
   Ref<Field> recoveryEmail;
   Ref<Toggle> remember;
-  std::vector<Ref<Label>> messages;  // a line on each page
+  std::vector<Ref<Label>> messages;  // a line on each page, as there is a button
+  std::vector<Ref<Button>> mainButtons;
 
   bool TrainerSignInBusy = false;
   std::string TrainerSignInError;

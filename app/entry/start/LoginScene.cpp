@@ -25,16 +25,17 @@ struct Pages {
     Factory::FillWidth(row);
     return row;
   }
-  void AddMessage(Node& page) {
+  void AddMessage(Node& page) {  // its place is kept while it is empty, so that nothing jumps
     Label& line = Factory::Text(page, "Message", TextRole::Body);
-    line.node().SetActive(false);
+    line.node().Need<LayoutSize>().SetMinHeight(24);
     login.messages.push_back(Ref<Label>(line));
   }
   void AddMain(Node& page, std::string_view key, void (LoginManager::*press)()) {
-    AddMessage(page);
     QueltButton& button = Factory::Button(page, "Main", key, ButtonVariant::Primary, ControlSize::Large);
     Factory::FillWidth(button.node());
     button.clicked.Listen(&login, press);
+    login.mainButtons.push_back(Ref<Button>(button));
+    AddMessage(page);
     page.Add<QueltFormNavigation>([&](QueltFormNavigation& form) { form.submitButton = button; });
   }
 

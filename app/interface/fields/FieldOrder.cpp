@@ -27,7 +27,7 @@ TextField* Selected() {
 
 void QueltFormNavigation::OnEnable() {
   Collect();
-  if (focusFirstField && !DeviceManager::IsHeadset()) FocusFirstEmpty();
+  focusSoon_ = focusFirstField && !DeviceManager::IsHeadset();  // the fields themselves are not awake yet
 }
 
 void QueltFormNavigation::Collect() {
@@ -76,6 +76,7 @@ void QueltFormNavigation::Submit() {
 }
 
 void QueltFormNavigation::OnFrame() {
+  if (std::exchange(focusSoon_, false)) FocusFirstEmpty();
   bool tab = Keyboard::WentDown(Key::Tab), enter = EnterPressed();
   if (!tab && !enter) return;
   if (Stale()) Collect();

@@ -87,6 +87,7 @@ class QueltFormNavigation final : public Component {
  private:
   bool Stale() const;
   std::vector<Ref<TextField>> fields_;
+  bool focusSoon_ = false;
 };
 
 // Moves the focus with Tab and Shift+Tab through all fields of a screen.

@@ -97,6 +97,19 @@ TEST_F(FaultsTest, TheSignInScreenSaysWhatHappenedAndGoesOn) {
   }
 }
 
+TEST_F(FaultsTest, ImpatienceAsksOnlyOnce) {
+  OpenSignIn();
+  service.When("/users/connect", Mood::Silent);
+  stage.Type("lena");
+  stage.Press(Key::Tab);
+  stage.Type("secret of lena");
+  for (int i = 0; i < 3; ++i) stage.Press(Key::Enter);
+  ASSERT_TRUE(Until([&] { return service.Asked("/users/connect") > 0; }));
+  service.When("/users/connect", Mood::Well);
+  ASSERT_TRUE(In("HomeScene")) << Said();
+  EXPECT_EQ(service.Asked("/users/connect"), 1);
+}
+
 TEST_F(FaultsTest, WhoIsRememberedIsStillAfterAFault) {
   OpenSignIn();
   SignIn();

@@ -94,6 +94,15 @@ TEST_F(SigningInTest, ANewPersonGoesTheWholeWayAndIsKnownNextTime) {
   ASSERT_TRUE(In("HomeScene")) << Said();
 }
 
+TEST_F(SigningInTest, OneCanTypeAtOnce) {
+  OpenSignIn();
+  stage.Type("maya");
+  EXPECT_EQ(Login().username->Value(), "maya");
+  stage.Click("Login/Foot/Link");
+  stage.Type("Maya");
+  EXPECT_EQ(Login().firstName->Value(), "Maya");
+}
+
 TEST_F(SigningInTest, WhatIsWrongStandsWhereItIsWrong) {
   OpenSignIn();
   struct Case {
