@@ -56,8 +56,8 @@ struct Writer {
     // Its index comes first, so that it plays while it is still on its way.
     AVDictionary* options = nullptr;
     av_dict_set(&options, "movflags", "+faststart", 0);
-    bool good = scaler && av_frame_get_buffer(frame, 0) >= 0 && avio_open(&file->pb, path.c_str(), AVIO_FLAG_WRITE) >= 0 &&
-                avformat_write_header(file, &options) >= 0;
+    bool good = scaler && av_frame_get_buffer(frame, 0) >= 0 &&
+                avio_open(&file->pb, path.c_str(), AVIO_FLAG_WRITE) >= 0 && avformat_write_header(file, &options) >= 0;
     av_dict_free(&options);
     return good;
   }

@@ -1,7 +1,6 @@
 #include <cstdio>
 
 #include "base/Files.h"
-#include "engine/people/PersonModel.h"
 #include "samples/Samples.h"
 
 namespace {
@@ -23,8 +22,18 @@ int main(int count, char** values) {
   bool good = write("sunrise.png", Bytes(Samples::Sunrise(720, 960, 0.55f).EncodePng())) &&
               write("melody.wav", Samples::Melody()) && write("welcome.pdf", Samples::Paper()) &&
               Samples::SaveFilm(folder + "sunrise.mp4");
-  PersonLook mila = PersonLook::Number(4), jonas = PersonLook::Number(11);
-  good = good && write("template.glb", Bytes(PersonModel(PersonLook()).Glb())) &&
-         write("mila.glb", Bytes(PersonModel(mila).Glb())) && write("jonas.glb", Bytes(PersonModel(jonas).Glb()));
+  PersonLook mila{.height = 1.69f,
+                  .hair = PersonLook::Bob,
+                  .top = PersonLook::Stripes,
+                  .hairColor = Color::Hex(0x3A2419),
+                  .shirt = Color::Hex(0xF0B548)};
+  PersonLook jonas{.height = 1.82f, .hair = PersonLook::Curls, .top = PersonLook::Hood, .skin = Color::Hex(0xA8714A),
+                   .hairColor = Color::Hex(0x1F1612), .shirt = Color::Hex(0x36415A)};
+  good = good && write("sunrise-wide.png", Bytes(Samples::Sunrise(960, 540, 0.7f).EncodePng())) &&
+         Samples::SavePerson(folder + "template", PersonLook()) &&
+         Samples::SavePerson(folder + "mila", mila) &&
+         Samples::SavePerson(folder + "jonas", jonas);
+  constexpr const char* Models[] = {"armchair", "floor lamp", "upright plant", "globe", "blocks", "clock"};
+  good = good && Samples::SaveModels(folder, Models);
   return good ? 0 : 1;
 }

@@ -9,7 +9,9 @@ constexpr int Rate = 22050;
 
 // A soft bell: a few tones that fade, the high ones first.
 void Strike(std::vector<float>& sound, float at, float pitch, float strength) {
-  constexpr struct { float times, share, lasts; } Tones[] = {{1, 1, 1.6f}, {2, 0.35f, 0.9f}, {3.01f, 0.2f, 0.45f}, {5.4f, 0.08f, 0.12f}};
+  constexpr struct {
+    float times, share, lasts;
+  } Tones[] = {{1, 1, 1.6f}, {2, 0.35f, 0.9f}, {3.01f, 0.2f, 0.45f}, {5.4f, 0.08f, 0.12f}};
   for (size_t i = 0; i < static_cast<size_t>(3 * Rate); ++i) {
     float seconds = static_cast<float>(i) / Rate, value = 0;
     for (auto& tone : Tones) {
@@ -25,11 +27,13 @@ void Strike(std::vector<float>& sound, float at, float pitch, float strength) {
 
 std::string Samples::Melody() {
   constexpr float Beat = 0.4f;
-  constexpr int Notes[] = {0, 4, 7, 9, 7, 4, 2, -1, 0, 4, 9, 12, 9, 7, 4, -1, -3, 0, 4, 7, 4, 0, 2, -1, -5, -1, 2, 7, 4, 2, 0, -1};
+  constexpr int Notes[] = {0,  4, 7, 9, 7, 4, 2, -1, 0,  4,  9, 12, 9, 7, 4, -1,
+                           -3, 0, 4, 7, 4, 0, 2, -1, -5, -1, 2, 7,  4, 2, 0, -1};
   std::vector<float> sound(static_cast<size_t>(Rate * Beat * std::size(Notes)));
   for (size_t i = 0; i < std::size(Notes); ++i) {
     float at = Beat * static_cast<float>(i);
-    if (Notes[i] != -1) Strike(sound, at, 523.25f * std::exp2(static_cast<float>(Notes[i]) / 12), i % 4 ? 0.16f : 0.22f);
+    float pitch = 523.25f * std::exp2(static_cast<float>(Notes[i]) / 12);
+    if (Notes[i] != -1) Strike(sound, at, pitch, i % 4 ? 0.16f : 0.22f);
     if (i % 8 == 0) Strike(sound, at, i % 16 ? 196.0f : 130.8f, 0.25f);
   }
   std::string file = "RIFF....WAVEfmt ";

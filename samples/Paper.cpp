@@ -64,8 +64,8 @@ std::string Samples::Paper() {
   add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>");
   add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold >>");
   for (const std::string& page : pages) {
-    add("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font << /R 3 0 R /B 4 0 R >> >> /Contents " +
-        std::to_string(places.size() + 2) + " 0 R >>");
+    add("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font << /R 3 0 R /B 4 0 R >> >>"
+        " /Contents " + std::to_string(places.size() + 2) + " 0 R >>");
     add("<< /Length " + std::to_string(page.size()) + " >>\nstream\n" + page + "endstream");
   }
   size_t table = file.size();

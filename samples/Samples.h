@@ -1,6 +1,8 @@
 #pragma once
+#include <span>
 #include <string>
 
+#include "engine/people/PersonLook.h"
 #include "engine/render/Pixels.h"
 
 // What a first run has to show, made from numbers alone.
@@ -10,5 +12,8 @@ Pixels Sunrise(int width, int height, float time);  // hills in the morning; tim
 bool SaveFilm(const std::string& path);             // the same, as the sun comes up
 std::string Melody();                               // a WAV file
 std::string Paper();                                // a PDF document of two pages
+// Things of the studio, each as a model and a small picture of it.
+bool SaveModels(const std::string& folder, std::span<const char* const> names);
+bool SavePerson(const std::string& file, const PersonLook& look);  // with a portrait
 
 }  // namespace Samples

@@ -1,0 +1,158 @@
+#include <cstring>
+
+#include "base/Assets.h"
+#include "base/Files.h"
+#include "engine/people/PersonModel.h"
+#include "engine/spaces/SpacePlan.h"
+#include "samples/Samples.h"
+
+namespace {
+
+using Surfaces = std::vector<SpacePlan::Surface>;
+
+// A binary glTF file with a part for each material.
+std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, const Json& materials) {
+  std::vector<uint8_t> bytes;
+  Json views = Json::array(), accessors = Json::array(), parts = Json::array(), looks = Json::array();
+  auto add = [&]<class T>(const std::vector<T>& values, int component, const char* type) {
+    size_t start = bytes.size(), size = values.size() * sizeof(T);
+    bytes.resize(start + size);
+    std::memcpy(bytes.data() + start, values.data(), size);
+    views.push_back({{"buffer", 0}, {"byteOffset", start}, {"byteLength", size}});
+    accessors.push_back({{"bufferView", views.size() - 1}, {"componentType", component}, {"count", values.size()},
+                         {"type", type}});
+    return accessors.size() - 1;
+  };
+  for (const SpacePlan::Surface& surface : surfaces) {
+    std::vector<Vector3> places, normals, colors;
+    std::vector<uint32_t> indices;
+    Bounds bounds;
+    for (const SpacePlan::Corner& corner : surface.corners) {
+      places.push_back(corner.place);
+      normals.push_back(corner.normal.Unit());
+      colors.push_back(corner.color);
+      bounds.Add(corner.place);
+    }
+    for (const auto& face : surface.faces) indices.insert(indices.end(), face.begin(), face.end());
+    size_t place = add(places, 5126, "VEC3");
+    accessors[place]["min"] = {bounds.min.x, bounds.min.y, bounds.min.z};
+    accessors[place]["max"] = {bounds.max.x, bounds.max.y, bounds.max.z};
+    Json attributes{
+        {"POSITION", place}, {"NORMAL", add(normals, 5126, "VEC3")}, {"COLOR_0", add(colors, 5126, "VEC3")}};
+    parts.push_back(
+        {{"attributes", attributes}, {"indices", add(indices, 5125, "SCALAR")}, {"material", looks.size()}});
+
+    const Json& material = materials[surface.material];
+    Json look{{"name", surface.material},
+              {"pbrMetallicRoughness", {{"metallicFactor", 0}, {"roughnessFactor", material.value("rough", 0.8f)}}}};
+    if (material.value("sides", 1) == 2) look["doubleSided"] = true;
+    if (material.contains("light")) look["emissiveFactor"] = {0.9f, 0.75f, 0.5f};
+    looks.push_back(look);
+  }
+  std::string json = WriteJson({{"asset", {{"version", "2.0"}}},
+                                {"scene", 0},
+                                {"scenes", {{{"nodes", {0}}}}},
+                                {"nodes", {{{"name", name}, {"mesh", 0}}}},
+                                {"meshes", {{{"name", name}, {"primitives", parts}}}},
+                                {"materials", looks},
+                                {"accessors", accessors},
+                                {"bufferViews", views},
+                                {"buffers", {{{"byteLength", bytes.size()}}}}});
+  json.resize((json.size() + 3) / 4 * 4, ' ');
+
+  std::vector<uint8_t> file;
+  auto word = [&file](size_t value) {
+    for (int shift = 0; shift < 32; shift += 8) file.push_back(static_cast<uint8_t>(value >> shift));
+  };
+  word(0x46546C67), word(2), word(28 + json.size() + bytes.size());
+  word(json.size()), word(0x4E4F534A);
+  file.insert(file.end(), json.begin(), json.end());
+  word(bytes.size()), word(0x004E4942);
+  file.insert(file.end(), bytes.begin(), bytes.end());
+  return file;
+}
+
+// A small picture of the model, seen from the front, a little to the side and from above. What lies below the floor
+// may leave the picture.
+Pixels Portrait(const Surfaces& surfaces, float above = 22, float aside = -32, float floor = -1e9f) {
+  constexpr int Size = 512;
+  Quaternion view = Quaternion::Around(Right, above) * Quaternion::Around(Up, aside);
+  Vector3 lamp = Vector3{0.4f, 0.8f, 0.55f}.Unit();
+  Bounds bounds;
+  for (const auto& surface : surfaces) {
+    for (const auto& corner : surface.corners) {
+      if (corner.place.y > floor) bounds.Add(view * corner.place);
+    }
+  }
+  Vector3 middle = (bounds.min + bounds.max) * 0.5f, extent = bounds.max - bounds.min;
+  float scale = 0.86f * Size / std::max(extent.x, extent.y);
+
+  Pixels pixels(Size, Size);
+  std::vector<float> depth(Size * Size, -1e9f);
+  for (const auto& surface : surfaces) {
+    for (const auto& face : surface.faces) {
+      Vector3 at[3], light[3];
+      for (size_t i = 0; i < 3; ++i) {
+        const SpacePlan::Corner& corner = surface.corners[face[i]];
+        at[i] = (view * corner.place - middle) * scale + Vector3{Size / 2, Size / 2, 0};
+        float shine = 0.35f + 0.25f * corner.normal.y + 0.6f * std::max(0.0f, Dot(corner.normal.Unit(), lamp));
+        light[i] = corner.color * shine;
+      }
+      float area = (at[1].x - at[0].x) * (at[2].y - at[0].y) - (at[2].x - at[0].x) * (at[1].y - at[0].y);
+      if (std::abs(area) < 1e-6f) continue;
+      auto [left, right] = std::minmax({at[0].x, at[1].x, at[2].x});
+      auto [low, high] = std::minmax({at[0].y, at[1].y, at[2].y});
+      for (int y = std::max(0, static_cast<int>(low)); y <= std::min<int>(Size - 1, static_cast<int>(high)); ++y) {
+        for (int x = std::max(0, static_cast<int>(left)); x <= std::min<int>(Size - 1, static_cast<int>(right)); ++x) {
+          float px = static_cast<float>(x) + 0.5f, py = static_cast<float>(y) + 0.5f;
+          float b = ((px - at[0].x) * (at[2].y - at[0].y) - (at[2].x - at[0].x) * (py - at[0].y)) / area;
+          float c = ((at[1].x - at[0].x) * (py - at[0].y) - (px - at[0].x) * (at[1].y - at[0].y)) / area;
+          float a = 1 - b - c, z = a * at[0].z + b * at[1].z + c * at[2].z;
+          float& nearest = depth[static_cast<size_t>(y * Size + x)];
+          if (a < 0 || b < 0 || c < 0 || z <= nearest) continue;
+          nearest = z;
+          Vector3 color = light[0] * a + light[1] * b + light[2] * c;
+          uint8_t* pixel = pixels.At(x, y);
+          for (float level : {color.x, color.y, color.z}) {
+            *pixel++ = static_cast<uint8_t>(ToDisplay(Clamp01(level)) * 255 + 0.5f);
+          }
+          *pixel = 255;
+        }
+      }
+    }
+  }
+  return pixels.Halved();
+}
+
+}  // namespace
+
+bool Samples::SaveModels(const std::string& folder, std::span<const char* const> names) {
+  Json studio = ReadJson(Assets::Read("worlds/studio.json").value_or("")).OrDefault();
+  if (!studio.is_object()) return false;
+  for (const char* name : names) {
+    studio["plan"] = {{"model", {{{"use", name}}}}};
+    Surfaces surfaces = SpacePlan(studio).Build();
+    std::vector<uint8_t> glb = ToGlb(name, surfaces, studio["materials"]);
+    std::string file = folder + name;
+    std::replace(file.end() - static_cast<ptrdiff_t>(std::strlen(name)), file.end(), ' ', '-');
+    if (!Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()})) return false;
+    if (!Portrait(surfaces).SavePng(file + ".png")) return false;
+  }
+  return true;
+}
+
+bool Samples::SavePerson(const std::string& file, const PersonLook& look) {
+  PersonModel person(look);
+  std::vector<uint8_t> glb = person.Glb();
+  if (!Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()})) return false;
+  Surfaces surfaces;
+  for (const PersonModel::Mesh* mesh : {&person.body, &person.face}) {
+    SpacePlan::Surface surface{mesh->name, "matte", {}, mesh->triangles};
+    for (const PersonModel::Point& point : mesh->points) {
+      surface.corners.push_back({point.place, point.normal, point.color});
+    }
+    surfaces.push_back(std::move(surface));
+  }
+  float neck = person.joints[static_cast<size_t>(HumanBone::Neck)].y;
+  return Portrait(surfaces, 4, -18, neck).SavePng(file + ".png");
+}

@@ -1,0 +1,57 @@
+#include "service/seed/Seed.h"
+
+#include <set>
+
+#include "tests/service/Visitor.h"
+
+TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {
+  Place place;
+  // What a first start left that was cut off.
+  std::filesystem::create_directories(place.folder / "first-run/files");
+  std::filesystem::create_directories(place.folder / "files/half");
+  Seed::Plant(place.folder);
+  EXPECT_FALSE(std::filesystem::exists(place.folder / "first-run"));
+  EXPECT_FALSE(std::filesystem::exists(place.folder / "files/half"));
+
+  Backend backend(place.folder);
+  Visitor mila{backend}, jonas{backend}, far{backend, "", false};
+  Json login{{"Username", "mila"}, {"Password", "hello mila"}};
+  far.Post("/users/connect", login);
+  EXPECT_EQ(far.status, 400);
+  mila.token = TextOf(mila.Post("/users/connect", login), "token");
+  jonas.token = TextOf(jonas.Post("/users/connect", {{"Username", "jonas"}, {"Password", "hello jonas"}}), "token");
+  far.token = mila.token;
+  far.Get("/Friends/list");
+  EXPECT_EQ(far.status, 401);
+  EXPECT_EQ(mila.Get("/Friends/list")["data"][0]["username"], "jonas");
+
+  std::string space =
+      TextOf(jonas.Post("/tps/list", {{"page", 1}, {"limit", 24}, {"query", "studio"}})["data"][0], "Id");
+  Json scenes = jonas.Post("/scenes/getAll", {{"Id", space}})["data"];
+  ASSERT_EQ(scenes.size(), 2u);
+  EXPECT_EQ(scenes[1]["Secured"], true);
+  Json scene = jonas.Post("/scenes/detailsScene/" + TextOf(scenes[0], "Id"), {{"limit", 99999}})["data"];
+  EXPECT_EQ(scene["environnementUnity"]["identifier"], "studio");
+  for (const char* list : {"Documents", "Textes", "Lumieres", "ElementsEnvironnement"}) {
+    EXPECT_FALSE(scene[list].empty()) << list;
+  }
+
+  std::set<std::string> types, links;
+  Json library = jonas.Get("/libraries"), categories = jonas.Get("/objects/categories");
+  for (const Json& file : library["data"]) {
+    types.insert(TextOf(file, "type"));
+    links.insert(TextOf(file, "fichier"));
+  }
+  EXPECT_EQ(types, (std::set<std::string>{"3D", "AUDIO", "IMG", "PDF", "VID"}));
+  for (const Json& category : categories["data"]) {
+    Json models = jonas.Post("/objects/getAll", {{"Id", category["Id"]}})["data"];
+    EXPECT_EQ(models.size(), 3u);
+    for (const Json& model : models) links.insert({TextOf(model, "OBJFile"), TextOf(model, "Image")});
+  }
+  for (const Json& document : scene["Documents"]) links.insert(TextOf(document, "Fichier"));
+  links.insert("https://localhost:8443" + TextOf(jonas.Get("/avatars/me")["data"], "avatar"));
+  for (const std::string& link : links) {
+    HttpResponse file = far.Send("GET", link.substr(std::min<size_t>(22, link.size())));
+    EXPECT_TRUE(file.file && std::filesystem::file_size(*file.file) > 1000) << link;
+  }
+}
