@@ -1,7 +1,10 @@
 #include "app/Start.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/QueltLoadingHome.h"
+#include "app/entry/rooms/QueltPhotonAuth.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/messages/QueltPrompt.h"
 #include "base/Workers.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
@@ -51,10 +54,29 @@ PICTURE("entering-world") {
   Save(stage, "open");
 }
 
-// From the click on a scene to its room.
+// From the click on a scene to its room, with what can come between.
 PICTURE("entering-way") {
   Visitor mila;
-  Look({1280, 720});
+  for (const char* language : {"fr", "en"}) {
+    Look(language == std::string("fr") ? Vector2{2400, 1080} : Vector2{1280, 720});
+    QueltLoc::SetLanguage(language);
+    std::string ending = std::string("-") + language;
+    TPScene secret = mila.FindScene("Behind the door");
+    secret.Secured = true;
+    secret.Titre = "What everyone who works in the chemistry laboratory on the second floor should have done at least once before an accident happens";
+    mila.Row(secret).startOnlineDirectly();
+    Save(mila.stage, "password" + ending);
+    QueltPrompt::Close();
+
+    QueltLoadingCover::Show("loading.downloading");
+    QueltLoadingCover::Downloading(0.41f);
+    QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("loading.progress", {17, 200, "32.8"}) + "\n" + QueltLoc::Get("loading.size", {"20.5 MB", "50 MB"}));
+    Save(mila.stage, "files" + ending);
+    QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
+    Save(mila.stage, "failed" + ending);
+    QueltPopup::Close();
+  }
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (mila.Until([] { return QueltPopup::IsOpen(); })) Save(mila.stage, "question");
   if (mila.Arrive()) Save(mila.stage, "studio");
 }

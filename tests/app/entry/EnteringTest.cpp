@@ -153,3 +153,28 @@ TEST(Entering, AReadyMadeSpaceIsDownloadedOnceSomebodyWantsIt) {
   EXPECT_EQ(SceneData::instance.Get()->spaceApiId, 7);
   EXPECT_EQ(TPSaver::Instance.Get()->sceneID, TPSaver::NoSavedScene);
 }
+
+TEST(Entering, AllInARoomBeginTogetherUnlessTheySkipIt) {
+  Visitor mila;
+  DestroyNow(*RoomManager::Instance->Get());  // it would leave a room that nobody asked for
+  Multiplayer::Client().Create("waiting", {});
+  ASSERT_TRUE(mila.Until([] { return Multiplayer::InRoom(); }));
+  Label& words = mila.stage.Add("Words").Add<Label>();
+  Node& place = mila.stage.Add("Countdown");
+  auto count = [&](int seconds) -> LoadingTimer& {
+    return place.Add<LoadingTimer>([&](LoadingTimer& timer) {
+      timer.duration = seconds;
+      timer.timeText = words;
+    });
+  };
+  LoadingTimer& first = count(2);
+  ASSERT_TRUE(mila.Until([&] { return words.text() == "00:03"; }, 3));
+  EXPECT_TRUE(first.isStillCounting());
+  ASSERT_TRUE(mila.Until([&] { return first.finished; }, 6));
+  EXPECT_EQ(words.text(), "00:00");
+  LoadingTimer& second = count(60);
+  ASSERT_TRUE(mila.Until([&] { return words.text() == "01:01"; }, 3));
+  second.Skip();
+  mila.stage.Frame();
+  EXPECT_TRUE(second.finished && !second.isStillCounting());
+}
