@@ -1,0 +1,78 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/entry/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/messages/QueltPrompt.h"
+#include "app/making/portal/QueltSceneVisibility.h"
+#include "tests/support/app/MoodyService.h"
+#include "tests/support/app/SmallWeb.h"
+
+using Quelt::Approval::QueltSceneVisibility;
+using Quelt::UI::QueltLoc;
+using Quelt::UI::QueltPrompt;
+
+TEST(SceneVisibility, WhatGoesWrongWithAPasswordStandsAboveTheField) {
+  MoodyService service;
+  Stage stage(StartQuelt);
+  UserData::Instance.Get()->token = "mine";
+  auto person = Make<Object>();
+  int cancelled = 0;
+  QueltSceneVisibility::AskPassword("12", "The cellar", "", {}, {person.Get(), [&] { ++cancelled; }});
+  auto answer = [&] {
+    stage.TypeInto("QueltPrompt/Card/Field0", "x");
+    stage.Click("QueltPrompt/Card/Buttons/Confirm");
+  };
+  struct Case {
+    MoodyService::Mood mood;
+    const char* key;
+  };
+  for (const Case& it : {Case{MoodyService::Broken, "visibility.error.failed"}, {MoodyService::Page, "visibility.error.failed"},
+                         {MoodyService::Portal, "visibility.error.failed"}, {MoodyService::Half, "visibility.error.failed"},
+                         {MoodyService::Empty, "visibility.error.failed"}, {MoodyService::Dropped, "approval.error.offline"},
+                         {MoodyService::Expired, "approval.error.signedOut"}}) {
+    service.When("/scenes/unlock", it.mood, 1);
+    int asked = service.Asked("/scenes/unlock");
+    answer();
+    std::string words = QueltLoc::Get(it.key);
+    EXPECT_TRUE(SmallWeb::Until(stage, [&] {
+      return service.Asked("/scenes/unlock") > asked && QueltPrompt::IsOpen() &&
+             Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text() == words;
+    })) << it.mood << ": " << Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text();
+  }
+  EXPECT_EQ(cancelled, 0);
+}
+
+TEST(SceneVisibility, RepliesSayWhetherOneMayEnterAndHowLongToWait) {
+  struct Case {
+    int status;
+    const char* text;
+    bool ok;
+    int wait;
+    const char* reason;
+  };
+  for (const Case& it : {Case{200, R"({"success":true})", true, 0, ""}, {204, R"({"success":true})", false, 0, ""},
+                         {429, R"({"Success":false,"reason":"slow_down"})", false, 60, "slow_down"},
+                         {429, R"({"retryAfter":0})", false, 1, ""}, {403, R"({"retryAfter":9,"Reason":"forbidden"})", false, 0, "forbidden"},
+                         {500, "<html>", false, 0, ""}, {200, R"({"success":"yes"})", false, 0, ""}}) {
+    QueltSceneVisibility::Outcome outcome = QueltSceneVisibility::Read(it.status, it.text);
+    EXPECT_EQ(outcome.ok, it.ok) << it.text;
+    EXPECT_EQ(outcome.retryAfter, it.wait) << it.text;
+    EXPECT_EQ(outcome.reason, it.reason) << it.text;
+  }
+  const char* locked = R"({"reason":"scene_password_required"})";
+  EXPECT_TRUE(QueltSceneVisibility::IsLocked(403, locked));
+  EXPECT_FALSE(QueltSceneVisibility::IsLocked(401, locked));
+}
+
+TEST(SceneVisibility, OlderWordsStillCount) {
+  TPScene scene;
+  for (auto [word, seen, asks] : {std::tuple{"password", "listed", true}, {"", "listed", false}, {"private", "private", false}, {"unlisted", "unlisted", false}}) {
+    scene.Visibility = word;
+    EXPECT_EQ(QueltSceneVisibility::OfScene(scene), seen) << word;
+    EXPECT_EQ(QueltSceneVisibility::IsProtected(scene), asks) << word;
+  }
+  scene.Visibility = "private";
+  scene.Protected = true;
+  EXPECT_FALSE(QueltSceneVisibility::IsProtected(scene));
+}
