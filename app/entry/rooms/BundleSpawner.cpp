@@ -50,8 +50,9 @@ void BundleSpawner::OnDisable() {
 // ---- making
 
 Task<Ref<Node>> BundleSpawner::Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension) {
+  std::string plain = key;
   if (extension) key += ".prefab";
-  Own<Content> content = Contents::Load<Node>(key);
+  Own<Content> content = Contents::Load<Node>(Contents::Has(key) ? key : plain);  // those that come with the program have no ending
   co_await content->task();
   Node* made = content->Get<Node>();
   if (!made || Ended()) {

@@ -27,7 +27,7 @@ TEST_F(RoomsTest, TheSameSceneIsTheSameRoomUnlessOneWantsToBeAlone) {
 
 TEST_F(RoomsTest, ThingsAreThereForWhoComesLaterAndGoForAll) {
   Enter();
-  Task<Ref<Node>> ball = BundleSpawner::Instance.Get()->SpawnObject("Things/Ball", {1, 2, 3}, {}, {std::string("red")});
+  Task<Ref<Node>> ball = BundleSpawner::Instance.Get()->SpawnObject("Things/Ball", {1, 2, 3}, {}, {std::string("red")}, true);
   ASSERT_TRUE(Until([&] { return ball.Done(); }));
   Ref<Node> made = ball.Result();
   ASSERT_TRUE(made && made->shown());
