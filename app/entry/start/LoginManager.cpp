@@ -81,8 +81,8 @@ void LoginManager::Show(Node& page) {
 }
 
 void LoginManager::Lock(bool locked) {
+  for (const Ref<Button>& button : mainButtons) button->SetInteractable(!locked);  // first: only this paints them grey
   if (shown_) shown_->Get<Group>()->SetInteractable(!locked);
-  for (const Ref<Button>& button : mainButtons) button->SetInteractable(!locked);
 }
 
 void LoginManager::Say(const std::string& text, Tone tone) {
@@ -130,7 +130,10 @@ bool LoginManager::LooksLikeEmail(std::string_view text) {
 // ---- signing in
 
 void LoginManager::CheckAutoLogin() {
-  if (Settings::Int("autologin") == 1 && !Settings::Text("username").empty()) Run(SignInAgain());
+  std::string name = Settings::Text("username");
+  if (Settings::Int("autologin") != 1 || name.empty()) return;
+  if (!Credentials::Get("refreshtoken").empty()) Run(SignInAgain());
+  else username->SetValue(name);  // this system keeps no secrets: only the password is missing
 }
 
 Routine LoginManager::SignInAgain() {

@@ -48,7 +48,7 @@ void QueltSwitch::Repaint() {
   QueltTheme* theme = QueltThemes::Current();
   if (!theme || !toggle) return;
   const auto& palette = theme->palette;
-  bool usable = toggle->Usable(), on = toggle->isOn();
+  bool usable = paintedUsable_ = toggle->Usable(), on = toggle->isOn();
   if (track) {
     if (auto* themed = track->node().Get<QueltThemedImage>()) themed->SetEnabled(false);
     track->SetColor(!usable ? palette.disabled : on ? palette.accent : palette.surfaceSunken);
@@ -59,7 +59,7 @@ void QueltSwitch::Repaint() {
 
 void QueltSwitch::OnFrame() {
   if (!toggle) return;
-  if (track && track->color() != painted_) Repaint();  // somebody else coloured it
+  if (toggle->Usable() != paintedUsable_ || (track && track->color() != painted_)) Repaint();  // or somebody else coloured it
   float target = toggle->isOn();
   if (!animating_) {
     if (shown_ == target) return;

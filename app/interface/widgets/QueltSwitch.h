@@ -26,7 +26,7 @@ class QueltSwitch final : public Component {
   void Place();
   Color painted_;
   float shown_ = 0;  // 0 to 1
-  bool animating_ = false;
+  bool animating_ = false, paintedUsable_ = true;
 };
 
 // Makes a button refuse further clicks for a moment, without a change of its looks.

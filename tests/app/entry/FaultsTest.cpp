@@ -125,6 +125,14 @@ TEST_F(FaultsTest, WhoIsRememberedIsStillAfterAFault) {
     OpenSignIn();
     ASSERT_TRUE(In("HomeScene")) << Said();
   }
+  // A system that keeps no secrets: only the password is left to type.
+  Credentials::Remove("refreshtoken");
+  UserData::Instance.Get()->ClearData();
+  Multiplayer::Client().Disconnect();
+  OpenSignIn();
+  stage.Type("secret of lena");
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(In("HomeScene")) << Said();
 }
 
 TEST_F(FaultsTest, TheVersionIsAskedAgainAndTheWayGoesOn) {
