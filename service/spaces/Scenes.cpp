@@ -42,6 +42,17 @@ Json Worlds(Database& database) {
 
 HttpResponse ListWorlds(Call&, Database& database) { return Reply::Whole(Worlds(database)); }
 
+// The same worlds as spaces to walk into, without a scene that somebody has made in them.
+HttpResponse ListReadyMade(Call&, Database& database) {
+  Json spaces = Json::array();
+  Rows rows = database.Ask("SELECT id, identifier, name, image FROM worlds ORDER BY id");
+  while (rows.Next()) {
+    spaces.push_back({{"id", rows.Number(0)}, {"sceneId", nullptr}, {"sceneName", rows.Text(2)}, {"sceneObjectName", rows.Text(1)},
+                      {"image", rows.Text(3)}, {"isQuest", 1}, {"isRiff", 1}, {"isMobile", 1}, {"isPc", 1}, {"link", ""}, {"etat", 1}});
+  }
+  return Reply::Whole(spaces);
+}
+
 HttpResponse ListScenes(Call& call, Database& database) {
   Json scenes = Json::array();
   Rows rows = database.Ask(
@@ -200,6 +211,7 @@ HttpResponse Unlock(Call& call) {
 void AddScenes(Backend& backend) {
   backend.storage.Keep("scenes", Tables);
   backend.routes.Reads("POST /UnityEnvironments/getAll", ListWorlds);
+  backend.routes.Reads("GET /queltSpaces", ListReadyMade);
   backend.routes.Reads("POST /scenes/getAll", ListScenes);
   backend.routes.Reads("POST /scenes/details_mini", SceneInShort);
   backend.routes.Works("POST /scenes/add", SaveScene);

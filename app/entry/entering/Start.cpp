@@ -15,6 +15,7 @@
 #include "app/space/room/WorldScene.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
+#include "engine/spaces/FurnishedSpace.h"
 
 using namespace Quelt::UI;
 
@@ -22,11 +23,14 @@ namespace {
 
 void AddTemplates() { Templates::Add(std::string(PersistentLoadingCamera::CanvasTemplate), BuildLoadingCanvas); }
 
-// The worlds that rooms name, and two former scenes for the way there.
+// The worlds that rooms name, two former scenes for the way there, and the ready-made spaces.
 void AddScenes() {
   Scenes::Add("GeneralScene", BuildWorldScene);
   Scenes::Add("QueltSpaceGeneralScene", BuildWorldScene);
   for (const char* name : {"LoadingScene", "LoadingScene2"}) Scenes::Add(name, BuildLoadingScene);
+  for (const std::string& space : FurnishedSpace::Names()) {
+    Scenes::Add(space, [space](Scene& scene) { BuildReadyMadeSpace(scene, space); });
+  }
 }
 
 void PreparePicture() {

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/content/QueltSceneWarmer.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/session/TPSaver.h"
@@ -54,7 +55,7 @@ void Surroundings::OnCreate() { BuildOpenGround(node()); }
 
 void Surroundings::OnStart() {
   TPSaver* chosen = TPSaver::Instance.Get().Get();
-  if (!chosen || chosen->sceneID <= 0) return Settle();
+  if (own.empty() && (!chosen || chosen->sceneID <= 0)) return Settle();
   QueltLoadingCover::Hold("boot.preparing");
   QueltLoadingCover::Progress(-1);
   Open().Forget();
@@ -64,14 +65,24 @@ void Surroundings::OnLateFrame() {
   if (!ready_) QueltLoadingCover::Keep();
 }
 
-Task<> Surroundings::Open() {
+// Somebody went home before it stood: the cover now belongs to that way.
+void Surroundings::OnDisable() {
+  if (!ready_ && PersistentLoadingCamera::CoverUp()) QueltLoadingCover::Show("loading.leaving");
+}
+
+Task<std::string> Surroundings::Wanted() {
+  if (!own.empty()) co_return own;
   int scene = TPSaver::Instance.Get()->sceneID;
   std::optional<TP> details = QueltSceneWarmer::TakeHandOff(scene);
   if (!details) {
     QueltSceneWarmer::Details fetched = co_await QueltSceneWarmer::Fetch(scene);
     if (fetched) details = *fetched;
   }
-  std::string wanted = details ? details->environnementUnity.identifier.value_or("") : "";
+  co_return details ? details->environnementUnity.identifier.value_or("") : "";
+}
+
+Task<> Surroundings::Open() {
+  std::string wanted = co_await Wanted();
   std::vector<std::string> known = FurnishedSpace::Names();
   if (std::find(known.begin(), known.end(), wanted) != known.end()) {
     Space space = co_await Prepare(wanted);

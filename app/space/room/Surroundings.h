@@ -11,6 +11,7 @@
 class Surroundings final : public Component {
  public:
   std::string identifier;  // of what stands here now; empty for open ground
+  std::string own;         // what a ready-made space has wherever it is entered from
   Event<> opened;
   bool ready() const { return ready_; }
 
@@ -21,9 +22,11 @@ class Surroundings final : public Component {
   void OnCreate() override;
   void OnStart() override;
   void OnLateFrame() override;
+  void OnDisable() override;
 
  private:
   Task<> Open();
+  Task<std::string> Wanted();
   void Settle();
   void Show(std::shared_ptr<const FurnishedSpace> space);
   std::shared_ptr<const FurnishedSpace> space_;

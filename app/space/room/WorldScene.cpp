@@ -32,12 +32,14 @@ class Arrival final : public Component {
 
 }  // namespace
 
-void BuildWorldScene(Scene& scene) {
+void BuildWorldScene(Scene& scene) { BuildReadyMadeSpace(scene, ""); }
+
+void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
   scene.Add("VirtualWorldManager").Add<VirtualWorldManager>();
   scene.Add("BundleSpawner").Add<BundleSpawner>();
   Node& elements = scene.Add("AllObjects");
   scene.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& maker) { maker.AllObjectsParent = elements; });
-  Surroundings& surroundings = scene.Add("Surroundings").Add<Surroundings>();
+  Surroundings& surroundings = scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.own = own; });
   scene.Add("Arrival").Add<Arrival>([&](Arrival& arrival) { arrival.surroundings = surroundings; });
   scene.Add("Pointer").Add<QueltPointerMode>();
   MainSceneUI::Build(scene.Add("MainSceneUI"));

@@ -83,6 +83,20 @@ TEST(Entering, RoomsThatCannotBeReachedAreSaidInOneSentence) {
   EXPECT_TRUE(mila.In("HomeScene"));
 }
 
+TEST(Entering, AReadyMadeSpaceIsAWorldOfItsOwn) {
+  Visitor mila;
+  QueltSpaceCatalog::List found;
+  QueltSpaceCatalog::Instance().Fetch(true, Action<const QueltSpaceCatalog::List&, const std::string&>(
+                                                [&](const QueltSpaceCatalog::List& spaces, const std::string&) { found = spaces; }));
+  ASSERT_TRUE(mila.Until([&] { return !found.empty(); }));
+  QueltSpaceManager& screen = mila.stage.Add("Elsewhere").AddHiddenChild("Screen").Add<QueltSpaceManager>();
+  Node& row = mila.stage.Add("Row");
+  row.Add<QueltSpaceIdentifier>([&](QueltSpaceIdentifier& card) { card.myScene = found[0], card.myManager = screen; });
+  row.Add<RoomJoinPhoton>().startQueltSpaceDirectly();
+  ASSERT_TRUE(mila.Accept([&] { return mila.In("studio"); }));
+  EXPECT_EQ(Multiplayer::Client().room()->name.find("space-" + std::to_string(found[0]->apiId) + "-together-"), 0u);
+}
+
 TEST(Entering, TheCountdownFollowsTheRoomsClock) {
   struct Case {
     int duration, started, now, left;
