@@ -1,8 +1,11 @@
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/Davinci.h"
+#include "app/making/library/QueltObjectKinds.h"
 #include "base/Log.h"
 
 // Pictures of the backend, into whatever shows them.
+
+using Quelt::UI::QueltObjectKinds;
 
 namespace {
 
@@ -22,6 +25,12 @@ void ApiConnection::getCachedImage(const std::string& link, Image* image, Node* 
     image->SetSprite(defaultImage);
     return;
   }
+  if (QueltObjectKinds::Undecodable(link)) {
+    Davinci::release(*image);
+    image->SetSprite(defaultImage);
+    if (marker) marker->SetActive(false);
+    return done();
+  }
   if (marker) marker->SetActive(true);
   auto failed = [link, shown = Ref<Image>(image), fallback = defaultImage](const std::string& why) {
     Log::Warning("Got error : " + why + " " + link);
@@ -33,7 +42,7 @@ void ApiConnection::getCachedImage(const std::string& link, Image* image, Node* 
 }
 
 void ApiConnection::getCachedImage(const std::string& link, Action<> done, SpriteRenderer* renderer, Node* marker, int thumbnail) {
-  if (link.empty() || !renderer) return done();
+  if (link.empty() || !renderer || QueltObjectKinds::Undecodable(link)) return done();
   if (marker) marker->SetActive(true);
   auto failed = [link](const std::string& why) { Log::Warning("Got error : " + why + " " + link); };
   Own<Davinci> loading = Davinci::get();

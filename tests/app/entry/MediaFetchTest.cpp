@@ -68,14 +68,14 @@ TEST_F(MediaFetchTest, PicturesOrTheDefaultOneAndAnEndOfWaiting) {
   api.defaultImage = Make<Sprite>(Make<Texture>(Pixels(2, 2)));
   struct Case {
     std::string link;
-    bool shown, told;
+    bool shown, told, waits = true;
   };
-  for (const Case& one : {Case{web.Link("/card.png"), true, true}, {web.Link("/missing.jpg"), false, true}, {"", false, false}}) {
+  for (const Case& one : {Case{web.Link("/card.png"), true, true}, {web.Link("/missing.jpg"), false, true}, {web.Link("/scan.TIF?page=2"), false, true, false}, {"", false, false, false}}) {
     SCOPED_TRACE(one.link);
     bool told = false;
     marker.SetActive(false);
     api.getCachedImage(one.link, &image, &marker, [&] { told = true; }, 16);
-    EXPECT_EQ(marker.active(), one.told);
+    EXPECT_EQ(marker.active(), one.waits);
     SmallWeb::Until(stage, [&] { return told; }, one.told ? 10 : 0.1);
     EXPECT_EQ(told, one.told);
     EXPECT_FALSE(marker.active());
