@@ -6,12 +6,14 @@
 #include "app/entry/session/UserData.h"
 #include "app/entry/start/LoginManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/messages/QueltPopup.h"
 #include "base/Credentials.h"
 #include "base/Settings.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
 using Quelt::UI::QueltLoc;
+using Quelt::UI::QueltPopup;
 
 namespace {
 
@@ -168,6 +170,32 @@ TEST_F(FaultsTest, WithoutATicketOneIsToldAndMayTryAgain) {
     ASSERT_TRUE(In("LoginScene"));
     stage.Run(0.3);
   }
+}
+
+// The backend no longer takes the sign-in: at the door to the rooms, or in the middle of something at home.
+TEST_F(FaultsTest, AnExpiredSignInLeadsBackToTheForm) {
+  OpenSignIn();
+  for (bool home : {false, true}) {
+    SCOPED_TRACE(home);
+    if (!home) service.When("/photon/ticket", Mood::Expired, 1);
+    SignIn();
+    if (home) {
+      ASSERT_TRUE(In("HomeScene")) << Said();
+      service.When("/tps/list", Mood::Expired, 1);
+      ApiConnection::Instance->Get()->ApiPostFormData<Message>("/tps/list", Message{}, UserData::Instance.Get()->token).Forget();
+    }
+    ASSERT_TRUE(Until([] { return QueltPopup::IsOpen(); }));
+    EXPECT_TRUE(Until([&] { return stage.Has("ConfirmButton") && stage.Find("ConfirmButton").shown(); }));
+    stage.Run(0.5);
+    stage.Click("ConfirmButton");
+    ASSERT_TRUE(In("LoginScene"));
+    ASSERT_TRUE(Until([] { return !LogoutManager::SigningOut; }));
+    EXPECT_FALSE(LoginManager::SignedIn());
+    EXPECT_EQ(Credentials::Get("token") + Credentials::Get("refreshtoken"), "");
+    stage.Run(4);
+  }
+  SignIn();
+  EXPECT_TRUE(In("HomeScene")) << Said();
 }
 
 // Recovery, from the forgotten password to the new one.
