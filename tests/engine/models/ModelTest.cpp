@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <webp/encode.h>
 
+#include <random>
+
 #include "base/Workers.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/people/PersonBody.h"
@@ -237,4 +239,50 @@ TEST(Model, SixLoadAtOnceAndNoneForEver) {
   slow[7]->gate.Complete();
   Finish(stage, *models[7]);
   EXPECT_EQ(models[7]->problem, "");
+}
+
+// Whatever can be read can also be placed, moved and drawn, however little sense it makes. QUELT_MUTATIONS asks for more.
+TEST(Model, PlacesAnythingThatCanBeRead) {
+  Squares file;
+  int joints = file.Indices({0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 1, 1, 0, 0});
+  file.json["accessors"][static_cast<size_t>(joints)]["count"] = 4;
+  file.json["accessors"][static_cast<size_t>(joints)]["type"] = "VEC4";
+  int shares = file.Floats({1, 0, 0, 0, 0.5f, 0.5f, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0}, 4);
+  int texture = file.Texture(PlainPicture({1, 2, 3}, "image/png"));
+  Json look = {{"pbrMetallicRoughness", {{"baseColorTexture", {{"index", texture}, {"texCoord", 0}}}, {"metallicRoughnessTexture", {{"index", texture}}}}},
+               {"normalTexture", {{"index", texture}}}};
+  file.Add(look, {{"skin", 0}}, {{"attributes", {{"JOINTS_0", joints}, {"WEIGHTS_0", shares}}}, {"targets", {{{"POSITION", file.corners}}}}});
+  file.Add({{"alphaMode", "MASK"}});
+  file.json["skins"] = {{{"joints", {0, 1}}, {"skeleton", 1}}};
+  file.json["animations"] = {{{"samplers", {{{"input", file.Floats({0, 1}, 1)}, {"output", file.Floats({0, 0, 0, 0, 3, 0}, 3)}}}},
+                              {"channels", {{{"sampler", 0}, {"target", {{"node", 1}, {"path", "scale"}}}}}}}};
+  const char* wanted = std::getenv("QUELT_MUTATIONS");
+  const int rounds = wanted ? std::atoi(wanted) : 300;
+  const std::string text = file.json.dump();
+  Stage stage;
+  Camera& camera = stage.Add("Camera").Add<Camera>([&](Camera& made) { made.SetTarget(Make<RenderTarget>(8, 8)); });
+  std::mt19937 random(5);
+  int placed = 0;
+  for (int round = 0; round < rounds; ++round) {
+    std::string changed = text;
+    for (unsigned changes = random() % 4; changes > 0;) {
+      char& c = changed[random() % changed.size()];
+      if (std::isdigit(static_cast<unsigned char>(c))) c = "0123456789"[random() % 10], --changes;
+    }
+    GlbFile damaged;
+    damaged.json = Json::parse(changed, nullptr, false);
+    if (damaged.json.is_discarded()) continue;  // a number with a leading zero
+    damaged.binary = file.binary;
+    Own<Model> model = Model::Load(damaged.Bytes());
+    Finish(stage, *model);
+    Node* tree = model->Place(stage.Add("Here"));
+    if (!tree) continue;
+    ++placed;
+    tree->SetActive(true);
+    if (ClipPlayer* player = tree->Get<ClipPlayer>()) player->Sample(player->Clips()[0]->name, 0.7f);
+    for (SkinnedRenderer* skin : tree->AllBelow<SkinnedRenderer>()) skin->SetWeight(0, 50), skin->Bake();
+    camera.Render();
+    Destroy(*tree->parent());
+  }
+  EXPECT_GT(placed, rounds / 10);
 }
