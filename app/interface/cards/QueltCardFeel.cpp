@@ -16,13 +16,15 @@ QueltCardFeel& QueltCardFeel::On(Node& card, Image* plate, Group* quiet) {
 bool QueltCardFeel::Touchscreen() { return DeviceManager::IsMobile(); }
 
 void QueltCardFeel::Settle() {
-  if (plate && !std::exchange(hasRest, true)) rest = plate->color();
+  // Before it is shown, a plate doesn't have the theme's colour yet.
+  if (plate && !hasRest && node().shown()) rest = plate->color(), hasRest = true;
   if (!quiet) return;
   Tween::StopAll(*quiet);
   quiet->SetAlpha(Touchscreen() || keepQuiet || over ? 1 : 0);
 }
 
 void QueltCardFeel::Apply() {
+  if (plate && !std::exchange(hasRest, true)) rest = plate->color();
   QueltMotion::ScaleTo(&node(), held ? Give : over ? Lift : 1, held ? QueltMotion::Fast() * 0.7f : QueltMotion::Normal());
   if (plate && hasRest) {
     QueltMotion::ColorTo(plate.Get(), over ? Lerp(rest, {1, 1, 1, 1}, Clamp01(brighten)) : rest, QueltMotion::Normal());

@@ -122,7 +122,7 @@ void CanvasPicture::Collect() {
       painted.entry = static_cast<uint32_t>(entries_.size());
       painted.listed = false;
       if (painted.shapedAt >= 0 && Clock::Frame() - painted.shapedAt < Settled) settling_.push_back(graphic);
-      entries_.push_back({graphic, nullptr, 0, 0, ShadeOf(graphic->node().parent()), nullptr, nullptr, Compare::Off, false, Effort::Full});
+      entries_.push_back({graphic, nullptr, 0, 0, ShadeOf(*graphic), nullptr, nullptr, Compare::Off, false, Effort::Full});
     }
   }
   packed_ = false;
@@ -140,6 +140,15 @@ int CanvasPicture::ShadeOf(const Node* node) {
     shade = static_cast<int>(shades_.size()) - 1;
   }
   return known_[node] = shade;
+}
+
+int CanvasPicture::ShadeOf(const Graphic& graphic) {
+  int shade = ShadeOf(graphic.node().parent());
+  const Group* group = graphic.node().Get<Group>();
+  if (!group || !group->ActiveAndEnabled()) return shade;
+  shades_.push_back({shade, &graphic.node()});
+  shades_.back().below = false;
+  return static_cast<int>(shades_.size()) - 1;
 }
 
 void CanvasPicture::RefreshShades(bool check) {
@@ -165,6 +174,7 @@ void CanvasPicture::Refresh(Shade& shade) {
   if (const Group* group = node.Get<Group>(); group && group->ActiveAndEnabled()) {
     shade.alpha = (group->ignoresParents() ? 1 : outer.alpha) * group->alpha();
   }
+  if (!shade.below) return;
   auto add = [&](Rect area, float radius, float softness, Graphic* graphic, Rect part) {
     int mask = AddMask(area, node, radius, softness, graphic, part);
     if (mask < 0) {  // nothing but an upright rectangle
@@ -243,9 +253,6 @@ void CanvasPicture::Paint(Entry& entry) {
   painted.listed = false;
   const Shade& shade = shades_[static_cast<size_t>(entry.shade)];
   float alpha = shade.alpha;
-  if (const Group* own = graphic.node().Get<Group>(); own && own->ActiveAndEnabled()) {
-    alpha = (own->ignoresParents() ? 1 : alpha) * own->alpha();
-  }
   Matrix4 place = toPixels_ * graphic.node().world();
   bool sameShape = SameShape(place, painted.toPixels);
   // What lies within the clip, as before, stays as it is: so most of a list that scrolls.

@@ -43,6 +43,7 @@ class CanvasPicture final : public Object, public Whole {
     float alpha = 1;
     Rect clip;
     int masks[MostMasks] = {-1, -1, -1, -1};
+    bool below = true;  // false: of the graphic on the node itself, which is faded with it but not cut by it
     bool operator==(const Shade&) const = default;
   };
   struct Mask {
@@ -64,6 +65,7 @@ class CanvasPicture final : public Object, public Whole {
   void Send(const Matrix4& pixelsToClip);
   void Collect();
   int ShadeOf(const Node* node);
+  int ShadeOf(const Graphic& graphic);
   void RefreshShades(bool check);
   void Refresh(Shade& shade);
   int AddMask(Rect area, const Node& node, float radius, float softness, Graphic* graphic, Rect part);

@@ -114,6 +114,18 @@ TEST(Graphics, GroupsFadeAndClipsCutWhatIsBelow) {
   EXPECT_EQ(At(surface.Draw(), 44, 30).r, 0);
 }
 
+TEST(Graphics, AGroupFadesItsOwnGraphicToo) {
+  Surface surface;
+  Image& plate = surface.Fill(surface.canvas, {8, 8, 20, 20}, White);
+  Group& group = plate.node().Add<Group>();
+  plate.node().Add<ClipBox>().SetPadding({5, 5, 5, 5});  // cuts what is below it, not the plate
+  EXPECT_EQ(At(surface.Draw(), 9, 9), White);
+  group.SetAlpha(0.5f);
+  EXPECT_NEAR(At(surface.Draw(), 9, 9).r, 0.5f, 0.01f);
+  group.SetAlpha(0);
+  EXPECT_EQ(At(surface.Draw(), 9, 9).r, 0);
+}
+
 TEST(Graphics, MasksHaveRoundSoftCorners) {
   Surface surface;
   Node& node = surface.Add(surface.canvas, {8, 8, 32, 32});
