@@ -42,6 +42,14 @@ PICTURE("entry") {
     Save(stage, std::string("entry-start") + look.name);
     stage.Run(2.5);
     Save(stage, std::string("entry-terms") + look.name);
+    stage.Find("Terms").SetActive(false);
+    stage.Find("Update").Get<VersionUiManager>()->Show({.isUpdates = true, .linkMobile = "https://example.org", .linkPc = "https://example.org",
+                                                        .description = "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
+    Save(stage, std::string("entry-update") + look.name);
+    stage.Find("Update").SetActive(false);
+    stage.Find("Download/Message").Get<Label>()->SetText(QueltLoc::Get("download.failedDetail", {QueltLoc::Get("download.failedUnknown")}));
+    stage.Find("Download").SetActive(true);
+    Save(stage, std::string("entry-download") + look.name);
     Scenes::Load("LoginScene");
     stage.Run(1);
     LoginManager& login = *LoginManager::Current->Get();

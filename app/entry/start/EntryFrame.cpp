@@ -75,8 +75,10 @@ Node& EntryFrame::Page(Node& column, std::string name, std::string_view titleKey
   Factory::Column(head, 6, {0, 0, 0, 16});
   Factory::FillWidth(head);
   Factory::Text(head, "Text", title, titleKey);
-  Label& body = Factory::Text(head, "Body", TextRole::Body, bodyKey);
-  body.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  if (!bodyKey.empty()) {
+    Label& body = Factory::Text(head, "Body", TextRole::Body, bodyKey);
+    body.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  }
   page.node().SetActive(false);
   return page.node();
 }

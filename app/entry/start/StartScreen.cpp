@@ -1,9 +1,9 @@
 #include "app/entry/start/StartScreen.h"
 
+#include "app/entry/content/QueltDownloadNotice.h"
 #include "app/entry/start/EntryFrame.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/messages/QueltToasts.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Log.h"
 #include "base/Settings.h"
@@ -149,8 +149,8 @@ void QueltIntiliazer::OnProgress(int64_t total, float percent) {
 
 void QueltIntiliazer::OnFailed(const std::string& reason) {
   SetStatus("loading.failed");
-  QueltToasts::Error(QueltLoc::Get("loading.failed"));
-  Ask("download.failedDetail", reason);
+  QueltDownloadNotice::Failed(reason);
+  Ask("download.failedDetail", reason.empty() ? QueltLoc::Get("download.failedUnknown") : reason);
 }
 
 void QueltIntiliazer::OnComplete() {
@@ -170,8 +170,8 @@ void QueltIntiliazer::SignIn() { BundleLoader::Instance->Get()->LoadScene("Login
 
 namespace {
 
-QueltButton& MainButton(Node& parent, std::string name, std::string_view key) {
-  QueltButton& button = Factory::Button(parent, std::move(name), key, ButtonVariant::Primary, ControlSize::Large);
+QueltButton& MainButton(Node& parent, std::string name, std::string_view key, ButtonVariant variant = ButtonVariant::Primary) {
+  QueltButton& button = Factory::Button(parent, std::move(name), key, variant, ControlSize::Large);
   Factory::FillWidth(button.node());
   return button;
 }
@@ -238,14 +238,14 @@ void AddUpdate(Node& column, UpdatesManager& updates) {
   Node& page = EntryFrame::Page(column, "Update", "update.title", "update.body", TextRole::Title);
   VersionUiManager& panel = page.Add<VersionUiManager>();
   panel.description = Factory::Text(page, "Description", TextRole::Body);
-  auto link = [&](std::string name, std::string_view key, void (VersionUiManager::*open)()) -> Node& {
-    QueltButton& button = MainButton(page, std::move(name), key);
+  auto link = [&](std::string name, std::string_view key, void (VersionUiManager::*open)(), ButtonVariant variant) -> Node& {
+    QueltButton& button = MainButton(page, std::move(name), key, variant);
     button.clicked.Listen(&panel, open);
     return button.node();
   };
-  panel.pcButton = link("Pc", "update.pc", &VersionUiManager::OnClickPc);
-  panel.mobileButton = link("Mobile", "update.mobile", &VersionUiManager::OnClickMobile);
-  panel.vrButton = link("Vr", "update.vr", &VersionUiManager::OnClickVr);
+  panel.pcButton = link("Pc", "update.pc", &VersionUiManager::OnClickPc, ButtonVariant::Primary);
+  panel.mobileButton = link("Mobile", "update.mobile", &VersionUiManager::OnClickMobile, ButtonVariant::Secondary);
+  panel.vrButton = link("Vr", "update.vr", &VersionUiManager::OnClickVr, ButtonVariant::Secondary);
   QueltButton& leave = Factory::Button(page, "Leave", "common.quit", ButtonVariant::Secondary, ControlSize::Large);
   Factory::FillWidth(leave.node());
   leave.clicked.Listen(&panel, &VersionUiManager::onClickLeave);

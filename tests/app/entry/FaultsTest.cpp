@@ -9,6 +9,7 @@
 #include "app/interface/messages/QueltPopup.h"
 #include "base/Credentials.h"
 #include "base/Settings.h"
+#include "engine/bundles/Contents.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -153,6 +154,47 @@ TEST_F(FaultsTest, TheVersionIsAskedAgainAndTheWayGoesOn) {
   ASSERT_TRUE(Until([&] { return stage.Has("Loading") && stage.Find("Loading").Below<Label>()->text() == QueltLoc::Get("loading.serverGone"); }));
   stage.Run(20);
   EXPECT_EQ(service.Asked("/tps/update") - before, 6);
+}
+
+namespace {
+
+// Content that isn't here yet, on a line that breaks at first.
+struct FarAway final : Catalogue {
+  bool broken = true, here = false;
+  bool Has(std::string_view key) const override { return key == "Effects/BlackHole"; }
+  std::vector<std::string> Labelled(std::string_view) const override { return {}; }
+  std::vector<Bundle> Missing(std::string_view key) const override {
+    return here || !Has(key) ? std::vector<Bundle>{} : std::vector<Bundle>{{"effects", "1", 3 << 20}};
+  }
+  Task<> Download(Bundle, Action<int64_t>, Cancel) override {
+    if (broken) throw std::runtime_error("the line broke");
+    here = true;
+    co_return;
+  }
+  Task<Own<Object>> Load(std::string, const std::type_info*) override { co_return nullptr; }
+};
+
+}  // namespace
+
+TEST_F(FaultsTest, TheFirstContentIsAskedForAndFetchedAgain) {
+  Settings::SetInt("AgreedTerms", 1);
+  auto far = Make<FarAway>();
+  Contents::Add(far);
+  Scenes::Load("StartScene");
+  auto asked = [&] { return stage.Has("Download") && stage.Find("Download").shown(); };
+  auto says = [&] { return stage.Find("Download/Message").Get<Label>()->text(); };
+  ASSERT_TRUE(Until(asked));
+  EXPECT_NE(says().find("3"), std::string::npos) << says();
+  stage.Run(0.3);
+  stage.Click("Download/Accept");
+  EXPECT_FALSE(asked());
+  ASSERT_TRUE(Until(asked));
+  EXPECT_EQ(says().find(QueltLoc::Get("download.failedDetail").substr(0, 12)), 0u) << says();
+  far->broken = false;
+  stage.Run(0.3);
+  stage.Click("Download/Accept");
+  EXPECT_TRUE(In("LoginScene"));
+  EXPECT_TRUE(far->here);
 }
 
 // The account is fine, but no ticket for the rooms comes.
