@@ -9,6 +9,8 @@
 #include "app/entry/LocalService.h"
 #include "app/entry/backend/Online.h"
 #include "app/interface/gallery/Gallery.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/people/players/Strollers.h"
 #include "base/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/SdlSource.h"
@@ -75,6 +77,8 @@ int main(int count, char** words) {
 
   auto keeper = Make<WindowKeeper>();
   keeper->Fit();
+  DeviceManager::Ordered = DeviceManager::Parse(options.device).value_or(DeviceManager::AUTO);
+  Strollers::Wanted = options.guests;
   Program program(StartQuelt, options.gallery ? std::string(Quelt::UI::Gallery::SceneName) : "StartScene");
   SdlSource devices(Device::Window());
   devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);

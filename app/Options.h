@@ -7,14 +7,17 @@ struct Options {
   std::string profile;  // a second person on this machine has data of their own
   std::string backend;  // address of another backend than the local service
   int width = 0, height = 0;
+  int guests = 0;  // who stroll about in each room
   bool gallery = false;  // shows the parts of the interface
   bool help = false;
 
+  static constexpr int MostGuests = 100;
   static constexpr const char* Usage =
       "./run [options]\n"
       "  --device KIND    desktop, phone or headset\n"
       "  --profile NAME   another person on this machine, with settings and files of their own\n"
       "  --backend URL    use this backend instead of the local service\n"
+      "  --guests N       people who stroll about in the room that you enter\n"
       "  --gallery        every part of the interface, to look at and to try\n"
       "  --window WxH     size of the window, such as 1280x720\n";
 

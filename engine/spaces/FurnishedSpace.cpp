@@ -269,6 +269,15 @@ std::vector<FurnishedSpace::Place> FurnishedSpace::Places(const std::string& kin
   return places;
 }
 
+FurnishedSpace::Walks FurnishedSpace::GetWalks() const {
+  Walks walks;
+  auto found = plan_.find("walks");
+  if (found == plan_.end()) return walks;
+  for (const Json& at : (*found)["at"]) walks.at.push_back(ToWorld(Triple(at)));
+  for (const Json& way : (*found)["ways"]) walks.ways.emplace_back(way[0].get<size_t>(), way[1].get<size_t>());
+  return walks;
+}
+
 Vector2 FurnishedSpace::Size(const std::string& kind) const {
   auto found = plan_["places"].find(kind);
   if (found == plan_["places"].end() || !found->contains("size")) return {};

@@ -34,6 +34,13 @@ class FurnishedSpace {
   Vector2 Size(const std::string& kind) const;               // of what hangs at such places
   std::vector<Wall> Walls() const;
 
+  // Where people can stroll without stumbling: points, and which of them a straight way joins.
+  struct Walks {
+    std::vector<Vector3> at;
+    std::vector<std::pair<size_t, size_t>> ways;
+  };
+  Walks GetWalks() const;
+
   // For tests and pictures: a named view.
   struct View {
     Vector3 eye, target;

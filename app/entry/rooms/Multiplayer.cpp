@@ -2,6 +2,7 @@
 
 #include "app/entry/backend/Online.h"
 #include "base/PerRun.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Loop.h"
 
 namespace {
@@ -10,11 +11,17 @@ struct Line final : Object {
   Line() {
     Loop::Now().network.Listen(this, &Line::Hear);
     Loop::Now().beforeCanvases.Listen(this, &Line::Speak);
+    Application::Now().ending.Listen(this, &Line::End);
   }
   void Hear() { client->Pump(); }
   void Speak() {
     client->WriteStreams();
     client->Flush();
+  }
+  // Who closes the program is gone at once; a place is only kept for those whose line drops.
+  void End() {
+    client->Leave();
+    client->Disconnect();
   }
   Own<RoomClient> client = Make<RoomClient>(Online::Way());
 };

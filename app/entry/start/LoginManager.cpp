@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltThemed.h"
+#include "app/people/avatars/QueltAvatarAccount.h"
 #include "base/Credentials.h"
 #include "base/Log.h"
 #include "base/Settings.h"
@@ -199,9 +200,9 @@ void LoginManager::SetUserData(const User& user) {
   person.refreshToken = user.refreshToken.value_or("");
   person.username = user.Username.value_or(username->Value());
   person.image = user.Image.value_or("");
-  person.avatarLink = user.avatar.value_or("");
   person.id = user.Id.value_or("");
   person.isAdmin = user.isAdmin == 1;
+  QueltAvatarAccount::SignedIn(user);
   if (!person.id.empty()) {
     Settings::SetText("id", person.id);
     Settings::SetText("image", person.image);

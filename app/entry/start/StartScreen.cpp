@@ -2,6 +2,7 @@
 
 #include "app/entry/content/QueltDownloadNotice.h"
 #include "app/entry/start/EntryFrame.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -256,6 +257,7 @@ void AddUpdate(Node& column, UpdatesManager& updates) {
 }  // namespace
 
 void BuildStartScene(Scene& scene) {
+  scene.Add("Device").Add<DeviceManager>();
   Node& column = EntryFrame::Build(scene);
   Node& start = scene.Add("Start");
   UpdatesManager& updates = start.Add<UpdatesManager>();

@@ -11,7 +11,9 @@ class DeviceManager final : public Component {
   enum device : int32_t { PC, VR, MOBILE, AUTO };
   static inline PerRun<Ref<DeviceManager>> Instance;
 
-  device myDevice = AUTO;  // what is wanted, then what was decided
+  static inline device Ordered = AUTO;  // by the command line, for all starts
+
+  device myDevice = Ordered;  // what is wanted, then what was decided
   device Requested = AUTO;
   bool Detected = false;
   bool IsSimulatedHeadset = false;  // headset mode on a flat screen

@@ -17,6 +17,7 @@
 namespace {
 
 void Warn(const std::string& text) { Log::Warning("[QueltAvatar] " + text); }
+bool IsOwn(std::string_view link) { return link.starts_with(QueltAvatarDefaults::AvatarUrl); }
 bool IsGlb(std::string_view bytes) { return bytes.starts_with("glTF"); }
 
 // The file of a link while anybody wears it, or it is on its way.
@@ -31,7 +32,7 @@ PerRun<std::map<std::string, Import, std::less<>>> imports;
 std::string QueltAvatarDefaults::OrDefault(std::string_view link) {
   std::string trimmed = Text::Trim(link);
   bool web = trimmed.starts_with("https://") || trimmed.starts_with("http://");
-  return web && Web::Parse(trimmed).port ? trimmed : std::string(AvatarUrl);
+  return IsOwn(trimmed) || (web && Web::Parse(trimmed).port) ? trimmed : std::string(AvatarUrl);
 }
 
 Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) {
@@ -74,9 +75,10 @@ Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {
 std::string QueltAvatarLoader::CachePath(std::string_view link) { return Files::Data() + "/QueltAvatars/" + Text::Hex(Hash::Sha1(link)) + ".glb"; }
 
 Task<std::string> QueltAvatarLoader::ReadBytes(std::string link) {
-  if (link == QueltAvatarDefaults::AvatarUrl) {
-    co_return co_await Workers::Run([] {
-      std::vector<uint8_t> file = PersonModel(PersonLook{}).Glb();
+  if (IsOwn(link)) {
+    int number = std::atoi(link.substr(std::min(link.size(), QueltAvatarDefaults::AvatarUrl.size() + 1)).c_str());
+    co_return co_await Workers::Run([number] {
+      std::vector<uint8_t> file = PersonModel(number > 0 ? PersonLook::Number(static_cast<uint32_t>(number)) : PersonLook{}).Glb();
       return std::string(file.begin(), file.end());
     });
   }

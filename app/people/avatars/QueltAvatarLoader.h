@@ -10,7 +10,8 @@ class QueltAvatarHandle final : public Component {
 
 class QueltAvatarDefaults {
  public:
-  static constexpr std::string_view AvatarUrl = "quelt:visitor";  // comes with the program
+  // Comes with the program; "quelt:visitor/7" is another person, of that number.
+  static constexpr std::string_view AvatarUrl = "quelt:visitor";
   static std::string OrDefault(std::string_view link);  // what to load for a link that somebody stored
 };
 

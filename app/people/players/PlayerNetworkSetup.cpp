@@ -4,6 +4,7 @@
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/players/QueltPlayerReveal.h"
 #include "base/Log.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Mover.h"
@@ -41,6 +42,7 @@ void PlayerNetworkSetup::OnSpawned(NetView& view) {
   if (auto* mover = node().Get<Mover>(); mover && !mine) mover->SetEnabled(false);
   Multiplayer::Client().PropertiesChanged.Listen(this, &PlayerNetworkSetup::OnProperties);
   const RoomList& data = view.view().createdWith;
+  QueltPlayerReveal::Attach(*this, data.size() > 1 && data[1].Or<bool>(false));
   std::string link = Published(owner_.Get());
   if (link.empty() && !data.empty()) link = data[0].Or<std::string>("");
   LoadAvatar(QueltAvatarDefaults::OrDefault(link));

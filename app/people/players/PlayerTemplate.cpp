@@ -3,6 +3,8 @@
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerPose.h"
 #include "app/space/room/CameraOrbit.h"
+#include "app/space/room/InteractionsManager.h"
+#include "app/space/room/PCPlayerUiManager.h"
 #include "app/space/room/PlayerMovement.h"
 #include "engine/animation/Animator.h"
 #include "engine/animation/BodyPlans.h"
@@ -60,4 +62,6 @@ void BuildPlayer(Node& player) {
     movement.groundRadius = 0.25f;
     movement.groundMask = Layers::Mask({"Default", "Grabbable"});
   });
+  player.Add<InteractionsManager>();
+  player.AddChild("Controls").Add<PCPlayerUiManager>([](PCPlayerUiManager& controls) { controls.zoomValueIncreament = 0.3f; });
 }

@@ -5,6 +5,7 @@
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "base/Random.h"
 
@@ -21,6 +22,8 @@ void SpawnManager::SpawnPlayer() {
 }
 
 Task<> SpawnManager::SpawnLocalPlayer() {
+  co_await QueltAvatarAccount::WaitForFresh(60, 3);
+  if (Ended() || !Multiplayer::InRoom()) co_return;
   UserData* user = UserData::Instance.Get().Get();
   RoomList data{QueltAvatarDefaults::OrDefault(user ? user->avatarLink : ""), true, static_cast<uint8_t>(DeviceManager::IsHeadset())};
   Ref<Node> player = co_await BundleSpawner::Instance.Get()->SpawnObject(

@@ -5,6 +5,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/hands/QueltPointerMode.h"
 #include "app/people/hands/QueltTouchFingers.h"
+#include "app/space/room/PCPlayerUiManager.h"
 #include "app/space/room/PlayerMovement.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Mouse.h"
@@ -160,7 +161,7 @@ void CameraOrbit::Zoom() {
     by = Mouse::Wheel();
   }
   if (QueltMoveLock::Held()) by = 0;
-  by += std::exchange(zoomStep, 0);
+  if (auto* controls = PCPlayerUiManager::Instance.Get().Get()) by += std::exchange(controls->zoomValue, 0);
   SetDesiredDistance(desired_ - by * Clock::Delta() * zoomRate * std::abs(desired_));
 }
 

@@ -22,7 +22,6 @@ class CameraOrbit final : public Component {
   float mobileJoySitckMultiplier = 2, mobileZoomMultiplier = 0.01f, touchDegreesPerInch = 60;
   std::optional<float> initRotX, initRotY;  // where it begins: behind the player, and so far down
   float xDeg = 0, yDeg = 0;                 // yaw and pitch
-  float zoomStep = 0;                       // by a button, for the next frame
 
   float DesiredDistance() const { return desired_; }
   void SetDesiredDistance(float distance) { desired_ = std::clamp(distance, minDistance, maxDistance); }

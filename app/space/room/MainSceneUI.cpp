@@ -7,8 +7,12 @@
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/players/SpawnManager.h"
+#include "app/space/room/InteractionsManager.h"
+#include "app/space/room/LeftMenuManager.h"
 #include "app/space/room/PlayerMovement.h"
+#include "app/space/room/QueltReactionWheel.h"
 #include "base/Text.h"
+#include "engine/animation/BodyPlans.h"
 #include "engine/interface/HitTester.h"
 
 using namespace Quelt::UI;
@@ -56,6 +60,17 @@ void MainSceneUI::Build(Node& root) {
   names.Need<LayoutSize>();
   screen.sceneName = scene;
   screen.modeName = Factory::Text(names, "Mode", TextRole::Caption);
+
+  screen.leftMenu = LeftMenuManager::Build(root).node();
+  root.Add<InteractionSaver>([](InteractionSaver& saver) {
+    saver.SavedAnimationList = {{BodyPlans::Wave, "Wave", "waving_hand"},
+                                {BodyPlans::Clap, "Clap", "celebration"},
+                                {BodyPlans::ThumbsUp, "Thumbs up", "thumb_up"},
+                                {BodyPlans::Think, "Think", "psychology"}};
+  });
+  QueltReactionWheel& wheel = QueltReactionWheel::Build(root);
+  wheel.node().Need<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Side + BarHeight + 12, -Top - BarHeight - 16});
+  screen.reactions = wheel.node();
 }
 
 void MainSceneUI::OnCreate() {
@@ -73,6 +88,8 @@ void MainSceneUI::OnStart() {
 
 void MainSceneUI::enableAllUI(bool show, bool controlMovement, bool controlRotation) {
   upperMenu->node().SetActive(show);
+  leftMenu->SetActive(show);
+  if (InteractionsManager* mine = InteractionsManager::Mine()) mine->clearInteractions();
   PlayerMovement* player = PlayerMovement::Instance();
   if (player && controlMovement) player->canMove = show;
   if (player && controlRotation) player->canRotate = show;

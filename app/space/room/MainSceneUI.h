@@ -10,6 +10,7 @@ class MainSceneUI final : public Component {
   static void Build(Node& root);
 
   Ref<Group> upperMenu;
+  Ref<Node> leftMenu, reactions;
   Ref<Label> sceneName, modeName;
 
   // Features that need the whole screen hide the rest, and may hold the person still meanwhile.

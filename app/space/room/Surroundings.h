@@ -18,6 +18,7 @@ class Surroundings final : public Component {
   // Reads one beside the main thread and keeps it for this run, so that the way into it is short.
   static Task<std::shared_ptr<const FurnishedSpace>> Prepare(std::string name);
   std::vector<FurnishedSpace::Place> Arrivals() const;  // where people come in
+  FurnishedSpace::Walks Walks() const { return space_ ? space_->GetWalks() : FurnishedSpace::Walks(); }
 
   void OnCreate() override;
   void OnStart() override;

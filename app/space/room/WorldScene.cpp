@@ -4,6 +4,7 @@
 #include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/people/hands/QueltPointerMode.h"
 #include "app/people/players/SpawnManager.h"
+#include "app/people/players/Strollers.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/room/MainSceneUI.h"
 #include "app/space/room/Surroundings.h"
@@ -27,6 +28,7 @@ class Arrival final : public Component {
         spawner.spawnPositions.push_back({place.position + Up * 0.05f, place.heading});
       }
     });
+    if (Strollers::Wanted > 0) node().Add<Strollers>([&](Strollers& guests) { guests.walks = surroundings->Walks(); });
   }
 };
 

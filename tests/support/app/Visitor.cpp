@@ -23,7 +23,7 @@ ServiceProcess& Visitor::Service() {
 
 Visitor::Backend::Backend() { Online::Use({Service().address(), Service().Certificate()}); }
 
-Visitor::Visitor() : stage(StartQuelt) {
+Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   Scenes::Add("HomeScene", [](Scene& scene) {
     Node& eye = scene.Add("Eye");
     eye.tag = "MainCamera";
@@ -31,11 +31,12 @@ Visitor::Visitor() : stage(StartQuelt) {
     scene.Add("RoomManager").Add<RoomManager>();
   });
   Task<ApiConnection::Login> login =
-      ApiConnection::Instance.Get()->ApiPostLogin("/users/connect", {.Username = "mila", .Password = "hello mila"});
-  Expect(Until([&] { return login.Done(); }) && login.Result().user, "Mila can't sign in");
+      ApiConnection::Instance.Get()->ApiPostLogin("/users/connect", {.Username = name, .Password = "hello " + name});
+  Expect(Until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
   UserData& user = *UserData::Instance.Get();
   user.isLoggedIn = true;
-  user.username = "mila";
+  user.username = name;
+  Multiplayer::Client().me().nickname = name;
   user.token = login.Result().user->token.value_or("");
   user.id = login.Result().user->Id.value_or("");
   BundleLoader::Instance->Get()->LoadScene("HomeScene");

@@ -5,11 +5,11 @@
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
-// The whole program beside a service of its own that holds the first run's people and spaces. Mila is signed in and
-// at home, on a screen with nothing but the rows that a test adds.
+// The whole program beside a service of its own that holds the first run's people and spaces. Mila, or
+// Jonas, is signed in and at home, on a screen with nothing but the rows that a test adds.
 class Visitor {
  public:
-  Visitor();
+  explicit Visitor(const std::string& name = "mila");
 
   // Time goes by as it does for people, until it holds; false when that takes too long.
   bool Until(const std::function<bool()>& holds, double seconds = 20);

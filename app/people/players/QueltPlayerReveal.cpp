@@ -1,0 +1,104 @@
+#include "app/people/players/QueltPlayerReveal.h"
+
+#include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/entry/entering/QueltLoadingCover.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/interface/messages/QueltToasts.h"
+#include "engine/interface/Canvas.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+RoomPlayer* OwnerOf(const NetView* view) {
+  JoinedRoom* room = Multiplayer::Client().room();
+  return view && room ? room->Find(view->view().owner()) : nullptr;
+}
+
+}  // namespace
+
+void QueltPlayerReveal::Attach(PlayerNetworkSetup& player, bool announces) { player.node().Need<QueltPlayerReveal>().Begin(player, announces); }
+
+void QueltPlayerReveal::Begin(PlayerNetworkSetup& who, bool announces) {
+  player_ = who;
+  view_ = Ref<NetView>(who.node().Get<NetView>());
+  if (!view_ || !announces || Said()) return;
+  solid_ = view_->IsMine();
+  hidden_ = true;
+  since_ = Clock::RealTime();
+  Conceal();
+  if (solid_) Run(Announce());
+}
+
+bool QueltPlayerReveal::Said() const {
+  RoomPlayer* owner = OwnerOf(view_.Get());
+  const int32_t* shown = owner ? owner->properties.Get<int32_t>(Key) : nullptr;
+  return shown && *shown == view_->id();
+}
+
+bool QueltPlayerReveal::Covered() { return PersistentLoadingCamera::CoverUp() || QueltLoadingCover::IsShowing; }
+
+// Ready is who wears their avatar and looks at the room rather than at the loading cover. Nobody waits for ever.
+Routine QueltPlayerReveal::Announce() {
+  std::optional<double> clear;
+  for (double began = Clock::RealTime(); Clock::RealTime() - began < GiveUpSeconds; co_await NextFrame()) {
+    if (Covered()) {
+      clear.reset();
+      continue;
+    }
+    if (!clear) clear = Clock::RealTime();
+    double waited = Clock::RealTime() - *clear;
+    if (waited >= SettleSeconds && (!player_ || player_->avatarLoaded || waited >= ModelPatience)) break;
+  }
+  if (view_ && Multiplayer::InRoom()) Multiplayer::Client().SetProperties(Multiplayer::Client().me(), {{std::string(Key), view_->id()}});
+  Show();
+}
+
+void QueltPlayerReveal::OnLateFrame() {
+  if (!hidden_ || Clock::RealTime() < nextCheck_) return;
+  nextCheck_ = Clock::RealTime() + CheckSeconds;
+  if (!solid_ && (Said() || Clock::RealTime() - since_ > GiveUpSeconds)) return Show();
+  if (node().TreeSize() != seen_) Conceal();
+}
+
+void QueltPlayerReveal::Conceal() {
+  seen_ = node().TreeSize();
+  for (Renderer* renderer : node().AllBelow<Renderer>()) {
+    if (!std::exchange(renderer->hiddenByOthers, true)) renderers_.emplace_back(renderer);
+  }
+  for (Canvas* canvas : node().AllBelow<Canvas>()) {
+    if (!canvas->enabled()) continue;
+    canvas->SetEnabled(false);
+    canvases_.emplace_back(canvas);
+  }
+  if (solid_) return;
+  for (Collider* collider : node().AllBelow<Collider>()) {
+    if (!collider->enabled()) continue;
+    collider->SetEnabled(false);
+    colliders_.emplace_back(collider);
+  }
+}
+
+void QueltPlayerReveal::Show() {
+  if (!std::exchange(hidden_, false)) return;
+  for (const auto& renderer : std::exchange(renderers_, {})) {
+    if (renderer) renderer->hiddenByOthers = false;
+  }
+  for (const auto& canvas : std::exchange(canvases_, {})) {
+    if (canvas) canvas->SetEnabled(true);
+  }
+  for (const auto& collider : std::exchange(colliders_, {})) {
+    if (collider) collider->SetEnabled(true);
+  }
+  Greet();
+}
+
+void QueltPlayerReveal::Greet() {
+  RoomPlayer* owner = OwnerOf(view_.Get());
+  if (!owner || std::exchange(greeted_, true) || owner->nickname.empty()) return;
+  QueltToasts::ShowIcon(QueltLoc::Get("world.joined", {owner->nickname}), "person_add", ToastKind::Info, 3.5f);
+}

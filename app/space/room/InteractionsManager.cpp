@@ -1,0 +1,65 @@
+#include "app/space/room/InteractionsManager.h"
+
+#include "app/space/room/MainSceneUI.h"
+#include "app/space/room/PlayerMovement.h"
+#include "engine/animation/Animator.h"
+#include "engine/scene/Waits.h"
+
+void InteractionSaver::OnCreate() {
+  if (instance.Get()) return Destroy(node());
+  instance = Ref<InteractionSaver>(this);
+}
+
+InteractionsManager* InteractionsManager::Mine() {
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get().Get();
+  InteractionsManager* own = player ? player->node().Below<InteractionsManager>() : nullptr;
+  return own ? own : instance.Get().Get();
+}
+
+void InteractionsManager::OnCreate() {
+  if (!instance.Get()) instance = Ref<InteractionsManager>(this);
+  auto* player = node().Above<PlayerNetworkSetup>();
+  if (player && !player->mine) SetEnabled(false);
+}
+
+void InteractionsManager::OnStart() {
+  if (!myAnim) myAnim = Ref<Animator>(node().Get<Animator>());
+  MainSceneUI* screen = MainSceneUI::Instance.Get().Get();
+  if (!interactionUI && screen) interactionUI = screen->reactions;
+}
+
+void InteractionsManager::PlayReaction(int32_t number) {
+  CloseWheel();
+  ReactionPlayed.Get()(number);
+  if (!myAnim) return;
+  myAnim->SetInt("Status", 0);
+  Run(Begin(number));
+}
+
+Routine InteractionsManager::Begin(int32_t number) {
+  co_await Seconds(Pause);
+  if (PlayerMovement* player = PlayerMovement::Instance()) player->canStopAnimation = false;
+  if (myAnim) myAnim->SetInt("Status", number);
+}
+
+// ---- the wheel
+
+void InteractionsManager::CloseWheel() {
+  if (interactionUI) interactionUI->SetActive(false);
+  isActive = false;
+}
+
+void InteractionsManager::setInverseActiveStatus() {
+  if (!interactionUI) return;
+  isActive = !interactionUI->active();
+  interactionUI->SetActive(isActive);
+}
+
+void InteractionsManager::setInteractionManagerActive(bool active) {
+  clearInteractions();
+  isActive = active;
+}
+
+void InteractionsManager::clearInteractions() {
+  if (interactionUI) interactionUI->SetActive(false);
+}

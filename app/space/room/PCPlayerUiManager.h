@@ -1,0 +1,31 @@
+#pragma once
+#include "app/space/room/FixedJoystick.h"
+#include "base/PerRun.h"
+
+// What a player has on the screen to move by: sticks, run and jump on a phone. Also keeps the step of a zoom button
+// until the camera takes it.
+class PCPlayerUiManager final : public Component {
+ public:
+  static inline PerRun<Ref<PCPlayerUiManager>> Instance;  // of who plays here
+
+  Ref<FixedJoystick> rotationan, movean;
+  Ref<Node> runbtn, jumpBtn;
+  bool oldAnalogsState = true;  // what they return to
+  float zoomValue = 0, zoomValueIncreament = 0.1f;
+
+  void enableAllAnalogs(bool show);  // phones alone show them
+  void enableRotationOnly();
+  void hideAnalogs();
+  void returnAnalogsToOriginalStatus() { enableAllAnalogs(oldAnalogsState); }
+  void setZoomValue(bool in) { zoomValue = in ? zoomValueIncreament : -zoomValueIncreament; }
+  void onClickRun();
+  void onClickJump();
+
+  void OnCreate() override;
+  void OnStart() override;
+  void OnFrame() override;
+
+ private:
+  void BuildScreen();
+  void Show(bool look, bool move);
+};

@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/people/players/PlayerTemplate.h"
+#include "app/space/room/InteractionsManager.h"
+#include "app/space/room/MainSceneUI.h"
+#include "app/space/room/PlayerMovement.h"
+#include "app/space/room/QueltReactionWheel.h"
+#include "engine/animation/Animator.h"
+#include "engine/animation/BodyPlans.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+// Somebody on a floor, with the interface of a room.
+struct ReactionsTest : testing::Test {
+  Stage stage{StartQuelt};
+  Node* player = nullptr;
+
+  void Enter(DeviceManager::device device) {
+    stage.Add("Device").Add<DeviceManager>([&](DeviceManager& manager) { manager.myDevice = device; });
+    stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {40, 1, 40}); });
+    MainSceneUI::Build(stage.Add("Interface"));
+    player = &stage.Add("Player");
+    player->SetActive(false);
+    BuildPlayer(*player);
+    PlayerNetworkSetup& setup = *player->Get<PlayerNetworkSetup>();
+    setup.mine = setup.avatarLoaded = true;
+    setup.cam->node().SetActive(true);
+    player->SetActive(true);
+    stage.Run(0.3);
+  }
+  int Status() { return player->Get<Animator>()->GetInt("Status"); }
+};
+
+TEST_F(ReactionsTest, OneWavesFromTheWheelUntilOneWalks) {
+  Enter(DeviceManager::PC);
+  Node& wheel = *MainSceneUI::Instance.Get()->reactions;
+  EXPECT_FALSE(wheel.shown());
+  stage.Click("LeftMenu/Animations");
+  ASSERT_TRUE(wheel.shown());
+  stage.Run(0.1);
+  stage.Click("Reactions/Wave");
+  EXPECT_FALSE(wheel.shown());
+  stage.Run(0.6);
+  EXPECT_EQ(Status(), BodyPlans::Wave);
+  stage.Hold(Key::W);
+  stage.Run(0.2);
+  EXPECT_EQ(Status(), 0);
+  stage.Click("LeftMenu/Animations");
+  stage.Run(0.1);
+  stage.Click("Reactions/Middle");
+  EXPECT_FALSE(wheel.shown());
+}
+
+TEST_F(ReactionsTest, TheWheelSpreadsWhatIsShown) {
+  QueltReactionWheel& wheel = stage.Add("Wheel").Add<QueltReactionWheel>();
+  wheel.node().Need<Box>();
+  for (const char* name : {"Backdrop", "One", "Two", "Three", "Four", "Middle"}) wheel.node().AddChild(name).Add<Box>();
+  auto at = [&](const char* name) { return wheel.node().Child(name)->Get<Box>()->anchoredPosition(); };
+  wheel.node().Child("Four")->SetActive(false);
+  stage.Frame();
+  EXPECT_NEAR(at("One").y, 250, 0.01f);
+  EXPECT_NEAR(at("Two").x, 250 * std::cos(-30 * ToRadians), 0.01f);
+  EXPECT_NEAR(at("Three").x, -at("Two").x, 0.01f);
+  EXPECT_EQ(at("Middle"), Vector2());
+  EXPECT_EQ(wheel.node().Child("Middle")->Get<Box>()->width(), 110);
+  wheel.node().Child("Four")->SetActive(true);
+  stage.Frame();
+  EXPECT_NEAR(at("Three").y, -250, 0.01f);
+}
+
+TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
+  Enter(DeviceManager::MOBILE);
+  Vector2 middle = stage.Reach(stage.Shown("JoystickCanvas/Move"));
+  stage.Touch(middle);
+  stage.Touch(middle + Vector2{0, 200});
+  stage.Run(1);
+  float walked = player->position().z;
+  EXPECT_NEAR(walked, 1.6f, 0.2f);
+  auto press = [&](const char* button) {
+    stage.Touch(stage.Reach(stage.Shown(button)), 1);
+    stage.LiftFinger(1);
+  };
+  press("JoystickCanvas/Run");
+  EXPECT_TRUE(PlayerMovement::Instance()->isRunning);
+  stage.LiftFinger();
+  stage.Run(0.2);
+  EXPECT_EQ(PlayerMovement::Instance()->CurrentMoveSpeed, 0);
+  press("JoystickCanvas/Jump");
+  stage.Run(0.2);
+  EXPECT_GT(player->position().y, 0.2f);
+}
+
+}  // namespace

@@ -1,0 +1,105 @@
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/Stroller.h"
+#include "app/people/players/Strollers.h"
+#include "app/space/room/CameraOrbit.h"
+#include "app/space/room/InteractionsManager.h"
+#include "app/space/room/PlayerMovement.h"
+#include "engine/animation/BodyPlans.h"
+#include "engine/interface/Screen.h"
+#include "engine/scene/Clock.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+constexpr int Moments = 6;
+constexpr float Between = 0.75f, Pace = 1.6f;  // seconds from one to the next; metres a second
+
+// Small pictures side by side, one row after the other.
+void SaveStrip(const std::string& file, const std::vector<Pixels>& pictures, int columns) {
+  int width = pictures[0].width, height = pictures[0].height, rows = static_cast<int>(pictures.size()) / columns;
+  Pixels strip(width * columns, height * rows);
+  for (int i = 0; i < columns * rows; ++i) {
+    const Pixels& picture = pictures[static_cast<size_t>(i)];
+    for (int y = 0; y < height; ++y) {
+      std::copy_n(picture.At(0, y), width * 4, strip.At(i % columns * width, (rows - 1 - i / columns) * height + y));
+    }
+  }
+  strip.SavePng(Picture::Path(file));
+}
+
+void StandAt(Vector3 place, float heading) {
+  PlayerMovement& player = *PlayerMovement::Instance();
+  player.changeMyPosition(place);
+  player.node().SetRotation(Quaternion::Euler({0, heading, 0}));
+  CameraOrbit::Current()->xDeg = heading;
+}
+
+// One stands in the studio, the other comes; both wave. Played once on the screen of each.
+void Meet(bool comes, std::vector<Pixels>& pictures) {
+  const Vector3 stands{1.9f, 0, 0.3f}, from{-2.1f, 0, 0.5f};
+  Visitor visitor(comes ? "jonas" : "mila");
+  Screen::Set({1280, 720});
+  visitor.Row(visitor.FindScene("Morning in the studio")).startOnlineDirectly();
+  auto ready = [] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; };
+  if (!visitor.Arrive() || !visitor.Until(ready)) return;
+  auto other = Make<Stroller>(comes ? "mila" : "jonas", comes ? 12 : 5);
+  other->pose = {.position = comes ? stands : from, .heading = comes ? 270.0f : 90.0f};
+  other->Follow(Multiplayer::Client());
+  StandAt(comes ? from : stands, comes ? 90 : 270);
+  float walked = 0;
+  bool walks = false;
+  double before = Clock::RealTime();
+  auto pass = [&](double seconds, bool (*holds)() = [] { return false; }) {
+    return visitor.Until([&] {
+      float delta = static_cast<float>(Clock::RealTime() - std::exchange(before, Clock::RealTime()));
+      walks = walks && walked < 2.2f;
+      if (walks) walked += Pace * delta;
+      if (!comes) other->pose.position = from + Right * walked;
+      other->pose.speed = walks && !comes ? Pace : 0;
+      other->Pump();
+      return holds();
+    }, seconds);
+  };
+  pass(20, [] { return PlayerNetworkSetup::Live->size() == 2 && PlayerNetworkSetup::Live.Get()[1]->avatarLoaded; });
+  pass(4);
+
+  walks = true;
+  for (int i = 0; i < Moments; ++i) {
+    pictures.push_back(Frames::Picture().Resized(640, 360));
+    if (comes) visitor.stage.Hold(Key::W, i < 2);
+    if (i == 2 || i == 3) {
+      if (comes == (i == 2)) other->pose.status = BodyPlans::Wave;
+      else InteractionsManager::Mine()->PlayReaction(BodyPlans::Wave);
+    }
+    pass(Between);
+  }
+  Frames::Picture().SavePng(Picture::Path(comes ? "meeting-jonas.png" : "meeting-mila.png"));
+  visitor.GoHome();
+}
+
+}  // namespace
+
+PICTURE("meeting") {
+  std::vector<Pixels> pictures;
+  Meet(false, pictures);
+  Meet(true, pictures);
+  if (pictures.size() == 2 * Moments) SaveStrip("meeting.png", pictures, Moments / 2);
+}
+
+// The studio with guests in it.
+PICTURE("guests") {
+  Strollers::Wanted = 18;
+  Visitor mila;
+  Screen::Set({1280, 720});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  mila.Until([] { return PlayerNetworkSetup::Live->size() == 19; });
+  for (int i = 1; i <= 3; ++i) {
+    mila.Until([] { return false; }, 6);
+    Frames::Picture().SavePng(Picture::Path("guests-" + std::to_string(i) + ".png"));
+  }
+  Strollers::Wanted = 0;
+  mila.GoHome();
+}
