@@ -3,6 +3,7 @@
 #include "app/entry/Start.h"
 #include "app/interface/Start.h"
 #include "app/people/Start.h"
+#include "app/space/Start.h"
 #include "engine/Start.h"
 
 void StartQuelt(Start& start) {
@@ -10,4 +11,5 @@ void StartQuelt(Start& start) {
   StartInterface(start);
   StartEntry(start);
   StartPeople(start);
+  StartSpace(start);
 }

@@ -24,8 +24,7 @@ PerRun<State> state;
 
 }  // namespace
 
-Color QueltTheme::Hex(std::string_view text) {
-  constexpr Color Unreadable{1, 0, 1, 1};
+std::optional<Color> QueltTheme::TryHex(std::string_view text) {
   if (!text.starts_with('#')) {
     static const std::map<std::string, uint32_t, std::less<>> names = {
         {"red", 0xFF0000},    {"cyan", 0x00FFFF},  {"blue", 0x0000FF},   {"darkblue", 0x0000A0}, {"lightblue", 0xADD8E6},
@@ -34,18 +33,18 @@ Color QueltTheme::Hex(std::string_view text) {
         {"brown", 0xA52A2A},  {"maroon", 0x800000}, {"green", 0x008000}, {"olive", 0x808000},    {"navy", 0x000080},
         {"teal", 0x008080},   {"aqua", 0x00FFFF},  {"magenta", 0xFF00FF}};
     auto found = names.find(Text::Lower(text));
-    return found == names.end() ? Unreadable : Color::Hex(found->second);
+    return found == names.end() ? std::nullopt : std::optional(Color::Hex(found->second));
   }
   text.remove_prefix(1);
   size_t width = text.size() == 3 || text.size() == 4 ? 1 : 2;
-  if (text.size() != 3 * width && text.size() != 4 * width) return Unreadable;
+  if (text.size() != 3 * width && text.size() != 4 * width) return {};
   std::array<float, 4> parts{0, 0, 0, 1};
   for (size_t i = 0; i < text.size() / width; ++i) {
     int high = Digit(text[i * width]), low = Digit(text[i * width + width - 1]);
-    if (high < 0 || low < 0) return Unreadable;
+    if (high < 0 || low < 0) return {};
     parts[i] = static_cast<float>(high * 16 + low) / 255;
   }
-  return {parts[0], parts[1], parts[2], parts[3]};
+  return Color{parts[0], parts[1], parts[2], parts[3]};
 }
 
 Color QueltTheme::Resolve(ColorRole role) const {

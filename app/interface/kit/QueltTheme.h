@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string_view>
 
 #include "base/Event.h"
@@ -21,8 +22,10 @@ enum class ControlSize : int32_t { Small, Medium, Large };
 // The tokens of one look of the system.
 class QueltTheme final : public Object {
  public:
-  // "#22D3EE", with alpha "#22D3EE2E", short or by name; one that can't be read is magenta, to be seen at once.
-  static Color Hex(std::string_view text);
+  // "#22D3EE", with alpha "#22D3EE2E", short or by name.
+  static std::optional<Color> TryHex(std::string_view text);
+  // One that can't be read is magenta, to be seen at once.
+  static Color Hex(std::string_view text) { return TryHex(text).value_or(Color{1, 0, 1, 1}); }
 
   struct Palette {
     Color background = Hex("#202B38"), surface = Hex("#2A3745"), surfaceRaised = Hex("#334352"),

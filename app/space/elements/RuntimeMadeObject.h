@@ -1,10 +1,66 @@
 #pragma once
-#include <string>
+#include "app/entry/backend/records/SceneDocument.h"
+#include "app/entry/rooms/NetView.h"
+#include "base/PerRun.h"
+#include "base/Task.h"
+#include "engine/models/Model.h"
 
-#include "engine/scene/Component.h"
+class Body;
+class Camera;
+class ElementText;
+class Light;
 
-// An element of a scene: whatever its makers have put there.
-class RuntimeMadeObject final : public Component {
+// An element of a space: whatever its makers have put there. Everyone in the room has a copy, which finds its own record
+// and builds what the record says.
+class RuntimeMadeObject final : public Component, public SpawnHandler {
  public:
+  static inline PerRun<std::vector<RuntimeMadeObject*>> All;  // in the order in which they came
+  static inline PerRun<int> ContentVersion;                   // rises with each that comes, is built or goes
+  static void ContentChanged() { ++ContentVersion.Get(); }
+  static RuntimeMadeObject* WithId(std::string_view id);  // of the backend
+
+  std::string myName, mytype, spawnedLink;
   std::string objectApiID;  // the backend's
+  std::shared_ptr<IQueltRecord> objectData;
+  bool env = false, isBoxCollider = true, isTrigger = false, isKinematic = true, isMeshVisible = true;
+  bool isRBPosFrozen = false, isRBRotFrozen = false, isSceneEnvironment = false, isLoadedFromApi = false;
+  bool awaitingRecord = false;
+
+  // What the inspector and the features have set of it.
+  std::string CurrentProps() const;
+  void SetElementBlob(const std::string& json);  // for the whole room
+
+  void CreateObject();  // builds what its kind shows: the loader says when
+
+  void OnCreate() override;
+  void OnSpawned(NetView& view) override;
+  void OnDestroy() override;
+
+ private:
+  // ---- the record
+  void FindRecord();
+  void Arrive(const std::string& name, const std::string& link, const std::string& kind, std::shared_ptr<IQueltRecord> record);
+  void Stand();
+  void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind, const std::string& json);
+  void SetSpawnedFromApi(bool loaded);
+  void RPC_Set_Element_Props(const std::string& json);
+  void ApplyProps();
+
+  // ---- the content
+  void StartContent(std::vector<std::string> links);
+  void AddToObjectSpawnQueue();
+  void OnFailedToDownloadObject(const std::string& why);
+  void SetCameraData(Camera& camera, const TPCamera& record);
+  void SetTextData(ElementText& text, const TPTexte& record);
+  void SetLightData(Light& light, const Lumiere& record);
+  Task<> LoadModel(std::string path, Own<Model> import);
+  void SayModelFailed(const std::string& why);
+  void OnFinishLoadingImages();
+  void Built();
+  void SetMeshRenderer(bool visible);
+  Routine addColliderToParts();
+
+  Ref<NetView> pv;
+  std::string liveProps, pendingApiID;
+  bool hasLiveProps = false, isSpawnInFlight = false;
 };

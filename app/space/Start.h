@@ -1,0 +1,5 @@
+#pragma once
+
+class Start;
+
+void StartSpace(Start& start);

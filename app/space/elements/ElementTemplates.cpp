@@ -1,0 +1,35 @@
+#include "app/space/elements/ElementTemplates.h"
+
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/graphics/SpriteRenderer.h"
+#include "engine/physics/Body.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
+#include "engine/scene/Scene.h"
+#include "engine/sound/SoundSource.h"
+
+namespace {
+
+void Add(const char* name, void (*fill)(Node&)) {
+  Templates::Add(std::string("SceneMaker/") + name + ".prefab", [fill](Node& root) {
+    root.Add<NetView>();
+    root.Add<Body>([](Body& body) { body.SetKinematic(true); });
+    fill(root);
+    root.Add<RuntimeMadeObject>();
+  });
+}
+
+}  // namespace
+
+void AddElementTemplates() {
+  Add("GameObjectPrefab", [](Node&) {});
+  Add("ImagePrefab", [](Node& root) { root.AddChild("Picture").Add<SpriteRenderer>(); });
+  Add("AudioSourcePrefab", [](Node& root) { root.Add<SoundSource>(); });
+  Add("VideoPrefab", [](Node&) {});
+  Add("PdfPrefab", [](Node&) {});
+  Add("TextPrefab", [](Node& root) { ElementText::Build(root); });
+  Add("LightPrefab", [](Node& root) { root.AddChild("Light").Add<Light>(); });
+  // Others look through it when they are told to.
+  Add("CameraPrefab", [](Node& root) { root.Add<Camera>().SetEnabled(false); });
+}

@@ -1,0 +1,25 @@
+#include "app/space/elements/ElementText.h"
+
+#include "app/interface/kit/QueltUIFactory.h"
+#include "engine/interface/Canvas.h"
+
+namespace {
+constexpr float Unit = 0.005f, UnitsPerSize = 0.1f / Unit;  // metres, and letters as large as on any other label
+}
+
+ElementText& ElementText::Build(Node& parent) {
+  Node& plate = parent.AddChild("Text");
+  plate.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
+  plate.SetLocalScale(One * Unit);
+  plate.Need<Box>().SetSize({4000, 2000});
+  Label& label = Quelt::UI::QueltUIFactory::Text(plate, "Words", Quelt::UI::TextRole::BodyStrong, "", "", Quelt::UI::Align::MiddleCenter);
+  Quelt::UI::QueltUIFactory::Stretch(label.box());
+  label.pointerTarget = false;
+  auto* themed = label.node().Get<Quelt::UI::QueltThemedText>();
+  themed->keepAuthoredSize = true, themed->manageColor = false;
+  return plate.Add<ElementText>([&](ElementText& text) { text.label = label; });
+}
+
+void ElementText::SetText(std::string_view text) { label->SetText(text); }
+
+void ElementText::SetSize(float size) { label->SetSize(size * UnitsPerSize); }

@@ -1,0 +1,13 @@
+#pragma once
+#include "engine/interface/graphics/Label.h"
+
+// Words that stand in a space. The size of their letters is in tenths of a metre.
+class ElementText final : public Component {
+ public:
+  Ref<Label> label;
+  static ElementText& Build(Node& parent);  // asleep with it
+
+  void SetText(std::string_view text);
+  void SetColor(const Color& color) { label->SetColor(color); }
+  void SetSize(float size);
+};

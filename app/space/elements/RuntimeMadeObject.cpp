@@ -1,0 +1,163 @@
+#include "app/space/elements/RuntimeMadeObject.h"
+
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltElementTraits.h"
+#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+#include "engine/physics/Body.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
+
+namespace {
+SceneMaker* Maker() { return SceneMaker::Instance.Get().Get(); }
+}  // namespace
+
+RuntimeMadeObject* RuntimeMadeObject::WithId(std::string_view id) {
+  auto found = std::ranges::find(All.Get(), id, &RuntimeMadeObject::objectApiID);
+  return id.empty() || found == All->end() ? nullptr : *found;
+}
+
+// ---- coming and going
+
+void RuntimeMadeObject::OnCreate() {
+  All->push_back(this);
+  ContentChanged();
+  if (auto* body = node().Get<Body>()) body->SetKinematic(true);
+}
+
+void RuntimeMadeObject::OnSpawned(NetView& net) {
+  pv = net;
+  RoomView& view = net.view();
+  view.calls.Add("RPC_Photon_Props_and_spawn", this, &RuntimeMadeObject::RPC_Photon_Props_and_spawn);
+  view.calls.Add("SetSpawnedFromApi", this, &RuntimeMadeObject::SetSpawnedFromApi);
+  view.calls.Add("RPC_Set_Element_Props", this, &RuntimeMadeObject::RPC_Set_Element_Props);
+  SceneMaker* maker = Maker();
+  if (maker && maker->contentParent) node().SetParent(maker->contentParent.Get());
+
+  const RoomList& data = view.createdWith;
+  auto flag = [&](size_t at, bool otherwise) { return at < data.size() ? data[at].Or<bool>(otherwise) : otherwise; };
+  if (data.empty()) return;
+  env = flag(1, false);
+  isBoxCollider = flag(2, true);
+  isTrigger = !env && flag(3, false);
+  if (auto* body = node().Get<Body>()) {
+    body->SetGravity(!env && flag(0, false));
+    if (env) body->SetLocks(Body::All);
+  }
+  if (!flag(5, true)) node().SetActive(false);
+  if (data.size() < 7 || data[6].Or<std::string>("").empty()) return;
+  objectApiID = data[6].Or<std::string>("");
+  awaitingRecord = true;
+  if (maker && maker->IsAPIDataReady) return FindRecord();
+  if (maker) maker->OnAPIDataReady.Listen(this, &RuntimeMadeObject::FindRecord);
+}
+
+void RuntimeMadeObject::OnDestroy() {
+  std::erase(All.Get(), this);
+  ContentChanged();
+  if (SceneMaker* maker = Maker()) {
+    maker->DeleteObjectByLinkAndModel(spawnedLink, *this);
+    if (isLoadedFromApi) SetSpawnedFromApi(false);
+  }
+}
+
+// ---- the record
+
+void RuntimeMadeObject::FindRecord() {
+  if (!std::exchange(awaitingRecord, false)) return;
+  Maker()->OnAPIDataReady.Stop(this);
+  const IQueltRecord* record = Maker()->FindObjectDataByApiID(objectApiID);
+  if (!record) return Log::Error("[RuntimeMadeObject] Could not find API data for object with ID: " + objectApiID);
+  SavedElement saved = SavedElement::Of(*record);
+  Arrive(saved.name, saved.link, saved.kind, std::shared_ptr<IQueltRecord>(record->Copy()));
+  SetSpawnedFromApi(true);
+}
+
+void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind,
+                                                   const std::string& json) {
+  Arrive(name, link, kind, SavedElement::Read(kind, json));
+}
+
+void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link, const std::string& kind,
+                               std::shared_ptr<IQueltRecord> record) {
+  spawnedLink = link;
+  mytype = kind;
+  myName = node().name = name;
+  objectData = std::move(record);
+  if (objectData) {
+    objectApiID = objectData->randomNumber.value_or("");
+    isMeshVisible = objectData->isMeshVisible;
+    isBoxCollider = !objectData->isMeshCollider;
+    isTrigger = objectData->isTrigger;
+    isRBPosFrozen = objectData->frozenPosition;
+    isRBRotFrozen = objectData->frozenRotation;
+    isKinematic = objectData->kinematic;
+    if (auto* body = node().Get<Body>(); body && objectData->mass > 0) body->SetMass(objectData->mass);
+    if (hasLiveProps) objectData->SetRecordProps(liveProps);
+    // Only whoever placed it has set its size.
+    node().SetLocalScale(SavedElement::Scale(*objectData));
+  }
+  if (SceneMaker* maker = Maker()) {
+    if (Node* parent = maker->ParentFor(kind)) node().SetParent(parent);
+  }
+  Stand();
+  if (kind != "mycamera") ApplyProps();
+}
+
+void RuntimeMadeObject::Stand() {
+  auto* document = dynamic_cast<TPDocument*>(objectData.get());
+  isSceneEnvironment = document && document->isUnityEnvironement;
+  if (auto* camera = dynamic_cast<TPCamera*>(objectData.get())) {
+    if (auto* seen = node().Below<Camera>()) SetCameraData(*seen, *camera);
+  } else if (auto* text = dynamic_cast<TPTexte*>(objectData.get())) {
+    if (auto* words = node().Below<ElementText>()) SetTextData(*words, *text);
+  } else if (auto* lamp = dynamic_cast<Lumiere*>(objectData.get())) {
+    if (auto* light = node().Below<Light>()) SetLightData(*light, *lamp);
+  } else if (mytype == "myimage" || mytype == "myaudio" || mytype == "PDF") {
+    AddToObjectSpawnQueue();
+  } else if (auto* model = dynamic_cast<ElementsEnvironnement*>(objectData.get()); model && !model->MTLFile.value_or("").empty()) {
+    StartContent({spawnedLink, *model->MTLFile});
+  } else if (SavedElement::IsModel(mytype)) {
+    StartContent({spawnedLink});
+  }
+}
+
+void RuntimeMadeObject::SetSpawnedFromApi(bool loaded) {
+  SceneMaker* maker = Maker();
+  if (!maker) return;
+  auto& known = maker->ApiLoadedObjects;
+  if (loaded) {
+    known.push_back({Ref<RuntimeMadeObject>(this), objectApiID});
+    isLoadedFromApi = true;
+  } else if (auto found = std::ranges::find(known, objectApiID, &Apiobject::ApiId); found != known.end()) {
+    known.erase(found);
+    isLoadedFromApi = false;
+  }
+}
+
+// ---- its properties
+
+std::string RuntimeMadeObject::CurrentProps() const {
+  return hasLiveProps ? liveProps : objectData ? objectData->RecordProps() : "";
+}
+
+void RuntimeMadeObject::SetElementBlob(const std::string& json) {
+  if (!pv || !pv->id() || !Multiplayer::InRoom()) return RPC_Set_Element_Props(json);
+  liveProps = json;
+  hasLiveProps = true;
+  // Who comes later hears the last one alone.
+  pv->view().ForgetCalls("RPC_Set_Element_Props");
+  pv->view().Call(CallTo::EveryoneInOrderKept, "RPC_Set_Element_Props", json);
+}
+
+void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json) {
+  liveProps = json;
+  hasLiveProps = true;
+  if (objectData) objectData->SetRecordProps(json);
+  ApplyProps();
+}
+
+void RuntimeMadeObject::ApplyProps() { QueltElementTraits::Apply(node(), CurrentProps()); }

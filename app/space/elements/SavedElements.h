@@ -1,0 +1,21 @@
+#pragma once
+#include "app/entry/backend/records/SceneDocument.h"
+#include "base/Math.h"
+
+// What the record of an element says about placing it.
+struct SavedElement {
+  std::string prefab;  // the template that everybody makes it from; empty: it can't be placed
+  std::string kind;    // what it shows, by the name that goes through the room
+  std::string name, link;
+  bool extension = true;
+
+  static SavedElement Of(const IQueltRecord& record);
+  static std::shared_ptr<IQueltRecord> Read(std::string_view kind, std::string_view json);  // none where there is none
+  static std::string Write(const IQueltRecord& record);
+  static bool IsModel(std::string_view kind);
+
+  static float toFloat(const std::optional<std::string>& figure, float otherwise = 0);
+  static Vector3 Position(const ElementPose& pose);
+  static Quaternion Rotation(const ElementPose& pose);
+  static Vector3 Scale(const ElementPose& pose);
+};
