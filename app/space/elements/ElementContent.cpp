@@ -3,7 +3,7 @@
 #include "app/entry/content/CacheSystem.h"
 #include "app/entry/content/GlbScenes.h"
 #include "app/entry/content/Link.h"
-#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltTheme.h"
 #include "app/interface/messages/QueltToasts.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
@@ -19,7 +19,7 @@
 #include "engine/scene/Layers.h"
 #include "engine/scene/Waits.h"
 
-using Quelt::UI::QueltNumbers;
+using namespace Quelt::UI;
 
 namespace {
 
@@ -30,7 +30,6 @@ void MoveToLayer(Node& node, uint8_t layer) {
   for (Node* child : node.children()) MoveToLayer(*child, layer);
 }
 
-// With the element's own pose; a missing size is the usual one.
 void Place(Node& node, const ElementPose& pose) {
   node.SetPosition(SavedElement::Position(pose));
   node.SetRotation(SavedElement::Rotation(pose));
@@ -123,7 +122,7 @@ Task<> RuntimeMadeObject::LoadModel(std::string path, Own<Model> import) {
 void RuntimeMadeObject::SayModelFailed(const std::string& why) {
   Log::Warning("[Model] " + myName + ": " + why);
   if (pv && pv->IsMine()) {
-    Quelt::UI::QueltToasts::ShowKeyWith("world.model.failed", Quelt::UI::ToastKind::Warning, {myName.empty() ? "?" : myName});
+    QueltToasts::ShowKeyWith("world.model.failed", ToastKind::Warning, {myName.empty() ? "?" : myName});
   }
 }
 
@@ -181,7 +180,7 @@ void RuntimeMadeObject::SetCameraData(Camera& camera, const TPCamera& record) {
 
 void RuntimeMadeObject::SetTextData(ElementText& text, const TPTexte& record) {
   text.SetText(record.Text.value_or(""));
-  if (auto color = Quelt::UI::QueltTheme::TryHex(record.Couleur.value_or(""))) text.SetColor(*color);
+  if (auto color = QueltTheme::TryHex(record.Couleur.value_or(""))) text.SetColor(*color);
   text.SetSize(SavedElement::toFloat(record.Taille));
   Place(node(), record);
 }
@@ -199,7 +198,7 @@ void RuntimeMadeObject::SetLightData(Light& light, const Lumiere& record) {
   for (const Sort& sort : sorts) {
     if (sort.name != type) continue;
     light.kind = sort.kind;
-    if (auto color = Quelt::UI::QueltTheme::TryHex(record.Color.value_or(""))) light.color = *color;
+    if (auto color = QueltTheme::TryHex(record.Color.value_or(""))) light.color = *color;
     light.intensity = SavedElement::toFloat(record.Intensity);
     if (sort.kind != Light::Kind::Sun) light.range = SavedElement::toFloat(record.Distance);
   }

@@ -3,6 +3,8 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "engine/interface/Canvas.h"
 
+using namespace Quelt::UI;
+
 namespace {
 constexpr float Unit = 0.005f, UnitsPerSize = 0.1f / Unit;  // metres, and letters as large as on any other label
 }
@@ -12,10 +14,10 @@ ElementText& ElementText::Build(Node& parent) {
   plate.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
   plate.SetLocalScale(One * Unit);
   plate.Need<Box>().SetSize({4000, 2000});
-  Label& label = Quelt::UI::QueltUIFactory::Text(plate, "Words", Quelt::UI::TextRole::BodyStrong, "", "", Quelt::UI::Align::MiddleCenter);
-  Quelt::UI::QueltUIFactory::Stretch(label.box());
+  Label& label = QueltUIFactory::Text(plate, "Words", TextRole::BodyStrong, "", "", Align::MiddleCenter);
+  QueltUIFactory::Stretch(label.box());
   label.pointerTarget = false;
-  auto* themed = label.node().Get<Quelt::UI::QueltThemedText>();
+  auto* themed = label.node().Get<QueltThemedText>();
   themed->keepAuthoredSize = true, themed->manageColor = false;
   return plate.Add<ElementText>([&](ElementText& text) { text.label = label; });
 }

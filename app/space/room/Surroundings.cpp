@@ -6,10 +6,12 @@
 #include "app/entry/content/QueltSceneWarmer.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/session/TPSaver.h"
+#include "app/space/elements/SceneMaker.h"
 #include "app/space/room/OpenGround.h"
 #include "base/Workers.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Environment.h"
+#include "engine/scene/Waits.h"
 
 using Quelt::UI::QueltLoadingCover;
 using Space = std::shared_ptr<const FurnishedSpace>;
@@ -62,7 +64,7 @@ void Surroundings::OnStart() {
 }
 
 void Surroundings::OnLateFrame() {
-  if (!ready_) QueltLoadingCover::Keep();
+  if (!ready_ || furnishing_) QueltLoadingCover::Keep();
 }
 
 // Somebody went home before it stood: the cover now belongs to that way.
@@ -89,8 +91,14 @@ Task<> Surroundings::Open() {
     if (!Ended() && space) Show(space), identifier = wanted;
   }
   if (Ended()) co_return;
+  furnishing_ = true;
   Settle();
-  QueltLoadingCover::Drop();
+  if (Ref<SceneMaker> maker = SceneMaker::Instance.Get(); maker && details) {
+    maker->UseDetails(std::move(*details));
+    while (!Ended() && maker && !maker->IsSceneFullyLoaded) co_await NextFrame();
+  }
+  furnishing_ = false;
+  if (!Ended()) QueltLoadingCover::Drop();
 }
 
 void Surroundings::Settle() {

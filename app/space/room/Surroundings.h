@@ -31,5 +31,5 @@ class Surroundings final : public Component {
   void Settle();
   void Show(std::shared_ptr<const FurnishedSpace> space);
   std::shared_ptr<const FurnishedSpace> space_;
-  bool ready_ = false;
+  bool ready_ = false, furnishing_ = false;
 };

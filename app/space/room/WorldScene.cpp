@@ -40,7 +40,10 @@ void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
   scene.Add("VirtualWorldManager").Add<VirtualWorldManager>();
   scene.Add("BundleSpawner").Add<BundleSpawner>();
   Node& elements = scene.Add("AllObjects");
-  scene.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& maker) { maker.AllObjectsParent = elements; });
+  scene.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& maker) {
+    maker.AllObjectsParent = elements;
+    maker.BuildParents();
+  });
   Surroundings& surroundings = scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.own = own; });
   scene.Add("Arrival").Add<Arrival>([&](Arrival& arrival) { arrival.surroundings = surroundings; });
   scene.Add("Pointer").Add<QueltPointerMode>();

@@ -1,0 +1,143 @@
+#include <set>
+
+#include "app/entry/rooms/BundleSpawner.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltElementTraits.h"
+#include "app/space/elements/SceneMaker.h"
+#include "engine/render/Light.h"
+#include "tests/support/app/RoomsTest.h"
+
+namespace {
+
+TP Level() {
+  TP level;
+  auto place = [](auto row, const char* id, const char* x) {
+    row.randomNumber = id;
+    row.PositionX = x, row.PositionY = "0", row.PositionZ = "2";
+    row.RotationX = "0", row.RotationY = "90", row.RotationZ = "0";
+    row.ScaleX = row.ScaleY = row.ScaleZ = "2";
+    return row;
+  };
+  TPTexte words;
+  words.Text = "Welcome", words.Couleur = "#FF0000", words.Taille = "3";
+  level.Textes = {place(words, "11", "1,5")};
+  Lumiere lamp;
+  lamp.Nom = "Lamp", lamp.Type = "pointlight", lamp.Color = "#00FF00", lamp.Intensity = "2", lamp.Distance = "7";
+  level.Lumieres = {place(lamp, "12", "3")};
+  TPDocument picture;
+  picture.Type = "IMG", picture.Titre = "Hills", picture.Added = "1";
+  level.Documents = {place(picture, "13", "4")};
+  picture.Added = "0";
+  level.Documents.push_back(place(picture, "14", "5"));
+  return level;
+}
+
+struct ElementsTest : RoomsTest {
+  Ref<SceneMaker> maker;
+  void Furnish() {
+    Node& all = stage.Add("AllObjects");
+    maker = stage.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& made) {
+      made.AllObjectsParent = all;
+      made.BuildParents();
+    });
+    maker->UseDetails(Level());
+  }
+  std::set<std::string> Ids() {
+    std::set<std::string> ids;
+    for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) ids.insert(element->objectApiID);
+    EXPECT_EQ(ids.size(), RuntimeMadeObject::All->size());
+    return ids;
+  }
+  // Places one as the client does that was here first.
+  void PlaceAs(Guest& other, const char* prefab, const char* id, float x) {
+    other.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                        RoomTable{{"prefabname", prefab}, {"position", Vector3{x, 0, 2}}, {"rotation", Quaternion{}},
+                                  {"photonviewid", other.client->AllocateViewId()}, {"userPrefabExtension", true},
+                                  {"customdata", RoomList{false, false, true, false, false, true, id}}},
+                        RoomClient::To::Others, RoomClient::Keep::Yes);
+  }
+};
+
+TEST_F(ElementsTest, TheFirstOnePlacesTheLevelForAll) {
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  EXPECT_EQ(Ids(), (std::set<std::string>{"11", "12", "13"}));
+
+  RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
+  EXPECT_EQ(words.node().position(), (Vector3{1.5f, 0, 2}));
+  EXPECT_EQ(words.node().localScale(), One * 2);
+  EXPECT_EQ(words.node().Below<ElementText>()->label->text(), "Welcome");
+  EXPECT_EQ(words.node().Below<ElementText>()->label->color(), (Color{1, 0, 0, 1}));
+  Light& light = *RuntimeMadeObject::WithId("12")->node().Below<Light>();
+  EXPECT_EQ(light.kind, Light::Kind::Lamp);
+  EXPECT_EQ(light.range, 7);
+
+  Guest& late = Meet("lena");
+  ASSERT_TRUE(Until([&] { return late.heard.size() == 3; }));
+  ASSERT_TRUE(Until([&] { return late.client->room()->properties.Get<int32_t>(SceneMaker::PlacedCountKey); }));
+  EXPECT_EQ(*late.client->room()->properties.Get<int32_t>(SceneMaker::PlacedCountKey), 3);
+}
+
+TEST_F(ElementsTest, WhoComesLaterPlacesNothingAndFindsTheRecords) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f);
+  lena.client->SetRoomProperties({{SceneMaker::PlacedCountKey, int32_t{1}}});
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  EXPECT_EQ(Ids(), (std::set<std::string>{"11"}));
+  Node& words = RuntimeMadeObject::WithId("11")->node();
+  EXPECT_EQ(words.Below<ElementText>()->label->text(), "Welcome");
+  EXPECT_EQ(words.localScale(), One * 2);
+}
+
+TEST_F(ElementsTest, WhatAHostLeftUnplacedComesFromTheNextOne) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f);
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId("11"); }));
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->size() >= 3; }));
+  Until([] { return false; }, 0.5);
+  EXPECT_EQ(Ids(), (std::set<std::string>{"11", "12", "13"}));
+}
+
+TEST_F(ElementsTest, PropertiesReachTheRoomAndThoseWhoComeLater) {
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
+  QueltElementProps props;
+  props.SetWords({0, 0, 1});
+  words.SetElementBlob(props.Write());
+  EXPECT_EQ(words.CurrentProps(), props.Write());
+  Label& label = *words.node().Below<ElementText>()->label;
+  EXPECT_EQ(label.color(), (Color{1, 0, 0, 1}));
+  EXPECT_TRUE(Until([&] { return label.color() == Color{0, 0, 1, 1}; }));
+}
+
+}  // namespace
+
+TEST(ElementProps, AreEmptyWhileTheyAreAsUsual) {
+  EXPECT_EQ(QueltElementProps().Write(), "");
+  for (const char* text : {"", "null", "{}", R"({"zone":{"a":1}})", R"({"mode":"sky","volume":"loud"})", R"({"mode":"sky","page":null})", "[1]", "{"}) {
+    EXPECT_TRUE(QueltElementProps::Read(text).IsOrdinary()) << text;
+  }
+  std::string sky = QueltElementProps::Sun();
+  EXPECT_TRUE(sky.starts_with(R"({"mode":"sky","tint":"","exposure":1.0,)") && sky.ends_with(R"("lightRandomEvery":1.0})")) << sky;
+  EXPECT_EQ(ReadJson(sky)->size(), 72u);
+  EXPECT_TRUE(QueltElementProps::Read(sky).IsSky());
+
+  QueltElementProps props;
+  props.exposure = 1.0000001f;
+  EXPECT_TRUE(props.IsOrdinary());
+  props.SetPaint({1, 0.5f, 0, 0.5f});
+  EXPECT_EQ(props.paint, "#FF8000");
+  props.plateColour = "nonsense";
+  EXPECT_EQ(props.PlateTint(), QueltElementProps().PlateTint());
+}
