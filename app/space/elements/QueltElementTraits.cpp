@@ -16,6 +16,8 @@ void QueltElementTraits::Adopt(QueltElementProps props) {
 
 void QueltElementTraits::Wear() {
   for (ElementText* text : node().AllBelow<ElementText>()) {
+    // Where people arrive concerns the makers of a space, not its visitors.
+    text->label->node().SetActive(!Props.spawnpoint);
     if (Props.size > 0) text->SetSize(Props.size);
     if (!Props.colour.empty()) text->SetColor(Props.Words());
   }
