@@ -69,22 +69,21 @@ void Surroundings::OnLateFrame() {
 
 // Somebody went home before it stood: the cover now belongs to that way.
 void Surroundings::OnDisable() {
-  if (!ready_ && PersistentLoadingCamera::CoverUp()) QueltLoadingCover::Show("loading.leaving");
+  if ((!ready_ || furnishing_) && PersistentLoadingCamera::CoverUp()) QueltLoadingCover::Show("loading.leaving");
 }
 
-Task<std::string> Surroundings::Wanted() {
-  if (!own.empty()) co_return own;
+Task<std::optional<TP>> Surroundings::Details() {
   int scene = TPSaver::Instance.Get()->sceneID;
   std::optional<TP> details = QueltSceneWarmer::TakeHandOff(scene);
-  if (!details) {
-    QueltSceneWarmer::Details fetched = co_await QueltSceneWarmer::Fetch(scene);
-    if (fetched) details = *fetched;
-  }
-  co_return details ? details->environnementUnity.identifier.value_or("") : "";
+  if (details) co_return details;
+  QueltSceneWarmer::Details fetched = co_await QueltSceneWarmer::Fetch(scene);
+  co_return fetched ? std::optional(std::move(*fetched)) : std::nullopt;
 }
 
 Task<> Surroundings::Open() {
-  std::string wanted = co_await Wanted();
+  std::optional<TP> details;
+  if (own.empty()) details = co_await Details();
+  std::string wanted = details ? details->environnementUnity.identifier.value_or("") : own;
   std::vector<std::string> known = FurnishedSpace::Names();
   if (std::find(known.begin(), known.end(), wanted) != known.end()) {
     Space space = co_await Prepare(wanted);

@@ -2,6 +2,7 @@
 #include <memory>
 #include <string>
 
+#include "app/entry/backend/records/SceneDocument.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
 #include "engine/spaces/FurnishedSpace.h"
@@ -27,7 +28,7 @@ class Surroundings final : public Component {
 
  private:
   Task<> Open();
-  Task<std::string> Wanted();
+  Task<std::optional<TP>> Details();
   void Settle();
   void Show(std::shared_ptr<const FurnishedSpace> space);
   std::shared_ptr<const FurnishedSpace> space_;
