@@ -3,6 +3,7 @@
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/Start.h"
 #include "app/entry/entering/Start.h"
+#include "app/entry/home/Start.h"
 #include "app/entry/rooms/Start.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
@@ -29,4 +30,5 @@ void StartEntry(Start& start) {
   StartRooms(start);
   StartEntering(start);
   StartSigningIn(start);
+  StartHome(start);
 }

@@ -80,11 +80,18 @@ struct ComponentType {
   static const ComponentType& Of();
 };
 
+// A type may also have something else by the name of Order.
+template <class T>
+consteval int OrderOf() {
+  if constexpr (requires { requires std::same_as<decltype(T::Order), const int>; }) return T::Order;
+  else return Component::Order;
+}
+
 template <class T>
 const ComponentType& ComponentType::Of() {
   static_assert(std::is_copy_constructible_v<T>, "Components are copied with their node: wrap what can't be in Live<>");
   static const ComponentType type = [] {
-    ComponentType made{NextId(), &typeid(T), sizeof(T), T::Order, 0, nullptr};
+    ComponentType made{NextId(), &typeid(T), sizeof(T), OrderOf<T>(), 0, nullptr};
     auto note = [&]<class Method>(Handler handler, Method) {
       if constexpr (!std::is_same_v<Method, void (Component::*)()>) made.handlers |= handler;
     };

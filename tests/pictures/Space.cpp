@@ -73,6 +73,58 @@ PICTURE("space") {
   }
 }
 
+// What the cards of the first spaces show, as assets/catalogue/covers/*.webp. In the plan's axes.
+PICTURE("covers") {
+  struct Cover {
+    const char* name;
+    Vector3 eye, target;
+    float angle;
+    std::vector<FurnishedSpace::Place> people;
+    uint32_t look = 1;
+    std::vector<std::string> without;
+  };
+  const std::vector<Cover> covers{
+      {"welcome", {-5.5f, 1.55f, 0.9f}, {2, 1.25f, -0.2f}, 50,
+       {{{-1.9f, 0, -0.1f}, -80, "wave"}, {{0.42f, 0, -2.62f}, 8, "sit"}, {{4.25f, 0, -0.42f}, -82, "talk"}, {{-1.14f, 0, 1.9f}, 49, "sit"}}, 0},
+      {"reading", {2.3f, 1.45f, 0.9f}, {0.75f, 0.62f, -2.5f}, 46, {{{0.42f, 0, -2.62f}, 8, "sit"}, {{1.3f, 0, -2.62f}, -8, "sit"}, {{2.7f, 0, -1.2f}, -72, "sit"}}, 21},
+      {"planets", {-1.3f, 1.5f, 2.3f}, {1.4f, 2.9f, -0.4f}, 48, {}},
+      {"board", {2.5f, 1.55f, -1.5f}, {5.95f, 1.42f, -0.35f}, 52, {{{5.0f, 0, -0.1f}, -100, "talk"}}, 33},
+      {"table", {1.15f, 1.35f, 1.75f}, {-0.85f, 0.86f, 2.45f}, 46, {{{-1.14f, 0, 1.9f}, 49, "sit"}, {{-1.07f, 0, 3.06f}, 143, "sit"}}, 8},
+      {"terrace", {0.9f, 1.6f, 8.1f}, {-1.9f, 1.1f, 2.5f}, 58, {{{-1.2f, 0, 6.2f}, 60, "talk2"}, {{-0.2f, 0, 6.6f}, -100, "idle"}}, 14},
+      {"garden", {-0.9f, 1.6f, 5.3f}, {2.1f, 1.15f, 11}, 56, {}},
+      {"above", {-9, 13.6f, 14.2f}, {0.3f, 0.2f, 1.2f}, 38,
+       {{{-1.55f, 0, -0.3f}, -72, "wave"}, {{0.42f, 0, -2.62f}, 8, "sit"}, {{4.25f, 0, -0.42f}, -82, "talk"}, {{-1.6f, 0, 6.6f}, -150, "idle"}, {{-3.6f, 0, 7.2f}, 150, "idle"}, {{-3.1f, 0, 0.5f}, 90, "walk"}}, 40,
+       {"overhead", "lamps"}},
+      {"gallery", {5.5f, 4.1f, -2.3f}, {-2.5f, 0.5f, 1.6f}, 60, {{{-1.55f, 0, -0.3f}, 60, "idle"}, {{-0.7f, 0, 0.4f}, -140, "talk"}}, 17},
+      {"nook", {2.95f, 3.95f, -2.1f}, {5.1f, 3.05f, -3.7f}, 62, {}},
+      {"parasol", {1.3f, 1.6f, 7.3f}, {4.1f, 1.05f, 6.0f}, 54, {}},
+      {"library", {-0.6f, 1.5f, 0.4f}, {3.0f, 1.5f, -4.4f}, 50, {{{2.15f, 0, -3.3f}, 170, "idle"}}, 26},
+      {"film", {1.9f, 1.75f, 0.1f}, {5.95f, 1.25f, 1.5f}, 50, {{{3.7f, 0, 0.85f}, 80, "idle"}, {{3.5f, 0, 1.75f}, 88, "idle"}, {{3.8f, 0, 2.5f}, 98, "idle"}}, 52},
+      {"arrival", {-0.4f, 1.55f, 1.3f}, {-5.6f, 1.0f, 0.1f}, 44, {{{-4.1f, 0, 1.1f}, 84, "wave"}, {{-4.4f, 0, 0.2f}, 88, "idle"}, {{-3.9f, 0, -0.7f}, 75, "talk2"}}, 61},
+  };
+  for (const Cover& cover : covers) {
+    Stage stage;
+    Quality::Set("Desktop High");
+    Screen::Set({1280, 720});
+    FurnishedSpace space;
+    if (!FurnishedSpace::Read("studio", space).empty()) return;
+    Node& home = stage.Add("Space");
+    space.Show(home);
+    for (Node* group : home.children()) {
+      group->SetActive(std::find(cover.without.begin(), cover.without.end(), group->name) == cover.without.end());
+    }
+    std::vector<FurnishedSpace::Place> people = cover.people;
+    for (FurnishedSpace::Place& person : people) person.position.x *= -1, person.heading *= -1;
+    PutPeople(stage, people, cover.look);
+    Vector3 turned{-1, 1, 1};
+    Camera& camera = stage.Add("Camera").Add<Camera>();
+    camera.fieldOfView = cover.angle;
+    camera.node().SetLocalPose(cover.eye * turned, Quaternion::Looking((cover.target - cover.eye) * turned), One);
+    stage.Frame();
+    Frames::Picture().SavePng(Picture::Path(std::string("cover-") + cover.name + ".png"));
+  }
+}
+
 // What stands behind the loading screen, as assets/QUELT/Pictures/Studio.webp.
 PICTURE("backdrop") {
   Stage stage;

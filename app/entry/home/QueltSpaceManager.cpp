@@ -50,7 +50,15 @@ void QueltSpaceManager::OnClickLeave() {
   if (exit) exit->Go();
 }
 
-void QueltSpaceManager::ClearList() { QueltPool::ReleaseAll(queltSpaceContent.Get()); }
+// Rows that a search or a filter has hidden would otherwise come back beside the new ones.
+void QueltSpaceManager::ClearList() {
+  QueltPool::ReleaseAll(queltSpaceContent.Get());
+  if (!queltSpaceContent) return;
+  std::vector<Node*> rows(queltSpaceContent->children().begin(), queltSpaceContent->children().end());
+  for (Node* row : rows) {
+    if (row->Get<QueltSpaceIdentifier>() && !QueltPool::Holding(row)) DestroyNow(*row);
+  }
+}
 
 // ---- the spaces
 

@@ -2,10 +2,11 @@
 
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/QueltHitchRecorder.h"
+#include "app/entry/home/DetailLines.h"
 #include "app/entry/home/TPScenesLoader.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltScroll.h"
@@ -41,10 +42,9 @@ void TPSLoader::OnDestroy() { QueltListSources::Unregister(tpSpawnContent.Get(),
 
 void TPSLoader::OnEnable() {
   if (clearing_) clearing_->Stop();
-  Say(ErrorTxt, "");
+  DetailLines::Said(ErrorTxt.Get(), "");
   showCopyBtn(false);
-  Shown(tpUI, true);
-  Shown(sceneUI, false);
+  ShowView(false);
   ++SceneListAsk;
   WireChrome();
   EnabledAllBtns(true);
@@ -113,7 +113,7 @@ Task<> TPSLoader::Ask(int generation, int page) {
   }
   Log::Error("[TPSLoader] " + reply.why);
   if (attempts_ >= MaxAttempts) {
-    Failed(reply.why);
+    Failed(QueltLoc::Get(ApiConnection::LooksOffline(reply.why) ? "common.offline" : "browse.listFailed"));
     co_return;
   }
   co_await RealSeconds(static_cast<float>(attempts_) * RetryWait);
@@ -175,7 +175,7 @@ void TPSLoader::Sort() {
   });
 }
 
-void TPSLoader::OnUpdateSearchField() {
+void TPSLoader::OnUpdateSearchField(const std::string&) {
   if (!ActiveAndEnabled()) return;
   if (searching_) searching_->Stop();
   searching_ = Run(SearchSoon());
@@ -314,10 +314,32 @@ TPScenesLoader* TPSLoader::Holder(const SimpleTP& space) {
 
 // ---- details and views
 
+// Each view has its own search: that of the spaces stands there again when one comes back.
+void TPSLoader::ShowView(bool scenes) {
+  Shown(tpUI, !scenes);
+  Shown(sceneUI, scenes);
+  for (const auto& part : spacesOnly) Shown(part, !scenes);
+  for (const auto& part : scenesOnly) Shown(part, scenes);
+  if (!searchField) return;
+  if (searching_) searching_->Stop();
+  searchField->SetQuietly(scenes ? "" : query_);
+  if (auto* hint = dynamic_cast<Label*>(searchField->placeholder())) {
+    LocalizedText::Say(hint, scenes ? "browse.searchScenes" : "browse.search");
+  }
+}
+
+bool TPSLoader::Searching() const { return InScenes() ? searchField && !searchField->text().empty() : !query_.empty(); }
+
+void TPSLoader::CloseDetails() {
+  showEnterBtn(false);
+  showCopyBtn(false);
+}
+
 void TPSLoader::showEnterBtn(bool shown) {
   Shown(EnterBTN, shown);
   Shown(sceneDetailsMenu, shown);
   if (shown) return;
+  chosen = nullptr;
   Shown(waysIn, false);
   Shown(singleWayIn, false);
   if (videoImage) videoImage->SetSprite(originalBG);
@@ -335,14 +357,14 @@ void TPSLoader::showCopyBtn(bool shown) {
 }
 
 void TPSLoader::SetError(std::string_view text) {
-  Say(ErrorTxt, text);
+  DetailLines::Said(ErrorTxt.Get(), text);
   if (clearing_) clearing_->Stop();
   if (ActiveAndEnabled()) clearing_ = Run(ClearError());
 }
 
 Routine TPSLoader::ClearError() {
   co_await Seconds(ErrorSeconds);
-  Say(ErrorTxt, "");
+  DetailLines::Said(ErrorTxt.Get(), "");
 }
 
 void TPSLoader::OnClickReturn() {
@@ -353,10 +375,8 @@ void TPSLoader::OnClickReturn() {
 
 void TPSLoader::ShowSpaceList() {
   ++SceneListAsk;
-  Shown(tpUI, true);
-  Shown(sceneUI, false);
-  showEnterBtn(false);
-  showCopyBtn(false);
+  ShowView(false);
+  CloseDetails();
   Shown(returnBtn, false);
   Shown(reloadBtn, true);
   EnabledAllBtns(true);

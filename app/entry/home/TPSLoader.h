@@ -39,10 +39,14 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Ref<Group> sceneLoaderUI;  // what can't be used while a password is asked for
   Ref<Quelt::UI::QueltExitTo> back, home;
 
+  Ref<Label> openedName;                             // of the space whose scenes are shown
+  std::vector<Ref<Node>> spacesOnly, scenesOnly;     // what belongs to one of the two views
+
   Event<bool> OnConfirmPassword;
   Event<> OnCancelPassword;
   Event<> OnLoadedElements;  // the first page is there, or none will come
 
+  Ref<Node> chosen;                        // the row that the details tell about
   Ref<TPScenesLoader> LatestSelectedRoom;  // whose password is asked for, or what was opened last
   int SceneListAsk = 0;                    // scenes that somebody asked for earlier are no longer wanted
   bool loadedOnce = false;
@@ -50,12 +54,14 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
 
   // ---- the list
   bool HasLoadedElements() const { return fetched_ || (loadedOnce && !fetching_); }
+  bool Loading() const { return fetching_; }
+  bool Searching() const;  // for some text
   int Total() const override;
   void Order(Quelt::UI::ListOrder order) override;
   void GetNMaps(bool refresh);
   void ReloadScenesFromAPI() { GetNMaps(true); }
   void SearchNow(const std::string& text);
-  void OnUpdateSearchField();
+  void OnUpdateSearchField(const std::string& text);
 
   // ---- spaces
   void OpenTp(std::string_view id);
@@ -65,6 +71,9 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   void EnabledAllBtns(bool enabled);
 
   // ---- details and views
+  void ShowView(bool scenes);
+  bool InScenes() const { return sceneUI && sceneUI->active(); }
+  void CloseDetails();
   void showEnterBtn(bool shown);
   void showWaysIn(bool insideSpace);
   void showCopyBtn(bool shown);
@@ -102,7 +111,6 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Routine ClearError();
   void OpenWhenLoaded();
   const SimpleTP* Known(std::string_view id) const;
-  bool InScenes() const { return sceneUI && sceneUI->active(); }
 
   std::vector<SimpleTP> records_;  // in the order of the list
   std::set<std::string, std::less<>> recordIds_;

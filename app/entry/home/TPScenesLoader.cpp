@@ -96,6 +96,7 @@ void TPScenesLoader::Describe() {
   line(list.sceneDescriptionField, "browse.description", RemoveHtmlTags(space.Description));
   line(list.sceneTag, "browse.tags", space.Tags);
   list.showEnterBtn(true);
+  list.chosen = node();
   list.showWaysIn(false);
   list.showCopyBtn(true);
   if (ApiConnection* api = ApiConnection::Instance.Get().Get()) {
@@ -138,8 +139,8 @@ Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
 
 void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
   TPSLoader& list = *tpsLoader;
-  if (list.tpUI) list.tpUI->SetActive(false);
-  if (list.sceneUI) list.sceneUI->SetActive(true);
+  QueltChatWords::Typed(list.openedName.Get(), definer->myTp->Titre);
+  list.ShowView(true);
   if (!spawnContent || !uiElementPrefab) return;
   for (const TPScene& scene : scenes) {
     if (scene.Visibility == "private" && scene.idUser != UserData::Instance.Get()->id) continue;

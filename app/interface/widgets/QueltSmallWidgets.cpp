@@ -1,5 +1,7 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 
+#include "app/interface/widgets/QueltListSources.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -149,6 +151,9 @@ Routine QueltCopyFeedback::Say() {
 
 // ---- lists
 
+void QueltCountLabel::OnEnable() { QueltLoc::Changed().Listen(this, &QueltCountLabel::CountAgain); }
+void QueltCountLabel::OnDisable() { QueltLoc::Changed().Stop(this); }
+
 void QueltCountLabel::OnLateFrame() {
   Label* label = node().Get<Label>();
   if (!label || !content) return;
@@ -156,7 +161,8 @@ void QueltCountLabel::OnLateFrame() {
   if (children == lastChildren_ && shown_ >= 0 && Clock::RealTime() < nextCount_) return;
   lastChildren_ = children;
   nextCount_ = Clock::RealTime() + 0.25;
-  auto count = static_cast<int>(std::count_if(content->children().begin(), content->children().end(), [](Node* child) {
+  IQueltListSource* source = QueltListSources::For(content.Get());
+  auto count = source ? source->Total() : static_cast<int>(std::count_if(content->children().begin(), content->children().end(), [](Node* child) {
     return child->active() && !child->Get<QueltSkeleton::Placeholder>();
   }));
   if (std::exchange(shown_, count) == count) return;

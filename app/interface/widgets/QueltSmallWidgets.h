@@ -78,9 +78,12 @@ class QueltCountLabel final : public Component {
  public:
   Ref<Node> content;
   std::string oneKey = "common.count.one", manyKey = "common.count.many";
+  void OnEnable() override;
   void OnLateFrame() override;
+  void OnDisable() override;
 
  private:
+  void CountAgain() { shown_ = lastChildren_ = -1; }
   int shown_ = -1, lastChildren_ = -1;
   double nextCount_ = 0;
 };

@@ -1,0 +1,148 @@
+#include "app/entry/home/HomeScene.h"
+
+#include "app/entry/home/HomePanels.h"
+#include "app/entry/home/HomeParts.h"
+#include "app/entry/home/HomeUIDisabler.h"
+#include "app/entry/home/QueltPanelTabs.h"
+#include "app/entry/home/QueltProfileMenu.h"
+#include "app/entry/home/QueltTopBar.h"
+#include "app/entry/home/TPSLoader.h"
+#include "app/entry/rooms/RoomManager.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/widgets/QueltBrand.h"
+#include "engine/interface/graphics/Masks.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+Node& BuildCanvas(Scene& scene) {
+  Node& eye = scene.Add("Camera");
+  eye.tag = "MainCamera";
+  eye.Add<Camera>([](Camera& camera) {
+    camera.clear = Camera::Clear::Color;
+    camera.background = QueltThemes::Current()->palette.background;
+    camera.layers = 0;  // there is nothing but the interface
+  });
+  Node& root = scene.Add("Home");
+  Canvas& canvas = root.Add<Canvas>([](Canvas& made) { made.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  root.Add<PointerTester>();
+  QueltUiScale::Adopt(&canvas);
+  Factory::Stretch(Factory::Panel(root, "Ground", ColorRole::Background, 0).box());
+  return root;
+}
+
+// Each panel has this row in the same place, with its own tab marked.
+void BuildTabs(Node& panel, std::initializer_list<std::pair<Node*, std::string_view>> panels) {
+  Box& row = Factory::Rect(panel, "Tabs");
+  row.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({600, 44}).SetAnchoredPosition({204, -32});
+  Factory::Row(row, 8);
+  row.node().Add<QueltPanelTabs>([&](QueltPanelTabs& tabs) {
+    tabs.owner = panel;
+    for (auto [shown, key] : panels) {
+      QueltButton& tab = Factory::Button(row, shown->name, key, ButtonVariant::Ghost);
+      tabs.entries.push_back({tab, *shown});
+    }
+  });
+}
+
+Image& Round(Node& parent, std::string name, float size, ColorRole role) {
+  Image& disc = Factory::Panel(parent, std::move(name), role, size / 2);
+  disc.box().SetSize({size, size});
+  Factory::Size(disc, size, size);
+  return disc;
+}
+
+// The picture of who is signed in, or their initials.
+struct Portrait {
+  Image& picture;
+  Node& fallback;
+  Label& initials;
+};
+Portrait BuildPortrait(Node& disc) {
+  disc.Add<ShapeMask>();
+  Box& fallback = Factory::Rect(disc, "Fallback");
+  Factory::Stretch(fallback);
+  Label& initials = Factory::Text(fallback, "Initials", TextRole::Label, "", "", Align::MiddleCenter);
+  initials.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
+  initials.SetWrap(false);
+  Factory::Stretch(initials.box());
+  Box& picture = Factory::Rect(disc, "Picture");
+  Factory::Stretch(picture);
+  Image& image = picture.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  return {image, fallback, initials};
+}
+
+QueltButton& MenuRow(Node& panel, std::string name, std::string_view key, char32_t glyph) {
+  QueltButton& row = Factory::Button(panel, std::move(name), key, ButtonVariant::Ghost, ControlSize::Medium, glyph);
+  row.node().Get<RowLayout>()->SetAlign(Align::MiddleLeft);
+  Factory::FillWidth(row);
+  return row;
+}
+
+void BuildProfile(Node& root, Node& bar, int place) {
+  Image& disc = Round(bar, "Profile", 44, ColorRole::SurfaceRaised);
+  disc.node().SetIndex(place);
+  Portrait portrait = BuildPortrait(disc);
+  Button& trigger = disc.node().Add<Button>([&](Button& button) {
+    button.target = disc;
+    button.tinted = false;
+  });
+  QueltTooltipTarget::Explain(&trigger, "home.profile.tip");
+
+  Image& panel = Factory::Panel(root, "ProfilePanel", ColorRole::SurfaceRaised, 16);
+  panel.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({312, 200}).SetAnchoredPosition({-56, -88});
+  Factory::Outline(panel, "Edge", ColorRole::BorderStrong, 16);
+  Factory::Column(panel, 4, {8, 8, 16, 8});
+  panel.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Box& who = Factory::Rect(panel, "Who");
+  Factory::Row(who, 12, {10, 10, 0, 8});
+  Label& name = Factory::Text(who, "Name", TextRole::BodyStrong, "", "", Align::MiddleLeft);
+  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(name, -1, 28, 1);
+  Factory::Divider(panel);
+  MenuRow(panel, "Quit", "home.quit", 0xF8C7).clicked.Listen(Action<>(&QueltTopBar::Leave));
+  panel.node().SetActive(false);
+
+  disc.node().Add<QueltProfileMenu>([&](QueltProfileMenu& menu) {
+    menu.trigger = trigger;
+    menu.panel = panel.box();
+    menu.nameLabel = name;
+    menu.avatar = portrait.picture;
+    menu.avatarFallback = portrait.fallback;
+    menu.avatarInitials = portrait.initials;
+    menu.initialsFont = QueltThemes::Current()->typography.semiBold;
+  });
+}
+
+void BuildTopBar(Node& root) {
+  QueltBrand::Build(root);
+  QueltTopBar::Built bar = QueltTopBar::Build(root);
+  bar.quit.clicked.Listen(Action<>(&QueltTopBar::Leave));
+  BuildProfile(root, bar.bar, bar.bar.node().Child("Divider")->index());
+}
+
+}  // namespace
+
+void BuildHomeScene(Scene& scene) {
+  Node& root = BuildCanvas(scene);
+  Box& menus = Factory::Rect(root, "Menus");
+  Factory::Stretch(menus);
+  Group& all = menus.node().Add<Group>();
+  TPSLoader& spaces = BuildSpacesPanel(menus);
+  BuildTabs(spaces, {{&spaces.node(), "home.tab.spaces"}});
+  BuildTopBar(root);
+  menus.node().Add<HomeUIDisabler>([&](HomeUIDisabler& switcher) {
+    Ref<Group> own = spaces.node().Get<Group>();
+    switcher.cgl = {own, own, {}};
+    switcher.AllUis = all;
+    switcher.learningModetpsloader = switcher.trainingModetpsloader = spaces;
+  });
+  scene.Add("RoomManager").Add<RoomManager>();
+  spaces.node().SetActive(true);
+}

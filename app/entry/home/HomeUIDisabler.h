@@ -1,0 +1,29 @@
+#pragma once
+#include "base/PerRun.h"
+#include "engine/interface/Group.h"
+
+class TPSLoader;
+
+// Switches between the menus of the home screen, and locks them while a room is joined.
+class HomeUIDisabler final : public Component {
+ public:
+  enum Menu { LearningMode, TrainingMode, QueltSpace };
+  static inline PerRun<Ref<HomeUIDisabler>> Instance;  // the first one
+
+  std::array<Ref<Group>, 3> cgl;  // the menus; two of them may be one
+  Ref<Group> AllUis;
+  Ref<TPSLoader> learningModetpsloader, trainingModetpsloader;
+
+  void ShowLearningMode() { Show(LearningMode); }
+  void ShowTrainingMode() { Show(TrainingMode); }
+  void ShowQueltSpace() { Show(QueltSpace); }
+  void disableMenus() { Unlock(false); }
+  void enableMenus() { Unlock(true); }
+  void ReloadTpFromApi(TPSLoader* list);
+
+  void OnCreate() override;
+
+ private:
+  void Show(Menu menu);
+  void Unlock(bool usable);
+};

@@ -1,0 +1,235 @@
+#include "app/entry/home/HomePanels.h"
+#include "app/entry/home/HomeParts.h"
+#include "app/entry/home/ListMessage.h"
+#include "app/entry/home/QueltListFilter.h"
+#include "app/entry/home/QueltTpCard.h"
+#include "app/entry/home/TPScenesLoader.h"
+#include "app/interface/fields/QueltField.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/widgets/QueltLanguageMenu.h"
+#include "app/interface/widgets/QueltScroll.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+
+// The spaces of who is signed in: their cards, the scenes of the one that was opened, and details of what is chosen.
+
+using namespace Quelt::UI;
+using namespace HomeParts;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float SpaceWords = 108, SceneWords = 60;  // what cards have below their pictures
+
+Color Of(ColorRole role) { return QueltThemes::Current()->Resolve(role); }
+
+Node& BuildSceneCard(Node& shelf) {
+  Card card = BuildCard(shelf, "Scene", 1, SceneWords);
+  card.node.Add<TPSceneDefiner>([&](TPSceneDefiner& definer) { definer.sceneName = card.title; });
+  card.node.Add<QueltSceneCard>([&](QueltSceneCard& face) {
+    face.cover = card.cover;
+    face.coverLoading = card.placeholder;
+    face.title = card.title;
+    face.edge = card.edge.node();
+  });
+  return card.node;
+}
+
+Node& BuildSpaceCard(Node& shelf, Node& sceneCard) {
+  Card card = BuildCard(shelf, "Space", 2, SpaceWords);
+  Label& owner = IconLine(card.node, "Owner", "person", 15);
+  Image& lock = QueltIconSprites::Make(card.node, "Lock", "lock", 20, Of(ColorRole::TextSecondary));
+  lock.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-15, 15});
+  card.node.Add<TPDefiner>([&](TPDefiner& definer) { definer.tpName = card.title; });
+  auto& opens = card.node.Add<TPScenesLoader>([&](TPScenesLoader& made) {
+    made.uiElementPrefab = sceneCard;
+    made.closedLock = lock.node();
+  });
+  card.node.Get<Button>()->clicked.Listen(&opens, &TPScenesLoader::onClickScenes);
+  card.node.Add<QueltTpCard>([&](QueltTpCard& face) {
+    face.cover = card.cover;
+    face.coverLoading = card.placeholder;
+    face.title = card.title;
+    face.owner = owner;
+    face.edge = card.edge.node();
+  });
+  return card.node;
+}
+
+// At the left of the head: what is shown, and how many; at the right: searching, sorting, and loading again.
+void BuildHead(Node& panel, TPSLoader& list, Node& spaces, Node& scenes) {
+  Box& head = Head(panel);
+  QueltButton& back = Factory::IconButton(head, "Back", 0xE5C4, "browse.back.tip", ControlSize::Large, ButtonVariant::Secondary);
+  back.node().SetActive(false);
+  list.returnBtn = back.node();
+
+  auto heading = [&](std::string name, std::string_view key, Node* content, std::string_view one, std::string_view many) -> Label& {
+    Box& row = Factory::Rect(head, std::move(name));
+    Factory::Row(row, 16, {}, Align::MiddleLeft);
+    Factory::Size(row, -1, HeadHeight, 1);
+    Label& title = Heading(row, "Title", key);
+    Label& count = Factory::Text(row, "Count", TextRole::Body, "", "", Align::MiddleLeft);
+    count.SetWrap(false);
+    count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {
+      counter.content = Ref<Node>(content);
+      counter.oneKey = one;
+      counter.manyKey = many;
+    });
+    return title;
+  };
+  Label& own = heading("Spaces", "browse.title", list.tpSpawnContent.Get(), "browse.count.one", "browse.count.many");
+  Label& opened = heading("Scenes", "", list.sceneTpContent.Get(), "browse.scenes.one", "browse.scenes.many");
+  opened.SetTags(false);
+  list.openedName = opened;
+  list.spacesOnly.emplace_back(*own.node().parent());
+  list.scenesOnly.emplace_back(*opened.node().parent());
+
+  TextField& search = Search(head, "browse.search");
+  list.searchField = search;
+  search.changed.Listen(&list, &TPSLoader::OnUpdateSearchField);
+  DropDown& order = Factory::Dropdown(head, "Order");
+  Factory::Size(order.node(), 212, HeadHeight);
+  order.node().Add<QueltLocalizedChoices>([](QueltLocalizedChoices& choices) {
+    choices.keys = {"browse.order.default", "browse.order.az", "browse.order.za"};
+  });
+  spaces.Add<QueltListFilter>([&](QueltListFilter& filter) {
+    filter.content = list.tpSpawnContent;
+    filter.orderControl = order;
+  });
+  list.spacesOnly.emplace_back(order.node());
+  list.reloadBtn = Factory::IconButton(head, "Reload", 0xE5D5, "browse.reload.tip", ControlSize::Large);
+}
+
+void BuildDetails(Node& panel, TPSLoader& list) {
+  Sheet sheet = BuildSheet(panel);
+  list.sceneDetailsMenu = sheet.node;
+  list.videoImage = sheet.cover;
+  list.loadingImage = sheet.spinner;
+  list.title = sheet.title;
+  auto line = [&](std::string name, TextRole role, int lines) -> Label& {
+    Label& label = Factory::Text(sheet.column, std::move(name), role);
+    label.SetOverflow(Overflow::Ellipsis).SetMaxLines(lines).SetTags(false);
+    return label;
+  };
+  list.sceneDescriptionField = line("Description", TextRole::Body, 9);
+  Factory::Divider(sheet.column);
+  Box& facts = Factory::Rect(sheet.column, "Facts");
+  Factory::Column(facts, 8);
+  auto fact = [&](std::string name) -> Label& {
+    Label& label = Factory::Text(facts, std::move(name), TextRole::BodySmall);
+    label.SetOverflow(Overflow::Ellipsis).SetMaxLines(2).SetTags(false);
+    return label;
+  };
+  list.sceneOwnerField = fact("Creator");
+  list.sceneCreationDate = fact("Created");
+  list.sceneTag = fact("Tags");
+  Factory::Size(Factory::Rect(sheet.column, "Spring"), -1, -1, -1, 1);
+
+  Box& single = Factory::Rect(sheet.column, "SingleWayIn");
+  Factory::Column(single, 0);
+  QueltButton& enter = Factory::Button(single, "Enter", "browse.enter", ButtonVariant::Primary, ControlSize::Large);
+  Factory::FillWidth(enter);
+  list.EnterBTN = enter;
+  list.singleWayIn = single.node();
+  sheet.close.clicked.Listen({&list, [&list] { list.CloseDetails(); }});
+  sheet.node.SetActive(false);
+}
+
+void BuildMessage(Node& panel, TPSLoader& list) {
+  Box& place = Factory::Rect(panel, "Message");
+  place.Fill(Margin, 0, Margin, ListTop);
+  Box& message = Factory::Rect(place, "Words");
+  message.SetAnchors({0.5f, 0.62f}).SetSize({560, 240});
+  Factory::Column(message, 12, {}, Align::MiddleCenter).SetExpand(false, false);
+  Image& icon = QueltIconSprites::Make(message, "Icon", "meeting_room", 56, Of(ColorRole::BorderStrong));
+  Label& title = Factory::Text(message, "Title", TextRole::Heading, "", "", Align::MiddleCenter);
+  Label& body = Factory::Text(message, "Body", TextRole::Body, "", "", Align::UpperCenter);
+  QueltButton& again = Factory::Button(message, "Again", "browse.again", ButtonVariant::Primary, ControlSize::Medium, 0xE5D5);
+  again.clicked.Listen(&list, &TPSLoader::ReloadScenesFromAPI);
+  place.node().Add<ListMessage>([&](ListMessage& words) {
+    words.list = list;
+    words.message = message.node();
+    words.again = again.node();
+    words.title = title;
+    words.body = body;
+    words.icon = icon;
+  });
+}
+
+// Over the foot of the lists, for a moment.
+void BuildErrorLine(Node& panel, TPSLoader& list) {
+  Image& plate = Factory::Panel(panel, "Error", ColorRole::SurfaceRaised, 10);
+  plate.pointerTarget = false;
+  plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({100, 48}).SetAnchoredPosition({0, 32});
+  Factory::Row(plate, 10, {16, 20, 0, 0});
+  plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  QueltIconSprites::Make(plate, "Icon", "error", 22, Of(ColorRole::Danger));
+  Label& words = Factory::Text(plate, "Words", TextRole::Body, "", "", Align::MiddleLeft);
+  words.SetWrap(false).SetTags(false);
+  words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
+  list.ErrorTxt = words;
+  plate.node().SetActive(false);
+}
+
+void BuildPassword(Node& panel, TPSLoader& list) {
+  Image& scrim = Factory::Panel(panel, "Password", ColorRole::Overlay, 0);
+  Factory::Stretch(scrim.box());
+  scrim.node().Add<Group>([](Group& group) { group.SetIgnoresParents(true); });
+  Image& card = Factory::Panel(scrim, "Card", ColorRole::Surface, 20);
+  card.box().SetSize({480, 300});
+  Factory::Column(card, 16, {28, 28, 28, 28});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  card.node().Add<QueltAppear>();
+  Factory::Text(card, "Title", TextRole::Heading, "browse.password.title");
+  Factory::Text(card, "Body", TextRole::Body, "browse.password.body");
+  QueltFieldRefs field = Factory::Field(card, "Field", "browse.password.label", "", true);
+  list.passwordField = field.input;
+  Label& error = Factory::Text(card, "Error", TextRole::BodySmall);
+  error.node().Get<QueltThemedText>()->SetColor(ColorRole::Danger);
+  list.passwordError = error;
+  Box& actions = Factory::Rect(card, "Actions");
+  Factory::Row(actions, 12, {}, Align::MiddleRight);
+  QueltButton& cancel = Factory::Button(actions, "Cancel", "common.cancel");
+  QueltButton& open = Factory::Button(actions, "Open", "browse.password.open", ButtonVariant::Primary);
+  cancel.clicked.Listen(&list, &TPSLoader::onClickCancelPassword);
+  open.clicked.Listen(&list, &TPSLoader::onClickConfirmPassword);
+  card.node().Add<QueltFormNavigation>([&](QueltFormNavigation& keys) { keys.submitButton = open; });
+  list.passwordPopUp = scrim.node();
+  scrim.node().SetActive(false);
+}
+
+}  // namespace
+
+TPSLoader& BuildSpacesPanel(Node& root) {
+  Node& panel = root.AddHiddenChild("SpacesPanel");
+  panel.Add<Box>();
+  Factory::Stretch(*panel.Get<Box>());
+  panel.Add<Group>();
+  Node& shelf = panel.AddHiddenChild("Patterns");
+  Node& sceneCard = BuildSceneCard(shelf);
+  Node& spaceCard = BuildSpaceCard(shelf, sceneCard);
+
+  // All its parts are there before it wakes.
+  TPSLoader& list = panel.Add<TPSLoader>();
+  list.uiElementPrefab = spaceCard;
+  Box& content = Factory::Rect(panel, "Content");
+  Factory::Stretch(content);
+  content.node().Add<Group>([&](Group& group) { list.sceneLoaderUI = group; });
+  ScrollView& spaces = Cards(content, "SpacesView", SpaceWords);
+  ScrollView& scenes = Cards(content, "ScenesView", SceneWords);
+  list.tpUI = spaces.node();
+  list.sceneUI = scenes.node();
+  list.tpSpawnContent = spaces.content()->node();
+  list.sceneTpContent = scenes.content()->node();
+  scenes.node().SetActive(false);
+  BuildMessage(content, list);
+  BuildHead(content, list, spaces, scenes);
+  BuildDetails(content, list);
+  content.node().Add<RoomForSheet>([&](RoomForSheet& room) {
+    room.sheet = list.sceneDetailsMenu;
+    for (std::string_view name : {"SpacesView", "ScenesView", "Head", "Message"}) room.beside.emplace_back(content.node().Child(name)->Get<Box>());
+  });
+  BuildErrorLine(panel, list);
+  BuildPassword(panel, list);
+  return list;
+}

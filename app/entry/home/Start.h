@@ -1,0 +1,4 @@
+#pragma once
+class Start;
+
+void StartHome(Start& start);

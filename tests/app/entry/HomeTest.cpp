@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/entry/home/QueltTpCard.h"
+#include "app/entry/home/TPScenesLoader.h"
+#include "app/entry/home/TPSLoader.h"
+#include "app/entry/session/SceneData.h"
+#include "engine/interface/Screen.h"
+#include "tests/support/app/HomeWeb.h"
+
+namespace {
+
+class HomeTest : public testing::Test {
+ protected:
+  HomeTest() { Screen::Set({1920, 1080}); }
+  Stage stage_{StartQuelt};
+  HomeWeb web_;
+
+  TPSLoader& Open() {
+    web_.Open(stage_);
+    EXPECT_TRUE(Until([] { return TPSLoader::Instance.Get() && !TPSLoader::Instance.Get()->Loading(); }));
+    stage_.Run(0.3);
+    return *TPSLoader::Instance.Get();
+  }
+  bool Until(const std::function<bool()>& holds) { return HomeWeb::Until(stage_, holds, 20); }
+  std::vector<std::string> Titles(Node& content) {
+    std::vector<std::string> titles;
+    for (Node* row : content.children()) {
+      auto* card = row->active() ? row->Get<Quelt::UI::QueltCoverCard>() : nullptr;
+      if (card) titles.push_back(card->title->text());
+    }
+    return titles;
+  }
+  void DoubleClick(std::string_view name) {
+    stage_.Click(name);
+    stage_.Click(name);
+  }
+};
+
+}  // namespace
+
+TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
+  web_.AddSpace("Lab", "Nora", "board").Description = "Mix <b>two</b> things";
+  web_.AddSpace("Garden", "Tom", "garden");
+  web_.AddScene("Morning", "table");
+  TPScene& hidden = web_.AddScene("Diary", "nook");
+  hidden.Visibility = "private";
+  hidden.idUser = "8";
+  TPScene& own = web_.AddScene("Draft", "nook");
+  own.Visibility = "private";
+  own.idUser = "7";
+  TPSLoader& list = Open();
+  EXPECT_EQ(Titles(*list.tpSpawnContent), (std::vector<std::string>{"Lab", "Garden"}));
+
+  stage_.Click("Lab");  // tells about it, and asks for nothing
+  stage_.Run(0.6);
+  EXPECT_EQ(list.title->text(), "Lab");
+  EXPECT_TRUE(list.sceneDescriptionField->text().ends_with("Mix two things"));
+  EXPECT_TRUE(list.sceneCreationDate->text().ends_with("14-09-2026"));
+  EXPECT_FALSE(list.InScenes());
+
+  DoubleClick("Lab");
+  ASSERT_TRUE(Until([&] { return list.InScenes(); }));
+  EXPECT_EQ(SceneData::instance.Get()->tpName, "Lab");
+  EXPECT_EQ(Titles(*list.sceneTpContent), (std::vector<std::string>{"Morning", "Draft"}));
+  EXPECT_EQ(list.Total(), 0);
+
+  stage_.Click("Back");
+  EXPECT_FALSE(list.InScenes());
+  EXPECT_FALSE(list.sceneDetailsMenu->active());
+  EXPECT_EQ(list.Total(), 2);
+}
+
+TEST_F(HomeTest, ALateAnswerAfterBackChangesNothing) {
+  web_.AddSpace("Lab", "Nora", "");
+  web_.AddScene("Morning", "");
+  TPSLoader& list = Open();
+  list.OpenTp("1");
+  list.OnClickReturn();
+  list.ShowSpaceList();
+  stage_.Run(0.2);
+  EXPECT_FALSE(Until([&] { return list.InScenes(); }) && list.InScenes());
+}
+
+TEST_F(HomeTest, ComesPageByPageWithoutWhatIsNotToBeListed) {
+  for (int i = 0; i < 60; ++i) web_.AddSpace("Space " + std::to_string(i), "Tom", "");
+  web_.spaces[3].Etat = "0";
+  web_.spaces[5].ApprovedScenes = 0;
+  web_.spaces[30].Id = "1";  // once more
+  TPSLoader& list = Open();
+  EXPECT_LT(Titles(*list.tpSpawnContent).size(), 40u);
+  for (int i = 0; i < 12; ++i) {
+    list.tpSpawnContent->Above<ScrollView>()->SetPosition({0, 0});
+    stage_.Run(0.2);
+    Until([&] { return !list.Loading(); });
+  }
+  EXPECT_EQ(Titles(*list.tpSpawnContent).size(), 57u);
+}
+
+TEST_F(HomeTest, SearchingAndSortingAskTheBackend) {
+  for (const char* name : {"Beach", "attic", "Cellar"}) web_.AddSpace(name, "Tom", "");
+  TPSLoader& list = Open();
+  stage_.TypeInto("Search/Box", "  cell ");
+  ASSERT_TRUE(Until([&] { return Titles(*list.tpSpawnContent).size() == 1; }));
+  EXPECT_EQ(web_.listed.back()["query"], "cell");
+  size_t asked = web_.listed.size();
+  list.searchField->SetText("cell");
+  stage_.Run(1);
+  EXPECT_EQ(web_.listed.size(), asked);
+
+  list.searchField->SetText("");
+  ASSERT_TRUE(Until([&] { return Titles(*list.tpSpawnContent).size() == 3; }));
+  list.Order(Quelt::UI::ListOrder::NameAscending);
+  ASSERT_TRUE(Until([&] { return !list.Loading(); }));
+  EXPECT_EQ(web_.listed.back()["limit"], 1000);
+  EXPECT_EQ(Titles(*list.tpSpawnContent), (std::vector<std::string>{"attic", "Beach", "Cellar"}));
+  asked = web_.listed.size();
+  list.Order(Quelt::UI::ListOrder::NameDescending);
+  EXPECT_EQ(web_.listed.size(), asked);
+  EXPECT_EQ(Titles(*list.tpSpawnContent), (std::vector<std::string>{"Cellar", "Beach", "attic"}));
+}
+
+TEST_F(HomeTest, TriesAgainAndThenSaysWhatIsWrong) {
+  web_.AddSpace("Lab", "Nora", "");
+  web_.broken = 2;
+  TPSLoader& list = Open();
+  EXPECT_EQ(Titles(*list.tpSpawnContent).size(), 1u);
+
+  web_.broken = 3;
+  list.ReloadScenesFromAPI();
+  ASSERT_TRUE(Until([&] { return !list.Loading(); }));
+  stage_.Run(0.1);
+  EXPECT_TRUE(stage_.Shown("Again").shown());
+  stage_.Click("Again");
+  EXPECT_TRUE(Until([&] { return Titles(*list.tpSpawnContent).size() == 1; }));
+}
+
+TEST_F(HomeTest, AProtectedSpaceOpensWithItsPassword) {
+  web_.AddSpace("Vault", "Nora", "").Password = "***";
+  web_.AddScene("Gold", "");
+  TPSLoader& list = Open();
+  DoubleClick("Vault");
+  stage_.Run(0.5);
+  ASSERT_TRUE(list.passwordPopUp->shown());
+  stage_.TypeInto("Password/Card/Field/Box", "guess");
+  stage_.Click("Password/Card/Actions/Open");
+  ASSERT_TRUE(Until([&] { return !list.passwordError->text().empty(); }));
+  EXPECT_TRUE(list.passwordPopUp->shown());
+  list.passwordField->SetText("sesame");
+  stage_.Click("Password/Card/Actions/Open");
+  EXPECT_TRUE(Until([&] { return list.InScenes(); }));
+  EXPECT_FALSE(list.passwordPopUp->shown());
+}
