@@ -18,7 +18,7 @@ ListMessage::State ListMessage::Now() const {
   if (!list || list->Loading()) return Silent;
   if (list->InScenes()) return any(list->sceneTpContent) ? Silent : list->Searching() ? NothingFound : NoScenes;
   if (any(list->tpSpawnContent)) return Silent;
-  return !list->HasLoadedElements() ? Failed : list->Searching() ? NothingFound : Empty;
+  return list->CouldNotLoad() ? Failed : list->Searching() ? NothingFound : Empty;
 }
 
 void ListMessage::OnLateFrame() {

@@ -77,6 +77,7 @@ void TPSLoader::GetNMaps(bool refresh) {
 
 void TPSLoader::Restart(bool keepCards) {
   attempts_ = 0;
+  failed_ = false;
   ++generation_;
   records_.clear();
   recordIds_.clear();
@@ -147,6 +148,7 @@ void TPSLoader::OnPage(int page, const TpListPage& reply) {
 
 void TPSLoader::Failed(const std::string& error) {
   fetching_ = false;
+  failed_ = true;
   QueltSkeleton::Hide(tpSpawnContent.Get());
   loadedOnce = fetched_;
   SetError(error.empty() ? QueltLoc::Get("browse.listFailed") : error);

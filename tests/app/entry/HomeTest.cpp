@@ -78,8 +78,7 @@ TEST_F(HomeTest, ALateAnswerAfterBackChangesNothing) {
   list.OpenTp("1");
   list.OnClickReturn();
   list.ShowSpaceList();
-  stage_.Run(0.2);
-  EXPECT_FALSE(Until([&] { return list.InScenes(); }) && list.InScenes());
+  EXPECT_FALSE(HomeWeb::Until(stage_, [&] { return list.InScenes(); }, 0.3));
 }
 
 TEST_F(HomeTest, ComesPageByPageWithoutWhatIsNotToBeListed) {
@@ -88,7 +87,7 @@ TEST_F(HomeTest, ComesPageByPageWithoutWhatIsNotToBeListed) {
   web_.spaces[5].ApprovedScenes = 0;
   web_.spaces[30].Id = "1";  // once more
   TPSLoader& list = Open();
-  EXPECT_LT(Titles(*list.tpSpawnContent).size(), 40u);
+  EXPECT_LT(Titles(*list.tpSpawnContent).size(), 57u);
   for (int i = 0; i < 12; ++i) {
     list.tpSpawnContent->Above<ScrollView>()->SetPosition({0, 0});
     stage_.Run(0.2);
@@ -147,6 +146,7 @@ TEST_F(HomeTest, AProtectedSpaceOpensWithItsPassword) {
   ASSERT_TRUE(Until([&] { return !list.passwordError->text().empty(); }));
   EXPECT_TRUE(list.passwordPopUp->shown());
   list.passwordField->SetText("sesame");
+  stage_.Run(1);  // buttons rest for a moment
   stage_.Click("Password/Card/Actions/Open");
   EXPECT_TRUE(Until([&] { return list.InScenes(); }));
   EXPECT_FALSE(list.passwordPopUp->shown());

@@ -120,10 +120,12 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
   if (request.path.ends_with("/tps/list")) return answer(Page(ReadForm(request, "http://nowhere").json));
   if (request.path.ends_with("/tps/checkPassword")) return answer({{"success", ReadForm(request, "http://nowhere").json["password"] == "sesame"}});
   if (request.path.ends_with("/scenes/getAll")) {
-    TPSceneTemplate reply;
-    reply.success = true;
-    reply.data = scenes;
-    return {.body = Record::Write(reply)};
+    Json data = Json::array();
+    for (const TPScene& scene : scenes) {
+      data.push_back(ReadJson(Record::Write(scene)).OrDefault());
+      data.back()["Visibility"] = scene.Visibility;  // which the program never sends back
+    }
+    return answer({{"success", true}, {"error", ""}, {"data", data}});
   }
   return {.status = 404, .body = R"({"error":"unknown"})"};
 }
