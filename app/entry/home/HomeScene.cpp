@@ -8,6 +8,7 @@
 #include "app/entry/home/QueltTopBar.h"
 #include "app/entry/home/TPSLoader.h"
 #include "app/entry/rooms/RoomManager.h"
+#include "app/entry/start/LoginManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/messages/QueltTooltip.h"
@@ -106,6 +107,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 28, 1);
   Factory::Divider(panel);
+  MenuRow(panel, "SignOut", "home.signOut", 0xE9BA).clicked.Listen(Action<>(&LogoutManager::SignOut));
   MenuRow(panel, "Quit", "home.quit", 0xF8C7).clicked.Listen(Action<>(&QueltTopBar::Leave));
   panel.node().SetActive(false);
 

@@ -1,6 +1,8 @@
+#include "app/entry/entering/RoomJoinPhoton.h"
 #include "app/entry/home/HomePanels.h"
 #include "app/entry/home/HomeParts.h"
 #include "app/entry/home/ListMessage.h"
+#include "app/entry/home/QueltEnterAs.h"
 #include "app/entry/home/QueltListFilter.h"
 #include "app/entry/home/QueltTpCard.h"
 #include "app/entry/home/TPScenesLoader.h"
@@ -26,6 +28,8 @@ Color Of(ColorRole role) { return QueltThemes::Current()->Resolve(role); }
 Node& BuildSceneCard(Node& shelf) {
   Card card = BuildCard(shelf, "Scene", 1, SceneWords);
   card.node.Add<TPSceneDefiner>([&](TPSceneDefiner& definer) { definer.sceneName = card.title; });
+  auto& enters = card.node.Add<RoomJoinPhoton>();
+  card.node.Get<Button>()->clicked.Listen(&enters, &RoomJoinPhoton::onClickJoinRoom);
   card.node.Add<QueltSceneCard>([&](QueltSceneCard& face) {
     face.cover = card.cover;
     face.coverLoading = card.placeholder;
@@ -131,6 +135,21 @@ void BuildDetails(Node& panel, TPSLoader& list) {
   Factory::FillWidth(enter);
   list.EnterBTN = enter;
   list.singleWayIn = single.node();
+
+  Box& ways = Factory::Rect(sheet.column, "WaysIn");
+  Factory::Column(ways, 10);
+  auto way = [&](std::string name, std::string_view key, ButtonVariant variant, char32_t glyph, bool solo) {
+    QueltButton& button = Factory::Button(ways, std::move(name), key, variant, ControlSize::Large, glyph);
+    Factory::FillWidth(button);
+    button.node().Add<QueltEnterAs>([&](QueltEnterAs& enters) {
+      enters.loader = list;
+      enters.solo = solo;
+      if (solo) enters.mode = "Trainning Mode";  // spelled as the rooms compare it
+    });
+  };
+  way("Together", "browse.together", ButtonVariant::Primary, 0xF233, false);
+  way("Solo", "browse.solo", ButtonVariant::Secondary, 0xF0D3, true);
+  list.waysIn = ways.node();
   sheet.close.clicked.Listen({&list, [&list] { list.CloseDetails(); }});
   sheet.node.SetActive(false);
 }

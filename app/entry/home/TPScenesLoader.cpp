@@ -1,17 +1,20 @@
 #include "app/entry/home/TPScenesLoader.h"
 
 #include "app/entry/backend/ApiConnection.h"
+#include "app/entry/entering/RoomJoinPhoton.h"
 #include "app/entry/home/DetailLines.h"
 #include "app/entry/home/TPSLoader.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/portal/QueltSceneVisibility.h"
 #include "base/Dates.h"
 #include "base/Log.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
 using namespace DetailLines;
+using Quelt::Approval::QueltSceneVisibility;
 
 namespace {
 
@@ -98,6 +101,7 @@ void TPScenesLoader::Describe() {
   list.showEnterBtn(true);
   list.chosen = node();
   list.showWaysIn(false);
+  RoomJoinPhoton::Forget();
   list.showCopyBtn(true);
   if (ApiConnection* api = ApiConnection::Instance.Get().Get()) {
     api->getCachedImage(definer->imageLink, list.videoImage.Get(), list.loadingImage.Get());
@@ -143,7 +147,7 @@ void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
   list.ShowView(true);
   if (!spawnContent || !uiElementPrefab) return;
   for (const TPScene& scene : scenes) {
-    if (scene.Visibility == "private" && scene.idUser != UserData::Instance.Get()->id) continue;
+    if (QueltSceneVisibility::HiddenFromOthers(scene)) continue;
     Node& row = uiElementPrefab->Copy(spawnContent.Get());
     row.name = scene.Titre.value_or("");
     auto* holder = row.Get<TPSceneDefiner>();

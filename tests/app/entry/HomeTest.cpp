@@ -65,6 +65,12 @@ TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
   EXPECT_EQ(Titles(*list.sceneTpContent), (std::vector<std::string>{"Morning", "Draft"}));
   EXPECT_EQ(list.Total(), 0);
 
+  stage_.Click("Morning");
+  stage_.Run(0.6);
+  EXPECT_EQ(list.title->text(), "Morning");
+  EXPECT_TRUE(stage_.Shown("WaysIn/Together").shown());
+  EXPECT_FALSE(list.singleWayIn->active());
+
   stage_.Click("Back");
   EXPECT_FALSE(list.InScenes());
   EXPECT_FALSE(list.sceneDetailsMenu->active());

@@ -2,6 +2,7 @@
 
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/home/QueltTpCard.h"
+#include "app/entry/rooms/RoomManager.h"
 #include "app/entry/session/UserData.h"
 #include "base/Assets.h"
 #include "base/Text.h"
@@ -87,7 +88,7 @@ void HomeWeb::Open(Stage& stage) {
   user.token = "a-token";
   // There are no rooms here to connect to.
   Scenes::loaded().Listen(Action<Scene&, SceneMode>([](Scene& scene, SceneMode) {
-    if (Node* rooms = scene.Find("RoomManager")) DestroyNow(*rooms);
+    if (Node* rooms = scene.Find("RoomManager")) rooms->Get<RoomManager>()->SetEnabled(false);
   }));
   Scenes::Load("HomeScene");
   stage.Frame();
