@@ -1,4 +1,5 @@
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/Stroller.h"
 #include "app/people/players/Strollers.h"
@@ -102,4 +103,23 @@ PICTURE("guests") {
   }
   Strollers::Wanted = 0;
   mila.GoHome();
+}
+
+// The wheel of reactions, and what a phone has to walk by.
+PICTURE("reactions") {
+  for (bool phone : {false, true}) {
+    Visitor mila;
+    Screen::Set(phone ? Vector2{1200, 540} : Vector2{1280, 720});
+    if (phone) mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+    if (!mila.Arrive()) return;
+    mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; });
+    mila.Until([] { return false; }, 1);
+    mila.stage.Click("LeftMenu/Animations");
+    mila.Until([] { return false; }, 0.3);
+    mila.stage.Hover("Reactions/Clap");
+    mila.Until([] { return false; }, 0.3);
+    Frames::Picture().SavePng(Picture::Path(phone ? "reactions-phone.png" : "reactions.png"));
+    mila.GoHome();
+  }
 }

@@ -26,6 +26,8 @@ void NameBoard::OnLateFrame() {
   Camera* eye = Camera::Main();
   if (!eye) return;
   Vector3 away = node().position() - eye->node().position();
+  float size = std::clamp(away.Length() / 4, 0.3f, 2.0f);
+  if (std::abs(size / size_ - 1) > 0.02f) node().SetLocalScale(node().localScale() * (size / std::exchange(size_, size)));
   away.y = 0;
   if (away.LengthSquared() > 1e-4f) node().SetRotation(Quaternion::Looking(away));
 }

@@ -1,6 +1,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 
 #include "app/entry/content/QueltEntryClock.h"
+#include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltHumanoid.h"
@@ -21,7 +22,8 @@ std::string Published(const RoomPlayer* player) {
 }  // namespace
 
 void PlayerNetworkSetup::OnCreate() {
-  if (NetView* view = node().Get<NetView>(); view && view->id()) mine = view->IsMine();
+  // Whoever decides in the room has the things of those who left, but is not them.
+  if (NetView* view = node().Get<NetView>(); view && view->id()) mine = view->view().creator() == Multiplayer::Client().me().actor;
   if (mine && !Instance.Get()) Instance = Ref<PlayerNetworkSetup>(this);
 }
 
@@ -36,16 +38,31 @@ void PlayerNetworkSetup::OnDisable() {
 void PlayerNetworkSetup::OnSpawned(NetView& view) {
   JoinedRoom* room = Multiplayer::Client().room();
   owner_ = Ref<RoomPlayer>(room ? room->Find(view.view().creator()) : nullptr);
-  node().name = "[Player]" + (owner_ ? owner_->nickname : "");
-  if (PlayerName_Text && owner_) PlayerName_Text->SetTags(false).SetText(owner_->nickname);
+  if (!owner_) return Go();
+  node().name = "[Player]" + owner_->nickname;
+  if (PlayerName_Text) PlayerName_Text->SetTags(false).SetText(owner_->nickname);
   if (cam) cam->node().SetActive(mine);
   if (auto* mover = node().Get<Mover>(); mover && !mine) mover->SetEnabled(false);
   Multiplayer::Client().PropertiesChanged.Listen(this, &PlayerNetworkSetup::OnProperties);
+  Multiplayer::Client().PlayerLeft.Listen(this, &PlayerNetworkSetup::OnLeft);
   const RoomList& data = view.view().createdWith;
   QueltPlayerReveal::Attach(*this, data.size() > 1 && data[1].Or<bool>(false));
   std::string link = Published(owner_.Get());
   if (link.empty() && !data.empty()) link = data[0].Or<std::string>("");
   LoadAvatar(QueltAvatarDefaults::OrDefault(link));
+}
+
+// Somebody whose line dropped may come back to where they stand.
+void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
+  if (owner_ == &player && !player.inactive) Go();
+}
+
+void PlayerNetworkSetup::Go() {
+  RoomClient& client = Multiplayer::Client();
+  NetView* view = node().Get<NetView>();
+  if (view && client.IsMaster()) client.ForgetEvents(BundleSpawner::ManualInstantiationCodePhoton, RoomTable{{"photonviewid", view->id()}});
+  node().SetActive(false);
+  Destroy(node());
 }
 
 void PlayerNetworkSetup::OnProperties(RoomPlayer& player, const RoomTable& changes) {

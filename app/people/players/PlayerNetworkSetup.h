@@ -35,6 +35,8 @@ class PlayerNetworkSetup final : public Component, public SpawnHandler {
 
  private:
   Task<> Dress(std::string url, int ask);
+  void OnLeft(RoomPlayer& player);
+  void Go();
   void OnProperties(RoomPlayer& player, const RoomTable& changes);
   Ref<RoomPlayer> owner_;
   Ref<Node> model_, head_;

@@ -25,6 +25,7 @@ Camera& AddCamera(Node& player) {
   node.Add<CameraOrbit>([&](CameraOrbit& orbit) {
     orbit.target = player;
     orbit.targetHeight = EyeHeight;
+    orbit.overHead = 0.4f;
     orbit.distance = 2.6f;
     orbit.maxDistance = 5;
     orbit.minDistance = 0.1f;

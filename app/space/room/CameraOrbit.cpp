@@ -191,7 +191,7 @@ void CameraOrbit::OnLateFrame() {
   Quaternion turned = Quaternion::Euler({yDeg, xDeg, 0});
   Zoom();
 
-  Vector3 head = target->position() + Up * targetHeight, ahead = turned * Forward;
+  Vector3 head = HeadPoint(), ahead = turned * Forward;
   float clear = collisionLayers ? ClearDistance(head, -ahead, desired_, CameraRadius) : desired_;
   bool blocked = clear < desired_;
   float goal = blocked ? std::max(clear - offsetFromWall, 0.0f) : desired_;

@@ -23,6 +23,9 @@ class CameraOrbit final : public Component {
   std::optional<float> initRotX, initRotY;  // where it begins: behind the player, and so far down
   float xDeg = 0, yDeg = 0;                 // yaw and pitch
 
+  float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
+  Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + overHead * Clamp01((current_ - HideOwnBodyUnder) * 2)); }
+
   float DesiredDistance() const { return desired_; }
   void SetDesiredDistance(float distance) { desired_ = std::clamp(distance, minDistance, maxDistance); }
   void RotateBehindTarget();

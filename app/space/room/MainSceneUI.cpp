@@ -62,13 +62,13 @@ void MainSceneUI::Build(Node& root) {
   screen.modeName = Factory::Text(names, "Mode", TextRole::Caption);
 
   screen.leftMenu = LeftMenuManager::Build(root).node();
-  root.Add<InteractionSaver>([](InteractionSaver& saver) {
+  InteractionSaver& reactions = root.Add<InteractionSaver>([](InteractionSaver& saver) {
     saver.SavedAnimationList = {{BodyPlans::Wave, "Wave", "waving_hand"},
                                 {BodyPlans::Clap, "Clap", "celebration"},
                                 {BodyPlans::ThumbsUp, "Thumbs up", "thumb_up"},
                                 {BodyPlans::Think, "Think", "psychology"}};
   });
-  QueltReactionWheel& wheel = QueltReactionWheel::Build(root);
+  QueltReactionWheel& wheel = QueltReactionWheel::Build(root, reactions.SavedAnimationList);
   wheel.node().Need<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Side + BarHeight + 12, -Top - BarHeight - 16});
   screen.reactions = wheel.node();
 }

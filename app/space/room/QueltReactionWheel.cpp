@@ -6,7 +6,6 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/QueltButton.h"
-#include "app/space/room/InteractionsManager.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -68,7 +67,7 @@ void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) 
 
 // ---- the wheel
 
-QueltReactionWheel& QueltReactionWheel::Build(Node& parent) {
+QueltReactionWheel& QueltReactionWheel::Build(Node& parent, const std::vector<InteractionAnimation>& reactions) {
   Node& root = parent.AddHiddenChild("Reactions");
   root.Add<Box>();
   QueltReactionWheel& wheel = root.Add<QueltReactionWheel>();
@@ -76,6 +75,7 @@ QueltReactionWheel& QueltReactionWheel::Build(Node& parent) {
   wheel.spoke = 84;
   wheel.centre = 52;
   float size = 2 * wheel.radius + wheel.spoke + 16;
+  root.Need<Box>().SetSize({size, size});
   Node& backdrop = Factory::Rect(root, "Backdrop");
   backdrop.Need<Box>().SetSize({size, size});
   backdrop.Add<Image>().SetSprite(QueltSprites::Circle(Numbers::RoundToInt(size)));
@@ -83,9 +83,7 @@ QueltReactionWheel& QueltReactionWheel::Build(Node& parent) {
     themed.role = ColorRole::Surface;
     themed.opacity = 0.92f;
   });
-  if (InteractionSaver* saver = InteractionSaver::instance.Get().Get()) {
-    for (size_t i = 0; i < std::min(Offered, saver->SavedAnimationList.size()); ++i) AddReaction(root, saver->SavedAnimationList[i], wheel.spoke);
-  }
+  for (size_t i = 0; i < std::min(Offered, reactions.size()); ++i) AddReaction(root, reactions[i], wheel.spoke);
   QueltButton& middle = AddRound(root, wheel.middleName, wheel.centre);
   Label& cross = Factory::Icon(middle.node(), "Icon", CloseGlyph, 22);
   Factory::Stretch(cross.box());

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/space/room/InteractionsManager.h"
 #include "engine/interface/Box.h"
 #include "engine/interface/Events.h"
 
@@ -10,8 +11,8 @@ class QueltReactionWheel final : public Component {
   std::string middleName = "Middle";
   std::vector<std::string> notSpokes{"Backdrop"};
 
-  // One with the reactions of the room, closed.
-  static QueltReactionWheel& Build(Node& parent);
+  // A closed one, with the first four of them.
+  static QueltReactionWheel& Build(Node& parent, const std::vector<InteractionAnimation>& reactions);
   void Lay();
   void OnEnable() override { counted_ = -1; }
   void OnLateFrame() override;

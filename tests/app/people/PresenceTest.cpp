@@ -74,6 +74,14 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   }));
   EXPECT_LT(jump, 0.3f);  // no leap, even on a machine that stutters
   EXPECT_EQ(PlayerNetworkSetup::Live->size(), 2u);
+
+  // She is gone for us, and nobody who comes later meets her.
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return PlayerNetworkSetup::Live->size() == 1; }));
+  Guest& omar = Meet("omar");
+  ASSERT_TRUE(Until([&] { return !omar.heard.empty(); }));
+  Until([] { return false; }, 0.3);
+  EXPECT_EQ(omar.heard.size(), 1u);
 }
 
 }  // namespace

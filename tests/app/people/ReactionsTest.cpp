@@ -22,7 +22,10 @@ struct ReactionsTest : testing::Test {
   void Enter(DeviceManager::device device) {
     stage.Add("Device").Add<DeviceManager>([&](DeviceManager& manager) { manager.myDevice = device; });
     stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {40, 1, 40}); });
-    MainSceneUI::Build(stage.Add("Interface"));
+    Node& screen = stage.Add("Interface");
+    screen.SetActive(false);  // as a scene is while it is built
+    MainSceneUI::Build(screen);
+    screen.SetActive(true);
     player = &stage.Add("Player");
     player->SetActive(false);
     BuildPlayer(*player);

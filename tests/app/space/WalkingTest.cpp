@@ -95,7 +95,7 @@ TEST_F(WalkingTest, WhoHoldsThePlayerHoldsTheirWalkOnly) {
 TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   orbit->SetDesiredDistance(4);
   stage.Run(2);
-  auto away = [&] { return Distance(orbit->node().position(), player.position() + Up * orbit->targetHeight); };
+  auto away = [&] { return Distance(orbit->node().position(), orbit->HeadPoint()); };
   EXPECT_NEAR(away(), 4, 0.05f);
   Box({0, 1.5f, -2}, {10, 4, 0.5f});
   stage.Frame();
