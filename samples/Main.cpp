@@ -1,5 +1,6 @@
 #include <cstdio>
 
+#include "base/Assets.h"
 #include "base/Files.h"
 #include "samples/Samples.h"
 
@@ -35,5 +36,9 @@ int main(int count, char** values) {
          Samples::SavePerson(folder + "jonas", jonas);
   constexpr const char* Models[] = {"armchair", "floor lamp", "upright plant", "globe", "blocks", "clock"};
   good = good && Samples::SaveModels(folder, Models);
+  for (const char* cover : Samples::Covers) {  // pictures of the first spaces
+    std::string name = cover + std::string(".webp");
+    good = good && write(name.c_str(), Assets::Read("catalogue/covers/" + name).value_or(""));
+  }
   return good ? 0 : 1;
 }
