@@ -1,5 +1,6 @@
 #include "app/space/room/MainSceneUI.h"
 
+#include "app/entry/home/QueltModeName.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/SceneData.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -24,16 +25,6 @@ constexpr float Side = 22, Top = 28, BarHeight = 56;
 constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C;
 
 }  // namespace
-
-std::string QueltModeName::Describe(std::string_view mode) {
-  struct Known {
-    const char *word, *key;
-  };
-  for (const Known& known : {Known{"learn", "mode.learning"}, {"train", "mode.training"}, {"assetment", "mode.assessment"}, {"assess", "mode.assessment"}}) {
-    if (Text::Contains(mode, known.word)) return QueltLoc::Get(known.key);
-  }
-  return std::string(mode);
-}
 
 void MainSceneUI::Build(Node& root) {
   root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });

@@ -26,9 +26,3 @@ class MainSceneUI final : public Component {
   void OnCreate() override;
   void OnStart() override;
 };
-
-// "Learning", "Training" or "Assessment", in today's language, for the label of an entry.
-class QueltModeName {
- public:
-  static std::string Describe(std::string_view mode);
-};
