@@ -37,8 +37,10 @@ int main(int count, char** values) {
   constexpr const char* Models[] = {"armchair", "floor lamp", "upright plant", "globe", "blocks", "clock"};
   good = good && Samples::SaveModels(folder, Models);
   for (const char* cover : Samples::Covers) {  // pictures of the first spaces
-    std::string name = cover + std::string(".webp");
-    good = good && write(name.c_str(), Assets::Read("catalogue/covers/" + name).value_or(""));
+    std::string file = Assets::Read(std::string("catalogue/covers/") + cover + ".webp").value_or("");
+    Pixels picture;
+    good = good && Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, picture).empty() &&
+           picture.SavePng(folder + cover + ".png");
   }
   return good ? 0 : 1;
 }

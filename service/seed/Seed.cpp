@@ -195,8 +195,8 @@ class Planter {
 
   void SetPictures(const std::string& space, const std::string& picture, const std::vector<std::pair<std::string, const char*>>& scenes) {
     backend_.storage.Write([&](Database& database) {
-      database.Run("UPDATE spaces SET image = ? WHERE id = ?", Keep(picture + ".webp"), space);
-      for (auto [scene, cover] : scenes) database.Run("UPDATE scenes SET image = ? WHERE id = ?", Keep(cover + std::string(".webp")), scene);
+      database.Run("UPDATE spaces SET image = ? WHERE id = ?", Keep(picture + ".png"), space);
+      for (auto [scene, cover] : scenes) database.Run("UPDATE scenes SET image = ? WHERE id = ?", Keep(cover + std::string(".png")), scene);
     });
   }
 
