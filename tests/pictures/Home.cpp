@@ -1,6 +1,10 @@
 #include "app/Start.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/entry/home/HomeUIDisabler.h"
+#include "app/entry/home/QueltProfileMenu.h"
+#include "app/entry/home/QueltSpaceManager.h"
+#include "app/entry/home/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltUiScale.h"
 #include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Device.h"
@@ -16,29 +20,98 @@ struct Look {
   Vector2 size;
   const char* language;
 };
+constexpr Look Looks[] = {{"", {1920, 1080}, "en"}, {"-small", {1280, 720}, "fr"}, {"-large", {2560, 1440}, "en"}, {"-phone", {2400, 1080}, "fr"}};
 
-void Dress(const Look& look) {
-  Screen::Set(look.size);
-  Device::SetScreenSize(static_cast<int>(look.size.x), static_cast<int>(look.size.y));
-  QueltLoc::SetLanguage(look.language);
-}
+// A home screen on its stage.
+struct Home {
+  Stage stage{StartQuelt};
+  HomeWeb web;
+  std::string name;
 
-void Save(Stage& stage, const std::string& name) {
-  stage.Run(0.6);
-  Frames::Picture().SavePng(Picture::Path("home-" + name + ".png"));
-}
+  Home(std::string what, const Look& look, int spaces) : name(what + look.name) {
+    Screen::Set(look.size);
+    Device::SetScreenSize(static_cast<int>(look.size.x), static_cast<int>(look.size.y));
+    QueltLoc::SetLanguage(look.language);
+    if (std::string(look.name) == "-phone") QueltUiScale::Set(QueltUiScale::Size::Large);
+    web.Furnish(spaces, std::string(look.language) == "fr");
+  }
+  TPSLoader& Open() {
+    web.Open(stage);
+    HomeWeb::Until(stage, [] { return TPSLoader::Instance.Get() && !TPSLoader::Instance.Get()->Loading(); });
+    return *TPSLoader::Instance.Get();
+  }
+  void Save() {
+    web.Settle(stage);
+    stage.Run(1);
+    Frames::Picture().SavePng(Picture::Path("home-" + name + ".png"));
+  }
+};
 
 }  // namespace
 
 PICTURE("home-spaces") {
-  for (const Look& look : {Look{"", {1920, 1080}, "en"}, {"-small", {1280, 720}, "fr"}, {"-large", {2560, 1440}, "en"}, {"-phone", {2400, 1080}, "fr"}}) {
-    Stage stage(StartQuelt);
-    Dress(look);
-    if (std::string(look.name) == "-phone" && DeviceManager::Instance.Get()) DeviceManager::Instance.Get()->myDevice = DeviceManager::MOBILE;
-    HomeWeb web;
-    web.Furnish(40, std::string(look.language) == "fr");
-    web.Open(stage);
-    web.Settle(stage);
-    Save(stage, std::string("spaces") + look.name);
+  for (const Look& look : Looks) {
+    Home home("spaces", look, 40);
+    home.Open();
+    home.Save();
+  }
+}
+
+PICTURE("home-details") {
+  Home home("details", Looks[0], 40);
+  TPSLoader& list = home.Open();
+  home.stage.Run(0.3);
+  home.stage.Click(*list.tpSpawnContent->children()[1]);
+  home.Save();
+}
+
+PICTURE("home-scenes") {
+  for (const Look& look : Looks) {
+    Home home("scenes", look, 14);
+    TPSLoader& list = home.Open();
+    list.OpenTp("1");
+    HomeWeb::Until(home.stage, [&] { return list.InScenes(); });
+    home.stage.Run(0.3);
+    home.stage.Click(*list.sceneTpContent->children()[0]);
+    home.Save();
+  }
+}
+
+PICTURE("home-messages") {
+  Home empty("empty", Looks[0], 0);
+  empty.Open();
+  empty.Save();
+}
+
+PICTURE("home-failed") {
+  Home home("failed", Looks[1], 10);
+  home.web.broken = 3;
+  home.Open();
+  home.Save();
+}
+
+PICTURE("home-password") {
+  Home home("password", Looks[1], 10);
+  home.Open().OpenTp("4");
+  home.Save();
+}
+
+PICTURE("home-profile") {
+  Home home("profile", Looks[1], 10);
+  home.Open();
+  home.stage.Run(0.2);
+  QueltProfileMenu::Shown.Get()->Open();
+  home.Save();
+}
+
+PICTURE("home-worlds") {
+  for (const Look& look : {Looks[0], Looks[3]}) {
+    Home home("worlds", look, 10);
+    home.Open();
+    HomeUIDisabler::Instance.Get()->ShowQueltSpace();
+    HomeWeb::Until(home.stage, [] { return QueltSpaceManager::instance.Get()->spacesReady; });
+    home.stage.Run(1);
+    home.stage.Click(*QueltSpaceManager::instance.Get()->queltSpaceContent->children()[1]);
+    home.Save();
   }
 }

@@ -95,7 +95,7 @@ Card BuildCard(Node& parent, std::string name, int titleLines, float wordsHeight
   Framed picture = FillFrame(frame, 40);
 
   Label& title = Factory::Text(node, "Title", TextRole::Subheading, "", "", Align::UpperLeft);
-  title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(titleLines);
+  title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(titleLines).SetWrap(titleLines > 1);
   float height = static_cast<float>(titleLines) * 25;
   title.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0, 1}).SetOffsetMin({16, wordsHeight - 14 - height}).SetOffsetMax({-16, wordsHeight - 14});
   Image& edge = Factory::Outline(node, "Edge", ColorRole::Accent, 12, 2);
@@ -165,6 +165,7 @@ void CardGrid::OnResized() {
 }
 
 void RoomForSheet::OnLateFrame() {
+  if (follows && sheet) sheet->SetActive(follows->active());
   bool open = sheet && sheet->active();
   if (std::exchange(open_, open) != open) since_ = Clock::RealTime();
   if (open != made_ && (!open || Clock::RealTime() - since_ > Patience)) Make(open);

@@ -57,6 +57,7 @@ class RoomForSheet final : public Component {
  public:
   static constexpr float Patience = 0.45f;  // seconds
   Ref<Node> sheet;
+  Ref<Node> follows;  // if set, the sheet is open while that is
   std::vector<Ref<Box>> beside;
   void OnEnable() override { Make(false); }
   void OnLateFrame() override;

@@ -5,6 +5,7 @@
 #include "app/entry/home/HomeUIDisabler.h"
 #include "app/entry/home/QueltPanelTabs.h"
 #include "app/entry/home/QueltProfileMenu.h"
+#include "app/entry/home/QueltSpaceManager.h"
 #include "app/entry/home/QueltTopBar.h"
 #include "app/entry/home/TPSLoader.h"
 #include "app/entry/rooms/RoomManager.h"
@@ -41,7 +42,7 @@ Node& BuildCanvas(Scene& scene) {
 // Each panel has this row in the same place, with its own tab marked.
 void BuildTabs(Node& panel, std::initializer_list<std::pair<Node*, std::string_view>> panels) {
   Box& row = Factory::Rect(panel, "Tabs");
-  row.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({600, 44}).SetAnchoredPosition({204, -32});
+  row.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({600, 44}).SetAnchoredPosition({176, -32});
   Factory::Row(row, 8);
   row.node().Add<QueltPanelTabs>([&](QueltPanelTabs& tabs) {
     tabs.owner = panel;
@@ -98,7 +99,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
 
   Image& panel = Factory::Panel(root, "ProfilePanel", ColorRole::SurfaceRaised, 16);
   panel.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({312, 200}).SetAnchoredPosition({-56, -88});
-  Factory::Outline(panel, "Edge", ColorRole::BorderStrong, 16);
+  Factory::Size(Factory::Outline(panel, "Edge", ColorRole::BorderStrong, 16)).SetIgnored(true);
   Factory::Column(panel, 4, {8, 8, 16, 8});
   panel.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   Box& who = Factory::Rect(panel, "Who");
@@ -137,11 +138,15 @@ void BuildHomeScene(Scene& scene) {
   Factory::Stretch(menus);
   Group& all = menus.node().Add<Group>();
   TPSLoader& spaces = BuildSpacesPanel(menus);
-  BuildTabs(spaces, {{&spaces.node(), "home.tab.spaces"}});
+  QueltSpaceManager& worlds = BuildWorldsPanel(menus);
+  BuildShelf(spaces, worlds);
+  for (Node* panel : {&spaces.node(), &worlds.node()}) {
+    BuildTabs(*panel, {{&spaces.node(), "home.tab.spaces"}, {&worlds.node(), "home.tab.worlds"}});
+  }
   BuildTopBar(root);
   menus.node().Add<HomeUIDisabler>([&](HomeUIDisabler& switcher) {
     Ref<Group> own = spaces.node().Get<Group>();
-    switcher.cgl = {own, own, {}};
+    switcher.cgl = {own, own, worlds.node().Get<Group>()};
     switcher.AllUis = all;
     switcher.learningModetpsloader = switcher.trainingModetpsloader = spaces;
   });

@@ -22,7 +22,7 @@ void QueltSpaceManager::OnDestroy() {
 void QueltSpaceManager::OnEnable() {
   WireChrome();
   ClearList();
-  showCopyBtn(false);
+  CloseDetails();
   LoadSpaces();
 }
 
@@ -113,7 +113,7 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   }
   if (Button* button = row.node().Get<Button>()) {
     button->SetInteractable(playable);
-    if (button->target) button->target->SetTint(playable ? Color{1, 1, 1, 1} : Color{1, 0, 0, 1});
+    if (button->target) button->target->SetTint(playable ? Color{1, 1, 1, 1} : Color{2, 0.7f, 0.7f, 1});
   }
 }
 
@@ -166,13 +166,19 @@ void QueltSpaceManager::showStartBtn(bool shown) {
   if (!shown && title) title->SetText("");
 }
 
+void QueltSpaceManager::CloseDetails() {
+  previewedSpace = nullptr;
+  showStartBtn(false);
+  showCopyBtn(false);
+}
+
 void QueltSpaceManager::ShowError(const std::string& text) {
   QueltPopup::Notify(QueltLoc::Get("alert.title"), text);
 }
 
 // ---- search
 
-void QueltSpaceManager::OnUpdateSearchField() {
+void QueltSpaceManager::OnUpdateSearchField(const std::string&) {
   if (searching_) searching_->Stop();
   searching_ = Run(SearchSoon());
 }

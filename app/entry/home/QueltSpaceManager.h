@@ -47,9 +47,10 @@ class QueltSpaceManager final : public Component {
   void SetPreview(const Own<QueltSpaceScene>& space);
   void showCopyBtn(bool shown);
   void showStartBtn(bool shown);
+  void CloseDetails();
   void OnClickLeave();
   void ClearList();
-  void OnUpdateSearchField();
+  void OnUpdateSearchField(const std::string& text);
   static bool isPlayableForMe(const QueltSpaceScene* space) { return QueltSpacePlatform::Supports(space); }
   static std::string getPerfectDeviceText(const QueltSpaceScene& space);
   void ShowError(const std::string& text);

@@ -158,7 +158,7 @@ void BuildMessage(Node& panel, TPSLoader& list) {
   Box& place = Factory::Rect(panel, "Message");
   place.Fill(Margin, 0, Margin, ListTop);
   Box& message = Factory::Rect(place, "Words");
-  message.SetAnchors({0.5f, 0.62f}).SetSize({560, 240});
+  message.SetAnchors({0.5f, 0.7f}).SetSize({560, 240});
   Factory::Column(message, 12, {}, Align::MiddleCenter).SetExpand(false, false);
   Image& icon = QueltIconSprites::Make(message, "Icon", "meeting_room", 56, Of(ColorRole::BorderStrong));
   Label& title = Factory::Text(message, "Title", TextRole::Heading, "", "", Align::MiddleCenter);

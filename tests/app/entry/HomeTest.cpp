@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/entry/home/QueltListFilter.h"
+#include "app/entry/home/QueltModeName.h"
+#include "app/entry/home/QueltProfileMenu.h"
+#include "app/entry/home/QueltSpaceManager.h"
 #include "app/entry/home/QueltTpCard.h"
 #include "app/entry/home/TPScenesLoader.h"
 #include "app/entry/home/TPSLoader.h"
@@ -38,6 +42,17 @@ class HomeTest : public testing::Test {
 };
 
 }  // namespace
+
+TEST(HomeParts, InitialsAndModes) {
+  using Quelt::UI::QueltModeName, Quelt::UI::QueltProfileMenu;
+  for (auto [name, initials] : {std::pair{"ada lovelace", "AL"}, {"jean-paul_sartre", "JS"}, {" ada ", "A"}, {" ._-", ""}, {"élan vital", "ÉV"}}) {
+    EXPECT_EQ(QueltProfileMenu::Initials(name), initials) << name;
+  }
+  Stage stage(StartQuelt);
+  for (auto [mode, words] : {std::pair{"LearningMode", "Learning mode"}, {"TRAINING", "Training mode"}, {"Assetment", "Assessment mode"}, {"Quiz", "Quiz"}, {"", ""}}) {
+    EXPECT_EQ(QueltModeName::Describe(mode), words) << mode;
+  }
+}
 
 TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
   web_.AddSpace("Lab", "Nora", "board").Description = "Mix <b>two</b> things";
@@ -138,6 +153,30 @@ TEST_F(HomeTest, TriesAgainAndThenSaysWhatIsWrong) {
   EXPECT_TRUE(stage_.Shown("Again").shown());
   stage_.Click("Again");
   EXPECT_TRUE(Until([&] { return Titles(*list.tpSpawnContent).size() == 1; }));
+}
+
+TEST_F(HomeTest, ReadyMadeSpacesThatRunHereCanBeChosen) {
+  web_.AddWorld("Harbour", "terrace");
+  web_.AddWorld("Cave", "nook", false, false);
+  Open();
+  stage_.Click("Tabs/WorldsPanel");
+  QueltSpaceManager& screen = *QueltSpaceManager::instance.Get();
+  ASSERT_TRUE(Until([&] { return screen.spacesReady; }));
+  stage_.Run(0.3);
+  std::vector<Node*> rows(screen.queltSpaceContent->children().begin(), screen.queltSpaceContent->children().end());
+  stage_.Click(*rows[0]);
+  stage_.Run(0.6);
+  EXPECT_EQ(screen.title->text(), "Harbour");
+  EXPECT_TRUE(stage_.Shown("Details/Column/Start").shown());
+  EXPECT_FALSE(rows[1]->Get<Button>()->interactable());
+
+  auto& filter = *screen.node().Below<Quelt::UI::QueltListFilter>();
+  filter.OnPlatform(2);
+  EXPECT_FALSE(rows[1]->active());
+  screen.LoadSpaces();
+  ASSERT_TRUE(Until([&] { return screen.spacesReady; }));
+  filter.OnPlatform(0);
+  EXPECT_EQ(std::ranges::count_if(screen.queltSpaceContent->children(), [](Node* row) { return row->active(); }), 2);
 }
 
 TEST_F(HomeTest, AProtectedSpaceOpensWithItsPassword) {

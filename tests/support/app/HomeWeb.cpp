@@ -4,6 +4,7 @@
 #include "app/entry/home/QueltTpCard.h"
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/kit/QueltViewport.h"
 #include "base/Assets.h"
 #include "base/Text.h"
 #include "service/routing/Form.h"
@@ -13,7 +14,7 @@ SimpleTP& HomeWeb::AddSpace(const std::string& title, const std::string& owner, 
   space.Id = std::to_string(spaces.size() + 1);
   space.Titre = title;
   space.Owner = owner;
-  space.Image = cover.empty() ? "" : "/covers/" + cover + ".webp";
+  space.Image = cover.empty() ? "" : "/covers/" + cover + ".png";
   space.Date = "2026-09-14 10:30:00";
   space.Etat = "1";
   return spaces.emplace_back(std::move(space));
@@ -24,14 +25,14 @@ TPScene& HomeWeb::AddScene(const std::string& title, const std::string& cover) {
   scene.Id = std::to_string(scenes.size() + 100);
   scene.IdTPS = "1";
   scene.Titre = title;
-  scene.Image = cover.empty() ? "" : "/covers/" + cover + ".webp";
+  scene.Image = cover.empty() ? "" : "/covers/" + cover + ".png";
   scene.Visibility = "listed";
   return scenes.emplace_back(std::move(scene));
 }
 
 void HomeWeb::AddWorld(const std::string& name, const std::string& cover, bool pc, bool mobile, bool headsets) {
   worlds.push_back({{"id", worlds.size() + 1}, {"sceneId", nullptr}, {"sceneName", name}, {"sceneObjectName", "Studio"},
-                    {"image", "/covers/" + cover + ".webp"}, {"isQuest", headsets ? 1 : 0}, {"isRiff", headsets ? 1 : 0},
+                    {"image", "/covers/" + cover + ".png"}, {"isQuest", headsets ? 1 : 0}, {"isRiff", headsets ? 1 : 0},
                     {"isMobile", mobile ? 1 : 0}, {"isPc", pc ? 1 : 0}, {"link", ""}, {"etat", 1}});
 }
 
@@ -100,7 +101,8 @@ void HomeWeb::Settle(Stage& stage) {
     for (Node* root : Scenes::Active().roots()) {
       for (auto* card : root->AllBelow<Quelt::UI::QueltCoverCard>(false)) {
         any = true;
-        if (card->ActiveAndEnabled() && !card->cover->sprite()) return false;
+        bool seen = card->ActiveAndEnabled() && Quelt::UI::QueltViewport::DistanceFromView(card->node().Get<Box>()) <= 0;
+        if (seen && !card->cover->sprite()) return false;
       }
     }
     return any;
@@ -112,8 +114,9 @@ void HomeWeb::Settle(Stage& stage) {
 HttpResponse HomeWeb::Answer(const HttpRequest& request) {
   std::lock_guard guard(lock_);
   if (request.path.starts_with("/covers/")) {
-    std::optional<std::string> picture = Assets::Read("catalogue" + request.path);
-    return picture ? HttpResponse{.type = "image/webp", .body = *picture} : HttpResponse{.status = 404};
+    // Whoever reads them looks at what is in them, not at what they are called.
+    std::optional<std::string> picture = Assets::Read("catalogue" + Text::Replace(request.path, ".png", ".webp"));
+    return picture ? HttpResponse{.type = "image/png", .body = *picture} : HttpResponse{.status = 404};
   }
   if (broken > 0) return --broken, HttpResponse{.status = 500, .type = "text/html", .body = "<html>Oops</html>"};
   auto answer = [](const Json& whole) { return HttpResponse{.body = WriteJson(whole)}; };
