@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/entry/home/HomeScene.h"
 #include "app/entry/home/QueltListFilter.h"
 #include "app/entry/home/QueltModeName.h"
 #include "app/entry/home/QueltProfileMenu.h"
@@ -11,6 +12,7 @@
 #include "app/entry/session/SceneData.h"
 #include "engine/interface/Screen.h"
 #include "tests/support/app/HomeWeb.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -90,6 +92,26 @@ TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
   EXPECT_FALSE(list.InScenes());
   EXPECT_FALSE(list.sceneDetailsMenu->active());
   EXPECT_EQ(list.Total(), 2);
+}
+
+TEST(Home, WithTheMouseAloneFromTheCardsIntoTheRoom) {
+  Screen::Set({1280, 720});
+  Visitor mila;
+  Scenes::Add("HomeScene", BuildHomeScene);
+  BundleLoader::Instance->Get()->LoadScene("HomeScene");
+  auto list = [] { return TPSLoader::Instance.Get().Get(); };
+  ASSERT_TRUE(mila.Until([&] { return list() && !list()->alltps.empty() && mila.In("HomeScene"); }));
+  mila.Until([] { return false; }, 0.3);
+  mila.stage.Click("The studio");
+  mila.Until([] { return false; }, 0.8);
+  mila.stage.Click("SingleWayIn/Enter");
+  ASSERT_TRUE(mila.Until([&] { return list()->InScenes(); }));
+  mila.Until([] { return false; }, 0.3);
+  mila.stage.Click("Morning in the studio");
+  mila.Until([] { return false; }, 0.8);
+  mila.stage.Click("WaysIn/Together");
+  EXPECT_TRUE(mila.Arrive());
+  EXPECT_EQ(SceneData::instance.Get()->tpName, "The studio");
 }
 
 TEST_F(HomeTest, ALateAnswerAfterBackChangesNothing) {
