@@ -145,8 +145,8 @@ class Planter {
       Place(models.back(), {1.08, 0.366, -1.38}, 1);
       models.back()["grabbable"] = true;
     }
-    Json text{{"Text", "Welcome to the studio"}, {"Couleur", "#EDE9DA"}, {"Taille", "2"}, {"properties", ""}};
-    Place(text, {5.97, 1.5, -0.72, 90}, 1);
+    Json text{{"Text", "Welcome to the studio"}, {"Couleur", "#EDE9DA"}, {"Taille", "1.2"}, {"properties", ""}};
+    Place(text, {5.97, 1.94, -0.97, 90}, 1);
     Json arrival{{"Text", "Arrival"}, {"Couleur", "#FFFFFF"}, {"Taille", "38"},
                  {"properties", R"({"spawnpoint":true,"point":{"spawn":true}})"}};
     Place(arrival, {-4.1, 0, 0.4, 90}, 1);
@@ -220,7 +220,7 @@ class Planter {
     element["randomNumber"] = std::to_string(10'000'001 + ++placed_);
     element.update({{"haveAnimation", false}, {"mass", 1}, {"grabbable", false}, {"distanceGrabbable", false},
                     {"gravity", false}, {"kinematic", true}, {"frozenPosition", false}, {"frozenRotation", false},
-                    {"isTrigger", true}, {"isMeshCollider", false}, {"isMeshVisible", true}, {"isActive", true},
+                    {"isTrigger", false}, {"isMeshCollider", false}, {"isMeshVisible", true}, {"isActive", true},
                     {"parent", ""}});
   }
 

@@ -18,6 +18,7 @@
 #include "engine/render/Light.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Waits.h"
+#include "engine/sound/SoundSource.h"
 
 using namespace Quelt::UI;
 
@@ -74,6 +75,7 @@ void RuntimeMadeObject::CreateObject() {
     if (!picture || !backend || spawnedLink.empty()) return OnFinishLoadingImages();
     return backend->getCachedImage(spawnedLink, {this, &RuntimeMadeObject::OnFinishLoadingImages}, picture);
   }
+  if (mytype == "myaudio") return LoadSound().Forget();
   if (!SavedElement::IsModel(mytype)) return Built();
 
   CacheSystem* files = CacheSystem::Instance.Get().Get();
@@ -116,6 +118,19 @@ Task<> RuntimeMadeObject::LoadModel(std::string path, Own<Model> import) {
     maker->AddSpawnedObject(loaded);
   }
   Run(addColliderToParts());
+  Built();
+}
+
+// It is only made ready: who plays it is another matter.
+Task<> RuntimeMadeObject::LoadSound() {
+  auto* backend = ApiConnection::Instance.Get().Get();
+  if (!backend || spawnedLink.empty()) co_return Built();
+  Reading<ApiConnection::Sound> sound = co_await backend->getAudioFromLink(spawnedLink);
+  if (Ended()) co_return;
+  if (auto* source = node().Get<SoundSource>(); source && sound) {
+    source->Stop();
+    source->clip = sound->clip;
+  }
   Built();
 }
 

@@ -54,6 +54,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SetTextData(ElementText& text, const TPTexte& record);
   void SetLightData(Light& light, const Lumiere& record);
   Task<> LoadModel(std::string path, Own<Model> import);
+  Task<> LoadSound();
   void SayModelFailed(const std::string& why);
   void OnFinishLoadingImages();
   void Built();

@@ -60,7 +60,10 @@ void SceneMaker::OnCreate() {
   if (!Instance.Get()) Instance = Ref<SceneMaker>(this);
   isMasterAtStart = Multiplayer::Client().IsMaster() && !RoomHasHistory();
   Multiplayer::Client().MasterChanged.Listen(this, &SceneMaker::OnMasterChanged);
-  if (Multiplayer::Client().IsMaster() && !isMasterAtStart && !PlacedCount()) Run(PlaceWhatTheHostLeft());
+}
+
+void SceneMaker::OnStart() {
+  if (!isMasterAtStart) OnMasterChanged(nullptr);
 }
 
 void SceneMaker::OnFrame() { PublishPlacedCount(); }
@@ -176,7 +179,7 @@ std::optional<int> SceneMaker::PlacedCount() {
 }
 
 void SceneMaker::PublishPlacedCount() {
-  if (!IsSceneFullyLoaded || Clock::RealTime() < nextPlacedCheck || !Multiplayer::Client().IsMaster()) return;
+  if (!IsSceneFullyLoaded || placing_ || Clock::RealTime() < nextPlacedCheck || !Multiplayer::Client().IsMaster()) return;
   nextPlacedCheck = Clock::RealTime() + 1;
   auto count = static_cast<int32_t>(RuntimeMadeObject::All->size());
   if (PlacedCount() != count) Multiplayer::Client().SetRoomProperties({{PlacedCountKey, count}});
@@ -187,8 +190,10 @@ void SceneMaker::OnMasterChanged(RoomPlayer*) {
 }
 
 Routine SceneMaker::PlaceWhatTheHostLeft() {
+  placing_ = true;  // the count says that all is placed: not before it is
   co_await RealSeconds(2);
   for (double until = Clock::RealTime() + 30; !myTP && Multiplayer::InRoom() && Clock::RealTime() < until;) co_await NextFrame();
+  placing_ = false;
   if (!Multiplayer::Client().IsMaster() || !myTP) co_return;
   Log::Info("[SceneMaker] The host left before placing the whole scene; placing what is missing.");
   spawnTPModels(true).Forget();

@@ -69,6 +69,7 @@ class SceneMaker final : public Component {
   static std::string getFileFormat(std::string_view link);  // without the point
 
   void OnCreate() override;
+  void OnStart() override;
   void OnFrame() override;
 
  private:

@@ -1,3 +1,4 @@
+#include <map>
 #include <set>
 
 #include "app/entry/rooms/BundleSpawner.h"
@@ -5,8 +6,12 @@
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
 #include "app/space/elements/SceneMaker.h"
+#include "engine/interface/graphics/SpriteRenderer.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
+#include "engine/sound/SoundSource.h"
 #include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -122,6 +127,21 @@ TEST_F(ElementsTest, PropertiesReachTheRoomAndThoseWhoComeLater) {
 }
 
 }  // namespace
+
+TEST(FirstSpace, HoldsWhatItsMakersPutThere) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  std::map<std::string, Node*> found;
+  for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) found[element->myName] = &element->node();
+  ASSERT_TRUE(found["Globe"] && found["Hills in the morning"] && found["Morning melody"] && found["Reading lamp"]);
+  EXPECT_TRUE(found["Hills in the morning"]->Below<SpriteRenderer>()->sprite());
+  EXPECT_TRUE(found["Morning melody"]->Get<SoundSource>()->clip);
+  EXPECT_EQ(found["Morning melody"]->Get<SoundSource>()->maxDistance, 10);
+  ASSERT_TRUE(found["Globe"]->Below<MeshRenderer>());
+  ASSERT_TRUE(mila.Until([&] { return found["Globe"]->Below<Collider>(); }));
+  EXPECT_FALSE(found["Globe"]->Below<Collider>()->trigger());
+}
 
 TEST(ElementProps, AreEmptyWhileTheyAreAsUsual) {
   EXPECT_EQ(QueltElementProps().Write(), "");
