@@ -8,6 +8,7 @@
 #include "app/Start.h"
 #include "app/entry/LocalService.h"
 #include "app/entry/backend/Online.h"
+#include "app/space/room/Surroundings.h"
 #include "app/interface/gallery/Gallery.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/players/Strollers.h"
@@ -80,6 +81,7 @@ int main(int count, char** words) {
   DeviceManager::Ordered = DeviceManager::Parse(options.device).value_or(DeviceManager::AUTO);
   Strollers::Wanted = options.guests;
   Program program(StartQuelt, options.gallery ? std::string(Quelt::UI::Gallery::SceneName) : "StartScene");
+  Surroundings::Prepare("studio").Forget();  // its light takes a moment the first time; people sign in meanwhile
   SdlSource devices(Device::Window());
   devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);
   Input::SetSource(&devices);

@@ -18,6 +18,7 @@ MEASURE("enter.warm", "s") {
       if (!mila.Arrive()) std::fprintf(stderr, "Not in the room\n");
     });
     if (visit) best = std::min(best, seconds);
+    std::fprintf(stderr, "Visit %d: %.2f s, the longest frame %.0f ms\n", visit, seconds, std::exchange(mila.longestFrame, 0) * 1000);
     if (!mila.GoHome()) std::fprintf(stderr, "Not home\n");
   }
   return best;

@@ -12,6 +12,7 @@
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/room/Surroundings.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
@@ -76,7 +77,10 @@ void LoadingManager::downloadDocuments(const TP& scene) {
   }
   for (const ElementsEnvironnement& element : scene.ElementsEnvironnement) add(element.OBJFile), add(element.MTLFile);
   for (const TPCharacter& character : scene.Characters) add(character.File);
-  if (std::string key = scene.environnementUnity.identifier.value_or(""); !key.empty()) files.addressables.push_back(key);
+  if (std::string key = scene.environnementUnity.identifier.value_or(""); !key.empty()) {
+    files.addressables.push_back(key);
+    Surroundings::Prepare(key).Forget();  // while the files come
+  }
   files.showAcceptanceUi = true;
   files.callback = {this, &LoadingManager::onFinishDownloadingDocuments};
   files.callbackfail = {this, &LoadingManager::OnFailedToDownloadObject};

@@ -21,6 +21,8 @@ namespace {
 PerRun<std::map<std::string, Task<Space>>> prepared;
 
 Space Read(const std::string& name) {
+  std::vector<std::string> known = FurnishedSpace::Names();
+  if (std::find(known.begin(), known.end(), name) == known.end()) return nullptr;
   auto space = std::make_shared<FurnishedSpace>();
   std::string wrong = FurnishedSpace::Read(name, *space);
   if (wrong.empty()) return space;
@@ -84,11 +86,8 @@ Task<> Surroundings::Open() {
   std::optional<TP> details;
   if (own.empty()) details = co_await Details();
   std::string wanted = details ? details->environnementUnity.identifier.value_or("") : own;
-  std::vector<std::string> known = FurnishedSpace::Names();
-  if (std::find(known.begin(), known.end(), wanted) != known.end()) {
-    Space space = co_await Prepare(wanted);
-    if (!Ended() && space) Show(space), identifier = wanted;
-  }
+  Space space = co_await Prepare(wanted);
+  if (!Ended() && space) Show(space), identifier = wanted;
   if (Ended()) co_return;
   furnishing_ = true;
   Settle();

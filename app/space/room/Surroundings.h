@@ -16,7 +16,8 @@ class Surroundings final : public Component {
   Event<> opened;
   bool ready() const { return ready_; }
 
-  // Reads one beside the main thread and keeps it for this run, so that the way into it is short.
+  // Reads one beside the main thread and keeps it for this run. Whoever knows early where somebody goes asks early.
+  // None for a name that is no building of ours.
   static Task<std::shared_ptr<const FurnishedSpace>> Prepare(std::string name);
   std::vector<FurnishedSpace::Place> Arrivals() const;  // where people come in
   FurnishedSpace::Walks Walks() const { return space_ ? space_->GetWalks() : FurnishedSpace::Walks(); }
