@@ -7,6 +7,8 @@
 #include "app/entry/content/QueltEntryClock.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/RoomJoinPhoton.h"
+#include "app/entry/home/HomeUIDisabler.h"
+#include "app/entry/home/TPSLoader.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
@@ -59,6 +61,12 @@ void QueltLoadingHome::StayInLobby() {
   if (Multiplayer::InRoom()) {
     Multiplayer::Client().Hold(false);
     Multiplayer::Client().Leave();
+  }
+  if (HomeUIDisabler* menus = HomeUIDisabler::Instance.Get().Get()) {
+    menus->enableMenus();
+    for (TPSLoader* list : {menus->learningModetpsloader.Get(), menus->trainingModetpsloader.Get()}) {
+      if (list) list->EnabledAllBtns(true);
+    }
   }
   for (size_t i = RoomJoinPhoton::All->size(); i-- > 0;) (*RoomJoinPhoton::All)[i]->ResetJoin();
   QueltLoadingCover::Hide();

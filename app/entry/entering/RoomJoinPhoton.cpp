@@ -4,6 +4,7 @@
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltSceneWarmer.h"
 #include "app/entry/home/DetailLines.h"
+#include "app/entry/home/HomeUIDisabler.h"
 #include "app/entry/home/TPSLoader.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/RoomManager.h"
@@ -109,6 +110,7 @@ void RoomJoinPhoton::EnterScene(bool alone) {
     return QueltToasts::ShowKey("room.joinFailed.body", ToastKind::Warning);
   }
   started = true;
+  HomeUIDisabler::Lock();
   TPSaver::Instance.Get()->sceneID = *id;
   TPSaver::Instance.Get()->tpId = *space;
   SceneData& chosen = *SceneData::instance.Get();

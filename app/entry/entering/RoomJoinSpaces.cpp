@@ -4,6 +4,7 @@
 #include "app/entry/content/QueltSceneWarmer.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/RoomJoinPhoton.h"
+#include "app/entry/home/HomeUIDisabler.h"
 #include "app/entry/home/QueltSpaceManager.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
@@ -145,6 +146,7 @@ void RoomJoinPhoton::CancelDownload() {
 void RoomJoinPhoton::EnterSpace() {
   started = true;
   StopRoutines();  // it stays started
+  HomeUIDisabler::Lock();
   SceneData& chosen = *SceneData::instance.Get();
   TPSaver& ids = *TPSaver::Instance.Get();
   ids.sceneID = ids.tpId = TPSaver::NoSavedScene;

@@ -8,6 +8,7 @@
 #include "app/entry/entering/QueltBackdrop.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/QueltLoadingHome.h"
+#include "app/entry/home/HomeUIDisabler.h"
 #include "app/entry/rooms/QueltPhotonAuth.h"
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
@@ -47,7 +48,11 @@ void JoinSeams() {
   QueltConnectionTrouble::leaveLoading = Action<>(&QueltLoadingHome::Leave);
   RoomManager::leftLoadingJustNow = &QueltLoadingHome::LeftJustNow;
   RoomManager::entryDone = Action<>(&QueltEntry::Done);
-  VirtualWorldManager::enterAgain = Action<>(&QueltEntry::Begin);
+  VirtualWorldManager::enterAgain = Action<>([] {
+    if (QueltEntry::IsEntering) return;
+    HomeUIDisabler::Lock();
+    QueltEntry::Begin();
+  });
   LoadingManager::roomCounts = [] { return LoadingTimer::Instance.Get() && LoadingTimer::Instance->Get()->isStillCounting(); };
   QueltLoadingCover::giveUpEntry = [] {
     if (!QueltEntry::IsEntering && !RoomManager::Switching()) return false;

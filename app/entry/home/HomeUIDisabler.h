@@ -19,6 +19,9 @@ class HomeUIDisabler final : public Component {
   void ShowQueltSpace() { Show(QueltSpace); }
   void disableMenus() { Unlock(false); }
   void enableMenus() { Unlock(true); }
+  static void Lock() {  // where there is a home screen
+    if (HomeUIDisabler* menus = Instance.Get().Get()) menus->disableMenus();
+  }
   void ReloadTpFromApi(TPSLoader* list);
 
   void OnCreate() override;

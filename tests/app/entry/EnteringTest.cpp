@@ -40,6 +40,22 @@ TEST(Entering, OneClickTellsAndTwoGoIn) {
   EXPECT_TRUE(Multiplayer::Client().room()->name.find("-solo-") != std::string::npos);
 }
 
+TEST(Entering, FromTheCardsAtHomeIntoARoomWithTheMouseAlone) {
+  Visitor mila;
+  Stage& stage = mila.stage;
+  ASSERT_TRUE(mila.Until([&] { return stage.Has("The studio"); }));
+  stage.Run(0.5);
+  stage.Click("The studio");
+  stage.Click("The studio");
+  ASSERT_TRUE(mila.Until([&] { return stage.Has("Morning in the studio"); }));
+  stage.Run(0.5);
+  stage.Click("Morning in the studio");
+  stage.Run(0.5);
+  stage.Click("Together");
+  ASSERT_TRUE(mila.Arrive());
+  EXPECT_TRUE(Multiplayer::InRoom());
+}
+
 TEST(Entering, AProtectedSceneAsksFirst) {
   Visitor mila;
   TPScene secret = mila.FindScene("Behind the door");
@@ -62,7 +78,7 @@ TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
   RoomJoinPhoton& row = mila.Row(mila.FindScene("Morning in the studio"));
   row.startOnlineDirectly();
   mila.stage.Frame();
-  mila.stage.Find("TopBar/Home").Get<Button>()->Press();  // a question may already lie over it
+  mila.stage.Find("LoadingScreen/TopBar/Home").Get<Button>()->Press();  // a question may already lie over it
   EXPECT_FALSE(QueltEntry::IsEntering || QueltLoadingCover::IsShowing || PersistentLoadingCamera::CoverUp());
   mila.Until([] { return false; }, 0.5);
   EXPECT_TRUE(mila.In("HomeScene") && !Multiplayer::InRoom());

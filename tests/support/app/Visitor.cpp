@@ -7,7 +7,6 @@
 #include "app/entry/backend/Online.h"
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/RoomManager.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/messages/QueltPopup.h"
@@ -24,12 +23,6 @@ ServiceProcess& Visitor::Service() {
 Visitor::Backend::Backend() { Online::Use({Service().address(), Service().Certificate()}); }
 
 Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
-  Scenes::Add("HomeScene", [](Scene& scene) {
-    Node& eye = scene.Add("Eye");
-    eye.tag = "MainCamera";
-    eye.Add<Camera>();
-    scene.Add("RoomManager").Add<RoomManager>();
-  });
   Task<ApiConnection::Login> login =
       ApiConnection::Instance.Get()->ApiPostLogin("/users/connect", {.Username = name, .Password = "hello " + name});
   Expect(Until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
