@@ -52,6 +52,11 @@ Box::Box(const Box& other)
       position_(other.position_), sizeDelta_(other.sizeDelta_), placed_(other.placed_), rect_(other.rect_),
       outer_(other.outer_), told_(other.told_) {}
 
+void Box::SetOffstage(bool off) {
+  if (std::exchange(*offstage_, off) == off) return;
+  if (Canvas* canvas = Canvas::Of(node())) canvas->MarkTree();
+}
+
 Box* Box::Above() const {
   Node* parent = node().parent();
   return parent ? parent->Get<Box>() : nullptr;

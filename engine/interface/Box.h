@@ -84,6 +84,11 @@ class Box final : public Component {
   std::optional<Vector2> PointAt(const Ray& ray) const;
   bool Contains(Vector2 pixel, const View* view) const;
 
+  // Leaves it, with all below it, out of what its canvas draws and pointers hit. For rows of long lists that are far
+  // from what is seen: nothing but the canvas notices. Copies are on stage.
+  void SetOffstage(bool off);
+  bool offstage() const { return *offstage_; }
+
   void OnCreate() override { Refresh(); }
   void OnParentChanged() override;
   void OnChildrenChanged() override;
@@ -105,6 +110,7 @@ class Box final : public Component {
   Vector2 told_;  // the size that handlers know of
   BoxLayout layout_;
   bool stale_ = true, untold_ = false;
+  Live<bool> offstage_;
 };
 
 // While one lives, those who handle a new size wait: they hear only of what has changed in the end.

@@ -203,6 +203,7 @@ void Canvas::Collect(const Node& at) {
   }
   for (Node* child : at.children()) {
     if (!child->shown()) continue;
+    if (const Box* box = child->Get<Box>(); box && box->offstage()) continue;
     Canvas* nested = child->Get<Canvas>();
     if (!nested || *nested->gone_) {
       Collect(*child);

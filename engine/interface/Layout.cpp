@@ -48,7 +48,7 @@ class Waiting {
 struct Pass {
   Waiting waiting[Steps];
   std::vector<Own<Box>> later;
-  uint32_t number = 0;
+  uint32_t number = 0, arranged = 0;
   bool running = false;
 };
 PerRun<Pass> pass;
@@ -141,6 +141,7 @@ class LayoutPass {
         if (fitter && fitter->ActiveAndEnabled()) fitter->Fit(axis);
       }
     }
+    ++pass->arranged;
     if (box.layout_.group) box.layout_.group->Arrange(axis);
   }
 
@@ -186,6 +187,8 @@ class LayoutPass {
 void Layout::Resized(Box& box, bool width, bool height) { LayoutPass::Resized(box, width, height); }
 void Layout::MarkGroup(Box& box) { LayoutPass::PushAll(box); }
 Sizes Layout::Wants(Box& box, int axis) { return LayoutPass::Known(box, axis); }
+
+uint32_t Layout::Arranged() { return pass->arranged; }
 
 void Layout::Mark(Node& node) {
   if (!node.shown()) return;

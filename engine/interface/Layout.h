@@ -25,6 +25,7 @@ namespace Layout {
 
 void Mark(Node& node);     // for the next pass, also during one; hidden nodes are marked when they are shown
 void Update();             // everything that is marked, now: sizes are right when it returns
+uint32_t Arranged();       // counts what was arranged so far: the same number, the same places
 void Rebuild(Node& node);  // marks and updates
 Sizes Wants(Box& box, int axis);  // none of them below 0
 inline float Preferred(Box& box, int axis) { return Wants(box, axis).preferred; }

@@ -146,8 +146,8 @@ void FolderView::Click(size_t index, bool twice, bool add) {
 
 void FolderView::OnLateFrame() {
   float at = std::max(list_->content()->anchoredPosition().y, 0.0f), height = list_->viewport()->height();
-  if (at == shownAt_ && !stale_) return;
-  shownAt_ = at;
+  if (shownAt_ == Vector2{at, height} && !stale_) return;
+  shownAt_ = {at, height};
   stale_ = false;
   auto first = static_cast<size_t>(at / RowHeight);
   size_t end = std::min(entries_.size(), first + static_cast<size_t>(height / RowHeight) + 2);

@@ -41,7 +41,7 @@ class FolderView final : public Component {
   Ref<Node> empty_;
   std::vector<Ref<FolderRow>> rows_;
   bool stale_ = false;
-  float shownAt_ = -1;
+  Vector2 shownAt_;  // and how high the view was
 };
 
 }  // namespace Quelt::UI

@@ -10,6 +10,7 @@
 #include "app/interface/messages/QueltTooltip.h"
 #include "engine/interface/HitTester.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Loop.h"
 #include "engine/scene/Messages.h"
 
 namespace Quelt::UI {
@@ -152,6 +153,41 @@ void QueltScrollCanvas::Isolate(ScrollView* list) {
   auto* outer = list->node().Above<PointerTester>();
   content.Add<Canvas>();
   content.Add<PointerTester>([&](PointerTester& tester) { tester.fromBehind = outer && outer->fromBehind; });
+  list->node().Need<QueltRowsInView>();
+}
+
+void QueltRowsInView::OnEnable() { Loop::Now().beforeCanvases.Listen(this, &QueltRowsInView::Look); }
+
+void QueltRowsInView::OnDisable() {
+  Loop::Now().beforeCanvases.Stop(this);
+  *seen_ = Seen();
+  auto* list = node().Get<ScrollView>();
+  if (!list || !list->content()) return;
+  for (Node* row : list->content()->node().children()) {
+    if (Box* box = row->Get<Box>()) box->SetOffstage(false);
+  }
+}
+
+// Goes by the places within the content, so that rows far away are not even asked where they are.
+void QueltRowsInView::Look() {
+  auto* list = node().Get<ScrollView>();
+  Box* content = list ? list->content() : nullptr;
+  if (!content || content->node().parent() != &list->viewport()->node()) return;
+  Layout::Update();
+  Rect view = list->viewport()->rect();
+  Vector3 place = content->node().localPosition();
+  auto rows = content->node().children();
+  Seen now{{place.x, place.y}, view.size(), Layout::Arranged(), rows.size()};
+  if (now == std::exchange(*seen_, now)) return;
+  for (Node* row : rows) {
+    Box* box = row->Get<Box>();
+    if (!box) continue;
+    Rect area = box->rect();
+    Vector3 at = row->localPosition();
+    float left = place.x + at.x + area.x, low = place.y + at.y + area.y;
+    box->SetOffstage(left > view.right() + Margin || left + area.width < view.x - Margin || low > view.top() + Margin ||
+                     low + area.height < view.y - Margin);
+  }
 }
 
 // ---- sheets

@@ -61,8 +61,26 @@ class QueltScrollbarFeel final : public Component, public EnterHandler, public E
 
 class QueltScrollCanvas {
  public:
-  // Gives the content a canvas of its own, so that scrolling it redraws nothing else.
+  // Gives the content a canvas of its own, so that scrolling it redraws nothing else, and draws of its rows only
+  // those near what is seen.
   static void Isolate(ScrollView* list);
+};
+
+class QueltRowsInView final : public Component {
+ public:
+  static constexpr float Margin = 120;  // for shadows, and for what grows under the pointer
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  void Look();
+  struct Seen {
+    Vector2 place, size;
+    uint32_t arranged = 0;
+    size_t rows = 0;
+    bool operator==(const Seen&) const = default;
+  };
+  Live<Seen> seen_;
 };
 
 // Closes a sheet when the user presses beside it.

@@ -85,7 +85,7 @@ void CanvasPicture::Update(float pixelsPerWorldUnit) {
       }
       dirty_.clear();
     }
-    for (size_t i = 0; i < dirty_.size(); ++i) Paint(entries_[dirty_[i]->painted_->entry]);
+    for (size_t i = 0; i < dirty_.size(); ++i) Paint(*dirty_[i]);
     dirty_.clear();
     if (letters_ == GlyphAtlas::Generation()) break;
   }
@@ -98,7 +98,7 @@ void CanvasPicture::Update(float pixelsPerWorldUnit) {
       settling_.push_back(graphic);
     } else {
       graphic->painted_->stale = true;
-      Paint(entries_[graphic->painted_->entry]);
+      Paint(*graphic);
     }
   }
   if (!packed_) Pack();
@@ -245,6 +245,12 @@ bool CanvasPicture::Masked(const Entry& entry) const {
     return !(Contains(Inset(mask.core, round * 0.3f, round * 0.3f), painted.seen) || Contains(Inset(mask.core, round, 0), painted.seen) ||
              Contains(Inset(mask.core, 0, round), painted.seen));
   });
+}
+
+// What is off stage asks once, and is looked at when it is back.
+void CanvasPicture::Paint(Graphic& graphic) {
+  size_t place = graphic.painted_->entry;
+  if (place < entries_.size() && entries_[place].graphic == &graphic) Paint(entries_[place]);
 }
 
 void CanvasPicture::Paint(Entry& entry) {

@@ -70,6 +70,7 @@ class CanvasPicture final : public Object, public Whole {
   void Refresh(Shade& shade);
   int AddMask(Rect area, const Node& node, float radius, float softness, Graphic* graphic, Rect part);
   void Paint(Entry& entry);  // if anything about it is new
+  void Paint(Graphic& graphic);  // if it is in the picture
   void PaintAnew(Graphic& graphic, const Matrix4& place, bool sameShape, Rect clip, float alpha);
   bool Masked(const Entry& entry) const;
   void Pack();
