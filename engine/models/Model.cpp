@@ -184,7 +184,7 @@ void Model::MakeMaterials(const std::vector<ModelPicture>& pictures) {
       set("_MetallicGlossMap", from.surfaceMap, Kind::Surface);
       if (material->GetTexture("_MetallicGlossMap")) material->Set("_Smoothness", 1);  // the picture has it all
     }
-    set("_BumpMap", from.normalMap);
+    set("_BumpMap", from.normalMap, Kind::Normals);
     material->Set("_BumpScale", from.bump);
     if (from.occlusionMap.uvSet == from.baseMap.uvSet) set("_OcclusionMap", from.occlusionMap, Kind::Surface);
     material->Set("_OcclusionStrength", from.occlusion);

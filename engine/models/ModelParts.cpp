@@ -21,7 +21,7 @@ std::vector<ModelPicture> ModelPicture::All(const ModelData& model) {
   for (const ModelData::Material& material : model.materials) {
     add(Of(model, material.baseMap.texture));
     if (material.unlit) continue;
-    add(Of(model, material.normalMap.texture));
+    add(Of(model, material.normalMap.texture, Normals));
     add(Of(model, material.emissionMap.texture));
     add(Of(model, material.surfaceMap.texture, Surface, material.roughness));
     add(Of(model, material.occlusionMap.texture, Surface, material.roughness));
@@ -39,7 +39,8 @@ std::shared_ptr<TextureUpload> ModelPicture::Send(Pixels pixels, int longestSide
       texel[0] = texel[2];
     }
   }
-  return std::make_shared<TextureUpload>(Pixels::Halvings(std::move(pixels)), TextureOptions{.smooth = smooth, .wrap = wrap, .mips = true});
+  TextureOptions options{.format = kind == Normals ? TextureFormat::Rgba8 : TextureFormat::Packed, .smooth = smooth, .wrap = wrap, .mips = true};
+  return std::make_shared<TextureUpload>(Pixels::Halvings(std::move(pixels)), options);
 }
 
 // ---- meshes

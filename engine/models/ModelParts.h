@@ -10,7 +10,8 @@
 
 // A picture as a material needs it.
 struct ModelPicture {
-  enum Kind : uint8_t { Shown, Surface };  // surface: metal in red, openness in green, smoothness in alpha
+  // Surface: metal in red, openness in green, smoothness in alpha. Normals are kept as they are, the others packed.
+  enum Kind : uint8_t { Shown, Surface, Normals };
   int picture = -1;
   Kind kind = Shown;
   float roughness = 1;  // that a surface's picture is multiplied with

@@ -11,6 +11,7 @@
 
 #include "base/Log.h"
 #include "engine/render/GpuProgram.h"
+#include "engine/render/TextureUpload.h"
 
 namespace {
 
@@ -77,6 +78,7 @@ void Begin(bool es) {
   Context& now = *context;
   Device::Limits& can = now.limits;
   can.es = es;
+  TextureUpload::packs = !es;
   can.name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &can.textureSize);
   glGetIntegerv(GL_MAX_UNIFORM_BLOCK_SIZE, &can.uniformBytes);

@@ -5,7 +5,8 @@
 #include "base/Object.h"
 #include "engine/render/Pixels.h"
 
-enum class TextureFormat : uint8_t { Rgba8, R8, Rgba16Float, Depth };  // depth: for shadow maps
+// Depth: for shadow maps. Packed: in a quarter of the room; only what is uploaded beside the main thread can be so.
+enum class TextureFormat : uint8_t { Rgba8, R8, Rgba16Float, Depth, Packed };
 enum class Wrap : uint8_t { Clamp, Repeat, Mirror };
 
 struct TextureOptions {

@@ -3,23 +3,38 @@
 #include <epoxy/gl.h>
 
 #include "engine/render/Device.h"
+#include "engine/render/PackedPixels.h"
 
 TextureUpload::TextureUpload(std::vector<Pixels> copies, const TextureOptions& options)
     : copies_(std::move(copies)), options_(options) {
-  options_.format = TextureFormat::Rgba8;
+  constexpr int Worth = 32;  // pixels on each side
+  bool packed = options.format == TextureFormat::Packed && packs && std::min(width(), height()) >= Worth;
+  options_.format = packed ? TextureFormat::Packed : TextureFormat::Rgba8;
   options_.mips = copies_.size() > 1;
+  for (size_t i = 0; packed && i < copies_.size(); ++i) {
+    packed_.push_back(Pack(copies_[i]));
+    copies_[i].rgba = {};
+  }
   bool sent = Device::Share([this] {
     glGenTextures(1, &handle_);
     glBindTexture(GL_TEXTURE_2D, handle_);
-    glTexStorage2D(GL_TEXTURE_2D, static_cast<GLsizei>(copies_.size()), GL_RGBA8, width(), height());
-    for (size_t i = 0; i < copies_.size(); ++i) {
-      glTexSubImage2D(GL_TEXTURE_2D, static_cast<GLint>(i), 0, 0, copies_[i].width, copies_[i].height, GL_RGBA, GL_UNSIGNED_BYTE,
-                      copies_[i].rgba.data());
-    }
+    glTexStorage2D(GL_TEXTURE_2D, static_cast<GLsizei>(copies_.size()), packed_.empty() ? GL_RGBA8 : GL_COMPRESSED_RGBA_BPTC_UNORM,
+                   width(), height());
+    for (size_t i = 0; i < copies_.size(); ++i) Send(i);
     glBindTexture(GL_TEXTURE_2D, 0);
   });
   if (!sent) return;
   for (Pixels& copy : copies_) copy.rgba = {};
+  packed_.clear();
+}
+
+void TextureUpload::Send(size_t copy) const {
+  const Pixels& from = copies_[copy];
+  auto level = static_cast<GLint>(copy);
+  if (packed_.empty()) return glTexSubImage2D(GL_TEXTURE_2D, level, 0, 0, from.width, from.height, GL_RGBA, GL_UNSIGNED_BYTE, from.rgba.data());
+  const auto& blocks = packed_[copy];
+  glCompressedTexSubImage2D(GL_TEXTURE_2D, level, 0, 0, from.width, from.height, GL_COMPRESSED_RGBA_BPTC_UNORM,
+                            static_cast<GLsizei>(blocks.size()), blocks.data());
 }
 
 TextureUpload::~TextureUpload() {
@@ -29,8 +44,7 @@ TextureUpload::~TextureUpload() {
 Own<Texture> TextureUpload::Finish() {
   if (handle_) return Own<Texture>(new Texture(std::exchange(handle_, 0), width(), height(), options_));
   auto texture = Make<Texture>(width(), height(), options_);
-  for (size_t i = 0; i < copies_.size(); ++i) {
-    texture->Write(0, 0, copies_[i].width, copies_[i].height, copies_[i].rgba.data(), static_cast<int>(i));
-  }
+  Device::Select(*texture);
+  for (size_t i = 0; i < copies_.size(); ++i) Send(i);
   return texture;
 }

@@ -4,8 +4,10 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Files.h"
+#include "engine/headset/SimulatedHeadset.h"
 #include "engine/interface/Screen.h"
 #include "engine/interface/graphics/CanvasPicture.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
@@ -52,6 +54,23 @@ PICTURE("gallery") {
       }
     }
   }
+}
+
+// As somebody sees it who wears a headset and points at a button.
+PICTURE("gallery-headset") {
+  SimulatedHeadset headset;
+  Stage stage(StartQuelt, std::string(Gallery::SceneName));
+  Headset::SetDevice(&headset);
+  Screen::Set({1600, 1600});
+  Device::SetScreenSize(1600, 1600);
+  stage.Run(0.3);
+  for (const char* page : {"buttons", "cards"}) {
+    stage.Find("Gallery").Get<Gallery>()->Open(page);
+    headset.Point(Hand::Right, stage.Find(page[0] == 'b' ? "Secondary rest" : "Card").position());
+    stage.Run(0.5);
+    Frames::Picture().SavePng(Picture::Path("gallery-headset-" + std::string(page) + ".png"));
+  }
+  Headset::SetDevice(nullptr);
 }
 
 // What opens over the pages.

@@ -65,7 +65,7 @@ std::shared_ptr<Made> Read(const std::string& bytes, int longest) {
   float scale = std::min(1.0f, static_cast<float>(longest) / static_cast<float>(std::max(pixels.width, pixels.height)));
   auto side = [&](int from) { return std::max(static_cast<int>(std::nearbyint(scale * static_cast<float>(from))), 1); };
   made->upload = std::make_shared<TextureUpload>(Pixels::Halvings(pixels.Resized(side(pixels.width), side(pixels.height))),
-                                                 TextureOptions{});
+                                                 TextureOptions{.format = TextureFormat::Packed});
   return made;
 }
 

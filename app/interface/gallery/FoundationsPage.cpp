@@ -75,7 +75,7 @@ void Foundations(Node& sheet) {
   Node& shapes = Specimens::Row(Specimens::Section(sheet, "shapes"), 32);
   auto shape = [&](std::string_view name, const Own<Sprite>& sprite, Image::Mode mode, ColorRole role) -> Image& {
     Node& cell = Factory::Rect(shapes, std::string(name));
-    Factory::Column(cell, 8, {}, Align::UpperCenter);
+    Factory::Column(cell, 8, {}, Align::UpperCenter).SetExpand(false, false);
     Image& image = Factory::Panel(cell, "Shape", role, 0);
     image.SetSprite(sprite).SetMode(mode);
     Factory::Size(image, 96, 96);

@@ -3,12 +3,17 @@
 #include "app/interface/gallery/Pages.h"
 #include "app/interface/gallery/Specimens.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltEventSystem.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUiScale.h"
+#include "engine/headset/Headset.h"
+#include "engine/headset/HeadsetRig.h"
 #include "engine/interface/HitTester.h"
+#include "engine/interface/RayModule.h"
 #include "engine/interface/controls/Control.h"
+#include "engine/render/Camera.h"
 
 namespace Quelt::UI {
 
@@ -37,7 +42,25 @@ void Gallery::BuildScene(Scene& scene) {
   root.Add<Gallery>();
 }
 
+// Before somebody who wears a headset the pages stand as a board, and the hands point at it.
+void Gallery::StandBeforeHeadset() {
+  Node* rig = Templates::Make("QUELT/VR/QueltXRRig");
+  if (!rig) return;
+  rig->SetActive(true);
+  auto& origin = *rig->Below<HeadsetOrigin>();
+  origin.head->clear = Camera::Clear::Color;
+  origin.head->background = QueltTheme::Hex("#10171F");
+  RayModule& rays = QueltEventSystem::UseModule<RayModule>();
+  rays.hands[0] = origin.left;
+  rays.hands[1] = origin.right;
+  node().Get<Canvas>()->SetKind(Canvas::Kind::World);
+  node().Get<Box>()->SetSize({1920, 1080});
+  node().SetLocalPose({0, 1.55f, 1.9f}, {}, One * 0.0012f);
+  node().Add<RayTester>();
+}
+
 void Gallery::OnStart() {
+  if (Headset::Running()) StandBeforeHeadset();
   Factory::Stretch(Factory::Panel(node(), "Ground", ColorRole::Background, 0).box());
   BuildRail();
   Box& bar = Factory::Rect(node(), "Bar");

@@ -241,6 +241,29 @@ TEST_F(WidgetsTest, TheWheelGlidesToItsGoal) {
   EXPECT_NEAR(list.content()->anchoredPosition().y, later, 1);
 }
 
+TEST_F(WidgetsTest, OfALongListOnlyTheRowsInSightAreDrawn) {
+  ScrollView& list = Factory::ScrollView(root, "List");
+  Factory::Size(list.node(), 400, 300);
+  Factory::Column(list.content()->node(), 4);
+  for (int i = 0; i < 300; ++i) Factory::Button(list.content()->node(), "Row " + std::to_string(i), "common.yes").clicked.Listen(&hearer, &Hearer::Press);
+  QueltScrollCanvas::Isolate(&list);
+  Canvas& canvas = *list.content()->node().Get<Canvas>();
+  stage.Run(0.1);
+  size_t all = 300 * 3, drawn = canvas.Parts().size();
+  EXPECT_LT(drawn, all / 10);
+  stage.Click("Row 1");
+  list.SetPosition({0, 0});
+  stage.Frame();
+  EXPECT_LT(canvas.Parts().size(), all / 10);
+  stage.Click("Row 299");
+  EXPECT_EQ(hearer.presses, 2);
+  stage.Find("Row 0").SetIndex(299);  // what comes into view without scrolling
+  stage.Frame();
+  EXPECT_FALSE(stage.Find("Row 0").Get<Box>()->offstage());
+  list.node().Get<QueltRowsInView>()->SetEnabled(false);
+  EXPECT_GE(canvas.Parts().size(), all);
+}
+
 TEST(Numbers, AreReadInBothNotations) {
   Stage stage(StartQuelt);
   struct Case {

@@ -5,8 +5,12 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/hands/QueltPointerMode.h"
-#include "app/space/pictures/ViewImageOnClickManager.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/interface/HitTester.h"
+#include "engine/interface/Screen.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -66,6 +70,44 @@ TEST_F(PictureViewer, ZoomsAndMovesWithinItsFrame) {
   Show(false);  // another picture begins whole
   EXPECT_EQ(viewer->Zoom(), 1);
   EXPECT_FALSE(image.node().shown());
+}
+
+// A picture on a wall, three metres before the eyes.
+TEST_F(PictureViewer, OpensWhatIsClickedFromNearEnough) {
+  Node& eyes = stage.Add("Eyes");
+  eyes.tag = "MainCamera";
+  eyes.Add<Camera>();
+  Node& picture = stage.Add(" Fire exits ");
+  picture.SetPosition({0, 0, 3});
+  picture.SetLocalScale({2, 1, 1});
+  picture.Add<RuntimeMadeObject>();
+  picture.AddChild("Board").Add<Collider>().SetBox({}, {1, 1, 0.1f});  // a part of it
+  auto& click = picture.Add<ViewImageOnClick>();
+  auto& drawn = picture.Add<SpriteRenderer>();
+  auto sprite = Make<Sprite>(Make<Texture>(Pixels(40, 30)));
+  stage.Run(0.6);
+  struct {
+    float reach;
+    bool loaded, opens;
+  } cases[] = {{2.5f, true, false}, {-1, true, false}, {4, true, true}, {0, true, true}, {4, false, false}};
+  for (const auto& it : cases) {
+    click.SetReach(it.reach);
+    drawn.SetSprite(it.loaded ? sprite : nullptr);
+    EXPECT_EQ(click.ClickWouldOpen(), it.opens) << it.reach;
+    stage.ClickAt(Screen::Size() / 2);
+    stage.Frame();
+    EXPECT_EQ(ViewImageOnClickManager::IsOpen(), it.opens) << it.reach;
+    if (it.opens) EXPECT_EQ(viewer->Caption(), "Fire exits");
+    if (it.opens) EXPECT_TRUE(viewer->horizontalImage->node().shown());
+    viewer->Close();
+    stage.Frame();
+  }
+  drawn.SetSprite(sprite);  // the last click still waits for its picture
+  stage.Run(0.6);
+  EXPECT_TRUE(ViewImageOnClickManager::IsOpen());
+  viewer->Close();
+  stage.Run(0.6);
+  EXPECT_FALSE(ViewImageOnClickManager::IsOpen());
 }
 
 }  // namespace
