@@ -1,8 +1,12 @@
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/people/avatars/QueltAvatarAccount.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/SpawnManager.h"
+#include "engine/interface/Canvas.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "rooms/people/WalkPose.h"
 #include "tests/support/app/RoomsTest.h"
 
@@ -25,7 +29,7 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
 
   // She hears where we stand although we rest, and then how we walk.
   ASSERT_TRUE(Until([&] { return lena.client->FindView(own); }));
-  RoomView* seen = lena.client->FindView(own);
+  RoomView* told = lena.client->FindView(own);
   WalkTrail trail;
   struct Ear : Object {
     WalkTrail* trail;
@@ -37,9 +41,9 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   };
   auto ear = Make<Ear>();
   ear->trail = &trail;
-  seen->Reading.Listen(ear.Get(), &Ear::Hear);
-  seen->calls.Add("RPC_Pose", ear.Get(), &Ear::Told);
-  seen->CallOne(*lena.client->room()->Find(Multiplayer::Client().me().actor), "RPC_AskPose");
+  told->Reading.Listen(ear.Get(), &Ear::Hear);
+  told->calls.Add("RPC_Pose", ear.Get(), &Ear::Told);
+  told->CallOne(*lena.client->room()->Find(Multiplayer::Client().me().actor), "RPC_AskPose");
   ASSERT_TRUE(Until([&] { return !trail.empty(); }));
   EXPECT_NEAR(trail.At(lena.client->Seconds() + 1).position.y, 0, 0.1f);
   stage.Hold(Key::W);
@@ -55,6 +59,20 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   PlayerNetworkSetup& copy = *NetView::Find(id)->node().Get<PlayerNetworkSetup>();
   EXPECT_EQ(copy.PlayerName_Text->text(), "lena");
   EXPECT_FALSE(copy.cam->node().shown());
+
+  // Nobody sees her before she is ready, and then one can walk through her.
+  auto seen = [&] {
+    std::vector<Renderer*> all = copy.node().AllBelow<Renderer>();
+    return !all.empty() && std::ranges::none_of(all, &Renderer::hiddenByOthers) && copy.avatarUI->Get<Canvas>()->enabled();
+  };
+  Until([] { return false; }, 0.4);
+  EXPECT_FALSE(seen());
+  lena.client->SetProperties(lena.client->me(), {{"vShown", id + 1}});  // an object that she had before
+  Until([] { return false; }, 0.4);
+  EXPECT_FALSE(seen());
+  lena.client->SetProperties(lena.client->me(), {{"vShown", id}});
+  EXPECT_TRUE(Until(seen));
+  for (Collider* collider : copy.node().AllBelow<Collider>()) EXPECT_FALSE(collider->ActiveAndEnabled());
   auto body = Make<RoomView>(*lena.client);
   body->SetId(id);
   struct Walker : Object {
@@ -82,6 +100,26 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   ASSERT_TRUE(Until([&] { return !omar.heard.empty(); }));
   Until([] { return false; }, 0.3);
   EXPECT_EQ(omar.heard.size(), 1u);
+}
+
+TEST_F(PresenceTest, TheAccountsAvatarIsWorn) {
+  std::vector<std::string> worn;
+  struct Ear : Object {
+    std::vector<std::string>* worn;
+    void Hear(const std::string& link) { worn->push_back(link); }
+  };
+  auto ear = Make<Ear>();
+  ear->worn = &worn;
+  QueltAvatarAccount::Changed->Listen(ear.Get(), &Ear::Hear);
+  QueltAvatarAccount::SignedIn({.Result = true, .avatar = "/outputs/mine.glb"});
+  std::string link = backend.service.address() + "/outputs/mine.glb";
+  EXPECT_EQ(worn, std::vector{link});
+  EXPECT_EQ(*Multiplayer::Client().me().properties.Get<std::string>("av"), link);
+  // The backend knows of none: that counts, and holds for a while.
+  ASSERT_TRUE(Until([&] { return worn.size() == 2; }));
+  EXPECT_EQ(worn[1], QueltAvatarDefaults::AvatarUrl);
+  EXPECT_TRUE(QueltAvatarAccount::RefreshIfOlderThan(60).Done());
+  EXPECT_FALSE(QueltAvatarAccount::RefreshIfOlderThan(0).Done());
 }
 
 }  // namespace
