@@ -55,12 +55,12 @@ void Gallery::StandBeforeHeadset() {
   rays.hands[1] = origin.right;
   node().Get<Canvas>()->SetKind(Canvas::Kind::World);
   node().Get<Box>()->SetSize({1920, 1080});
-  node().SetLocalPose({0, 1.55f, 1.9f}, {}, One * 0.0012f);
+  node().SetLocalPose({0, 1.55f, 1.9f}, {}, One * 0.001f);
   node().Add<RayTester>();
 }
 
 void Gallery::OnStart() {
-  if (Headset::Running()) StandBeforeHeadset();
+  if (Headset::Tracked()) StandBeforeHeadset();
   Factory::Stretch(Factory::Panel(node(), "Ground", ColorRole::Background, 0).box());
   BuildRail();
   Box& bar = Factory::Rect(node(), "Bar");
