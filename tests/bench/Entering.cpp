@@ -24,7 +24,7 @@ MEASURE("enter.warm", "s") {
   return best;
 }
 
-// The same with 200 files, 50 MB in all, that have to be fetched first.
+// The same with 200 files, 50 MB in all, that have to be fetched first. They belong to the scene without standing in it.
 MEASURE("enter.cold", "s") {
   constexpr int Count = 200;
   Visitor mila;
@@ -33,7 +33,7 @@ MEASURE("enter.cold", "s") {
   for (int i = 0; i < Count; ++i) {
     std::string name = "/assets/bench/" + std::to_string(i) + ".dat";
     Files::Write(service.Certificate().parent_path().string() + name, Secure::Bytes(50'000'000 / Count));
-    documents.push_back({{"Titre", name}, {"Fichier", service.address() + name}, {"Type", "3D"}, {"Added", "1"}});
+    documents.push_back({{"Titre", name}, {"Fichier", service.address() + name}, {"Type", "3D"}, {"Added", "0"}});
   }
   Web web;
   web.Trust(service.address(), service.Certificate());
