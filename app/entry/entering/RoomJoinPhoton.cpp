@@ -46,7 +46,7 @@ namespace {
 
 // Tags are a text, a list of texts, or nothing.
 std::string TagsOf(const Json& tags) {
-  if (tags.is_string()) return tags.get<std::string>();
+  if (tags.is_string()) return DetailLines::Tags(tags.get<std::string>());
   std::string all;
   if (!tags.is_array()) return all;
   for (const Json& tag : tags) {

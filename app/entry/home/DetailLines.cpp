@@ -21,3 +21,8 @@ std::string DetailLines::Plain(std::string_view text) {
   static const Pattern tags("<.*?>");
   return Text::Trim(tags.Replace(text, ""));
 }
+
+std::string DetailLines::Tags(std::string_view stored) {
+  static const Pattern comma("\\s*,\\s*");
+  return Text::Trim(comma.Replace(stored, ", "));
+}

@@ -8,5 +8,6 @@ namespace DetailLines {
 void Said(Label* label, std::string_view words);
 std::string Labelled(std::string_view labelKey, std::string_view value);  // "Creator: Nora"
 std::string Plain(std::string_view text);                                 // without markup, and trimmed
+std::string Tags(std::string_view stored);                                // "welcome,studio" as "welcome, studio"
 
 }  // namespace DetailLines

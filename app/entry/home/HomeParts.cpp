@@ -146,7 +146,7 @@ Sheet BuildSheet(Node& panel) {
   title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
 
   QueltButton& close = Factory::IconButton(node, "Close", 0xE5CD, "common.close", ControlSize::Small, ButtonVariant::Secondary);
-  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-14, -14});
+  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-32, -32});
   close.background->SetSprite(QueltSprites::Rounded(17));
   return {node, column, picture.cover, spinner, title, close};
 }

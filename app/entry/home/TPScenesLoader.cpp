@@ -97,7 +97,7 @@ void TPScenesLoader::Describe() {
   line(list.sceneCreationDate, "browse.created", FormatDate(space.Date));
   line(list.sceneOwnerField, "browse.creator", space.Owner);
   line(list.sceneDescriptionField, "browse.description", RemoveHtmlTags(space.Description));
-  line(list.sceneTag, "browse.tags", space.Tags);
+  line(list.sceneTag, "browse.tags", DetailLines::Tags(space.Tags));
   list.showEnterBtn(true);
   list.chosen = node();
   list.showWaysIn(false);
