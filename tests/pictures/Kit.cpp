@@ -118,6 +118,9 @@ PICTURE("messages") {
   QueltPopup::Ask("Delete this scene?", "Everything in it goes with it: 24 objects, 3 quizzes and their results.", "Delete", "Cancel", {}, {}, true);
   stage.Run(1);
   Save("popup.png");
+  QueltPopup::Notify("", QueltLoc::Get("world.error.download"));
+  stage.Run(1);
+  Save("popup-alert.png");
   QueltPopup::Close();
   QueltPrompt::Ask("New scene", "Others see this name.", {{"common.confirm", "Fire drill", ""}, {"common.delete", "", "common.pleaseWait", true}},
                    "common.confirm", {}, {});

@@ -78,7 +78,7 @@ Task<> CacheSystem::Run(Request wanted) {
     TotalBytesToDownload = files + addressablesTotalBytes;
     BytesDownloaded = completedFileBytes = 0;
     if (!co_await Permission(TotalBytesToDownload, "")) {
-      wanted.callbackfail("Download denied");
+      wanted.callbackfail(DeniedReason);
       co_return;
     }
   }

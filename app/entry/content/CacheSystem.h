@@ -20,6 +20,7 @@ class CacheSystem final : public Component {
   static constexpr int RetriesPerFile = 2, HeadSeconds = 15;
   static constexpr double QuietSeconds = 45;  // without a new byte
   static constexpr const char* CancelledReason = "cancelled";
+  static constexpr const char* DeniedReason = "Download denied";  // by the person who was asked
   static inline PerRun<Ref<CacheSystem>> Instance;
 
   // ---- the files

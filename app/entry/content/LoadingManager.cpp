@@ -94,7 +94,7 @@ void LoadingManager::onFinishDownloadingDocuments() {
 
 void LoadingManager::OnFailedToDownloadObject(const std::string& reason) {
   if (reason == CacheSystem::CancelledReason) return;
-  CacheSystem::OnFailedToDownloadObject(reason);
+  if (reason != CacheSystem::DeniedReason) CacheSystem::OnFailedToDownloadObject(reason);
   returnHome();
 }
 

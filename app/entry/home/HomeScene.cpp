@@ -1,5 +1,6 @@
 #include "app/entry/home/HomeScene.h"
 
+#include "app/entry/home/AlertManager.h"
 #include "app/entry/home/HomePanels.h"
 #include "app/entry/home/HomeParts.h"
 #include "app/entry/home/HomeUIDisabler.h"
@@ -150,6 +151,7 @@ void BuildHomeScene(Scene& scene) {
     switcher.AllUis = all;
     switcher.learningModetpsloader = switcher.trainingModetpsloader = spaces;
   });
+  scene.Add("Alerts").Add<AlertManager>();
   scene.Add("RoomManager").Add<RoomManager>();
   spaces.node().SetActive(true);
 }

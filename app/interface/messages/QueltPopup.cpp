@@ -142,6 +142,7 @@ void QueltPopup::Show(Request request) {
   pendingCancel_ = std::move(request.onCancel);
   busy_ = request.busy;
   view.titleText->SetText(request.title);
+  view.titleText->node().SetActive(!request.title.empty());
   view.messageText->SetText(request.message);
   view.messageText->node().SetActive(!request.message.empty());
 

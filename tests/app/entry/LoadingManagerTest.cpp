@@ -9,19 +9,14 @@
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltSceneWarmer.h"
 #include "app/entry/session/TPSaver.h"
+#include "app/entry/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {
 
 using Quelt::UI::QueltPopup;
-
-void Begin(Start& start) {
-  StartQuelt(start);
-  start.Loaded([] {
-    if (!Scenes::Has("HomeScene")) Scenes::Add("HomeScene", [](Scene& scene) { scene.Add("Home"); });
-  });
-}
 
 class LoadingManagerTest : public testing::Test {
  protected:
@@ -32,11 +27,12 @@ class LoadingManagerTest : public testing::Test {
     if (failures_-- > 0) return {.status = 500, .body = R"({"error":")" + failure_ + "\"}"};
     if (request.path.ends_with("/7")) return {.body = R"({"success":true,"data":{"idTp":""}})"};
     bool second = request.body.find("page%22%3A2") != std::string::npos;
-    std::string file = web_.Link(second ? "/two.txt" : "/one.txt");
+    std::string file = second ? second_ : web_.Link("/one.txt");
     return {.body = R"({"success":true,"data":{"idTp":"4","Documents":[{"Type":"PDF","Fichier":")" + web_.Link("/paper.pdf") +
                     R"("},{"Type":"","Fichier":")" + file + R"("}],"pagination":{"hasNext":)" + (second ? "false" : "true") + "}}}"};
   }};
-  Stage stage_{Begin};
+  std::string second_ = web_.Link("/two.txt");
+  Stage stage_{StartQuelt};
 
   void SetUp() override {
     ApiConnection::Instance.Get()->Domain = web_.Link("");
@@ -117,8 +113,24 @@ TEST_F(LoadingManagerTest, WhoDeclinesIsHomeAgain) {
   stage_.Click("CancelButton");
   EXPECT_TRUE(SmallWeb::Until(stage_, [] { return Scenes::Active().name == "HomeScene"; }));
   EXPECT_FALSE(QueltEntry::IsEntering);
-  EXPECT_NE(AlertSaver::Take(), "");
-  EXPECT_EQ(AlertSaver::Take(), "");
+  EXPECT_EQ(AlertSaver::Take(), "");  // they know why
+}
+
+TEST_F(LoadingManagerTest, AFailedDownloadLeadsHomeAndIsSaidThere) {
+  second_ = "http://127.0.0.1:1/two.txt";  // nobody listens there
+  UserData::Instance.Get()->token = "a-token";
+  QueltEntry::Begin();
+  ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
+  stage_.Run(0.5);
+  stage_.Click("ConfirmButton");
+  auto said = [] {
+    auto* popup = Scenes::Find("QueltPopup");
+    auto* message = popup ? popup->Find("Message") : nullptr;
+    return QueltPopup::IsOpen() && message && message->Get<Label>()->text() == Quelt::UI::QueltLoc::Get("world.error.download");
+  };
+  EXPECT_TRUE(SmallWeb::Until(stage_, said, 30, 0.1));
+  EXPECT_EQ(Scenes::Active().name, "HomeScene");
+  EXPECT_FALSE(QueltEntry::IsEntering);
 }
 
 TEST_F(LoadingManagerTest, PrefetchedDetailsGrowOldAndAreFew) {
