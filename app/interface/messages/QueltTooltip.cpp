@@ -139,10 +139,11 @@ void QueltTooltipLayer::Hide() {
 }
 
 void QueltTooltipLayer::OnLateFrame() {
+  if (!anchor_ || !anchor_->node().shown()) showing_ = false;  // what it explained is gone
   float step = Clock::RealDelta() / 0.09f;
   fade_ = Clamp01(fade_ + (showing_ ? step : -1.6f * step));
   group_->SetAlpha(fade_);
-  if (showing_ && anchor_) Place();
+  if (showing_) Place();
 }
 
 void QueltTooltipLayer::Place() {

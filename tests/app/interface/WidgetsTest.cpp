@@ -195,9 +195,17 @@ TEST_F(WidgetsTest, ATooltipWaitsAndLeaves) {
   EXPECT_FALSE(stage.Has("Bubble") && stage.Find("Bubble").shown());
   stage.Run(0.5);
   EXPECT_EQ(stage.Find("Bubble").AllBelow<Label>()[0]->text(), QueltLoc::Get("common.close"));
+  Group& bubble = *stage.Find("QueltTooltip").Below<Group>();
   stage.MoveMouse({5, 5});
   stage.Run(0.5);
-  EXPECT_EQ(stage.Find("QueltTooltip").Below<Group>()->alpha(), 0);
+  EXPECT_EQ(bubble.alpha(), 0);
+
+  stage.Hover("Close");
+  stage.Run(0.5);
+  EXPECT_EQ(bubble.alpha(), 1);
+  DestroyNow(stage.Find("Close"));
+  stage.Run(0.5);
+  EXPECT_EQ(bubble.alpha(), 0);
 }
 
 TEST_F(WidgetsTest, SkeletonsLeaveWithWhatTheyStandFor) {
