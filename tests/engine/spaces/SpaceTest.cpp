@@ -78,7 +78,7 @@ TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
   EXPECT_NE(FurnishedSpace::Read("nowhere", space), "");
   auto spawns = space.Places("spawn");
   ASSERT_GE(spawns.size(), 8u);
-  EXPECT_EQ(spawns[0].position, (Vector3{4.7f, 0, 0.4f}));  // before the door, looking into the room
+  EXPECT_EQ(spawns[0].position, (Vector3{3, 0, 0.4f}));  // a few steps from the door, looking into the room
   EXPECT_GT(Dot(Quaternion::Euler({0, spawns[0].heading, 0}) * Forward, -Right), 0.99f);
 
   Node& home = stage.Add("Home");
