@@ -104,8 +104,9 @@ bool Crowd::Fill(int rooms, int players) {
   size_t before = walkers_.size();
   for (int room = 0; room < rooms; ++room) {
     std::string name = "room-" + std::to_string(before) + "-" + std::to_string(room);
+    // People of one room share a loop: on one machine it is the service that pays for waking them.
+    Web& web = *webs_[static_cast<size_t>(room) % webs_.size()];
     for (int i = 0; i < players; ++i) {
-      Web& web = *webs_[walkers_.size() % webs_.size()];
       auto walker = walkers_.emplace_back(std::make_shared<Walker>(*this, web, name));
       // A few at a time: people arrive one after another.
       while (static_cast<int>(walkers_.size()) - in_ - lost_ > 64) std::this_thread::sleep_for(std::chrono::milliseconds(1));
