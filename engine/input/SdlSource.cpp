@@ -6,7 +6,16 @@
 
 namespace {
 constexpr float Notch = 120;
+constexpr int FramesBetweenFields = 3;  // nothing that is typed while the focus moves gets lost
+
+// What may lead to another text field, or close this one.
+bool LeadsOn(const SDL_Event& event) {
+  if (event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_FINGERDOWN) return true;
+  auto key = event.key.keysym.scancode;
+  return event.type == SDL_KEYDOWN &&
+         (key == SDL_SCANCODE_TAB || key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_ESCAPE);
 }
+}  // namespace
 
 SdlSource::SdlSource(SDL_Window* window) : window_(window) {
   // Fingers and mouse come apart; the interface tells them from one another.
@@ -24,8 +33,21 @@ SdlSource::~SdlSource() {
 }
 
 void SdlSource::Poll() {
+  SDL_PumpEvents();
+  if (textEnds_ && --textEnds_ == 0) SDL_StopTextInput();
+  const bool texts = SDL_IsTextInputActive();
+  bool typed = false, left = false;
   SDL_Event event;
-  while (SDL_PollEvent(&event)) Take(event);
+  while (SDL_PeepEvents(&event, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
+    // Who types faster than frames come still has every letter in the field that it was meant for: what lies on either
+    // side of a Tab comes in frames of their own.
+    bool leads = LeadsOn(event), types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
+    if (texts && ((leads && typed) || (types && left))) return;
+    typed |= types;
+    left |= leads;
+    SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT);
+    Take(event);
+  }
 }
 
 Vector2 SdlSource::Pixel(float x, float y) const {
@@ -123,6 +145,6 @@ void SdlSource::TakeText(bool on, Rect caret) {
   SDL_Rect place{static_cast<int>(caret.x * scale), static_cast<int>((screen.y - caret.top()) * scale),
                  static_cast<int>(caret.width * scale), static_cast<int>(caret.height * scale)};
   SDL_SetTextInputRect(&place);
-  if (on == (SDL_IsTextInputActive() == SDL_TRUE)) return;
-  on ? SDL_StartTextInput() : SDL_StopTextInput();
+  textEnds_ = on ? 0 : FramesBetweenFields;
+  if (on && !SDL_IsTextInputActive()) SDL_StartTextInput();
 }

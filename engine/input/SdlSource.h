@@ -25,7 +25,7 @@ class SdlSource final : public InputSource, public Object {
 
   SDL_Window* window_;
   Mouse::State mouse_;
-  int layouts_ = 0;
+  int layouts_ = 0, textEnds_ = 0;
   void* cursor_ = nullptr;
   std::shared_ptr<const CursorPicture> picture_;
 };

@@ -205,6 +205,20 @@ TEST_F(InputTest, TheWindowSpeaksInPixelsFromTheBottomLeft) {
     EXPECT_TRUE(Keyboard::Held(Key::LeftShift));
     EXPECT_EQ(Fingers::Primary()->position, (Vector2{400, 900}));
     EXPECT_EQ(Keyboard::Label(Key::A), "A");
+
+    // "ab", Tab, "c", all before the next frame.
+    source.TakeText(true, {});
+    auto type = [&](SDL_Scancode key, const char* text) {
+      push([&](SDL_Event& e) { e.type = SDL_KEYDOWN, e.key.keysym.scancode = key; });
+      if (*text) push([&](SDL_Event& e) { e.type = SDL_TEXTINPUT, std::strcpy(e.text.text, text); });
+    };
+    type(SDL_SCANCODE_A, "a"), type(SDL_SCANCODE_B, "b"), type(SDL_SCANCODE_TAB, ""), type(SDL_SCANCODE_C, "c");
+    for (const char* expected : {"ab", "Tab", "c", ""}) {
+      stage.Frame();
+      std::string struck;
+      for (const Keyboard::Stroke& stroke : Keyboard::Strokes()) struck += stroke.key == Key::Tab ? "Tab" : stroke.text;
+      EXPECT_EQ(struck, expected);
+    }
     Input::SetSource(nullptr);
   }
   SDL_DestroyWindow(window);
