@@ -30,6 +30,7 @@ PerRun<Own<Line>> line;
 }  // namespace
 
 RoomClient& Multiplayer::Client() {
+  Online::Way();  // begins first, so that it ends after the client, which says goodbye through it
   if (!line.Get()) line = Make<Line>();
   return *line.Get()->client;
 }
