@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "service/rooms/RoomServer.h"
+#include "tests/support/rooms/Guest.h"
 
 // A service that has rooms alone. A ticket is good when it begins with "for ", and belongs to who follows.
 class House {
@@ -21,4 +22,23 @@ class House {
     return ticket.starts_with("for ") ? std::string(ticket.substr(4)) : std::string();
   }};
   Server server{[](const HttpRequest&) { return HttpResponse{.status = 404}; }};
+};
+
+// People in a house of their own, whose folder goes with it.
+class HouseTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::string name = testing::TempDir() + "quelt-house-XXXXXX";
+    folder_ = mkdtemp(name.data());
+    house_ = std::make_unique<House>(folder_);
+  }
+  void TearDown() override {
+    guests_.all.clear();
+    house_.reset();
+    remove_all(folder_);
+  }
+
+  std::filesystem::path folder_;
+  std::unique_ptr<House> house_;
+  Guests guests_;
 };

@@ -3,23 +3,12 @@
 #include <random>
 
 #include "tests/rooms/House.h"
-#include "tests/support/rooms/Guest.h"
 
 using Protocol::Say;
 
 namespace {
-class FaultTest : public testing::Test {
+class FaultTest : public HouseTest {
  protected:
-  void SetUp() override {
-    std::string name = testing::TempDir() + "quelt-faults-XXXXXX";
-    folder_ = mkdtemp(name.data());
-    house_ = std::make_unique<House>(folder_);
-  }
-  void TearDown() override {
-    guests_.all.clear();
-    house_.reset();
-    remove_all(folder_);
-  }
   Guest& Come(const std::string& name) {
     Guest& guest = guests_.Add(name);
     guest.patience = 0.05;
@@ -28,10 +17,6 @@ class FaultTest : public testing::Test {
     EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
     return guest;
   }
-
-  std::filesystem::path folder_;
-  std::unique_ptr<House> house_;
-  Guests guests_;
 };
 }  // namespace
 

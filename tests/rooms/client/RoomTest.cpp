@@ -2,25 +2,14 @@
 #include <gtest/gtest.h>
 
 #include "tests/rooms/House.h"
-#include "tests/support/rooms/Guest.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 using State = RoomClient::State;
 
 namespace {
-class RoomTest : public testing::Test {
+class RoomTest : public HouseTest {
  protected:
-  void SetUp() override {
-    std::string name = testing::TempDir() + "quelt-rooms-XXXXXX";
-    folder_ = mkdtemp(name.data());
-    house_ = std::make_unique<House>(folder_);
-  }
-  void TearDown() override {
-    guests_.all.clear();
-    house_.reset();
-    remove_all(folder_);
-  }
   Guest& Come(const std::string& name, const std::string& room = "scene:42") {
     Guest& guest = guests_.Add(name);
     guest.patience = 0.05;
@@ -53,9 +42,6 @@ class RoomTest : public testing::Test {
     return codes;
   }
 
-  std::filesystem::path folder_;
-  std::unique_ptr<House> house_;
-  Guests guests_;
   int32_t mark_ = 0;
 };
 }  // namespace

@@ -6,7 +6,6 @@
 #include <random>
 
 #include "tests/rooms/House.h"
-#include "tests/support/rooms/Guest.h"
 
 namespace {
 constexpr size_t Frame = VoiceSpeaker::FrameSamples;
@@ -32,7 +31,7 @@ double Amount(const std::vector<float>& samples, double pitch) {
   return 2 * std::hypot(sine, cosine) / static_cast<double>(samples.size());
 }
 
-class VoiceTest : public testing::Test {
+class VoiceTest : public HouseTest {
  protected:
   struct Talker {
     Guest* guest;
@@ -41,9 +40,7 @@ class VoiceTest : public testing::Test {
     std::map<int32_t, std::vector<float>> heard;
   };
   void SetUp() override {
-    std::string name = testing::TempDir() + "quelt-voice-XXXXXX";
-    folder_ = mkdtemp(name.data());
-    house_ = std::make_unique<House>(folder_);
+    HouseTest::SetUp();
     for (double pitch : {300.0, 500.0, 800.0}) {
       Guest& guest = guests_.Add("Guest");
       guest.Meet("scene:1", "one");
@@ -54,9 +51,7 @@ class VoiceTest : public testing::Test {
   }
   void TearDown() override {
     talkers_.clear();
-    guests_.all.clear();
-    house_.reset();
-    remove_all(folder_);
+    HouseTest::TearDown();
   }
   template <class F>
   bool Until(F holds) {
@@ -98,9 +93,6 @@ class VoiceTest : public testing::Test {
     return own > 0.2;
   }
 
-  std::filesystem::path folder_;
-  std::unique_ptr<House> house_;
-  Guests guests_;
   std::vector<Talker> talkers_;
 };
 }  // namespace
