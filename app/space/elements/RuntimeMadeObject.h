@@ -53,6 +53,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SetCameraData(Camera& camera, const TPCamera& record);
   void SetTextData(ElementText& text, const TPTexte& record);
   void SetLightData(Light& light, const Lumiere& record);
+  void CreateModel();
   Task<> LoadModel(std::string path, Own<Model> import);
   Task<> LoadSound();
   void SayModelFailed(const std::string& why);
