@@ -12,6 +12,15 @@ RoomView& NetView::view() const {
   return *view_;
 }
 
+void NetView::Keep(std::string_view name, RoomList arguments) {
+  if (!id() || !Multiplayer::InRoom()) {
+    view().calls.Run(name, arguments, {.view = &view()});
+    return;
+  }
+  view().ForgetCalls(name);
+  view().Send(CallTo::EveryoneInOrderKept, 0, name, std::move(arguments));
+}
+
 void NetView::OnCreate() { all->push_back(this); }
 
 void NetView::OnDestroy() {

@@ -10,6 +10,12 @@ class NetView final : public Component {
   RoomView& view() const;
   int32_t id() const { return view_ ? view_->id() : 0; }
   bool IsMine() const { return view_ && view_->IsMine(); }
+  // Tells everybody. Of what it was told by this name, who comes later hears the last alone. Outside a room: only here.
+  template <class... Args>
+  void Keep(std::string_view name, const Args&... args) {
+    Keep(name, RoomList{RoomValue(args)...});
+  }
+  void Keep(std::string_view name, RoomList arguments);
   static NetView* Find(int32_t id);  // none if nobody here has this number
   static std::vector<NetView*> All();
 

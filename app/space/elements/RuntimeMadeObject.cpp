@@ -1,15 +1,17 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 
 #include "app/entry/rooms/Multiplayer.h"
-#include "app/interface/kit/QueltNumbers.h"
+#include "app/making/hub/QueltBlob.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
+#include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/physics/Body.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 SceneMaker* Maker() { return SceneMaker::Instance.Get().Get(); }
@@ -20,24 +22,33 @@ RuntimeMadeObject* RuntimeMadeObject::WithId(std::string_view id) {
   return id.empty() || found == All->end() ? nullptr : *found;
 }
 
+std::vector<RuntimeMadeObject*>& RuntimeMadeObject::CopyAll(std::vector<RuntimeMadeObject*>& list, bool shownOnly) {
+  list.clear();
+  std::ranges::copy_if(All.Get(), std::back_inserter(list), [&](auto* element) { return !shownOnly || element->node().shown(); });
+  return list;
+}
+
 // ---- coming and going
 
 void RuntimeMadeObject::OnCreate() {
   All->push_back(this);
   ContentChanged();
+  bornInVisit = QueltRemovedObjects::Visit();
   if (auto* body = node().Get<Body>()) body->SetKinematic(true);
+  pv = node().Get<NetView>();
+  if (!pv) return;
+  Calls& calls = pv->view().calls;
+  calls.Add("RPC_Photon_Props_and_spawn", this, &RuntimeMadeObject::RPC_Photon_Props_and_spawn);
+  calls.Add("SetSpawnedFromApi", this, &RuntimeMadeObject::SetSpawnedFromApi);
+  calls.Add("RPC_Photon_Props", this, &RuntimeMadeObject::RPC_Photon_Props);
+  calls.Add("RPC_Set_Element_Props", this, &RuntimeMadeObject::RPC_Set_Element_Props);
 }
 
 void RuntimeMadeObject::OnSpawned(NetView& net) {
-  pv = net;
-  RoomView& view = net.view();
-  view.calls.Add("RPC_Photon_Props_and_spawn", this, &RuntimeMadeObject::RPC_Photon_Props_and_spawn);
-  view.calls.Add("SetSpawnedFromApi", this, &RuntimeMadeObject::SetSpawnedFromApi);
-  view.calls.Add("RPC_Set_Element_Props", this, &RuntimeMadeObject::RPC_Set_Element_Props);
   SceneMaker* maker = Maker();
   if (maker && maker->contentParent) node().SetParent(maker->contentParent.Get());
 
-  const RoomList& data = view.createdWith;
+  const RoomList& data = net.view().createdWith;
   auto flag = [&](size_t at, bool otherwise) { return at < data.size() ? data[at].Or<bool>(otherwise) : otherwise; };
   if (data.empty()) return;
   env = flag(1, false);
@@ -51,13 +62,13 @@ void RuntimeMadeObject::OnSpawned(NetView& net) {
   if (data.size() < 7 || data[6].Or<std::string>("").empty()) return;
   objectApiID = data[6].Or<std::string>("");
   awaitingRecord = true;
-  if (maker && maker->IsAPIDataReady) return FindRecord();
-  if (maker) maker->OnAPIDataReady.Listen(this, &RuntimeMadeObject::FindRecord);
+  AwaitWorld().Forget();
 }
 
 void RuntimeMadeObject::OnDestroy() {
   std::erase(All.Get(), this);
   ContentChanged();
+  QueltRemovedObjects::Note(objectApiID, bornInVisit);
   if (SceneMaker* maker = Maker()) {
     maker->DeleteObjectByLinkAndModel(spawnedLink, *this);
     if (isLoadedFromApi) SetSpawnedFromApi(false);
@@ -66,14 +77,29 @@ void RuntimeMadeObject::OnDestroy() {
 
 // ---- the record
 
+// The room may tell of things before the world stands that they belong to.
+Task<> RuntimeMadeObject::AwaitWorld() {
+  while (!Ended() && !Maker()) co_await RealSeconds(0.1f);
+  if (Ended()) co_return;
+  if (Maker()->IsAPIDataReady) co_return FindRecord();
+  Maker()->OnAPIDataReady.Listen(this, &RuntimeMadeObject::FindRecord);
+}
+
 void RuntimeMadeObject::FindRecord() {
   if (!std::exchange(awaitingRecord, false)) return;
   Maker()->OnAPIDataReady.Stop(this);
-  const IQueltRecord* record = Maker()->FindObjectDataByApiID(objectApiID);
-  if (!record) return Log::Error("[RuntimeMadeObject] Could not find API data for object with ID: " + objectApiID);
-  SavedElement saved = SavedElement::Of(*record);
-  Arrive(saved.name, saved.link, saved.kind, std::shared_ptr<IQueltRecord>(record->Copy()));
-  SetSpawnedFromApi(true);
+  if (const IQueltRecord* record = Maker()->FindObjectDataByApiID(objectApiID)) {
+    SavedElement saved = SavedElement::Of(*record);
+    Arrive(saved.name, saved.link, saved.kind, std::shared_ptr<IQueltRecord>(record->Copy()));
+    SetSpawnedFromApi(true);
+  } else {
+    Log::Error("[RuntimeMadeObject] Could not find API data for object with ID: " + objectApiID);
+  }
+  for (const Action<>& again : std::exchange(heardEarly, {})) again();
+}
+
+void RuntimeMadeObject::HeardEarly(Action<> again) {
+  if (awaitingRecord) heardEarly.push_back(std::move(again));
 }
 
 void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind,
@@ -96,7 +122,7 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
     isRBRotFrozen = objectData->frozenRotation;
     isKinematic = objectData->kinematic;
     if (auto* body = node().Get<Body>(); body && objectData->mass > 0) body->SetMass(objectData->mass);
-    if (hasLiveProps) objectData->SetRecordProps(liveProps);
+    objectData->SetRecordProps(Latest(objectData->RecordProps()));
     // Only whoever placed it has set its size.
     node().SetLocalScale(SavedElement::Scale(*objectData));
   }
@@ -138,19 +164,28 @@ void RuntimeMadeObject::SetSpawnedFromApi(bool loaded) {
   }
 }
 
+void RuntimeMadeObject::RPC_Photon_Props(const std::string& name) {
+  myName = node().name = name;
+  SceneMaker* maker = Maker();
+  if (maker) node().SetParent((node().shown() ? maker->contentParent : maker->InvisibleParent).Get());
+}
+
 // ---- its properties
 
-std::string RuntimeMadeObject::CurrentProps() const {
-  return hasLiveProps ? liveProps : objectData ? objectData->RecordProps() : "";
+std::string RuntimeMadeObject::CurrentProps() const { return Latest(objectData ? objectData->RecordProps() : ""); }
+
+void RuntimeMadeObject::SetElementProps(const std::string& json) {
+  // What the features keep in it is only known with the record.
+  if (awaitingRecord) return HeardEarly({this, [this, json] { SetElementProps(json); }});
+  SetElementBlob(QueltBlob::KeepExtras(CurrentProps(), json));
 }
 
 void RuntimeMadeObject::SetElementBlob(const std::string& json) {
-  if (!pv || !pv->id() || !Multiplayer::InRoom()) return RPC_Set_Element_Props(json);
+  if (!pv) return RPC_Set_Element_Props(json);
+  // It shows when the room says so, but whoever changes it next has to know.
   liveProps = json;
   hasLiveProps = true;
-  // Who comes later hears the last one alone.
-  pv->view().ForgetCalls("RPC_Set_Element_Props");
-  pv->view().Call(CallTo::EveryoneInOrderKept, "RPC_Set_Element_Props", json);
+  pv->Keep("RPC_Set_Element_Props", json);
 }
 
 void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json) {

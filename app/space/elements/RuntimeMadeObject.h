@@ -18,17 +18,25 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   static inline PerRun<int> ContentVersion;                   // rises with each that comes, is built or goes
   static void ContentChanged() { ++ContentVersion.Get(); }
   static RuntimeMadeObject* WithId(std::string_view id);  // of the backend
+  // Into a list that its owner uses again and again.
+  static std::vector<RuntimeMadeObject*>& CopyAll(std::vector<RuntimeMadeObject*>& list, bool shownOnly = false);
+  static void ForgetAll() { All->clear(); }
 
   std::string myName, mytype, spawnedLink;
   std::string objectApiID;  // the backend's
   std::shared_ptr<IQueltRecord> objectData;
   bool env = false, isBoxCollider = true, isTrigger = false, isKinematic = true, isMeshVisible = true;
   bool isRBPosFrozen = false, isRBRotFrozen = false, isSceneEnvironment = false, isLoadedFromApi = false;
+  bool beingDeleted = false;  // as soon as it is ours
   bool awaitingRecord = false;
+  // What the room says before the record is here is said again after it: the room knows better.
+  void HeardEarly(Action<> again);
 
-  // What the inspector and the features have set of it.
+  // What the inspector and the features have set of it, for the whole room.
   std::string CurrentProps() const;
-  void SetElementBlob(const std::string& json);  // for the whole room
+  std::string Latest(const std::string& recorded) const { return hasLiveProps ? liveProps : recorded; }
+  void SetElementProps(const std::string& json);  // the inspector's part alone
+  void SetElementBlob(const std::string& json);   // all of it
 
   void CreateObject();  // builds what its kind shows: the loader says when
 
@@ -38,11 +46,13 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
 
  private:
   // ---- the record
+  Task<> AwaitWorld();
   void FindRecord();
   void Arrive(const std::string& name, const std::string& link, const std::string& kind, std::shared_ptr<IQueltRecord> record);
   void Stand();
   void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind, const std::string& json);
   void SetSpawnedFromApi(bool loaded);
+  void RPC_Photon_Props(const std::string& name);
   void RPC_Set_Element_Props(const std::string& json);
   void ApplyProps();
 
@@ -63,6 +73,8 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   Routine addColliderToParts();
 
   Ref<NetView> pv;
-  std::string liveProps, pendingApiID;
+  std::string liveProps;
+  std::vector<Action<>> heardEarly;
+  int bornInVisit = 0;
   bool hasLiveProps = false, isSpawnInFlight = false;
 };

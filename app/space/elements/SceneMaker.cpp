@@ -5,6 +5,7 @@
 
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
@@ -58,9 +59,12 @@ bool RoomHasHistory() {
 
 void SceneMaker::OnCreate() {
   if (!Instance.Get()) Instance = Ref<SceneMaker>(this);
+  QueltRemovedObjects::NextVisit();
   isMasterAtStart = Multiplayer::Client().IsMaster() && !RoomHasHistory();
   Multiplayer::Client().MasterChanged.Listen(this, &SceneMaker::OnMasterChanged);
 }
+
+void SceneMaker::OnDestroy() { QueltRemovedObjects::NextVisit(); }
 
 void SceneMaker::OnStart() {
   if (!isMasterAtStart) OnMasterChanged(nullptr);
@@ -71,7 +75,7 @@ void SceneMaker::OnFrame() { PublishPlacedCount(); }
 void SceneMaker::BuildParents() {
   for (auto [parent, name] : {std::pair(&contentParent, "Content"), {&lightParent, "Lights"}, {&cameraParent, "Cameras"},
                               {&documentParent, "Documents"}, {&textParent, "Texts"}, {&charachterParent, "Characters"},
-                              {&environementParent, "Environment"}}) {
+                              {&environementParent, "Environment"}, {&InvisibleParent, "Hidden"}}) {
     *parent = AllObjectsParent->AddChild(name);
   }
 }
@@ -141,7 +145,8 @@ Task<> SceneMaker::spawnTPModels(bool missingOnly) {
   for (const IQueltRecord* row : Rows(*level)) {
     if (Ended() || room != Multiplayer::Client().room()) break;
     if (std::ranges::find(ApiLoadedObjects, row->randomNumber.value_or(""), &Apiobject::ApiId) != ApiLoadedObjects.end()) continue;
-    if (placed.contains(row->randomNumber.value_or(""))) continue;
+    std::string id = row->randomNumber.value_or("");
+    if (placed.contains(id) || (missingOnly && QueltRemovedObjects::WasRemoved(id))) continue;
     // The row lives in the level, which stays as long as anybody uses it.
     co_await SpawnSavedElement(std::shared_ptr<const IQueltRecord>(level, row), true);
     if (++sofar % PerFrame == 0) co_await NextFrame();

@@ -33,6 +33,7 @@ class SceneMaker final : public Component {
 
   Ref<Node> AllObjectsParent;  // of all elements, by way of those below
   Ref<Node> contentParent, lightParent, cameraParent, documentParent, textParent, charachterParent, environementParent;
+  Ref<Node> InvisibleParent;  // of what is hidden from the start
   void BuildParents();
   Node* ParentFor(std::string_view kind) const;  // none: it stays where it is
 
@@ -71,6 +72,7 @@ class SceneMaker final : public Component {
   void OnCreate() override;
   void OnStart() override;
   void OnFrame() override;
+  void OnDestroy() override;
 
  private:
   struct Flight {

@@ -1,68 +1,16 @@
 #include <map>
-#include <set>
 
-#include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
-#include "app/space/elements/SceneMaker.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
 #include "engine/sound/SoundSource.h"
-#include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
-
-TP Level() {
-  TP level;
-  auto place = [](auto row, const char* id, const char* x) {
-    row.randomNumber = id;
-    row.PositionX = x, row.PositionY = "0", row.PositionZ = "2";
-    row.RotationX = "0", row.RotationY = "90", row.RotationZ = "0";
-    row.ScaleX = row.ScaleY = row.ScaleZ = "2";
-    return row;
-  };
-  TPTexte words;
-  words.Text = "Welcome", words.Couleur = "#FF0000", words.Taille = "3";
-  level.Textes = {place(words, "11", "1,5")};
-  Lumiere lamp;
-  lamp.Nom = "Lamp", lamp.Type = "pointlight", lamp.Color = "#00FF00", lamp.Intensity = "2", lamp.Distance = "7";
-  level.Lumieres = {place(lamp, "12", "3")};
-  TPDocument picture;
-  picture.Type = "IMG", picture.Titre = "Hills", picture.Added = "1";
-  level.Documents = {place(picture, "13", "4")};
-  picture.Added = "0";
-  level.Documents.push_back(place(picture, "14", "5"));
-  return level;
-}
-
-struct ElementsTest : RoomsTest {
-  Ref<SceneMaker> maker;
-  void Furnish() {
-    Node& all = stage.Add("AllObjects");
-    maker = stage.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& made) {
-      made.AllObjectsParent = all;
-      made.BuildParents();
-    });
-    maker->UseDetails(Level());
-  }
-  std::set<std::string> Ids() {
-    std::set<std::string> ids;
-    for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) ids.insert(element->objectApiID);
-    EXPECT_EQ(ids.size(), RuntimeMadeObject::All->size());
-    return ids;
-  }
-  // Places one as the client does that was here first.
-  void PlaceAs(Guest& other, const char* prefab, const char* id, float x) {
-    other.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                        RoomTable{{"prefabname", prefab}, {"position", Vector3{x, 0, 2}}, {"rotation", Quaternion{}},
-                                  {"photonviewid", other.client->AllocateViewId()}, {"userPrefabExtension", true},
-                                  {"customdata", RoomList{false, false, true, false, false, true, id}}},
-                        RoomClient::To::Others, RoomClient::Keep::Yes);
-  }
-};
 
 TEST_F(ElementsTest, TheFirstOnePlacesTheLevelForAll) {
   Enter();

@@ -1,0 +1,16 @@
+#pragma once
+#include <set>
+
+#include "app/space/elements/SceneMaker.h"
+#include "tests/support/app/RoomsTest.h"
+
+// A room with a small furnished space: words "11", a lamp "12" and a picture "13".
+struct ElementsTest : RoomsTest {
+  Ref<SceneMaker> maker;
+
+  static TP Level();
+  void Furnish();
+  std::set<std::string> Ids();  // of the elements that stand here, each once
+  // Places one as the client does that was here first, and gives the number of its view.
+  int32_t PlaceAs(Guest& other, const char* prefab, const char* id, float x);
+};
