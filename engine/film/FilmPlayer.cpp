@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Workers.h"
 #include "engine/scene/Clock.h"
 
 const FilmReader::About& FilmPlayer::about() const {
@@ -22,6 +23,7 @@ void FilmPlayer::Prepare() {
 void FilmPlayer::Play() {
   if (!ActiveAndEnabled()) return;
   Prepare();
+  if (now_->prepared && !now_->playing && !now_->seeking && now_->reader->Over(now_->time)) SetTime(0);
   now_->playing = now_->reader != nullptr;
 }
 
@@ -34,6 +36,11 @@ void FilmPlayer::Stop() {
   State& now = *now_;
   if (now.voice) Sounds::mixer().Remove(now.voice);
   if (now.reader && sound == Sound::Source && source) source->SetFeed(nullptr);
+  // Its thread may be in the middle of something, and no frame waits for it.
+  if (now.reader) {
+    now.reader->Leave();
+    Workers::Do([reader = std::shared_ptr<FilmReader>(std::move(now.reader))]() mutable { reader.reset(); });
+  }
   int64_t shown = now.picture.number;
   now = {};
   now.picture.number = shown;
@@ -72,9 +79,10 @@ void FilmPlayer::Hear(bool running) {
 
 void FilmPlayer::Show() {
   const FilmReader::Picture& picture = now_->picture;
-  if (!target || target->Ended()) target = Make<Texture>(width(), height());
+  if (!target || target->Ended()) target = Make<Texture>(width(), height(), TextureOptions{.mips = true, .anisotropy = 4});
   if (target->width() == width() && target->height() == height()) {
     target->Write(0, 0, width(), height(), picture.pixels.data());
+    if (target->options().mips) target->UpdateMips();
   }
   if (tellPictures) pictureReady(picture.number);
 }

@@ -26,7 +26,7 @@ class FilmPlayer final : public Component {
   Event<int64_t> pictureReady;   // its number
   Event<> finished;              // reached the end, also when it begins again
 
-  // Opens it without playing. `Play` does so by itself.
+  // Opens it without playing. `Play` does so by itself, and begins again after the end.
   void Prepare();
   void Play();
   void Pause();

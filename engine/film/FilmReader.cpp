@@ -28,13 +28,15 @@ FilmReader::FilmReader(std::string address)
     : thread_([this, address = std::move(address)]() mutable { Run(std::move(address)); }) {}
 
 FilmReader::~FilmReader() {
-  {
-    std::lock_guard lock(mutex_);
-    leave_ = true;
-    if (abort_) abort_();
-  }
-  changed_.notify_all();
+  Leave();
   thread_.join();
+}
+
+void FilmReader::Leave() {
+  std::lock_guard lock(mutex_);
+  leave_ = true;
+  if (abort_) abort_();
+  changed_.notify_all();
 }
 
 bool FilmReader::Ready() {

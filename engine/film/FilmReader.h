@@ -40,7 +40,8 @@ class FilmReader {
   };
 
   explicit FilmReader(std::string address);
-  ~FilmReader();
+  ~FilmReader();  // waits for its thread
+  void Leave();   // tells it to end
 
   bool Ready();  // opened, or failed with a problem
   const About& about() const { return about_; }  // once ready

@@ -1,5 +1,6 @@
 // What an element shows, by its kind.
 #include "app/entry/backend/ApiConnection.h"
+#include "app/entry/content/CacheSystem.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
@@ -58,6 +59,16 @@ Task<> RuntimeMadeObject::LoadSound() {
     source->clip = sound->clip;
   }
   Built();
+}
+
+std::string RuntimeMadeObject::FilmAddress(const std::string& link) {
+  if (link.empty()) return link;
+  CacheSystem* files = CacheSystem::Instance.Get().Get();
+  std::string kept = files ? files->isFileExists(link) : "";
+  auto* backend = ApiConnection::Instance.Get().Get();
+  if (!kept.empty() || !backend) return kept;
+  if (Text::Lower(link).starts_with("http")) return link;
+  return Text::Trim(backend->ObjectsDomain, "/") + "/" + link.substr(std::min(link.find_first_not_of('/'), link.size()));
 }
 
 void RuntimeMadeObject::OnFinishLoadingImages() {

@@ -2,12 +2,12 @@
 
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/media/MediaTemplates.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Body.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/scene/Scene.h"
-#include "engine/sound/SoundSource.h"
 
 namespace {
 
@@ -25,9 +25,9 @@ void Add(const char* name, void (*fill)(Node&)) {
 void AddElementTemplates() {
   Add("GameObjectPrefab", [](Node&) {});
   Add("ImagePrefab", [](Node& root) { root.AddChild("Picture").Add<SpriteRenderer>(); });
-  Add("AudioSourcePrefab", [](Node& root) { root.Add<SoundSource>(); });
-  Add("VideoPrefab", [](Node&) {});
-  Add("PdfPrefab", [](Node&) {});
+  Add("AudioSourcePrefab", MediaTemplates::BuildSound);
+  Add("VideoPrefab", MediaTemplates::BuildFilm);
+  Add("PdfPrefab", MediaTemplates::BuildDocument);
   Add("TextPrefab", [](Node& root) { ElementText::Build(root); });
   Add("LightPrefab", [](Node& root) { root.AddChild("Light").Add<Light>(); });
   // Others look through it when they are told to.

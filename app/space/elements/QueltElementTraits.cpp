@@ -3,7 +3,6 @@
 #include "app/space/elements/ElementText.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/render/Light.h"
-#include "engine/sound/SoundSource.h"
 
 void QueltElementTraits::Apply(Node& element, std::string_view properties) {
   element.Need<QueltElementTraits>().Adopt(QueltElementProps::Read(properties));
@@ -22,14 +21,10 @@ void QueltElementTraits::Wear() {
     if (!Props.colour.empty()) text->SetColor(Props.Words());
   }
   if (auto* picture = node().Below<SpriteRenderer>()) picture->order = std::clamp(Props.drawOrder, -1, 1) * 10;
-  for (SoundSource* sound : node().AllBelow<SoundSource>()) {
-    sound->volume = std::clamp(Props.volume, 0.0f, 1.0f);
-    sound->spatial = Props.spatial ? 1 : 0;
-    if (Props.spatial) sound->rollOff = SoundSource::RollOff::Linear, sound->maxDistance = std::max(Props.range, 1.0f);
-  }
   for (Light* light : node().AllBelow<Light>()) {
     if (Props.lightRange > 0) light->range = Props.lightRange;
     light->SetEnabled(!Props.lightOff);
     if (light->kind == Light::Kind::Spot) light->inner = light->angle * (1 - std::clamp(Props.lightSoft, 0.0f, 1.0f));
   }
+  WearMedia();
 }

@@ -1,11 +1,9 @@
 #pragma once
-#include "app/space/elements/QueltElementProps.h"
-#include "engine/scene/Component.h"
+#include "app/space/elements/media/ElementMedia.h"
 
-// Dresses an element as its properties say: its texts, its sound, its lamps, its picture.
-class QueltElementTraits final : public Component {
+// Dresses an element as its properties say: its texts, its lamps, its picture, and what plays in it.
+class QueltElementTraits final : public ElementMedia {
  public:
-  QueltElementProps Props;
   static void Apply(Node& element, std::string_view properties);
   void Adopt(QueltElementProps props);
   void Wear();  // again, when something new came into the element

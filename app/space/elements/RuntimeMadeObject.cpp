@@ -42,6 +42,8 @@ void RuntimeMadeObject::OnCreate() {
   calls.Add("SetSpawnedFromApi", this, &RuntimeMadeObject::SetSpawnedFromApi);
   calls.Add("RPC_Photon_Props", this, &RuntimeMadeObject::RPC_Photon_Props);
   calls.Add("RPC_Set_Element_Props", this, &RuntimeMadeObject::RPC_Set_Element_Props);
+  calls.Add("RPC_Set_Media_Playing", this, &RuntimeMadeObject::RPC_Set_Media_Playing);
+  calls.Add("RPC_Set_Media_Time", this, &RuntimeMadeObject::RPC_Set_Media_Time);
 }
 
 void RuntimeMadeObject::OnSpawned(NetView& net) {
@@ -142,6 +144,8 @@ void RuntimeMadeObject::Stand() {
     if (auto* words = node().Below<ElementText>()) SetTextData(*words, *text);
   } else if (auto* lamp = dynamic_cast<Lumiere*>(objectData.get())) {
     if (auto* light = node().Below<Light>()) SetLightData(*light, *lamp);
+  } else if (mytype == "myvideo") {
+    if (auto* film = node().Below<FilmPlayer>()) film->address = FilmAddress(spawnedLink);
   } else if (mytype == "myimage" || mytype == "myaudio" || mytype == "PDF") {
     AddToObjectSpawnQueue();
   } else if (auto* model = dynamic_cast<ElementsEnvironnement*>(objectData.get()); model && !model->MTLFile.value_or("").empty()) {

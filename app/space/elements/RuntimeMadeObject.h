@@ -38,6 +38,13 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SetElementProps(const std::string& json);  // the inspector's part alone
   void SetElementBlob(const std::string& json);   // all of it
 
+  static std::string FilmAddress(const std::string& link);  // a file here, or where to fetch it from
+  // Its film or its sounds, for those whom its properties name, or for the whole room.
+  void SetMediaPlaying(bool playing);
+  void SetMediaTime(float seconds);
+  void SetMediaPlayingForRoom(bool playing);
+  void SetMediaTimeForRoom(float seconds);
+
   void CreateObject();  // builds what its kind shows: the loader says when
 
   void OnCreate() override;
@@ -55,6 +62,13 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void RPC_Photon_Props(const std::string& name);
   void RPC_Set_Element_Props(const std::string& json);
   void ApplyProps();
+
+  // ---- what plays
+  enum class Hearers { AsItsPropertiesSay, Room };
+  void TellMedia(std::string_view call, RoomValue value, Hearers hearers);
+  void TellPlaying(bool playing, Hearers hearers);
+  void RPC_Set_Media_Playing(bool playing, const SentBy& by);
+  void RPC_Set_Media_Time(float seconds, const SentBy& by);
 
   // ---- the content
   void StartContent(std::vector<std::string> links);

@@ -67,7 +67,7 @@ TEST_F(FilmTest, SaysWhatHappensAndInWhichOrder) {
   film.loop = true;
   film.Play();
   stage.Run(1);
-  EXPECT_EQ(listener.diary, "prepared finished finished seeked ");
+  EXPECT_EQ(listener.diary, "prepared finished seeked ");  // it begins again
   EXPECT_NEAR(film.time(), 1, 0.1);
   listener.diary.clear();
   film.Stop();

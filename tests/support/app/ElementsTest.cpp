@@ -25,13 +25,13 @@ TP ElementsTest::Level() {
   return level;
 }
 
-void ElementsTest::Furnish() {
+void ElementsTest::Furnish(TP level) {
   Node& all = stage.Add("AllObjects");
   maker = stage.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& made) {
     made.AllObjectsParent = all;
     made.BuildParents();
   });
-  maker->UseDetails(Level());
+  maker->UseDetails(std::move(level));
 }
 
 std::set<std::string> ElementsTest::Ids() {

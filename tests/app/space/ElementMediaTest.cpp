@@ -1,0 +1,172 @@
+// Films and sounds of elements: who hears them, and from which moment on.
+#include <limits>
+
+#include "app/entry/content/CacheSystem.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/space/elements/QueltElementTraits.h"
+#include "app/space/elements/media/FilmScreen.h"
+#include "app/space/elements/media/QueltFilmSound.h"
+#include "app/space/elements/media/QueltFilmStill.h"
+#include "base/Files.h"
+#include "engine/interface/Box.h"
+#include "engine/interface/controls/Control.h"
+#include "tests/support/Fixture.h"
+#include "tests/support/app/ElementsTest.h"
+
+namespace {
+
+double Now() { return Multiplayer::Client().Seconds(); }
+
+// A sound on its own, and a film of three seconds.
+struct PlaybackTest : testing::Test {
+  Stage stage{StartQuelt};
+  Node& element = stage.Add("Element");
+  SoundSource& sound = element.Add<SoundSource>();
+  QueltElementTraits& media = element.Add<QueltElementTraits>();
+
+  void Load(double seconds, bool loop) {
+    SoundData data;
+    data.rate = 1000;
+    data.samples.resize(static_cast<size_t>(seconds * data.rate));
+    sound.clip = Make<SoundClip>("hum", std::move(data));
+    sound.loop = loop;
+  }
+};
+
+TEST_F(PlaybackTest, CatchesUpWithWhatBeganEarlier) {
+  struct Case {
+    const char* what;
+    double length;
+    bool loop;
+    double pausedAt, since;  // seconds
+    bool plays;
+    double place;
+  };
+  for (const Case& one : std::initializer_list<Case>{{"from its beginning", 60, false, -1, 10, true, 10},
+                                                     {"from where it was paused", 60, false, 20, 10, true, 30},
+                                                     {"over meanwhile", 25, false, 20, 10, false, 20},
+                                                     {"round again", 25, true, 20, 10, true, 5},
+                                                     {"heard at once", 60, false, 20, 0.5, true, 20},
+                                                     {"yesterday", 60, false, 20, 30000, true, 20}}) {
+    media.Run(false);
+    sound.Stop();
+    Load(one.length, one.loop);
+    if (one.pausedAt >= 0) media.Anchor(one.pausedAt, Now() - one.since - 5);
+    media.Run(true);
+    media.CatchUp(Now() - one.since);
+    EXPECT_EQ(media.Running(), one.plays) << one.what;
+    EXPECT_NEAR(media.Position(), one.place, 0.1) << one.what;
+  }
+}
+
+TEST_F(PlaybackTest, ATimeThatMakesNoSenseChangesNothing) {
+  Load(10, false);
+  media.Anchor(4, Now());
+  for (float wrong : {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity()}) media.Anchor(wrong, Now());
+  EXPECT_NEAR(media.Position(), 4, 0.01);
+  media.Anchor(1e30, Now());
+  EXPECT_NEAR(media.Position(), 9.95, 0.01);
+  media.Anchor(-7, Now());
+  EXPECT_EQ(media.Position(), 0);
+}
+
+// ---- in a room, with a film of three seconds
+
+struct SharedFilmTest : ElementsTest {
+  Ref<FilmPlayer> film;
+  SharedFilmTest() { FilmPlayer::patient = true; }
+
+  void Furnish(const char* audience) {
+    ASSERT_TRUE(CacheSystem::Instance.Get()->Keep("films/rising.mp4", *Files::Read(Fixture("engine/film/rising.mp4"))));
+    TP level = Level();
+    level.Documents.resize(1);
+    TPDocument& row = level.Documents[0];
+    row.Type = "VID", row.Fichier = "films/rising.mp4", row.Titre = "Rising";
+    row.properties = std::string(R"({"audience":")") + audience + R"("})";
+    ElementsTest::Furnish(std::move(level));
+    ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("13") && !RuntimeMadeObject::WithId("13")->mytype.empty(); }));
+    film = Ref<FilmPlayer>(Element().node().Below<FilmPlayer>());
+  }
+  RuntimeMadeObject& Element() { return *RuntimeMadeObject::WithId("13"); }
+  void Press(const char* button) {
+    Element().node().Get<QueltElementTraits>()->Wear();
+    Element().node().Find(button)->Get<Button>()->Press();
+  }
+  // Somebody else in the room, who notes what is said of the film.
+  struct Listener final : Object {
+    Own<RoomView> view;
+    std::vector<bool> plays;
+    std::vector<float> times;
+    void Playing(bool playing) { plays.push_back(playing); }
+    void Time(float seconds) { times.push_back(seconds); }
+  };
+  Own<Listener> Listen(const std::string& name) {
+    Guest& guest = Meet(name);
+    auto listener = Make<Listener>();
+    listener->view = Make<RoomView>(*guest.client);
+    listener->view->SetId(Element().node().Get<NetView>()->id());
+    listener->view->calls.Add("RPC_Set_Media_Playing", listener.Get(), &Listener::Playing);
+    listener->view->calls.Add("RPC_Set_Media_Time", listener.Get(), &Listener::Time);
+    EXPECT_TRUE(Until([&] { return guest.In(); }));
+    Until([] { return false; }, 0.2);
+    return listener;
+  }
+};
+
+TEST_F(SharedFilmTest, ReachesThoseWhomItsPropertiesName) {
+  Enter();
+  Furnish("me");
+  Own<Listener> lena = Listen("lena");
+  struct Case {
+    const char* audience;
+    size_t now, later;  // calls that are heard
+  };
+  for (const Case& one : {Case{"me", 0, 0}, Case{"later", 1, 1}, Case{"room", 1, 0}}) {
+    Element().SetElementBlob(std::string(R"({"audience":")") + one.audience + R"("})");
+    Until([] { return false; }, 0.2);
+    lena->plays.clear();
+    Press("Listen");
+    ASSERT_TRUE(Until([&] { return film->playing(); })) << one.audience;
+    Own<Listener> late = Listen(std::string("late-") + one.audience);
+    EXPECT_EQ(lena->plays.size(), one.now) << one.audience;
+    EXPECT_EQ(late->plays.size(), one.later) << one.audience;
+    lena->times.clear();
+    Press("Stop");
+    ASSERT_TRUE(Until([&] { return !film->playing() && film->time() == 0; })) << one.audience;
+    Until([] { return false; }, 0.2);
+    EXPECT_EQ(lena->times.size(), 2 * one.now) << one.audience;  // where it was, then the beginning
+  }
+}
+
+// Lena plays it, and is gone again before anybody else has come.
+TEST_F(SharedFilmTest, WhoComesLateSeesTheSameMoment) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(PlaceAs(lena, "SceneMaker/VideoPrefab", "13", 4));
+  view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Media_Time", 0.5f);
+  view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Media_Playing", true);
+  double began = lena.client->Seconds();
+  Until([] { return false; }, 1);
+  Enter();
+  Furnish("later");
+  film->loop = true;  // however long the way in takes
+  double place = -1, moment = 0;
+  film->seeked.Listen(film.Get(), [&, one = film.Get()] { place = one->time(), moment = 0.5 + Now() - began; });
+  ASSERT_TRUE(Until([&] { return place >= 0; }));
+  EXPECT_TRUE(film->playing());
+  EXPECT_GT(moment, 1.5);
+  EXPECT_NEAR(std::remainder(place - moment, film->length()), 0, 0.3);
+  film->seeked.Clear();
+
+  // Paused, everybody sees the same picture, also in a film that was never open.
+  view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Media_Playing", false);
+  view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Media_Time", 2.0f);
+  ASSERT_TRUE(Until([&] { return !film->playing() && film->time() == 2; }));
+  film->Stop();
+  view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Media_Time", 1.0f);
+  EXPECT_TRUE(Until([&] { return film->picture() == 25; }));
+  EXPECT_FALSE(film->playing());
+}
+
+}  // namespace

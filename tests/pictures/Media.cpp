@@ -1,0 +1,37 @@
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Workers.h"
+#include "engine/film/FilmPlayer.h"
+#include "engine/interface/Screen.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Device.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+// What plays and what is read in the first space, from where people stand before it.
+PICTURE("media") {
+  Visitor mila;
+  Screen::Set({1280, 800});
+  Device::SetScreenSize(1280, 800);
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
+    camera.depth = 10;
+    camera.near = 0.05f;
+  });
+  eye.node().tag = "MainCamera";
+  for (RuntimeMadeObject* element : std::vector(RuntimeMadeObject::All.Get())) {
+    if (element->mytype != "myvideo" && element->mytype != "myaudio" && element->mytype != "PDF") continue;
+    Vector3 there = element->node().position(), from = there - element->node().forward() * 2.4f + Vector3{0.5f, 0.1f, 0.5f};
+    eye.node().SetLocalPose(from, Quaternion::Looking(there - from), One);
+    auto look = [&](const char* when, double seconds) {
+      mila.Until([] { return false; }, seconds);
+      Workers::Finish();
+      Frames::Picture().SavePng(Picture::Path("media-" + element->mytype + "-" + when + ".png"));
+    };
+    look("at-rest", 5);
+    if (element->mytype == "PDF") continue;
+    element->SetMediaPlaying(true);
+    look("playing", 3);
+    element->SetMediaPlaying(false);
+  }
+}
