@@ -123,12 +123,13 @@ Task<std::shared_ptr<TextureUpload>> Model::Decode(ModelPicture picture) {
     if (!known) co_return nullptr;
     break;
   }
-  const int longest = Device::Can().textureSize;
-  co_return co_await Workers::Run([bytes = known ? std::vector<uint8_t>() : from.bytes, known, picture, longest] {
-    if (known) return picture.Send(std::move(*known), longest);
+  ModelOptions::Pictures how = options_.pictures;
+  how.longest = std::min(how.longest, Device::Can().textureSize);
+  co_return co_await Workers::Run([bytes = known ? std::vector<uint8_t>() : from.bytes, known, picture, how] {
+    if (known) return picture.Send(std::move(*known), how);
     Pixels pixels;
     if (std::string problem = Pixels::Decode(bytes, pixels); !problem.empty()) throw std::runtime_error(problem);
-    return picture.Send(std::move(pixels), longest);
+    return picture.Send(std::move(pixels), how);
   });
 }
 

@@ -21,9 +21,14 @@ class ModelAddOn : public Object {
 };
 
 struct ModelOptions {
+  struct Pictures {
+    bool packed = true;  // but for normals
+    int longest = 2048;  // pixels along a side: larger ones become smaller
+  };
   bool unbroken = false;  // with all processors, while nobody sees the scene yet: frames may suffer
   bool clips = true;
   bool uniqueNames = false;  // of nodes, among their siblings
+  Pictures pictures;
   Cancel cancel;
   std::vector<Own<ModelAddOn>> addOns;
 };

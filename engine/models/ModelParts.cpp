@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/render/PackedPixels.h"
+
 // ---- pictures
 
 ModelPicture ModelPicture::Of(const ModelData& model, int texture, Kind kind, float roughness) {
@@ -29,8 +31,13 @@ std::vector<ModelPicture> ModelPicture::All(const ModelData& model) {
   return all;
 }
 
-std::shared_ptr<TextureUpload> ModelPicture::Send(Pixels pixels, int longestSide) const {
-  while (std::max(pixels.width, pixels.height) > longestSide) pixels = pixels.Halved();
+std::shared_ptr<TextureUpload> ModelPicture::Send(Pixels pixels, ModelOptions::Pictures how) const {
+  bool packed = how.packed && kind != Normals;
+  if (packed && std::min(pixels.width, pixels.height) >= TextureUpload::WorthPacking) {
+    auto [width, height] = PackedSize(pixels.width, pixels.height, how.longest);
+    if (width != pixels.width || height != pixels.height) pixels = pixels.Resized(width, height);
+  }
+  while (std::max(pixels.width, pixels.height) > how.longest) pixels = pixels.Halved();
   if (kind == Surface) {  // the file has openness, roughness and metal in red, green and blue
     for (size_t i = 0; i < pixels.rgba.size(); i += 4) {
       uint8_t* texel = &pixels.rgba[i];
@@ -39,7 +46,7 @@ std::shared_ptr<TextureUpload> ModelPicture::Send(Pixels pixels, int longestSide
       texel[0] = texel[2];
     }
   }
-  TextureOptions options{.format = kind == Normals ? TextureFormat::Rgba8 : TextureFormat::Packed, .smooth = smooth, .wrap = wrap, .mips = true};
+  TextureOptions options{.format = packed ? TextureFormat::Packed : TextureFormat::Rgba8, .smooth = smooth, .wrap = wrap, .mips = true};
   return std::make_shared<TextureUpload>(Pixels::Halvings(std::move(pixels)), options);
 }
 

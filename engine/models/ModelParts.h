@@ -1,7 +1,7 @@
 #pragma once
 #include <memory>
 
-#include "engine/models/ModelData.h"
+#include "engine/models/Model.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Pixels.h"
 #include "engine/render/TextureUpload.h"
@@ -22,7 +22,7 @@ struct ModelPicture {
   static ModelPicture Of(const ModelData& model, int texture, Kind kind = Shown, float roughness = 1);
   static std::vector<ModelPicture> All(const ModelData& model);  // each once
   // On a worker: as the device takes it.
-  std::shared_ptr<TextureUpload> Send(Pixels pixels, int longestSide) const;
+  std::shared_ptr<TextureUpload> Send(Pixels pixels, ModelOptions::Pictures how) const;
 };
 
 // A mesh as the nodes of one skin use it.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 
 #include "base/Workers.h"
@@ -145,6 +146,21 @@ void Write(Choice choice, uint8_t* to) {
 }
 
 }  // namespace
+
+int NearestPowerOfTwo(int side, int most) {
+  auto below = [](int value) { return static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(value, 4)))); };
+  int low = below(side), high = low * 2;
+  return std::min(high - side < side - low ? high : low, below(most));
+}
+
+std::pair<int, int> PackedSize(int width, int height, int longest) {
+  float scale = std::min(1.0f, static_cast<float>(longest) / static_cast<float>(std::max(width, height)));
+  auto side = [&](int from) {
+    int scaled = static_cast<int>(std::nearbyint(scale * static_cast<float>(from)));
+    return NearestPowerOfTwo(std::max(scaled / 4 * 4, 4), longest);
+  };
+  return {side(width), side(height)};
+}
 
 std::vector<uint8_t> Pack(const Pixels& pixels) {
   int across = (pixels.width + 3) / 4, up = (pixels.height + 3) / 4;

@@ -134,6 +134,12 @@ void Texture::WriteFloats(std::span<const float> values) {
   glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width_, height_, GL_RGBA, GL_FLOAT, values.data());
 }
 
+void Texture::Become(Texture& other) {
+  std::swap(handle_, other.handle_);
+  std::swap(width_, other.width_), std::swap(height_, other.height_);
+  std::swap(options_, other.options_);
+}
+
 void Texture::UpdateMips() {
   if (!options_.mips) return;
   Device::Select(*this);

@@ -44,6 +44,7 @@ class Texture : public Object {
   // The smaller copies, if it has any, are halves, rounded down: written one by one, or all made by UpdateMips.
   void Write(int x, int y, int width, int height, const void* data, int copy = 0, int face = 0);
   void WriteFloats(std::span<const float> values);  // the whole of one in floats, four a pixel
+  void Become(Texture& other);  // takes its picture: all who show this one show that from now on
   void UpdateMips();  // after drawing or writing, if it has mips
 
   // White, black, flat normals: what materials show where nothing is set.

@@ -7,8 +7,7 @@
 
 TextureUpload::TextureUpload(std::vector<Pixels> copies, const TextureOptions& options)
     : copies_(std::move(copies)), options_(options) {
-  constexpr int Worth = 32;  // pixels on each side
-  bool packed = options.format == TextureFormat::Packed && packs && std::min(width(), height()) >= Worth;
+  bool packed = options.format == TextureFormat::Packed && packs && std::min(width(), height()) >= WorthPacking;
   options_.format = packed ? TextureFormat::Packed : TextureFormat::Rgba8;
   options_.mips = copies_.size() > 1;
   for (size_t i = 0; packed && i < copies_.size(); ++i) {

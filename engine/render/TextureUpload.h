@@ -13,6 +13,7 @@ class TextureUpload {
   ~TextureUpload();  // on the main thread, as the next
   Own<Texture> Finish();
 
+  static constexpr int WorthPacking = 32;      // pixels along each side
   static inline std::atomic<bool> packs{false};  // whether the device, once it is open, draws packed pictures
 
   int width() const { return copies_[0].width; }

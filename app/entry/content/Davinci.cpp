@@ -2,13 +2,13 @@
 
 #include "app/entry/backend/Online.h"
 #include "app/entry/content/Link.h"
+#include "app/entry/content/MemoryOptimizer.h"
 #include "app/entry/content/QueltHitchRecorder.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "base/Files.h"
 #include "base/Hash.h"
 #include "base/Text.h"
 #include "base/Workers.h"
-#include "engine/render/TextureUpload.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 #include "rooms/web/WebRequest.h"
@@ -57,15 +57,12 @@ struct Made {
 };
 
 // On a worker.
-std::shared_ptr<Made> Read(const std::string& bytes, int longest) {
+std::shared_ptr<Made> Read(const std::string& bytes, int thumbnail, MemoryOptimizer::ImageRules rules) {
   auto made = std::make_shared<Made>();
   Pixels pixels;
   std::span<const uint8_t> file(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
   if (!Pixels::Decode(file, pixels).empty()) return made->problem = "Failed to decode image data.", made;
-  float scale = std::min(1.0f, static_cast<float>(longest) / static_cast<float>(std::max(pixels.width, pixels.height)));
-  auto side = [&](int from) { return std::max(static_cast<int>(std::nearbyint(scale * static_cast<float>(from))), 1); };
-  made->upload = std::make_shared<TextureUpload>(Pixels::Halvings(pixels.Resized(side(pixels.width), side(pixels.height))),
-                                                 TextureOptions{.format = TextureFormat::Packed});
+  made->upload = thumbnail > 0 ? MemoryOptimizer::Thumbnail(pixels, thumbnail) : MemoryOptimizer::OptimizeImage(pixels, rules);
   return made;
 }
 
@@ -222,16 +219,17 @@ Task<Davinci::Shared> Davinci::Produce(Own<Davinci> first) {
 
 Task<Davinci::Shared> Davinci::Bring(Own<Davinci> first, bool fromDisk) {
   const std::string file = Folder() + first->uniqueHash, link = first->url;
-  const int longest = first->thumbnail > 0 ? first->thumbnail : MaxImageSize;
+  const int thumbnail = first->thumbnail;
+  const MemoryOptimizer::ImageRules rules = MemoryOptimizer::Images();
   std::shared_ptr<Made> made;
   if (fromDisk) {
-    made = co_await Workers::Run([file, longest] {
+    made = co_await Workers::Run([file, thumbnail, rules] {
       if (!Files::Exists(file)) {
         auto none = std::make_shared<Made>();
         none->missing = true;
         return none;
       }
-      return Read(Files::Read(file).value_or(""), longest);
+      return Read(Files::Read(file).value_or(""), thumbnail, rules);
     });
     if (!made->missing && !made->upload) {
       Log::Warning("[Davinci] The copy of " + link + " on this device is unreadable (" + made->problem + "); fetching it again.");
@@ -249,8 +247,8 @@ Task<Davinci::Shared> Davinci::Bring(Own<Davinci> first, bool fromDisk) {
     }
     co_await answer;
     if (request->result != WebRequest::Result::Success) throw std::runtime_error(request->error);
-    made = co_await Workers::Run([file, longest, keep = first->cached, bytes = std::move(request->body)] {
-      auto read = Read(bytes, longest);
+    made = co_await Workers::Run([file, thumbnail, rules, keep = first->cached, bytes = std::move(request->body)] {
+      auto read = Read(bytes, thumbnail, rules);
       if (keep && read->upload) read->kept = Files::Write(file, bytes);
       return read;
     });

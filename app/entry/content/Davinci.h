@@ -12,7 +12,7 @@
 class Davinci final : public Object {
  public:
   enum class RendererType { none, uiImage, renderer, sprite };
-  static constexpr int NetworkTimeoutSeconds = 120, MaxImageSize = 2048;
+  static constexpr int NetworkTimeoutSeconds = 120;
   static constexpr int64_t MaxMemoryCacheBytes = 128 << 20;
 
   static Own<Davinci> get() { return Make<Davinci>(); }

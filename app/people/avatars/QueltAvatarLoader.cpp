@@ -4,6 +4,7 @@
 #include <map>
 
 #include "app/entry/backend/Online.h"
+#include "app/entry/content/MemoryOptimizer.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "base/Files.h"
 #include "base/Hash.h"
@@ -61,7 +62,7 @@ Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) 
 Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {
   std::string bytes = co_await ReadBytes(link);
   if (bytes.empty()) co_return nullptr;
-  Own<Model> model = Model::Load(std::vector<uint8_t>(bytes.begin(), bytes.end()), {.clips = false});
+  Own<Model> model = Model::Load(std::vector<uint8_t>(bytes.begin(), bytes.end()), {.clips = false, .pictures = MemoryOptimizer::ModelPictures()});
   co_await model->task();
   if (!model->problem.empty()) {
     Warn("The file at " + link + " could not be parsed: " + model->problem);

@@ -2,6 +2,7 @@
 #include "app/entry/content/CacheSystem.h"
 #include "app/entry/content/GlbScenes.h"
 #include "app/entry/content/Link.h"
+#include "app/entry/content/MemoryOptimizer.h"
 #include "app/interface/messages/QueltToasts.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
@@ -66,7 +67,7 @@ void RuntimeMadeObject::CreateModel() {
 Task<> RuntimeMadeObject::LoadModel(std::string path, Own<Model> import) {
   SceneMaker* maker = Maker();
   if (!import) {
-    import = Model::Load(path, {.unbroken = maker && !maker->IsSceneFullyLoaded});
+    import = Model::Load(path, {.unbroken = maker && !maker->IsSceneFullyLoaded, .pictures = MemoryOptimizer::ModelPictures()});
     co_await import->task();
     if (Ended()) co_return;
   }
