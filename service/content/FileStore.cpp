@@ -38,6 +38,12 @@ std::string Plain(const std::string& name) {
   return plain.empty() || plain.starts_with(PagePicture) ? "file-" + plain : plain;
 }
 
+// Documents come from anybody: whatever one does to its reader, it ends soon and in little memory.
+std::string ReadPdf(std::vector<std::string> words) {
+  words.insert(words.begin(), {"prlimit", "--as=2000000000"});
+  return RunCommand(std::move(words), 20);
+}
+
 }  // namespace
 
 FileStore::FileStore(const std::filesystem::path& folder) : folder_(folder) {
@@ -69,7 +75,7 @@ int FileStore::Pages(const std::string& link) const {
     if (auto known = pages_.find(link); known != pages_.end()) return known->second;
   }
   int pages = 0;
-  for (const std::string& line : Text::Lines(RunCommand({"pdfinfo", file.string()}, 20))) {
+  for (const std::string& line : Text::Lines(ReadPdf({"pdfinfo", file.string()}))) {
     if (line.starts_with("Pages:")) pages = static_cast<int>(std::clamp<int64_t>(ToNumber(line.substr(6)), 0, 2000));
   }
   std::lock_guard hold(lock_);
@@ -105,8 +111,8 @@ bool FileStore::MakePage(const std::filesystem::path& picture) const {
     // Under a name of its own first: several may ask for the page at once.
     std::filesystem::path draft = folder_ / "drafts" / Secure::HexId();
     std::string number = std::to_string(page);
-    RunCommand({"pdftoppm", "-jpeg", "-singlefile", "-scale-to", "1600", "-f", number, "-l", number,
-                file.path().string(), draft.string()}, 60);
+    ReadPdf({"pdftoppm", "-jpeg", "-jpegopt", "quality=90", "-singlefile", "-scale-to", "1600", "-f", number, "-l", number,
+             file.path().string(), draft.string()});
     draft += ".jpg";
     std::filesystem::rename(draft, picture, ignored);
     return std::filesystem::exists(picture, ignored);

@@ -13,13 +13,18 @@ constexpr const char* Tables[] = {
 
 const std::string ItemRows = "SELECT id, title, description, type, file, folder, image, pages, meta FROM library ";
 
+Json PagesOf(std::string_view file, int64_t count) {
+  Json pages = Json::array();
+  for (int page = 0; page < count; ++page) {
+    pages.push_back({{"index", page}, {"url", FileStore::Page(std::string(file), page + 1)}});
+  }
+  return pages;
+}
+
 Json Item(const Rows& rows) {
   Json item{{"id", rows.Number(0)},        {"idScene", nullptr},    {"titre", rows.Text(1)},
             {"description", rows.Text(2)}, {"type", rows.Text(3)},  {"fichier", rows.Text(4)},
-            {"folder", rows.Text(5)},      {"image", rows.Text(6)}, {"pages", Json::array()}};
-  for (int page = 0; page < rows.Number(7); ++page) {
-    item["pages"].push_back({{"index", page}, {"url", FileStore::Page(std::string(rows.Text(4)), page + 1)}});
-  }
+            {"folder", rows.Text(5)},      {"image", rows.Text(6)}, {"pages", PagesOf(rows.Text(4), rows.Number(7))}};
   if (!rows.Text(8).empty()) item["meta"] = rows.Text(8);
   return item;
 }
@@ -109,11 +114,19 @@ HttpResponse Delete(Call& call, Database& database) {
   return Reply::Done();
 }
 
+// For everybody who is signed in: whoever sees a document in a space knows its id.
+HttpResponse Document(Call& call, Database& database) {
+  Rows rows = database.Ask("SELECT title, file, pages FROM library WHERE id = ? AND pages > 0", WholeOf(call.body, "Id"));
+  if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
+  return Reply::Whole({{"title", rows.Text(0)}, {"pages", PagesOf(rows.Text(1), rows.Number(2))}});
+}
+
 }  // namespace
 
 void AddMedia(Backend& backend) {
   backend.storage.Keep("library", Tables);
   backend.routes.Reads("GET /libraries", List);
+  backend.routes.Reads("POST /documents/get", Document);
   backend.routes.Works("POST /libraries", Save);
   backend.routes.Works("PUT /libraries/{}", Save);
   backend.routes.Writes("DELETE /libraries/{}", Delete);

@@ -96,9 +96,10 @@ class Planter {
     for (auto& file : files) {
       std::string link = Keep(file.file);
       if (link.empty()) continue;
-      database.Run("INSERT INTO library (owner, title, description, type, file, pages, image)"
-                   " SELECT id, ?, '', ?, ?, ?, ? FROM people WHERE username = ?",
-                   file.title, file.type, link, backend_.files.Pages(link), Keep(file.image), owner);
+      int64_t id = database.Add("INSERT INTO library (owner, title, description, type, file, pages, image)"
+                                " SELECT id, ?, '', ?, ?, ?, ? FROM people WHERE username = ?",
+                                file.title, file.type, link, backend_.files.Pages(link), Keep(file.image), owner);
+      if (std::string_view(file.type) == "PDF") welcome_ = id;
     }
   }
 
@@ -134,6 +135,7 @@ class Planter {
              {{"clickPlay", true}, {"volume", 0.6}, {"spatial", true}, {"range", 10}});
     document("VID", "Sunrise", "sunrise.mp4", {5.91, 1.52, 1.48, 90}, 1.02,
              {{"audience", "later"}, {"volume", 0.8}, {"spatial", true}, {"range", 12}});
+    document("PDF", "Welcome", "welcome.pdf", {-5.95, 1.6, -2.1, -90}, 1.296, {{"doc", welcome_}});
     if (!Keep("globe.glb").empty()) {
       models.push_back({{"idElement", "4"},
                         {"Nom", "Globe"},
@@ -230,6 +232,7 @@ class Planter {
   const std::filesystem::path folder_, samples_;
   std::map<std::string, std::string> links_;
   int placed_ = 0;
+  int64_t welcome_ = 0;  // the document, in a library
 };
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/media/QueltPdfBoard.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/render/Camera.h"
@@ -44,6 +45,7 @@ void RuntimeMadeObject::CreateObject() {
     return backend->getCachedImage(spawnedLink, {this, &RuntimeMadeObject::OnFinishLoadingImages}, picture);
   }
   if (mytype == "myaudio") return LoadSound().Forget();
+  if (auto* board = node().Get<QueltPdfBoard>()) return board->Begin({this, &RuntimeMadeObject::OnFinishLoadingImages});
   if (SavedElement::IsModel(mytype)) return CreateModel();
   Built();
 }

@@ -7,6 +7,7 @@
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/media/QueltPdfBoard.h"
 #include "base/Log.h"
 #include "engine/physics/Body.h"
 #include "engine/render/Camera.h"
@@ -147,6 +148,8 @@ void RuntimeMadeObject::Stand() {
   } else if (mytype == "myvideo") {
     if (auto* film = node().Below<FilmPlayer>()) film->address = FilmAddress(spawnedLink);
   } else if (mytype == "myimage" || mytype == "myaudio" || mytype == "PDF") {
+    auto* board = node().Get<QueltPdfBoard>();
+    if (board && document) board->Show(*document);
     AddToObjectSpawnQueue();
   } else if (auto* model = dynamic_cast<ElementsEnvironnement*>(objectData.get()); model && !model->MTLFile.value_or("").empty()) {
     StartContent({spawnedLink, *model->MTLFile});

@@ -3,6 +3,7 @@
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/space/elements/media/QueltPdfViewerPager.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -73,6 +74,7 @@ struct Build {
     Factory::Divider(card);
     Node& foot = Bar(card, "Foot", QueltImageViewerSkin::FootHeight, QueltPanelParts::Pad(22, 16, 0, 0, s), 6);
     Factory::Size(Words(foot, "Hint", TextRole::BodySmall, "viewer.hint", theme.typography.bodySmall, ColorRole::TextSecondary, Align::MiddleLeft), 0, -1, 1);
+    QueltPdfViewerPager::Build(&foot, &theme, s);
     auto zoom = [&](std::string name, char32_t glyph, auto press) -> QueltButton& {
       QueltButton& button = Icon(foot, std::move(name), glyph, 38);
       if (auto* lock = button.node().Get<QueltPressLock>()) lock->cooldown = 0;

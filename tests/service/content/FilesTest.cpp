@@ -99,6 +99,37 @@ TEST(Files, PagesOfADocumentArePictures) {
   EXPECT_TRUE(Contents(*picture.file).starts_with("\xff\xd8\xff"));
   second[second.size() - 5] = '3';
   EXPECT_EQ(ada.Send("GET", second).status, 404);
+
+  Visitor bob{backend};
+  bob.Register("bob");
+  Json document = bob.Post("/documents/get", {{"Id", Json::parse(answer.body)["id"]}});
+  EXPECT_EQ(document["title"], "plan.pdf");
+  EXPECT_EQ(document["pages"], pages);
+  bob.Post("/documents/get", {{"Id", 999}});
+  EXPECT_EQ(bob.status, 404);
+}
+
+TEST(Files, DocumentsOfAnySortEndInPicturesOrInNone) {
+  Place place;
+  Backend backend(place.folder);
+  std::string pdf = TwoPages, locked = pdf, huge = pdf, endless = pdf;
+  locked.insert(locked.find("/Root"), "/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<" + std::string(64, 'A') + ">/U<" +
+                                          std::string(64, 'B') + ">>>");
+  for (size_t at = 0; (at = huge.find("200 100", at)) != std::string::npos;) huge.replace(at, 7, "2000000 1000000");
+  endless.replace(endless.find("Count 2"), 7, "Count 2000000000");
+  struct Case {
+    const char* what;
+    std::string file;
+    int pages;
+  };
+  for (const Case& one : {Case{"no document", "hello", 0}, Case{"empty", "", 0}, Case{"half", pdf.substr(0, 60), 0},
+                          Case{"locked", locked, 0}, Case{"huge", huge, 2}}) {
+    std::string link = backend.files.Keep("a.pdf", one.file);
+    EXPECT_EQ(backend.files.Pages(link), one.pages) << one.what;
+    auto picture = backend.files.Find(FileStore::Page(link, 1).substr(std::strlen("quelt://here")));
+    EXPECT_EQ(picture.has_value(), one.pages > 0) << one.what;
+  }
+  EXPECT_LE(backend.files.Pages(backend.files.Keep("a.pdf", endless)), 2000);
 }
 
 TEST(Files, RequestsThatCannotBeReadAreRefusedAndNeverHalfTaken) {

@@ -4,6 +4,7 @@
 #include "app/people/players/NameRotationFixer.h"
 #include "app/space/elements/media/AudioAndVideoPlayer.h"
 #include "app/space/elements/media/FilmScreen.h"
+#include "app/space/elements/media/QueltPdfBoard.h"
 #include "engine/interface/HitTester.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
@@ -54,4 +55,12 @@ void MediaTemplates::BuildSound(Node& root) {
   root.Add<AudioAndVideoPlayer>();
 }
 
-void MediaTemplates::BuildDocument(Node&) {}
+void MediaTemplates::BuildDocument(Node& root) {
+  constexpr int Width = 21, Height = 30;
+  constexpr float PerMetre = 25;  // pixels
+  Pixels blank(Width, Height);
+  std::ranges::fill(blank.rgba, 255);
+  root.AddChild("Page").Add<SpriteRenderer>().SetSprite(Make<Sprite>(Make<Texture>(blank), SpriteBorders{}, PerMetre));
+  root.Add<ViewImageOnClick>();
+  root.Add<QueltPdfBoard>();
+}
