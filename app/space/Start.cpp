@@ -1,8 +1,23 @@
 #include "app/space/Start.h"
 
+#include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/space/clicks/QueltWorldClicks.h"
 #include "app/space/elements/ElementTemplates.h"
+#include "app/space/pictures/ViewImageOnClickManager.h"
 #include "engine/scene/Program.h"
 
+namespace {
+
+void BlockClicks() {
+  QueltWorldClicks::BlockedBy(&ViewImageOnClickManager::IsOpen);
+  QueltWorldClicks::BlockedBy(&Quelt::UI::QueltPopup::IsOpen);
+  QueltWorldClicks::BlockedBy(&PersistentLoadingCamera::CoverUp);
+}
+
+}  // namespace
+
 void StartSpace(Start& start) {
+  start.BeforeFirstScene(BlockClicks);
   start.Loaded(AddElementTemplates);
 }

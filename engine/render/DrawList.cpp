@@ -69,6 +69,8 @@ DrawList& DrawList::Take() {
 void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
   sight_ = sight;
   purpose_ = purpose;
+  if (purpose_.shadow) purpose_.lights = false;
+  paint_ = nullptr;
   items_.clear();
   keys_.clear();
   batches_.clear();
@@ -120,8 +122,8 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.renderer = &renderer;
   item.whole = nullptr;
   item.mesh = &mesh;
-  item.material = &material;
-  item.overrides = renderer.OverridesOf(part);
+  item.material = paint_ ? paint_ : &material;
+  item.overrides = paint_ ? nullptr : renderer.OverridesOf(part);
   item.arrays = arrays ? arrays : mesh.arrays();
   item.part = static_cast<int16_t>(part);
   item.use = static_cast<uint8_t>(placed.stretched ? Shader::Stretched : 0);
@@ -130,11 +132,11 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   if (bones >= 0) item.use = Shader::Skinned;
   std::memcpy(item.rows, placed.rows, sizeof item.rows);
   item.lights = LightsFor(renderer.node().layer);
-  item.ambient = purpose_.shadow ? 0 : AmbientFor(renderer);
+  item.ambient = purpose_.lights ? AmbientFor(renderer) : 0;
   if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
   item.use |= LightUse(item.lights, renderer.receivesShadows);
   const Bounds& bounds = renderer.WorldBounds();
-  AddItem(item, bounds.center(), material.queue(), renderer.order);
+  AddItem(item, bounds.center(), item.material->queue(), renderer.order);
 }
 
 int DrawList::AddBones(std::span<const Matrix4> pose) {
@@ -208,7 +210,7 @@ void DrawList::AddWhole(Whole& whole, Vector3 center, int queue, int order) {
 }
 
 uint8_t DrawList::LightUse(uint16_t lights, bool shaded) const {
-  if (purpose_.shadow) return 0;
+  if (!purpose_.lights) return 0;
   const LightSet& set = lightSets_[lights];
   bool sun = set.sun >= 0 && Light::All()[static_cast<size_t>(set.sun)] == purpose_.sun;
   return static_cast<uint8_t>((shaded && sun && purpose_.sunDepth ? Shader::Shaded : 0) | (set.count ? Shader::Lamps : 0) |
@@ -224,7 +226,7 @@ uint16_t DrawList::LightsFor(int layer) {
   std::fill(std::begin(set.lamps), std::end(set.lamps), -1);
   float weights[MostLamps] = {}, sun = 0;
   std::span<Light* const> all = Light::All();
-  for (size_t i = 0; i < all.size() && !purpose_.shadow; ++i) {
+  for (size_t i = 0; i < all.size() && purpose_.lights; ++i) {
     const Light& light = *all[i];
     if (!(light.layers >> (layer & 31) & 1) || light.intensity <= 0) continue;
     if (light.kind == Light::Kind::Sun) {

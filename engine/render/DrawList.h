@@ -24,6 +24,7 @@ class DrawList {
  public:
   struct Purpose {
     bool shadow = false;          // depth alone
+    bool lights = true;           // or things show their own colours
     bool fog = true, tone = true;
     bool linear = false;          // light as it is, not as displays show it
     bool reflections = true;
@@ -42,6 +43,7 @@ class DrawList {
   void Add(const Renderer& renderer, const Mesh& mesh, const Material& material, int part, uint32_t arrays = 0,
            int bones = -1);
   int AddBones(std::span<const Matrix4> pose);  // for Add; below 0 where there are none
+  void Paint(const Material* paint) { paint_ = paint; }  // what renderers add from now on wears it; none: their own
   void AddSky();
   void AddWhole(Whole& whole, Vector3 center, int queue, int order = 0);
   static Event<DrawList&>& collecting();  // whoever draws as a whole adds itself here, for each camera
@@ -98,6 +100,7 @@ class DrawList {
 
   Sight sight_;
   Purpose purpose_;
+  const Material* paint_ = nullptr;
   std::vector<Item> items_;
   std::vector<Key> keys_;
   std::vector<Batch> batches_;

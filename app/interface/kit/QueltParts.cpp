@@ -42,6 +42,7 @@ struct Cache {
 struct Caches {
   Cache<Renderer> renderers, shapes;
   Cache<Collider> colliders;
+  Cache<TextureImage> screens;
 };
 PerRun<Caches> caches;
 
@@ -59,6 +60,9 @@ std::span<Collider* const> QueltParts::Colliders(const Node* root) {
 }
 std::span<Renderer* const> QueltParts::Shapes(const Node* root) {
   return caches->shapes.Of(root, [](Renderer& part) { return DrawsMesh(part) && !part.node().Get<Label>(); });
+}
+std::span<TextureImage* const> QueltParts::Screens(const Node* root) {
+  return caches->screens.Of(root, [](TextureImage&) { return true; });
 }
 
 bool QueltParts::DrawnBounds(const Node* root, Bounds& bounds) {

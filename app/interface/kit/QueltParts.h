@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "engine/interface/graphics/Image.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 
@@ -13,6 +14,7 @@ class QueltParts {
   static std::span<Renderer* const> Renderers(const Node* root);
   static std::span<Collider* const> Colliders(const Node* root);
   static std::span<Renderer* const> Shapes(const Node* root);  // what draws meshes and is no text
+  static std::span<TextureImage* const> Screens(const Node* root);  // films and pictures on its interfaces
   static bool DrawnBounds(const Node* root, Bounds& bounds);   // around what is drawn now
   static void Forget();
 };

@@ -2,24 +2,30 @@
 
 #include "app/interface/kit/QueltParts.h"
 #include "app/people/hands/QueltPointerMode.h"
-#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSightGpu.h"
+#include "app/space/clicks/QueltGrowPrompt.h"
+#include "app/space/clicks/QueltReach.h"
+#include "app/space/clicks/QueltWorldClicks.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
-#include "engine/input/Mouse.h"
 #include "engine/interface/HitTester.h"
 #include "engine/scene/Clock.h"
 
 void ViewImageOnClick::OnStart() { Watch(); }
 
 void ViewImageOnClick::OnFrame() {
-  if (Clock::RealTime() < nextWatch_) return;
+  if (Clock::RealTime() >= nextWatch_) Watch();
+}
+
+void ViewImageOnClick::Watch() {
   nextWatch_ = Clock::RealTime() + WatchSeconds;
-  Watch();
+  PassClicksOn();
   if (growUntil_ > Clock::RealTime() && Drawn()) Grow();
+  KeepPrompt();
 }
 
 // Its parts may come later than the picture itself.
-void ViewImageOnClick::Watch() {
+void ViewImageOnClick::PassClicksOn() {
   if (std::exchange(watchedTree_, node().TreeSize()) == node().TreeSize()) return;
   for (Collider* collider : Quelt::UI::QueltParts::Colliders(&node())) {
     Node& part = collider->node();
@@ -28,13 +34,30 @@ void ViewImageOnClick::Watch() {
   }
 }
 
+void ViewImageOnClick::KeepPrompt() {
+  QueltGrowPrompt::Keep(node(), {.on = CanGrow() && Drawn(),
+                                 .reach = maxClickDistance,
+                                 .area = {this, &ViewImageOnClick::Area},
+                                 .canGrow = {this, [](bool& can) { can = CanPressNow(); }},
+                                 .grow = {this, &ViewImageOnClick::GrowFromPrompt}});
+}
+
+void ViewImageOnClick::Area(Bounds& area) {
+  if (SpriteRenderer* drawn = Drawn()) area = drawn->WorldBounds();
+}
+
+void ViewImageOnClick::GrowFromPrompt() {
+  if (CanGrow() && CanPressNow()) Grow();
+}
+
 SpriteRenderer* ViewImageOnClick::Drawn() {
   if (!spriteRenderer) spriteRenderer = Ref<SpriteRenderer>(node().Below<SpriteRenderer>());
   return spriteRenderer && spriteRenderer->sprite() ? spriteRenderer.Get() : nullptr;
 }
 
 std::string ViewImageOnClick::CaptionOf() const {
-  std::string name = node().Get<RuntimeMadeObject>() ? Text::Trim(node().name) : "";
+  auto* element = node().Get<RuntimeMadeObject>();
+  std::string name = element ? Text::Trim(element->myName) : "";
   bool number = std::all_of(name.begin(), name.end(), [](char letter) { return letter >= '0' && letter <= '9'; });
   return number ? "" : name;
 }
@@ -51,22 +74,13 @@ void ViewImageOnClick::Grow() {
 
 bool ViewImageOnClick::CanPressNow() { return !QueltPointerMode::IsEditing() && !ViewImageOnClickManager::IsOpen(); }
 
-// From the eyes or from the player: in the third person these are some metres apart.
 bool ViewImageOnClick::Within() const {
-  if (maxClickDistance <= 0) return maxClickDistance == 0;
-  Camera* eyes = Camera::Main();
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance->Get();
-  for (const Node* from : {eyes ? &eyes->node() : nullptr, player ? &player->node() : nullptr}) {
-    if (from && Distance(from->position(), node().position()) <= maxClickDistance) return true;
-  }
-  return false;
+  return maxClickDistance == 0 || (maxClickDistance > 0 && QueltReach::Within(node().position(), maxClickDistance));
 }
 
 bool ViewImageOnClick::ClickWouldOpen() { return CanPressNow() && Drawn() && Within(); }
 
 void ViewImageOnClick::OnPointer(Message message) {
-  if (message != Press || !CanPressNow() || !Within()) return;
-  Mouse* mouse = Mouse::Current();
-  if (mouse && Hits::First(mouse->position())) return;  // meant for the interface before it
-  Grow();
+  if (message != Press || !CanPressNow() || !Within() || QueltWorldClicks::Blocked()) return;
+  if (!Hits::First(QueltSightGpu::ClickPoint()) && QueltSightGpu::ClickLandsOn(this)) Grow();
 }

@@ -3,8 +3,8 @@
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/WorldPointer.h"
 
-// A picture of a room that opens large when it is clicked from near enough. One that is still loading opens when it
-// is there, if that doesn't take too long.
+// A picture of a room that opens large when it is clicked from near enough. One that is still loading opens when it is
+// there, if that doesn't take too long.
 class ViewImageOnClick final : public Component, public PointerTarget {
  public:
   static constexpr double WatchSeconds = 0.5, GrowWaitSeconds = 60;
@@ -14,6 +14,7 @@ class ViewImageOnClick final : public Component, public PointerTarget {
   float maxClickDistance = 2.5f;       // metres; 0: from anywhere, below 0: never
 
   void Grow();
+  void GrowFromPrompt();
   void ForgetGrow() { growUntil_ = -1; }
   bool CanGrow() const { return maxClickDistance >= 0; }
   void SetReach(float metres) { maxClickDistance = metres; }
@@ -29,7 +30,10 @@ class ViewImageOnClick final : public Component, public PointerTarget {
 
  private:
   void Watch();
-  bool Within() const;
+  void PassClicksOn();
+  void KeepPrompt();
+  void Area(Bounds& area);
+  bool Within() const;  // near enough to open it
   double nextWatch_ = 0, growUntil_ = -1;
   int watchedTree_ = -1;
 };

@@ -77,14 +77,16 @@ TEST_F(PictureViewer, OpensWhatIsClickedFromNearEnough) {
   Node& eyes = stage.Add("Eyes");
   eyes.tag = "MainCamera";
   eyes.Add<Camera>();
-  Node& picture = stage.Add(" Fire exits ");
+  Node& picture = stage.Add("Picture");
   picture.SetPosition({0, 0, 3});
   picture.SetLocalScale({2, 1, 1});
-  picture.Add<RuntimeMadeObject>();
+  picture.Add<RuntimeMadeObject>().myName = " Fire exits ";
   picture.AddChild("Board").Add<Collider>().SetBox({}, {1, 1, 0.1f});  // a part of it
   auto& click = picture.Add<ViewImageOnClick>();
   auto& drawn = picture.Add<SpriteRenderer>();
-  auto sprite = Make<Sprite>(Make<Texture>(Pixels(40, 30)));
+  Pixels white(40, 30);
+  std::ranges::fill(white.rgba, uint8_t{255});
+  auto sprite = Make<Sprite>(Make<Texture>(white));
   stage.Run(0.6);
   struct {
     float reach;
@@ -102,7 +104,8 @@ TEST_F(PictureViewer, OpensWhatIsClickedFromNearEnough) {
     viewer->Close();
     stage.Frame();
   }
-  drawn.SetSprite(sprite);  // the last click still waits for its picture
+  click.Grow();  // it waits for its picture
+  drawn.SetSprite(sprite);
   stage.Run(0.6);
   EXPECT_TRUE(ViewImageOnClickManager::IsOpen());
   viewer->Close();

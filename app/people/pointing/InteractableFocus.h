@@ -1,0 +1,18 @@
+#pragma once
+#include "app/people/pointing/QueltInteractable.h"
+
+// What all interactables share: who there is, who has the focus, and what the hands did in this frame.
+struct InteractableFocus {
+  static PerRun<InteractableFocus> Now;
+  std::vector<QueltInteractable*> awake;
+  Ref<QueltInteractable> focused;
+  int64_t frame = -1;  // of the last decision
+  int showing = 0;
+  bool blocked = false, usePressed = false, handHeld = false;
+
+  // ---- the pointer
+  Ref<Node> pointed, clicked;
+  int64_t pickedFrame = -1, clickFrame = -1;
+  Vector2 downAt;
+  bool downCounts = false;  // the press began on the world, and may become a click
+};

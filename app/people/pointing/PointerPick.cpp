@@ -1,0 +1,81 @@
+// What lies under the pointer, and what a short click or tap landed on.
+#include "app/interface/kit/DeviceManager.h"
+#include "app/people/hands/QueltPointerMode.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/InteractableFocus.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/clicks/QueltWorldClicks.h"
+#include "engine/input/Cursor.h"
+#include "engine/input/Fingers.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/HitTester.h"
+#include "engine/interface/Screen.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+bool CursorPoints() { return !Cursor::Locked() && Cursor::Visible(); }
+Vector2 Place(const Mouse& mouse) { return CursorPoints() ? mouse.position() : Screen::Size() / 2; }
+
+// Triggers are air, but for those of things that can be used.
+bool Counts(const Collider& collider) {
+  const Node& node = collider.node();
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance->Get();
+  if (player && node.IsBelow(player->node())) return false;
+  return !collider.trigger() || std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
+    return node.IsBelow(one->node()) || node.IsBelow(one->Target());
+  });
+}
+
+}  // namespace
+
+Node* QueltInteractable::Under(Vector2 pixel) {
+  Camera* camera = QueltViewer::Camera();
+  if (!camera) return nullptr;
+  std::array<Physics::Hit, 16> hits;
+  size_t count = Physics::CastAll(camera->Through(pixel), hits, PickReach, {Physics::Look::Usual, Physics::Look::Count});
+  const Physics::Hit* nearest = nullptr;
+  for (const Physics::Hit& hit : std::span(hits).first(count)) {
+    if ((!nearest || hit.distance < nearest->distance) && Counts(*hit.collider)) nearest = &hit;
+  }
+  return nearest ? &nearest->collider->node() : nullptr;
+}
+
+Node* QueltInteractable::Pointed() {
+  InteractableFocus& now = InteractableFocus::Now;
+  if (std::exchange(now.pickedFrame, Clock::Frame()) == Clock::Frame()) return now.pointed.Get();
+  now.pointed = nullptr;
+  const Mouse* mouse = Mouse::Current();
+  if (!DeviceManager::IsDesktop() || QueltWorldClicks::Blocked() || !mouse) return nullptr;
+  Vector2 point = Place(*mouse), size = Screen::Size();
+  if (point.x < 0 || point.y < 0 || point.x > size.x || point.y > size.y || (CursorPoints() && Hits::First(point))) return nullptr;
+  now.pointed = Ref<Node>(Under(point));
+  return now.pointed.Get();
+}
+
+bool QueltInteractable::ClickedOn(const Node& thing) {
+  const InteractableFocus& now = InteractableFocus::Now;
+  return now.clickFrame == Clock::Frame() && now.clicked && now.clicked->IsBelow(thing);
+}
+
+void QueltInteractable::ReadClick() {
+  InteractableFocus& now = InteractableFocus::Now;
+  now.clicked = nullptr;
+  const Finger* finger = DeviceManager::IsMobile() ? Fingers::Primary() : nullptr;
+  const Mouse* mouse = Mouse::Current();
+  if (now.blocked || QueltPointerMode::IsEditing() || DeviceManager::IsHeadset() || (!finger && !mouse)) {
+    now.downCounts = false;
+    return;
+  }
+  Vector2 point = finger ? finger->position : Place(*mouse);
+  if (finger ? finger->began : mouse->WentDown()) {
+    now.downAt = point;
+    now.downCounts = (!finger && !CursorPoints()) || !Hits::First(point);
+  }
+  if (!(finger ? finger->ended : mouse->WentUp()) || !std::exchange(now.downCounts, false)) return;
+  if ((point - now.downAt).Length() > ClickSlop) return;
+  now.clicked = Ref<Node>(Under(point));
+  now.clickFrame = Clock::Frame();
+}

@@ -1,0 +1,217 @@
+#include "app/people/pointing/QueltInteractable.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/making/editing/EditPointer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/InteractableFocus.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/clicks/QueltWorldClicks.h"
+#include "app/space/elements/QueltElementTraits.h"
+#include "base/Random.h"
+#include "engine/input/Controllers.h"
+#include "engine/input/Fingers.h"
+#include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+constexpr float Never = std::numeric_limits<float>::max();
+
+bool PrimaryHeld() { return Controller::Of(Hand::Left).primary || Controller::Of(Hand::Right).primary; }
+
+const Node* Player() {
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance->Get();
+  return player ? &player->node() : nullptr;
+}
+
+// In degrees; 0 where one of them has no length.
+float Between(Vector3 a, Vector3 b) {
+  float lengths = a.Length() * b.Length();
+  return lengths < 1e-15f ? 0 : std::acos(std::clamp(Dot(a, b) / lengths, -1.0f, 1.0f)) / ToRadians;
+}
+
+}  // namespace
+
+PerRun<InteractableFocus> InteractableFocus::Now;
+
+// ---- coming and going
+
+void QueltInteractable::OnEnable() { InteractableFocus::Now->awake.push_back(this); }
+
+void QueltInteractable::OnDisable() {
+  std::erase(InteractableFocus::Now->awake, this);
+  state_->wanted = state_->promptWanted = false;
+  Show(false);
+}
+
+void QueltInteractable::OnDestroy() {
+  if (state_->prompt) Destroy(state_->prompt->node());
+}
+
+bool QueltInteractable::AnyOtherUnder(const Node* root, const QueltInteractable* except) {
+  return root && std::ranges::any_of(InteractableFocus::Now->awake, [&](auto* one) { return one != except && one->node().IsBelow(*root); });
+}
+
+// ---- whether it is offered
+
+bool QueltInteractable::Near() const {
+  const Node* player = Player();
+  if (!player) return false;
+  Vector3 away = player->position() - Anchor().position();
+  return std::hypot(away.x, away.z) <= distance;
+}
+
+bool QueltInteractable::Allowed() const {
+  bool may = true;
+  available(may);
+  return may;
+}
+
+bool QueltInteractable::Wants() {
+  State& now = state_;
+  bool aimed = Aimed(), met = mode == Mode::Aim ? aimed : Near() || (mode == Mode::Both && aimed);
+  if (!met) {
+    // It is asked all the same now and then: features keep the words of their prompts up to date there.
+    if (Clock::RealTime() >= now.nextIdleAsk) {
+      now.nextIdleAsk = Clock::RealTime() + Random::Shared().Between(0.4f, 0.6f);
+      Allowed();
+    }
+    now.nextSight = 0;
+    return false;
+  }
+  if (bool may = Allowed(); !may || first || aimed) {
+    now.nextSight = 0;
+    return may;
+  }
+  if (Clock::RealTime() >= now.nextSight) {
+    now.nextSight = Clock::RealTime() + SightSeconds * Random::Shared().Between(0.75f, 1.25f);  // not all in one frame
+    Bounds area = targetArea ? Bounds() : QueltSight::DrawnArea(&Target());
+    targetArea(area);
+    now.inSight = QueltSight::Visible(&Target(), area, sightIgnore.Get());
+  }
+  return now.inSight;
+}
+
+void QueltInteractable::OnFrame() {
+  state_->wanted = Wants();
+  state_->promptWanted = state_->wanted && ByPrompt();
+  state_->score = state_->promptWanted ? Score() : Never;
+}
+
+// The lower, the more it is meant: what is near, and ahead.
+float QueltInteractable::Score() const {
+  if (first) return -2;
+  if (Aimed() || PointedAt(Target()) || PointedAt(node())) return -1;
+  Vector3 place = Anchor().position();
+  const Node *eye = QueltViewer::Eye(), *player = Player();
+  if (!eye) return player ? Distance(place, player->position()) * 8 : 0;
+  Vector3 from = eye->position(), ahead = eye->forward();
+  if (player) {
+    Vector3 head = player->position() + Up * 1.55f;
+    if (Distance(head, from) > 0.8f) from = head;  // seen from behind, it is the person who is near things
+  }
+  Vector3 way = place - from, flatAhead{ahead.x, 0, ahead.z}, flatWay{way.x, 0, way.z};
+  bool upright = flatAhead.LengthSquared() < 1e-4f || flatWay.LengthSquared() < 1e-4f;
+  float around = upright ? 0 : Between(flatAhead, flatWay);
+  float score = way.Length() * 8 + around + 0.3f * std::abs(Between(ahead, way) - around);
+  bool guided = std::ranges::any_of(*Wanted, [&](const auto& one) { return one && node().IsBelow(*one); });
+  return guided ? score - 30 : score;
+}
+
+// ---- the focus
+
+int QueltInteractable::Showing() { return InteractableFocus::Now->showing; }
+
+QueltInteractable* QueltInteractable::Focused() {
+  QueltInteractable* focused = InteractableFocus::Now->focused.Get();
+  return focused && focused->IsShowing() ? focused : nullptr;
+}
+
+void QueltInteractable::Decide() {
+  InteractableFocus& now = InteractableFocus::Now;
+  if (std::exchange(now.frame, Clock::Frame()) == Clock::Frame()) return;
+  QueltInteractable *best = nullptr, *last = now.focused.Get();
+  for (QueltInteractable* one : now.awake) {
+    if (one->state_->promptWanted && (!best || one->state_->score < best->state_->score)) best = one;
+  }
+  // It doesn't jump between things that are meant about equally.
+  bool stays = best && last && last->state_->promptWanted && best->state_->score >= 0 && last->state_->score <= best->state_->score + Stickiness;
+  now.focused = Ref<QueltInteractable>(stays ? last : best);
+  now.blocked = QueltWorldClicks::Blocked();
+  bool hand = PrimaryHeld(), pressed = hand && !std::exchange(now.handHeld, hand);
+  now.handHeld = hand;
+  now.usePressed = !now.blocked && (pressed || (Keyboard::WentDown(Key::E) && !Quelt::Editing::EditTypingFocus::Active()));
+  ReadClick();
+}
+
+void QueltInteractable::OnLateFrame() {
+  Decide();
+  const InteractableFocus& now = InteractableFocus::Now;
+  Show(now.focused == this && !now.blocked);
+  if (state_->showing) state_->prompt->Follow(Anchor(), height);
+  bool byClick = state_->wanted && ByClick();
+  if (state_->showing && now.usePressed) Use();
+  else if (byClick && !now.blocked && ClickedOn(Target())) Interacted();
+}
+
+// ---- the prompt
+
+void QueltInteractable::Show(bool show) {
+  State& now = state_;
+  if (now.showing == show) return;
+  now.showing = show;
+  InteractableFocus::Now->showing += show ? 1 : -1;
+  if (!now.prompt) {
+    now.prompt = QueltWorldPrompt::Create(Anchor(), height, promptKey, icon, now.hint.empty() ? DeviceHint() : now.hint);
+    now.prompt->Pressed.Listen(this, &QueltInteractable::Use);
+    if (!now.arguments.empty()) now.prompt->Set(promptKey, icon, now.arguments);
+  }
+  now.prompt->SetShown(show);
+}
+
+void QueltInteractable::SetPrompt(std::string_view key, std::string_view iconName, Quelt::UI::QueltLoc::Arguments arguments) {
+  promptKey = key;
+  icon = iconName;
+  state_->arguments = std::move(arguments);
+  if (state_->prompt) state_->prompt->Set(promptKey, icon, state_->arguments);
+}
+
+void QueltInteractable::SetHint(std::string_view key) {
+  if (state_->hint == key) return;
+  state_->hint = key;
+  if (state_->prompt) state_->prompt->SetHint(key.empty() ? DeviceHint() : key);
+}
+
+std::string_view QueltInteractable::DeviceHint() {
+  return DeviceManager::IsHeadset() ? "interact.hint.headset" : DeviceManager::IsMobile() ? "interact.hint.touch" : "interact.hint.keyboard";
+}
+
+// ---- using it
+
+void QueltInteractable::Use() {
+  if (state_->showing && !QueltWorldClicks::Blocked()) Interacted();
+}
+
+bool QueltInteractable::UseHeld() const {
+  if (Keyboard::Held(Key::E) || PrimaryHeld()) return true;
+  const Finger* finger = Fingers::Primary();
+  const Mouse* mouse = Mouse::Current();
+  return state_->prompt && state_->prompt->Hovered && ((finger && !finger->ended) || (mouse && mouse->Held()));
+}
+
+std::string QueltInteractable::UseWith() const {
+  std::string word;
+  if (useWithOf) useWithOf(word);
+  else if (auto* traits = Target().Above<QueltElementTraits>()) word = traits->Props.useWith;
+  return word;
+}
+
+bool QueltInteractable::ByPrompt() const { return DeviceManager::IsHeadset() || first || UseWith() != UseClick; }
+
+bool QueltInteractable::ByClick() const {
+  if (DeviceManager::IsHeadset()) return false;
+  std::string word = UseWith();
+  return word == UseClick || word == UseBoth;
+}

@@ -1,0 +1,60 @@
+#include "app/people/pointing/QueltSight.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltParts.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSightGpu.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/physics/Physics.h"
+
+using Quelt::UI::QueltParts;
+
+bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
+  constexpr float HeadHeight = 1.6f;
+  Node* eye = QueltViewer::Eye();
+  if (!target || !eye) return true;
+  if (!Clear(eye->position(), target, area, ignore)) {
+    // In the third person the camera may look from behind a wall at somebody who stands before it.
+    PlayerNetworkSetup* player = DeviceManager::IsHeadset() ? nullptr : PlayerNetworkSetup::Instance->Get();
+    if (!player || !Clear(player->node().position() + Up * HeadHeight, target, area, ignore)) return false;
+  }
+  return QueltSightGpu::Seen(target, area, ignore);
+}
+
+Bounds QueltSight::DrawnArea(const Node* target) {
+  Bounds area;
+  for (Renderer* renderer : QueltParts::Renderers(target)) {
+    if (renderer->ActiveAndEnabled() && renderer->mesh()) area.Add(renderer->WorldBounds());
+  }
+  if (!area.Empty()) return area;
+  for (Collider* collider : QueltParts::Colliders(target)) {
+    if (collider->ActiveAndEnabled() && !collider->trigger()) area.Add(collider->bounds());
+  }
+  return area.Empty() ? Bounds{target->position(), target->position()} : area;
+}
+
+// To its middle, its sides, its top and its foot.
+bool QueltSight::Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore) {
+  Vector3 center = area.center(), half = area.size() * 0.5f, way = center - from, side = Cross(Up, way);
+  side = side.LengthSquared() > 1e-6f ? side.Unit() : Right;
+  Vector3 rise = Cross(way, side).Unit();
+  if (Line(from, center, target, ignore)) return true;
+  for (Vector3 axis : {side, rise}) {
+    Vector3 reach = axis * (std::abs(axis.x) * half.x + std::abs(axis.y) * half.y + std::abs(axis.z) * half.z) * 0.5f;
+    if (Line(from, center + reach, target, ignore) || Line(from, center - reach, target, ignore)) return true;
+  }
+  return false;
+}
+
+bool QueltSight::Line(Vector3 from, Vector3 to, const Node* target, const Node* ignore) {
+  float length = Distance(from, to) - Short;
+  if (length <= 0.01f) return true;
+  std::array<Physics::Hit, 32> hits;
+  size_t count = Physics::CastAll({from, to - from}, hits, length, {Physics::Look::Usual, Physics::Look::Pass});
+  return std::ranges::all_of(std::span(hits).first(count), [&](const Physics::Hit& hit) { return Passable(*hit.collider, target, ignore); });
+}
+
+bool QueltSight::Passable(const Collider& collider, const Node* target, const Node* ignore) {
+  const Node& node = collider.node();
+  return (target && node.IsBelow(*target)) || (ignore && node.IsBelow(*ignore)) || node.Above<PlayerNetworkSetup>();
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/scene/Node.h"
+
+class Collider;
+
+// Whether the user can see a thing: rays look for a free way to it, and then it must show in the picture. People, and
+// whatever is ignored, are no obstacle.
+class QueltSight {
+ public:
+  static constexpr float Short = 0.1f;  // metres before its end at which a ray stops: the surface there is no obstacle
+
+  static bool Visible(Node* target, const Bounds& area, const Node* ignore = nullptr);
+  static Bounds DrawnArea(const Node* target);  // around what is seen of it, else around what can be touched
+  static bool Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore = nullptr);
+  static bool Line(Vector3 from, Vector3 to, const Node* target, const Node* ignore = nullptr);
+  static bool Passable(const Collider& collider, const Node* target, const Node* ignore = nullptr);
+};

@@ -1,0 +1,121 @@
+#include "app/people/pointing/QueltWorldPrompt.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+constexpr Vector2 Card{360, 96};
+constexpr int CanvasOrder = 600;
+constexpr float FadeSeconds = 0.15f,
+                LowestShare = 0.2f;  // of the screen's height, from below
+}  // namespace
+
+QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon, std::string_view hintKey) {
+  Node& node = Scenes::Active().Add("QueltPrompt");
+  node.SetActive(false);
+  node.layer = static_cast<uint8_t>(Layers::Number("UI"));
+  node.Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.SetOrder(CanvasOrder);
+    canvas.textSharpness = 4;
+  });
+  node.Add<PointerTester>();
+  node.Add<RayTester>();
+  node.Need<Box>().SetSize(Card);
+  node.SetLocalScale(One * MetresPerUnit);
+  QueltWorldPrompt& prompt = node.Add<QueltWorldPrompt>();
+  prompt.Follow(anchor, height);
+  prompt.Build();
+  prompt.Set(key, icon);
+  prompt.SetHint(hintKey);
+  return prompt;
+}
+
+void QueltWorldPrompt::Build() {
+  group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
+  Image& pill = Factory::Panel(node(), "Pill", ColorRole::Surface, 500);
+  Factory::Row(pill.node(), 14, {18, 26, 12, 12}).SetExpand(false, false);
+  ContentFitter& fitter = pill.node().Need<ContentFitter>();
+  fitter.SetWidth(ContentFitter::Preferred);
+  fitter.SetHeight(ContentFitter::Preferred);
+  Image& edge = Factory::Outline(pill.node(), "Edge", ColorRole::Accent, 500, 2);
+  Factory::Stretch(edge.box());
+  Factory::Size(edge).SetIgnored(true);
+
+  Image& badge = Factory::Panel(pill.node(), "Badge", ColorRole::Accent, 500);
+  Factory::Size(badge, 56, 56);
+  icon_ = QueltIconSprites::Make(badge.node(), "Icon", "touch_app", 32, {1, 1, 1, 1});
+  icon_->node().Add<QueltThemedImage>([](QueltThemedImage& themed) { themed.role = ColorRole::TextOnAccent; });
+
+  Node& words = Factory::Rect(pill.node(), "Words");
+  Factory::Column(words, 0);
+  auto text = [&](std::string name, TextRole role, float size) -> Label& {
+    Label& label = Factory::Text(words, std::move(name), role);
+    label.node().Get<QueltThemedText>()->keepAuthoredSize = true;
+    label.SetSize(size).SetWrap(false);
+    return label;
+  };
+  label_ = text("Label", TextRole::BodyStrong, 30);
+  hint_ = text("Hint", TextRole::Caption, 20);
+  hint_->node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  QueltOnTop::Apply(&node());
+}
+
+void QueltWorldPrompt::Set(std::string_view key, std::string_view icon, QueltLoc::Arguments arguments) {
+  LocalizedText::Say(label_.Get(), key, std::move(arguments));
+  QueltIconSprites::Set(icon_.Get(), icon);
+}
+
+void QueltWorldPrompt::SetHint(std::string_view key) { LocalizedText::Say(hint_.Get(), key); }
+
+void QueltWorldPrompt::SetShown(bool shown) {
+  shown_ = shown;
+  if (shown) node().SetActive(true);
+  if (group_) group_->SetBlocksHits(shown);
+}
+
+float QueltWorldPrompt::WidthAt(float distance) { return Card.x * MetresPerUnit * std::max(1.0f, distance / ReadingDistance); }
+
+void QueltWorldPrompt::OnPointerDown(PointerEvent& event) {
+  if (event.button == PointerEvent::Left) Pressed();
+}
+
+void QueltWorldPrompt::OnLateFrame() {
+  float step = Clock::RealDelta() / FadeSeconds;
+  alpha_ = Clamp01(alpha_ + (shown_ ? step : -step));
+  group_->SetAlpha(alpha_);
+  if (!shown_ && alpha_ == 0) {
+    Hovered = false;
+    return node().SetActive(false);
+  }
+  if (!anchor_) return Destroy(node());
+  node().SetPosition(anchor_->position() + Up * height_);
+  if (Node* eye = QueltViewer::Eye()) Face(*eye);
+  if (QueltMotion::Reduced()) return;
+  node().SetPosition(node().position() + Up * (0.01f * std::sin(2 * static_cast<float>(Clock::RealTime()))));
+}
+
+void QueltWorldPrompt::Face(const Node& eye) {
+  bool headset = DeviceManager::IsHeadset();
+  Vector3 away = node().position() - eye.position();
+  if (away.LengthSquared() > 1e-4f) node().SetRotation(headset ? Quaternion::Looking(away) : eye.rotation());
+  node().SetLocalScale(One * (MetresPerUnit * std::max(1.0f, away.Length() / ReadingDistance)));
+  if (headset) return;
+  // On flat screens it stays above the place where thumbs and bars are.
+  Camera& camera = *QueltViewer::Camera();
+  Vector3 seen = camera.ToScreen(node().position());
+  float lowest = LowestShare * camera.PixelSize().y;
+  if (seen.z <= 0 || seen.y >= lowest) return;
+  float metresPerPixel = 2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.0f);
+  node().SetPosition(node().position() + eye.rotation() * Up * ((lowest - seen.y) * metresPerPixel));
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include "app/interface/kit/LocalizedText.h"
+#include "base/Event.h"
+#include "engine/interface/Events.h"
+#include "engine/interface/Group.h"
+#include "engine/interface/graphics/Image.h"
+
+// The small card that floats where something can be used: what happens, and how to do it on this device. It faces the
+// user, is as easy to read from afar as from near, and can be pressed itself.
+class QueltWorldPrompt final : public Component, public EnterHandler, public ExitHandler, public DownHandler {
+ public:
+  static constexpr int Order = 100;  // after the camera has moved
+  static constexpr float MetresPerUnit = 0.0011f, ReadingDistance = 1.6f;
+
+  static QueltWorldPrompt& Create(Node& anchor, float height, std::string_view key, std::string_view icon, std::string_view hintKey);
+  static float WidthAt(float distance);  // in metres, of a card seen from there
+
+  void Set(std::string_view key, std::string_view icon, Quelt::UI::QueltLoc::Arguments arguments = {});
+  void SetHint(std::string_view key);
+  void SetShown(bool shown);  // it fades
+  void Follow(Node& to, float over) { anchor_ = to, height_ = over; }
+
+  bool Hovered = false;
+  Event<> Pressed;
+
+  void OnLateFrame() override;
+  void OnPointerEnter(PointerEvent&) override { Hovered = true; }
+  void OnPointerExit(PointerEvent&) override { Hovered = false; }
+  void OnPointerDown(PointerEvent& event) override;
+
+ private:
+  void Build();
+  void Face(const Node& eye);
+  Ref<Node> anchor_;
+  float height_ = 0, alpha_ = 0;
+  bool shown_ = false;
+  Ref<Group> group_;
+  Ref<Label> label_, hint_;
+  Ref<Image> icon_;
+};
