@@ -5,40 +5,44 @@
 
 namespace {
 
-constexpr int Rate = 22050;
+using Samples::MelodyRate;
 
 // A soft bell: a few tones that fade, the high ones first.
 void Strike(std::vector<float>& sound, float at, float pitch, float strength) {
   constexpr struct {
     float times, share, lasts;
   } Tones[] = {{1, 1, 1.6f}, {2, 0.35f, 0.9f}, {3.01f, 0.2f, 0.45f}, {5.4f, 0.08f, 0.12f}};
-  for (size_t i = 0; i < static_cast<size_t>(3 * Rate); ++i) {
-    float seconds = static_cast<float>(i) / Rate, value = 0;
+  for (size_t i = 0; i < static_cast<size_t>(3 * MelodyRate); ++i) {
+    float seconds = static_cast<float>(i) / MelodyRate, value = 0;
     for (auto& tone : Tones) {
       value += tone.share * std::exp(-seconds / tone.lasts) * std::sin(2 * Pi * pitch * tone.times * seconds);
     }
     value *= std::min(1.0f, seconds * 200) * std::min(1.0f, (3 - seconds) * 4);
     // What would ring past the end rings into the beginning, so that it can go round.
-    sound[(static_cast<size_t>(at * Rate) + i) % sound.size()] += strength * value;
+    sound[(static_cast<size_t>(at * MelodyRate) + i) % sound.size()] += strength * value;
   }
 }
 
 }  // namespace
 
-std::string Samples::Melody() {
+std::vector<float> Samples::Melody() {
   constexpr float Beat = 0.4f;
   constexpr int Notes[] = {0,  4, 7, 9, 7, 4, 2, -1, 0,  4,  9, 12, 9, 7, 4, -1,
                            -3, 0, 4, 7, 4, 0, 2, -1, -5, -1, 2, 7,  4, 2, 0, -1};
-  std::vector<float> sound(static_cast<size_t>(Rate * Beat * std::size(Notes)));
+  std::vector<float> sound(static_cast<size_t>(MelodyRate * Beat * std::size(Notes)));
   for (size_t i = 0; i < std::size(Notes); ++i) {
     float at = Beat * static_cast<float>(i);
     float pitch = 523.25f * std::exp2(static_cast<float>(Notes[i]) / 12);
     if (Notes[i] != -1) Strike(sound, at, pitch, i % 4 ? 0.16f : 0.22f);
     if (i % 8 == 0) Strike(sound, at, i % 16 ? 196.0f : 130.8f, 0.25f);
   }
+  return sound;
+}
+
+std::string Samples::Sound(const std::vector<float>& sound) {
   std::string file = "RIFF....WAVEfmt ";
   auto add = [&file](uint32_t value, size_t bytes) { file.append(reinterpret_cast<const char*>(&value), bytes); };
-  add(16, 4), add(1, 2), add(1, 2), add(Rate, 4), add(Rate * 2, 4), add(2, 2), add(16, 2);
+  add(16, 4), add(1, 2), add(1, 2), add(MelodyRate, 4), add(MelodyRate * 2, 4), add(2, 2), add(16, 2);
   file += "data";
   add(static_cast<uint32_t>(sound.size() * 2), 4);
   for (float value : sound) {

@@ -2,13 +2,7 @@
 
 namespace {
 
-struct Text {
-  float x, y, size;
-  bool bold;
-  const char* words;
-};
-
-constexpr char Ink[] = "0.16 0.20 0.26 rg\n", Accent[] = "0.06 0.58 0.51 rg\n", Sand[] = "0.97 0.94 0.89 rg\n";
+constexpr const char *Ink = "0.16 0.20 0.26 rg\n", *Accent = "0.06 0.58 0.51 rg\n", *White = "1 1 1 rg\n";
 
 std::string Number(float value) {
   char text[32];
@@ -16,18 +10,53 @@ std::string Number(float value) {
   return text;
 }
 
-// A hill over the width of the page, as a filled curve.
-std::string Hill(float height, float sway, const char* color) {
-  return std::string(color) + "0 0 m 0 " + Number(height) + " l 200 " + Number(height + sway) + " 400 " +
-         Number(height - sway) + " 595 " + Number(height + sway / 2) + " c 595 0 l f\n";
+std::string Line(std::initializer_list<float> numbers, const char* does) {
+  std::string line;
+  for (float number : numbers) line += Number(number) + " ";
+  return line + does + "\n";
 }
 
-std::string Page(std::initializer_list<Text> texts) {
-  std::string page = std::string(Sand) + "0 0 595 842 re f\n" + Hill(120, 60, "0.90 0.78 0.62 rg\n") +
-                     Hill(80, -50, "0.49 0.69 0.60 rg\n") + Hill(45, 30, Accent);
-  for (const Text& text : texts) {
-    page += std::string(text.bold ? Accent : Ink) + "BT /" + (text.bold ? "B " : "R ") + Number(text.size) + " Tf " +
-            Number(text.x) + " " + Number(text.y) + " Td (" + text.words + ") Tj ET\n";
+std::string Words(float x, float y, float size, bool bold, const std::string& words) {
+  return std::string(bold ? Accent : Ink) + "BT /" + (bold ? "B " : "R ") + Number(size) + " Tf " + Number(x) + " " + Number(y) +
+         " Td (" + words + ") Tj ET\n";
+}
+
+// A hill over the width of the page, as a filled curve.
+std::string Hill(float height, float sway, const char* color) {
+  return std::string(color) + "0 0 m " + Line({0, height}, "l") + Line({200, height + sway, 400, height - sway, 595, height + sway / 2}, "c") +
+         "595 0 l f\n";
+}
+
+std::string Disc(float x, float y, float radius, const char* color) {
+  float round = radius * 0.5523f;
+  return color + Line({x + radius, y}, "m") + Line({x + radius, y + round, x + round, y + radius, x, y + radius}, "c") +
+         Line({x - round, y + radius, x - radius, y + round, x - radius, y}, "c") +
+         Line({x - radius, y - round, x - round, y - radius, x, y - radius}, "c") +
+         Line({x + round, y - radius, x + radius, y - round, x + radius, y}, "c") + "f\n";
+}
+
+struct Point {
+  const char *sign, *title;
+  std::array<const char*, 2> text;
+};
+
+std::string Sign(std::string_view sign, float x, float y) {
+  std::string drawn = Disc(x, y, 31, Accent) + White;
+  if (sign == "play") return drawn + Line({x - 9, y - 14}, "m") + Line({x - 9, y + 14}, "l") + Line({x + 15, y}, "l") + "f\n";
+  if (sign == "page") return drawn + Line({x - 12, y - 16, 24, 32}, "re") + "f\n" + Accent + Line({x - 7, y + 6, 14, 3}, "re") +
+                             Line({x - 7, y - 1, 14, 3}, "re") + Line({x - 7, y - 8, 9, 3}, "re") + "f\n";
+  if (sign == "people") return drawn + Disc(x - 10, y + 7, 6, "") + Disc(x + 10, y + 7, 6, "") + Disc(x - 10, y - 9, 9, "") + Disc(x + 10, y - 9, 9, "");
+  return drawn + "BT /B 30 Tf " + Line({x - 8.5f, y - 10.5f}, "Td") + "(" + std::string(sign) + ") Tj ET\n";
+}
+
+std::string Page(const char* title, const char* under, const std::array<Point, 3>& points) {
+  std::string page = "0.97 0.94 0.89 rg\n0 0 595 842 re f\n" + Hill(120, 60, "0.90 0.78 0.62 rg\n") + Hill(80, -50, "0.49 0.69 0.60 rg\n") +
+                     Hill(45, 30, Accent) + Words(60, 725, 42, true, title) + Words(60, 686, 19, false, under);
+  float y = 590;
+  for (const Point& point : points) {
+    page += Sign(point.sign, 91, y) + Words(146, y + 12, 24, true, point.title);
+    for (size_t line = 0; line < 2; ++line) page += Words(146, y - 14 - 23 * static_cast<float>(line), 17, false, point.text[line]);
+    y -= 130;
   }
   return page;
 }
@@ -36,22 +65,14 @@ std::string Page(std::initializer_list<Text> texts) {
 
 std::string Samples::Paper() {
   std::string pages[] = {
-      Page({{60, 730, 38, true, "Welcome to the studio"},
-            {60, 690, 16, false, "This room is yours to try things out."},
-            {60, 620, 20, true, "Look around"},
-            {60, 592, 14, false, "A picture, a text, a lamp, a sound and a model were placed here for you."},
-            {60, 572, 14, false, "Each of them can be moved, changed or taken away."},
-            {60, 520, 20, true, "Come together"},
-            {60, 492, 14, false, "Whoever opens the same scene meets you in this room."},
-            {60, 472, 14, false, "You see and hear each other, and what one of you moves, moves for all."},
-            {60, 180, 12, false, "Turn the page"}}),
-      Page({{60, 730, 38, true, "Make it your own"},
-            {60, 660, 20, true, "1   Place something"},
-            {60, 632, 14, false, "Your library holds pictures, films, sounds, documents and models."},
-            {60, 580, 20, true, "2   Give it a task"},
-            {60, 552, 14, false, "A quiz, an item to find, a guide to talk to: a room becomes an activity."},
-            {60, 500, 20, true, "3   Save"},
-            {60, 472, 14, false, "What you saved is here again the next time somebody enters."}})};
+      Page("Welcome to the studio", "This room is yours to try things out.",
+           {{{"play", "Watch together", {"The film on the wall plays for everybody,", "from the same moment on."}},
+             {"page", "Turn this page", {"The others see the page that you see,", "and may turn it back."}},
+             {"people", "Bring somebody along", {"Whoever opens this scene meets you here.", "You see and hear each other."}}}}),
+      Page("Make it your own", "A room becomes an activity in three steps.",
+           {{{"1", "Place something", {"Your library holds pictures, films, sounds,", "documents and models."}},
+             {"2", "Give it a task", {"A quiz, an item to find,", "or a guide to talk to."}},
+             {"3", "Save", {"What you saved is here again", "the next time somebody enters."}}}})};
 
   std::string file = "%PDF-1.4\n";
   std::vector<size_t> places;
