@@ -1,4 +1,5 @@
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/media/QueltPdfBoard.h"
 #include "base/Workers.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/Screen.h"
@@ -29,7 +30,14 @@ PICTURE("media") {
       Frames::Picture().SavePng(Picture::Path("media-" + element->mytype + "-" + when + ".png"));
     };
     look("at-rest", 5);
-    if (element->mytype == "PDF") continue;
+    if (auto* board = element->node().Get<QueltPdfBoard>()) {
+      board->opener->Grow();
+      board->Step(1);
+      look("large", 1);
+      ViewImageOnClickManager::Instance.Get()->Close();
+      look("next", 1);
+      continue;
+    }
     element->SetMediaPlaying(true);
     look("playing", 3);
     element->SetMediaPlaying(false);

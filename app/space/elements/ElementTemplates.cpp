@@ -3,6 +3,7 @@
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/media/MediaTemplates.h"
+#include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Body.h"
 #include "engine/render/Camera.h"
@@ -24,7 +25,10 @@ void Add(const char* name, void (*fill)(Node&)) {
 
 void AddElementTemplates() {
   Add("GameObjectPrefab", [](Node&) {});
-  Add("ImagePrefab", [](Node& root) { root.AddChild("Picture").Add<SpriteRenderer>(); });
+  Add("ImagePrefab", [](Node& root) {
+    root.AddChild("Picture").Add<SpriteRenderer>();
+    root.Add<ViewImageOnClick>();
+  });
   Add("AudioSourcePrefab", MediaTemplates::BuildSound);
   Add("VideoPrefab", MediaTemplates::BuildFilm);
   Add("PdfPrefab", MediaTemplates::BuildDocument);

@@ -6,8 +6,10 @@
 #include "app/people/players/SpawnManager.h"
 #include "app/people/players/Strollers.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/pictures/ViewImageOnClickManager.h"
 #include "app/space/room/MainSceneUI.h"
 #include "app/space/room/Surroundings.h"
+#include "engine/interface/HitTester.h"
 #include "engine/scene/Scene.h"
 
 namespace {
@@ -32,6 +34,12 @@ class Arrival final : public Component {
   }
 };
 
+void BuildPictureViewer(Node& root) {
+  root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  root.Add<PointerTester>();
+  ViewImageOnClickManager::Make(root);
+}
+
 }  // namespace
 
 void BuildWorldScene(Scene& scene) { BuildReadyMadeSpace(scene, ""); }
@@ -47,5 +55,6 @@ void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
   Surroundings& surroundings = scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.own = own; });
   scene.Add("Arrival").Add<Arrival>([&](Arrival& arrival) { arrival.surroundings = surroundings; });
   scene.Add("Pointer").Add<QueltPointerMode>();
+  BuildPictureViewer(scene.Add("PictureViewer"));
   MainSceneUI::Build(scene.Add("MainSceneUI"));
 }

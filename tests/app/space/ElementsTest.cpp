@@ -3,6 +3,9 @@
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
+#include "app/space/elements/media/QueltPdfBoard.h"
+#include "base/Files.h"
+#include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
@@ -86,6 +89,9 @@ TEST(FirstSpace, HoldsWhatItsMakersPutThere) {
   EXPECT_TRUE(found["Hills in the morning"]->Below<SpriteRenderer>()->sprite());
   EXPECT_TRUE(found["Morning melody"]->Get<SoundSource>()->clip);
   EXPECT_EQ(found["Morning melody"]->Get<SoundSource>()->maxDistance, 10);
+  ASSERT_TRUE(found["Sunrise"] && found["Welcome"]);
+  EXPECT_TRUE(Files::Exists(found["Sunrise"]->Below<FilmPlayer>()->address));
+  EXPECT_EQ(found["Welcome"]->Get<QueltPdfBoard>()->Count(), 2);
   ASSERT_TRUE(found["Globe"]->Below<MeshRenderer>());
   ASSERT_TRUE(mila.Until([&] { return found["Globe"]->Below<Collider>(); }));
   EXPECT_FALSE(found["Globe"]->Below<Collider>()->trigger());
