@@ -383,10 +383,10 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
       RoomPlayer* player = room_->Find(record.Int());
       if (!view || !player) return;
       if (view->freeForAll()) return view->GiveTo(player->actor);
-      return OwnershipAsked.Tell("OwnershipAsked", *view, *player);
+      return view->Asked.Tell("Asked", *player);
     }
     case Tell::OwnerRefused:
-      if (RoomView* view = FindView(record.Int())) OwnershipRefused.Tell("OwnershipRefused", *view);
+      if (RoomView* view = FindView(record.Int())) view->Refused.Tell("Refused");
       return;
     default: record.Fail();
   }
@@ -496,7 +496,7 @@ void RoomClient::OnOwner(int32_t id, int32_t actor) {
   RoomView* view = FindView(id);
   if (!view || before == owners_.Of(id)) return;
   view->last_.clear();
-  OwnershipGiven.Tell("OwnershipGiven", *view, room_->Find(before));
+  view->Given.Tell("Given", room_->Find(before));
 }
 
 std::vector<std::pair<int32_t, int32_t>> RoomClient::OwnersNow() const {
@@ -508,7 +508,7 @@ std::vector<std::pair<int32_t, int32_t>> RoomClient::OwnersNow() const {
 void RoomClient::TellNewOwners(const std::vector<std::pair<int32_t, int32_t>>& before) {
   for (auto [id, owner] : before) {
     RoomView* view = FindView(id);
-    if (view && room_ && owners_.Of(id) != owner) OwnershipGiven.Tell("OwnershipGiven", *view, room_->Find(owner));
+    if (view && room_ && owners_.Of(id) != owner) view->Given.Tell("Given", room_->Find(owner));
   }
 }
 

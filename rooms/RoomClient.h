@@ -88,9 +88,6 @@ class RoomClient final : public Object {
   Event<const RoomEvent&> Happened;
   Event<const RoomTable&> RoomPropertiesChanged;
   Event<RoomPlayer&, const RoomTable&> PropertiesChanged;
-  Event<RoomView&, RoomPlayer&> OwnershipAsked;
-  Event<RoomView&, RoomPlayer*> OwnershipGiven;  // with the previous owner
-  Event<RoomView&> OwnershipRefused;
 
   struct Totals {
     uint64_t bytesIn = 0, bytesOut = 0, packetsIn = 0, packetsOut = 0;

@@ -46,6 +46,9 @@ class RoomView final : public Object {
   void GiveTo(int32_t actor);
   void SetFreeForAll(bool free);
   bool freeForAll() const { return freeForAll_; }
+  Event<RoomPlayer&> Asked;  // its owner hears who wants it
+  Event<RoomPlayer*> Given;  // everyone hears who had it before
+  Event<> Refused;           // to whom it was asked for
 
   // The owner's observers write in the order in which they listen; nothing written, nothing sent.
   Event<RoomList&> Writing;

@@ -103,6 +103,11 @@ void Node::MoveTo(Scene& scene) {
   if (parent_ != &scene.top()) SetParent(&scene.top());
 }
 
+void Node::SetLayers(uint8_t number) {
+  layer = number;
+  for (Node* child : children_) child->SetLayers(number);
+}
+
 int Node::index() const {
   if (!parent_) return 0;
   return static_cast<int>(std::find(parent_->children_.begin(), parent_->children_.end(), this) -

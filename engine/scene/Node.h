@@ -14,6 +14,7 @@ class Node final : public Object {
  public:
   std::string name, tag;
   uint8_t layer = 0;
+  void SetLayers(uint8_t number);  // its own, and that of all below
 
   // ---- making
   // A new component wakes inside the call if the node is active; `fill` sets what it needs first.

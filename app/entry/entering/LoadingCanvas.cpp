@@ -87,11 +87,6 @@ void BuildWords(Node& parent, QueltLoadingScreen& screen) {
   screen.tip = tip;
 }
 
-void SetLayer(Node& node, uint8_t layer) {
-  node.layer = layer;
-  for (Node* child : node.children()) SetLayer(*child, layer);
-}
-
 }  // namespace
 
 void BuildLoadingCanvas(Node& root) {
@@ -108,7 +103,7 @@ void BuildLoadingCanvas(Node& root) {
   BuildBar(whole, screen);
   BuildWords(whole, screen);
   QueltBrand::Build(whole);
-  SetLayer(root, static_cast<uint8_t>(Layers::Number("UI")));
+  root.SetLayers(static_cast<uint8_t>(Layers::Number("UI")));
 }
 
 void BuildLoadingScene(Scene& scene) {

@@ -87,6 +87,8 @@ void RuntimeMadeObject::Built() {
 void RuntimeMadeObject::SetMeshRenderer(bool visible) {
   isMeshVisible = visible;
   for (Renderer* renderer : node().AllBelow<Renderer>()) renderer->SetEnabled(visible);
+  for (ElementText* text : node().AllBelow<ElementText>()) text->SetVisible(visible);
+  onVisibilityChanged(visible);
 }
 
 // ---- what comes from the record alone

@@ -4,10 +4,10 @@
 #include "app/entry/content/Link.h"
 #include "app/entry/content/MemoryOptimizer.h"
 #include "app/interface/messages/QueltToasts.h"
+#include "app/space/elements/ElementPhysics.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
-#include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Layers.h"
@@ -18,11 +18,6 @@ using namespace Quelt::UI;
 namespace {
 
 SceneMaker* Maker() { return SceneMaker::Instance.Get().Get(); }
-
-void MoveToLayer(Node& node, uint8_t layer) {
-  node.layer = layer;
-  for (Node* child : node.children()) MoveToLayer(*child, layer);
-}
 
 }  // namespace
 
@@ -77,7 +72,7 @@ Task<> RuntimeMadeObject::LoadModel(std::string path, Own<Model> import) {
     SayModelFailed(import->problem.empty() ? "there is nothing in it" : import->problem);
     co_return Built();
   }
-  MoveToLayer(*model, static_cast<uint8_t>(Layers::Number("Grabbable")));
+  model->SetLayers(static_cast<uint8_t>(Layers::Number("Grabbable")));
   model->SetLocalPosition({});
   model->SetActive(true);
   if (maker = Maker(); maker) {
@@ -104,6 +99,12 @@ void RuntimeMadeObject::SayModelFailed(const std::string& why) {
 
 Routine RuntimeMadeObject::addColliderToParts() {
   co_await Seconds(0.5f);
+  ChildRec();
+  co_await Seconds(0.5f);
+  if (auto* body = node().Get<ElementPhysics>()) body->Settle();
+}
+
+void RuntimeMadeObject::ChildRec() {
   for (Renderer* part : node().AllBelow<Renderer>()) {
     const Own<Mesh>& mesh = part->mesh();
     if (!mesh) continue;
@@ -118,10 +119,4 @@ Routine RuntimeMadeObject::addColliderToParts() {
     });
     part->node().layer = static_cast<uint8_t>(Layers::Number("Grabbable"));
   }
-  co_await Seconds(0.5f);
-  auto* body = node().Get<Body>();
-  if (!body || env) co_return;
-  if (isTrigger) body->SetGravity(false);
-  body->SetLocks(static_cast<uint8_t>((isRBPosFrozen ? Body::Move : 0) | (isRBRotFrozen ? Body::Turn : 0)));
-  body->SetKinematic(isKinematic || isTrigger || !pv || !pv->IsMine());
 }

@@ -1,6 +1,10 @@
 #include "app/space/elements/ElementTemplates.h"
 
+#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/ElementPhysics.h"
+#include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/media/MediaTemplates.h"
 #include "app/space/pictures/ViewImageOnClick.h"
@@ -17,6 +21,10 @@ void Add(const char* name, void (*fill)(Node&)) {
     root.Add<NetView>();
     root.Add<Body>([](Body& body) { body.SetKinematic(true); });
     fill(root);
+    root.Add<NetworkGrabbing>();
+    root.Add<ApiObjectGrabbable>();
+    root.Add<ElementPhysics>();
+    root.Add<ElementCalls>();
     root.Add<RuntimeMadeObject>();
   });
 }

@@ -25,3 +25,5 @@ ElementText& ElementText::Build(Node& parent) {
 void ElementText::SetText(std::string_view text) { label->SetText(text); }
 
 void ElementText::SetSize(float size) { label->SetSize(size * UnitsPerSize); }
+
+void ElementText::SetVisible(bool visible) { node().Get<Canvas>()->SetEnabled(visible); }

@@ -10,4 +10,5 @@ class ElementText final : public Component {
   void SetText(std::string_view text);
   void SetColor(const Color& color) { label->SetColor(color); }
   void SetSize(float size);
+  void SetVisible(bool visible);
 };

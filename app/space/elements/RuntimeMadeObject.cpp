@@ -2,7 +2,9 @@
 
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/making/hub/QueltBlob.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementTraits.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
@@ -57,10 +59,7 @@ void RuntimeMadeObject::OnSpawned(NetView& net) {
   env = flag(1, false);
   isBoxCollider = flag(2, true);
   isTrigger = !env && flag(3, false);
-  if (auto* body = node().Get<Body>()) {
-    body->SetGravity(!env && flag(0, false));
-    if (env) body->SetLocks(Body::All);
-  }
+  if (auto* hands = node().Get<NetworkGrabbing>()) hands->gravityStatus = !env && flag(0, false);
   if (!flag(5, true)) node().SetActive(false);
   if (data.size() < 7 || data[6].Or<std::string>("").empty()) return;
   objectApiID = data[6].Or<std::string>("");
@@ -114,7 +113,7 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
                                std::shared_ptr<IQueltRecord> record) {
   spawnedLink = link;
   mytype = kind;
-  myName = node().name = name;
+  ShowName(name);
   objectData = std::move(record);
   if (objectData) {
     objectApiID = objectData->randomNumber.value_or("");
@@ -124,16 +123,22 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
     isRBPosFrozen = objectData->frozenPosition;
     isRBRotFrozen = objectData->frozenRotation;
     isKinematic = objectData->kinematic;
+    if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = isKinematic;
+    if (auto* hold = node().Get<ApiObjectGrabbable>()) {
+      hold->isGrabbable = objectData->grabbable;
+      hold->isDistanceGrabbable = objectData->distanceGrabbable;
+    }
     if (auto* body = node().Get<Body>(); body && objectData->mass > 0) body->SetMass(objectData->mass);
     objectData->SetRecordProps(Latest(objectData->RecordProps()));
-    // Only whoever placed it has set its size.
-    node().SetLocalScale(SavedElement::Scale(*objectData));
   }
   if (SceneMaker* maker = Maker()) {
     if (Node* parent = maker->ParentFor(kind)) node().SetParent(parent);
   }
+  // Only whoever placed it has set its size.
+  if (objectData) node().SetLocalScale(SavedElement::Scale(*objectData));
   Stand();
   if (kind != "mycamera") ApplyProps();
+  if (!isMeshVisible) SetMeshRenderer(false);
 }
 
 void RuntimeMadeObject::Stand() {
@@ -172,10 +177,26 @@ void RuntimeMadeObject::SetSpawnedFromApi(bool loaded) {
 }
 
 void RuntimeMadeObject::RPC_Photon_Props(const std::string& name) {
-  myName = node().name = name;
+  ShowName(name);
   SceneMaker* maker = Maker();
   if (maker) node().SetParent((node().shown() ? maker->contentParent : maker->InvisibleParent).Get());
 }
+
+// ---- for the whole room, and here
+
+void RuntimeMadeObject::SetMyParent(Node* parent) {
+  NetView* view = parent ? parent->Get<NetView>() : nullptr;
+  pv->Keep("RPC_SetParent", view ? view->id() : int32_t{-1});
+}
+
+void RuntimeMadeObject::ChangeMaterialsColors(const Color& color) {
+  auto* traits = node().Get<QueltElementTraits>();
+  QueltElementProps props = traits ? traits->Props : QueltElementProps();
+  props.SetPaint(color);
+  SetElementProps(props.Write());
+}
+
+void RuntimeMadeObject::ShowName(const std::string& name) { myName = node().name = name; }
 
 // ---- its properties
 

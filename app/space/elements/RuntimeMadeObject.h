@@ -1,6 +1,7 @@
 #pragma once
 #include "app/entry/backend/records/SceneDocument.h"
 #include "app/entry/rooms/NetView.h"
+#include "base/Event.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/models/Model.h"
@@ -31,6 +32,10 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   bool awaitingRecord = false;
   // What the room says before the record is here is said again after it: the room knows better.
   void HeardEarly(Action<> again);
+  template <class T, class... Args>
+  void HeardEarly(T* by, void (T::*call)(Args...), const std::type_identity_t<Args>&... with) {
+    if (awaitingRecord) HeardEarly({by, [=] { (by->*call)(with...); }});
+  }
 
   // What the inspector and the features have set of it, for the whole room.
   std::string CurrentProps() const;
@@ -45,7 +50,18 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SetMediaPlayingForRoom(bool playing);
   void SetMediaTimeForRoom(float seconds);
 
+  // Its name, whether it is there, and what it hangs under, for the whole room.
+  void SetPhotonName(const std::string& name) { pv->Keep("RPC_SetName", name); }
+  void SetPhotonActive(bool active) { pv->Keep("RPC_SetActive", active); }
+  void SetMyParent(Node* parent);  // something that the room knows, or none
+  void ChangeMaterialsColors(const Color& color);
+  // The same, here alone.
+  void ShowName(const std::string& name);
+  void SetMeshRenderer(bool visible);
+  Event<bool> onVisibilityChanged;
+
   void CreateObject();  // builds what its kind shows: the loader says when
+  void ChildRec();      // what people bump into, from what they see of it
 
   void OnCreate() override;
   void OnSpawned(NetView& view) override;
@@ -83,7 +99,6 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SayModelFailed(const std::string& why);
   void OnFinishLoadingImages();
   void Built();
-  void SetMeshRenderer(bool visible);
   Routine addColliderToParts();
 
   Ref<NetView> pv;

@@ -263,8 +263,8 @@ TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
 
   // The owner is asked; what she answers is told to all.
   std::vector<std::string> told;
-  ada.client->OwnershipAsked.Listen(&ada, [&](RoomView& asked, RoomPlayer& by) { asked.GiveTo(by.actor); });
-  ben.client->OwnershipGiven.Listen(&ben, [&](RoomView&, RoomPlayer* from) { told.push_back(from ? from->nickname : "nobody"); });
+  hers->Asked.Listen(&ada, [&](RoomPlayer& by) { hers->GiveTo(by.actor); });
+  his->Given.Listen(&ben, [&](RoomPlayer* from) { told.push_back(from ? from->nickname : "nobody"); });
   EXPECT_FALSE(his->IsMine());
   his->AskForIt();
   ASSERT_TRUE(guests_.Until([&] { return his->IsMine() && !hers->IsMine(); }));

@@ -1,0 +1,30 @@
+#pragma once
+#include "engine/scene/Node.h"
+
+class NetView;
+class RuntimeMadeObject;
+
+// What anybody in the room may change of an element's looks and place in the tree.
+class ElementCalls final : public Component {
+ public:
+  void OnCreate() override;
+
+ private:
+  RuntimeMadeObject& element() const;
+  void HangUnder(Node* parent);
+  void HangUnder(NetView& parent);
+  void Leave(int32_t forParent);
+  Routine HangUnderWhenHere(int32_t id);
+  void RPC_SetName(const std::string& name);
+  void RPC_SetMeshRenderer(bool visible);
+  void RPC_SetActive(bool active);
+  void RPC_SetParent(int32_t id);
+  void RPC_Set_Object_Parent(int32_t id);
+  void RPC_ChangeMaterialsColors(float r, float g, float b, float a);
+  void RPC_GrowImage();
+  void RPC_MinimizeImage();
+
+  Ref<Node> orginalParent;  // before anybody hung it elsewhere
+  int32_t parentId = 0;     // as it was told last
+  Ref<RunningRoutine> attachLater;
+};

@@ -1,0 +1,21 @@
+#include "app/space/elements/NetworkGrabbing.h"
+
+#include "app/entry/rooms/BundleSpawner.h"
+#include "app/space/elements/ElementPhysics.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+void NetworkGrabbing::OnCreate() {
+  NetView* view = node().Get<NetView>();
+  if (!view) return;
+  view->view().Asked.Listen(this, &NetworkGrabbing::OnAsked);
+  view->view().Given.Listen(this, &NetworkGrabbing::OnGiven);
+}
+
+void NetworkGrabbing::OnAsked(RoomPlayer& by) { node().Get<NetView>()->view().GiveTo(by.actor); }
+
+void NetworkGrabbing::OnGiven(RoomPlayer*) {
+  auto* element = node().Get<RuntimeMadeObject>();
+  if (element && element->beingDeleted && node().Get<NetView>()->IsMine()) return BundleSpawner::Instance->Get()->DeleteObject(node());
+  // Only its owner lets it fall.
+  if (auto* body = node().Get<ElementPhysics>()) body->Settle();
+}

@@ -1,0 +1,153 @@
+// What the room may do to an element, and that whoever comes later finds it so.
+#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/NetworkGrabbing.h"
+#include "engine/interface/Canvas.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/app/ElementsTest.h"
+
+namespace {
+
+struct ElementCallsTest : ElementsTest {
+  // One of the small space, where nobody else is yet.
+  RuntimeMadeObject& Alone(const char* id = "11") {
+    Enter();
+    Furnish();
+    Until([&] { return maker->IsSceneFullyLoaded; });
+    return *RuntimeMadeObject::WithId(id);
+  }
+  template <class... Args>
+  void Tell(RuntimeMadeObject& element, const char* name, const Args&... args) {
+    NetView& view = *element.node().Get<NetView>();
+    view.Keep(name, args...);
+    Settle(view);
+  }
+  // Until the room has said all that was said before.
+  void Settle(NetView& view) {
+    struct Ear : Object {
+      bool heard = false;
+      void Hear() { heard = true; }
+    };
+    auto ear = Make<Ear>();
+    view.view().calls.Add("heard", ear.Get(), &Ear::Hear);
+    view.view().Call(CallTo::EveryoneInOrder, "heard");
+    ASSERT_TRUE(Until([&] { return ear->heard; }));
+  }
+};
+
+TEST_F(ElementCallsTest, WhoComesLaterFindsWhatWasChanged) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
+  auto lamp = Make<RoomView>(*lena.client);
+  lamp->SetId(PlaceAs(lena, "SceneMaker/LightPrefab", "12", 3));
+  auto keep = [&](const char* name, const auto&... args) { view->Call(CallTo::EveryoneInOrderKept, name, args...); };
+  keep("RPC_SetName", std::string("Sign"));
+  keep("RPC_SetMeshRenderer", false);
+  keep("RPC_Set_Object_Grabbable", true);
+  keep("RPC_Set_Object_Position_Frozen", true);
+  keep("RPC_Set_Object_Rotation_Frozen", true);
+  keep("RPC_Set_Object_Mass", 250000.0f);
+  keep("RPC_Set_Object_Parent", lamp->id());
+  keep("RPC_SetActive", false);
+
+  Enter();
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("12"); }));
+  Furnish();
+  RuntimeMadeObject& sign = *RuntimeMadeObject::WithId("11");
+  ASSERT_TRUE(Until([&] { return !sign.awaitingRecord; }));
+  EXPECT_EQ(sign.myName, "Sign");
+  EXPECT_EQ(sign.node().name, "Sign");
+  EXPECT_EQ(sign.node().Below<ElementText>()->label->text(), "Welcome");
+  EXPECT_FALSE(sign.isMeshVisible || sign.node().Below<Canvas>()->enabled());
+  EXPECT_TRUE(sign.node().Get<ApiObjectGrabbable>()->isDistanceGrabbable);
+  Body& body = *sign.node().Get<Body>();
+  EXPECT_EQ(body.locks(), Body::All);
+  EXPECT_EQ(body.mass(), 100000);
+  EXPECT_EQ(sign.objectData->mass, 100000);
+  EXPECT_EQ(sign.node().parent(), &RuntimeMadeObject::WithId("12")->node());
+  EXPECT_LT((sign.node().position() - Vector3{1.5f, 0, 2}).Length(), 0.001f);
+  EXPECT_FALSE(sign.node().active());
+}
+
+TEST_F(ElementCallsTest, OnlyTheLastOfEachIsKept) {
+  RuntimeMadeObject& lamp = Alone("12");
+  struct Ear : Object {
+    std::vector<std::string> names;
+    void Hear(const std::string& name) { names.push_back(name); }
+  };
+  lamp.SetPhotonName("One");
+  lamp.SetPhotonName("Two");
+  Settle(*lamp.node().Get<NetView>());
+  EXPECT_EQ(lamp.myName, "Two");
+  Guest& late = others.Add("late");
+  auto view = Make<RoomView>(*late.client);
+  auto ear = Make<Ear>();
+  view->calls.Add("RPC_SetName", ear.Get(), &Ear::Hear);
+  view->SetId(lamp.node().Get<NetView>()->id());
+  late.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, "late"));
+  late.Meet("scene:42", "scene-42-together-abcdef");
+  ASSERT_TRUE(Until([&] { return !ear->names.empty(); }));
+  Settle(*lamp.node().Get<NetView>());
+  EXPECT_EQ(ear->names, std::vector<std::string>{"Two"});
+}
+
+TEST_F(ElementCallsTest, AThingFallsWhereItsOwnerIsAndCanLand) {
+  RuntimeMadeObject& words = Alone();
+  Body& body = *words.node().Get<Body>();
+  Tell(words, "RPC_Set_Object_Trigger", true);
+  Tell(words, "RPC_Set_Object_Gravity", true);
+  EXPECT_FALSE(words.isTrigger || words.isKinematic);
+  EXPECT_TRUE(body.kinematic());  // there is nothing that could land
+
+  auto& ball = words.node().Add<Collider>();
+  ball.SetBall({}, 0.1f);
+  Tell(words, "RPC_Set_Object_Gravity", true);
+  EXPECT_FALSE(body.kinematic());
+  EXPECT_TRUE(body.gravity());
+  float height = words.node().position().y;
+  Until([] { return false; }, 0.2);
+  EXPECT_LT(words.node().position().y, height);
+
+  Tell(words, "RPC_Set_Object_Trigger", true);
+  EXPECT_TRUE(ball.trigger());
+  EXPECT_FALSE(body.gravity() || words.node().Get<NetworkGrabbing>()->gravityStatus);
+  Tell(words, "RPC_Set_Object_Mass", 0.0f);
+  EXPECT_EQ(body.mass(), 0.01f);
+  Tell(words, "RPC_Set_Object_Mass", std::numeric_limits<float>::quiet_NaN());
+  EXPECT_EQ(body.mass(), 0.01f);
+  Tell(words, "RPC_Set_Object_Env", true);
+  EXPECT_EQ(body.locks(), Body::All);
+  EXPECT_TRUE(body.kinematic());
+}
+
+TEST_F(ElementCallsTest, AParentMayComeLater) {
+  RuntimeMadeObject& words = Alone();
+  Node* before = words.node().parent();
+  Tell(words, "RPC_SetParent", int32_t{-1});
+  Tell(words, "RPC_SetParent", int32_t{4711});
+  EXPECT_EQ(words.node().parent(), before);
+
+  Node& lamp = RuntimeMadeObject::WithId("12")->node();
+  words.SetMyParent(&lamp);
+  ASSERT_TRUE(Until([&] { return words.node().parent() == &lamp; }));
+  // A loop would be the end of both.
+  RuntimeMadeObject::WithId("12")->SetMyParent(&words.node());
+  Settle(*words.node().Get<NetView>());
+  EXPECT_FALSE(lamp.IsBelow(words.node()));
+
+  Tell(words, "RPC_Set_Object_Parent", int32_t{4711});
+  Node& late = stage.Add("Late");
+  late.Add<NetView>().view().SetId(4711);
+  ASSERT_TRUE(Until([&] { return words.node().parent() == &late; }));
+  Tell(words, "RPC_Set_Object_Parent", int32_t{4712});
+  Tell(words, "RPC_Set_Object_Parent", int32_t{0});
+  EXPECT_EQ(words.node().parent(), before);
+  stage.Add("Too late").Add<NetView>().view().SetId(4712);
+  Until([] { return false; }, 0.6);
+  EXPECT_EQ(words.node().parent(), before);
+}
+
+}  // namespace
