@@ -166,8 +166,8 @@ TEST_F(CacheSystemTest, AsksOneQuestionAtATime) {
   std::string checked;
   first.onCheckProgress = [&](int done, int all) { checked = std::to_string(done) + "/" + std::to_string(all); };
   files_.DownloadObject(first);
-  files_.DownloadObject(second);
   ASSERT_TRUE(SmallWeb::Until(stage_, [] { return Quelt::UI::QueltPopup::IsOpen(); }));
+  files_.DownloadObject(second);
   EXPECT_EQ(web_.Asked("GET /a.txt"), 0);
   stage_.Run(0.5);
   stage_.Click("ConfirmButton");
