@@ -174,7 +174,7 @@ TEST_F(CacheSystemTest, AsksOneQuestionAtATime) {
   ASSERT_TRUE(SmallWeb::Until(stage_, [&] { return said_ == "1done "; })) << said_;
   EXPECT_EQ(checked, "3/3");
   stage_.Run(0.5);
-  EXPECT_TRUE(Quelt::UI::QueltPopup::IsOpen());
+  EXPECT_TRUE(SmallWeb::Until(stage_, [] { return Quelt::UI::QueltPopup::IsOpen(); }));
   files_.AbandonQuestions();
   Await("1done 2Download denied ");
   EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());

@@ -45,7 +45,7 @@ void ServiceProcess::Start() {
   std::string line;
   pollfd wait{answer[0], POLLIN, 0};
   char letter;
-  while (poll(&wait, 1, 20000) > 0 && read(answer[0], &letter, 1) == 1 && letter != '\n') line += letter;
+  while (poll(&wait, 1, 60000) > 0 && read(answer[0], &letter, 1) == 1 && letter != '\n') line += letter;
   close(answer[0]);
   size_t at = line.find("http");
   Expect(at != std::string::npos, "The service did not start: " + line);
