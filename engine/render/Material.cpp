@@ -108,26 +108,18 @@ Vector2 Material::Offset(PropertyId texture) const {
 }
 
 Color Material::color() const {
-  for (const Shader::Property& property : shader_->properties()) {
-    if (property.main && property.kind != Shader::Kind::Texture) return GetColor(property.id);
-  }
-  return {1, 1, 1, 1};
+  const Shader::Property* main = shader_->MainColor();
+  return main ? GetColor(main->id) : Color{1, 1, 1, 1};
 }
 void Material::SetColor(const Color& color) {
-  for (const Shader::Property& property : shader_->properties()) {
-    if (property.main && property.kind != Shader::Kind::Texture) return Set(property.id, color);
-  }
+  if (const Shader::Property* main = shader_->MainColor()) Set(main->id, color);
 }
 Texture* Material::picture() const {
-  for (const Shader::Property& property : shader_->properties()) {
-    if (property.main && property.kind == Shader::Kind::Texture) return GetTexture(property.id);
-  }
-  return nullptr;
+  const Shader::Property* main = shader_->MainPicture();
+  return main ? GetTexture(main->id) : nullptr;
 }
 void Material::SetPicture(const Own<Texture>& texture) {
-  for (const Shader::Property& property : shader_->properties()) {
-    if (property.main && property.kind == Shader::Kind::Texture) return Set(property.id, texture);
-  }
+  if (const Shader::Property* main = shader_->MainPicture()) Set(main->id, texture);
 }
 
 // ---- words

@@ -22,7 +22,7 @@ class Renderer : public Component {
   bool hiddenByOthers = false;  // enabled, but something else is drawn in its place
   int order = 0;                // among transparent things of the same queue, before their depth
 
-  Material* material() const { return materials.empty() ? nullptr : materials[0].Get(); }
+  Material* material(int part = 0) const { return part < static_cast<int>(materials.size()) ? materials[static_cast<size_t>(part)].Get() : nullptr; }
   void SetMaterial(const Own<Material>& material, size_t part = 0);
 
   // Values above those of the materials: for all of them, or for one, which counts more.

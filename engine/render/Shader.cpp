@@ -159,6 +159,11 @@ const Shader::Property* Shader::Get(PropertyId id) const {
   return nullptr;
 }
 
+const Shader::Property* Shader::Main(bool picture) const {
+  auto found = std::ranges::find_if(properties_, [&](const Property& one) { return one.main && (one.kind == Kind::Texture) == picture; });
+  return found == properties_.end() ? nullptr : &*found;
+}
+
 const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures, uint32_t use) const {
   uint64_t key = static_cast<uint64_t>(keywords) | static_cast<uint64_t>(textures) << 32 |
                  static_cast<uint64_t>(use) << 48 | static_cast<uint64_t>(pass) << 56;

@@ -66,6 +66,8 @@ class Shader {
   const std::string& name() const { return name_; }
   std::span<const Property> properties() const { return properties_; }
   const Property* Get(PropertyId id) const;
+  const Property* MainColor() const { return Main(false); }  // none where it has none
+  const Property* MainPicture() const { return Main(true); }
   std::span<const Pass> passes() const { return passes_; }
   std::span<const std::string> keywords() const { return keywords_; }
   int queue() const { return queue_; }
@@ -78,6 +80,7 @@ class Shader {
  private:
   Shader(std::string name, const std::string& source);
   void ReadLine(const std::string& line);
+  const Property* Main(bool picture) const;
   std::string name_, code_;
   std::vector<Property> properties_;
   std::vector<Pass> passes_;

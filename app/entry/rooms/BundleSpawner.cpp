@@ -118,12 +118,13 @@ void BundleSpawner::DeleteObject(Node& object) {
   NetView* root = object.Get<NetView>();
   if (!root || !root->IsMine()) return;
   RoomClient& client = Multiplayer::Client();
-  RoomTable who{{"photonviewid", root->id()}};
-  client.ForgetEvents(ManualInstantiationCodePhoton, who);
+  // What hangs below goes with it, for those who come later too.
   for (NetView* view : object.AllBelow<NetView>()) {
-    if (view->id()) view->view().ForgetAllCalls();
+    if (!view->id()) continue;
+    if (view->node().Get<BundleObjectTag>()) client.ForgetEvents(ManualInstantiationCodePhoton, RoomTable{{"photonviewid", view->id()}});
+    view->view().ForgetAllCalls();
   }
-  client.Raise(ManualDestroyCodePhoton, std::move(who));
+  client.Raise(ManualDestroyCodePhoton, RoomTable{{"photonviewid", root->id()}});
   Destroy(object);
 }
 

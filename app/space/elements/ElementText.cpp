@@ -26,4 +26,15 @@ void ElementText::SetText(std::string_view text) { label->SetText(text); }
 
 void ElementText::SetSize(float size) { label->SetSize(size * UnitsPerSize); }
 
+float ElementText::LetterSize() const { return label->format().size / UnitsPerSize; }
+
 void ElementText::SetVisible(bool visible) { node().Get<Canvas>()->SetEnabled(visible); }
+
+bool ElementText::Visible() const { return node().Get<Canvas>()->enabled() && label->node().active(); }
+
+Vector2 ElementText::Size() const {
+  if (label->text().empty()) return {};
+  Vector2 size = label->Preferred(label->box().width());
+  Vector3 scale = node().worldScale();
+  return {size.x * std::abs(scale.x), size.y * std::abs(scale.y)};
+}

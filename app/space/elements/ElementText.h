@@ -10,5 +10,8 @@ class ElementText final : public Component {
   void SetText(std::string_view text);
   void SetColor(const Color& color) { label->SetColor(color); }
   void SetSize(float size);
+  float LetterSize() const;
   void SetVisible(bool visible);
+  bool Visible() const;
+  Vector2 Size() const;  // of the words as they stand there, in metres; nothing without any
 };

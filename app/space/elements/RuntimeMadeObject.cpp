@@ -11,6 +11,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/elements/media/QueltPdfBoard.h"
 #include "base/Log.h"
+#include "engine/film/FilmPlayer.h"
 #include "engine/physics/Body.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"

@@ -28,7 +28,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   std::shared_ptr<IQueltRecord> objectData;
   bool env = false, isBoxCollider = true, isTrigger = false, isKinematic = true, isMeshVisible = true;
   bool isRBPosFrozen = false, isRBRotFrozen = false, isSceneEnvironment = false, isLoadedFromApi = false;
-  bool beingDeleted = false;  // as soon as it is ours
+  bool beingDeleted = false;
   bool awaitingRecord = false;
   // What the room says before the record is here is said again after it: the room knows better.
   void HeardEarly(Action<> again);
@@ -59,6 +59,9 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void ShowName(const std::string& name);
   void SetMeshRenderer(bool visible);
   Event<bool> onVisibilityChanged;
+
+  Task<Ref<Node>> CloneObjectAt(Vector3 place);  // as it stands now; none where it can't be copied
+  void OnClickDelete();                          // as soon as it is ours
 
   void CreateObject();  // builds what its kind shows: the loader says when
   void ChildRec();      // what people bump into, from what they see of it

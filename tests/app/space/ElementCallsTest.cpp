@@ -150,4 +150,43 @@ TEST_F(ElementCallsTest, AParentMayComeLater) {
   EXPECT_EQ(words.node().parent(), before);
 }
 
+TEST_F(ElementCallsTest, ACopyIsLikeWhatItWasMadeFrom) {
+  RuntimeMadeObject& words = Alone();
+  words.SetElementBlob(R"({"size":4.0,"players":{"a":1}})");
+  Tell(words, "RPC_Set_Object_Mass", 3.0f);
+  words.node().SetLocalScale(One * 3);
+  Task<Ref<Node>> copying = words.CloneObjectAt({7, 1, 7});
+  ASSERT_TRUE(Until([&] { return copying.Done() && copying.Result() && !copying.Result()->Get<RuntimeMadeObject>()->mytype.empty(); }));
+  Node& copy = *copying.Result();
+  auto& element = *copy.Get<RuntimeMadeObject>();
+  EXPECT_NE(element.objectApiID, "11");
+  EXPECT_EQ(copy.position(), (Vector3{7, 1, 7}));
+  EXPECT_EQ(copy.localScale(), One * 3);
+  EXPECT_LT(Angle(copy.rotation(), words.node().rotation()), 0.1f);
+  EXPECT_EQ(copy.Get<Body>()->mass(), 3);
+  EXPECT_EQ(copy.Below<ElementText>()->label->text(), "Welcome");
+  EXPECT_EQ(element.CurrentProps(), R"({"size":4.0})");
+}
+
+TEST_F(ElementCallsTest, WhatIsDeletedIsGoneForEverybody) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  int32_t id = PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f);
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(id);
+  view->Asked.Listen(&lena, [&](RoomPlayer& by) { view->GiveTo(by.actor); });
+  int32_t below = PlaceAs(lena, "SceneMaker/LightPrefab", "12", 3);
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId("12"); }));
+  RuntimeMadeObject::WithId("12")->SetMyParent(&RuntimeMadeObject::WithId("11")->node());
+  RuntimeMadeObject::WithId("11")->OnClickDelete();
+  ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->empty(); }));
+
+  Guest& late = Meet("late");
+  ASSERT_TRUE(Until([&] { return late.In(); }));
+  Until([] { return false; }, 0.3);
+  EXPECT_TRUE(late.heard.empty()) << below;
+}
+
 }  // namespace

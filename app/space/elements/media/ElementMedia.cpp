@@ -7,8 +7,8 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/media/ElementMediaButtons.h"
 #include "app/space/elements/media/QueltFilmSound.h"
-#include "base/Random.h"
-#include "engine/scene/Clock.h"
+#include "engine/film/FilmPlayer.h"
+#include "engine/sound/SoundSource.h"
 
 namespace {
 
@@ -20,21 +20,13 @@ double Now() { return Multiplayer::Client().Seconds(); }
 
 // ---- what there is
 
-bool ElementMedia::Found::Gone() const {
-  return std::ranges::any_of(sounds, [](const auto& sound) { return !sound; });
-}
-
-const ElementMedia::Found& ElementMedia::Content() const {
-  Found& found = *found_;
-  if (found.treeSize != node().TreeSize() || found.Gone()) {
-    found = {node().TreeSize(), Ref<FilmPlayer>(node().Below<FilmPlayer>()), {}, node().Below<Button>() != nullptr};
-    for (SoundSource* sound : node().AllBelow<SoundSource>()) found.sounds.emplace_back(sound);
-  }
-  return found;
+const ElementParts& ElementMedia::Content() const {
+  parts_->Find(node());
+  return *parts_;
 }
 
 std::optional<ElementMedia::Length> ElementMedia::Ready() const {
-  const Found& content = Content();
+  const ElementParts& content = Content();
   if (const FilmPlayer* film = content.film.Get()) {
     if (!film->IsPrepared() || film->length() <= 0) return {};
     return Length{film->length(), film->loop};
@@ -46,13 +38,13 @@ std::optional<ElementMedia::Length> ElementMedia::Ready() const {
 }
 
 bool ElementMedia::Running() const {
-  const Found& content = Content();
+  const ElementParts& content = Content();
   if (content.film) return content.film->playing();
   return std::ranges::any_of(content.sounds, [](const auto& sound) { return sound->clip && sound->playing(); });
 }
 
 double ElementMedia::Position() const {
-  const Found& content = Content();
+  const ElementParts& content = Content();
   if (content.film) return content.film->time();
   for (const auto& sound : content.sounds) {
     if (sound->clip) return sound->time();
@@ -78,7 +70,7 @@ void ElementMedia::Run(bool playing) {
 
 void ElementMedia::RunHere(bool playing) {
   if (playing) CancelPriming();
-  const Found& content = Content();
+  const ElementParts& content = Content();
   if (content.film) playing ? content.film->Play() : content.film->Pause();
   for (const auto& sound : content.sounds) {
     if (!sound->clip || sound->playing() == playing) continue;
@@ -95,7 +87,7 @@ void ElementMedia::StopHere() {
 
 void ElementMedia::Seek(double seconds) {
   auto within = [seconds](double length) { return std::clamp(seconds, 0.0, std::max(length - BeforeTheEnd, 0.0)); };
-  const Found& content = Content();
+  const ElementParts& content = Content();
   if (content.film) content.film->SetTime(within(content.film->length()));
   for (const auto& sound : content.sounds) {
     if (sound->clip) sound->SetTime(within(sound->clip->Seconds()));
@@ -158,7 +150,7 @@ void ElementMedia::SetLocalGain(float gain) {
 }
 
 void ElementMedia::WearSound() {
-  const Found& content = Content();
+  const ElementParts& content = Content();
   float volume = Clamp01(Props.volume) * localGain_, reach = std::max(Props.range, 1.0f);
   for (const auto& sound : content.sounds) {
     sound->volume = volume;
@@ -172,13 +164,6 @@ void ElementMedia::WearSound() {
 
 void ElementMedia::WearMedia() {
   WearSound();
-  if (Content().buttons) node().Need<ElementMediaButtons>().Wear(*this, node().Get<RuntimeMadeObject>());
+  if (!Content().buttons.empty()) node().Need<ElementMediaButtons>().Wear(*this, node().Get<RuntimeMadeObject>());
   TryCatchUp();
-}
-
-// What plays may come later than the properties, and goes on changing. Elements take turns.
-void ElementMedia::OnLateFrame() {
-  if (Clock::RealTime() < nextCheck_) return;
-  if (nextCheck_ == 0) nextCheck_ = Clock::RealTime() + CheckSeconds * Random::Shared().Unit();
-  else nextCheck_ = Clock::RealTime() + CheckSeconds, WearMedia();
 }

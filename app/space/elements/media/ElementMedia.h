@@ -1,13 +1,13 @@
 #pragma once
+#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/QueltElementProps.h"
-#include "engine/film/FilmPlayer.h"
+#include "base/Event.h"
 
 // What plays in an element: its film, or its sounds. Starts, stops and moves on this device; the element itself tells
 // the room. Whoever hears late of something that plays catches up with the others by the room's clock.
 class ElementMedia : public Component {
  public:
   static constexpr std::string_view PlaybackPlay = "play", PlaybackPause = "pause", PlaybackStop = "stop";
-  static constexpr double CheckSeconds = 0.25;
   static constexpr double Late = 1, TooLate = 6 * 60 * 60;  // seconds from when a call was sent to now
 
   QueltElementProps Props;
@@ -36,20 +36,11 @@ class ElementMedia : public Component {
   std::optional<double> TryPlace() const;  // none until it is ready
   bool BeginsAnew() const;  // played now, it starts at its beginning, though the room heard of another place
 
-  void OnLateFrame() override;
-
  protected:
+  const ElementParts& Content() const;
   void WearMedia();
 
  private:
-  struct Found {
-    int treeSize = 0;
-    Ref<FilmPlayer> film;
-    std::vector<Ref<SoundSource>> sounds;
-    bool buttons = false;
-    bool Gone() const;
-  };
-  const Found& Content() const;
   void WearSound();
   void TryCatchUp();
   void CancelPriming();
@@ -57,9 +48,8 @@ class ElementMedia : public Component {
   struct Place {
     double seconds = 0, sent = -1;  // in the media; by the room's clock, below 0 while there is none
   };
-  mutable Live<Found> found_;
+  mutable Live<ElementParts> parts_;
   float localGain_ = 1;
   Live<Place> anchor_, catchUp_;  // the last place that was heard of; where it was when it began to play
   Live<double> hold_{-1.0};       // a place to go to once it is ready
-  Live<double> nextCheck_;
 };

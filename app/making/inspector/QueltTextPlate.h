@@ -1,0 +1,27 @@
+#pragma once
+#include "engine/render/Renderer.h"
+
+class ElementText;
+struct QueltElementProps;
+
+// A plate behind the words of an element: around them, or of a size of its own.
+class QueltTextPlate final : public Component {
+ public:
+  static void Apply(Node& element, const QueltElementProps& props, ElementText* words);
+  void OnLateFrame() override { Fit(); }
+
+ private:
+  struct Look {
+    Color colour;
+    float round = 0, pad = 0;
+    bool fits = true;
+    Vector2 size;  // metres; of the words while it fits them
+    Vector3 scale;
+    bool operator==(const Look&) const = default;
+  };
+  void Fit();
+  void Build();
+  Ref<ElementText> words_;  // none while there is no plate to show
+  Ref<MeshRenderer> plate_;
+  Look look_, shown_;
+};

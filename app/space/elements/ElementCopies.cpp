@@ -1,0 +1,21 @@
+// How elements are copied and deleted, for the whole room.
+#include "app/entry/rooms/BundleSpawner.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SceneMaker.h"
+
+Task<Ref<Node>> RuntimeMadeObject::CloneObjectAt(Vector3 place) {
+  std::shared_ptr<IQueltRecord> record = QueltObjectRecord::ForCopy(*this, place);
+  SceneMaker* maker = SceneMaker::Instance.Get().Get();
+  if (!record || !maker) co_return nullptr;
+  co_return co_await maker->SpawnSavedElement(record, false);
+}
+
+void RuntimeMadeObject::OnClickDelete() {
+  beingDeleted = true;
+  BundleSpawner* spawner = BundleSpawner::Instance.Get().Get();
+  if (!pv || !pv->id() || !Multiplayer::InRoom() || !spawner) return Destroy(node());
+  if (pv->IsMine()) return spawner->DeleteObject(node());
+  pv->view().AskForIt();  // its hands delete it when it is ours
+}
