@@ -15,21 +15,47 @@ namespace {
 constexpr int Rate = 48000;
 
 struct Device {
-  SDL_AudioDeviceID id = 0;
+  SDL_AudioDeviceID id = 0;  // none for one that a test plays
   std::mutex mutex;
-  std::vector<Recording*> readers;
+  std::vector<const Listening*> listeners;
   ~Device() {
     if (id) SDL_CloseAudioDevice(id);
   }
+  bool Lost() const { return id && SDL_GetAudioDeviceStatus(id) == SDL_AUDIO_STOPPED; }
 };
-PerRun<std::map<std::string, std::unique_ptr<Device>>> devices;
+PerRun<std::map<std::string, std::unique_ptr<Device>, std::less<>>> devices;
+
+Device* DeviceOf(const Listening* listening, const std::string& name) {
+  auto found = devices->find(name);
+  if (found == devices->end()) return nullptr;
+  std::lock_guard lock(found->second->mutex);
+  return std::ranges::find(found->second->listeners, listening) == found->second->listeners.end() ? nullptr : found->second.get();
+}
 
 }  // namespace
 
+// ---- hearing
+
+Listening::~Listening() {
+  Device* device = DeviceOf(this, name_);
+  if (!device) return;
+  {
+    std::lock_guard lock(device->mutex);
+    std::erase(device->listeners, this);
+    if (!device->id || !device->listeners.empty()) return;
+  }
+  devices->erase(name_);
+}
+
+bool Listening::Lost() const {
+  Device* device = DeviceOf(this, name_);
+  return !device || device->Lost();
+}
+
+// ---- taking down
+
 Recording::Recording(double seconds, int rate, bool loop)
     : samples_(static_cast<size_t>(std::max(seconds * rate, 1.0))), rate_(rate), loop_(loop) {}
-
-Recording::~Recording() { Stop(); }
 
 size_t Recording::Position() const {
   std::lock_guard lock(mutex_);
@@ -55,10 +81,7 @@ std::vector<float> Recording::Last(size_t count) const {
 }
 
 void Recording::Stop() {
-  for (auto& [name, device] : *devices) {
-    std::lock_guard lock(device->mutex);
-    std::erase(device->readers, this);
-  }
+  listening_ = nullptr;
   std::lock_guard lock(mutex_);
   running_ = false;
 }
@@ -78,6 +101,8 @@ void Recording::Write(std::span<const float> samples, int rate) {
   if (!samples.empty()) before_ = samples.back();
 }
 
+// ---- the devices
+
 std::vector<std::string> Microphones::Names() {
   std::vector<std::string> names;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
@@ -91,7 +116,8 @@ std::vector<std::string> Microphones::Names() {
   return names;
 }
 
-Own<Recording> Microphones::Record(const std::string& name, double seconds, int rate, bool loop) {
+Own<Listening> Microphones::Listen(const std::string& name, Listening::Heard heard) {
+  if (auto old = devices->find(name); old != devices->end() && old->second->Lost()) devices->erase(old);
   std::unique_ptr<Device>& device = (*devices)[name];
   if (!device) {
     device = std::make_unique<Device>();
@@ -103,10 +129,10 @@ Own<Recording> Microphones::Record(const std::string& name, double seconds, int 
     wanted.samples = 512;
     wanted.userdata = device.get();
     wanted.callback = [](void* self, Uint8* bytes, int size) {
-      Device& heard = *static_cast<Device*>(self);
-      std::lock_guard lock(heard.mutex);
+      Device& own = *static_cast<Device*>(self);
+      std::lock_guard lock(own.mutex);
       std::span<const float> samples(reinterpret_cast<const float*>(bytes), static_cast<size_t>(size) / sizeof(float));
-      for (Recording* reader : heard.readers) reader->Write(samples, Rate);
+      for (const Listening* listening : own.listeners) listening->heard_(samples, Rate);
     };
     device->id = SDL_OpenAudioDevice(name.empty() ? nullptr : name.c_str(), 1, &wanted, &got, 0);
     if (!device->id) {
@@ -116,15 +142,24 @@ Own<Recording> Microphones::Record(const std::string& name, double seconds, int 
     }
     SDL_PauseAudioDevice(device->id, 0);
   }
-  auto recording = Make<Recording>(seconds, rate, loop);
+  auto listening = Make<Listening>(name, std::move(heard));
   std::lock_guard lock(device->mutex);
-  device->readers.push_back(recording.Get());
-  return recording;
+  device->listeners.push_back(listening.Get());
+  return listening;
+}
+
+Own<Recording> Microphones::Record(const std::string& name, double seconds, int rate, bool loop) {
+  auto recording = Make<Recording>(seconds, rate, loop);
+  recording->listening_ =
+      Listen(name, [into = recording.Get()](std::span<const float> samples, int from) { into->Write(samples, from); });
+  return recording->listening_ ? recording : nullptr;
 }
 
 void Microphones::Play(const std::string& name, std::span<const float> samples, int rate) {
   std::unique_ptr<Device>& device = (*devices)[name];
   if (!device) device = std::make_unique<Device>();
   std::lock_guard lock(device->mutex);
-  for (Recording* reader : device->readers) reader->Write(samples, rate);
+  for (const Listening* listening : device->listeners) listening->heard_(samples, rate);
 }
+
+void Microphones::PullOut(const std::string& name) { devices->erase(name); }

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -6,11 +7,26 @@
 #include "base/Object.h"
 #include "engine/sound/SoundData.h"
 
-// What one listener of a microphone takes down. Several may record from the same device at once.
+// Hears a microphone for as long as it lives, on the device's thread. Several may hear the same one at once; it is
+// open only while somebody does.
+class Listening final : public Object {
+ public:
+  using Heard = std::function<void(std::span<const float> samples, int rate)>;
+  Listening(std::string name, Heard heard) : name_(std::move(name)), heard_(std::move(heard)) {}
+  ~Listening();
+  bool Lost() const;  // the microphone was pulled out
+
+ private:
+  friend class Microphones;
+  const std::string name_;
+  const Heard heard_;
+};
+
+// What one listener of a microphone takes down.
 class Recording final : public Object {
  public:
   Recording(double seconds, int rate, bool loop);
-  ~Recording() override;
+  ~Recording() override { Stop(); }
 
   int rate() const { return rate_; }
   // The next sample to be written. 0 when a recording that does not loop is full: it has ended.
@@ -30,6 +46,7 @@ class Recording final : public Object {
   float before_ = 0;
   int rate_;
   bool loop_, running_ = true;
+  Own<Listening> listening_;
 };
 
 class Microphones {
@@ -37,7 +54,10 @@ class Microphones {
   static std::vector<std::string> Names();
   // By exact name, or the system's own choice for an empty one. None, with a line in the log, when it can't be
   // opened.
+  static Own<Listening> Listen(const std::string& name, Listening::Heard heard);
   static Own<Recording> Record(const std::string& name, double seconds, int rate, bool loop = false);
-  // What a microphone of that name would hear: for tests and demonstrations. It exists from then on.
+  // What a microphone of that name would hear: for tests and demonstrations. It exists from then on, until it is
+  // pulled out.
   static void Play(const std::string& name, std::span<const float> samples, int rate);
+  static void PullOut(const std::string& name);
 };

@@ -55,7 +55,9 @@ void VoiceRecorder::Encode() {
   if (sink_) {
     unsigned char bytes[1200];
     int size = opus_encode_float(encoder_, frame_.data(), VoiceSpeaker::FrameSamples, bytes, sizeof bytes);
-    if (size > 2) {
+    opus_int32 silent = 0;  // now and then it would still tell how silence sounds
+    opus_encoder_ctl(encoder_, OPUS_GET_IN_DTX(&silent));
+    if (size > 2 && !silent) {
       spokeAt_ = NetLoop::Now();
       sink_(number_, {reinterpret_cast<char*>(bytes), static_cast<size_t>(size)});
     }

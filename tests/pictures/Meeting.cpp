@@ -1,5 +1,6 @@
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/people/arrival/QueltMaterialize.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/Stroller.h"
 #include "app/people/players/Strollers.h"
@@ -87,6 +88,41 @@ PICTURE("meeting") {
   Meet(false, pictures);
   Meet(true, pictures);
   if (pictures.size() == 2 * Moments) SaveStrip("meeting.png", pictures, Moments / 2);
+}
+
+// Somebody takes shape, beside who plays here and far from them.
+PICTURE("arriving") {
+  Visitor mila;
+  Screen::Set({1280, 720});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  std::vector<Own<Stroller>> others;
+  for (Vector3 place : {Vector3{0.2f, 0, 0.9f}, Vector3{-1.6f, 0, -0.4f}}) {
+    others.push_back(Make<Stroller>(others.empty() ? "jonas" : "nora", 5 + static_cast<int>(others.size())));
+    others.back()->pose = {.position = place, .heading = 90};
+    others.back()->Follow(Multiplayer::Client());
+  }
+  auto pass = [&](double seconds, const std::function<bool()>& holds = [] { return false; }) {
+    mila.Until([&] {
+      for (const Own<Stroller>& other : others) other->Pump();
+      return holds();
+    }, seconds);
+  };
+  auto& live = PlayerNetworkSetup::Live.Get();
+  pass(20, [&] { return live.size() == 3 && std::ranges::all_of(live, [](const auto& one) { return one->avatarLoaded; }); });
+  StandAt({1.9f, 0, 0.3f}, 270);
+  pass(4);
+  for (const auto& one : live) {
+    if (!one->mine) QueltMaterialize::Appear(one.Get());
+  }
+  std::vector<Pixels> pictures;
+  for (int i = 0; i < Moments; ++i) {
+    pass(0.2);
+    pictures.push_back(Frames::Picture().Resized(640, 360));
+    if (i == 2) Frames::Picture().SavePng(Picture::Path("arriving-middle.png"));
+  }
+  SaveStrip("arriving.png", pictures, Moments / 2);
+  mila.GoHome();
 }
 
 // The studio with guests in it.

@@ -13,7 +13,10 @@ struct Line final : Object {
     Loop::Now().beforeCanvases.Listen(this, &Line::Speak);
     Application::Now().ending.Listen(this, &Line::End);
   }
-  void Hear() { client->Pump(); }
+  void Hear() {
+    client->Pump();
+    voice->Pump();
+  }
   void Speak() {
     client->WriteStreams();
     client->Flush();
@@ -24,16 +27,20 @@ struct Line final : Object {
     client->Disconnect();
   }
   Own<RoomClient> client = Make<RoomClient>(Online::Way());
+  Own<VoiceClient> voice = Make<VoiceClient>(Online::Way(), *client);
 };
 PerRun<Own<Line>> line;
 
-}  // namespace
-
-RoomClient& Multiplayer::Client() {
+Line& TheLine() {
   Online::Way();  // begins first, so that it ends after the client, which says goodbye through it
   if (!line.Get()) line = Make<Line>();
-  return *line.Get()->client;
+  return *line.Get();
 }
+
+}  // namespace
+
+RoomClient& Multiplayer::Client() { return *TheLine().client; }
+VoiceClient& Multiplayer::Voice() { return *TheLine().voice; }
 
 std::string Multiplayer::Address() {
   const std::string& address = Online::Backend().address;

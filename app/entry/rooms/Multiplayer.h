@@ -1,10 +1,11 @@
 #pragma once
-#include "rooms/RoomClient.h"
+#include "rooms/voice/VoiceClient.h"
 
-// This program's place in the rooms. Listens and speaks once a frame.
+// This program's place in the rooms, and its voice there. Listens and speaks once a frame.
 class Multiplayer {
  public:
   static RoomClient& Client();
+  static VoiceClient& Voice();
   static bool InRoom() { return Client().room() != nullptr; }
   static std::string Address();  // of the rooms of our backend
 };

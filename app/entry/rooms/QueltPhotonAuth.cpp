@@ -8,6 +8,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
+#include "app/interface/messages/QueltToasts.h"
 #include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -18,6 +19,7 @@
 
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPopup;
+using Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -86,6 +88,10 @@ void QueltPhotonAuth::OnEnable() {
   client.Connected.Listen(this, &QueltPhotonAuth::OnConnected);
   client.Refused.Listen(this, &QueltPhotonAuth::OnRefused);
   client.Disconnected.Listen(this, &QueltPhotonAuth::OnDisconnected);
+  VoiceClient& voice = Multiplayer::Voice();
+  voice.Connected.Listen(this, &QueltPhotonAuth::OnVoiceConnected);
+  voice.Refused.Listen(this, &QueltPhotonAuth::OnVoiceRefused);
+  voice.Disconnected.Listen(this, &QueltPhotonAuth::OnVoiceEnded);
 }
 
 void QueltPhotonAuth::OnDisable() {
@@ -93,6 +99,10 @@ void QueltPhotonAuth::OnDisable() {
   client.Connected.Stop(this);
   client.Refused.Stop(this);
   client.Disconnected.Stop(this);
+  VoiceClient& voice = Multiplayer::Voice();
+  voice.Connected.Stop(this);
+  voice.Refused.Stop(this);
+  voice.Disconnected.Stop(this);
 }
 
 // ---- connecting
@@ -215,6 +225,21 @@ void QueltPhotonAuth::Say(const std::string& bodyKey, const std::string& detail)
   QueltConnectionTrouble::BackToMenu("photon.refused.title", bodyKey, detail, true);
   std::string text = QueltLoc::Get(bodyKey), more = Text::Trim(detail);
   Refused->Tell("QueltPhotonAuth.Refused", more.empty() ? text : text + "\n(" + more + ")");
+}
+
+// ---- the voices have a log-in of their own; without them the room goes on
+
+void QueltPhotonAuth::OnVoiceRefused(const std::string& message) {
+  Log::Warning(std::string(Name) + "The Voice app refused the connection: " + message);
+  VoiceFailed();
+}
+
+void QueltPhotonAuth::OnVoiceEnded(Cause cause) {
+  if (cause == Cause::AuthenticationRefused || cause == Cause::InvalidAuthentication) VoiceFailed();
+}
+
+void QueltPhotonAuth::VoiceFailed() {
+  if (!std::exchange(voiceFailed_, true)) QueltToasts::ShowKey("photon.voice.failed", Quelt::UI::ToastKind::Warning, 6);
 }
 
 // ---- one dialog for all of it

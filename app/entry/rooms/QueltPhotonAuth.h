@@ -33,8 +33,13 @@ class QueltPhotonAuth final : public Component {
   void OnConnected() { refusals_ = 0; }
   void OnRefused(const std::string& message);
   void OnDisconnected(Cause cause);
+  void OnVoiceConnected() { voiceFailed_ = false; }
+  void OnVoiceRefused(const std::string& message);
+  void OnVoiceEnded(Cause cause);
+  void VoiceFailed();
 
   bool fetching_ = false, wanted_ = false, retry_ = false;
+  bool voiceFailed_ = false;  // and that was said
   int refusals_ = 0;
 };
 

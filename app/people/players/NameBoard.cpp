@@ -1,33 +1,69 @@
 #include "app/people/players/NameBoard.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
-#include "engine/interface/Canvas.h"
-#include "engine/render/Camera.h"
+#include "app/people/players/QueltTagFacing.h"
+#include "app/people/voice/VoiceView.h"
+#include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
-Label& NameBoard::Build(Node& board) {
-  board.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
-  board.SetLocalScale(One * 0.005f);  // a unit is half a centimetre
-  board.Need<Box>().SetSize({240, 28});
-  board.Add<NameBoard>();
+NameBoard NameBoard::Build(Node& board, VoiceView& voice) {
+  constexpr float UnitsPerMetre = 150, PlateHeight = 28;
+  constexpr char32_t VoiceGlyph = 0xE1B8, AdministratorGlyph = 0xE031;
+  board.Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.textSharpness = 2;
+  });
+  board.SetLocalScale(One / UnitsPerMetre);
+  board.Need<Box>().SetSize({240, PlateHeight});
   Factory::Row(board, 0, {}, Align::MiddleCenter);
-  Image& plate = Factory::Panel(board, "Plate", ColorRole::Background, 14);
+  Image& plate = Factory::Panel(board, "Plate", ColorRole::Background, PlateHeight / 2);
   plate.pointerTarget = false;
   plate.node().Get<QueltThemedImage>()->opacity = 0.86f;
-  Factory::Row(plate.node(), 0, {14, 14, 5, 5}, Align::MiddleCenter);
+  Factory::Row(plate.node(), 6, {14, 14, 4, 4}, Align::MiddleCenter);
+  Image& rim = Factory::Outline(plate.node(), "Rim", ColorRole::Transparent, PlateHeight / 2, 2);
+  rim.node().Need<LayoutSize>().SetIgnored(true);
+  Node& speaks = Factory::Icon(plate.node(), "Speaks", VoiceGlyph, 16, ColorRole::Accent).node();
+  Node& keeper = Factory::Icon(plate.node(), "LoggedInTick", AdministratorGlyph, 16, ColorRole::Warning).node();
+  keeper.SetActive(false);
   Label& name = Factory::Text(plate.node(), "Name", TextRole::BodyStrong, "", "", Align::MiddleCenter);
   name.SetTags(false).SetWrap(false);
-  return name;
+  board.Add<HighlightVoice>([&](HighlightVoice& marks) {
+    marks.view = voice;
+    marks.speaker = speaks;
+  });
+  board.Add<QueltNamePlateVoice>([&](QueltNamePlateVoice& glow) {
+    glow.rim = rim;
+    glow.speaking = speaks;
+  });
+  board.Add<QueltNamePlateAnchor>();
+  QueltTagFacing::On(&board, PlateHeight * 1.15f);
+  return {name, keeper};
 }
 
-void NameBoard::OnLateFrame() {
-  Camera* eye = Camera::Main();
-  if (!eye) return;
-  Vector3 away = node().position() - eye->node().position();
-  float size = std::clamp(away.Length() / 4, 0.3f, 2.0f);
-  if (std::abs(size / size_ - 1) > 0.02f) node().SetLocalScale(node().localScale() * (size / std::exchange(size_, size)));
-  away.y = 0;
-  if (away.LengthSquared() > 1e-4f) node().SetRotation(Quaternion::Looking(away));
+void QueltNamePlateAnchor::OnLateFrame() {
+  if (!body) return;
+  if (height <= 0) height = node().position().y - body->position().y;
+  if (height > 0.01f) node().SetPosition(body->position() + Up * height);
+}
+
+void QueltNamePlateVoice::OnEnable() {
+  if (!rim) return;
+  if (!quiet_) quiet_ = rim->color();
+  was_ = false;
+  since_ = 0;
+  rim->SetColor(*quiet_);
+}
+
+void QueltNamePlateVoice::OnLateFrame() {
+  QueltTheme* theme = QueltThemes::Current();
+  if (!rim || !theme || !quiet_) return;
+  bool speaks = speaking && speaking->shown();
+  if (std::exchange(was_, speaks) != speaks) since_ = Clock::RealTime();
+  if (!speaks) return rim->SetColor(*quiet_), void();
+  double breath = 0.62 + 0.38 * std::sin(2 * Pi * (Clock::RealTime() - since_) / std::max(period, 0.2f));
+  Color glow = theme->Resolve(ColorRole::Accent);
+  glow.a = quiet_->a + (1 - quiet_->a) * Clamp01(static_cast<float>(breath));
+  rim->SetColor(glow);
 }

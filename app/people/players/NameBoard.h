@@ -1,14 +1,35 @@
 #pragma once
-#include "engine/scene/Node.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
 
-class Label;
+class VoiceView;
 
-// A person's name above their head, turned to whoever looks, and as easy to read from near as from afar.
-class NameBoard final : public Component {
+// The plate with a person's name that floats above them, with marks for who speaks and who keeps the house.
+struct NameBoard {
+  Label& name;
+  Node& administrator;  // hidden at first
+  static NameBoard Build(Node& board, VoiceView& voice);
+};
+
+// Keeps a name plate straight over its person, however the head below it moves.
+class QueltNamePlateAnchor final : public Component {
  public:
-  static Label& Build(Node& board);
+  Ref<Node> body;
+  float height = 0;  // metres; 0: as high as it is at first
+  void OnLateFrame() override;
+};
+
+// Lets the rim of a name plate glow and breathe while its person speaks.
+class QueltNamePlateVoice final : public Component {
+ public:
+  Ref<Image> rim;
+  Ref<Node> speaking;   // the mark that is shown meanwhile
+  float period = 1.4f;  // seconds for a breath
+  void OnEnable() override;
   void OnLateFrame() override;
 
  private:
-  float size_ = 1;
+  std::optional<Color> quiet_;
+  bool was_ = false;
+  double since_ = 0;
 };

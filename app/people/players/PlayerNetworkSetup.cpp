@@ -1,18 +1,16 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 
-#include "app/entry/content/QueltEntryClock.h"
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/session/UserData.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
-#include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/players/QueltFallRescue.h"
 #include "app/people/players/QueltPlayerReveal.h"
-#include "base/Log.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Mover.h"
+#include "engine/scene/Layers.h"
 
 namespace {
-
-constexpr float BoardHeight = 0.34f;  // above the top of the head
 
 std::string Published(const RoomPlayer* player) {
   const std::string* link = player ? player->properties.Get<std::string>("av") : nullptr;
@@ -35,6 +33,17 @@ void PlayerNetworkSetup::OnDisable() {
   std::erase_if(Live.Get(), [&](const auto& one) { return !one || one == this; });
 }
 
+// Who plays here is known to the account's other devices, and can't be lost under the floor.
+void PlayerNetworkSetup::OnStart() {
+  if (!mine) return;
+  UserData* user = UserData::Instance.Get().Get();
+  RoomClient& client = Multiplayer::Client();
+  if (user && !user->id.empty()) client.SetProperties(client.me(), {{"uid", user->id}});
+  NetView* view = node().Get<NetView>();
+  if (user && user->isLoggedIn && user->isAdmin && view && view->id()) view->view().Call(CallTo::EveryoneKept, "InitTickForOthers", true);
+  QueltFallRescue::Attach(*this);
+}
+
 void PlayerNetworkSetup::OnSpawned(NetView& view) {
   JoinedRoom* room = Multiplayer::Client().room();
   owner_ = Ref<RoomPlayer>(room ? room->Find(view.view().creator()) : nullptr);
@@ -42,7 +51,11 @@ void PlayerNetworkSetup::OnSpawned(NetView& view) {
   node().name = "[Player]" + owner_->nickname;
   if (PlayerName_Text) PlayerName_Text->SetTags(false).SetText(owner_->nickname);
   if (cam) cam->node().SetActive(mine);
-  if (auto* mover = node().Get<Mover>(); mover && !mine) mover->SetEnabled(false);
+  Calls& calls = view.view().calls;
+  calls.Add("InitTickForOthers", this, &PlayerNetworkSetup::InitTickForOthers);
+  calls.Add("RPC_SendAnimatorState", this, &PlayerNetworkSetup::RPC_SendAnimatorState);
+  calls.Add("RPC_AnimatorState", this, &PlayerNetworkSetup::RPC_AnimatorState);
+  calls.Add(std::string(RangeCall), this, &PlayerNetworkSetup::RPC_ChangePlayerAudioRange);
   Multiplayer::Client().PropertiesChanged.Listen(this, &PlayerNetworkSetup::OnProperties);
   Multiplayer::Client().PlayerLeft.Listen(this, &PlayerNetworkSetup::OnLeft);
   const RoomList& data = view.view().createdWith;
@@ -71,63 +84,70 @@ void PlayerNetworkSetup::OnProperties(RoomPlayer& player, const RoomTable& chang
   if (link != url_) LoadAvatar(link);
 }
 
-// ---- avatars
-
-void PlayerNetworkSetup::LoadAvatar(std::string url) {
-  url_ = url;
-  Dress(std::move(url), ++ask_).Forget();
-}
-
-Task<> PlayerNetworkSetup::Dress(std::string url, int ask) {
-  std::string first = url;
-  Ref<Node> avatar = co_await QueltAvatarLoader::LoadAsync(url, Ref<Node>(node()));
-  if (!avatar && !Ended() && ask == ask_ && !model_ && url != QueltAvatarDefaults::AvatarUrl) {
-    Log::Warning("[PlayerNetworkSetup] Avatar " + url + " failed; falling back to the default.");
-    url = QueltAvatarDefaults::AvatarUrl;
-    avatar = co_await QueltAvatarLoader::LoadAsync(url, Ref<Node>(node()));
-  }
-  if (Ended() || ask != ask_) {
-    if (avatar) Destroy(*avatar);
-    co_return;
-  }
-  if (avatar) {
-    bool swapped = model_ != nullptr;
-    worn_ = url;
-    Wear(*avatar);
-    if (mine && !swapped) QueltEntryClock::Mark("your avatar is on");
-  } else if (model_) {
-    Log::Warning("[PlayerNetworkSetup] Avatar " + first + " failed; keeping the one worn.");
-    url_ = worn_;
-  } else {
-    Log::Warning("[PlayerNetworkSetup] No avatar could be loaded for " + node().name + "; the room opens without it.");
-    if (mine) QueltEntryClock::Mark("your avatar could not be loaded (" + first + "); not waiting for it");
+void PlayerNetworkSetup::StepAside() {
+  constexpr float Aside = 1.5f, TooNear = 0.6f;
+  auto* mover = node().Get<Mover>();
+  auto taken = [&] {
+    return std::ranges::any_of(Live.Get(), [&](const auto& other) {
+      return other && !(other == this) && Distance(other->node().position(), node().position()) < TooNear;
+    });
+  };
+  for (Vector3 way : {Right, -Right, Forward, -Forward}) {
+    if (mover && taken()) mover->Move(way * Aside);  // never through a wall
   }
 }
 
-void PlayerNetworkSetup::Wear(Node& model) {
-  TakeOff();
-  model_ = model;
+// ---- what others say about a person
+
+void PlayerNetworkSetup::InitTickForOthers(bool tickStatus, const SentBy& by) {
+  if (LoggedInTick && FromOwner(by)) LoggedInTick->SetActive(tickStatus);
+}
+
+void PlayerNetworkSetup::RPC_ChangePlayerAudioRange(float range) {
+  if (avatarAudioSource) avatarAudioSource->maxDistance = range;
+}
+
+void PlayerNetworkSetup::CatchUpAnimator(Animator& animator) {
+  for (auto [name, now] : {std::pair{"IsGrounded", true}, {"FreeFall", false}, {"JumpTrigger", false}}) animator.SetBool(name, now);
+  if (Multiplayer::InRoom() && owner_ && !owner_->inactive) node().Get<NetView>()->view().CallOne(*owner_, "RPC_SendAnimatorState");
+}
+
+void PlayerNetworkSetup::RPC_SendAnimatorState(const SentBy& by) {
   auto* animator = node().Get<Animator>();
-  if (auto* worn = model.Get<Animator>(); animator && worn) {
-    worn->SetEnabled(false);
-    animator->SetBody(worn->body());
-    animator->Rebind();
-  }
-  Node* top = QueltHumanoid::HeadTop(animator);
-  head_ = top ? *top : model;
-  if (avatarUI) {
-    avatarUI->SetParent(head_.Get(), Keep::World);
-    avatarUI->SetPosition(head_->position() + Up * BoardHeight);
-    avatarUI->SetActive(!mine);
-  }
-  avatarLoaded = true;
-  onPlayerLoaded(*head_);
+  if (!mine || !by.sender || !avatarLoaded || !animator || !animator->Ready()) return;
+  AnimatorSnapshot now = AnimatorSnapshot::Take(*animator);
+  node().Get<NetView>()->view().CallOne(*by.sender, "RPC_AnimatorState", now.ids, now.values, now.weights);
 }
 
-void PlayerNetworkSetup::TakeOff() {
-  if (!model_) return;
-  if (avatarUI) avatarUI->SetParent(&node(), Keep::World);
-  model_->SetActive(false);
-  Destroy(*model_);
-  model_ = head_ = nullptr;
+void PlayerNetworkSetup::RPC_AnimatorState(const Ints& ids, const RoomList& values, const Floats& weights, const SentBy& by) {
+  auto* animator = node().Get<Animator>();
+  if (!mine && animator && FromOwner(by)) AnimatorSnapshot{ids, values, weights}.Apply(*animator);
+}
+
+// ---- the state of an animator
+
+PlayerNetworkSetup::AnimatorSnapshot PlayerNetworkSetup::AnimatorSnapshot::Take(const Animator& animator) {
+  AnimatorSnapshot now;
+  if (!animator.Ready()) return now;
+  for (const AnimatorPlan::Parameter& one : animator.plan()->parameters) {
+    if (one.kind == AnimatorPlan::Kind::Trigger) continue;
+    now.ids.push_back(one.id);
+    if (one.kind == AnimatorPlan::Kind::Float) now.values.emplace_back(animator.GetFloat(one.id));
+    else if (one.kind == AnimatorPlan::Kind::Int) now.values.emplace_back(int32_t{animator.GetInt(one.id)});
+    else now.values.emplace_back(animator.GetBool(one.id));
+  }
+  for (int i = 0; i < animator.LayerCount(); ++i) now.weights.push_back(animator.LayerWeight(i));
+  return now;
+}
+
+void PlayerNetworkSetup::AnimatorSnapshot::Apply(Animator& animator) const {
+  for (size_t i = 0; i < std::min(ids.size(), values.size()); ++i) SetIfPresent(animator, ids[i], values[i]);
+  int layers = std::min(static_cast<int>(weights.size()), animator.LayerCount());
+  for (int i = 1; i < layers; ++i) animator.SetLayerWeight(i, weights[static_cast<size_t>(i)]);
+}
+
+void PlayerNetworkSetup::AnimatorSnapshot::SetIfPresent(Animator& animator, int32_t id, const RoomValue& value) {
+  if (const float* number = value.As<float>()) animator.SetFloat(id, *number);
+  if (const int32_t* number = value.As<int32_t>()) animator.SetInt(id, *number);
+  if (const bool* flag = value.As<bool>()) animator.SetBool(id, *flag);
 }

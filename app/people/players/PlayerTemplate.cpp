@@ -2,7 +2,9 @@
 
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerPose.h"
-#include "app/space/room/CameraOrbit.h"
+#include "app/people/voice/VoiceView.h"
+#include "app/interface/sound/QueltAudio.h"
+#include "app/space/room/CameraManager.h"
 #include "app/space/room/InteractionsManager.h"
 #include "app/space/room/PCPlayerUiManager.h"
 #include "app/space/room/PlayerMovement.h"
@@ -12,9 +14,13 @@
 
 namespace {
 
-constexpr float Height = 1.75f, Radius = 0.28f, EyeHeight = 1.55f;
+constexpr float Height = 1.75f, Radius = 0.28f;
+constexpr float LookHeight = 0.38f;  // of what the camera circles, until an avatar says better
+constexpr float VoiceRange = 25;
 
 Camera& AddCamera(Node& player) {
+  Node& look = player.AddChild("PlayerLook");
+  look.SetLocalPosition(Up * LookHeight);
   Node& node = player.AddHiddenChild("Camera");
   node.tag = "MainCamera";
   Camera& camera = node.Add<Camera>([](Camera& made) {
@@ -22,9 +28,10 @@ Camera& AddCamera(Node& player) {
     made.near = 0.08f;
     made.far = 400;
   });
+  node.Add<SoundListener>();
   node.Add<CameraOrbit>([&](CameraOrbit& orbit) {
-    orbit.target = player;
-    orbit.targetHeight = EyeHeight;
+    orbit.target = look;
+    orbit.targetHeight = 1.17f;
     orbit.overHead = 0.4f;
     orbit.distance = 2.6f;
     orbit.maxDistance = 5;
@@ -34,7 +41,29 @@ Camera& AddCamera(Node& player) {
     orbit.initRotY = 12.0f;
     orbit.collisionLayers = Layers::Mask({"Default"});
   });
+  // With one's own eyes, which are below the top of the head and before its middle.
+  CameraOrbit& eyes = node.Add<CameraOrbit>([](CameraOrbit& orbit) {
+    orbit.targetHeight = -0.2f;
+    orbit.distance = orbit.minDistance = orbit.maxDistance = -0.1f;
+    orbit.collisionLayers = Layers::Mask({"Default"});
+  });
+  eyes.SetEnabled(false);
   return camera;
+}
+
+VoiceView& AddVoice(Node& player) {
+  Node& mouth = player.AddChild("Voice");
+  mouth.SetLocalPosition(Up * Height * 0.9f);
+  SoundSource& source = mouth.Add<SoundSource>([](SoundSource& made) {
+    made.spatial = 1;
+    made.rollOff = SoundSource::RollOff::Linear;
+    made.minDistance = 2;
+    made.maxDistance = VoiceRange;
+    made.priority = 0;
+    made.playOnStart = true;
+  });
+  mouth.Add<Quelt::UI::QueltAudioSourceBus>([](auto& bus) { bus.bus = Quelt::UI::QueltAudioBus::Voice; });
+  return player.Add<VoiceView>([&](VoiceView& voice) { voice.source = source; });
 }
 
 }  // namespace
@@ -44,15 +73,20 @@ void BuildPlayer(Node& player) {
   player.layer = static_cast<uint8_t>(Layers::Number("Player"));
   player.Add<Mover>([](Mover& mover) { mover.SetShape(Up * (Height / 2 + 0.02f), Radius, Height); });
   player.Add<Animator>([](Animator& animator) { animator.SetPlan(BodyPlans::Player()); });
+  player.Add<SoundListener>().SetEnabled(false);
   Camera& camera = AddCamera(player);
-  Node& board = player.AddChild("Name");
-  Label& name = NameBoard::Build(board);
+  VoiceView& voice = AddVoice(player);
+  Node& board = player.AddHiddenChild("AvatarUI");
+  NameBoard plate = NameBoard::Build(board, voice);
   player.Add<NetView>();
   player.Add<PlayerNetworkSetup>([&](PlayerNetworkSetup& setup) {
     setup.cam = camera;
     setup.avatarUI = board;
-    setup.PlayerName_Text = name;
+    setup.PlayerName_Text = plate.name;
+    setup.LoggedInTick = plate.administrator;
+    setup.avatarAudioSource = voice.source;
   });
+  player.Add<CameraManager>();
   player.Add<PlayerPose>();
   player.Add<PlayerMovement>([&](PlayerMovement& movement) {
     movement.mainCamera = camera;

@@ -4,6 +4,8 @@
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/interface/messages/QueltToasts.h"
+#include "app/people/arrival/QueltMaterialize.h"
+#include "app/people/players/QueltTagFacing.h"
 #include "engine/interface/Canvas.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
@@ -54,6 +56,7 @@ Routine QueltPlayerReveal::Announce() {
     double waited = Clock::RealTime() - *clear;
     if (waited >= SettleSeconds && (!player_ || player_->avatarLoaded || waited >= ModelPatience)) break;
   }
+  if (player_) player_->StepAside();
   if (view_ && Multiplayer::InRoom()) Multiplayer::Client().SetProperties(Multiplayer::Client().me(), {{std::string(Key), view_->id()}});
   Show();
 }
@@ -70,6 +73,7 @@ void QueltPlayerReveal::Conceal() {
   for (Renderer* renderer : node().AllBelow<Renderer>()) {
     if (!std::exchange(renderer->hiddenByOthers, true)) renderers_.emplace_back(renderer);
   }
+  for (QueltTagFacing* tag : node().AllBelow<QueltTagFacing>()) tag->SetEnabled(false);  // it would show its canvas
   for (Canvas* canvas : node().AllBelow<Canvas>()) {
     if (!canvas->enabled()) continue;
     canvas->SetEnabled(false);
@@ -94,6 +98,8 @@ void QueltPlayerReveal::Show() {
   for (const auto& collider : std::exchange(colliders_, {})) {
     if (collider) collider->SetEnabled(true);
   }
+  for (QueltTagFacing* tag : node().AllBelow<QueltTagFacing>()) tag->SetEnabled(true);
+  QueltMaterialize::Appear(player_.Get());
   Greet();
 }
 

@@ -7,6 +7,8 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/SceneMaker.h"
 #include "base/Random.h"
 
 void SpawnManager::OnCreate() {
@@ -18,7 +20,19 @@ void SpawnManager::SpawnPlayer() {
   if (!spawnPositions.empty()) {
     spawnPosition = spawnPositions[static_cast<size_t>(Random::Shared().Below(static_cast<int>(spawnPositions.size())))];
   }
-  if (Multiplayer::InRoom() && BundleSpawner::Instance.Get()) SpawnLocalPlayer().Forget();
+  if (Multiplayer::InRoom() && BundleSpawner::Instance.Get()) SpawnWhileLoading().Forget();
+}
+
+// The world counts as loading meanwhile.
+Task<> SpawnManager::SpawnWhileLoading() {
+  Ref<SceneMaker> maker = SceneMaker::Instance.Get();
+  if (maker) ++maker->PendingPlayers;
+  try {
+    co_await SpawnLocalPlayer();
+  } catch (...) {
+    LogEscaped("[SpawnManager]", std::current_exception());
+  }
+  if (maker) maker->PendingPlayers = std::max(maker->PendingPlayers - 1, 0);
 }
 
 Task<> SpawnManager::SpawnLocalPlayer() {
@@ -28,5 +42,6 @@ Task<> SpawnManager::SpawnLocalPlayer() {
   RoomList data{QueltAvatarDefaults::OrDefault(user ? user->avatarLink : ""), true, static_cast<uint8_t>(DeviceManager::IsHeadset())};
   Ref<Node> player = co_await BundleSpawner::Instance.Get()->SpawnObject(
       "PC/Player", spawnPosition.position, Quaternion::Euler({0, spawnPosition.heading, 0}), std::move(data));
+  if (auto* setup = player ? player->Get<PlayerNetworkSetup>() : nullptr) setup->HoldEntryUntilDressed();
   QueltEntryClock::Mark(player ? "your player spawned" : "your player could not be spawned");
 }

@@ -19,5 +19,6 @@ class SpawnManager final : public Component {
   void OnStart() override { SpawnPlayer(); }
 
  private:
+  Task<> SpawnWhileLoading();
   Task<> SpawnLocalPlayer();
 };

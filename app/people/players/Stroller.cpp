@@ -28,6 +28,7 @@ void Stroller::OnJoined() {
   body_->SetId(client_->AllocateViewId());
   body_->Writing.Listen(this, &Stroller::Write);
   body_->calls.Add("RPC_AskPose", this, &Stroller::RPC_AskPose);
+  body_->calls.Add("RPC_SendAnimatorState", this, &Stroller::RPC_SendAnimatorState);
   std::string link = std::string(QueltAvatarDefaults::AvatarUrl) + "/" + std::to_string(look_);
   client_->Raise(BundleSpawner::ManualInstantiationCodePhoton,
                  RoomTable{{"prefabname", "PC/Player"},

@@ -23,6 +23,7 @@ class Stroller final : public Object {
   void OnJoined();
   void Write(RoomList& values) { pose.Write(values); }
   void RPC_AskPose(const SentBy& by);
+  void RPC_SendAnimatorState() {}  // the pose says it all
   void GoOn(const FurnishedSpace::Walks& walks, const std::vector<Own<Stroller>>& all);
 
   const int look_;

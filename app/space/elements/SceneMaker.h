@@ -57,6 +57,10 @@ class SceneMaker final : public Component {
   void RemoveObjectFromQueue(RuntimeMadeObject& element);  // it is built, or never will be
   void NoteDirectSpawn(RuntimeMadeObject& element);
   void AddTotalObjectsToLoad(int count);
+  // Whoever plays here comes in and gets dressed before the world counts as loaded.
+  int PendingPlayers = 0;
+  std::vector<Ref<Node>> loadingAvatars;
+  bool PeopleReady();
   bool Settled() const { return spawningQueue.empty() && warmedUpModels >= totalObjectsToLoad; }
 
   // ---- what was loaded

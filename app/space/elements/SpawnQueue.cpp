@@ -70,6 +70,11 @@ void SceneMaker::ReleaseStuckSpawns() {
   DispatchSpawns();
 }
 
+bool SceneMaker::PeopleReady() {
+  std::erase_if(loadingAvatars, [](const auto& avatar) { return !avatar; });
+  return PendingPlayers == 0 && loadingAvatars.empty();
+}
+
 Routine SceneMaker::WaitUntilLoaded() {
   const double start = Clock::RealTime();
   double changed = start;
@@ -80,7 +85,7 @@ Routine SceneMaker::WaitUntilLoaded() {
     // Elements that were announced but never come don't keep anybody waiting.
     if (!placing_ && quiet > QuietSeconds) totalObjectsToLoad = warmedUpModels;
     bool allHere = isMasterAtStart ? !placing_ : quiet > 5 || static_cast<int>(RuntimeMadeObject::All->size()) >= PlacedCount().value_or(INT32_MAX);
-    if (allHere && Settled()) break;
+    if (allHere && Settled() && PeopleReady()) break;
     co_await Seconds(0.1f);
     ReleaseStuckSpawns();
   }

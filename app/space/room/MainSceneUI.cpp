@@ -4,10 +4,12 @@
 #include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/SceneData.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/players/SpawnManager.h"
+#include "app/people/voice/PhotonRecorderManager.h"
 #include "app/space/room/InteractionsManager.h"
 #include "app/space/room/LeftMenuManager.h"
 #include "app/space/room/PlayerMovement.h"
@@ -15,6 +17,7 @@
 #include "base/Text.h"
 #include "engine/animation/BodyPlans.h"
 #include "engine/interface/HitTester.h"
+#include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -22,7 +25,33 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float Side = 22, Top = 28, BarHeight = 56;
-constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C;
+constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
+
+// Grows with the voice behind the button of the microphone.
+struct VoiceMark final : Component {
+  float shown = 0;
+  void OnFrame() override {
+    PhotonRecorderManager* recorder = PhotonRecorderManager::Instance->Get();
+    float level = recorder ? recorder->VoiceLevel() : 0;
+    shown = std::max(level, shown - 3 * Clock::RealDelta());
+    node().SetLocalScale(One * Lerp(0.55f, 1.15f, shown));
+  }
+};
+
+void AddVoiceMark(QueltButton& button) {
+  constexpr float Size = 40;
+  Image& disc = Factory::Rect(button.node(), "Level").node().Add<Image>();
+  disc.SetSprite(QueltSprites::Circle(Numbers::RoundToInt(Size)));
+  disc.pointerTarget = false;
+  disc.node().Add<QueltThemedImage>([](QueltThemedImage& themed) {
+    themed.role = ColorRole::Accent;
+    themed.opacity = 0.3f;
+  });
+  disc.box().SetSize({Size, Size});
+  disc.node().Need<LayoutSize>().SetIgnored(true);
+  disc.node().Add<VoiceMark>();
+  disc.node().SetIndex(0);
+}
 
 }  // namespace
 
@@ -37,12 +66,18 @@ void MainSceneUI::Build(Node& root) {
   Factory::Row(bar.node(), 6, {8, 18, 6, 6});
   bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   screen.upperMenu = bar.node().Add<Group>();
-  auto button = [&](std::string name, char32_t glyph, std::string_view tip, void (MainSceneUI::*press)()) {
+  auto button = [&](std::string name, char32_t glyph, std::string_view tip, void (MainSceneUI::*press)()) -> QueltButton& {
     QueltButton& made = Factory::IconButton(bar.node(), std::move(name), glyph, tip);
     made.clicked.Listen(&screen, press);
+    return made;
   };
   button("Home", HomeGlyph, "scene.home.tip", &MainSceneUI::OnClickLeaveRoom);
   button("Place", PlaceGlyph, "scene.place.tip", &MainSceneUI::OnClickResetPosition);
+  QueltButton& speaks = button("MicMute", MicrophoneGlyph, "scene.micOff.tip", &MainSceneUI::OnClickMicrophone);
+  speaks.SetSelected(true);
+  AddVoiceMark(speaks);
+  screen.micMute = speaks.node();
+  screen.micUnmute = button("MicUnmute", SilentGlyph, "scene.micOn.tip", &MainSceneUI::OnClickMicrophone).node();
   Factory::Size(Factory::Divider(bar.node(), "Divider", true).node(), 1, 28);
   Node& names = Factory::Rect(bar.node(), "Names");
   Factory::Column(names, 0, {8, 0, 0, 0}, Align::MiddleLeft);
@@ -69,6 +104,12 @@ void MainSceneUI::OnCreate() {
 }
 
 void MainSceneUI::OnStart() {
+  micMute->SetActive(false);
+  micUnmute->SetActive(false);
+  if (PhotonRecorderManager* recorder = PhotonRecorderManager::Instance->Get()) {
+    recorder->changed.Listen(this, &MainSceneUI::changeMicStatus);
+    changeMicStatus();
+  }
   SceneData* chosen = SceneData::instance.Get().Get();
   if (!chosen) return;
   std::string name = chosen->sceneName.empty() ? chosen->tpName : chosen->sceneName;
@@ -94,6 +135,19 @@ void MainSceneUI::OnClickResetPosition() {
   SpawnManager* spawner = SpawnManager::Instance->Get();
   PlayerMovement* player = PlayerMovement::Instance();
   if (spawner && player) player->changeMyPosition(spawner->spawnPosition.position);
+}
+
+// ---- the microphone
+
+void MainSceneUI::OnClickMicrophone() {
+  if (PhotonRecorderManager* recorder = PhotonRecorderManager::Instance->Get()) recorder->SwitchSoundStatus();
+}
+
+void MainSceneUI::changeMicStatus() {
+  PhotonRecorderManager* recorder = PhotonRecorderManager::Instance->Get();
+  bool on = recorder && recorder->GetVoiceStatus();
+  micMute->SetActive(on);
+  micUnmute->SetActive(recorder && !on);
 }
 
 // ---- leaving

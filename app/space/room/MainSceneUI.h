@@ -11,6 +11,7 @@ class MainSceneUI final : public Component {
 
   Ref<Group> upperMenu;
   Ref<Node> leftMenu, reactions;
+  Ref<Node> micMute, micUnmute;  // shown while the microphone is on, and while it is off
   Ref<Label> sceneName, modeName;
 
   // Features that need the whole screen hide the rest, and may hold the person still meanwhile.
@@ -22,6 +23,8 @@ class MainSceneUI final : public Component {
   void LeaveRoom();
   void CancelLeaveRoom() { enableUpperMenu(true); }
   void OnClickResetPosition();
+  void OnClickMicrophone();
+  void changeMicStatus();
 
   void OnCreate() override;
   void OnStart() override;

@@ -2,9 +2,9 @@
 
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/people/hands/QueltPointerMode.h"
 #include "app/people/players/SpawnManager.h"
 #include "app/people/players/Strollers.h"
+#include "app/people/voice/PhotonRecorderManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "app/space/room/MainSceneUI.h"
@@ -54,7 +54,7 @@ void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
   });
   Surroundings& surroundings = scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.own = own; });
   scene.Add("Arrival").Add<Arrival>([&](Arrival& arrival) { arrival.surroundings = surroundings; });
-  scene.Add("Pointer").Add<QueltPointerMode>();
   BuildPictureViewer(scene.Add("PictureViewer"));
+  scene.Add("Voice").Add<PhotonRecorderManager>();
   MainSceneUI::Build(scene.Add("MainSceneUI"));
 }

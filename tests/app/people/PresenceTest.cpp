@@ -5,7 +5,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/SpawnManager.h"
 #include "engine/interface/Canvas.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/Mover.h"
 #include "engine/render/Renderer.h"
 #include "rooms/people/WalkPose.h"
 #include "tests/support/app/RoomsTest.h"
@@ -72,15 +72,17 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   EXPECT_FALSE(seen());
   lena.client->SetProperties(lena.client->me(), {{"vShown", id}});
   EXPECT_TRUE(Until(seen));
-  for (Collider* collider : copy.node().AllBelow<Collider>()) EXPECT_FALSE(collider->ActiveAndEnabled());
-  auto body = Make<RoomView>(*lena.client);
-  body->SetId(id);
+  auto* body = PlayerNetworkSetup::Instance.Get()->node().Get<Mover>();
+  EXPECT_TRUE(copy.node().Get<Mover>()->ActiveAndEnabled());
+  EXPECT_TRUE(Until([&] { return !body->Meets(*copy.node().Get<Mover>()); }));
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(id);
   struct Walker : Object {
     WalkPose pose{.position = {2, 0, 2}, .speed = 1.5f};
     void Write(RoomList& values) { pose.Write(values); }
   };
   auto walker = Make<Walker>();
-  body->Writing.Listen(walker.Get(), &Walker::Write);
+  view->Writing.Listen(walker.Get(), &Walker::Write);
   float last = 0, jump = 0;
   ASSERT_TRUE(Until([&] {
     walker->pose.position.x += 0.002f;

@@ -122,7 +122,7 @@ TEST_F(WalkingTest, TheRightButtonTurnsTheViewAndTheWheelComesCloser) {
 }
 
 TEST_F(WalkingTest, TheMousePointsOrTurnsAsTheUserSays) {
-  QueltPointerMode& mode = stage.Add("Pointer").Add<QueltPointerMode>();
+  QueltPointerMode& mode = *QueltPointerMode::Instance();
   QueltPointerMode::SetFreeCursor(false);
   EXPECT_FALSE(QueltPointerMode::IsCursorFree());
   QueltPointerMode::Hold(&player);

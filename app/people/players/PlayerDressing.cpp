@@ -1,0 +1,114 @@
+// What a person in the room wears.
+#include "app/entry/content/QueltEntryClock.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/hands/QueltSteadyEye.h"
+#include "app/people/players/NameBoard.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltTagFacing.h"
+#include "app/space/elements/SceneMaker.h"
+#include "app/space/look/QueltBlobShadow.h"
+#include "app/space/room/CameraManager.h"
+#include "engine/animation/Animator.h"
+#include "engine/physics/Mover.h"
+#include "engine/render/SkinnedRenderer.h"
+#include "engine/scene/Layers.h"
+
+namespace {
+constexpr float BoardHeight = 0.34f;                     // above the top of the head
+constexpr Vector3 LookPoint{0, -1.369f, 0};              // below it: what the camera circles
+}  // namespace
+
+void PlayerNetworkSetup::LoadAvatar(std::string url) {
+  url_ = url;
+  Dress(std::move(url), ++ask_).Forget();
+}
+
+Task<> PlayerNetworkSetup::Dress(std::string url, int ask) {
+  std::string first = url;
+  Ref<Node> avatar = co_await QueltAvatarLoader::LoadAsync(url, Ref<Node>(node()));
+  if (!avatar && !Ended() && ask == ask_ && !model_ && url != QueltAvatarDefaults::AvatarUrl) {
+    Log::Warning("[PlayerNetworkSetup] Avatar " + url + " failed; falling back to the default.");
+    url = QueltAvatarDefaults::AvatarUrl;
+    avatar = co_await QueltAvatarLoader::LoadAsync(url, Ref<Node>(node()));
+  }
+  if (Ended() || ask != ask_) {
+    if (avatar) Destroy(*avatar);
+    co_return;
+  }
+  if (avatar) {
+    bool swapped = model_ != nullptr;
+    worn_ = url;
+    Wear(*avatar);
+    if (mine && !swapped) QueltEntryClock::Mark("your avatar is on");
+  } else if (model_) {
+    Log::Warning("[PlayerNetworkSetup] Avatar " + first + " failed; keeping the one worn.");
+    url_ = worn_;
+  } else {
+    Log::Warning("[PlayerNetworkSetup] No avatar could be loaded for " + node().name + "; the room opens without it.");
+    if (mine) QueltEntryClock::Mark("your avatar could not be loaded (" + first + "); not waiting for it");
+  }
+  if (SceneMaker* maker = SceneMaker::Instance.Get().Get()) std::erase(maker->loadingAvatars, Ref<Node>(node()));
+}
+
+void PlayerNetworkSetup::HoldEntryUntilDressed() {
+  SceneMaker* maker = SceneMaker::Instance.Get().Get();
+  if (!maker || !mine || avatarLoaded) return;
+  Ref<Node> self(node());
+  if (std::ranges::find(maker->loadingAvatars, self) == maker->loadingAvatars.end()) maker->loadingAvatars.push_back(self);
+}
+
+void PlayerNetworkSetup::Wear(Node& model) {
+  TakeOff();
+  model_ = model;
+  model.SetLocalPose({}, {}, model.localScale());
+  auto* animator = node().Get<Animator>();
+  if (auto* worn = model.Get<Animator>(); animator && worn) {
+    AnimatorSnapshot before = AnimatorSnapshot::Take(*animator);
+    worn->SetEnabled(false);
+    animator->SetBody(worn->body());
+    animator->Rebind();
+    before.Apply(*animator);
+  }
+  Node* top = QueltHumanoid::HeadTop(animator);
+  head_ = top ? *top : model;
+  if (mine) WearAsMine(model);
+  QueltBlobShadow::Attach(node());
+  if (animator && !mine && node().Get<NetView>()) CatchUpAnimator(*animator);
+  if (avatarUI) {
+    auto& anchor = avatarUI->Need<QueltNamePlateAnchor>();
+    anchor.body = node();
+    anchor.height = head_->position().y - node().position().y + BoardHeight;
+    avatarUI->Need<QueltTagFacing>().SetHiddenForMe(mine);
+    avatarUI->SetActive(true);
+  }
+  avatarLoaded = true;
+  onPlayerLoaded(*head_);
+}
+
+// One's own body can be touched and is left out of one's own view from near; the cameras find its head.
+void PlayerNetworkSetup::WearAsMine(Node& model) {
+  std::vector<SkinnedRenderer*> skins = model.AllBelow<SkinnedRenderer>(false);
+  for (SkinnedRenderer* skin : skins) skin->node().layer = static_cast<uint8_t>(Layers::Number("LocalAvatarBody"));
+  if (!skins.empty()) {
+    Bounds body = skins[0]->WorldBounds();
+    for (SkinnedRenderer* skin : skins) body.Add(skin->WorldBounds());
+    Vector3 size = body.size();
+    skins[0]->node().Need<Collider>().SetCapsule(skins[0]->node().world().Inverse().Point(body.center()),
+                                                 std::clamp(std::max(size.x, size.z) / 4, 0.15f, 0.4f), size.y);
+  }
+  CameraManager* cameras = CameraManager::Instance.Get().Get();
+  if (!cameras) return;
+  cameras->SetFpsCameraTarget(&QueltSteadyEye::Attach(*head_, model));
+  Node& look = model.AddChild("PlayerLook");
+  look.SetPosition(head_->position() + LookPoint);
+  cameras->OriginalTPSObject = look;
+  cameras->Set3RDCameraTarget(&look);
+}
+
+void PlayerNetworkSetup::TakeOff() {
+  if (!model_) return;
+  model_->SetActive(false);
+  Destroy(*model_);
+  model_ = head_ = nullptr;
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/scene/Node.h"
+
+class PlayerMovement;
+class PlayerNetworkSetup;
+
+// Brings back to where they came in whoever has been falling for long: off the edge of a world, or through a floor.
+class QueltFallRescue final : public Component {
+ public:
+  static constexpr float FallSeconds = 5, FallingSpeed = 1;  // metres a second
+  static void Attach(PlayerNetworkSetup& player);
+  void OnLateFrame() override;
+
+ private:
+  bool InTheAir() const;
+  void BackToStart();
+  Ref<PlayerMovement> walker_;
+  std::optional<float> height_;  // in the frame before
+  float falling_ = 0;            // seconds
+};

@@ -1,0 +1,104 @@
+#include "app/people/players/QueltTagFacing.h"
+
+#include "base/PerRun.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace {
+
+PerRun<std::vector<QueltTagFacing*>> all;
+
+bool Overlap(const Rect& a, const Rect& b) {
+  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
+
+}  // namespace
+
+// Works when everybody, and the camera, stands where this frame shows them.
+struct QueltTagFacing::Driver final : Component {
+  static constexpr int Order = 10000;
+  Live<std::vector<QueltTagFacing*>> shown;
+
+  void OnLateFrame() override {
+    Camera* eye = Camera::Main();
+    if (!eye) return;
+    shown->clear();
+    for (QueltTagFacing* tag : *all) {
+      if (tag->canvas_ && tag->Face(eye->node())) shown->push_back(tag);
+    }
+    std::ranges::sort(*shown, {}, [](const QueltTagFacing* tag) { return tag->distance_; });
+    for (size_t i = 0; i < shown->size(); ++i) {
+      QueltTagFacing& tag = *(*shown)[i];
+      tag.wanted_ = 0;
+      if (std::optional<Rect> band = tag.Band(*eye)) Settle(tag, *band, std::span(*shown).first(i));
+      tag.Lift(Clock::RealDelta());
+    }
+  }
+
+  // Nearer ones stay; others go up until they are free of them.
+  static void Settle(QueltTagFacing& tag, Rect band, std::span<QueltTagFacing* const> nearer) {
+    const float bottom = band.y;
+    for (int lifts = 0;; ++lifts) {
+      band.y = bottom + static_cast<float>(lifts) * 1.1f * band.height;
+      tag.wanted_ = static_cast<float>(lifts);
+      if (lifts == MostLifts || std::ranges::none_of(nearer, [&](const auto* other) { return Overlap(band, other->screen_); })) break;
+    }
+    tag.screen_ = band;
+  }
+};
+
+QueltTagFacing* QueltTagFacing::On(Node* node, float step) {
+  if (!node) return nullptr;
+  QueltTagFacing& tag = node->Need<QueltTagFacing>();
+  tag.step_ = step;
+  if (tag.canvas_) return &tag;
+  tag.canvas_ = Ref<Canvas>(node->Below<Canvas>());
+  if (!tag.canvas_) return &tag;
+  tag.root_ = tag.canvas_->node().Need<Box>();
+  tag.height_ = std::max(tag.root_->height(), 1.0f);
+  tag.fullSize_ = tag.root_->node().localScale();
+  tag.fade_ = tag.root_->node().Need<Group>();
+  tag.fade_->SetBlocksHits(false);
+  tag.fade_->SetInteractable(false);
+  return &tag;
+}
+
+void QueltTagFacing::OnEnable() {
+  all->push_back(this);
+  if (!Scenes::Kept().Find("QueltTagFacing")) Scenes::Kept().Add("QueltTagFacing").Add<Driver>();
+}
+
+void QueltTagFacing::OnDisable() { std::erase(*all, this); }
+
+bool QueltTagFacing::Face(const Node& eye) {
+  node().SetRotation(eye.rotation());
+  distance_ = Distance(eye.position(), node().position());
+  bool seen = !hiddenForMe_ && distance_ > GoneWithin;
+  canvas_->SetEnabled(seen);
+  if (!seen) return false;
+  Vector3 size = fullSize_ * Clamp01(distance_ / FullSizeFrom);
+  if ((size - root_->node().localScale()).LengthSquared() > 1e-10f) root_->node().SetLocalScale(size);
+  fade_->SetAlpha(Clamp01((distance_ - GoneWithin) / (FadeFrom - GoneWithin)));
+  return true;
+}
+
+std::optional<Rect> QueltTagFacing::Band(const Camera& eye) const {
+  Vector3 lifted = root_->node().rotation() * Up * (step_ * shift_ * root_->node().worldScale().y);
+  Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
+  for (Vector3 corner : root_->Corners()) {
+    Vector3 seen = eye.ToScreen(corner - lifted);
+    if (seen.z <= 0) return std::nullopt;
+    least = {std::min(least.x, seen.x), std::min(least.y, seen.y)};
+    most = {std::max(most.x, seen.x), std::max(most.y, seen.y)};
+  }
+  float height = (most.y - least.y) * Clamp01(step_ / height_);
+  return Rect{least.x, (least.y + most.y - height) / 2, most.x - least.x, height};
+}
+
+void QueltTagFacing::Lift(float delta) {
+  float by = std::clamp(wanted_ - shift_, -6 * delta, 6 * delta);
+  if (by == 0) return;
+  shift_ += by;
+  root_->SetPivot({root_->pivot().x, 0.5f - shift_ * step_ / height_});
+}

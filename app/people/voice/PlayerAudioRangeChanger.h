@@ -1,0 +1,11 @@
+#pragma once
+#include "engine/scene/Component.h"
+
+class NetView;
+
+// Says how far somebody's voice carries, for everybody in the room and all who come later.
+class PlayerAudioRangeChanger final : public Component {
+ public:
+  void ChangeAudioSourceRange(float metres, NetView* player = nullptr);  // none: who plays here
+  void ChangeAudioSourceRangeForAllPlayers(float metres);
+};

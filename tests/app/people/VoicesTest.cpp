@@ -1,0 +1,139 @@
+#include "app/entry/rooms/BundleSpawner.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/interface/messages/QueltToasts.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/SpawnManager.h"
+#include "app/people/voice/PhotonRecorderManager.h"
+#include "app/people/voice/PlayerAudioRangeChanger.h"
+#include "app/people/voice/VoiceView.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/app/RoomsTest.h"
+
+namespace {
+
+constexpr int Rate = 48000;
+
+// Sound in steps as long as real time, so that it reaches the others as speech does.
+struct Tone {
+  double began = NetLoop::Now();
+  size_t at = 0;
+  float loud = 0.4f;
+  std::vector<float> Next() {
+    size_t due = static_cast<size_t>((NetLoop::Now() - began) * Rate);
+    std::vector<float> samples(due > at ? due - at : 0);
+    for (float& sample : samples) sample = loud * std::sin(2 * Pi * 500 * static_cast<float>(at++ % Rate) / Rate);
+    return samples;
+  }
+};
+
+// The program's person in a room, and another one who speaks and listens without it.
+struct VoicesTest : RoomsTest {
+  Guest* lena = nullptr;
+  Own<VoiceClient> voice;
+  PhotonRecorderManager* recorder = nullptr;
+
+  void EnterBoth(Vector3 place) {
+    Enter();
+    stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
+    stage.Add("Spawner of people").Add<SpawnManager>();
+    recorder = &stage.Add("Voice").Add<PhotonRecorderManager>();
+    lena = &Meet("lena");
+    voice = Make<VoiceClient>(others.web, *lena->client);
+    ASSERT_TRUE(Hold([&] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded && lena->In(); }));
+    lena->client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                        RoomTable{{"prefabname", "PC/Player"}, {"position", place}, {"rotation", Quaternion{}},
+                                  {"photonviewid", lena->client->AllocateViewId()}, {"userPrefabExtension", false}, {"customdata", RoomList{}}});
+    ASSERT_TRUE(Hold([&] { return PlayerNetworkSetup::Live->size() == 2 && Joined(*voice) && Joined(Multiplayer::Voice()); }));
+  }
+  static bool Joined(const VoiceClient& client) { return client.state() == VoiceClient::State::Joined; }
+  bool Hold(const std::function<bool()>& holds, double seconds = 10) {
+    return Until([&] {
+      voice->Pump();
+      return holds();
+    }, seconds);
+  }
+  // The loudness at the left and at the right ear while she speaks.
+  std::array<float, 2> Listen() {
+    Tone tone;
+    std::array<float, 2> heard{};
+    voice->recorder->SetRecording(true);
+    std::vector<float> ears;
+    Hold([&] {
+      voice->recorder->Feed(tone.Next());
+      ears.assign(480 * 2, 0);
+      Sounds::mixer().Mix(ears);
+      for (size_t i = 0; i < ears.size(); ++i) heard[i % 2] = std::max(heard[i % 2], std::abs(ears[i]));
+      return false;
+    }, 0.8);
+    return heard;
+  }
+};
+
+TEST_F(VoicesTest, SomebodyIsHeardFromWhereTheyStand) {
+  EnterBoth({3, 0, 0});
+  PlayerNetworkSetup& copy = *PlayerNetworkSetup::Live.Get()[1];
+  auto [left, right] = Listen();
+  EXPECT_GT(right, 0.1f);
+  EXPECT_GT(right, 1.5f * left);
+  EXPECT_TRUE(copy.node().Get<VoiceView>()->IsSpeaking());
+  EXPECT_TRUE(copy.avatarUI->Find("Speaks")->shown());
+
+  // A moderator lets her voice carry less far than she stands.
+  stage.Add("Range").Add<PlayerAudioRangeChanger>().ChangeAudioSourceRange(2.5f, copy.node().Get<NetView>());
+  ASSERT_TRUE(Hold([&] { return copy.avatarAudioSource->maxDistance == 2.5f; }));
+  EXPECT_LT(Listen()[1], 0.01f);
+}
+
+TEST_F(VoicesTest, TheMicrophoneIsOffUntilOneTurnsItOn) {
+  EnterBoth({0, 0, 2});
+  std::shared_ptr<VoiceSpeaker> ear = voice->Speaker(Multiplayer::Client().me().actor);
+  Microphones::Play("", {}, Rate);
+  auto heard = [&](float loud) {
+    Tone tone{.loud = loud};
+    float most = 0;
+    std::vector<float> samples(480);
+    Hold([&] {
+      Microphones::Play("", tone.Next(), Rate);
+      ear->Read(samples);
+      most = std::max(most, ear->Peak());
+      return false;
+    }, 0.8);
+    return most;
+  };
+  EXPECT_EQ(heard(0.4f), 0);
+  recorder->SwitchSoundStatus();
+  EXPECT_GT(heard(0.4f), 0.2f);
+  EXPECT_TRUE(recorder->IsTransmitting());
+  EXPECT_EQ(recorder->VoiceLevel(), 1);
+  heard(0);  // silence costs nothing once it has lasted
+  EXPECT_FALSE(recorder->IsTransmitting());
+
+  PlayerNetworkSetup::Instance.Get()->isMuted = true;  // by a moderator
+  recorder->setStatus(false);
+  EXPECT_TRUE(Multiplayer::Voice().recorder->recording());
+  EXPECT_FALSE(recorder->GetVoiceStatus());
+  PlayerNetworkSetup::Instance.Get()->isMuted = false;
+
+  Microphones::PullOut("");
+  stage.Run(0.2);
+  EXPECT_FALSE(recorder->GetVoiceStatus());
+  EXPECT_TRUE(stage.Has("Toast"));
+}
+
+TEST_F(VoicesTest, WithoutVoicesTheRoomGoesOn) {
+  EnterBoth({0, 0, 2});
+  auto refuse = [&] {
+    Quelt::UI::QueltToasts::DismissAll();
+    stage.Run(1);
+    Multiplayer::Voice().Refused("No such ticket");
+    stage.Run(0.1);
+    return stage.Has("Toast");
+  };
+  EXPECT_TRUE(refuse());
+  EXPECT_FALSE(refuse());  // said once
+  Multiplayer::Voice().Connected();
+  EXPECT_TRUE(refuse());
+  EXPECT_TRUE(Multiplayer::InRoom());
+}
+
+}  // namespace
