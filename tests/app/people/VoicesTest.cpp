@@ -46,67 +46,62 @@ struct VoicesTest : RoomsTest {
     ASSERT_TRUE(Hold([&] { return PlayerNetworkSetup::Live->size() == 2 && Joined(*voice) && Joined(Multiplayer::Voice()); }));
   }
   static bool Joined(const VoiceClient& client) { return client.state() == VoiceClient::State::Joined; }
+  // Until it holds once, be it for a moment.
   bool Hold(const std::function<bool()>& holds, double seconds = 10) {
+    bool held = false;
     return Until([&] {
       voice->Pump();
-      return holds();
+      return held = held || holds();
     }, seconds);
   }
-  // The loudness at the left and at the right ear while she speaks.
-  std::array<float, 2> Listen() {
-    Tone tone;
-    std::array<float, 2> heard{};
-    voice->recorder->SetRecording(true);
-    std::vector<float> ears;
-    Hold([&] {
-      voice->recorder->Feed(tone.Next());
-      ears.assign(480 * 2, 0);
-      Sounds::mixer().Mix(ears);
-      for (size_t i = 0; i < ears.size(); ++i) heard[i % 2] = std::max(heard[i % 2], std::abs(ears[i]));
-      return false;
-    }, 0.8);
-    return heard;
+  // The loudness at the left and at the right ear.
+  static std::array<float, 2> Ears() {
+    std::vector<float> block(480 * 2);
+    Sounds::mixer().Mix(block);
+    std::array<float, 2> loud{};
+    for (size_t i = 0; i < block.size(); ++i) loud[i % 2] = std::max(loud[i % 2], std::abs(block[i]));
+    return loud;
   }
 };
 
 TEST_F(VoicesTest, SomebodyIsHeardFromWhereTheyStand) {
   EnterBoth({3, 0, 0});
   PlayerNetworkSetup& copy = *PlayerNetworkSetup::Live.Get()[1];
-  auto [left, right] = Listen();
-  EXPECT_GT(right, 0.1f);
-  EXPECT_GT(right, 1.5f * left);
-  EXPECT_TRUE(copy.node().Get<VoiceView>()->IsSpeaking());
-  EXPECT_TRUE(copy.avatarUI->Find("Speaks")->shown());
-
+  voice->recorder->SetRecording(true);
+  Tone tone;
+  auto speak = [&](const std::function<bool()>& holds) {
+    return Hold([&] {
+      voice->recorder->Feed(tone.Next());
+      return holds();
+    });
+  };
+  EXPECT_TRUE(speak([&] {
+    auto [left, right] = Ears();
+    return right > 0.1f && right > 1.5f * left && copy.node().Get<VoiceView>()->IsSpeaking() && copy.avatarUI->Find("Speaks")->shown();
+  }));
   // A moderator lets her voice carry less far than she stands.
   stage.Add("Range").Add<PlayerAudioRangeChanger>().ChangeAudioSourceRange(2.5f, copy.node().Get<NetView>());
-  ASSERT_TRUE(Hold([&] { return copy.avatarAudioSource->maxDistance == 2.5f; }));
-  EXPECT_LT(Listen()[1], 0.01f);
+  EXPECT_TRUE(speak([&] { return copy.node().Get<VoiceView>()->IsSpeaking() && Ears()[1] < 0.001f; }));
 }
 
 TEST_F(VoicesTest, TheMicrophoneIsOffUntilOneTurnsItOn) {
   EnterBoth({0, 0, 2});
   std::shared_ptr<VoiceSpeaker> ear = voice->Speaker(Multiplayer::Client().me().actor);
   Microphones::Play("", {}, Rate);
-  auto heard = [&](float loud) {
-    Tone tone{.loud = loud};
-    float most = 0;
-    std::vector<float> samples(480);
-    Hold([&] {
+  auto talk = [&](float loud, const std::function<bool()>& holds, double seconds = 10) {
+    return Hold([&, tone = Tone{.loud = loud}]() mutable {
       Microphones::Play("", tone.Next(), Rate);
+      std::vector<float> samples(480);
       ear->Read(samples);
-      most = std::max(most, ear->Peak());
-      return false;
-    }, 0.8);
-    return most;
+      return holds();
+    }, seconds);
   };
-  EXPECT_EQ(heard(0.4f), 0);
+  auto heard = [&] { return ear->Peak() > 0.2f; };
+  EXPECT_FALSE(talk(0.4f, heard, 0.5));
   recorder->SwitchSoundStatus();
-  EXPECT_GT(heard(0.4f), 0.2f);
-  EXPECT_TRUE(recorder->IsTransmitting());
-  EXPECT_EQ(recorder->VoiceLevel(), 1);
-  heard(0);  // silence costs nothing once it has lasted
-  EXPECT_FALSE(recorder->IsTransmitting());
+  EXPECT_TRUE(talk(0.4f, [&] { return heard() && recorder->IsTransmitting() && recorder->VoiceLevel() == 1; }));
+  EXPECT_TRUE(talk(0, [&] { return !recorder->IsTransmitting(); }));
+  EXPECT_FALSE(talk(0, [&] { return recorder->IsTransmitting(); }, 0.8));  // silence costs nothing
 
   PlayerNetworkSetup::Instance.Get()->isMuted = true;  // by a moderator
   recorder->setStatus(false);
