@@ -3,7 +3,8 @@
 #include <string>
 #include <utility>
 
-// A measure: `MEASURE("routine.steps", "M/s") { ... return value; }`. `./bench` prints name, value and unit.
+// A measure: `MEASURE("routine.steps", "M/s") { ... return value; }`. `./bench` prints name, value and unit. One whose
+// name begins with + is company for the others, in a process of its own: it only runs when they ask for it.
 class Measure {
  public:
   Measure(const char* name, const char* unit, double (*take)());

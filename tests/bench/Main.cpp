@@ -30,7 +30,8 @@ Measure::Measure(const char* name, const char* unit, double (*take)())
 int Measure::RunAll(const std::string& beginning) {
   std::vector<Measure*> chosen;
   for (Measure* measure = first; measure; measure = measure->next_) {
-    if (std::string(measure->name_).starts_with(beginning)) chosen.push_back(measure);
+    std::string name = measure->name_;
+    if (name.starts_with(beginning) && name.starts_with('+') == beginning.starts_with('+')) chosen.push_back(measure);
   }
   if (chosen.empty()) {
     std::fprintf(stderr, "There is no measure that begins with \"%s\"\n", beginning.c_str());

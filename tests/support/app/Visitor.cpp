@@ -4,7 +4,6 @@
 #include <thread>
 
 #include "app/entry/backend/ApiConnection.h"
-#include "app/entry/backend/Online.h"
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
@@ -20,7 +19,9 @@ ServiceProcess& Visitor::Service() {
   return service;
 }
 
-Visitor::Backend::Backend() { Online::Use({Service().address(), Service().Certificate()}); }
+Visitor::Backend::Backend() {
+  Online::Use(Elsewhere ? *Elsewhere : Online::Place{Service().address(), Service().Certificate()});
+}
 
 Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   Task<ApiConnection::Login> login =

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/Start.h"
+#include "app/entry/backend/Online.h"
 #include "app/entry/backend/records/Spaces.h"
 #include "app/entry/entering/RoomJoinPhoton.h"
 #include "tests/support/engine/Stage.h"
@@ -21,6 +22,7 @@ class Visitor {
   bool In(std::string_view scene) const;  // seen, not only loaded
 
   static ServiceProcess& Service();  // all visitors of a program share it
+  static inline std::optional<Online::Place> Elsewhere;  // instead: the service of another program
 
   struct Backend {
     Backend();

@@ -1,0 +1,195 @@
+#include <fcntl.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <thread>
+
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/Strollers.h"
+#include "app/space/room/CameraOrbit.h"
+#include "app/space/room/PlayerMovement.h"
+#include "engine/interface/Screen.h"
+#include "engine/interface/graphics/CanvasPicture.h"
+#include "engine/render/Camera.h"
+#include "engine/render/DrawList.h"
+#include "tests/bench/Bench.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+constexpr const char* Space = "Morning in the studio";
+
+double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+// Another program in the same room, with guests of its own. It writes down where its person stood, and when.
+class Company {
+ public:
+  Company(int guests, bool walks) {
+    const ServiceProcess& service = Visitor::Service();
+    setenv("QUELT_COMPANY", (service.address() + " " + service.Certificate().string() + " " + std::to_string(guests) + " " +
+                             std::to_string(walks) + " " + notes_.string()).c_str(), 1);
+    std::string program = std::filesystem::read_symlink("/proc/self/exe");
+    const char* words[] = {program.c_str(), "+company", nullptr};
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, 1, "/dev/null", O_WRONLY, 0);
+    posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words), environ);
+    posix_spawn_file_actions_destroy(&files);
+  }
+  ~Company() {
+    Leave();
+    std::filesystem::remove(notes_);
+  }
+  void Leave() {
+    if (process_ <= 0) return;
+    kill(process_, SIGTERM);
+    waitpid(std::exchange(process_, -1), nullptr, 0);
+  }
+  struct Step {
+    double at;
+    float x, z;
+  };
+  std::vector<Step> Way() const {
+    std::vector<Step> way;
+    std::ifstream file(notes_);
+    for (Step step; file >> step.at >> step.x >> step.z;) way.push_back(step);
+    return way;
+  }
+
+ private:
+  std::filesystem::path notes_ = std::filesystem::temp_directory_path() / ("quelt-company-" + std::to_string(getpid()));
+  pid_t process_ = -1;
+};
+
+bool Enter(Visitor& visitor, size_t people) {
+  Screen::Set({1280, 720});
+  visitor.Row(visitor.FindScene(Space)).startOnlineDirectly();
+  auto dressed = [](const auto& one) { return one && one->avatarLoaded; };
+  if (visitor.Arrive() && visitor.Until([&] { return PlayerNetworkSetup::Live->size() == people && std::ranges::all_of(PlayerNetworkSetup::Live.Get(), dressed); }, 60)) return true;
+  std::fprintf(stderr, "%zu people instead of %zu\n", PlayerNetworkSetup::Live->size(), people);
+  return false;
+}
+
+// What a frame takes before the device draws it: everything that moves, and the lists of what is seen and of what
+// throws shadows.
+double WholeFrame(Visitor& visitor) {
+  double start = Now();
+  visitor.stage.Frame();
+  UpdateOverlays();
+  for (bool shadow : {true, false}) {
+    DrawList& list = DrawList::Take();
+    list.Begin(Camera::Main()->sight(), {.shadow = shadow});
+    list.Collect();
+    list.Pack();
+    list.Give();
+  }
+  return Now() - start;
+}
+
+}  // namespace
+
+MEASURE("+company", "") {
+  std::istringstream words(std::getenv("QUELT_COMPANY"));
+  std::string address, certificate, notes;
+  bool walks = false;
+  words >> address >> certificate >> Strollers::Wanted >> walks >> notes;
+  Visitor::Elsewhere = Online::Place{address, certificate};
+  Visitor jonas("jonas");
+  if (!Enter(jonas, static_cast<size_t>(Strollers::Wanted) + 2)) return 0;
+  PlayerMovement& player = *PlayerMovement::Instance();
+  CameraOrbit& eye = *CameraOrbit::Current();
+  if (walks) player.changeMyPosition({-2, 0.02f, 0.3f}), eye.yDeg = 0;
+  std::ofstream file(notes);
+  file.precision(10);
+  for (double begins = Now() + 2; getppid() != 1;) {
+    // To and fro at walking pace, with a rest at each end.
+    double time = Now() - begins, turn = std::fmod(std::max(time, 0.0), 6);
+    eye.xDeg = turn < 3 ? 90 : 270;
+    jonas.stage.Hold(Key::W, walks && time > 0 && std::fmod(turn, 3) < 2);
+    jonas.Until([] { return false; }, 1.0 / 120);
+    file << Now() << ' ' << player.node().position().x << ' ' << player.node().position().z << std::endl;
+  }
+  return 0;
+}
+
+// A furnished space with 20 people in it.
+MEASURE("space.frame", "ms") {
+  Company others(18, false);
+  Visitor mila;
+  if (!Enter(mila, 20)) return 1e9;
+  mila.Until([] { return false; }, 5);
+  constexpr int Block = 30;  // frames: half a second, as others' words come 20 times a second
+  double best = 1e9, all = 0;
+  for (int block = 0; block < 20; ++block) {
+    double sum = 0;
+    for (int i = 0; i < Block; ++i) {
+      double took = WholeFrame(mila);
+      sum += took;
+      std::this_thread::sleep_for(std::chrono::duration<double>(std::max(0.0, 1.0 / 60 - took)));
+    }
+    best = std::min(best, sum / Block);
+    all += sum / Block / 20;
+  }
+  std::fprintf(stderr, "On average %.2f ms\n", all * 1000);
+  return best * 1000;
+}
+
+MEASURE("space.memory", "MB") {
+  Company others(18, false);
+  Visitor mila;
+  if (!Enter(mila, 20)) return 1e9;
+  mila.Until([] { return false; }, 3);
+  std::ifstream file("/proc/self/statm");
+  double pages = 0, resident = 0;
+  file >> pages >> resident;
+  return resident * static_cast<double>(sysconf(_SC_PAGESIZE)) / (1 << 20);
+}
+
+// How late one sees somebody walk whom another program moves, and how far they are from where they then should be.
+MEASURE("pose.lag", "ms") {
+  Company other(0, true);
+  Visitor mila;
+  if (!Enter(mila, 2)) return 1e9;
+  std::vector<Company::Step> seen;
+  PlayerNetworkSetup& jonas = **std::ranges::find_if(PlayerNetworkSetup::Live.Get(), [](const auto& one) { return !one->mine; });
+  mila.Until([] { return false; }, 3);
+  mila.Until([&] {
+    Vector3 place = jonas.node().position();
+    seen.push_back({Now(), place.x, place.z});
+    return false;
+  }, 12);
+  other.Leave();
+  std::vector<Company::Step> walked = other.Way();
+  auto stood = [&](double at) {
+    auto next = std::ranges::lower_bound(walked, at, {}, &Company::Step::at);
+    if (next == walked.begin() || next == walked.end()) return 1e9f;
+    auto before = next - 1;
+    return Lerp(before->x, next->x, static_cast<float>((at - before->at) / (next->at - before->at)));
+  };
+  // The delay with which both ways fit best, and by how much they then still differ.
+  double best = 1e9, lag = 0;
+  float farthest = 0;
+  for (double late = 0; late < 0.4; late += 0.001) {
+    double sum = 0;
+    float most = 0;
+    for (const Company::Step& step : seen) {
+      float off = std::abs(step.x - stood(step.at - late));
+      sum += off;
+      most = std::max(most, off);
+    }
+    if (sum < best) best = sum, lag = late, farthest = most;
+  }
+  float jump = 0;
+  for (size_t i = 1; i < seen.size(); ++i) {
+    float pace = 1.6f * static_cast<float>(seen[i].at - seen[i - 1].at);
+    jump = std::max(jump, std::abs(seen[i].x - seen[i - 1].x) - pace);
+  }
+  std::fprintf(stderr, "At most %.1f cm from where they should be; no step more than %.1f cm too long\n", farthest * 100, jump * 100);
+  return lag * 1000;
+}
