@@ -17,7 +17,7 @@ void FilmPlayer::OnEnable() {
 
 void FilmPlayer::Prepare() {
   State& now = *now_;
-  if (!now.reader && !address.empty()) now.reader = std::make_unique<FilmReader>(address);
+  if (!now.reader && !address.empty()) now.reader = std::make_unique<FilmReader>(FilmReader::Wish{address, certificate, longest, !HasTarget()});
 }
 
 void FilmPlayer::Play() {
@@ -78,11 +78,15 @@ void FilmPlayer::Hear(bool running) {
 }
 
 void FilmPlayer::Show() {
-  const FilmReader::Picture& picture = now_->picture;
-  if (!target || target->Ended()) target = Make<Texture>(width(), height(), TextureOptions{.mips = true, .anisotropy = 4});
-  if (target->width() == width() && target->height() == height()) {
-    target->Write(0, 0, width(), height(), picture.pixels.data());
-    if (target->options().mips) target->UpdateMips();
+  FilmReader::Picture& picture = now_->picture;
+  auto made = std::exchange(picture.texture, nullptr);
+  bool there = HasTarget();
+  if (!there) target = made ? made->Finish() : Make<Texture>(width(), height(), FilmReader::Options);
+  if ((there || !made) && target->width() == width() && target->height() == height()) {
+    for (int copy = 0; copy < target->MipCount(); ++copy) {
+      const Pixels& pixels = picture.copies[static_cast<size_t>(copy)];
+      target->Write(0, 0, pixels.width, pixels.height, pixels.rgba.data(), copy);
+    }
   }
   if (tellPictures) pictureReady(picture.number);
 }

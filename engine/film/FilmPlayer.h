@@ -12,7 +12,9 @@ class FilmPlayer final : public Component {
   enum class Sound { None, Direct, Source };
 
   std::string address;     // a file or an http address
+  std::string certificate;  // the only one to trust there; empty: those of the system
   Own<Texture> target;     // made in the film's size where there is none
+  int longest = 1920;      // pixels along a side that are worth showing
   Sound sound = Sound::Direct;
   Ref<SoundSource> source;  // for Sound::Source
   float volume = 1;
@@ -57,6 +59,7 @@ class FilmPlayer final : public Component {
     bool prepared = false, playing = false, seeking = false;
   };
   const FilmReader::About& about() const;
+  bool HasTarget() const { return target && !target->Ended(); }
   void Show();
   void Hear(bool running);
   Live<State> now_;

@@ -3,12 +3,29 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Workers.h"
 #include "engine/film/MediaFile.h"
 #include "engine/sound/Mixer.h"
 
 namespace {
 constexpr size_t PicturesAhead = 5;
+
+// All of them straight from the film: that is quicker than to halve each once more.
+void Copy(const MediaFile& media, int width, int height, std::vector<Pixels>& copies) {
+  for (size_t i = 0;; ++i, width = std::max(width / 2, 1), height = std::max(height / 2, 1)) {
+    if (i == copies.size()) copies.emplace_back();
+    copies[i].width = width, copies[i].height = height;
+    media.CopyPicture(width, height, copies[i].rgba);
+    if (width == 1 && height == 1) return;
+  }
 }
+
+// It may end with its picture on any thread, but textures end on the main one.
+std::shared_ptr<TextureUpload> Upload(const std::vector<Pixels>& copies) {
+  return {new TextureUpload(copies, FilmReader::Options), [](TextureUpload* made) { Workers::Post([made] { delete made; }); }};
+}
+
+}  // namespace
 
 void FilmReader::Feed::Read(std::span<float> stereo) {
   std::lock_guard lock(mutex_);
@@ -24,8 +41,7 @@ double FilmReader::Feed::Given() const {
   return static_cast<double>(given_ / 2) / Mixer::Rate;
 }
 
-FilmReader::FilmReader(std::string address)
-    : thread_([this, address = std::move(address)]() mutable { Run(std::move(address)); }) {}
+FilmReader::FilmReader(Wish wish) : wish_(std::move(wish)), thread_([this] { Run(); }) {}
 
 FilmReader::~FilmReader() {
   Leave();
@@ -44,7 +60,7 @@ bool FilmReader::Ready() {
   return ready_;
 }
 
-void FilmReader::Run(std::string address) {
+void FilmReader::Run() {
   MediaFile media;
   {
     std::lock_guard lock(mutex_);
@@ -52,11 +68,13 @@ void FilmReader::Run(std::string address) {
     if (leave_) media.Abort();
   }
   About about;
-  about.problem = media.Open(address);
+  about.problem = media.Open(wish_.address, wish_.certificate);
   if (about.problem.empty() && !media.HasPictures()) about.problem = "it holds no pictures";
   if (about.problem.empty()) {
     media.WantSound(Mixer::Rate, 2);
-    about = {media.Width(), media.Height(), media.Seconds(), media.FrameSeconds(), media.HasSound(), ""};
+    double size = std::min(1.0, static_cast<double>(wish_.longest) / std::max({media.Width(), media.Height(), 1}));
+    auto side = [size](int pixels) { return std::max(static_cast<int>(std::lround(pixels * size)), 1); };
+    about = {side(media.Width()), side(media.Height()), media.Seconds(), media.FrameSeconds(), media.HasSound(), ""};
   }
   std::unique_lock lock(mutex_);
   about_ = about;
@@ -101,11 +119,12 @@ void FilmReader::Read(MediaFile& media) {
       if (seek_ >= 0 || leave_) return;
       if (picture.time + media.FrameSeconds() <= from_ + 1e-6) continue;
       if (!spare_.empty()) {
-        picture.pixels = std::move(spare_.back());
+        picture.copies = std::move(spare_.back());
         spare_.pop_back();
       }
     }
-    media.CopyPicture(picture.pixels);
+    Copy(media, about_.width, about_.height, picture.copies);
+    if (wish_.texture && !std::exchange(textured_, true)) picture.texture = Upload(picture.copies);
     std::lock_guard lock(mutex_);
     if (seek_ >= 0) return;
     pictures_.push_back(std::move(picture));
@@ -122,7 +141,7 @@ void FilmReader::Seek(double seconds) {
   seek_ = std::max(seconds, 0.0);
   over_ = false;
   while (!pictures_.empty()) {
-    spare_.push_back(std::move(pictures_.front().pixels));
+    spare_.push_back(std::move(pictures_.front().copies));
     pictures_.pop_front();
   }
   std::lock_guard feeding(feed_->mutex_);
@@ -136,7 +155,7 @@ bool FilmReader::Take(double time, bool all, Picture& into) {
   bool found = false;
   while (!pictures_.empty() && pictures_.front().time <= time + 1e-6 && !(all && found)) {
     std::swap(into, pictures_.front());
-    if (!pictures_.front().pixels.empty()) spare_.push_back(std::move(pictures_.front().pixels));
+    if (!pictures_.front().copies.empty()) spare_.push_back(std::move(pictures_.front().copies));
     pictures_.pop_front();
     found = true;
   }

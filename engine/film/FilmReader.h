@@ -8,6 +8,7 @@
 #include <thread>
 #include <vector>
 
+#include "engine/render/TextureUpload.h"
 #include "engine/sound/SoundData.h"
 
 // Reads one film on a thread of its own, a little ahead of what is shown: pictures into a short queue, sound
@@ -17,10 +18,16 @@ class FilmReader {
   struct Picture {
     double time = 0;
     int64_t number = 0;
-    std::vector<uint8_t> pixels;  // 8-bit RGBA, the lowest row first
+    std::vector<Pixels> copies;  // itself, and smaller ones for where it is seen from afar
+    std::shared_ptr<TextureUpload> texture;  // of the first one, if it was wanted
+  };
+  struct Wish {
+    std::string address, certificate;
+    int longest = 0;       // pixels of a side; larger ones are made smaller
+    bool texture = false;  // made beside the main thread, which would wait for it
   };
   struct About {
-    int width = 0, height = 0;
+    int width = 0, height = 0;  // of the pictures
     double seconds = 0, frameSeconds = 0;
     bool sound = false;
     std::string problem;
@@ -39,7 +46,8 @@ class FilmReader {
     size_t given_ = 0;
   };
 
-  explicit FilmReader(std::string address);
+  static constexpr TextureOptions Options{.mips = true, .anisotropy = 4};  // for pictures that are seen from anywhere
+  explicit FilmReader(Wish wish);
   ~FilmReader();  // waits for its thread
   void Leave();   // tells it to end
 
@@ -56,16 +64,17 @@ class FilmReader {
   void WaitFor(double time);
 
  private:
-  void Run(std::string address);
+  void Run();
   void Read(class MediaFile& media);
+  const Wish wish_;
   std::mutex mutex_;
   std::condition_variable changed_;
   About about_;
   std::shared_ptr<Feed> feed_ = std::make_shared<Feed>();
   std::deque<Picture> pictures_;
-  std::vector<std::vector<uint8_t>> spare_;
+  std::vector<std::vector<Pixels>> spare_;
   std::function<void()> abort_;
   double seek_ = -1, from_ = 0;
-  bool ready_ = false, over_ = false, leave_ = false;
+  bool ready_ = false, over_ = false, leave_ = false, textured_ = false;
   std::thread thread_;
 };

@@ -12,6 +12,7 @@ extern "C" {
 #include <array>
 #include <atomic>
 #include <cstring>
+#include <map>
 
 namespace {
 
@@ -41,7 +42,8 @@ struct MediaFile::State {
   AVFrame* frame = av_frame_alloc();
   AVFrame* picture = av_frame_alloc();
   SwrContext* resampler = nullptr;
-  mutable SwsContext* scaler = nullptr;
+  mutable std::map<int, SwsContext*> scalers;  // by the width that they stretch to
+  std::vector<uint8_t> wide;            // a picture with room at the ends of its lines
   int rate = 48000, channels = 2;
   std::array<int, 3> given{};  // format, rate and channels that the resampler was made for
   std::vector<float> samples;
@@ -57,8 +59,8 @@ struct MediaFile::State {
   }
   void Close() {
     swr_free(&resampler);
-    sws_freeContext(scaler);
-    scaler = nullptr;
+    for (auto& [width, scaler] : scalers) sws_freeContext(scaler);
+    scalers.clear();
     avcodec_free_context(&sound.decoder);
     avcodec_free_context(&pictures.decoder);
     if (format) avformat_close_input(&format);
@@ -136,13 +138,18 @@ std::string MediaFile::OpenBytes(std::span<const uint8_t> bytes) {
   return state.OpenTracks(result);
 }
 
-std::string MediaFile::Open(const std::string& address) {
+std::string MediaFile::Open(const std::string& address, const std::string& certificate) {
   State& state = *state_;
   state.NewFormat();
   AVDictionary* options = nullptr;
   // A film that names other places may not make us read them: neither files of this machine nor other hosts.
   bool online = address.starts_with("http://") || address.starts_with("https://");
   av_dict_set(&options, "protocol_whitelist", online ? "http,https,tcp,tls" : "file", 0);
+  if (online) {
+    av_dict_set(&options, "tls_verify", "1", 0);
+    if (!certificate.empty()) av_dict_set(&options, "ca_file", certificate.c_str(), 0);
+    av_dict_set(&options, "rw_timeout", "20000000", 0);  // microseconds without a word
+  }
   int result = avformat_open_input(&state.format, address.c_str(), nullptr, &options);
   av_dict_free(&options);
   return state.OpenTracks(result);
@@ -236,18 +243,22 @@ bool MediaFile::NextPicture() {
 
 double MediaFile::PictureTime() const { return state_->pictureTime; }
 
-void MediaFile::CopyPicture(std::vector<uint8_t>& rgba) const {
+void MediaFile::CopyPicture(int width, int height, std::vector<uint8_t>& rgba) const {
+  constexpr int Group = 16;  // pixels that are written at once, whether or not the line is that long
   const AVFrame& from = *state_->picture;
-  size_t width = static_cast<size_t>(from.width), height = static_cast<size_t>(from.height);
-  rgba.resize(width * height * 4);
-  if (rgba.empty()) return;
-  state_->scaler = sws_getCachedContext(state_->scaler, from.width, from.height, static_cast<AVPixelFormat>(from.format),
-                                        from.width, from.height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
-  if (!state_->scaler) return;
-  int stride = static_cast<int>(width * 4);
-  uint8_t* lines[4] = {rgba.data() + (height - 1) * width * 4};
-  int strides[4] = {-stride};
-  sws_scale(state_->scaler, from.data, from.linesize, 0, from.height, lines, strides);
+  const size_t line = static_cast<size_t>(width) * 4, rows = static_cast<size_t>(height);
+  const size_t stride = static_cast<size_t>((width + Group - 1) / Group * Group) * 4;
+  rgba.resize(line * rows);
+  SwsContext*& scaler = state_->scalers[width];
+  scaler = sws_getCachedContext(scaler, from.width, from.height, static_cast<AVPixelFormat>(from.format), width, height,
+                                AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
+  if (!scaler || rgba.empty()) return;
+  std::vector<uint8_t>& into = stride == line ? rgba : state_->wide;
+  into.resize(stride * rows);
+  uint8_t* lines[4] = {into.data() + stride * (rows - 1)};
+  int strides[4] = {-static_cast<int>(stride)};
+  sws_scale(scaler, from.data, from.linesize, 0, from.height, lines, strides);
+  for (size_t row = 0; stride != line && row < rows; ++row) std::memcpy(&rgba[row * line], &into[row * stride], line);
 }
 
 bool MediaFile::Seek(double seconds) {

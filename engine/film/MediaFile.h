@@ -14,8 +14,9 @@ class MediaFile {
 
   // Answers what is wrong, or nothing. The bytes must stay as long as this does.
   std::string OpenBytes(std::span<const uint8_t> bytes);
-  // A path, or an http address, which is read piece by piece.
-  std::string Open(const std::string& address);
+  // A path, or an http address, which is read piece by piece. Whoever answers there must show a certificate that the
+  // system trusts, or the one in this file.
+  std::string Open(const std::string& address, const std::string& certificate = {});
   // Lets a call that waits for the network return; from any thread.
   void Abort();
 
@@ -36,8 +37,8 @@ class MediaFile {
   double SoundTime() const;
   bool NextPicture();
   double PictureTime() const;
-  // As 8-bit RGBA, the lowest row first.
-  void CopyPicture(std::vector<uint8_t>& rgba) const;
+  // As 8-bit RGBA, the lowest row first; stretched to this size.
+  void CopyPicture(int width, int height, std::vector<uint8_t>& rgba) const;
   bool Seek(double seconds);  // to the last picture that stands alone before it
 
  private:

@@ -10,6 +10,7 @@
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/elements/media/QueltPdfBoard.h"
+#include "app/space/pictures/QueltVideoPlayers.h"
 #include "base/Log.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/physics/Body.h"
@@ -152,7 +153,7 @@ void RuntimeMadeObject::Stand() {
   } else if (auto* lamp = dynamic_cast<Lumiere*>(objectData.get())) {
     if (auto* light = node().Below<Light>()) SetLightData(*light, *lamp);
   } else if (mytype == "myvideo") {
-    if (auto* film = node().Below<FilmPlayer>()) film->address = FilmAddress(spawnedLink);
+    if (auto* film = node().Below<FilmPlayer>()) QueltVideoPlayers::Aim(*film, FilmAddress(spawnedLink));
   } else if (mytype == "myimage" || mytype == "myaudio" || mytype == "PDF") {
     auto* board = node().Get<QueltPdfBoard>();
     if (board && document) board->Show(*document);

@@ -1,5 +1,7 @@
 #include "app/space/pictures/QueltVideoPlayers.h"
 
+#include "app/entry/backend/Online.h"
+
 FilmPlayer& QueltVideoPlayers::Make(Node& parent, std::string name, bool sound, const Own<Texture>& target) {
   return parent.AddHiddenChild(std::move(name)).Add<FilmPlayer>([&](FilmPlayer& player) {
     player.sound = sound ? FilmPlayer::Sound::Direct : FilmPlayer::Sound::None;
@@ -7,9 +9,15 @@ FilmPlayer& QueltVideoPlayers::Make(Node& parent, std::string name, bool sound, 
   });
 }
 
+void QueltVideoPlayers::Aim(FilmPlayer& player, std::string address) {
+  const Online::Place& backend = Online::Backend();
+  player.certificate = !backend.address.empty() && address.starts_with(backend.address) ? backend.certificate.string() : "";
+  player.address = std::move(address);
+}
+
 void QueltVideoPlayers::Open(FilmPlayer* player, std::string address) {
   if (!player) return;
-  player->address = std::move(address);
+  Aim(*player, std::move(address));
   player->node().SetActive(true);
   player->Prepare();
 }

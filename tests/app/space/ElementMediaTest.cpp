@@ -1,17 +1,18 @@
 // Films and sounds of elements: who hears them, and from which moment on.
 #include <limits>
 
+#include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/CacheSystem.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/space/elements/QueltElementTraits.h"
-#include "app/space/elements/media/FilmScreen.h"
-#include "app/space/elements/media/QueltFilmSound.h"
-#include "app/space/elements/media/QueltFilmStill.h"
+#include "app/space/elements/media/VideoSynchronizer.h"
+#include "app/space/pictures/QueltVideoPlayers.h"
 #include "base/Files.h"
 #include "engine/interface/Box.h"
 #include "engine/interface/controls/Control.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -170,3 +171,35 @@ TEST_F(SharedFilmTest, WhoComesLateSeesTheSameMoment) {
 }
 
 }  // namespace
+
+TEST(FirstSpace, ShowsAFilmThatComesOverTheNetworkAndStaysTogether) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  auto element = std::ranges::find(RuntimeMadeObject::All.Get(), "myvideo", &RuntimeMadeObject::mytype);
+  ASSERT_NE(element, RuntimeMadeObject::All->end());
+  Node& node = (*element)->node();
+  FilmPlayer& film = *node.Below<FilmPlayer>();
+  QueltVideoPlayers::Aim(film, ApiConnection::Instance.Get()->Link((*element)->spawnedLink));
+  ASSERT_TRUE(film.address.starts_with("https://")) << film.address;
+  (*element)->SetMediaPlaying(true);
+  ASSERT_TRUE(mila.Until([&] { return film.picture() > 0; }));
+
+  struct Case {
+    double said, place;
+  };
+  for (const Case& one : {Case{2.5, 0}, Case{VideoSynchronizer::Nowhere, 0}, Case{std::numeric_limits<double>::quiet_NaN(), 0}, Case{12.5, 12.5}, Case{1e9, 23.95}}) {
+    film.SetTime(0);
+    RoomList values{one.said};
+    StreamReader reader(values);
+    node.Get<NetView>()->view().Reading(reader, {});
+    EXPECT_NEAR(film.time(), one.place, 0.1) << one.said;
+  }
+
+  film.Stop();
+  film.certificate.clear();  // nobody else vouches for the service
+  bool failed = false;
+  film.failed.Listen(&film, [&](std::string) { failed = true; });
+  film.Play();
+  EXPECT_TRUE(mila.Until([&] { return failed; }));
+}

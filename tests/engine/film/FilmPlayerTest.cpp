@@ -51,6 +51,23 @@ TEST_F(FilmTest, ShowsTheRightPictureAtEachTime) {
   EXPECT_NEAR(Shown(), 15, 2);
 }
 
+TEST_F(FilmTest, LargeOnesAreShownSmallerAndCleanToTheirEdges) {
+  film.longest = 31;
+  film.target = screen = Make<RenderTarget>(31, 23);
+  film.Play();
+  stage.Run(1);
+  EXPECT_EQ(film.width(), 31);
+  Pixels pixels = Device::Read(*screen);
+  for (int y : {0, 11, 22}) {
+    for (int x : {0, 15, 30}) EXPECT_NEAR(pixels.At(x, y)[0], pixels.At(15, 11)[0], 2) << x << ' ' << y;
+  }
+  film.Stop();
+  film.target = nullptr;
+  film.Play();
+  stage.Run(0.5);
+  EXPECT_EQ(film.target->height(), 23);
+}
+
 TEST_F(FilmTest, SaysWhatHappensAndInWhichOrder) {
   struct Listener : Component {
     std::string diary;

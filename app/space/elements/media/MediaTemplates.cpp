@@ -5,6 +5,7 @@
 #include "app/space/elements/media/AudioAndVideoPlayer.h"
 #include "app/space/elements/media/FilmScreen.h"
 #include "app/space/elements/media/QueltPdfBoard.h"
+#include "app/space/elements/media/VideoSynchronizer.h"
 #include "engine/interface/HitTester.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
@@ -46,6 +47,7 @@ void MediaTemplates::BuildFilm(Node& root) {
   screen.Add<FilmPlayer>([&](FilmPlayer& film) { film.sound = FilmPlayer::Sound::Source, film.source = voice; });
   screen.Add<FilmScreen>([&](FilmScreen& made) { made.below = controls; });
   root.Add<AudioAndVideoPlayer>();
+  root.Add<VideoSynchronizer>();
 }
 
 void MediaTemplates::BuildSound(Node& root) {
