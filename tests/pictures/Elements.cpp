@@ -3,6 +3,7 @@
 #include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Device.h"
+#include "engine/render/Renderer.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -24,4 +25,42 @@ PICTURE("elements") {
     for (int i = 0; i < 40; ++i) Workers::Finish(), mila.stage.Frame();
     Frames::Picture().SavePng(Picture::Path("elements-" + element->objectApiID + ".png"));
   }
+}
+
+// Frames, plates and paint on a wall high above the house.
+PICTURE("element-look") {
+  Visitor mila;
+  Screen::Set({1280, 800});
+  Device::SetScreenSize(1280, 800);
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  Node& wall = mila.stage.Add("Wall");
+  wall.SetLocalPose({0, 30, 0.05f}, {}, {6.4f, 4, 0.02f});
+  wall.Add<MeshRenderer>([](MeshRenderer& shown) {
+    shown.SetMesh(Mesh::Box());
+    shown.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  mila.stage.Add("Eye").Add<Camera>([](Camera& camera) { camera.depth = 10; }).node().SetLocalPosition({0, 30, -3.6f});
+  auto place = [&](const char* name, Vector3 at, float scale, std::string properties) {
+    auto found = std::ranges::find(RuntimeMadeObject::All.Get(), name, &RuntimeMadeObject::myName);
+    if (found == RuntimeMadeObject::All->end()) return;
+    Task<Ref<Node>> copying = (*found)->CloneObjectAt(at);
+    mila.Until([&] { return copying.Done(); });
+    if (!copying.Result()) return;
+    mila.Until([&] { return !copying.Result()->Get<RuntimeMadeObject>()->mytype.empty(); });
+    copying.Result()->SetLocalPose(copying.Result()->localPosition(), {}, One * scale);
+    copying.Result()->Get<RuntimeMadeObject>()->SetElementBlob(properties);
+  };
+  const char* frames[] = {R"({"frame":""})", R"({"frame":"1:1"})", R"({"frame":"9:16"})", R"({"frame":"1:1","fit":"plate"})"};
+  for (int i = 0; i < 4; ++i) place("Hills in the morning", {-2.1f + 1.4f * static_cast<float>(i), 31.1f, 0}, 0.1f, frames[i]);
+  const char* texts[] = {R"({"size":0.8,"colour":"#202428"})", R"({"size":0.8,"plate":true})",
+                         R"({"size":0.8,"plate":true,"plateColour":"#FFD166FF","colour":"#202428","plateRound":1})",
+                         R"({"size":0.8,"plate":true,"plateFits":false,"plateWidth":1.2,"plateHeight":0.6})"};
+  for (int i = 0; i < 4; ++i) place("Welcome to the studio", {-2.1f + 1.4f * static_cast<float>(i), 30, 0}, 0.5f, texts[i]);
+  const char* paints[] = {"{}", R"({"painted":true,"paint":"#D94F4F"})", R"({"surfaced":true,"gloss":0.95,"metal":1})",
+                          R"({"painted":true,"paint":"#4F7FD9","surfaced":true,"gloss":0.9})"};
+  for (int i = 0; i < 4; ++i) place("Globe", {-2.1f + 1.4f * static_cast<float>(i), 28.9f, -0.3f}, 1, paints[i]);
+  mila.Until([] { return false; }, 3);
+  Workers::Finish();
+  Frames::Picture().SavePng(Picture::Path("element-look.png"));
 }
