@@ -1,13 +1,16 @@
 #include "app/space/elements/SavedElements.h"
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "base/Log.h"
 
 namespace {
 
 template <class T>
 std::shared_ptr<IQueltRecord> ReadAs(std::string_view json) {
   Reading<T> record = Record::Read<T>(json);
-  return record ? std::make_shared<T>(std::move(*record)) : nullptr;
+  if (record) return std::make_shared<T>(std::move(*record));
+  Log::Error("[SavedElement] The record of an element makes no sense: " + record.why);
+  return nullptr;
 }
 
 struct DocumentKind {

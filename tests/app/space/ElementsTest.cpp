@@ -36,6 +36,22 @@ TEST_F(ElementsTest, TheFirstOnePlacesTheLevelForAll) {
   EXPECT_EQ(*late.client->room()->properties.Get<int32_t>(SceneMaker::PlacedCountKey), 3);
 }
 
+TEST_F(ElementsTest, RowsOfOneIdAreOneElement) {
+  TP level = Level();
+  TPTexte older = level.Textes[0];
+  level.Textes[0].Id = "7", older.Id = "6", older.Text = "Older";
+  level.Textes.push_back(older);
+  level.Documents[1] = level.Documents[0];
+  TPDocument odd = level.Documents[0];
+  odd.randomNumber = "15", odd.Type = "ZIP";
+  level.Documents.push_back(odd);
+  Enter();
+  Furnish(level);
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  EXPECT_EQ(Ids(), (std::set<std::string>{"11", "12", "13"}));
+  EXPECT_EQ(RuntimeMadeObject::WithId("11")->myName, "Welcome");
+}
+
 TEST_F(ElementsTest, WhoComesLaterPlacesNothingAndFindsTheRecords) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
