@@ -78,7 +78,7 @@ void Begin(bool es) {
   Context& now = *context;
   Device::Limits& can = now.limits;
   can.es = es;
-  TextureUpload::packs = !es;
+  TextureUpload::packing = !es || epoxy_has_gl_extension("GL_EXT_texture_compression_bptc") ? Packing::Bc7 : Packing::Etc2;
   can.name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &can.textureSize);
   glGetIntegerv(GL_MAX_UNIFORM_BLOCK_SIZE, &can.uniformBytes);

@@ -146,12 +146,22 @@ std::string Pixels::Decode(std::span<const uint8_t> file, Pixels& into) {
 }
 
 Pixels Pixels::Halved() const {
+  // Two parts of a pixel at a time, sixteen bits each, so that their sums have room.
+  constexpr uint32_t Parts = 0x00ff00ff, Round = 0x00020002;
   Pixels half(std::max(width / 2, 1), std::max(height / 2, 1));
+  const int right = width > 1 ? 4 : 0, above = height > 1 ? width * 4 : 0;
   for (int y = 0; y < half.height; ++y) {
-    for (int x = 0; x < half.width; ++x) {
-      int right = std::min(x * 2 + 1, width - 1), above = std::min(y * 2 + 1, height - 1);
-      const uint8_t *a = At(x * 2, y * 2), *b = At(right, y * 2), *c = At(x * 2, above), *d = At(right, above);
-      for (int i = 0; i < 4; ++i) half.At(x, y)[i] = static_cast<uint8_t>((a[i] + b[i] + c[i] + d[i] + 2) / 4);
+    const uint8_t* from = At(0, y * 2);
+    uint8_t* to = half.At(0, y);
+    for (int x = 0; x < half.width; ++x, from += 8, to += 4) {
+      uint32_t even = Round, odd = Round;
+      for (const uint8_t* one : {from, from + right, from + above, from + above + right}) {
+        uint32_t pixel;
+        std::memcpy(&pixel, one, 4);
+        even += pixel & Parts, odd += pixel >> 8 & Parts;
+      }
+      uint32_t mean = (even >> 2 & Parts) | (odd >> 2 & Parts) << 8;
+      std::memcpy(to, &mean, 4);
     }
   }
   return half;

@@ -6,6 +6,7 @@
 
 #include "base/Log.h"
 #include "engine/render/Device.h"
+#include "engine/render/TextureUpload.h"
 
 namespace {
 
@@ -19,7 +20,10 @@ Format Of(TextureFormat format) {
     case TextureFormat::R8: return {GL_R8, GL_RED, GL_UNSIGNED_BYTE, 1};
     case TextureFormat::Rgba16Float: return {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT, 8};
     case TextureFormat::Depth: return {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, 4};
-    case TextureFormat::Packed: return {GL_COMPRESSED_RGBA_BPTC_UNORM, GL_RGBA, GL_UNSIGNED_BYTE, 1};
+    case TextureFormat::Packed: {
+      bool etc = TextureUpload::packing == Packing::Etc2;
+      return {static_cast<GLenum>(etc ? GL_COMPRESSED_RGBA8_ETC2_EAC : GL_COMPRESSED_RGBA_BPTC_UNORM), GL_RGBA, GL_UNSIGNED_BYTE, 1};
+    }
   }
   return {};
 }
@@ -114,6 +118,8 @@ size_t Texture::Bytes() const {
   }
   return bytes * Of(options_.format).bytes * (options_.cube ? 6 : 1);
 }
+
+uint32_t Texture::StoredAs(TextureFormat format) { return Of(format).stored; }
 
 uint32_t Texture::kind() const { return options_.cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D; }
 

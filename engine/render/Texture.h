@@ -55,6 +55,7 @@ class Texture : public Object {
 
   uint32_t kind() const;  // what the device calls a flat one, or a cube
   uint32_t handle() const { return handle_; }
+  static uint32_t StoredAs(TextureFormat format);
 
  protected:
   friend class TextureUpload;

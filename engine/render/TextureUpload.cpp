@@ -3,21 +3,21 @@
 #include <epoxy/gl.h>
 
 #include "engine/render/Device.h"
-#include "engine/render/PackedPixels.h"
 
 TextureUpload::TextureUpload(std::vector<Pixels> copies, const TextureOptions& options)
     : copies_(std::move(copies)), options_(options) {
-  bool packed = options.format == TextureFormat::Packed && packs && std::min(width(), height()) >= WorthPacking;
+  const Packing how = packing;
+  bool packed = options.format == TextureFormat::Packed && how != Packing::None && std::min(width(), height()) >= WorthPacking;
   options_.format = packed ? TextureFormat::Packed : TextureFormat::Rgba8;
   options_.mips = copies_.size() > 1;
   for (size_t i = 0; packed && i < copies_.size(); ++i) {
-    packed_.push_back(Pack(copies_[i]));
+    packed_.push_back(Pack(copies_[i], how));
     copies_[i].rgba = {};
   }
   bool sent = Device::Share([this] {
     glGenTextures(1, &handle_);
     glBindTexture(GL_TEXTURE_2D, handle_);
-    glTexStorage2D(GL_TEXTURE_2D, static_cast<GLsizei>(copies_.size()), packed_.empty() ? GL_RGBA8 : GL_COMPRESSED_RGBA_BPTC_UNORM,
+    glTexStorage2D(GL_TEXTURE_2D, static_cast<GLsizei>(copies_.size()), Texture::StoredAs(options_.format),
                    width(), height());
     for (size_t i = 0; i < copies_.size(); ++i) Send(i);
     glBindTexture(GL_TEXTURE_2D, 0);
@@ -32,7 +32,7 @@ void TextureUpload::Send(size_t copy) const {
   auto level = static_cast<GLint>(copy);
   if (packed_.empty()) return glTexSubImage2D(GL_TEXTURE_2D, level, 0, 0, from.width, from.height, GL_RGBA, GL_UNSIGNED_BYTE, from.rgba.data());
   const auto& blocks = packed_[copy];
-  glCompressedTexSubImage2D(GL_TEXTURE_2D, level, 0, 0, from.width, from.height, GL_COMPRESSED_RGBA_BPTC_UNORM,
+  glCompressedTexSubImage2D(GL_TEXTURE_2D, level, 0, 0, from.width, from.height, Texture::StoredAs(TextureFormat::Packed),
                             static_cast<GLsizei>(blocks.size()), blocks.data());
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 
+#include "engine/render/PackedPixels.h"
 #include "engine/render/Texture.h"
 
 // A texture on its way: made beside the main thread, which then takes it over without waiting for the device.
@@ -14,7 +15,7 @@ class TextureUpload {
   Own<Texture> Finish();
 
   static constexpr int WorthPacking = 32;      // pixels along each side
-  static inline std::atomic<bool> packs{false};  // whether the device, once it is open, draws packed pictures
+  static inline std::atomic<Packing> packing{Packing::None};  // that the device draws, once it is open
 
   int width() const { return copies_[0].width; }
   int height() const { return copies_[0].height; }
