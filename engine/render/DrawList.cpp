@@ -126,6 +126,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.overrides = paint_ ? nullptr : renderer.OverridesOf(part);
   item.arrays = arrays ? arrays : mesh.arrays();
   item.part = static_cast<int16_t>(part);
+  item.level = static_cast<uint8_t>(LevelOf(renderer, mesh));
   item.use = static_cast<uint8_t>(placed.stretched ? Shader::Stretched : 0);
   item.mirrored = placed.mirrored;
   item.bones = bones;
@@ -164,6 +165,7 @@ void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, con
   item.overrides = values && !values->Empty() ? values : nullptr;
   item.arrays = mesh.arrays();
   item.part = static_cast<int16_t>(part);
+  item.level = 0;
   item.use = Shader::Stretched;
   item.mirrored = world.Determinant3() < 0;
   item.bones = -1;
@@ -193,7 +195,7 @@ void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
   for (int pass = 0; pass < passes; ++pass) {
     if (!material.HasPass(pass)) continue;
     item.pass = static_cast<int16_t>(pass);
-    uint64_t key = OrderOf(queue, item.look, item.mesh, item.part, depth, order);
+    uint64_t key = OrderOf(queue, item.look, item.mesh, item.part + item.level * 1024, depth, order);
     keys_.push_back({key, static_cast<uint32_t>(items_.size())});
     items_.push_back(item);
   }
@@ -216,6 +218,17 @@ uint8_t DrawList::LightUse(uint16_t lights, bool shaded) const {
   return static_cast<uint8_t>((shaded && sun && purpose_.sunDepth ? Shader::Shaded : 0) | (set.count ? Shader::Lamps : 0) |
                               (purpose_.fog && Environment::Now().fog ? Shader::Foggy : 0) |
                               (purpose_.linear ? Shader::Linear : 0));
+}
+
+int DrawList::LevelOf(const Renderer& renderer, const Mesh& mesh) const {
+  if (mesh.LevelCount() == 1) return 0;
+  if (renderer.forcedLevel >= 0) return std::min(renderer.forcedLevel, mesh.LevelCount() - 1);
+  const Bounds& bounds = renderer.WorldBounds();
+  float pixels = bounds.size().Length() * sight_.projection(1, 1) * purpose_.picture.y / 2;
+  if (sight_.projection(3, 3) == 0) {  // the nearer, the larger
+    pixels /= std::max(Distance(sight_.eye, Min(Max(sight_.eye, bounds.min), bounds.max)), 0.001f);
+  }
+  return mesh.LevelFor(pixels);
 }
 
 // The sun and the lamps that matter most to a layer; layers with the same ones share them.
@@ -272,7 +285,7 @@ uint16_t DrawList::AmbientFor(const Renderer& renderer) {
 // ---- packing
 
 bool DrawList::Together(const Item& a, const Item& b) const {
-  return a.look == b.look && a.arrays == b.arrays && a.part == b.part && a.pass == b.pass && a.use == b.use &&
+  return a.look == b.look && a.arrays == b.arrays && a.part == b.part && a.level == b.level && a.pass == b.pass && a.use == b.use &&
          a.mirrored == b.mirrored && a.lights == b.lights && a.ambient == b.ambient && !a.alone && !b.alone;
 }
 
@@ -440,7 +453,7 @@ void DrawList::DrawBatch(const Batch& batch) {
     sent_.ambient = item.ambient;
   }
   if (item.bones >= 0) BindBlock(BonesBlock, deviceBuffer_, boneBlock_ + static_cast<size_t>(item.bones) * sizeof(float), most);
-  const Mesh::Part& part = item.mesh->parts[static_cast<size_t>(item.part)];
+  const Mesh::Part part = item.mesh->PartOf(item.part, item.level);
   Device::Draw(part.first, part.count, item.mesh->wideIndices(), batch.instances);
 }
 

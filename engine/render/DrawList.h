@@ -71,6 +71,7 @@ class DrawList {
     uint64_t look;
     uint32_t arrays;
     int16_t part, pass;
+    uint8_t level;
     uint16_t lights, ambient;  // which block of each
     uint8_t use;
     bool mirrored, alone;
@@ -89,6 +90,7 @@ class DrawList {
   };
 
   void AddItem(Item& item, Vector3 center, int queue, int order);
+  int LevelOf(const Renderer& renderer, const Mesh& mesh) const;
   uint16_t LightsFor(int layer);
   uint8_t LightUse(uint16_t lights, bool shaded) const;
   uint16_t AmbientFor(const Renderer& renderer);

@@ -7,6 +7,8 @@
 #include "engine/render/Device.h"
 
 namespace {
+constexpr size_t MostNarrow = 65536;  // corners that indices of two bytes reach
+
 template <class V>
 UvSet Flatten(const std::vector<V>& from, int parts) {
   UvSet to;
@@ -77,7 +79,8 @@ void Mesh::Changed() {
       boneBounds_[joints[i][j]].Add(positions[i]);
     }
   }
-  wide_ = corners > 65536;
+  wide_ = corners > MostNarrow;
+  levels_ = {};
   if (shape_) std::exchange(shape_, nullptr)->Close();
   ++version_;
   stale_ = true;
@@ -207,6 +210,20 @@ void Fill(GLuint& buffer, const void* data, size_t size) {
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), data, GL_STATIC_DRAW);
 }
 
+void FillIndices(GLuint& buffer, std::span<const uint32_t> indices, std::span<const uint32_t> more, bool wide) {
+  size_t first = indices.size_bytes(), all = first + more.size_bytes();
+  std::vector<uint16_t> narrow;
+  if (!wide) {
+    narrow.assign(indices.begin(), indices.end());
+    narrow.insert(narrow.end(), more.begin(), more.end());
+    return Fill(buffer, narrow.data(), all / 2);
+  }
+  if (more.empty()) return Fill(buffer, indices.data(), first);
+  Fill(buffer, nullptr, all);
+  glBufferSubData(GL_ARRAY_BUFFER, 0, static_cast<GLsizeiptr>(first), indices.data());
+  glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(first), static_cast<GLsizeiptr>(more.size_bytes()), more.data());
+}
+
 void SetCorners(GLuint buffer, bool normals) {
   glBindBuffer(GL_ARRAY_BUFFER, buffer);
   glEnableVertexAttribArray(0);
@@ -283,12 +300,7 @@ void Mesh::FillBuffers() const {
     }
   }
   Fill(rest_, rest.data(), rest.size());
-  if (wide_) {
-    Fill(indexBuffer_, indices.data(), indices.size() * 4);
-  } else {
-    std::vector<uint16_t> narrow(indices.begin(), indices.end());
-    Fill(indexBuffer_, narrow.data(), narrow.size() * 2);
-  }
+  FillIndices(indexBuffer_, indices, {}, wide_);
 }
 
 void Mesh::BindRest() const {
@@ -299,7 +311,47 @@ void Mesh::BindRest() const {
     if (field.shorts) glVertexAttribIPointer(field.location, 4, GL_UNSIGNED_SHORT, restSize_, offset);
     else glVertexAttribPointer(field.location, field.count, field.bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, field.bytes, restSize_, offset);
   }
-  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer_);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, levels_.buffer ? *levels_.buffer : indexBuffer_);
+}
+
+// ---- levels of detail
+
+namespace {
+std::shared_ptr<const uint32_t> MakeIndices(std::span<const uint32_t> indices, std::span<const uint32_t> more, bool wide) {
+  GLuint buffer = 0;
+  FillIndices(buffer, indices, more, wide);
+  return {new GLuint(buffer), [](const GLuint* gone) {
+    glDeleteBuffers(1, gone);
+    delete gone;
+  }};
+}
+}  // namespace
+
+void Mesh::SendBeside(Levels& levels, std::span<const uint32_t> indices, size_t corners) {
+  Device::Share([&] { levels.buffer = MakeIndices(indices, levels.indices, corners > MostNarrow); });
+}
+
+void Mesh::SetLevels(Levels levels) {
+  Expect(readable_ && !parts.empty() && levels.parts.size() % parts.size() == 0, "Mesh " + name + " can't have these levels of detail");
+  arrays();  // so that they are there to be completed
+  if (!levels.buffer) levels.buffer = MakeIndices(indices, levels.indices, wide_);
+  Device::BindArrays(arrays_);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *levels.buffer);
+  glDeleteBuffers(1, &indexBuffer_);
+  indexBuffer_ = 0;
+  for (Part& part : levels.parts) part.first += static_cast<int>(indices.size());
+  levels.indices = {};
+  levels_ = std::move(levels);
+  ++version_;
+}
+
+int Mesh::LevelFor(float pixels) const {
+  float size = -std::log2(std::max(pixels, 1e-3f) * 4);
+  return std::clamp(static_cast<int>(std::floor(levels_.slope * size + levels_.bias)), 0, LevelCount() - 1);
+}
+
+Mesh::Part Mesh::PartOf(int part, int level) const {
+  return level <= 0 ? parts[static_cast<size_t>(part)] : levels_.parts[static_cast<size_t>(level - 1) * parts.size() + static_cast<size_t>(part)];
 }
 
 uint32_t Mesh::MakeArrays(uint32_t corners) const {

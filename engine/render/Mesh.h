@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -34,6 +35,15 @@ class Mesh final : public Object {
   struct Shape {  // what it adds, times its weight
     std::string name;
     std::vector<Vector3> positions, normals;
+  };
+
+  // The same parts with fewer triangles, for when it is small on the screen. Its corners serve all levels.
+  struct Levels {
+    std::vector<uint32_t> indices;
+    std::vector<Part> parts;  // all of the first level, then those of the next
+    // The level drawn is slope * s + bias, with s the logarithm to base 2 of 1 / (4 * its diagonal in pixels).
+    float slope = 0, bias = 0;
+    std::shared_ptr<const uint32_t> buffer;  // all triangles, as the device has them
   };
 
   Mesh() = default;
@@ -71,6 +81,13 @@ class Mesh final : public Object {
   // thread, and lives on without the mesh. Until it is cooked, the arrays are to be left alone.
   const std::shared_ptr<MeshShape>& Solid() const;
 
+  // Sends the levels from another thread, with the mesh's own indices as they were read. Then the mesh takes them over:
+  // they last until it changes.
+  static void SendBeside(Levels& levels, std::span<const uint32_t> indices, size_t corners);
+  void SetLevels(Levels levels);
+  int LevelCount() const { return parts.empty() ? 1 : 1 + static_cast<int>(levels_.parts.size() / parts.size()); }
+  int LevelFor(float pixels) const;
+
   // Gives back the memory of the arrays once the device has them; from then on it can only be drawn.
   void Forget();
   bool readable() const { return readable_; }
@@ -94,6 +111,7 @@ class Mesh final : public Object {
   // ---- for drawing
   uint32_t arrays() const;  // sent if need be
   bool wideIndices() const { return wide_; }
+  Part PartOf(int part, int level) const;  // in the device's indices
   // Arrays with other places and normals, of a buffer that the caller fills with `Corner`s.
   struct Corner {
     Vector3 position, normal;
@@ -110,6 +128,7 @@ class Mesh final : public Object {
   uint32_t version_ = 0;
   mutable std::shared_ptr<MeshShape> shape_;
   std::vector<Bounds> boneBounds_;
+  Levels levels_;
   struct Field {
     uint8_t location, count;
     bool bytes, shorts;

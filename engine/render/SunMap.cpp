@@ -118,6 +118,7 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   drawn = now;
   DrawList::Purpose depth;
   depth.shadow = true;
+  depth.picture = {static_cast<float>(map->width()), static_cast<float>(map->height())};
   DrawList& list = DrawList::Take();
   list.Begin(fromSun, depth);
   list.Collect();
