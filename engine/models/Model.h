@@ -59,6 +59,8 @@ class Model final : public Object {
   Material* material(int index) const;                                     // none where there is no such one
   const std::vector<Own<AnimationClip>>& clips() const { return clips_; }
 
+  Own<Object> merged;  // how its copies are drawn with fewer parts: for who places them
+
   // A copy below the parent, asleep until `SetActive(true)`: a root with the scene's nodes below it, and a ClipPlayer
   // if something moves. Without a number the default scene, or else the first. None if that scene isn't there.
   Node* Place(Node& parent, int scene = -1);

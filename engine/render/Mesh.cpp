@@ -28,6 +28,25 @@ Vector4 UvSet::operator[](size_t corner) const {
   return {at[0], at[1], parts > 2 ? at[2] : 0, parts > 3 ? at[3] : 0};
 }
 
+void UvSet::Append(size_t own, const UvSet& other, size_t added) {
+  if (empty() && other.empty()) return;
+  const int wide = std::max(empty() ? 0 : parts, other.empty() ? 0 : other.parts);
+  auto in = [wide](const UvSet& set) {
+    if (set.parts == wide) return set.values;
+    std::vector<float> wider;
+    for (size_t i = 0; i < set.size(); ++i) {
+      Vector4 value = set[i];
+      wider.insert(wider.end(), &value.x, &value.x + wide);
+    }
+    return wider;
+  };
+  if (parts != wide) values = in(*this), parts = wide;
+  values.resize(own * static_cast<size_t>(wide));
+  std::vector<float> more = in(other);
+  values.insert(values.end(), more.begin(), more.end());
+  values.resize((own + added) * static_cast<size_t>(wide));
+}
+
 Mesh::Mesh(const Mesh& other)
     : Object(other), name(other.name), positions(other.positions), normals(other.normals), tangents(other.tangents),
       colors(other.colors), uv{other.uv[0], other.uv[1], other.uv[2], other.uv[3]}, joints(other.joints),
@@ -166,38 +185,21 @@ void Mesh::Append(const Mesh& other, const Matrix4& by, bool newParts) {
     Vector3 along = by.Direction({tangents[i].x, tangents[i].y, tangents[i].z}).Unit();
     tangents[i] = {along.x, along.y, along.z, mirrors ? -tangents[i].w : tangents[i].w};
   }
-  for (int set = 0; set < 4; ++set) {
-    UvSet &to = uv[set], from = other.uv[set];
-    if (to.empty() && from.empty()) continue;
-    int most = std::max(to.empty() ? 2 : to.parts, from.empty() ? 2 : from.parts);
-    UvSet joined;
-    joined.parts = most;
-    joined.values.resize(total * static_cast<size_t>(most));
-    auto copy = [&](const UvSet& source, size_t at) {
-      for (size_t i = 0; i < source.size(); ++i) {
-        Vector4 value = source[i];
-        std::memcpy(&joined.values[(at + i) * static_cast<size_t>(most)], &value, static_cast<size_t>(most) * sizeof(float));
-      }
-    };
-    copy(to, 0);
-    copy(from, before);
-    to = std::move(joined);
-  }
-  // Indices of one part stand together: they are sorted in anew.
-  std::vector<std::vector<uint32_t>> lists;
-  for (const Part& part : parts) lists.emplace_back(indices.begin() + part.first, indices.begin() + part.first + part.count);
+  for (int set = 0; set < 4; ++set) uv[set].Append(before, other.uv[set], added);
   for (size_t i = 0; i < other.parts.size(); ++i) {
-    size_t to = newParts ? lists.size() : i;
-    if (lists.size() <= to) lists.resize(to + 1);
-    const Part& part = other.parts[i];
-    for (int at = part.first; at + 2 < part.first + part.count; at += 3) {
+    size_t to = newParts ? parts.size() : i;
+    while (parts.size() <= to) parts.push_back({static_cast<int>(indices.size()), 0});
+    const Part& from = other.parts[i];
+    std::vector<uint32_t> triangles;
+    triangles.reserve(static_cast<size_t>(from.count));
+    for (int at = from.first; at + 2 < from.first + from.count; at += 3) {
       const uint32_t* corner = &other.indices[static_cast<size_t>(at)];
-      lists[to].insert(lists[to].end(), {before + corner[0], before + corner[mirrors ? 2 : 1], before + corner[mirrors ? 1 : 2]});
+      triangles.insert(triangles.end(), {before + corner[0], before + corner[mirrors ? 2 : 1], before + corner[mirrors ? 1 : 2]});
     }
+    indices.insert(indices.begin() + parts[to].first + parts[to].count, triangles.begin(), triangles.end());
+    parts[to].count += static_cast<int>(triangles.size());
+    while (++to < parts.size()) parts[to].first += static_cast<int>(triangles.size());
   }
-  indices.clear();
-  parts.clear();
-  for (const auto& list : lists) AddPart(list);
 }
 
 // ---- the device's copy

@@ -20,6 +20,7 @@ class UvSet {
   bool empty() const { return values.empty(); }
   size_t size() const { return values.size() / static_cast<size_t>(parts); }
   Vector4 operator[](size_t corner) const;
+  void Append(size_t own, const UvSet& other, size_t added);  // corners; zeros where there are no values
   int parts = 2;
   std::vector<float> values;
 };
