@@ -108,11 +108,11 @@ void GlbReader::Open(std::span<const uint8_t> file) {
 
 void GlbReader::ReadAll() {
   for (const Json& name : List("extensionsRequired")) {
-    static constexpr std::string_view known[] = {
-        "KHR_draco_mesh_compression", "KHR_mesh_quantization", "KHR_texture_transform", "EXT_texture_webp",
-        "KHR_materials_unlit", "KHR_materials_transmission", "KHR_materials_emissive_strength"};
+    static constexpr std::string_view known[] = {"KHR_draco_mesh_compression", "KHR_mesh_quantization", "KHR_texture_transform",
+                                                 "EXT_texture_webp"};
     if (!name.is_string()) continue;
     std::string text = name.get<std::string>();
+    if (text.starts_with("KHR_materials_")) continue;  // it can be shown without its finer points
     if (std::find(std::begin(known), std::end(known), text) == std::end(known)) throw Broken("it needs " + text);
   }
   ReadPictures();
@@ -314,6 +314,19 @@ ModelData::TextureUse GlbReader::Use(const Json& from, const char* name) const {
   return use;
 }
 
+namespace {
+// Glass lets light through instead of having an alpha: here it gets one. 0 for everything else, also for what says to be
+// glass but neither bends light nor mirrors.
+float GlassOpacity(const Json& extensions, float alpha) {
+  constexpr float Least = 0.25f;
+  if (!extensions.contains("KHR_materials_transmission")) return 0;
+  float through = Float(In(extensions, "KHR_materials_transmission"), "transmissionFactor", 1);
+  bool bends = Float(In(extensions, "KHR_materials_ior"), "ior", 1.5f) > 1.001f;
+  bool mirrors = Float(In(extensions, "KHR_materials_specular"), "specularFactor", 1) > 0;
+  return through > 0 && bends && mirrors ? std::clamp((1 - through) * alpha, Least, 1.0f) : 0;
+}
+}  // namespace
+
 void GlbReader::ReadMaterials() {
   for (const Json& from : List("materials")) {
     ModelData::Material& material = model_.materials.emplace_back();
@@ -343,7 +356,10 @@ void GlbReader::ReadMaterials() {
     material.cutoff = Float(from, "alphaCutoff", 0.5f);
     material.bothSides = In(from, "doubleSided") == true;
     material.unlit = extensions.contains("KHR_materials_unlit");
-    material.transmission = Float(In(extensions, "KHR_materials_transmission"), "transmissionFactor", 0);
+    if (float opacity = GlassOpacity(extensions, material.baseColor.a)) {
+      material.alpha = ModelData::Material::Blend;
+      material.baseColor.a = opacity;
+    }
   }
 }
 

@@ -29,7 +29,7 @@ struct ModelData {
     std::string name;
     Color baseColor{1, 1, 1, 1};  // linear
     Vector3 emission;             // linear
-    float metallic = 1, roughness = 1, bump = 1, occlusion = 1, cutoff = 0.5f, transmission = 0;
+    float metallic = 1, roughness = 1, bump = 1, occlusion = 1, cutoff = 0.5f;
     TextureUse baseMap, surfaceMap, normalMap, occlusionMap, emissionMap;
     enum Alpha : uint8_t { Opaque, Mask, Blend } alpha = Opaque;
     bool bothSides = false, unlit = false;

@@ -111,6 +111,32 @@ TEST(Model, ShowsWhatItsFileSays) {
   EXPECT_EQ(words, "r.. .g. ..b .gb ... ... r.b ..b ");
 }
 
+TEST(Model, OneSeesThroughGlass) {
+  struct Case {
+    const char* extensions;
+    float alpha, seen;  // 0: it stays opaque
+  };
+  const Case cases[] = {{R"({"KHR_materials_transmission": {"transmissionFactor": 1}})", 1, 0.25f},
+                        {R"({"KHR_materials_transmission": {}})", 1, 0.25f},
+                        {R"({"KHR_materials_transmission": {"transmissionFactor": 0.5}, "KHR_materials_ior": {"ior": 1.5}})", 0.8f, 0.4f},
+                        {R"({"KHR_materials_transmission": {"transmissionFactor": 0}})", 1, 0},
+                        {R"({"KHR_materials_transmission": {}, "KHR_materials_ior": {"ior": 1.0}})", 1, 0},
+                        {R"({"KHR_materials_transmission": {}, "KHR_materials_ior": {"ior": null}, "KHR_materials_specular": {"specularFactor": 0}})", 1, 0}};
+  Squares file;
+  for (const Case& one : cases) {
+    file.Add({{"extensions", Json::parse(one.extensions)}, {"pbrMetallicRoughness", {{"baseColorFactor", {1, 1, 1, one.alpha}}}}});
+  }
+  file.json["extensionsRequired"] = {"KHR_materials_transmission", "KHR_materials_clearcoat"};
+  Stage stage;
+  Own<Model> model = Model::Load(file.Bytes());
+  Finish(stage, *model);
+  ASSERT_EQ(model->problem, "");
+  for (int i = 0; i < static_cast<int>(std::size(cases)); ++i) {
+    EXPECT_EQ(model->material(i)->transparent(), cases[i].seen > 0) << cases[i].extensions;
+    if (cases[i].seen > 0) EXPECT_FLOAT_EQ(model->material(i)->color().a, cases[i].seen);
+  }
+}
+
 TEST(Model, StandsInManyPlaces) {
   Squares file;
   file.Add({{"name", "Red"}}, {{"name", "Door"}}, {{"targets", {{{"POSITION", file.corners}}}}});
