@@ -5,6 +5,7 @@
 #include "app/space/clicks/QueltWorldClicks.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
+#include "app/space/room/Surroundings.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -20,4 +21,5 @@ void BlockClicks() {
 void StartSpace(Start& start) {
   start.BeforeFirstScene(BlockClicks);
   start.Loaded(AddElementTemplates);
+  start.Loaded(Surroundings::AddTemplates);
 }

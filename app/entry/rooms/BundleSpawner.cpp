@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
@@ -63,13 +64,15 @@ Task<Ref<Node>> BundleSpawner::Instantiate(std::string key, Vector3 position, Qu
   copy.SetLocalPose(position, rotation, copy.localScale());
   BundleObjectTag& tag = copy.Add<BundleObjectTag>();
   tag.contentPath = key + Secure::Id();
+  tag.key = plain;
+  tag.extension = extension;
   tag.handle = content;
   co_return Ref<Node>(copy);
 }
 
 Task<Ref<Node>> BundleSpawner::SpawnObject(std::string key, Vector3 position, Quaternion rotation, RoomList data, bool extension) {
   RoomClient& client = Multiplayer::Client();
-  Ref<JoinedRoom> room(client.room());
+  Own<JoinedRoom> room(client.room());
   Ref<Node> object = co_await Instantiate(key, position, rotation, extension);
   if (!object) co_return nullptr;
   if (room != client.room()) {
@@ -83,20 +86,29 @@ Task<Ref<Node>> BundleSpawner::SpawnObject(std::string key, Vector3 position, Qu
     object->SetActive(true);
     co_return object;
   }
+  root->view().createdWith = std::move(data);
   root->view().SetId(client.AllocateViewId());
-  Ints children;
   for (NetView* view : object->AllBelow<NetView>()) {
-    if (view == root) continue;
-    view->view().SetId(client.AllocateViewId());
-    children.push_back(view->id());
+    if (view != root) view->view().SetId(client.AllocateViewId());
   }
-  root->view().createdWith = data;
-  RoomTable table{{"prefabname", key},          {"position", object->position()}, {"rotation", object->rotation()},
-                  {"photonviewid", root->id()}, {"userPrefabExtension", extension}, {"customdata", std::move(data)}};
-  if (!children.empty()) table["childsIds"] = std::move(children);
-  client.Raise(ManualInstantiationCodePhoton, std::move(table), RoomClient::To::Others, RoomClient::Keep::Yes);
+  Announce(*object->Get<BundleObjectTag>());
   Wake(*root, {});
   co_return object;
+}
+
+// For all who are there and who come later.
+void BundleSpawner::Announce(const BundleObjectTag& tag) {
+  Node& object = tag.node();
+  NetView& root = *object.Get<NetView>();
+  RoomTable table{{"prefabname", tag.key},      {"position", object.position()},       {"rotation", object.rotation()},
+                  {"photonviewid", root.id()}, {"userPrefabExtension", tag.extension}, {"customdata", root.view().createdWith}};
+  Ints children;
+  for (NetView* view : object.AllBelow<NetView>()) {
+    if (view != &root) children.push_back(view->id());
+  }
+  if (!children.empty()) table["childsIds"] = std::move(children);
+  Multiplayer::Client().Raise(ManualInstantiationCodePhoton, std::move(table), RoomClient::To::Others, RoomClient::Keep::Yes);
+  unheard_.emplace_back(root.id(), asked_ + 1);
 }
 
 void BundleSpawner::Wake(NetView& root, const RoomTable& table) {
@@ -132,7 +144,7 @@ void BundleSpawner::DeleteObject(Node& object) {
 
 void BundleSpawner::Hear(const RoomEvent& event) {
   const RoomTable* table = event.content.As<RoomTable>();
-  if (event.code == ReplayDoneCode && event.sender == Multiplayer::Client().me().actor) return EndReplayWindow(true);
+  if (event.code == ReplayDoneCode && event.sender == Multiplayer::Client().me().actor) return OnAnswer(event.content.Or<int32_t>(0));
   if (!table) return;
   if (event.code == ManualInstantiationCodePhoton) return SpawnRemote(*table).Forget();
   if (event.code != ManualDestroyCodePhoton) return;
@@ -152,7 +164,7 @@ Task<> BundleSpawner::SpawnRemote(RoomTable table) {
   // What the room says next is about this object: it waits until the object is here.
   ++loading_;
   client.Hold(true);
-  Ref<JoinedRoom> room(client.room());
+  Own<JoinedRoom> room(client.room());
   Ref<Node> object = co_await Instantiate(key, Entry<Vector3>(table, "position"), Entry<Quaternion>(table, "rotation"),
                                           Entry<bool>(table, "userPrefabExtension"));
   NetView* root = object ? object->Get<NetView>() : nullptr;
@@ -166,6 +178,26 @@ Task<> BundleSpawner::SpawnRemote(RoomTable table) {
   }
   loading_ = std::max(loading_ - 1, 0);
   if (loading_ == 0 && !BundleLoader::Instance->Get()->IsLoading) client.Hold(false);
+}
+
+// ---- what the room has heard
+
+int32_t BundleSpawner::AskRoom() {
+  RoomClient& client = Multiplayer::Client();
+  client.RaiseTo({client.me().actor}, ReplayDoneCode, ++asked_);
+  return asked_;
+}
+
+void BundleSpawner::OnAnswer(int32_t number) {
+  answered_ = number;
+  if (replaying_ && number >= replayDone_) EndReplayWindow(true);
+  std::erase_if(unheard_, [&](const auto& one) { return one.second <= number; });
+}
+
+Task<> BundleSpawner::HearAll() {
+  Own<JoinedRoom> room(Multiplayer::Client().room());
+  if (!room) co_return;
+  for (int32_t answer = AskRoom(); answered_ < answer && room == Multiplayer::Client().room() && !Ended();) co_await NextFrame();
 }
 
 // ---- back in the room
@@ -188,26 +220,36 @@ void BundleSpawner::BeginReplayWindow() {
     ++dropped_;
     return false;
   };
-  client.RaiseTo({client.me().actor}, ReplayDoneCode, {});
+  replayDone_ = AskRoom();
 }
 
 void BundleSpawner::EndReplayWindow(bool replayed) {
   if (!std::exchange(replaying_, false)) return;
   Multiplayer::Client().filter = nullptr;
   int removed = 0;
-  if (replayed && !announced_.empty()) {
-    for (BundleObjectTag* tag : BundleObjectTag::All()) {
-      NetView* view = tag->node().Get<NetView>();
-      if (!view || view->IsMine() || !Contains(survivors_, view->id()) || Contains(announced_, view->id())) continue;
-      Destroy(tag->node());
-      ++removed;
-    }
+  for (BundleObjectTag* tag : replayed ? BundleObjectTag::All() : std::vector<BundleObjectTag*>()) {
+    NetView* view = tag->node().Get<NetView>();
+    if (!view || !Contains(survivors_, view->id()) || Contains(announced_, view->id())) continue;
+    bool unheard = std::ranges::find(unheard_, view->id(), &std::pair<int32_t, int32_t>::first) != unheard_.end();
+    if (unheard ? SayAgain(*tag) : announced_.empty()) continue;
+    Destroy(tag->node());
+    ++removed;
   }
   Log::Info(std::string(Name) + "Rejoin replay " + (replayed ? "done" : "given up") + ": " + std::to_string(announced_.size()) +
             " objects already here, " + std::to_string(dropped_) + " repeated calls dropped, " + std::to_string(removed) +
             " objects deleted meanwhile removed.");
 }
 
+bool BundleSpawner::SayAgain(const BundleObjectTag& tag) {
+  for (const Own<Component>& component : tag.node().components()) {
+    auto* handler = As<SpawnHandler>(*component);
+    if (handler && !handler->OnUnheard()) return false;
+  }
+  Announce(tag);
+  return true;
+}
+
 void BundleSpawner::OnFrame() {
+  if (!unheard_.empty() && answered_ == asked_ && Multiplayer::InRoom()) AskRoom();
   if (replaying_ && (Clock::RealTime() > replayUntil_ || !Multiplayer::InRoom())) EndReplayWindow(false);
 }

@@ -8,6 +8,8 @@
 class BundleObjectTag final : public Component {
  public:
   std::string contentPath;  // the key, and a new id of 36 characters
+  std::string key;          // as others know it
+  bool extension = false;
   Own<Content> handle;
   static std::vector<BundleObjectTag*> All();
   void OnCreate() override;
@@ -26,9 +28,11 @@ class BundleSpawner final : public Component {
   // Only here, and asleep.
   Task<Ref<Node>> Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension = false);
   static void ClearAll();
+  // Ends when all that the room has said until now was heard here, or when the room is left.
+  Task<> HearAll();
 
   // After a dropped line the room tells everything again. What is still here is not made twice, calls that ran do not
-  // run again, and what others deleted meanwhile goes.
+  // run again, and what others deleted meanwhile goes. What the room never heard of one's own is said again.
   void BeginReplayWindow();
 
   void OnCreate() override;
@@ -39,12 +43,21 @@ class BundleSpawner final : public Component {
  private:
   void Hear(const RoomEvent& event);
   Task<> SpawnRemote(RoomTable table);
+  void Announce(const BundleObjectTag& tag);
   void EndReplayWindow(bool replayed);
+  bool SayAgain(const BundleObjectTag& tag);
   static void Wake(NetView& root, const RoomTable& table);
   static void GiveChildIds(Node& object, const Ints& ids);
 
+  // What one tells oneself through the room comes back after all that was said before: by anybody.
+  int32_t AskRoom();
+  void OnAnswer(int32_t number);
+  int32_t asked_ = 0, answered_ = 0;
+  std::vector<std::pair<int32_t, int32_t>> unheard_;  // own views, and which answer says that the room knows them
+
   int loading_ = 0;
   bool replaying_ = false;
+  int32_t replayDone_ = 0;
   double replayUntil_ = 0;
   std::vector<int32_t> survivors_, announced_;
   int dropped_ = 0;

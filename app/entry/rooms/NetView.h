@@ -30,4 +30,6 @@ class NetView final : public Component {
 struct SpawnHandler {
   virtual ~SpawnHandler() = default;
   virtual void OnSpawned(NetView& view) = 0;
+  // The line dropped before the room heard of it. It is told now, unless the answer is false: then it ends here too.
+  virtual bool OnUnheard() { return true; }
 };

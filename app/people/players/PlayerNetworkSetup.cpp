@@ -70,11 +70,10 @@ void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
   if (owner_ == &player && !player.inactive) Go();
 }
 
+// What somebody leaves behind is whose who decides now: they have it gone from the room's memory too.
 void PlayerNetworkSetup::Go() {
-  RoomClient& client = Multiplayer::Client();
-  NetView* view = node().Get<NetView>();
-  if (view && client.IsMaster()) client.ForgetEvents(BundleSpawner::ManualInstantiationCodePhoton, RoomTable{{"photonviewid", view->id()}});
   node().SetActive(false);
+  if (BundleSpawner* spawner = BundleSpawner::Instance.Get().Get()) spawner->DeleteObject(node());
   Destroy(node());
 }
 

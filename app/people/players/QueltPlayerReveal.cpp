@@ -42,6 +42,11 @@ bool QueltPlayerReveal::Said() const {
   return shown && *shown == view_->id();
 }
 
+bool QueltPlayerReveal::Away() const {
+  RoomPlayer* owner = OwnerOf(view_.Get());
+  return owner && owner->inactive;
+}
+
 bool QueltPlayerReveal::Covered() { return PersistentLoadingCamera::CoverUp() || QueltLoadingCover::IsShowing; }
 
 // Ready is who wears their avatar and looks at the room rather than at the loading cover. Nobody waits for ever.
@@ -62,10 +67,15 @@ Routine QueltPlayerReveal::Announce() {
 }
 
 void QueltPlayerReveal::OnLateFrame() {
-  if (!hidden_ || Clock::RealTime() < nextCheck_) return;
+  if (away_ != Away()) {
+    away_ = !away_;
+    if (away_) Conceal();
+    else if (!hidden_) Uncover();
+  }
+  if (!(hidden_ || away_) || Clock::RealTime() < nextCheck_) return;
   nextCheck_ = Clock::RealTime() + CheckSeconds;
-  if (!solid_ && (Said() || Clock::RealTime() - since_ > GiveUpSeconds)) return Show();
-  if (node().TreeSize() != seen_) Conceal();
+  if (hidden_ && !solid_ && (Said() || Clock::RealTime() - since_ > GiveUpSeconds)) Show();
+  if ((hidden_ || away_) && node().TreeSize() != seen_) Conceal();
 }
 
 void QueltPlayerReveal::Conceal() {
@@ -88,7 +98,13 @@ void QueltPlayerReveal::Conceal() {
 }
 
 void QueltPlayerReveal::Show() {
-  if (!std::exchange(hidden_, false)) return;
+  if (!std::exchange(hidden_, false) || away_) return;
+  Uncover();
+  QueltMaterialize::Appear(player_.Get());
+  Greet();
+}
+
+void QueltPlayerReveal::Uncover() {
   for (const auto& renderer : std::exchange(renderers_, {})) {
     if (renderer) renderer->hiddenByOthers = false;
   }
@@ -99,8 +115,6 @@ void QueltPlayerReveal::Show() {
     if (collider) collider->SetEnabled(true);
   }
   for (QueltTagFacing* tag : node().AllBelow<QueltTagFacing>()) tag->SetEnabled(true);
-  QueltMaterialize::Appear(player_.Get());
-  Greet();
 }
 
 void QueltPlayerReveal::Greet() {

@@ -4,7 +4,8 @@
 class Collider;
 class Renderer;
 
-// Nobody is seen half-built: keeps a person who comes in out of sight until their own device says that they are ready.
+// Nobody is seen half-built: keeps a person who comes in out of sight until their own device says that they are ready,
+// and one whose line dropped until they are back.
 class QueltPlayerReveal final : public Component {
  public:
   static constexpr std::string_view Key = "vShown";  // their property: the number of the object that is ready
@@ -17,15 +18,17 @@ class QueltPlayerReveal final : public Component {
  private:
   void Begin(PlayerNetworkSetup& who, bool announces);
   bool Said() const;
+  bool Away() const;
   static bool Covered();
   Routine Announce();
   void Conceal();
+  void Uncover();
   void Show();
   void Greet();
 
   Ref<PlayerNetworkSetup> player_;
   Ref<NetView> view_;
-  bool hidden_ = false, greeted_ = false, solid_ = false;  // solid: its colliders stay
+  bool hidden_ = false, away_ = false, greeted_ = false, solid_ = false;  // solid: its colliders stay
   double since_ = 0, nextCheck_ = 0;
   int seen_ = -1;  // how many nodes it had when it was hidden last
   std::vector<Ref<Renderer>> renderers_;

@@ -20,22 +20,12 @@ void SpawnManager::SpawnPlayer() {
   if (!spawnPositions.empty()) {
     spawnPosition = spawnPositions[static_cast<size_t>(Random::Shared().Below(static_cast<int>(spawnPositions.size())))];
   }
-  if (Multiplayer::InRoom() && BundleSpawner::Instance.Get()) SpawnWhileLoading().Forget();
+  if (Multiplayer::InRoom() && BundleSpawner::Instance.Get()) SpawnLocalPlayer().Forget();
 }
 
-// The world counts as loading meanwhile.
-Task<> SpawnManager::SpawnWhileLoading() {
-  Ref<SceneMaker> maker = SceneMaker::Instance.Get();
-  if (maker) ++maker->PendingPlayers;
-  try {
-    co_await SpawnLocalPlayer();
-  } catch (...) {
-    LogEscaped("[SpawnManager]", std::current_exception());
-  }
-  if (maker) maker->PendingPlayers = std::max(maker->PendingPlayers - 1, 0);
-}
-
+// The room opens when they are there.
 Task<> SpawnManager::SpawnLocalPlayer() {
+  const SceneMaker::Awaited awaited(&SceneMaker::PendingPlayers);
   co_await QueltAvatarAccount::WaitForFresh(60, 3);
   if (Ended() || !Multiplayer::InRoom()) co_return;
   UserData* user = UserData::Instance.Get().Get();

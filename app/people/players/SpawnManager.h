@@ -19,6 +19,5 @@ class SpawnManager final : public Component {
   void OnStart() override { SpawnPlayer(); }
 
  private:
-  Task<> SpawnWhileLoading();
   Task<> SpawnLocalPlayer();
 };

@@ -40,6 +40,7 @@ void RuntimeMadeObject::StartContent(std::vector<std::string> links) {
 
 void RuntimeMadeObject::OnFailedToDownloadObject(const std::string& why) {
   if (why != CacheSystem::CancelledReason) Log::Error("[RuntimeMadeObject] " + myName + ": " + why);
+  if (Maker()) Maker()->NoteDirectSpawn(*this), Maker()->RemoveObjectFromQueue(*this);  // nobody waits for it
 }
 
 // ---- importing it

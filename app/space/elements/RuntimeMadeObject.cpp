@@ -69,6 +69,15 @@ void RuntimeMadeObject::OnSpawned(NetView& net) {
   AwaitWorld().Forget();
 }
 
+// What belongs to the level comes again from whoever decides now.
+bool RuntimeMadeObject::OnUnheard() {
+  const RoomList& data = pv->view().createdWith;
+  if (data.size() < 7 || data[6].Or<std::string>("").empty()) return true;
+  SetSpawnedFromApi(false);
+  objectApiID.clear();  // it was not removed
+  return false;
+}
+
 void RuntimeMadeObject::OnDestroy() {
   std::erase(All.Get(), this);
   ContentChanged();

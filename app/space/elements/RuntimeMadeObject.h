@@ -68,6 +68,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
 
   void OnCreate() override;
   void OnSpawned(NetView& view) override;
+  bool OnUnheard() override;
   void OnDestroy() override;
 
  private:

@@ -76,6 +76,11 @@ bool SavedElement::IsModel(std::string_view kind) {
   return kind == "myobject" || kind == "UnityObject" || kind == "myenv" || kind == "mychar";
 }
 
+bool SavedElement::IsQueued() const {
+  if (kind == "myimage" || kind == "myaudio" || kind == "PDF") return true;
+  return IsModel(kind) && kind != "UnityObject" && !link.empty();
+}
+
 float SavedElement::toFloat(const std::optional<std::string>& figure, float otherwise) {
   return figure ? Quelt::UI::QueltNumbers::Parse(*figure, otherwise) : otherwise;
 }

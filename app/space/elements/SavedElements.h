@@ -13,6 +13,7 @@ struct SavedElement {
   static std::shared_ptr<IQueltRecord> Read(std::string_view kind, std::string_view json);  // none where there is none
   static std::string Write(const IQueltRecord& record);
   static bool IsModel(std::string_view kind);
+  bool IsQueued() const;  // it is built in its turn
 
   static float toFloat(const std::optional<std::string>& figure, float otherwise = 0);
   static Vector3 Position(const ElementPose& pose);

@@ -1,6 +1,9 @@
 #pragma once
 #include <map>
+#include <set>
 
+#include "app/entry/backend/records/Animations.h"
+#include "app/entry/backend/records/Catalogue.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
@@ -24,44 +27,77 @@ struct Apiobject {
 };
 
 // Puts a world together from the scene that its makers saved, and knows what stands in it. The first one in a room
-// places everything for all; what it shows, everybody builds on their own device, a few elements at a time.
+// places everything for all; what it shows, everybody builds on their own device, a few elements at a time. The room
+// opens for each of them when all of it is there.
 class SceneMaker final : public Component {
  public:
   static constexpr const char* PlacedCountKey = "quelt.placed";  // of the room: how many elements stand in it
-  static constexpr double SpawnGiveUpSeconds = 60, QuietSeconds = 10, AtMostSeconds = 120;
-  static inline PerRun<Ref<SceneMaker>> Instance;  // none outside a world
+  static inline PerRun<Ref<SceneMaker>> Instance;                // none outside a world
 
   Ref<Node> AllObjectsParent;  // of all elements, by way of those below
   Ref<Node> contentParent, lightParent, cameraParent, documentParent, textParent, charachterParent, environementParent;
-  Ref<Node> InvisibleParent;  // of what is hidden from the start
+  Ref<Node> InvisibleParent;  // of those that are switched off
   void BuildParents();
   Node* ParentFor(std::string_view kind) const;  // none: it stays where it is
 
   // ---- the level
   std::shared_ptr<const TP> myTP;
-  bool IsAPIDataReady = false, isMasterAtStart = false, IsSceneFullyLoaded = false;
+  bool IsAPIDataReady = false, isMasterAtStart = false;
   Event<> OnAPIDataReady;
+  Task<Reading<TP>> GetSceneDetailsComplete(int scene);
   void UseDetails(TP details);  // and place it all, if that is ours to do
+  void UseNoDetails();          // nothing was ever saved
+  bool ExpectsSurroundings() const;  // they may still come
   static void KeepNewestCopies(TP& level);
   const IQueltRecord* FindObjectDataByApiID(const std::string& id) const;
 
   // ---- placing, for everybody in the room
-  Task<> spawnTPModels(bool missingOnly);
+  Task<> spawnTPModels(bool missingOnly);  // what stands there already is never placed again
   // With its id alone when everybody has the record, else with the record.
   Task<Ref<Node>> SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi);
-  static std::optional<int> PlacedCount();
+  static std::optional<int> PlacedCount();  // none: the level was never placed to its end
 
   // ---- building
+  static constexpr double SpawnGiveUpSeconds = 60, QuietSeconds = 10;
   int warmedUpModels = 0, totalObjectsToLoad = 0;
   void AddObjectToQueue(RuntimeMadeObject& element);
   void RemoveObjectFromQueue(RuntimeMadeObject& element);  // it is built, or never will be
-  void NoteDirectSpawn(RuntimeMadeObject& element);
+  void NoteDirectSpawn(RuntimeMadeObject& element);        // it is built without the queue
   void AddTotalObjectsToLoad(int count);
-  // Whoever plays here comes in and gets dressed before the world counts as loaded.
-  int PendingPlayers = 0;
-  std::vector<Ref<Node>> loadingAvatars;
-  bool PeopleReady();
   bool Settled() const { return spawningQueue.empty() && warmedUpModels >= totalObjectsToLoad; }
+
+  // ---- until the room opens
+  enum class LoadPhase { None, Spawn, Animations, Events, Finishing };
+  static constexpr float CharacterWaitSeconds = 20, CompressUnderCoverSeconds = 15, WarmupUnderCoverSeconds = 10;
+  bool IsSceneFullyLoaded = false;
+  LoadPhase currentLoadPhase = LoadPhase::None;
+  std::string LoadMessage;
+  float LoadFraction = -1;     // of the whole way; below 0 before the first message
+  int PendingEnvironments = 0, PendingPlayers = 0;  // on their way: the room waits for them
+  std::vector<Ref<Node>> loadingAvatars;            // the same
+  // Counts one of them as long as it lives.
+  class Awaited {
+   public:
+    explicit Awaited(int SceneMaker::* count) : maker_(Instance.Get().Get()), count_(count) { Add(1); }
+    ~Awaited() { Add(-1); }
+    Awaited(const Awaited&) = delete;
+
+   private:
+    void Add(int more) const {
+      if (maker_) maker_.Get()->*count_ += more;
+    }
+    Ref<SceneMaker> maker_;
+    int SceneMaker::* count_;
+  };
+  // Phases never go back, nor does the fraction. `Spawn` counts by itself.
+  void SetLoadingStatus(LoadPhase phase, std::string message, int done = -1, int total = -1);
+  static float BandStart(LoadPhase phase);
+  static float BandEnd(LoadPhase phase);
+  std::string WhatIsMissing() const;
+
+  // ---- what people can put into it
+  std::vector<std::string> envObjectsInMenu;  // files of the models that the tool box has
+  void Spawn3DToMenu(const std::string& file, const std::string& image, const EnvironementObject& model);
 
   // ---- what was loaded
   std::vector<Apiobject> ApiLoadedObjects;
@@ -83,17 +119,45 @@ class SceneMaker final : public Component {
     Ref<RuntimeMadeObject> element;
     double since;
   };
+  // As long as it lives, somebody on this device places elements.
+  struct Placing {
+    explicit Placing(SceneMaker& of) : maker(of) { ++maker.placing_; }
+    ~Placing() { --maker.placing_; }
+    SceneMaker& maker;
+  };
+  void NoteRows();
+  void PlaceIfOurs();
+  Task<> PlaceWhatTheHostLeft();
+  Task<> TrySpawn(std::shared_ptr<const IQueltRecord> record);
+  void PublishPlacedCount();
+
   void DispatchSpawns();
   void ReleaseStuckSpawns();
   bool MayStart(const RuntimeMadeObject& element) const;
-  Routine WaitUntilLoaded();
-  void PublishPlacedCount();
-  void OnMasterChanged(RoomPlayer* master);
-  Routine PlaceWhatTheHostLeft();
+  Routine WatchQueue();
+
+  Routine OpenRoom();
+  Routine AwaitElements();
+  Routine AwaitLastPieces();
+  bool AllPlaced(double quiet) const;
+  Task<> FetchSceneAnimations();
+
+  Routine getSceneData(int scene);
+  void OnGetSceneDetails(const TP& scene);
+  void checkTpOwner(const TP* scene);
+  void OnFailedToDownloadObject(const std::string& why);
+
+  std::map<std::string, const IQueltRecord*, std::less<>> records_;  // of the level, by the elements' ids
+  std::vector<const IQueltRecord*> rows_;                            // those that are placed, in their order
+  std::set<std::string> beingPlaced_;
+  int listedObjects = -1;                   // of the level; below 0 until that is known
+  int placing_ = 0;                         // passes under way
+  bool hasBegun_ = false, placedIt_ = false;  // this device has placed the level, or the rest of it
+  double nextPlacedCheck = 0;
 
   std::vector<Ref<RuntimeMadeObject>> spawningQueue, directSpawns;
   std::vector<Flight> spawnsInFlight;
-  bool dispatching = false, dispatchAgain = false, placing_ = false;
-  double nextPlacedCheck = 0;
+  bool dispatching = false, dispatchAgain = false, finishedLoading = false;
+  std::vector<TPAnimation> bulkSceneAnimations;
   std::map<std::string, std::vector<Own<SpawnedObject>>, std::less<>> modelsByLink_;
 };

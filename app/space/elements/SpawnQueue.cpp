@@ -27,8 +27,9 @@ void SceneMaker::NoteDirectSpawn(RuntimeMadeObject& element) {
   AddTotalObjectsToLoad(1);
 }
 
+// The first one there knows the number from the level.
 void SceneMaker::AddTotalObjectsToLoad(int count) {
-  if (!isMasterAtStart && !IsSceneFullyLoaded) totalObjectsToLoad += count;
+  if (!isMasterAtStart && !finishedLoading) totalObjectsToLoad += count;
 }
 
 bool SceneMaker::MayStart(const RuntimeMadeObject& element) const {
@@ -55,7 +56,12 @@ void SceneMaker::DispatchSpawns() {
       Ref<RuntimeMadeObject> element = spawningQueue[i];
       if (!element || !MayStart(*element)) continue;
       spawnsInFlight.push_back({element, Clock::RealTime()});
-      element->CreateObject();
+      try {
+        element->CreateObject();
+      } catch (...) {
+        LogEscaped("Building an element", std::current_exception());
+        if (element) RemoveObjectFromQueue(*element);
+      }
     }
   }
   dispatching = false;
@@ -70,24 +76,12 @@ void SceneMaker::ReleaseStuckSpawns() {
   DispatchSpawns();
 }
 
-bool SceneMaker::PeopleReady() {
-  std::erase_if(loadingAvatars, [](const auto& avatar) { return !avatar; });
-  return PendingPlayers == 0 && loadingAvatars.empty();
-}
-
-Routine SceneMaker::WaitUntilLoaded() {
-  const double start = Clock::RealTime();
-  double changed = start;
-  std::pair<int, int> before;
-  while (Clock::RealTime() - start < AtMostSeconds) {
-    if (std::pair now(warmedUpModels, totalObjectsToLoad); now != before || !spawningQueue.empty()) before = now, changed = Clock::RealTime();
-    double quiet = Clock::RealTime() - changed;
-    // Elements that were announced but never come don't keep anybody waiting.
-    if (!placing_ && quiet > QuietSeconds) totalObjectsToLoad = warmedUpModels;
-    bool allHere = isMasterAtStart ? !placing_ : quiet > 5 || static_cast<int>(RuntimeMadeObject::All->size()) >= PlacedCount().value_or(INT32_MAX);
-    if (allHere && Settled() && PeopleReady()) break;
-    co_await Seconds(0.1f);
+// Elements that never end, and those that were announced and never come, keep nobody waiting.
+Routine SceneMaker::WatchQueue() {
+  double changed = Clock::Time();
+  for (std::tuple<size_t, int, int> before;; co_await Seconds(1)) {
     ReleaseStuckSpawns();
+    if (std::tuple now(spawningQueue.size(), warmedUpModels, placing_); now != before) before = now, changed = Clock::Time();
+    if (spawningQueue.empty() && !placing_ && Clock::Time() - changed > QuietSeconds) totalObjectsToLoad = std::min(totalObjectsToLoad, warmedUpModels);
   }
-  IsSceneFullyLoaded = true;
 }

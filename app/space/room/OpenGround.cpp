@@ -1,11 +1,20 @@
 #include "app/space/room/OpenGround.h"
 
+#include "app/space/room/Surroundings.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 
-void BuildOpenGround(Node& parent) {
+// Also when somebody has taken the surroundings away.
+void OpenGround::OnFrame() {
+  bool open = !Surroundings::Here.Get();
+  if (open == !node().children().empty()) return;
+  if (open) return Build();
+  for (Node* child : std::vector<Node*>(node().children().begin(), node().children().end())) DestroyNow(*child);
+}
+
+void OpenGround::Build() {
   constexpr float Width = 400, Thickness = 1;
   Environment& around = Environment::Now();
   around = {};
@@ -21,7 +30,7 @@ void BuildOpenGround(Node& parent) {
   for (size_t i = 0; i < std::size(clouds); ++i) sky->Set("_Cloud" + std::to_string(i), clouds[i]);
   around.sky = sky;
 
-  Node& sun = parent.AddChild("Sun");
+  Node& sun = node().AddChild("Sun");
   sun.SetLocalRotation(Quaternion::Euler({44, 28, 0}));
   sun.Add<Light>([](Light& light) {
     light.kind = Light::Kind::Sun;
@@ -30,7 +39,7 @@ void BuildOpenGround(Node& parent) {
     light.shadows = true;
   });
 
-  Node& ground = parent.AddChild("Ground");
+  Node& ground = node().AddChild("Ground");
   ground.Add<Collider>([](Collider& made) { made.SetBox(Up * (-Thickness / 2), {Width, Thickness, Width}); });
   Node& meadow = ground.AddChild("Meadow");
   meadow.SetLocalPose(Up * -0.01f, {}, Vector3{Width / 10, 1, Width / 10});

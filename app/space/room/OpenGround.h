@@ -1,6 +1,12 @@
 #pragma once
-class Node;
+#include "engine/scene/Component.h"
 
-// A wide meadow under a bright sky with its sun: where a world begins before anything else stands in it.
-// Sets the scene's environment.
-void BuildOpenGround(Node& parent);
+// A wide meadow under a bright sky with its sun: where a world begins, and what there is when nothing else stands in it.
+class OpenGround final : public Component {
+ public:
+  void OnCreate() override { Build(); }
+  void OnFrame() override;
+
+ private:
+  void Build();
+};

@@ -2,18 +2,15 @@
 
 #include <map>
 
-#include "app/entry/content/PersistentLoadingCamera.h"
-#include "app/entry/content/QueltSceneWarmer.h"
-#include "app/entry/entering/QueltLoadingCover.h"
-#include "app/entry/session/TPSaver.h"
+#include "app/entry/rooms/NetView.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/room/OpenGround.h"
+#include "base/Log.h"
 #include "base/Workers.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Environment.h"
-#include "engine/scene/Waits.h"
+#include "engine/scene/Scene.h"
 
-using Quelt::UI::QueltLoadingCover;
 using Space = std::shared_ptr<const FurnishedSpace>;
 
 namespace {
@@ -55,65 +52,30 @@ Task<Space> Surroundings::Prepare(std::string name) {
   return reading;
 }
 
-void Surroundings::OnCreate() { BuildOpenGround(node()); }
-
-void Surroundings::OnStart() {
-  TPSaver* chosen = TPSaver::Instance.Get().Get();
-  if (own.empty() && (!chosen || chosen->sceneID <= 0)) return Settle();
-  QueltLoadingCover::Hold("boot.preparing");
-  QueltLoadingCover::Progress(-1);
-  Open().Forget();
-}
-
-void Surroundings::OnLateFrame() {
-  if (!ready_ || furnishing_) QueltLoadingCover::Keep();
-}
-
-// Somebody went home before it stood: the cover now belongs to that way.
-void Surroundings::OnDisable() {
-  if ((!ready_ || furnishing_) && PersistentLoadingCamera::CoverUp()) QueltLoadingCover::Show("loading.leaving");
-}
-
-Task<std::optional<TP>> Surroundings::Details() {
-  int scene = TPSaver::Instance.Get()->sceneID;
-  std::optional<TP> details = QueltSceneWarmer::TakeHandOff(scene);
-  if (details) co_return details;
-  QueltSceneWarmer::Details fetched = co_await QueltSceneWarmer::Fetch(scene);
-  co_return fetched ? std::optional(std::move(*fetched)) : std::nullopt;
-}
-
-Task<> Surroundings::Open() {
-  std::optional<TP> details;
-  if (own.empty()) details = co_await Details();
-  std::string wanted = details ? details->environnementUnity.identifier.value_or("") : own;
-  Space space = co_await Prepare(wanted);
-  if (!Ended() && space) Show(space), identifier = wanted;
-  if (Ended()) co_return;
-  furnishing_ = true;
-  Settle();
-  if (Ref<SceneMaker> maker = SceneMaker::Instance.Get(); maker && details) {
-    maker->UseDetails(std::move(*details));
-    while (!Ended() && maker && !maker->IsSceneFullyLoaded) co_await NextFrame();
+void Surroundings::AddTemplates() {
+  for (const std::string& name : FurnishedSpace::Names()) {
+    Templates::Add(name, [name](Node& root) {
+      root.Add<NetView>();
+      root.Add<Body>([](Body& body) { body.SetKinematic(true); });
+      root.Add<RuntimeMadeObject>();
+      root.Add<Surroundings>([&](Surroundings& made) { made.identifier = name; });
+    });
   }
-  furnishing_ = false;
-  if (!Ended()) QueltLoadingCover::Drop();
 }
 
-void Surroundings::Settle() {
-  ready_ = true;
-  opened();
+// The room opens when it stands.
+Task<> Surroundings::Open() {
+  const SceneMaker::Awaited awaited(&SceneMaker::PendingEnvironments);
+  space_ = co_await Prepare(identifier);
+  if (!Ended() && space_) Show();
 }
 
-void Surroundings::Show(Space space) {
-  for (Node* child : std::vector<Node*>(node().children().begin(), node().children().end())) DestroyNow(*child);
+void Surroundings::Show() {
   Environment::Now() = {};
-  space_ = space;
   space_->Show(node());
   Node& walls = node().AddChild("Walls");
   for (const FurnishedSpace::Wall& wall : space_->Walls()) AddWall(walls, wall);
+  Here = Ref<Surroundings>(this);
 }
 
-std::vector<FurnishedSpace::Place> Surroundings::Arrivals() const {
-  std::vector<FurnishedSpace::Place> places = space_ ? space_->Places("spawn") : std::vector<FurnishedSpace::Place>();
-  return places.empty() ? std::vector{FurnishedSpace::Place{}} : places;
-}
+std::vector<FurnishedSpace::Place> Surroundings::Arrivals() const { return space_ ? space_->Places("spawn") : std::vector<FurnishedSpace::Place>(); }

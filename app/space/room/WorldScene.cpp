@@ -2,35 +2,40 @@
 
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
+#include "app/making/toolbox/ToolsGenerator.h"
 #include "app/people/players/SpawnManager.h"
 #include "app/people/players/Strollers.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "app/space/room/MainSceneUI.h"
+#include "app/space/room/OpenGround.h"
+#include "app/space/room/QueltInitScreenSkin.h"
 #include "app/space/room/Surroundings.h"
 #include "engine/interface/HitTester.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
 // Brings in the person who plays on this device, once there is ground under their feet.
 class Arrival final : public Component {
  public:
-  Ref<Surroundings> surroundings;
-  void OnStart() override {
-    if (surroundings->ready()) return Come();
-    surroundings->opened.Listen(this, &Arrival::Come);
-  }
+  void OnStart() override { Run(Come()); }
 
  private:
-  void Come() {
+  Routine Come() {
+    const SceneMaker::Awaited awaited(&SceneMaker::PendingPlayers);
+    Ref<SceneMaker> maker = SceneMaker::Instance.Get();
+    while (!Surroundings::Here.Get() && maker && maker->ExpectsSurroundings()) co_await NextFrame();
+    Surroundings* ground = Surroundings::Here.Get().Get();
+    std::vector<FurnishedSpace::Place> places = ground ? ground->Arrivals() : std::vector<FurnishedSpace::Place>();
+    if (places.empty()) places.emplace_back();
     node().Add<SpawnManager>([&](SpawnManager& spawner) {
-      for (const FurnishedSpace::Place& place : surroundings->Arrivals()) {
-        spawner.spawnPositions.push_back({place.position + Up * 0.05f, place.heading});
-      }
+      for (const FurnishedSpace::Place& place : places) spawner.spawnPositions.push_back({place.position + Up * 0.05f, place.heading});
     });
-    if (Strollers::Wanted > 0) node().Add<Strollers>([&](Strollers& guests) { guests.walks = surroundings->Walks(); });
+    if (Strollers::Wanted > 0) node().Add<Strollers>([&](Strollers& guests) { guests.walks = ground ? ground->Walks() : FurnishedSpace::Walks(); });
+    co_await NextFrame();  // by then the spawner counts by itself
   }
 };
 
@@ -52,8 +57,11 @@ void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
     maker.AllObjectsParent = elements;
     maker.BuildParents();
   });
-  Surroundings& surroundings = scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.own = own; });
-  scene.Add("Arrival").Add<Arrival>([&](Arrival& arrival) { arrival.surroundings = surroundings; });
+  scene.Add("LoadingCover").Add<QueltInitScreenSkin>();
+  scene.Add("Toolbox").Add<ToolsGenerator>();
+  scene.Add("OpenGround").Add<OpenGround>();
+  if (!own.empty()) scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.identifier = own; });
+  scene.Add("Arrival").Add<Arrival>();
   BuildPictureViewer(scene.Add("PictureViewer"));
   scene.Add("Voice").Add<PhotonRecorderManager>();
   MainSceneUI::Build(scene.Add("MainSceneUI"));

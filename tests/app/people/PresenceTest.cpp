@@ -95,6 +95,12 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   EXPECT_LT(jump, 0.3f);  // no leap, even on a machine that stutters
   EXPECT_EQ(PlayerNetworkSetup::Live->size(), 2u);
 
+  // While her line is down she isn't seen.
+  lena.patience = 0.3;
+  lena.client->line()->Break();
+  EXPECT_TRUE(Until([&] { return !seen(); }));
+  EXPECT_TRUE(Until(seen));
+
   // She is gone for us, and nobody who comes later meets her.
   lena.client->Leave();
   ASSERT_TRUE(Until([&] { return PlayerNetworkSetup::Live->size() == 1; }));
@@ -102,6 +108,23 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   ASSERT_TRUE(Until([&] { return !omar.heard.empty(); }));
   Until([] { return false; }, 0.3);
   EXPECT_EQ(omar.heard.size(), 1u);
+}
+
+TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  int32_t id = lena.client->AllocateViewId();
+  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                     RoomTable{{"prefabname", "PC/Player"}, {"photonviewid", id}, {"customdata", RoomList{"", true, uint8_t{0}}}},
+                     RoomClient::To::Others, RoomClient::Keep::Yes);
+  Enter();
+  ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return !NetView::Find(id); }));
+  Guest& omar = Meet("omar");
+  ASSERT_TRUE(Until([&] { return omar.In(); }));
+  Until([] { return false; }, 0.3);
+  EXPECT_TRUE(omar.heard.empty());
 }
 
 TEST_F(PresenceTest, TheAccountsAvatarIsWorn) {

@@ -25,12 +25,16 @@ TP ElementsTest::Level() {
   return level;
 }
 
-void ElementsTest::Furnish(TP level) {
+void ElementsTest::OpenWorld() {
   Node& all = stage.Add("AllObjects");
   maker = stage.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& made) {
     made.AllObjectsParent = all;
     made.BuildParents();
   });
+}
+
+void ElementsTest::Furnish(TP level) {
+  OpenWorld();
   maker->UseDetails(std::move(level));
 }
 

@@ -9,6 +9,7 @@ struct ElementsTest : RoomsTest {
   Ref<SceneMaker> maker;
 
   static TP Level();
+  void OpenWorld();
   void Furnish(TP level = Level());
   std::set<std::string> Ids();  // of the elements that stand here, each once
   // Places one as the client does that was here first, and gives the number of its view.

@@ -60,7 +60,7 @@ void RoomsTest::SignIn(const std::string& name) {
 Guest& RoomsTest::Meet(const std::string& name, const std::string& key) {
   Guest& guest = others.Add(name);
   guest.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, name));
-  guest.Meet(key, "scene-42-together-abcdef");
+  guest.Meet(key, "room of " + key);
   return guest;
 }
 

@@ -1,0 +1,33 @@
+#pragma once
+#include <variant>
+
+#include "app/entry/backend/records/Catalogue.h"
+#include "base/PerRun.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+
+// The box of things that can be put into a world. It also brings what was saved of the world: asks for its record, and
+// has it placed.
+class ToolsGenerator final : public Component {
+ public:
+  static inline PerRun<Ref<ToolsGenerator>> Instance;
+
+  // Something to put into the world.
+  struct Tile {
+    std::string image, name, link;
+    std::string kind;  // by the names that go through the room
+    std::variant<std::monostate, TPDocument, EnvironementObject> data;
+  };
+  std::vector<Tile> ObjectsInSpawnlist;
+  void GenerateUI(Tile tile) { ObjectsInSpawnlist.push_back(std::move(tile)); }
+
+  void LoadObjects();
+  Task<> SpawnEnvironmentIfMissing(EnvironementTransform wanted);
+
+  void OnCreate() override;
+  void OnStart() override { LoadObjects(); }
+
+ private:
+  Routine Load();
+  int getDataFailures = 0;
+};

@@ -1,0 +1,110 @@
+// From the first element until people see the room.
+#include "app/entry/content/MemoryOptimizer.h"
+#include "app/entry/content/QueltEntryClock.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/people/characters/QueltCharacter.h"
+#include "app/space/elements/SceneMaker.h"
+#include "app/space/room/QueltShaderWarmup.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::UI::QueltLoc;
+
+Routine SceneMaker::OpenRoom() {
+  Task<> animations = FetchSceneAnimations();
+  co_await AwaitElements();
+  SetLoadingStatus(LoadPhase::Animations, QueltLoc::Get("world.animationsFetch"));
+  co_await animations;
+  finishedLoading = true;
+  QueltEntryClock::Mark("objects placed, animations and events loaded; waiting for the last pieces");
+  co_await AwaitLastPieces();
+  co_await MemoryOptimizer::DrainUnderCover(CompressUnderCoverSeconds, 20);
+  co_await QueltShaderWarmup::Sweep(WarmupUnderCoverSeconds);
+  QueltEntryClock::Mark("textures compressed and shaders prepared");
+  SetLoadingStatus(LoadPhase::Finishing, QueltLoc::Get("world.finishing"), 1, 1);
+  co_await Seconds(0.15f);
+  IsSceneFullyLoaded = true;
+  PublishPlacedCount();
+  QueltEntryClock::Mark("world ready");
+}
+
+Routine SceneMaker::AwaitElements() {
+  constexpr double AtMost = 120;
+  const double start = Clock::Time();
+  double changed = start;
+  for (std::pair before(-1, -1); Clock::Time() - start < AtMost; co_await NextFrame()) {
+    if (std::pair now(warmedUpModels, totalObjectsToLoad); now != before || !spawningQueue.empty()) before = now, changed = Clock::Time();
+    if (Settled() && AllPlaced(Clock::Time() - changed)) co_return;
+    if (totalObjectsToLoad > 0) SetLoadingStatus(LoadPhase::Spawn, QueltLoc::Get("world.spawning", {warmedUpModels, totalObjectsToLoad}));
+  }
+}
+
+// Whether all that stands in the room has come to this device, after so many seconds without anything new.
+bool SceneMaker::AllPlaced(double quiet) const {
+  if (listedObjects < 0) return quiet > 60;
+  if (placing_ || placedIt_) return !placing_;
+  std::optional<int> placed = PlacedCount();
+  return quiet > (listedObjects ? 5 : 3) || (placed && static_cast<int>(RuntimeMadeObject::All->size()) >= *placed);
+}
+
+Routine SceneMaker::AwaitLastPieces() {
+  double nextReport = Clock::RealTime() + 5, longest = 0;
+  for (;; co_await NextFrame()) {
+    std::erase_if(loadingAvatars, [](const auto& avatar) { return !avatar; });
+    if (Settled()) {
+      SetLoadingStatus(LoadPhase::Finishing, QueltLoc::Get("world.finishing"));
+    } else {
+      std::string message = QueltLoc::Get("world.warming", {warmedUpModels, totalObjectsToLoad});
+      if (!spawningQueue.empty()) message += QueltLoc::Get("world.queued", {static_cast<int>(spawningQueue.size())});
+      SetLoadingStatus(LoadPhase::Finishing, std::move(message), warmedUpModels, totalObjectsToLoad);
+    }
+    const double now = Clock::RealTime();
+    if (Settled() && loadingAvatars.empty() && PendingEnvironments <= 0 && PendingPlayers <= 0) {
+      if (longest == 0) longest = now + CharacterWaitSeconds;
+      if (QueltCharacter::Building <= 0 || now > longest) co_return;
+    }
+    if (now < nextReport) continue;
+    QueltEntryClock::Note("still waiting for: " + WhatIsMissing());
+    nextReport = now + 5;
+  }
+}
+
+// ---- how far it is
+
+float SceneMaker::BandStart(LoadPhase phase) {
+  constexpr float starts[] = {0, 0, 0.7f, 0.9f, 0.97f};
+  return starts[static_cast<size_t>(phase)];
+}
+
+float SceneMaker::BandEnd(LoadPhase phase) {
+  constexpr float ends[] = {0, 0.7f, 0.9f, 0.97f, 1};
+  return ends[static_cast<size_t>(phase)];
+}
+
+void SceneMaker::SetLoadingStatus(LoadPhase phase, std::string message, int done, int total) {
+  if (phase < currentLoadPhase) return;
+  currentLoadPhase = phase;
+  if (phase == LoadPhase::Spawn) done = warmedUpModels, total = totalObjectsToLoad;
+  float share = done >= 0 && total > 0 ? Clamp01(static_cast<float>(done) / static_cast<float>(total)) : 0;
+  LoadFraction = std::max(LoadFraction, BandStart(phase) + (BandEnd(phase) - BandStart(phase)) * share);
+  LoadMessage = std::move(message);
+}
+
+std::string SceneMaker::WhatIsMissing() const {
+  std::string missing;
+  auto add = [&](bool is, const std::string& what) {
+    if (is) missing += (missing.empty() ? "" : ", ") + what;
+  };
+  std::string avatars;
+  for (const Ref<Node>& avatar : loadingAvatars) avatars += (avatars.empty() ? "" : ", ") + (avatar ? avatar->name : "gone");
+  auto number = [](auto count) { return std::to_string(count); };
+  add(QueltCharacter::Building > 0, number(QueltCharacter::Building.Get()) + " character(s)");
+  add(!finishedLoading, "animations and events");
+  add(!avatars.empty(), "your avatar (" + avatars + ")");
+  add(listedObjects < 0, "the list of objects");
+  add(warmedUpModels < totalObjectsToLoad, "objects " + number(warmedUpModels) + "/" + number(totalObjectsToLoad));
+  add(!spawningQueue.empty(), number(spawningQueue.size()) + " queued objects");
+  add(PendingEnvironments > 0, number(PendingEnvironments) + " environment(s)");
+  add(PendingPlayers > 0, "your player");
+  return missing.empty() ? "nothing" : missing;
+}

@@ -1,0 +1,107 @@
+// Who puts the saved elements into the room, and what the room remembers of it.
+#include "app/entry/rooms/BundleSpawner.h"
+#include "app/entry/rooms/Multiplayer.h"
+#include "app/making/toolbox/ToolsGenerator.h"
+#include "app/space/elements/QueltRemovedObjects.h"
+#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+// ---- whose turn it is
+
+// Whoever decides in a room whose level was never placed to its end sees to it. Asked whenever that may have changed.
+void SceneMaker::PlaceIfOurs() {
+  if (!IsAPIDataReady || placing_ || !Multiplayer::Client().IsMaster() || PlacedCount()) return;
+  if (isMasterAtStart && !std::exchange(hasBegun_, true)) spawnTPModels(false).Forget();
+  else PlaceWhatTheHostLeft().Forget();
+}
+
+Task<> SceneMaker::PlaceWhatTheHostLeft() {
+  Placing placing(*this);
+  co_await RealSeconds(2);
+  if (Ended() || !Multiplayer::Client().IsMaster()) co_return;
+  Log::Info("[SceneMaker] The host left before placing the whole scene; placing what is missing.");
+  co_await spawnTPModels(true);
+}
+
+// ---- placing
+
+Task<> SceneMaker::spawnTPModels(bool missingOnly) {
+  constexpr double MostOfAFrame = 0.008;
+  Own<JoinedRoom> room(Multiplayer::Client().room());
+  std::shared_ptr<const TP> level = myTP;
+  std::vector<const IQueltRecord*> rows = rows_;
+  if (!level || !BundleSpawner::Instance.Get()) co_return;
+  {
+    Placing placing(*this);
+    placedIt_ = false;
+    // What others have placed may still be on its way to this device.
+    co_await BundleSpawner::Instance.Get()->HearAll();
+    if (room != Multiplayer::Client().room()) rows.clear();
+    else if (ToolsGenerator* box = ToolsGenerator::Instance.Get().Get()) co_await box->SpawnEnvironmentIfMissing(level->environnementUnity);
+    double begun = Clock::SinceStart();
+    for (const IQueltRecord* row : rows) {
+      if (Ended() || room != Multiplayer::Client().room()) break;
+      const std::string& id = *row->randomNumber;
+      if (RuntimeMadeObject::WithId(id) || (missingOnly && QueltRemovedObjects::WasRemoved(id))) continue;
+      if (!beingPlaced_.insert(id).second) continue;
+      // The row lives in the level, which stays as long as anybody uses it.
+      co_await TrySpawn(std::shared_ptr<const IQueltRecord>(level, row));
+      beingPlaced_.erase(id);
+      if (Clock::SinceStart() - begun < MostOfAFrame) continue;
+      co_await NextFrame();
+      begun = Clock::SinceStart();
+    }
+    placedIt_ = room == Multiplayer::Client().room();
+  }
+  if (!placedIt_ && !Ended()) PlaceIfOurs();
+}
+
+// What goes wrong with one element is no reason to leave out the others.
+Task<> SceneMaker::TrySpawn(std::shared_ptr<const IQueltRecord> record) {
+  try {
+    co_await SpawnSavedElement(std::move(record), true);
+  } catch (...) {
+    LogEscaped("Placing an element", std::current_exception());
+  }
+}
+
+Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi) {
+  SavedElement saved = SavedElement::Of(*record);
+  BundleSpawner* spawner = BundleSpawner::Instance.Get().Get();
+  if (saved.prefab.empty() || !spawner) co_return nullptr;
+  RoomList data{record->gravity, false, !record->isMeshCollider, record->isTrigger, false, true,
+                isLoadedFromApi ? record->randomNumber.value_or("") : std::string()};
+  Ref<Node> made = co_await spawner->SpawnObject(saved.prefab, SavedElement::Position(*record), SavedElement::Rotation(*record),
+                                                 std::move(data), saved.extension);
+  if (!made) {
+    Log::Warning("[SceneMaker] Skipping a saved object whose prefab no longer exists: '" + saved.prefab + "'.");
+    co_return nullptr;
+  }
+  made->SetLocalScale(SavedElement::Scale(*record));
+  NetView* view = made->Get<NetView>();
+  if (isLoadedFromApi || !view) co_return made;
+  view->view().Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn", saved.name.empty() ? node().name : saved.name, saved.link,
+                    saved.kind, SavedElement::Write(*record));
+  view->view().Call(CallTo::EveryoneInOrderKept, "SetSpawnedFromApi", true);
+  co_return made;
+}
+
+// ---- what the room remembers
+
+std::optional<int> SceneMaker::PlacedCount() {
+  JoinedRoom* room = Multiplayer::Client().room();
+  const int32_t* count = room ? room->properties.Get<int32_t>(PlacedCountKey) : nullptr;
+  return count ? std::optional(*count) : std::nullopt;
+}
+
+// The count says that everything was placed: it is only told by who has seen all of it.
+void SceneMaker::PublishPlacedCount() {
+  if (!IsSceneFullyLoaded || placing_ || Clock::RealTime() < nextPlacedCheck || !Multiplayer::Client().IsMaster()) return;
+  nextPlacedCheck = Clock::RealTime() + 1;
+  if (!myTP && listedObjects != 0) return;
+  auto count = static_cast<int32_t>(RuntimeMadeObject::All->size());
+  if (PlacedCount() != count) Multiplayer::Client().SetRoomProperties({{PlacedCountKey, count}});
+}

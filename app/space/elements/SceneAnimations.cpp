@@ -1,0 +1,39 @@
+// The movements of a world's elements.
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/rooms/QueltPhotonAuth.h"
+#include "app/entry/session/TPSaver.h"
+#include "app/entry/session/UserData.h"
+#include "app/interface/messages/QueltToasts.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::UI::QueltToasts;
+using Quelt::UI::ToastKind;
+
+// All at once, while the elements are placed.
+Task<> SceneMaker::FetchSceneAnimations() {
+  constexpr int Attempts = 3;
+  ApiConnection* backend = ApiConnection::Instance.Get().Get();
+  TPSaver* chosen = TPSaver::Instance.Get().Get();
+  UserData* user = UserData::Instance.Get().Get();
+  if (!backend || !user || !chosen || chosen->sceneID <= 0) co_return;
+  TPAnimation question{.SceneId = std::to_string(chosen->sceneID)};
+  for (int attempt = 1; attempt <= Attempts; ++attempt) {
+    Reading<std::vector<TPAnimation>> reply =
+        co_await backend->ApiPostFormData<std::vector<TPAnimation>>("/animations/get2", question, user->token);
+    if (Ended()) co_return;
+    if (reply) {
+      bulkSceneAnimations = std::move(*reply);
+      co_return;
+    }
+    Log::Error("[ANIM-BULK] /animations/get2 attempt " + std::to_string(attempt) + "/" + std::to_string(Attempts) + " failed: " + reply.why);
+    if (ApiConnection::LooksExpired(reply.why)) {
+      QueltPhotonAuth::LoginExpired();
+      break;
+    }
+    if (attempt < Attempts) co_await Seconds(static_cast<float>(attempt));
+  }
+  Log::Warning("[ANIM-BULK] Could not load the scene's animations; the room opens without them.");
+  QueltToasts::ShowKey("world.animations.skipped", ToastKind::Warning, 6);
+}

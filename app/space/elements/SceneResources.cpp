@@ -1,0 +1,89 @@
+// What people can put into this world, and whether it is theirs.
+#include "app/entry/backend/ApiConnection.h"
+#include "app/entry/content/AlertSaver.h"
+#include "app/entry/content/CacheSystem.h"
+#include "app/entry/content/LoadingManager.h"
+#include "app/entry/rooms/QueltPhotonAuth.h"
+#include "app/entry/session/SceneData.h"
+#include "app/entry/session/TPSaver.h"
+#include "app/entry/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/toolbox/ToolsGenerator.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+ToolsGenerator* Box() { return ToolsGenerator::Instance.Get().Get(); }
+
+struct Kind {
+  std::string_view type, kind;
+};
+constexpr Kind Kinds[] = {{"3D", "myobject"}, {"IMG", "myimage"}, {"VID", "myvideo"}, {"AUDIO", "myaudio"}, {"PDF", "PDF"}};
+
+}  // namespace
+
+Routine SceneMaker::getSceneData(int scene) {
+  for (int failures = 0;; ++failures) {
+    ApiConnection* backend = ApiConnection::Instance.Get().Get();
+    UserData* user = UserData::Instance.Get().Get();
+    if (!backend || !user) co_return;
+    TP question;
+    question.Id = std::to_string(scene);
+    Reading<TPTemplate> reply = co_await backend->ApiPostFormData<TPTemplate>("/scenes/ressources", question, user->token);
+    if (reply && reply->Good()) co_return OnGetSceneDetails(*reply->data);
+    Log::Error("[SceneMaker] The things of this world can't be listed: " + (reply ? reply->error : reply.why));
+    if (reply) co_return;
+    if (ApiConnection::LooksExpired(reply.why)) co_return QueltPhotonAuth::LoginExpired();
+    co_await RealSeconds(std::min(std::ldexp(1.0f, failures), 8.0f));
+  }
+}
+
+void SceneMaker::OnGetSceneDetails(const TP& scene) {
+  TPSaver* chosen = TPSaver::Instance.Get().Get();
+  SceneData* entered = SceneData::instance.Get().Get();
+  if (chosen && chosen->tpId < 1 && entered && entered->spaceApiId > 0) {
+    int64_t space = Numbers::ParseLong(scene.idTp.value_or("")).value_or(0);
+    if (space > 0) chosen->tpId = static_cast<int>(space);
+  }
+  checkTpOwner(&scene);
+  ToolsGenerator* box = Box();
+  if (!box) return;
+  for (const TPDocument& document : scene.Documents) {
+    const Kind* kind = std::ranges::find(Kinds, document.Type.value_or(""), &Kind::type);
+    if (kind == std::end(Kinds)) continue;
+    std::string link = document.Fichier.value_or("");
+    std::string image = kind->kind == "myimage" ? link : document.Image.value_or("");
+    TPDocument data = document;
+    data.isRessource = 0;
+    box->GenerateUI({image, document.Titre.value_or(""), link, std::string(kind->kind), std::move(data)});
+  }
+  for (::ElementsEnvironnement placed : scene.ElementsEnvironnement) {
+    placed.idElement = placed.Id;
+    EnvironementObject model;
+    model.CopyFromElementEnv(placed);
+    envObjectsInMenu.push_back(model.OBJFile);
+    box->GenerateUI({model.Image, model.nom, model.OBJFile, "myobject", model});
+  }
+}
+
+void SceneMaker::checkTpOwner(const TP* scene) {
+  UserData* user = UserData::Instance.Get().Get();
+  if (user) user->isCurrentSceneOwner = scene && (user->isAdmin || user->id == scene->OwnerId);
+}
+
+void SceneMaker::Spawn3DToMenu(const std::string& file, const std::string& image, const EnvironementObject& model) {
+  CacheSystem::Instance.Get()->DownloadWithoutQueue(
+      {.links = {file},
+       .callback = {this, [=] {
+         if (Box()) Box()->GenerateUI({image, model.nom, file, "myobject", model});
+       }},
+       .onFail = {this, &SceneMaker::OnFailedToDownloadObject}});
+}
+
+void SceneMaker::OnFailedToDownloadObject(const std::string& why) {
+  if (why == CacheSystem::CancelledReason) return;
+  CacheSystem::OnFailedToDownloadObject(why);
+  if (LoadingManager* entry = LoadingManager::Instance.Get().Get()) entry->returnHome();
+}

@@ -1,0 +1,51 @@
+#include "app/space/room/QueltInitScreenSkin.h"
+
+#include "app/entry/content/BundleLoader.h"
+#include "app/entry/content/QueltEntry.h"
+#include "app/entry/content/QueltEntryClock.h"
+#include "app/entry/entering/QueltLoadingCover.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+#include "engine/scene/Clock.h"
+
+using Quelt::UI::QueltLoadingCover;
+using Quelt::UI::QueltLoadingScreen;
+
+namespace {
+SceneMaker* Maker() { return SceneMaker::Instance.Get().Get(); }
+}  // namespace
+
+void QueltInitScreenSkin::OnLateFrame() {
+  SceneMaker* maker = Maker();
+  if (!maker) return Release();
+  if (QueltEntry::IsEntering) return;  // the cover is the entry's
+  if (maker->IsSceneFullyLoaded) {
+    if (holding_) QueltEntryClock::End("loading screen removed");
+    return Release();
+  }
+  if (since_ < 0) since_ = Clock::RealTime();
+  if (Clock::RealTime() - since_ <= AssemblyPatience) return Raise();
+  if (!holding_) return;
+  Log::Warning("[QUELT] The world was still assembling after 150 s; letting the person in. Missing: " + maker->WhatIsMissing());
+  QueltEntryClock::End("loading screen removed by its time limit");
+  Release();
+}
+
+void QueltInitScreenSkin::Raise() {
+  if (!std::exchange(holding_, true)) QueltLoadingCover::Hold("boot.preparing");
+  QueltLoadingCover::Keep();
+  QueltLoadingScreen* screen = QueltLoadingCover::Screen();
+  const std::string& message = Maker()->LoadMessage;
+  if (screen && screen->status && !message.empty() && screen->status->text() != message) screen->status->SetText(message);
+  QueltLoadingCover::Assembling(Maker()->LoadFraction);
+}
+
+void QueltInitScreenSkin::Release() {
+  if (std::exchange(holding_, false)) QueltLoadingCover::Drop();
+}
+
+void QueltInitScreenSkin::OnDestroy() {
+  // Somebody went home before the world stood: the cover now belongs to that way.
+  if (holding_ && BundleLoader::Instance->Get()->IsLoading) holding_ = false, QueltLoadingCover::Show("loading.leaving");
+  Release();
+}
