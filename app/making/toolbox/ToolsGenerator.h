@@ -21,6 +21,12 @@ class ToolsGenerator final : public Component {
   std::vector<Tile> ObjectsInSpawnlist;
   void GenerateUI(Tile tile) { ObjectsInSpawnlist.push_back(std::move(tile)); }
 
+  // What comes with the program. Rooms know it by its place in this list.
+  struct defaultObj {
+    std::string name, prefab;
+  };
+  std::vector<defaultObj> defaultObjects;
+
   void LoadObjects();
   Task<> SpawnEnvironmentIfMissing(EnvironementTransform wanted);
 

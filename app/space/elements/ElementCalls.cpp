@@ -43,7 +43,9 @@ void ElementCalls::RPC_SetActive(bool active) { node().SetActive(active); }
 
 // Only a coat over its settings, until somebody changes those.
 void ElementCalls::RPC_ChangeMaterialsColors(float r, float g, float b, float a) {
-  element().HeardEarly(this, &ElementCalls::RPC_ChangeMaterialsColors, r, g, b, a);
+  element().HeardEarly({this, [this, r, g, b, a, settings = element().Latest("")] {
+    if (element().Latest("") == settings) RPC_ChangeMaterialsColors(r, g, b, a);
+  }});
   auto& traits = node().Need<QueltElementTraits>();
   QueltElementProps props = traits.Props;
   props.SetPaint({r, g, b, a});

@@ -74,7 +74,7 @@ std::string RuntimeMadeObject::FilmAddress(const std::string& link) {
 }
 
 void RuntimeMadeObject::OnFinishLoadingImages() {
-  Run(addColliderToParts());
+  addColliderToParts().Forget();
   Built();
 }
 

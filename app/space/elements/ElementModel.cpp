@@ -85,7 +85,7 @@ Task<> RuntimeMadeObject::LoadModel(std::string path, Own<Model> import) {
     loaded->gltfImporter = import;
     maker->AddSpawnedObject(loaded);
   }
-  Run(addColliderToParts());
+  addColliderToParts().Forget();
   Built();
 }
 
@@ -98,10 +98,13 @@ void RuntimeMadeObject::SayModelFailed(const std::string& why) {
 
 // ---- what people bump into
 
-Routine RuntimeMadeObject::addColliderToParts() {
+// Hidden elements get theirs too: somebody may show them later.
+Task<> RuntimeMadeObject::addColliderToParts() {
   co_await Seconds(0.5f);
+  if (Ended()) co_return;
   ChildRec();
   co_await Seconds(0.5f);
+  if (Ended()) co_return;
   if (auto* body = node().Get<ElementPhysics>()) body->Settle();
 }
 

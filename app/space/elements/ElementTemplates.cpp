@@ -1,10 +1,11 @@
 #include "app/space/elements/ElementTemplates.h"
 
 #include "app/space/elements/ApiObjectGrabbable.h"
-#include "app/space/elements/ElementPhysics.h"
 #include "app/space/elements/ElementCalls.h"
+#include "app/space/elements/ElementPhysics.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/ObjectNetworkTagger.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/media/MediaTemplates.h"
 #include "app/space/pictures/ViewImageOnClick.h"
@@ -25,6 +26,7 @@ void Add(const char* name, void (*fill)(Node&)) {
     root.Add<ApiObjectGrabbable>();
     root.Add<ElementPhysics>();
     root.Add<ElementCalls>();
+    root.Add<ObjectNetworkTagger>();
     root.Add<RuntimeMadeObject>();
   });
 }

@@ -2,6 +2,7 @@
 
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/making/hub/QueltBlob.h"
+#include "app/making/toolbox/ToolsGenerator.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
@@ -12,10 +13,12 @@
 #include "app/space/elements/media/QueltPdfBoard.h"
 #include "app/space/pictures/QueltVideoPlayers.h"
 #include "base/Log.h"
+#include "base/Numbers.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/physics/Body.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
 namespace {
@@ -147,9 +150,21 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
   }
   // Only whoever placed it has set its size.
   if (objectData) node().SetLocalScale(SavedElement::Scale(*objectData));
+  if (kind == "default") PutInBuiltIn();
   Stand();
   if (kind != "mycamera") ApplyProps();
   if (!isMeshVisible) SetMeshRenderer(false);
+}
+
+// Its name is a place in the tool box.
+void RuntimeMadeObject::PutInBuiltIn() {
+  spawnedLink.clear();
+  ToolsGenerator* box = ToolsGenerator::Instance.Get().Get();
+  const auto known = box ? box->defaultObjects : std::vector<ToolsGenerator::defaultObj>();
+  auto place = static_cast<size_t>(Numbers::ParseLong(myName).value_or(-1));
+  if (place >= known.size()) return Log::Warning("[RuntimeMadeObject] The tool box has no object '" + myName + "'.");
+  ShowName(known[place].name);
+  if (Node* inside = Templates::Make(known[place].prefab, &node())) inside->SetActive(true);
 }
 
 void RuntimeMadeObject::Stand() {

@@ -76,6 +76,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   Task<> AwaitWorld();
   void FindRecord();
   void Arrive(const std::string& name, const std::string& link, const std::string& kind, std::shared_ptr<IQueltRecord> record);
+  void PutInBuiltIn();
   void Stand();
   void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind, const std::string& json);
   void SetSpawnedFromApi(bool loaded);
@@ -103,7 +104,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SayModelFailed(const std::string& why);
   void OnFinishLoadingImages();
   void Built();
-  Routine addColliderToParts();
+  Task<> addColliderToParts();
 
   Ref<NetView> pv;
   std::string liveProps;

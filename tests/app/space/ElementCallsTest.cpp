@@ -1,8 +1,11 @@
 // What the room may do to an element, and that whoever comes later finds it so.
+#include "app/making/toolbox/ToolsGenerator.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/QueltElementTraits.h"
 #include "engine/interface/Canvas.h"
+#include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/ElementsTest.h"
@@ -51,7 +54,10 @@ TEST_F(ElementCallsTest, WhoComesLaterFindsWhatWasChanged) {
   keep("RPC_Set_Object_Rotation_Frozen", true);
   keep("RPC_Set_Object_Mass", 250000.0f);
   keep("RPC_Set_Object_Parent", lamp->id());
+  keep("RPC_ChangeMaterialsColors", 1.0f, 0.0f, 0.0f, 1.0f);
+  keep("RPC_Set_Element_Props", std::string(R"({"size":2.0})"));  // washes it off
   keep("RPC_SetActive", false);
+  lamp->Call(CallTo::EveryoneInOrderKept, "RPC_ChangeMaterialsColors", 1.0f, 0.0f, 0.0f, 1.0f);
 
   Enter();
   ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("12"); }));
@@ -70,6 +76,8 @@ TEST_F(ElementCallsTest, WhoComesLaterFindsWhatWasChanged) {
   EXPECT_EQ(sign.node().parent(), &RuntimeMadeObject::WithId("12")->node());
   EXPECT_LT((sign.node().position() - Vector3{1.5f, 0, 2}).Length(), 0.001f);
   EXPECT_FALSE(sign.node().active());
+  EXPECT_FALSE(sign.node().Get<QueltElementTraits>()->Props.painted);
+  EXPECT_EQ(RuntimeMadeObject::WithId("12")->node().Get<QueltElementTraits>()->Props.paint, "#FF0000");
 }
 
 TEST_F(ElementCallsTest, OnlyTheLastOfEachIsKept) {
@@ -148,6 +156,34 @@ TEST_F(ElementCallsTest, AParentMayComeLater) {
   stage.Add("Too late").Add<NetView>().view().SetId(4712);
   Until([] { return false; }, 0.6);
   EXPECT_EQ(words.node().parent(), before);
+}
+
+TEST_F(ElementCallsTest, ThingsCanBeTagged) {
+  RuntimeMadeObject& lamp = Alone("12");
+  Tell(lamp, "TagObjectRPC", std::string("Here"));
+  EXPECT_EQ(stage.Find("Tag").Below<ElementText>()->label->text(), "Here");
+  EXPECT_LT((stage.Find("Tag").worldScale() - One).Length(), 0.001f);
+}
+
+TEST_F(ElementCallsTest, WhatComesWithTheProgramIsKnownByItsPlaceInTheToolBox) {
+  RuntimeMadeObject& lamp = Alone("12");
+  auto& box = stage.Add("Room").AddHiddenChild("Toolbox").Add<ToolsGenerator>();
+  box.defaultObjects = {{"Box", "Things/Box"}, {"Ball", "Things/Ball"}};
+  ToolsGenerator::Instance = Ref<ToolsGenerator>(box);
+  Tell(lamp, "RPC_Photon_Props_and_spawn", std::string("1"), std::string("a link"), std::string("default"), std::string());
+  EXPECT_EQ(lamp.myName, "Ball");
+  EXPECT_EQ(lamp.spawnedLink, "");
+  EXPECT_TRUE(lamp.node().children().back()->Get<NetView>());
+}
+
+TEST_F(ElementCallsTest, WhatIsHiddenCanBeBumpedIntoOnceItIsShown) {
+  RuntimeMadeObject& picture = Alone("13");
+  picture.node().SetActive(false);
+  auto& seen = *picture.node().Below<SpriteRenderer>();
+  seen.SetSprite(Make<Sprite>(Make<Texture>(200, 100)));
+  ASSERT_TRUE(Until([&] { return seen.node().Get<Collider>(); }));
+  picture.SetPhotonActive(true);
+  EXPECT_TRUE(Until([&] { return picture.node().shown(); }));
 }
 
 TEST_F(ElementCallsTest, ACopyIsLikeWhatItWasMadeFrom) {
