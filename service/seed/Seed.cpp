@@ -130,7 +130,7 @@ class Planter {
       Place(documents.back(), spot, scale);
       documents.back()["properties"] = properties.empty() ? "" : WriteJson(properties);
     };
-    document("IMG", "Hills in the morning", "sunrise.png", {-2.95, 1.75, -4.47, 180}, 0.1, Json::object());
+    document("IMG", "Hills in the morning", "sunrise.png", {-2.95, 1.75, -4.47, 180}, 0.078, Json::object());
     document("AUDIO", "Morning melody", "melody.wav", {4.75, 1.3, 0.35}, 1,
              {{"clickPlay", true}, {"volume", 0.6}, {"spatial", true}, {"range", 10}});
     document("VID", "Sunrise", "sunrise.mp4", {5.91, 1.52, 1.48, 90}, 1.02,
