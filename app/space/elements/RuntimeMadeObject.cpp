@@ -129,22 +129,7 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
   mytype = kind;
   ShowName(name);
   objectData = std::move(record);
-  if (objectData) {
-    objectApiID = objectData->randomNumber.value_or("");
-    isMeshVisible = objectData->isMeshVisible;
-    isBoxCollider = !objectData->isMeshCollider;
-    isTrigger = objectData->isTrigger;
-    isRBPosFrozen = objectData->frozenPosition;
-    isRBRotFrozen = objectData->frozenRotation;
-    isKinematic = objectData->kinematic;
-    if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = isKinematic;
-    if (auto* hold = node().Get<ApiObjectGrabbable>()) {
-      hold->isGrabbable = objectData->grabbable;
-      hold->isDistanceGrabbable = objectData->distanceGrabbable;
-    }
-    if (auto* body = node().Get<Body>(); body && objectData->mass > 0) body->SetMass(objectData->mass);
-    objectData->SetRecordProps(Latest(objectData->RecordProps()));
-  }
+  if (objectData) TakeFromRecord();
   if (SceneMaker* maker = Maker()) {
     if (Node* parent = maker->ParentFor(kind)) node().SetParent(parent);
   }
@@ -154,6 +139,21 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
   Stand();
   if (kind != "mycamera") ApplyProps();
   if (!isMeshVisible) SetMeshRenderer(false);
+}
+
+void RuntimeMadeObject::TakeFromRecord() {
+  IQueltRecord& record = *objectData;
+  objectApiID = record.randomNumber.value_or("");
+  isMeshVisible = record.isMeshVisible;
+  isBoxCollider = !record.isMeshCollider;
+  isTrigger = record.isTrigger;
+  isRBPosFrozen = record.frozenPosition;
+  isRBRotFrozen = record.frozenRotation;
+  isKinematic = record.kinematic;
+  if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = isKinematic;
+  if (auto* hold = node().Get<ApiObjectGrabbable>()) hold->isGrabbable = record.grabbable, hold->isDistanceGrabbable = record.distanceGrabbable;
+  if (auto* body = node().Get<Body>(); body && record.mass > 0) body->SetMass(record.mass);
+  record.SetRecordProps(Latest(record.RecordProps()));
 }
 
 // Its name is a place in the tool box.

@@ -76,6 +76,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   Task<> AwaitWorld();
   void FindRecord();
   void Arrive(const std::string& name, const std::string& link, const std::string& kind, std::shared_ptr<IQueltRecord> record);
+  void TakeFromRecord();
   void PutInBuiltIn();
   void Stand();
   void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind, const std::string& json);

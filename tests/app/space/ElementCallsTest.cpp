@@ -131,6 +131,23 @@ TEST_F(ElementCallsTest, AThingFallsWhereItsOwnerIsAndCanLand) {
   EXPECT_TRUE(body.kinematic());
 }
 
+TEST_F(ElementCallsTest, WhatFallsGoesOnFallingWhenItsOwnerLeaves) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("11") && !RuntimeMadeObject::WithId("11")->awaitingRecord; }));
+  RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
+  words.node().Add<Collider>().SetBall({}, 0.1f);
+  view->Call(CallTo::OthersKept, "RPC_Set_Object_Gravity", true);
+  ASSERT_TRUE(Until([&] { return !words.isKinematic; }));
+  EXPECT_TRUE(words.node().Get<Body>()->kinematic());  // it falls at hers
+  lena.client->Leave();
+  EXPECT_TRUE(Until([&] { return !words.node().Get<Body>()->kinematic(); }));
+}
+
 TEST_F(ElementCallsTest, AParentMayComeLater) {
   RuntimeMadeObject& words = Alone();
   Node* before = words.node().parent();
