@@ -36,6 +36,7 @@ void QueltElementTraits::Wear() {
   WearPicture();
   WearLamps();
   WearMedia();
+  WearDetail();
   WearFacing();
 }
 
@@ -67,6 +68,12 @@ void QueltElementTraits::WearLamps() {
     light->SetEnabled(!Props.lightOff);
     if (light->kind == Light::Kind::Spot) light->inner = light->angle * (1 - std::clamp(Props.lightSoft, 0.0f, 1.0f));
   }
+}
+
+void QueltElementTraits::WearDetail() {
+  int tree = Props.fullDetail ? node().TreeSize() : 0;
+  if (std::exchange(*detailed_, tree) == tree) return;
+  for (Renderer* renderer : node().AllBelow<Renderer>()) renderer->forcedLevel = Props.fullDetail ? 0 : -1;
 }
 
 void QueltElementTraits::WearFacing() {

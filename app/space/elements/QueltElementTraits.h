@@ -18,7 +18,9 @@ class QueltElementTraits final : public ElementMedia {
   void WearWords();
   void WearPicture();
   void WearLamps();
+  void WearDetail();
   void WearFacing();
   Live<PictureFrame> frame_;
   Live<double> nextCheck_;
+  Live<int> detailed_;  // the size of the tree that is shown in full detail; 0: none is
 };

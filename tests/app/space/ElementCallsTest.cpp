@@ -194,7 +194,10 @@ TEST_F(ElementCallsTest, WhatComesWithTheProgramIsKnownByItsPlaceInTheToolBox) {
 }
 
 TEST_F(ElementCallsTest, WhatIsHiddenCanBeBumpedIntoOnceItIsShown) {
-  RuntimeMadeObject& picture = Alone("13");
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("13"); }));
+  RuntimeMadeObject& picture = *RuntimeMadeObject::WithId("13");
   picture.node().SetActive(false);
   auto& seen = *picture.node().Below<SpriteRenderer>();
   seen.SetSprite(Make<Sprite>(Make<Texture>(200, 100)));

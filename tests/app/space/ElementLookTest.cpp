@@ -62,20 +62,25 @@ TEST_F(ElementLookTest, PicturesFitTheirFrames) {
 }
 
 TEST_F(ElementLookTest, ThePropertiesAlsoReachWhatComesLater) {
-  props.lightRange = 4, props.size = 7, props.colour = "no colour";
+  props.lightRange = 4, props.size = 7, props.colour = "no colour", props.fullDetail = true;
   Wear();
   Light& lamp = element.AddChild("Lamp").Add<Light>();
   ElementText& text = ElementText::Build(element);
   text.SetColor({1, 0, 0, 1});
+  auto& shape = element.AddChild("Shape").Add<MeshRenderer>();
   Node& own = element.AddChild("Own");
   own.Add<QueltTraitsExempt>();
   Light& exempt = own.AddChild("Lamp").Add<Light>();
   element.Add<QueltTraitsExempt>();  // says nothing on the element itself
   stage.Run(0.3);
   EXPECT_EQ(lamp.range, 4);
+  EXPECT_EQ(shape.forcedLevel, 0);
   EXPECT_EQ(exempt.range, 10);
   EXPECT_EQ(text.label->color(), (Color{1, 1, 1, 1}));
   EXPECT_EQ(text.label->format().size, 140);
+  props.fullDetail = false;
+  Wear();
+  EXPECT_EQ(shape.forcedLevel, -1);
 }
 
 TEST_F(ElementLookTest, APlateFitsTheWordsBeforeIt) {
