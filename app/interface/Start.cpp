@@ -1,6 +1,7 @@
 #include "app/interface/Start.h"
 
-#include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltFocusRing.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/gallery/Gallery.h"
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltDesignSpace.h"
@@ -12,7 +13,6 @@
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/sound/QueltMusic.h"
-#include "app/interface/widgets/QueltFocusRing.h"
 
 using namespace Quelt::UI;
 

@@ -58,6 +58,7 @@ struct Input::Apply {
     auto key = static_cast<size_t>(event.key);
     if (event.down) {
       now.strokes.push_back({event.key, event.repeated, {}});
+      if (event.repeated) return;  // it may be taken
       if (!now.held[key]) now.down[key] = true;
     } else if (now.held[key]) {
       now.up[key] = true;
@@ -213,7 +214,16 @@ bool Keyboard::Held(Key key) { return state->held[static_cast<size_t>(key)]; }
 bool Keyboard::WentDown(Key key) { return state->down[static_cast<size_t>(key)]; }
 bool Keyboard::WentUp(Key key) { return state->up[static_cast<size_t>(key)]; }
 bool Keyboard::AnyWentDown() { return state->down.any(); }
+void Keyboard::Take(Key key) {
+  state->held[static_cast<size_t>(key)] = state->down[static_cast<size_t>(key)] = false;
+  for (Stroke& stroke : state->strokes) {
+    if (stroke.key == key) stroke = {};
+  }
+}
 std::span<const Keyboard::Stroke> Keyboard::Strokes() { return state->strokes; }
+bool Keyboard::Struck(Key key) {
+  return std::any_of(state->strokes.begin(), state->strokes.end(), [key](const Stroke& stroke) { return stroke.key == key; });
+}
 const std::string& Keyboard::Composing() { return state->composing; }
 const std::string& Keyboard::Layout() { return state->layout; }
 const Controller& Controller::Of(Hand hand) { return state->controllers[static_cast<int>(hand)]; }

@@ -12,6 +12,8 @@ bool Held(Key key);
 bool WentDown(Key key);
 bool WentUp(Key key);
 bool AnyWentDown();
+// Says that it was meant for the caller: nobody else sees it pressed until it is let go and struck again.
+void Take(Key key);
 inline bool Shift() { return Held(Key::LeftShift) || Held(Key::RightShift); }
 inline bool Control() { return Held(Key::LeftControl) || Held(Key::RightControl); }
 inline bool Alt() { return Held(Key::LeftAlt) || Held(Key::RightAlt); }
@@ -24,6 +26,7 @@ struct Stroke {
   std::string text;
 };
 std::span<const Stroke> Strokes();
+bool Struck(Key key);  // also again and again, while it is held
 const std::string& Composing();  // text of an input method that isn't typed yet
 
 // What the keys print. `layout` is another text whenever that has changed.

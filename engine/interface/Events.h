@@ -53,7 +53,7 @@ struct DropHandler { virtual void OnDrop(PointerEvent& event) = 0; };  // someth
 struct ScrollHandler { virtual void OnPointerScroll(PointerEvent& event) = 0; };
 struct SelectHandler { virtual void OnSelect() = 0; };
 struct DeselectHandler { virtual void OnDeselect() = 0; };
-struct SubmitHandler { virtual void OnSubmit() = 0; };  // Enter was struck while it was selected
+struct SubmitHandler { virtual void OnSubmit() = 0; };  // Enter or Space was struck while it was selected
 // Each frame while selected. Whoever takes the keys for itself says so.
 struct KeysHandler { virtual void OnKeys(bool& taken) = 0; };
 

@@ -50,10 +50,8 @@ void PointerModule::Keys(EventSystem& system) {
   bool taken = false;
   Events::Send<KeysHandler>(system.selected(), &KeysHandler::OnKeys, taken);
   if (taken) return;
-  for (const Keyboard::Stroke& stroke : Keyboard::Strokes()) {
-    if (stroke.repeated || (stroke.key != Key::Enter && stroke.key != Key::PadEnter)) continue;
-    Events::Send<SubmitHandler>(system.selected(), &SubmitHandler::OnSubmit);
-    break;
+  for (Key key : {Key::Enter, Key::PadEnter, Key::Space}) {
+    if (Keyboard::WentDown(key) && Events::Send<SubmitHandler>(system.selected(), &SubmitHandler::OnSubmit)) return Keyboard::Take(key);
   }
 }
 

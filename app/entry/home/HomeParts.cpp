@@ -50,6 +50,7 @@ Box& Panel(Node& root, std::string name) {
 
 Box& Head(Node& panel) {
   Box& head = Factory::Rect(panel, "Head");
+  head.node().SetIndex(0);  // the keys come to it before the cards
   head.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({Margin, -HeadTop - HeadHeight}).SetOffsetMax({-Margin, -HeadTop});
   Factory::Row(head, 12);
   return head;

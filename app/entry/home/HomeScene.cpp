@@ -11,6 +11,7 @@
 #include "app/entry/home/TPSLoader.h"
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/start/LoginManager.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/messages/QueltTooltip.h"
@@ -43,6 +44,7 @@ Node& BuildCanvas(Scene& scene) {
 // Each panel has this row in the same place, with its own tab marked.
 void BuildTabs(Node& panel, std::initializer_list<std::pair<Node*, std::string_view>> panels) {
   Box& row = Factory::Rect(panel, "Tabs");
+  row.node().SetIndex(0);
   row.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({600, 44}).SetAnchoredPosition({176, -32});
   Factory::Row(row, 8);
   row.node().Add<QueltPanelTabs>([&](QueltPanelTabs& tabs) {
@@ -52,13 +54,6 @@ void BuildTabs(Node& panel, std::initializer_list<std::pair<Node*, std::string_v
       tabs.entries.push_back({tab, *shown});
     }
   });
-}
-
-Image& Round(Node& parent, std::string name, float size, ColorRole role) {
-  Image& disc = Factory::Panel(parent, std::move(name), role, size / 2);
-  disc.box().SetSize({size, size});
-  Factory::Size(disc, size, size);
-  return disc;
 }
 
 // The picture of who is signed in, or their initials.
@@ -89,9 +84,14 @@ QueltButton& MenuRow(Node& panel, std::string name, std::string_view key, char32
 }
 
 void BuildProfile(Node& root, Node& bar, int place) {
-  Image& disc = Round(bar, "Profile", 44, ColorRole::SurfaceRaised);
+  constexpr float Size = 44;
+  Image& disc = Factory::Panel(bar, "Profile", ColorRole::SurfaceRaised, Size / 2);
   disc.node().SetIndex(place);
-  Portrait portrait = BuildPortrait(disc);
+  Factory::Size(disc, Size, Size);
+  Image& face = Factory::Panel(disc, "Face", ColorRole::SurfaceRaised, Size / 2);
+  face.pointerTarget = false;
+  Factory::Stretch(face.box());
+  Portrait portrait = BuildPortrait(face);
   Button& trigger = disc.node().Add<Button>([&](Button& button) {
     button.target = disc;
     button.tinted = false;
@@ -113,7 +113,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   MenuRow(panel, "Quit", "home.quit", 0xF8C7).clicked.Listen(Action<>(&QueltTopBar::Leave));
   panel.node().SetActive(false);
 
-  disc.node().Add<QueltProfileMenu>([&](QueltProfileMenu& menu) {
+  auto& profile = disc.node().Add<QueltProfileMenu>([&](QueltProfileMenu& menu) {
     menu.trigger = trigger;
     menu.panel = panel.box();
     menu.nameLabel = name;
@@ -122,6 +122,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
     menu.avatarInitials = portrait.initials;
     menu.initialsFont = QueltThemes::Current()->typography.semiBold;
   });
+  panel.node().Add<QueltHoldsFocus>().escape = {&profile, &QueltProfileMenu::Close};
 }
 
 void BuildTopBar(Node& root) {

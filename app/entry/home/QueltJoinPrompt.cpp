@@ -1,6 +1,7 @@
 #include "app/entry/home/QueltJoinPrompt.h"
 
 #include "app/entry/home/QueltSpaceCatalog.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
@@ -31,7 +32,7 @@ void QueltJoinPrompt::Build() {
   Factory::Stretch(scrim.box());
   auto& beside = scrim.node().Add<Button>([&](Button& button) {
     button.target = scrim;
-    button.tinted = false;
+    button.tinted = button.forKeys = false;
   });
   beside.clicked.Listen(this, &QueltJoinPrompt::Cancel);
 
@@ -82,6 +83,10 @@ void QueltJoinPrompt::BuildActions(Node& card) {
   cancel.clicked.Listen(this, &QueltJoinPrompt::Cancel);
   join.clicked.Listen(this, &QueltJoinPrompt::Accept);
   confirm_ = join;
+  node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) {
+    focus.first = join;
+    focus.escape = {this, &QueltJoinPrompt::Cancel};
+  });
 }
 
 void QueltJoinPrompt::Present(const QueltSpaceScene& space, Action<> join) {

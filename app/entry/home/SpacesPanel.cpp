@@ -7,6 +7,8 @@
 #include "app/entry/home/QueltTpCard.h"
 #include "app/entry/home/TPScenesLoader.h"
 #include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltFormNavigation.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -150,8 +152,9 @@ void BuildDetails(Node& panel, TPSLoader& list) {
   way("Together", "browse.together", ButtonVariant::Primary, 0xF233, false);
   way("Solo", "browse.solo", ButtonVariant::Secondary, 0xF0D3, true);
   list.waysIn = ways.node();
-  sheet.close.clicked.Listen({&list, [&list] { list.CloseDetails(); }});
+  sheet.close.clicked.Listen(&list, &TPSLoader::CloseDetails);
   sheet.node.SetActive(false);
+  sheet.node.Add<QueltHoldsFocus>().escape = {&list, &TPSLoader::CloseDetails};
 }
 
 void BuildMessage(Node& panel, TPSLoader& list) {
@@ -215,6 +218,7 @@ void BuildPassword(Node& panel, TPSLoader& list) {
   card.node().Add<QueltFormNavigation>([&](QueltFormNavigation& keys) { keys.submitButton = open; });
   list.passwordPopUp = scrim.node();
   scrim.node().SetActive(false);
+  scrim.node().Add<QueltHoldsFocus>().escape = {&list, &TPSLoader::onClickCancelPassword};
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "app/entry/home/QueltListFilter.h"
 #include "app/entry/home/QueltSpaceCardArt.h"
 #include "app/entry/home/QueltSuggestedRail.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -81,8 +82,12 @@ Node& BuildDetails(Node& panel, QueltSpaceManager& screen) {
     detail.platforms = platforms;
     detail.downloadNote = note.node();
   });
-  sheet.close.clicked.Listen({&screen, [&screen] { screen.CloseDetails(); }});
+  sheet.close.clicked.Listen(&screen, &QueltSpaceManager::CloseDetails);
   sheet.node.SetActive(false);
+  sheet.node.Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) {
+    focus.first = start;
+    focus.escape = {&screen, &QueltSpaceManager::CloseDetails};
+  });
   return sheet.node;
 }
 
@@ -125,6 +130,11 @@ void BuildDownload(Node& panel, QueltSpaceManager& screen) {
 
   screen.confirmDownloadMenu = *question.node().parent();
   screen.downloadMenu = *progress.node().parent();
+  question.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) {
+    focus.first = begin;
+    focus.escape = {&decline, &QueltButton::Press};
+  });
+  progress.node().Add<QueltHoldsFocus>().escape = {&cancel, &QueltButton::Press};
   screen.downloader = panel.Add<QueltSpaceDownloader>([&](QueltSpaceDownloader& card) {
     card.confrimDownloadMessage = needs;
     card.declineDownloadBtn = decline;

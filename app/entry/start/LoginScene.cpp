@@ -1,5 +1,6 @@
 #include "app/entry/start/EntryFrame.h"
 #include "app/entry/start/LoginManager.h"
+#include "app/interface/focus/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/scene/Scene.h"
 

@@ -69,36 +69,4 @@ class QueltFieldFocus final : public Component {
   bool known_ = false, was_ = false;
 };
 
-// The keyboard's way through a form: Tab from field to field, Enter to its button.
-class QueltFormNavigation final : public Component {
- public:
-  Ref<Button> submitButton;
-  bool focusFirstField = true;
-
-  void Collect();
-  void FocusFirstEmpty();
-  void Step(int direction);
-  void Submit();
-  static void Focus(Control* control);
-
-  void OnEnable() override;
-  void OnFrame() override;
-
- private:
-  bool Stale() const;
-  std::vector<Ref<TextField>> fields_;
-  bool focusSoon_ = false;
-};
-
-// Moves the focus with Tab and Shift+Tab through all fields of a screen.
-class QueltTabKey final : public Component {
- public:
-  static void Install();
-  static TextField* Next(TextField& from, int direction);
-  static bool Usable(const TextField* field);
-  static void Focus(TextField& field);
-  static void ScrollIntoView(Box* target, float margin);
-  void OnFrame() override;
-};
-
 }  // namespace Quelt::UI

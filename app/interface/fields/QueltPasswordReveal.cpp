@@ -45,7 +45,10 @@ void QueltPasswordReveal::Build() {
   eye.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
   icon_ = QueltIconSprites::Make(eye.node(), "Icon", ShowIcon, Numbers::Round(size * 0.62f), {1, 1, 1, 1});
   eye.node().Add<QueltTooltipTarget>();
-  eye.node().Add<QueltPasswordRevealPress>([&](QueltPasswordRevealPress& press) { press.owner = this; });
+  eye.node().Add<QueltPasswordRevealPress>([&](QueltPasswordRevealPress& press) {
+    press.owner = this;
+    press.target = icon_;
+  });
   eye_ = eye.node();
   if (auto* hint = dynamic_cast<Label*>(field_->placeholder())) hint->SetWrap(false).SetOverflow(Overflow::Ellipsis);
 }
@@ -71,8 +74,7 @@ void QueltPasswordReveal::Paint() {
   eye_->Get<QueltTooltipTarget>()->SetKey(shown_ ? HideKey : ShowKey);
 }
 
-void QueltPasswordRevealPress::OnPointerClick(PointerEvent& event) {
-  if (event.button != PointerEvent::Left || !owner) return;
+void QueltPasswordRevealPress::Press() {
   owner->Toggle();
   QueltUISound::Play(QueltUICue::Toggle);
 }
@@ -150,13 +152,7 @@ void QueltSliderTyping::Commit(Slider* bar, std::string_view typed, bool percent
   auto number = Numbers::ParseFloat(Text::Replace(NumberIn(typed), ",", "."));
   if (!bar || !number) return;
   float value = percent ? *number / 100 : *number;
-  bar->SetValue(toBar ? toBar(value) : value);
-  // Those who act when the slider is let go act now as well.
-  auto event = Make<PointerEvent>();
-  for (const Own<Component>& component : bar->node().components()) {
-    auto* handler = component == bar ? nullptr : As<UpHandler>(*component);
-    if (handler) handler->OnPointerUp(*event);
-  }
+  bar->LetGoAt(toBar ? toBar(value) : value);
 }
 
 }  // namespace Quelt::UI

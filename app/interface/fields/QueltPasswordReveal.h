@@ -33,15 +33,15 @@ class QueltPasswordReveal final : public Component {
 };
 
 // The eye itself. Drags that begin on it go nowhere.
-class QueltPasswordRevealPress final : public Component, public ClickHandler, public EnterHandler, public ExitHandler,
-                                       public DragReadyHandler, public DragHandler {
+class QueltPasswordRevealPress final : public Button, public DragReadyHandler, public DragHandler {
  public:
   Ref<QueltPasswordReveal> owner;
-  void OnPointerClick(PointerEvent& event) override;
-  void OnPointerEnter(PointerEvent&) override { owner->Hover(true); }
-  void OnPointerExit(PointerEvent&) override { owner->Hover(false); }
+  void Press() override;
   void OnDragReady(PointerEvent& event) override { event.useThreshold = true; }
   void OnDrag(PointerEvent&) override {}
+
+ protected:
+  void OnState(State state, bool atOnce) override { owner->Hover(state != State::Normal && state != State::Disabled); }
 };
 
 // Keeps a label free of what web pages write.

@@ -1,6 +1,7 @@
 #include "app/interface/files/FileDialog.h"
 
 #include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -27,9 +28,11 @@ void FileDialog::Open(Request request) {
   if (live.Get()) live.Get()->Drop();
   FileDialog& dialog = MakeOverlay("FileDialog", CanvasOrder).node().Add<FileDialog>();
   live = Ref<FileDialog>(dialog);
+  dialog.node().Add<QueltHoldsFocus>().escape = {&dialog, &FileDialog::Drop};
   dialog.request_ = std::move(request);
   dialog.places_ = QueltFilePicker::Places();
   dialog.Build();
+  dialog.node().Get<QueltHoldsFocus>()->first = dialog.request_.save ? Ref<Control>(dialog.name_) : Ref<Control>(dialog.view_);
   std::error_code error;
   for (const std::string& folder : {dialog.request_.folder, *lastFolder, dialog.places_.empty() ? "/" : dialog.places_.front().path}) {
     if (!folder.empty() && fs::is_directory(folder, error)) return dialog.Show(folder);
@@ -191,7 +194,6 @@ void FileDialog::Drop() {
 }
 
 void FileDialog::OnFrame() {
-  if (Keyboard::WentDown(Key::Escape)) return Drop();
   if (Keyboard::WentDown(Key::Enter) && confirm_->Usable()) Confirm();
 }
 

@@ -1,6 +1,7 @@
 #include "app/interface/files/FolderView.h"
 
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -45,6 +46,7 @@ class FolderRow final : public Component, public ClickHandler {
     Node& node = button.node();
     DestroyNow(*node.Get<ContentFitter>());
     button.hoverScale = 0;
+    button.forKeys = false;
     node.Get<RowLayout>()->SetPadding({12, 12, 0, 0}).SetAlign(Align::MiddleLeft);
     Box& box = node.Need<Box>();
     box.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({-14, FolderView::RowHeight - 4});
@@ -80,20 +82,21 @@ class FolderRow final : public Component, public ClickHandler {
 };
 
 FolderView& FolderView::Make(Node& parent) {
-  ScrollView& list = Factory::ScrollView(parent, "Files");
+  Node& frame = Factory::Rect(parent, "Files");
+  ScrollView& list = Factory::ScrollView(frame, "List");
+  Factory::Stretch(*list.node().Get<Box>());
   DestroyNow(*list.content()->node().Get<ContentFitter>());
-  Node& empty = Factory::Text(list, "Empty", TextRole::Body, "picker.empty", "", Align::MiddleCenter).node();
-  Factory::Stretch(*empty.Get<Box>());
-  return list.node().Add<FolderView>([&](FolderView& view) {
+  Label& empty = Factory::Text(frame, "Empty", TextRole::Body, "", "", Align::MiddleCenter);
+  Factory::Stretch(empty.box());
+  return frame.Add<FolderView>([&](FolderView& view) {
     view.list_ = list;
     view.empty_ = empty;
   });
 }
 
-std::vector<FolderView::Entry> FolderView::Read(const std::string& path, const std::vector<std::string>& extensions) {
+std::vector<FolderView::Entry> FolderView::Read(const std::string& path, const std::vector<std::string>& extensions, std::error_code& error) {
   std::vector<Entry> entries;
-  std::error_code error;
-  for (fs::directory_iterator at(path, fs::directory_options::skip_permission_denied, error), end; !error && at != end; at.increment(error)) {
+  for (fs::directory_iterator at(path, error), end; !error && at != end; at.increment(error)) {
     std::error_code gone;
     Entry entry{at->path().filename().string(), at->is_directory(gone)};
     if (entry.name.starts_with('.')) continue;
@@ -112,14 +115,18 @@ std::vector<FolderView::Entry> FolderView::Read(const std::string& path, const s
 
 void FolderView::Show(const std::string& path, const std::vector<std::string>& extensions) {
   path_ = path;
-  entries_ = Read(path, extensions);
+  std::error_code error;
+  entries_ = Read(path, extensions, error);
   marked_.clear();
+  current_ = -1;
   list_->content()->SetSize(1, RowHeight * static_cast<float>(entries_.size()));
   list_->Stop();
   list_->content()->SetAnchoredPosition({0, 0});
-  empty_->SetActive(entries_.empty());
+  empty_->node().SetActive(entries_.empty());
+  LocalizedText::Say(empty_.Get(), error ? "picker.closed" : "picker.empty");
   stale_ = true;
   marked();
+  if (EventSystem::Selected() == &node()) MoveTo(0);
 }
 
 std::vector<std::string> FolderView::Marked() const {
@@ -130,6 +137,8 @@ std::vector<std::string> FolderView::Marked() const {
 
 void FolderView::Click(size_t index, bool twice, bool add) {
   const Entry& entry = entries_[index];
+  current_ = static_cast<int>(index);
+  stale_ = true;
   if (entry.folder ? twice || DeviceManager::IsMobile() : twice && !multiple) {
     std::string path = (fs::path(path_) / entry.name).string();
     return opened(path);
@@ -140,8 +149,45 @@ void FolderView::Click(size_t index, bool twice, bool add) {
   if (!multiple || !(add || DeviceManager::IsMobile())) marked_ = {index};
   else if (was) marked_.erase(known);
   else marked_.push_back(index);
-  stale_ = true;
   marked();
+}
+
+// ---- keys
+
+void FolderView::MoveTo(int index) {
+  if (entries_.empty()) return;
+  current_ = std::clamp(index, 0, static_cast<int>(entries_.size()) - 1);
+  stale_ = true;
+  float top = RowHeight * static_cast<float>(current_), at = list_->content()->anchoredPosition().y, height = list_->viewport()->height();
+  list_->Stop();
+  list_->content()->SetAnchoredPosition({0, std::clamp(at, top + RowHeight - height, top)});
+  if (!multiple) {
+    marked_.clear();
+    if (!entries_[static_cast<size_t>(current_)].folder) marked_.push_back(static_cast<size_t>(current_));
+    marked();
+  }
+}
+
+void FolderView::OnSelect() {
+  Control::OnSelect();
+  if (current_ < 0) MoveTo(0);
+}
+
+void FolderView::OnKeys(bool& taken) {
+  int page = static_cast<int>(list_->viewport()->height() / RowHeight), all = static_cast<int>(entries_.size());
+  for (auto [key, by] : {std::pair{Key::Up, -1}, {Key::Down, 1}, {Key::PageUp, -page}, {Key::PageDown, page}, {Key::Home, -all}, {Key::End, all}}) {
+    if (!Keyboard::Struck(key)) continue;
+    Keyboard::Take(key);
+    taken = true;
+    return MoveTo(current_ + by);
+  }
+  if (current_ < 0) return;
+  auto index = static_cast<size_t>(current_);
+  bool opens = Keyboard::WentDown(Key::Enter) && (entries_[index].folder || !multiple);
+  if (!opens && !Keyboard::WentDown(Key::Space)) return;
+  Keyboard::Take(opens ? Key::Enter : Key::Space);
+  taken = true;
+  Click(index, opens, true);
 }
 
 void FolderView::OnLateFrame() {
@@ -156,7 +202,8 @@ void FolderView::OnLateFrame() {
   for (size_t i = 0; i < rows_.size(); ++i) {
     size_t entry = first + (i + rows_.size() - first % rows_.size()) % rows_.size();
     rows_[i]->node().SetActive(entry < end);
-    if (entry < end) rows_[i]->Show(entries_[entry], entry, std::find(marked_.begin(), marked_.end(), entry) != marked_.end());
+    bool lit = static_cast<int>(entry) == current_ || std::find(marked_.begin(), marked_.end(), entry) != marked_.end();
+    if (entry < end) rows_[i]->Show(entries_[entry], entry, lit);
   }
 }
 

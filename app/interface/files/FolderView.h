@@ -3,14 +3,15 @@
 
 #include "base/Event.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/graphics/Label.h"
 
 namespace Quelt::UI {
 
 class FolderRow;
 
 // What a folder holds, as a list: folders first. It has rows for what is seen alone, so that a folder of a hundred
-// thousand files opens as quickly as any.
-class FolderView final : public Component {
+// thousand files opens as quickly as any; the keys go through it as a whole.
+class FolderView final : public Control, public KeysHandler {
  public:
   static constexpr float RowHeight = 44;
   struct Entry {
@@ -19,7 +20,7 @@ class FolderView final : public Component {
     uint64_t size = 0;
   };
   static FolderView& Make(Node& parent);
-  static std::vector<Entry> Read(const std::string& path, const std::vector<std::string>& extensions);
+  static std::vector<Entry> Read(const std::string& path, const std::vector<std::string>& extensions, std::error_code& error);
 
   bool multiple = false;
   Event<> marked;                   // other files are marked
@@ -30,15 +31,19 @@ class FolderView final : public Component {
   std::vector<std::string> Marked() const;  // whole paths
 
   void OnLateFrame() override;
+  void OnSelect() override;
+  void OnKeys(bool& taken) override;
 
  private:
   friend class FolderRow;
   void Click(size_t index, bool twice, bool add);
+  void MoveTo(int index);
   std::string path_;
   std::vector<Entry> entries_;
   std::vector<size_t> marked_;
+  int current_ = -1;  // the entry that was clicked last, or that the keys have come to
   Ref<ScrollView> list_;
-  Ref<Node> empty_;
+  Ref<Label> empty_;
   std::vector<Ref<FolderRow>> rows_;
   bool stale_ = false;
   Vector2 shownAt_;  // and how high the view was

@@ -5,6 +5,7 @@
 
 #include "app/interface/files/FileDialog.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltToasts.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -34,8 +35,22 @@ std::string UserFolder(std::string_view kind, std::string_view usual) {
   return home + "/" + std::string(usual);
 }
 
+// Where the system shows this program no files at all, a window without any would explain nothing.
+bool Allowed(const Action<>& dropped) {
+  auto readable = [](const QueltFilePicker::Place& place) {
+    std::error_code error;
+    fs::directory_iterator(place.path, error);
+    return !error;
+  };
+  if (std::ranges::any_of(QueltFilePicker::Places(), readable)) return true;
+  QueltPopup::Notify(QueltLoc::Get("picker.permission.title"), QueltLoc::Get("picker.permission.body"));
+  dropped();
+  return false;
+}
+
 void Open(bool multiple, std::string folder, QueltFilePicker::Extensions extensions, Action<const QueltFilePicker::Paths&> chosen,
           Action<> dropped) {
+  if (!Allowed(dropped)) return;
   FileDialog::Open({.titleKey = "picker.title", .buttonKey = "picker.select", .folder = std::move(folder),
                     .extensions = std::move(extensions), .multiple = multiple, .chosen = std::move(chosen), .dropped = std::move(dropped)});
 }
@@ -97,8 +112,10 @@ void QueltFilePicker::SaveBytes(std::string fileName, std::string bytes, std::st
     if (!saved) Log::Warning("[Files] could not save " + paths.front() + ": the folder or the disk refuses it");
     done(saved ? paths.front() : "");
   };
+  Action<> dropped = [done] { done(""); };
+  if (!Allowed(dropped)) return;
   FileDialog::Open({.titleKey = "picker.save.title", .buttonKey = "picker.save", .folder = Documents(), .save = true,
-                    .fileName = std::move(fileName), .chosen = save, .dropped = [done] { done(""); }});
+                    .fileName = std::move(fileName), .chosen = save, .dropped = dropped});
 }
 
 void QueltFilePicker::SaveText(std::string fileName, std::string_view text, std::string_view type, Action<const std::string&> done) {

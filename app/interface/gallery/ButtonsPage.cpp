@@ -1,7 +1,7 @@
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/gallery/Pages.h"
 #include "app/interface/gallery/Specimens.h"
-#include "app/interface/widgets/QueltFocusRing.h"
+#include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/Group.h"

@@ -1,4 +1,5 @@
 #include "app/interface/fields/QueltTagField.h"
+#include "app/interface/focus/QueltFormNavigation.h"
 #include "app/interface/gallery/Pages.h"
 #include "app/interface/gallery/Specimens.h"
 #include "app/interface/kit/QueltNumbers.h"

@@ -19,10 +19,10 @@ void Tell(const std::string& path) {
 }
 
 // Asks for its picture to be seen large.
-struct Framed final : Component, ClickHandler {
+struct Framed final : Button {
   Own<Sprite> picture;
   std::string caption;
-  void OnPointerClick(PointerEvent&) override { ViewImageOnClickManager::Show(picture, false, caption); }
+  void Press() override { ViewImageOnClickManager::Show(picture, false, caption); }
 };
 
 // A panel that has to wait, and is given back.
@@ -73,6 +73,7 @@ void Tools(Node& sheet) {
     frame.node().Add<Framed>([&](Framed& made) {
       made.picture = picture;
       made.caption = QueltLoc::Get(Specimens::Key(title));
+      made.tinted = false;
     });
   }
 

@@ -2,6 +2,7 @@
 
 #include "app/entry/content/Davinci.h"
 #include "app/interface/cards/QueltThumbFill.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
@@ -10,7 +11,6 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
-#include "engine/input/Keyboard.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::UI {
@@ -113,6 +113,7 @@ void QueltPopup::Build() {
   });
   panel.node().SetActive(false);
   blocker.node().SetActive(false);
+  panel.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltPopup::Escape}; });
 }
 
 void QueltPopup::Ask(std::string_view title, std::string_view message, std::string_view confirmLabel,
@@ -165,6 +166,7 @@ void QueltPopup::Show(Request request) {
   if (auto* themed = As<QueltButton>(*view.confirmButton)) {
     themed->SetVariant(request.destructive ? ButtonVariant::Danger : ButtonVariant::Primary);
   }
+  view.panel->node().Get<QueltHoldsFocus>()->first = request.destructive ? view.cancelButton : view.confirmButton;
   view.blocker->node().SetActive(true);
   view.panel->node().SetActive(true);
   if (wasOpen) return;
@@ -188,8 +190,8 @@ void QueltPopup::Answer(bool confirmed) {
   answer();
 }
 
-void QueltPopup::OnFrame() {
-  if (IsOpen() && !busy_ && Keyboard::WentDown(Key::Escape) && view_->cancelButton->node().shown()) Cancel();
+void QueltPopup::Escape() {
+  if (!busy_ && view_->cancelButton->node().shown()) Cancel();
 }
 
 }  // namespace Quelt::UI

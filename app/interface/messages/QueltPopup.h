@@ -44,8 +44,6 @@ class QueltPopup final : public Component {
   static void Busy(std::string_view title, std::string_view message);  // until Close, or until something replaces it
   static void Close();  // answers nobody
 
-  void OnFrame() override;
-
  private:
   struct Request {
     std::string_view title, message, confirm, cancel;
@@ -59,6 +57,7 @@ class QueltPopup final : public Component {
   void Answer(bool confirmed);
   void Confirm() { Answer(true); }
   void Cancel() { Answer(false); }
+  void Escape();
 
   Ref<QueltPopupView> view_;
   Action<> pendingConfirm_, pendingCancel_;

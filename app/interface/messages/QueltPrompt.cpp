@@ -1,6 +1,7 @@
 #include "app/interface/messages/QueltPrompt.h"
 
 #include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -30,6 +31,7 @@ void QueltPrompt::Ask(std::string_view title, std::string_view message, const st
   prompt.check_ = std::move(validate);
   prompt.answered_ = std::move(done);
   prompt.cancelled_ = std::move(cancel);
+  prompt.node().Add<QueltHoldsFocus>().escape = {&prompt, &QueltPrompt::Cancel};
   prompt.Build(title, message, fields, confirmKey);
 }
 
@@ -119,9 +121,7 @@ void QueltPrompt::Cancel() {
 }
 
 void QueltPrompt::OnFrame() {
-  if (closing_) return;
-  if (Keyboard::WentDown(Key::Escape)) return Cancel();
-  if (!Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter)) return;
+  if (closing_ || (!Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter))) return;
   for (const auto& box : boxes_) {  // a field hears Enter itself
     if (box && box->input && box->input->typing()) return;
   }

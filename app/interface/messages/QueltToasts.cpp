@@ -127,7 +127,12 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
     action.SetBold(true).SetWrap(false).SetColor(accent);
     action.node().Need<LayoutSize>().SetMinWidth(std::max(60.0f, action.Preferred().x));
   }
-  QueltToastItem& item = row.Add<QueltToastItem>([&](QueltToastItem& made) { made.press = wanted.press; });
+  QueltToastItem& item = row.Add<QueltToastItem>([&](QueltToastItem& made) {
+    made.press = wanted.press;
+    made.target = background;
+    made.tinted = false;
+    made.forKeys = bool(wanted.press);
+  });
   item.Begin(row.Need<Group>(), wanted.seconds);
   return item;
 }
@@ -173,7 +178,7 @@ void QueltToastItem::OnFrame() {
   if (leaveProgress_ >= 1) finished_ = true;
 }
 
-void QueltToastItem::OnPointerClick(PointerEvent&) {
+void QueltToastItem::Press() {
   press();
   Dismiss();
 }

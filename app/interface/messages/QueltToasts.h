@@ -3,8 +3,8 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/interface/Events.h"
-#include "engine/interface/Group.h"
 #include "engine/interface/LayoutGroup.h"
+#include "engine/interface/controls/Control.h"
 
 namespace Quelt::UI {
 
@@ -52,8 +52,8 @@ class QueltToasts final : public Component {
   bool besideMap_ = false;
 };
 
-// One of them: comes, stays while the pointer is on it or its time lasts, and goes.
-class QueltToastItem final : public Component, public EnterHandler, public ExitHandler, public ClickHandler {
+// One of them: comes, stays while the pointer or the focus is on it or its time lasts, and goes.
+class QueltToastItem final : public Button {
  public:
   Action<> press;
   void Begin(Group& group, float seconds);
@@ -62,9 +62,10 @@ class QueltToastItem final : public Component, public EnterHandler, public ExitH
   bool Finished() const { return finished_; }
 
   void OnFrame() override;
-  void OnPointerEnter(PointerEvent&) override { Hold(true); }
-  void OnPointerExit(PointerEvent&) override { Hold(false); }
-  void OnPointerClick(PointerEvent&) override;
+  void Press() override;
+
+ protected:
+  void OnState(State state, bool atOnce) override { Hold(state != State::Normal && state != State::Disabled); }
 
  private:
   void Show(float alpha, float offset);

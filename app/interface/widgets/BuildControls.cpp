@@ -104,6 +104,7 @@ QueltButton& QueltUIFactory::IconButton(Node& parent, std::string name, char32_t
 
 QueltButton& QueltUIFactory::AsLink(QueltButton& button) {
   button.SetVariant(ButtonVariant::Link);
+  button.target = button.label;
   return button;
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltUiScale.h"
@@ -10,6 +11,7 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "engine/input/Keyboard.h"
 
 namespace Quelt::UI {
 
@@ -73,6 +75,7 @@ void QueltColourPicker::Open(const Color& start, Box* near, Action<Color> onChan
   if (!QueltThemes::Current()) return;
   QueltColourPicker& picker = MakeOverlay("QueltColourPicker", 30600).node().Add<QueltColourPicker>();
   live = Ref<QueltColourPicker>(picker);
+  picker.node().Add<QueltHoldsFocus>().escape = Action<>(&QueltColourPicker::Close);
   picker.changed_ = std::move(onChange);
   picker.Build(near);
   picker.Show(start);
@@ -99,10 +102,13 @@ void QueltColourPicker::Build(Box* near) {
   Node& body = Factory::Rect(card.node(), "Body");
   Factory::Row(body, 12);
   Factory::Size(body, -1, SquareSize, 1);
-  auto area = [&](std::string name, float width, void (QueltColourPicker::*handler)(PointerEvent&)) -> TextureImage& {
+  auto area = [&](std::string name, float width, void (QueltColourPicker::*handler)(PointerEvent&), Action<Vector2> nudged) -> TextureImage& {
     Node& made = Factory::Rect(body, std::move(name));
     Factory::Size(made, width, SquareSize, width > BarWidth ? 1 : 0);
-    made.Add<QueltColourArea>().Bind({this, handler});
+    made.Add<QueltColourArea>([&](QueltColourArea& area) {
+      area.tinted = false;
+      area.nudged = std::move(nudged);
+    }).Bind({this, handler});
     return made.Add<TextureImage>();
   };
   auto mark = [](Node& on, std::string name, float size) -> Box& {
@@ -111,9 +117,9 @@ void QueltColourPicker::Build(Box* near) {
     ring.box().SetAnchors({0, 0}).SetPivot({0.5f, 0.5f}).SetSize({size, size});
     return ring.box();
   };
-  square_ = area("Square", SquareSize, &QueltColourPicker::Squared);
+  square_ = area("Square", SquareSize, &QueltColourPicker::Squared, {this, [this](Vector2 by) { SetSquare(Vector2{saturation_, value_} + by); }});
   squareMark_ = mark(square_->node(), "SquareMark", 12);
-  bar_ = area("Hue", BarWidth, &QueltColourPicker::Hued);
+  bar_ = area("Hue", BarWidth, &QueltColourPicker::Hued, {this, [this](Vector2 by) { SetHue(hue_ + by.y); }});
   barMark_ = mark(bar_->node(), "HueMark", 10);
 
   Node& foot = Factory::Rect(card.node(), "Foot");
@@ -190,8 +196,12 @@ void QueltColourPicker::Squared(PointerEvent& event) {
   auto point = square_->box().PointAt(event.position, event.pressView());
   if (!point) return;
   Rect area = square_->box().rect();
-  saturation_ = Clamp01((point->x - area.x) / std::max(area.width, 1e-4f));
-  value_ = Clamp01((point->y - area.y) / std::max(area.height, 1e-4f));
+  SetSquare({(point->x - area.x) / std::max(area.width, 1e-4f), (point->y - area.y) / std::max(area.height, 1e-4f)});
+}
+
+void QueltColourPicker::SetSquare(Vector2 share) {
+  saturation_ = Clamp01(share.x);
+  value_ = Clamp01(share.y);
   Redraw(false);
 }
 
@@ -199,8 +209,22 @@ void QueltColourPicker::Hued(PointerEvent& event) {
   auto point = bar_->box().PointAt(event.position, event.pressView());
   if (!point) return;
   Rect area = bar_->box().rect();
-  hue_ = Clamp01((point->y - area.y) / std::max(area.height, 1e-4f));
+  SetHue((point->y - area.y) / std::max(area.height, 1e-4f));
+}
+
+void QueltColourPicker::SetHue(float share) {
+  hue_ = Clamp01(share);
   Redraw(true);
+}
+
+void QueltColourArea::OnKeys(bool& taken) {
+  constexpr float Step = 0.02f;
+  for (auto [key, by] : {std::pair{Key::Left, Vector2{-Step, 0}}, {Key::Right, {Step, 0}}, {Key::Down, {0, -Step}}, {Key::Up, {0, Step}}}) {
+    if (!Keyboard::Struck(key)) continue;
+    Keyboard::Take(key);
+    taken = true;
+    nudged(by);
+  }
 }
 
 void QueltColourPicker::Typed(const std::string& text) {

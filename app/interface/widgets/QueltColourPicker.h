@@ -27,6 +27,8 @@ class QueltColourPicker final : public Component {
   void Place();
   void Squared(PointerEvent& event);
   void Hued(PointerEvent& event);
+  void SetSquare(Vector2 share);
+  void SetHue(float share);
   void Typed(const std::string& text);
 
   Ref<TextureImage> square_, bar_;
@@ -38,11 +40,13 @@ class QueltColourPicker final : public Component {
   Action<Color> changed_;
 };
 
-// Tells where the pointer is pressed and dragged on its object.
-class QueltColourArea final : public Component, public DownHandler, public DragReadyHandler, public DragHandler {
+// Tells where the pointer is pressed and dragged on its object, and by how much the arrows would move it.
+class QueltColourArea final : public Control, public DragReadyHandler, public DragHandler, public KeysHandler {
  public:
   Action<PointerEvent&> told;
+  Action<Vector2> nudged;  // by shares of the area
   void Bind(Action<PointerEvent&> handler) { told = std::move(handler); }
+  void OnKeys(bool& taken) override;
   void OnPointerDown(PointerEvent& event) override { told(event); }
   void OnDragReady(PointerEvent& event) override { event.useThreshold = false; }
   void OnDrag(PointerEvent& event) override { told(event); }

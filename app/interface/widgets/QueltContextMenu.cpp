@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Numbers.h"
+#include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -49,7 +52,10 @@ Item Item::WithHint(std::string hint) const {
 
 QueltContextMenu* QueltContextMenu::Ensure() {
   if (!live.Get() && QueltThemes::Current()) {
-    live = Ref<QueltContextMenu>(MakeOverlay("QueltContextMenu", 30500).node().Add<QueltContextMenu>());
+    Node& node = MakeOverlay("QueltContextMenu", 30500).node();
+    live = Ref<QueltContextMenu>(node.Add<QueltContextMenu>());
+    node.SetActive(false);
+    node.Add<QueltHoldsFocus>().escape = Action<>(&QueltContextMenu::Close);
   }
   return live.Get().Get();
 }
@@ -231,6 +237,11 @@ void QueltContextMenu::OpenChild(Box& row, const std::vector<Item>& children, in
   Repaint();
 }
 
+void QueltContextMenu::FocusIn(int depth) {
+  auto* first = cards_.size() > static_cast<size_t>(depth) ? cards_.back()->node().Below<Button>() : nullptr;
+  if (first) QueltTabKey::Focus(*first);
+}
+
 void QueltContextMenu::Trim(int depth) {
   auto keep = static_cast<size_t>(std::max(depth, 1));
   while (cards_.size() > keep) {
@@ -266,6 +277,20 @@ void QueltMenuRow::OnPointerEnter(PointerEvent&) {
 void QueltMenuRow::OnPointerExit(PointerEvent&) {
   hovered_ = false;
   Paint();
+}
+
+void QueltMenuRow::OnKeys(bool& taken) {
+  bool in = opens && (Keyboard::Struck(Key::Right) || Keyboard::WentDown(Key::Enter) || Keyboard::WentDown(Key::Space));
+  bool out = !in && depth > 0 && Keyboard::Struck(Key::Left);
+  if (!in && !out) return;
+  for (Key key : {Key::Left, Key::Right, Key::Enter, Key::Space}) Keyboard::Take(key);
+  taken = true;
+  if (in) {
+    opens();
+    return menu->FocusIn(depth + 1);
+  }
+  QueltTabKey::Focus(menu->openers_[static_cast<size_t>(depth - 1)]->node());
+  menu->Trim(depth);
 }
 
 Sizes QueltContentWidth::Wants(int axis) {

@@ -42,6 +42,7 @@ class QueltContextMenu final : public Component {
   void Row(Node& list, const Item& item, int depth);
   void Place(Box& card, Vector2 point);
   void OpenChild(Box& row, const std::vector<Item>& children, int depth);
+  void FocusIn(int depth);
   void Beside(Box& card, Box& row);
   void Clamp(Box& card);
   void Trim(int depth);
@@ -51,8 +52,9 @@ class QueltContextMenu final : public Component {
   std::vector<Ref<Box>> cards_, openers_;  // openers: the row of each card that opened the next
 };
 
-// Lights a row of the menu up, and opens its sub-menu when the pointer comes over it.
-class QueltMenuRow final : public Component, public EnterHandler, public ExitHandler {
+// Lights a row of the menu up, and opens its sub-menu when the pointer comes over it. With the arrows one goes into a
+// sub-menu and out again.
+class QueltMenuRow final : public Component, public EnterHandler, public ExitHandler, public KeysHandler {
  public:
   Ref<Image> plate;
   Color rest{0, 0, 0, 0}, over;
@@ -64,6 +66,7 @@ class QueltMenuRow final : public Component, public EnterHandler, public ExitHan
   void Paint();
   void OnPointerEnter(PointerEvent& event) override;
   void OnPointerExit(PointerEvent& event) override;
+  void OnKeys(bool& taken) override;
 
  private:
   bool hovered_ = false;

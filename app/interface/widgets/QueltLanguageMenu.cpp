@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/messages/QueltToasts.h"
@@ -79,6 +80,8 @@ void QueltLanguageMenu::Build() {
       Close();
     });
   }
+  root.SetActive(false);
+  root.Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltLanguageMenu::Close}; });
   panel_ = panel.box();
 }
 

@@ -3,10 +3,12 @@
 #include "app/making/editing/EditPointer.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
+#include "engine/interface/EventSystem.h"
 
 Vector2 QueltMovementKeys::Read() {
   if (Quelt::Editing::EditTypingFocus::Active()) return {};
-  auto way = [](Key key, Key arrow) { return Keyboard::Held(key) || Keyboard::Held(arrow) ? 1.0f : 0.0f; };
+  bool arrows = !EventSystem::Selected();  // otherwise they are for the interface
+  auto way = [arrows](Key key, Key arrow) { return Keyboard::Held(key) || (arrows && Keyboard::Held(arrow)) ? 1.0f : 0.0f; };
   return {way(Key::D, Key::Right) - way(Key::A, Key::Left), way(Key::W, Key::Up) - way(Key::S, Key::Down)};
 }
 

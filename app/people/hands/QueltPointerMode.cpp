@@ -120,10 +120,12 @@ void QueltPointerMode::OnFrame() {
     Set(held);
   }
   if (!IsListening) return;
+  bool typing = EditTypingFocus::Active();
   Set(Quelt::Editing::PointerModePolicy::Next(IsCursorFree(), {.TogglePressed = Keyboard::WentDown(Key::Tab) || Keyboard::WentDown(Key::M),
                                                                 .EscapePressed = Keyboard::WentDown(Key::Escape),
                                                                 .WorldPressed = WorldPressed(),
-                                                                .IsTyping = EditTypingFocus::Active(),
+                                                                .IsTyping = typing,
                                                                 .IsEditing = edits,
                                                                 .PointerHeld = held}));
+  if (!typing && !edits && !held) Keyboard::Take(Key::Tab);  // it moves no focus as well
 }

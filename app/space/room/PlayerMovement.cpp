@@ -6,6 +6,7 @@
 #include "app/people/hands/QueltMovementKeys.h"
 #include "engine/animation/Animator.h"
 #include "engine/input/Keyboard.h"
+#include "engine/interface/EventSystem.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 
@@ -91,6 +92,7 @@ void PlayerMovement::OnFrame() {
     return scriptedWalking_ ? Step(scriptedDirection_, scriptedSpeed_) : Move(0, 0);
   }
   Vector2 wish = MoveInput();
+  if (wish != Vector2{} && EventSystem::Selected()) EventSystem::Current()->Select(nullptr);  // who walks has left the buttons
   if (!UsesStick() && Keyboard::WentDown(Key::Space) && !QueltKeyClaims::SpaceTaken()) Jump();
   Move(wish.x, wish.y);
   if (DeviceManager::IsDesktop()) isRunning = Keyboard::Held(Key::LeftShift);

@@ -64,6 +64,7 @@ void Control::OnPointerExit(PointerEvent& event) {
 void Control::OnPointerDown(PointerEvent& event) {
   if (event.button != PointerEvent::Left) return;
   if (takesSelection && Usable() && EventSystem::Current()) EventSystem::Current()->Select(&node());
+  if (!takesSelection && EventSystem::Selected() == &node()) EventSystem::Current()->Select(nullptr);  // the keys no longer lead
   held_ = true;
   Refresh();
 }

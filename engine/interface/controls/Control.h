@@ -20,6 +20,7 @@ class Control : public Component, public EnterHandler, public ExitHandler, publi
   Tints tints;
   Ref<Group> fades;       // pale while it can't be used
   bool takesSelection = false;  // whether a press selects it
+  bool forKeys = true;          // whether the keyboard stops at it
 
   bool interactable() const { return interactable_; }
   void SetInteractable(bool interactable);

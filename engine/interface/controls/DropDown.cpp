@@ -1,19 +1,44 @@
 #include "engine/interface/controls/DropDown.h"
 
+#include "engine/input/Keyboard.h"
+
 namespace {
 
 constexpr int OrderAbove = 10;  // of the list, over the canvas that holds the control
 
 // Keeps what an item is made of, so that each copy of it knows its own.
-struct DropDownItem final : Component {
+struct DropDownItem final : Component, KeysHandler {
   Ref<Label> text;
   Ref<Image> image;
+
+  void Focus() {
+    EventSystem::Current()->Select(&node());
+    if (auto* list = node().Above<ScrollView>()) list->Show(*node().Get<Box>());
+  }
+  void OnKeys(bool& taken) override {
+    auto items = node().parent()->children();
+    int last = static_cast<int>(items.size()) - 1;
+    for (auto [key, place] : {std::pair{Key::Up, node().index() - 1}, {Key::Down, node().index() + 1}, {Key::Home, 0}, {Key::End, last}}) {
+      if (!Keyboard::Struck(key)) continue;
+      Keyboard::Take(key);
+      taken = true;
+      return items[static_cast<size_t>(std::clamp(place, 0, last))]->Get<DropDownItem>()->Focus();
+    }
+    if (Keyboard::Struck(Key::Tab)) node().Above<DropDown>()->Close();  // and goes on from there
+  }
 };
 
+// Lies under the list and catches what is not meant for it. Escape is for the list before all others.
 struct Blocker final : Visual, ClickHandler {
+  static constexpr int Order = -500;
   Ref<DropDown> owner;
   void OnPointerClick(PointerEvent&) override {
     if (owner) owner->Close();
+  }
+  void OnFrame() override {
+    if (!owner || !Keyboard::WentDown(Key::Escape)) return;
+    Keyboard::Take(Key::Escape);
+    owner->Close();
   }
 };
 
@@ -70,6 +95,14 @@ void DropDown::OnPointerClick(PointerEvent& event) {
   if (event.button == PointerEvent::Left) isOpen() ? Close() : Open();
 }
 
+void DropDown::OnKeys(bool& taken) {
+  if (!Keyboard::Struck(Key::Up) && !Keyboard::Struck(Key::Down)) return;
+  Keyboard::Take(Key::Up);
+  Keyboard::Take(Key::Down);
+  taken = true;
+  Open();
+}
+
 void DropDown::Choose(int value) {
   Close();
   SetValue(value);
@@ -106,6 +139,9 @@ void DropDown::Open() {
   Fill(list);
   list.SetActive(true);
   PlaceList(list);
+  if (EventSystem::Selected() != &node()) return;  // opened with the pointer
+  auto items = list.AllBelow<DropDownItem>(false);
+  items[static_cast<size_t>(std::max(value_, 0))]->Focus();
 }
 
 // Items stand below each other, from the top of the content.
@@ -165,6 +201,8 @@ void DropDown::PlaceList(Node& list) {
 }
 
 void DropDown::Close() {
+  Node* selected = EventSystem::Selected();
+  if (selected && *list_ && selected->IsBelow(**list_)) EventSystem::Current()->Select(&node());
   for (Ref<Node>* open : {&*list_, &*blocker_}) {
     if (!*open) continue;
     Node& node = **open;

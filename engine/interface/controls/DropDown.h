@@ -4,8 +4,8 @@
 #include "engine/interface/graphics/Label.h"
 
 // One of several options, chosen from a list that opens over everything. The list is a copy of a hidden template,
-// whose first toggle is copied for each option.
-class DropDown : public Control, public ClickHandler, public SubmitHandler {
+// whose first toggle is copied for each option. Whoever opens it with the keys goes through it with the arrows.
+class DropDown : public Control, public ClickHandler, public SubmitHandler, public KeysHandler {
  public:
   struct Option {
     std::string text;
@@ -35,6 +35,7 @@ class DropDown : public Control, public ClickHandler, public SubmitHandler {
   void OnDisable() override;
   void OnPointerClick(PointerEvent& event) override;
   void OnSubmit() override { Open(); }
+  void OnKeys(bool& taken) override;
 
  private:
   void ShowCaption();

@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/interface/controls/Slider.h"
 
-// Moves a content that is larger than its viewport: by dragging, with the wheel, by its bars, or by others, who may
-// write the content's position whenever they like.
+// Moves a content that is larger than its viewport: by dragging, with the wheel, by its bars, with the keys while it is
+// selected, or by others, who may write the content's position whenever they like.
 class ScrollView : public Component, public DragReadyHandler, public DragBeginHandler, public DragHandler,
-                   public DragEndHandler, public ScrollHandler, public SizeHandler {
+                   public DragEndHandler, public ScrollHandler, public KeysHandler, public SizeHandler {
  public:
   enum class Movement : uint8_t { Clamped, Elastic };
   enum class Bars : uint8_t { Always, WhenNeeded, WhenNeededBeside };  // beside: the viewport makes room for them
@@ -42,6 +42,7 @@ class ScrollView : public Component, public DragReadyHandler, public DragBeginHa
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
   void OnPointerScroll(PointerEvent& event) override;
+  void OnKeys(bool& taken) override;
 
  private:
   struct Bar {

@@ -1,5 +1,7 @@
 #include "engine/interface/controls/Slider.h"
 
+#include "engine/input/Keyboard.h"
+
 void TrackControl::SetAlong(Along along) {
   along_ = along;
   Show();
@@ -79,6 +81,12 @@ void Slider::SetValue(float value) {
   changed(value_);
 }
 
+void Slider::LetGoAt(float value) {
+  SetValue(value);
+  auto event = Make<PointerEvent>();
+  Events::Send<UpHandler>(&node(), &UpHandler::OnPointerUp, *event);
+}
+
 void Slider::SetRange(float min, float max, bool whole) {
   min_ = min;
   max_ = max;
@@ -105,6 +113,19 @@ void Slider::Show() {
     Vector2 low = box->anchorMin(), high = box->anchorMax();
     low[axis] = high[axis] = at;
     box->SetAnchors(low, high);
+  }
+}
+
+void Slider::OnKeys(bool& taken) {
+  constexpr Key Less[] = {Key::Left, Key::Right, Key::Down, Key::Up}, More[] = {Key::Right, Key::Left, Key::Up, Key::Down};
+  auto way = static_cast<size_t>(along());
+  float step = whole_ ? 1 : (max_ - min_) / 20;
+  for (auto [key, by] : {std::pair{Less[way], -step}, {More[way], step}, {Key::PageDown, -4 * step}, {Key::PageUp, 4 * step},
+                         {Key::Home, min_ - max_}, {Key::End, max_ - min_}}) {
+    if (!Usable() || !Keyboard::Struck(key)) continue;
+    LetGoAt(value_ + by);
+    Keyboard::Take(key);
+    taken = true;
   }
 }
 

@@ -32,8 +32,8 @@ class TrackControl : public Control, public DragReadyHandler, public DragHandler
   Live<float> grab_;  // how far from the handle's middle it was taken
 };
 
-// A number within a range.
-class Slider : public TrackControl {
+// A number within a range. The arrows along its track change it by a step, the page keys by several.
+class Slider : public TrackControl, public KeysHandler {
  public:
   Event<float> changed;
   float value() const { return value_; }
@@ -42,11 +42,13 @@ class Slider : public TrackControl {
   bool whole() const { return whole_; }
   void SetValue(float value);
   void SetQuietly(float value);  // without raising the event
+  void LetGoAt(float value);     // as if it had been dragged there
   void SetRange(float min, float max, bool whole = false);
   float share() const { return max_ > min_ ? (value_ - min_) / (max_ - min_) : 0; }
   void SetShare(float share) { SetValue(Lerp(min_, max_, share)); }
   Box* fill() const { return fill_.Get(); }
   void SetFill(Box* fill);  // grows from the track's beginning
+  void OnKeys(bool& taken) override;
 
  protected:
   void Show() override;
@@ -65,6 +67,7 @@ class Scrollbar : public TrackControl {
  public:
   Event<float> changed;
   float shortest = 16;  // units that the handle keeps, however long the whole is
+  Scrollbar() { forKeys = false; }
 
   float value() const { return value_; }  // 0 to 1
   float size() const { return size_; }    // the share that is seen

@@ -288,7 +288,10 @@ void TextField::Strike(Key key, bool repeated) {
     case Key::Delete: return Erase(*caret_, next());
     case Key::Enter:
     case Key::PadEnter:
-      if (lines_ == Lines::EnterBreaks || (lines_ == Lines::EnterSubmits && shift)) return Insert("\n");
+      if (lines_ == Lines::EnterBreaks || (lines_ == Lines::EnterSubmits && shift)) {
+        Keyboard::Take(key);
+        return Insert("\n");
+      }
       if (!repeated) Submit();
       return;
     case Key::Escape:

@@ -14,6 +14,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltPrompt.h"
+#include "engine/interface/EventSystem.h"
 #include "engine/scene/Waits.h"
 #include "tests/support/app/Visitor.h"
 
@@ -54,6 +55,29 @@ TEST(Entering, FromTheCardsAtHomeIntoARoomWithTheMouseAlone) {
   stage.Click("Together");
   ASSERT_TRUE(mila.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom());
+}
+
+TEST(Entering, WithTheKeysAloneIntoARoomAndHome) {
+  Visitor mila;
+  Stage& stage = mila.stage;
+  auto press = [&](std::string_view name) {
+    auto there = [&] { return EventSystem::Selected() && EventSystem::Selected()->name == name; };
+    for (int i = 0; i < 30 && !there(); ++i) stage.Press(Key::Tab), stage.Frame();
+    EXPECT_TRUE(there()) << name;
+    stage.Press(Key::Enter);
+    stage.Run(0.5);
+  };
+  ASSERT_TRUE(mila.Until([&] { return stage.Has("The studio"); }));
+  press("The studio");
+  press("Enter");
+  ASSERT_TRUE(mila.Until([&] { return stage.Has("Morning in the studio"); }));
+  press("Morning in the studio");
+  press("Together");
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.Until([] { return !QueltLoadingCover::IsShowing; }));
+  press("Home");
+  press("ConfirmButton");
+  EXPECT_TRUE(mila.Until([&] { return mila.In("HomeScene"); }));
 }
 
 TEST(Entering, AProtectedSceneAsksFirst) {

@@ -6,7 +6,7 @@
 #include "app/interface/kit/QueltDesignSpace.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltButton.h"
-#include "app/interface/widgets/QueltFocusRing.h"
+#include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/fields/QueltField.h"
 #include "engine/interface/Screen.h"
 #include "tests/support/engine/Stage.h"

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/hands/QueltPointerMode.h"
 #include "app/people/players/PlayerTemplate.h"
@@ -51,6 +52,24 @@ TEST_F(WalkingTest, KeysWalkAlongTheView) {
   stage.Hold(Key::D, false);
   stage.Run(0.1);
   EXPECT_EQ(movement->CurrentMoveSpeed, 0);
+}
+
+TEST_F(WalkingTest, WhoWalksLeavesTheButtons) {
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>();
+  screen.Add<PointerTester>();
+  int pressed = 0;
+  Quelt::UI::QueltUIFactory::Button(screen, "Leave", "common.confirm").clicked.Listen(Action<>([&] { ++pressed; }));
+  stage.Press(Key::Tab);
+  stage.Press(Key::Space);
+  stage.Hold(Key::Up);
+  stage.Run(0.5);
+  EXPECT_EQ(pressed, 1);
+  EXPECT_NEAR(player.position().Length(), 0, 0.05f);  // these keys were for the interface
+  stage.Hold(Key::W);
+  stage.Run(0.5);
+  EXPECT_GT(player.position().z, 0.5f);
+  EXPECT_FALSE(EventSystem::Selected());
 }
 
 TEST_F(WalkingTest, JumpsAreForTheGround) {

@@ -1,0 +1,46 @@
+#include "app/interface/focus/QueltHoldsFocus.h"
+
+#include "app/interface/focus/QueltTabKey.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "base/PerRun.h"
+#include "engine/input/Keyboard.h"
+
+namespace Quelt::UI {
+
+namespace {
+PerRun<std::vector<QueltHoldsFocus*>> shown;
+}
+
+QueltHoldsFocus* QueltHoldsFocus::Current() { return shown->empty() ? nullptr : shown->back(); }
+
+void QueltHoldsFocus::OnEnable() {
+  shown->push_back(this);
+  before_ = Ref<Node>(EventSystem::Selected());
+  leads_ = bool(before_);
+  if (leads_) EventSystem::Current()->Select(nullptr);
+}
+
+void QueltHoldsFocus::OnFrame() {
+  if (Current() != this) return;
+  if (QueltScreen::PointerPressedThisFrame()) leads_ = false;
+  if (leads_ && !EventSystem::Selected()) {
+    Node* wanted = QueltTabKey::Usable(first.Get()) ? &first->node() : QueltTabKey::Next(nullptr, 1);
+    if (wanted) QueltTabKey::Focus(*wanted);
+  }
+  if (!escape || !Keyboard::WentDown(Key::Escape)) return;
+  Keyboard::Take(Key::Escape);
+  Action<> close = escape;  // it may end with what it does
+  close();
+}
+
+void QueltHoldsFocus::OnLateFrame() {
+  Node* selected = EventSystem::Selected();
+  inside_ = selected && selected->IsBelow(node());
+}
+
+void QueltHoldsFocus::OnDisable() {
+  std::erase(shown.Get(), this);
+  if (std::exchange(inside_, false) && before_ && before_->shown() && EventSystem::Current()) EventSystem::Current()->Select(before_.Get());
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,27 @@
+#pragma once
+#include "base/Action.h"
+#include "engine/interface/controls/Control.h"
+
+namespace Quelt::UI {
+
+// Keeps the keyboard's focus within its node while that is shown, and gives it back afterwards. For popups, menus and
+// sheets: they take the focus from who came by keyboard, and leave those alone who use a pointer or walk in a room.
+class QueltHoldsFocus final : public Component {
+ public:
+  static constexpr int Order = -400;  // before others hear of Escape
+  static QueltHoldsFocus* Current();  // the one that was shown last
+  Ref<Control> first;  // what has the focus at first, if it can be used
+  Action<> escape;     // what Escape does
+
+  void OnEnable() override;
+  void OnFrame() override;
+  void OnLateFrame() override;
+  void OnDisable() override;
+
+ private:
+  Ref<Node> before_;  // what had the focus until then
+  bool leads_ = false;  // the keyboard: something always has the focus
+  bool inside_ = false;
+};
+
+}  // namespace Quelt::UI

@@ -1,0 +1,165 @@
+#include "app/interface/focus/QueltTabKey.h"
+
+#include <cmath>
+
+#include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/EventSystem.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+using Stops = std::vector<Node*>;
+
+// Lists without anything to press are stops themselves, so that the keys can scroll them.
+void Collect(Node& node, Stops& stops) {
+  if (!node.active() || node.name == "Dropdown List" || node.name == "Template") return;
+  size_t before = stops.size();
+  if (QueltTabKey::Usable(node.Get<Control>())) stops.push_back(&node);
+  for (Node* child : node.children()) Collect(*child, stops);
+  auto* list = stops.size() == before ? node.Get<ScrollView>() : nullptr;
+  if (list && list->ActiveAndEnabled() && list->Overflow() != Vector2{}) stops.push_back(&node);
+}
+
+Stops All() {
+  Stops stops;
+  if (auto* holder = QueltHoldsFocus::Current()) {
+    Collect(holder->node(), stops);
+    return stops;
+  }
+  for (Canvas* canvas : Canvas::Sorted()) {
+    if (canvas->isRoot() && canvas->kind() != Canvas::Kind::World) Collect(canvas->node(), stops);
+  }
+  return stops;
+}
+
+Vector3 MiddleOf(const Node& node) {
+  Vector2 middle = node.Get<Box>()->rect().center();
+  return node.world().Point({middle.x, middle.y, 0});
+}
+
+// What the pointer can't press because something lies over it, the keys can't either. Things that a list would have to
+// scroll to are reached through that list.
+bool Covered(Node& stop) {
+  for (Node* node = &stop; node;) {
+    Vector3 place = MiddleOf(*node);
+    if (const View* view = QueltScreen::CameraFor(node->Get<Box>())) place = view->ToScreen(place);
+    Hit hit = Hits::First({place.x, place.y});
+    if (hit && hit.node->IsBelow(*node)) return false;
+    auto* list = node->parent() ? node->parent()->Above<ScrollView>() : nullptr;
+    node = list ? &list->viewport()->node() : nullptr;
+  }
+  return true;
+}
+
+bool Typing(const Node* node) {
+  auto* field = node ? node->Get<TextField>() : nullptr;
+  return field && field->typing();
+}
+
+}  // namespace
+
+void QueltTabKey::Install() {
+  if (!Scenes::Kept().Find("QueltTabKey")) Scenes::Kept().Add("QueltTabKey").Add<QueltTabKey>();
+}
+
+bool QueltTabKey::Usable(const Control* control) {
+  if (!control || !control->forKeys || !control->Usable()) return false;
+  auto* field = control->node().Get<TextField>();
+  Box* box = control->node().Get<Box>();
+  return !(field && field->readOnly) && box && box->width() >= 1 && box->height() >= 1;
+}
+
+// What had the focus may be hidden by now, with its whole view: then it is at what stands in its place.
+Node* QueltTabKey::Next(const Node* from, int direction) {
+  Layout::Update();  // what was shown just now has no place yet
+  Stops stops = All();
+  if (from && !from->shown() && !stops.empty()) {
+    auto distance = [&](const Node* stop) { return (MiddleOf(*stop) - MiddleOf(*from)).Length(); };
+    Node* nearest = *std::ranges::min_element(stops, {}, distance);
+    if (!Covered(*nearest)) return nearest;
+  }
+  auto found = std::find(stops.begin(), stops.end(), from);
+  auto count = static_cast<int>(stops.size());
+  int at = found != stops.end() ? static_cast<int>(found - stops.begin()) : direction > 0 ? -1 : 0;
+  for (int step = 1; step <= count; ++step) {
+    Node* next = stops[static_cast<size_t>((at + direction * step + 2 * count) % count)];
+    if (next != from && !Covered(*next)) return next;
+  }
+  return nullptr;
+}
+
+void QueltTabKey::Focus(Node& node) {
+  if (EventSystem::Current()) EventSystem::Current()->Select(&node);
+  if (auto* field = node.Get<TextField>()) {
+    field->StartTyping();
+    field->SetCaret(SIZE_MAX);
+  }
+  ScrollIntoView(node.Get<Box>(), 16);
+}
+
+// To the nearest one that way, among those that belong together.
+void QueltTabKey::Turn(Node& from, Vector2 way) {
+  Stops group;
+  for (Node* around = from.parent(); around && group.empty(); around = around->parent()) {
+    Collect(*around, group);
+    std::erase_if(group, [&](Node* stop) { return stop->IsBelow(from) || from.IsBelow(*stop); });
+  }
+  Node* nearest = nullptr;
+  float least = std::numeric_limits<float>::max();
+  for (Node* stop : group) {
+    Vector3 offset = MiddleOf(*stop) - MiddleOf(from);
+    float along = offset.x * way.x + offset.y * way.y, beside = std::abs(offset.x * way.y - offset.y * way.x);
+    if (along < 1 || along + 2 * beside >= least) continue;
+    least = along + 2 * beside;
+    nearest = stop;
+  }
+  if (nearest) Focus(*nearest);
+}
+
+void QueltTabKey::OnFrame() {
+  Node* selected = EventSystem::Selected();
+  if (selected) {
+    last_ = Ref<Node>(selected);
+  } else if (QueltScreen::PointerPressedThisFrame()) {
+    Hit hit = Hits::First(QueltScreen::PointerPosition());
+    auto* pressed = hit ? hit.node->Above<Control>() : nullptr;
+    last_ = pressed ? Ref<Node>(pressed->node()) : nullptr;
+  }
+  if (DeviceManager::IsHeadset() || Keyboard::Control() || Keyboard::Alt() || Keyboard::Meta()) return;
+  if (Keyboard::Struck(Key::Tab)) {
+    if (selected) QueltFieldCare::RefuseTab(selected->Get<TextField>());
+    if (Node* next = Next(last_.Get(), Keyboard::Shift() ? -1 : 1)) Focus(*next);
+    return;
+  }
+  if (!selected || Typing(selected)) return;
+  for (auto [key, way] : {std::pair{Key::Left, Vector2{-1, 0}}, {Key::Right, {1, 0}}, {Key::Up, {0, 1}}, {Key::Down, {0, -1}}}) {
+    if (Keyboard::Struck(key)) return Turn(*selected, way);
+  }
+  if (Keyboard::WentDown(Key::Escape)) EventSystem::Current()->Select(nullptr);
+}
+
+void QueltTabKey::ScrollIntoView(Box* target, float margin) {
+  if (!target || !target->node().parent()) return;
+  for (auto* list = target->node().parent()->Above<ScrollView>(); list;
+       list = list->node().parent() ? list->node().parent()->Above<ScrollView>() : nullptr) {
+    Box *view = list->viewport(), *content = list->content();
+    if (!list->ActiveAndEnabled() || !list->vertical || !view || !content || content->height() <= view->height() + 0.5f) continue;
+    Matrix4 toView = view->node().world().Inverse();
+    auto corners = target->Corners();
+    float low = toView.Point(corners[0]).y, high = toView.Point(corners[2]).y;
+    float top = view->rect().top() - margin, bottom = view->rect().y + margin, shift = 0;
+    if (high > top || high - low > top - bottom) shift = high - top;
+    else if (low < bottom) shift = low - bottom;
+    if (std::abs(shift) < 0.5f) continue;
+    list->Stop();
+    content->SetAnchoredPosition(content->anchoredPosition() - Vector2{0, shift});
+  }
+}
+
+}  // namespace Quelt::UI
