@@ -35,12 +35,13 @@ SdlSource::~SdlSource() {
 void SdlSource::Poll() {
   SDL_PumpEvents();
   if (textEnds_ && --textEnds_ == 0) SDL_StopTextInput();
+  const bool texts = SDL_IsTextInputActive();
   bool typed = false, left = false;
   SDL_Event event;
   while (SDL_PeepEvents(&event, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
     // Who types faster than frames come still has every letter in the field that it was meant for, and presses what has
     // the focus by then: what lies on either side of a Tab comes in frames of their own.
-    bool leads = LeadsOn(event), types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
+    bool leads = LeadsOn(event) && (texts || event.type == SDL_KEYDOWN), types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
     if ((leads && typed) || ((types || leads) && left)) return;
     typed |= types;
     left |= leads;
