@@ -155,7 +155,7 @@ int DrawList::AddBones(std::span<const Matrix4> pose) {
 }
 
 void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer,
-                       const Overrides* values) {
+                       const Overrides* values, int order) {
   if (part < 0 || part >= mesh.PartCount()) return;
   Item item;
   item.renderer = nullptr;
@@ -175,7 +175,7 @@ void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, con
   item.lights = LightsFor(layer);
   item.ambient = 0;
   item.use |= LightUse(item.lights, true);
-  AddItem(item, world.Point(mesh.bounds.center()), material.queue(), 0);
+  AddItem(item, world.Point(mesh.bounds.center()), material.queue(), order);
 }
 
 void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {

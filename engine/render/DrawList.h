@@ -47,7 +47,8 @@ class DrawList {
   void AddSky();
   void AddWhole(Whole& whole, Vector3 center, int queue, int order = 0);
   static Event<DrawList&>& collecting();  // whoever draws as a whole adds itself here, for each camera
-  void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer, const Overrides* values);
+  void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer, const Overrides* values,
+               int order = 0);
   void Pack();                    // sorts it, and lays out all the device needs
   void Send();                    // draws
 

@@ -16,12 +16,7 @@ using namespace Quelt::UI;
 
 namespace {
 
-void Save(const std::string& name) {
-  Device::SetTarget(Device::Screen());
-  Device::Clear(Color{0, 0, 0, 1});
-  DrawOverlays();
-  Device::Read(Device::Screen()).SavePng(Picture::Path(name));
-}
+void Save(const std::string& name) { Frames::Picture().SavePng(Picture::Path(name)); }
 
 }  // namespace
 
@@ -36,7 +31,6 @@ PICTURE("gallery") {
     for (const char* language : {"en", "fr"}) {
       Stage stage(StartQuelt);
       Screen::Set(screen.size);
-      Device::SetScreenSize(static_cast<int>(screen.size.x), static_cast<int>(screen.size.y));
       QueltLoc::SetLanguage(language);
       stage.Add("Device").Add<DeviceManager>([&](DeviceManager& made) { made.myDevice = screen.device; });
       Gallery::BuildScene(Scenes::Active());
@@ -93,7 +87,6 @@ PICTURE("gallery-open") {
       }
       setenv("HOME", (Files::Data() + "/home").c_str(), 1);
       Screen::Set({1920, 1080});
-      Device::SetScreenSize(1920, 1080);
       QueltLoc::SetLanguage(language);
       stage.Run(0.2);
       stage.Find("Gallery").Get<Gallery>()->Open(shot.page);

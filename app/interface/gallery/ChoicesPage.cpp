@@ -3,6 +3,7 @@
 #include "app/interface/gallery/Specimens.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
+#include "app/interface/widgets/QueltSwitch.h"
 #include "base/Numbers.h"
 
 namespace Quelt::UI::Pages {
@@ -35,6 +36,10 @@ void Choices(Node& sheet) {
   Toggle& both = Factory::Switch(switches, "Disabled on", "gallery.fixed");
   both.SetQuietly(true);
   both.SetInteractable(false);
+
+  Toggle& snap = Factory::Switch(switches, "Snap", "gallery.snap");
+  QueltSnapSwitch::Attach(&snap.node());
+  snap.node().Get<QueltSwitch>()->Refresh(true);
 
   Node& sliders = Specimens::Section(Specimens::Column(columns), "sliders");
   for (auto [key, value] : {std::pair{"gallery.volume", 0.6f}, {"gallery.voices", 1.0f}, {"gallery.brightness", 0.0f}}) {

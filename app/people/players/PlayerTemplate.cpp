@@ -1,5 +1,6 @@
 #include "app/people/players/PlayerTemplate.h"
 
+#include "app/making/editing/LineRendererManager.h"
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerPose.h"
 #include "app/people/voice/VoiceView.h"
@@ -98,5 +99,6 @@ void BuildPlayer(Node& player) {
     movement.groundMask = Layers::Mask({"Default", "Grabbable"});
   });
   player.Add<InteractionsManager>();
+  player.Add<LineRendererManager>();
   player.AddChild("Controls").Add<PCPlayerUiManager>([](PCPlayerUiManager& controls) { controls.zoomValueIncreament = 0.3f; });
 }

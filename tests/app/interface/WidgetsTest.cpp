@@ -16,6 +16,7 @@
 #include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/making/editing/EditSurfaceSnap.h"
 #include "engine/interface/controls/Slider.h"
 #include "base/Text.h"
 #include "tests/support/engine/Stage.h"
@@ -138,6 +139,20 @@ TEST_F(WidgetsTest, APasswordIsShownOnlyOnRequest) {
   field.root.node().SetActive(true);
   EXPECT_FALSE(reveal.Shown());
   EXPECT_EQ(field.input.text(), "secret");
+}
+
+TEST_F(WidgetsTest, ASnapSwitchFollowsItsSetting) {
+  using Quelt::Editing::EditSurfaceSnap;
+  Toggle& chip = Factory::Switch(root, "Snap", "common.confirm");
+  QueltSnapSwitch::Attach(&chip.node());
+  stage.Run(0.1);
+  stage.Click("Snap");
+  EXPECT_TRUE(EditSurfaceSnap::Enabled());
+  stage.Click("Snap", 1);
+  EXPECT_TRUE(EditSurfaceSnap::Enabled() && chip.isOn());
+  EditSurfaceSnap::SetEnabled(false);
+  stage.Run(0.1);
+  EXPECT_FALSE(chip.isOn());
 }
 
 TEST_F(WidgetsTest, TabGoesThroughTheFieldsThatCanBeUsed) {

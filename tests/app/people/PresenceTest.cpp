@@ -1,5 +1,7 @@
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/making/editing/LineRendererManager.h"
+#include "app/making/editing/TransformGizmo.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -125,6 +127,24 @@ TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
   ASSERT_TRUE(Until([&] { return omar.In(); }));
   Until([] { return false; }, 0.3);
   EXPECT_TRUE(omar.heard.empty());
+}
+
+TEST_F(PresenceTest, ALineShowsWhatSomebodyEdits) {
+  EnterAsPerson();
+  BundleSpawner::Instance.Get()->SpawnObject("Things/Ball", {1, 2, 3}, {}).Forget();
+  ASSERT_TRUE(Until([&] { return stage.Has("Ball"); }));
+  NetView& ball = *stage.Find("Ball").Get<NetView>();
+  auto& mine = *PlayerNetworkSetup::Instance.Get()->node().Get<LineRendererManager>();
+  auto& gizmo = stage.Add("Gizmo").Add<TransformGizmo>();
+  gizmo.mainTargetRoot = Ref<Node>(ball.node());
+  mine.myView->Keep(LineRendererManager::DrawLine, ball.id(), true);
+  ASSERT_TRUE(Until([&] { return mine.lr->enabled(); }));
+  ball.node().SetPosition({2, 2, 2});
+  Until([] { return false; }, 0.1);
+  EXPECT_EQ(mine.lr->points(), (std::vector<Vector3>{mine.node().position(), {2, 2, 2}}));
+
+  gizmo.mainTargetRoot = nullptr;
+  EXPECT_TRUE(Until([&] { return !mine.lr->enabled(); }));
 }
 
 TEST_F(PresenceTest, TheAccountsAvatarIsWorn) {
