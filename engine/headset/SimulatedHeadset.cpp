@@ -1,7 +1,7 @@
 #include "engine/headset/SimulatedHeadset.h"
 
 #include "engine/input/Input.h"
-#include "engine/interface/Screen.h"
+#include "engine/interface/HitTester.h"
 #include "engine/render/Camera.h"
 
 SimulatedHeadset::SimulatedHeadset() {
@@ -19,7 +19,7 @@ void SimulatedHeadset::Point(Hand side, Vector3 at) {
 }
 
 void SimulatedHeadset::PlayWithMouseAndKeys() {
-  const Mouse* mouse = Mouse::Current();
+  const Mouse* mouse = Mouse::Real();
   if (mouse && mouse->Held(Mouse::RightButton)) {
     look_ += mouse->movement() * 0.2f;
     look_.y = std::clamp(look_.y, -85.0f, 85.0f);
@@ -32,15 +32,17 @@ void SimulatedHeadset::PlayWithMouseAndKeys() {
   right.position = chest + heading * Vector3{0.2f, 0, 0.35f};
   left.rotation = heading;
   if (const Camera* camera = Camera::Main(); camera && mouse) {
-    // In the head's own space, whatever place its room has in the world.
-    Vector3 seen = camera->Through(mouse->position()).At(5) - camera->node().position();
+    // At what is seen there, in the head's own space, whatever place its room has in the world.
+    Ray ray = camera->Through(mouse->position());
+    Hit hit = Hits::FirstAlong(ray);
+    Vector3 seen = (hit ? hit.place : ray.At(5)) - camera->node().position();
     Point(Hand::Right, now.head.position + now.head.rotation * (camera->node().rotation().Inverse() * seen));
   }
   auto pressed = [](bool held) { return held ? 1.0f : 0.0f; };
   auto key = [&](Key one) { return pressed(Keyboard::Held(one)); };
   left.stick = {key(Key::D) - key(Key::A), key(Key::W) - key(Key::S)};
   right.stick = {0, std::clamp(mouse ? mouse->scroll().y / 120 : 0, -1.0f, 1.0f)};
-  right.trigger = pressed(mouse && mouse->Held());
+  right.trigger = pressed(mouse && (mouse->Held() || mouse->WentDown()));
   left.grip = key(Key::Q), right.grip = key(Key::E);
   left.primary = Keyboard::Held(Key::F), right.primary = Keyboard::Held(Key::R);
   left.menu = Keyboard::Held(Key::Tab);

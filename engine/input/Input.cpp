@@ -238,6 +238,7 @@ Keyboard::Prints Keyboard::UsPrints() {
 }
 
 Mouse* Mouse::Current() { return state->mouse.Get(); }
+Mouse* Mouse::Real() { return RealMouse(); }
 void Mouse::MakeCurrent() { state->mouse = this; }
 void Mouse::Queue(const State& state) { Input::Queue(MouseEvent{this, state}); }
 

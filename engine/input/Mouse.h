@@ -23,6 +23,7 @@ class Mouse final : public Object {
 
   // The one used last, or chosen; none if there is no mouse.
   static Mouse* Current();
+  static Mouse* Real();  // the user's own; none if there is none
   void MakeCurrent();
   // One that the program plays: it takes effect with the next input update.
   static Mouse& Add(std::string name);

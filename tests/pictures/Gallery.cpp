@@ -3,13 +3,14 @@
 #include "app/Start.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/messages/QueltToasts.h"
 #include "base/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/interface/Screen.h"
-#include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/OnPanel.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -55,15 +56,20 @@ PICTURE("gallery-headset") {
   SimulatedHeadset headset;
   Stage stage(StartQuelt, std::string(Gallery::SceneName));
   Headset::SetDevice(&headset);
-  Screen::Set({1600, 1600});
-  Device::SetScreenSize(1600, 1600);
+  Screen::Set({1920, 1080});
   stage.Run(0.3);
-  for (const char* page : {"buttons", "cards"}) {
-    stage.Find("Gallery").Get<Gallery>()->Open(page);
-    headset.Point(Hand::Right, stage.Find(page[0] == 'b' ? "Secondary rest" : "Card").position());
+  auto point = [&](std::string_view name, const char* picture) {
+    headset.Point(Hand::Right, OnPanel(stage.Shown(name)));
     stage.Run(0.5);
-    Frames::Picture().SavePng(Picture::Path("gallery-headset-" + std::string(page) + ".png"));
-  }
+    Save("gallery-headset-" + std::string(picture) + ".png");
+  };
+  stage.Find("Gallery").Get<Gallery>()->Open("cards");
+  stage.Run(0.3);
+  point("Card", "cards");
+  QueltToasts::ShowKey("gallery.toast.success.text", ToastKind::Success);
+  QueltPopup::Ask(QueltLoc::Get("gallery.popup.delete"), QueltLoc::Get("gallery.popup.delete.about"), QueltLoc::Get("gallery.delete"), QueltLoc::Get("common.cancel"), {}, {}, true);
+  stage.Run(0.3);
+  point("ConfirmButton", "popup");
   Headset::SetDevice(nullptr);
 }
 

@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUiScale.h"
+#include "app/people/hands/QueltVirtualScreen.h"
 #include "engine/headset/Headset.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/interface/HitTester.h"
@@ -42,7 +43,7 @@ void Gallery::BuildScene(Scene& scene) {
   root.Add<Gallery>();
 }
 
-// Before somebody who wears a headset the pages stand as a board, and the hands point at it.
+// Who wears a headset has the pages, and what opens over them, on a board, and the hands point at it.
 void Gallery::StandBeforeHeadset() {
   Node* rig = Templates::Make("QUELT/VR/QueltXRRig");
   if (!rig) return;
@@ -53,10 +54,7 @@ void Gallery::StandBeforeHeadset() {
   RayModule& rays = QueltEventSystem::UseModule<RayModule>();
   rays.hands[0] = origin.left;
   rays.hands[1] = origin.right;
-  node().Get<Canvas>()->SetKind(Canvas::Kind::World);
-  node().Get<Box>()->SetSize({1920, 1080});
-  node().SetLocalPose({0, 1.55f, 1.9f}, {}, One * 0.001f);
-  node().Add<RayTester>();
+  QueltVirtualScreen::Create(origin.head->node());
 }
 
 void Gallery::OnStart() {
