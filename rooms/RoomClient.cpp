@@ -127,6 +127,8 @@ void RoomClient::Flush() {
   flushedAt_ = NetLoop::Now();
 }
 
+bool RoomClient::StreamsDue() const { return NetLoop::Now() - streamedAt_ >= 1.0 / std::max(1, streamsPerSecond); }
+
 void RoomClient::WriteStreams() {
   if (state_ != State::Joined) return;
   streamedAt_ = NetLoop::Now();
@@ -231,7 +233,7 @@ void RoomClient::Pump() {
     if (!reader.ok()) Log::Warning("[RoomClient] The service sent something that makes no sense; passed over.");
   }
   double now = NetLoop::Now();
-  if (!held_ && now - streamedAt_ >= 1.0 / std::max(1, streamsPerSecond)) WriteStreams();
+  if (!held_ && streamsWithPump && StreamsDue()) WriteStreams();
   if (now - flushedAt_ >= 0.045) Flush();
 }
 

@@ -73,6 +73,8 @@ class RoomClient final : public Object {
   void WriteStreams();
   void Flush();
   int streamsPerSecond = 20;
+  bool streamsWithPump = true;  // else whoever has frames writes them, when they are due and everything has moved
+  bool StreamsDue() const;
   void Pump();
 
   // Decides whether the client takes notice of an event, its own calls included. Set after a rejoin, to pass over

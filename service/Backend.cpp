@@ -26,6 +26,7 @@ std::filesystem::path Made(const std::filesystem::path& folder) {
 
 Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Made(place)), files(place) {
   AddAccounts(*this);
+  AddAvatars(*this);
   AddRecovery(*this);
   AddFriends(*this);
   AddSpaces(*this);

@@ -290,7 +290,7 @@ std::vector<FurnishedSpace::Wall> FurnishedSpace::Walls() const {
     Wall wall{one["name"].get<std::string>()};
     wall.bounds.Add(ToWorld(Triple(one["from"])));
     wall.bounds.Add(ToWorld(Triple(one["to"])));
-    if (one.contains("ramp")) wall.rises = {-1, 0, 0};
+    if (one.contains("ramp")) wall.rises = one["ramp"] == "x" ? Vector3{-1, 0, 0} : -Forward;
     walls.push_back(wall);
   }
   return walls;

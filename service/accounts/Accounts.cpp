@@ -138,13 +138,6 @@ HttpResponse Version(Call&) {
                        {"description", ""}});
 }
 
-HttpResponse MyAvatar(Call& call, Database& database) {
-  Rows rows = database.Ask("SELECT avatar FROM people WHERE id = ?", call.person.id);
-  std::string avatar(rows.Next() ? rows.Text(0) : "");
-  return Reply::Data(
-      {{"user_id", std::to_string(call.person.id)}, {"avatar", avatar}, {"has_avatar", !avatar.empty()}});
-}
-
 }  // namespace
 
 void AddAccounts(Backend& backend) {
@@ -154,5 +147,4 @@ void AddAccounts(Backend& backend) {
   backend.routes.Public("POST /users/register", Register);
   backend.routes.Public("POST /users/refreshTokenLogin", SignInAgain);
   backend.routes.Writes("POST /photon/ticket", Ticket);
-  backend.routes.Reads("GET /avatars/me", MyAvatar);
 }

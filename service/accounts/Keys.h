@@ -7,7 +7,7 @@
 // What people show to be known again. Each key is random, goes out once, and is kept only as a hash with an end.
 namespace Keys {
 
-enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4 };
+enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5 };
 
 std::string Give(Database& database, Kind kind, int64_t person, int64_t seconds);
 // Who holds it, or nobody (0) when it is unknown or over.

@@ -30,25 +30,16 @@ HttpResponse Recover(Call& call) {
   return Reply::Whole({{"message", "A mail is on its way."}});
 }
 
-HttpResponse Page(int status, const std::string& body) {
-  return {.status = status,
-          .type = "text/html; charset=utf-8",
-          .headers = {{"Cache-Control", "no-store"}, {"Referrer-Policy", "no-referrer"}},
-          .body = "<!doctype html><html lang=en><meta name=viewport content='width=device-width'><title>Quelt</title>"
-                  "<style>body{font:18px sans-serif;max-width:24em;margin:4em auto;padding:1em;color:#29333f}"
-                  "input,button{font:inherit;padding:.5em;margin:.5em 0;width:100%;box-sizing:border-box}</style>" + body};
-}
-
 HttpResponse AskForNewPassword(Call&) {
   // Without an address the form goes to this page's own, key included.
-  return Page(200, "<h1>A new password</h1><form method=post><input type=password name=password minlength=3 "
+  return Reply::Page(200, "<h1>A new password</h1><form method=post><input type=password name=password minlength=3 "
                    "maxlength=128 autocomplete=new-password required autofocus><button>Save</button></form>");
 }
 
 HttpResponse TakeNewPassword(Call& call) {
   std::string password = call.form.Field("password");
   if (size_t length = Text::Length(password); length < 3 || length > 128) {
-    return Page(400, "<h1>This password can't be used</h1><p>It needs 3 to 128 characters.");
+    return Reply::Page(400, "<h1>This password can't be used</h1><p>It needs 3 to 128 characters.");
   }
   std::string locked = Secrets::Locked(password);
   bool known = call.backend.storage.Write([&](Database& database) {
@@ -57,8 +48,8 @@ HttpResponse TakeNewPassword(Call& call) {
     database.Run("DELETE FROM keys WHERE person = ?", person);
     return database.Run("UPDATE people SET password = ? WHERE id = ?", locked, person) > 0;
   });
-  return known ? Page(200, "<h1>Your password is changed</h1><p>You can sign in with it now.")
-               : Page(410, "<h1>This page is out of date</h1><p>Please ask for a new mail.");
+  return known ? Reply::Page(200, "<h1>Your password is changed</h1><p>You can sign in with it now.")
+               : Reply::Page(410, "<h1>This page is out of date</h1><p>Please ask for a new mail.");
 }
 
 }  // namespace

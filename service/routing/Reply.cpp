@@ -24,6 +24,15 @@ HttpResponse Reply::SignedOut() {
   return response;
 }
 
+HttpResponse Reply::Page(int status, const std::string& body) {
+  return {.status = status,
+          .type = "text/html; charset=utf-8",
+          .headers = {{"Cache-Control", "no-store"}, {"Referrer-Policy", "no-referrer"}},
+          .body = "<!doctype html><html lang=en><meta name=viewport content='width=device-width'><title>Quelt</title>"
+                  "<style>body{font:18px sans-serif;max-width:24em;margin:4em auto;padding:1em;color:#29333f}"
+                  "input,button{font:inherit;padding:.5em;margin:.5em 0;width:100%;box-sizing:border-box}</style>" + body};
+}
+
 int64_t ToNumber(std::string_view text) {
   std::string plain = Text::Trim(text);
   int64_t number = 0;

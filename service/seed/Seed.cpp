@@ -23,7 +23,9 @@ class Planter {
     std::string mila = Register("mila", "Mila", "Sommer"), jonas = Register("jonas", "Jonas", "Keller");
     std::filesystem::create_directories(folder_ / "outputs");
     std::filesystem::create_directories(folder_ / "assets/FileType");
-    for (const char* name : {"template.glb", "mila.glb", "jonas.glb"}) Copy(name, std::string("outputs/") + name);
+    for (std::string name : {"template", "mila", "jonas", "visitor-3", "visitor-5", "visitor-8", "visitor-12", "visitor-16", "visitor-21"}) {
+      for (const char* part : {".glb", ".png"}) Copy(name + part, "outputs/" + name + part);
+    }
     Copy("blocks.png", "assets/FileType/3D.png");
     backend_.storage.Write([&](Database& database) {
       database.Run("UPDATE people SET here = 1, admin = (username = 'mila')");

@@ -78,6 +78,7 @@ bool Enter(Visitor& visitor, size_t people) {
 
 // What a frame takes before the device draws it: everything that moves, and the lists of what is seen and of what
 // throws shadows.
+int drawn = 0;  // things in the last one
 double WholeFrame(Visitor& visitor) {
   double start = Now();
   visitor.stage.Frame();
@@ -88,6 +89,7 @@ double WholeFrame(Visitor& visitor) {
     list.Collect();
     list.Pack();
     list.Give();
+    drawn = static_cast<int>(list.size());
   }
   return Now() - start;
 }
@@ -107,11 +109,13 @@ MEASURE("+company", "") {
   if (walks) player.changeMyPosition({-2, 0.02f, 0.3f}), eye.yDeg = 0;
   std::ofstream file(notes);
   file.precision(10);
+  bool walked = false;
   for (double begins = Now() + 2; getppid() != 1;) {
     // To and fro at walking pace, with a rest at each end.
     double time = Now() - begins, turn = std::fmod(std::max(time, 0.0), 6);
     eye.xDeg = turn < 3 ? 90 : 270;
-    jonas.stage.Hold(Key::W, walks && time > 0 && std::fmod(turn, 3) < 2);
+    bool goes = walks && time > 0 && std::fmod(turn, 3) < 2;
+    if (std::exchange(walked, goes) != goes) jonas.stage.Hold(Key::W, goes);
     jonas.Until([] { return false; }, 1.0 / 120);
     file << Now() << ' ' << player.node().position().x << ' ' << player.node().position().z << std::endl;
   }
@@ -136,7 +140,7 @@ MEASURE("space.frame", "ms") {
     best = std::min(best, sum / Block);
     all += sum / Block / 20;
   }
-  std::fprintf(stderr, "On average %.2f ms\n", all * 1000);
+  std::fprintf(stderr, "On average %.2f ms, with %d things in sight\n", all * 1000, drawn);
   return best * 1000;
 }
 

@@ -10,6 +10,7 @@
 #include "engine/animation/BodyPlans.h"
 #include "engine/interface/Screen.h"
 #include "engine/scene/Clock.h"
+#include "engine/sound/Microphone.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -156,6 +157,16 @@ PICTURE("reactions") {
     mila.stage.Hover("Reactions/Clap");
     mila.Until([] { return false; }, 0.3);
     Frames::Picture().SavePng(Picture::Path(phone ? "reactions-phone.png" : "reactions.png"));
+    mila.stage.Click("Reactions/Middle");
+    mila.stage.Click(phone ? "UpperMenu/Home" : "LeftMenu/SwitchCamera");
+    Microphones::Play("", {}, 48000);
+    mila.stage.Click("UpperMenu/MicUnmute");
+    std::vector<float> tone(4800);
+    for (size_t i = 0; i < tone.size(); ++i) tone[i] = 0.2f * std::sin(static_cast<float>(i) * 0.05f);
+    Microphones::Play("", tone, 48000);
+    mila.Until([] { return false; }, 0.3);
+    Frames::Picture().SavePng(Picture::Path(phone ? "leaving-phone.png" : "own-eyes.png"));
+    if (phone) mila.stage.Click("LeaveUI/Buttons/Stay");
     mila.GoHome();
   }
 }

@@ -16,6 +16,7 @@
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/QueltBrand.h"
+#include "app/people/avatars/QueltAvatarStudio.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
@@ -109,6 +110,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 28, 1);
   Factory::Divider(panel);
+  MenuRow(panel, "Avatar", "home.avatar", 0xF19E).clicked.Listen(Action<>(&QueltAvatarStudio::Open));
   MenuRow(panel, "SignOut", "home.signOut", 0xE9BA).clicked.Listen(Action<>(&LogoutManager::SignOut));
   MenuRow(panel, "Quit", "home.quit", 0xF8C7).clicked.Listen(Action<>(&QueltTopBar::Leave));
   panel.node().SetActive(false);

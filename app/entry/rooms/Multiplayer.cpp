@@ -9,6 +9,7 @@ namespace {
 
 struct Line final : Object {
   Line() {
+    client->streamsWithPump = false;
     Loop::Now().network.Listen(this, &Line::Hear);
     Loop::Now().beforeCanvases.Listen(this, &Line::Speak);
     Application::Now().ending.Listen(this, &Line::End);
@@ -18,7 +19,7 @@ struct Line final : Object {
     voice->Pump();
   }
   void Speak() {
-    client->WriteStreams();
+    if (client->StreamsDue()) client->WriteStreams();
     client->Flush();
   }
   // Who closes the program is gone at once; a place is only kept for those whose line drops.

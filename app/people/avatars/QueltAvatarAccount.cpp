@@ -3,6 +3,7 @@
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -23,6 +24,20 @@ struct AvatarMeReply {
   FIELDS(data)
 };
 
+struct StudioSessionAsk {
+  std::map<std::string, std::string> user_metadata;
+  FIELDS(user_metadata)
+};
+struct StudioLink {
+  std::optional<std::string> studio_url;
+  FIELDS(studio_url)
+};
+struct StudioSessionReply {  // some say it at the top, others in "data"
+  std::optional<std::string> studio_url;
+  std::optional<StudioLink> data;
+  FIELDS(studio_url, data)
+};
+
 struct State {
   Task<bool> asking;
   std::optional<double> answered;
@@ -31,7 +46,6 @@ struct State {
 PerRun<State> state;
 
 UserData* Person() { return UserData::Instance.Get().Get(); }
-bool SignedInNow() { return Person() && Person()->isLoggedIn && !Person()->token.empty(); }
 
 // Somebody who comes back to the window may have made themselves a new avatar meanwhile.
 class QueltAvatarFocusWatch final : public Component {
@@ -50,6 +64,9 @@ class QueltAvatarFocusWatch final : public Component {
 
 }  // namespace
 
+bool QueltAvatarAccount::SignedInNow() { return Person() && Person()->isLoggedIn && !Person()->token.empty(); }
+bool QueltAvatarAccount::IsWebLink(std::string_view url) { return url.starts_with("https://") || url.starts_with("http://"); }
+
 void QueltAvatarAccount::SignedIn(const User& user) {
   if (!Person()) return;
   state->asking = {};
@@ -62,7 +79,7 @@ void QueltAvatarAccount::SignedIn(const User& user) {
 
 std::string QueltAvatarAccount::Resolve(std::string_view stored) {
   std::string link = Text::Trim(stored);
-  if (link.starts_with("https://") || link.starts_with("http://")) return link;
+  if (IsWebLink(link)) return link;
   if (!link.starts_with("/outputs/")) return "";
   if (!NirkFiles->empty()) return *NirkFiles + link;
   ApiConnection* backend = ApiConnection::Instance.Get().Get();
@@ -111,4 +128,39 @@ Task<bool> QueltAvatarAccount::Ask(int account) {
   state->answered = Clock::RealTime();
   Wear(reply->data->has_avatar ? Resolve(reply->data->avatar.value_or("")) : "");
   co_return true;
+}
+
+// ---- making a new one
+
+std::string QueltAvatarAccount::Platform() {
+  if (DeviceManager::IsHeadset()) return "vr";
+  return DeviceManager::IsMobile() ? "mobile" : "pc";
+}
+
+Task<> QueltAvatarAccount::OpenStudioSession(Action<const std::string&> ready, Action<const std::string&> failed) {
+  ApiConnection* backend = ApiConnection::Instance.Get().Get();
+  if (!backend || !SignedInNow()) {
+    failed("not signed in");
+    co_return;
+  }
+  StudioSessionAsk ask{{{"source", "unity"}, {"platform", Platform()}}};
+  Reading<StudioSessionReply> reply = co_await backend->ApiPostFormData<StudioSessionReply>(std::string(SessionPath), ask, Person()->token, 20);
+  if (!reply) {
+    failed(reply.why);
+    co_return;
+  }
+  std::string link = reply->studio_url.value_or("");
+  if (link.empty() && reply->data) link = reply->data->studio_url.value_or("");
+  IsWebLink(link) ? ready(link) : failed("the session came back without a studio link");
+}
+
+Task<> QueltAvatarAccount::WatchForChange(std::string before, double seconds, Action<bool> done) {
+  const int account = state->account;
+  bool changed = false;
+  for (double end = Clock::RealTime() + seconds; ApiConnection::Instance.Get() && Clock::RealTime() < end && account == state->account && !changed;) {
+    co_await Refresh();
+    changed = account == state->account && Person() && Person()->avatarLink != before;
+    if (!changed) co_await RealSeconds(PollSeconds);
+  }
+  done(changed);
 }

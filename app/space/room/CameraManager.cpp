@@ -72,7 +72,12 @@ void CameraManager::changeCameraTarget(Node* target) {
 
 void CameraManager::switchCamera() {
   CameraOrbit* tps = Orbit(false);
-  Show(tps && tps->enabled());
+  bool fps = tps && tps->enabled();
+  if (auto* zoom = node().Get<QueltZoomCameraMode>(); zoom && tps) {  // which would else switch back
+    if (fps) farther_ = tps->DesiredDistance();
+    tps->SetDesiredDistance(fps ? zoom->enterFirstPersonAt : std::max(farther_, zoom->leaveFirstPersonAt));
+  }
+  Show(fps);
 }
 
 // The view goes on in the direction in which one looked.
@@ -111,9 +116,4 @@ void QueltZoomCameraMode::OnFrame() {
   heldFor_ = 0;
   if (close) orbit->SetDesiredDistance(enterFirstPersonAt);
   close ? views->showFpsCamera() : views->show3rdCamera();
-}
-
-void CameraCanvasSetter::OnStart() {
-  PlayerMovement* player = PlayerMovement::Instance();
-  if (canvas && player) canvas->SetCamera(player->mainCamera.Get());
 }

@@ -34,6 +34,7 @@ class CameraManager final : public Component {
  private:
   void HearFrom(bool camera);
   void Show(bool fps);
+  float farther_ = 0;  // how far away one looked before
   CameraOrbit* Orbit(bool fps) const { return orbits.size() > fps ? orbits[fps].Get() : nullptr; }
 };
 
@@ -50,12 +51,4 @@ class QueltZoomCameraMode final : public Component {
   void PullOut(CameraOrbit& orbit) const;
   float heldFor_ = 0;
   bool wanted_ = false;
-};
-
-// Gives a canvas that stands in the world the camera of who plays here.
-class CameraCanvasSetter final : public Component {
- public:
-  Ref<Canvas> canvas;
-  void OnCreate() override { canvas = Ref<Canvas>(node().Get<Canvas>()); }
-  void OnStart() override;
 };

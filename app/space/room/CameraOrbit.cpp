@@ -182,6 +182,13 @@ float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, 
   return wanted;
 }
 
+Vector3 CameraOrbit::HeadPoint() const {
+  Vector3 head = target->position() + Up * targetHeight;
+  float over = overHead * Clamp01((current_ - HideOwnBodyUnder) * 2);
+  if (over > 0 && collisionLayers) over = ClearDistance(head, Up, over, CameraRadius);  // under a ceiling it stays below
+  return head + Up * over;
+}
+
 void CameraOrbit::OnLateFrame() {
   PlayerMovement* player = PlayerMovement::Instance();
   if (!player || !player->canRotate || QueltMoveLock::LookHeld() || !target) return;

@@ -24,7 +24,7 @@ class CameraOrbit final : public Component {
   float xDeg = 0, yDeg = 0;                 // yaw and pitch
 
   float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
-  Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + overHead * Clamp01((current_ - HideOwnBodyUnder) * 2)); }
+  Vector3 HeadPoint() const;
 
   float DesiredDistance() const { return desired_; }
   void SetDesiredDistance(float distance) { desired_ = std::clamp(distance, minDistance, maxDistance); }

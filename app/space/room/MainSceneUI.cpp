@@ -10,8 +10,10 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/players/SpawnManager.h"
 #include "app/people/voice/PhotonRecorderManager.h"
+#include "app/space/room/CameraManager.h"
 #include "app/space/room/InteractionsManager.h"
 #include "app/space/room/LeftMenuManager.h"
+#include "app/space/room/PCPlayerUiManager.h"
 #include "app/space/room/PlayerMovement.h"
 #include "app/space/room/QueltReactionWheel.h"
 #include "base/Text.h"
@@ -25,6 +27,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float Side = 22, Top = 28, BarHeight = 56;
+constexpr char32_t EyeGlyph = 0xE8F4;
 constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
 
 // Grows with the voice behind the button of the microphone.
@@ -88,6 +91,7 @@ void MainSceneUI::Build(Node& root) {
   screen.modeName = Factory::Text(names, "Mode", TextRole::Caption);
 
   screen.leftMenu = LeftMenuManager::Build(root).node();
+  Factory::IconButton(*screen.leftMenu, "SwitchCamera", EyeGlyph, "scene.view.tip").clicked.Listen(&screen, &MainSceneUI::onClickSwitchCamera);
   InteractionSaver& reactions = root.Add<InteractionSaver>([](InteractionSaver& saver) {
     saver.SavedAnimationList = {{BodyPlans::Wave, "Wave", "waving_hand"},
                                 {BodyPlans::Clap, "Clap", "celebration"},
@@ -125,6 +129,8 @@ void MainSceneUI::enableAllUI(bool show, bool controlMovement, bool controlRotat
   PlayerMovement* player = PlayerMovement::Instance();
   if (player && controlMovement) player->canMove = show;
   if (player && controlRotation) player->canRotate = show;
+  PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get().Get();
+  if (controls && controlMovement && controlRotation) controls->enableAllAnalogs(show);
 }
 
 void MainSceneUI::enableRotation() {
@@ -135,6 +141,10 @@ void MainSceneUI::OnClickResetPosition() {
   SpawnManager* spawner = SpawnManager::Instance->Get();
   PlayerMovement* player = PlayerMovement::Instance();
   if (spawner && player) player->changeMyPosition(spawner->spawnPosition.position);
+}
+
+void MainSceneUI::onClickSwitchCamera() {
+  if (CameraManager* cameras = CameraManager::Instance.Get().Get()) cameras->switchCamera();
 }
 
 // ---- the microphone
@@ -153,6 +163,8 @@ void MainSceneUI::changeMicStatus() {
 // ---- leaving
 
 void MainSceneUI::AskLeave() {
+  PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get().Get();
+  if (controls && controls->leaveUI) return controls->showLeaveUI();  // a phone has a panel for thumbs
   enableUpperMenu(false);
   QueltPopup::Ask(QueltLoc::Get("scene.leaveRoom.title"), QueltLoc::Get("scene.leaveRoom.body"), QueltLoc::Get("scene.leaveRoom.confirm"),
                   QueltLoc::Get("common.stay"), {this, &MainSceneUI::LeaveRoom}, {this, &MainSceneUI::CancelLeaveRoom});

@@ -23,6 +23,7 @@ class MainSceneUI final : public Component {
   void LeaveRoom();
   void CancelLeaveRoom() { enableUpperMenu(true); }
   void OnClickResetPosition();
+  void onClickSwitchCamera();
   void OnClickMicrophone();
   void changeMicStatus();
 

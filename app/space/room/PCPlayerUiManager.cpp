@@ -1,5 +1,6 @@
 #include "app/space/room/PCPlayerUiManager.h"
 
+#include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -65,11 +66,34 @@ void PCPlayerUiManager::BuildScreen() {
   };
   jumpBtn = button("Jump", JumpGlyph, {-390, 150}, &PCPlayerUiManager::onClickJump);
   runbtn = button("Run", RunGlyph, {-340, 290}, &PCPlayerUiManager::onClickRun);
+  BuildLeavePanel(screen);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;
     player->rotationJoystick = rotationan;
     if (player->mainCamera) player->mainCamera->node().Need<CameraOrbit>().joystick = rotationan;
   }
+}
+
+void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
+  Image& card = Factory::Panel(screen, "LeaveUI", ColorRole::Surface, 24);
+  card.box().SetSize({400, 170});
+  card.node().SetLocalScale(One * 1.9f);
+  Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 24)).SetIgnored(true);
+  Factory::Column(card, 8, {20, 20, 20, 20}, Align::UpperCenter);
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Factory::Text(card, "Title", TextRole::Subheading, "scene.leaveRoom.title", "", Align::MiddleCenter);
+  Factory::Text(card, "Body", TextRole::Body, "scene.leaveRoom.body", "", Align::MiddleCenter);
+  Node& row = Factory::Rect(card, "Buttons");
+  Factory::Row(row, 12, {0, 0, 10, 0}, Align::MiddleCenter);
+  auto button = [&](std::string name, std::string_view key, ButtonVariant variant, void (PCPlayerUiManager::*press)()) {
+    QueltButton& made = Factory::Button(row, std::move(name), key, variant);
+    Factory::Size(made, 150);
+    made.clicked.Listen(this, press);
+  };
+  button("Stay", "common.stay", ButtonVariant::Secondary, &PCPlayerUiManager::showLeaveUI);
+  button("Leave", "scene.leaveRoom.confirm", ButtonVariant::Primary, &PCPlayerUiManager::onClickLeaveRoom);
+  card.node().SetActive(false);
+  leaveUI = card.node();
 }
 
 void PCPlayerUiManager::OnFrame() {
@@ -98,6 +122,17 @@ void PCPlayerUiManager::enableRotationOnly() {
 void PCPlayerUiManager::hideAnalogs() {
   oldAnalogsState = movean && movean->node().active();
   enableAllAnalogs(false);
+}
+
+void PCPlayerUiManager::showLeaveUI() {
+  if (!leaveUI) return;
+  if (!leaveUI->active()) hideAnalogs();
+  leaveUI->SetActive(!leaveUI->active());
+  if (!leaveUI->active()) returnAnalogsToOriginalStatus();
+}
+
+void PCPlayerUiManager::onClickLeaveRoom() {
+  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance->Get()) keeper->LeaveRoomAndLoadHomeScene();
 }
 
 void PCPlayerUiManager::onClickRun() {

@@ -56,6 +56,7 @@ void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) 
   Label& name = Factory::Text(node, "Name", TextRole::Caption, known ? key : "", known ? "" : reaction.animName, Align::MiddleCenter);
   name.SetWrap(false);
   name.box().SetSize({size, 18}).SetAnchoredPosition({0, size * -0.25f});
+  node.Need<QueltTooltipTarget>().key = "reaction.play.tip";
   node.Add<QueltReactionSpoke>([&](QueltReactionSpoke& spoke) { spoke.ring = ring; });
   InteractionElement& element = node.Add<InteractionElement>();
   element.animID = reaction.animID;

@@ -2,6 +2,7 @@
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/TransformGizmo.h"
+#include "app/entry/session/UserData.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -165,6 +166,21 @@ TEST_F(PresenceTest, TheAccountsAvatarIsWorn) {
   EXPECT_EQ(worn[1], QueltAvatarDefaults::AvatarUrl);
   EXPECT_TRUE(QueltAvatarAccount::RefreshIfOlderThan(60).Done());
   EXPECT_FALSE(QueltAvatarAccount::RefreshIfOlderThan(0).Done());
+}
+
+TEST_F(PresenceTest, ANewLookIsOnSoonAfterItWasChosen) {
+  std::string link, why;
+  QueltAvatarAccount::OpenStudioSession(Action<const std::string&>([&](const std::string& url) { link = url; }),
+                                        Action<const std::string&>([&](const std::string& reason) { why = reason; })).Forget();
+  ASSERT_TRUE(Until([&] { return !link.empty() || !why.empty(); }));
+  EXPECT_TRUE(link.starts_with(backend.service.address())) << why;
+  auto changes = [&](const std::string& from, double seconds) {
+    std::optional<bool> changed;
+    QueltAvatarAccount::WatchForChange(from, seconds, Action<bool>([&](bool now) { changed = now; })).Forget();
+    return Until([&] { return changed.has_value(); }) && *changed;
+  };
+  EXPECT_TRUE(changes("https://example.org/before.glb", 60));
+  EXPECT_FALSE(changes(UserData::Instance.Get()->avatarLink, 0.2));
 }
 
 }  // namespace

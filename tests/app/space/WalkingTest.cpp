@@ -5,7 +5,7 @@
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/hands/QueltPointerMode.h"
 #include "app/people/players/PlayerTemplate.h"
-#include "app/space/room/CameraOrbit.h"
+#include "app/space/room/CameraManager.h"
 #include "app/space/room/PlayerMovement.h"
 #include "engine/scene/Layers.h"
 #include "tests/support/engine/Stage.h"
@@ -158,6 +158,31 @@ TEST_F(WalkingTest, TheMousePointsOrTurnsAsTheUserSays) {
   EXPECT_EQ(QueltPointerMode::MouseSpeed(), QueltPointerMode::MouseSpeedMax);
   DestroyNow(mode);
   EXPECT_TRUE(QueltPointerMode::IsCursorFree());
+}
+
+TEST_F(WalkingTest, WhoComesCloseLooksWithTheirOwnEyes) {
+  CameraManager& views = *CameraManager::Instance.Get();
+  Node& eyes = player.AddChild("Eyes");
+  eyes.SetLocalPosition(Up * 1.75f);
+  views.SetFpsCameraTarget(&eyes);
+  auto away = [&] { return Distance(views.currentActiveCamera->node().position(), eyes.position()); };
+  orbit->xDeg = 40;
+  orbit->SetDesiredDistance(0.8f);
+  stage.Run(0.3);
+  EXPECT_TRUE(views.isFps);
+  EXPECT_LT(away(), 0.3f);
+  EXPECT_NEAR(views.currentActiveCamera->node().rotation().ToEuler().y, 40, 3);
+  EXPECT_EQ(views.currentActiveCamera->layers & Layers::Mask({"LocalAvatarBody"}), 0u);
+  orbit->SetDesiredDistance(3);
+  stage.Run(2);
+  EXPECT_FALSE(views.isFps);
+  EXPECT_GT(away(), 2);
+  for (bool own : {true, false}) {  // by the button
+    views.switchCamera();
+    stage.Run(2);
+    EXPECT_EQ(views.isFps, own);
+    EXPECT_EQ(away() < 0.3f, own);
+  }
 }
 
 }  // namespace

@@ -103,3 +103,25 @@ TEST(Accounts, AForgottenPasswordIsReplacedThroughTheMailAlone) {
   EXPECT_EQ(ada.status, 401);
   EXPECT_EQ(anybody.Post("/users/connect", {{"Username", "ada"}, {"Password", "new secret"}})["Result"], true);
 }
+
+TEST(Accounts, SomebodyChoosesTheirLookOnAPageOfTheirOwn) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, bob{backend};
+  ada.Register("ada"), bob.Register("bob");
+  std::filesystem::create_directories(place.folder / "outputs");
+  for (const char* file : {"fox.glb", "fox.png", "ghost.glb"}) std::ofstream(place.folder / "outputs" / file) << "x";
+
+  std::string link = TextOf(ada.Post("/avatars/sessions", {{"user_metadata", {{"source", "unity"}}}})["data"], "studio_url");
+  std::string page = link.substr(link.find("/API"));
+  EXPECT_NE(bob.Send("GET", page).body.find("fox"), std::string::npos);
+  EXPECT_EQ(bob.Send("GET", page).body.find("ghost"), std::string::npos);  // without a portrait
+  auto choose = [&](const std::string& where, const std::string& who) {
+    return bob.Send("POST", where, "application/x-www-form-urlencoded", "avatar=" + who).status;
+  };
+  EXPECT_EQ(choose(page, "..%2Fquelt"), 400);
+  EXPECT_EQ(choose("/API/v1/avatars/studio?key=" + bob.token, "fox"), 410);
+  EXPECT_EQ(choose(page, "fox"), 200);
+  EXPECT_EQ(ada.Get("/avatars/me")["data"]["avatar"], "/outputs/fox.glb");
+  EXPECT_EQ(bob.Get("/avatars/me")["data"]["has_avatar"], false);
+}
