@@ -4,6 +4,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/Stroller.h"
 #include "app/people/players/Strollers.h"
+#include "app/people/voice/VoiceView.h"
 #include "app/space/room/CameraOrbit.h"
 #include "app/space/room/InteractionsManager.h"
 #include "app/space/room/PlayerMovement.h"
@@ -32,25 +33,27 @@ void SaveStrip(const std::string& file, const std::vector<Pixels>& pictures, int
   strip.SavePng(Picture::Path(file));
 }
 
-void StandAt(Vector3 place, float heading) {
+void StandAt(Vector3 place, float heading, float view) {
   PlayerMovement& player = *PlayerMovement::Instance();
   player.changeMyPosition(place);
   player.node().SetRotation(Quaternion::Euler({0, heading, 0}));
-  CameraOrbit::Current()->xDeg = heading;
+  CameraOrbit::Current()->xDeg = view;
 }
 
 // One stands in the studio, the other comes; both wave. Played once on the screen of each.
 void Meet(bool comes, std::vector<Pixels>& pictures) {
-  const Vector3 stands{1.9f, 0, 0.3f}, from{-2.1f, 0, 0.5f};
+  const Vector3 stands{1.9f, 0, -0.55f}, from{-2.1f, 0, 0.5f};
+  constexpr float Facing = 300, Coming = 90, Met = 120;  // degrees
   Visitor visitor(comes ? "jonas" : "mila");
   Screen::Set({1280, 720});
   visitor.Row(visitor.FindScene("Morning in the studio")).startOnlineDirectly();
   auto ready = [] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; };
   if (!visitor.Arrive() || !visitor.Until(ready)) return;
   auto other = Make<Stroller>(comes ? "mila" : "jonas", comes ? 12 : 5);
-  other->pose = {.position = comes ? stands : from, .heading = comes ? 270.0f : 90.0f};
+  other->avatar = Visitor::Service().address() + "/outputs/" + (comes ? "mila" : "jonas") + ".glb";
+  other->pose = {.position = comes ? stands : from, .heading = comes ? Facing : Coming};
   other->Follow(Multiplayer::Client());
-  StandAt(comes ? from : stands, comes ? 90 : 270);
+  comes ? StandAt(from, Coming, Coming) : StandAt(stands, Facing, 278);
   float walked = 0;
   bool walks = false;
   double before = Clock::RealTime();
@@ -59,7 +62,7 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
       float delta = static_cast<float>(Clock::RealTime() - std::exchange(before, Clock::RealTime()));
       walks = walks && walked < 2.2f;
       if (walks) walked += Pace * delta;
-      if (!comes) other->pose.position = from + Right * walked;
+      if (!comes) other->pose.position = from + Right * walked, other->pose.heading = Lerp(Coming, Met, Clamp01((walked - 1.7f) * 2));
       other->pose.speed = walks && !comes ? Pace : 0;
       other->Pump();
       return holds();
@@ -72,11 +75,19 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
   for (int i = 0; i < Moments; ++i) {
     pictures.push_back(Frames::Picture().Resized(640, 360));
     if (comes) visitor.stage.Hold(Key::W, i < 2);
+    if (comes && i == 2) PlayerMovement::Instance()->node().SetRotation(Quaternion::Euler({0, Met, 0}));
     if (i == 2 || i == 3) {
       if (comes == (i == 2)) other->pose.status = BodyPlans::Wave;
       else InteractionsManager::Mine()->PlayReaction(BodyPlans::Wave);
     }
     pass(Between);
+  }
+  if (comes) {  // she says something
+    for (const auto& one : PlayerNetworkSetup::Live.Get()) {
+      one->avatarUI->Get<HighlightVoice>()->SetEnabled(false);
+      one->avatarUI->Find("Speaks")->SetActive(true);
+    }
+    pass(0.35);
   }
   Frames::Picture().SavePng(Picture::Path(comes ? "meeting-jonas.png" : "meeting-mila.png"));
   visitor.GoHome();
@@ -111,7 +122,7 @@ PICTURE("arriving") {
   };
   auto& live = PlayerNetworkSetup::Live.Get();
   pass(20, [&] { return live.size() == 3 && std::ranges::all_of(live, [](const auto& one) { return one->avatarLoaded; }); });
-  StandAt({1.9f, 0, 0.3f}, 270);
+  StandAt({1.9f, 0, 0.3f}, 270, 270);
   pass(4);
   for (const auto& one : live) {
     if (!one->mine) QueltMaterialize::Appear(one.Get());

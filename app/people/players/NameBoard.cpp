@@ -1,5 +1,6 @@
 #include "app/people/players/NameBoard.h"
 
+#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/voice/VoiceView.h"
@@ -22,8 +23,13 @@ NameBoard NameBoard::Build(Node& board, VoiceView& voice) {
   plate.pointerTarget = false;
   plate.node().Get<QueltThemedImage>()->opacity = 0.86f;
   Factory::Row(plate.node(), 6, {14, 14, 4, 4}, Align::MiddleCenter);
-  Image& rim = Factory::Outline(plate.node(), "Rim", ColorRole::Transparent, PlateHeight / 2, 2);
-  rim.node().Need<LayoutSize>().SetIgnored(true);
+  Node& edge = Factory::Rect(plate.node(), "Rim");
+  edge.Need<LayoutSize>().SetIgnored(true);
+  Factory::Stretch(edge.Need<Box>());
+  Image& rim = edge.Add<Image>();
+  rim.SetSprite(QueltSprites::RoundedOutline(static_cast<int>(PlateHeight) / 2, 2)).SetMode(Image::Mode::Sliced).SetFillsCenter(false);
+  rim.SetColor({1, 1, 1, 0});
+  rim.pointerTarget = false;
   Node& speaks = Factory::Icon(plate.node(), "Speaks", VoiceGlyph, 16, ColorRole::Accent).node();
   Node& keeper = Factory::Icon(plate.node(), "LoggedInTick", AdministratorGlyph, 16, ColorRole::Warning).node();
   keeper.SetActive(false);

@@ -5,7 +5,8 @@
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "engine/animation/BodyPlans.h"
 
-Stroller::Stroller(std::string name, int look) : look_(look), chance_(static_cast<uint64_t>(look)), client_(Make<RoomClient>(Online::Way())) {
+Stroller::Stroller(std::string name, int look)
+    : avatar(std::string(QueltAvatarDefaults::AvatarUrl) + "/" + std::to_string(look)), chance_(static_cast<uint64_t>(look)), client_(Make<RoomClient>(Online::Way())) {
   client_->me().nickname = std::move(name);
   client_->Connected.Listen(this, [this] { client_->JoinByName(room_); });
   client_->RoomJoined.Listen(this, &Stroller::OnJoined);
@@ -29,14 +30,13 @@ void Stroller::OnJoined() {
   body_->Writing.Listen(this, &Stroller::Write);
   body_->calls.Add("RPC_AskPose", this, &Stroller::RPC_AskPose);
   body_->calls.Add("RPC_SendAnimatorState", this, &Stroller::RPC_SendAnimatorState);
-  std::string link = std::string(QueltAvatarDefaults::AvatarUrl) + "/" + std::to_string(look_);
   client_->Raise(BundleSpawner::ManualInstantiationCodePhoton,
                  RoomTable{{"prefabname", "PC/Player"},
                            {"position", pose.position},
                            {"rotation", Quaternion::Euler({0, pose.heading, 0})},
                            {"photonviewid", body_->id()},
                            {"userPrefabExtension", false},
-                           {"customdata", RoomList{link, false, uint8_t{0}}}},
+                           {"customdata", RoomList{avatar, false, uint8_t{0}}}},
                  RoomClient::To::Others, RoomClient::Keep::Yes);
 }
 

@@ -13,7 +13,8 @@ class Stroller final : public Object {
   bool In() const { return static_cast<bool>(body_); }
   void Pump() { client_->Pump(); }
 
-  WalkPose pose;  // as the others see it
+  WalkPose pose;       // as the others see it
+  std::string avatar;  // its link
 
   // Goes from point to point, where nobody else stands or goes, and now and then stops to wave or think.
   void Begin(const FurnishedSpace::Walks& walks, size_t at);
@@ -26,7 +27,6 @@ class Stroller final : public Object {
   void RPC_SendAnimatorState() {}  // the pose says it all
   void GoOn(const FurnishedSpace::Walks& walks, const std::vector<Own<Stroller>>& all);
 
-  const int look_;
   Random chance_;
   Own<RoomClient> client_;
   Own<RoomView> body_;
