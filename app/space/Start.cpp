@@ -1,6 +1,7 @@
 #include "app/space/Start.h"
 
 #include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/interface/kit/QueltCursor.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/space/clicks/QueltWorldClicks.h"
 #include "app/space/elements/ElementTemplates.h"
@@ -10,16 +11,17 @@
 
 namespace {
 
-void BlockClicks() {
+void JoinClicks() {
   QueltWorldClicks::BlockedBy(&ViewImageOnClickManager::IsOpen);
   QueltWorldClicks::BlockedBy(&Quelt::UI::QueltPopup::IsOpen);
   QueltWorldClicks::BlockedBy(&PersistentLoadingCamera::CoverUp);
+  Quelt::UI::QueltCursor::OverClickableInRoom = &QueltWorldClicks::WouldCount;
 }
 
 }  // namespace
 
 void StartSpace(Start& start) {
-  start.BeforeFirstScene(BlockClicks);
+  start.BeforeFirstScene(JoinClicks);
   start.Loaded(AddElementTemplates);
   start.Loaded(Surroundings::AddTemplates);
 }

@@ -3,13 +3,10 @@
 #include <cmath>
 
 #include "app/interface/kit/DeviceManager.h"
-#include "base/PerRun.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/HitTester.h"
 #include "engine/interface/Screen.h"
 #include "engine/interface/controls/TextField.h"
-#include "engine/physics/WorldPointer.h"
-#include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::UI {
@@ -84,18 +81,17 @@ QueltCursor::Shape QueltCursor::Wanted() {
   if (!DeviceManager::IsDesktop() || Cursor::Locked()) return Shape::Arrow;
   if (!Cursor::Visible()) return Shape::Hidden;
   if (!mouse) return Shape::Arrow;
-  if (Hit hit = Hits::First(mouse->position())) return OfInterface(hit.node.Get());
-  Node* thing = WorldPointer::Hovered();
-  Camera* camera = thing ? Camera::Main() : nullptr;
-  bool near = camera && (thing->position() - camera->node().position()).Length() <= WorldReach;
-  return near && WorldPointer::Answers(*thing) ? Shape::Hand : Shape::Arrow;
+  if (Hit hit = Hits::First(mouse->position())) return OfInterface(hit.node.Get(), mouse->position());
+  const auto& clickable = OverClickableInRoom.Get();
+  return clickable && clickable(mouse->position()) ? Shape::Hand : Shape::Arrow;
 }
 
-QueltCursor::Shape QueltCursor::OfInterface(Node* under) {
+QueltCursor::Shape QueltCursor::OfInterface(Node* under, Vector2 mouse) {
   for (Node* node = under; node; node = node->parent()) {
     if (auto* field = node->Get<TextField>()) return field->Usable() ? Shape::Text : Shape::Arrow;
     Control* control = node->Get<Control>();
     if (control && control->enabled()) return control->Usable() ? Shape::Hand : Shape::Arrow;
+    if (auto* own = node->Get<CursorShape>()) return own->Over(mouse);
     Canvas* canvas = node->Get<Canvas>();
     if (canvas && canvas->isRoot()) break;
   }

@@ -1,6 +1,8 @@
 #pragma once
+#include <functional>
 #include <memory>
 
+#include "base/PerRun.h"
 #include "engine/input/Cursor.h"
 #include "engine/scene/Node.h"
 
@@ -10,12 +12,12 @@ namespace Quelt::UI {
 class QueltCursor final : public Component {
  public:
   enum class Shape : int32_t { Unknown, Arrow, Hand, Text, Hidden };
-  static constexpr float WorldReach = 60;  // metres
   static void Boot();
+  static inline PerRun<std::function<bool(Vector2)>> OverClickableInRoom;  // said by who knows what a click would do there
 
   Shape current() const { return current_; }
   static Shape Wanted();
-  static Shape OfInterface(Node* under);  // over a part of an interface
+  static Shape OfInterface(Node* under, Vector2 mouse);  // over a part of an interface
   // Drawn at 32 or 48 pixels, for screens with small ones.
   static std::shared_ptr<const CursorPicture> Draw(Shape shape, int size);
 
@@ -27,6 +29,15 @@ class QueltCursor final : public Component {
   void Set(Shape shape);
   std::shared_ptr<const CursorPicture> hand_, text_;
   Shape current_ = Shape::Unknown;
+};
+
+// Says for a part of an interface what the mouse pointer is over it, in place of what controls show.
+class CursorShape {
+ public:
+  virtual QueltCursor::Shape Over(Vector2 mouse) = 0;
+
+ protected:
+  ~CursorShape() = default;
 };
 
 }  // namespace Quelt::UI

@@ -17,8 +17,12 @@ struct Cache {
   struct Kept {
     Ref<Node> root;
     std::vector<T*> parts;
+    std::vector<Ref<T>> lives;
     int tree = -1;
     size_t children = 0;
+    bool Stale() const {
+      return tree != root->TreeSize() || children != root->children().size() || !std::ranges::all_of(lives, [](const auto& life) { return bool(life); });
+    }
   };
   std::unordered_map<uint32_t, Kept> all;
 
@@ -29,12 +33,13 @@ struct Cache {
       std::erase_if(all, [](const auto& kept) { return !kept.second.root; });
     }
     Kept& kept = all[root->id()];
-    if (kept.tree != root->TreeSize() || kept.children != root->children().size()) {
+    if (kept.tree < 0 || kept.Stale()) {
       kept.root = Ref<Node>(const_cast<Node*>(root));
       kept.tree = root->TreeSize();
       kept.children = root->children().size();
       kept.parts = root->AllBelow<T>();
       std::erase_if(kept.parts, [&](T* part) { return !fits(*part); });
+      kept.lives.assign(kept.parts.begin(), kept.parts.end());
     }
     return kept.parts;
   }

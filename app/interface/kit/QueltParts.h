@@ -8,7 +8,7 @@
 namespace Quelt::UI {
 
 // The parts of an object, for those who look at them every frame: searched again only when its tree has another
-// size. Read the lists; don't keep them.
+// size, or one of them has gone. Read the lists; don't keep them.
 class QueltParts {
  public:
   static std::span<Renderer* const> Renderers(const Node* root);

@@ -44,6 +44,7 @@ void QueltInteractable::OnDisable() {
   std::erase(InteractableFocus::Now->awake, this);
   state_->wanted = state_->promptWanted = false;
   Show(false);
+  Outline(nullptr);
 }
 
 void QueltInteractable::OnDestroy() {
@@ -152,6 +153,7 @@ void QueltInteractable::OnLateFrame() {
   Show(now.focused == this && !now.blocked);
   if (state_->showing) state_->prompt->Follow(Anchor(), height);
   bool byClick = state_->wanted && ByClick();
+  Outline(highlight && (state_->showing || (byClick && PointedAt(Target()))) ? &Target() : nullptr);
   if (state_->showing && now.usePressed) Use();
   else if (byClick && !now.blocked && ClickedOn(Target())) Interacted();
 }
@@ -169,6 +171,13 @@ void QueltInteractable::Show(bool show) {
     if (!now.arguments.empty()) now.prompt->Set(promptKey, icon, now.arguments);
   }
   now.prompt->SetShown(show);
+}
+
+void QueltInteractable::Outline(Node* thing) {
+  auto& outline = state_->outline;
+  if ((outline ? outline->Target() : nullptr) == thing) return;
+  if (outline) Destroy(outline->node());
+  outline = thing ? Ref<QueltFocusHighlight>(QueltFocusHighlight::Show(*thing)) : nullptr;
 }
 
 void QueltInteractable::SetPrompt(std::string_view key, std::string_view iconName, Quelt::UI::QueltLoc::Arguments arguments) {

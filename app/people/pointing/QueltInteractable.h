@@ -1,12 +1,14 @@
 #pragma once
+#include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
+#include "app/space/clicks/QueltWorldClicks.h"
 #include "base/PerRun.h"
 #include "engine/physics/WorldPointer.h"
 
 // Makes a thing in the space usable, on every device. Whoever is near it, or points at it, and sees it, is shown a
 // prompt; of all that could show, one has the focus. A feature adds this to a node, says where and when, and listens to
 // `Interacted`. Callbacks write their answer: `available = {this, &Door::MayOpen}` with `void MayOpen(bool& may)`.
-class QueltInteractable final : public Component, public PointerTarget {
+class QueltInteractable final : public Component, public PointerTarget, public WorldClickable {
  public:
   enum class Mode : int32_t { Proximity, Aim, Both };  // when it is offered: near, pointed at, either
   static constexpr double SightSeconds = 0.1;
@@ -24,6 +26,7 @@ class QueltInteractable final : public Component, public PointerTarget {
   Ref<Node> target;                // what it is about, and must be in sight; its own node if none is set
   Action<Bounds&> targetArea;      // the part of the target to look at; what is drawn of it if none is set
   Ref<Node> sightIgnore;           // hides nothing
+  bool highlight = true;           // the target, while the prompt shows
   Action<std::string&> useWithOf;  // one of the words above; what the element's properties say if none is set
 
   Event<> Interacted;
@@ -59,6 +62,7 @@ class QueltInteractable final : public Component, public PointerTarget {
   void OnLateFrame() override;
   void OnPointer(Message message) override { PointerOver(message == Enter); }
   bool Hears(Message message) const override { return message == Enter || message == Leave; }
+  bool ClickWouldOpen() override { return state_->wanted && ByClick(); }
 
  private:
   struct State {
@@ -68,6 +72,7 @@ class QueltInteractable final : public Component, public PointerTarget {
     std::string hint;
     Quelt::UI::QueltLoc::Arguments arguments;
     Ref<QueltWorldPrompt> prompt;
+    Ref<QueltFocusHighlight> outline;
   };
   Node& Anchor() const { return anchor ? *anchor : node(); }
   bool Aimed() const { return state_->pointerOver || (state_->prompt && state_->prompt->Hovered); }
@@ -76,6 +81,7 @@ class QueltInteractable final : public Component, public PointerTarget {
   bool Wants();
   float Score() const;
   void Show(bool show);
+  void Outline(Node* thing);
   static void Decide();
   static void ReadClick();
   Live<State> state_;

@@ -15,6 +15,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 constexpr Vector2 Card{360, 96};
+constexpr float PillHeight = 84;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f,
                 LowestShare = 0.2f;  // of the screen's height, from below
@@ -45,6 +46,7 @@ void QueltWorldPrompt::Build() {
   group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
   Image& pill = Factory::Panel(node(), "Pill", ColorRole::Surface, 500);
   Factory::Row(pill.node(), 14, {18, 26, 12, 12}).SetExpand(false, false);
+  Factory::Size(pill, -1, PillHeight);  // its round ends would like more
   ContentFitter& fitter = pill.node().Need<ContentFitter>();
   fitter.SetWidth(ContentFitter::Preferred);
   fitter.SetHeight(ContentFitter::Preferred);

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltCursor.h"
 #include "base/Event.h"
 #include "engine/interface/Events.h"
 #include "engine/interface/Group.h"
@@ -7,7 +8,7 @@
 
 // The small card that floats where something can be used: what happens, and how to do it on this device. It faces the
 // user, is as easy to read from afar as from near, and can be pressed itself.
-class QueltWorldPrompt final : public Component, public EnterHandler, public ExitHandler, public DownHandler {
+class QueltWorldPrompt final : public Component, public EnterHandler, public ExitHandler, public DownHandler, public Quelt::UI::CursorShape {
  public:
   static constexpr int Order = 100;  // after the camera has moved
   static constexpr float MetresPerUnit = 0.0011f, ReadingDistance = 1.6f;
@@ -27,6 +28,7 @@ class QueltWorldPrompt final : public Component, public EnterHandler, public Exi
   void OnPointerEnter(PointerEvent&) override { Hovered = true; }
   void OnPointerExit(PointerEvent&) override { Hovered = false; }
   void OnPointerDown(PointerEvent& event) override;
+  Quelt::UI::QueltCursor::Shape Over(Vector2) override { return Quelt::UI::QueltCursor::Shape::Hand; }
 
  private:
   void Build();

@@ -1,9 +1,24 @@
 #pragma once
+#include "base/Math.h"
 
 // Clicks on things in the world count only while nothing covers it: a film in a window, a quiz, the loading cover.
 class QueltWorldClicks {
  public:
+  static constexpr float Reach = 60;  // metres
+
   static bool Blocked();
   // What covers the world says so before the first scene: `QueltWorldClicks::BlockedBy(&FilmWindow::IsOpen)`.
   static void BlockedBy(bool (*covers)());
+
+  // Whether a click there would do something to a thing in the world.
+  static bool WouldCount(Vector2 pixel);
+};
+
+// A component whose thing does something when it is clicked, or may: the mouse pointer shows it.
+class WorldClickable {
+ public:
+  virtual bool ClickWouldOpen() = 0;  // now, if nothing stands before it
+
+ protected:
+  ~WorldClickable() = default;
 };

@@ -32,7 +32,7 @@ struct Build {
     QueltButton& button = Factory::IconButton(parent, std::move(name), glyph, tip);
     button.node().Need<Box>().SetSize(Vector2{side, side} * s);
     Factory::Size(button, side * s, side * s);
-    button.icon->SetSize(button.icon->format().size * s);
+    if (button.icon) button.icon->SetSize(button.icon->format().size * s);
     return button;
   }
   Node& Bar(Node& card, std::string name, float height, const Padding& padding, float spacing) {
@@ -81,7 +81,10 @@ struct Build {
       button.clicked.Listen({&viewer, press});
       return button;
     };
-    zoom("Out", 0xE15B, [&viewer = viewer] { viewer.ZoomBy(-0.5f); });
+    QueltButton& out = zoom("Out", 0, [&viewer = viewer] { viewer.ZoomBy(-0.5f); });
+    Image& bar = Factory::Panel(out.node(), "Bar", ColorRole::TextSecondary, theme.metrics.radiusSmall);
+    bar.box().SetSize({16 * s, std::max(2.0f, 2 * s)});
+    bar.pointerTarget = false;
     Label& readout = Words(foot, "Zoom", TextRole::BodySmall, "", theme.typography.bodySmall, ColorRole::TextSecondary, Align::MiddleCenter);
     readout.SetEvenDigits(true);
     Factory::Size(readout, 66 * s);

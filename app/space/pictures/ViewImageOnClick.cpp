@@ -5,7 +5,6 @@
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/space/clicks/QueltGrowPrompt.h"
 #include "app/space/clicks/QueltReach.h"
-#include "app/space/clicks/QueltWorldClicks.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/HitTester.h"

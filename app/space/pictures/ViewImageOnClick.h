@@ -1,11 +1,12 @@
 #pragma once
+#include "app/space/clicks/QueltWorldClicks.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/WorldPointer.h"
 
 // A picture of a room that opens large when it is clicked from near enough. One that is still loading opens when it is
 // there, if that doesn't take too long.
-class ViewImageOnClick final : public Component, public PointerTarget {
+class ViewImageOnClick final : public Component, public PointerTarget, public WorldClickable {
  public:
   static constexpr double WatchSeconds = 0.5, GrowWaitSeconds = 60;
   static inline PerRun<Ref<ViewImageOnClick>> LastGrown;  // none once another picture was shown in another way
@@ -19,7 +20,7 @@ class ViewImageOnClick final : public Component, public PointerTarget {
   bool CanGrow() const { return maxClickDistance >= 0; }
   void SetReach(float metres) { maxClickDistance = metres; }
   static bool CanPressNow();
-  bool ClickWouldOpen();
+  bool ClickWouldOpen() override;
   SpriteRenderer* Drawn();  // none while it has no picture
   std::string CaptionOf() const;
 

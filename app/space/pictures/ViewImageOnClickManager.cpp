@@ -9,6 +9,7 @@
 #include "app/space/pictures/QueltImageViewerSkin.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
+#include "engine/interface/HitTester.h"
 
 using Quelt::UI::QueltScreen;
 using Factory = Quelt::UI::QueltUIFactory;
@@ -17,6 +18,8 @@ ViewImageOnClickManager& ViewImageOnClickManager::Make(Node& canvas) {
   Box& panel = Factory::Rect(canvas, "PictureViewer");
   Factory::Stretch(panel);
   panel.node().SetActive(false);
+  panel.node().Add<Canvas>();
+  panel.node().Add<PointerTester>();
   auto frame = [&](std::string name) -> Image& {
     Box& box = Factory::Rect(panel, std::move(name));
     Factory::Stretch(box);

@@ -11,6 +11,7 @@
 #include "app/people/players/SpawnManager.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/space/room/CameraManager.h"
+#include "app/space/pictures/ViewImageOnClickManager.h"
 #include "app/space/room/InteractionsManager.h"
 #include "app/space/room/LeftMenuManager.h"
 #include "app/space/room/PCPlayerUiManager.h"
@@ -101,6 +102,7 @@ void MainSceneUI::Build(Node& root) {
   QueltReactionWheel& wheel = QueltReactionWheel::Build(root, reactions.SavedAnimationList);
   wheel.node().Need<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Side + BarHeight + 12, -Top - BarHeight - 16});
   screen.reactions = wheel.node();
+  ViewImageOnClickManager::Make(root);
 }
 
 void MainSceneUI::OnCreate() {

@@ -7,12 +7,10 @@
 #include "app/people/players/Strollers.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/pictures/ViewImageOnClickManager.h"
 #include "app/space/room/MainSceneUI.h"
 #include "app/space/room/OpenGround.h"
 #include "app/space/room/QueltInitScreenSkin.h"
 #include "app/space/room/Surroundings.h"
-#include "engine/interface/HitTester.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
@@ -39,12 +37,6 @@ class Arrival final : public Component {
   }
 };
 
-void BuildPictureViewer(Node& root) {
-  root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
-  root.Add<PointerTester>();
-  ViewImageOnClickManager::Make(root);
-}
-
 }  // namespace
 
 void BuildWorldScene(Scene& scene) { BuildReadyMadeSpace(scene, ""); }
@@ -62,7 +54,6 @@ void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
   scene.Add("OpenGround").Add<OpenGround>();
   if (!own.empty()) scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.identifier = own; });
   scene.Add("Arrival").Add<Arrival>();
-  BuildPictureViewer(scene.Add("PictureViewer"));
   scene.Add("Voice").Add<PhotonRecorderManager>();
   MainSceneUI::Build(scene.Add("MainSceneUI"));
 }

@@ -1,0 +1,23 @@
+#pragma once
+#include "engine/render/Material.h"
+#include "engine/scene/Node.h"
+
+class DrawList;
+
+// Draws a line of even width around a thing, following all its movements. Whoever wants it gone destroys its node.
+class QueltOutlineShell final : public Component {
+ public:
+  static constexpr float ThicknessPixels = 3.5f;
+  float pixels = ThicknessPixels;  // of the next painting
+
+  static QueltOutlineShell& Build(Node& root);
+  void Paint(const Color& colour);
+
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  void Draw(DrawList& list);
+  Ref<Node> root_;
+  Own<Material> mask_, line_;  // first all its pixels are marked, then the line is drawn where no marks are
+};

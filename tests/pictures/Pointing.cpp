@@ -1,0 +1,51 @@
+#include "app/interface/kit/QueltCursor.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/pictures/ViewImageOnClick.h"
+#include "app/space/room/CameraOrbit.h"
+#include "app/space/room/PlayerMovement.h"
+#include "base/Workers.h"
+#include "engine/interface/Screen.h"
+#include "engine/render/Device.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+void Look(Vector2 size) {
+  Screen::Set(size);
+  Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
+}
+
+void Save(Stage& stage, const std::string& name) {
+  for (int i = 0; i < 60; ++i) Workers::Finish(), stage.Frame();
+  Frames::Picture().SavePng(Picture::Path("pointing-" + name + ".png"));
+}
+
+}  // namespace
+
+// The picture on the studio's wall: what says that it opens, and how it looks large.
+PICTURE("pointing") {
+  Visitor mila;
+  Look({1280, 720});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  ViewImageOnClick* picture = nullptr;
+  for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
+    if (element->mytype == "myimage") picture = element->node().Get<ViewImageOnClick>();
+  }
+  Vector3 there = picture->node().position();
+  PlayerMovement::Instance()->changeMyPosition({there.x + 0.3f, 0, there.z + 1.4f});
+  CameraOrbit::Current()->xDeg = 180;
+  for (const char* language : {"en", "fr"}) {
+    QueltLoc::SetLanguage(language);
+    Save(mila.stage, std::string("prompt-") + language);
+    picture->Grow();
+    Save(mila.stage, std::string("viewer-") + language);
+    ViewImageOnClickManager::Instance->Get()->Close();
+  }
+}
