@@ -4,10 +4,12 @@
 
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/messages/QueltPopup.h"
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/hands/QueltPointerMode.h"
 #include "app/space/pictures/QueltImageViewerSkin.h"
 #include "engine/input/Fingers.h"
+#include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/HitTester.h"
 
@@ -69,6 +71,7 @@ void ViewImageOnClickManager::OnCreate() {
 void ViewImageOnClickManager::OnStart() { Quelt::UI::QueltImageViewerSkin::Apply(this); }
 
 void ViewImageOnClickManager::OnFrame() {
+  if (IsOpen() && Keyboard::WentDown(Key::Escape) && !Quelt::UI::QueltPopup::IsOpen()) Close();
   SyncPlayerLockout();
   UpdateActiveImage();
   if (!active_) return;
@@ -160,11 +163,16 @@ Box* ViewImageOnClickManager::Frame() const {
   return above && above->Get<Box>() ? above->Get<Box>() : parent ? parent->Get<Box>() : nullptr;
 }
 
+// The picture keeps its own shape within its box: it is its edges that stop at those of the frame.
 void ViewImageOnClickManager::ClampPosition() {
   Box& box = active_->box();
   Box* frame = Frame();
   if (!frame) return;
-  Vector2 most = box.size() * currentZoom_ - frame->size(), at = box.anchoredPosition();
+  Vector2 size = box.size(), at = box.anchoredPosition();
+  if (const Own<Sprite>& sprite = active_->sprite(); sprite && active_->keepsAspect()) {
+    size = sprite->size() * std::min(size.x / sprite->size().x, size.y / sprite->size().y);
+  }
+  Vector2 most = size * currentZoom_ - frame->size();
   for (int axis : {0, 1}) {
     float limit = std::max(most[axis] / 2, 0.0f);
     at[axis] = std::clamp(at[axis], -limit, limit);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/making/inspector/QueltMoveLock.h"
@@ -47,6 +48,9 @@ TEST_F(PictureViewer, HoldsThePlayerWhileItIsOpen) {
   stage.Click("QueltViewerCard/Head/Close");
   stage.Frame();
   EXPECT_FALSE(ViewImageOnClickManager::IsOpen());
+  Show(false);
+  stage.Press(Key::Escape);
+  EXPECT_FALSE(ViewImageOnClickManager::IsOpen());
   EXPECT_FALSE(QueltMoveLock::Held() || QueltPointerMode::IsHeld());
 }
 
@@ -64,7 +68,7 @@ TEST_F(PictureViewer, ZoomsAndMovesWithinItsFrame) {
   stage.Drag("Clip", Vector2{100, 0});
   EXPECT_NEAR(image.box().anchoredPosition().x, 100, 2);
   for (int i = 0; i < 12; ++i) stage.Drag("Clip", Vector2{300, 0});
-  EXPECT_NEAR(image.box().anchoredPosition().x, frame.x * 1.2f / 2, 1);
+  EXPECT_NEAR(image.box().anchoredPosition().x, (frame.y * 4 / 3 * 2.2f - frame.x) / 2, 1);  // its edge at the frame's
   for (int i = 0; i < 9; ++i) stage.Scroll(5);
   EXPECT_EQ(viewer->Zoom(), 4);
   Show(false);  // another picture begins whole
@@ -111,6 +115,47 @@ TEST_F(PictureViewer, OpensWhatIsClickedFromNearEnough) {
   viewer->Close();
   stage.Run(0.6);
   EXPECT_FALSE(ViewImageOnClickManager::IsOpen());
+}
+
+// The mouse pointer says beforehand what a click would do.
+TEST_F(PictureViewer, OverWhatOpensThePointerIsAHand) {
+  Node &eyes = stage.Add("Eyes"), &picture = stage.Add("Picture");
+  eyes.tag = "MainCamera";
+  eyes.Add<Camera>();
+  picture.SetPosition({0, 0, 2});
+  Pixels white(100, 100);
+  std::ranges::fill(white.rgba, uint8_t{255});
+  picture.Add<SpriteRenderer>().SetSprite(Make<Sprite>(Make<Texture>(white)));
+  picture.Add<Collider>().SetBox({}, {1, 1, 0.05f});
+  ViewImageOnClick& click = picture.Add<ViewImageOnClick>();
+  Node& wall = stage.Add("Wall");
+  wall.SetPosition({-0.5f, 0, 1});
+  wall.SetActive(false);
+  wall.Add<MeshRenderer>([](MeshRenderer& renderer) {
+    renderer.SetMesh(Mesh::Box());
+    renderer.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  auto over = [&] {
+    stage.Run(0.3);
+    return QueltCursor::Wanted();
+  };
+  stage.MoveMouse(Screen::Size() / 2 - Vector2{20, 0});
+  EXPECT_EQ(over(), QueltCursor::Shape::Hand);
+  wall.SetActive(true);  // nobody can touch it, but it is what one sees
+  EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
+  wall.SetActive(false);
+  click.SetReach(1);
+  EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
+  click.SetReach(0);
+  EXPECT_EQ(over(), QueltCursor::Shape::Hand);
+  QueltPointerMode::editing = [] { return true; };
+  EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
+  QueltPointerMode::editing = nullptr;
+  picture.SetPosition({0, 0, 65});
+  picture.SetLocalScale(One * 30);
+  EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
+  stage.MoveMouse({5, 5});
+  EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
 }
 
 }  // namespace

@@ -1,0 +1,171 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/messages/QueltPopup.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "engine/interface/HitTester.h"
+#include "engine/interface/Screen.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+// Somebody who looks ahead from behind their own back, and things before them.
+struct Interactables : testing::Test {
+  Stage stage{StartQuelt};
+  Node &player = stage.Add("Player"), &eye = stage.Add("Eye");
+  int used = 0;
+
+  Interactables() {
+    player.Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+    eye.tag = "MainCamera";
+    eye.SetPosition({0, 1.6f, -1});
+    eye.Add<Camera>();
+  }
+  QueltInteractable& Thing(Vector3 place, const char* useWith = "") {
+    Node& node = stage.Add("Thing");
+    node.SetLocalPose(place, {}, One * 0.4f);
+    node.Add<MeshRenderer>([](MeshRenderer& renderer) {
+      renderer.SetMesh(Mesh::Box());
+      renderer.SetMaterial(Make<Material>(Shader::Lit()));
+    });
+    node.Add<Collider>().SetBox({}, One);
+    QueltInteractable& thing = node.Add<QueltInteractable>();
+    thing.useWithOf = [useWith](std::string& word) { word = useWith; };
+    thing.Interacted.Listen(&thing, [this] { ++used; });
+    return thing;
+  }
+  Vector2 PixelOf(const Component& thing) {
+    Vector3 seen = eye.Get<Camera>()->ToScreen(thing.node().position());
+    return {seen.x, seen.y};
+  }
+  void Play(DeviceManager::device device) {
+    stage.Add("Device").Add<DeviceManager>([&](DeviceManager& made) { made.myDevice = device; });
+  }
+};
+
+TEST_F(Interactables, OneOfThemHasTheFocus) {
+  QueltInteractable &ahead = Thing({0.1f, 1.5f, 1.5f}), &beside = Thing({1, 1.5f, 1.5f}), &far = Thing({0, 1.5f, 4});
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &ahead);
+  EXPECT_EQ(QueltInteractable::Showing(), 1);
+  stage.Press(Key::E);
+  EXPECT_EQ(used, 1);
+  stage.MoveMouse(PixelOf(beside));  // what is pointed at comes before what is near
+  stage.Run(0.1);
+  EXPECT_EQ(QueltInteractable::Focused(), &beside);
+  stage.MoveMouse(PixelOf(far));  // but it has to be near
+  stage.Run(0.1);
+  EXPECT_EQ(QueltInteractable::Focused(), &ahead);
+  ahead.available = [](bool& may) { may = false; };
+  stage.Run(0.1);
+  EXPECT_EQ(QueltInteractable::Focused(), &beside);
+  DestroyNow(beside.node());
+  stage.Run(0.3);
+  EXPECT_EQ(QueltInteractable::Showing(), 0);
+  EXPECT_FALSE(stage.Find("QueltPrompt").shown());
+}
+
+TEST_F(Interactables, AFocusDoesntJumpBetweenEquals) {
+  QueltInteractable& left = Thing({-0.5f, 1.5f, 1.5f});
+  stage.Run(0.5);
+  QueltInteractable& right = Thing({0.5f, 1.5f, 1.5f});
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &left);
+  left.node().SetPosition({-0.65f, 1.5f, 1.5f});
+  stage.Run(0.1);
+  EXPECT_EQ(QueltInteractable::Focused(), &left);
+  left.node().SetPosition({-1, 1.5f, 1.5f});
+  stage.Run(0.1);
+  EXPECT_EQ(QueltInteractable::Focused(), &right);
+}
+
+TEST_F(Interactables, NoPromptThroughWallsOrBehindPopups) {
+  Thing({0, 1.5f, 1.5f});
+  stage.Run(0.5);
+  EXPECT_TRUE(QueltInteractable::Focused());
+  QueltPopup::Notify("Wait", "A word first");
+  stage.Run(0.1);
+  stage.Press(Key::E);
+  EXPECT_FALSE(QueltInteractable::Focused());
+  EXPECT_EQ(used, 0);
+  QueltPopup::Close();
+  stage.Run(0.5);
+  EXPECT_TRUE(QueltInteractable::Focused());
+  Node& wall = stage.Add("Wall");
+  wall.SetPosition({0, 1.5f, 0.8f});
+  wall.Add<Collider>().SetBox({}, {4, 4, 0.1f});
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltInteractable::Focused());
+}
+
+TEST_F(Interactables, LettersOfATextUseNothing) {
+  Thing({0, 1.5f, 1.5f});
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>();
+  screen.Add<PointerTester>();
+  QueltUIFactory::Field(screen, "Chat", "common.ok").root.SetSize({300, 40});
+  stage.Run(0.5);
+  stage.Click("Chat/Box");
+  stage.Press(Key::E);
+  EXPECT_EQ(used, 0);
+}
+
+TEST_F(Interactables, ElementsSayHowTheyAreUsed) {
+  struct {
+    const char* useWith;
+    bool prompt, click;
+  } cases[] = {{"", true, false}, {"click", false, true}, {"both", true, true}};
+  for (const auto& it : cases) {
+    QueltInteractable& thing = Thing({0, 1.5f, 1.5f}, it.useWith);
+    stage.Run(0.5);
+    EXPECT_EQ(QueltInteractable::Focused() != nullptr, it.prompt) << it.useWith;
+    used = 0;
+    stage.ClickAt(PixelOf(thing));
+    stage.Frame();
+    EXPECT_EQ(used, it.click) << it.useWith;
+    stage.MoveMouse(PixelOf(thing));
+    stage.HoldMouse(true);
+    stage.MoveMouse(PixelOf(thing) + Vector2{13, 0});  // a drag is no click
+    stage.HoldMouse(false);
+    stage.Frame();
+    EXPECT_EQ(used, it.click) << it.useWith;
+    DestroyNow(thing.node());
+    stage.Run(0.3);
+  }
+}
+
+TEST_F(Interactables, FingersAndHandsHaveTheirOwnWays) {
+  QueltInteractable& thing = Thing({0, 1.5f, 1.5f}, "click");
+  Play(DeviceManager::MOBILE);
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltInteractable::Focused());
+  stage.Tap(PixelOf(thing));
+  stage.Frame();
+  EXPECT_EQ(used, 1);
+  EXPECT_FALSE(QueltInteractable::Pointed());
+  DeviceManager::Instance->Get()->myDevice = DeviceManager::VR;  // there it is the prompt all the same
+  stage.Run(0.5);
+  EXPECT_TRUE(QueltInteractable::Focused());
+  EXPECT_EQ(stage.Find("QueltPrompt/Pill/Words/Hint").Get<Label>()->text(), QueltLoc::Get("interact.hint.headset"));
+}
+
+TEST_F(Interactables, APromptCanBePressed) {
+  Thing({0, 1.2f, 1.5f});
+  stage.Run(0.5);
+  Vector3 seen = eye.Get<Camera>()->ToScreen(stage.Find("QueltPrompt").position());
+  stage.ClickAt({seen.x, seen.y}, Mouse::RightButton);
+  EXPECT_EQ(used, 0);
+  stage.ClickAt({seen.x, seen.y});
+  EXPECT_EQ(used, 1);
+}
+
+}  // namespace
