@@ -40,7 +40,7 @@ struct Context {
   bool mirrored = false, blending = false, depthTest = false, culling = false, stencil = false;
   GLuint program = 0, arrays = 0, textures[Units] = {};
   int unit = 0;
-  std::vector<Reading> readings;
+  std::vector<Reading> readings, ready;
 };
 Context* context = nullptr;
 
@@ -297,7 +297,7 @@ void Device::Clear(std::optional<Color> color, bool depth) {
     what |= GL_COLOR_BUFFER_BIT;
   }
   if (depth && target.hasDepth()) what |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
-  if (what) glClear(what);
+  if (what) glClear(what), target.drawn = true;
   SetClip(clip);
 }
 
@@ -390,6 +390,7 @@ void Device::Draw(int first, int count, bool wideIndices, int instances) {
   Context& now = Now();
   if (!now.target) Target();
   if (!now.program || count <= 0) return;
+  now.target->drawn = true;
   const void* offset = reinterpret_cast<const void*>(static_cast<intptr_t>(first) * (wideIndices ? 4 : 2));
   GLenum type = wideIndices ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT;
   if (instances == 1) glDrawElements(GL_TRIANGLES, count, type, offset);
@@ -447,14 +448,16 @@ void Device::ReadLater(RenderTarget& target, Action<Pixels&, bool> answer) {
 
 void Device::DeliverReads() {
   if (!context || context->readings.empty()) return;
-  std::vector<Reading> ready;
+  std::vector<Reading> ready = std::exchange(context->ready, {});  // its room serves the next ones, as do the pixels
+  static Pixels pixels;
   for (Reading& reading : context->readings) {
     GLenum state = glClientWaitSync(reading.done, GL_SYNC_FLUSH_COMMANDS_BIT, ++reading.age > 600 ? 1'000'000'000 : 0);
     if (state != GL_TIMEOUT_EXPIRED || reading.age > 600) ready.push_back(std::move(reading)), reading.buffer = 0;
   }
   std::erase_if(context->readings, [](const Reading& reading) { return !reading.buffer; });
   for (Reading& reading : ready) {
-    Pixels pixels(reading.width, reading.height);
+    pixels.width = reading.width, pixels.height = reading.height;
+    pixels.rgba.assign(size_t{4} * static_cast<size_t>(reading.width) * static_cast<size_t>(reading.height), 0);
     glBindBuffer(GL_PIXEL_PACK_BUFFER, reading.buffer);
     auto size = static_cast<GLsizeiptr>(pixels.rgba.size());
     const void* bytes = glMapBufferRange(GL_PIXEL_PACK_BUFFER, 0, size, GL_MAP_READ_BIT);
@@ -464,6 +467,8 @@ void Device::DeliverReads() {
     glDeleteSync(reading.done);
     reading.answer(pixels, bytes != nullptr);
   }
+  ready.clear();
+  context->ready = std::move(ready);
 }
 
 // ---- forgetting

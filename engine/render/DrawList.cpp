@@ -112,7 +112,9 @@ void DrawList::AddSky() {
 
 void DrawOnce(const Own<Mesh>& mesh, const Own<Material>& material, const Matrix4& world, int layer, Camera* camera,
               int part, const Overrides& values) {
-  if (mesh && material) once->push_back({mesh, material, world, layer, part, camera, camera != nullptr, values, Clock::Frame()});
+  if (!mesh || !material) return;
+  if (!once->empty() && once->front().frame != Clock::Frame()) once->clear();  // where nothing is drawn
+  once->push_back({mesh, material, world, layer, part, camera, camera != nullptr, values, Clock::Frame()});
 }
 
 void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& material, int part, uint32_t arrays,

@@ -73,6 +73,7 @@ void RenderTarget::SetFace(int face) {
 }
 
 void RenderTarget::Resolve() {
+  if (!std::exchange(drawn, false)) return;
   if (samples_ > 1) {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, frame_);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, single_);

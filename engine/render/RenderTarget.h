@@ -16,7 +16,8 @@ class RenderTarget final : public Texture {
 
   int samples() const { return samples_; }
   bool hasDepth() const { return depth_ != 0 || format() == TextureFormat::Depth; }
-  void Resolve();
+  void Resolve();      // what was drawn since the last time
+  bool drawn = false;  // set by the device
   void SetFace(int face);  // of a cube: the one that is drawn into from now on
   bool drawLater = false;  // a camera would have drawn here, but nobody has looked yet
 

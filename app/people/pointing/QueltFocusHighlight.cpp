@@ -23,7 +23,7 @@ struct Sides {
     Vector3 half = box.size() * 0.5f;
     center = world.Point(box.center());
     axes[0] = world.Direction({half.x, 0, 0}), axes[1] = world.Direction({0, half.y, 0}), axes[2] = world.Direction({0, 0, half.z});
-    std::ranges::stable_sort(axes, std::greater(), [](Vector3 axis) { return axis.Length(); });
+    std::ranges::sort(axes, std::greater(), [](Vector3 axis) { return axis.Length(); });
   }
 };
 
