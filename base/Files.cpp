@@ -15,8 +15,11 @@ namespace Fs = std::filesystem;
 
 constexpr std::string_view Aside = ".aside";
 std::string profile;
+std::atomic<bool> full = false;
+std::atomic<int64_t> room = INT64_MAX;
 
 bool Trouble(const char* what, const std::string& path) {
+  if (errno == ENOSPC || errno == EDQUOT) full = true;
   Log::Error(std::string("[Files] ") + what + " " + path + ": " + std::strerror(errno));
   return false;
 }
@@ -37,6 +40,11 @@ class Handle {
 };
 
 bool WriteAll(int file, std::string_view content) {
+  if ((room -= static_cast<int64_t>(content.size())) < 0) {
+    room += static_cast<int64_t>(content.size());
+    errno = ENOSPC;
+    return false;
+  }
   while (!content.empty()) {
     ssize_t written = ::write(file, content.data(), content.size());
     if (written < 0 && errno == EINTR) continue;
@@ -91,8 +99,8 @@ bool Write(const std::string& path, std::string_view content, Care care) {
   std::string aside = path + "." + std::to_string(::getpid()) + "-" + std::to_string(++count) + std::string(Aside);
   Handle file(::open(aside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
   if (!file) return Trouble("Can't write", path);
-  bool good = WriteAll(file, content) && (care == Usual || ::fsync(file) == 0);
-  good = file.Close() && good && ::rename(aside.c_str(), path.c_str()) == 0;
+  bool good = WriteAll(file, content) && (care == Usual || ::fsync(file) == 0) && file.Close() &&
+              ::rename(aside.c_str(), path.c_str()) == 0;
   if (!good) {
     Trouble("Can't write", path);
     ::unlink(aside.c_str());
@@ -104,6 +112,22 @@ bool Write(const std::string& path, std::string_view content, Care care) {
   }
   return true;
 }
+
+bool Append(const std::string& path, std::string_view content) {
+  std::error_code error;
+  Fs::create_directories(Fs::path(path).parent_path(), error);
+  Handle file(::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644));
+  struct stat before;
+  if (!file || ::fstat(file, &before) != 0) return Trouble("Can't write", path);
+  if (WriteAll(file, content)) return true;
+  Trouble("Can't write", path);
+  // Half of it would spoil what comes next.
+  if (::ftruncate(file, before.st_size) != 0) Trouble("Can't shorten", path);
+  return false;
+}
+
+bool WasFull() { return full.exchange(false); }
+void SetRoom(int64_t bytes) { room = bytes; }
 
 bool Exists(const std::string& path) {
   std::error_code error;

@@ -16,6 +16,11 @@ std::optional<std::string> Read(const std::string& path, size_t most = Large);
 // `Lasting` waits for the disk, for what must survive a power cut.
 enum Care { Usual, Lasting };
 bool Write(const std::string& path, std::string_view content, Care care = Usual);
+bool Append(const std::string& path, std::string_view content);  // whole or not at all, too
+
+// Whether something could not be written since the last call because there was no room left. From any thread.
+bool WasFull();
+void SetRoom(int64_t bytes);  // for tests: as if the disk had room for so many more
 
 bool Exists(const std::string& path);
 uint64_t Size(const std::string& path);              // 0 if missing

@@ -11,6 +11,8 @@
 
 #include <fstream>
 
+#include "base/Log.h"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -46,58 +48,107 @@ std::string ReadLine(int from) {
   return line;
 }
 
+// Held by a service for as long as it lives. Asked only by who may start one: for this moment, none could.
+bool Lives(const fs::path& folder) {
+  int lock = open((folder / "in-use").c_str(), O_RDWR | O_CLOEXEC);
+  bool lives = lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) != 0;
+  if (lock >= 0) close(lock);
+  return lives;
+}
+
+int OpenLock(const fs::path& file) { return open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); }
+
 }  // namespace
 
 std::string LocalService::Join(const fs::path& folder) {
   folder_ = folder;
   std::error_code problem;
   fs::create_directories(folder, problem);
-  using_ = open((folder / "users").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-  int starting = open((folder / "starting").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  using_ = OpenLock(folder / "users");
+  int starting = OpenLock(folder / "starting");
   if (using_ < 0 || starting < 0) return "cannot write into the folder " + folder.string();
   flock(using_, LOCK_SH);  // one that is about to end is waited for
   flock(starting, LOCK_EX);
   address_ = ReadAddress(folder);
-  std::string wrong = Answers(address_) ? "" : Start();
+  std::string wrong = Answers(address_) ? "" : Start({Port, "0"});  // the port may be taken: then any other will do
   close(starting);
+  if (wrong.empty()) watch_ = std::thread([this] { Watch(); });
   return wrong;
 }
 
-std::string LocalService::Start() {
-  std::error_code error;
-  std::string program = fs::read_symlink("/proc/self/exe", error).parent_path() / "quelt-service";
-  std::string data = folder_, users = folder_ / "users", log = folder_ / "log";
-  for (const char* port : {Port, "0"}) {
-    int answer[2];
-    if (pipe2(answer, O_CLOEXEC) != 0) return "no pipe to the service";
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
-    posix_spawn_file_actions_adddup2(&files, answer[1], 1);
-    posix_spawn_file_actions_addopen(&files, 2, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);  // Ctrl+C here does not end it for the others
-    const char* words[] = {program.c_str(), "--port", port, "--data", data.c_str(), "--while-used", users.c_str(), nullptr};
-    pid_t child;
-    int result = posix_spawn(&child, program.c_str(), &files, &attributes, const_cast<char**>(words), environ);
-    posix_spawn_file_actions_destroy(&files);
-    posix_spawnattr_destroy(&attributes);
-    close(answer[1]);
-    std::string line = result == 0 ? ReadLine(answer[0]) : "";
-    close(answer[0]);
-    size_t at = line.find("http");
-    if (at == std::string::npos) {  // the port may be taken: then any other will do
-      if (result == 0) waitpid(child, nullptr, 0);
-      continue;
-    }
-    address_ = line.substr(at);
+std::string LocalService::Start(const std::vector<std::string>& ports) {
+  for (const std::string& port : ports) {
+    std::string address;
+    if (!Run(port, address)) continue;
+    address_ = address;
     std::ofstream(folder_ / "address") << address_ << '\n';
     return "";
   }
-  return "the local service does not start; " + log + " says why";
+  return "the local service does not start; " + (folder_ / "log").string() + " says why";
+}
+
+bool LocalService::Run(const std::string& port, std::string& address) {
+  std::error_code error;
+  std::string program = fs::read_symlink("/proc/self/exe", error).parent_path() / "quelt-service";
+  std::string data = folder_, users = folder_ / "users", log = folder_ / "log";
+  int answer[2];
+  if (pipe2(answer, O_CLOEXEC) != 0) return false;
+  posix_spawn_file_actions_t files;
+  posix_spawn_file_actions_init(&files);
+  posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
+  posix_spawn_file_actions_adddup2(&files, answer[1], 1);
+  posix_spawn_file_actions_addopen(&files, 2, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+  posix_spawnattr_t attributes;
+  posix_spawnattr_init(&attributes);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);  // Ctrl+C here does not end it for the others
+  const char* words[] = {program.c_str(), "--port", port.c_str(), "--data", data.c_str(), "--while-used", users.c_str(), nullptr};
+  pid_t child = 0;
+  int result = posix_spawn(&child, program.c_str(), &files, &attributes, const_cast<char**>(words), environ);
+  posix_spawn_file_actions_destroy(&files);
+  posix_spawnattr_destroy(&attributes);
+  close(answer[1]);
+  std::string line = result == 0 ? ReadLine(answer[0]) : "";
+  close(answer[0]);
+  size_t at = line.find("http");
+  if (at == std::string::npos) {
+    if (result == 0) waitpid(child, nullptr, 0);
+    return false;
+  }
+  process_ = child;
+  address = line.substr(at);
+  return true;
+}
+
+// ---- should it end by itself
+
+void LocalService::Watch() {
+  std::unique_lock hold(lock_);
+  int pause = 1;
+  while (!changed_.wait_for(hold, std::chrono::seconds(pause), [this] { return leaving_; })) {
+    pause = Revive() ? 1 : std::min(pause * 2, 30);
+  }
+}
+
+bool LocalService::Revive() {
+  int starting = OpenLock(folder_ / "starting");
+  bool lives = true;
+  // Who else holds this is looking after it already.
+  if (starting >= 0 && flock(starting, LOCK_EX | LOCK_NB) == 0 && !Lives(folder_)) {
+    if (process_) waitpid(std::exchange(process_, 0), nullptr, 0);
+    std::string address;
+    lives = Run(address_.substr(address_.rfind(':') + 1), address);  // everybody knows it by this port
+    Log::Warning(std::string("[LocalService] The service had ended; ") + (lives ? "it runs again." : "it does not start."));
+  }
+  if (starting >= 0) close(starting);
+  return lives;
 }
 
 LocalService::~LocalService() {
+  {
+    std::lock_guard hold(lock_);
+    leaving_ = true;
+  }
+  changed_.notify_all();
+  if (watch_.joinable()) watch_.join();
   if (using_ >= 0) close(using_);
 }

@@ -1,10 +1,12 @@
 #include "base/Dates.h"
 #include "base/Files.h"
+#include "base/Numbers.h"
 #include "base/Text.h"
 #include "service/Backend.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
 #include "service/accounts/Secrets.h"
+#include "service/accounts/Words.h"
 
 namespace {
 
@@ -20,26 +22,38 @@ HttpResponse Recover(Call& call) {
     name = rows.Text(1);
     key = Keys::Give(database, Keys::Kind::Recovery, rows.Number(0), Hour);
   });
+  Words words(call.request.Header("accept-language"));
   // The address is our own and not the one that was asked at: that would let a stranger choose where the key goes.
-  std::string letter = "To: " + email + "\nSubject: A new password for Quelt\n\nHello " + name +
-                       ",\n\nopen this page within an hour to choose a new password:\n\n" + call.backend.address +
-                       Routes::Base + "/users/newPassword?key=" + key +
-                       "\n\nIf you didn't ask for it, nothing needs to be done.\n";
+  std::string link = call.backend.address + Routes::Base + "/users/newPassword?language=" + words.language() + "&key=" + key;
+  std::string letter = "To: " + email + "\nSubject: " + words("mail.password.subject") + "\n\n" +
+                       Numbers::Fill(words("mail.password.text"), {name, link}) + "\n";
   std::string file = "mail/" + Dates::Format(Dates::Now(), "yyyy-MM-dd HH-mm-ss-fff") + ".txt";
   if (!Files::Write(call.backend.folder / file, letter)) throw Refusal{500, "failed", "The mail could not be written."};
   return Reply::Whole({{"message", "A mail is on its way."}});
 }
 
-HttpResponse AskForNewPassword(Call&) {
-  // Without an address the form goes to this page's own, key included.
-  return Reply::Page(200, "<h1>A new password</h1><form method=post><input type=password name=password minlength=3 "
-                   "maxlength=128 autocomplete=new-password required autofocus><button>Save</button></form>");
+HttpResponse Page(int status, const Words& words, std::string_view key, const std::string& body) {
+  return Reply::Page(status, "<h1>" + words(key) + "</h1>" + body, words.language());
+}
+
+std::string Paragraph(const std::string& text) { return "<p>" + text + "</p>"; }
+
+// Without an address the form goes to this page's own, key included.
+std::string PasswordForm(const Words& words) {
+  return "<form method=post><input type=password name=password minlength=3 maxlength=128 autocomplete=new-password required "
+         "autofocus><button>" + words("page.password.save") + "</button></form>";
+}
+
+HttpResponse AskForNewPassword(Call& call) {
+  Words words(call.Query("language"));
+  return Page(200, words, "page.password.title", Paragraph(words("page.password.body")) + PasswordForm(words));
 }
 
 HttpResponse TakeNewPassword(Call& call) {
+  Words words(call.Query("language"));
   std::string password = call.form.Field("password");
   if (size_t length = Text::Length(password); length < 3 || length > 128) {
-    return Reply::Page(400, "<h1>This password can't be used</h1><p>It needs 3 to 128 characters.");
+    return Page(400, words, "page.password.title", "<p class=wrong>" + words("page.password.length") + "</p>" + PasswordForm(words));
   }
   std::string locked = Secrets::Locked(password);
   bool known = call.backend.storage.Write([&](Database& database) {
@@ -48,8 +62,8 @@ HttpResponse TakeNewPassword(Call& call) {
     database.Run("DELETE FROM keys WHERE person = ?", person);
     return database.Run("UPDATE people SET password = ? WHERE id = ?", locked, person) > 0;
   });
-  return known ? Reply::Page(200, "<h1>Your password is changed</h1><p>You can sign in with it now.")
-               : Reply::Page(410, "<h1>This page is out of date</h1><p>Please ask for a new mail.");
+  return known ? Page(200, words, "page.password.changed", Paragraph(words("page.password.changed.body")))
+               : Page(410, words, "page.password.late", Paragraph(words("page.password.late.body")));
 }
 
 }  // namespace

@@ -24,13 +24,19 @@ HttpResponse Reply::SignedOut() {
   return response;
 }
 
-HttpResponse Reply::Page(int status, const std::string& body) {
+HttpResponse Reply::Page(int status, const std::string& body, const std::string& language) {
+  constexpr char Look[] =
+      "<style>body{font:18px/1.5 Inter,system-ui,sans-serif;background:#202b38;color:#f3f7fb;margin:0;padding:1.5em}"
+      "main{max-width:24em;margin:12vh auto;padding:2em;background:#2a3745;border:1px solid #3f5163;border-radius:16px}"
+      "b{color:#22d3ee}h1{font-size:1.5em;line-height:1.25;margin:.8em 0 .3em}p{color:#b6c7d6;margin:.4em 0}p.wrong{color:#f8717e}"
+      "input,button{font:inherit;width:100%;box-sizing:border-box;padding:.6em .8em;margin-top:1em;border-radius:10px;border:1px solid #55697d}"
+      "input{background:#1b242f;color:inherit}button{background:#22d3ee;color:#06222a;border:0;font-weight:600;cursor:pointer}"
+      "input:focus,button:focus{outline:2px solid #22d3ee;outline-offset:2px}</style>";
   return {.status = status,
           .type = "text/html; charset=utf-8",
           .headers = {{"Cache-Control", "no-store"}, {"Referrer-Policy", "no-referrer"}},
-          .body = "<!doctype html><html lang=en><meta name=viewport content='width=device-width'><title>Quelt</title>"
-                  "<style>body{font:18px sans-serif;max-width:24em;margin:4em auto;padding:1em;color:#29333f}"
-                  "input,button{font:inherit;padding:.5em;margin:.5em 0;width:100%;box-sizing:border-box}</style>" + body};
+          .body = "<!doctype html><html lang=" + language + "><meta name=viewport content='width=device-width'><title>Quelt</title>" + Look +
+                  "<main><b>Quelt</b>" + body + "</main>"};
 }
 
 int64_t ToNumber(std::string_view text) {

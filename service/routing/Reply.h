@@ -19,7 +19,7 @@ HttpResponse Data(Json data);            // in the envelope that most answers sh
 HttpResponse Done();                     // the envelope alone
 HttpResponse Refused(const Refusal& refusal);
 HttpResponse SignedOut();
-HttpResponse Page(int status, const std::string& body);  // for a browser
+HttpResponse Page(int status, const std::string& body, const std::string& language = "en");  // for a browser
 
 }  // namespace Reply
 

@@ -22,6 +22,20 @@ TEST(Files, AreWrittenWholeOrNotAtAll) {
   EXPECT_FALSE(Files::Exists(path));
 }
 
+TEST(Files, AFullDiskSpoilsNothing) {
+  std::string path = Files::Data() + "/list.txt";
+  ASSERT_TRUE(Files::Append(path, "one\n"));
+  EXPECT_FALSE(Files::WasFull());
+  Files::SetRoom(6);
+  EXPECT_TRUE(Files::Append(path, "two\n"));
+  EXPECT_FALSE(Files::Append(path, "three\n"));
+  EXPECT_FALSE(Files::Write(path, "three"));
+  Files::SetRoom(INT64_MAX);
+  EXPECT_TRUE(Files::WasFull());
+  EXPECT_FALSE(Files::WasFull());
+  EXPECT_EQ(Files::Read(path), "one\ntwo\n");
+}
+
 TEST(Files, FollowTheProfile) {
   std::string usual = Files::Data();
   Files::UseProfile("second");

@@ -2,6 +2,7 @@
 
 #include "app/entry/backend/Online.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -60,6 +61,7 @@ void ApiConnection::DebugMessage(std::string_view text) const {
 
 Own<WebRequest> ApiConnection::Request(const char* method, const std::string& route, const std::string& token) const {
   auto request = Make<WebRequest>(method, Domain + api + route);
+  request->headers.emplace_back("Accept-Language", Quelt::UI::QueltLoc::Language());  // letters are written in it
   if (!token.empty()) request->headers.emplace_back("Authorization", "Bearer " + token);
   return request;
 }

@@ -167,7 +167,6 @@ Task<> CacheSystem::RunOwn(OwnRequest wanted) {
 void CacheSystem::FinishRun() {
   if (activeDownloads) --activeDownloads;
   isDownloading = activeDownloads > 0;
-  if (std::exchange(saysNotSaved_, false)) QueltDownloadNotice::Failed(QueltLoc::Get("download.notSaved"));
   if (std::exchange(draining, true)) return;
   while (activeDownloads < ParallelObjects && !myQueue.empty()) {
     Request next = std::move(myQueue.front());
@@ -268,7 +267,6 @@ Task<> CacheSystem::Save(Batch batch, std::string link, std::string body, int64_
   } else {
     Log::Warning("[CacheSystem] " + link + ": could not be saved; left out.");
     batch->Expected -= declared;
-    saysNotSaved_ = true;
   }
   ++currentFileReached;
   downloadsList.erase(link);

@@ -5,8 +5,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <filesystem>
-#include <fstream>
 #include <unordered_set>
 
 #include "app/entry/content/Link.h"
@@ -134,14 +132,13 @@ CacheIndex::Map CacheIndex::Open(const std::string& folder, uint64_t ceiling) {
   return names;
 }
 
-void CacheIndex::Write(const std::string& folder, const Map& names) {
+bool CacheIndex::Write(const std::string& folder, const Map& names) {
   std::string text;
   for (const auto& [link, name] : names) text += Line(link, name);
-  if (Files::Write(folder + std::string(FileName), text)) {
-    Log::Info("CacheSystem: compacted objects.json to " + std::to_string(names.size()) + " unique entries.");
-  } else {
-    Log::Warning("CacheSystem: objects.json compaction skipped (non-fatal).");
-  }
+  bool written = Files::Write(folder + std::string(FileName), text);
+  if (written) Log::Info("CacheSystem: compacted objects.json to " + std::to_string(names.size()) + " unique entries.");
+  else Log::Warning("CacheSystem: objects.json compaction skipped (non-fatal).");
+  return written;
 }
 
 std::string CacheIndex::FileOf(const std::string& link) {
@@ -151,10 +148,9 @@ std::string CacheIndex::FileOf(const std::string& link) {
 
 void CacheIndex::Record(const std::string& link, const std::string& name) {
   if (link.empty() || !Names().try_emplace(link, name).second) return;
-  std::error_code ignored;
-  std::filesystem::create_directories(folder_, ignored);
-  std::ofstream list(folder_ + std::string(FileName), std::ios::app | std::ios::binary);
-  if (!(list << Line(link, name) << std::flush)) Log::Error("CacheSystem.SaveIntoJson: failed to persist cache entry: " + link);
+  // What could not be written the last time is made up for.
+  behind_ = !(behind_ ? Write(folder_, names_) : Files::Append(folder_ + std::string(FileName), Line(link, name)));
+  if (behind_) Log::Error("CacheSystem.SaveIntoJson: failed to persist cache entry: " + link);
 }
 
 void CacheIndex::Drop(const std::string& link) {

@@ -32,10 +32,11 @@ class CacheIndex {
   };
   static Map Open(const std::string& folder, uint64_t ceiling);
   static std::vector<Found> Trimmed(const std::string& folder, uint64_t ceiling);
-  static void Write(const std::string& folder, const Map& names);
+  static bool Write(const std::string& folder, const Map& names);
   Map& Names();
 
   std::string folder_;
   std::future<Map> opening_;
   Map names_;
+  bool behind_ = false;  // the list on the disk lacks something
 };

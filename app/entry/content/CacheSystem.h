@@ -104,7 +104,7 @@ class CacheSystem final : public Component {
   Live<std::unique_ptr<CacheIndex>> index_;
   std::set<std::string> checkedFiles;
   size_t activeDownloads = 0;
-  bool draining = false, saysNotSaved_ = false;
+  bool draining = false;
   int cancelSerial = 0;
   int64_t completedFileBytes = 0, addressablesTotalBytes = 0;
   std::deque<Request> myQueue;

@@ -64,8 +64,14 @@ void UpdatesManager::OnAcceptDownloadPermission() {
 
 void UpdatesManager::OnRefuseDownloadPermission() { Application::Now().End(); }
 
+void UpdatesManager::OnTryAgain() {
+  Say("loading.checking");
+  Run(CheckVersion());
+}
+
 Routine UpdatesManager::CheckVersion() {
-  while (true) {
+  again->node().SetActive(false);
+  for (int failures = 0;;) {
     Reading<std::optional<VersionModel>> answer = co_await ApiConnection::Instance->Get()->ApiGet<std::optional<VersionModel>>("/tps/update");
     if (answer && *answer) {
       const VersionModel& wanted = **answer;
@@ -78,18 +84,17 @@ Routine UpdatesManager::CheckVersion() {
       co_return;
     }
     Log::Warning("[UpdatesManager] Version check failed: " + (answer ? "empty version reply" : answer.why));
-    if (failures_ == Retries) {
-      Say("loading.serverGone");
-      co_return;
-    }
-    ++failures_;
-    Say("loading.serverRetry", std::to_string(failures_));
-    co_await RealSeconds(std::min(std::exp2f(static_cast<float>(failures_ - 1)), 8.0f));
+    if (failures == Retries) break;
+    ++failures;
+    Say("loading.serverRetry", {std::to_string(failures)});
+    co_await RealSeconds(std::min(std::exp2f(static_cast<float>(failures - 1)), 8.0f));
   }
+  Say("loading.serverGone");
+  again->node().SetActive(true);
 }
 
-void UpdatesManager::Say(std::string_view key, std::string_view argument) {
-  if (Label* line = loadingLine->Below<Label>()) line->SetText(QueltLoc::Get(key, {std::string(argument)}));
+void UpdatesManager::Say(std::string_view key, QueltLoc::Arguments arguments) {
+  LocalizedText::Say(loadingLine->Below<Label>(), key, std::move(arguments));
 }
 
 // ---- the first content
@@ -103,8 +108,8 @@ void QueltIntiliazer::OnStart() {
   updates->onGetVersion.Listen(this, &QueltIntiliazer::OnVersion);
 }
 
-void QueltIntiliazer::SetStatus(std::string_view key, const QueltLoc::Arguments& arguments) {
-  status->SetText(QueltLoc::Get(key, arguments));
+void QueltIntiliazer::SetStatus(std::string_view key, QueltLoc::Arguments arguments) {
+  LocalizedText::Say(status.Get(), key, std::move(arguments));
 }
 
 void QueltIntiliazer::SetBar(float share) { bar->SetAnchors({0, 0}, {Clamp01(share), 1}); }
@@ -179,7 +184,7 @@ QueltButton& MainButton(Node& parent, std::string name, std::string_view key, Bu
 
 void AddLoadingLine(Node& column, UpdatesManager& updates, QueltIntiliazer& first) {
   Box& line = Factory::Rect(column, "Loading");
-  line.SetAnchors({0, 0.5f}, {1, 0.5f}).SetPivot({0.5f, 0.5f}).SetOffsetMin({0, -60}).SetOffsetMax({0, 60});
+  line.SetAnchors({0, 0.5f}, {1, 0.5f}).SetPivot({0.5f, 0.5f}).SetOffsetMin({0, -90}).SetOffsetMax({0, 90});
   Factory::Column(line.node(), 20, {}, Align::MiddleLeft);
   Label& status = Factory::Text(line.node(), "Status", TextRole::Body);
   status.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
@@ -187,8 +192,12 @@ void AddLoadingLine(Node& column, UpdatesManager& updates, QueltIntiliazer& firs
   Factory::Size(track.node(), -1, 6, 1);
   Image& fill = Factory::Panel(track.node(), "Fill", ColorRole::Accent, 3);
   fill.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({}).SetOffsetMax({});
+  QueltButton& again = Factory::Button(line.node(), "Again", "browse.again", ButtonVariant::Primary, ControlSize::Medium, 0xE5D5);
+  again.clicked.Listen(&updates, &UpdatesManager::OnTryAgain);
+  again.node().SetActive(false);
   first.status = status;
   first.bar = fill.box();
+  updates.again = again;
   updates.loadingLine = line.node();
 }
 

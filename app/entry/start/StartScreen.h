@@ -39,7 +39,7 @@ class UpdatesManager final : public Component {
   std::string version = "2.6";
   Ref<Node> termsWindow, downloadWindow, loadingLine;
   Ref<ScrollView> termsText;
-  Ref<Button> acceptTerms, acceptDownload;
+  Ref<Button> acceptTerms, acceptDownload, again;
   Ref<Label> downloadMessage;
   Ref<VersionUiManager> updatePanel;
 
@@ -47,14 +47,14 @@ class UpdatesManager final : public Component {
   void OnAcceptTermsAndConditions();
   void OnAcceptDownloadPermission();
   void OnRefuseDownloadPermission();
+  void OnTryAgain();  // once it has given up
 
   void OnStart() override;
 
  private:
   Routine Begin();
   Routine CheckVersion();
-  void Say(std::string_view key, std::string_view argument = {});
-  int failures_ = 0;
+  void Say(std::string_view key, Quelt::UI::QueltLoc::Arguments arguments = {});
 };
 
 // Brings the first content onto this device, and opens the sign-in screen.
@@ -67,7 +67,7 @@ class QueltIntiliazer final : public Component {
 
  private:
   static std::vector<std::string> StartKeys();
-  void SetStatus(std::string_view key, const Quelt::UI::QueltLoc::Arguments& arguments = {});
+  void SetStatus(std::string_view key, Quelt::UI::QueltLoc::Arguments arguments = {});
   void SetBar(float share);
   void OnVersion(bool mayGoOn);
   void OnSize(int64_t bytes);

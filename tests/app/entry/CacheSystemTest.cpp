@@ -195,13 +195,18 @@ TEST_F(CacheSystemTest, AnOwnListTellsHowFarItIs) {
   Await("empty ");
 }
 
-TEST_F(CacheSystemTest, AFullDiskIsSaidAndHarmsNothingElse) {
-  std::filesystem::create_directories(Files::Data() + "/objects/" + CacheSystem::CacheName(web_.Link("/b.txt")) + "/in the way");
+TEST_F(CacheSystemTest, AFullDiskIsSaidAndTheNextTryWorks) {
+  Files::SetRoom(1500);  // for one file and its line in the list
   files_.DownloadObject(Get({"/a.txt", "/b.txt"}));
   Await("done ");
-  EXPECT_TRUE(files_.doesModelExist(web_.Link("/a.txt")));
-  EXPECT_FALSE(files_.doesModelExist(web_.Link("/b.txt")));
+  EXPECT_NE(files_.doesModelExist(web_.Link("/a.txt")), files_.doesModelExist(web_.Link("/b.txt")));
+  stage_.Run(0.1);
   EXPECT_TRUE(stage_.Has("QueltToasts"));
+  Files::SetRoom(INT64_MAX);
+  files_.DownloadObject(Get({"/a.txt", "/b.txt"}));
+  Await("done ");
+  EXPECT_TRUE(files_.doesModelExist(web_.Link("/a.txt")) && files_.doesModelExist(web_.Link("/b.txt")));
+  EXPECT_EQ(web_.Asked("GET /a.txt") + web_.Asked("GET /b.txt"), 3);
 }
 
 // ---- the list of files
@@ -219,6 +224,19 @@ struct Folder {
   std::string List() const { return Files::Read(path + "objects.json").value_or("none"); }
 };
 }  // namespace
+
+TEST(CacheIndex, MakesUpForWhatAFullDiskRefused) {
+  Folder folder;
+  for (const char* name : {"1", "2", "3"}) folder.Put(name, 10);
+  CacheIndex index(folder.path);
+  index.Record("a", "1");
+  Files::SetRoom(5);
+  index.Record("b", "2");
+  Files::SetRoom(INT64_MAX);
+  EXPECT_EQ(CacheIndex(folder.path).Count(), 1u);
+  index.Record("c", "3");
+  EXPECT_EQ(CacheIndex(folder.path).Count(), 3u);
+}
 
 TEST(CacheIndex, ReadsWhatIsSoundAndTidiesUp) {
   Folder folder;

@@ -245,7 +245,7 @@ TEST_F(FaultsTest, TheLinkInTheMailLeadsToANewPassword) {
   OpenSignIn();
   Recover();
   ASSERT_TRUE(Reads("forgot.sent")) << Said();
-  std::string letter = service.Mail(), begin = service.address() + "/API/v1/users/newPassword?key=";
+  std::string letter = service.Mail(), begin = service.address() + "/API/v1/users/newPassword?";
   size_t link = letter.find(begin);
   ASSERT_NE(link, std::string::npos) << letter;
   auto page = Make<WebRequest>("POST", letter.substr(link, letter.find('\n', link) - link));

@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 #include <sys/file.h>
-#include <unistd.h>
+#include <curl/curl.h>
 #include <fcntl.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <thread>
 
 namespace {
 
@@ -23,6 +28,43 @@ TEST(LocalService, IsSharedAndEndsWithItsLastUser) {
   close(lock);
   LocalService again;
   EXPECT_EQ(again.Join(folder), "");
+}
+
+// The process that works in this folder; 0 if there is none.
+pid_t ServiceIn(const std::filesystem::path& folder) {
+  for (const auto& process : std::filesystem::directory_iterator("/proc")) {
+    std::string words;
+    std::getline(std::ifstream(process.path() / "cmdline"), words);
+    if (words.find("quelt-service") != words.npos && words.find(folder) != words.npos) return std::stoi(process.path().filename());
+  }
+  return 0;
+}
+
+bool Answers(const std::string& address) {
+  CURL* curl = curl_easy_init();
+  curl_easy_setopt(curl, CURLOPT_URL, (address + "/API/v1/tps/update").c_str());
+  curl_easy_setopt(curl, CURLOPT_SSL_VERIFYPEER, 0L);
+  curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, +[](char*, size_t size, size_t count, void*) { return size * count; });
+  CURLcode outcome = curl_easy_perform(curl);
+  curl_easy_cleanup(curl);
+  return outcome == CURLE_OK;
+}
+
+TEST(LocalService, IsStartedAgainWhenItEndsByItself) {
+  auto folder = std::filesystem::temp_directory_path() / ("quelt-revived-" + std::to_string(getpid()));
+  LocalService first, second;
+  ASSERT_EQ(first.Join(folder), "");
+  ASSERT_EQ(second.Join(folder), "");
+  ASSERT_TRUE(Answers(first.address()));
+  pid_t service = ServiceIn(folder);
+  ASSERT_GT(service, 0);
+  ASSERT_EQ(kill(service, SIGKILL), 0);
+  bool back = false;
+  for (int i = 0; i < 200 && !back; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    back = ServiceIn(folder) != service && Answers(first.address());
+  }
+  EXPECT_TRUE(back);
 }
 
 TEST(LocalService, SaysWhatIsWrong) {

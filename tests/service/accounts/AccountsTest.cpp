@@ -89,7 +89,7 @@ TEST(Accounts, AForgottenPasswordIsReplacedThroughTheMailAlone) {
 
   std::ifstream stream(std::filesystem::directory_iterator(place.folder / "mail")->path());
   std::string letter{std::istreambuf_iterator<char>(stream), {}};
-  size_t link = letter.find("/API/v1/users/newPassword?key=");
+  size_t link = letter.find("/API/v1/users/newPassword?");
   ASSERT_NE(link, std::string::npos);
   std::string page = letter.substr(link, letter.find('\n', link) - link);
   constexpr char Form[] = "application/x-www-form-urlencoded";
