@@ -212,7 +212,7 @@ RoomClient::Totals RoomClient::traffic() const {
 
 void RoomClient::Pump() {
   Own<RoomClient> keep(owned() ? this : nullptr);
-  if (line_ && !ending_) {
+  if (line_ && !ending_ && state_ != State::Idle) {  // what an ended line had still brought is nobody's any more
     RoomLine::Arrivals arrivals;
     std::shared_ptr<RoomLine> line = line_;
     line->Fetch(arrivals);

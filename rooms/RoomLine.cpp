@@ -90,7 +90,7 @@ void RoomLine::KeepAlive() {
   double now = NetLoop::Now();
   // When this very thread was held up, the silence is its own.
   if (now - beatAt_ > 3) heard_ = now;
-  if (now - heard_ > Silence) {
+  if (now - heard_ > Silence / Web::Pace) {
     std::exchange(socket_, nullptr)->Cut();
     return End(Cause::ClientTimeout, "nothing was heard for 10 s");
   }
@@ -99,7 +99,7 @@ void RoomLine::KeepAlive() {
   Protocol::Append(question, Say::Clock, [](WireWriter& to) { to.Fixed(static_cast<uint32_t>(Now())); });
   Send(std::move(question));
   // A few in a row at first, for a good idea of the time.
-  web_.loop().After(++beats_ < 5 ? 0.1 : Beat, [self = weak_from_this()] {
+  web_.loop().After(++beats_ < 5 ? 0.1 : Beat / Web::Pace, [self = weak_from_this()] {
     if (auto line = self.lock()) line->KeepAlive();
   });
 }

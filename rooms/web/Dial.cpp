@@ -15,7 +15,7 @@ class Handshake final : NetLine::Owner, public std::enable_shared_from_this<Hand
   void Begin(int socket, ssl_ctx_st* tls) {
     line_ = std::make_unique<NetLine>(socket, tls, false, address_.host);
     line_->Join(loop_, *this);
-    loop_.After(15, [self = shared_from_this()] { self->Fail("timed out"); });
+    loop_.After(15 / Web::Pace, [self = shared_from_this()] { self->Fail("timed out"); });
   }
   void Fail(const std::string& error, Web::Problem problem = Web::Problem::Connect) {
     if (!done_) return;

@@ -96,7 +96,7 @@ Task<> WebRequest::Send(Web& web) {
   set(CURLOPT_FOLLOWLOCATION, 1L);
   set(CURLOPT_MAXREDIRS, 10L);
   set(CURLOPT_ERRORBUFFER, it.reason);
-  set(CURLOPT_TIMEOUT, static_cast<long>(timeout));
+  set(CURLOPT_TIMEOUT_MS, static_cast<long>(timeout * 1000 / Web::Pace));
   web.Secure(curl, url);
 
   if (!it.parts.empty()) {

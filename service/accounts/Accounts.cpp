@@ -60,20 +60,27 @@ HttpResponse RefusedFields(const std::string& error, const std::map<std::string,
   return response;
 }
 
-HttpResponse Connect(Call& call) {
-  std::string username = Text::Trim(TextOf(call.body, "Username"));
+struct Stored {
   int64_t person = 0;
-  std::string password;
-  call.backend.storage.Read([&](Database& database) {
-    Rows rows = database.Ask("SELECT id, password FROM people WHERE username = ? AND here <= ?", username,
-                             call.request.fromThisMachine);
-    if (rows.Next()) person = rows.Number(0), password = rows.Text(1);
+  std::string password;  // locked
+};
+
+// An account by its name, and by its address if one is given.
+Stored Find(Call& call, const std::string& username, const std::string& email = {}) {
+  return call.backend.storage.Read([&](Database& database) {
+    Rows rows = database.Ask("SELECT id, password FROM people WHERE username = ?1 AND (?2 = '' OR email = ?2) AND here <= ?3",
+                             username, email, call.request.fromThisMachine);
+    return rows.Next() ? Stored{rows.Number(0), std::string(rows.Text(1))} : Stored{};
   });
+}
+
+HttpResponse Connect(Call& call) {
+  Stored known = Find(call, Text::Trim(TextOf(call.body, "Username")));
   // Outside of every transaction: it takes a tenth of a second.
-  if (!Secrets::Opens(TextOf(call.body, "Password"), password)) {
+  if (!Secrets::Opens(TextOf(call.body, "Password"), known.password)) {
     return RefusedFields("The user name or the password is wrong.", {});
   }
-  return Reply::Whole(call.backend.storage.Write([&](Database& database) { return SignedIn(database, person); }));
+  return Reply::Whole(call.backend.storage.Write([&](Database& database) { return SignedIn(database, known.person); }));
 }
 
 bool LooksLikeEmail(std::string_view text) {
@@ -100,7 +107,7 @@ HttpResponse Register(Call& call) {
   if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
 
   std::string locked = Secrets::Locked(password);
-  return call.backend.storage.Write([&](Database& database) {
+  HttpResponse answer = call.backend.storage.Write([&](Database& database) {
     if (database.Ask("SELECT 1 FROM people WHERE username = ?", username).Next()) {
       problems["Username"] = "This name is taken.";
     }
@@ -112,6 +119,11 @@ HttpResponse Register(Call& call) {
                                   username, email, first, last, locked);
     return Reply::Whole(SignedIn(database, person));
   });
+  if (answer.status == 200) return answer;
+  // Who asks again because the answer was lost on its way has this account already, and knows its password.
+  Stored known = Find(call, username, email);
+  if (!known.person || !Secrets::Opens(password, known.password)) return answer;
+  return Reply::Whole(call.backend.storage.Write([&](Database& database) { return SignedIn(database, known.person); }));
 }
 
 HttpResponse SignInAgain(Call& call) {

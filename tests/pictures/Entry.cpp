@@ -47,7 +47,7 @@ PICTURE("entry") {
                                                         .description = "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
     Save(stage, std::string("entry-update") + look.name);
     stage.Find("Update").SetActive(false);
-    stage.Find("Download/Message").Get<Label>()->SetText(QueltLoc::Get("download.failedDetail", {QueltLoc::Get("download.failedUnknown")}));
+    stage.Find("Download/Message").Get<Label>()->SetText(QueltLoc::Get("download.failedDetail"));
     stage.Find("Download").SetActive(true);
     Save(stage, std::string("entry-download") + look.name);
     Scenes::Load("LoginScene");

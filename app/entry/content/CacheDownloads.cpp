@@ -4,8 +4,10 @@
 #include "app/entry/content/CacheSystem.h"
 #include "app/entry/content/Link.h"
 #include "app/entry/content/QueltDownloadNotice.h"
+#include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltLoadTrace.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/messages/QueltToasts.h"
 #include "base/Files.h"
 #include "base/Numbers.h"
 #include "base/Workers.h"
@@ -22,7 +24,7 @@ struct CacheSystem::FileBatch {
   std::vector<std::string> Urls;
   size_t Next = 0;
   int Running = 0, Serial = 0;
-  bool Failed = false, Cancelled = false;
+  bool Failed = false, Cancelled = false, Incomplete = false;  // the last: the server failed to give some
   std::string Error;
   int64_t InFlight[ParallelFiles] = {};
   int64_t Landed = 0, Expected = 0;
@@ -118,9 +120,10 @@ Task<> CacheSystem::Run(Request wanted) {
   if (batch->Cancelled) {
     wanted.callbackfail(CancelledReason);
   } else if (!problem.empty()) {
-    QueltDownloadNotice::Failed(problem);
+    if (!QueltEntry::IsEntering) QueltDownloadNotice::Failed(problem);  // who enters a space reads of it at home
     wanted.callbackfail(problem);
   } else {
+    if (batch->Incomplete && QueltEntry::IsEntering) QueltToasts::ShowKey("download.incomplete", ToastKind::Warning, 10);
     wanted.callback();
   }
 }
@@ -245,11 +248,13 @@ Task<CacheSystem::Outcome> CacheSystem::Attempt(Batch batch, size_t slot, std::s
     }
     downloadsList.erase(link);
     batch->Expected -= declared;
+    batch->Incomplete = true;
     co_return Outcome::LeftOut;
   }
   downloadsList.erase(link);
   batch->Expected -= declared;
   bool unreachable = request->result == Result::ConnectionError;
+  if (number == RetriesPerFile && request->status >= 500) batch->Incomplete = true;  // others are gone for good
   Log::Warning("[CacheSystem] " + link + " failed (attempt " + std::to_string(number + 1) + " of " + std::to_string(RetriesPerFile + 1) +
                "): " + (unreachable ? "ConnectionError " : "ProtocolError ") + std::to_string(request->status) + " " + request->error);
   co_return unreachable ? Outcome::Unreachable : Outcome::Refused;

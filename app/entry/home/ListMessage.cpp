@@ -1,5 +1,6 @@
 #include "app/entry/home/ListMessage.h"
 
+#include "app/entry/backend/ApiConnection.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 
@@ -15,10 +16,11 @@ ListMessage::State ListMessage::Now() const {
     auto rows = content ? content->children() : std::span<Node* const>{};
     return std::any_of(rows.begin(), rows.end(), [](Node* row) { return row->active(); });
   };
-  if (!list || list->Loading()) return Silent;
+  if (!list || list->Loading() || ApiConnection::LoginRefused()) return Silent;
   if (list->InScenes()) return any(list->sceneTpContent) ? Silent : list->Searching() ? NothingFound : NoScenes;
   if (any(list->tpSpawnContent)) return Silent;
-  return list->CouldNotLoad() ? Failed : list->Searching() ? NothingFound : Empty;
+  if (list->CouldNotLoad()) return list->Offline() ? Offline : Failed;
+  return list->Searching() ? NothingFound : Empty;
 }
 
 void ListMessage::OnLateFrame() {
@@ -36,9 +38,10 @@ void ListMessage::Say() {
                            {"meeting_room", "browse.empty", "browse.empty.body"},
                            {"search_off", "browse.nothingFound", "browse.nothingFound.body"},
                            {"meeting_room", "browse.noScenes", "browse.noScenes.body"},
-                           {"cloud_off", "browse.failed", "browse.failed.body"}};
+                           {"cloud_off", "browse.failed", "common.offline"},
+                           {"cloud_off", "browse.failed", "login.error.service"}};
   message->SetActive(said_ != Silent);
-  if (again) again->SetActive(said_ == Failed);
+  if (again) again->SetActive(said_ == Offline || said_ == Failed);
   if (instead) instead->SetActive(said_ == Empty);
   if (said_ == Silent) return;
   QueltIconSprites::Set(icon.Get(), All[said_].icon);

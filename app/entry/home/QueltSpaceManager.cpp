@@ -173,6 +173,7 @@ void QueltSpaceManager::CloseDetails() {
 }
 
 void QueltSpaceManager::ShowError(const std::string& text) {
+  if (ApiConnection::LoginRefused()) return;  // that is said, and asked for, elsewhere
   QueltPopup::Notify(QueltLoc::Get("alert.title"), text);
 }
 

@@ -77,7 +77,7 @@ void TPSLoader::GetNMaps(bool refresh) {
 
 void TPSLoader::Restart(bool keepCards) {
   attempts_ = 0;
-  failed_ = false;
+  failed_ = offline_ = false;
   ++generation_;
   records_.clear();
   recordIds_.clear();
@@ -114,7 +114,8 @@ Task<> TPSLoader::Ask(int generation, int page) {
   }
   Log::Error("[TPSLoader] " + reply.why);
   if (attempts_ >= MaxAttempts) {
-    Failed(QueltLoc::Get(ApiConnection::LooksOffline(reply.why) ? "common.offline" : "browse.listFailed"));
+    offline_ = ApiConnection::LooksOffline(reply.why);
+    Failed(QueltLoc::Get(offline_ ? "common.offline" : "browse.listFailed"));
     co_return;
   }
   co_await RealSeconds(static_cast<float>(attempts_) * RetryWait);
@@ -151,7 +152,7 @@ void TPSLoader::Failed(const std::string& error) {
   failed_ = true;
   QueltSkeleton::Hide(tpSpawnContent.Get());
   loadedOnce = fetched_;
-  SetError(error.empty() ? QueltLoc::Get("browse.listFailed") : error);
+  if (!alltps.empty()) SetError(error.empty() ? QueltLoc::Get("browse.listFailed") : error);  // else it is said in their place
   EnabledAllBtns(true);
   OnLoadedElements();
 }
@@ -359,6 +360,7 @@ void TPSLoader::showCopyBtn(bool shown) {
 }
 
 void TPSLoader::SetError(std::string_view text) {
+  if (ApiConnection::LoginRefused()) text = "";  // that is said, and asked for, elsewhere
   DetailLines::Said(ErrorTxt.Get(), text);
   if (clearing_) clearing_->Stop();
   if (ActiveAndEnabled()) clearing_ = Run(ClearError());
@@ -411,7 +413,8 @@ void TPSLoader::PasswordChecked(bool right) {
 
 void TPSLoader::PasswordUnchecked(const std::string& problem) {
   Log::Error("[TPSLoader] " + problem);
-  Say(passwordError, QueltLoc::Get(ApiConnection::LooksOffline(problem) ? "common.offline" : "browse.wrongPassword"));
+  if (ApiConnection::LoginRefused()) return;
+  Say(passwordError, QueltLoc::Get(ApiConnection::LooksOffline(problem) ? "common.offline" : "login.error.service"));
 }
 
 void TPSLoader::onClickCancelPassword() {

@@ -56,6 +56,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   bool HasLoadedElements() const { return fetched_ || (loadedOnce && !fetching_); }
   bool Loading() const { return fetching_; }
   bool CouldNotLoad() const { return failed_; }
+  bool Offline() const { return offline_; }  // and that was why
   bool Searching() const;  // for some text
   int Total() const override;
   void Order(Quelt::UI::ListOrder order) override;
@@ -119,7 +120,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   std::string query_;
   Quelt::UI::ListOrder order_ = Quelt::UI::ListOrder::Default;
   bool fetching_ = false, fetched_ = false, morePages_ = false, busy_ = false;
-  bool failed_ = false;      // the last load
+  bool failed_ = false, offline_ = false;  // the last load
   bool everything_ = false;  // all in one request, since only we can sort it
   int attempts_ = 0, loadedPage_ = 0, totalItems_ = -1, unlisted_ = 0;
   int generation_ = 0;  // answers to earlier loads are dropped

@@ -127,18 +127,22 @@ Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
     ApiConnection* api = ApiConnection::Instance.Get().Get();
     if (!api) co_return;
     auto reply = co_await api->ApiPostFormData<TPSceneTemplate>("/scenes/getAll", wanted, Token());
-    if (Ended() || !tpsLoader || request != tpsLoader->SceneListAsk) co_return;
+    if (Ended()) co_return;
+    clicks = 0;
+    started = false;  // it may be opened anew
+    if (!tpsLoader || request != tpsLoader->SceneListAsk) co_return;
     if (reply && reply->success) {
+      tpsLoader->SetError("");
       Show(reply->data.value_or(std::vector<TPScene>{}));
       co_return;
     }
     Log::Error("[TPScenesLoader] " + (reply ? reply->error : reply.why));
-    tpsLoader->SetError(reply ? reply->error : QueltLoc::Get("browse.scenesFailed"));
+    tpsLoader->SetError(reply && !reply->error.empty() ? reply->error : QueltLoc::Get("browse.scenesFailed"));
     if (reply || attempt == 2) break;
     co_await RealSeconds(TPSLoader::RetryWait);
     if (Ended() || !tpsLoader || request != tpsLoader->SceneListAsk) co_return;
   }
-  tpsLoader->EnabledAllBtns(true);
+  tpsLoader->ShowSpaceList();
 }
 
 void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {

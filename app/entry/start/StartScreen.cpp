@@ -1,6 +1,5 @@
 #include "app/entry/start/StartScreen.h"
 
-#include "app/entry/content/QueltDownloadNotice.h"
 #include "app/entry/start/EntryFrame.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
@@ -69,8 +68,13 @@ void UpdatesManager::OnTryAgain() {
   Run(CheckVersion());
 }
 
+void UpdatesManager::OfferToTryAgain(bool offer) {
+  again->node().SetActive(offer);
+  progress->SetActive(!offer);
+}
+
 Routine UpdatesManager::CheckVersion() {
-  again->node().SetActive(false);
+  OfferToTryAgain(false);
   for (int failures = 0;;) {
     Reading<std::optional<VersionModel>> answer = co_await ApiConnection::Instance->Get()->ApiGet<std::optional<VersionModel>>("/tps/update");
     if (answer && *answer) {
@@ -90,7 +94,7 @@ Routine UpdatesManager::CheckVersion() {
     co_await RealSeconds(std::min(std::exp2f(static_cast<float>(failures - 1)), 8.0f));
   }
   Say("loading.serverGone");
-  again->node().SetActive(true);
+  OfferToTryAgain(true);
 }
 
 void UpdatesManager::Say(std::string_view key, QueltLoc::Arguments arguments) {
@@ -112,7 +116,10 @@ void QueltIntiliazer::SetStatus(std::string_view key, QueltLoc::Arguments argume
   LocalizedText::Say(status.Get(), key, std::move(arguments));
 }
 
-void QueltIntiliazer::SetBar(float share) { bar->SetAnchors({0, 0}, {Clamp01(share), 1}); }
+void QueltIntiliazer::SetBar(float share) {
+  sweep->SetEnabled(false);
+  bar->SetAnchors({0, 0}, {Clamp01(share), 1});
+}
 
 void QueltIntiliazer::OnVersion(bool mayGoOn) {
   if (!mayGoOn) return;
@@ -130,11 +137,11 @@ void QueltIntiliazer::OnSize(int64_t bytes) {
     return SignIn();
   }
   announced_ = bytes;
-  Ask("download.message", QueltNumbers::Bytes(static_cast<double>(bytes)));
+  Ask("download.message", {QueltNumbers::Bytes(static_cast<double>(bytes))});
 }
 
-void QueltIntiliazer::Ask(std::string_view key, const std::string& argument) {
-  updates->downloadMessage->SetText(QueltLoc::Get(key, {argument}));
+void QueltIntiliazer::Ask(std::string_view key, QueltLoc::Arguments arguments) {
+  LocalizedText::Say(updates->downloadMessage.Get(), key, std::move(arguments));
   updates->acceptDownload->clicked.Listen(this, &QueltIntiliazer::Fetch);
   updates->loadingLine->SetActive(false);
   updates->downloadWindow->SetActive(true);
@@ -154,9 +161,9 @@ void QueltIntiliazer::OnProgress(int64_t total, float percent) {
 }
 
 void QueltIntiliazer::OnFailed(const std::string& reason) {
+  Log::Warning("[QueltIntiliazer] The first content did not come: " + reason);
   SetStatus("loading.failed");
-  QueltDownloadNotice::Failed(reason);
-  Ask("download.failedDetail", reason.empty() ? QueltLoc::Get("download.failedUnknown") : reason);
+  Ask("download.failedDetail");
 }
 
 void QueltIntiliazer::OnComplete() {
@@ -192,12 +199,14 @@ void AddLoadingLine(Node& column, UpdatesManager& updates, QueltIntiliazer& firs
   Factory::Size(track.node(), -1, 6, 1);
   Image& fill = Factory::Panel(track.node(), "Fill", ColorRole::Accent, 3);
   fill.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({}).SetOffsetMax({});
-  QueltButton& again = Factory::Button(line.node(), "Again", "browse.again", ButtonVariant::Primary, ControlSize::Medium, 0xE5D5);
+  first.sweep = track.node().Add<QueltIndeterminateBar>([&](QueltIndeterminateBar& sweep) { sweep.band = fill.box(); });
+  QueltButton& again = MainButton(line.node(), "Again", "browse.again");
   again.clicked.Listen(&updates, &UpdatesManager::OnTryAgain);
   again.node().SetActive(false);
   first.status = status;
   first.bar = fill.box();
   updates.again = again;
+  updates.progress = track.node();
   updates.loadingLine = line.node();
 }
 

@@ -2,6 +2,7 @@
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/BundleLoader.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -37,7 +38,7 @@ class UpdatesManager final : public Component {
   static constexpr int Retries = 5;
   Event<bool> onGetVersion;  // false: an update is needed first
   std::string version = "2.6";
-  Ref<Node> termsWindow, downloadWindow, loadingLine;
+  Ref<Node> termsWindow, downloadWindow, loadingLine, progress;
   Ref<ScrollView> termsText;
   Ref<Button> acceptTerms, acceptDownload, again;
   Ref<Label> downloadMessage;
@@ -54,6 +55,7 @@ class UpdatesManager final : public Component {
  private:
   Routine Begin();
   Routine CheckVersion();
+  void OfferToTryAgain(bool offer);
   void Say(std::string_view key, Quelt::UI::QueltLoc::Arguments arguments = {});
 };
 
@@ -63,6 +65,7 @@ class QueltIntiliazer final : public Component {
   Ref<UpdatesManager> updates;
   Ref<Label> status;
   Ref<Box> bar;
+  Ref<Quelt::UI::QueltIndeterminateBar> sweep;  // until there is something to count
   void OnStart() override;
 
  private:
@@ -71,7 +74,7 @@ class QueltIntiliazer final : public Component {
   void SetBar(float share);
   void OnVersion(bool mayGoOn);
   void OnSize(int64_t bytes);
-  void Ask(std::string_view key, const std::string& argument);
+  void Ask(std::string_view key, Quelt::UI::QueltLoc::Arguments arguments = {});
   void Fetch();
   void OnProgress(int64_t total, float percent);
   void OnFailed(const std::string& reason);

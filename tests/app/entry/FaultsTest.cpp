@@ -18,8 +18,7 @@ using Quelt::UI::QueltPopup;
 
 namespace {
 
-// The way from the start to being at home, with a service that misbehaves at one of its steps. Each time the person
-// reads what happened and what to do, may go on, and the next try works.
+// What the table of the whole way leaves out: impatience, being remembered, the first content, the letter.
 struct FaultsTest : testing::Test {
   using Mood = MoodyService::Mood;
   MoodyService service;
@@ -49,16 +48,6 @@ struct FaultsTest : testing::Test {
     Login().password->SetValue("secret of lena");
     Login().OnClickLogin();
   }
-  void SignUp() {
-    Login().SetRegisterUiActive();
-    Login().firstName->SetValue("Jonas");
-    Login().lastName->SetValue("Weber");
-    Login().newUsername->SetValue("jonas");
-    Login().email->SetValue("jonas@example.org");
-    Login().newPassword->SetValue("a secret");
-    Login().confirmPassword->SetValue("a secret");
-    Login().OnClickCreateAccount();
-  }
   void Recover() {
     Login().SetForgotUiActive();
     Login().recoveryEmail->SetValue("lena@example.org");
@@ -67,38 +56,6 @@ struct FaultsTest : testing::Test {
 };
 
 }  // namespace
-
-TEST_F(FaultsTest, TheSignInScreenSaysWhatHappenedAndGoesOn) {
-  OpenSignIn();
-  struct Step {
-    const char* route;
-    void (FaultsTest::*act)();
-    const char* success;  // none: one is signed in
-  };
-  for (const Step& step : {Step{"/users/recoverPassword", &FaultsTest::Recover, "forgot.sent"},
-                           {"/users/register", &FaultsTest::SignUp, nullptr},
-                           {"/users/connect", &FaultsTest::SignIn, nullptr}}) {
-    for (Mood mood : {Mood::Broken, Mood::Page, Mood::Portal, Mood::Half, Mood::Dropped, Mood::Well}) {
-      SCOPED_TRACE(std::string(step.route) + " " + std::to_string(mood));
-      if (mood == Mood::Well) service.Leave();
-      service.When(step.route, mood);
-      (this->*step.act)();
-      EXPECT_TRUE(Reads(mood == Mood::Broken || mood == Mood::Page ? "login.error.service" : "common.offline")) << Said();
-      EXPECT_TRUE(Until([&] { return Said().empty(); }));
-      service.When(step.route, Mood::Well);
-      service.Return();
-    }
-    (this->*step.act)();
-    if (step.success) {
-      EXPECT_TRUE(Reads(step.success)) << Said();
-      continue;
-    }
-    ASSERT_TRUE(In("HomeScene")) << Said();
-    LogoutManager::SignOut();
-    ASSERT_TRUE(In("LoginScene"));
-    stage.Run(0.3);
-  }
-}
 
 TEST_F(FaultsTest, ImpatienceAsksOnlyOnce) {
   OpenSignIn();
@@ -197,62 +154,22 @@ TEST_F(FaultsTest, TheFirstContentIsAskedForAndFetchedAgain) {
   EXPECT_TRUE(far->here);
 }
 
-// The account is fine, but no ticket for the rooms comes.
-TEST_F(FaultsTest, WithoutATicketOneIsToldAndMayTryAgain) {
-  OpenSignIn();
-  for (Mood mood : {Mood::Broken, Mood::Portal, Mood::Dropped}) {
-    SCOPED_TRACE(mood);
-    service.When("/photon/ticket", mood, 3);
-    SignIn();
-    EXPECT_TRUE(Reads("photon.offline.body")) << Said();
-    EXPECT_TRUE(Until([&] { return Said().empty(); }));
-    SignIn();
-    ASSERT_TRUE(In("HomeScene")) << Said();
-    LogoutManager::SignOut();
-    ASSERT_TRUE(In("LoginScene"));
-    stage.Run(0.3);
-  }
-}
-
-// The backend no longer takes the sign-in: at the door to the rooms, or in the middle of something at home.
-TEST_F(FaultsTest, AnExpiredSignInLeadsBackToTheForm) {
-  OpenSignIn();
-  for (bool home : {false, true}) {
-    SCOPED_TRACE(home);
-    if (!home) service.When("/photon/ticket", Mood::Expired, 1);
-    SignIn();
-    if (home) {
-      ASSERT_TRUE(In("HomeScene")) << Said();
-      service.When("/tps/list", Mood::Expired, 1);
-      ApiConnection::Instance->Get()->ApiPostFormData<Message>("/tps/list", Message{}, UserData::Instance.Get()->token).Forget();
-    }
-    ASSERT_TRUE(Until([] { return QueltPopup::IsOpen(); }));
-    EXPECT_TRUE(Until([&] { return stage.Has("ConfirmButton") && stage.Find("ConfirmButton").shown(); }));
-    stage.Run(0.5);
-    stage.Click("ConfirmButton");
-    ASSERT_TRUE(In("LoginScene"));
-    ASSERT_TRUE(Until([] { return !LogoutManager::SigningOut; }));
-    EXPECT_FALSE(LoginManager::SignedIn());
-    EXPECT_EQ(Credentials::Get("token") + Credentials::Get("refreshtoken"), "");
-    stage.Run(4);
-  }
-  SignIn();
-  EXPECT_TRUE(In("HomeScene")) << Said();
-}
-
 // Recovery, from the forgotten password to the new one.
 TEST_F(FaultsTest, TheLinkInTheMailLeadsToANewPassword) {
+  QueltLoc::SetLanguage("fr");
   OpenSignIn();
   Recover();
   ASSERT_TRUE(Reads("forgot.sent")) << Said();
   std::string letter = service.Mail(), begin = service.address() + "/API/v1/users/newPassword?";
   size_t link = letter.find(begin);
   ASSERT_NE(link, std::string::npos) << letter;
+  EXPECT_NE(letter.find("Bonjour lena"), std::string::npos) << letter;
   auto page = Make<WebRequest>("POST", letter.substr(link, letter.find('\n', link) - link));
   page->SetForm({{"password", "something new"}});
   Task<> sending = page->Send(Online::Way());
   ASSERT_TRUE(Until([&] { return sending.Done(); }));
   EXPECT_EQ(page->error, "");
+  EXPECT_NE(page->body.find("Votre mot de passe est changé"), std::string::npos) << page->body;
   Login().SetLoginUiActive();
   SignIn();
   EXPECT_TRUE(Reads("login.error.failed")) << Said();

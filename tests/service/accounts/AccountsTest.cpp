@@ -50,7 +50,12 @@ TEST(Accounts, ARefusedRegistrationNamesItsFields) {
       EXPECT_EQ(refused[each].size(), std::string(each) == field ? 1u : 0u) << value << ", " << each;
     }
   }
-  EXPECT_EQ(visitor.Post("/users/register", good)["Result"], true);
+  Json made = visitor.Post("/users/register", good);
+  EXPECT_EQ(made["Result"], true);
+  // The answer may have been lost: asked again, it is the same account, for who knows its password.
+  EXPECT_EQ(visitor.Post("/users/register", good)["Id"], made["Id"]);
+  good["Password"] = "another";
+  EXPECT_EQ(visitor.Post("/users/register", good)["Username"].size(), 1u);
 }
 
 TEST(Accounts, ATicketNamesItsHolderAndNoSecretIsStored) {

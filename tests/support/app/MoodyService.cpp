@@ -36,6 +36,7 @@ void MoodyService::Return() {
   if (server_) return;
   leaving_ = false;
   rooms_ = std::make_unique<RoomServer>([this](std::string_view ticket) {
+    if (refusesTickets) return std::string();
     Person holder = backend_->HolderOfTicket(ticket);
     return holder.id ? std::to_string(holder.id) : std::string();
   });
@@ -61,6 +62,10 @@ void MoodyService::Leave() {
   rooms_.reset();
 }
 
+void MoodyService::ForgetRooms() {
+  for (const char* file : {"rooms.db", "rooms.db-wal", "rooms.db-shm"}) std::filesystem::remove(folder_ / "data" / file);
+}
+
 void MoodyService::When(std::string route, Mood mood, int times) {
   {
     std::lock_guard hold(lock_);
@@ -69,11 +74,30 @@ void MoodyService::When(std::string route, Mood mood, int times) {
   changed_.notify_all();
 }
 
+Json MoodyService::Ask(const std::string& route, const Json& record) {
+  HttpResponse answer = backend_->Answer({.method = "POST", .path = Routes::Base + route,
+                                          .headers = {{"content-type", "application/json"}, {"authorization", "Bearer " + token_}},
+                                          .body = record.dump(), .fromThisMachine = true});
+  Expect(answer.status == 200, route + ": " + answer.body);
+  return ReadJson(answer.body).OrDefault();
+}
+
 void MoodyService::AddPerson(const std::string& name) {
-  std::string record = Json{{"Nom", "Tester"}, {"Prenom", name}, {"Username", name}, {"Password", "secret of " + name}, {"Email", name + "@example.org"}}.dump();
-  HttpResponse answer = backend_->Answer({.method = "POST", .path = std::string(Routes::Base) + "/users/register",
-                                          .headers = {{"content-type", "application/json"}}, .body = record, .fromThisMachine = true});
-  Expect(answer.status == 200, "No account for " + name + ": " + answer.body);
+  token_ = Ask("/users/register", {{"Nom", "Tester"}, {"Prenom", name}, {"Username", name}, {"Password", "secret of " + name},
+                                   {"Email", name + "@example.org"}})["token"];
+}
+
+Json MoodyService::AddSpace(const std::string& title, const std::string& scene, int files, const std::string& password) {
+  Json space = Ask("/tps/add", {{"Titre", title}, {"See", password.empty() ? 1 : 3}, {"Password", password}})["id"];
+  Json id = Ask("/scenes/add", {{"idTp", space}, {"Titre", scene}, {"Visibility", "listed"}})["id"];
+  Json documents = Json::array(), paths = Json::array();
+  for (int i = 0; i < files; ++i) {
+    std::string file = backend_->files.Keep("file" + std::to_string(i) + ".bin", std::string(5000, static_cast<char>('a' + i)));
+    paths.push_back(file.substr(file.find("/files/")));
+    documents.push_back({{"Titre", "File"}, {"Type", "AUDIO"}, {"Added", "0"}, {"Fichier", file}, {"randomNumber", std::to_string(10000001 + i)}});
+  }
+  Ask("/scenes/saveObjects", {{"Id", id}, {"Documents", documents}});
+  return {{"Id", id}, {"IdTPS", space}, {"Titre", scene}, {"files", paths}};
 }
 
 int MoodyService::Asked(std::string_view route) {
@@ -88,7 +112,8 @@ HttpRequest MoodyService::Last(std::string_view route) {
 }
 
 std::string MoodyService::Mail() const {
-  return Files::Read(std::filesystem::directory_iterator(folder_ / "data" / "mail")->path()).value_or("");
+  std::vector<std::string> letters = Files::List(folder_ / "data" / "mail");
+  return letters.empty() ? "" : Files::Read(folder_ / "data" / "mail" / letters.back()).value_or("");
 }
 
 // ---- on the server's threads
@@ -112,19 +137,27 @@ HttpResponse MoodyService::Hear(const HttpRequest& request) {
     });
     if (Plan* plan = PlanFor(route); plan && plan->times > 0) --plan->times, mood = plan->mood;
   }
-  return mood == Well || mood == Silent ? backend_->Answer(request) : Spoiled(mood);
+  return mood == Well || mood == Silent ? backend_->Answer(request) : Spoiled(mood, request);
 }
 
-HttpResponse MoodyService::Spoiled(Mood mood) {
+HttpResponse MoodyService::Spoiled(Mood mood, const HttpRequest& request) {
   switch (mood) {
     case Well:
     case Silent: break;
     case Broken: return {.status = 500, .body = R"({"error":"Something broke"})"};
     case Page: return {.status = 502, .type = "text/html", .body = "<html><body>Bad gateway</body></html>"};
     case Portal: return {.type = "text/html", .body = "<html><body>Welcome to our hotel</body></html>"};
-    case Half: return {.body = R"({"Result":true,"Id":"1","tok)"};
-    case Dropped:  // the length of the next piece is none
-      return {.headers = {{"Transfer-Encoding", "chunked"}}, .body = "8\r\n{\"Result\r\nno length\r\n"};
+    case Half:
+    case Dropped: {
+      HttpResponse whole = backend_->Answer(request);
+      std::string half = whole.file ? Files::Read(*whole.file).value_or("") : whole.body;
+      half.resize(half.size() / 2);
+      if (mood == Half && !whole.file) return {.type = whole.type, .body = half};
+      char length[24];
+      std::snprintf(length, sizeof length, "%zx\r\n", half.size());
+      // The next piece has no length.
+      return {.type = whole.type, .headers = {{"Transfer-Encoding", "chunked"}}, .body = length + half + "\r\nno length\r\n"};
+    }
     case Empty: return {};
     case Expired: return {.status = 401, .body = R"({"error":"Invalid or expired token"})"};
   }

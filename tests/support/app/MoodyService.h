@@ -1,10 +1,12 @@
 #pragma once
+#include <atomic>
 #include <condition_variable>
 #include <filesystem>
 #include <map>
 #include <memory>
 #include <mutex>
 
+#include "base/Json.h"
 #include "service/Http.h"
 
 class Backend;
@@ -27,8 +29,8 @@ class MoodyService {
     Broken,   // 500, with a JSON error
     Page,     // 502, with a page of HTML
     Portal,   // 200, with a page of HTML, as a hotel's network answers
-    Half,     // a record that ends in its middle
-    Dropped,  // a line that ends in the middle of an answer
+    Half,     // does what was asked, but the answer ends in its middle
+    Dropped,  // the same, and the line with it
     Empty,    // 200 and nothing
     Expired,  // 401: the sign-in is over
   };
@@ -38,13 +40,18 @@ class MoodyService {
   void When(std::string route, Mood mood, int times = 1 << 30);  // the route, or how it begins
   void Leave();
   void Return();
+  void ForgetRooms();  // while nobody answers
   const std::string& address() const { return address_; }
 
   // Somebody who can sign in, with the password "secret of " and the name.
   void AddPerson(const std::string& name);
+  // A space of the last person with one scene, which is empty but needs so many files. Answers the scene as lists name it,
+  // and the paths of its "files".
+  Json AddSpace(const std::string& title, const std::string& scene, int files, const std::string& password = {});
+  std::atomic<bool> refusesTickets = false;  // to the rooms
   int Asked(std::string_view route);     // how often, from the start
   HttpRequest Last(std::string_view route);
-  std::string Mail() const;  // the only one written so far
+  std::string Mail() const;  // the last letter
 
  private:
   struct Plan {
@@ -53,13 +60,14 @@ class MoodyService {
   };
   HttpResponse Hear(const HttpRequest& request);
   Plan* PlanFor(std::string_view route);
-  static HttpResponse Spoiled(Mood mood);
+  HttpResponse Spoiled(Mood mood, const HttpRequest& request);
+  Json Ask(const std::string& route, const Json& record);
 
   std::filesystem::path folder_;
   std::unique_ptr<Backend> backend_;
   std::unique_ptr<RoomServer> rooms_;
   std::unique_ptr<Server> server_;
-  std::string address_;
+  std::string address_, token_;
   int port_ = 0;
 
   std::mutex lock_;
