@@ -289,7 +289,7 @@ TEST_P(WayTest, SaysWhatIsWrongAndTheNextTryWorks) {
       if (fault == SignedOut) {
         ASSERT_TRUE(way.Until([&] { return Way::In("LoginScene") && !LogoutManager::SigningOut; }));
         way.SignIn();
-        ASSERT_TRUE(way.Until([&] { return way.Home(); }));
+        ASSERT_TRUE(way.Until([&] { return way.Home() && way.Listed(); }));
       } else {
         EXPECT_TRUE(way.Until([&] { return way.Free(); }));
       }
