@@ -53,6 +53,13 @@ bool CacheSystem::Keep(const std::string& link, std::string_view bytes) {
 
 void CacheSystem::Forget(const std::string& link) { (*index_)->Drop(link); }
 
+bool CacheSystem::DropDamaged(const std::string& link) {
+  if (!damagedFiles.insert(link).second) return false;  // that is how the server has it
+  Log::Warning("[CacheSystem] The copy of " + link + " on this device is unreadable; fetching it again.");
+  Forget(link);
+  return true;
+}
+
 std::string CacheSystem::NotTheFile(std::string_view extension, std::string_view contentType, std::string_view body) {
   bool page = extension == ".html" || extension == ".htm";
   if (!page && Text::Lower(contentType).starts_with("text/html")) return "an HTML page";

@@ -27,7 +27,9 @@ class CacheSystem final : public Component {
   std::string isFileExists(const std::string& link);  // its path here; empty if it has to be fetched
   bool doesModelExist(const std::string& link) { return !isFileExists(link).empty(); }
   bool Keep(const std::string& link, std::string_view bytes);
-  void Forget(const std::string& link);  // for who found its file unreadable: the next time it is fetched again
+  void Forget(const std::string& link);  // the next time it is fetched again
+  // For who found its file unreadable: drops it, and answers whether it is worth fetching again, which it is once.
+  bool DropDamaged(const std::string& link);
   static std::string CacheName(std::string_view link) { return CacheIndex::NameFor(link); }
   static std::string ReadableBytes(int64_t bytes);
   static std::string PerSecond(float bytes);
@@ -102,7 +104,7 @@ class CacheSystem final : public Component {
   Task<> AskInTurn();
 
   Live<std::unique_ptr<CacheIndex>> index_;
-  std::set<std::string> checkedFiles;
+  std::set<std::string> checkedFiles, damagedFiles;
   size_t activeDownloads = 0;
   bool draining = false;
   int cancelSerial = 0;

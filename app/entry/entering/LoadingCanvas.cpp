@@ -90,11 +90,7 @@ void BuildWords(Node& parent, QueltLoadingScreen& screen) {
 }  // namespace
 
 void BuildLoadingCanvas(Node& root) {
-  root.Add<Canvas>([](Canvas& canvas) {
-    canvas.SetKind(Canvas::Kind::Camera);
-    canvas.SetPlaneDistance(1);
-    canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}});
-  });
+  root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
   root.Add<PointerTester>();
   BuildPicture(root);
   Box& whole = Factory::Rect(root, "LoadingScreen");
@@ -109,13 +105,12 @@ void BuildLoadingCanvas(Node& root) {
 void BuildLoadingScene(Scene& scene) {
   Node& eye = scene.Add("Camera");
   eye.tag = "MainCamera";
-  Camera& camera = eye.Add<Camera>([](Camera& made) {
+  eye.Add<Camera>([](Camera& made) {
     made.clear = Camera::Clear::Color;
     made.layers = Layers::Mask({"UI"});
   });
   Node& canvas = scene.Add("LoadingCanvas");
   BuildLoadingCanvas(canvas);
-  canvas.Get<Canvas>()->SetCamera(&camera);
   auto* screen = canvas.Below<QueltLoadingScreen>();
   screen->SetIndeterminate(true);
   LocalizedText::Say(screen->status.Get(), "loading.connecting");

@@ -63,7 +63,7 @@ void QueltToasts::DismissAll() {
 
 QueltToasts& QueltToasts::Ensure() {
   if (instance.Get()) return *instance.Get();
-  Canvas& canvas = MakeOverlay("QueltToasts", 30000);
+  Canvas& canvas = MakeOverlay("QueltToasts", 30001);  // above the loading cover
   QueltToasts& toasts = canvas.node().Add<QueltToasts>();
   Box& stack = QueltUIFactory::Rect(canvas.node(), "Stack");
   stack.SetAnchors({1, 1}).SetPivot({1, 1});

@@ -60,6 +60,7 @@ Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) 
 }
 
 Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {
+  bool kept = Files::Exists(CachePath(link));
   std::string bytes = co_await ReadBytes(link);
   if (bytes.empty()) co_return nullptr;
   Own<Model> model = Model::Load(std::vector<uint8_t>(bytes.begin(), bytes.end()), {.clips = false, .pictures = MemoryOptimizer::ModelPictures()});
@@ -67,7 +68,8 @@ Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {
   if (!model->problem.empty()) {
     Warn("The file at " + link + " could not be parsed: " + model->problem);
     Files::Remove(CachePath(link));
-    co_return nullptr;
+    if (!kept) co_return nullptr;
+    co_return co_await Acquire(link);  // only the copy on this device may be damaged
   }
   imports.Get()[link].model = Ref<Model>(model.Get());
   co_return model;

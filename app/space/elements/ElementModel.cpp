@@ -68,6 +68,10 @@ Task<> RuntimeMadeObject::LoadModel(std::string path, Own<Model> import) {
     if (Ended()) co_return;
   }
   isSpawnInFlight = false;
+  if (Ref<CacheSystem> files = CacheSystem::Instance.Get(); !import->problem.empty() && files && files->DropDamaged(spawnedLink)) {
+    Built();
+    co_return StartContent({spawnedLink});
+  }
   Node* model = QUELT::GlbTools::GlbScenes::Instantiate(import.Get(), &node());
   if (!model) {
     SayModelFailed(import->problem.empty() ? "there is nothing in it" : import->problem);

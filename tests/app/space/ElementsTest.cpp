@@ -1,5 +1,6 @@
 #include <map>
 
+#include "app/entry/content/CacheSystem.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
@@ -7,10 +8,13 @@
 #include "base/Files.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
+#include "engine/people/PersonModel.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/SmallWeb.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -91,6 +95,23 @@ TEST_F(ElementsTest, PropertiesReachTheRoomAndThoseWhoComeLater) {
   Label& label = *words.node().Below<ElementText>()->label;
   EXPECT_EQ(label.color(), (Color{1, 0, 0, 1}));
   EXPECT_TRUE(Until([&] { return label.color() == Color{0, 0, 1, 1}; }));
+}
+
+// It begins as a model does, and the rest is gone.
+TEST_F(ElementsTest, AModelWhoseCopyIsDamagedIsFetchedAgain) {
+  std::vector<uint8_t> glb = PersonModel(PersonLook{}).Glb();
+  SmallWeb web([&](const HttpRequest&) { return HttpResponse{.type = "model/gltf-binary", .body = {glb.begin(), glb.end()}}; });
+  std::string link = web.Link("/statue.glb");
+  CacheSystem::Instance.Get()->Keep(link, "glTF" + std::string(2000, '\0'));
+  TP level;
+  level.ElementsEnvironnement.emplace_back();
+  level.ElementsEnvironnement[0].Nom = "Statue";
+  level.ElementsEnvironnement[0].OBJFile = link;
+  level.ElementsEnvironnement[0].randomNumber = "11";
+  Enter();
+  Furnish(std::move(level));
+  EXPECT_TRUE(Until([] { return RuntimeMadeObject::WithId("11") && RuntimeMadeObject::WithId("11")->node().Below<Renderer>(); }));
+  EXPECT_EQ(web.Asked("GET /statue.glb"), 1);
 }
 
 }  // namespace
