@@ -54,6 +54,7 @@ Routine LoadingManager::GetSceneData() {
       QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
       co_return;
     }
+    QueltLoadingCover::Say("loading.slow");
     co_await RealSeconds(std::min(std::ldexp(1.0f, failures++), 8.0f));
   }
   co_await JoinWithoutFiles();

@@ -191,7 +191,7 @@ class Way {
     spoiled_ = fault;
     constexpr MoodyService::Mood Moods[] = {MoodyService::Dropped, MoodyService::Silent, MoodyService::Broken,
                                             MoodyService::Half,    MoodyService::Portal, MoodyService::Expired};
-    if (fault == Slow) Web::Pace = 40;
+    if (fault == Slow) Web::Pace = 10;
     if (route == "rooms") SpoilRooms(fault);
     else if (!route.empty()) service.When(route, Moods[fault]);
   }

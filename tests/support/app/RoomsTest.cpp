@@ -18,7 +18,9 @@ RoomsTest::RoomsTest() {
   others.web.Trust(backend.service.address(), backend.service.Certificate());
   for (const char* name : {"HomeScene", "GeneralScene"}) {
     Scenes::Add(name, [home = name == std::string("HomeScene")](Scene& scene) {
-      scene.Add("Eye").tag = "MainCamera";
+      Node& eye = scene.Add("Eye");
+      eye.tag = "MainCamera";
+      eye.Add<Camera>();
       if (home) {
         scene.Add("RoomManager").Add<RoomManager>();
       } else {
