@@ -11,6 +11,7 @@
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
 #include "app/entry/session/UserData.h"
+#include "engine/render/Camera.h"
 
 RoomsTest::Backend::Backend() { Online::Use({service.address(), service.Certificate()}); }
 
