@@ -224,7 +224,9 @@ void RoomClient::Pump() {
     if (arrivals.ended && line == line_ && !ending_) return Ended(arrivals.cause, arrivals.error);
   }
   if (ending_) return Ended(*std::exchange(ending_, std::nullopt), {});
-  while (!held_ && !queue_.empty() && room_) {
+  // Who comes into a full room hears a thousand things at once: no frame has to bear them all.
+  constexpr double MostOfAFrame = 0.012;
+  for (double begun = NetLoop::Now(); !held_ && !queue_.empty() && room_ && NetLoop::Now() - begun < MostOfAFrame;) {
     std::string record = std::move(queue_.front());
     queue_.pop_front();
     WireReader reader(record);

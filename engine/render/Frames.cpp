@@ -57,7 +57,16 @@ void Frames::DrawScreen() {
     TargetScope scope(Device::Screen());
     Device::Clear(Color{0, 0, 0, 1});  // where no camera draws
   }
-  EachCamera([](Camera& camera) { camera.Render(); });
+  // Who paints the whole screen anew leaves nothing of what others drew there before.
+  const Camera* first = nullptr;
+  for (const Camera* camera : Camera::All()) {
+    bool paints = camera->clear == Camera::Clear::Color || camera->clear == Camera::Clear::Sky;
+    if (paints && !camera->target() && camera->viewport == Rect{0, 0, 1, 1}) first = camera;
+  }
+  EachCamera([&, hidden = first != nullptr](Camera& camera) mutable {
+    if (&camera == first) hidden = false;
+    if (!hidden || camera.target()) camera.Render();
+  });
   TargetScope scope(Device::Screen());
   overlays.Get()(Device::Screen());
 }

@@ -44,6 +44,9 @@ PICTURE("entering-cover") {
     QueltLoadingCover::Say("loading.downloading");
     QueltLoadingCover::Downloading(0.62f);
     Save(stage, std::string("downloading") + name);
+    QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("world.spawning", {312, 1000}));
+    QueltLoadingCover::Assembling(0.22f);
+    Save(stage, std::string("setting-up") + name);
   }
 }
 

@@ -3,6 +3,7 @@
 #include "app/entry/entering/QueltBackdrop.h"
 #include "app/entry/entering/QueltLoadingScreen.h"
 #include "app/entry/entering/QueltLoadingTips.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltBrand.h"
@@ -90,7 +91,12 @@ void BuildWords(Node& parent, QueltLoadingScreen& screen) {
 }  // namespace
 
 void BuildLoadingCanvas(Node& root) {
-  root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  root.Add<Canvas>([](Canvas& canvas) {
+    // Over the interfaces of what it covers, and under questions. A headset has no screen to lay it over.
+    if (DeviceManager::IsHeadset()) canvas.SetKind(Canvas::Kind::Camera);
+    canvas.SetPlaneDistance(1);
+    canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}});
+  });
   root.Add<PointerTester>();
   BuildPicture(root);
   Box& whole = Factory::Rect(root, "LoadingScreen");

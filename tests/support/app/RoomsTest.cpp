@@ -21,7 +21,7 @@ RoomsTest::RoomsTest() {
     Scenes::Add(name, [home = name == std::string("HomeScene")](Scene& scene) {
       Node& eye = scene.Add("Eye");
       eye.tag = "MainCamera";
-      eye.Add<Camera>();
+      eye.Add<Camera>();  // until there is one, the loading cover stays
       if (home) {
         scene.Add("RoomManager").Add<RoomManager>();
       } else {
