@@ -125,7 +125,7 @@ void FilmPlayer::OnFrame() {
   if (!waits) {
     now.time += Clock::RealDelta();
     // What one hears leads: the eye forgives a picture that comes a little early or late.
-    if (about().sound && sound != Sound::None) {
+    if (about().sound && sound != Sound::None && !now.reader->feed()->Empty()) {
       double heard = now.from + now.reader->feed()->Given(), apart = heard - now.time;
       if (heard > now.from && std::abs(apart) > 0.03) now.time += apart * 0.1;
     }

@@ -41,6 +41,11 @@ double FilmReader::Feed::Given() const {
   return static_cast<double>(given_ / 2) / Mixer::Rate;
 }
 
+bool FilmReader::Feed::Empty() const {
+  std::lock_guard lock(mutex_);
+  return samples_.empty();
+}
+
 FilmReader::FilmReader(Wish wish) : wish_(std::move(wish)), thread_([this] { Run(); }) {}
 
 FilmReader::~FilmReader() {

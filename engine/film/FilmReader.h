@@ -38,6 +38,7 @@ class FilmReader {
     void Read(std::span<float> stereo) override;
     std::atomic<bool> running = false;
     double Given() const;  // seconds of sound since the last seek
+    bool Empty() const;    // there may be no more: films can be longer than their sound
 
    private:
     friend class FilmReader;

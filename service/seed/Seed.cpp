@@ -134,8 +134,8 @@ class Planter {
     };
     document("IMG", "Hills in the morning", "sunrise.png", {-2.95, 1.75, -4.47, 180}, 0.078, Json::object());
     document("AUDIO", "Morning melody", "melody.wav", {4.75, 1.3, 0.35}, 1,
-             {{"clickPlay", true}, {"volume", 0.6}, {"spatial", true}, {"range", 10}});
-    document("VID", "Sunrise", "sunrise.mp4", {5.91, 1.52, 1.48, 90}, 1.02,
+             {{"clickPlay", true}, {"buttons", false}, {"volume", 0.6}, {"spatial", true}, {"range", 10}});
+    document("VID", "Sunrise", "sunrise.mp4", {5.9155, 1.52, 1.48, 90}, 1.025,
              {{"audience", "later"}, {"volume", 0.8}, {"spatial", true}, {"range", 12}});
     document("PDF", "Welcome", "welcome.pdf", {-5.95, 1.6, -2.1, -90}, 1.296, {{"doc", welcome_}});
     if (!Keep("globe.glb").empty()) {

@@ -1,5 +1,7 @@
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/media/QueltPdfBoard.h"
+#include "app/space/room/PlayerMovement.h"
 #include "base/Workers.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/Screen.h"
@@ -20,6 +22,7 @@ PICTURE("media") {
     camera.near = 0.05f;
   });
   eye.node().tag = "MainCamera";
+  PlayerMovement::Instance()->mainCamera = eye;
   for (RuntimeMadeObject* element : std::vector(RuntimeMadeObject::All.Get())) {
     if (element->mytype != "myvideo" && element->mytype != "myaudio" && element->mytype != "PDF") continue;
     Vector3 there = element->node().position(), from = there - element->node().forward() * 2.4f + Vector3{0.5f, 0.1f, 0.5f};
@@ -29,6 +32,8 @@ PICTURE("media") {
       Workers::Finish();
       Frames::Picture().SavePng(Picture::Path("media-" + element->mytype + "-" + when + ".png"));
     };
+    // Prompts show to who is near.
+    if (element->mytype == "myaudio") PlayerNetworkSetup::Instance.Get()->node().SetPosition({from.x + 1, 0.05f, from.z + 0.9f});
     look("at-rest", 5);
     if (auto* board = element->node().Get<QueltPdfBoard>()) {
       board->opener->Grow();

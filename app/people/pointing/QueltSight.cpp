@@ -18,7 +18,9 @@ bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
     PlayerNetworkSetup* player = DeviceManager::IsHeadset() ? nullptr : PlayerNetworkSetup::Instance->Get();
     if (!player || !Clear(player->node().position() + Up * HeadHeight, target, area, ignore)) return false;
   }
-  return QueltSightGpu::Seen(target, area, ignore);
+  // A sound shows nowhere: the way to it counts alone.
+  bool drawn = std::ranges::any_of(QueltParts::Renderers(target), [](const Renderer* part) { return part->ActiveAndEnabled() && part->mesh(); });
+  return !drawn || QueltSightGpu::Seen(target, area, ignore);
 }
 
 Bounds QueltSight::DrawnArea(const Node* target) {

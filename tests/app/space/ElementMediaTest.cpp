@@ -4,6 +4,8 @@
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/CacheSystem.h"
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/space/elements/QueltElementTraits.h"
 #include "app/space/elements/media/VideoSynchronizer.h"
 #include "app/space/pictures/QueltVideoPlayers.h"
@@ -195,6 +197,17 @@ TEST(FirstSpace, ShowsAFilmThatComesOverTheNetworkAndStaysTogether) {
     node.Get<NetView>()->view().Reading(reader, {});
     EXPECT_NEAR(film.time(), one.place, 0.1) << one.said;
   }
+
+  // Whoever comes near the sound may listen to it.
+  auto melody = std::ranges::find(RuntimeMadeObject::All.Get(), "myaudio", &RuntimeMadeObject::mytype);
+  ASSERT_NE(melody, RuntimeMadeObject::All->end());
+  QueltElementTraits& sound = *(*melody)->node().Get<QueltElementTraits>();
+  Node& player = PlayerNetworkSetup::Instance.Get()->node();
+  player.SetPosition((*melody)->node().position() + Vector3{1, -1.2f, 0});
+  QueltInteractable* listen = nullptr;
+  ASSERT_TRUE(mila.Until([&] { return (listen = (*melody)->node().Get<QueltInteractable>()) && listen->IsShowing(); }));
+  listen->Use();
+  ASSERT_TRUE(mila.Until([&] { return sound.Running() && listen->promptKey == "look.clickPlay.pause"; }));
 
   film.Stop();
   film.certificate.clear();  // nobody else vouches for the service

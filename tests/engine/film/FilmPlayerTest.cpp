@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/Files.h"
 #include "engine/render/Device.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/engine/Stage.h"
@@ -66,6 +67,20 @@ TEST_F(FilmTest, LargeOnesAreShownSmallerAndCleanToTheirEdges) {
   film.Play();
   stage.Run(0.5);
   EXPECT_EQ(film.target->height(), 23);
+}
+
+TEST_F(FilmTest, AHalfOneEndsWhereItsTimeIsOver) {
+  std::string whole = *Files::Read(Rising), half = Files::Data() + "/half.mp4";
+  ASSERT_TRUE(Files::Write(half, whole.substr(0, whole.size() * 6 / 10)));
+  film.address = half;
+  film.Play();
+  stage.Run(4);
+  EXPECT_FALSE(film.playing());
+  film.Play();
+  stage.Run(0.2);
+  film.SetTime(2.9);
+  stage.Run(1);
+  EXPECT_FALSE(film.playing());
 }
 
 TEST_F(FilmTest, SaysWhatHappensAndInWhichOrder) {

@@ -3,9 +3,10 @@
 #include <cmath>
 
 #include "app/entry/rooms/Multiplayer.h"
-#include "app/space/elements/media/AudioAndVideoPlayer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/media/AudioAndVideoPlayer.h"
 #include "app/space/elements/media/ElementMediaButtons.h"
+#include "app/space/elements/media/ListenPrompt.h"
 #include "app/space/elements/media/QueltFilmSound.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/sound/SoundSource.h"
@@ -108,6 +109,7 @@ void ElementMedia::Anchor(double seconds, double sent) {
     catchUp_ = Place{seconds, sent};
   } else if (!Ready()) {
     hold_ = seconds;
+    opened_ = false;
   }
   double since = Now() - sent;
   Seek(Running() && since > Late && since < TooLate ? seconds + since : seconds);
@@ -127,7 +129,7 @@ void ElementMedia::TryCatchUp() {
   std::optional<Length> length = Ready();
   if (hold_ >= 0 && catchUp_->sent < 0) {
     // Nobody plays it, but everybody sees it at this place.
-    if (!length && Content().film) Content().film->Prepare();
+    if (!length && Content().film && !std::exchange(*opened_, true)) Content().film->Prepare();
     if (!length) return;
     CancelPriming();
     Seek(std::exchange(*hold_, -1));
@@ -164,6 +166,9 @@ void ElementMedia::WearSound() {
 
 void ElementMedia::WearMedia() {
   WearSound();
-  if (!Content().buttons.empty()) node().Need<ElementMediaButtons>().Wear(*this, node().Get<RuntimeMadeObject>());
+  auto* element = node().Get<RuntimeMadeObject>();
+  if (!Content().buttons.empty()) node().Need<ElementMediaButtons>().Wear(*this, element);
+  bool isSound = !Content().film && !Content().sounds.empty() && node().Below<AudioAndVideoPlayer>();
+  if (element) ListenPrompt::Keep(*element, *this, Props.clickPlay && isSound);
   TryCatchUp();
 }

@@ -52,4 +52,5 @@ class ElementMedia : public Component {
   float localGain_ = 1;
   Live<Place> anchor_, catchUp_;  // the last place that was heard of; where it was when it began to play
   Live<double> hold_{-1.0};       // a place to go to once it is ready
+  Live<bool> opened_;             // for that
 };

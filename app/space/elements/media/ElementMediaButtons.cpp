@@ -39,30 +39,30 @@ void ElementMediaButtons::Wear(const ElementMedia& media, RuntimeMadeObject* ele
   Find(element);
   bool wanted = media.Props.buttons && media.Props.IsFlat() && (!element || QueltUsable::Allowed(element->objectApiID));
   bool changed = std::exchange(marked_, media.Running()) != marked_;
-  std::vector<Button*> shown;
+  shown_.clear();
   for (const auto& button : buttons_) {
     const std::string& name = button->node().name;
     if (changed && name == "Listen") QueltMediaButtonSkin::Mark(*button, marked_);
     button->node().SetActive(wanted && name != "Pause");
-    if (button->node().active()) shown.push_back(button.Get());
+    if (button->node().active()) shown_.push_back(button.Get());
   }
-  if (!shown.empty()) LayOut(std::move(shown));
+  if (!shown_.empty()) LayOut();
 }
 
 // A row around the place of the one to listen with, or else of the first.
-void ElementMediaButtons::LayOut(std::vector<Button*> shown) {
-  std::ranges::stable_sort(shown, {}, Rank);
-  auto listen = std::ranges::find(shown, "Listen", [](Button* button) { return std::string_view(button->node().name); });
-  Button* anchor = listen == shown.end() ? shown[0] : *listen;
+void ElementMediaButtons::LayOut() {
+  std::ranges::sort(shown_, {}, Rank);
+  auto listen = std::ranges::find(shown_, "Listen", [](Button* button) { return std::string_view(button->node().name); });
+  Button* anchor = listen == shown_.end() ? shown_[0] : *listen;
   Box& box = anchor->node().Need<Box>();
   Vector2 home = homes_.try_emplace(anchor, box.anchoredPosition()).first->second;
   const Node* row = anchor->node().parent();
   float step = 1.4f * box.width() * std::abs(anchor->node().localScale().x) * (row && row->worldScale().x < 0 ? -1 : 1);
   if (std::abs(step) < 1e-4f) return;
-  float middle = static_cast<float>(shown.size() - 1) / 2;
-  for (size_t i = 0; i < shown.size(); ++i) {
+  float middle = static_cast<float>(shown_.size() - 1) / 2;
+  for (size_t i = 0; i < shown_.size(); ++i) {
     Vector2 place = home + Vector2{step * (static_cast<float>(i) - middle), 0};
-    Box& each = shown[i]->node().Need<Box>();
+    Box& each = shown_[i]->node().Need<Box>();
     if ((each.anchoredPosition() - place).Length() > 3e-4f) each.SetAnchoredPosition(place);
   }
 }

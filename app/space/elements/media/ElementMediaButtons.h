@@ -14,8 +14,9 @@ class ElementMediaButtons final : public Component {
 
  private:
   void Find(RuntimeMadeObject* element);
-  void LayOut(std::vector<Button*> shown);
+  void LayOut();
   std::vector<Ref<Button>> buttons_;
+  std::vector<Button*> shown_;  // used anew each time
   std::map<Button*, Vector2> homes_;  // where those stood that the others are laid out around
   int treeSize_ = 0;
   bool marked_ = false;

@@ -1,0 +1,19 @@
+#pragma once
+#include "app/people/pointing/QueltInteractable.h"
+
+class ElementMedia;
+class RuntimeMadeObject;
+
+// Lets people who are near a sound play and pause it, for those whom its properties name.
+class ListenPrompt final : public Component {
+ public:
+  static void Keep(RuntimeMadeObject& element, const ElementMedia& media, bool wanted);  // adds it, or takes it away
+  void OnStart() override;
+  void OnDestroy() override;
+
+ private:
+  void Say(bool running);
+  void Toggle();
+  Ref<QueltInteractable> use_;
+  bool saysPause_ = false;
+};
