@@ -3,6 +3,7 @@
 #include "app/entry/home/TPDefiner.h"
 
 class QueltSpaceIdentifier;
+struct QueltSpaceDLC;
 
 // Makes a row of the home screen an entrance. One click tells about the scene or space, a second one within a moment
 // goes in; so does the start button beside it. A ready-made space is downloaded first, if people want it.
@@ -39,6 +40,8 @@ class RoomJoinPhoton final : public Component {
 
   // ---- ready-made spaces
   QueltSpaceIdentifier* Card() const;  // none when started from elsewhere
+  static std::string CatalogueOf(const QueltSpaceDLC& content);
+  Task<> MeasureFrom(std::string catalogue);
   void Measure();
   void OnMeasured(int64_t bytes);
   void Ask();

@@ -2,12 +2,14 @@
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltEntryClock.h"
 #include "app/entry/content/QueltSceneWarmer.h"
+#include "app/entry/content/RemoteCatalogue.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/RoomJoinPhoton.h"
 #include "app/entry/home/HomeUIDisabler.h"
 #include "app/entry/home/QueltSpaceManager.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/messages/QueltPopup.h"
@@ -34,16 +36,34 @@ void RoomJoinPhoton::onClickJoinQueltSpaceRoom() {
     if (card->myScene->HasSavedScene()) QueltSceneWarmer::Warm(card->myScene->sceneId);
   }
   if (!Twice() || measuring_ || downloading) return;
-  if (card) {
-    pendingKeys = {card->myScene->queltSceneName};
-    pendingKeys.insert(pendingKeys.end(), card->additionalDownloadKeys.begin(), card->additionalDownloadKeys.end());
-  } else {
+  if (!card) {
     pendingKeys = {SceneData::instance.Get()->SceneToLoadName};
+    return Measure();
   }
-  Measure();
+  const QueltSpaceScene& space = *card->myScene;
+  if (space.isDlc && !space.dlcData) return;
+  pendingKeys = {space.isDlc ? space.dlcData->sceneName : space.queltSceneName};
+  pendingKeys.insert(pendingKeys.end(), card->additionalDownloadKeys.begin(), card->additionalDownloadKeys.end());
+  if (space.isDlc) MeasureFrom(CatalogueOf(*space.dlcData)).Forget();
+  else Measure();
 }
 
 // ---- what is missing on this device
+
+std::string RoomJoinPhoton::CatalogueOf(const QueltSpaceDLC& content) {
+  const std::string& folder = DeviceManager::IsMobile() ? content.adrUrlMobile : DeviceManager::IsDesktop() ? content.adrUrlPc : content.adrUrlVr;
+  return folder + "catalog_0.1.0.json";
+}
+
+Task<> RoomJoinPhoton::MeasureFrom(std::string catalogue) {
+  measuring_ = true;
+  bool loaded = false;
+  co_await DlcCatalogLoader::LoadCatalog(std::move(catalogue), [&] { loaded = true; });
+  if (Ended()) co_return;
+  measuring_ = false;
+  if (loaded) Measure();
+  else QueltDownloadNotice::Failed("");
+}
 
 void RoomJoinPhoton::Measure() {
   measuring_ = true;

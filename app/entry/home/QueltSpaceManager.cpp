@@ -1,6 +1,7 @@
 #include "app/entry/home/QueltSpaceManager.h"
 
 #include "app/entry/backend/ApiConnection.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/messages/QueltPopup.h"
@@ -71,6 +72,7 @@ void QueltSpaceManager::LoadSpaces() {
   QueltSpaceCatalog::Instance().Fetch(true, {this, [this, request](const QueltSpaceCatalog::List& spaces, const std::string& error) {
     if (request != requestGeneration_) return;
     finalSpacesList.insert(finalSpacesList.end(), spaces.begin(), spaces.end());
+    LocalizedText::Say(nothingText.Get(), error.empty() ? "worlds.none" : "worlds.error.list");
     if (!error.empty()) ShowError(error);
     Publish();
   }});

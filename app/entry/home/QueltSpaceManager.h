@@ -29,7 +29,7 @@ class QueltSpaceManager final : public Component {
   Ref<QueltSpaceIdentifier> PrefabToLoad;
   Ref<Node> queltSpaceContent;
   Ref<Image> videoImage;
-  Ref<Label> title;
+  Ref<Label> title, nothingText;
   Ref<Button> StartBTN, copyLinkBt, returnBtn, homeBtn;
   Ref<Node> copyLinkText;
   Ref<Node> confirmDownloadMenu, downloadMenu;

@@ -160,9 +160,10 @@ QueltSpaceManager& BuildWorldsPanel(Node& root) {
   screen.queltSpaceContent = list.content()->node();
 
   Box& empty = Factory::Rect(content, "Empty");
-  empty.SetAnchors({0.5f, 0.6f}).SetSize({640, 40});
+  empty.SetAnchors({0.5f, 0.6f}).SetSize({1100, 40});
   Label& nothing = Factory::Text(empty, "Words", TextRole::Subheading, "worlds.none", "", Align::MiddleCenter);
   Factory::Stretch(nothing.box());
+  screen.nothingText = nothing;
   content.node().Add<QueltEmptyState>([&](QueltEmptyState& state) {
     state.content = screen.queltSpaceContent;
     state.message = empty.node();

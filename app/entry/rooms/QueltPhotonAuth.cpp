@@ -115,7 +115,7 @@ void QueltPhotonAuth::Forget() {
   ticket->expiry = {};
   ticket->expiryTold = false;
   ++ticket->generation;
-  if (host.Get()) host.Get()->wanted_ = false;
+  if (host.Get()) host.Get()->wanted_ = host.Get()->expired_ = false;
 }
 
 void QueltPhotonAuth::Begin() {
@@ -215,10 +215,20 @@ void QueltPhotonAuth::LoginExpired() {
 
 void QueltPhotonAuth::SessionExpired() {
   Forget();
-  ticket->expiryTold = true;
-  std::string body = QueltLoc::Get("photon.session.body");
-  QueltPopup::Notify(QueltLoc::Get("photon.session.title"), body, "", signOut);
-  Refused->Tell("QueltPhotonAuth.Refused", body);
+  ticket->expiryTold = expired_ = true;
+  AskToSignIn();
+  Refused->Tell("QueltPhotonAuth.Refused", QueltLoc::Get("photon.session.body"));
+}
+
+void QueltPhotonAuth::OnFrame() {
+  if (expired_ && !QueltPopup::IsOpen()) AskToSignIn();  // another popup had taken its place
+}
+
+void QueltPhotonAuth::AskToSignIn() {
+  QueltPopup::Notify(QueltLoc::Get("photon.session.title"), QueltLoc::Get("photon.session.body"), "", {this, [this] {
+    expired_ = false;
+    signOut.Get()();
+  }});
 }
 
 void QueltPhotonAuth::Say(const std::string& bodyKey, const std::string& detail) {
@@ -247,7 +257,10 @@ void QueltPhotonAuth::VoiceFailed() {
 void QueltConnectionTrouble::BackToMenu(const std::string& titleKey, const std::string& bodyKey, std::string_view detail, bool offerReconnect) {
   const std::string& scene = Scenes::Active().name;
   bool signingIn = scene == "LoginScene" || scene == "StartScene";
-  if (!signingIn && entering.Get() && entering.Get()()) leaveLoading.Get()();
+  bool entered = !signingIn && entering.Get() && entering.Get()();
+  if (entered) leaveLoading.Get()();
+  // The way back into a lost room, for one, is worth more than the lobby's trouble.
+  else if (offerReconnect && QueltPopup::IsOpen()) return;
   std::string body = QueltLoc::Get(bodyKey), more = Text::Trim(detail);
   static const Pattern code("^\\w+$");
   if (code.In(more)) Log::Info("[Connection] " + bodyKey + " (" + more + ")");

@@ -22,6 +22,7 @@ class QueltPhotonAuth final : public Component {
 
   void OnEnable() override;
   void OnDisable() override;
+  void OnFrame() override;
 
  private:
   static QueltPhotonAuth& Host();
@@ -29,6 +30,7 @@ class QueltPhotonAuth final : public Component {
   Routine FetchTicketThenConnect();
   void ConnectWithTicket();
   void SessionExpired();
+  void AskToSignIn();
   void Say(const std::string& bodyKey, const std::string& detail);
   void OnConnected() { refusals_ = 0; }
   void OnRefused(const std::string& message);
@@ -39,6 +41,7 @@ class QueltPhotonAuth final : public Component {
   void VoiceFailed();
 
   bool fetching_ = false, wanted_ = false, retry_ = false;
+  bool expired_ = false;  // and nobody has read it yet
   bool voiceFailed_ = false;  // and that was said
   int refusals_ = 0;
 };

@@ -183,10 +183,10 @@ void RoomManager::LoadWorld(const std::string& scene) {
         Scene* opened = Scenes::Named(scene);
         if (opened) Scenes::SetActive(*opened);
         Log::Info("Set scene active " + scene);
-      }), SceneMode::Added);
-    }));
+      }), SceneMode::Added, &RoomManager::WorldFailedToLoad);
+    }), SceneMode::Alone, &RoomManager::WorldFailedToLoad);
   } else {
-    loader.LoadScene(scene, {}, SceneMode::Alone, {this, &RoomManager::WorldFailedToLoad});
+    loader.LoadScene(scene, {}, SceneMode::Alone, &RoomManager::WorldFailedToLoad);
   }
   entryDone.Get()();
 }

@@ -50,7 +50,7 @@ class RoomManager final : public Component {
   void ReconnectLobby(Cause cause);
   Routine ConnectAfter(float seconds);
   void LoadWorld(const std::string& scene);
-  void WorldFailedToLoad(const std::string& reason);
+  static void WorldFailedToLoad(const std::string& reason);
 
   Ref<RunningRoutine> leaving_;
   bool tryingPreferred_ = false;

@@ -4,6 +4,8 @@
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/QueltPhotonAuth.h"
+#include "app/entry/rooms/VirtualWorldManager.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -22,4 +24,5 @@ void HoldWhileScenesOpen() {
 void StartRooms(Start& start) {
   start.BeforeFirstScene(QueltPhotonAuth::Bootstrap);
   start.BeforeFirstScene(HoldWhileScenesOpen);
+  start.BeforeFirstScene([] { Application::Now().mayClose.push_back(&VirtualWorldManager::MayQuit); });
 }

@@ -43,13 +43,13 @@ bool VirtualWorldManager::DropWillRejoin() {
 void VirtualWorldManager::OnCreate() {
   if (Instance.Get()) return Destroy(node());
   Instance = Ref<VirtualWorldManager>(this);
-  Application::Now().mayClose.push_back([keeper = Ref<VirtualWorldManager>(this)] { return !keeper || keeper->MayQuit(); });
 }
 
 void VirtualWorldManager::OnEnable() {
   RoomClient& client = Multiplayer::Client();
   client.RoomJoined.Listen(this, &VirtualWorldManager::OnJoined);
   client.RoomLeft.Listen(this, &VirtualWorldManager::OnLeft);
+  client.PlayerEntered.Listen(this, &VirtualWorldManager::OnEntered);
   client.JoinFailed.Listen(this, &VirtualWorldManager::OnJoinFailed);
   client.Disconnected.Listen(this, &VirtualWorldManager::OnDisconnected);
   Application::Now().focusChanged.Listen(this, &VirtualWorldManager::ComeBack);
@@ -59,6 +59,7 @@ void VirtualWorldManager::OnDisable() {
   RoomClient& client = Multiplayer::Client();
   client.RoomJoined.Stop(this);
   client.RoomLeft.Stop(this);
+  client.PlayerEntered.Stop(this);
   client.JoinFailed.Stop(this);
   client.Disconnected.Stop(this);
   Application::Now().focusChanged.Stop(this);
@@ -70,13 +71,21 @@ void VirtualWorldManager::OnDestroy() {
 
 void VirtualWorldManager::OnStart() {
   wasInRoom_ = true;
-  ComeBack(true);  // the line may have dropped while the scene was loading
+  // The line may have dropped while the scene was loading.
+  ComeBack(true);
+  Cause cause = Multiplayer::Client().lastCause();
+  if (Lost() && !rejoining_ && !QueltConnectionTrouble::Expected(cause)) GoHome(cause);
 }
 
+bool VirtualWorldManager::Lost() { return Multiplayer::Client().state() == RoomClient::State::Idle && !Multiplayer::Client().room(); }
+
 void VirtualWorldManager::ComeBack(bool here) {
-  RoomClient& client = Multiplayer::Client();
-  bool lost = client.state() == RoomClient::State::Idle && !client.room();
-  if (here && lost && !rejoining_ && Rejoinable(client.lastCause())) StartRejoin(client.lastCause());
+  Cause cause = Multiplayer::Client().lastCause();
+  if (here && Lost() && !rejoining_ && Rejoinable(cause)) StartRejoin(cause);
+}
+
+void VirtualWorldManager::OnEntered(RoomPlayer& player) {
+  Log::Info(player.nickname + " Player count : " + std::to_string(Multiplayer::Client().room()->players.size()));
 }
 
 // ---- leaving
@@ -114,9 +123,10 @@ Routine VirtualWorldManager::LeaveAfterSave() {
 }
 
 bool VirtualWorldManager::MayQuit() {
-  if (quitAfterSave_ || !RoomSaveUnderWay()) return true;
-  quitWanted_ = true;
-  if (!leaving_) leaving_ = Run(LeaveAfterSave());
+  VirtualWorldManager* keeper = Instance.Get().Get();
+  if (!keeper || keeper->quitAfterSave_ || !RoomSaveUnderWay()) return true;
+  keeper->quitWanted_ = true;
+  if (!keeper->leaving_) keeper->leaving_ = keeper->Run(keeper->LeaveAfterSave());
   return false;
 }
 
@@ -142,10 +152,15 @@ void VirtualWorldManager::GoHome(Cause lost) {
   MarkLeavingOnPurpose();
   if (signingOut.Get() && signingOut.Get()()) return;
   if (leaving_) leaving_->Stop();
-  leaving_ = nullptr;
+  leaving_ = Run(LoadHome(lost));
+}
+
+Routine VirtualWorldManager::LoadHome(Cause lost) {
+  BundleLoader& loader = *BundleLoader::Instance->Get();
+  while (loader.IsLoading) co_await NextFrame();
   // This component goes with its scene: what is said at home is said by nobody in particular.
   Own<VirtualWorldManager> keep(this);
-  BundleLoader::Instance->Get()->LoadScene("HomeScene", Action<>([keep, lost] { keep->Home(lost); }));
+  loader.LoadScene("HomeScene", Action<>([keep, lost] { keep->Home(lost); }));
 }
 
 void VirtualWorldManager::Home(Cause lost) {

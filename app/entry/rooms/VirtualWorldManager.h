@@ -16,6 +16,7 @@ class VirtualWorldManager final : public Component {
   void LeaveRoomAtOnce();
   void MarkLeavingOnPurpose();  // the line may go: nobody comes back
   static bool RoomSaveUnderWay() { return roomSaves.Get() && roomSaves.Get()(); }
+  static bool MayQuit();  // while the room is being saved, the program ends after that
   static bool DropWillRejoin();
   static bool CanRejoin(Cause cause);
   static bool CanGoBackIn();
@@ -35,8 +36,8 @@ class VirtualWorldManager final : public Component {
   enum class Attempt { None, Waiting, Joined, Dropped, Refused };
   void LeaveNow();
   Routine LeaveAfterSave();
-  bool MayQuit();
   void OnLeft();
+  void OnEntered(RoomPlayer& player);
   void OnJoined();
   void OnJoinFailed(RoomClient::How how, int code, const std::string& message);
   void OnDisconnected(Cause cause);
@@ -46,7 +47,9 @@ class VirtualWorldManager final : public Component {
   Routine Rejoin();
   void StopRejoining();
   void GiveUp();
+  static bool Lost();  // in no room, and without a line
   void GoHome(Cause lost = Cause::None);
+  Routine LoadHome(Cause lost);
   void Home(Cause lost);
 
   Ref<RunningRoutine> leaving_, coming_;

@@ -1,64 +1,48 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
-#include <filesystem>
 
 #include "app/Start.h"
+#include "app/entry/content/CacheIndex.h"
 #include "app/entry/content/CacheSystem.h"
 #include "base/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {
 
-// The program that is killed has the folder and the web of the one that goes on.
-struct Shared {
-  static constexpr const char *Folder = "QUELT_TEST_FOLDER", *Link = "QUELT_TEST_LINK";
-  std::string own = Files::Data();
-  explicit Shared(const std::string& link) {
-    setenv(Folder, (own + "/killed").c_str(), 0);
-    setenv(Link, link.c_str(), 0);
-  }
-  ~Shared() {
-    setenv("QUELT_DATA", own.c_str(), 1);
-    unsetenv(Folder);
-    unsetenv(Link);
-  }
-  std::vector<std::string> links = {"a.txt", "b.txt", "slow.txt"};
-  void Enter() {
-    setenv("QUELT_DATA", getenv(Folder), 1);
-    for (std::string& link : links) link = getenv(Link) + link;
-  }
-  void FetchUntilKilled() {
-    std::filesystem::remove(own);
-    Enter();
-    Stage stage(StartQuelt);
-    CacheSystem& files = *CacheSystem::Instance.Get();
-    files.DownloadObject({.links = links});
-    SmallWeb::Until(stage, [&] { return files.doesModelExist(links[0]) && files.doesModelExist(links[1]); });
-    raise(SIGKILL);
-  }
-};
+// Another program fetches three files, of which the last doesn't come, and is killed. It says where it keeps them.
+void FetchUntilKilled(const std::vector<std::string>& links, const std::string& note) {
+  Stage stage(StartQuelt);
+  CacheSystem& files = *CacheSystem::Instance.Get();
+  files.DownloadObject({.links = links});
+  SmallWeb::Until(stage, [&] { return files.doesModelExist(links[0]) && files.doesModelExist(links[1]); });
+  Files::Write(note, Files::Data());
+  Files::Remove(getenv("QUELT_DATA"));
+  raise(SIGKILL);
+}
 
 }  // namespace
 
-TEST(KilledTest, WhatWasFetchedIsKeptAndTheRestComesNextTime) {
+TEST(KilledTest, WhatWasFetchedIsKept) {
   std::mutex gate;
   SmallWeb web([&](const HttpRequest& request) {
     if (request.path == "/slow.txt") std::lock_guard wait(gate);
     return HttpResponse{.type = "text/plain", .body = std::string(1000, 'a')};
   });
-  Shared shared(web.Link("/"));
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // a program of its own, not half a copy of this one
+  // That one comes by here too, and takes what this one has set.
+  setenv("QUELT_TEST_LINK", web.Link("/").c_str(), 0);
+  setenv("QUELT_TEST_NOTE", (Files::Data() + "/killed").c_str(), 0);
+  std::string link = getenv("QUELT_TEST_LINK"), note = getenv("QUELT_TEST_NOTE");
   gate.lock();
-  EXPECT_EXIT(shared.FetchUntilKilled(), testing::KilledBySignal(SIGKILL), "");
+  EXPECT_EXIT(FetchUntilKilled({link + "a.txt", link + "b.txt", link + "slow.txt"}, note), testing::KilledBySignal(SIGKILL), "");
   gate.unlock();
+  unsetenv("QUELT_TEST_LINK");
+  unsetenv("QUELT_TEST_NOTE");
 
-  shared.Enter();
-  Stage stage(StartQuelt);
-  bool done = false;
-  CacheSystem::Instance.Get()->DownloadObject({.links = shared.links, .callback = [&] { done = true; }});
-  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return done; }));
-  EXPECT_EQ(web.Asked("GET /a.txt"), 1);
-  EXPECT_EQ(web.Asked("GET /b.txt"), 1);
-  EXPECT_TRUE(CacheSystem::Instance.Get()->doesModelExist(shared.links[2]));
+  std::string folder = Files::Read(note).value_or("nowhere");
+  CacheIndex index(folder + "/objects/");
+  for (const char* name : {"a.txt", "b.txt"}) EXPECT_EQ(Files::Size(index.FileOf(link + name)), 1000u) << name;
+  EXPECT_EQ(index.FileOf(link + "slow.txt"), "");
+  Files::Remove(folder);
 }

@@ -1,6 +1,7 @@
 #include "tests/support/app/RoomsTest.h"
 
 #include "app/entry/backend/ApiConnection.h"
+#include "app/entry/content/BundleLoader.h"
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/rooms/QueltPhotonAuth.h"
@@ -10,6 +11,7 @@
 #include "app/entry/session/TPSaver.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/messages/QueltPopup.h"
+#include "tests/support/rooms/Account.h"
 
 namespace {
 
@@ -73,6 +75,36 @@ TEST_F(RoomsTest, ADroppedLineComesBackAndNothingStandsTwice) {
   EXPECT_EQ(BundleObjectTag::All().size(), 1u);
 }
 
+TEST_F(RoomsTest, ALineThatEndsForGoodWhileTheWorldOpensLeadsHome) {
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
+  RoomManager::Instance.Get()->OnEnterButtonClicked("Fire drill", "GeneralScene");
+  ASSERT_TRUE(Until([] { return BundleLoader::Instance->Get()->IsLoading; }));
+  Multiplayer::Client().Disconnect(Cause::ServerLogic);
+  ASSERT_TRUE(Until([] { return Scenes::Active().name == "GeneralScene"; }));
+  EXPECT_TRUE(Until([] { return Scenes::Active().name == "HomeScene" && Quelt::UI::QueltPopup::IsOpen(); }));
+}
+
+TEST_F(RoomsTest, AFullRoomIsPassedBy) {
+  Guest& lena = others.Add("lena");
+  lena.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, "lena"));
+  ASSERT_TRUE(Until([&] { return lena.client->ready(); }));
+  lena.client->Create("full", {.players = 1, .properties = {{"MatchKey", "scene:42"}}, .shown = {"MatchKey"}});
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Enter();
+  EXPECT_EQ(People(), 1u);
+}
+
+TEST_F(RoomsTest, OneAccountMayComeWithTwoDevices) {
+  Enter();
+  Guest& phone = others.Add("tester");
+  Account account = Account::SignIn(others.web, backend.service.address(), "tester", "secret of tester");
+  phone.Connect(backend.service.RoomAddress(), account.Ticket());
+  phone.Meet("scene:42", "room");
+  ASSERT_TRUE(Until([&] { return phone.In() && People() == 2; }));
+  phone.client->Leave();
+  EXPECT_TRUE(Until([&] { return People() == 1; }));
+}
+
 TEST_F(RoomsTest, AnExpiredSignInIsSaidOnceAndSignsOut) {
   int out = 0;
   QueltPhotonAuth::signOut = Action<>([&out] { ++out; });
@@ -81,9 +113,14 @@ TEST_F(RoomsTest, AnExpiredSignInIsSaidOnceAndSignsOut) {
   ASSERT_TRUE(Until([&] { return asked.Done(); }));
   EXPECT_TRUE(ApiConnection::LoginRefused());
   ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
+  Quelt::UI::QueltPopup::Notify("Something else", "It takes the place of what was said.");
+  for (int read : {0, 1}) {
+    stage.Run(0.5);
+    stage.Click("ConfirmButton");
+    EXPECT_EQ(out, read);
+  }
   stage.Run(0.5);
-  stage.Click("ConfirmButton");
-  EXPECT_EQ(out, 1);
+  EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
 }
 
 }  // namespace
