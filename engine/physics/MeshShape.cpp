@@ -8,6 +8,7 @@
 namespace {
 
 constexpr size_t MostCorners = 255;
+constexpr size_t Many = 4000;  // corners for which a whole hull would take longer than to look for the outermost ones
 
 // The farthest corners in evenly spread directions, for hulls with more corners than are worth their time.
 std::vector<Vector3> Outermost(const std::vector<Vector3>& corners) {
@@ -108,6 +109,7 @@ std::unique_ptr<const Hull> MakeHull(std::span<const Vector3> given) {
       corners[i] += normal * thickness / 2;
     }
   }
+  if (corners.size() > Many) corners = Outermost(corners);
   auto hull = std::make_unique<Hull>();
   Compute(*hull, corners);
   if (hull->corners.size() > MostCorners) Compute(*hull, Outermost(hull->corners));

@@ -1,9 +1,12 @@
 // What an element shows, by its kind.
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/content/CacheSystem.h"
+#include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/interface/messages/QueltFetchNotice.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
+#include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
@@ -29,8 +32,10 @@ void Place(Node& node, const ElementPose& pose) {
 }  // namespace
 
 void RuntimeMadeObject::AddToObjectSpawnQueue() {
+  QueltFetchNotice::End(node().id());
   SceneMaker* maker = Maker();
   if (!maker) return;
+  if (!PersistentLoadingCamera::CoverUp()) QueltSpawnPlaceholder::Show(node());
   maker->AddTotalObjectsToLoad(1);
   maker->AddObjectToQueue(*this);
 }
@@ -73,12 +78,10 @@ std::string RuntimeMadeObject::FilmAddress(const std::string& link) {
   return Text::Trim(backend->ObjectsDomain, "/") + "/" + link.substr(std::min(link.find_first_not_of('/'), link.size()));
 }
 
-void RuntimeMadeObject::OnFinishLoadingImages() {
-  addColliderToParts().Forget();
-  Built();
-}
+void RuntimeMadeObject::OnFinishLoadingImages() { addColliderToParts().Forget(); }
 
 void RuntimeMadeObject::Built() {
+  QueltSpawnPlaceholder::Hide(node());
   if (auto* traits = node().Get<QueltElementTraits>()) traits->Wear();
   SetMeshRenderer(isMeshVisible);
   if (SceneMaker* maker = Maker()) maker->RemoveObjectFromQueue(*this);

@@ -3,21 +3,37 @@
 #include "app/entry/content/GlbScenes.h"
 #include "app/entry/content/Link.h"
 #include "app/entry/content/MemoryOptimizer.h"
+#include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/messages/QueltFetchNotice.h"
 #include "app/interface/messages/QueltToasts.h"
+#include "app/space/colliders/PartColliders.h"
+#include "app/space/colliders/QueltHull.h"
+#include "app/space/colliders/QueltModelColliders.h"
 #include "app/space/elements/ElementPhysics.h"
+#include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/models/QueltMeshLods.h"
+#include "app/space/models/QueltPartMerge.h"
+#include "base/Files.h"
 #include "base/Log.h"
-#include "engine/physics/Collider.h"
-#include "engine/render/Renderer.h"
+#include "base/Workers.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
+using namespace QUELT::GlbTools;
 
 namespace {
 
 SceneMaker* Maker() { return SceneMaker::Instance.Get().Get(); }
+
+// While a desktop still hides the world, nobody sees frames that take long.
+bool ImportsFlatOut() { return Maker() && !Maker()->IsSceneFullyLoaded && DeviceManager::IsDesktop(); }
+
+// Files that could not be shown, and why: none is read twice.
+PerRun<std::map<std::string, std::string>> broken;
 
 }  // namespace
 
@@ -32,13 +48,20 @@ void RuntimeMadeObject::StartContent(std::vector<std::string> links) {
     Maker()->NoteDirectSpawn(*this);
     return CreateObject();
   }
+  if (!PersistentLoadingCamera::CoverUp()) {
+    QueltSpawnPlaceholder::Show(node());
+    QueltFetchNotice::Begin(node().id(), myName.empty() ? node().name : myName);
+  }
   std::erase(links, "");
   files->DownloadObject({.links = std::move(links),
                          .callback = {this, &RuntimeMadeObject::AddToObjectSpawnQueue},
-                         .callbackfail = {this, &RuntimeMadeObject::OnFailedToDownloadObject}});
+                         .callbackfail = {this, &RuntimeMadeObject::OnFailedToDownloadObject},
+                         .bytes = {this, [this](int64_t landed, int64_t worth) { QueltFetchNotice::Report(node().id(), landed, worth); }}});
 }
 
 void RuntimeMadeObject::OnFailedToDownloadObject(const std::string& why) {
+  QueltFetchNotice::End(node().id());
+  QueltSpawnPlaceholder::Hide(node());
   if (why != CacheSystem::CancelledReason) Log::Error("[RuntimeMadeObject] " + myName + ": " + why);
   if (Maker()) Maker()->NoteDirectSpawn(*this), Maker()->RemoveObjectFromQueue(*this);  // nobody waits for it
 }
@@ -57,40 +80,81 @@ void RuntimeMadeObject::CreateModel() {
     return Built();
   }
   isSpawnInFlight = true;
-  LoadModel(path, same ? same->gltfImporter : nullptr).Forget();
+  GLTFCreateObject(path, same ? same->gltfImporter : nullptr).Forget();
 }
 
-Task<> RuntimeMadeObject::LoadModel(std::string path, Own<Model> import) {
-  SceneMaker* maker = Maker();
-  if (!import) {
-    import = Model::Load(path, {.unbroken = maker && !maker->IsSceneFullyLoaded, .pictures = MemoryOptimizer::ModelPictures()});
+Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) {
+  const bool own = !import;
+  std::string problem = broken.Get()[path];
+  if (own && problem.empty()) {
+    import = Model::Load(path, {.unbroken = ImportsFlatOut(), .uniqueNames = true, .pictures = MemoryOptimizer::ModelPictures()});
     co_await import->task();
     if (Ended()) co_return;
+    broken.Get()[path] = problem = import->problem;
   }
-  isSpawnInFlight = false;
-  if (Ref<CacheSystem> files = CacheSystem::Instance.Get(); !import->problem.empty() && files && files->DropDamaged(spawnedLink)) {
+  if (Ref<CacheSystem> files = CacheSystem::Instance.Get(); !problem.empty() && files && files->DropDamaged(spawnedLink)) {
+    broken.Get().erase(path);
+    isSpawnInFlight = false;
     Built();
     co_return StartContent({spawnedLink});
   }
-  Node* model = QUELT::GlbTools::GlbScenes::Instantiate(import.Get(), &node());
+  Node* model = problem.empty() ? GlbScenes::Instantiate(import.Get(), &node(), true) : nullptr;
   if (!model) {
-    SayModelFailed(import->problem.empty() ? "there is nothing in it" : import->problem);
+    isSpawnInFlight = false;
+    SayModelFailed(problem.empty() ? "there is nothing in it" : problem);
     co_return Built();
   }
+  Ref<Node> placed(model);
   model->SetLayers(static_cast<uint8_t>(Layers::Number("Grabbable")));
   model->SetLocalPosition({});
+  // Nobody sees it before it can be stood on.
+  co_await QueltModelColliders::Build(Ref<Node>(node()), placed);
+  if (Ended() || !placed) co_return;
   model->SetActive(true);
-  if (maker = Maker(); maker) {
-    auto loaded = Make<SpawnedObject>();
-    loaded->apiID = objectApiID;
-    loaded->model = *model;
-    loaded->link = spawnedLink;
-    loaded->runtimemade = Ref<RuntimeMadeObject>(this);
-    loaded->gltfImporter = import;
-    maker->AddSpawnedObject(loaded);
+  if (own) {
+    MemoryOptimizer::CompressModelTextures(&node());
+    QueltMeshLods::Generate(&node());
   }
+  OnMaterialsLoad(*model, import);
+  QueltPartMerge::Attach(import, placed).Forget();
+  isSpawnInFlight = false;
   addColliderToParts().Forget();
-  Built();
+}
+
+void RuntimeMadeObject::OnMaterialsLoad(Node& model, const Own<Model>& import) {
+  if (auto* row = dynamic_cast<ElementsEnvironnement*>(objectData.get()); row && row->Nom == model.name) {
+    WearPicture(row->MTLFile.value_or(""), Ref<MeshRenderer>(model.Below<MeshRenderer>(false))).Forget();
+  }
+  SceneMaker* maker = Maker();
+  if (!maker) return;
+  auto loaded = Make<SpawnedObject>();
+  loaded->apiID = objectApiID;
+  loaded->model = model;
+  loaded->link = spawnedLink;
+  loaded->runtimemade = Ref<RuntimeMadeObject>(this);
+  loaded->gltfImporter = import;
+  maker->AddSpawnedObject(loaded);
+}
+
+// Its first part alone: others may have the same material.
+Task<> RuntimeMadeObject::WearPicture(std::string link, Ref<MeshRenderer> part) {
+  CacheSystem* files = CacheSystem::Instance.Get().Get();
+  const std::string path = files && !link.empty() ? files->isFileExists(link) : "";
+  if (path.empty()) co_return;
+  auto upload = co_await Workers::Run([path, rules = MemoryOptimizer::Images()] {
+    Pixels pixels;
+    std::string file = Files::Read(path).value_or("");
+    std::string problem = Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, pixels);
+    if (problem.empty()) return MemoryOptimizer::OptimizeImage(pixels, rules);
+    Log::Warning("[RuntimeMadeObject] Could not read the texture " + path + ": " + problem);
+    return std::shared_ptr<TextureUpload>();
+  });
+  if (!upload || !part || !part->material()) co_return;
+  Own<Texture> picture = upload->Finish();
+  picture->SetWrap(Wrap::Repeat);
+  Own<Material> worn = part->material()->Copy();
+  worn->SetPicture(picture);
+  part->SetMaterial(worn);
 }
 
 void RuntimeMadeObject::SayModelFailed(const std::string& why) {
@@ -102,29 +166,39 @@ void RuntimeMadeObject::SayModelFailed(const std::string& why) {
 
 // ---- what people bump into
 
-// Hidden elements get theirs too: somebody may show them later.
+// It counts as built once it can be stood on. Its body is free when everything else can be, too: what stands on a table
+// waits for the table.
 Task<> RuntimeMadeObject::addColliderToParts() {
-  co_await Seconds(0.5f);
+  co_await ChildRec();
   if (Ended()) co_return;
-  ChildRec();
+  Built();
   co_await Seconds(0.5f);
+  while (!Ended() && Maker() && !Maker()->IsSceneFullyLoaded) co_await Seconds(0.1f);
   if (Ended()) co_return;
   if (auto* body = node().Get<ElementPhysics>()) body->Settle();
 }
 
-void RuntimeMadeObject::ChildRec() {
-  for (Renderer* part : node().AllBelow<Renderer>()) {
-    const Own<Mesh>& mesh = part->mesh();
-    if (!mesh) continue;
-    if (auto* old = part->node().Get<Collider>()) DestroyNow(*old);
-    part->node().Add<Collider>([&](Collider& made) {
-      Vector3 size = mesh->bounds.size();
-      float longest = std::max({size.x, size.y, size.z}), least = std::max(0.005f, 0.01f * longest);
-      bool flat = std::min({size.x, size.y, size.z}) <= 0.001f * longest;
-      if (isBoxCollider || flat) made.SetBox(mesh->bounds.center(), {std::max(size.x, least), std::max(size.y, least), std::max(size.z, least)});
-      else made.SetMesh(mesh->Solid(), true);
-      made.SetTrigger(isTrigger);
-    });
-    part->node().layer = static_cast<uint8_t>(Layers::Number("Grabbable"));
+Task<> RuntimeMadeObject::ChildRec() {
+  auto* own = node().Get<QueltModelColliders>();
+  auto* hull = node().Get<QueltHull>();
+  if (own && own->Any()) {
+    own->Refresh();
+  } else {
+    std::vector<Ref<Renderer>> parts;
+    for (Renderer* part : PartColliders::Of(node())) parts.emplace_back(part);
+    const auto form = isBoxCollider ? PartColliders::Form::Box : PartColliders::Form::Hull;
+    co_await PartColliders::Cook(parts, form);
+    if (Ended()) co_return;
+    hull = node().Get<QueltHull>();
+    for (const Ref<Renderer>& part : parts) {
+      if (!part) continue;
+      auto there = part->node().components();
+      for (const Own<Component>& one : std::vector(there.begin(), there.end())) {
+        auto* old = As<Collider>(*one);
+        if (old && !(hull && hull->Owns(*old))) DestroyNow(*old);
+      }
+      PartColliders::Add(*part, form, isTrigger);
+    }
   }
+  if (hull) hull->Reassert();
 }

@@ -1,8 +1,11 @@
 #include "app/space/elements/ElementPhysics.h"
 
+#include "app/space/colliders/QueltHull.h"
+#include "app/space/colliders/QueltModelColliders.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SceneMaker.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 
@@ -32,7 +35,11 @@ void ElementPhysics::Settle() {
   body->SetGravity(hands && hands->gravityStatus && !thing.isTrigger);
   body->SetLocks(thing.env ? Body::All : (thing.isRBPosFrozen ? Body::Move : 0) | (thing.isRBRotFrozen ? Body::Turn : 0));
   // It falls where its owner is, and nowhere before it can land on something.
-  body->SetKinematic(thing.isKinematic || thing.env || !view || !view->IsMine() || !node().Below<Collider>());
+  SceneMaker* maker = SceneMaker::Instance.Get().Get();
+  bool stands = node().Below<Collider>() && (!maker || maker->IsSceneFullyLoaded);
+  bool kinematic = thing.isKinematic || thing.env || !view || !view->IsMine() || !stands;
+  if (!kinematic) QueltHull::BeforeFree(node());
+  body->SetKinematic(kinematic);
 }
 
 void ElementPhysics::SetFalls(bool falls) {
@@ -40,10 +47,12 @@ void ElementPhysics::SetFalls(bool falls) {
 }
 
 void ElementPhysics::LetThrough(bool through) {
+  auto* own = node().Get<QueltModelColliders>();
   for (Collider* collider : node().AllBelow<Collider>()) {
-    if (through && collider->kind() == Collider::Kind::Hollow) collider->SetMesh(collider->mesh(), true);
-    collider->SetTrigger(through);
+    // Hollow ones can't let anybody through: whose they are takes them away.
+    if (collider->kind() != Collider::Kind::Hollow && !(own && own->Owns(*collider))) collider->SetTrigger(through);
   }
+  if (own) own->Refresh();
 }
 
 // ---- what the room says
@@ -99,7 +108,7 @@ void ElementPhysics::RPC_Set_Object_Mass(float kilograms) {
 void ElementPhysics::RPC_Set_Object_Colliders(bool boxes) {
   element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Colliders, boxes);
   element().isBoxCollider = boxes;
-  element().ChildRec();
+  element().ChildRec().Forget();
   Settle();
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/making/inspector/QueltTextPlate.h"
 #include "app/people/players/NameRotationFixer.h"
+#include "app/space/colliders/QueltHull.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltPaint.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -38,6 +39,7 @@ void QueltElementTraits::Wear() {
   WearMedia();
   WearDetail();
   WearFacing();
+  QueltHull::Apply(node(), Props);
 }
 
 void QueltElementTraits::WearWords() {
@@ -59,7 +61,7 @@ void QueltElementTraits::WearPicture() {
   if (!frame_->Wear(*parts.picture, Props)) return;
   // What was there to be bumped into has another shape now.
   auto* element = node().Get<RuntimeMadeObject>();
-  if (element && parts.picture->node().Get<Collider>()) element->ChildRec();
+  if (element && parts.picture->node().Get<Collider>()) element->ChildRec().Forget();
 }
 
 void QueltElementTraits::WearLamps() {

@@ -1,6 +1,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/interface/messages/QueltFetchNotice.h"
 #include "app/making/hub/QueltBlob.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
@@ -84,6 +85,7 @@ bool RuntimeMadeObject::OnUnheard() {
 void RuntimeMadeObject::OnDestroy() {
   std::erase(All.Get(), this);
   ContentChanged();
+  Quelt::UI::QueltFetchNotice::End(node().id());
   QueltRemovedObjects::Note(objectApiID, bornInVisit);
   if (SceneMaker* maker = Maker()) {
     maker->DeleteObjectByLinkAndModel(spawnedLink, *this);

@@ -10,6 +10,7 @@ class Body;
 class Camera;
 class ElementText;
 class Light;
+class MeshRenderer;
 
 // An element of a space: whatever its makers have put there. Everyone in the room has a copy, which finds its own record
 // and builds what the record says.
@@ -64,7 +65,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void OnClickDelete();                          // as soon as it is ours
 
   void CreateObject();  // builds what its kind shows: the loader says when
-  void ChildRec();      // what people bump into, from what they see of it
+  Task<> ChildRec();    // what people bump into, from what they see of it
 
   void OnCreate() override;
   void OnSpawned(NetView& view) override;
@@ -100,7 +101,9 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SetTextData(ElementText& text, const TPTexte& record);
   void SetLightData(Light& light, const Lumiere& record);
   void CreateModel();
-  Task<> LoadModel(std::string path, Own<Model> import);
+  Task<> GLTFCreateObject(std::string path, Own<Model> import);  // none: from its file
+  void OnMaterialsLoad(Node& model, const Own<Model>& import);
+  Task<> WearPicture(std::string link, Ref<MeshRenderer> part);
   Task<> LoadSound();
   void SayModelFailed(const std::string& why);
   void OnFinishLoadingImages();
