@@ -91,9 +91,10 @@ Task<> Model::LoadAll(Source source) {
     if (!source.path.empty()) {
       std::optional<std::string> file = Files::Read(source.path, LargestFile);
       if (!file) return result->problem = "the file can't be read", result;
-      source.file.assign(file->begin(), file->end());
+      result->problem = ModelData::Read({reinterpret_cast<const uint8_t*>(file->data()), file->size()}, result->data);
+    } else {
+      result->problem = ModelData::Read(source.file, result->data);
     }
-    result->problem = ModelData::Read(source.file, result->data);
     if (!result->problem.empty()) return result;
     NameNodes(result->data, unique);
     if (clips) result->clips = AnimationClip::Of(result->data);
