@@ -1,0 +1,65 @@
+// Elements whose files can't be shown, or hardly: none of them holds up the others.
+#include "app/Start.h"
+#include "app/entry/content/CacheSystem.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Workers.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
+#include "tests/support/engine/GlbFile.h"
+#include "tests/support/engine/Stage.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string Text(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
+
+std::string Triangle(std::vector<float> corners, Json material = Json::object(), std::vector<uint8_t> picture = {}) {
+  GlbFile file;
+  if (!picture.empty()) material["pbrMetallicRoughness"]["baseColorTexture"] = {{"index", file.Texture(picture)}};
+  Json part = {{"attributes", {{"POSITION", file.Floats(corners, 3)}}}, {"material", file.Add("materials", material)}};
+  file.Add("meshes", {{"primitives", Json::array({part})}});
+  file.json["scenes"] = Json::array({{{"nodes", {file.Add("nodes", {{"mesh", 0}})}}}});
+  return Text(file.Bytes());
+}
+
+TEST(ModelFaults, TheRestStands) {
+  Stage stage{StartQuelt};
+  CacheSystem& files = *CacheSystem::Instance.Get();
+  const std::string good = Triangle({0, 0, 0, 1, 0, 0, 0, 1, 0});
+  std::vector<uint8_t> endless = Pixels(1, 1).EncodePng();
+  endless[16] = 0x7f;  // a picture two thousand million pixels wide
+  struct Case {
+    const char* name;
+    std::string file;
+    bool shown;
+  };
+  const Case cases[] = {{"good", good, true},
+                        {"cut", good.substr(0, good.size() - 30), false},
+                        {"page", "<html>Sorry</html>", false},
+                        {"odd", Triangle({NAN, 0, 0, 1, INFINITY, 0, 0, 1, 0}), true},
+                        {"wide", Triangle({0, 0, 0, 1, 0, 0, 0, 1, 0}, Json::object(), endless), true},
+                        {"empty", "", false}};
+  std::vector<RuntimeMadeObject*> elements;
+  for (const Case& one : cases) {
+    std::string link = std::string("https://files.invalid/") + one.name + ".glb";
+    files.Keep(link, one.file);
+    for (int copy = 0; copy < 2; ++copy) {  // a file is read once, whatever came of it
+      RuntimeMadeObject& element = stage.Add(one.name).Add<RuntimeMadeObject>();
+      element.mytype = "myobject", element.myName = one.name, element.spawnedLink = link;
+      element.CreateObject();
+      elements.push_back(&element);
+    }
+  }
+  for (int i = 0; i < 30; ++i) Workers::Finish(), stage.Frame();
+  for (size_t i = 0; i < elements.size(); ++i) {
+    const Case& one = cases[i / 2];
+    auto* shown = elements[i]->node().Below<MeshRenderer>();
+    EXPECT_EQ(shown != nullptr, one.shown) << one.name;
+    if (!shown) continue;
+    EXPECT_TRUE(shown->node().Get<Collider>()) << one.name;
+    EXPECT_TRUE(std::isfinite(shown->WorldBounds().size().Length())) << one.name;
+  }
+}
+
+}  // namespace
