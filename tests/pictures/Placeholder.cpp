@@ -13,7 +13,9 @@ PICTURE("placeholder") {
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
   if (!mila.Arrive()) return;
   Node& thing = mila.stage.Add("Thing");
+  if (Camera* own = Camera::Main()) own->node().tag = "";
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) { camera.depth = 10; });
+  eye.node().tag = "MainCamera";
   eye.node().SetLocalPose({0, 1.5f, -1.5f}, Quaternion::Euler({12, 0, 0}), One);
   thing.SetLocalPosition(eye.node().position() + Forward * 2.2f - Up * 0.9f);
   QueltSpawnPlaceholder::Show(thing);
