@@ -78,7 +78,10 @@ std::string RuntimeMadeObject::FilmAddress(const std::string& link) {
   return Text::Trim(backend->ObjectsDomain, "/") + "/" + link.substr(std::min(link.find_first_not_of('/'), link.size()));
 }
 
-void RuntimeMadeObject::OnFinishLoadingImages() { addColliderToParts().Forget(); }
+void RuntimeMadeObject::OnFinishLoadingImages() {
+  addColliderToParts().Forget();
+  Built();
+}
 
 void RuntimeMadeObject::Built() {
   QueltSpawnPlaceholder::Hide(node());

@@ -118,6 +118,10 @@ Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) 
   OnMaterialsLoad(*model, import);
   QueltPartMerge::Attach(import, placed).Forget();
   isSpawnInFlight = false;
+  // It counts as built once it can be stood on.
+  co_await ChildRec();
+  if (Ended()) co_return;
+  Built();
   addColliderToParts().Forget();
 }
 
@@ -166,14 +170,12 @@ void RuntimeMadeObject::SayModelFailed(const std::string& why) {
 
 // ---- what people bump into
 
-// It counts as built once it can be stood on. Its body is free when everything else can be, too: what stands on a table
-// waits for the table.
+// Hidden elements get theirs too: somebody may show them later.
 Task<> RuntimeMadeObject::addColliderToParts() {
-  co_await ChildRec();
-  if (Ended()) co_return;
-  Built();
   co_await Seconds(0.5f);
-  while (!Ended() && Maker() && !Maker()->IsSceneFullyLoaded) co_await Seconds(0.1f);
+  if (Ended()) co_return;
+  if (!node().Below<Collider>()) co_await ChildRec();
+  co_await Seconds(0.5f);
   if (Ended()) co_return;
   if (auto* body = node().Get<ElementPhysics>()) body->Settle();
 }

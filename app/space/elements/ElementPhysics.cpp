@@ -8,6 +8,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/Waits.h"
 
 void ElementPhysics::OnCreate() {
   NetView* view = node().Get<NetView>();
@@ -34,12 +35,20 @@ void ElementPhysics::Settle() {
   auto* hands = node().Get<NetworkGrabbing>();
   body->SetGravity(hands && hands->gravityStatus && !thing.isTrigger);
   body->SetLocks(thing.env ? Body::All : (thing.isRBPosFrozen ? Body::Move : 0) | (thing.isRBRotFrozen ? Body::Turn : 0));
-  // It falls where its owner is, and nowhere before it can land on something.
+  // It falls where its owner is, and nowhere before it can land on something: what stands on a table waits for the table.
   SceneMaker* maker = SceneMaker::Instance.Get().Get();
-  bool stands = node().Below<Collider>() && (!maker || maker->IsSceneFullyLoaded);
-  bool kinematic = thing.isKinematic || thing.env || !view || !view->IsMine() || !stands;
+  const bool opening = maker && !maker->IsSceneFullyLoaded;
+  if (opening && !std::exchange(*awaits_, true)) SettleInTime().Forget();
+  const bool kinematic = thing.isKinematic || thing.env || !view || !view->IsMine() || !node().Below<Collider>() || opening;
   if (!kinematic) QueltHull::BeforeFree(node());
   body->SetKinematic(kinematic);
+}
+
+Task<> ElementPhysics::SettleInTime() {
+  while (!Ended() && SceneMaker::Instance.Get().Get() && !SceneMaker::Instance.Get()->IsSceneFullyLoaded) co_await Seconds(0.1f);
+  if (Ended()) co_return;
+  awaits_ = false;
+  Settle();
 }
 
 void ElementPhysics::SetFalls(bool falls) {

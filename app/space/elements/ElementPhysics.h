@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Task.h"
 #include "engine/scene/Node.h"
 
 class Body;
@@ -14,6 +15,7 @@ class ElementPhysics final : public Component {
 
  private:
   RuntimeMadeObject& element() const;
+  Task<> SettleInTime();  // once the world is open
   void SetFalls(bool falls);
   void LetThrough(bool through);
   void RPC_Set_Object_Gravity(bool gravity);
@@ -25,4 +27,5 @@ class ElementPhysics final : public Component {
   void RPC_Set_Object_Mass(float kilograms);
   void RPC_Set_Object_Colliders(bool boxes);
   void RPC_Set_Object_Env(bool);
+  Live<bool> awaits_{false};
 };
