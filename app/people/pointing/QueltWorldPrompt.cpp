@@ -17,8 +17,8 @@ namespace {
 constexpr Vector2 Card{360, 96};
 constexpr float PillHeight = 84;
 constexpr int CanvasOrder = 600;
-constexpr float FadeSeconds = 0.15f,
-                LowestShare = 0.2f;  // of the screen's height, from below
+constexpr float FadeSeconds = 0.15f;
+constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
 }  // namespace
 
 QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon, std::string_view hintKey) {
@@ -113,10 +113,9 @@ void QueltWorldPrompt::Face(const Node& eye) {
   if (away.LengthSquared() > 1e-4f) node().SetRotation(headset ? Quaternion::Looking(away) : eye.rotation());
   node().SetLocalScale(One * (MetresPerUnit * std::max(1.0f, away.Length() / ReadingDistance)));
   if (headset) return;
-  // On flat screens it stays above the place where thumbs and bars are.
   Camera& camera = *QueltViewer::Camera();
   Vector3 seen = camera.ToScreen(node().position());
-  float lowest = LowestShare * camera.PixelSize().y;
+  float lowest = (DeviceManager::IsMobile() ? LowestOnPhones : Lowest) * camera.PixelSize().y;
   if (seen.z <= 0 || seen.y >= lowest) return;
   float metresPerPixel = 2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.0f);
   node().SetPosition(node().position() + eye.rotation() * Up * ((lowest - seen.y) * metresPerPixel));
