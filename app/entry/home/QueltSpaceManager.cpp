@@ -72,8 +72,10 @@ void QueltSpaceManager::LoadSpaces() {
   QueltSpaceCatalog::Instance().Fetch(true, {this, [this, request](const QueltSpaceCatalog::List& spaces, const std::string& error) {
     if (request != requestGeneration_) return;
     finalSpacesList.insert(finalSpacesList.end(), spaces.begin(), spaces.end());
-    LocalizedText::Say(nothingText.Get(), error.empty() ? "worlds.none" : "worlds.error.list");
-    if (!error.empty()) ShowError(error);
+    // That somebody has to sign in again is said, and asked for, elsewhere.
+    const bool failed = !error.empty() && !ApiConnection::LoginRefused();
+    LocalizedText::Say(nothingText.Get(), failed ? "worlds.error.list" : "worlds.none");
+    if (failed) ShowError(error);
     Publish();
   }});
 }
@@ -175,7 +177,6 @@ void QueltSpaceManager::CloseDetails() {
 }
 
 void QueltSpaceManager::ShowError(const std::string& text) {
-  if (ApiConnection::LoginRefused()) return;  // that is said, and asked for, elsewhere
   QueltPopup::Notify(QueltLoc::Get("alert.title"), text);
 }
 

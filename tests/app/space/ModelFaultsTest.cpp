@@ -43,6 +43,7 @@ TEST(ModelFaults, TheRestStands) {
   std::vector<RuntimeMadeObject*> elements;
   for (const Case& one : cases) {
     std::string link = std::string("https://files.invalid/") + one.name + ".glb";
+    files.DropDamaged(link);  // it was fetched again already: that is how the server has it
     files.Keep(link, one.file);
     for (int copy = 0; copy < 2; ++copy) {  // a file is read once, whatever came of it
       RuntimeMadeObject& element = stage.Add(one.name).Add<RuntimeMadeObject>();
