@@ -69,7 +69,7 @@ void BuildBar(Node& parent, QueltLoadingScreen& screen) {
 }
 
 void BuildWords(Node& parent, QueltLoadingScreen& screen) {
-  Label& status = Factory::Text(parent, "Status", TextRole::Title, "", "", Align::LowerCenter);
+  Label& status = Factory::Text(parent, "Status", TextRole::Title, "loading.finishing", "", Align::LowerCenter);
   status.SetEvenDigits(true);
   status.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({64, BarFromBottom + Gap}).SetOffsetMax({-64, BarFromBottom + Gap + 120});
   status.node().Add<QueltLoadingWords>();

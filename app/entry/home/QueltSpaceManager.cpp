@@ -72,9 +72,11 @@ void QueltSpaceManager::LoadSpaces() {
   QueltSpaceCatalog::Instance().Fetch(true, {this, [this, request](const QueltSpaceCatalog::List& spaces, const std::string& error) {
     if (request != requestGeneration_) return;
     finalSpacesList.insert(finalSpacesList.end(), spaces.begin(), spaces.end());
-    // That somebody has to sign in again is said, and asked for, elsewhere.
-    const bool failed = !error.empty() && !ApiConnection::LoginRefused();
+    // Whoever is no longer signed in is told elsewhere.
+    bool refused = ApiConnection::LoginRefused(), failed = !error.empty() && !refused;
     LocalizedText::Say(nothingText.Get(), failed ? "worlds.error.list" : "worlds.none");
+    if (nothingText) nothingText->node().SetActive(!refused);
+    if (again) again->SetActive(failed);
     if (failed) ShowError(error);
     Publish();
   }});

@@ -30,6 +30,7 @@ class QueltSpaceManager final : public Component {
   Ref<Node> queltSpaceContent;
   Ref<Image> videoImage;
   Ref<Label> title, nothingText;
+  Ref<Node> again;
   Ref<Button> StartBTN, copyLinkBt, returnBtn, homeBtn;
   Ref<Node> copyLinkText;
   Ref<Node> confirmDownloadMenu, downloadMenu;

@@ -160,10 +160,13 @@ QueltSpaceManager& BuildWorldsPanel(Node& root) {
   screen.queltSpaceContent = list.content()->node();
 
   Box& empty = Factory::Rect(content, "Empty");
-  empty.SetAnchors({0.5f, 0.6f}).SetSize({1100, 40});
+  empty.SetAnchors({0.5f, 0.6f}).SetSize({1100, 120});
+  Factory::Column(empty, 20, {}, Align::UpperCenter).SetExpand(false, false);
   Label& nothing = Factory::Text(empty, "Words", TextRole::Subheading, "worlds.none", "", Align::MiddleCenter);
-  Factory::Stretch(nothing.box());
+  QueltButton& again = Factory::Button(empty, "Again", "browse.again", ButtonVariant::Primary, ControlSize::Medium, 0xE5D5);
+  again.clicked.Listen(&screen, &QueltSpaceManager::LoadSpaces);
   screen.nothingText = nothing;
+  screen.again = again.node();
   content.node().Add<QueltEmptyState>([&](QueltEmptyState& state) {
     state.content = screen.queltSpaceContent;
     state.message = empty.node();

@@ -144,7 +144,7 @@ class Way {
   void Worlds() {
     stage.Run(0.3);
     QueltSpaceManager* screen = QueltSpaceManager::instance->Get();
-    if (screen && screen->ActiveAndEnabled()) screen->LoadSpaces();
+    if (screen && screen->ActiveAndEnabled()) stage.Click("WorldsPanel/QueltSpace/Empty/Again");
     else stage.Click("Tabs/WorldsPanel");
   }
   void Unlock() {
