@@ -37,7 +37,7 @@ class Planter {
       database.Run(
           "INSERT INTO friends (person, friend) SELECT a.id, b.id FROM people a JOIN people b ON a.id <> b.id");
       database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
-      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)", Keep("armchair.png"));
+      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)", Keep("above.png"));
       AddCatalogue(database);
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
