@@ -296,6 +296,27 @@ std::vector<FurnishedSpace::Wall> FurnishedSpace::Walls() const {
   return walls;
 }
 
+std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
+  std::vector<Thing> things;
+  auto sizes = plan_.find("furniture");
+  if (sizes == plan_.end()) return things;
+  for (const Json& group : plan_["plan"]) {
+    for (const Json& line : group) {
+      auto known = sizes->find(line["use"].get<std::string>());
+      if (known == sizes->end()) continue;
+      const bool round = known->size() == 2;  // across and high
+      const float wide = (*known)[0].get<float>(), high = (*known)[1].get<float>(), deep = round ? wide : (*known)[2].get<float>();
+      const Json& at = line["at"];
+      for (const Json& place : at[0].is_array() ? at : Json::array({at})) {
+        const float scale = place.size() > 4 ? place[4].get<float>() : 1;
+        const Vector3 size = Vector3{wide, high, deep} * scale;
+        things.push_back({known.key(), ToWorld(Triple(place)) + Up * (size.y / 2), size, place.size() > 3 ? -place[3].get<float>() : 0, round});
+      }
+    }
+  }
+  return things;
+}
+
 FurnishedSpace::View FurnishedSpace::GetView(const std::string& name) const {
   const Json& camera = plan_["cameras"][name];
   return {ToWorld(Triple(camera["eye"])), ToWorld(Triple(camera["towards"])), camera["angle"].get<float>(),

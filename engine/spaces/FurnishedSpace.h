@@ -7,7 +7,7 @@
 #include "engine/scene/Node.h"
 
 // A space that comes with the program: its building and furniture with their light, the places in it that
-// others use, and the boxes that stop who walks. Everything in the world's axes.
+// others use, and what stops who walks. Everything in the world's axes.
 class FurnishedSpace {
  public:
   struct Place {
@@ -19,6 +19,13 @@ class FurnishedSpace {
     std::string name;
     Bounds bounds;
     Vector3 rises;
+  };
+
+  struct Thing {  // what one bumps into: a box that may be turned, or a round one
+    std::string name;
+    Vector3 center, size;
+    float heading = 0;  // degrees
+    bool round = false;
   };
 
   // Reads assets/worlds/NAME.json. Best on a worker: the first time its light takes a second, and is then kept on this
@@ -33,6 +40,7 @@ class FurnishedSpace {
   std::vector<Place> Places(const std::string& kind) const;  // "spawn", "seats", "pictures"
   Vector2 Size(const std::string& kind) const;               // of what hangs at such places
   std::vector<Wall> Walls() const;
+  std::vector<Thing> Furniture() const;
 
   // Where people can stroll without stumbling: points, and which of them a straight way joins.
   struct Walks {

@@ -51,12 +51,13 @@ PICTURE("corners") {
     const char* name;
     float x, z;  // of the plan
   };
-  constexpr Corner Way[] = {{"door", -5.6f, 0.3f}, {"pictures", -5.5f, -4.0f}, {"stair", -2.2f, -4.0f}, {"gallery", 3.0f, -4.0f},
-                            {"nook", 5.4f, -3.6f}, {"railing", 3.2f, -2.5f}, {"down", 2.6f, -4.0f}, {"foot", -2.2f, -4.0f},
-                            {"sofa", -2.3f, -2.0f}, {"rug", 0.0f, 0.4f}, {"board", 4.6f, -0.2f}, {"shelves", 3.7f, -2.7f}, {"film", 4.4f, 1.5f},
-                            {"window", 4.6f, 4.1f}, {"tables", 1.05f, 3.9f}, {"between", 1.0f, 0.9f}, {"glass", -2.4f, 2.6f}, {"out", -2.4f, 5.6f},
-                            {"terrace", -5.6f, 8.0f}, {"parasol", 2.0f, 6.4f}, {"deck", -2.4f, 7.8f}, {"lawn", -2.4f, 10.5f}, {"house", 8.0f, 9.0f},
-                            {"back", -2.4f, 10.5f}, {"in", -2.4f, 7.5f}, {"home", -2.4f, 3.0f}};
+  // Round the furniture, as anybody would go.
+  constexpr Corner Way[] = {{"door", -5.0f, 0.3f}, {"pictures", -5.0f, -3.4f}, {"cabinet", -2.8f, -3.4f}, {"stair", -2.2f, -4.0f},
+                            {"gallery", 3.0f, -3.8f}, {"nook", 5.1f, -3.4f}, {"shelf", 3.3f, -3.5f}, {"railing", 3.2f, -2.5f}, {"down", 2.6f, -4.0f},
+                            {"foot", -2.2f, -4.0f}, {"sofa", -2.3f, -2.0f}, {"rug", 0.0f, 0.4f}, {"board", 4.4f, -0.6f}, {"shelves", 3.8f, -2.6f},
+                            {"film", 3.9f, 1.5f}, {"window", 4.6f, 4.1f}, {"tables", 1.05f, 3.95f}, {"between", 1.0f, 0.9f}, {"way", -2.2f, 0.8f},
+                            {"glass", -2.4f, 2.6f}, {"out", -2.4f, 5.6f}, {"terrace", -5.6f, 8.0f}, {"parasol", 1.9f, 6.6f}, {"deck", -2.4f, 7.7f},
+                            {"lawn", -2.4f, 10.5f}, {"house", 8.0f, 9.0f}, {"back", -2.4f, 10.5f}, {"in", -2.4f, 7.5f}, {"home", -2.4f, 3.0f}};
   Visitor mila;
   Screen::Set({1280, 720});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();

@@ -8,7 +8,9 @@
 #include "base/Workers.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/MeshShape.h"
 #include "engine/render/Environment.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
 
 using Space = std::shared_ptr<const FurnishedSpace>;
@@ -44,6 +46,32 @@ void AddWall(Node& parent, const FurnishedSpace::Wall& wall) {
   });
 }
 
+std::shared_ptr<MeshShape> Round(Vector3 size) {
+  constexpr uint32_t Sides = 12;
+  std::vector<Vector3> corners;
+  std::vector<uint32_t> faces;
+  for (uint32_t i = 0; i < Sides; ++i) {
+    const float turn = 2 * Pi * static_cast<float>(i) / Sides;
+    const Vector3 rim{std::cos(turn) * size.x / 2, size.y / 2, std::sin(turn) * size.z / 2};
+    corners.insert(corners.end(), {rim, rim - Up * size.y});
+    const uint32_t next = (i + 1) % Sides;
+    faces.insert(faces.end(), {2 * i, 2 * i + 1, 2 * next, 2 * next, 2 * i + 1, 2 * next + 1});
+  }
+  return MeshShape::Of(std::move(corners), std::move(faces));
+}
+
+void AddThing(Node& parent, const FurnishedSpace::Thing& thing) {
+  constexpr float EyesHigh = 1.2f;
+  Node& node = parent.AddChild(thing.name);
+  node.SetLocalPose(thing.center, Quaternion::Euler({0, thing.heading, 0}), One);
+  // The camera looks over low furniture, and past plants and lamps.
+  if (thing.round || thing.size.y < EyesHigh) node.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
+  node.Add<Collider>([&](Collider& made) {
+    if (thing.round) made.SetMesh(Round(thing.size), true);
+    else made.SetBox({}, thing.size);
+  });
+}
+
 }  // namespace
 
 Task<Space> Surroundings::Prepare(std::string name) {
@@ -75,6 +103,8 @@ void Surroundings::Show() {
   space_->Show(node());
   Node& walls = node().AddChild("Walls");
   for (const FurnishedSpace::Wall& wall : space_->Walls()) AddWall(walls, wall);
+  Node& furniture = node().AddChild("Furniture");
+  for (const FurnishedSpace::Thing& thing : space_->Furniture()) AddThing(furniture, thing);
   Here = Ref<Surroundings>(this);
 }
 

@@ -90,6 +90,14 @@ TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
   Environment& around = Environment::Now();  // brighter by the windows
   EXPECT_GT(around.AmbientAt({0, 1, 4}).At(Up).x, around.AmbientAt({4, 1, -4}).At(Up).x);
   for (const auto& wall : space.Walls()) EXPECT_FALSE(wall.bounds.Contains(spawns[0].position + Up)) << wall.name;
+  for (const auto& thing : space.Furniture()) {
+    for (const char* kind : {"spawn", "spawn outside"}) {
+      for (const auto& place : space.Places(kind)) {
+        EXPECT_GT((Vector2{place.position.x - thing.center.x, place.position.z - thing.center.z}.Length()), std::min(thing.size.x, thing.size.z) / 2 + 0.3f)
+            << thing.name;
+      }
+    }
+  }
 }
 
 TEST(FurnishedSpace, IsKeptOnThisDeviceAndBuiltAgainWhenDamaged) {
