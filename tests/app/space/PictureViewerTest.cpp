@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/hands/QueltPointerMode.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/interface/HitTester.h"
@@ -144,6 +145,15 @@ TEST_F(PictureViewer, OverWhatOpensThePointerIsAHand) {
   wall.SetActive(true);  // nobody can touch it, but it is what one sees
   EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
   wall.SetActive(false);
+  Node& person = stage.Add("Person");
+  person.SetPosition({0, 0, 1});
+  person.Add<PlayerNetworkSetup>();
+  person.AddChild("Skin").Add<Collider>().SetCapsule({}, 0.3f, 1.7f);
+  EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
+  stage.ClickAt(Screen::Size() / 2);
+  EXPECT_FALSE(ViewImageOnClickManager::IsOpen());
+  DestroyNow(person);
+  EXPECT_EQ(over(), QueltCursor::Shape::Hand);
   click.SetReach(1);
   EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
   click.SetReach(0);
