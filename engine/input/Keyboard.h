@@ -14,10 +14,12 @@ bool WentUp(Key key);
 bool AnyWentDown();
 // Says that it was meant for the caller: nobody else sees it pressed until it is let go and struck again.
 void Take(Key key);
-inline bool Shift() { return Held(Key::LeftShift) || Held(Key::RightShift); }
-inline bool Control() { return Held(Key::LeftControl) || Held(Key::RightControl); }
-inline bool Alt() { return Held(Key::LeftAlt) || Held(Key::RightAlt); }
-inline bool Meta() { return Held(Key::LeftMeta) || Held(Key::RightMeta); }
+// Also when it was let go within this frame: on a slow machine a whole chord fits into one.
+inline bool With(Key left, Key right) { return Held(left) || Held(right) || WentUp(left) || WentUp(right); }
+inline bool Shift() { return With(Key::LeftShift, Key::RightShift); }
+inline bool Control() { return With(Key::LeftControl, Key::RightControl); }
+inline bool Alt() { return With(Key::LeftAlt, Key::RightAlt); }
+inline bool Meta() { return With(Key::LeftMeta, Key::RightMeta); }
 
 // What was struck in this frame, in order, for those who take text: a key, repeats included, or typed text.
 struct Stroke {
