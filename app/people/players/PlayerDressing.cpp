@@ -5,6 +5,7 @@
 #include "app/people/hands/QueltSteadyEye.h"
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltPlayerReveal.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/look/QueltBlobShadow.h"
@@ -13,6 +14,7 @@
 #include "engine/physics/Mover.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 constexpr float BoardHeight = 0.34f;                     // above the top of the head
@@ -55,7 +57,21 @@ void PlayerNetworkSetup::HoldEntryUntilDressed() {
   SceneMaker* maker = SceneMaker::Instance.Get().Get();
   if (!maker || !mine || avatarLoaded) return;
   Ref<Node> self(node());
-  if (std::ranges::find(maker->loadingAvatars, self) == maker->loadingAvatars.end()) maker->loadingAvatars.push_back(self);
+  if (std::ranges::find(maker->loadingAvatars, self) != maker->loadingAvatars.end()) return;
+  maker->loadingAvatars.push_back(self);
+  WearAnotherMeanwhile().Forget();
+}
+
+// A link that answers nothing doesn't keep anybody out: their own avatar takes over once it comes.
+Task<> PlayerNetworkSetup::WearAnotherMeanwhile() {
+  co_await RealSeconds(QueltPlayerReveal::ModelPatience);
+  if (Ended() || model_) co_return;
+  Ref<Node> avatar = co_await QueltAvatarLoader::LoadAsync(std::string(QueltAvatarDefaults::AvatarUrl), Ref<Node>(node()));
+  if (Ended() || !avatar) co_return;
+  if (model_) co_return Destroy(*avatar);
+  worn_ = QueltAvatarDefaults::AvatarUrl;
+  Wear(*avatar);
+  if (SceneMaker* maker = SceneMaker::Instance.Get().Get()) std::erase(maker->loadingAvatars, Ref<Node>(node()));
 }
 
 void PlayerNetworkSetup::Wear(Node& model) {

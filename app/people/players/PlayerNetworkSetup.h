@@ -55,6 +55,7 @@ class PlayerNetworkSetup final : public Component, public SpawnHandler {
 
  private:
   Task<> Dress(std::string url, int ask);
+  Task<> WearAnotherMeanwhile();
   void WearAsMine(Node& model);
   void CatchUpAnimator(Animator& animator);
   void OnLeft(RoomPlayer& player);

@@ -6,12 +6,15 @@
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/PlayerTemplate.h"
 #include "app/people/players/SpawnManager.h"
+#include "app/space/elements/SceneMaker.h"
 #include "engine/interface/Canvas.h"
 #include "engine/physics/Mover.h"
 #include "engine/render/Renderer.h"
 #include "rooms/people/WalkPose.h"
 #include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/SmallWeb.h"
 
 namespace {
 
@@ -50,8 +53,7 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   ASSERT_TRUE(Until([&] { return !trail.empty(); }));
   EXPECT_NEAR(trail.At(lena.client->Seconds() + 1).position.y, 0, 0.1f);
   stage.Hold(Key::W);
-  ASSERT_TRUE(Until([&] { return trail.At(lena.client->Seconds()).position.z > 0.5f; }));
-  EXPECT_GT(trail.At(lena.client->Seconds()).speed, 1);
+  ASSERT_TRUE(Until([&] { return trail.At(lena.client->Seconds()).position.z > 0.5f && trail.At(lena.client->Seconds()).speed > 1; }));
 
   // We see her come, walk and leave.
   int32_t id = lena.client->AllocateViewId();
@@ -166,6 +168,27 @@ TEST_F(PresenceTest, TheAccountsAvatarIsWorn) {
   EXPECT_EQ(worn[1], QueltAvatarDefaults::AvatarUrl);
   EXPECT_TRUE(QueltAvatarAccount::RefreshIfOlderThan(60).Done());
   EXPECT_FALSE(QueltAvatarAccount::RefreshIfOlderThan(0).Done());
+}
+
+TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {
+  std::mutex gate;
+  SmallWeb web([&](const HttpRequest&) {
+    std::lock_guard wait(gate);
+    return HttpResponse{};
+  });
+  std::lock_guard silent(gate);
+  SceneMaker& maker = stage.Add("SceneMaker").Add<SceneMaker>();
+  Node& player = stage.Add("Player");
+  BuildPlayer(player);
+  PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
+  setup.mine = true;
+  setup.LoadAvatar(web.Link("/mine.glb"));
+  setup.HoldEntryUntilDressed();
+  stage.Run(10);
+  EXPECT_EQ(maker.loadingAvatars.size(), 1u);
+  stage.Run(6);
+  EXPECT_TRUE(Until([&] { return setup.avatarLoaded; }));
+  EXPECT_TRUE(maker.loadingAvatars.empty());
 }
 
 TEST_F(PresenceTest, ANewLookIsOnSoonAfterItWasChosen) {

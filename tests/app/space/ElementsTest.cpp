@@ -12,6 +12,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/SmallWeb.h"
@@ -110,7 +111,7 @@ TEST_F(ElementsTest, AModelWhoseCopyIsDamagedIsFetchedAgain) {
   level.ElementsEnvironnement[0].randomNumber = "11";
   Enter();
   Furnish(std::move(level));
-  EXPECT_TRUE(Until([] { return RuntimeMadeObject::WithId("11") && RuntimeMadeObject::WithId("11")->node().Below<Renderer>(); }));
+  EXPECT_TRUE(Until([] { return RuntimeMadeObject::WithId("11") && RuntimeMadeObject::WithId("11")->node().Below<SkinnedRenderer>(); }));
   EXPECT_EQ(web.Asked("GET /statue.glb"), 1);
 }
 
