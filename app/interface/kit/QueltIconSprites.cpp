@@ -61,17 +61,21 @@ void QueltIconSprites::Set(Image* image, std::string_view icon) {
 }
 
 Image* QueltIconSprites::Swap(QueltButton* button, std::string_view icon) {
-  if (!button || (!button->icon && !button->iconImage)) return nullptr;
+  if (!button || icon.empty()) return nullptr;
   if (button->iconImage) {
     Set(button->iconImage.Get(), icon);
     return button->iconImage.Get();
   }
-  Label& glyph = *button->icon;
-  Image& image = Make(*glyph.node().parent(), "IconImage", icon, glyph.format().size, glyph.color());
-  image.node().SetIndex(glyph.node().index());
-  if (!glyph.node().parent()->Get<LayoutGroup>()) image.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({0, 0});
-  glyph.node().SetActive(false);
+  Label* glyph = button->icon.Get();
+  Node& parent = glyph ? *glyph->node().parent() : button->node();
+  Image& image = Make(parent, "IconImage", icon, glyph ? glyph->format().size : 20, glyph ? glyph->color() : Color{1, 1, 1, 1});
+  if (glyph) {
+    image.node().SetIndex(glyph->node().index());
+    glyph->node().SetActive(false);
+  }
+  if (!parent.Get<LayoutGroup>()) image.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({0, 0});
   button->iconImage = image;
+  button->Restyle();
   return &image;
 }
 

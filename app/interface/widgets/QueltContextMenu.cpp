@@ -165,7 +165,7 @@ void QueltContextMenu::Row(Node& list, const Item& item, int depth) {
   auto text = [&](std::string name, TextRole role, const Color& color, std::string_view key, std::string_view literal, Align align) -> Label& {
     Label& label = Factory::Text(inner.node(), std::move(name), role, key, literal, align);
     label.node().Get<QueltThemedText>()->manageColor = false;
-    label.SetWrap(false).SetColor(color);
+    label.SetTags(!key.empty()).SetWrap(false).SetColor(color);  // names that people gave are shown as they stand
     return label;
   };
   Label& word = text("Word", TextRole::BodySmall, words, item.LabelKey, item.Text, Align::MiddleLeft);

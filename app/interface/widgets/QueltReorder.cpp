@@ -181,6 +181,7 @@ void QueltReorder::Follow() {
   std::vector<Box*> others = Rows();
   std::erase(others, &row);
   auto above = static_cast<size_t>(std::count_if(others.begin(), others.end(), [&](Box* other) { return MiddleOf(*other) > middle; }));
+  if (others.empty()) return;  // they were removed meanwhile
   int target = above < others.size() ? others[above]->node().index() : others.back()->node().index() + 1;
   int now = drag.gap->node().index();
   if (now < target) --target;

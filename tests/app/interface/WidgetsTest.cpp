@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/fields/QueltPasswordReveal.h"
 #include "app/interface/fields/QueltTagField.h"
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/messages/QueltStandingNotice.h"
@@ -109,6 +110,28 @@ TEST_F(WidgetsTest, RowsAreDraggedIntoAnotherOrder) {
   EXPECT_EQ(list.content()->node().children()[2]->name, "Row0");
 }
 
+TEST_F(WidgetsTest, ARowIsCarriedOnWhenTheOthersVanish) {
+  std::vector<Node*> rows;
+  for (int i = 0; i < 2; ++i) {
+    Image& row = Factory::Panel(root, "Row" + std::to_string(i), ColorRole::Surface, 8);
+    Factory::Size(row.node(), 380, 40);
+    QueltReorder::On(&row.box(), "rows", {&hearer, &Hearer::Move});
+    rows.push_back(&row.node());
+  }
+  stage.Run(0.2);
+  Vector2 at = stage.Reach(*rows[0]);
+  stage.MoveMouse(at);
+  stage.HoldMouse(true);
+  stage.MoveMouse(at - Vector2{0, 30});
+  ASSERT_TRUE(stage.Has("Gap"));
+  DestroyNow(*rows[1]);
+  stage.MoveMouse(at - Vector2{0, 60});
+  stage.HoldMouse(false);
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("Gap"));
+  EXPECT_EQ(hearer.rows[0], 0);
+}
+
 TEST_F(WidgetsTest, TagsAreCollectedAndCleaned) {
   QueltFieldRefs field = Factory::Field(root, "Tags", "common.confirm");
   QueltTagField& tags = *QueltTagField::On(&field.input, 3);
@@ -187,6 +210,24 @@ TEST_F(WidgetsTest, AMenuOpensItsSubMenuAndDoesOneThing) {
   EXPECT_FALSE(QueltContextMenu::IsOpen());
 }
 
+TEST_F(WidgetsTest, AMenuShowsNamesAsTheyStand) {
+  QueltContextMenu::Open({300, 500}, {QueltContextMenu::Item::Literal("<size=300>Mine", "", {}).WithHint("<b>")});
+  EXPECT_EQ(LabelOf("Word").layout().markup().text, "<size=300>Mine");
+  EXPECT_EQ(LabelOf("Hint").layout().markup().text, "<b>");
+}
+
+TEST_F(WidgetsTest, AButtonGetsAPictureWithOrWithoutAGlyph) {
+  QueltButton& plain = root.AddChild("Plain").Add<QueltButton>();
+  plain.node().Need<Box>();
+  Image* picture = QueltIconSprites::Swap(&plain, "close");
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(picture->box().size(), (Vector2{20, 20}));
+  EXPECT_EQ(QueltIconSprites::Swap(&plain, "check"), picture);
+  QueltButton& glyph = Factory::IconButton(root, "Close", 0xE5CD, "common.close");
+  ASSERT_TRUE(QueltIconSprites::Swap(&glyph, "close"));
+  EXPECT_FALSE(glyph.icon->node().active());
+}
+
 TEST_F(WidgetsTest, AColourCanBeTyped) {
   QueltColourPicker::Open(QueltTheme::Hex("#2E9E8F"), nullptr, {&hearer, &Hearer::Colour});
   stage.Run(0.2);
@@ -200,6 +241,11 @@ TEST_F(WidgetsTest, AColourCanBeTyped) {
   hex.Submit();
   stage.Run(0.1);
   EXPECT_EQ(hearer.colour, (Color{1, 0, 0, 1}));
+  hex.StartTyping();
+  hex.SetText("#0000ff");
+  QueltColourPicker::Close();  // while it is typed
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("QueltColourPicker"));
 }
 
 TEST_F(WidgetsTest, ATooltipWaitsAndLeaves) {
