@@ -13,6 +13,7 @@
 #include "base/Text.h"
 #include "engine/input/Clipboard.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Loop.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::UI {
@@ -181,6 +182,15 @@ void QueltEmptyState::OnLateFrame() {
   waited_ = filled ? 0 : everFilled_ ? grace : waited_ + Clock::RealDelta();
   everFilled_ |= filled;
   message->SetActive(!filled && waited_ >= grace);
+}
+
+void QueltEmptyWhenIdle::OnCreate() { Loop::Now().beforeCanvases.Listen(this, &QueltEmptyWhenIdle::Look); }
+void QueltEmptyWhenIdle::OnDestroy() { Loop::Now().beforeCanvases.Stop(this); }
+
+void QueltEmptyWhenIdle::Look() {
+  if (!list) return;
+  bool empty = list->children().empty();
+  if (std::exchange(was_, empty) != empty) node().SetActive(empty);
 }
 
 // ---- drop-downs

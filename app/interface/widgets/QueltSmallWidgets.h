@@ -101,6 +101,18 @@ class QueltEmptyState final : public Component {
   bool everFilled_ = false;
 };
 
+// Is shown exactly while a list has nothing in it, and goes on watching while it is hidden.
+class QueltEmptyWhenIdle final : public Component {
+ public:
+  Ref<Node> list;
+  void OnCreate() override;
+  void OnDestroy() override;
+
+ private:
+  void Look();
+  std::optional<bool> was_;
+};
+
 // The band of a progress bar whose amount nobody knows: crosses its track again and again.
 class QueltIndeterminateBar final : public Component {
  public:

@@ -132,6 +132,27 @@ TEST_F(WidgetsTest, ARowIsCarriedOnWhenTheOthersVanish) {
   EXPECT_EQ(hearer.rows[0], 0);
 }
 
+TEST_F(WidgetsTest, AListMayGoWhileARowIsCarried) {
+  Node& list = Factory::Rect(root, "List").node();
+  Factory::Column(list, 0);
+  for (int i = 0; i < 3; ++i) {
+    Image& row = Factory::Panel(list, "Row" + std::to_string(i), ColorRole::Surface, 8);
+    Factory::Size(row.node(), 380, 40);
+    QueltReorder::On(&row.box(), "rows", {&hearer, &Hearer::Move});
+  }
+  stage.Run(0.2);
+  Vector2 at = stage.Reach(stage.Find("Row0"));
+  stage.MoveMouse(at);
+  stage.HoldMouse(true);
+  stage.MoveMouse(at - Vector2{0, 90});
+  ASSERT_TRUE(stage.Has("Gap"));
+  DestroyNow(list);
+  stage.MoveMouse(at);
+  stage.HoldMouse(false);
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("Row0"));
+}
+
 TEST_F(WidgetsTest, TagsAreCollectedAndCleaned) {
   QueltFieldRefs field = Factory::Field(root, "Tags", "common.confirm");
   QueltTagField& tags = *QueltTagField::On(&field.input, 3);

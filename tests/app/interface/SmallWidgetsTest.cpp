@@ -1,0 +1,189 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/entry/entering/QueltLoadingCover.h"
+#include "app/interface/fields/QueltPasswordReveal.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/interface/widgets/QueltScroll.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/scene/Messages.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+struct Owner : Component, MessageHandler {
+  std::string told;
+  bool OnMessage(std::string_view name) override {
+    told += name;
+    return true;
+  }
+};
+
+struct SmallWidgets : testing::Test {
+  Stage stage{StartQuelt};
+  Node& root = stage.Add("Screen");
+  SmallWidgets() {
+    root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+    root.Add<PointerTester>();
+  }
+  Box& Place(std::string name, Vector2 size, Vector2 at = {}) {
+    return Factory::Rect(root, std::move(name)).SetSize(size).SetAnchoredPosition(at);
+  }
+};
+
+TEST_F(SmallWidgets, AWaitingPanelIsCoveredAndGivenBack) {
+  Node& panel = Place("Panel", {600, 400}).node();
+  Node& question = Place("Question", {10, 10}).node();
+  question.SetActive(false);
+  Group& group = panel.Add<Group>();
+  auto& busy = panel.Add<QueltBusyOverlay>();
+  busy.asking = {Ref<Node>(question)};
+  busy.giveUpAfter = 2;
+  auto covered = [&] { return panel.Child("Busy") && panel.Child("Busy")->active(); };
+  group.SetInteractable(false);
+  stage.Run(0.2);
+  EXPECT_FALSE(covered());  // a short wait goes by unseen
+  stage.Run(0.1);
+  EXPECT_TRUE(covered());
+  question.SetActive(true);
+  stage.Run(0.1);
+  EXPECT_FALSE(covered());
+  question.SetActive(false);
+  stage.Run(1.9);
+  EXPECT_TRUE(covered());
+  stage.Run(0.2);
+  EXPECT_FALSE(covered());
+  EXPECT_TRUE(group.interactable());
+}
+
+TEST_F(SmallWidgets, ListsSayHowManyAndThatTheyAreEmpty) {
+  Node& list = Place("List", {300, 300}).node();
+  Node& message = Place("Nothing", {300, 30}).node();
+  Node& idle = Place("Idle", {300, 30}).node();
+  Label& count = Factory::Text(root, "Count", TextRole::Body);
+  auto& state = root.Add<QueltEmptyState>([&](QueltEmptyState& made) { made.content = list, made.message = message; });
+  count.node().Add<QueltCountLabel>([&](QueltCountLabel& made) { made.content = list; });
+  idle.Add<QueltEmptyWhenIdle>([&](QueltEmptyWhenIdle& made) { made.list = list; });
+  stage.Run(1);
+  EXPECT_FALSE(message.active()) << "the first items may still come";
+  EXPECT_TRUE(idle.active());
+  stage.Run(0.3);
+  EXPECT_TRUE(message.active());
+  EXPECT_EQ(count.text(), "");
+  Node& item = Factory::Rect(list, "Item").node();
+  stage.Run(0.3);
+  EXPECT_FALSE(message.active());
+  EXPECT_FALSE(idle.active());
+  EXPECT_EQ(count.text(), "1 item");
+  Destroy(item);
+  stage.Run(0.05);
+  EXPECT_TRUE(message.active()) << "nothing more is to be waited for";
+  EXPECT_TRUE(idle.active());
+  EXPECT_EQ(state.grace, 1.2f);
+}
+
+TEST_F(SmallWidgets, ASheetClosesByAPressBesideIt) {
+  Node& sheet = Place("Sheet", {400, 400}).node();
+  Box& friendly = Place("Friend", {100, 100}, {-500, 0});
+  sheet.SetActive(false);
+  auto& owner = root.Add<Owner>();
+  sheet.Add<QueltSheetDismiss>([&](QueltSheetDismiss& made) {
+    made.friends = {Ref<Box>(friendly)};
+    made.owner = Ref<Component>(owner);
+    made.method = "Closed";
+  });
+  Node& mirror = Place("Mirror", {10, 10}).node();
+  Node& instead = Factory::Rect(mirror, "Instead").node();
+  mirror.Add<QueltMirrorActive>([&](QueltMirrorActive& made) { made.target = sheet; });
+  Vector2 middle = stage.Reach(Factory::Panel(root, "Middle", ColorRole::Surface, 0).node());
+  stage.MoveMouse(middle + Vector2{300, 0});
+  stage.HoldMouse(true);
+  sheet.SetActive(true);  // by this very press
+  stage.Run(0.2);
+  EXPECT_FALSE(instead.active());
+  stage.HoldMouse(false);
+  stage.Run(0.1);
+  stage.ClickAt(middle);
+  stage.ClickAt(middle + friendly.anchoredPosition() * root.Get<Canvas>()->Scale());
+  EXPECT_TRUE(sheet.active());
+  stage.ClickAt(middle + Vector2{300, 0});
+  stage.Run(0.1);
+  EXPECT_FALSE(sheet.active());
+  EXPECT_TRUE(instead.active());
+  EXPECT_EQ(owner.told, "Closed");
+}
+
+TEST_F(SmallWidgets, AValueCanBeTypedForASlider) {
+  Slider& bar = Factory::Slider(root, "Bar", 0.45f);
+  Label& figure = Factory::Text(root, "Figure", TextRole::Body, "", "45 %");
+  figure.box().SetSize({80, 30}).SetAnchoredPosition({0, 100});
+  QueltSliderTyping::Attach(&bar, &figure);
+  stage.Run(0.1);
+  stage.Click("Figure");
+  stage.Run(0.1);
+  auto& field = *figure.node().Below<TextField>();
+  EXPECT_EQ(field.text(), "45");
+  field.SetText("60");
+  stage.Press(Key::Enter);
+  stage.Run(0.1);
+  EXPECT_NEAR(bar.value(), 0.6f, 1e-4f);
+  EXPECT_FALSE(figure.node().Child("Type"));
+  EXPECT_EQ(figure.color().a, 1);
+  stage.Click("Figure");
+  stage.Run(0.1);
+  figure.node().Below<TextField>()->SetText("10");
+  stage.Press(Key::Escape);
+  stage.Run(0.1);
+  EXPECT_NEAR(bar.value(), 0.6f, 1e-4f);
+  EXPECT_FALSE(figure.node().Child("Type"));
+}
+
+TEST_F(SmallWidgets, SizesFollowTheirContent) {
+  for (auto [width, height] : {std::pair{400.0f, 225.0f}, {150.0f, 120.0f}}) {
+    Node& box = Place("Aspect", {width, 10}).node();
+    auto& size = Factory::Size(box);
+    box.Add<QueltAspectBox>();
+    stage.Run(0.05);
+    EXPECT_EQ(size.height().preferred, height);
+  }
+  for (auto [count, height] : {std::pair{3, 130.0f}, {12, 340.0f}}) {
+    DropDown& choice = Factory::Dropdown(root);
+    choice.SetOptions(std::vector<std::string>(static_cast<size_t>(count), "One"));
+    stage.Run(0.05);
+    EXPECT_EQ(choice.pattern->Get<Box>()->height(), height);
+  }
+}
+
+TEST_F(SmallWidgets, MoreIsBelowUntilTheEnd) {
+  ScrollView& list = Factory::ScrollView(root, "List");
+  list.node().Need<Box>().SetSize({400, 300});
+  Factory::Column(list.content()->node(), 0);
+  Factory::Size(Factory::Rect(list.content()->node(), "Long").node(), 380, 700);
+  stage.Run(0.5);
+  Group& hint = *list.node().Child("MoreBelow")->Get<Group>();
+  EXPECT_EQ(hint.alpha(), 1);
+  stage.Click("MoreBelow");
+  stage.Run(1);
+  EXPECT_NEAR(list.content()->anchoredPosition().y, 0.8f * list.viewport()->height(), 1);
+  stage.Click("MoreBelow");
+  stage.Run(1);
+  EXPECT_EQ(hint.alpha(), 0);
+  EXPECT_FALSE(hint.blocksHits());
+}
+
+TEST_F(SmallWidgets, HeavyBuildingTakesTurnsWhileARoomLoads) {
+  auto turns = [] { return std::pair{QueltBuildTurns::Take(), QueltBuildTurns::Take()}; };
+  EXPECT_EQ(turns(), (std::pair{true, true}));
+  QueltLoadingCover::IsShowing = true;
+  stage.Frame();
+  EXPECT_EQ(turns(), (std::pair{true, false}));
+  stage.Frame();
+  EXPECT_EQ(turns(), (std::pair{true, false}));
+}
+
+}  // namespace
