@@ -88,7 +88,7 @@ void QueltButton::OnDisable() {
 }
 
 void QueltButton::OnState(State state, bool atOnce) {
-  pointerInside_ = hovered();
+  pointerInside_ = hovered() && state != State::Disabled;
   Restyle();
   if (captured_ && !atOnce) ScaleFor(state);
 }
@@ -104,7 +104,7 @@ void QueltButton::ScaleFor(State state) {
 
 void QueltButton::OnPointerEnter(PointerEvent& event) {
   Button::OnPointerEnter(event);
-  if (playSounds && interactable()) QueltUISound::Play(hoverCue);
+  if (playSounds && Usable()) QueltUISound::Play(hoverCue);
 }
 
 void QueltButton::Press() {

@@ -99,6 +99,8 @@ void QueltReorder::OnDragReady(PointerEvent& event) {
 }
 
 void QueltReorder::OnDragBegin(PointerEvent& event) {
+  if (drag_->by || event.button != PointerEvent::Left) return;  // one finger or button at a time
+  drag_->by = event;
   Node* first = event.pressHit.node.Get();
   bool byGrip = grip && first && first->IsBelow(*grip);
   if (!still && (byGrip || event.kind != PointerEvent::Touch || drag_->held)) return Lift(event);
@@ -108,6 +110,7 @@ void QueltReorder::OnDragBegin(PointerEvent& event) {
 }
 
 void QueltReorder::OnDrag(PointerEvent& event) {
+  if (drag_->by != &event) return;
   if (drag_->carrying) {
     drag_->at = event.position;
     Follow();
@@ -117,11 +120,14 @@ void QueltReorder::OnDrag(PointerEvent& event) {
 }
 
 void QueltReorder::OnDragEnd(PointerEvent& event) {
+  if (drag_->by != &event) return;
+  drag_->by = nullptr;
   if (drag_->carrying) return Drop();
   if (std::exchange(drag_->scrolling, false) && Scroll()) Scroll()->OnDragEnd(event);
 }
 
 void QueltReorder::OnDisable() {
+  drag_->by = nullptr;
   if (drag_->carrying) Drop();
 }
 

@@ -53,6 +53,7 @@ class QueltReorder final : public Component, public DownHandler, public UpHandle
     Ref<Box> list, gap;
     Ref<Node> edge;
     Ref<ScrollView> scroll;
+    Ref<PointerEvent> by;  // whose drag it is
     Vector2 at;
     float grabOffset = 0, rowX = 0;
     int from = -1, fromSibling = -1;

@@ -132,6 +132,47 @@ TEST_F(WidgetsTest, ARowIsCarriedOnWhenTheOthersVanish) {
   EXPECT_EQ(hearer.rows[0], 0);
 }
 
+TEST_F(WidgetsTest, OneButtonAtATimeCarriesARow) {
+  for (int i = 0; i < 3; ++i) {
+    Image& row = Factory::Panel(root, "Row" + std::to_string(i), ColorRole::Surface, 8);
+    Factory::Size(row.node(), 380, 40);
+    QueltReorder::On(&row.box(), "rows", {&hearer, &Hearer::Move});
+  }
+  stage.Run(0.2);
+  Vector2 at = stage.Reach(stage.Find("Row0")), other = stage.Reach(stage.Find("Row2"));
+  stage.MoveMouse(at);
+  stage.HoldMouse(true, PointerEvent::Right);
+  stage.MoveMouse(at - Vector2{0, 30});
+  EXPECT_FALSE(stage.Has("Gap"));
+  stage.HoldMouse(false, PointerEvent::Right);
+  stage.MoveMouse(at);
+  stage.HoldMouse(true);
+  stage.MoveMouse(at - Vector2{0, 30});
+  ASSERT_TRUE(stage.Has("Gap"));
+  stage.MoveMouse(other);
+  stage.HoldMouse(true, PointerEvent::Right);
+  stage.MoveMouse(other - Vector2{0, 60});
+  stage.HoldMouse(false, PointerEvent::Right);
+  EXPECT_TRUE(stage.Has("Gap"));
+  stage.HoldMouse(false);
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("Gap"));
+  EXPECT_EQ(std::vector(hearer.rows.begin(), hearer.rows.begin() + 3), (std::vector{1, 2, 0}));
+}
+
+TEST_F(WidgetsTest, AButtonOfAWaitingPanelDoesNotAnswerToThePointer) {
+  QueltButton& button = Factory::Button(root, "Go", "common.confirm");
+  stage.Run(0.3);
+  Color rest = button.background->color();
+  stage.Hover("Go");
+  stage.Run(0.3);
+  EXPECT_NE(button.background->color(), rest);
+  root.Add<Group>().SetInteractable(false);
+  stage.Run(0.3);
+  EXPECT_EQ(button.background->color(), rest);
+  EXPECT_EQ(button.node().localScale().x, 1);
+}
+
 TEST_F(WidgetsTest, AListMayGoWhileARowIsCarried) {
   Node& list = Factory::Rect(root, "List").node();
   Factory::Column(list, 0);
