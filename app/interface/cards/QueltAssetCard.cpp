@@ -79,6 +79,7 @@ void QueltAssetCard::OnDragReady(PointerEvent& event) {
 }
 
 void QueltAssetCard::OnDragBegin(PointerEvent& event) {
+  if (event.button != PointerEvent::Left) return;  // an unsteady right click is still one for the menu
   if (page && page->CanCarry(*this) && (!IsTouch(event) || held_)) {
     held_ = false;
     carrying_ = true;
@@ -92,6 +93,7 @@ void QueltAssetCard::OnDragBegin(PointerEvent& event) {
 }
 
 void QueltAssetCard::OnDrag(PointerEvent& event) {
+  if (event.button != PointerEvent::Left) return;
   if (carrying_) {
     if (page) page->Carry(*this, event);
     return;
@@ -101,6 +103,7 @@ void QueltAssetCard::OnDrag(PointerEvent& event) {
 }
 
 void QueltAssetCard::OnDragEnd(PointerEvent& event) {
+  if (event.button != PointerEvent::Left) return;
   if (std::exchange(carrying_, false)) {
     if (page) page->EndCarry(*this, event);
     Paint();

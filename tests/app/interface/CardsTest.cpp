@@ -152,6 +152,13 @@ TEST_F(CardsTest, AFingerHoldsForTheMenuAMouseCarriesAtOnce) {
   stage.Click("Card", Mouse::RightButton);
   stage.Click("Card");
   EXPECT_EQ(page.told, "lift drop " + menu + "open ");
+  page.told.clear();
+  page.carries = true;
+  stage.MoveMouse(at - Vector2{20, 0});
+  stage.HoldMouse(true, PointerEvent::Right);
+  stage.MoveMouse(at);
+  stage.HoldMouse(false, PointerEvent::Right);
+  EXPECT_EQ(page.told, menu) << "an unsteady right click";
 }
 
 TEST_F(CardsTest, PicturesInSightLoadFirstAndFourAtATime) {
