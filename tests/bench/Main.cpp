@@ -1,3 +1,6 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
@@ -39,11 +42,20 @@ int Measure::RunAll(const std::string& beginning) {
   }
   std::sort(chosen.begin(), chosen.end(),
             [](const Measure* a, const Measure* b) { return std::strcmp(a->name_, b->name_) < 0; });
+  bool whole = true;
   for (const Measure* measure : chosen) {
+    // In a process of its own: none finds the memory that another has left behind.
+    if (pid_t child = fork(); child > 0) {
+      int status = 0;
+      waitpid(child, &status, 0);
+      whole = whole && status == 0;
+      continue;
+    }
     std::printf("%s %.4g %s\n", measure->name_, measure->take_(), measure->unit_);
     std::fflush(stdout);
+    _exit(0);
   }
-  return 0;
+  return whole ? 0 : 1;
 }
 
 int main(int count, char** values) { return Measure::RunAll(count > 1 ? values[1] : ""); }
