@@ -1,5 +1,7 @@
 #pragma once
 #include <filesystem>
+#include <functional>
+#include <map>
 
 #include "service/Http.h"
 #include "service/content/FileStore.h"
@@ -18,6 +20,8 @@ class Backend {
 
   const std::filesystem::path folder;
   std::string address = "https://localhost";  // where people reach it
+  // How many people are in the rooms of each scene ("scene:7") and ready-made space right now.
+  std::function<std::map<std::string, int, std::less<>>()> people = [] { return std::map<std::string, int, std::less<>>(); };
   Storage storage;
   FileStore files;
   Routes routes;

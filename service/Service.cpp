@@ -36,6 +36,7 @@ std::string Service::Open(const Settings& settings) {
   } catch (const std::exception& failure) {
     return failure.what();
   }
+  backend_->people = [this] { return rooms_.People(); };
   rooms_.Open(settings.data);
   rooms_.Serve(server_);
   std::string trouble = server_.Open({settings.address, settings.port, settings.data, settings.plain});

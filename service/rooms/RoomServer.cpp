@@ -60,7 +60,9 @@ void RoomServer::ComesBack(std::shared_ptr<Peer> peer) {
 void RoomServer::PlaceFreed(uint64_t room) {
   lobby_.Do([this, room] {
     auto found = rooms_.find(room);
-    if (found != rooms_.end() && --found->second.places == 0) CloseWhenEmpty(found->second);
+    if (found == rooms_.end()) return;
+    Count(found->second, -1);
+    if (!found->second.places) CloseWhenEmpty(found->second);
   });
 }
 
@@ -68,6 +70,18 @@ void RoomServer::ShownChanged(uint64_t room, RoomTable shown) {
   lobby_.Do([this, room, shown = std::move(shown)] {
     if (auto found = rooms_.find(room); found != rooms_.end()) found->second.shown = shown;
   });
+}
+
+void RoomServer::Count(Listed& listed, int people) {
+  listed.places = static_cast<uint32_t>(static_cast<int>(listed.places) + people);
+  if (listed.match.empty()) return;
+  std::lock_guard counting(peopleLock_);
+  if ((people_[listed.match] += people) <= 0) people_.erase(listed.match);
+}
+
+std::map<std::string, int, std::less<>> RoomServer::People() const {
+  std::lock_guard counting(peopleLock_);
+  return people_;
 }
 
 void RoomServer::CloseWhenEmpty(Listed& listed) {
@@ -169,7 +183,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
     listed = &Enlist(std::make_unique<RoomState>(++lastRoom_, name, options, store_), Choose());
   }
   if (listed->places >= listed->most) return Fail(peer, Protocol::Full, "The room is full");
-  ++listed->places;
+  Count(*listed, 1);
   if (listed->emptyTimer) lobby_.Cancel(std::exchange(listed->emptyTimer, 0));
   std::shared_ptr<Peer> self = visitors_.extract(&peer).mapped().peer;
   self->MoveTo(listed->room->loop(), [room = listed->room, self, nickname, properties] {
@@ -198,11 +212,13 @@ RoomServer::Listed* RoomServer::Match(const RoomTable& expected) {
 }
 
 RoomServer::Listed& RoomServer::Enlist(std::unique_ptr<RoomState> state, NetLoop& loop) {
-  Listed listed{.name = state->name(), .places = static_cast<uint32_t>(state->places().size()),
-                .most = state->options().players, .emptyKept = state->options().emptyKept};
+  const int people = static_cast<int>(state->places().size());
+  Listed listed{.name = state->name(), .most = state->options().players, .emptyKept = state->options().emptyKept};
   uint64_t id = state->id();
   listed.room = std::make_shared<Room>(static_cast<Room::Front&>(*this), loop, clock_, std::move(state));
   listed.shown = listed.room->Shown();
+  if (const std::string* match = listed.shown.Get<std::string>("MatchKey")) listed.match = *match;
+  Count(listed, people);
   loop.Do([room = listed.room] { room->Begin(); });
   return rooms_[id] = std::move(listed);
 }

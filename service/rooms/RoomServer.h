@@ -20,11 +20,13 @@ class RoomServer final : Peer::Home, Room::Front {
   void Open(const std::filesystem::path& folder);  // brings back the rooms that were open
   void Serve(Server& server);
   void Close();
+  // How many people are in rooms of a match key, such as "scene:7". From any thread.
+  std::map<std::string, int, std::less<>> People() const;
 
  private:
   struct Listed {
     std::shared_ptr<Room> room;
-    std::string name;
+    std::string name, match;
     RoomTable shown;
     uint32_t places = 0, most = 0, emptyKept = 0;
     uint64_t emptyTimer = 0;
@@ -49,6 +51,7 @@ class RoomServer final : Peer::Home, Room::Front {
   Listed* Match(const RoomTable& expected);
   Listed& Enlist(std::unique_ptr<RoomState> state, NetLoop& loop);
   void CloseWhenEmpty(Listed& listed);
+  void Count(Listed& listed, int people);
   void Fail(Peer& peer, int code, const char* message);
   void TellOnline(Peer& peer);
   void Look();
@@ -64,4 +67,6 @@ class RoomServer final : Peer::Home, Room::Front {
   std::vector<std::unique_ptr<NetLoop>> loops_;
   NetLoop lobby_{"quelt-lobby"};
   double newsAt_ = 0;
+  mutable std::mutex peopleLock_;
+  std::map<std::string, int, std::less<>> people_;
 };

@@ -55,6 +55,7 @@ HttpResponse ListReadyMade(Call&, Database& database) {
 
 HttpResponse ListScenes(Call& call, Database& database) {
   Json scenes = Json::array();
+  const auto people = call.backend.people();
   Rows rows = database.Ask(
       "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, world"
       " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id", WholeOf(call.body, "Id"));
@@ -66,6 +67,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
       continue;
     }
     if (rights.visibility != "listed" && !rights.mayEdit && !rights.mayScript) continue;
+    auto inside = people.find("scene:" + std::string(rows.Text(0)));
     scenes.push_back({{"Id", rows.Text(0)},
                       {"IdTPS", rows.Text(1)},
                       {"Titre", rows.Text(2)},
@@ -81,6 +83,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
                       {"Price", "0"},
                       {"Ordre", std::to_string(scenes.size() + 1)},
                       {"environnementUnity", rows.Text(10)},
+                      {"player_count", inside == people.end() ? 0 : inside->second},
                       {"Visibility", rights.visibility},
                       {"Protected", rights.isProtected},
                       {"Secured", rights.asks()}});

@@ -25,7 +25,19 @@ const std::string SpaceRows =
     " (SELECT count(*) FROM scenes WHERE space = spaces.id AND visibility = 'listed')"
     " FROM spaces JOIN people ON people.id = owner ";
 
-Json Space(const Rows& rows) {
+// How many people are in each space right now.
+std::map<int64_t, int> PeopleBySpace(const Backend& backend, Database& database) {
+  std::map<int64_t, int> bySpace;
+  for (const auto& [match, people] : backend.people()) {
+    if (!match.starts_with("scene:")) continue;
+    Rows rows = database.Ask("SELECT space FROM scenes WHERE id = ?", ToNumber(match.substr(6)));
+    if (rows.Next()) bySpace[rows.Number(0)] += people;
+  }
+  return bySpace;
+}
+
+Json Space(const Rows& rows, const std::map<int64_t, int>& people) {
+  auto inside = people.find(rows.Number(0));
   return {{"Date", rows.Text(11)},
           {"Id", rows.Text(0)},
           {"Type", rows.Text(1)},
@@ -44,15 +56,17 @@ Json Space(const Rows& rows) {
           {"Price", "0"},
           {"Password", rows.Number(10) ? "***" : ""},  // says only that there is one
           {"Etat", "1"},
+          {"player_count", inside == people.end() ? 0 : inside->second},
           {"ApprovedScenes", rows.Number(12)}};
 }
 
 HttpResponse SpacesOfPerson(Call& call, Database& database) {
   bool own = call.person.admin || call.person.id == call.Number(0);
   Json spaces = Json::array();
+  const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
   Rows rows = database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.id DESC", call.Number(0),
                            own);
-  while (rows.Next()) spaces.push_back(Space(rows));
+  while (rows.Next()) spaces.push_back(Space(rows, people));
   return Reply::Data(std::move(spaces));
 }
 
@@ -67,9 +81,10 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   counted.Next();
   int64_t total = counted.Number(0);
   Json spaces = Json::array();
+  const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
   Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.id DESC LIMIT ?2 OFFSET ?3", query, limit,
                            (page - 1) * limit);
-  while (rows.Next()) spaces.push_back(Space(rows));
+  while (rows.Next()) spaces.push_back(Space(rows, people));
   return Reply::Whole({{"success", true},
                        {"error", nullptr},
                        {"data", std::move(spaces)},

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/entry/backend/ApiConnection.h"
 #include "app/entry/home/HomeScene.h"
 #include "app/entry/home/QueltListFilter.h"
 #include "app/entry/home/QueltModeName.h"
@@ -10,9 +11,11 @@
 #include "app/entry/home/TPScenesLoader.h"
 #include "app/entry/home/TPSLoader.h"
 #include "app/entry/session/SceneData.h"
+#include "app/entry/session/UserData.h"
 #include "engine/interface/Screen.h"
 #include "tests/support/app/HomeWeb.h"
 #include "tests/support/app/Visitor.h"
+#include "tests/support/rooms/Guest.h"
 
 namespace {
 
@@ -92,6 +95,31 @@ TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
   EXPECT_FALSE(list.InScenes());
   EXPECT_FALSE(list.sceneDetailsMenu->active());
   EXPECT_EQ(list.Total(), 2);
+}
+
+TEST(Home, SaysHowManyPeopleAreInside) {
+  Visitor mila;
+  TPScene garden = mila.FindScene("Sunstroke");
+  EXPECT_EQ(garden.player_count, 0);
+  ServiceProcess& service = Visitor::Service();
+  Guests others;
+  others.web.Trust(service.address(), service.Certificate());
+  for (const char* name : {"lena", "omar"}) {
+    Guest& guest = others.Add(name);
+    guest.Connect(service.RoomAddress(), service.Ticket(others.web, name));
+    guest.Meet("scene:" + garden.Id.value_or(""), "the garden");
+    ASSERT_TRUE(others.Until([&] { return guest.In(); }));
+  }
+  EXPECT_EQ(mila.FindScene("Sunstroke").player_count, 2);
+  ApiConnection& api = *ApiConnection::Instance.Get();
+  auto spaces = api.ApiPostFormData<TpListPage>("/tps/list", TpListQuery{1, 24, ""}, UserData::Instance.Get()->token);
+  ASSERT_TRUE(mila.Until([&] { return spaces.Done(); }));
+  int inside = 0;
+  for (const SimpleTP& space : *spaces.Result()->data) inside += space.Id == garden.IdTPS ? space.player_count.value_or(0) : 0;
+  EXPECT_EQ(inside, 2);
+
+  others.all[0]->client->Leave();
+  EXPECT_TRUE(others.Until([&] { return mila.FindScene("Sunstroke").player_count == 1; }));
 }
 
 TEST(Home, WithTheMouseAloneFromTheCardsIntoTheRoom) {
