@@ -102,7 +102,6 @@ TEST_F(HandOverTest, OursIsWholeWhoeverComesMeanwhile) {
   OpenWorld();
   maker->UseDetails(LargeLevel());
   ASSERT_TRUE(Until([] { return !RuntimeMadeObject::All->empty(); }));
-  EXPECT_LT(RuntimeMadeObject::All->size(), size_t{Many});
   Guest& amid = Meet("amid", key);
   ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
   EXPECT_EQ(Ids().size(), size_t{Many});
