@@ -70,12 +70,8 @@ void RoomJoinPhoton::Describe(TPSceneDefiner& row) {
   QueltChatWords::Typed(list.title.Get(), scene.Titre.value_or(""));
   DetailLines::Said(list.sceneOwnerField.Get(), "");
   DetailLines::Said(list.sceneCreationDate.Get(), "");
-  auto line = [](Label* label, std::string_view key, const std::string& words) {
-    if (label) label->SetTags(false);
-    DetailLines::Said(label, words.empty() ? "" : DetailLines::Labelled(key, words));
-  };
-  line(list.sceneDescriptionField.Get(), "browse.description", DetailLines::Plain(scene.Description.value_or("")));
-  line(list.sceneTag.Get(), "browse.tags", TagsOf(scene.Tags));
+  DetailLines::Line(list.sceneDescriptionField.Get(), "browse.description", DetailLines::Plain(scene.Description.value_or("")));
+  DetailLines::Line(list.sceneTag.Get(), "browse.tags", TagsOf(scene.Tags));
 
   if (row.startBtn) {
     if (auto* label = row.startBtn->node().Below<Label>()) label->SetText(QueltLoc::Get("browse.start"));

@@ -1,6 +1,7 @@
 #include "app/entry/home/DetailLines.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/widgets/LabelLinkHandler.h"
 #include "base/Text.h"
 #include "engine/scene/Node.h"
 
@@ -11,6 +12,15 @@ void DetailLines::Said(Label* label, std::string_view words) {
   label->SetText(words);
   Node* row = label->node().parent();
   (row && row->children().size() == 2 ? *row : label->node()).SetActive(!words.empty());
+}
+
+void DetailLines::Line(Label* label, std::string_view labelKey, const std::string& words) {
+  if (!label) return;
+  auto* links = label->node().Get<LabelLinkHandler>();
+  // Links are markup. What people wrote is none: nothing begins with a sign that has a gap behind it.
+  label->SetTags(links != nullptr);
+  Said(label, words.empty() ? "" : Labelled(labelKey, links ? Text::Replace(words, "<", "<\u200b") : words));
+  if (links) links->UpdateLinks();
 }
 
 std::string DetailLines::Labelled(std::string_view labelKey, std::string_view value) {

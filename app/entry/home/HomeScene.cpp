@@ -112,7 +112,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   Factory::Divider(panel);
   MenuRow(panel, "Avatar", "home.avatar", 0xF19E).clicked.Listen(Action<>(&QueltAvatarStudio::Open));
   MenuRow(panel, "SignOut", "home.signOut", 0xE9BA).clicked.Listen(Action<>(&LogoutManager::SignOut));
-  MenuRow(panel, "Quit", "home.quit", 0xF8C7).clicked.Listen(Action<>(&QueltTopBar::Leave));
+  MenuRow(panel, "Quit", "home.quit", 0xF8C7).node().Add<QueltQuitAction>();
   panel.node().SetActive(false);
 
   auto& profile = disc.node().Add<QueltProfileMenu>([&](QueltProfileMenu& menu) {

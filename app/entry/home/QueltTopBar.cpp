@@ -40,4 +40,9 @@ void QueltTopBar::HideIfCannotClose(Node& quit) {
 
 void QueltTopBar::Leave() { Application::Now().AskToClose(); }
 
+void QueltQuitAction::OnCreate() {
+  if (auto* button = node().Get<QueltButton>()) button->clicked.Listen(Action<>(&QueltTopBar::Leave));
+  QueltTopBar::HideIfCannotClose(node());
+}
+
 }  // namespace Quelt::UI

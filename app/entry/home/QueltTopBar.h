@@ -19,4 +19,10 @@ class QueltTopBar {
   static void Leave();
 };
 
+// Makes a way out of the button beside it.
+class QueltQuitAction final : public Component {
+ public:
+  void OnCreate() override;
+};
+
 }  // namespace Quelt::UI

@@ -11,6 +11,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/widgets/LabelLinkHandler.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -118,6 +119,7 @@ void BuildDetails(Node& panel, TPSLoader& list) {
     return label;
   };
   list.sceneDescriptionField = line("Description", TextRole::Body, 9);
+  list.sceneDescriptionField->node().Add<LabelLinkHandler>();
   Factory::Divider(sheet.column);
   Box& facts = Factory::Rect(sheet.column, "Facts");
   Factory::Column(facts, 8);

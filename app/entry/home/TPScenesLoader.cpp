@@ -90,14 +90,10 @@ void TPScenesLoader::Describe() {
     list.EnterBTN->clicked.Listen(this, &TPScenesLoader::startDirectly);
   }
   QueltChatWords::Typed(list.title.Get(), space.Titre);
-  auto line = [](const Ref<Label>& label, std::string_view key, const std::string& value) {
-    if (label) label->SetTags(false);
-    Said(label.Get(), value.empty() ? "" : Labelled(key, value));
-  };
-  line(list.sceneCreationDate, "browse.created", FormatDate(space.Date));
-  line(list.sceneOwnerField, "browse.creator", space.Owner);
-  line(list.sceneDescriptionField, "browse.description", RemoveHtmlTags(space.Description));
-  line(list.sceneTag, "browse.tags", DetailLines::Tags(space.Tags));
+  Line(list.sceneCreationDate.Get(), "browse.created", FormatDate(space.Date));
+  Line(list.sceneOwnerField.Get(), "browse.creator", space.Owner);
+  Line(list.sceneDescriptionField.Get(), "browse.description", RemoveHtmlTags(space.Description));
+  Line(list.sceneTag.Get(), "browse.tags", DetailLines::Tags(space.Tags));
   list.showEnterBtn(true);
   list.chosen = node();
   list.showWaysIn(false);

@@ -1,6 +1,7 @@
 #include "app/interface/fields/QueltPasswordReveal.h"
 #include "app/interface/gallery/Pages.h"
 #include "app/interface/gallery/Specimens.h"
+#include "app/interface/sound/QueltVolumeFollow.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -54,6 +55,9 @@ void Choices(Node& sheet) {
     percent.Show(value);
     slider.changed.Listen(&percent, &Percent::Show);
     QueltSliderTyping::Attach(&slider, &figure);
+    if (std::string_view(key) != "gallery.volume") continue;
+    slider.changed.Listen(Action<float>([](float volume) { QueltAudio::SetVolume(QueltAudioBus::Ui, volume); }));
+    block.Add<QueltVolumeFollow>().Bind(QueltAudioBus::Ui, &slider, &figure);
   }
 
   Node& lists = Specimens::Columns(Specimens::Section(sheet, "dropdowns"));

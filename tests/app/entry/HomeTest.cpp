@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/entry/backend/ApiConnection.h"
+#include "app/entry/home/DetailLines.h"
 #include "app/entry/home/HomeScene.h"
 #include "app/entry/home/QueltListFilter.h"
 #include "app/entry/home/QueltModeName.h"
@@ -12,6 +13,9 @@
 #include "app/entry/home/TPSLoader.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/LabelLinkHandler.h"
+#include "engine/interface/Canvas.h"
 #include "engine/interface/Screen.h"
 #include "tests/support/app/HomeWeb.h"
 #include "tests/support/app/Visitor.h"
@@ -57,6 +61,19 @@ TEST(HomeParts, InitialsAndModes) {
   for (auto [mode, words] : {std::pair{"LearningMode", "Learning mode"}, {"TRAINING", "Training mode"}, {"Assetment", "Assessment mode"}, {"Quiz", "Quiz"}, {"", ""}}) {
     EXPECT_EQ(QueltModeName::Describe(mode), words) << mode;
   }
+}
+
+TEST(HomeParts, AddressesInDescriptionsAreLinksAndNothingElseIsMarkup) {
+  Stage stage(StartQuelt);
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>();
+  Label& label = Quelt::UI::QueltUIFactory::Text(screen, "About", Quelt::UI::TextRole::Body);
+  label.node().Add<LabelLinkHandler>();
+  DetailLines::Line(&label, "browse.description", "<size=900>See https://quelt.example/first <link=\"17\">now</link>");
+  EXPECT_EQ(label.layout().markup().links, std::vector<std::string>{"https://quelt.example/first"});
+  EXPECT_NE(label.layout().markup().text.find("size=900>See"), std::string::npos);
+  DetailLines::Line(&label, "browse.description", "");
+  EXPECT_FALSE(label.node().active());
 }
 
 TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {

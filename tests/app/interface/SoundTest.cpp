@@ -1,12 +1,16 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/sound/LobbyTrack.h"
 #include "app/interface/sound/QueltMusic.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/interface/sound/QueltVolumeFollow.h"
 #include "base/Files.h"
 #include "base/Settings.h"
 #include "base/Workers.h"
+#include "engine/interface/Canvas.h"
+#include "engine/interface/controls/Slider.h"
 #include "engine/scene/Application.h"
 #include "tests/support/engine/Stage.h"
 
@@ -34,6 +38,21 @@ TEST_F(InterfaceSoundTest, VolumesAreKeptAndClamped) {
   EXPECT_FLOAT_EQ(QueltAudio::Effective(QueltAudioBus::Ui), 0.075f);
   EXPECT_FLOAT_EQ(Sounds::Volume(), 0.5f);
   EXPECT_FLOAT_EQ(QueltMusic::Source()->volume, 0.5f);
+}
+
+TEST_F(InterfaceSoundTest, ASliderStandsWhereTheVolumeIs) {
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>();
+  Slider& slider = QueltUIFactory::Slider(screen, "Volume");
+  Label& figure = QueltUIFactory::Text(screen, "Figure", TextRole::Body);
+  auto& follow = screen.Add<QueltVolumeFollow>();
+  follow.Bind(QueltAudioBus::Voice, &slider, &figure);
+  QueltAudio::SetVolume(QueltAudioBus::Voice, 0.425f);
+  EXPECT_FLOAT_EQ(slider.value(), 0.425f);
+  EXPECT_EQ(figure.text(), "42%");
+  follow.SetEnabled(false);
+  QueltAudio::SetVolume(QueltAudioBus::Voice, 1);
+  EXPECT_EQ(figure.text(), "42%");
 }
 
 TEST_F(InterfaceSoundTest, MusicLeavesWhenTheWorldIsSeen) {
