@@ -1,8 +1,6 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Workers.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
 #include "engine/render/Renderer.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -10,8 +8,7 @@
 // Everything that the first run's space holds beside its building, one after the other.
 PICTURE("elements") {
   Visitor mila;
-  Screen::Set({960, 640});
-  Device::SetScreenSize(960, 640);
+  Picture::SetSize({960, 640});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
   if (!mila.Arrive()) return;
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
@@ -30,8 +27,7 @@ PICTURE("elements") {
 // Frames, plates and paint on a wall high above the house.
 PICTURE("element-look") {
   Visitor mila;
-  Screen::Set({1280, 800});
-  Device::SetScreenSize(1280, 800);
+  Picture::SetSize({1280, 800});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
   if (!mila.Arrive()) return;
   Node& wall = mila.stage.Add("Wall");

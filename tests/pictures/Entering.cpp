@@ -5,10 +5,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltPrompt.h"
-#include "base/Workers.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -16,14 +13,8 @@ using namespace Quelt::UI;
 
 namespace {
 
-void Look(Vector2 size) {
-  Screen::Set(size);
-  Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
-}
-
 void Save(Stage& stage, const std::string& name) {
-  for (int i = 0; i < 40; ++i) Workers::Finish(), stage.Frame();
-  Frames::Picture().SavePng(Picture::Path("entering-" + name + ".png"));
+  Picture::Save(stage, "entering-" + name);
 }
 
 }  // namespace
@@ -36,7 +27,7 @@ PICTURE("entering-cover") {
   };
   for (auto [name, size, language] : {Screenful{"", {1280, 720}, "en"}, {"-large", {2560, 1440}, "en"}, {"-phone", {2400, 1080}, "fr"}}) {
     Stage stage(StartQuelt);
-    Look(size);
+    Picture::SetSize(size);
     QueltLoc::SetLanguage(language);
     QueltLoadingHome::Reachable = true;
     QueltLoadingCover::Show("loading.connecting");
@@ -53,7 +44,7 @@ PICTURE("entering-cover") {
 // Open ground, and the furnished studio.
 PICTURE("entering-world") {
   Stage stage(StartQuelt, "GeneralScene");
-  Look({1280, 720});
+  Picture::SetSize({1280, 720});
   Save(stage, "open");
 }
 
@@ -61,7 +52,7 @@ PICTURE("entering-world") {
 PICTURE("entering-way") {
   Visitor mila;
   for (const char* language : {"fr", "en"}) {
-    Look(language == std::string("fr") ? Vector2{2400, 1080} : Vector2{1280, 720});
+    Picture::SetSize(language == std::string("fr") ? Vector2{2400, 1080} : Vector2{1280, 720});
     QueltLoc::SetLanguage(language);
     std::string ending = std::string("-") + language;
     TPScene secret = mila.FindScene("Behind the door");

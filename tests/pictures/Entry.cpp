@@ -5,7 +5,6 @@
 #include "app/entry/start/LoginManager.h"
 #include "app/entry/start/StartScreen.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "tests/pictures/Pictures.h"
@@ -34,8 +33,7 @@ PICTURE("entry") {
   Online::Use({"http://127.0.0.1:1"});  // where nobody answers
   for (const Look& look : {Look{"", "en", {1920, 1080}}, {"-fr", "fr", {1280, 720}}, {"-phone", "fr", {2400, 1080}}, {"-large", "en", {2560, 1440}}}) {
     Stage stage(StartQuelt);
-    Screen::Set(look.size);
-    Device::SetScreenSize(static_cast<int>(look.size.x), static_cast<int>(look.size.y));
+    Picture::SetSize(look.size);
     QueltLoc::SetLanguage(look.language);
     Scenes::Load("StartScene");
     stage.Run(0.5);

@@ -5,9 +5,7 @@
 #include "app/entry/home/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUiScale.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/HomeWeb.h"
 
@@ -29,8 +27,7 @@ struct Home {
   std::string name;
 
   Home(std::string what, const Look& look, int spaces) : name(what + look.name) {
-    Screen::Set(look.size);
-    Device::SetScreenSize(static_cast<int>(look.size.x), static_cast<int>(look.size.y));
+    Picture::SetSize(look.size);
     QueltLoc::SetLanguage(look.language);
     if (std::string(look.name) == "-phone") QueltUiScale::Set(QueltUiScale::Size::Large);
     web.Furnish(spaces, std::string(look.language) == "fr");

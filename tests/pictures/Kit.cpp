@@ -9,7 +9,6 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltContextMenu.h"
-#include "engine/interface/Screen.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/CanvasPicture.h"
@@ -30,8 +29,7 @@ void Save(const std::string& name) {
 }
 
 Node& Ground(Stage& stage, Vector2 size) {
-  Screen::Set(size);
-  Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
+  Picture::SetSize(size);
   Node& root = stage.Add("Kit");
   root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
   root.Add<PointerTester>();

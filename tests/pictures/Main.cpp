@@ -5,6 +5,10 @@
 #include <utility>
 #include <vector>
 
+#include "base/Workers.h"
+#include "engine/interface/Screen.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
 
 namespace {
@@ -16,6 +20,16 @@ Picture::Picture(const char* name, void (*draw)()) : name_(name), draw_(draw), n
 std::string Picture::Path(const std::string& file) {
   std::filesystem::create_directories("out/pictures");
   return "out/pictures/" + file;
+}
+
+void Picture::SetSize(Vector2 size) {
+  Screen::Set(size);
+  Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
+}
+
+void Picture::Save(Stage& stage, const std::string& name) {
+  for (int i = 0; i < 60; ++i) Workers::Finish(), stage.Frame();
+  Frames::Picture().SavePng(Path(name + ".png"));
 }
 
 int Picture::DrawAll(const std::string& beginning) {

@@ -4,17 +4,14 @@
 #include "app/space/room/PlayerMovement.h"
 #include "base/Workers.h"
 #include "engine/film/FilmPlayer.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
 // What plays and what is read in the first space, from where people stand before it.
 PICTURE("media") {
   Visitor mila;
-  Screen::Set({1280, 800});
-  Device::SetScreenSize(1280, 800);
+  Picture::SetSize({1280, 800});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
   if (!mila.Arrive()) return;
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {

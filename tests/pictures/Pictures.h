@@ -1,12 +1,16 @@
 #pragma once
 #include <string>
 
+#include "tests/support/engine/Stage.h"
+
 // A picture: `PICTURE("kit") { ... }` writes what it likes to `Picture::Path("kit-phone.png")`.
 class Picture {
  public:
   Picture(const char* name, void (*draw)());
   static int DrawAll(const std::string& beginning);
   static std::string Path(const std::string& file);
+  static void SetSize(Vector2 size);  // of the screen, in pixels
+  static void Save(Stage& stage, const std::string& name);  // what is seen once it is calm
 
  private:
   const char* name_;

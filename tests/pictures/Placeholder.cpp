@@ -1,6 +1,5 @@
 #include "app/interface/messages/QueltFetchNotice.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -8,8 +7,7 @@
 // Something that is on its way stands beside the table.
 PICTURE("placeholder") {
   Visitor mila;
-  Screen::Set({960, 640});
-  Device::SetScreenSize(960, 640);
+  Picture::SetSize({960, 640});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
   if (!mila.Arrive()) return;
   Node& thing = mila.stage.Add("Thing");

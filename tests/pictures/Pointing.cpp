@@ -6,9 +6,6 @@
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "app/space/room/CameraOrbit.h"
 #include "app/space/room/PlayerMovement.h"
-#include "base/Workers.h"
-#include "engine/interface/Screen.h"
-#include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -16,14 +13,8 @@ using namespace Quelt::UI;
 
 namespace {
 
-void Look(Vector2 size) {
-  Screen::Set(size);
-  Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
-}
-
 void Save(Stage& stage, const std::string& name) {
-  for (int i = 0; i < 60; ++i) Workers::Finish(), stage.Frame();
-  Frames::Picture().SavePng(Picture::Path("pointing-" + name + ".png"));
+  Picture::Save(stage, "pointing-" + name);
 }
 
 }  // namespace
@@ -31,7 +22,7 @@ void Save(Stage& stage, const std::string& name) {
 // The picture on the studio's wall: what says that it opens, and how it looks large.
 PICTURE("pointing") {
   Visitor mila;
-  Look({1280, 720});
+  Picture::SetSize({1280, 720});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
   if (!mila.Arrive()) return;
   ViewImageOnClick* picture = nullptr;

@@ -114,8 +114,7 @@ void Draw(const std::string& file, Vector2 size, float scale, const Tones& tones
 // The same page as a board in the world, near, far and from the side.
 void DrawWorld(const std::string& file) {
   Stage stage;
-  Screen::Set({1280, 720});
-  Device::SetScreenSize(1280, 720);
+  Picture::SetSize({1280, 720});
   Camera& camera = stage.Add("Camera").Add<Camera>();
   camera.clear = Camera::Clear::Color;
   camera.background = Night.ground;
