@@ -66,6 +66,7 @@ PICTURE("home-scenes") {
   for (const Look& look : Looks) {
     Home home("scenes", look, 14);
     TPSLoader& list = home.Open();
+    home.web.scenes[2].Secured = true;
     list.OpenTp("1");
     HomeWeb::Until(home.stage, [&] { return list.InScenes(); });
     home.stage.Run(0.3);

@@ -9,6 +9,8 @@
 #include "app/interface/kit/QueltViewport.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/making/portal/QueltApprovalCards.h"
+#include "app/making/portal/QueltSceneVisibility.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
@@ -122,6 +124,7 @@ void QueltSceneCard::Fill() {
   auto& definer = *node().Get<TPSceneDefiner>();
   QueltChatWords::Typed(title.Get(), definer.myScene->Titre.value_or(""));
   QueltPeopleBadge::Show(Frame(), definer.myScene->player_count);
+  Approval::QueltApprovalCards::SceneVisibility(Frame(), &*definer.myScene, Approval::QueltSceneVisibility::Owns(*definer.myScene));
   LoadCover(definer.imageLink);
 }
 

@@ -15,6 +15,7 @@
 #include "app/entry/session/UserData.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/LabelLinkHandler.h"
+#include "app/making/portal/QueltApprovalCards.h"
 #include "engine/interface/Canvas.h"
 #include "engine/interface/Screen.h"
 #include "tests/support/app/HomeWeb.h"
@@ -74,6 +75,28 @@ TEST(HomeParts, AddressesInDescriptionsAreLinksAndNothingElseIsMarkup) {
   EXPECT_NE(label.layout().markup().text.find("size=900>See"), std::string::npos);
   DetailLines::Line(&label, "browse.description", "");
   EXPECT_FALSE(label.node().active());
+}
+
+TEST(HomeParts, CardsSayWhoMayFindAScene) {
+  Stage stage(StartQuelt);
+  Box& cover = Quelt::UI::QueltUIFactory::Rect(stage.Add("Screen"), "Cover");
+  struct Case {
+    const char* visibility;
+    bool isProtected, asks;
+    const char *owner, *others;
+  };
+  for (const Case& one : {Case{"listed", false, false, "", ""}, {"listed", true, true, "Password", "Password"}, {"listed", true, false, "Password", ""},
+                          {"unlisted", false, false, "Unlisted", ""}, {"unlisted", true, false, "Unlisted · Password", ""}, {"private", true, false, "Private", ""}}) {
+    TPScene scene;
+    scene.Visibility = one.visibility;
+    scene.Protected = one.isProtected;
+    scene.Secured = one.asks;
+    for (bool owner : {true, false}) {
+      Quelt::Approval::QueltApprovalCards::SceneVisibility(&cover, &scene, owner);
+      auto* words = cover.node().Below<Label>();
+      EXPECT_EQ(words ? words->text() : "", owner ? one.owner : one.others) << one.visibility << owner;
+    }
+  }
 }
 
 TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
