@@ -154,8 +154,9 @@ TEST(Home, SaysHowManyPeopleAreInside) {
   ApiConnection& api = *ApiConnection::Instance.Get();
   auto spaces = api.ApiPostFormData<TpListPage>("/tps/list", TpListQuery{1, 24, ""}, UserData::Instance.Get()->token);
   ASSERT_TRUE(mila.Until([&] { return spaces.Done(); }));
+  const std::vector<SimpleTP> all = *spaces.Result()->data;
   int inside = 0;
-  for (const SimpleTP& space : *spaces.Result()->data) inside += space.Id == garden.IdTPS ? space.player_count.value_or(0) : 0;
+  for (const SimpleTP& space : all) inside += space.Id == garden.IdTPS ? space.player_count.value_or(0) : 0;
   EXPECT_EQ(inside, 2);
 
   others.all[0]->client->Leave();
