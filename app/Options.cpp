@@ -10,6 +10,7 @@ std::string Options::Read(int count, const char* const* words) {
       (name == "--help" ? help : gallery) = true;
       continue;
     }
+    if (name.starts_with("--param1=") || name.starts_with("--param2=")) continue;  // for the log
     std::string* text = name == "--device" ? &device : name == "--profile" ? &profile : name == "--backend" ? &backend : nullptr;
     if (!text && name != "--window" && name != "--guests") return "\"" + std::string(name) + "\" is no option";
     if (i + 1 == count) return std::string(name) + " needs a value";

@@ -17,10 +17,12 @@ constexpr std::string_view Aside = ".aside";
 std::string profile;
 std::atomic<bool> full = false;
 std::atomic<int64_t> room = INT64_MAX;
+thread_local std::string reason;
 
 bool Trouble(const char* what, const std::string& path) {
   if (errno == ENOSPC || errno == EDQUOT) full = true;
-  Log::Error(std::string("[Files] ") + what + " " + path + ": " + std::strerror(errno));
+  reason = std::strerror(errno);
+  Log::Error(std::string("[Files] ") + what + " " + path + ": " + reason);
   return false;
 }
 
@@ -63,6 +65,8 @@ std::string Variable(const char* name) {
 
 namespace Files {
 
+std::string WhyNot() { return reason; }
+
 std::optional<std::string> Read(const std::string& path, size_t most) {
   Handle file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   struct stat about;
@@ -71,8 +75,8 @@ std::optional<std::string> Read(const std::string& path, size_t most) {
     return std::nullopt;
   }
   if (!S_ISREG(about.st_mode) || static_cast<uint64_t>(about.st_size) > most) {
-    Log::Error("[Files] " + path + (S_ISREG(about.st_mode) ? " is too large: " + std::to_string(about.st_size) + " bytes"
-                                                           : " is no file"));
+    reason = S_ISREG(about.st_mode) ? "it is too large: " + std::to_string(about.st_size) + " bytes" : "it is no file";
+    Log::Error("[Files] Can't read " + path + ": " + reason);
     return std::nullopt;
   }
   std::string content(static_cast<size_t>(about.st_size), '\0');

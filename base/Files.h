@@ -8,6 +8,8 @@
 // Files on this device. What goes wrong is said in the log; a missing file is no fault.
 namespace Files {
 
+std::string WhyNot();  // what stood in the way of the last call on this thread that failed
+
 constexpr size_t Large = 256 << 20;
 
 // None if it is missing, unreadable or larger than the limit, which is checked first.

@@ -53,15 +53,20 @@ class Contents {
   }
   static bool Has(std::string_view keyOrLabel);
   static std::vector<std::string> Labelled(std::string_view label);
+  static std::vector<std::string> Held();  // the keys of what is here because somebody holds it
 
-  // Several keys can share a bundle: it counts, and comes, once.
+  // Several keys can share a bundle: it counts, and comes, once. What a catalogue throws reaches the caller.
+  static std::vector<Catalogue::Bundle> Needed(const std::vector<std::string>& keys);
+  static std::vector<Catalogue::Bundle> Missing(const std::vector<std::string>& keys);
   static int64_t BytesToDownload(const std::vector<std::string>& keys);
   static Own<ContentDownload> Download(const std::vector<std::string>& keys);
 
   static void Add(Own<Catalogue> catalogue);
   static void Remove(const Catalogue& catalogue);
+  static bool KnowWhatIsHere();  // all of them
 
  private:
   static Own<Content> Begin(std::string key, const std::type_info& type);
-  static std::vector<ContentDownload::Part> Missing(const std::vector<std::string>& keys);
+  using Which = std::vector<Catalogue::Bundle> (Catalogue::*)(std::string_view) const;
+  static std::vector<ContentDownload::Part> Parts(const std::vector<std::string>& keys, Which which);
 };

@@ -1,7 +1,10 @@
 #include "app/entry/content/BundleLoader.h"
 
+#include <malloc.h>
+
 #include <fstream>
 
+#include "app/entry/content/DownloadPlan.h"
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/content/QueltEntryClock.h"
 #include "base/Numbers.h"
@@ -24,9 +27,12 @@ bool IsLobby(std::string_view name) {
 }
 
 void ReportMemory(const std::string& key) {
-  long pages = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> pages >> resident;
-  Log::Info("[Memory] " + key + ": " + std::to_string(resident * 4096 >> 20) + " MB in use");
+  size_t reserved = 0, resident = 0;  // in pages
+  std::ifstream("/proc/self/statm") >> reserved >> resident;
+  auto megabytes = [](size_t bytes) { return std::to_string(bytes >> 20) + " MB "; };
+  const std::vector<std::string> held = Contents::Held();
+  Log::Info("[Memory] " + key + ": " + megabytes(reserved * 4096) + "reserved, " + megabytes(resident * 4096) + "in use, " +
+            megabytes(mallinfo2().uordblks) + "managed; " + std::to_string(held.size()) + " held: " + Text::Join(held, ", "));
 }
 
 // Notices when a download stands still.
@@ -47,8 +53,8 @@ void DownloadTicket::Abort() {
 
 void DownloadTicket::Cancel() {
   if (std::exchange(Cancelled, true) || Finished) return;
-  bool running = download_ && !download_->Done();
-  Say(Log::Info, "Download cancelled; stopping " + std::to_string(running) + " bundle request(s).");
+  Aborted = download_ && !download_->Done();  // bundles come one after the other
+  Say(Log::Info, "Download cancelled; stopping " + std::to_string(Aborted) + " bundle request(s).");
   Abort();
 }
 
@@ -57,6 +63,14 @@ void BundleLoader::OnCreate() {
   Instance = Ref<BundleLoader>(this);
   Scenes::Keep(node());
   Application::Now().lowMemory.Listen(this, &BundleLoader::OnLowMemory);
+}
+
+// Whoever starts the program may hand it two words that only its log shows.
+void BundleLoader::OnStart() {
+  std::ifstream words("/proc/self/cmdline");
+  for (std::string word; std::getline(words, word, '\0');) {
+    if (word.starts_with("--param1=") || word.starts_with("--param2=")) Log::Error(std::string("Param") + word[7] + ": " + word.substr(9));
+  }
 }
 
 void BundleLoader::OnLowMemory() { memoryLow_ = true; }
@@ -136,7 +150,8 @@ Routine BundleLoader::Settle(std::string key, bool sweep) {
 // Brings what the scene still lacks on this device.
 Routine BundleLoader::Fetch(std::string key) {
   fetchProblem_.clear();
-  if (Contents::BytesToDownload({key}) <= 0) co_return;
+  const std::optional<int64_t> bytes = SizeOf({key}, {this, [this](const std::string& reason) { fetchProblem_ = reason; }});
+  if (!bytes || *bytes <= 0) co_return;
   sceneFetch_ = Make<DownloadTicket>();
   sceneFetch_->download_ = Contents::Download({key});
   StallWatch watch;
@@ -175,13 +190,52 @@ bool BundleLoader::SweepsOnArrival(std::string_view key) { return memoryLow_ || 
 
 // ---- downloads
 
-void BundleLoader::DownloadSize(std::vector<std::string> keys, Action<int64_t> size, Failed) {
-  Run(Measure(std::move(keys), std::move(size)));
+std::optional<int64_t> BundleLoader::SizeOf(const std::vector<std::string>& keys, const Failed& failed) const {
+  try {
+    const std::vector<Catalogue::Bundle> missing = Contents::Missing(keys);
+    int64_t bytes = 0;
+    for (const Catalogue::Bundle& bundle : missing) {
+      bytes += bundle.bytes;
+      if (logDownloadBreakdown) Say(Log::Info, "To download: " + bundle.name + ", " + std::to_string(bundle.bytes) + " bytes");
+    }
+    return bytes;
+  } catch (const std::exception& problem) {
+    const std::string reason = DescribeFailure(problem.what());
+    Say(Log::Error, "Could not read the download size: " + reason);
+    failed(reason);
+    return {};
+  }
 }
 
-Routine BundleLoader::Measure(std::vector<std::string> keys, Action<int64_t> size) {
+void BundleLoader::DownloadSize(std::vector<std::string> keys, Action<int64_t> size, Failed failed) {
+  Run(Measure(std::move(keys), std::move(size), std::move(failed)));
+}
+
+Routine BundleLoader::Measure(std::vector<std::string> keys, Action<int64_t> size, Failed failed) {
   co_await NextFrame();
-  size(Contents::BytesToDownload(keys));
+  if (std::optional<int64_t> bytes = SizeOf(keys, failed)) size(*bytes);
+}
+
+void BundleLoader::GetDownloadPlan(std::vector<std::string> keys, Action<const DownloadPlan&> ready, Failed failed) {
+  Run(Plan(std::move(keys), std::move(ready), std::move(failed)));
+}
+
+Routine BundleLoader::Plan(std::vector<std::string> keys, Action<const DownloadPlan&> ready, Failed failed) {
+  co_await NextFrame();
+  std::string reason;
+  DownloadPlan plan;
+  try {
+    plan = DownloadPlan(Contents::Needed(keys));
+  } catch (const std::exception& problem) {
+    reason = DescribeFailure(problem.what());
+  }
+  if (!reason.empty()) {
+    Say(Log::Error, "Could not read the content catalog: " + reason);
+    failed(reason);
+    co_return;
+  }
+  Say(Log::Info, "Download plan " + plan.signature + ", " + std::to_string(plan.bytes) + " bytes:\n" + plan.manifest);
+  ready(plan);
 }
 
 Own<DownloadTicket> BundleLoader::Download(std::vector<std::string> keys, Action<int64_t, float> progress, Action<> complete,
@@ -198,7 +252,9 @@ Routine BundleLoader::Bring(Own<DownloadTicket> ticket, std::vector<std::string>
     ~End() { ticket.Finished = true; }
   } end{*ticket};
   co_await NextFrame();
-  const int64_t total = Contents::BytesToDownload(keys);
+  const std::optional<int64_t> size = SizeOf(keys, failed);
+  if (!size) co_return;
+  const int64_t total = *size;
   for (int attempt = 0; !ticket->Cancelled; ++attempt) {
     Own<ContentDownload> download = ticket->download_ = Contents::Download(keys);
     const int64_t before = std::max<int64_t>(total - download->total, 0);
@@ -238,7 +294,7 @@ Routine BundleLoader::Bring(Own<DownloadTicket> ticket, std::vector<std::string>
     double next = Clock::RealTime() + 2 * (attempt + 1);
     while (Clock::RealTime() < next && !ticket->Cancelled) co_await NextFrame();
   }
-  Say(Log::Info, "Cancelled download ended.");
+  Say(Log::Info, "Cancelled download ended (" + std::to_string(ticket->Aborted) + " request(s) aborted).");
 }
 
 std::string BundleLoader::DescribeFailure(std::string_view reason) {

@@ -6,10 +6,13 @@
 #include "engine/bundles/Contents.h"
 #include "engine/scene/Scene.h"
 
+struct DownloadPlan;
+
 // A download of content, or the fetch of a scene, on its way.
 class DownloadTicket final : public Object {
  public:
   bool Cancelled = false, Finished = false;
+  int Aborted = 0;  // requests that a cancel stopped
   void Cancel();  // nobody is called back after it
 
  private:
@@ -37,6 +40,7 @@ class BundleLoader final : public Component {
   static inline PerRun<Event<>> SceneBegins, SceneEnds;
 
   bool IsLoading = false, Switching = false;
+  bool logDownloadBreakdown = false;  // writes into the log how large each bundle is
   Ref<Scene> LastLoadedScene;
 
   // Refused, without a callback, while another scene loads.
@@ -48,13 +52,16 @@ class BundleLoader final : public Component {
                                Failed failed = {});
   // What is still missing on this device for all the keys together.
   void DownloadSize(std::vector<std::string> keys, Action<int64_t> size, Failed failed = {});
-  static constexpr bool CanReportCachedContent = true;
+  // Always, unless a catalogue can't tell what is on this device. Its plan then says what keys need in all.
+  static bool CanReportCachedContent() { return Contents::KnowWhatIsHere(); }
+  void GetDownloadPlan(std::vector<std::string> keys, Action<const DownloadPlan&> ready, Failed failed = {});
 
   bool ReplacedEverything(const Scene& scene, SceneMode mode) const;
   static bool SweepsOnArrival(std::string_view key);
   static std::string DescribeFailure(std::string_view reason);
 
   void OnCreate() override;
+  void OnStart() override;
 
  private:
   struct Wish {
@@ -67,7 +74,9 @@ class BundleLoader final : public Component {
   Routine Fetch(std::string key);
   Routine Bring(Own<DownloadTicket> ticket, std::vector<std::string> keys, Action<int64_t, float> progress,
                 Action<> complete, Failed failed);
-  Routine Measure(std::vector<std::string> keys, Action<int64_t> size);
+  Routine Measure(std::vector<std::string> keys, Action<int64_t> size, Failed failed);
+  Routine Plan(std::vector<std::string> keys, Action<const DownloadPlan&> ready, Failed failed);
+  std::optional<int64_t> SizeOf(const std::vector<std::string>& keys, const Failed& failed) const;
   Routine Settle(std::string key, bool sweep);
   Task<> TakeOver(Ref<SceneLoading> loading);
   void Fail(const Wish& order, const std::string& reason);

@@ -2,15 +2,15 @@
 #include "app/entry/backend/Online.h"
 #include "app/entry/content/AlertSaver.h"
 #include "app/entry/content/CacheSystem.h"
-#include "app/entry/content/Link.h"
+#include "app/entry/content/DownloadQuestions.h"
+#include "app/entry/content/LoadingManager.h"
+#include "app/entry/content/QueltDownloadLedger.h"
 #include "app/entry/content/QueltDownloadNotice.h"
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltLoadTrace.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltToasts.h"
-#include "base/Files.h"
 #include "base/Numbers.h"
-#include "base/Workers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -23,7 +23,7 @@ using namespace Quelt::UI;
 struct CacheSystem::FileBatch {
   std::vector<std::string> Urls;
   size_t Next = 0;
-  int Running = 0, Serial = 0;
+  int Running = 0, Serial = 0, Reset = 0;
   bool Failed = false, Cancelled = false, Incomplete = false;  // the last: the server failed to give some
   std::string Error;
   int64_t InFlight[ParallelFiles] = {};
@@ -53,6 +53,7 @@ CacheSystem::Batch CacheSystem::Begin(std::vector<std::string> links) {
   auto batch = std::make_shared<FileBatch>();
   batch->Urls = std::move(links);
   batch->Serial = cancelSerial;
+  batch->Reset = resets_;
   for (size_t slot = 0; slot < std::min(ParallelFiles, batch->Urls.size()); ++slot) Slot(batch, slot).Forget();
   return batch;
 }
@@ -72,14 +73,17 @@ Task<> CacheSystem::Run(Request wanted) {
     QueltLoadTrace::Add("cache.queued", 0);
     co_return;
   }
-  const bool needsBundles = !wanted.addressables.empty();
+  const DownloadAudience audience{wanted.callback, wanted.callbackfail};
   const double traced = Clock::SinceStart();
+  Lacking lacking;
+  if (wanted.showAcceptanceUi || !BundleLoader::CanReportCachedContent()) lacking = co_await MeasureBundles(wanted.addressables);
   if (wanted.showAcceptanceUi) {
-    int64_t files = co_await Measure(wanted.links, wanted.onCheckProgress);
-    addressablesTotalBytes = Contents::BytesToDownload(wanted.addressables);
+    const int64_t files = co_await Measure(wanted.links, wanted.onCheckProgress);
+    if (audience.Gone()) co_return;  // the totals are somebody else's by now
+    addressablesTotalBytes = std::max<int64_t>(lacking.bytes, 0);
     TotalBytesToDownload = files + addressablesTotalBytes;
     BytesDownloaded = completedFileBytes = 0;
-    if (!co_await Permission(TotalBytesToDownload, "")) {
+    if (!co_await questions->Permission(TotalBytesToDownload, "", audience)) {
       wanted.callbackfail(DeniedReason);
       co_return;
     }
@@ -90,12 +94,14 @@ Task<> CacheSystem::Run(Request wanted) {
     bool done;
     std::string error;
   };
+  BundleLoader* loader = BundleLoader::Instance.Get().Get();
+  const bool needsBundles = loader && !wanted.addressables.empty() && lacking.bytes != 0;
   auto bundles = std::make_shared<Bundles>(Bundles{0, !needsBundles, ""});
   downloadingElementsCount += static_cast<int>(wanted.links.size());
   Batch batch = Begin(wanted.links);
-  if (needsBundles && BundleLoader::Instance.Get()) {
+  if (needsBundles) {
     std::erase_if(entryDownloads, [](const auto& ticket) { return ticket->Finished; });
-    entryDownloads.push_back(BundleLoader::Instance.Get()->Download(
+    entryDownloads.push_back(loader->Download(
         wanted.addressables, [bundles](int64_t, float percent) { bundles->share = Clamp01(percent / 100); },
         [bundles] { bundles->done = true; },
         [bundles](const std::string& reason) {
@@ -112,10 +118,12 @@ Task<> CacheSystem::Run(Request wanted) {
     wanted.progress(GlobalProgress(), seconds > 0.25 ? PerSecond(static_cast<float>(static_cast<double>(here - before) / seconds)) : "");
     wanted.bytes(batch->Flying() + batch->Landed, batch->Expected);
     co_await NextFrame();
+    if (audience.Gone()) batch->Failed = true;  // what is on its way still lands
   }
   QueltLoadTrace::Add("cache.downloadObject", (Clock::SinceStart() - traced) * 1000);
   QueltLoadTrace::Add("cache.filesFetched." + std::to_string(wanted.links.size()), 0);
-  FinishRun();
+  FinishRun(*batch);
+  if (audience.Gone()) co_return;
   const std::string& problem = batch->Failed ? batch->Error : bundles->error;
   if (batch->Cancelled) {
     wanted.callbackfail(CancelledReason);
@@ -123,17 +131,19 @@ Task<> CacheSystem::Run(Request wanted) {
     if (!QueltEntry::IsEntering) QueltDownloadNotice::Failed(problem);  // who enters a space reads of it at home
     wanted.callbackfail(problem);
   } else {
+    QueltDownloadLedger::Remember(lacking.manifest);
     if (batch->Incomplete && QueltEntry::IsEntering) QueltToasts::ShowKey("download.incomplete", ToastKind::Warning, 10);
     wanted.callback();
   }
 }
 
 Task<> CacheSystem::RunOwn(OwnRequest wanted) {
+  const DownloadAudience audience{wanted.callback, wanted.onFail};
   std::vector<std::string> links = Missing(wanted.links);
   int64_t expected = -1;
   if (wanted.showAcceptanceUi) {
     expected = co_await Measure(links, {});
-    if (!co_await Permission(expected, wanted.subject)) {
+    if (!co_await questions->Permission(expected, wanted.subject, audience)) {
       wanted.onFail(QueltLoc::Get("download.declined"));
       co_return;
     }
@@ -153,10 +163,11 @@ Task<> CacheSystem::RunOwn(OwnRequest wanted) {
                                      {Numbers::Format(share * 100, "0"), ReadableBytes(bytes), ReadableBytes(expected)}));
     }
     co_await NextFrame();
+    if (audience.Gone()) batch->Failed = true;
   }
-  currentFileReached = 1;
-  downloadingElementsCount = 0;
-  FinishRun();
+  if (batch->Reset == resets_) currentFileReached = 1, downloadingElementsCount = 0;
+  FinishRun(*batch);
+  if (audience.Gone()) co_return;
   if (batch->Cancelled) {
     wanted.onFail(CancelledReason);
   } else if (batch->Failed) {
@@ -167,8 +178,8 @@ Task<> CacheSystem::RunOwn(OwnRequest wanted) {
   }
 }
 
-void CacheSystem::FinishRun() {
-  if (activeDownloads) --activeDownloads;
+void CacheSystem::FinishRun(const FileBatch& batch) {
+  if (batch.Reset == resets_) --activeDownloads;  // others are no longer counted
   isDownloading = activeDownloads > 0;
   if (std::exchange(draining, true)) return;
   while (activeDownloads < ParallelObjects && !myQueue.empty()) {
@@ -189,7 +200,7 @@ Task<> CacheSystem::Slot(Batch batch, size_t slot) {
     while (isAlreadyDownloading(link) && !batch->Failed && batch->Serial == cancelSerial) co_await NextFrame();
     if (batch->Failed || batch->Serial != cancelSerial) break;
     if (doesModelExist(link)) {
-      ++currentFileReached;
+      Reach(*batch);
       continue;
     }
     Outcome outcome = Outcome::Refused;
@@ -207,7 +218,7 @@ Task<> CacheSystem::Slot(Batch batch, size_t slot) {
       break;
     }
     Log::Warning("[CacheSystem] Left out " + Link::LastPart(link) + "; the room opens without it.");
-    ++currentFileReached;
+    Reach(*batch);
   }
   batch->InFlight[slot] = 0;
   --batch->Running;
@@ -232,70 +243,60 @@ Task<CacheSystem::Outcome> CacheSystem::Attempt(Batch batch, size_t slot, std::s
     co_await NextFrame();
   }
   batch->InFlight[slot] = 0;
-  auto own = downloadsList.find(link);
   if (batch->Serial != cancelSerial) {
-    if (own != downloadsList.end() && own->second == request) downloadsList.erase(own);
+    Release(link, request);
     co_return Outcome::Refused;
   }
   using Result = WebRequest::Result;
-  if (request->result == Result::Success) {
-    std::string wrong = NotTheFile(Link::Extension(link), request->Answer("content-type"), request->body);
-    if (!wrong.empty()) {
-      Log::Warning("[CacheSystem] " + link + ": the server sent " + wrong + " instead of the file; not cached.");
-    } else {
-      Save(batch, link, std::move(request->body), declared).Forget();  // meanwhile the next one can come
+  // Nobody asked for a part: who sends one has no whole file at the moment.
+  const bool whole = request->status < 204 || request->status > 206;
+  if (request->result == Result::Success && whole) {
+    std::string wrong = NotTheFile(link, request->Answer("content-type"), Head(request->body));
+    if (wrong.empty()) {
+      Save(batch, link, request, declared).Forget();  // meanwhile the next one can come
       co_return Outcome::Landed;
     }
-    downloadsList.erase(link);
+    Log::Warning("[CacheSystem] " + link + ": the server sent " + wrong + " instead of the file; not cached.");
+    Release(link, request);
     batch->Expected -= declared;
     batch->Incomplete = true;
     co_return Outcome::LeftOut;
   }
-  downloadsList.erase(link);
+  Release(link, request);
   batch->Expected -= declared;
-  bool unreachable = request->result == Result::ConnectionError;
-  if (number == RetriesPerFile && request->status >= 500) batch->Incomplete = true;  // others are gone for good
+  const bool unreachable = request->result == Result::ConnectionError;
+  if (number == RetriesPerFile && (request->status >= 500 || !whole)) batch->Incomplete = true;  // others are gone for good
   Log::Warning("[CacheSystem] " + link + " failed (attempt " + std::to_string(number + 1) + " of " + std::to_string(RetriesPerFile + 1) +
                "): " + (unreachable ? "ConnectionError " : "ProtocolError ") + std::to_string(request->status) + " " + request->error);
   co_return unreachable ? Outcome::Unreachable : Outcome::Refused;
 }
 
-Task<> CacheSystem::Save(Batch batch, std::string link, std::string body, int64_t declared) {
+Task<> CacheSystem::Save(Batch batch, std::string link, Own<WebRequest> request, int64_t declared) {
   ++batch->Running;
   const std::string name = CacheName(link);
-  const int64_t size = static_cast<int64_t>(body.size());
-  bool saved = co_await Workers::Run([path = (*index_)->folder() + name, body = std::move(body)] { return Files::Write(path, body); });
-  if (saved) {
-    (*index_)->Record(link, name);
-    completedFileBytes += size;
+  const int64_t size = static_cast<int64_t>(request->body.size());
+  const std::string problem = co_await WriteOut((*index_)->folder() + name, std::move(request->body));
+  if (problem.empty()) {
+    SaveIntoJson(link, name);
+    if (batch->Reset == resets_) completedFileBytes += size;
     batch->Landed += size;
   } else {
-    Log::Warning("[CacheSystem] " + link + ": could not be saved; left out.");
+    Log::Warning("[CacheSystem] " + link + ": could not be saved (" + problem + "); left out.");
     batch->Expected -= declared;
   }
-  ++currentFileReached;
-  downloadsList.erase(link);
+  Reach(*batch);
+  Release(link, request);
   --batch->Running;
 }
 
-// ---- one bundle
-
-void CacheSystem::DownloadAddressableWithoutQueue(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent,
-                                                  std::string subject) {
-  RunBundle(std::move(key), ask, std::move(finished), std::move(failed), std::move(percent), std::move(subject)).Forget();
+void CacheSystem::Reach(const FileBatch& batch) {
+  if (batch.Reset == resets_) ++currentFileReached;
 }
 
-Task<> CacheSystem::RunBundle(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent, std::string subject) {
-  int64_t bytes = Contents::BytesToDownload({key});
-  if (bytes < 1 || !BundleLoader::Instance.Get()) {
-    finished();
-    co_return;
-  }
-  if (ask && !co_await Permission(bytes, subject)) {
-    failed(QueltLoc::Get("download.declined"));
-    co_return;
-  }
-  BundleLoader::Instance.Get()->Download({key}, [percent](int64_t, float share) { percent(share); }, finished, failed);
+// After a cancel somebody else may be fetching it.
+void CacheSystem::Release(const std::string& link, const Own<WebRequest>& request) {
+  auto own = downloadsList.find(link);
+  if (own != downloadsList.end() && own->second == request) downloadsList.erase(own);
 }
 
 // ---- all together
@@ -307,6 +308,7 @@ void CacheSystem::CancelEntryDownloads() {
 }
 
 void CacheSystem::resetDownloader() {
+  ++resets_;
   isDownloading = draining = false;
   currentFileReached = 1;
   downloadingElementsCount = 0;
@@ -334,4 +336,5 @@ void CacheSystem::OnFailedToDownloadObject(const std::string& reason) {
   if (reason == CancelledReason) return;
   Log::Error("[Download] " + reason);
   AlertSaver::setAlertForMainMenu(true, QueltLoc::Get("world.error.download"));
+  if (LoadingManager* entry = LoadingManager::Instance.Get().Get()) entry->returnHome();
 }

@@ -1,29 +1,17 @@
 #include "app/entry/content/CacheIndex.h"
 
-#include <dirent.h>
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
-#include <unordered_set>
-
 #include "app/entry/content/Link.h"
 #include "base/Files.h"
 #include "base/Hash.h"
-#include "base/Record.h"
 #include "base/Text.h"
 #include "base/Workers.h"
 
 namespace {
 
-struct ObjectJsonData {
-  std::string link, clientName;
-  FIELDS(link, clientName)
-};
+constexpr std::string_view Begin = "{\"link\":\"", Between = "\",\"clientName\":\"", End = "\"}";
 
 // Most lines stand as they were written here; others take the long way.
 bool ReadLine(std::string_view line, ObjectJsonData& into) {
-  constexpr std::string_view Begin = "{\"link\":\"", Between = "\",\"clientName\":\"", End = "\"}";
   if (line.starts_with(Begin) && line.ends_with(End) && line.find('\\') == line.npos) {
     size_t middle = line.find(Between, Begin.size());
     if (middle != line.npos) {
@@ -37,18 +25,45 @@ bool ReadLine(std::string_view line, ObjectJsonData& into) {
   return read && true;
 }
 
-std::string Line(const std::string& link, const std::string& name) { return Record::Write(ObjectJsonData{link, name}) + "\n"; }
+// Hands over the sound lines. False if there are others, or if the last one was cut off and would swallow the next.
+template <class F>
+bool ReadLines(std::string_view text, F take) {
+  bool tidy = text.empty() || text.back() == '\n';
+  ObjectJsonData line;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find('\n', at), text.size());
+    std::string_view one = text.substr(at, end - at);
+    at = end + 1;
+    if (one.ends_with('\r')) one.remove_suffix(1);
+    tidy &= ReadLine(one, line) && !line.link.empty() && take(line);
+  }
+  return tidy;
+}
+
+void AddLine(std::string& text, const std::string& link, const std::string& name) {
+  auto plain = [](char c) { return c >= ' ' && c < 127 && c != '"' && c != '\\'; };
+  if (std::all_of(link.begin(), link.end(), plain) && std::all_of(name.begin(), name.end(), plain)) {
+    text.append(Begin).append(link).append(Between).append(name).append(End);
+  } else {
+    text += Record::Write(ObjectJsonData{link, name});
+  }
+  text += '\n';
+}
 
 }  // namespace
 
 CacheIndex::CacheIndex(std::string folder, uint64_t ceiling) : folder_(std::move(folder)) {
-  auto open = std::make_shared<std::packaged_task<Map()>>([folder = folder_, ceiling] { return Open(folder, ceiling); });
+  auto open = std::make_shared<std::packaged_task<Opened()>>([folder = folder_, ceiling] { return Open(folder, ceiling); });
   opening_ = open->get_future();
   Workers::Do([open] { (*open)(); });
 }
 
 CacheIndex::Map& CacheIndex::Names() {
-  if (opening_.valid()) names_ = opening_.get();
+  if (opening_.valid()) {
+    Opened opened = opening_.get();
+    names_ = std::move(opened.names);
+    behind_ = opened.behind;
+  }
   return names_;
 }
 
@@ -57,87 +72,37 @@ std::string CacheIndex::NameFor(std::string_view link) {
   return Text::Hex(Hash::Sha1(link).substr(0, 12)) + Link::Extension(link);
 }
 
-// What lies in the folder, without the oldest files if it had grown too large.
-std::vector<CacheIndex::Found> CacheIndex::Trimmed(const std::string& folder, uint64_t ceiling) {
-  std::vector<Found> files;
-  DIR* directory = ::opendir(folder.c_str());
-  if (!directory) return files;
-  while (dirent* entry = ::readdir(directory)) {
-    if (entry->d_name[0] != '.' && entry->d_name != FileName) files.push_back({entry->d_name, 0, 0});
-  }
-  constexpr size_t Together = 256;
-  Workers::Each((files.size() + Together - 1) / Together, [&](size_t piece) {
-    for (size_t i = piece * Together; i < std::min(files.size(), (piece + 1) * Together); ++i) {
-      struct stat about;
-      if (::fstatat(::dirfd(directory), files[i].name.c_str(), &about, 0) != 0) continue;
-      files[i].size = static_cast<uint64_t>(about.st_size);
-      files[i].written = about.st_mtim.tv_sec;
-    }
-  });
-  // What was being written when the program was killed.
-  std::erase_if(files, [&](const Found& file) {
-    return file.name.ends_with(".aside") && file.written < ::time(nullptr) - 3600 && ::unlinkat(::dirfd(directory), file.name.c_str(), 0) == 0;
-  });
-  uint64_t total = 0;
-  for (const Found& file : files) total += file.size;
-  if (total > ceiling) {
-    std::sort(files.begin(), files.end(), [](const Found& a, const Found& b) { return a.written < b.written; });
-    uint64_t wanted = static_cast<uint64_t>(static_cast<double>(ceiling) * CacheIndex::TrimTo), before = total;
-    size_t gone = 0;
-    for (Found& file : files) {
-      if (total <= wanted) break;
-      if (::unlinkat(::dirfd(directory), file.name.c_str(), 0) != 0) continue;
-      total -= file.size;
-      file.name.clear();
-      ++gone;
-    }
-    Log::Info("[QueltCacheTrim] removed " + std::to_string(gone) + " cached file(s), " + std::to_string((before - total) >> 20) +
-              " MB, leaving " + std::to_string(total >> 20) + " MB");
-  }
-  ::closedir(directory);
-  return files;
-}
-
-CacheIndex::Map CacheIndex::Open(const std::string& folder, uint64_t ceiling) {
-  std::unordered_set<std::string> there;
-  for (Found& file : Trimmed(folder, ceiling)) there.insert(std::move(file.name));
-  Map names;
+CacheIndex::Opened CacheIndex::Open(const std::string& folder, uint64_t ceiling) {
+  const std::optional<QueltCacheTrim::Names> there = QueltCacheTrim::Trim(folder, ceiling);
+  Opened opened;
+  Map& names = opened.names;
   const std::string path = folder + std::string(FileName);
-  if (!Files::Exists(path)) return names;
+  if (!Files::Exists(path)) return opened;
   std::optional<std::string> text = Files::Read(path);
   if (!text) {
-    Log::Error("CacheSystem: failed to read objects.json; treating cache as empty.");
-    return names;
+    Log::Error("CacheSystem: failed to read objects.json (" + Files::WhyNot() + "); treating cache as empty.");
+    return opened;
   }
-  // A line that was cut off must not swallow the next one.
-  bool untidy = !text->empty() && text->back() != '\n';
   std::unordered_map<std::string, int> users;  // of a file, in small letters
-  size_t at = 0;
-  ObjectJsonData line;
-  while (at < text->size()) {
-    size_t end = std::min(text->find('\n', at), text->size());
-    std::string_view one = std::string_view(*text).substr(at, end - at);
-    at = end + 1;
-    if (one.ends_with('\r')) one.remove_suffix(1);
-    if (!ReadLine(one, line) || line.link.empty() || !there.contains(line.clientName) ||
-        !names.try_emplace(line.link, line.clientName).second) {
-      untidy = true;
-      continue;
-    }
-    ++users[Text::Lower(line.clientName)];
-  }
+  const bool tidy = ReadLines(*text, [&](const ObjectJsonData& line) {
+    const std::string& name = line.clientName;
+    if (there ? !there->contains(name) : name.empty() || name.find('/') != name.npos) return false;
+    if (!names.try_emplace(line.link, name).second) return false;
+    ++users[Text::Lower(name)];
+    return true;
+  });
   size_t shared = std::erase_if(names, [&](const auto& one) { return users[Text::Lower(one.second)] > 1; });
   if (shared) Log::Warning("CacheSystem: " + std::to_string(shared) + " cached links shared a file name; they will be fetched again.");
-  if (shared || untidy) Write(folder, names);
-  return names;
+  if (shared || !tidy) opened.behind = !Write(folder, names);
+  return opened;
 }
 
 bool CacheIndex::Write(const std::string& folder, const Map& names) {
   std::string text;
-  for (const auto& [link, name] : names) text += Line(link, name);
-  bool written = Files::Write(folder + std::string(FileName), text);
+  for (const auto& [link, name] : names) AddLine(text, link, name);
+  const bool written = Files::Write(folder + std::string(FileName), text);
   if (written) Log::Info("CacheSystem: compacted objects.json to " + std::to_string(names.size()) + " unique entries.");
-  else Log::Warning("CacheSystem: objects.json compaction skipped (non-fatal).");
+  else Log::Warning("CacheSystem: objects.json compaction skipped (non-fatal): " + Files::WhyNot());
   return written;
 }
 
@@ -148,9 +113,11 @@ std::string CacheIndex::FileOf(const std::string& link) {
 
 void CacheIndex::Record(const std::string& link, const std::string& name) {
   if (link.empty() || !Names().try_emplace(link, name).second) return;
+  std::string line;
+  AddLine(line, link, name);
   // What could not be written the last time is made up for.
-  behind_ = !(behind_ ? Write(folder_, names_) : Files::Append(folder_ + std::string(FileName), Line(link, name)));
-  if (behind_) Log::Error("CacheSystem.SaveIntoJson: failed to persist cache entry: " + link);
+  behind_ = !(behind_ ? Write(folder_, names_) : Files::Append(folder_ + std::string(FileName), line));
+  if (behind_) Log::Error("CacheSystem.SaveIntoJson: failed to persist cache entry: " + Files::WhyNot());
 }
 
 void CacheIndex::Drop(const std::string& link) {
@@ -158,5 +125,19 @@ void CacheIndex::Drop(const std::string& link) {
   if (file.empty()) return;
   Files::Remove(file);
   names_.erase(link);
-  Write(folder_, names_);
+  behind_ = !Write(folder_, names_);
+}
+
+std::optional<std::vector<ObjectJsonData>> CacheIndex::Lines() {
+  Names();  // it may be cleared up right now
+  const std::string path = folder_ + std::string(FileName);
+  std::optional<std::string> text;
+  if (Files::Exists(path)) text = Files::Read(path);
+  if (!text) {
+    Log::Error("Json file not found!!");
+    return {};
+  }
+  std::vector<ObjectJsonData> lines;
+  ReadLines(*text, [&](const ObjectJsonData& line) { return lines.push_back(line), true; });
+  return lines;
 }

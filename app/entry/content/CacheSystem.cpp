@@ -1,12 +1,14 @@
 #include "app/entry/content/CacheSystem.h"
 
 #include "app/entry/backend/Online.h"
-#include "app/entry/content/Link.h"
+#include "app/entry/content/DownloadQuestions.h"
+#include "app/entry/content/QueltDownloadLedger.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/messages/QueltDownloadPrompt.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "base/Workers.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
@@ -16,14 +18,17 @@ namespace {
 constexpr uint64_t LargestPage = 16384;  // error pages that pass for files are small
 
 std::string Filled(std::string_view pattern, double value) { return Numbers::Fill(pattern, {value}); }
-bool IsGltf(std::string_view body) { return body.starts_with("glTF"); }
 }  // namespace
 
 void CacheSystem::OnCreate() {
   if (Instance.Get()) return Destroy(node());
   Instance = Ref<CacheSystem>(this);
   *index_ = std::make_unique<CacheIndex>(Files::Data() + "/objects/");
+  questions = node().Add<DownloadQuestions>();
+  QueltDownloadPrompt::planned = [] { return Instance.Get() ? Instance.Get()->TotalBytesToDownload : 0; };
 }
+
+void CacheSystem::AbandonQuestions() { questions->AbandonQuestions(); }
 
 // ---- the files
 
@@ -34,7 +39,7 @@ std::string CacheSystem::isFileExists(const std::string& link) {
   if (path.empty() || !checkedFiles.insert(link).second || Link::Extension(link) != ".glb") return path;
   if (Files::Size(path) > LargestPage) return path;
   std::optional<std::string> body = Files::Read(path);
-  if (!body || IsGltf(*body)) return path;
+  if (!body || HasGltfSignature(*body)) return path;
   Log::Warning("[CacheSystem] " + Link::LastPart(path) + " held an error page instead of the file; dropped from the cache.");
   index.Drop(link);
   return "";
@@ -44,10 +49,10 @@ bool CacheSystem::Keep(const std::string& link, std::string_view bytes) {
   if (link.empty() || bytes.empty()) return false;
   std::string name = CacheName(link);
   if (!Files::Write((*index_)->folder() + name, bytes)) {
-    Log::Warning("[CacheSystem] could not keep " + link);
+    Log::Warning("[CacheSystem] could not keep " + link + ": " + Files::WhyNot());
     return false;
   }
-  (*index_)->Record(link, name);
+  SaveIntoJson(link, name);
   return true;
 }
 
@@ -60,11 +65,28 @@ bool CacheSystem::DropDamaged(const std::string& link) {
   return true;
 }
 
-std::string CacheSystem::NotTheFile(std::string_view extension, std::string_view contentType, std::string_view body) {
-  bool page = extension == ".html" || extension == ".htm";
+std::string CacheSystem::NotTheFile(std::string_view link, std::string_view contentType, std::string_view head) {
+  const std::string extension = Extension(link);
+  const bool page = extension == ".html" || extension == ".htm";
   if (!page && Text::Lower(contentType).starts_with("text/html")) return "an HTML page";
-  if (extension == ".glb" && !IsGltf(body)) return "something that is not a glTF binary";
+  if (extension == ".glb" && !HasGltfSignature(head)) return "something that is not a glTF binary";
   return "";
+}
+
+Task<std::string> CacheSystem::WriteOut(std::string path, std::string body) {
+  return Workers::Run([path = std::move(path), body = std::move(body)] { return Files::Write(path, body) ? "" : Files::WhyNot(); });
+}
+
+// What a link is called must not decide over the program's own files, so these have a folder to themselves.
+Task<> CacheSystem::DownloadFile(std::string link) {
+  auto request = Make<WebRequest>("GET", Link::Normal(link));
+  co_await request->Send(Online::Way());
+  const std::string name = Link::LastPart(link), path = Files::Data() + "/downloads/" + name;
+  std::string problem = request->error;
+  if (problem.empty() && (name.empty() || name == "." || name == "..")) problem = "the link names no file";
+  if (problem.empty()) problem = co_await WriteOut(path, std::move(request->body));
+  if (problem.empty()) Log::Info("File downloaded and saved to: " + path);
+  else Log::Error("Error downloading file: " + problem);
 }
 
 std::string CacheSystem::ReadableBytes(int64_t bytes) {
@@ -121,46 +143,40 @@ Task<int64_t> CacheSystem::MeasureOne(std::string link) {
   co_return std::max<int64_t>(Numbers::ParseLong(request->Answer("content-length")).value_or(0), 0);
 }
 
-// ---- questions
+// ---- content bundles
 
-Task<bool> CacheSystem::Permission(int64_t bytes, std::string subject) {
-  auto ask = std::make_shared<Ask>(Ask{bytes, std::move(subject)});
-  asking.push_back(ask);
-  if (!std::exchange(pumping_, true)) AskInTurn().Forget();
-  while (!ask->answered) co_await NextFrame();
-  co_return ask->accepted;
+void CacheSystem::MeasureAddressables(std::vector<std::string> keys, Action<int64_t, const std::string&> lacking) {
+  BundleLoader* loader = BundleLoader::Instance.Get().Get();
+  if (keys.empty() || !loader) return lacking(-1, "");
+  const Failed unknown = [lacking](const std::string&) { lacking(-1, ""); };
+  const Failed noPlan = {loader, [=](const std::string&) { loader->DownloadSize(keys, [lacking](int64_t bytes) { lacking(bytes, ""); }, unknown); }};
+  QueltDownloadLedger::Measure(keys, lacking, BundleLoader::CanReportCachedContent() ? unknown : noPlan);
 }
 
-Task<> CacheSystem::AskInTurn() {
-  while (!asking.empty()) {
-    std::shared_ptr<Ask> ask = current = asking.front();
-    asking.pop_front();
-    if (ask->bytes <= 0) ask->answered = ask->accepted = true;
-    while (!ask->answered) {
-      if (!QueltPopup::IsOpen()) {  // also when another popup took its place
-        std::string size = ConvertKilobytesToReadableSize(static_cast<double>(ask->bytes));
-        auto answer = [ask](bool yes) {
-          return Action<>([ask, yes] {
-            if (!std::exchange(ask->answered, true)) ask->accepted = yes;
-          });
-        };
-        bool named = !ask->subject.empty();
-        QueltPopup::Ask(QueltLoc::Get(named ? "download.modelTitle" : "download.title"),
-                        named ? QueltLoc::Get("download.model", {ask->subject, size}) : QueltLoc::Get("download.message", {size}),
-                        QueltLoc::Get("download.allow"), QueltLoc::Get("download.cancel"), answer(true), answer(false));
-      }
-      co_await NextFrame();
-    }
-    current = nullptr;
+Task<CacheSystem::Lacking> CacheSystem::MeasureBundles(std::vector<std::string> keys) {
+  auto measured = std::make_shared<TaskSource<Lacking>>();
+  MeasureAddressables(std::move(keys), [measured](int64_t bytes, const std::string& manifest) { measured->Complete(Lacking{bytes, manifest}); });
+  return measured->task();
+}
+
+void CacheSystem::DownloadAddressableWithoutQueue(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent,
+                                                  std::string subject) {
+  RunBundle(std::move(key), ask, std::move(finished), std::move(failed), std::move(percent), std::move(subject)).Forget();
+}
+
+Task<> CacheSystem::RunBundle(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent, std::string subject) {
+  const Lacking lacking = co_await MeasureBundles({key});
+  if (lacking.bytes < 1) {
+    finished();
+    co_return;
   }
-  pumping_ = false;
-}
-
-void CacheSystem::AbandonQuestions() {
-  bool onScreen = current && !current->answered;
-  for (const auto& ask : asking) ask->answered = true;
-  asking.clear();
-  if (!onScreen) return;
-  current->answered = true;
-  if (QueltPopup::IsOpen()) QueltPopup::Close();
+  if (ask && !co_await questions->Permission(lacking.bytes, subject, {finished, failed})) {
+    failed(QueltLoc::Get("download.declined"));
+    co_return;
+  }
+  auto landed = [finished, manifest = lacking.manifest] {
+    QueltDownloadLedger::Remember(manifest);
+    finished();
+  };
+  BundleLoader::Instance.Get()->Download({key}, [percent](int64_t, float share) { percent(share); }, landed, failed);
 }

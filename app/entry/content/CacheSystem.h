@@ -4,9 +4,11 @@
 
 #include "app/entry/content/BundleLoader.h"
 #include "app/entry/content/CacheIndex.h"
+#include "app/entry/content/Link.h"
 #include "base/PerRun.h"
-#include "engine/scene/Component.h"
 #include "rooms/web/WebRequest.h"
+
+class DownloadQuestions;
 
 // Files that were fetched by their links, kept on this device, and the downloads that bring them.
 //
@@ -27,17 +29,28 @@ class CacheSystem final : public Component {
   std::string isFileExists(const std::string& link);  // its path here; empty if it has to be fetched
   bool doesModelExist(const std::string& link) { return !isFileExists(link).empty(); }
   bool Keep(const std::string& link, std::string_view bytes);
+  void SaveIntoJson(const std::string& link, const std::string& name) { (*index_)->Record(link, name); }
+  std::optional<std::vector<ObjectJsonData>> getFilesJsonList() { return (*index_)->Lines(); }
   void Forget(const std::string& link);  // the next time it is fetched again
   // For who found its file unreadable: drops it, and answers whether it is worth fetching again, which it is once.
   bool DropDamaged(const std::string& link);
+  // Fetches a file for people, by its own name, into a folder beside the cache. The log says what came of it.
+  Task<> DownloadFile(std::string link);
+
   static std::string CacheName(std::string_view link) { return CacheIndex::NameFor(link); }
+  static std::string Extension(std::string_view link) { return Link::Extension(link); }
+  // Why what a server sent is not the file, told by its first bytes; empty if it may be.
+  static std::string NotTheFile(std::string_view link, std::string_view contentType, std::string_view head);
+  static bool HasGltfSignature(std::string_view bytes) { return bytes.starts_with("glTF"); }
+  static std::string_view Head(std::string_view body) { return body.substr(0, 4); }
+  static Task<std::string> WriteOut(std::string path, std::string body);  // beside the main thread; answers why not
+
   static std::string ReadableBytes(int64_t bytes);
   static std::string PerSecond(float bytes);
   static std::string ConvertKilobytesToReadableSize(double bytes);
-  // Why a body is not the file of that ending; empty if it may be.
-  static std::string NotTheFile(std::string_view extension, std::string_view contentType, std::string_view body);
 
   // ---- downloads: what is not here yet, a few at once. A missing file doesn't stop one, an unreachable server does.
+  // One ends unheard when the objects that would be told have ended.
   struct Request {
     std::vector<std::string> links;
     std::vector<std::string> addressables;  // keys of content bundles
@@ -59,9 +72,6 @@ class CacheSystem final : public Component {
     std::string subject;
   };
   void DownloadWithoutQueue(OwnRequest wanted);
-  // One content bundle, if it is missing.
-  void DownloadAddressableWithoutQueue(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent = {},
-                                       std::string subject = {});
   void CancelEntryDownloads();
   void resetDownloader();
   float progressOf(const std::string& link) const;  // 0 to 1; below 0 when it is not under way
@@ -73,19 +83,25 @@ class CacheSystem final : public Component {
   int currentFileReached = 1, downloadingElementsCount = 0;
   int64_t TotalBytesToDownload = 0, BytesDownloaded = 0;
 
-  // ---- sizes and questions, one at a time
+  // ---- sizes
   void CalculateFilesTotalSize(std::vector<std::string> links, Action<int64_t> total, Action<int, int> progress = {});
-  void AbandonQuestions();  // as if answered with no
+  // What keys of content bundles still need here, -1 if nobody knows, and what to remember once it came.
+  void MeasureAddressables(std::vector<std::string> keys, Action<int64_t, const std::string&> lacking);
+  // One content bundle, if it is missing.
+  void DownloadAddressableWithoutQueue(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent = {},
+                                       std::string subject = {});
+
+  Ref<DownloadQuestions> questions;
+  void AbandonQuestions();  // as if all were declined
 
   void OnCreate() override;
 
  private:
   struct FileBatch;
   using Batch = std::shared_ptr<FileBatch>;
-  struct Ask {
-    int64_t bytes = 0;
-    std::string subject;
-    bool answered = false, accepted = false;
+  struct Lacking {
+    int64_t bytes = -1;
+    std::string manifest;
   };
   std::vector<std::string> Missing(const std::vector<std::string>& links);
   Task<> Run(Request wanted);
@@ -93,26 +109,24 @@ class CacheSystem final : public Component {
   Task<> RunBundle(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent, std::string subject);
   Batch Begin(std::vector<std::string> links);
   bool Ended(FileBatch& batch) const;
-  void FinishRun();
+  void FinishRun(const FileBatch& batch);
   Task<> Slot(Batch batch, size_t slot);
   enum class Outcome { Landed, LeftOut, Unreachable, Refused };
   Task<Outcome> Attempt(Batch batch, size_t slot, std::string link, int number);
-  Task<> Save(Batch batch, std::string link, std::string body, int64_t declared);
+  Task<> Save(Batch batch, std::string link, Own<WebRequest> request, int64_t declared);
+  void Reach(const FileBatch& batch);
+  void Release(const std::string& link, const Own<WebRequest>& request);
   Task<int64_t> Measure(std::vector<std::string> links, Action<int, int> progress);
   Task<int64_t> MeasureOne(std::string link);
-  Task<bool> Permission(int64_t bytes, std::string subject);
-  Task<> AskInTurn();
+  Task<Lacking> MeasureBundles(std::vector<std::string> keys);
 
   Live<std::unique_ptr<CacheIndex>> index_;
   std::set<std::string> checkedFiles, damagedFiles;
   size_t activeDownloads = 0;
   bool draining = false;
-  int cancelSerial = 0;
+  int cancelSerial = 0, resets_ = 0;
   int64_t completedFileBytes = 0, addressablesTotalBytes = 0;
   std::deque<Request> myQueue;
   std::map<std::string, Own<WebRequest>> downloadsList;
   std::vector<Own<DownloadTicket>> entryDownloads;
-  std::deque<std::shared_ptr<Ask>> asking;
-  std::shared_ptr<Ask> current;
-  bool pumping_ = false;
 };

@@ -39,7 +39,7 @@ Routine LoadingManager::GetSceneData() {
     chosen = TPSaver::Instance.Get().Get();
     if (!chosen || chosen->sceneID != id) continue;  // somebody has chosen another one meanwhile
     if (details) {
-      if (details->idTp.value_or("").empty()) break;
+      if (details->idTp == std::string()) break;
       QueltSceneWarmer::HandOff(id, *details);
       myTP = *details;
       downloadDocuments(*myTP);
@@ -57,14 +57,19 @@ Routine LoadingManager::GetSceneData() {
     QueltLoadingCover::Say("loading.slow");
     co_await RealSeconds(std::min(std::ldexp(1.0f, failures++), 8.0f));
   }
-  co_await JoinWithoutFiles();
+  stopLoading();
 }
 
-Routine LoadingManager::JoinWithoutFiles() {
+void LoadingManager::stopLoading() {
+  if (std::exchange(stopped_, true)) return;
   QueltLoadingCover::Downloading(1);
+  Say(QueltLoc::Get("loading.progress", {1, 1, 100}));
+  Run(JoinSoon());
+}
+
+Routine LoadingManager::JoinSoon() {
   co_await RealSeconds(0.2f);
-  isLoading = false;
-  loadScene();
+  if (std::exchange(isLoading, false)) loadScene();
 }
 
 // ---- its files
@@ -93,21 +98,28 @@ void LoadingManager::onFinishDownloadingDocuments() {
   Run(loadSceneDelayed());
 }
 
-void LoadingManager::OnFailedToDownloadObject(const std::string& reason) {
-  if (reason == CacheSystem::CancelledReason) return;
-  if (reason != CacheSystem::DeniedReason) CacheSystem::OnFailedToDownloadObject(reason);
-  returnHome();
+void LoadingManager::OnFailedToDownloadObject(const std::string& reason) { CacheSystem::OnFailedToDownloadObject(reason); }
+
+void LoadingManager::startLoadingWindow() {
+  isLoading = true;
+  hasJoined = stopped_ = false;
+  QueltLoadingCover::Downloading(0);
+  node().SetActive(true);
+  if (myTP) downloadDocuments(*myTP);
+}
+
+void LoadingManager::OnFrame() {
+  if (isLoading) Report();
+  else stopLoading();
 }
 
 // How far the files are, on the cover.
-void LoadingManager::OnFrame() {
+void LoadingManager::Report() {
   CacheSystem* files = CacheSystem::Instance.Get().Get();
-  if (!isLoading || !files || files->downloadingElementsCount < 1) return;
+  if (!files || files->downloadingElementsCount < 1) return;
   float amount = files->GlobalProgress();
   QueltLoadingCover::SetCounting(true);
   QueltLoadingCover::Downloading(amount);
-  QueltLoadingScreen* screen = QueltLoadingCover::Screen();
-  if (!screen || !screen->status) return;
   int count = files->downloadingElementsCount;
   std::string text = QueltLoc::Get("loading.progress", {std::min(files->currentFileReached, count), count,
                                                         Numbers::Format(QueltLoadingCover::DownloadingValue(amount) * 100, "0.0")});
@@ -115,7 +127,12 @@ void LoadingManager::OnFrame() {
     auto readable = [](int64_t bytes) { return CacheSystem::ConvertKilobytesToReadableSize(static_cast<double>(bytes)); };
     text += "\n" + QueltLoc::Get("loading.size", {readable(files->BytesDownloaded), readable(files->TotalBytesToDownload)});
   }
-  screen->status->SetText(text);
+  Say(text);
+}
+
+void LoadingManager::Say(const std::string& text) {
+  QueltLoadingScreen* screen = QueltLoadingCover::Screen();
+  if (screen && screen->status) screen->status->SetText(text);
 }
 
 // ---- into the room, or home
@@ -135,7 +152,10 @@ void LoadingManager::loadScene() {
 }
 
 void LoadingManager::returnHome() {
-  if (CacheSystem* files = CacheSystem::Instance.Get().Get()) files->CancelEntryDownloads();
+  if (CacheSystem* files = CacheSystem::Instance.Get().Get()) {
+    files->CancelEntryDownloads();
+    files->resetDownloader();  // what still waits must not begin at home
+  }
   QueltEntryClock::End("entry stopped; back to Home");
   BundleLoader::Instance.Get()->LoadScene("HomeScene");
   QueltEntry::Done();

@@ -20,6 +20,7 @@ class LoadingManager final : public Component {
   void loadScene();  // once everything is here
   Routine loadSceneDelayed();
   void returnHome();
+  void startLoadingWindow();  // once more, with what is known of the scene
 
   void OnCreate() override;
   void OnStart() override;
@@ -30,5 +31,9 @@ class LoadingManager final : public Component {
   void downloadDocuments(const TP& scene);
   void onFinishDownloadingDocuments();
   void OnFailedToDownloadObject(const std::string& reason);
-  Routine JoinWithoutFiles();
+  void Report();
+  static void Say(const std::string& text);
+  void stopLoading();  // the bar is full; who needs no files joins
+  Routine JoinSoon();
+  bool stopped_ = false;
 };

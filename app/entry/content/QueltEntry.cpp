@@ -15,7 +15,8 @@ void QueltEntry::Begin() {
   QueltLoadingCover::Show("loading.checkingFiles");
   QueltLoadingCover::SetCounting(false);
   if (!entryHost.Get()) entryHost = Ref<Node>(Scenes::Kept().Add(std::string(HostName)));
-  entryHost->Get()->Need<LoadingManager>();
+  if (auto* kept = entryHost->Get()->Get<LoadingManager>()) kept->startLoadingWindow();
+  else entryHost->Get()->Add<LoadingManager>();
 }
 
 void QueltEntry::Done() {

@@ -10,6 +10,7 @@ constexpr int AllOfThem = 99999;  // elements a page
 
 struct Pending {
   int id = 0;
+  std::string token;  // of whom it is for: somebody else may not see it
   double at = 0;  // when it began, then when it was here
   Task<QueltSceneWarmer::Details> details;
 };
@@ -30,8 +31,9 @@ Task<QueltSceneWarmer::Details> Note(int id) {
 }
 
 void ForgetOld() {
-  std::erase_if(kept->pending, [](const Pending& one) {
-    return one.details.Done() && Clock::RealTime() - one.at > QueltSceneWarmer::KeepForSeconds;
+  const std::string token = UserData::Instance.Get() ? UserData::Instance.Get()->token : "";
+  std::erase_if(kept->pending, [&](const Pending& one) {
+    return one.token != token || (one.details.Done() && Clock::RealTime() - one.at > QueltSceneWarmer::KeepForSeconds);
   });
 }
 
@@ -62,7 +64,7 @@ void QueltSceneWarmer::Warm(int id) {
   while (pending.size() >= KeepAtMost) {
     pending.erase(std::min_element(pending.begin(), pending.end(), [](const Pending& a, const Pending& b) { return a.at < b.at; }));
   }
-  pending.push_back({id, Clock::RealTime(), {}});
+  pending.push_back({id, UserData::Instance.Get()->token, Clock::RealTime(), {}});
   Task<Details> details = Note(id);
   for (Pending& one : pending) {
     if (one.id == id) one.details = details;

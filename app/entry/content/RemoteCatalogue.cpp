@@ -78,13 +78,17 @@ void RemoteCatalogue::Collect(std::string_view key, std::vector<const Piece*>& i
   for (const std::string& other : piece->needs) Collect(other, into);
 }
 
-std::vector<Catalogue::Bundle> RemoteCatalogue::Missing(std::string_view key) const {
+std::vector<Catalogue::Bundle> RemoteCatalogue::Needed(std::string_view key) const {
   std::vector<const Piece*> all;
   Collect(key, all);
-  std::vector<Bundle> missing;
-  for (const Piece* piece : all) {
-    if (!Files::Exists(PathOf(*piece))) missing.push_back({piece->file, piece->hash, piece->bytes});
-  }
+  std::vector<Bundle> needed;
+  for (const Piece* piece : all) needed.push_back({piece->file, piece->hash, piece->bytes});
+  return needed;
+}
+
+std::vector<Catalogue::Bundle> RemoteCatalogue::Missing(std::string_view key) const {
+  std::vector<Bundle> missing = Needed(key);
+  std::erase_if(missing, [](const Bundle& bundle) { return Files::Exists(PathOf({"", bundle.name, bundle.hash})); });
   return missing;
 }
 
@@ -99,7 +103,7 @@ Task<> RemoteCatalogue::Download(Bundle bundle, Action<int64_t> came, Cancel can
   if (request->result != WebRequest::Result::Success) throw std::runtime_error(request->error);
   std::string problem = co_await Workers::Run([body = std::move(request->body), hash = bundle.hash, path = PathOf({"", bundle.name, bundle.hash})] {
     if (Text::Hex(Hash::Sha256(body)) != hash) return std::string("The file is not the one that the catalogue lists.");
-    return std::string(Files::Write(path, body) ? "" : "The file could not be saved on this device.");
+    return std::string(Files::Write(path, body, Files::Lasting) ? "" : "The file could not be saved on this device.");
   });
   if (!problem.empty()) throw std::runtime_error(problem);
 }

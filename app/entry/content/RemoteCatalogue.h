@@ -23,6 +23,7 @@ class RemoteCatalogue final : public Catalogue {
   bool Has(std::string_view key) const override { return Find(key); }
   std::vector<std::string> Labelled(std::string_view label) const override;
   std::vector<Bundle> Missing(std::string_view key) const override;
+  std::vector<Bundle> Needed(std::string_view key) const override;
   Task<> Download(Bundle bundle, Action<int64_t> came, Cancel cancel) override;
   Task<Own<Object>> Load(std::string key, const std::type_info* type) override;
 

@@ -17,6 +17,7 @@ class RoomJoinPhoton final : public Component {
   bool started = false;
   int64_t announcedBytes = 0;            // still to be fetched, as the question says
   std::vector<std::string> pendingKeys;  // of a ready-made space
+  std::string pendingManifest;           // to be remembered once they are here
   Own<DownloadTicket> downloading;
 
   void onClickJoinRoom() { ClickScene(false); }        // with everybody else who picks the scene
@@ -43,7 +44,7 @@ class RoomJoinPhoton final : public Component {
   static std::string CatalogueOf(const QueltSpaceDLC& content);
   Task<> MeasureFrom(std::string catalogue);
   void Measure();
-  void OnMeasured(int64_t bytes);
+  void OnMeasured(int64_t bytes, const std::string& manifest);
   void Ask();
   void Decline();
   void Download();

@@ -1,3 +1,4 @@
+#include "app/entry/content/QueltDownloadLedger.h"
 #include "app/entry/content/QueltDownloadNotice.h"
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltEntryClock.h"
@@ -67,16 +68,16 @@ Task<> RoomJoinPhoton::MeasureFrom(std::string catalogue) {
 
 void RoomJoinPhoton::Measure() {
   measuring_ = true;
-  BundleLoader::Instance->Get()->DownloadSize(pendingKeys, {this, &RoomJoinPhoton::OnMeasured},
-                                              {this, [this](const std::string& reason) {
-                                                measuring_ = false;
-                                                Log::Error("[RoomJoinPhoton] Could not read this world's download size: " + reason);
-                                                EnterSpace();
-                                              }});
+  QueltDownloadLedger::Measure(pendingKeys, {this, &RoomJoinPhoton::OnMeasured}, {this, [this](const std::string& reason) {
+                                 measuring_ = false;
+                                 Log::Error("[RoomJoinPhoton] Could not read this world's download size: " + reason);
+                                 EnterSpace();
+                               }});
 }
 
-void RoomJoinPhoton::OnMeasured(int64_t bytes) {
+void RoomJoinPhoton::OnMeasured(int64_t bytes, const std::string& manifest) {
   measuring_ = false;
+  pendingManifest = manifest;
   announcedBytes = bytes;
   if (bytes < 1) return EnterSpace();
   Ask();
@@ -140,6 +141,7 @@ void RoomJoinPhoton::OnProgress(int64_t bytes, float percent) {
 
 void RoomJoinPhoton::OnDownloaded() {
   QueltEntryClock::Mark("space files downloaded");
+  QueltDownloadLedger::Remember(pendingManifest);
   downloading = nullptr;
   Show(Dialog::None);
   startQueltSpaceDirectly();  // nothing is missing now

@@ -1,5 +1,6 @@
 #include "app/entry/start/StartScreen.h"
 
+#include "app/entry/content/QueltDownloadLedger.h"
 #include "app/entry/start/EntryFrame.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
@@ -128,11 +129,13 @@ void QueltIntiliazer::OnVersion(bool mayGoOn) {
   for (const std::string& key : StartKeys()) {
     if (Contents::Has(key)) missing.push_back(key);
   }
-  BundleLoader::Instance->Get()->DownloadSize(missing, {this, &QueltIntiliazer::OnSize}, {this, &QueltIntiliazer::OnFailed});
+  QueltDownloadLedger::Measure(missing, {this, &QueltIntiliazer::OnSize}, {this, &QueltIntiliazer::OnFailed});
 }
 
-void QueltIntiliazer::OnSize(int64_t bytes) {
+void QueltIntiliazer::OnSize(int64_t bytes, const std::string& manifest) {
+  manifest_ = manifest;
   if (bytes < 1) {
+    QueltDownloadLedger::Remember(manifest_);
     SetBar(1);
     return SignIn();
   }
@@ -167,6 +170,7 @@ void QueltIntiliazer::OnFailed(const std::string& reason) {
 }
 
 void QueltIntiliazer::OnComplete() {
+  QueltDownloadLedger::Remember(manifest_);
   SetStatus("loading.complete");
   SetBar(1);
   Run(SignInSoon());

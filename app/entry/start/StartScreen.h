@@ -73,7 +73,7 @@ class QueltIntiliazer final : public Component {
   void SetStatus(std::string_view key, Quelt::UI::QueltLoc::Arguments arguments = {});
   void SetBar(float share);
   void OnVersion(bool mayGoOn);
-  void OnSize(int64_t bytes);
+  void OnSize(int64_t bytes, const std::string& manifest);
   void Ask(std::string_view key, Quelt::UI::QueltLoc::Arguments arguments = {});
   void Fetch();
   void OnProgress(int64_t total, float percent);
@@ -82,4 +82,5 @@ class QueltIntiliazer final : public Component {
   Routine SignInSoon();
   void SignIn();
   int64_t announced_ = 0;
+  std::string manifest_;  // of what is fetched, where only that tells later that it is here
 };

@@ -153,6 +153,10 @@ Task<> RuntimeMadeObject::WearPicture(std::string link, Ref<MeshRenderer> part) 
     Log::Warning("[RuntimeMadeObject] Could not read the texture " + path + ": " + problem);
     return std::shared_ptr<TextureUpload>();
   });
+  if (!upload && !Ended() && CacheSystem::Instance->Get()->DropDamaged(link)) {
+    CacheSystem::Instance->Get()->DownloadObject(
+        {.links = {link}, .callback = {this, [this, link, part] { WearPicture(link, part).Forget(); }}});
+  }
   if (!upload || !part || !part->material()) co_return;
   Own<Texture> picture = upload->Finish();
   picture->SetWrap(Wrap::Repeat);

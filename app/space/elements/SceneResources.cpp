@@ -1,8 +1,6 @@
 // What people can put into this world, and whether it is theirs.
 #include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/AlertSaver.h"
 #include "app/entry/content/CacheSystem.h"
-#include "app/entry/content/LoadingManager.h"
 #include "app/entry/rooms/QueltPhotonAuth.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
@@ -83,7 +81,5 @@ void SceneMaker::Spawn3DToMenu(const std::string& file, const std::string& image
 }
 
 void SceneMaker::OnFailedToDownloadObject(const std::string& why) {
-  if (why == CacheSystem::CancelledReason) return;
   CacheSystem::OnFailedToDownloadObject(why);
-  if (LoadingManager* entry = LoadingManager::Instance.Get().Get()) entry->returnHome();
 }

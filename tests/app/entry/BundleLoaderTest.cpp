@@ -164,7 +164,7 @@ TEST(BundleLoader, BringsWhatIsMissingAndTriesAgain) {
   stage.Run(0.05);
   ticket->Cancel(), ticket->Cancel();
   stage.Run(0.05);
-  EXPECT_EQ(log.Take(), "Download cancelled; stopping 1 bundle request(s).\nCancelled download ended.\n");
+  EXPECT_EQ(log.Take(), "Download cancelled; stopping 1 bundle request(s).\nCancelled download ended (1 request(s) aborted).\n");
   EXPECT_EQ(loads->opened, 1);
   EXPECT_EQ(loads->problem, "");
 }

@@ -10,6 +10,7 @@
 
 #include "app/Start.h"
 #include "app/entry/content/AlertSaver.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "base/Files.h"
 #include "tests/support/app/SmallWeb.h"
@@ -23,6 +24,7 @@ class CacheSystemTest : public testing::Test {
   SmallWeb web_{[this](const HttpRequest& request) -> HttpResponse {
     if (request.path.starts_with("/slow")) std::lock_guard wait(gate_);
     if (request.path == "/flaky.txt" && !well_.exchange(true)) return {.status = 503};
+    if (request.path == "/part.txt" && !well_) return {.status = 206, .type = "text/plain", .body = "aaa"};
     if (request.path == "/missing.png") return {.status = 404, .type = "text/html", .body = "<html>404</html>"};
     if (request.path == "/page.png") return {.type = "text/html; charset=utf-8", .body = "<html>sign in</html>"};
     if (request.path == "/page.html") return {.type = "text/html", .body = "<html>a page</html>"};
@@ -123,6 +125,18 @@ TEST_F(CacheSystemTest, HalfAnAnswerIsNoFile) {
   EXPECT_EQ(web_.Asked("GET /a.txt"), 1);
 }
 
+TEST_F(CacheSystemTest, APartIsNoFile) {
+  well_ = false;  // the server thinks that we want to go on where we never were
+  files_.DownloadObject(Get({"/part.txt"}));
+  Await("done ");
+  EXPECT_EQ(web_.Asked("GET /part.txt"), 3);
+  EXPECT_FALSE(files_.doesModelExist(web_.Link("/part.txt")));
+  well_ = true;
+  files_.DownloadObject(Get({"/part.txt"}));
+  Await("done ");
+  EXPECT_EQ(Files::Size(files_.isFileExists(web_.Link("/part.txt"))), 1000u);
+}
+
 TEST_F(CacheSystemTest, SilenceIsGivenUpAndTriedAgain) {
   gate_.lock();
   files_.DownloadObject(Get({"/slow.txt"}));
@@ -184,6 +198,70 @@ TEST_F(CacheSystemTest, AsksOneQuestionAtATime) {
   Await("3done ");
 }
 
+TEST_F(CacheSystemTest, AQuestionComesBackWhenAnotherMessageTookItsPlace) {
+  using Quelt::UI::QueltPopup;
+  auto asks = [] {
+    return QueltPopup::IsOpen() && Scenes::Find("QueltPopup")->Find("Message")->Get<Label>()->text().find("Chair") != std::string::npos;
+  };
+  auto own = [&](const std::string& name) {
+    files_.DownloadWithoutQueue({.links = {web_.Link("/" + name)},
+                                 .callback = [this] { said_ += "done "; },
+                                 .onFail = [this](const std::string& why) { said_ += why; },
+                                 .showAcceptanceUi = true,
+                                 .subject = "Chair"});
+  };
+  QueltPopup::Notify("", "Something else");
+  own("a.txt");
+  stage_.Run(0.5);
+  SmallWeb::Until(stage_, [&] { return web_.Asked("HEAD /a.txt") == 1; });
+  stage_.Run(0.5);
+  EXPECT_FALSE(asks());  // nobody is interrupted
+  QueltPopup::Close();
+  ASSERT_TRUE(SmallWeb::Until(stage_, asks));
+  QueltPopup::Notify("", "Something else");
+  stage_.Run(0.5);
+  QueltPopup::Close();
+  ASSERT_TRUE(SmallWeb::Until(stage_, asks));
+  stage_.Run(0.5);
+  stage_.Click("CancelButton");
+  Await(Quelt::UI::QueltLoc::Get("download.declined"));
+  stage_.Run(0.2);
+  EXPECT_FALSE(QueltPopup::IsOpen());
+}
+
+// An entry that was given up must neither ask nor go on fetching.
+TEST_F(CacheSystemTest, NothingIsAskedOrFetchedForWhoIsGone) {
+  struct Visitor : Object {
+    void Hear() { ADD_FAILURE(); }
+  };
+  std::vector<std::string> links;
+  for (int i = 0; i < 10; ++i) links.push_back(web_.Link("/slow" + std::to_string(i)));
+  for (bool asks : {true, false}) {
+    auto visitor = Make<Visitor>();
+    gate_.lock();
+    files_.DownloadObject({.links = links, .callback = {visitor.Get(), &Visitor::Hear}, .showAcceptanceUi = asks});
+    SmallWeb::Until(stage_, [&] { return web_.Asked(asks ? "HEAD /slow5" : "GET /slow5") == 1; });
+    visitor = nullptr;
+    stage_.Frame();
+    gate_.unlock();
+    EXPECT_FALSE(SmallWeb::Until(stage_, [&] { return Quelt::UI::QueltPopup::IsOpen() || web_.Asked("GET /slow6"); }, 0.5));
+    EXPECT_FALSE(files_.isDownloading);
+  }
+  EXPECT_TRUE(files_.doesModelExist(links[5]));  // what was on its way is kept
+}
+
+TEST_F(CacheSystemTest, FilesForPeopleHaveAFolderToThemselves) {
+  auto fetch = [this](const std::string& path) {
+    Task<> done = files_.DownloadFile(path.starts_with("http") ? path : web_.Link(path));
+    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return done.Done(); }));
+  };
+  files_.Keep("x", "kept");
+  for (const char* path : {"/papers/plan.txt?v=1", "/objects.json", "/a/..", "/a/..\\objects\\objects.json", "/a/", "http://127.0.0.1:1/far.txt"}) fetch(path);
+  EXPECT_EQ(Files::List(Files::Data() + "/downloads"), (std::vector<std::string>{"objects.json", "plan.txt"}));
+  ASSERT_TRUE(files_.getFilesJsonList());
+  EXPECT_EQ(files_.getFilesJsonList()->at(0).link, "x");
+}
+
 TEST_F(CacheSystemTest, AnOwnListTellsHowFarItIs) {
   std::string progress;
   files_.DownloadWithoutQueue({.links = {web_.Link("/a.txt"), web_.Link("/b.txt")},
@@ -238,21 +316,37 @@ TEST(CacheIndex, MakesUpForWhatAFullDiskRefused) {
   EXPECT_EQ(CacheIndex(folder.path).Count(), 3u);
 }
 
+// The half line of a killed program must not swallow the next one, even if there was no room to tidy up.
+TEST(CacheIndex, AHalfLineSwallowsNothing) {
+  Folder folder;
+  for (const char* name : {"1", "2", "3"}) folder.Put(name, 10);
+  Files::Write(folder.path + "objects.json", "{\"link\":\"a\",\"clientName\":\"1\"}\n{\"link\":\"b\",\"cli");
+  Files::SetRoom(0);
+  CacheIndex index(folder.path);
+  EXPECT_EQ(index.Count(), 1u);
+  Files::SetRoom(INT64_MAX);
+  index.Record("c", "3");
+  EXPECT_EQ(CacheIndex(folder.path).FileOf("c"), folder.path + "3");
+}
+
 TEST(CacheIndex, ReadsWhatIsSoundAndTidiesUp) {
   Folder folder;
   for (const char* name : {"1.png", "2.png", "Same", "same", "5"}) folder.Put(name, 10);
+  folder.Put("empty", 0);  // by a power cut
   Files::Write(folder.path + "objects.json", R"({"link":"a","clientName":"1.png"}
 {"link":"a","clientName":"2.png"}
 
 {"link":"c","clientName":"Same"}
 {"link":"d","clientName":"same"}
 {"link":"gone","clientName":"no longer there"}
+{"link":"cut","clientName":"empty"}
+{"link":"sly","clientName":"../1.png"}
 {"link":"q\"uote","clientName":"2.png"}
 {"link":"half","clientN)");
   CacheIndex index(folder.path);
   EXPECT_EQ(index.FileOf("a"), folder.path + "1.png");
   EXPECT_EQ(index.FileOf("q\"uote"), folder.path + "2.png");
-  for (const char* link : {"c", "d", "gone", "half", ""}) EXPECT_EQ(index.FileOf(link), "") << link;
+  for (const char* link : {"c", "d", "gone", "cut", "sly", "half", ""}) EXPECT_EQ(index.FileOf(link), "") << link;
   index.Record("new", "5");
   index.Record("a", "5");  // keeps its name
   CacheIndex again(folder.path);
@@ -286,6 +380,19 @@ TEST(CacheSystem, NamesAndSizes) {
   EXPECT_EQ(CacheSystem::ReadableBytes(1048576), "1.0 MB");
   EXPECT_EQ(CacheSystem::PerSecond(0), "");
   EXPECT_EQ(CacheSystem::PerSecond(2 << 20), "2.00 MB/s");
+}
+
+TEST(CacheSystem, TellsFilesFromPages) {
+  struct {
+    const char *link, *type, *body, *wrong;
+  } cases[] = {
+      {"http://a/chair.GLB?v=2", "model/gltf-binary", "glTF...", ""},
+      {"http://a/chair.glb#2", "application/octet-stream", "glT", "something that is not a glTF binary"},
+      {"http://a/chair.png", "TEXT/HTML; charset=utf-8", "<html>", "an HTML page"},
+      {"http://a/page.html", "text/html; charset=utf-8", "<html>", ""},
+      {"http://a/page.png/", "image/png", "", ""},
+  };
+  for (const auto& it : cases) EXPECT_EQ(CacheSystem::NotTheFile(it.link, it.type, CacheSystem::Head(it.body)), it.wrong) << it.link;
 }
 
 TEST_F(CacheSystemTest, ACopyThatHoldsAnErrorPageIsDropped) {

@@ -4,7 +4,6 @@
 
 #include "app/Start.h"
 #include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/AlertSaver.h"
 #include "app/entry/content/CacheSystem.h"
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltSceneWarmer.h"
@@ -26,6 +25,9 @@ class LoadingManagerTest : public testing::Test {
     if (!request.path.starts_with("/API")) return {.type = "text/plain", .body = std::string(3000, 'a')};
     if (failures_-- > 0) return {.status = 500, .body = R"({"error":")" + failure_ + "\"}"};
     if (request.path.ends_with("/7")) return {.body = R"({"success":true,"data":{"idTp":""}})"};
+    if (request.path.ends_with("/8")) {
+      return {.body = R"({"success":true,"data":{"Characters":[{"File":")" + web_.Link("/guide.txt") + "\"}]}}"};
+    }
     bool second = request.body.find("page%22%3A2") != std::string::npos;
     std::string file = second ? second_ : web_.Link("/one.txt");
     return {.body = R"({"success":true,"data":{"idTp":"4","Documents":[{"Type":"PDF","Fichier":")" + web_.Link("/paper.pdf") +
@@ -106,31 +108,60 @@ TEST_F(LoadingManagerTest, AnExpiredSignInIsNotTriedAgain) {
   EXPECT_EQ(Asked("12"), 1);
 }
 
-TEST_F(LoadingManagerTest, WhoDeclinesIsHomeAgain) {
-  QueltEntry::Begin();
-  ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
-  stage_.Run(0.5);
-  stage_.Click("CancelButton");
-  EXPECT_TRUE(SmallWeb::Until(stage_, [] { return Scenes::Active().name == "HomeScene"; }));
-  EXPECT_FALSE(QueltEntry::IsEntering);
-  EXPECT_EQ(AlertSaver::Take(), "");  // they know why
-}
-
-TEST_F(LoadingManagerTest, AFailedDownloadLeadsHomeAndIsSaidThere) {
-  second_ = "http://127.0.0.1:1/two.txt";  // nobody listens there
-  UserData::Instance.Get()->token = "a-token";
+TEST_F(LoadingManagerTest, OnlyAnEmptyIdMeansThatThereIsNothing) {
+  TPSaver::Instance.Get()->sceneID = 8;
   QueltEntry::Begin();
   ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
   stage_.Run(0.5);
   stage_.Click("ConfirmButton");
+  ASSERT_TRUE(Joined());
+  EXPECT_EQ(web_.Asked("GET /guide.txt"), 1);
+}
+
+TEST_F(LoadingManagerTest, WhoBeginsWithAllOthersWaitsForThem) {
+  bool counting = true;
+  LoadingManager::roomCounts = [&counting] { return counting; };
+  TPSaver::Instance.Get()->sceneID = 7;
+  QueltEntry::Begin();
+  Loader().startImmediatly = false;
+  ASSERT_TRUE(SmallWeb::Until(stage_, [this] { return !Loader().isLoading; }));
+  stage_.Run(1);
+  EXPECT_FALSE(Loader().hasJoined);
+  counting = false;
+  Loader().loadScene();
+  EXPECT_TRUE(Loader().hasJoined);
+}
+
+// Declined or failed: home says that the files are not here.
+TEST_F(LoadingManagerTest, WithoutItsFilesTheWayLeadsHome) {
   auto said = [] {
     auto* popup = Scenes::Find("QueltPopup");
     auto* message = popup ? popup->Find("Message") : nullptr;
     return QueltPopup::IsOpen() && message && message->Get<Label>()->text() == Quelt::UI::QueltLoc::Get("world.error.download");
   };
-  EXPECT_TRUE(SmallWeb::Until(stage_, said, 30, 0.1));
-  EXPECT_EQ(Scenes::Active().name, "HomeScene");
-  EXPECT_FALSE(QueltEntry::IsEntering);
+  UserData::Instance.Get()->token = "a-token";
+  for (const char* answer : {"CancelButton", "ConfirmButton"}) {
+    second_ = "http://127.0.0.1:1/two.txt";  // nobody listens there
+    QueltEntry::Begin();
+    ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
+    stage_.Run(0.5);
+    stage_.Click(answer);
+    EXPECT_TRUE(SmallWeb::Until(stage_, said, 30, 0.1)) << answer;
+    EXPECT_EQ(Scenes::Active().name, "HomeScene");
+    EXPECT_FALSE(QueltEntry::IsEntering);
+    QueltPopup::Close();
+  }
+}
+
+TEST_F(LoadingManagerTest, WhatStillWaitedDoesNotBeginAtHome) {
+  QueltEntry::Begin();
+  stage_.Frame();
+  CacheSystem& files = *CacheSystem::Instance.Get();
+  for (size_t i = 0; i < CacheSystem::ParallelObjects; ++i) files.DownloadObject({.links = {"http://127.0.0.1:1/" + std::to_string(i)}});
+  files.DownloadObject({.links = {web_.Link("/later.txt")}});
+  Loader().returnHome();
+  EXPECT_FALSE(SmallWeb::Until(stage_, [this] { return web_.Asked("GET /later.txt") > 0; }, 1, 0.1));
+  EXPECT_FALSE(files.isDownloading);
 }
 
 TEST_F(LoadingManagerTest, PrefetchedDetailsGrowOldAndAreFew) {
