@@ -34,10 +34,12 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
   AddPermissions(*this);
   AddElements(*this);
   AddAnimations(*this);
+  AddSharing(*this);
   AddMedia(*this);
   AddDocuments(*this);
   AddCatalogue(*this);
   AddPages(*this);
+  AddEvents(*this);
 }
 
 HttpResponse Backend::Answer(const HttpRequest& request) {

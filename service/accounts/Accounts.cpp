@@ -139,6 +139,18 @@ HttpResponse SignInAgain(Call& call) {
   }));
 }
 
+// Which tours somebody has seen, by device.
+HttpResponse KeepTours(Call& call, Database& database) {
+  Rows rows = database.Ask("SELECT tours FROM people WHERE id = ?", call.person.id);
+  Json tours = rows.Next() ? Json::parse(rows.Text(0)) : Json::object();
+  for (const char* tour : {"tutorial_pc", "tutorial_mobile", "tutorial_vr"}) {
+    if (call.body.contains(tour)) tours[tour] = WholeOf(call.body, tour);
+  }
+  database.Run("UPDATE people SET tours = ? WHERE id = ?", WriteJson(tours), call.person.id);
+  tours["success"] = true;
+  return Reply::Whole(tours);
+}
+
 HttpResponse Ticket(Call& call, Database& database) {
   constexpr int64_t Lasts = 12 * Hour;
   std::string ticket = Keys::Give(database, Keys::Kind::Ticket, call.person.id, Lasts);
@@ -159,4 +171,5 @@ void AddAccounts(Backend& backend) {
   backend.routes.Public("POST /users/register", Register);
   backend.routes.Public("POST /users/refreshTokenLogin", SignInAgain);
   backend.routes.Writes("POST /photon/ticket", Ticket);
+  backend.routes.Writes("POST /tutorials/edit", KeepTours);
 }

@@ -69,6 +69,12 @@ HttpResponse DeletePage(Call& call, Database& database) {
   return Reply::Whole({{"success", true}, {"deleted", true}});
 }
 
+// What the backend has beyond the blocks that come with the program.
+HttpResponse MoreBlocks(Call&, Database&) {
+  return Reply::Whole({{"schemaVersion", 1}, {"blocks", Json::array()}, {"categories", Json::array()},
+                       {"subcategories", Json::array()}, {"dropdowns", Json::object()}});
+}
+
 }  // namespace
 
 void AddPages(Backend& backend) {
@@ -76,4 +82,5 @@ void AddPages(Backend& backend) {
   backend.routes.Writes("POST /SceneScenarios", SavePage);
   backend.routes.Reads("GET /SceneScenarios/{}", ReadPages);
   backend.routes.Writes("DELETE /SceneScenarios/{}", DeletePage);
+  backend.routes.Reads("GET /ScenarioBlocks", MoreBlocks);
 }

@@ -1,4 +1,6 @@
+#include "base/Text.h"
 #include "service/Backend.h"
+#include "service/accounts/Words.h"
 #include "service/library/Library.h"
 
 namespace {
@@ -10,7 +12,8 @@ constexpr const char* Tables[] = {
        CREATE TABLE catalogue (
          id INTEGER PRIMARY KEY, category INTEGER NOT NULL REFERENCES catalogueCategories, name TEXT NOT NULL,
          description TEXT NOT NULL DEFAULT '', file TEXT NOT NULL, image TEXT NOT NULL DEFAULT '');
-       CREATE INDEX catalogueByCategory ON catalogue (category, id);)"};
+       CREATE INDEX catalogueByCategory ON catalogue (category, id);)",
+    "ALTER TABLE catalogue ADD COLUMN license TEXT NOT NULL DEFAULT ''"};
 
 constexpr char Models[] = "3d";
 
@@ -81,6 +84,35 @@ HttpResponse ListObjects(Call& call, Database& database) {
                                        {"hasNext", page * limit < total}}}});
 }
 
+// What whoever uploads a model chooses from.
+HttpResponse UploadChoices(Call& call, Database& database) {
+  Json categories = Json::array();
+  Rows rows = database.Ask("SELECT id, name FROM catalogueCategories WHERE type = ? ORDER BY id", Models);
+  while (rows.Next()) categories.push_back({{"id", rows.Text(0)}, {"categorie", rows.Text(1)}});
+  Words words(call.request.Header("accept-language"));
+  return Reply::Whole({{"categorie", std::move(categories)},
+                       {"download", Json::array({{{"value", "everyone"}, {"text", words("models.access.everyone")}}})},
+                       {"license", Json::array({{{"value", "cc0"}, {"text", "CC0 1.0"}}, {{"value", "cc-by"}, {"text", "CC BY 4.0"}}})}});
+}
+
+HttpResponse AddModel(Call& call) {
+  const Form::File *file = call.form.FileIn("file"), *picture = call.form.FileIn("image");
+  std::string title = Text::Trim(TextOf(call.body, "Titre"));
+  if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
+  if (title.empty()) throw Refusal{400, "title_required", "The model needs a name."};
+  std::string model = call.backend.files.Keep(file->name, file->bytes);
+  std::string image = picture ? call.backend.files.Keep(picture->name, picture->bytes) : "";
+  return call.backend.storage.Write([&](Database& database) {
+    // The category is named by its place among the choices, from 1.
+    Rows rows = database.Ask("SELECT id FROM catalogueCategories WHERE type = ? ORDER BY id LIMIT 1 OFFSET ?", Models,
+                             std::max<int64_t>(WholeOf(call.body, "Categorie"), 1) - 1);
+    if (!rows.Next()) throw Refusal{400, "bad_category", "There is no such category."};
+    int64_t id = database.Add("INSERT INTO catalogue (category, name, description, file, image, license) VALUES (?, ?, ?, ?, ?, ?)",
+                              rows.Number(0), title, TextOf(call.body, "Description"), model, image, TextOf(call.body, "License"));
+    return Reply::Whole({{"success", true}, {"id", std::to_string(id)}});
+  });
+}
+
 }  // namespace
 
 void AddCatalogue(Backend& backend) {
@@ -89,4 +121,6 @@ void AddCatalogue(Backend& backend) {
   backend.routes.Reads("POST /objects/categories", CategoriesOfType);
   backend.routes.Reads("POST /objects/getAll", ModelsOfCategory);
   backend.routes.Reads("POST /objects/list", ListObjects);
+  backend.routes.Reads("POST /modele3ds/config", UploadChoices);
+  backend.routes.Works("POST /modele3ds/add", AddModel);
 }

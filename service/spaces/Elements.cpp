@@ -181,13 +181,23 @@ void SaveSurroundings(Database& database, int64_t scene, const Json& record) {
   database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", WriteJson(surroundings), scene);
 }
 
-HttpResponse SaveElements(Call& call) {
+// In a scene that is saved whole, what isn't sent no longer stands there. Media that never stood there stay.
+void DropOthers(Database& database, int64_t scene, const std::vector<Element>& kept) {
+  Json ids = Json::array();
+  for (const Element& element : kept) ids.push_back(element.id);
+  database.Run("DELETE FROM elements WHERE scene = ? AND (kind <> ? OR content ->> 'Added' = '1')"
+               " AND id NOT IN (SELECT value FROM json_each(?))", scene, Documents, WriteJson(ids));
+  database.Run("DELETE FROM animations WHERE scene = ?1 AND element NOT IN (SELECT number FROM elements WHERE scene = ?1)", scene);
+}
+
+HttpResponse Save(Call& call, bool whole) {
   int64_t scene = WholeOf(call.body, "Id");
   std::vector<Element> elements = ElementsOf(call, scene);
   std::string text = Opening + call.backend.storage.Write([&](Database& database) {
     call.person = Keys::Asker(database, call.request);
     SceneToEdit(database, call.person, scene);
     for (Element& element : elements) Save(database, scene, element);
+    if (whole) DropOthers(database, scene, elements);
     SaveSurroundings(database, scene, call.body);
     return Head(database, scene);
   });
@@ -202,6 +212,9 @@ HttpResponse SaveElements(Call& call) {
   }
   return {.body = text + "}}"};
 }
+
+HttpResponse SaveElements(Call& call) { return Save(call, false); }
+HttpResponse SaveScene(Call& call) { return Save(call, true); }
 
 HttpResponse DeleteElements(Call& call, Database& database) {
   SceneRights rights = SceneToEdit(database, call.person, call.Number(0));
@@ -220,6 +233,52 @@ HttpResponse DeleteElements(Call& call, Database& database) {
   return {.body = Opening + Head(database, rights.scene) + "}}"};
 }
 
+// Where a device puts an element. None is connected here.
+HttpResponse PoseFromOutside(Call&, Database&) { return Reply::Whole(Json::array()); }
+
+// ---- media that belong to a scene without standing in it
+
+Json Medium(int64_t id, int64_t scene, const Json& content) {
+  return {{"id", std::to_string(id)}, {"idScene", std::to_string(scene)}, {"fichier", TextOf(content, "Fichier")},
+          {"titre", TextOf(content, "Titre")}, {"description", TextOf(content, "Description")}, {"type", TextOf(content, "Type")}};
+}
+
+HttpResponse ListMedia(Call& call, Database& database) {
+  int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "Id")).scene;
+  Json media = Json::array();
+  Rows rows = database.Ask("SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND content ->> 'Added' IS NOT '1'"
+                           " ORDER BY id", scene, Documents);
+  while (rows.Next()) media.push_back(Medium(rows.Number(0), scene, Json::parse(rows.Text(1))));
+  return Reply::Whole(media);
+}
+
+HttpResponse AddMedium(Call& call) {
+  int64_t scene = WholeOf(call.body, "idScene");
+  call.backend.storage.Read([&](Database& database) { SceneToEdit(database, call.person, scene); });
+  const Form::File* file = call.form.FileIn("file");
+  if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
+  Json content{{"idScene", std::to_string(scene)}};
+  for (const char* key : {"Titre", "Description", "Categorie", "Type"}) content[key] = TextOf(call.body, key);
+  content["Fichier"] = call.backend.files.Keep(file->name, file->bytes);
+  content["Added"] = "0";
+  return call.backend.storage.Write([&](Database& database) {
+    SceneToEdit(database, call.person, scene);
+    Json medium = Medium(database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene, Documents,
+                                      WriteJson(content)), scene, content);
+    medium["success"] = true;
+    return Reply::Whole(medium);
+  });
+}
+
+HttpResponse DeleteMedium(Call& call, Database& database) {
+  int64_t id = WholeOf(call.body, "Id");
+  Rows rows = database.Ask("SELECT scene FROM elements WHERE id = ? AND kind = ? AND content ->> 'Added' IS NOT '1'", id, Documents);
+  if (!rows.Next()) throw Refusal{404, "not_found", "This file is gone."};
+  SceneToEdit(database, call.person, rows.Number(0));
+  database.Run("DELETE FROM elements WHERE id = ?", id);
+  return Reply::Done();
+}
+
 }  // namespace
 
 void AddElements(Backend& backend) {
@@ -227,5 +286,10 @@ void AddElements(Backend& backend) {
   backend.routes.Reads("POST /scenes/detailsScene/{}", Details);
   backend.routes.Reads("POST /scenes/ressources", Resources);
   backend.routes.Works("POST /scenes/saveObjects", SaveElements);
+  backend.routes.Works("POST /scenes/save", SaveScene);
   backend.routes.Writes("POST /scenes/deleteObjects/{}", DeleteElements);
+  backend.routes.Reads("POST /objects/synchron", PoseFromOutside);
+  backend.routes.Reads("POST /documents/getAll", ListMedia);
+  backend.routes.Works("POST /documents/add", AddMedium);
+  backend.routes.Writes("POST /documents/delete", DeleteMedium);
 }

@@ -53,6 +53,9 @@ HttpResponse ListReadyMade(Call&, Database& database) {
   return Reply::Whole(spaces);
 }
 
+// Those whose content would have to be fetched from a place of its own.
+HttpResponse ListSpacesApart(Call&, Database&) { return Reply::Whole(Json::array()); }
+
 HttpResponse ListScenes(Call& call, Database& database) {
   Json scenes = Json::array();
   const auto people = call.backend.people();
@@ -215,6 +218,7 @@ void AddScenes(Backend& backend) {
   backend.storage.Keep("scenes", Tables);
   backend.routes.Reads("POST /UnityEnvironments/getAll", ListWorlds);
   backend.routes.Reads("GET /queltSpaces", ListReadyMade);
+  backend.routes.Reads("POST /spaces/getAll", ListSpacesApart);
   backend.routes.Reads("POST /scenes/getAll", ListScenes);
   backend.routes.Reads("POST /scenes/details_mini", SceneInShort);
   backend.routes.Works("POST /scenes/add", SaveScene);

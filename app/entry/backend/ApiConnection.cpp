@@ -13,8 +13,13 @@ namespace {
 
 constexpr std::string_view Name = "[API_CONNECTION] ";
 
-// What these carry is nobody's business, not even the log's.
-bool CarriesSecrets(std::string_view route) { return route.starts_with("/users/"); }
+// What these carry is nobody's business, not even the log's: passwords, and what stands for them.
+bool CarriesSecrets(std::string_view route) {
+  constexpr std::string_view Begin[] = {"/users/",      "/tps/checkpassword", "/tps/add",     "/tps/edit",
+                                        "/scenes/unlock", "/scenes/add",      "/scenes/edit", "/avatars/sessions"};
+  std::string lower = Text::Lower(route);
+  return std::ranges::any_of(Begin, [&](std::string_view begin) { return lower.starts_with(begin); });
+}
 
 // The member "error" of a body that is a JSON object.
 struct Refusal {
@@ -40,6 +45,7 @@ void ApiConnection::OnCreate() {
   Scenes::Keep(node());
   if (Domain.empty()) Domain = Online::Backend().address;
   if (ObjectsDomain.empty()) ObjectsDomain = Domain + "/";
+  if (!defaultImage) defaultImage = MissingPicture();
 }
 
 std::string ApiConnection::Link(std::string_view file) const {
@@ -50,11 +56,26 @@ std::string ApiConnection::Link(std::string_view file) const {
   return base + "/" + std::string(file);
 }
 
+bool ApiConnection::IsJsonString(std::string_view text) { return Refusal(text).isObject; }
+
+void ApiConnection::TruncateLongStrings(Json& tree, size_t longest) {
+  if (tree.is_string()) {
+    auto& text = tree.get_ref<std::string&>();
+    if (Text::Length(text) > longest) text = Text::Cut(text, longest);
+  } else if (tree.is_structured()) {
+    for (Json& part : tree) TruncateLongStrings(part, longest);
+  }
+}
+
 void ApiConnection::DebugMessage(std::string_view text) const {
   if (!debugMode) return;
   size_t length = Text::Length(text);
   Log::Info(std::string(Name) + ": " +
             (length <= MaxLoggedChars ? std::string(text) : Text::Cut(text, MaxLoggedChars) + "… (" + std::to_string(length) + " chars)"));
+}
+
+void ApiConnection::Trace(std::string_view route, std::string_view text) const {
+  if (debugMode && !CarriesSecrets(route)) DebugMessage(text);
 }
 
 // ---- sending
@@ -77,15 +98,15 @@ Task<> ApiConnection::SendWithTimeout(Own<WebRequest> request, int seconds) {
 Task<> ApiConnection::SendWatched(Own<WebRequest> request, std::function<void()> eachFrame) {
   Task<> sending = request->Send(Online::Way());
   uint64_t moved = 0;
-  double quietSince = Clock::SinceStart();
+  double quietSince = Clock::RealTime();
   while (!request->Done()) {
     if (eachFrame) eachFrame();
     uint64_t now = request->Sent() + request->Received();
     int patience = request->UploadFraction() < 1 ? 120 : 300;
     if (now != moved) {
       moved = now;
-      quietSince = Clock::SinceStart();
-    } else if (Clock::SinceStart() - quietSince > patience) {
+      quietSince = Clock::RealTime();
+    } else if (Clock::RealTime() - quietSince > patience) {
       Log::Warning(std::string(Name) + request->method + " " + request->url + ": nothing moved for " + std::to_string(patience) + "s; aborting.");
       request->Abort();
       break;
@@ -112,12 +133,15 @@ Task<ApiConnection::Answer> ApiConnection::Get(std::string route, std::string to
   co_return Answer::Failed(refusal.text ? *refusal.text : refusal.absent ? "" : "Failed to get result");
 }
 
-Task<ApiConnection::RawAnswer> ApiConnection::PostRaw(std::string route, std::string record, std::string token, double timeout) {
+Task<ApiConnection::RawAnswer> ApiConnection::PostRaw(std::string route, std::string record, std::string token, double timeout,
+                                                       std::string base) {
   auto request = Request("POST", route, token);
-  if (!CarriesSecrets(route)) DebugMessage(route), DebugMessage(record);
+  if (!base.empty()) request->url = base + route;
+  Trace(route, route);
+  Trace(route, record);
   request->SetForm({{"json", std::move(record)}});
   co_await SendWithTimeout(request, std::max(1, static_cast<int>(std::ceil(timeout))));
-  if (!request->error.empty()) NoteRefusal(request->status, OneOf(request->body, request->error), token);
+  if (!request->error.empty() && base.empty()) NoteRefusal(request->status, OneOf(request->body, request->error), token);
   co_return RawAnswer{request->status, std::move(request->body), std::move(request->error)};
 }
 
@@ -130,22 +154,22 @@ std::string PostFailure(const std::string& body, const std::string& error) {
 
 }  // namespace
 
-Task<ApiConnection::Answer> ApiConnection::PostForm(std::string route, std::string record, std::string token, double timeout) {
-  bool quiet = CarriesSecrets(route);
-  RawAnswer answer = co_await PostRaw(std::move(route), std::move(record), std::move(token), timeout);
+Task<ApiConnection::Answer> ApiConnection::PostForm(std::string route, std::string record, std::string token, double timeout,
+                                                    std::string base) {
+  RawAnswer answer = co_await PostRaw(route, std::move(record), std::move(token), timeout, std::move(base));
   if (answer.error.empty()) {
-    if (!quiet) DebugMessage(answer.body);
+    Trace(route, answer.body);
     co_return std::move(answer.body);
   }
-  if (!quiet) Log::Info(Text::Cut(answer.body, MaxLoggedChars));
+  if (!CarriesSecrets(route)) Log::Info(Text::Cut(answer.body, MaxLoggedChars));
   co_return Answer::Failed(PostFailure(answer.body, answer.error));
 }
 
 Task<ApiConnection::Answer> ApiConnection::PostFiles(std::string route, std::vector<UploadFile> files, std::string record,
                                                      Progress progress, std::string token) {
   auto request = Request("POST", route, token);
-  DebugMessage(route);
-  DebugMessage(record);
+  Trace(route, route);
+  Trace(route, record);
   uint64_t total = 0;
   if (files.empty()) {
     request->SetForm({{"json", std::move(record)}});
@@ -161,7 +185,36 @@ Task<ApiConnection::Answer> ApiConnection::PostFiles(std::string route, std::vec
     if (progress) progress(request->UploadFraction(), total);
   });
   if (!request->error.empty()) co_return Answer::Failed(PostFailure(request->body, request->error));
-  DebugMessage(request->body);
+  Trace(route, request->body);
+  co_return std::move(request->body);
+}
+
+Task<ApiConnection::Answer> ApiConnection::SendJson(std::string method, std::string route, std::string record, std::string token) {
+  bool posted = method == "POST";
+  auto request = Request(method.c_str(), route, token);
+  if (posted) request->headers.emplace_back("accept", "text/plain");
+  Trace(route, route);
+  if (posted) Trace(route, record);
+  request->SetJson(std::move(record));
+  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
+  if (request->error.empty()) {
+    Trace(route, "Received: " + request->body);
+    co_return std::move(request->body);
+  }
+  std::string line = "Error While Sending: " + request->error;
+  posted ? Log::Info(line) : Log::Error(line);
+  NoteRefusal(request->status, OneOf(request->body, request->error), token);
+  Refusal refusal(request->body);
+  co_return Answer::Failed(posted && refusal.isObject ? refusal.text.value_or("") : request->error);
+}
+
+Task<ApiConnection::Answer> ApiConnection::PostPicture(std::string route, std::string picture) {
+  auto request = Request("POST", route, "");
+  Trace(route, route);
+  request->SetParts({{"somefield", "somedata", "", ""}, {"file", std::move(picture), "hehe.png", "image/png"}});
+  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
+  if (!request->error.empty()) co_return Answer::Failed(request->error);
+  Trace(route, request->body);
   co_return std::move(request->body);
 }
 

@@ -25,7 +25,7 @@ class ApiConnection final : public Component {
   std::string Domain;              // "https://example.org"
   std::string api = "/API/v1";     // before every route
   std::string ObjectsDomain;       // where stored files are; ends with a slash
-  Own<Sprite> defaultImage;        // for pictures that are missing
+  Own<Sprite> defaultImage;        // in place of a picture that is missing
   bool debugMode = false;          // writes what is sent and received
 
   std::string Link(std::string_view file) const;  // a stored file's link, made whole
@@ -34,10 +34,12 @@ class ApiConnection final : public Component {
   Task<Reading<R>> ApiGet(std::string route, std::string token = {}, int timeout = DefaultTimeoutSeconds) {
     return ReadAs<R>(Get(std::move(route), std::move(token), timeout));
   }
-  // A form whose only field "json" has the record.
+  // A form whose only field "json" has the record. With a base it goes to that address instead of the backend's.
   template <class R, class Q>
-  Task<Reading<R>> ApiPostFormData(std::string route, const Q& record, std::string token = {}, double timeout = DefaultTimeoutSeconds) {
-    return ReadAs<R>(PostForm(std::move(route), Written(record), std::move(token), timeout));
+    requires(!std::same_as<Q, std::vector<UploadFile>>)
+  Task<Reading<R>> ApiPostFormData(std::string route, const Q& record, std::string token = {}, double timeout = DefaultTimeoutSeconds,
+                                   std::string base = {}) {
+    return ReadAs<R>(PostForm(std::move(route), Written(record), std::move(token), timeout, std::move(base)));
   }
   // With files, in this order after the record. As long as bytes move it may take its time.
   using Progress = std::function<void(float fraction, uint64_t bytes)>;
@@ -54,6 +56,18 @@ class ApiConnection final : public Component {
   Task<RawAnswer> ApiPostFormDataRaw(std::string route, const Q& record, std::string token = {}, double timeout = DefaultTimeoutSeconds) {
     return PostRaw(std::move(route), Written(record), std::move(token), timeout);
   }
+  // With the record itself as the body.
+  template <class R, class Q>
+  Task<Reading<R>> ApiPostJson(std::string route, const Q& record, std::string token = {}) {
+    return ReadAs<R>(SendJson("POST", std::move(route), Written(record), std::move(token)));
+  }
+  template <class R, class Q>
+  Task<Reading<R>> ApiPut(std::string route, const Q& record) {
+    return ReadAs<R>(SendJson("PUT", std::move(route), Written(record), ""));
+  }
+  Task<Reading<UploadFile>> UploadAFile(std::string route, std::string picture) {  // a PNG
+    return ReadAs<UploadFile>(PostPicture(std::move(route), std::move(picture)));
+  }
   // Signing in or up: who is it, or what is wrong with the form.
   struct Login {
     std::optional<User> user;
@@ -67,6 +81,10 @@ class ApiConnection final : public Component {
   // `done` is told in the end, well or not. With a thumbnail size, no side is longer than so many pixels.
   void getCachedImage(const std::string& link, Image* image, Node* marker = nullptr, Action<> done = {}, int thumbnail = 0);
   void getCachedImage(const std::string& link, Action<> done, SpriteRenderer* renderer, Node* marker = nullptr, int thumbnail = 0);
+  void onFailLoadingCachedImage(Image* image) const;
+  // Those that nobody else keeps: from a link, or from a file of this device, where none means that it can't be read.
+  Task<Reading<Own<Sprite>>> getImageFromURL(std::string link);
+  Task<Own<Sprite>> getImageFromFile(std::string path);
   struct Sound {
     Own<SoundClip> clip;
     std::string link;  // from which it came in the end: perhaps a file here
@@ -83,6 +101,8 @@ class ApiConnection final : public Component {
   static void NoteRefusal(int status, std::string_view error, const std::string& token);
   static inline PerRun<Event<>> LoginExpired;  // once for each token
 
+  static bool IsJsonString(std::string_view text);                   // a whole JSON object
+  static void TruncateLongStrings(Json& tree, size_t longest);       // of its values, however deep
   void DebugMessage(std::string_view text) const;
   void OnCreate() override;
 
@@ -103,11 +123,15 @@ class ApiConnection final : public Component {
   }
   static std::string Unreadable(const std::string& why);
 
+  void Trace(std::string_view route, std::string_view text) const;  // a DebugMessage, unless the route carries secrets
   Own<WebRequest> Request(const char* method, const std::string& route, const std::string& token) const;
   Task<Answer> Get(std::string route, std::string token, int timeout);
-  Task<RawAnswer> PostRaw(std::string route, std::string record, std::string token, double timeout);
-  Task<Answer> PostForm(std::string route, std::string record, std::string token, double timeout);
+  Task<RawAnswer> PostRaw(std::string route, std::string record, std::string token, double timeout, std::string base = {});
+  Task<Answer> PostForm(std::string route, std::string record, std::string token, double timeout, std::string base);
   Task<Answer> PostFiles(std::string route, std::vector<UploadFile> files, std::string record, Progress progress, std::string token);
+  Task<Answer> SendJson(std::string method, std::string route, std::string record, std::string token);
+  Task<Answer> PostPicture(std::string route, std::string picture);
+  static Own<Sprite> MissingPicture();
   Task<Own<SoundClip>> FetchSound(std::string link, int seconds);
   static inline PerRun<std::string> refusedToken;
 };

@@ -32,7 +32,8 @@ Task<Own<SoundClip>> ApiConnection::FetchSound(std::string link, int seconds) {
     if (sound.problem.empty()) co_return Make<SoundClip>(::Link::LastPart(link), std::move(sound.data));
     Log::Warning("[API_CONNECTION] Could not read the sound " + link + ": " + sound.problem);
   }
-  Log::Warning("[API_CONNECTION] Failed to load audio " + link + ": " + request->error);
+  constexpr const char* Results[] = {"Running", "Success", "ConnectionError", "HttpError", "ProcessingError"};
+  Log::Warning("[API_CONNECTION] Failed to load audio " + link + ": " + Results[static_cast<int>(request->result)] + " " + request->error);
   co_return nullptr;
 }
 

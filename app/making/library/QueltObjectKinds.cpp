@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/making/toolbox/ToolBoxBTN.h"
 #include "base/Text.h"
 
 namespace Quelt::UI {
@@ -77,6 +78,14 @@ Kind QueltObjectKinds::Of(std::string_view toolTypeName) {
 Kind QueltObjectKinds::OfTool(int toolType) {
   auto index = static_cast<uint32_t>(toolType);
   return index < Tools.size() ? Tools[index] : Kind::Other;
+}
+
+bool QueltObjectKinds::TryShape(const ToolBoxBTN* tile, Shape& shape) {
+  shape = Shape::Cube;
+  if (!tile || tile->objtype != ToolBoxBTN::myobject || !tile->link.empty()) return false;
+  if (tile->builtinIndex < 0 || tile->builtinIndex > static_cast<int>(Shape::Capsule)) return false;
+  shape = static_cast<Shape>(tile->builtinIndex);
+  return true;
 }
 
 Color QueltObjectKinds::Colour(Kind kind, const QueltTheme* theme) {

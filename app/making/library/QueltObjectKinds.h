@@ -4,6 +4,8 @@
 
 #include "app/interface/kit/QueltTheme.h"
 
+struct ToolBoxBTN;
+
 namespace Quelt::UI {
 
 // The sorts of objects and files: the one vocabulary of every list, filter and card that shows them.
@@ -20,7 +22,11 @@ class QueltObjectKinds {
       Kind::Effect, Kind::Other};
 
   static Kind Of(std::string_view toolTypeName);  // of a placed element, such as "myimage"
-  static Kind OfTool(int toolType);               // of a tile in the toolbox
+  static Kind OfTool(int toolType);               // of a tile in the toolbox, by its mytype
+
+  // Which of the plain shapes a tile places, if it does: they need no file. Otherwise a cube.
+  enum class Shape : int32_t { Cube, Sphere, Capsule };
+  static bool TryShape(const ToolBoxBTN* tile, Shape& shape);
 
   static Color Colour(Kind kind, const QueltTheme* theme);
   static std::string Glyph(Kind kind);      // a letter of the icon face

@@ -1,7 +1,5 @@
 #pragma once
-#include <variant>
-
-#include "app/entry/backend/records/Catalogue.h"
+#include "app/making/toolbox/ToolBoxBTN.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
@@ -12,14 +10,8 @@ class ToolsGenerator final : public Component {
  public:
   static inline PerRun<Ref<ToolsGenerator>> Instance;
 
-  // Something to put into the world.
-  struct Tile {
-    std::string image, name, link;
-    std::string kind;  // by the names that go through the room
-    std::variant<std::monostate, TPDocument, EnvironementObject> data;
-  };
-  std::vector<Tile> ObjectsInSpawnlist;
-  void GenerateUI(Tile tile) { ObjectsInSpawnlist.push_back(std::move(tile)); }
+  std::vector<ToolBoxBTN> ObjectsInSpawnlist;
+  void GenerateUI(ToolBoxBTN tile) { ObjectsInSpawnlist.push_back(std::move(tile)); }
 
   // What comes with the program. Rooms know it by its place in this list.
   struct defaultObj {

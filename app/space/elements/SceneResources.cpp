@@ -16,9 +16,11 @@ namespace {
 ToolsGenerator* Box() { return ToolsGenerator::Instance.Get().Get(); }
 
 struct Kind {
-  std::string_view type, kind;
+  std::string_view type;
+  ToolBoxBTN::mytype tool;
 };
-constexpr Kind Kinds[] = {{"3D", "myobject"}, {"IMG", "myimage"}, {"VID", "myvideo"}, {"AUDIO", "myaudio"}, {"PDF", "PDF"}};
+constexpr Kind Kinds[] = {{"3D", ToolBoxBTN::myobject}, {"IMG", ToolBoxBTN::myimage}, {"VID", ToolBoxBTN::myvideo},
+                          {"AUDIO", ToolBoxBTN::myaudio}, {"PDF", ToolBoxBTN::PDF}};
 
 }  // namespace
 
@@ -52,17 +54,18 @@ void SceneMaker::OnGetSceneDetails(const TP& scene) {
     const Kind* kind = std::ranges::find(Kinds, document.Type.value_or(""), &Kind::type);
     if (kind == std::end(Kinds)) continue;
     std::string link = document.Fichier.value_or("");
-    std::string image = kind->kind == "myimage" ? link : document.Image.value_or("");
+    std::string image = kind->tool == ToolBoxBTN::myimage ? link : document.Image.value_or("");
     TPDocument data = document;
     data.isRessource = 0;
-    box->GenerateUI({image, document.Titre.value_or(""), link, std::string(kind->kind), std::move(data)});
+    box->GenerateUI({kind->tool, document.Titre.value_or(""), link, image, std::move(data)});
   }
   for (::ElementsEnvironnement placed : scene.ElementsEnvironnement) {
     placed.idElement = placed.Id;
     EnvironementObject model;
     model.CopyFromElementEnv(placed);
-    envObjectsInMenu.push_back(model.OBJFile);
-    box->GenerateUI({model.Image, model.nom, model.OBJFile, "myobject", model});
+    std::string file = model.OBJFile.value_or("");
+    envObjectsInMenu.push_back(file);
+    box->GenerateUI({ToolBoxBTN::myobject, model.nom.value_or(""), file, model.Image.value_or(""), model});
   }
 }
 
@@ -75,7 +78,7 @@ void SceneMaker::Spawn3DToMenu(const std::string& file, const std::string& image
   CacheSystem::Instance.Get()->DownloadWithoutQueue(
       {.links = {file},
        .callback = {this, [=] {
-         if (Box()) Box()->GenerateUI({image, model.nom, file, "myobject", model});
+         if (Box()) Box()->GenerateUI({ToolBoxBTN::myobject, model.nom.value_or(""), file, image, model});
        }},
        .onFail = {this, &SceneMaker::OnFailedToDownloadObject}});
 }

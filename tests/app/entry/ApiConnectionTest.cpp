@@ -1,6 +1,7 @@
 #include "app/entry/backend/ApiConnection.h"
 
 #include <gtest/gtest.h>
+#include <netinet/in.h>
 
 #include "app/Start.h"
 #include "app/entry/session/UserData.h"
@@ -82,6 +83,104 @@ TEST_F(ApiConnectionTest, FaultsBecomeWordsAndTheNextTryWorks) {
   EXPECT_TRUE(Await(api.ApiGet<Message>("/tps/update")));
 }
 
+// Where the backend answers with a record, its own words count; each form of request reads them in its way.
+TEST_F(ApiConnectionTest, ARefusalIsReadByTheRulesOfItsForm) {
+  struct Case {
+    std::string body;
+    const char *get, *post, *json;
+  };
+  static const Case cases[] = {{R"({"error":"It is full"})", "It is full", "It is full", "It is full"},
+                               {R"({"reason":"full"})", "", R"({"reason":"full"})", ""},
+                               {R"({"error":[5]})", "Failed to get result", R"({"error":[5]})", ""},
+                               {R"(["error"])", "400 Bad Request", "400 Bad Request", "400 Bad Request"}};
+  SmallWeb web([](const HttpRequest& request) -> HttpResponse {
+    return {.status = 400, .body = cases[request.path.back() - '0'].body};
+  });
+  api.Domain = web.Link("");
+  for (const Case& one : cases) {
+    std::string route = "/" + std::to_string(&one - cases);
+    EXPECT_EQ(Await(api.ApiGet<Message>(route)).why, one.get) << one.body;
+    EXPECT_EQ(Await(api.ApiPostFormData<Message>(route, Message{})).why, one.post) << one.body;
+    EXPECT_EQ(Await(api.ApiPostJson<Message>(route, Message{})).why, one.json) << one.body;
+    EXPECT_EQ(Await(api.ApiPut<Message>(route, Message{})).why, "400 Bad Request") << one.body;
+  }
+  EXPECT_NE(listener->log.find("/1 failed: HTTP 400 — <no error field> | body: {\"reason\":\"full\"}"), std::string::npos);
+}
+
+// A server that answers with what it was sent.
+TEST_F(ApiConnectionTest, EachFormGoesOutAsItIsMeant) {
+  SmallWeb web([](const HttpRequest& request) -> HttpResponse {
+    if (request.path.ends_with("/no")) return {.status = 401, .body = R"({"error":"Invalid or expired token"})"};
+    std::string sent = request.method + " " + request.path;
+    for (const char* header : {"content-type", "accept", "authorization"}) sent += "|" + request.Header(header);
+    sent += "|" + request.body;
+    return {.body = WriteJson({{"message", sent}, {"fileName", sent}})};
+  });
+  api.Domain = web.Link("");
+  Message hello{"hi"};
+  EXPECT_EQ(Await(api.ApiPostJson<Message>("/a", hello, "key"))->message,
+            R"(POST /API/v1/a|application/json|text/plain|Bearer key|{"message":"hi"})");
+  EXPECT_EQ(Await(api.ApiPut<Message>("/a", hello))->message, R"(PUT /API/v1/a|application/json|*/*||{"message":"hi"})");
+  EXPECT_EQ(Await(api.ApiPostFormData<Message>("/a", hello, "key", 20, web.Link("/next")))->message,
+            "POST /next/a|application/x-www-form-urlencoded|*/*|Bearer key|json=%7B%22message%22%3A%22hi%22%7D");
+  std::string sent = Await(api.UploadAFile("/a", "the picture"))->fileName;
+  size_t at = 0;
+  for (const char* part : {"POST /API/v1/a|multipart/form-data", "name=\"somefield\"", "somedata", "name=\"file\"; filename=\"hehe.png\"",
+                           "image/png", "the picture"}) {
+    at = sent.find(part, at);
+    ASSERT_NE(at, std::string::npos) << part << " in " << sent;
+  }
+
+  // Another server's word about the sign-in is none of the backend's.
+  EXPECT_EQ(Await(api.ApiPostFormData<Message>("/no", hello, "key", 20, web.Link("/next"))).why, "Invalid or expired token");
+  EXPECT_EQ(Await(api.UploadAFile("/no", "")).why, "401 Unauthorized");
+  EXPECT_EQ(listener->expired, 0);
+  EXPECT_EQ(Await(api.ApiPostJson<Message>("/no", hello, "key")).why, "Invalid or expired token");
+  EXPECT_EQ(listener->expired, 1);
+}
+
+TEST_F(ApiConnectionTest, PatienceIsInWholeSecondsAndNeverNone) {
+  service.When("/", MoodyService::Silent);
+  Web::Pace = 200;
+  Await(api.ApiGet<Message>("/get", "", 0));
+  Await(api.ApiPostFormData<Message>("/short", Message{}, "", 0.2));
+  Await(api.ApiPostFormData<Message>("/long", Message{}, "", 20.5));
+  Web::Pace = 1;
+  for (const char* line : {"/get timed out after 20s", "/short timed out after 1s", "/long timed out after 21s"}) {
+    EXPECT_NE(listener->log.find(line), std::string::npos) << line;
+  }
+}
+
+// Minutes pass by the clock of the frames.
+TEST_F(ApiConnectionTest, AnUploadEndsWhenNothingMovesAnyMore) {
+  auto upload = [&](size_t size, float& sent) {
+    std::vector<UploadFile> files{{"file", "chair.glb", "model/gltf-binary", std::string(size, 'g')}};
+    return api.ApiPostFormData<Message>("/modele3ds/add", files, Message{}, [&](float fraction, uint64_t) { sent = fraction; });
+  };
+  service.When("/modele3ds", MoodyService::Silent);
+  float sent = 0;
+  auto answer = upload(1000, sent);
+  ASSERT_TRUE(SmallWeb::Until(stage, [&] { return sent == 1; }));
+  stage.Frame(290);
+  EXPECT_FALSE(SmallWeb::Until(stage, [&] { return answer.Done(); }, 0.05));
+  stage.Frame(20);
+  EXPECT_EQ(Await(answer).why, "aborted");
+  EXPECT_NE(listener->log.find("nothing moved for 300s"), std::string::npos);
+
+  // While there is still something to send, sooner. This one takes nothing.
+  int closed = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  socklen_t size = sizeof place;
+  ASSERT_EQ(bind(closed, reinterpret_cast<sockaddr*>(&place), size) | listen(closed, 1) |
+                getsockname(closed, reinterpret_cast<sockaddr*>(&place), &size), 0);
+  api.Domain = "http://127.0.0.1:" + std::to_string(ntohs(place.sin_port));
+  answer = upload(8 << 20, sent);
+  ASSERT_TRUE(SmallWeb::Until(stage, [&] { return answer.Done(); }, 10, 50));
+  close(closed);
+  EXPECT_LT(sent, 1);
+  EXPECT_NE(listener->log.find("nothing moved for 120s"), std::string::npos);
+}
+
 TEST_F(ApiConnectionTest, ARefusedFormSaysWhichFields) {
   User nobody = Person("no");
   ApiConnection::Login answer = Await(api.ApiPostLogin("/users/register", nobody));
@@ -106,6 +205,8 @@ TEST_F(ApiConnectionTest, AnExpiredSignInIsToldOnceForEachToken) {
   }
   Await(api.ApiDelete("/scenes/1", "third"));
   EXPECT_EQ(listener->expired, 3);
+  ApiConnection::NoteRefusal(403, "Invalid or expired token", "fourth");
+  EXPECT_EQ(listener->expired, 3);
 }
 
 TEST_F(ApiConnectionTest, SecretsStayOutOfTheLog) {
@@ -115,13 +216,21 @@ TEST_F(ApiConnectionTest, SecretsStayOutOfTheLog) {
   User again;
   again.refreshToken = user.refreshToken;
   Reading<User> renewed = Await(api.ApiPostFormData<User>("/users/refreshTokenLogin", again));
+  Await(api.ApiPostFormDataRaw("/tps/checkPassword", Json{{"password", "the space's own"}}, *renewed->token));
   service.When("/users", MoodyService::Half);
   Await(api.ApiPostLogin("/users/connect", Person("lena")));
   Await(api.ApiGet<Message>("/avatars/me", *renewed->token));
   EXPECT_NE(listener->log.find("/avatars/me"), std::string::npos);
-  for (const std::string& secret : {std::string("secret of lena"), *user.token, *user.refreshToken, *renewed->token, *renewed->refreshToken}) {
+  for (const std::string& secret : {std::string("secret of lena"), std::string("the space's own"), *user.token, *user.refreshToken, *renewed->token, *renewed->refreshToken}) {
     EXPECT_EQ(listener->log.find(secret), std::string::npos) << listener->log;
   }
+}
+
+TEST_F(ApiConnectionTest, WhatIsSaidForDebuggingIsCut) {
+  api.DebugMessage("nobody asked");
+  api.debugMode = true;
+  api.DebugMessage(std::string(2000, 'x'));
+  EXPECT_EQ(listener->log, "[API_CONNECTION] : " + std::string(1500, 'x') + "… (2000 chars)\n");
 }
 
 TEST_F(ApiConnectionTest, FilesFollowTheRecordAndTellHowFarTheyAre) {
@@ -137,6 +246,12 @@ TEST_F(ApiConnectionTest, FilesFollowTheRecordAndTellHowFarTheyAre) {
   // Without a file it is a plain form.
   Await(api.ApiPostFormData<Message>("/tps/Edit", std::vector<UploadFile>{}, std::string(), {}, ""));
   EXPECT_EQ(service.Last("/tps/Edit").body, "json=%22%22");
+}
+
+TEST(ApiConnectionWords, LongTextsAreCutHoweverDeep) {
+  Json tree = Json::parse(R"({"a":"12345","b":["123",{"c":"äöüß"},12345],"12345":null})");
+  ApiConnection::TruncateLongStrings(tree, 3);
+  EXPECT_EQ(tree.dump(), R"({"a":"123","b":["123",{"c":"äöü"},12345],"12345":null})");
 }
 
 TEST(ApiConnectionWords, TellOfflineAndExpired) {

@@ -62,10 +62,27 @@ TEST_F(MediaFetchTest, SoundsComeFromThisDeviceWhereTheyAreKept) {
   for (const char* path : {"/missing.mp3", "/page.mp3"}) EXPECT_EQ(Fetch(web.Link(path)).why, "Failed to load audio") << path;
 }
 
+TEST_F(MediaFetchTest, APictureByItselfFromALinkOrAFile) {
+  auto ask = [&](auto task) {
+    EXPECT_TRUE(SmallWeb::Until(stage, [&] { return task.Done(); }));
+    return task.Result();
+  };
+  Reading<Own<Sprite>> picture = ask(api.getImageFromURL(web.Link("/card.png")));
+  ASSERT_TRUE(picture) << picture.why;
+  EXPECT_EQ((*picture)->size(), (Vector2{64, 32}));
+  EXPECT_EQ((*picture)->pivot, Vector2{});
+  for (const char* path : {"/missing.jpg", "/page.mp3"}) EXPECT_EQ(ask(api.getImageFromURL(web.Link(path))).why, "Failed to load image") << path;
+
+  std::string file = Files::Data() + "/card.png";
+  ASSERT_TRUE(Files::Write(file, Picture()));
+  EXPECT_EQ(ask(api.getImageFromFile(file))->size(), (Vector2{64, 32}));
+  EXPECT_FALSE(ask(api.getImageFromFile(file + "x")));
+}
+
 TEST_F(MediaFetchTest, PicturesOrTheDefaultOneAndAnEndOfWaiting) {
   Image& image = stage.Add("Picture").Add<Image>();
   Node& marker = stage.Add("Marker");
-  api.defaultImage = Make<Sprite>(Make<Texture>(Pixels(2, 2)));
+  ASSERT_TRUE(api.defaultImage);
   struct Case {
     std::string link;
     bool shown, told, waits = true;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/entry/backend/records/Accounts.h"
+#include "app/entry/backend/records/Animations.h"
 #include "app/entry/backend/records/Catalogue.h"
 #include "app/entry/backend/records/Spaces.h"
 
@@ -58,6 +59,23 @@ TEST(Records, SigningInSaysEverything) {
                             R"("Image":null,"Username":"marie","avatar":null,"Password":"secret","Email":null,"Validate":0,"error":null})");
   auto refused = Record::Read<UserError>(R"({"Email":["taken"]})");
   EXPECT_TRUE(refused && refused->Password.empty() && refused->Email.size() == 1);
+}
+
+TEST(Records, AQuestionNamesOneThingAndLeavesTheRestOpen) {
+  EXPECT_EQ(Record::Write(ModelsCategory{.Id = "3"}), R"({"Id":"3","Nom":null,"Image":null})");
+  Json question = Record::ToTree(EnvironementObject{.Id = "3"});
+  EXPECT_EQ(question.size(), 10u);
+  EXPECT_TRUE(question["nom"].is_null() && question["OBJFile"].is_null());
+  EXPECT_EQ(Record::Write(TPAnimation{.SceneId = "7"}), R"({"SceneId":"7","objectid":null,"objecttype":null,"animations":[]})");
+}
+
+TEST(Records, APlacedModelGoesBackIntoTheCatalogue) {
+  ElementsEnvironnement placed;
+  placed.Id = "own", placed.idElement = "12", placed.idCategorie = "3", placed.Categorie = "Chairs", placed.Nom = "Stool";
+  EnvironementObject model;
+  model.CopyFromElementEnv(placed);
+  EXPECT_EQ(Record::Write(model), R"({"Id":"12","nom":"Stool","Folder":null,"MTLFile":null,"OBJFile":null,"Type":null,"Categorie":"3",)"
+                                  R"("NomCategorie":"Chairs","is3dModel":"1","Image":null})");
 }
 
 TEST(Records, APlaceIsNeverFlat) {

@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/library/QueltObjectKinds.h"
+#include "app/making/toolbox/ToolBoxBTN.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -27,6 +28,23 @@ TEST(ObjectKinds, ToolsHaveTheirKind) {
   for (int unknown : {12, -1}) EXPECT_EQ(Kinds::OfTool(unknown), Kinds::Kind::Other);
   EXPECT_EQ(Kinds::Of("PDF"), Kinds::Kind::Document);
   for (const char* unknown : {"pdf", "myspawnpoint", ""}) EXPECT_EQ(Kinds::Of(unknown), Kinds::Kind::Other);
+}
+
+TEST(ObjectKinds, APlainShapeIsATileWithoutAFile) {
+  struct Case {
+    ToolBoxBTN tile;
+    bool isShape;
+    Kinds::Shape shape = Kinds::Shape::Cube;
+  };
+  for (const Case& it : {Case{{.builtinIndex = 0}, true}, Case{{.builtinIndex = 2}, true, Kinds::Shape::Capsule}, Case{{.builtinIndex = 3}, false},
+                         Case{{}, false}, Case{{.link = "a.glb", .builtinIndex = 1}, false},
+                         Case{{.objtype = ToolBoxBTN::myimage, .builtinIndex = 1}, false}}) {
+    auto shape = Kinds::Shape::Sphere;
+    EXPECT_EQ(Kinds::TryShape(&it.tile, shape), it.isShape) << it.tile.builtinIndex;
+    EXPECT_EQ(shape, it.shape) << it.tile.builtinIndex;
+  }
+  auto shape = Kinds::Shape::Sphere;
+  EXPECT_FALSE(Kinds::TryShape(nullptr, shape));
 }
 
 TEST(ObjectKinds, EachHasANameAndAnyOtherNumberReadsAsOther) {

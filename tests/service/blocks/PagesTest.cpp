@@ -31,3 +31,28 @@ TEST(Pages, AreSavedOnlyOverTheVersionThatTheSaverKnows) {
   EXPECT_EQ(ada.status, 200);
   EXPECT_EQ(bob.Get("/SceneScenarios/" + scene)["data"], Json::array());
 }
+
+TEST(OlderEvents, ComeBackPageByPageAndTheirTasksWhole) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, bob{backend};
+  ada.Register("ada");
+  bob.Register("bob");
+  std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
+  std::string scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
+  Json events = Json::array();
+  for (int i = 0; i < 120; ++i) events.push_back({{"id", std::to_string(i)}});
+  Json saved{{"sceneId", scene}, {"tpId", space}, {"totalPages", nullptr}, {"page", nullptr}, {"events", events}};
+  EXPECT_EQ(bob.Post("/unityevents/save", saved)["reason"], "forbidden");
+  EXPECT_EQ(ada.Post("/unityevents/save", saved), saved);
+  Json read = Json::array();
+  for (int page = 0, pages = 1; page < pages; ++page) {
+    Json answer = bob.Post("/unityevents/get", {{"sceneId", scene}, {"page", std::to_string(page)}, {"events", nullptr}});
+    pages = static_cast<int>(ToNumber(TextOf(answer, "totalPages")));
+    for (Json& event : answer["events"]) read.push_back(event);
+  }
+  EXPECT_EQ(read, events);
+  Json tasks{{{"eventid", "3"}, {"order", 0}, {"duration", 60}}};
+  ada.Post("/unitytasks/save", {{"sceneId", scene}, {"tasks", tasks}});
+  EXPECT_EQ(bob.Post("/unitytasks/get", {{"sceneId", scene}})["tasks"], tasks);
+}

@@ -148,3 +148,28 @@ TEST(Files, RequestsThatCannotBeReadAreRefusedAndNeverHalfTaken) {
   }
   EXPECT_EQ(ada.Get("/libraries")["data"].size(), 0u);
 }
+
+TEST(Files, OfAModelJoinTheCatalogue) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, bob{backend};
+  ada.Register("ada"), bob.Register("bob");
+  backend.storage.Write([](Database& database) {
+    database.Run("INSERT INTO catalogueCategories (id, type, name) VALUES (4, '3d', 'Trees'), (7, '3d', 'Boats')");
+  });
+  Json choices = ada.Post("/modele3ds/config", "");
+  EXPECT_EQ(choices["categorie"][1]["categorie"], "Boats");
+  EXPECT_EQ(choices["download"][0]["text"], "Everyone");
+  auto upload = [&](const Json& record, const std::string& file) {
+    return Json::parse(ada.Send("POST", "/API/v1/modele3ds/add", MultipartType,
+                                Multipart({{"json", "", record.dump()}, {"file", "dinghy.glb", file}, {"image", "dinghy.png", "a picture"}})).body);
+  };
+  Json dinghy{{"Titre", "Dinghy"}, {"Categorie", "2"}, {"License", choices["license"][0]["text"]}};  // its place among the choices
+  EXPECT_EQ(upload(dinghy, "")["reason"], "file_required");
+  EXPECT_EQ(upload({{"Titre", "Dinghy"}, {"Categorie", "3"}}, "glTF")["reason"], "bad_category");
+  EXPECT_EQ(upload(dinghy, "glTF")["success"], true);
+  Json models = bob.Post("/objects/getAll", {{"Id", "7"}})["data"];
+  ASSERT_EQ(models.size(), 1u);
+  EXPECT_EQ(models[0]["nom"], "Dinghy");
+  EXPECT_TRUE(TextOf(models[0], "OBJFile").ends_with("/dinghy.glb"));
+}

@@ -37,7 +37,7 @@ TEST_F(OutsideInput, MembersMayBeOfAnySort) {
   const char* members[] = {"Id", "idTp", "Titre", "Description", "Tags", "See", "Visibility", "page", "limit", "query",
                            "refs", "uses", "content", "title", "baseVersion", "sceneId", "pageId", "version",
                            "Documents", "Textes", "environnementUnity", "SceneId", "objectid", "animations", "userId",
-                           "refreshToken", "Email", "type", "includeSub"};
+                           "refreshToken", "Email", "type", "includeSub", "Code", "events", "tasks", "tutorial_pc"};
   const char* routes[] = {"/tps/list", "/tps/add", "/tps/edit", "/scenes/getAll", "/scenes/add", "/scenes/edit",
                           "/scenes/details_mini", "/scenes/detailsScene/1", "/scenes/ressources", "/scenes/saveObjects",
                           "/scenes/deleteObjects/1", "/animations/get", "/animations/get2", "/animations/save",
@@ -45,7 +45,9 @@ TEST_F(OutsideInput, MembersMayBeOfAnySort) {
                           "/Library/save/quizzes/1", "/Library/duplicate/quizzes/1", "/Library/sceneUsage/1",
                           "/SceneScenarios", "/objects/getAll", "/objects/list", "/objects/categories",
                           "/ScenePermissions/grant", "/ScenePermissions/revoke", "/users/refreshTokenLogin",
-                          "/users/recoverPassword", "/Friends/remove"};
+                          "/users/recoverPassword", "/Friends/remove", "/scenes/save", "/Scenes/shareLink", "/Scenes/byCode",
+                          "/QueltSpaces/shareLink", "/documents/getAll", "/documents/delete", "/modele3ds/config", "/tutorials/edit",
+                          "/unityevents/save", "/unityevents/get", "/unitytasks/save", "/unitytasks/get"};
   for (int i = 0; i < 4000; ++i) {
     const char* route = routes[random.Below(std::size(routes))];
     Json record = Json::object();

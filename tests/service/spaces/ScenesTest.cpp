@@ -162,3 +162,37 @@ TEST_F(Scenes, KeepTheAnimationsOfTheirElementsAsLongAsThese) {
   ada.Post("/scenes/deleteObjects/" + scene, {{"Documents", {{{"randomNumber", "11"}}}}});
   EXPECT_EQ(bob.Post("/animations/get", record("11", nullptr)), record("11", Json::array()));
 }
+
+TEST_F(Scenes, SavedWholeLoseWhatIsNotSent) {
+  Json stored = Element("21", "Map");  // belongs to the scene without standing in it
+  stored["Added"] = "0";
+  Save(ada, {{"Documents", {Element("11", "Crate"), Element("12", "Barrel"), stored}}, {"Textes", {{{"randomNumber", "13"}}}}});
+  for (const char* id : {"11", "12"}) ada.Post("/animations/saveAnimationObject", {{"SceneId", scene}, {"objectid", id}});
+  Json whole = ada.Post("/scenes/save", {{"Id", scene}, {"Documents", {Element("12", "Empty barrel")}}});
+  EXPECT_EQ(whole["data"]["Documents"].size(), 1u);
+  Json left = Details(ada)["data"];
+  ASSERT_EQ(left["Documents"].size(), 2u);
+  EXPECT_EQ(left["Documents"][0]["Titre"], "Empty barrel");
+  EXPECT_EQ(left["Documents"][1]["Titre"], "Map");
+  EXPECT_TRUE(left["Textes"].empty());
+  EXPECT_EQ(ada.Post("/animations/get2", {{"SceneId", scene}}).size(), 1u);
+}
+
+TEST_F(Scenes, AreFoundByTheirCodeWhereNoListShowsThem) {
+  std::string hidden = AddScene("Cellar");
+  ada.Post("/scenes/edit", {{"Id", scene}, {"Titre", "Quay"}, {"Visibility", "unlisted"}});
+  ada.Post("/scenes/edit", {{"Id", hidden}, {"Titre", "Cellar"}, {"Visibility", "private"}});
+  Json shared = ada.Post("/Scenes/shareLink", {{"Id", scene}})["data"];
+  EXPECT_EQ(shared["url"], "quelt://openscene/LearningMode/" + scene);
+  std::string code = TextOf(shared, "code");
+  EXPECT_EQ(code.size(), 8u);
+  EXPECT_EQ(code.find_first_not_of("ABCDEFGHJKMNPQRSTUVWXYZ23456789"), std::string::npos) << code;
+  EXPECT_EQ(ada.Post("/Scenes/shareLink", {{"Id", scene}})["data"], shared);
+  EXPECT_EQ(bob.Post("/Scenes/byCode", {{"Code", code}})["data"]["Id"], scene);
+
+  EXPECT_EQ(bob.Post("/Scenes/shareLink", {{"Id", hidden}})["reason"], "not_found");
+  Json secret = ada.Post("/Scenes/shareLink", {{"Id", hidden}})["data"];
+  for (const Json& wrong : {secret["code"], Json("ABCDEFGH"), Json("")}) {
+    EXPECT_EQ(bob.Post("/Scenes/byCode", {{"Code", wrong}})["reason"], "not_found") << wrong;
+  }
+}

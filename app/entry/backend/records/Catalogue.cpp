@@ -5,9 +5,8 @@
 using Quelt::UI::QueltNumbers;
 
 EnvironementObject& EnvironementObject::CopyFromElementEnv(const ElementsEnvironnement& placed) {
-  auto text = [](const std::optional<std::string>& value) { return value.value_or(""); };
-  return *this = {text(placed.idElement), text(placed.Nom), text(placed.Folder), text(placed.MTLFile), text(placed.OBJFile),
-                  text(placed.Type), text(placed.idCategorie), text(placed.Categorie), "1", text(placed.Image)};
+  return *this = {placed.idElement, placed.Nom,         placed.Folder,    placed.MTLFile, placed.OBJFile,
+                  placed.Type,      placed.idCategorie, placed.Categorie, "1",            placed.Image};
 }
 
 Vector3 SceneEnvironementResult::Position() const {

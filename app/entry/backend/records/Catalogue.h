@@ -4,15 +4,16 @@
 
 // What scenes are furnished with: models, places to play in, and values from outside.
 
+// Also names, by its Id alone, the space or scene that is to go.
 struct ModelsCategory {
-  std::string Id, Nom, Image;
+  std::optional<std::string> Id, Nom, Image;
   FIELDS(Id, Nom, Image)
 };
 using ModelsCategoryTemplate = Reply<std::vector<ModelsCategory>>;
 
-// A model of the catalogue.
+// A model of the catalogue. With an Id alone it asks for the models of that category.
 struct EnvironementObject {
-  std::string Id, nom, Folder, MTLFile, OBJFile, Type, Categorie, NomCategorie, is3dModel, Image;
+  std::optional<std::string> Id, nom, Folder, MTLFile, OBJFile, Type, Categorie, NomCategorie, is3dModel, Image;
   FIELDS(Id, nom, Folder, MTLFile, OBJFile, Type, Categorie, NomCategorie, is3dModel, Image)
   EnvironementObject& CopyFromElementEnv(const ElementsEnvironnement& placed);
 };

@@ -32,6 +32,8 @@ struct ApiDone {
   static std::string Why(const ApiDone* done) { return done ? done->error.value_or(done->message.value_or("")) : ""; }
 };
 
+// A file on its way to the backend, and what that says of one it has taken.
 struct UploadFile {
   std::string fieldName, fileName, mimeType, bytes;
+  FIELDS(fieldName, fileName, mimeType)
 };
