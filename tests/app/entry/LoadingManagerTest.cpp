@@ -177,4 +177,8 @@ TEST_F(LoadingManagerTest, PrefetchedDetailsGrowOldAndAreFew) {
   EXPECT_TRUE(QueltSceneWarmer::Take(3));
   stage_.Run(12);
   EXPECT_FALSE(QueltSceneWarmer::Take(4));
+  // What was fetched for one person is not for the next one.
+  QueltSceneWarmer::Warm(5);
+  UserData::Instance.Get()->token = "somebody else";
+  EXPECT_FALSE(QueltSceneWarmer::Take(5));
 }

@@ -5,6 +5,7 @@
 #include "base/Workers.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
+#include "tests/support/app/SmallWeb.h"
 #include "tests/support/engine/GlbFile.h"
 #include "tests/support/engine/Stage.h"
 
@@ -61,6 +62,26 @@ TEST(ModelFaults, TheRestStands) {
     EXPECT_TRUE(shown->node().Get<Collider>()) << one.name;
     EXPECT_TRUE(std::isfinite(shown->WorldBounds().size().Length())) << one.name;
   }
+}
+
+TEST(ModelFaults, APictureWhoseCopyIsDamagedIsFetchedAgain) {
+  const std::string picture = Text(Pixels(4, 4).EncodePng());
+  SmallWeb web([&](const HttpRequest&) { return HttpResponse{.type = "image/png", .body = picture}; });
+  Stage stage{StartQuelt};
+  CacheSystem& files = *CacheSystem::Instance.Get();
+  auto row = std::make_shared<ElementsEnvironnement>();
+  row->Nom = "Scene";  // as the model calls itself
+  row->MTLFile = web.Link("/wood.png");
+  files.Keep(*row->MTLFile, picture.substr(0, 20));
+  RuntimeMadeObject& element = stage.Add("Table").Add<RuntimeMadeObject>();
+  element.mytype = "myobject", element.spawnedLink = "https://files.invalid/table.glb", element.objectData = row;
+  files.Keep(element.spawnedLink, Triangle({0, 0, 0, 1, 0, 0, 0, 1, 0}));
+  element.CreateObject();
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] {
+    auto* shown = element.node().Below<MeshRenderer>();
+    return shown && shown->material() && shown->material()->picture();
+  }));
+  EXPECT_EQ(web.Asked("GET /wood.png"), 1);
 }
 
 }  // namespace
