@@ -68,6 +68,7 @@ void RoomClient::Join(How how, const std::string& name, const RoomTable& expecte
   }
   state_ = State::Joining;
   how_ = how;
+  changedAway_ = {};  // all properties go along
   Say(Say_::Join, [&](WireWriter& to) {
     to.Byte(static_cast<uint8_t>(how)).Text(name).Put(expected);
     to.Count(options.players).Count(options.placeKept).Count(options.emptyKept).Put(options.properties).Put(options.shown);
@@ -118,6 +119,7 @@ void RoomClient::SetProperties(RoomPlayer& player, const RoomTable& changes) {
     Say(Say_::Properties, [&](WireWriter& to) { to.Int(player.actor).Put(changes).Put(RoomTable()); });
   } else {
     player.properties.Merge(changes);
+    for (const auto& [key, value] : changes) changedAway_[key] = value;
   }
 }
 
@@ -314,7 +316,7 @@ void RoomClient::OnJoined(WireReader& record) {
   room->properties = record.GetTable();
   for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
     int32_t number = record.Int();
-    Own<RoomPlayer> player = number == actor ? me_ : Make<RoomPlayer>();
+    auto player = Make<RoomPlayer>();
     player->actor = number;
     player->nickname = record.Text();
     player->userId = record.Text();
@@ -322,33 +324,97 @@ void RoomClient::OnJoined(WireReader& record) {
     player->properties = record.GetTable();
     room->players[number] = std::move(player);
   }
-  owners_ = {};
+  Owners owners;
   for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
     int32_t view = record.Int();
-    owners_.given[view] = record.Int();
+    owners.given[view] = record.Int();
   }
   for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
     int32_t gone = record.Int();
-    owners_.heirs[gone] = record.Int();
+    owners.heirs[gone] = record.Int();
   }
   if (!record.Whole() || !room->Find(actor)) {
     Log::Warning("[RoomClient] The room can't be understood; leaving it.");
     return Disconnect(Cause::Exception);
   }
-  if (place_.room != room->name || place_.actor != actor) lastView_ = 0;
+  const bool back = place_.room == room->name && place_.actor == actor;
+  Before before{.room = back ? std::exchange(left_, nullptr) : nullptr, .owners = OwnersNow()};
+  left_ = nullptr;
   place_ = {room->name, secret, actor};
+  owners_ = std::move(owners);
+  TakePlayers(*room, before);
   room_ = std::move(room);
   queue_.clear();
   missed_ = 0;
   rejoining_ = false;
   state_ = State::Joined;
+  if (RoomTable changed = std::exchange(changedAway_, {}); !changed.empty()) SetProperties(*me_, changed);
+  if (!back) {
+    lastView_ = 0;
+    for (auto& [id, view] : views_) view->ForgetHeard();
+  }
   TellFreeForAll();
+  Own<JoinedRoom> joined = room_;
   RoomJoined.Tell("RoomJoined");
+  if (before.room && joined == room_) TellMissed(before);
+}
+
+// ---- after a dropped line
+
+namespace {
+
+RoomTable Changes(const RoomTable& before, const RoomTable& now) {
+  RoomTable changes;
+  for (const auto& [key, value] : now) {
+    const RoomValue* old = before.Find(key);
+    if (!old || *old != value) changes[key] = value;
+  }
+  for (const auto& [key, value] : before) {
+    if (!now.Find(key)) changes[key] = nullptr;
+  }
+  return changes;
+}
+
+}  // namespace
+
+// Whoever was there before is the same one still, for all who remember them.
+void RoomClient::TakePlayers(JoinedRoom& room, Before& before) {
+  for (auto& [number, player] : room.players) {
+    Own<RoomPlayer> known(number == place_.actor ? me_.Get() : before.room ? before.room->Find(number) : nullptr);
+    if (!known) continue;
+    if (known == me_) player->properties.Merge(changedAway_);
+    before.changes[number] = Changes(known->properties, player->properties);
+    known->actor = number;
+    known->nickname = std::move(player->nickname);
+    known->userId = std::move(player->userId);
+    known->inactive = player->inactive;
+    known->properties = std::move(player->properties);
+    player = std::move(known);
+  }
+}
+
+// What happened without us is told as if it happened now.
+void RoomClient::TellMissed(const Before& before) {
+  Own<JoinedRoom> room = room_;
+  auto still = [&] { return room == room_; };
+  for (auto& [number, player] : before.room->players) {
+    if (still() && !room->Find(number)) {
+      player->inactive = false;
+      PlayerLeft.Tell("PlayerLeft", *player);
+    }
+  }
+  if (still()) TellNewOwners(before.owners);
+  if (still() && room->master != before.room->master) MasterChanged.Tell("MasterChanged", room->Find(room->master));
+  if (RoomTable changes = Changes(before.room->properties, room->properties); still() && !changes.empty()) TellProperties(nullptr, changes);
+  for (auto& [number, changes] : before.changes) {
+    RoomPlayer* player = still() && !changes.empty() ? room->Find(number) : nullptr;
+    if (player) TellProperties(player, changes);
+  }
 }
 
 void RoomClient::OutOfRoom() {
   queue_.clear();
-  room_ = nullptr;
+  if (room_) left_ = std::exchange(room_, nullptr);
   me_->actor = -1;
   for (auto& [id, view] : views_) view->last_.clear();
 }
@@ -437,6 +503,7 @@ void RoomClient::OnEvent(WireReader& record) {
 }
 
 void RoomClient::OnCall(WireReader& record) {
+  const size_t all = std::hash<std::string_view>()(record.rest());
   int32_t sender = record.Int();
   uint64_t at = Whole(record.Fixed<uint32_t>());
   int32_t id = record.Int();
@@ -444,9 +511,14 @@ void RoomClient::OnCall(WireReader& record) {
   RoomValue arguments = record.Get();
   const RoomList* list = arguments.As<RoomList>();
   if (!record.Whole() || !list) return record.Fail();
-  if (filter && !filter({RoomEvent::CallCode, sender, RoomTable{{uint8_t{0}, id}}})) return;
+  const bool ours = sender == me_->actor;
   RoomView* view = FindView(id);
+  if (filter) {
+    bool again = view && view->Heard(all, ours, name, *list);
+    if (!filter({RoomEvent::CallCode, sender, RoomTable{{uint8_t{0}, id}}, again})) return;
+  }
   if (!view) return Note(name, id, "which isn't here");
+  view->NoteHeard(all, ours, name, *list);
   Run(*view, name, *list, {room_->Find(sender), at, view});
 }
 
@@ -471,12 +543,16 @@ void RoomClient::OnProperties(WireReader& record) {
   Own<RoomPlayer> player(actor ? room_->Find(actor) : nullptr);
   if (!record.Whole() || (actor && !player)) return;
   (player ? player->properties : room_->properties).Merge(changes);
+  TellProperties(player.Get(), changes);
+}
+
+void RoomClient::TellProperties(RoomPlayer* player, const RoomTable& changes) {
   if (player) {
     PropertiesChanged.Tell("PropertiesChanged", *player, changes);
   } else {
     RoomPropertiesChanged.Tell("RoomPropertiesChanged", changes);
   }
-  if (Happened.Heard()) Happened.Tell("A room event", {RoomEvent::PropertiesCode, actor, std::move(changes)});
+  if (Happened.Heard()) Happened.Tell("A room event", {RoomEvent::PropertiesCode, player ? player->actor : 0, changes});
 }
 
 void RoomClient::OnStream(WireReader& record) {

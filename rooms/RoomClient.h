@@ -13,6 +13,7 @@ struct RoomEvent {
   uint8_t code = 0;
   int32_t sender = 0;
   RoomValue content;
+  bool again = false;  // a call that ran here before the line dropped
 };
 
 // A program's place in the rooms: connecting, joining, and everything that is shared there. Everything is told in
@@ -120,6 +121,15 @@ class RoomClient final : public Object {
   bool TakeOwn(Protocol::Tell what, WireReader& record);
   void TakeRoom(Protocol::Tell what, WireReader& record);
   void OnJoined(WireReader& record);
+  // How it was when the line dropped.
+  struct Before {
+    Own<JoinedRoom> room;  // none on a first visit
+    std::vector<std::pair<int32_t, int32_t>> owners;
+    std::map<int32_t, RoomTable> changes;  // of the players' properties, since then
+  };
+  void TakePlayers(JoinedRoom& room, Before& before);
+  void TellMissed(const Before& before);
+  void TellProperties(RoomPlayer* player, const RoomTable& changes);
   void OnPlayerCame(WireReader& record);
   void OnPlayerLeft(WireReader& record);
   void OnEvent(WireReader& record);
@@ -148,9 +158,9 @@ class RoomClient final : public Object {
   bool identified_ = false, held_ = false, rejoining_ = false;
   uint32_t online_ = 0;
   Own<RoomPlayer> me_;
-  Own<JoinedRoom> room_;
+  Own<JoinedRoom> room_, left_;  // the latter: that the line dropped from
   Place place_;
-  RoomTable identity_;
+  RoomTable identity_, changedAway_;
   std::optional<Cause> ending_;
   Owners owners_;
   std::unordered_map<int32_t, RoomView*> views_;

@@ -26,6 +26,7 @@ RoomView::~RoomView() { SetId(0); }
 
 void RoomView::SetId(int32_t id) {
   if (id == id_) return;
+  ForgetHeard();
   auto& views = client_.views_;
   if (auto found = views.find(id_); found != views.end() && found->second == this) views.erase(found);
   id_ = id;
@@ -72,6 +73,7 @@ void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList ar
                    : to == CallTo::One  ? Protocol::To::Some
                    : to == CallTo::EveryoneInOrder || to == CallTo::EveryoneInOrderKept ? Protocol::To::All
                                                                                         : Protocol::To::Others;
+  if (to == CallTo::EveryoneInOrderKept) untold_.push_back({std::string(name), arguments, std::exchange(forgotten_, {}) == name});
   client_.Say(Say::Call, [&](WireWriter& writer) {
     writer.Int(id_).Text(name).Byte(static_cast<uint8_t>(receivers));
     if (to == CallTo::One) writer.Int(actor);
@@ -81,9 +83,46 @@ void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList ar
 }
 
 void RoomView::ForgetCalls(std::string_view name) {
+  std::erase_if(untold_, [&](const Untold& call) { return call.name == name; });
+  forgotten_ = name;
   if (client_.room() && id_) client_.Say(Say::ForgetCalls, [&](WireWriter& to) { to.Int(id_).Byte(1).Text(name); });
 }
 
 void RoomView::ForgetAllCalls() {
+  untold_.clear();
   if (client_.room() && id_) client_.Say(Say::ForgetCalls, [&](WireWriter& to) { to.Int(id_).Byte(0).Text({}); });
+}
+
+// --- Over a dropped line
+
+void RoomView::CallAgain() {
+  for (Untold& call : std::exchange(untold_, {})) {
+    if (call.alone) ForgetCalls(call.name);
+    Send(CallTo::EveryoneInOrderKept, 0, call.name, std::move(call.arguments));
+  }
+}
+
+void RoomView::ForgetHeard() {
+  untold_.clear();
+  heard_.clear();
+  forgotten_.clear();
+}
+
+std::vector<RoomView::Untold>::const_iterator RoomView::FindUntold(std::string_view name, const RoomList& arguments) const {
+  return std::ranges::find_if(untold_, [&](const Untold& call) { return call.name == name && call.arguments == arguments; });
+}
+
+// Our own ran here when they were made, but for those that the room was to tell first.
+bool RoomView::Heard(size_t record, bool ours, std::string_view name, const RoomList& arguments) const {
+  return ours ? FindUntold(name, arguments) == untold_.end() : std::ranges::find(heard_, record) != heard_.end();
+}
+
+void RoomView::NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments) {
+  if (!ours) {
+    heard_.push_back(record);
+    // Theirs came first, and takes the place of what we said of the same.
+    std::erase_if(untold_, [&](const Untold& call) { return call.alone && call.name == name; });
+  } else if (auto told = FindUntold(name, arguments); told != untold_.end()) {
+    untold_.erase(told);
+  }
 }

@@ -66,6 +66,8 @@ class RoomView final : public Object {
   void Send(CallTo to, int32_t actor, std::string_view name, RoomList arguments);
   void ForgetCalls(std::string_view name);  // those kept, whoever made them
   void ForgetAllCalls();
+  // Back after a dropped line: what was called for everyone in order and kept, but never told by the room.
+  void CallAgain();
 
  private:
   friend class RoomClient;
@@ -74,4 +76,19 @@ class RoomView final : public Object {
   bool freeForAll_ = false;
   RoomList last_;        // what was streamed last
   int repeats_ = 0;  // how often that went out unchanged
+
+  // A call that the room hasn't told yet. Alone: those of its name before it were to go.
+  struct Untold {
+    std::string name;
+    RoomList arguments;
+    bool alone;
+  };
+  std::vector<Untold>::const_iterator FindUntold(std::string_view name, const RoomList& arguments) const;
+  void ForgetHeard();
+  // Whether it ran here before. Records are known by their hashes; ours by what they say.
+  bool Heard(size_t record, bool ours, std::string_view name, const RoomList& arguments) const;
+  void NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments);
+  std::vector<Untold> untold_;
+  std::string forgotten_;      // the name of the calls that went last
+  std::vector<size_t> heard_;  // what others called
 };

@@ -231,6 +231,82 @@ TEST_F(RoomTest, ADroppedPlayerComesBackToHisPlace) {
   EXPECT_EQ(1u, ben.client->room()->players.size());
 }
 
+// Ada's line drops, and life goes on without her.
+TEST_F(RoomTest, WhatOneMissedIsToldAfterwards) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  ada.patience = 0.4;
+  auto lamp = Make<RoomView>(*ada.client);
+  lamp->SetId(cem.client->AllocateViewId());
+  ben.client->SetProperties(ben.client->me(), {{"av", "old"}, {"team", 1}});
+  ASSERT_TRUE(guests_.Until([&] { return ada.client->room()->players.size() == 3; }));
+  Settle();
+  Ref<RoomPlayer> seen(ada.client->room()->Find(ben.actor()));
+  std::vector<std::string> told;
+  ada.client->PlayerLeft.Listen(&ada, [&](RoomPlayer& player) { told.push_back(player.nickname + " left"); });
+  ada.client->MasterChanged.Listen(&ada, [&](RoomPlayer* master) { told.push_back("master " + master->nickname); });
+  ada.client->RoomPropertiesChanged.Listen(&ada, [&](const RoomTable& changes) { told.push_back("door " + *changes.Get<std::string>("door")); });
+  ada.client->PropertiesChanged.Listen(&ada, [&](RoomPlayer& player, const RoomTable& changes) {
+    if (player.local) return;
+    EXPECT_EQ(&player, seen.Get());
+    EXPECT_EQ(changes, (RoomTable{{"av", "new"}, {"team", nullptr}}));
+    told.push_back(player.nickname + " changed");
+  });
+  lamp->Given.Listen(&ada, [&](RoomPlayer* from) { told.push_back("lamp from " + (from ? from->nickname : "somebody gone")); });
+
+  ada.client->line()->Break();
+  ASSERT_TRUE(guests_.Until([&] { return !ada.In(); }));
+  ada.client->SetProperties(ada.client->me(), {{"av", "hers"}});
+  cem.client->Leave();
+  ben.client->SetProperties(ben.client->me(), {{"av", "new"}, {"team", nullptr}});
+  ben.client->SetRoomProperties({{"door", "open"}});
+  ASSERT_TRUE(guests_.Until([&] { return ada.client->state() == State::Connecting; }));
+  ada.client->Disconnect(Cause::ClientTimeout);  // the first try fails as well
+  ASSERT_TRUE(guests_.Until([&] { return ada.returns == 1; }));
+  EXPECT_THAT(told, ElementsAre("Cem left", "lamp from somebody gone", "master Ben", "door open", "Ben changed"));
+  EXPECT_TRUE(guests_.Until([&] {
+    const std::string* avatar = ben.client->room()->Find(ada.actor())->properties.Get<std::string>("av");
+    return avatar && *avatar == "hers";
+  }));
+}
+
+// Of what the room tells again, what ran already is marked; what it never heard is called again.
+TEST_F(RoomTest, CallsRunOnceWhateverTheLineDoes) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  ada.patience = 0.4;
+  auto here = Make<Lamp>(*ada.client, 5), there = Make<Lamp>(*ben.client, 5);
+  there->view->Call(CallTo::EveryoneInOrderKept, "RPC_SetName", "Ben's");
+  Settle();
+  here->view->Call(CallTo::EveryoneKept, "RPC_SetName", "hers at once");
+  here->view->Call(CallTo::EveryoneInOrderKept, "RPC_Move", Vector3{1, 0, 0}, 1);
+  Settle();
+  ada.client->RoomJoined.Listen(&ada, [&] { ada.client->filter = [](const RoomEvent& event) { return !event.again; }; });
+
+  ada.client->line()->Break();
+  here->view->ForgetCalls("RPC_Move");
+  here->view->Call(CallTo::EveryoneInOrderKept, "RPC_Move", Vector3{2, 0, 0}, 2);  // nobody hears it
+  ASSERT_TRUE(guests_.Until([&] { return !ada.In(); }));
+  there->view->Call(CallTo::EveryoneInOrderKept, "RPC_SetName", "meanwhile");
+  here->log.clear();
+  there->log.clear();
+  ASSERT_TRUE(guests_.Until([&] { return ada.returns == 1; }));
+  Settle();
+  EXPECT_THAT(here->log, ElementsAre("meanwhile"));
+  EXPECT_THAT(there->log, ElementsAre("meanwhile"));
+  here->view->CallAgain();
+  Settle();
+  EXPECT_THAT(here->log, ElementsAre("meanwhile", "moved 2 2"));
+  EXPECT_THAT(there->log, ElementsAre("meanwhile", "moved 2 2"));
+
+  // Who comes now hears the last move alone.
+  Guest& cem = guests_.Add("Cem");
+  Own<Lamp> late;
+  cem.client->RoomJoined.Listen(&cem, [&] { late = Make<Lamp>(*cem.client, 5); });
+  cem.Meet("scene:42", "x");
+  cem.Connect(house_->url(), "for 7");
+  ASSERT_TRUE(guests_.Until([&] { return late && late->log.size() == 4; }));
+  EXPECT_THAT(late->log, ElementsAre("Ben's", "hers at once", "meanwhile", "moved 2 2"));
+}
+
 TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   int32_t id = ada.client->AllocateViewId();
@@ -283,6 +359,37 @@ TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
   // Whoever leaves for good leaves what he owned to the master.
   ben.client->Leave();
   ASSERT_TRUE(guests_.Until([&] { return hers->IsMine() && prop->IsMine(); }));
+}
+
+// A room that closes at once when it is empty, and somebody who comes at that very moment: they find it whole, or a new one.
+TEST_F(RoomTest, TheLastOneMayLeaveAsTheNextOneComes) {
+  Guest &ada = Come("Ada", "scene:1"), &ben = Come("Ben", "scene:2");
+  auto meet = [](Guest& guest, const std::string& name) {
+    guest.client->JoinOrCreate({{"MatchKey", "door"}}, name, {.emptyKept = 0, .properties = {{"MatchKey", "door"}}, .shown = {"MatchKey"}});
+  };
+  for (Guest* guest : {&ada, &ben}) guest->client->Leave();
+  ASSERT_TRUE(guests_.Until([&] { return ada.client->ready() && ben.client->ready() && !ada.In() && !ben.In(); }));
+  int together = 0;
+  for (int round = 0; round < 60; ++round) {
+    Guest &leaves = round % 2 ? ben : ada, &comes = round % 2 ? ada : ben;
+    const std::string first = "door-" + std::to_string(2 * round);
+    meet(leaves, first);
+    ASSERT_TRUE(guests_.Until([&] { return leaves.In(); }));
+    leaves.client->Raise(22, round, RoomClient::To::Others, RoomClient::Keep::Yes);
+    leaves.client->Flush();
+    comes.heard.clear();
+    if (round % 3) meet(comes, first + "b");
+    leaves.client->Leave();
+    if (round % 3 == 0) meet(comes, first + "b");
+    ASSERT_TRUE(guests_.Until([&] { return comes.In() && leaves.client->ready() && comes.client->IsMaster(); })) << round;
+    bool same = comes.client->room()->name == first;
+    together += same;
+    ASSERT_TRUE(guests_.Until([&] { return comes.heard.size() == size_t{same}; })) << round;
+    EXPECT_EQ(comes.client->room()->players.size(), 1u);
+    comes.client->Leave();
+    ASSERT_TRUE(guests_.Until([&] { return comes.client->ready() && !comes.In(); }));
+  }
+  EXPECT_GT(together, 0);
 }
 
 TEST_F(RoomTest, EveryFailureHasItsNumber) {
