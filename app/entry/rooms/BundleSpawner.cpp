@@ -10,6 +10,8 @@
 namespace {
 
 constexpr const char* Name = "[BundleSpawner] ";
+// Of objects that go missing, for whoever asks where they are.
+std::string Missing(const char* operation, const std::string& what) { return std::string("[QUEUE-DIAG] BundleSpawner.") + operation + ": " + what; }
 PerRun<std::vector<BundleObjectTag*>> tags;
 
 template <class T>
@@ -57,7 +59,8 @@ Task<Ref<Node>> BundleSpawner::Instantiate(std::string key, Vector3 position, Qu
   co_await content->task();
   Node* made = content->Get<Node>();
   if (!made || Ended()) {
-    if (!made) Log::Error(std::string(Name) + "'" + key + "' could not be loaded, so nothing is spawned: " + content->problem);
+    const std::string why = content->problem.empty() ? "it is no template" : content->problem;
+    if (!made) Log::Error(Missing("Instantiate", "'" + key + "' could not be loaded, so there is nothing to spawn: " + why));
     co_return nullptr;
   }
   Node& copy = made->CopyHidden();
@@ -74,7 +77,10 @@ Task<Ref<Node>> BundleSpawner::SpawnObject(std::string key, Vector3 position, Qu
   RoomClient& client = Multiplayer::Client();
   Own<JoinedRoom> room(client.room());
   Ref<Node> object = co_await Instantiate(key, position, rotation, extension);
-  if (!object) co_return nullptr;
+  if (!object) {
+    if (!Ended()) Log::Error(Missing("SpawnObject", "'" + key + "' is not here, so the caller gets nothing."));
+    co_return nullptr;
+  }
   if (room != client.room()) {
     Log::Info(std::string(Name) + "'" + key + "' finished loading after its room was left; dropped.");
     Destroy(*object);
@@ -82,12 +88,17 @@ Task<Ref<Node>> BundleSpawner::SpawnObject(std::string key, Vector3 position, Qu
   }
   NetView* root = object->Get<NetView>();
   if (!root || !client.room()) {
-    Log::Warning(std::string(Name) + "'" + key + "' is spawned without the network and will exist on this device only.");
+    Log::Warning(Missing("SpawnObject", "'" + key + "' is spawned without the network and will exist on this device only."));
     object->SetActive(true);
     co_return object;
   }
   root->view().createdWith = std::move(data);
   root->view().SetId(client.AllocateViewId());
+  if (!root->id()) {
+    Log::Error(Missing("SpawnObject", "there is no number left for '" + key + "': it is destroyed, and the caller gets nothing."));
+    Destroy(*object);
+    co_return nullptr;
+  }
   for (NetView* view : object->AllBelow<NetView>()) {
     if (view != root) view->view().SetId(client.AllocateViewId());
   }
@@ -104,11 +115,10 @@ void BundleSpawner::Announce(const BundleObjectTag& tag) {
                   {"photonviewid", root.id()}, {"userPrefabExtension", tag.extension}, {"customdata", root.view().createdWith}};
   Ints children;
   for (NetView* view : object.AllBelow<NetView>()) {
-    if (view != &root) children.push_back(view->id());
+    if (view != &root && view->id()) children.push_back(view->id());
   }
   if (!children.empty()) table["childsIds"] = std::move(children);
   Multiplayer::Client().Raise(ManualInstantiationCodePhoton, std::move(table), RoomClient::To::Others, RoomClient::Keep::Yes);
-  unheard_.emplace_back(root.id(), asked_ + 1);
 }
 
 void BundleSpawner::Wake(NetView& root, const RoomTable& table) {
@@ -133,11 +143,27 @@ void BundleSpawner::DeleteObject(Node& object) {
   // What hangs below goes with it, for those who come later too.
   for (NetView* view : object.AllBelow<NetView>()) {
     if (!view->id()) continue;
-    if (view->node().Get<BundleObjectTag>()) client.ForgetEvents(ManualInstantiationCodePhoton, RoomTable{{"photonviewid", view->id()}});
+    if (view->node().Get<BundleObjectTag>()) {
+      ForgetSpawn(view->id());
+      deleted_.push_back(view->id());
+    }
     view->view().ForgetAllCalls();
   }
   client.Raise(ManualDestroyCodePhoton, RoomTable{{"photonviewid", root->id()}});
   Destroy(object);
+}
+
+void BundleSpawner::ForgetSpawn(int32_t id) {
+  Multiplayer::Client().ForgetEvents(ManualInstantiationCodePhoton, RoomTable{{"photonviewid", id}});
+}
+
+// The line dropped before the room heard of it.
+void BundleSpawner::DeleteAgain(int32_t id) {
+  auto view = Make<RoomView>(Multiplayer::Client());
+  view->SetId(id);
+  view->ForgetAllCalls();
+  ForgetSpawn(id);
+  Multiplayer::Client().Raise(ManualDestroyCodePhoton, RoomTable{{"photonviewid", id}});
 }
 
 // ---- what others do
@@ -153,6 +179,24 @@ void BundleSpawner::Hear(const RoomEvent& event) {
   Log::Info(std::string(Name) + "Deleted object " + std::to_string(id));
 }
 
+// What the room says next may be about the object that is loading: it waits.
+class BundleSpawner::Loading {
+ public:
+  explicit Loading(BundleSpawner& spawner) : spawner_(spawner) {
+    ++spawner.loading_;
+    Multiplayer::Client().Hold(true);
+  }
+  Loading(const Loading&) = delete;
+  ~Loading() {
+    --spawner_.loading_;
+    // Once its scene has gone, the next one says what waits.
+    if (!spawner_.Ended() && !spawner_.loading_ && !BundleLoader::Instance->Get()->IsLoading) Multiplayer::Client().Hold(false);
+  }
+
+ private:
+  BundleSpawner& spawner_;  // in memory for as long as its task
+};
+
 Task<> BundleSpawner::SpawnRemote(RoomTable table) {
   RoomClient& client = Multiplayer::Client();
   int32_t id = Entry<int32_t>(table, "photonviewid");
@@ -160,24 +204,23 @@ Task<> BundleSpawner::SpawnRemote(RoomTable table) {
     if (replaying_) announced_.push_back(id);
     co_return;
   }
+  if (replaying_ && Contains(deleted_, id)) co_return DeleteAgain(id);
   std::string key = Entry<std::string>(table, "prefabname");
-  // What the room says next is about this object: it waits until the object is here.
-  ++loading_;
-  client.Hold(true);
+  const Loading loading(*this);
   Own<JoinedRoom> room(client.room());
   Ref<Node> object = co_await Instantiate(key, Entry<Vector3>(table, "position"), Entry<Quaternion>(table, "rotation"),
                                           Entry<bool>(table, "userPrefabExtension"));
-  NetView* root = object ? object->Get<NetView>() : nullptr;
-  if (root && room && room == client.room()) {
+  if (Ended()) co_return;
+  if (!object) co_return Log::Error(Missing("SpawnRemote", "what another player made of '" + key + "' is skipped here."));
+  NetView* root = object->Get<NetView>();
+  if (root && room == client.room()) {
     root->view().SetId(id);
     root->view().createdWith = Entry<RoomList>(table, "customdata");
     Wake(*root, table);
-  } else if (object) {
-    if (!root) Log::Error(std::string(Name) + "'" + key + "' has no view on its root, so it can't be shared.");
-    Destroy(*object);
+    co_return;
   }
-  loading_ = std::max(loading_ - 1, 0);
-  if (loading_ == 0 && !BundleLoader::Instance->Get()->IsLoading) client.Hold(false);
+  if (!root) Log::Error(Missing("SpawnRemote", "'" + object->name + "' has no view on its root, so it can't be shared; it is destroyed."));
+  Destroy(*object);
 }
 
 // ---- what the room has heard
@@ -191,7 +234,6 @@ int32_t BundleSpawner::AskRoom() {
 void BundleSpawner::OnAnswer(int32_t number) {
   answered_ = number;
   if (replaying_ && number >= replayDone_) EndReplayWindow(true);
-  std::erase_if(unheard_, [&](const auto& one) { return one.second <= number; });
 }
 
 Task<> BundleSpawner::HearAll() {
@@ -214,7 +256,7 @@ void BundleSpawner::BeginReplayWindow() {
     if (view->id()) survivors_.push_back(view->id());
   }
   client.filter = [this](const RoomEvent& event) {
-    const RoomTable* call = event.code == RoomEvent::CallCode ? event.content.As<RoomTable>() : nullptr;
+    const RoomTable* call = event.again ? event.content.As<RoomTable>() : nullptr;
     const int32_t* id = call ? call->Get<int32_t>(uint8_t{0}) : nullptr;
     if (!id || !Contains(survivors_, *id)) return true;
     ++dropped_;
@@ -225,16 +267,19 @@ void BundleSpawner::BeginReplayWindow() {
 
 void BundleSpawner::EndReplayWindow(bool replayed) {
   if (!std::exchange(replaying_, false)) return;
-  Multiplayer::Client().filter = nullptr;
+  RoomClient& client = Multiplayer::Client();
+  client.filter = nullptr;
   int removed = 0;
   for (BundleObjectTag* tag : replayed ? BundleObjectTag::All() : std::vector<BundleObjectTag*>()) {
     NetView* view = tag->node().Get<NetView>();
     if (!view || !Contains(survivors_, view->id()) || Contains(announced_, view->id())) continue;
-    bool unheard = std::ranges::find(unheard_, view->id(), &std::pair<int32_t, int32_t>::first) != unheard_.end();
-    if (unheard ? SayAgain(*tag) : announced_.empty()) continue;
+    // Nobody else deletes what is ours: the room has never heard of it.
+    bool ours = view->view().owner() == client.me().actor;
+    if (ours ? SayAgain(*tag) : announced_.empty()) continue;
     Destroy(tag->node());
     ++removed;
   }
+  for (RoomView* view : replayed ? client.Views() : std::vector<RoomView*>()) view->CallAgain();
   Log::Info(std::string(Name) + "Rejoin replay " + (replayed ? "done" : "given up") + ": " + std::to_string(announced_.size()) +
             " objects already here, " + std::to_string(dropped_) + " repeated calls dropped, " + std::to_string(removed) +
             " objects deleted meanwhile removed.");
@@ -250,6 +295,5 @@ bool BundleSpawner::SayAgain(const BundleObjectTag& tag) {
 }
 
 void BundleSpawner::OnFrame() {
-  if (!unheard_.empty() && answered_ == asked_ && Multiplayer::InRoom()) AskRoom();
   if (replaying_ && (Clock::RealTime() > replayUntil_ || !Multiplayer::InRoom())) EndReplayWindow(false);
 }

@@ -28,11 +28,12 @@ class BundleSpawner final : public Component {
   // Only here, and asleep.
   Task<Ref<Node>> Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension = false);
   static void ClearAll();
+  static bool Busy() { return Instance.Get() && Instance.Get()->loading_; }  // what others made is on its way
   // Ends when all that the room has said until now was heard here, or when the room is left.
   Task<> HearAll();
 
   // After a dropped line the room tells everything again. What is still here is not made twice, calls that ran do not
-  // run again, and what others deleted meanwhile goes. What the room never heard of one's own is said again.
+  // run again, and what others deleted meanwhile goes. What the room never heard from here is said again.
   void BeginReplayWindow();
 
   void OnCreate() override;
@@ -44,6 +45,8 @@ class BundleSpawner final : public Component {
   void Hear(const RoomEvent& event);
   Task<> SpawnRemote(RoomTable table);
   void Announce(const BundleObjectTag& tag);
+  static void ForgetSpawn(int32_t id);
+  void DeleteAgain(int32_t id);
   void EndReplayWindow(bool replayed);
   bool SayAgain(const BundleObjectTag& tag);
   static void Wake(NetView& root, const RoomTable& table);
@@ -53,9 +56,10 @@ class BundleSpawner final : public Component {
   int32_t AskRoom();
   void OnAnswer(int32_t number);
   int32_t asked_ = 0, answered_ = 0;
-  std::vector<std::pair<int32_t, int32_t>> unheard_;  // own views, and which answer says that the room knows them
 
+  class Loading;
   int loading_ = 0;
+  std::vector<int32_t> deleted_;  // the numbers of what was deleted from here
   bool replaying_ = false;
   int32_t replayDone_ = 0;
   double replayUntil_ = 0;

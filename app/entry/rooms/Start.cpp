@@ -16,7 +16,7 @@ void HoldWhileScenesOpen() {
     BundleSpawner::ClearAll();
     Multiplayer::Client().Hold(true);
   }));
-  BundleLoader::SceneEnds->Listen(Action<>([] { Multiplayer::Client().Hold(false); }));
+  BundleLoader::SceneEnds->Listen(Action<>([] { Multiplayer::Client().Hold(BundleSpawner::Busy()); }));
 }
 
 }  // namespace

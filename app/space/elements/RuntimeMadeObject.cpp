@@ -1,5 +1,6 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 
+#include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/interface/messages/QueltFetchNotice.h"
 #include "app/making/hub/QueltBlob.h"
@@ -73,9 +74,10 @@ void RuntimeMadeObject::OnSpawned(NetView& net) {
   AwaitWorld().Forget();
 }
 
-// What belongs to the level comes again from whoever decides now.
+// What belongs to the level comes again from whoever decides now, and nobody needs the same surroundings twice.
 bool RuntimeMadeObject::OnUnheard() {
   const RoomList& data = pv->view().createdWith;
+  if (env) return std::ranges::count(BundleObjectTag::All(), node().Get<BundleObjectTag>()->key, &BundleObjectTag::key) == 1;
   if (data.size() < 7 || data[6].Or<std::string>("").empty()) return true;
   SetSpawnedFromApi(false);
   objectApiID.clear();  // it was not removed
