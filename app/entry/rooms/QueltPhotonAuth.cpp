@@ -115,7 +115,7 @@ void QueltPhotonAuth::Forget() {
   ticket->expiry = {};
   ticket->expiryTold = false;
   ++ticket->generation;
-  if (host.Get()) host.Get()->wanted_ = host.Get()->expired_ = false;
+  if (host.Get()) host.Get()->wanted_ = host.Get()->expired_ = host.Get()->retry_ = false;
 }
 
 void QueltPhotonAuth::Begin() {
@@ -169,6 +169,7 @@ Routine QueltPhotonAuth::FetchTicketThenConnect() {
     user = UserData::Instance.Get().Get();
     if (request->error.empty() && ReadTicket(request->body)) {
       ticket->user = user ? user->id : "";
+      Log::Info(std::string(Name) + "Ticket until " + Dates::Format(ticket->expiry, "yyyy-MM-dd HH:mm:ss'Z'"));
       failure.clear();
       break;
     }
@@ -239,17 +240,14 @@ void QueltPhotonAuth::Say(const std::string& bodyKey, const std::string& detail)
 
 // ---- the voices have a log-in of their own; without them the room goes on
 
-void QueltPhotonAuth::OnVoiceRefused(const std::string& message) {
-  Log::Warning(std::string(Name) + "The Voice app refused the connection: " + message);
-  VoiceFailed();
-}
-
 void QueltPhotonAuth::OnVoiceEnded(Cause cause) {
-  if (cause == Cause::AuthenticationRefused || cause == Cause::InvalidAuthentication) VoiceFailed();
+  if (cause == Cause::AuthenticationRefused || cause == Cause::InvalidAuthentication) OnVoiceRefused(NameOf(cause));
 }
 
-void QueltPhotonAuth::VoiceFailed() {
-  if (!std::exchange(voiceFailed_, true)) QueltToasts::ShowKey("photon.voice.failed", Quelt::UI::ToastKind::Warning, 6);
+void QueltPhotonAuth::OnVoiceRefused(const std::string& message) {
+  if (std::exchange(voiceFailed_, true)) return;
+  Log::Warning(std::string(Name) + "The Voice app refused the connection: " + message);
+  QueltToasts::ShowKey("photon.voice.failed", Quelt::UI::ToastKind::Warning, 6);
 }
 
 // ---- one dialog for all of it

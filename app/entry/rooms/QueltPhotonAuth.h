@@ -38,7 +38,6 @@ class QueltPhotonAuth final : public Component {
   void OnVoiceConnected() { voiceFailed_ = false; }
   void OnVoiceRefused(const std::string& message);
   void OnVoiceEnded(Cause cause);
-  void VoiceFailed();
 
   bool fetching_ = false, wanted_ = false, retry_ = false;
   bool expired_ = false;  // and nobody has read it yet

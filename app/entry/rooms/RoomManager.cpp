@@ -10,6 +10,7 @@
 #include "app/entry/session/TPSaver.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltToasts.h"
+#include "app/people/social/InviteRules.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
@@ -40,6 +41,7 @@ void RoomManager::OnEnable() {
   client.Connected.Listen(this, &RoomManager::OnConnected);
   client.LobbyEntered.Listen(this, &RoomManager::OnLobby);
   client.RoomJoined.Listen(this, &RoomManager::OnJoined);
+  client.RoomLeft.Listen(this, &RoomManager::OnLeft);
   client.JoinFailed.Listen(this, &RoomManager::OnJoinFailed);
   client.Disconnected.Listen(this, &RoomManager::OnDisconnected);
 }
@@ -49,6 +51,7 @@ void RoomManager::OnDisable() {
   client.Connected.Stop(this);
   client.LobbyEntered.Stop(this);
   client.RoomJoined.Stop(this);
+  client.RoomLeft.Stop(this);
   client.JoinFailed.Stop(this);
   client.Disconnected.Stop(this);
 }
@@ -89,8 +92,7 @@ RoomClient::Options RoomManager::NewRoomOptions() const {
 }
 
 void RoomManager::PreferRoom(int sceneId, const std::string& room) {
-  bool taken = acceptsRoom.Get() && acceptsRoom.Get()(sceneId, room);
-  preferred = taken ? Invitation{sceneId, room} : Invitation{};
+  preferred = Quelt::Invites::InviteRules::IsRoomOf(room, sceneId) ? Invitation{sceneId, room} : Invitation{};
 }
 
 std::string RoomManager::TakePreferredRoom() {
@@ -108,6 +110,7 @@ void RoomManager::CancelJoin() {
 void RoomManager::OnEnterButtonClicked(const std::string& room, const std::string& scene) {
   createRetries_ = 0;
   joiningRoom = true;
+  asked_ = false;
   SceneName = scene;
   RoomName = room;
   Quelt::UI::QueltLoadingCover::Show(scene == LoadingSceneName ? "loading.connecting" : "boot.switching");
@@ -151,18 +154,32 @@ void RoomManager::OnLobby() {
 }
 
 void RoomManager::JoinOrCreate() {
+  asked_ = true;
   std::string room = TakePreferredRoom();
   tryingPreferred_ = !room.empty();
   if (tryingPreferred_) Multiplayer::Client().JoinByName(room);
   else Multiplayer::Client().JoinOrCreate({{"MatchKey", MatchKey()}}, NewGameId(), NewRoomOptions());
 }
 
-void RoomManager::CreateAndJoinRoom() { Multiplayer::Client().Create(NewGameId(), NewRoomOptions()); }
+void RoomManager::CreateAndJoinRoom() {
+  asked_ = true;
+  Multiplayer::Client().Create(NewGameId(), NewRoomOptions());
+}
+
+void RoomManager::JoinRandomRoom() {
+  asked_ = true;
+  Multiplayer::Client().JoinMatch({});
+}
+
+// The next join begins in the lobby.
+void RoomManager::OnLeft() {
+  if (Multiplayer::Client().ready()) Multiplayer::Client().EnterLobby();
+}
 
 void RoomManager::OnJoined() {
   tryingPreferred_ = false;
   RoomClient& client = Multiplayer::Client();
-  if (!joiningRoom) return client.Leave();
+  if (!joiningRoom || !asked_) return client.Leave();
   // What the room says next belongs to the world that is loaded now.
   client.Hold(true);
   joiningRoom = false;
@@ -195,12 +212,14 @@ void RoomManager::LoadWorld(const std::string& scene) {
 
 void RoomManager::OnJoinFailed(RoomClient::How how, int code, const std::string& message) {
   std::string what = "(" + std::to_string(code) + " " + message + ")";
+  if (joiningRoom && !asked_) return JoinOrCreate();
   if (how == RoomClient::How::ByName && tryingPreferred_ && joiningRoom) {
     tryingPreferred_ = false;
     Log::Info("[RoomManager] The invitation's room could not be joined " + what + "; joining the scene's shared room instead.");
     return JoinOrCreate();
   }
-  if (how == RoomClient::How::Match && joiningRoom && code == Protocol::NoMatch) return CreateAndJoinRoom();
+  if (how == RoomClient::How::Match && !joiningRoom) return;
+  if (how == RoomClient::How::Match && code == Protocol::NoMatch) return CreateAndJoinRoom();
   if (how == RoomClient::How::Create || how == RoomClient::How::MatchOrCreate) {
     Warn("Create failed " + what);
     if (joiningRoom && createRetries_++ < 2) return JoinOrCreate();
@@ -232,7 +251,7 @@ void RoomManager::ReconnectLobby(Cause cause) {
 
 Routine RoomManager::ConnectAfter(float seconds) {
   co_await RealSeconds(seconds);
-  if (!joiningRoom && Multiplayer::Client().state() == RoomClient::State::Idle) QueltPhotonAuth::Connect();
+  if (!joiningRoom && !VirtualWorldManager::SigningOut() && Multiplayer::Client().state() == RoomClient::State::Idle) QueltPhotonAuth::Connect();
 }
 
 void RoomManager::WorldFailedToLoad(const std::string& reason) {

@@ -19,6 +19,7 @@ class RoomManager final : public Component {
   void OnEnterButtonClicked(const std::string& room, const std::string& scene);
   void JoinOrCreate();
   void CreateAndJoinRoom();
+  void JoinRandomRoom();  // whichever has a place
   static void PreferRoom(int sceneId, const std::string& room);  // an invitation's, for the next join
   void CancelJoin();
   void setMode(const std::string& label);
@@ -26,8 +27,7 @@ class RoomManager final : public Component {
   static std::string NewGameId();
   RoomClient::Options NewRoomOptions() const;
 
-  // Said by others: which invitations are taken, and whether the room is being saved.
-  static inline PerRun<std::function<bool(int sceneId, const std::string& room)>> acceptsRoom;
+  // Said by the loading screen.
   static inline PerRun<std::function<bool()>> leftLoadingJustNow;
   static inline PerRun<Action<>> entryDone;
   static bool Switching() { return Instance.Get() && Instance.Get()->joiningRoom; }
@@ -43,6 +43,7 @@ class RoomManager final : public Component {
   Routine LeaveAfterRoomSave();
   void OnConnected();
   void OnLobby();
+  void OnLeft();
   void OnJoined();
   void OnJoinFailed(RoomClient::How how, int code, const std::string& message);
   void OnDisconnected(Cause cause);
@@ -54,5 +55,6 @@ class RoomManager final : public Component {
 
   Ref<RunningRoutine> leaving_;
   bool tryingPreferred_ = false;
+  bool asked_ = false;  // for this room: the answer to an earlier wish may still be on its way
   int createRetries_ = 0, lobbyRetries_ = 0;
 };

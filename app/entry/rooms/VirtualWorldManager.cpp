@@ -38,11 +38,14 @@ bool VirtualWorldManager::DropWillRejoin() {
   return keeper->rejoining_ || (client.state() == RoomClient::State::Idle && CanRejoin(client.lastCause()));
 }
 
+bool VirtualWorldManager::Stays() { return Multiplayer::InRoom() || DropWillRejoin(); }
+
 // ---- its life
 
 void VirtualWorldManager::OnCreate() {
   if (Instance.Get()) return Destroy(node());
   Instance = Ref<VirtualWorldManager>(this);
+  wasInRoom_ = Multiplayer::InRoom();  // its line may end before the first frame
 }
 
 void VirtualWorldManager::OnEnable() {
@@ -53,6 +56,7 @@ void VirtualWorldManager::OnEnable() {
   client.JoinFailed.Listen(this, &VirtualWorldManager::OnJoinFailed);
   client.Disconnected.Listen(this, &VirtualWorldManager::OnDisconnected);
   Application::Now().focusChanged.Listen(this, &VirtualWorldManager::ComeBack);
+  Application::Now().pauseChanged.Listen(this, &VirtualWorldManager::OnPause);
 }
 
 void VirtualWorldManager::OnDisable() {
@@ -63,6 +67,7 @@ void VirtualWorldManager::OnDisable() {
   client.JoinFailed.Stop(this);
   client.Disconnected.Stop(this);
   Application::Now().focusChanged.Stop(this);
+  Application::Now().pauseChanged.Stop(this);
 }
 
 void VirtualWorldManager::OnDestroy() {
@@ -150,7 +155,7 @@ void VirtualWorldManager::OnLeft() {
 
 void VirtualWorldManager::GoHome(Cause lost) {
   MarkLeavingOnPurpose();
-  if (signingOut.Get() && signingOut.Get()()) return;
+  if (SigningOut()) return;
   if (leaving_) leaving_->Stop();
   leaving_ = Run(LoadHome(lost));
 }
@@ -158,6 +163,7 @@ void VirtualWorldManager::GoHome(Cause lost) {
 Routine VirtualWorldManager::LoadHome(Cause lost) {
   BundleLoader& loader = *BundleLoader::Instance->Get();
   while (loader.IsLoading) co_await NextFrame();
+  if (SigningOut()) co_return;  // that opens the sign-in screen
   // This component goes with its scene: what is said at home is said by nobody in particular.
   Own<VirtualWorldManager> keep(this);
   loader.LoadScene("HomeScene", Action<>([keep, lost] { keep->Home(lost); }));
@@ -171,7 +177,10 @@ void VirtualWorldManager::Home(Cause lost) {
                              QueltLoc::Get("common.close"), Action<>(&VirtualWorldManager::GoBackIn));
 }
 
-bool VirtualWorldManager::CanGoBackIn() { return SceneData::instance.Get() && TPSaver::Instance.Get() && enterAgain.Get(); }
+bool VirtualWorldManager::CanGoBackIn() {
+  TPSaver* chosen = TPSaver::Instance.Get().Get();
+  return SceneData::instance.Get() && chosen && chosen->sceneID != TPSaver::TourRoom && enterAgain.Get();
+}
 
 void VirtualWorldManager::GoBackIn() { enterAgain.Get()(); }
 

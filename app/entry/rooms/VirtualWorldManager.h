@@ -16,8 +16,10 @@ class VirtualWorldManager final : public Component {
   void LeaveRoomAtOnce();
   void MarkLeavingOnPurpose();  // the line may go: nobody comes back
   static bool RoomSaveUnderWay() { return roomSaves.Get() && roomSaves.Get()(); }
+  static bool SigningOut() { return signingOut.Get() && signingOut.Get()(); }
   static bool MayQuit();  // while the room is being saved, the program ends after that
   static bool DropWillRejoin();
+  static bool Stays();  // in a room, or back in it in a moment
   static bool CanRejoin(Cause cause);
   static bool CanGoBackIn();
   static void GoBackIn();
@@ -42,6 +44,7 @@ class VirtualWorldManager final : public Component {
   void OnJoinFailed(RoomClient::How how, int code, const std::string& message);
   void OnDisconnected(Cause cause);
   void ComeBack(bool here);
+  void OnPause(bool paused) { ComeBack(!paused); }
   bool Rejoinable(Cause cause) const { return wasInRoom_ && !leaveWanted_ && CanRejoin(cause); }
   void StartRejoin(Cause cause);
   Routine Rejoin();

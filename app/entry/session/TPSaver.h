@@ -6,6 +6,7 @@
 class TPSaver final : public Component {
  public:
   static constexpr int NoSavedScene = -55;  // of a ready-made space that keeps none
+  static constexpr int TourRoom = -77;      // in which the tour through a room takes place
   static inline PerRun<Ref<TPSaver>> Instance;
 
   int sceneID = -1, tpId = -1;

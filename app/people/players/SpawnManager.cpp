@@ -3,6 +3,7 @@
 #include "app/entry/content/QueltEntryClock.h"
 #include "app/entry/rooms/BundleSpawner.h"
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
@@ -10,6 +11,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Random.h"
+#include "engine/scene/Waits.h"
 
 void SpawnManager::OnCreate() {
   if (Instance.Get()) return Destroy(node());
@@ -20,18 +22,25 @@ void SpawnManager::SpawnPlayer() {
   if (!spawnPositions.empty()) {
     spawnPosition = spawnPositions[static_cast<size_t>(Random::Shared().Below(static_cast<int>(spawnPositions.size())))];
   }
-  if (Multiplayer::InRoom() && BundleSpawner::Instance.Get()) SpawnLocalPlayer().Forget();
+  if (VirtualWorldManager::Stays() && BundleSpawner::Instance.Get()) SpawnLocalPlayer().Forget();
 }
 
 // The room opens when they are there.
 Task<> SpawnManager::SpawnLocalPlayer() {
   const SceneMaker::Awaited awaited(&SceneMaker::PendingPlayers);
   co_await QueltAvatarAccount::WaitForFresh(60, 3);
-  if (Ended() || !Multiplayer::InRoom()) co_return;
   UserData* user = UserData::Instance.Get().Get();
   RoomList data{QueltAvatarDefaults::OrDefault(user ? user->avatarLink : ""), true, static_cast<uint8_t>(DeviceManager::IsHeadset())};
-  Ref<Node> player = co_await BundleSpawner::Instance.Get()->SpawnObject(
-      "PC/Player", spawnPosition.position, Quaternion::Euler({0, spawnPosition.heading, 0}), std::move(data));
+  const Quaternion facing = Quaternion::Euler({0, spawnPosition.heading, 0});
+  Ref<Node> player;
+  // Each time that the line drops meanwhile, they come once it is back.
+  while (!player && !Ended() && VirtualWorldManager::Stays()) {
+    Own<JoinedRoom> room(Multiplayer::Client().room());
+    if (room) player = co_await BundleSpawner::Instance.Get()->SpawnObject("PC/Player", spawnPosition.position, facing, data);
+    if (room && room == Multiplayer::Client().room()) break;
+    co_await NextFrame();
+  }
+  if (Ended()) co_return;
   if (auto* setup = player ? player->Get<PlayerNetworkSetup>() : nullptr) setup->HoldEntryUntilDressed();
   QueltEntryClock::Mark(player ? "your player spawned" : "your player could not be spawned");
 }

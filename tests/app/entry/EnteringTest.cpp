@@ -14,6 +14,10 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltPrompt.h"
+#include "app/people/players/SpawnManager.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SceneMaker.h"
+#include "app/space/room/PlayerMovement.h"
 #include "engine/interface/EventSystem.h"
 #include "engine/scene/Waits.h"
 #include "tests/support/app/Visitor.h"
@@ -123,6 +127,33 @@ TEST(Entering, RoomsThatCannotBeReachedAreSaidInOneSentence) {
   EXPECT_TRUE(mila.In("HomeScene"));
 }
 
+TEST(Entering, ADropOnTheWayInCostsAMomentAlone) {
+  struct Case {
+    const char* moment;
+    bool (*now)();
+  };
+  Visitor mila;
+  for (const Case& one : std::initializer_list<Case>{
+           {"the world is on its way", [] { return Multiplayer::InRoom() && Scenes::Active().name == "HomeScene"; }},
+           {"it stands up", [] { return Scenes::Active().name == "GeneralScene"; }},
+           {"its things are being placed", [] { return !RuntimeMadeObject::All->empty(); }},
+           {"one's body is on its way", [] { return SpawnManager::Instance.Get() != nullptr; }},
+           {"one has it", [] { return PlayerMovement::Instance() != nullptr; }}}) {
+    SCOPED_TRACE(one.moment);
+    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+    ASSERT_TRUE(mila.Accept(one.now));
+    Multiplayer::Client().line()->Break();
+    ASSERT_TRUE(mila.Until([] { return !Multiplayer::InRoom(); }));
+    ASSERT_TRUE(mila.Arrive());
+    EXPECT_TRUE(mila.Until([] { return Multiplayer::InRoom() && PlayerMovement::Instance() && SceneMaker::Instance.Get()->IsSceneFullyLoaded; }));
+    EXPECT_EQ(PlayerNetworkSetup::Live->size(), 1u);
+    EXPECT_FALSE(QueltPopup::IsOpen());
+    std::set<std::string> ids;
+    for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) EXPECT_TRUE(ids.insert(element->objectApiID).second) << element->myName;
+    ASSERT_TRUE(mila.GoHome());
+  }
+}
+
 TEST(Entering, AReadyMadeSpaceIsAWorldOfItsOwn) {
   Visitor mila;
   QueltSpaceCatalog::List found;
@@ -150,7 +181,7 @@ namespace {
 
 // A ready-made space that lies elsewhere at first.
 struct Harbour final : Catalogue {
-  bool here = false;
+  bool here = false, broken = true;
   bool Has(std::string_view key) const override { return key == "Harbour"; }
   std::vector<std::string> Labelled(std::string_view) const override { return {}; }
   std::vector<Bundle> Missing(std::string_view) const override { return here ? std::vector<Bundle>{} : std::vector<Bundle>{{"harbour", "1", 3 << 20}}; }
@@ -158,6 +189,7 @@ struct Harbour final : Catalogue {
     co_await NextFrame();
     tell(1 << 20);
     co_await NextFrame();
+    if (broken) throw std::runtime_error("the line broke");
     here = true;
   }
   Task<Own<Object>> Load(std::string, const std::type_info*) override { co_return nullptr; }
@@ -172,7 +204,7 @@ TEST(Entering, AReadyMadeSpaceIsDownloadedOnceSomebodyWantsIt) {
   Node& screen = stage.Add("Screen");
   Node &question = screen.AddHiddenChild("Question"), &progress = screen.AddHiddenChild("Progress");
   Button &yes = question.AddChild("Yes").Add<Button>(), &no = question.AddChild("No").Add<Button>();
-  progress.AddChild("Cancel").Add<Button>();
+  Button& cancel = progress.AddChild("Cancel").Add<Button>();
   Node& row = screen.AddChild("Row");
   screen.SetActive(false);
   auto& manager = screen.Add<QueltSpaceManager>();
@@ -191,15 +223,23 @@ TEST(Entering, AReadyMadeSpaceIsDownloadedOnceSomebodyWantsIt) {
   screen.SetActive(true);
 
   auto& entrance = row.Add<RoomJoinPhoton>();
-  for (Button* answer : {&no, &yes}) {
+  enum { Declined, Cancelled, Failed, Here };
+  for (int end : {Declined, Cancelled, Failed, Here}) {
+    SCOPED_TRACE(end);
     entrance.startQueltSpaceDirectly();
     stage.Run(0.1);
     EXPECT_TRUE(question.active());
     EXPECT_FALSE(QueltEntry::IsEntering.Get());
-    answer->Press();
+    (end == Declined ? no : yes).Press();
     EXPECT_FALSE(question.active());
+    EXPECT_EQ(progress.active(), end != Declined);
+    if (end == Cancelled) cancel.Press();
+    harbour->broken = end != Here;
+    if (end != Here) stage.Run(7);  // three tries, with pauses
+    EXPECT_EQ(progress.active(), end == Here);
+    EXPECT_EQ(stage.Has("Toast"), end == Failed);
+    if (end == Failed) stage.Run(10);
   }
-  EXPECT_TRUE(progress.active());
   stage.Run(0.5);
   EXPECT_FALSE(progress.active());
   EXPECT_TRUE(QueltEntry::IsEntering.Get());

@@ -11,6 +11,7 @@
 #include "app/entry/session/TPSaver.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/messages/QueltPopup.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/rooms/Account.h"
 
 namespace {
@@ -103,6 +104,199 @@ TEST_F(RoomsTest, OneAccountMayComeWithTwoDevices) {
   ASSERT_TRUE(Until([&] { return phone.In() && People() == 2; }));
   phone.client->Leave();
   EXPECT_TRUE(Until([&] { return People() == 1; }));
+}
+
+// Whoever changes their mind while the first room still answers, or is being left, comes into the second.
+TEST_F(RoomsTest, OnlyTheLastWishCounts) {
+  for (RoomClient::State moment : {RoomClient::State::Joining, RoomClient::State::Leaving}) {
+    SCOPED_TRACE(moment == RoomClient::State::Joining ? "joining" : "leaving");
+    RoomClient& client = Multiplayer::Client();
+    ASSERT_TRUE(Until([&] { return client.ready(); }));
+    RoomManager& rooms = *RoomManager::Instance.Get();
+    rooms.OnEnterButtonClicked("Fire drill", "GeneralScene");
+    rooms.CancelJoin();
+    ASSERT_TRUE(Until([&] { return client.state() == moment; }));
+    TPSaver::Instance.Get()->sceneID = 43;
+    rooms.OnEnterButtonClicked("First aid", "GeneralScene");
+    ASSERT_TRUE(Until([&] { return Scenes::Active().name == "GeneralScene" && client.room(); }));
+    EXPECT_EQ(*client.room()->properties.Get<std::string>("MatchKey"), "scene:43");
+    VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+    ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
+    TPSaver::Instance.Get()->sceneID = 42;
+  }
+}
+
+TEST_F(RoomsTest, WhatIsEnteredNamesTheRoom) {
+  struct Case {
+    int scene, space;
+    const char *mode, *key, *begin;
+  };
+  for (const Case& one : {Case{42, 7, "together", "scene:42", "scene-42-together-"},
+                          {-55, 7, "together", "space:7", "space-7-together-"},
+                          {-55, -1, "together", "Lab", "room-together-"},
+                          {42, -1, "solo", "Lab", "scene-42-solo-"},
+                          {42, -1, "Solo", "scene:42", "scene-42-together-"}}) {
+    TPSaver::Instance.Get()->sceneID = one.scene;
+    SceneData::instance.Get()->Entering(one.space, one.mode);
+    RoomManager& rooms = *RoomManager::Instance.Get();
+    rooms.RoomName = "Lab";
+    std::string name = RoomManager::NewGameId();
+    EXPECT_EQ(rooms.MatchKey(), one.key);
+    EXPECT_TRUE(name.starts_with(one.begin)) << name;
+    EXPECT_EQ(name.size(), std::string_view(one.begin).size() + 6);
+    EXPECT_NE(name, RoomManager::NewGameId());
+  }
+}
+
+// The room of an invitation comes first, where it fits and still exists.
+TEST_F(RoomsTest, AnInvitationLeadsIntoItsOwnRoom) {
+  auto open = [&](const std::string& host, const std::string& name) {
+    Guest& guest = others.Add(host);
+    guest.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, host));
+    ASSERT_TRUE(Until([&] { return guest.client->ready(); }));
+    guest.client->Create(name, {.properties = {{"MatchKey", "scene:42"}}, .shown = {"MatchKey"}});
+    ASSERT_TRUE(Until([&] { return guest.In(); }));
+  };
+  const std::string shared = "scene-42-together-aaaaaa", theirs = "scene-42-together-bbbbbb";
+  open("lena", shared);
+  open("omar", theirs);
+  struct Case {
+    int invitedTo;
+    std::string room, joined;
+    const char* mode = "together";
+  };
+  for (const Case& one : {Case{42, theirs, theirs},
+                          {42, "scene-42-together-gone", shared},
+                          {42, "scene-42-solo-bbbbbb", shared},
+                          {42, "scene-42-together-", shared},
+                          {42, "scene-42-together-b_b", shared},
+                          {43, "scene-43-together-bbbbbb", shared},
+                          {42, theirs, "", "solo"},
+                          {0, "", shared}}) {
+    SCOPED_TRACE(one.room + " for " + std::to_string(one.invitedTo));
+    SceneData::instance.Get()->Entering(-1, one.mode);
+    RoomManager::PreferRoom(one.invitedTo, one.room);
+    Enter();
+    const std::string& name = Multiplayer::Client().room()->name;
+    if (one.joined.empty()) EXPECT_TRUE(name != shared && name != theirs);
+    else EXPECT_EQ(name, one.joined);
+    VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+    ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
+  }
+}
+
+TEST_F(RoomsTest, TheRoomSaysWhichWorldOpens) {
+  Scenes::Add("Harbour", [](Scene& scene) { scene.Add("Keeper").Add<VirtualWorldManager>(); });
+  struct Case {
+    const char *named, *chosen, *opened;
+  };
+  int rooms = 0;
+  for (const Case& one : {Case{"Harbour", "GeneralScene", "Harbour"},
+                          {"LoadingScene", "Harbour", "Harbour"},
+                          {"LoadingScene2", "", "GeneralScene"},
+                          {nullptr, "Harbour", "GeneralScene"},  // a room that says nothing
+                          {"Atlantis", "GeneralScene", nullptr}}) {
+    SCOPED_TRACE(one.named ? one.named : "nothing");
+    RoomClient& client = Multiplayer::Client();
+    ASSERT_TRUE(Until([&] { return client.ready(); }));
+    TPSaver::Instance.Get()->sceneID = 100 + ++rooms;
+    const std::string key = "scene:" + std::to_string(100 + rooms);
+    RoomTable properties{{"MatchKey", key}};
+    if (one.named) properties["SceneName"] = one.named;
+    Guest& host = others.Add("host" + std::to_string(rooms));
+    host.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, host.name));
+    ASSERT_TRUE(Until([&] { return host.client->ready(); }));
+    host.client->Create(host.name, {.properties = properties, .shown = {"MatchKey"}});
+    ASSERT_TRUE(Until([&] { return host.In(); }));
+    SceneData::instance.Get()->SceneToLoadName = one.chosen;
+    RoomManager::Instance.Get()->OnEnterButtonClicked("Lab", "GeneralScene");
+    if (one.opened) {
+      ASSERT_TRUE(Until([&] { return Scenes::Active().name == one.opened; }));
+      EXPECT_EQ(client.room()->name, host.name);
+      VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+    } else {
+      ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
+      ASSERT_TRUE(Until([&] { return client.ready() && !client.room(); }));
+      EXPECT_FALSE(client.held());
+    }
+    ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
+  }
+}
+
+// Its scene opens beside the general one. What the room says about what stands there waits for both.
+TEST_F(RoomsTest, ASpaceFromElsewhereHearsAllThatWasSaid) {
+  static std::string written;
+  written.clear();
+  struct Board final : Component {
+    void OnCreate() override { node().Need<NetView>().view().calls.Add("Write", this, &Board::Write); }
+    void Write(const std::string& line) { written += line; }
+  };
+  Scenes::Add("QueltSpaceGeneralScene", [](Scene& scene) {
+    scene.Add("Keeper").Add<VirtualWorldManager>();
+    scene.Add("Spawner").Add<BundleSpawner>();
+  });
+  Scenes::Add("Harbour", [](Scene& scene) {
+    Node& board = scene.Add("Board");
+    board.Add<NetView>().view().SetId(700);
+    board.Add<Board>();
+  });
+  Guest& lena = Meet("lena", "space:7");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  auto board = Make<RoomView>(*lena.client);
+  board->SetId(700);
+  board->Call(CallTo::OthersKept, "Write", std::string("welcome"));
+  TPSaver::Instance.Get()->sceneID = TPSaver::NoSavedScene;
+  SceneData& chosen = *SceneData::instance.Get();
+  chosen.Entering(7, SceneData::Together);
+  chosen.isDLC = true;
+  chosen.SceneToLoadName = "Harbour";
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
+  RoomManager::Instance.Get()->OnEnterButtonClicked("Harbour", "Harbour");
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom() && Scenes::Active().name == "Harbour"; }));
+  EXPECT_TRUE(Scenes::Named("QueltSpaceGeneralScene"));
+  board->Call(CallTo::OthersKept, "Write", std::string(" aboard"));
+  EXPECT_TRUE(Until([] { return written == "welcome aboard"; })) << written;
+}
+
+TEST_F(RoomsTest, AtHomeTheLobbyIsFoundAgainOrItsLossIsSaid) {
+  struct Case {
+    const char* what;
+    Cause cause;
+    bool away, said;
+    double after;
+  };
+  RoomClient& client = Multiplayer::Client();
+  for (const Case& one : std::initializer_list<Case>{{"a moment without a line", Cause::ServerTimeout, false, false, 1},
+                                                     {"sent away", Cause::ServerLogic, false, true, 0},
+                                                     {"nobody answers", Cause::ServerTimeout, true, true, 1 + 3 + 8}}) {
+    SCOPED_TRACE(one.what);
+    ASSERT_TRUE(Until([&] { return client.state() == RoomClient::State::Lobby; }));
+    if (one.away) backend.service.Kill();
+    double begun = Clock::RealTime();
+    client.Disconnect(one.cause);
+    stage.Frame();
+    ASSERT_TRUE(Until([&] { return Quelt::UI::QueltPopup::IsOpen() || client.state() == RoomClient::State::Lobby; }, 30));
+    EXPECT_EQ(Quelt::UI::QueltPopup::IsOpen(), one.said);
+    EXPECT_GE(Clock::RealTime() - begun, one.after);
+    if (!one.said || one.away) continue;
+    EXPECT_LT(Clock::RealTime() - begun, 0.5);
+    stage.Run(0.5);
+    stage.Click("ConfirmButton");  // connects again
+  }
+}
+
+// Names are drawn by lot; whoever has no luck at all hears of it.
+TEST_F(RoomsTest, ARoomThatCantBeMadeIsTriedThreeTimes) {
+  RoomClient& client = Multiplayer::Client();
+  ASSERT_TRUE(Until([&] { return client.ready(); }));
+  RoomManager::Instance.Get()->OnEnterButtonClicked("Lab", "GeneralScene");
+  for (int failures = 1; failures <= 3; ++failures) {
+    EXPECT_TRUE(RoomManager::Switching());
+    client.JoinFailed(RoomClient::How::Create, Protocol::NameTaken, "A room of this name exists");
+    EXPECT_EQ(Quelt::UI::QueltPopup::IsOpen(), failures == 3);
+  }
+  Until([] { return false; }, 0.5);
+  EXPECT_TRUE(Scenes::Active().name == "HomeScene" && !client.room());
 }
 
 TEST_F(RoomsTest, AnExpiredSignInIsSaidOnceAndSignsOut) {

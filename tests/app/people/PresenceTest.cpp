@@ -115,6 +115,49 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   EXPECT_EQ(omar.heard.size(), 1u);
 }
 
+TEST_F(PresenceTest, WhoLeavesWhileOurLineIsDownIsGoneAllTheSame) {
+  EnterAsPerson();
+  auto come = [&](const std::string& name) -> Guest& {
+    Guest& guest = Meet(name);
+    EXPECT_TRUE(Until([&] { return guest.In(); }));
+    int32_t id = guest.client->AllocateViewId();
+    guest.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                        RoomTable{{"prefabname", "PC/Player"}, {"position", Vector3{2, 0, 2}}, {"rotation", Quaternion{}}, {"photonviewid", id},
+                                  {"userPrefabExtension", false}, {"customdata", RoomList{"", false, uint8_t{0}}}},
+                        RoomClient::To::Others, RoomClient::Keep::Yes);
+    EXPECT_TRUE(Until([&] { return NetView::Find(id); }));
+    return guest;
+  };
+  for (bool meanwhile : {true, false}) {
+    SCOPED_TRACE(meanwhile ? "while it is down" : "once it is back");  // we still know whose body it is
+    Guest& lena = come(meanwhile ? "lena" : "omar");
+    Multiplayer::Client().line()->Break();
+    ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+    if (meanwhile) lena.client->Leave();
+    ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+    lena.client->Leave();
+    EXPECT_TRUE(Until([] { return PlayerNetworkSetup::Live->size() == 1; }));
+    Until([] { return false; }, 0.3);
+    EXPECT_EQ(PlayerNetworkSetup::Live->size(), 1u);
+    Guest& later = Meet(meanwhile ? "anna" : "tom");
+    ASSERT_TRUE(Until([&] { return !later.heard.empty(); }));
+    Until([] { return false; }, 0.3);
+    EXPECT_EQ(later.heard.size(), 1u);
+    later.client->Leave();
+  }
+}
+
+TEST_F(PresenceTest, ABodyWaitsForALineThatIsDown) {
+  Enter();
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  stage.Add("Spawner of people").Add<SpawnManager>();
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+  EXPECT_TRUE(Until([] { return PlayerNetworkSetup::Instance.Get() != nullptr; }));
+  Guest& lena = Meet("lena");
+  EXPECT_TRUE(Until([&] { return !lena.heard.empty(); }));
+}
+
 TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
