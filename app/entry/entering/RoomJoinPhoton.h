@@ -43,17 +43,17 @@ class RoomJoinPhoton final : public Component {
   QueltSpaceIdentifier* Card() const;  // none when started from elsewhere
   static std::string CatalogueOf(const QueltSpaceDLC& content);
   Task<> MeasureFrom(std::string catalogue);
-  void Measure();
+  void GetAddressableQueltSpace();
   void OnMeasured(int64_t bytes, const std::string& manifest);
-  void Ask();
-  void Decline();
-  void Download();
-  void OnProgress(int64_t bytes, float percent);
-  void OnDownloaded();
+  void OnUpdateFound();
+  void OnDeclineUpdate();
+  void OnConfirmDownloadUpdate();
+  void OnPercentageChanged(int64_t bytes, float percent);
+  void OnDownloadComplete();
   void OnDownloadFailed(const std::string& reason);
-  void CancelDownload();
+  void OnCancelDownload();
   enum class Dialog { None, Question, Progress };
   void Show(Dialog dialog);
-  void EnterSpace();
+  void OnNoUpdateFound();
   bool measuring_ = false;
 };

@@ -39,14 +39,14 @@ void RoomJoinPhoton::onClickJoinQueltSpaceRoom() {
   if (!Twice() || measuring_ || downloading) return;
   if (!card) {
     pendingKeys = {SceneData::instance.Get()->SceneToLoadName};
-    return Measure();
+    return GetAddressableQueltSpace();
   }
   const QueltSpaceScene& space = *card->myScene;
   if (space.isDlc && !space.dlcData) return;
   pendingKeys = {space.isDlc ? space.dlcData->sceneName : space.queltSceneName};
   pendingKeys.insert(pendingKeys.end(), card->additionalDownloadKeys.begin(), card->additionalDownloadKeys.end());
   if (space.isDlc) MeasureFrom(CatalogueOf(*space.dlcData)).Forget();
-  else Measure();
+  else GetAddressableQueltSpace();
 }
 
 // ---- what is missing on this device
@@ -62,16 +62,16 @@ Task<> RoomJoinPhoton::MeasureFrom(std::string catalogue) {
   co_await DlcCatalogLoader::LoadCatalog(std::move(catalogue), [&] { loaded = true; });
   if (Ended()) co_return;
   measuring_ = false;
-  if (loaded) Measure();
+  if (loaded) GetAddressableQueltSpace();
   else QueltDownloadNotice::Failed("");
 }
 
-void RoomJoinPhoton::Measure() {
+void RoomJoinPhoton::GetAddressableQueltSpace() {
   measuring_ = true;
   QueltDownloadLedger::Measure(pendingKeys, {this, &RoomJoinPhoton::OnMeasured}, {this, [this](const std::string& reason) {
                                  measuring_ = false;
                                  Log::Error("[RoomJoinPhoton] Could not read this world's download size: " + reason);
-                                 EnterSpace();
+                                 OnNoUpdateFound();
                                }});
 }
 
@@ -79,16 +79,16 @@ void RoomJoinPhoton::OnMeasured(int64_t bytes, const std::string& manifest) {
   measuring_ = false;
   pendingManifest = manifest;
   announcedBytes = bytes;
-  if (bytes < 1) return EnterSpace();
-  Ask();
+  if (bytes < 1) return OnNoUpdateFound();
+  OnUpdateFound();
 }
 
-void RoomJoinPhoton::Ask() {
+void RoomJoinPhoton::OnUpdateFound() {
   QueltSpaceIdentifier* card = Card();
   if (!card || !card->myManager->downloader) {
     std::string size = QueltNumbers::Bytes(static_cast<double>(announcedBytes));
     return QueltPopup::Ask(QueltLoc::Get("worlds.download.title"), QueltLoc::Get("worlds.download.needs", {pendingKeys.front(), size}),
-                           QueltLoc::Get("worlds.download.start"), QueltLoc::Get("common.cancel"), {this, &RoomJoinPhoton::Download},
+                           QueltLoc::Get("worlds.download.start"), QueltLoc::Get("common.cancel"), {this, &RoomJoinPhoton::OnConfirmDownloadUpdate},
                            {this, &RoomJoinPhoton::ResetJoin});
   }
   QueltSpaceDownloader& dialog = *card->myManager->downloader;
@@ -98,12 +98,12 @@ void RoomJoinPhoton::Ask() {
     button->clicked.Clear();
     button->clicked.Listen(this, pressed);
   };
-  only(dialog.declineDownloadBtn, &RoomJoinPhoton::Decline);
-  only(dialog.startDownloadBtn, &RoomJoinPhoton::Download);
+  only(dialog.declineDownloadBtn, &RoomJoinPhoton::OnDeclineUpdate);
+  only(dialog.startDownloadBtn, &RoomJoinPhoton::OnConfirmDownloadUpdate);
   Show(Dialog::Question);
 }
 
-void RoomJoinPhoton::Decline() {
+void RoomJoinPhoton::OnDeclineUpdate() {
   Show(Dialog::None);
   ResetJoin();
 }
@@ -119,27 +119,27 @@ void RoomJoinPhoton::Show(Dialog dialog) {
 
 // ---- bringing it
 
-void RoomJoinPhoton::Download() {
+void RoomJoinPhoton::OnConfirmDownloadUpdate() {
   Show(Dialog::Progress);
   QueltSpaceIdentifier* card = Card();
   if (card && card->myManager->downloader && card->myManager->downloadMenu) {
     if (Button* cancel = card->myManager->downloader->CancelButton(card->myManager->downloadMenu.Get())) {
       cancel->clicked.Clear();
-      cancel->clicked.Listen(this, &RoomJoinPhoton::CancelDownload);
+      cancel->clicked.Listen(this, &RoomJoinPhoton::OnCancelDownload);
     }
   }
   QueltEntryClock::Begin("downloading " + pendingKeys.front() + "'s files (" + std::to_string(announcedBytes >> 20) + " MB)");
-  downloading = BundleLoader::Instance->Get()->Download(pendingKeys, {this, &RoomJoinPhoton::OnProgress}, {this, &RoomJoinPhoton::OnDownloaded},
-                                                        {this, &RoomJoinPhoton::OnDownloadFailed});
+  downloading = BundleLoader::Instance->Get()->Download(pendingKeys, {this, &RoomJoinPhoton::OnPercentageChanged},
+                                                        {this, &RoomJoinPhoton::OnDownloadComplete}, {this, &RoomJoinPhoton::OnDownloadFailed});
 }
 
-void RoomJoinPhoton::OnProgress(int64_t bytes, float percent) {
+void RoomJoinPhoton::OnPercentageChanged(int64_t bytes, float percent) {
   QueltSpaceIdentifier* card = Card();
   if (!card) return QueltLoadingCover::Downloading(percent / 100);
   if (card->myManager->downloader) card->myManager->downloader->SetPercentage(announcedBytes > 0 ? announcedBytes : bytes, percent);
 }
 
-void RoomJoinPhoton::OnDownloaded() {
+void RoomJoinPhoton::OnDownloadComplete() {
   QueltEntryClock::Mark("space files downloaded");
   QueltDownloadLedger::Remember(pendingManifest);
   downloading = nullptr;
@@ -155,7 +155,7 @@ void RoomJoinPhoton::OnDownloadFailed(const std::string& reason) {
   QueltDownloadNotice::Failed(reason);
 }
 
-void RoomJoinPhoton::CancelDownload() {
+void RoomJoinPhoton::OnCancelDownload() {
   QueltEntryClock::End("download cancelled");
   if (downloading) downloading->Cancel();
   downloading = nullptr;
@@ -165,7 +165,7 @@ void RoomJoinPhoton::CancelDownload() {
 
 // ---- going in
 
-void RoomJoinPhoton::EnterSpace() {
+void RoomJoinPhoton::OnNoUpdateFound() {
   started = true;
   StopRoutines();  // it stays started
   HomeUIDisabler::Lock();

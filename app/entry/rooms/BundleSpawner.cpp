@@ -42,11 +42,11 @@ void BundleSpawner::OnCreate() {
 
 void BundleSpawner::OnEnable() {
   if (!Instance.Get()) Instance = Ref<BundleSpawner>(this);
-  Multiplayer::Client().Happened.Listen(this, &BundleSpawner::Hear);
+  Multiplayer::Client().Happened.Listen(this, &BundleSpawner::OnEvent);
 }
 
 void BundleSpawner::OnDisable() {
-  if (replaying_) EndReplayWindow(false);
+  if (replayWindowOpen) EndReplayWindow(false);
   Multiplayer::Client().Happened.Stop(this);
 }
 
@@ -122,14 +122,14 @@ void BundleSpawner::Announce(const BundleObjectTag& tag) {
 }
 
 void BundleSpawner::Wake(NetView& root, const RoomTable& table) {
-  if (const Ints* children = table.Get<Ints>("childsIds")) GiveChildIds(root.node(), *children);
+  if (const Ints* children = table.Get<Ints>("childsIds")) PutChildsIds(root.node(), *children);
   root.node().SetActive(true);
   for (const Own<Component>& component : std::vector(root.node().components().begin(), root.node().components().end())) {
     if (auto* handler = As<SpawnHandler>(*component)) handler->OnSpawned(root);
   }
 }
 
-void BundleSpawner::GiveChildIds(Node& object, const Ints& ids) {
+void BundleSpawner::PutChildsIds(Node& object, const Ints& ids) {
   std::vector<NetView*> views = object.AllBelow<NetView>();
   std::erase_if(views, [&](NetView* view) { return &view->node() == &object; });
   if (views.size() != ids.size()) return;
@@ -168,11 +168,11 @@ void BundleSpawner::DeleteAgain(int32_t id) {
 
 // ---- what others do
 
-void BundleSpawner::Hear(const RoomEvent& event) {
+void BundleSpawner::OnEvent(const RoomEvent& event) {
   const RoomTable* table = event.content.As<RoomTable>();
   if (event.code == ReplayDoneCode && event.sender == Multiplayer::Client().me().actor) return OnAnswer(event.content.Or<int32_t>(0));
   if (!table) return;
-  if (event.code == ManualInstantiationCodePhoton) return SpawnRemote(*table).Forget();
+  if (event.code == ManualInstantiationCodePhoton) return LoadAsyncObject(*table).Forget();
   if (event.code != ManualDestroyCodePhoton) return;
   int32_t id = Entry<int32_t>(*table, "photonviewid");
   if (NetView* view = NetView::Find(id)) Destroy(view->node());
@@ -183,35 +183,35 @@ void BundleSpawner::Hear(const RoomEvent& event) {
 class BundleSpawner::Loading {
  public:
   explicit Loading(BundleSpawner& spawner) : spawner_(spawner) {
-    ++spawner.loading_;
+    ++spawner.spawnsLoading;
     Multiplayer::Client().Hold(true);
   }
   Loading(const Loading&) = delete;
   ~Loading() {
-    --spawner_.loading_;
+    --spawner_.spawnsLoading;
     // Once its scene has gone, the next one says what waits.
-    if (!spawner_.Ended() && !spawner_.loading_ && !BundleLoader::Instance->Get()->IsLoading) Multiplayer::Client().Hold(false);
+    if (!spawner_.Ended() && !spawner_.spawnsLoading && !BundleLoader::Instance->Get()->IsLoading) Multiplayer::Client().Hold(false);
   }
 
  private:
   BundleSpawner& spawner_;  // in memory for as long as its task
 };
 
-Task<> BundleSpawner::SpawnRemote(RoomTable table) {
+Task<> BundleSpawner::LoadAsyncObject(RoomTable table) {
   RoomClient& client = Multiplayer::Client();
   int32_t id = Entry<int32_t>(table, "photonviewid");
   if (NetView::Find(id)) {
-    if (replaying_) announced_.push_back(id);
+    if (replayWindowOpen) reannounced.push_back(id);
     co_return;
   }
-  if (replaying_ && Contains(deleted_, id)) co_return DeleteAgain(id);
+  if (replayWindowOpen && Contains(deleted_, id)) co_return DeleteAgain(id);
   std::string key = Entry<std::string>(table, "prefabname");
   const Loading loading(*this);
   Own<JoinedRoom> room(client.room());
   Ref<Node> object = co_await Instantiate(key, Entry<Vector3>(table, "position"), Entry<Quaternion>(table, "rotation"),
                                           Entry<bool>(table, "userPrefabExtension"));
   if (Ended()) co_return;
-  if (!object) co_return Log::Error(Missing("SpawnRemote", "what another player made of '" + key + "' is skipped here."));
+  if (!object) co_return Log::Error(Missing("LoadAsyncObject", "what another player made of '" + key + "' is skipped here."));
   NetView* root = object->Get<NetView>();
   if (root && room == client.room()) {
     root->view().SetId(id);
@@ -219,7 +219,7 @@ Task<> BundleSpawner::SpawnRemote(RoomTable table) {
     Wake(*root, table);
     co_return;
   }
-  if (!root) Log::Error(Missing("SpawnRemote", "'" + object->name + "' has no view on its root, so it can't be shared; it is destroyed."));
+  if (!root) Log::Error(Missing("LoadAsyncObject", "'" + object->name + "' has no view on its root, so it can't be shared; it is destroyed."));
   Destroy(*object);
 }
 
@@ -233,7 +233,7 @@ int32_t BundleSpawner::AskRoom() {
 
 void BundleSpawner::OnAnswer(int32_t number) {
   answered_ = number;
-  if (replaying_ && number >= replayDone_) EndReplayWindow(true);
+  if (replayWindowOpen && number >= replayDone_) EndReplayWindow(true);
 }
 
 Task<> BundleSpawner::HearAll() {
@@ -246,42 +246,42 @@ Task<> BundleSpawner::HearAll() {
 
 void BundleSpawner::BeginReplayWindow() {
   RoomClient& client = Multiplayer::Client();
-  if (replaying_ || !client.room()) return;
-  replaying_ = true;
-  replayUntil_ = Clock::RealTime() + 60;
-  survivors_.clear();
-  announced_.clear();
-  dropped_ = 0;
+  if (replayWindowOpen || !client.room()) return;
+  replayWindowOpen = true;
+  replayWindowUntil = Clock::RealTime() + 60;
+  survivingViews.clear();
+  reannounced.clear();
+  droppedReplays = 0;
   for (RoomView* view : client.Views()) {
-    if (view->id()) survivors_.push_back(view->id());
+    if (view->id()) survivingViews.push_back(view->id());
   }
   client.filter = [this](const RoomEvent& event) {
     const RoomTable* call = event.again ? event.content.As<RoomTable>() : nullptr;
     const int32_t* id = call ? call->Get<int32_t>(uint8_t{0}) : nullptr;
-    if (!id || !Contains(survivors_, *id)) return true;
-    ++dropped_;
+    if (!id || !Contains(survivingViews, *id)) return true;
+    ++droppedReplays;
     return false;
   };
   replayDone_ = AskRoom();
 }
 
 void BundleSpawner::EndReplayWindow(bool replayed) {
-  if (!std::exchange(replaying_, false)) return;
+  if (!std::exchange(replayWindowOpen, false)) return;
   RoomClient& client = Multiplayer::Client();
   client.filter = nullptr;
   int removed = 0;
   for (BundleObjectTag* tag : replayed ? BundleObjectTag::All() : std::vector<BundleObjectTag*>()) {
     NetView* view = tag->node().Get<NetView>();
-    if (!view || !Contains(survivors_, view->id()) || Contains(announced_, view->id())) continue;
+    if (!view || !Contains(survivingViews, view->id()) || Contains(reannounced, view->id())) continue;
     // Nobody else deletes what is ours: the room has never heard of it.
     bool ours = view->view().owner() == client.me().actor;
-    if (ours ? SayAgain(*tag) : announced_.empty()) continue;
+    if (ours ? SayAgain(*tag) : reannounced.empty()) continue;
     Destroy(tag->node());
     ++removed;
   }
   for (RoomView* view : replayed ? client.Views() : std::vector<RoomView*>()) view->CallAgain();
-  Log::Info(std::string(Name) + "Rejoin replay " + (replayed ? "done" : "given up") + ": " + std::to_string(announced_.size()) +
-            " objects already here, " + std::to_string(dropped_) + " repeated calls dropped, " + std::to_string(removed) +
+  Log::Info(std::string(Name) + "Rejoin replay " + (replayed ? "done" : "given up") + ": " + std::to_string(reannounced.size()) +
+            " objects already here, " + std::to_string(droppedReplays) + " repeated calls dropped, " + std::to_string(removed) +
             " objects deleted meanwhile removed.");
 }
 
@@ -295,5 +295,5 @@ bool BundleSpawner::SayAgain(const BundleObjectTag& tag) {
 }
 
 void BundleSpawner::OnFrame() {
-  if (replaying_ && (Clock::RealTime() > replayUntil_ || !Multiplayer::InRoom())) EndReplayWindow(false);
+  if (replayWindowOpen && (Clock::RealTime() > replayWindowUntil || !Multiplayer::InRoom())) EndReplayWindow(false);
 }

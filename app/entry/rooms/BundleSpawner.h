@@ -28,7 +28,7 @@ class BundleSpawner final : public Component {
   // Only here, and asleep.
   Task<Ref<Node>> Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension = false);
   static void ClearAll();
-  static bool Busy() { return Instance.Get() && Instance.Get()->loading_; }  // what others made is on its way
+  static bool Busy() { return Instance.Get() && Instance.Get()->spawnsLoading; }  // what others made is on its way
   // Ends when all that the room has said until now was heard here, or when the room is left.
   Task<> HearAll();
 
@@ -42,15 +42,15 @@ class BundleSpawner final : public Component {
   void OnFrame() override;
 
  private:
-  void Hear(const RoomEvent& event);
-  Task<> SpawnRemote(RoomTable table);
+  void OnEvent(const RoomEvent& event);
+  Task<> LoadAsyncObject(RoomTable table);
   void Announce(const BundleObjectTag& tag);
   static void ForgetSpawn(int32_t id);
   void DeleteAgain(int32_t id);
   void EndReplayWindow(bool replayed);
   bool SayAgain(const BundleObjectTag& tag);
   static void Wake(NetView& root, const RoomTable& table);
-  static void GiveChildIds(Node& object, const Ints& ids);
+  static void PutChildsIds(Node& object, const Ints& ids);
 
   // What one tells oneself through the room comes back after all that was said before: by anybody.
   int32_t AskRoom();
@@ -58,11 +58,11 @@ class BundleSpawner final : public Component {
   int32_t asked_ = 0, answered_ = 0;
 
   class Loading;
-  int loading_ = 0;
+  int spawnsLoading = 0;
   std::vector<int32_t> deleted_;  // the numbers of what was deleted from here
-  bool replaying_ = false;
+  bool replayWindowOpen = false;
   int32_t replayDone_ = 0;
-  double replayUntil_ = 0;
-  std::vector<int32_t> survivors_, announced_;
-  int dropped_ = 0;
+  double replayWindowUntil = 0;
+  std::vector<int32_t> survivingViews, reannounced;
+  int droppedReplays = 0;
 };

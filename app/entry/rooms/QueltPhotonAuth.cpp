@@ -150,7 +150,7 @@ Routine QueltPhotonAuth::FetchTicketThenConnect() {
     SessionExpired();
     co_return;
   }
-  for (float wait : {0.0f, 2.0f, 5.0f}) {
+  for (float wait : FetchWaits) {
     if (wait > 0) co_await RealSeconds(wait);
     if (generation != ticket->generation) break;
     ApiConnection* api = ApiConnection::Instance.Get().Get();

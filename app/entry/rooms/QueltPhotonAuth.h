@@ -12,6 +12,7 @@
 class QueltPhotonAuth final : public Component {
  public:
   static constexpr std::chrono::hours RenewBefore{1}, AssumedLifetime{11};
+  static constexpr std::array<float, 3> FetchWaits{0, 2, 5};  // seconds before each try
   static void Bootstrap();
   static void Connect();
   static void Forget();        // the ticket: somebody signed out, or it was refused

@@ -101,14 +101,14 @@ std::string RoomManager::TakePreferredRoom() {
 }
 
 void RoomManager::CancelJoin() {
-  joiningRoom = tryingPreferred_ = false;
+  joiningRoom = tryingPreferredRoom = false;
   preferred = Invitation{};
 }
 
 // ---- joining
 
 void RoomManager::OnEnterButtonClicked(const std::string& room, const std::string& scene) {
-  createRetries_ = 0;
+  createRetries = 0;
   joiningRoom = true;
   asked_ = false;
   SceneName = scene;
@@ -117,7 +117,7 @@ void RoomManager::OnEnterButtonClicked(const std::string& room, const std::strin
   RoomClient& client = Multiplayer::Client();
   if (client.room()) {
     if (!VirtualWorldManager::RoomSaveUnderWay()) LeaveForGood();
-    else if (!leaving_) leaving_ = Run(LeaveAfterRoomSave());
+    else if (!leaveAfterRoomSave) leaveAfterRoomSave = Run(LeaveAfterRoomSave());
   } else if (client.ready()) {
     JoinOrCreate();
   } else if (client.state() == RoomClient::State::Idle) {
@@ -135,7 +135,7 @@ Routine RoomManager::LeaveAfterRoomSave() {
   QueltToasts::Show(QueltLoc::Get("hud.leaveAfterSave"), Quelt::UI::ToastKind::Info, 45);
   double giveUp = Clock::RealTime() + 45;
   while (joiningRoom && Multiplayer::InRoom() && VirtualWorldManager::RoomSaveUnderWay() && Clock::RealTime() < giveUp) co_await NextFrame();
-  leaving_ = nullptr;
+  leaveAfterRoomSave = nullptr;
   QueltToasts::DismissAll();
   if (joiningRoom && Multiplayer::InRoom()) LeaveForGood();
 }
@@ -146,7 +146,7 @@ void RoomManager::OnConnected() {
 }
 
 void RoomManager::OnLobby() {
-  lobbyRetries_ = 0;
+  lobbyRetries = 0;
   onJoinLobby();
   if (!joiningRoom) return;
   Log::Info("My scene name" + SceneName);
@@ -156,8 +156,8 @@ void RoomManager::OnLobby() {
 void RoomManager::JoinOrCreate() {
   asked_ = true;
   std::string room = TakePreferredRoom();
-  tryingPreferred_ = !room.empty();
-  if (tryingPreferred_) Multiplayer::Client().JoinByName(room);
+  tryingPreferredRoom = !room.empty();
+  if (tryingPreferredRoom) Multiplayer::Client().JoinByName(room);
   else Multiplayer::Client().JoinOrCreate({{"MatchKey", MatchKey()}}, NewGameId(), NewRoomOptions());
 }
 
@@ -177,7 +177,7 @@ void RoomManager::OnLeft() {
 }
 
 void RoomManager::OnJoined() {
-  tryingPreferred_ = false;
+  tryingPreferredRoom = false;
   RoomClient& client = Multiplayer::Client();
   if (!joiningRoom || !asked_) return client.Leave();
   // What the room says next belongs to the world that is loaded now.
@@ -213,8 +213,8 @@ void RoomManager::LoadWorld(const std::string& scene) {
 void RoomManager::OnJoinFailed(RoomClient::How how, int code, const std::string& message) {
   std::string what = "(" + std::to_string(code) + " " + message + ")";
   if (joiningRoom && !asked_) return JoinOrCreate();
-  if (how == RoomClient::How::ByName && tryingPreferred_ && joiningRoom) {
-    tryingPreferred_ = false;
+  if (how == RoomClient::How::ByName && tryingPreferredRoom && joiningRoom) {
+    tryingPreferredRoom = false;
     Log::Info("[RoomManager] The invitation's room could not be joined " + what + "; joining the scene's shared room instead.");
     return JoinOrCreate();
   }
@@ -222,7 +222,7 @@ void RoomManager::OnJoinFailed(RoomClient::How how, int code, const std::string&
   if (how == RoomClient::How::Match && code == Protocol::NoMatch) return CreateAndJoinRoom();
   if (how == RoomClient::How::Create || how == RoomClient::How::MatchOrCreate) {
     Warn("Create failed " + what);
-    if (joiningRoom && createRetries_++ < 2) return JoinOrCreate();
+    if (joiningRoom && createRetries++ < 2) return JoinOrCreate();
   }
   JoinFailed("room.joinFailed.title", "room.joinFailed.body", code, message);
 }
@@ -240,12 +240,12 @@ void RoomManager::OnDisconnected(Cause cause) {
 }
 
 void RoomManager::ReconnectLobby(Cause cause) {
-  if (VirtualWorldManager::CanRejoin(cause) && lobbyRetries_ < static_cast<int>(LobbyRetryWaits.size())) {
-    Run(ConnectAfter(LobbyRetryWaits[static_cast<size_t>(lobbyRetries_++)]));
+  if (VirtualWorldManager::CanRejoin(cause) && lobbyRetries < static_cast<int>(LobbyRetryWaits.size())) {
+    Run(ConnectAfter(LobbyRetryWaits[static_cast<size_t>(lobbyRetries++)]));
     return;
   }
   Warn(std::string("The lobby could not reconnect (") + NameOf(cause) + ").");
-  lobbyRetries_ = 0;
+  lobbyRetries = 0;
   QueltConnectionTrouble::BackToMenu("photon.lost.title", "photon.offline.body", "", true);
 }
 

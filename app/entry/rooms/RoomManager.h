@@ -53,8 +53,8 @@ class RoomManager final : public Component {
   void LoadWorld(const std::string& scene);
   static void WorldFailedToLoad(const std::string& reason);
 
-  Ref<RunningRoutine> leaving_;
-  bool tryingPreferred_ = false;
+  Ref<RunningRoutine> leaveAfterRoomSave;
+  bool tryingPreferredRoom = false;
   bool asked_ = false;  // for this room: the answer to an earlier wish may still be on its way
-  int createRetries_ = 0, lobbyRetries_ = 0;
+  int createRetries = 0, lobbyRetries = 0;
 };
