@@ -13,7 +13,6 @@ uniform vec4 maskShapes[MostMasks];     // half its size, its radius, how soft i
 uniform vec4 maskPart;                  // of its picture, if the last one has one
 
 VARYING vec2 part;
-centroid VARYING vec2 within;  // the same, but never outside the corners where an edge runs through a pixel
 VARYING vec4 tint;
 VARYING vec2 seen;
 flat VARYING vec4 form;
@@ -26,7 +25,7 @@ layout(location = 3) in vec4 color;
 layout(location = 5) in vec4 kindOf;
 layout(location = 8) in vec4 formOf;
 void main() {
-  part = within = partOf, tint = color, kind = kindOf, form = formOf, seen = place.xy;
+  part = partOf, tint = color, kind = kindOf, form = formOf, seen = place.xy;
   gl_Position = toClip * vec4(place, 1.0);
 }
 #endif
@@ -39,6 +38,10 @@ float Outside(vec2 at, vec2 half_, float radius) {
   vec2 beyond = abs(at) - half_ + radius;
   return length(max(beyond, 0.0)) + min(max(beyond.x, beyond.y), 0.0) - radius;
 }
+
+// What a letter or picture may take of its texture, also where its edge runs through a pixel whose middle lies outside.
+// (Reading at the covered part of a pixel instead would blur every quad along its diagonal.)
+vec2 Within() { return clamp(part, form.xy, form.zw); }
 
 // The size of a pixel of the screen, measured in what `at` counts.
 float Pixel(vec2 at) { return max(0.5 * (length(dFdx(at)) + length(dFdy(at))), 1e-6); }
@@ -70,7 +73,7 @@ float ShadowAt(vec2 at) {
 
 #ifdef LIGHT
 void main() {
-  float letter = texture(letters, within / vec2(textureSize(letters, 0))).r;
+  float letter = texture(letters, Within() / vec2(textureSize(letters, 0))).r;
   float away = Outside(part, form.xy, form.z);
   float shape = clamp(0.5 - away, 0.0, 1.0) - clamp(0.5 - away - form.w, 0.0, 1.0);
   float cover = tint.a * (kind.x < 0.5 ? letter : shape);
@@ -78,7 +81,7 @@ void main() {
 }
 #elif defined(PICTURES)
 void main() {
-  vec4 texel = texture(picture, within);
+  vec4 texel = texture(picture, Within());
   result = vec4(texel.rgb * tint.rgb * mix(texel.a, 1.0, multiplied), texel.a) * tint.a;
 }
 #else
@@ -90,9 +93,9 @@ void main() {
   vec4 color = vec4(tint.rgb, 1.0);
   float cover = tint.a;
   if (what == 0) {
-    cover *= LetterAt(within, right, up);
+    cover *= LetterAt(Within(), right, up);
   } else if (what == 1) {
-    vec4 texel = texture(picture, within);
+    vec4 texel = texture(picture, Within());
     color = vec4(texel.rgb * tint.rgb * mix(texel.a, 1.0, multiplied), texel.a);
   } else if (what == 3) {
     float away = Outside(part, form.xy, form.z) / pixel;
@@ -104,7 +107,7 @@ void main() {
     left = left * left * (3.0 - 2.0 * left);
     cover *= left * left;
   }
-  if (what == 6) color = texture(coloredLetters, within / vec2(textureSize(coloredLetters, 0)));
+  if (what == 6) color = texture(coloredLetters, Within() / vec2(textureSize(coloredLetters, 0)));
   for (int i = 0; i < masks; ++i) {
     vec2 at = vec2(dot(maskRows[i * 2].xyz, vec3(seen, 1.0)), dot(maskRows[i * 2 + 1].xyz, vec3(seen, 1.0)));
     vec4 mask = maskShapes[i];

@@ -6,6 +6,12 @@ namespace {
 
 uint8_t Byte(float share) { return static_cast<uint8_t>(std::lround(Clamp01(share) * 255)); }
 
+// Letters and pictures have no shape: they keep there what part of their texture is theirs.
+void Bound(Corner& like, Rect part) {
+  like.shape[0] = std::min(part.x, part.right()), like.shape[1] = std::min(part.y, part.top());
+  like.shape[2] = std::max(part.x, part.right()), like.shape[3] = std::max(part.y, part.top());
+}
+
 }  // namespace
 
 Brush::Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity, const Color& tint)
@@ -150,6 +156,7 @@ void Brush::Picture(Rect area, Rect part, const Color& color) {
   if (!(color.a * tint_.a > 0) || area.width == 0 || area.height == 0) return;
   Corner like;
   like.kind = Corner::Picture;
+  Bound(like, part);
   Paint(like, color);
   if (upright_ && area.width > 0 && area.height > 0) return Add(Snap(area), part, like);
   Add({At(area.x, area.y), At(area.x, area.top()), At(area.right(), area.top()), At(area.right(), area.y)},
@@ -185,11 +192,14 @@ void Brush::KeepSector(float from, float degrees) {
 
 void Brush::Triangle(const Point& a, const Point& b, const Point& c) {
   // As a quad whose last two corners are one, so that everything is made of quads.
+  auto [left, right] = std::minmax({a.part.x, b.part.x, c.part.x});
+  auto [low, high] = std::minmax({a.part.y, b.part.y, c.part.y});
   for (const Point* point : {&a, &b, &c, &c}) {
     Corner& corner = into_.emplace_back();
     Vector3 place = At(point->place.x, point->place.y);
     corner.x = place.x, corner.y = place.y, corner.z = place.z;
     corner.u = point->part.x, corner.v = point->part.y;
+    Bound(corner, {left, low, right - left, high - low});
     See({place.x, place.y, 0, 0});
     corner.kind = Corner::Picture;
     Paint(corner, point->color);
@@ -209,6 +219,7 @@ void Brush::Letter(uint16_t face, uint16_t glyph, float size, Vector2 place, con
     if (!cell.width) return;
     if (cell.colored) like.kind = Corner::ColoredLetter;
     Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width), static_cast<float>(cell.height)};
+    Bound(like, texels);
     return Add({whole + cell.left, std::round(origin.y) + cell.bottom, texels.width, texels.height}, texels, like);
   }
   float density = std::min(letterDensity_, Largest / std::max(size, 0.001f));
@@ -217,6 +228,7 @@ void Brush::Letter(uint16_t face, uint16_t glyph, float size, Vector2 place, con
   if (cell.colored) like.kind = Corner::ColoredLetter;
   float unit = 1 / density;
   Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width), static_cast<float>(cell.height)};
+  Bound(like, texels);
   Rect area{place.x + cell.left * unit, place.y + cell.bottom * unit, texels.width * unit, texels.height * unit};
   if (upright_) return Add(InPixels(area), texels, like);
   Add({At(area.x, area.y), At(area.x, area.top()), At(area.right(), area.top()), At(area.right(), area.y)},

@@ -211,6 +211,19 @@ TEST(Graphics, TextChangesInItsPlaceAndRestsSharply) {
   EXPECT_EQ(surface.Draw().rgba, scaled.rgba);
 }
 
+// Smooth edges are for what moves: letters and pictures at rest are the same without them, down to the pixel.
+TEST(Graphics, LettersAndPicturesAreAsSharpOnATargetWithSmoothEdges) {
+  Surface surface;
+  surface.Add(surface.canvas, {1, 30, 62, 30}).Add<Label>().SetWrap(false).SetSize(22).SetText("Enter");
+  Pixels noise(20, 20);
+  for (size_t i = 0; i < noise.rgba.size(); ++i) noise.rgba[i] = i % 4 == 3 ? 255 : static_cast<uint8_t>(i * 2654435761u >> 13);
+  surface.Fill(surface.canvas, {4, 4, 20, 20}, White).SetSprite(Make<Sprite>(Make<Texture>(noise)));
+  Pixels plain = surface.Draw();
+  EXPECT_EQ(At(plain, 10, 12), At(noise, 6, 8));
+  surface.target = Make<RenderTarget>(64, 64, TargetOptions{.samples = 4});
+  EXPECT_EQ(surface.Draw().rgba, plain.rgba);
+}
+
 TEST(Graphics, NestedCanvasesAreDrawnInTheirPlace) {
   Surface surface;
   Node& nested = surface.Add(surface.canvas, {10, 10, 20, 20});
