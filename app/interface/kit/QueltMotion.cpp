@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "base/PerRun.h"
 #include "base/Settings.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/LayoutGroup.h"
@@ -31,6 +32,34 @@ Tween& HandBack(Tween& tween, Box& box, Box* list) {
                          if (list) Layout::Mark(list->node());
                        }});
 }
+
+// Boxes that are away from their place only for a moment. A movement that begins while another still runs goes by the
+// place, not by where the box happens to be: a panel that is opened again and again stays where it belongs.
+struct Away {
+  Ref<Tween> moving;
+  Ref<Box> box;
+  Vector2 place;
+  float reach;  // further off, somebody else has given it another place
+};
+PerRun<std::vector<Away>> away;
+
+Vector2 PlaceOf(const Box& box) {
+  std::erase_if(*away, [](const Away& one) { return !one.moving || !one.box; });
+  Vector2 now = box.anchoredPosition();
+  for (const Away& one : *away) {
+    if (one.box == &box && (now - one.place).Length() <= one.reach + 0.01f) return one.place;
+  }
+  return now;
+}
+
+// A list has put it in its place by now, if one does.
+Vector2 SettledPlaceOf(Box& box, Box*& list) {
+  Vector2 before = box.anchoredPosition();
+  list = QueltMotion::SettleLayout(&box);
+  return box.anchoredPosition() == before ? PlaceOf(box) : box.anchoredPosition();
+}
+
+void ComesBack(Box& box, Vector2 place, float reach, const Ref<Tween>& moving) { away->push_back({moving, box, place, reach}); }
 
 }  // namespace
 
@@ -69,12 +98,13 @@ Ref<Tween> QueltMotion::FadeOut(Group* group, bool deactivate, float seconds) {
 Ref<Tween> QueltMotion::Rise(Box* box, float distance, float delay, float seconds) {
   if (!box) return nullptr;
   Group& group = box->node().Need<Group>();
+  Box* list = nullptr;
+  Vector2 place = SettledPlaceOf(*box, list);
   Tween::StopAll(*box);
   Tween::StopAll(group);
-  Box* list = SettleLayout(box);
-  Vector2 place = box->anchoredPosition();
   if (Reduced()) {
     group.SetAlpha(1);
+    box->SetAnchoredPosition(place);
     return nullptr;
   }
   float length = Or(seconds, Normal() * 1.6f);
@@ -82,7 +112,9 @@ Ref<Tween> QueltMotion::Rise(Box* box, float distance, float delay, float second
   box->SetAnchoredPosition(place - Vector2{0, distance});
   Tween& fade = Tween::FadeTo(group, 1, length).SetEase(Ease::OutCubic).InRealTime();
   Tween& move = Tween::MoveTo(*box, place, length).SetEase(Ease::OutCubic).InRealTime();
-  return HandBack(Tween::Together(*box, {fade, move}).SetDelay(delay).InRealTime(), *box, list);
+  Tween& both = HandBack(Tween::Together(*box, {fade, move}).SetDelay(delay).InRealTime(), *box, list);
+  ComesBack(*box, place, std::abs(distance), both);
+  return both;
 }
 
 Ref<Tween> QueltMotion::Pop(Node* node, float strength) {
@@ -114,8 +146,13 @@ Ref<Tween> QueltMotion::MoveTo(Box* box, Vector2 position, float seconds) {
 
 Ref<Tween> QueltMotion::Nudge(Box* box) {
   if (!box || Reduced()) return nullptr;
+  constexpr float Far = 10;
+  Vector2 place = PlaceOf(*box);
   Tween::StopAll(*box);
-  return Tween::Shake(*box, {10, 0}, 0.35f, 12, 90).InRealTime();
+  box->SetAnchoredPosition(place);
+  Tween& shaking = Tween::Shake(*box, {Far, 0}, 0.35f, 12, 90).InRealTime();
+  ComesBack(*box, place, Far, shaking);
+  return shaking;
 }
 
 Ref<Tween> QueltMotion::ColorTo(Graphic* graphic, const Color& color, float seconds) {
@@ -148,10 +185,13 @@ void QueltSlideIn::OnEnable() {
                 : from == Edge::Left ? Vector2{-1, 0}
                 : from == Edge::Top  ? Vector2{0, 1}
                                      : Vector2{0, -1};
-  Box* list = QueltMotion::SettleLayout(&box);
-  Vector2 place = box.anchoredPosition();
+  Box* list = nullptr;
+  Vector2 place = SettledPlaceOf(box, list);
   box.SetAnchoredPosition(place + way * distance);
-  if (Ref<Tween> moving = QueltMotion::MoveTo(&box, place)) HandBack(*moving, box, list);
+  if (Ref<Tween> moving = QueltMotion::MoveTo(&box, place)) {
+    HandBack(*moving, box, list);
+    ComesBack(box, place, std::abs(distance), moving);
+  }
   QueltMotion::FadeIn(&node().Need<Group>());
 }
 

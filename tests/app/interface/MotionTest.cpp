@@ -49,6 +49,25 @@ TEST_F(MotionTest, AListSettlesBeforeItsRowRises) {
   EXPECT_NEAR(row.node().localPosition().y, 200 - 60 - 25, 0.01f);
 }
 
+// Opened, shaken or shown again before it has come to rest, a panel must not wander off.
+TEST_F(MotionTest, PanelsFindBackToTheirPlaceHoweverOftenTheyMove) {
+  box.SetAnchoredPosition({5, 7});
+  for (auto move : {+[](Box& panel) { QueltMotion::Rise(&panel, 24); }, +[](Box& panel) { QueltMotion::Nudge(&panel); }}) {
+    for (int i = 0; i < 4; ++i) {
+      move(box);
+      stage.Run(0.06);
+    }
+    stage.Run(0.5);
+    EXPECT_EQ(box.anchoredPosition(), (Vector2{5, 7}));
+  }
+  QueltMotion::Rise(&box, 24);
+  stage.Run(0.06);
+  box.SetAnchoredPosition({200, 7});  // somebody puts it elsewhere
+  QueltMotion::Rise(&box, 24);
+  stage.Run(0.5);
+  EXPECT_EQ(box.anchoredPosition(), (Vector2{200, 7}));
+}
+
 TEST_F(MotionTest, ReducedMotionShowsOnlyTheEnds) {
   QueltMotion::SetReduced(true);
   Group& group = box.node().Add<Group>();
