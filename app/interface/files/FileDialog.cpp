@@ -3,6 +3,7 @@
 #include "app/interface/fields/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
@@ -44,10 +45,10 @@ void FileDialog::Build() {
   Image& dim = Factory::Panel(node(), "Dim", ColorRole::Overlay, 0);
   dim.node().Get<QueltThemedImage>()->opacity = 0.72f;
   Factory::Stretch(dim.box());
-  Image& card = Factory::Panel(node(), "Card", ColorRole::Surface, 16);
-  card.box().SetSize({1040, 680});
-  dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card.box(); }).dismissed.Listen(this, &FileDialog::Drop);
-  Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
+  Box& card = Factory::Rect(node(), "Card");
+  card.SetSize({1040, 680});
+  dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; }).dismissed.Listen(this, &FileDialog::Drop);
+  AddCardBack(card, ColorRole::Surface, 16, QueltLift::Dialog);
   Factory::Column(card, 0);
 
   Node& head = Factory::Rect(card, "Head");
@@ -83,7 +84,7 @@ void FileDialog::Build() {
   }));
   Factory::Divider(card);
   BuildFoot(card);
-  QueltMotion::Rise(&card.box(), 16);
+  QueltMotion::Rise(&card, 16);
 }
 
 void FileDialog::BuildPlaces(Node& parent) {
@@ -163,7 +164,7 @@ void FileDialog::Picked() {
     if (replaces) note = QueltLoc::Get(folder ? "picker.isFolder" : "picker.replaces");
   } else {
     confirm_->SetInteractable(count > 0);
-    if (count > 1) note = QueltLoc::Plural("common.count", static_cast<int>(count), {std::to_string(count)});
+    if (count > 1) note = QueltLoc::Get("common.count.many", {std::to_string(count)});
     else if (!request_.extensions.empty()) note = QueltLoc::Get("picker.supported") + " " + Text::Join(request_.extensions, " ");
   }
   note_->SetText(note);

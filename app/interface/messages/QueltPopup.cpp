@@ -3,12 +3,14 @@
 #include "app/entry/content/Davinci.h"
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -18,6 +20,7 @@ namespace Quelt::UI {
 namespace {
 PerRun<Ref<QueltPopup>> instance;
 using Factory = QueltUIFactory;
+constexpr float Width = 560, Beside = 28;  // of the card, and of its content from its edges
 }  // namespace
 
 void QueltPopup::Bootstrap() { Ensure(); }
@@ -42,23 +45,10 @@ void QueltPopup::Build() {
   blocker.node().Add<Group>();
 
   Box& panel = Factory::Rect(blocker.node(), "Panel");
-  panel.SetSize({560, 240});
-  Factory::Column(panel.node(), 16, {28, 28, 28, 24}, Align::UpperCenter);
+  panel.SetSize({Width, 240});
+  Factory::Column(panel.node(), 16, {Beside, Beside, 28, 24}, Align::UpperCenter);
   panel.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  auto beside = [](Graphic& graphic) -> Graphic& {
-    Factory::Size(graphic.node()).SetIgnored(true);
-    return graphic;
-  };
-  Box& shade = Factory::Rect(panel.node(), "Shade");
-  shade.SetAnchors({0, 0}, {1, 1}).SetOffsetMin({-24, -36}).SetOffsetMax({24, 16});
-  Image& shadow = shade.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
-  shadow.SetSprite(QueltSprites::Shadow(16, 24, 16, 36)).SetMode(Image::Mode::Sliced).SetColor({0, 0, 0, 0.45f});
-  beside(shadow);
-  float radius = theme ? theme->metrics.radiusLarge : 16;
-  Image& plate = Factory::Panel(panel.node(), "Plate", ColorRole::Surface, radius);
-  Factory::Stretch(plate.box());
-  beside(plate);
-  beside(Factory::Outline(panel.node(), "Edge", ColorRole::Border, radius));
+  AddCardBack(panel.node(), ColorRole::Surface, theme ? theme->metrics.radiusLarge : 16, QueltLift::Dialog);
 
   Box& frame = Factory::Rect(panel.node(), "ScenePicture");
   Factory::Size(frame.node(), -1, PictureHeight, 1);
@@ -70,13 +60,13 @@ void QueltPopup::Build() {
   Image& picture = pictureBox.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
   pictureBox.node().Add<QueltThumbFill>();
 
-  auto text = [&](std::string name, TextRole role) -> Label& {
-    return Factory::Text(panel.node(), std::move(name), role, "", "", Align::UpperCenter);
+  auto text = [&](std::string name, TextRole role) -> Label& {  // names that people gave may stand in them
+    return Factory::Text(panel.node(), std::move(name), role, "", "", Align::UpperCenter).SetTags(false);
   };
   Label& title = text("Title", TextRole::Heading);
   Label& message = text("Message", TextRole::Body);
   Label& description = text("Description", TextRole::BodySmall);
-  description.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(DescriptionLines);
+  description.SetOverflow(Overflow::Ellipsis).SetMaxLines(DescriptionLines);
   description.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
 
   Box& busy = Factory::Rect(panel.node(), "Busy");
@@ -146,6 +136,7 @@ void QueltPopup::Show(Request request) {
   view.titleText->node().SetActive(!request.title.empty());
   view.messageText->SetText(request.message);
   view.messageText->node().SetActive(!request.message.empty());
+  for (Label* words : {view.titleText.Get(), view.messageText.Get()}) QueltEvenLines::Fit(*words, Width - 2 * Beside);
 
   const Media& media = request.media;
   view.picture->node().parent()->SetActive(media.sprite || !media.imageUrl.empty());

@@ -2,9 +2,9 @@
 
 #include "app/interface/fields/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -36,8 +36,6 @@ void QueltPrompt::Ask(std::string_view title, std::string_view message, const st
 }
 
 void QueltPrompt::Build(std::string_view title, std::string_view message, const std::vector<Field>& fields, std::string_view confirmKey) {
-  const QueltTheme& theme = *QueltThemes::Current();
-  float radius = theme.metrics.radiusLarge;
   Box& dim = Factory::Rect(node(), "Dim");
   Factory::Stretch(dim);
   dim.node().Add<Image>([](Image& image) { image.SetColor({0.02f, 0.05f, 0.08f, 0.62f}); });
@@ -47,18 +45,12 @@ void QueltPrompt::Build(std::string_view title, std::string_view message, const 
   QueltBackdropDismiss& dismiss = dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; });
   dismiss.dismissed.Listen(this, &QueltPrompt::Cancel);
 
-  Box& shade = Factory::Rect(card.node(), "Shade");
-  shade.SetAnchors({0, 0}, {1, 1}).SetOffsetMin({-8, -20}).SetOffsetMax({8, 4});
-  Image& shadow = shade.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
-  shadow.SetSprite(QueltSprites::Shadow(static_cast<int>(radius), 8, 4, 20)).SetMode(Image::Mode::Sliced).SetColor({0, 0, 0, 0.45f});
-  Image& plate = Factory::Panel(card.node(), "Plate", ColorRole::Surface, radius);
-  Factory::Stretch(plate.box());
-  Image& edge = Factory::Outline(card.node(), "Edge", ColorRole::Border, radius);
-  for (Image* behind : {&shadow, &plate, &edge}) Factory::Size(behind->node()).SetIgnored(true);
+  AddCardBack(card.node(), ColorRole::Surface, QueltThemes::Current()->metrics.radiusLarge, {8, 4, 20});
   Factory::Column(card.node(), 16, {28, 28, 26, 24});
 
-  Factory::Text(card.node(), "Title", TextRole::Subheading, "", title, Align::MiddleLeft);
-  if (!message.empty()) Factory::Text(card.node(), "Message", TextRole::BodySmall, "", message);
+  // Names that people gave may stand in them.
+  Factory::Text(card.node(), "Title", TextRole::Subheading, "", title, Align::MiddleLeft).SetTags(false);
+  if (!message.empty()) Factory::Text(card.node(), "Message", TextRole::BodySmall, "", message).SetTags(false);
   for (size_t i = 0; i < fields.size(); ++i) AddField(card.node(), fields[i], i);
 
   Box& row = Factory::Rect(card.node(), "Buttons");
@@ -122,6 +114,7 @@ void QueltPrompt::Cancel() {
 
 void QueltPrompt::OnFrame() {
   if (closing_ || (!Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter))) return;
+  if (QueltHoldsFocus::Current() != node().Get<QueltHoldsFocus>()) return;  // a question lies over it
   for (const auto& box : boxes_) {  // a field hears Enter itself
     if (box && box->input && box->input->typing()) return;
   }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -59,7 +60,7 @@ QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole t
   Factory::Column(words, 0);
   auto line = [&](std::string name, TextRole role, float height) -> Label& {
     Label& label = Factory::Text(words, std::move(name), role, "", "", Align::MiddleLeft);
-    Factory::Size(label.SetWrap(false).node(), -1, height);
+    Factory::Size(label.SetWrap(false).SetTags(false).node(), -1, height);
     return label;
   };
   Sign sign{.pill = pill.box()};
@@ -128,7 +129,9 @@ void QueltStandingNotice::Progress(std::string_view key, float through) {
 void QueltStandingNotice::OnFrame() {
   shown_ += Clock::RealDelta();
   group_->SetAlpha(std::min(1.0f, 3 * shown_));
-  if (cold_) vignette_->SetColor(vignette_->color().WithAlpha(0.22f + 0.18f * (0.72f + 0.28f * std::abs(std::sin(1.1f * shown_)))));
+  if (!cold_) return;
+  float pulse = QueltMotion::Reduced() ? 0 : std::abs(std::sin(1.1f * shown_));
+  vignette_->SetColor(vignette_->color().WithAlpha(0.22f + 0.18f * (0.72f + 0.28f * pulse)));
 }
 
 // ---- older labels

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
@@ -13,6 +14,7 @@
 #include "base/PerRun.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Loop.h"
 
 namespace Quelt::UI {
 
@@ -99,9 +101,10 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   Color accent = color(look.color, {1, 1, 1, 1});
   float small = theme ? theme->typography.bodySmall : 14;
 
-  Image& background = QueltUIFactory::Panel(stack_->node(), "Toast", ColorRole::SurfaceRaised, theme ? theme->metrics.radiusMedium : 10);
-  Node& row = background.node();
-  background.box().SetPivot({0, 0.5f});
+  Box& box = QueltUIFactory::Rect(stack_->node(), "Toast");
+  box.SetPivot({0, 0.5f});
+  Node& row = box.node();
+  Image& background = AddCardBack(row, ColorRole::SurfaceRaised, theme ? theme->metrics.radiusMedium : 10, QueltLift::Menu);
   QueltUIFactory::Row(row, 12, {14, 16, 12, 12});
   row.Need<LayoutSize>().SetMinHeight(56);
 
@@ -116,7 +119,7 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   auto text = [&](std::string name, std::string_view words, AlignX align) -> Label& {
     Label& label = QueltUIFactory::Rect(row, std::move(name)).node().Add<Label>([](Label& made) { made.pointerTarget = false; });
     if (theme && theme->typography.medium) label.SetFont(*theme->typography.medium);
-    label.SetSize(small).SetAlign(align, AlignY::Middle).SetText(words);
+    label.SetSize(small).SetAlign(align, AlignY::Middle).SetTags(false).SetText(words);  // word for word
     return label;
   };
   Label& message = text("Message", wanted.message, AlignX::Left);
@@ -135,6 +138,17 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   });
   item.Begin(row.Need<Group>(), wanted.seconds);
   return item;
+}
+
+void QueltToasts::OnEnable() { Loop::Now().beforeCanvases.Listen(this, &QueltToasts::Settle); }
+void QueltToasts::OnDisable() { Loop::Now().beforeCanvases.Stop(this); }
+
+void QueltToasts::Settle() {
+  if (live_.empty()) return;
+  Layout::Update();
+  for (const auto& toast : live_) {
+    if (toast) toast->Settle();
+  }
 }
 
 void QueltToasts::OnFrame() {
@@ -157,15 +171,25 @@ void QueltToastItem::Begin(Group& group, float seconds) {
   group.SetAlpha(0);
 }
 
-// Sideways, while the list keeps its height: the row itself stands where the list puts it.
 void QueltToastItem::Show(float alpha, float offset) {
   if (group_) group_->SetAlpha(alpha);
+  beside_ = offset;
+}
+
+void QueltToastItem::Settle() {
   Box& box = *node().Get<Box>();
-  box.SetAnchoredPosition({offset, box.anchoredPosition().y});
+  float now = box.anchoredPosition().y, shown = place_ + below_;
+  if (now != shown || !placed_) {  // the list has given it another place
+    below_ = placed_ ? shown - now : 0;
+    place_ = now;
+  }
+  placed_ = true;
+  below_ = QueltMotion::Reduced() || std::abs(below_) < 0.5f ? 0 : below_ * std::exp(-18 * Clock::RealDelta());
+  box.SetAnchoredPosition({beside_, place_ + below_});
 }
 
 void QueltToastItem::OnFrame() {
-  float time = Clock::RealDelta(), normal = QueltMotion::Normal();
+  float time = Clock::RealDelta(), normal = QueltMotion::Reduced() ? 0 : QueltMotion::Normal();
   if (!leaving_) {
     age_ += time;
     float come = 1 - std::pow(1 - Clamp01(age_ / std::max(normal, 1e-3f)), 3.0f);

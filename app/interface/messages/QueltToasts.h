@@ -32,6 +32,8 @@ class QueltToasts final : public Component {
   static void Error(std::string_view message) { Show(message, ToastKind::Error, 5); }
   static void DismissAll();
 
+  void OnEnable() override;
+  void OnDisable() override;
   void OnFrame() override;
 
  private:
@@ -46,6 +48,7 @@ class QueltToasts final : public Component {
   static QueltToasts& Ensure();
   QueltToastItem& Build(const Wanted& wanted);
   void Place();
+  void Settle();
 
   Ref<Box> stack_;
   std::vector<Ref<QueltToastItem>> live_;  // the oldest first
@@ -60,6 +63,8 @@ class QueltToastItem final : public Button {
   void Hold(bool held) { held_ = held; }
   void Dismiss() { leaving_ = true; }
   bool Finished() const { return finished_; }
+  // Once the list has placed it: where it stands beside that, on its way in, out, or up to the place of one that went.
+  void Settle();
 
   void OnFrame() override;
   void Press() override;
@@ -71,6 +76,8 @@ class QueltToastItem final : public Button {
   void Show(float alpha, float offset);
   Ref<Group> group_;
   float lifetime_ = 0, age_ = 0, leaveProgress_ = 0;
+  float beside_ = 0, place_ = 0, below_ = 0;  // below: how far it still has to rise
+  bool placed_ = false;
   bool held_ = false, leaving_ = false, finished_ = false;
 };
 

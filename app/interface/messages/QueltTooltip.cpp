@@ -114,7 +114,7 @@ QueltTooltipLayer& QueltTooltipLayer::Ensure() {
   QueltUIFactory::Size(QueltUIFactory::Outline(back.node(), "Edge", ColorRole::Border, radius).node()).SetIgnored(true);
   Label& label = QueltUIFactory::Text(back.node(), "Label", TextRole::Caption, "", "", Align::MiddleCenter);
   label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
-  label.SetWrap(false);
+  label.SetWrap(false).SetTags(false);
   if (theme && theme->typography.medium) label.SetFont(*theme->typography.medium);
   made.group_ = back.node().Add<Group>([](Group& group) {
     group.SetAlpha(0);

@@ -4,6 +4,7 @@
 
 #include "app/interface/fields/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltUiScale.h"
@@ -92,10 +93,7 @@ void QueltColourPicker::Build(Box* near) {
   Box& card = Factory::Rect(node(), "Card");
   card.SetSize({CardWidth, 304});
   catcher.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; }).dismissed.Listen(Action<>(&QueltColourPicker::Close));
-  Image& plate = Factory::Panel(card.node(), "Plate", ColorRole::Surface, metrics.radiusLarge);
-  Factory::Stretch(plate.box());
-  Factory::Size(plate.node()).SetIgnored(true);
-  Factory::Size(Factory::Outline(card.node(), "Edge", ColorRole::Border, metrics.radiusLarge).node()).SetIgnored(true);
+  AddCardBack(card.node(), ColorRole::Surface, metrics.radiusLarge, QueltLift::Menu);
   Factory::Column(card.node(), 12, {16, 16, 16, 16});
 
   // The square takes what the bar leaves.
@@ -109,12 +107,19 @@ void QueltColourPicker::Build(Box* near) {
       area.tinted = false;
       area.nudged = std::move(nudged);
     }).Bind({this, handler});
-    return made.Add<TextureImage>();
+    TextureImage& picture = made.Add<TextureImage>();
+    // Rounds its corners by covering them with the card.
+    constexpr int Cover = 3;
+    Factory::Stretch(Factory::Outline(made, "Corners", ColorRole::Surface, metrics.radiusSmall + Cover, Cover).box(), -Cover);
+    return picture;
   };
   auto mark = [](Node& on, std::string name, float size) -> Box& {
     Image& ring = Factory::Outline(on, std::move(name), ColorRole::None, Numbers::Round(size / 2), 2);
     ring.SetColor({1, 1, 1, 1});
     ring.box().SetAnchors({0, 0}).SetPivot({0.5f, 0.5f}).SetSize({size, size});
+    Image& halo = Factory::Outline(ring.node(), "Halo", ColorRole::None, Numbers::Round(size / 2) + 1);  // seen on white too
+    halo.SetColor({0, 0, 0, 0.55f});
+    Factory::Stretch(halo.box(), -1);
     return ring.box();
   };
   square_ = area("Square", SquareSize, &QueltColourPicker::Squared, {this, [this](Vector2 by) { SetSquare(Vector2{saturation_, value_} + by); }});

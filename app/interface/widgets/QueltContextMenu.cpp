@@ -4,11 +4,11 @@
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltTabKey.h"
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
-#include "base/Numbers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Masks.h"
@@ -91,19 +91,10 @@ void QueltContextMenu::Fill(Vector2 point, const std::vector<Item>& items) {
 // ---- building
 
 Box& QueltContextMenu::Card(const std::vector<Item>& items, int depth) {
-  const QueltTheme& theme = *QueltThemes::Current();
-  float radius = theme.metrics.radiusMedium;
   Box& card = Factory::Rect(catcher_->node(), "Card" + std::to_string(depth));
   card.SetAnchors({0, 0}).SetPivot({0, 1});
   Node& root = card.node();
-  Box& shade = Factory::Rect(root, "Shade");
-  shade.SetAnchors({0, 0}, {1, 1}).SetOffsetMin({-5, -12}).SetOffsetMax({5, 3});
-  Image& shadow = shade.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
-  shadow.SetSprite(QueltSprites::Shadow(Numbers::RoundToInt(radius), 5, 3, 12)).SetMode(Image::Mode::Sliced).SetColor({0, 0, 0, 0.42f});
-  Image& plate = Factory::Panel(root, "Plate", ColorRole::SurfaceRaised, radius);
-  Factory::Stretch(plate.box());
-  Image& edge = Factory::Outline(root, "Edge", ColorRole::Border, radius);
-  for (Image* behind : {&shadow, &plate, &edge}) Factory::Size(behind->node()).SetIgnored(true);
+  AddCardBack(root, ColorRole::SurfaceRaised, QueltThemes::Current()->metrics.radiusMedium, QueltLift::Menu);
   Factory::Column(root, 0, {6, 6, 6, 6});
   root.Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Factory::Size(root).SetMinWidth(MenuWidth);
@@ -112,6 +103,7 @@ Box& QueltContextMenu::Card(const std::vector<Item>& items, int depth) {
   Node& list = rows > MaxRows ? Scroller(root) : root;
   for (const Item& item : items) item.Separator ? Rule(list) : Row(list, item, depth);
   cards_.push_back(card);
+  QueltMotion::FadeIn(&root.Need<Group>(), QueltMotion::Fast());
   Layout::Rebuild(root);
   if (card.width() > MaxWidth) {
     root.Get<ContentFitter>()->SetWidth(ContentFitter::Free);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/messages/QueltToasts.h"
@@ -55,13 +56,12 @@ void QueltLanguageMenu::Build() {
   Canvas* canvas = Canvas::Of(node());
   Node& host = canvas ? canvas->node() : *node().parent();
   QueltTheme* theme = QueltThemes::Current();
-  float radius = theme ? theme->metrics.radiusMedium : 10;
-  Image& panel = Factory::Panel(host, "LanguageMenu", ColorRole::SurfaceRaised, radius);
+  Box& panel = Factory::Rect(host, "LanguageMenu");
   Node& root = panel.node();
-  panel.box().SetPivot({alignRight ? 1.0f : 0.0f, 1}).SetSize(0, 220);
+  panel.SetPivot({alignRight ? 1.0f : 0.0f, 1}).SetSize(0, 220);
+  AddCardBack(root, ColorRole::SurfaceRaised, theme ? theme->metrics.radiusMedium : 10, QueltLift::Menu);
   Factory::Size(root).SetIgnored(true);
   Factory::Column(root, 4, {8, 8, 8, 8});
-  Factory::Size(Factory::Outline(root, "Edge", ColorRole::Border, radius).node()).SetIgnored(true);
   root.Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   marks_.clear();
   for (const auto& option : QueltLoc::Available) {
@@ -82,7 +82,7 @@ void QueltLanguageMenu::Build() {
   }
   root.SetActive(false);
   root.Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltLanguageMenu::Close}; });
-  panel_ = panel.box();
+  panel_ = panel;
 }
 
 void QueltLanguageMenu::Place() {

@@ -63,6 +63,18 @@ void QueltClampWidth::OnLateFrame() {
   size->SetPreferredWidth(width);
 }
 
+void QueltEvenLines::Fit(Label& label, float width) {
+  label.SetMargins({});
+  float height = label.Preferred(width).y, narrow = width / 2, wide = width;
+  if (height <= label.Preferred().y + 0.5f) return;  // one line
+  while (wide - narrow > 4) {
+    float middle = (narrow + wide) / 2;
+    (label.Preferred(middle).y > height + 0.5f ? narrow : wide) = middle;
+  }
+  float side = std::floor((width - wide) / 2);
+  label.SetMargins({side, 0, side, 0});
+}
+
 Vector2 QueltCoverFit::Fit(Image* picture) {
   Node* parent = picture && picture->sprite() ? picture->node().parent() : nullptr;
   Box* frame = parent ? parent->Get<Box>() : nullptr;

@@ -65,6 +65,12 @@ class QueltClampWidth final : public Component {
   float applied_ = -1;
 };
 
+class QueltEvenLines {
+ public:
+  // Breaks a centred text into lines of like length: no single word is left for the last one.
+  static void Fit(Label& label, float width);
+};
+
 class QueltCoverFit {
  public:
   // Makes a picture cover its frame, which clips the rest. Answers the frame's size, or nothing done.

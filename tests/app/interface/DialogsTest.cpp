@@ -95,4 +95,23 @@ TEST_F(DialogsTest, APromptChecksWhatWasTyped) {
   EXPECT_FALSE(QueltPrompt::IsOpen());
 }
 
+// Names that people gave may stand in a question, and must not change how it looks.
+TEST_F(DialogsTest, WordsStandAsTheyWereGiven) {
+  QueltPopup::Ask("Delete <size=200>Lab?", "By <b>Anna</b>.", "Delete", "Cancel", {});
+  for (auto [name, words] : {std::pair{"Title", "Delete <size=200>Lab?"}, {"Message", "By <b>Anna</b>."}}) {
+    EXPECT_EQ(stage.Shown("QueltPopup/Blocker/Panel/" + std::string(name)).Get<Label>()->layout().text(), words);
+  }
+}
+
+TEST_F(DialogsTest, EnterIsForTheQuestionOnTop) {
+  QueltPrompt::Ask("Name", "", {{"common.confirm", "ab"}}, "common.confirm", {}, {&owner, &Owner::Take});
+  stage.Run(0.5);
+  EventSystem::Current()->Select(nullptr);
+  Ask();
+  stage.Run(0.5);
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(QueltPrompt::IsOpen());
+  EXPECT_EQ(owner.said, "");
+}
+
 }  // namespace

@@ -77,6 +77,7 @@ TEST_F(FilePickerTest, SeveralAreMarkedWithControl) {
   stage.Hold(Key::LeftControl);
   stage.Click(Row("notes.txt"));
   stage.Hold(Key::LeftControl, false);
+  EXPECT_EQ(stage.Shown("Foot/Note").Get<Label>()->text(), "2 items");
   stage.Press(Key::Enter);
   EXPECT_EQ(told, "castle.glb notes.txt ");
 }

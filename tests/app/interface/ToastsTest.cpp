@@ -41,12 +41,13 @@ TEST_F(ToastsTest, StayUnderThePointerAndDoWhatTheyOffer) {
     void Do() { ++done; }
   };
   Undo& undo = stage.Add("Editor").Add<Undo>();
-  QueltToasts::ShowAction("Deleted", "delete", "Undo", {&undo, &Undo::Do}, 1);
+  QueltToasts::ShowAction("Deleted <b>Lab</b>", "delete", "Undo", {&undo, &Undo::Do}, 1);
   stage.Run(0.3);
   stage.Hover("Toast");
   stage.Run(3);
   EXPECT_EQ(Count(), 1u);
   EXPECT_EQ(stage.Find("Toast/Action").Get<Label>()->text(), "UNDO  ›");
+  EXPECT_EQ(stage.Find("Toast/Message").Get<Label>()->layout().text(), "Deleted <b>Lab</b>");  // word for word
   stage.Click("Toast");
   EXPECT_EQ(undo.done, 1);
   stage.Run(0.3);
@@ -60,6 +61,18 @@ TEST_F(ToastsTest, GiveWayToTheMap) {
   QueltMiniMap::Showing = true;
   stage.Run(0.1);
   EXPECT_LT(stage.Find("Stack").Get<Box>()->Corners()[2].x, right - 90);
+}
+
+TEST_F(ToastsTest, MoveUpSoftlyWhenOneGoes) {
+  for (const char* text : {"One", "Two", "Three", "Four"}) QueltToasts::Show(text);
+  stage.Run(0.5);
+  Node& two = stage.Find("QueltToasts").AllBelow<QueltToastItem>(false)[1]->node();
+  float before = two.position().y;
+  QueltToasts::Show("Five");  // "One" goes at once
+  stage.Run(0.02);
+  EXPECT_LT(two.position().y, before + 30);
+  stage.Run(0.6);
+  EXPECT_GT(two.position().y, before + 60);
 }
 
 }  // namespace
