@@ -50,7 +50,10 @@ void QueltFocusRing::OnLateFrame() {
   auto* field = wanted ? wanted->Get<TextField>() : nullptr;
   if (field && field->typing()) wanted = nullptr;
   if (wanted == shown_.Get()) return;
-  if (ring_) Destroy(*ring_);
+  if (ring_) {
+    ring_->SetActive(false);  // never two of them, not even for a frame
+    Destroy(*ring_);
+  }
   ring_ = nullptr;
   shown_ = Ref<Node>(wanted);
   if (wanted && (wanted->Get<Control>() || wanted->Get<ScrollView>())) ring_ = Ref<Node>(Draw(*wanted));

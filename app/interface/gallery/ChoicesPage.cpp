@@ -23,7 +23,7 @@ struct Swatch final : Component {
 
 struct Percent final : Component {
   Ref<Label> figure;
-  void Show(float value) { figure->SetText(Numbers::Format(value * 100, "0") + " %"); }
+  void Show(float value) { figure->SetText(Numbers::Format(value * 100, "0") + "%"); }
 };
 
 }  // namespace

@@ -104,7 +104,7 @@ void Gallery::BuildSettings(Node& bar) {
     languages.emplace_back(option.nativeName);
   }
   Choice::Make(bar, "Language", languages, language, {this, &Gallery::ChooseLanguage});
-  Choice::Make(bar, "Size", {"100 %", "130 %", "150 %"}, static_cast<int>(QueltUiScale::Current()), {this, &Gallery::ChooseSize});
+  Choice::Make(bar, "Size", {"100%", "130%", "150%"}, static_cast<int>(QueltUiScale::Current()), {this, &Gallery::ChooseSize});
   Choice::Make(bar, "Device", {"desktop", "headset", "phone"}, DeviceManager::Instance.Get()->myDevice, {this, &Gallery::ChooseDevice});
   Factory::Size(Factory::Rect(bar, "Space"), -1, -1, 1);
   Toggle& still = Factory::Switch(bar, "Still", "gallery.reducedMotion", true);

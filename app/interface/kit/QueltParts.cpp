@@ -4,6 +4,7 @@
 
 #include "base/PerRun.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/render/SkinnedRenderer.h"
 
 namespace Quelt::UI {
@@ -55,6 +56,8 @@ bool DrawsMesh(const Renderer& renderer) {
   return dynamic_cast<const MeshRenderer*>(&renderer) || dynamic_cast<const SkinnedRenderer*>(&renderer);
 }
 
+bool ShowsShape(const Renderer& renderer) { return DrawsMesh(renderer) || dynamic_cast<const SpriteRenderer*>(&renderer); }
+
 }  // namespace
 
 std::span<Renderer* const> QueltParts::Renderers(const Node* root) {
@@ -73,7 +76,7 @@ std::span<TextureImage* const> QueltParts::Screens(const Node* root) {
 bool QueltParts::DrawnBounds(const Node* root, Bounds& bounds) {
   bounds = {};
   for (Renderer* renderer : Renderers(root)) {
-    if (renderer->ActiveAndEnabled() && DrawsMesh(*renderer)) bounds.Add(renderer->WorldBounds());
+    if (renderer->ActiveAndEnabled() && ShowsShape(*renderer)) bounds.Add(renderer->WorldBounds());
   }
   bool any = !bounds.Empty();
   if (!any) bounds = {{}, {}};

@@ -1,11 +1,13 @@
 #include "app/interface/fields/QueltField.h"
 #include "app/interface/fields/QueltPasswordReveal.h"
+#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltScroll.h"
+#include "app/interface/widgets/QueltSliderFeel.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Numbers.h"
@@ -43,7 +45,7 @@ Label& PlainText(Box& box) {
   Label& label = box.node().Add<Label>([](Label& made) { made.pointerTarget = false; });
   if (theme && theme->typography.regular) label.SetFont(*theme->typography.regular);
   label.SetSize(theme ? theme->typography.bodySmall : 14).SetAlign(AlignX::Left, AlignY::Middle);
-  label.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetColor(ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}));
+  label.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetTags(false).SetColor(ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}));
   return label;
 }
 
@@ -221,6 +223,7 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
     made.SetHandle(&handle);
   });
   slider.SetQuietly(value);
+  root.Add<QueltSliderFeel>();
   return slider;
 }
 
@@ -277,7 +280,7 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   float radius = MediumRadius();
   Image& plate = Panel(parent, std::move(name), ColorRole::SurfaceSunken, radius);
   Node& root = plate.node();
-  Outline(root, "Edge", ColorRole::Border, radius);
+  Image& edge = Outline(root, "Edge", ColorRole::Border, radius);
   Box& labelBox = Rect(root, "Label");
   labelBox.Fill(14, 0, 40, 0);
   Label& caption = PlainText(labelBox);
@@ -286,8 +289,7 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
 
   Box& pattern = Rect(root, "Template");
   pattern.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 1}).SetSizeDelta({0, 180}).SetAnchoredPosition({0, -4});
-  Shape(pattern.node(), QueltSprites::Rounded(Numbers::RoundToInt(radius))).SetColor(ColorOf(ColorRole::SurfaceRaised, {0.5f, 0.5f, 0.5f, 1}));
-  Outline(pattern.node(), "Edge", ColorRole::BorderStrong, radius);
+  AddCardBack(pattern.node(), ColorRole::SurfaceRaised, radius, QueltLift::Menu);
   Box& viewport = Rect(pattern.node(), "Viewport");
   viewport.Fill(0, 4, 0, 4);
   viewport.node().Add<ClipBox>();
@@ -295,11 +297,19 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   content.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, 40}).SetAnchoredPosition({0, 0});
   Box& item = Rect(content.node(), "Item");
   item.SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, 40});
+  Color words = ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}), clear = words.WithAlpha(0);
+  Image& under = Panel(item.node(), "Hover", ColorRole::None, 6);
+  under.SetColor(clear);
+  under.box().Fill(4, 2, 4, 2);
+  item.node().Add<QueltRowPress>([&](QueltRowPress& press) {
+    press.plate = under;
+    press.restPlate = clear, press.hoverPlate = words.WithAlpha(0.07f), press.downPlate = words.WithAlpha(0.12f);
+  });
   Image& mark = Panel(item.node(), "Background", ColorRole::AccentSoft, 6);
   mark.box().Fill(4, 2, 4, 2);
   Box& wordsBox = Rect(item.node(), "Item Label");
   wordsBox.Fill(14, 0, 10, 0);
-  Label& words = PlainText(wordsBox);
+  Label& itemText = PlainText(wordsBox);
   item.node().Add<Toggle>([&](Toggle& made) {
     made.target = mark;
     made.tinted = false;
@@ -319,8 +329,12 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
     made.tinted = false;
     made.fades = root.Add<Group>();
     made.caption = caption;
-    made.itemText = words;
+    made.itemText = itemText;
     made.pattern = pattern.node();
+  });
+  root.Add<QueltRowPress>([&](QueltRowPress& press) {
+    press.edge = edge;
+    press.restEdge = ColorOf(ColorRole::Border, clear), press.hoverEdge = ColorOf(ColorRole::BorderStrong, clear);
   });
   root.Add<QueltDropdownFit>();
   return dropdown;

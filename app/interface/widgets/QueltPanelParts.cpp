@@ -295,7 +295,8 @@ void QueltNestedFit::OnLateFrame() {
   std::erase_if(inners_, [](const Inner& inner) { return !inner.scroll; });
   float height = outer_->viewport()->height();
   if (height < 2) return;
-  std::vector<Inner*> blocks;
+  static std::vector<Inner*> blocks;  // its room serves the next frame
+  blocks.clear();
   for (Inner& inner : inners_) {
     if (!inner.scroll->node().shown()) continue;
     if (!inner.block) inner.block = Ref<LayoutSize>(FindBlock(inner));

@@ -206,7 +206,10 @@ void QueltDropdownFit::OnLateFrame() {
   if (std::exchange(counted_, count) != count && dropdown_->pattern) {
     dropdown_->pattern->Get<Box>()->SetSize(1, std::min(row * static_cast<float>(count) + padding, atMost));
   }
-  if (Node* list = node().Child("Dropdown List")) Lift(*list);
+  Node* list = node().Child("Dropdown List");
+  if (!list) return;
+  Lift(*list);
+  if (!(std::exchange(open_, Ref<Node>(list)) == list)) QueltMotion::FadeIn(&list->Need<Group>(), QueltMotion::Fast());
 }
 
 void QueltDropdownFit::Lift(Node& list) {

@@ -132,6 +132,7 @@ class QueltDropdownFit final : public Component {
  private:
   void Lift(Node& list);
   Ref<DropDown> dropdown_;
+  Ref<Node> open_;  // the list
   int counted_ = -1;
 };
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltThemed.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/editing/EditSurfaceSnap.h"
 #include "engine/scene/Clock.h"
@@ -49,25 +49,33 @@ void QueltSwitch::Repaint() {
   QueltTheme* theme = QueltThemes::Current();
   if (!theme || !toggle) return;
   const auto& palette = theme->palette;
-  bool usable = paintedUsable_ = toggle->Usable(), on = toggle->isOn();
+  bool usable = paintedUsable_ = toggle->Usable(), hovered = paintedHovered_ = toggle->hovered(), on = toggle->isOn();
   if (track) {
     if (auto* themed = track->node().Get<QueltThemedImage>()) themed->SetEnabled(false);
     track->SetColor(!usable ? palette.disabled : on ? palette.accent : palette.surfaceSunken);
     painted_ = track->color();
+    PaintEdge(on || !usable ? Color{0, 0, 0, 0} : hovered ? palette.textMuted : palette.borderStrong);
   }
   if (knob) knob->SetColor(!usable ? palette.textMuted : on ? palette.textPrimary : palette.textSecondary);
 }
 
+void QueltSwitch::PaintEdge(const Color& color) {
+  if (!edge_ && track->sprite()) {
+    edge_ = QueltUIFactory::Outline(track->node(), "Edge", ColorRole::None, track->sprite()->borders.left);
+  }
+  if (edge_) edge_->SetColor(color);
+}
+
 void QueltSwitch::OnFrame() {
   if (!toggle) return;
-  if (toggle->Usable() != paintedUsable_ || (track && track->color() != painted_)) Repaint();  // or somebody else coloured it
+  if (toggle->Usable() != paintedUsable_ || toggle->hovered() != paintedHovered_ || (track && track->color() != painted_)) Repaint();  // or somebody else coloured it
   float target = toggle->isOn();
   if (!animating_) {
     if (shown_ == target) return;
     animating_ = true;  // set quietly
     Repaint();
   }
-  float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.02f);
+  float step = QueltMotion::Reduced() ? 1 : Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.02f);
   shown_ = std::abs(target - shown_) <= step ? target : shown_ + std::copysign(step, target - shown_);
   Place();
   animating_ = shown_ != target;
@@ -124,7 +132,12 @@ void QueltRowPress::OnDisable() {
   hovered_ = held_ = false;
   Paint(false);
 }
+bool QueltRowPress::Usable() const {
+  auto* control = node().Get<Control>();
+  return !control || control->Usable();
+}
 void QueltRowPress::OnPointerEnter(PointerEvent&) {
+  if (!Usable()) return;
   hovered_ = true;
   Paint(true);
   QueltUISound::Play(QueltUICue::Hover);
@@ -134,6 +147,7 @@ void QueltRowPress::OnPointerExit(PointerEvent&) {
   Paint(true);
 }
 void QueltRowPress::OnPointerDown(PointerEvent&) {
+  if (!Usable()) return;
   held_ = true;
   Paint(true);
 }

@@ -24,9 +24,11 @@ class QueltSwitch final : public Component {
  private:
   void OnChanged(bool value);
   void Place();
+  void PaintEdge(const Color& color);
+  Ref<Image> edge_;  // an empty track would hardly stand out from what lies behind it
   Color painted_;
   float shown_ = 0;  // 0 to 1
-  bool animating_ = false, paintedUsable_ = true;
+  bool animating_ = false, paintedUsable_ = true, paintedHovered_ = false;
 };
 
 // Binds a toggle to whether things settle on surfaces while they are moved, whoever else changes that.
@@ -69,6 +71,7 @@ class QueltRowPress final : public Component, public EnterHandler, public ExitHa
   void OnPointerUp(PointerEvent& event) override;
 
  private:
+  bool Usable() const;
   void Paint(bool animated);
   bool hovered_ = false, held_ = false;
 };

@@ -40,7 +40,7 @@ TEST(GalleryPages, ChangeHowEverythingLooksWhileTheyRun) {
   stage.Run(0.3);
   stage.Click("Language/Français");
   EXPECT_EQ(QueltLoc::Language(), "fr");
-  stage.Click("Size/130 %");
+  stage.Click("Size/130%");
   EXPECT_FLOAT_EQ(QueltUiScale::Factor(), 1.3f);
   stage.Click("Device/phone");
   EXPECT_TRUE(DeviceManager::IsMobile());
