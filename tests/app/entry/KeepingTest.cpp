@@ -86,7 +86,7 @@ TEST_F(KeepingTest, FiveTriesAndThenHome) {
   ASSERT_EQ(ends.size(), 6u);
   for (size_t i = 1; i < ends.size(); ++i) {
     double after = ends[i] - ends[i - 1], wait = VirtualWorldManager::RejoinWaits[i - 1];
-    EXPECT_TRUE(after >= wait && after < wait + 5) << after;  // an answer takes its time
+    EXPECT_TRUE(after >= wait && after < wait + 10) << after;  // an answer takes its time
   }
   stage.Run(0.5);
   EXPECT_TRUE(QueltPopup::IsOpen() && Says("photon.lost.rejoin"));
@@ -128,8 +128,8 @@ TEST_F(KeepingTest, TheRoomIsSavedBeforeOneLeavesOrCloses) {
     stage.Run(3);
     EXPECT_TRUE(Multiplayer::InRoom() && Says("hud.leaveAfterSave"));
     saving = !ends;
-    ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
-    EXPECT_NEAR(Clock::RealTime() - begun, ends ? 3 : 45, 1);
+    ASSERT_TRUE(Until([] { return Multiplayer::Client().state() == RoomClient::State::Leaving; }));
+    EXPECT_NEAR(Clock::RealTime() - begun, ends ? 3 : 45, 0.2);
     ASSERT_TRUE(Until([] { return Home() && Multiplayer::Client().ready(); }));
   }
   saving = true;

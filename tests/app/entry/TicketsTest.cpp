@@ -10,6 +10,7 @@
 #include "app/interface/messages/QueltPopup.h"
 #include "base/Dates.h"
 #include "base/Json.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -107,6 +108,30 @@ TEST_F(TicketsTest, TheBackendIsAskedThreeTimesAndNotWithoutAPause) {
   stage.Run(0.5);
   stage.Click("ConfirmButton");
   EXPECT_TRUE(Until([&] { return Multiplayer::Client().identity().Get<std::string>("ticket") && *Multiplayer::Client().identity().Get<std::string>("ticket") == "c"; }));
+}
+
+// Refused once, one comes with a new ticket. Where tickets aren't known at all, that wouldn't help.
+TEST_F(TicketsTest, WhatTheRoomsAnswerIsShownUnlessItIsACode) {
+  struct Case {
+    const char* answer;
+    int refusals;
+    bool shown;
+  };
+  for (const Case& one : {Case{"Authentication: NONE CONFIGURED here", 1, true}, {"Not today, please", 2, true}, {"Error_17", 2, false}}) {
+    SCOPED_TRACE(one.answer);
+    Give({Ticket({{"ticket", "a"}})});
+    Connect();
+    for (int i = 1; i <= one.refusals; ++i) {
+      EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
+      Multiplayer::Client().Refused(one.answer);
+    }
+    ASSERT_TRUE(Quelt::UI::QueltPopup::IsOpen());
+    std::string said = stage.Find("QueltPopup/Blocker/Panel/Message").Get<Label>()->text();
+    EXPECT_EQ(said.ends_with("\n(" + std::string(one.answer) + ")"), one.shown) << said;
+    stage.Run(0.5);
+    stage.Click("CancelButton");
+    stage.Run(0.5);
+  }
 }
 
 TEST_F(TicketsTest, WhoSignsOutMeanwhileIsLeftAlone) {
