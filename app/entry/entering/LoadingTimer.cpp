@@ -60,7 +60,7 @@ void LoadingTimer::OnFrame() {
   LoadingManager* loader = LoadingManager::Instance.Get().Get();
   if (loader && !loader->isLoading && skipLoadSceneBtn && !skipLoadSceneBtn->node().active() && !offeringSkip_) Run(OfferSkip());
   currentTimer = Left(storedDuration, storedStartTime, Multiplayer::Client().Milliseconds());
-  Show(currentTimer + 1);
+  Show(std::max(currentTimer + 1, 0));
 }
 
 Routine LoadingTimer::OfferSkip() {

@@ -82,7 +82,8 @@ void QueltLoadingHome::GoHome() {
 Routine QueltLoadingHome::HomeOnceLoaded(BundleLoader& loader) {
   while (Busy(&loader)) co_await NextFrame();
   co_await NextFrame();
-  GoHome();
+  if (StillInLobby()) StayInLobby();  // it was home that was loading
+  else GoHome();
 }
 
 // ---- the button

@@ -13,6 +13,7 @@ void QueltLoadingScreen::SetIndeterminate(bool indeterminate) {
   if (progress) progress->SetEnabled(!indeterminate);
   if (sweep) sweep->SetEnabled(indeterminate);
   Fill(indeterminate ? 0.34f : Amount());
+  begins_ = !indeterminate;
 }
 
 void QueltLoadingScreen::Fill(float share) {
@@ -27,7 +28,8 @@ void QueltLoadingScreen::OnEnable() {
 void QueltLoadingScreen::OnLateFrame() {
   float amount = Amount(), far = amount - filled_;
   if (counting_ != true || far == 0) return;
-  bool there = QueltMotion::Reduced() || std::abs(far) < 0.001f;
+  // The bar may still hold an amount of the wait before: nobody sees it run back.
+  bool there = std::exchange(begins_, false) || QueltMotion::Reduced() || std::abs(far) < 0.001f;
   Fill(there ? amount : filled_ + far * (1 - std::exp(-9 * Clock::RealDelta())));
 }
 

@@ -25,6 +25,7 @@ class QueltLoadingScreen final : public Component {
   void Fill(float share);
   std::optional<bool> counting_;
   float filled_ = -1;
+  bool begins_ = false;  // to count
 };
 
 }  // namespace Quelt::UI

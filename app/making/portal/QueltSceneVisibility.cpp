@@ -192,7 +192,7 @@ void QueltSceneVisibility::AskPassword(std::string sceneId, std::string title, s
   Action<const QueltPrompt::Values&> answer([question](const QueltPrompt::Values& values) {
     Unlock(question.scene, values[0], Action<const Outcome&>([question](const Outcome& outcome) { Hear(question, outcome); }));
   });
-  QueltPrompt::Ask(QueltLoc::Get("visibility.ask.title"), words, {field}, "browse.start", check, std::move(answer), std::move(cancelled));
+  QueltPrompt::Ask(QueltLoc::Get("visibility.ask.title"), words, {field}, "browse.enter", check, std::move(answer), std::move(cancelled));
 }
 
 }  // namespace Quelt::Approval

@@ -118,6 +118,22 @@ TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
   ASSERT_TRUE(mila.Until([&] { return mila.In("HomeScene") && !Multiplayer::InRoom(); }));
 }
 
+TEST(Entering, HomeOpensOnceHoweverOftenOneAsks) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Accept([] { return Multiplayer::InRoom(); }));
+  int homes = 0;
+  auto listener = Make<Object>();
+  Scenes::loaded().Listen(Action<Scene&, SceneMode>(listener.Get(), [&](Scene& scene, SceneMode) { homes += scene.name == "HomeScene"; }));
+  ASSERT_TRUE(mila.Until([&] {
+    if (!homes) QueltLoadingHome::Leave();
+    return mila.In("HomeScene") && !Multiplayer::InRoom();
+  }));
+  mila.Until([] { return false; }, 1);
+  EXPECT_TRUE(mila.In("HomeScene"));
+  EXPECT_EQ(homes, 1);
+}
+
 TEST(Entering, RoomsThatCannotBeReachedAreSaidInOneSentence) {
   Visitor mila;
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();

@@ -43,6 +43,20 @@ TEST(LoadingCover, ShowsDownloadingAndAssemblingInBandsOfOneBar) {
   EXPECT_EQ(Cover::Screen()->status->text(), QueltLoc::GetIn("fr", "loading.downloading"));
 }
 
+TEST(LoadingCover, NeverRunsBackFromTheWaitBefore) {
+  Stage stage(StartQuelt);
+  Cover::Show("loading.downloading");
+  Cover::Progress(0.9f);
+  stage.Run(2);
+  Cover::Hide();
+  Cover::Show("loading.downloading");
+  stage.Run(1);
+  Cover::SetCounting(true);
+  Cover::Downloading(0.1f);
+  stage.Frame();
+  EXPECT_NEAR(Cover::Screen()->fill->anchorMax().x, 0.08f, 1e-3f);
+}
+
 TEST(LoadingCover, GivesTheScreenBackWhenNothingMoves) {
   Stage stage(StartQuelt);
   int asked = 0;

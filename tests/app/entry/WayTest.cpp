@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/entry/backend/Online.h"
 #include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/entry/entering/QueltLoadingHome.h"
 #include "app/entry/entering/RoomJoinPhoton.h"
 #include "app/entry/home/QueltSpaceManager.h"
 #include "app/entry/home/TPSLoader.h"
@@ -15,6 +16,7 @@
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
+using Quelt::UI::QueltLoadingHome;
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPopup;
 
@@ -297,6 +299,20 @@ TEST_P(WayTest, SaysWhatIsWrongAndTheNextTryWorks) {
     }
     EXPECT_TRUE(way.Until(done)) << testing::PrintToString(way.Said());
   }
+}
+
+TEST(Way, WhoHasLeftIsAskedNothingMore) {
+  Way way;
+  way.AtHome();
+  way.service.When("/files", MoodyService::Silent);
+  way.Enter();
+  ASSERT_TRUE(way.Until([&] { return way.service.Asked(way.scene["files"][0].get<std::string>()) > 0; }));
+  QueltLoadingHome::Leave();
+  way.Repair("/files");
+  way.stage.Run(0.1);
+  EXPECT_FALSE(SmallWeb::Until(way.stage, [] { return QueltPopup::IsOpen() || PersistentLoadingCamera::CoverUp(); }, 1));
+  way.Enter();
+  EXPECT_TRUE(way.Until([&] { return way.Inside(); }));
 }
 
 // One of three files doesn't come at first.
