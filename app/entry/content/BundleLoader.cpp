@@ -7,6 +7,7 @@
 #include "app/entry/content/DownloadPlan.h"
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/content/QueltEntryClock.h"
+#include "app/entry/entering/QueltLoadingCover.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/bundles/Resources.h"
@@ -81,6 +82,7 @@ void BundleLoader::LoadScene(std::string key, Action<> loaded, SceneMode mode, F
   if (IsLoading) return Say(Log::Warning, "'" + key + "' was asked for while another scene is loading; ignored.");
   IsLoading = true;
   if (auto& cover = PersistentLoadingCamera::Instance.Get()) cover->PrepareForSceneTransition();
+  if (key == "HomeScene") Quelt::UI::QueltLoadingCover::SayLeaving();
   SceneBegins->Tell("A scene load");
   Run(Open({std::move(key), std::move(loaded), mode, std::move(failed)}));
 }

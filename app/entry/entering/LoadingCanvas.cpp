@@ -20,17 +20,27 @@ namespace {
 
 constexpr float BarWidth = 800, BarHeight = 6, BarFromBottom = 157, Gap = 24;
 
-// A veil over a part of the height, from `low` to `high` units: runs from one strength to the other.
-void Veil(Node& parent, float edge, float low, float high, float strengthLow, float strengthHigh) {
+// A veil along an edge, full up to `full` units from it and gone at `gone`. In steps, so that no line shows where it begins.
+void Veil(Node& parent, float edge, float full, float gone, float strength) {
   QueltTheme* theme = QueltThemes::Current();
   Color color = theme ? theme->palette.background : Color{0, 0, 0, 1};
-  Box& box = Factory::Rect(parent, "Veil");
-  box.SetAnchors({0, edge}, {1, edge}).SetOffsetMin({0, low}).SetOffsetMax({0, high});
-  box.node().Add<Gradient>([&](Gradient& veil) {
-    veil.pointerTarget = false;
-    veil.SetFrom(color.WithAlpha(strengthLow));
-    veil.SetColor(color.WithAlpha(strengthHigh));
-  });
+  auto piece = [&](float from, float to, float strongest, float weakest) {
+    bool bottom = edge == 0;
+    Box& box = Factory::Rect(parent, "Veil");
+    box.SetAnchors({0, edge}, {1, edge}).SetOffsetMin({0, bottom ? from : -to}).SetOffsetMax({0, bottom ? to : -from});
+    box.node().Add<Gradient>([&](Gradient& veil) {
+      veil.pointerTarget = false;
+      veil.SetFrom(color.WithAlpha(bottom ? strongest : weakest));
+      veil.SetColor(color.WithAlpha(bottom ? weakest : strongest));
+    });
+  };
+  constexpr int Steps = 8;
+  auto left = [&](int step) { return strength * (1 - SmoothStep(0, 1, static_cast<float>(step) / Steps)); };
+  if (full > 0) piece(0, full, strength, strength);
+  for (int step = 0; step < Steps; ++step) {
+    float height = (gone - full) / Steps, from = full + height * static_cast<float>(step);
+    piece(from, from + height, left(step), left(step + 1));
+  }
 }
 
 void BuildPicture(Node& root) {
@@ -45,11 +55,8 @@ void BuildPicture(Node& root) {
   Factory::Stretch(veil.box());
   veil.pointerTarget = false;
   veil.node().Get<QueltThemedImage>()->opacity = 0.38f;
-  Veil(root, 0, 0, 260, 0.935f, 0.935f);
-  Veil(root, 0, 260, 400, 0.935f, 0.4f);
-  Veil(root, 0, 400, 620, 0.4f, 0);
-  Veil(root, 1, -130, 0, 0.4f, 0.8f);
-  Veil(root, 1, -320, -130, 0, 0.4f);
+  Veil(root, 0, 230, 620, 0.935f);
+  Veil(root, 1, 0, 320, 0.8f);
 }
 
 void BuildBar(Node& parent, QueltLoadingScreen& screen) {
@@ -57,15 +64,19 @@ void BuildBar(Node& parent, QueltLoadingScreen& screen) {
   track.pointerTarget = false;
   track.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0.5f}).SetSize({BarWidth, BarHeight}).SetAnchoredPosition({0, BarFromBottom});
   Factory::Outline(track.node(), "Edge", ColorRole::Border, BarHeight / 2);
-  Image& fill = Factory::Panel(track.node(), "Fill", ColorRole::Accent, BarHeight / 2);
-  fill.pointerTarget = false;
-  fill.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({}).SetOffsetMax({});
-  screen.fill = fill.box();
+  auto part = [&](const char* name) -> Box& {
+    Image& made = Factory::Panel(track.node(), name, ColorRole::Accent, BarHeight / 2);
+    made.pointerTarget = false;
+    return made.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({}).SetOffsetMax({});
+  };
+  screen.trail = part("Trail");
+  Box& fill = part("Fill");
+  screen.fill = fill;
   screen.progress = track.node().Add<Slider>([](Slider& slider) {
     slider.tinted = false;
     slider.SetInteractable(false);
   });
-  screen.sweep = track.node().Add<QueltIndeterminateBar>([&](QueltIndeterminateBar& bar) { bar.band = fill.box(); });
+  screen.sweep = track.node().Add<QueltIndeterminateBar>([&](QueltIndeterminateBar& bar) { bar.band = fill; });
 }
 
 void BuildWords(Node& parent, QueltLoadingScreen& screen) {

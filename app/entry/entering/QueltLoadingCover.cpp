@@ -98,6 +98,11 @@ void QueltLoadingCover::Say(std::string_view statusKey) {
   if (screen) LocalizedText::Say(screen->status.Get(), statusKey);
 }
 
+void QueltLoadingCover::SayLeaving() {
+  if (QueltLoadingScreen* screen = Screen()) screen->Restart();
+  Say("loading.leaving");
+}
+
 void QueltLoadingCover::SetCounting(bool counting) {
   if (QueltLoadingScreen* screen = Screen()) screen->SetIndeterminate(!counting);
 }

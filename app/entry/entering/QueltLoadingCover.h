@@ -25,6 +25,7 @@ class QueltLoadingCover {
   static void Drop();
 
   static void Say(std::string_view statusKey);
+  static void SayLeaving();  // what was counted so far is over
   // Below 0: nobody knows how long it takes.
   static void Progress(float amount);
   static void Downloading(float amount);

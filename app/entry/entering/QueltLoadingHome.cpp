@@ -37,7 +37,7 @@ void QueltLoadingHome::Leave() {
   LeftAt = Clock::RealTime();
   Stop();
   if (StillInLobby()) return StayInLobby();
-  QueltLoadingCover::Say("loading.leaving");
+  QueltLoadingCover::SayLeaving();
   if (Busy(Loader())) Loader()->Run(HomeOnceLoaded(*Loader()));
   else GoHome();
 }

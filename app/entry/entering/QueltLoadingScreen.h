@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "engine/interface/Group.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -14,18 +15,21 @@ class QueltLoadingScreen final : public Component {
   Ref<Label> status, tip;
   Ref<Slider> progress;  // says the amount; the fill glides there
   Ref<Box> fill;
+  Ref<Box> trail;  // how far it had come, under the sweep
   Ref<QueltIndeterminateBar> sweep;
 
   void SetIndeterminate(bool indeterminate);
-  void OnEnable() override;
+  void Restart();  // another wait begins
+  void OnEnable() override { Restart(); }
   void OnLateFrame() override;
 
  private:
   float Amount() const { return progress ? progress->share() : 0; }
   void Fill(float share);
+  void Sweep(float strength);
   std::optional<bool> counting_;
-  float filled_ = -1;
-  bool begins_ = false;  // to count
+  float filled_ = 0, reached_ = 0;  // the second since the cover went up
+  float sweeping_ = 0;              // seconds
 };
 
 }  // namespace Quelt::UI

@@ -34,17 +34,24 @@ void QueltLoadingTips::OnEnable() {
 void QueltLoadingTips::OnDisable() { QueltLoc::Changed().Stop(this, &QueltLoadingTips::Redraw); }
 
 Routine QueltLoadingTips::Cycle() {
+  const bool changes = order_.size() > 1 && !QueltMotion::Reduced();
+  const float goes = changes ? QueltMotion::Normal() : 0;
   while (true) {
     showing_ = order_[next_];
     Redraw();
-    QueltMotion::FadeIn(label ? label->node().Above<Group>() : nullptr, QueltMotion::Slow());
+    QueltMotion::FadeIn(Around(), QueltMotion::Slow());
     if (++next_ == order_.size()) {
       next_ = 0;
       Random::Shared().Shuffle(order_);
     }
-    co_await RealSeconds(std::max(seconds, 1.0f));
+    co_await RealSeconds(std::max(seconds, 1.0f) - goes);
+    if (!changes) continue;
+    QueltMotion::FadeOut(Around(), false, goes);
+    co_await RealSeconds(goes);
   }
 }
+
+Group* QueltLoadingTips::Around() const { return label ? label->node().Above<Group>() : nullptr; }
 
 void QueltLoadingTips::Redraw() {
   if (!label || showing_.empty()) return;

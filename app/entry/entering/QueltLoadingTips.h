@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/interface/Group.h"
 #include "engine/interface/graphics/Label.h"
 
 namespace Quelt::UI {
@@ -19,6 +20,7 @@ class QueltLoadingTips final : public Component {
  private:
   Routine Cycle();
   void Redraw();
+  Group* Around() const;  // fades with the words
   std::vector<std::string> order_;
   size_t next_ = 0;
   bool fromKeys_ = false;

@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltThemed.h"
+#include "app/interface/messages/QueltPrompt.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "base/Credentials.h"
 #include "base/Log.h"
@@ -367,6 +368,7 @@ Routine LoginManager::SignInForTrainer(User user) {
 
 void LogoutManager::SignOut() {
   SigningOut = true;
+  QueltPrompt::Close();  // whoever was asked is leaving
   RoomManager::entryDone.Get()();
   if (RoomManager* rooms = RoomManager::Instance->Get()) rooms->CancelJoin();
   if (VirtualWorldManager* keeper = VirtualWorldManager::Instance->Get()) keeper->MarkLeavingOnPurpose();

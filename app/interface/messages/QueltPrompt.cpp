@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -18,6 +19,7 @@ using Factory = QueltUIFactory;
 }  // namespace
 
 bool QueltPrompt::IsOpen() { return bool(live.Get()); }
+QueltPrompt* QueltPrompt::Open() { return live.Get().Get(); }
 void QueltPrompt::Close() {
   if (live.Get()) DestroyNow(live.Get()->node());
 }
@@ -90,7 +92,7 @@ void QueltPrompt::AddField(Node& card, const Field& field, size_t index) {
 }
 
 void QueltPrompt::Submit() {
-  if (closing_) return;
+  if (closing_ || waiting_) return;
   Values values;
   for (const auto& box : boxes_) values.push_back(box ? box->Value() : "");
   std::string problem = check_ ? check_(values) : "";
@@ -99,10 +101,35 @@ void QueltPrompt::Submit() {
     boxes_.front()->ShowError(problem);
     return boxes_.front()->Focus();
   }
-  closing_ = true;
   Action<const Values&> answer = answered_;
-  Close();
+  if (waits) Wait();
+  else closing_ = true, Close();
   answer(values);
+}
+
+void QueltPrompt::Wait() {
+  waiting_ = true;
+  if (!busy_) {
+    Label& wheel = Factory::Icon(*node().Child("Card/Buttons"), "Busy", 0xE627, 24, ColorRole::Accent);
+    wheel.node().Add<QueltSpinner>();
+    wheel.node().Add<Group>();
+    wheel.node().SetIndex(0);
+    busy_ = wheel.node();
+  }
+  busy_->SetActive(true);
+  QueltMotion::FadeIn(busy_->Get<Group>(), -1, 0.3f);  // most answers are here by then
+}
+
+void QueltPrompt::Retry(std::string_view problem) {
+  waiting_ = false;
+  if (busy_) busy_->SetActive(false);
+  if (Node* message = node().Child("Card/Message")) {
+    message->Get<Label>()->SetText(problem);
+    message->Get<QueltThemedText>()->SetColor(ColorRole::Danger);
+  }
+  for (const auto& box : boxes_) box->SetValue("");
+  if (!boxes_.empty()) boxes_.front()->Focus();
+  QueltMotion::Nudge(node().Child("Card")->Get<Box>());
 }
 
 void QueltPrompt::Cancel() {

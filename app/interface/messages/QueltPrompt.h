@@ -24,6 +24,11 @@ class QueltPrompt final : public Component {
                   std::string_view confirmKey, Check validate, Action<const Values&> done, Action<> cancel = {});
   static bool IsOpen();
   static void Close();  // answers nobody
+  static QueltPrompt* Open();
+
+  // For answers that somebody else has to judge: the card waits for that, until Retry or Close.
+  bool waits = false;
+  void Retry(std::string_view problem);  // in place of the message
 
   void OnFrame() override;
 
@@ -32,11 +37,13 @@ class QueltPrompt final : public Component {
   void AddField(Node& card, const Field& field, size_t index);
   void Submit();
   void Cancel();
+  void Wait();
   std::vector<Ref<QueltField>> boxes_;
   Check check_;
   Action<const Values&> answered_;
   Action<> cancelled_;
-  bool closing_ = false;
+  Ref<Node> busy_;
+  bool closing_ = false, waiting_ = false;
 };
 
 }  // namespace Quelt::UI

@@ -137,21 +137,20 @@ Task<> SendUnlock(int32_t scene, std::string password, Action<const QueltSceneVi
 }
 
 struct Question {
-  std::string scene, title;
+  std::string scene;
   Action<> passed, cancelled;
 };
 
-void Hear(const Question& question, const QueltSceneVisibility::Outcome& outcome) {
-  if (outcome.ok) {
-    waitUntil->erase(question.scene);
-    return question.passed();
-  }
+void Hear(const Question& question, const Ref<QueltPrompt>& card, const QueltSceneVisibility::Outcome& outcome) {
+  if (outcome.ok) waitUntil->erase(question.scene);
   if (outcome.retryAfter > 0) (*waitUntil)[question.scene] = Clock::RealTime() + outcome.retryAfter;
-  if (outcome.reason == "not_found") {
-    QueltToasts::ShowKey("visibility.error.goneOrPrivate", ToastKind::Warning, 3.5f);
-    return question.cancelled();
-  }
-  QueltSceneVisibility::AskPassword(question.scene, question.title, outcome.Words(), question.passed, question.cancelled);
+  if (!card) return;  // nobody waits for it any more
+  const bool gone = outcome.reason == "not_found";
+  if (!outcome.ok && !gone) return card->Retry(outcome.Words());
+  QueltPrompt::Close();
+  if (outcome.ok) return question.passed();
+  QueltToasts::ShowKey("visibility.error.goneOrPrivate", ToastKind::Warning, 3.5f);
+  question.cancelled();
 }
 
 }  // namespace
@@ -188,11 +187,13 @@ void QueltSceneVisibility::AskPassword(std::string sceneId, std::string title, s
     if (int wait = SecondsToWait(sceneId)) return QueltLoc::Get("visibility.error.slowDown", {wait});
     return values[0].empty() ? QueltLoc::Get("visibility.error.passwordRequired") : "";
   };
-  Question question{sceneId, std::move(title), std::move(passed), cancelled};
+  Question question{sceneId, std::move(passed), cancelled};
   Action<const QueltPrompt::Values&> answer([question](const QueltPrompt::Values& values) {
-    Unlock(question.scene, values[0], Action<const Outcome&>([question](const Outcome& outcome) { Hear(question, outcome); }));
+    Ref<QueltPrompt> card(QueltPrompt::Open());
+    Unlock(question.scene, values[0], Action<const Outcome&>([question, card](const Outcome& outcome) { Hear(question, card, outcome); }));
   });
   QueltPrompt::Ask(QueltLoc::Get("visibility.ask.title"), words, {field}, "browse.enter", check, std::move(answer), std::move(cancelled));
+  if (QueltPrompt* card = QueltPrompt::Open()) card->waits = true;
 }
 
 }  // namespace Quelt::Approval

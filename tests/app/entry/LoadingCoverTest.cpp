@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/entry/content/BundleLoader.h"
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/QueltLoadingTips.h"
@@ -13,6 +14,7 @@ using Cover = QueltLoadingCover;
 
 namespace {
 float Bar() { return Cover::Screen()->progress->value(); }
+float Fill() { return Cover::Screen()->fill->anchorMax().x; }
 bool Sweeps() { return Cover::Screen()->sweep->enabled(); }
 }  // namespace
 
@@ -54,7 +56,29 @@ TEST(LoadingCover, NeverRunsBackFromTheWaitBefore) {
   Cover::SetCounting(true);
   Cover::Downloading(0.1f);
   stage.Frame();
-  EXPECT_NEAR(Cover::Screen()->fill->anchorMax().x, 0.08f, 1e-3f);
+  EXPECT_LT(Fill(), 0.081f);
+
+  // Nor when a step comes in between whose length nobody knows.
+  Cover::Downloading(1);
+  stage.Run(2);
+  Cover::Show("boot.switching");
+  stage.Run(0.2);
+  EXPECT_NEAR(Cover::Screen()->trail->anchorMax().x, 0.8f, 1e-3f);
+  Cover::Assembling(0.1f);
+  for (int i = 0; i < 20; ++i) {
+    EXPECT_GT(Fill(), 0.799f);
+    stage.Frame();
+  }
+}
+
+TEST(LoadingCover, SaysThatItGoesHomeWhoeverAsksForIt) {
+  Stage stage(StartQuelt, "GeneralScene");
+  Cover::Show("loading.downloading");
+  Cover::Progress(1);
+  Cover::Hide();
+  BundleLoader::Instance->Get()->LoadScene("HomeScene");
+  EXPECT_EQ(Cover::Screen()->status->text(), QueltLoc::Get("loading.leaving"));
+  EXPECT_TRUE(Sweeps());
 }
 
 TEST(LoadingCover, GivesTheScreenBackWhenNothingMoves) {

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPrompt.h"
 #include "app/making/portal/QueltSceneVisibility.h"
+#include "engine/interface/controls/TextField.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -12,17 +13,31 @@ using Quelt::Approval::QueltSceneVisibility;
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPrompt;
 
-TEST(SceneVisibility, WhatGoesWrongWithAPasswordStandsAboveTheField) {
+namespace {
+
+// Somebody is asked for the password of a scene.
+struct Asked {
   MoodyService service;
-  Stage stage(StartQuelt);
-  UserData::Instance.Get()->token = "mine";
-  auto person = Make<Object>();
+  Stage stage{StartQuelt};
+  Own<Object> person = Make<Object>();
   int cancelled = 0;
-  QueltSceneVisibility::AskPassword("12", "The cellar", "", {}, {person.Get(), [&] { ++cancelled; }});
-  auto answer = [&] {
+
+  Asked() {
+    UserData::Instance.Get()->token = "mine";
+    QueltSceneVisibility::AskPassword("12", "The cellar", "", {}, {person.Get(), [this] { ++cancelled; }});
+  }
+  void Answer() {
     stage.TypeInto("QueltPrompt/Card/Field0", "x");
     stage.Click("QueltPrompt/Card/Buttons/Confirm");
-  };
+  }
+  int Sent() { return service.Asked("/scenes/unlock"); }
+};
+
+}  // namespace
+
+TEST(SceneVisibility, WhatGoesWrongWithAPasswordStandsAboveTheField) {
+  Asked mila;
+  Stage& stage = mila.stage;
   struct Case {
     MoodyService::Mood mood;
     const char* key;
@@ -31,16 +46,31 @@ TEST(SceneVisibility, WhatGoesWrongWithAPasswordStandsAboveTheField) {
                          {MoodyService::Portal, "visibility.error.failed"}, {MoodyService::Half, "visibility.error.failed"},
                          {MoodyService::Empty, "visibility.error.failed"}, {MoodyService::Dropped, "approval.error.offline"},
                          {MoodyService::Expired, "approval.error.signedOut"}}) {
-    service.When("/scenes/unlock", it.mood, 1);
-    int asked = service.Asked("/scenes/unlock");
-    answer();
+    mila.service.When("/scenes/unlock", it.mood, 1);
+    int sent = mila.Sent();
+    mila.Answer();
     std::string words = QueltLoc::Get(it.key);
     EXPECT_TRUE(SmallWeb::Until(stage, [&] {
-      return service.Asked("/scenes/unlock") > asked && QueltPrompt::IsOpen() &&
-             Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text() == words;
+      Node& card = stage.Find("QueltPrompt/Card");
+      return mila.Sent() > sent && card.Below<TextField>()->text().empty() &&
+             card.Child("Message")->Get<Label>()->text() == words;
     })) << it.mood << ": " << Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text();
   }
-  EXPECT_EQ(cancelled, 0);
+  EXPECT_EQ(mila.cancelled, 0);
+}
+
+TEST(SceneVisibility, NobodyHasToWaitForASlowAnswer) {
+  Asked mila;
+  mila.service.When("/scenes/unlock", MoodyService::Silent);
+  mila.Answer();
+  EXPECT_TRUE(SmallWeb::Until(mila.stage, [&] { return mila.Sent() == 1; }));
+  mila.stage.Click("QueltPrompt/Card/Buttons/Confirm");  // once is enough
+  mila.stage.Click("QueltPrompt/Card/Buttons/Cancel");
+  EXPECT_EQ(mila.cancelled, 1);
+  mila.service.When("/scenes/unlock", MoodyService::Well);
+  EXPECT_FALSE(SmallWeb::Until(mila.stage, [] { return QueltPrompt::IsOpen(); }, 0.5));
+  EXPECT_EQ(mila.Sent(), 1);
+  EXPECT_EQ(mila.cancelled, 1);
 }
 
 TEST(SceneVisibility, RepliesSayWhetherOneMayEnterAndHowLongToWait) {
