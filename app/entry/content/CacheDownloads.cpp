@@ -27,8 +27,8 @@ struct CacheSystem::FileBatch {
   bool Failed = false, Cancelled = false, Incomplete = false;  // the last: the server failed to give some
   std::string Error;
   int64_t InFlight[ParallelFiles] = {};
-  int64_t Landed = 0, Expected = 0;
-  int64_t Flying() const { return std::accumulate(std::begin(InFlight), std::end(InFlight), int64_t{0}); }
+  int64_t Saving = 0, Landed = 0, Expected = 0;
+  int64_t Flying() const { return std::accumulate(std::begin(InFlight), std::end(InFlight), Saving); }
 };
 
 std::vector<std::string> CacheSystem::Missing(const std::vector<std::string>& links) {
@@ -111,15 +111,21 @@ Task<> CacheSystem::Run(Request wanted) {
   }
   const int64_t before = completedFileBytes;
   const double began = Clock::RealTime();
-  while (!(Ended(*batch) && (batch->Failed || bundles->done))) {
+  auto count = [&] {
     int64_t here = batch->Flying() + completedFileBytes;
-    BytesDownloaded = here + static_cast<int64_t>(bundles->share * static_cast<float>(addressablesTotalBytes));
+    int64_t all = here + static_cast<int64_t>(bundles->share * static_cast<float>(addressablesTotalBytes));
+    BytesDownloaded = std::max(BytesDownloaded, all);  // a file that has to begin again doesn't take people back
+    return here;
+  };
+  while (!(Ended(*batch) && (batch->Failed || bundles->done))) {
+    const int64_t here = count();
     double seconds = Clock::RealTime() - began;
     wanted.progress(GlobalProgress(), seconds > 0.25 ? PerSecond(static_cast<float>(static_cast<double>(here - before) / seconds)) : "");
     wanted.bytes(batch->Flying() + batch->Landed, batch->Expected);
     co_await NextFrame();
     if (audience.Gone()) batch->Failed = true;  // what is on its way still lands
   }
+  if (batch->Reset == resets_) count();
   QueltLoadTrace::Add("cache.downloadObject", (Clock::SinceStart() - traced) * 1000);
   QueltLoadTrace::Add("cache.filesFetched." + std::to_string(wanted.links.size()), 0);
   FinishRun(*batch);
@@ -275,7 +281,9 @@ Task<> CacheSystem::Save(Batch batch, std::string link, Own<WebRequest> request,
   ++batch->Running;
   const std::string name = CacheName(link);
   const int64_t size = static_cast<int64_t>(request->body.size());
+  batch->Saving += size;
   const std::string problem = co_await WriteOut((*index_)->folder() + name, std::move(request->body));
+  batch->Saving -= size;
   if (problem.empty()) {
     SaveIntoJson(link, name);
     if (batch->Reset == resets_) completedFileBytes += size;

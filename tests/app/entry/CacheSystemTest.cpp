@@ -125,6 +125,18 @@ TEST_F(CacheSystemTest, HalfAnAnswerIsNoFile) {
   EXPECT_EQ(web_.Asked("GET /a.txt"), 1);
 }
 
+TEST_F(CacheSystemTest, ProgressOnlyGoesForward) {
+  HangingUp once(1);
+  files_.DownloadObject(Get({"/a.txt", "/b.txt", "/c.txt", "/d.txt", "/e.txt", "/f.txt", "/g.txt", once.link}));
+  int64_t before = 0;
+  EXPECT_TRUE(SmallWeb::Until(stage_, [&] {
+    EXPECT_GE(files_.BytesDownloaded, before);
+    before = files_.BytesDownloaded;
+    return !said_.empty();
+  }));
+  EXPECT_EQ(before, 8000);
+}
+
 TEST_F(CacheSystemTest, APartIsNoFile) {
   well_ = false;  // the server thinks that we want to go on where we never were
   files_.DownloadObject(Get({"/part.txt"}));
