@@ -20,26 +20,34 @@ namespace {
 
 constexpr float BarWidth = 800, BarHeight = 6, BarFromBottom = 157, Gap = 24;
 
-// A veil along an edge, full up to `full` units from it and gone at `gone`. In steps, so that no line shows where it begins.
-void Veil(Node& parent, float edge, float full, float gone, float strength) {
+// How far from an edge: a share of the screen, and units.
+struct Distance {
+  float share = 0, units = 0;
+};
+
+void VeilPart(Node& parent, bool upper, Distance near, Distance far, const Color& nearColor, const Color& farColor) {
+  Box& box = Factory::Rect(parent, "Veil");
+  if (upper) box.SetAnchors({0, 1 - far.share}, {1, 1 - near.share}).SetOffsetMin({0, -far.units}).SetOffsetMax({0, -near.units});
+  else box.SetAnchors({0, near.share}, {1, far.share}).SetOffsetMin({0, near.units}).SetOffsetMax({0, far.units});
+  box.node().Add<Gradient>([&](Gradient& veil) {
+    veil.pointerTarget = false;
+    veil.SetFrom(upper ? farColor : nearColor);
+    veil.SetColor(upper ? nearColor : farColor);
+  });
+}
+
+// A veil along the lower or the upper edge: full for so many units, and gone at that share of the screen. It goes in
+// steps, so that no line shows where it begins.
+void Veil(Node& parent, bool upper, float units, float gone, float strength) {
+  constexpr int Steps = 8;
   QueltTheme* theme = QueltThemes::Current();
   Color color = theme ? theme->palette.background : Color{0, 0, 0, 1};
-  auto piece = [&](float from, float to, float strongest, float weakest) {
-    bool bottom = edge == 0;
-    Box& box = Factory::Rect(parent, "Veil");
-    box.SetAnchors({0, edge}, {1, edge}).SetOffsetMin({0, bottom ? from : -to}).SetOffsetMax({0, bottom ? to : -from});
-    box.node().Add<Gradient>([&](Gradient& veil) {
-      veil.pointerTarget = false;
-      veil.SetFrom(color.WithAlpha(bottom ? strongest : weakest));
-      veil.SetColor(color.WithAlpha(bottom ? weakest : strongest));
-    });
-  };
-  constexpr int Steps = 8;
-  auto left = [&](int step) { return strength * (1 - SmoothStep(0, 1, static_cast<float>(step) / Steps)); };
-  if (full > 0) piece(0, full, strength, strength);
+  auto place = [&](float way) { return Distance{gone * way, units * (1 - way)}; };
+  auto shade = [&](float way) { return color.WithAlpha(strength * (1 - SmoothStep(0, 1, way))); };
+  VeilPart(parent, upper, {}, place(0), shade(0), shade(0));
   for (int step = 0; step < Steps; ++step) {
-    float height = (gone - full) / Steps, from = full + height * static_cast<float>(step);
-    piece(from, from + height, left(step), left(step + 1));
+    float from = static_cast<float>(step) / Steps, to = from + 1.0f / Steps;
+    VeilPart(parent, upper, place(from), place(to), shade(from), shade(to));
   }
 }
 
@@ -55,8 +63,8 @@ void BuildPicture(Node& root) {
   Factory::Stretch(veil.box());
   veil.pointerTarget = false;
   veil.node().Get<QueltThemedImage>()->opacity = 0.38f;
-  Veil(root, 0, 230, 620, 0.935f);
-  Veil(root, 1, 0, 320, 0.8f);
+  Veil(root, false, 230, 0.57f, 0.935f);
+  Veil(root, true, 0, 0.3f, 0.8f);
 }
 
 void BuildBar(Node& parent, QueltLoadingScreen& screen) {
