@@ -7,15 +7,19 @@
 #include "app/entry/content/QueltEntryClock.h"
 #include "app/entry/content/QueltSceneWarmer.h"
 #include "app/entry/entering/QueltLoadingCover.h"
+#include "app/entry/entering/QueltLoadingHome.h"
 #include "app/entry/rooms/QueltPhotonAuth.h"
 #include "app/entry/rooms/RoomManager.h"
+#include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/TPSaver.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/portal/QueltSceneVisibility.h"
 #include "app/space/room/Surroundings.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
+using Quelt::Approval::QueltSceneVisibility;
 
 void LoadingManager::OnCreate() {
   if (!Instance.Get()) Instance = Ref<LoadingManager>(this);
@@ -50,6 +54,10 @@ Routine LoadingManager::GetSceneData() {
       QueltPhotonAuth::LoginExpired();
       co_return;
     }
+    if (details.why == QueltSceneVisibility::PasswordRequired) {  // it got one after people saw its card
+      AskForPassword(id);
+      co_return;
+    }
     if (failures == MaxFailures) {
       QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
       co_return;
@@ -58,6 +66,13 @@ Routine LoadingManager::GetSceneData() {
     co_await RealSeconds(std::min(std::ldexp(1.0f, failures++), 8.0f));
   }
   stopLoading();
+}
+
+void LoadingManager::AskForPassword(int id) {
+  SceneData* chosen = SceneData::instance.Get().Get();
+  const std::string title = chosen ? chosen->sceneName : "";
+  QueltLoadingHome::Leave();
+  QueltSceneVisibility::AskPassword(std::to_string(id), title, "", Action<>(&VirtualWorldManager::GoBackIn));
 }
 
 void LoadingManager::stopLoading() {

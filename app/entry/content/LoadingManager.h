@@ -28,6 +28,7 @@ class LoadingManager final : public Component {
 
  private:
   Routine GetSceneData();
+  static void AskForPassword(int id);  // and begin anew
   void downloadDocuments(const TP& scene);
   void onFinishDownloadingDocuments();
   void OnFailedToDownloadObject(const std::string& reason);

@@ -2,7 +2,10 @@
 
 #include "app/entry/backend/ApiConnection.h"
 #include "app/entry/session/UserData.h"
+#include "app/making/portal/QueltSceneVisibility.h"
 #include "engine/scene/Clock.h"
+
+using Quelt::Approval::QueltSceneVisibility;
 
 namespace {
 
@@ -30,6 +33,11 @@ Task<QueltSceneWarmer::Details> Note(int id) {
   co_return details;
 }
 
+std::string WhyNot(const std::string& fault, const Reading<TPTemplate>& reply) {
+  const std::string& said = reply ? reply->error : fault.empty() ? reply.why : fault;
+  return !said.empty() ? said : fault.empty() ? "Failed to retrieve scene data" : fault;
+}
+
 void ForgetOld() {
   const std::string token = UserData::Instance.Get() ? UserData::Instance.Get()->token : "";
   std::erase_if(kept->pending, [&](const Pending& one) {
@@ -46,9 +54,10 @@ Task<QueltSceneWarmer::Details> QueltSceneWarmer::Fetch(int id) {
     auto& user = UserData::Instance.Get();
     if (!backend || !user) co_return Details::Failed("Failed to retrieve scene data");
     TPPaginatedRequest request{std::to_string(id), AllOfThem, page};
-    Reading<TPTemplate> reply = co_await backend->ApiPostFormData<TPTemplate>("/scenes/detailsScene/" + std::to_string(id), request, user->token);
-    if (!reply) co_return Details::Failed(std::move(reply.why));
-    if (!reply->Good()) co_return Details::Failed(reply->error.empty() ? "Failed to retrieve scene data" : reply->error);
+    auto answer = co_await backend->ApiPostFormDataRaw("/scenes/detailsScene/" + std::to_string(id), request, user->token);
+    if (QueltSceneVisibility::IsLocked(answer.status, answer.body)) co_return Details::Failed(std::string(QueltSceneVisibility::PasswordRequired));
+    Reading<TPTemplate> reply = Record::Read<TPTemplate>(answer.body);
+    if (!reply || !reply->Good()) co_return Details::Failed(WhyNot(answer.error, reply));
     bool more = reply->data->pagination && reply->data->pagination->hasNext;
     if (whole) whole->Append(std::move(*reply->data));
     else whole = std::move(reply->data);

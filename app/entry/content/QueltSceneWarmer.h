@@ -15,7 +15,7 @@ class QueltSceneWarmer {
   static void Warm(int id);
   // What is here or on its way; an empty task if nothing is, or if it failed.
   static Task<Details> Take(int id);
-  // Page by page, put together.
+  // Page by page, put together. Fails with "scene_password_required" where that is why.
   static Task<Details> Fetch(int id);
 
   static void HandOff(int id, const TP& details);

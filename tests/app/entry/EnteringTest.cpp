@@ -101,6 +101,18 @@ TEST(Entering, AProtectedSceneAsksFirst) {
   ASSERT_TRUE(mila.Arrive());
 }
 
+TEST(Entering, ASceneThatWasProtectedMeanwhileAsksToo) {
+  Visitor jonas("jonas");
+  TPScene known = jonas.FindScene("Behind the door");
+  known.Secured = false;
+  jonas.Row(known).startOnlineDirectly();
+  ASSERT_TRUE(jonas.Until([] { return QueltPrompt::IsOpen(); }));
+  EXPECT_TRUE(jonas.In("HomeScene"));
+  jonas.stage.TypeInto("QueltPrompt/Card/Field0", "open sesame");
+  jonas.stage.Click("QueltPrompt/Card/Buttons/Confirm");
+  ASSERT_TRUE(jonas.Arrive());
+}
+
 TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
   Visitor mila;
   RoomJoinPhoton& row = mila.Row(mila.FindScene("Morning in the studio"));
