@@ -1,6 +1,7 @@
 #include "app/Start.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/QueltLoadingHome.h"
+#include "app/entry/home/QueltSpaceManager.h"
 #include "app/entry/rooms/QueltPhotonAuth.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
@@ -46,6 +47,28 @@ PICTURE("entering-world") {
   Stage stage(StartQuelt, "GeneralScene");
   Picture::SetSize({1280, 720});
   Save(stage, "open");
+}
+
+// A ready-made space that this device lacks: the question, and how far it is.
+PICTURE("entering-download") {
+  Visitor mila;
+  mila.stage.Click("Tabs/WorldsPanel");
+  QueltSpaceManager& screen = *QueltSpaceManager::instance->Get();
+  mila.Until([&] { return screen.spacesReady; });
+  for (const char* language : {"fr", "en"}) {
+    const bool wide = language == std::string("fr");
+    Picture::SetSize(wide ? Vector2{2400, 1080} : Vector2{1280, 720});
+    QueltLoc::SetLanguage(language);
+    std::string name = wide ? "The harbour of Marseille with everything that floats in it" : "The harbour", ending = std::string("-") + language;
+    screen.downloader->SetConfrimDownloadMessage({name}, 312 << 20);
+    screen.confirmDownloadMenu->SetActive(true);
+    Save(mila.stage, "download-question" + ending);
+    screen.confirmDownloadMenu->SetActive(false);
+    screen.downloader->SetPercentage(312 << 20, 41.7f);
+    screen.downloadMenu->SetActive(true);
+    Save(mila.stage, "download" + ending);
+    screen.downloadMenu->SetActive(false);
+  }
 }
 
 // From the click on a scene to its room, with what can come between.
