@@ -71,7 +71,8 @@ std::optional<std::string> Read(const std::string& path, size_t most) {
   Handle file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   struct stat about;
   if (!file || ::fstat(file, &about) != 0) {
-    if (errno != ENOENT && errno != ENOTDIR) Trouble("Can't read", path);
+    if (errno == ENOENT || errno == ENOTDIR) reason = std::strerror(errno);
+    else Trouble("Can't read", path);
     return std::nullopt;
   }
   if (!S_ISREG(about.st_mode) || static_cast<uint64_t>(about.st_size) > most) {
@@ -147,8 +148,10 @@ uint64_t Size(const std::string& path) {
 bool Remove(const std::string& path) {
   std::error_code error;
   Fs::remove_all(path, error);
-  if (error) Log::Error("[Files] Can't remove " + path + ": " + error.message());
-  return !error;
+  if (!error) return true;
+  reason = error.message();
+  Log::Error("[Files] Can't remove " + path + ": " + reason);
+  return false;
 }
 
 std::vector<std::string> List(const std::string& folder) {

@@ -14,12 +14,15 @@
 namespace {
 
 constexpr int64_t LongestSide = 16384, MostPixels = 64 << 20;
+constexpr long MostMemory = 1 << 30;  // that a JPEG in several passes may take besides
+
+std::string TooLarge(int64_t width, int64_t height) {
+  return "the picture is too large: " + std::to_string(width) + " x " + std::to_string(height);
+}
 
 std::string SizeError(int64_t width, int64_t height) {
   if (width <= 0 || height <= 0) return "the picture is empty";
-  if (width > LongestSide || height > LongestSide || width * height > MostPixels) {
-    return "the picture is too large: " + std::to_string(width) + " x " + std::to_string(height);
-  }
+  if (width > LongestSide || height > LongestSide || width * height > MostPixels) return TooLarge(width, height);
   return "";
 }
 
@@ -69,11 +72,16 @@ void CountPasses(j_common_ptr info) {
 bool ReadJpeg(jpeg_decompress_struct& info, JpegErrors& errors, Pixels& into, std::string& wrong) {
   if (setjmp(errors.back)) return false;
   jpeg_read_header(&info, TRUE);
-  wrong = SizeError(info.image_width, info.image_height);
-  if (!wrong.empty()) return true;
+  jpeg_calc_output_dimensions(&info);
+  // Phones take larger pictures than we hold: such a one comes in half its size, or a quarter, or an eighth.
+  while (!(wrong = SizeError(info.output_width, info.output_height)).empty()) {
+    if (info.scale_denom == 8) return true;
+    info.scale_denom *= 2;
+    jpeg_calc_output_dimensions(&info);
+  }
   bool inks = info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
   info.out_color_space = inks ? JCS_CMYK : JCS_EXT_RGBA;
-  into = Pixels(static_cast<int>(info.image_width), static_cast<int>(info.image_height));
+  into = Pixels(static_cast<int>(info.output_width), static_cast<int>(info.output_height));
   jpeg_start_decompress(&info);
   while (info.output_scanline < info.output_height) {
     uint8_t* row = into.At(0, into.height - 1 - static_cast<int>(info.output_scanline));
@@ -94,10 +102,13 @@ std::string DecodeJpeg(std::span<const uint8_t> file, Pixels& into) {
   jpeg_progress_mgr progress{};
   progress.progress_monitor = CountPasses;
   info.progress = &progress;
+  info.mem->max_memory_to_use = MostMemory;
   jpeg_mem_src(&info, file.data(), file.size());
   Pixels pixels;
   std::string wrong;
-  if (!ReadJpeg(info, errors, pixels, wrong)) wrong = errors.message;
+  if (!ReadJpeg(info, errors, pixels, wrong)) {
+    wrong = errors.msg_code == JERR_NO_BACKING_STORE ? TooLarge(info.image_width, info.image_height) : errors.message;
+  }
   jpeg_destroy_decompress(&info);
   if (wrong.empty()) into = std::move(pixels);
   return wrong;

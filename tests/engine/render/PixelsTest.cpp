@@ -37,6 +37,20 @@ TEST(Pixels, JpegKeepsTheLookAndSavesBytes) {
   EXPECT_EQ(back.At(60, 2)[3], 255);
 }
 
+// Wide panoramas, and what phones with very fine cameras take.
+TEST(Pixels, JpegsTooLargeToHoldComeSmaller) {
+  struct Case {
+    int width, height, toWidth, toHeight;
+  };
+  for (const Case& one : {Case{16384, 8, 16384, 8}, Case{16386, 32, 8193, 16}, Case{40001, 30, 10001, 8}}) {
+    Pixels back;
+    ASSERT_EQ(Pixels::Decode(Slope(one.width, one.height).EncodeJpeg(90), back), "") << one.width;
+    EXPECT_EQ(std::pair(back.width, back.height), std::pair(one.toWidth, one.toHeight));
+    EXPECT_NEAR(back.At(back.width * 3 / 4, back.height / 2)[0], 191, 8);
+    EXPECT_NEAR(back.At(back.width * 3 / 4, back.height - 1)[1], 255 - 255 / back.height, 24);
+  }
+}
+
 TEST(Pixels, DamagedFilesSayWhy) {
   std::vector<uint8_t> png = Slope(50, 50).EncodePng(), jpeg = Slope(50, 50).EncodeJpeg(80);
   std::vector<uint8_t> huge = png;
