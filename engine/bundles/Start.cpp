@@ -1,7 +1,7 @@
 #include "engine/bundles/Start.h"
 
 #include "engine/bundles/Resources.h"
-#include "engine/render/Texture.h"
+#include "engine/render/TextureUpload.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Program.h"
 #include "engine/sound/SoundClip.h"
@@ -9,11 +9,12 @@
 namespace {
 
 Resources::Finish ReadPicture(std::string name, std::string bytes) {
-  auto pixels = std::make_shared<Pixels>();
+  Pixels pixels;
   std::span<const uint8_t> file(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
-  if (std::string problem = Pixels::Decode(file, *pixels); !problem.empty()) throw std::runtime_error(problem);
-  return [name, pixels]() -> Own<Object> {
-    auto texture = Make<Texture>(*pixels, TextureOptions{.mips = true});
+  if (std::string problem = Pixels::Decode(file, pixels); !problem.empty()) throw std::runtime_error(problem);
+  auto upload = std::make_shared<TextureUpload>(Pixels::Halvings(std::move(pixels)), TextureOptions());
+  return [name, upload]() -> Own<Object> {
+    Own<Texture> texture = upload->Finish();
     texture->name = name;
     return texture;
   };

@@ -220,21 +220,28 @@ Material* Model::material(int index) const {
 // ---- placing
 
 Node* Model::Place(Node& parent, int scene) {
-  if (!Done() || !problem.empty()) return nullptr;
-  if (scene < 0) scene = std::max(data_.defaultScene, 0);
-  if (scene >= SceneCount()) return nullptr;
-  built_.resize(data_.scenes.size());
-  Node*& built = built_[static_cast<size_t>(scene)];
-  if (!built) built = &Build(scene);
-  return &built->CopyHidden(&parent);
+  Ref<Node> root = Build(scene, SIZE_MAX).Result();
+  if (root) root->SetParent(&parent, Keep::Local);
+  return root.Get();
 }
 
-Node& Model::Build(int scene) {
+Task<Ref<Node>> Model::PlaceInTurns(Ref<Node> parent, int scene) {
+  Ref<Node> root = co_await Build(scene, NodesATurn);
+  if (root && !parent) DestroyNow(*root);
+  if (root) root->SetParent(parent.Get(), Keep::Local);
+  co_return root;
+}
+
+Task<Ref<Node>> Model::Build(int scene, size_t nodesATurn) {
+  if (!Done() || !problem.empty()) co_return nullptr;
+  if (scene < 0) scene = std::max(data_.defaultScene, 0);
+  if (scene >= SceneCount()) co_return nullptr;
   const ModelData::Scene& from = data_.scenes[static_cast<size_t>(scene)];
   if (!shelf_) shelf_ = Make<Scene>("Model", false);
-  Node& root = shelf_->Add(from.name.empty() ? "Scene" : from.name);
+  Node& root = shelf_->top().AddHiddenChild(from.name.empty() ? "Scene" : from.name);
   std::vector<Node*> nodes(data_.nodes.size());
   std::vector<std::pair<int, Node*>> open;  // with their parents
+  size_t made = 0;
   for (auto it = from.roots.rbegin(); it != from.roots.rend(); ++it) open.emplace_back(*it, &root);
   while (!open.empty()) {
     auto [index, parent] = open.back();
@@ -244,45 +251,48 @@ Node& Model::Build(int scene) {
     node.SetLocalPose(one.position, one.rotation, one.scale);
     nodes[static_cast<size_t>(index)] = &node;
     for (auto it = one.children.rbegin(); it != one.children.rend(); ++it) open.emplace_back(*it, &node);
+    if (++made % nodesATurn == 0) co_await NextFrame();
   }
-
-  static const PropertyId smoothness("_Smoothness");
-  Own<Material> plain;
   for (size_t i = 0; i < nodes.size(); ++i) {
-    const ModelData::Node& one = data_.nodes[i];
-    if (!nodes[i] || one.mesh < 0) continue;
-    auto mesh = std::find_if(meshes_.begin(), meshes_.end(),
-                             [&](const ModelMesh& other) { return other.mesh == one.mesh && other.skin == one.skin; });
-    auto show = [&](Renderer& renderer) {
-      renderer.SetMesh(mesh->made);
-      for (int material : mesh->materials) {
-        if (material < 0 && !plain) {
-          plain = Make<Material>(Shader::Lit(), "Plain");
-          plain->SetKeyword("_CORNER_COLORS", !mesh->made->colors.empty());
-          plain->Set(smoothness, 0);
-        }
-        renderer.materials.push_back(material < 0 ? plain : materials_[static_cast<size_t>(material)]);
-      }
-    };
-    if (mesh->made->binds.empty() && mesh->made->shapes.empty()) {
-      nodes[i]->Add<MeshRenderer>(show);
-      continue;
-    }
-    nodes[i]->Add<SkinnedRenderer>([&](SkinnedRenderer& renderer) {
-      show(renderer);
-      for (size_t shape = 0; shape < mesh->weights.size(); ++shape) {
-        renderer.SetWeight(static_cast<int>(shape), mesh->weights[shape] * 100);
-      }
-      if (mesh->made->binds.empty()) return;
-      const ModelData::Skin& skin = data_.skins[static_cast<size_t>(one.skin)];
-      for (int joint : skin.joints) renderer.bones.push_back(nodes[static_cast<size_t>(joint)]);
-      renderer.rootBone = skin.root >= 0 ? Ref<Node>(nodes[static_cast<size_t>(skin.root)]) : renderer.bones.front();
-    });
+    if (!nodes[i] || data_.nodes[i].mesh < 0) continue;
+    Dress(i, nodes);
+    if (++made % nodesATurn == 0) co_await NextFrame();
   }
   if (!clips_.empty()) {
     root.Add<ClipPlayer>([&](ClipPlayer& player) {
       for (const Own<AnimationClip>& clip : clips_) player.Add(clip);
     });
   }
-  return root;
+  co_return Ref<Node>(root);
+}
+
+void Model::Dress(size_t index, std::span<Node* const> nodes) {
+  const ModelData::Node& one = data_.nodes[index];
+  auto key = [](const ModelMesh& mesh) { return std::pair(mesh.mesh, mesh.skin); };
+  auto mesh = std::ranges::lower_bound(meshes_, std::pair(one.mesh, one.skin), {}, key);  // they are sorted
+  auto show = [&](Renderer& renderer) {
+    renderer.SetMesh(mesh->made);
+    for (int material : mesh->materials) {
+      if (material < 0 && !plain_) {
+        plain_ = Make<Material>(Shader::Lit(), "Plain");
+        plain_->SetKeyword("_CORNER_COLORS", !mesh->made->colors.empty());
+        plain_->Set("_Smoothness", 0);
+      }
+      renderer.materials.push_back(material < 0 ? plain_ : materials_[static_cast<size_t>(material)]);
+    }
+  };
+  if (mesh->made->binds.empty() && mesh->made->shapes.empty()) {
+    nodes[index]->Add<MeshRenderer>(show);
+    return;
+  }
+  nodes[index]->Add<SkinnedRenderer>([&](SkinnedRenderer& renderer) {
+    show(renderer);
+    for (size_t shape = 0; shape < mesh->weights.size(); ++shape) {
+      renderer.SetWeight(static_cast<int>(shape), mesh->weights[shape] * 100);
+    }
+    if (mesh->made->binds.empty()) return;
+    const ModelData::Skin& skin = data_.skins[static_cast<size_t>(one.skin)];
+    for (int joint : skin.joints) renderer.bones.push_back(nodes[static_cast<size_t>(joint)]);
+    renderer.rootBone = skin.root >= 0 ? Ref<Node>(nodes[static_cast<size_t>(skin.root)]) : renderer.bones.front();
+  });
 }

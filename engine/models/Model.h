@@ -64,6 +64,8 @@ class Model final : public Object {
   // A copy below the parent, asleep until `SetActive(true)`: a root with the scene's nodes below it, and a ClipPlayer
   // if something moves. Without a number the default scene, or else the first. None if that scene isn't there.
   Node* Place(Node& parent, int scene = -1);
+  // The same for a scene that people look at: a large copy takes as many frames as it needs to hold up none of them.
+  Task<Ref<Node>> PlaceInTurns(Ref<Node> parent, int scene = -1);
 
  private:
   struct Source {
@@ -78,7 +80,9 @@ class Model final : public Object {
   Task<std::shared_ptr<TextureUpload>> Decode(ModelPicture picture);
   Task<> MakeMeshes();
   void MakeMaterials(const std::vector<ModelPicture>& pictures);
-  Node& Build(int scene);
+  static constexpr size_t NodesATurn = 2000;
+  Task<Ref<Node>> Build(int scene, size_t nodesATurn);
+  void Dress(size_t node, std::span<Node* const> nodes);  // with what is seen of it
 
   ModelOptions options_;
   CancelSource stop_;
@@ -88,6 +92,6 @@ class Model final : public Object {
   std::vector<Own<Material>> materials_;
   std::vector<ModelMesh> meshes_;
   std::vector<Own<AnimationClip>> clips_;
-  Own<Scene> shelf_;  // each scene once, to be copied
-  std::vector<Node*> built_;
+  Own<Material> plain_;  // of meshes without one
+  Own<Scene> shelf_;     // where copies are put together
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_set>
 
 #include "engine/render/PackedPixels.h"
 
@@ -149,13 +150,12 @@ std::vector<ModelMesh> ModelMesh::All(ModelData& model) {
   }
   for (size_t i = 0; i < colored.size(); ++i) model.materials[i].cornerColors = colored[i];
 
-  std::vector<ModelMesh> all;
+  std::set<std::pair<int, int>> used;
   for (const ModelData::Node& node : model.nodes) {
-    if (node.mesh < 0) continue;
-    auto same = [&](const ModelMesh& one) { return one.mesh == node.mesh && one.skin == node.skin; };
-    if (std::none_of(all.begin(), all.end(), same)) all.push_back({node.mesh, node.skin, nullptr, {}, {}});
+    if (node.mesh >= 0) used.emplace(node.mesh, node.skin);
   }
-  std::sort(all.begin(), all.end(), [](const auto& a, const auto& b) { return std::pair(a.mesh, a.skin) < std::pair(b.mesh, b.skin); });
+  std::vector<ModelMesh> all;
+  for (auto [mesh, skin] : used) all.push_back({mesh, skin, nullptr, {}, {}});
   for (size_t i = 0; i < all.size(); ++i) {
     ModelMesh& one = all[i];
     ModelData::Mesh& from = model.meshes[static_cast<size_t>(one.mesh)];
@@ -183,11 +183,12 @@ void NameNodes(ModelData& model, bool unique) {
   }
   if (!unique) return;
   auto separate = [&](const std::vector<int>& siblings) {
-    std::set<std::string> taken;
+    std::unordered_set<std::string> taken;
+    std::unordered_map<std::string, int> numbers;  // the last that was tried for a name
     for (int index : siblings) {
       std::string& name = model.nodes[static_cast<size_t>(index)].name;
-      std::string wanted = name;
-      for (int number = 1; !taken.insert(name).second; ++number) name = wanted + "_" + std::to_string(number);
+      const std::string wanted = name;
+      while (!taken.insert(name).second) name = wanted + "_" + std::to_string(++numbers[wanted]);
     }
   };
   for (const ModelData::Node& node : model.nodes) separate(node.children);

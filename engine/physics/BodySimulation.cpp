@@ -1,6 +1,7 @@
 #include "engine/physics/BodySimulation.h"
 
 #include <BulletCollision/CollisionDispatch/btCompoundCollisionAlgorithm.h>
+#include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
 #include <BulletCollision/CollisionShapes/btConcaveShape.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
 #include <btBulletDynamicsCommon.h>
@@ -13,6 +14,7 @@ extern btScalar gDeactivationTime;
 namespace {
 
 constexpr float Margin = 0.001f;
+constexpr size_t ManyParts = 1000;
 enum : int { Rests, Settled, Moved };  // a rigid body's number: what it did in the last step
 
 btVector3 Wide(Vector3 v) { return {v.x, v.y, v.z}; }
@@ -92,9 +94,21 @@ bool Smooth(btManifoldPoint& point, const btCollisionObjectWrapper* one, int, in
 
 Collider* ColliderOf(const btCollisionShape* shape) { return static_cast<Collider*>(shape->getUserPointer()); }
 
+// The library meets flat sides better once it has looked for them. That takes a while, and most shapes never meet one:
+// only those that something comes near to are looked at.
+bool KnowSides(const btCollisionShape* one, const btCollisionShape* other) {
+  constexpr int MostCorners = 64;
+  for (const btCollisionShape* shape : {one, other}) {
+    if (shape->getShapeType() != BOX_SHAPE_PROXYTYPE && shape->getShapeType() != CONVEX_HULL_SHAPE_PROXYTYPE) continue;
+    auto* solid = const_cast<btPolyhedralConvexShape*>(static_cast<const btPolyhedralConvexShape*>(shape));
+    if (!solid->getConvexPolyhedron() && solid->getNumVertices() <= MostCorners) solid->initializePolyhedralFeatures();
+  }
+  return true;
+}
+
 bool Meet(const btCollisionShape* one, const btCollisionShape* other) {
   const Collider *first = ColliderOf(one), *second = ColliderOf(other);
-  return !first || !second || first->Meets(*second);
+  return (!first || !second || first->Meets(*second)) && KnowSides(one, other);
 }
 
 struct Dispatcher final : btCollisionDispatcher {
@@ -132,6 +146,7 @@ struct BodySimulation::Library {
 
 BodySimulation::BodySimulation() : library_(std::make_unique<Library>()) {
   gCompoundChildShapePairCallback = Meet;
+  gCompoundCompoundChildShapePairCallback = KnowSides;
   gContactAddedCallback = Smooth;
   gDeactivationTime = 0.5f;
   library_->world.setForceUpdateAllAabbs(false);
@@ -180,12 +195,15 @@ void BodySimulation::Wake(Body& body) {
 }
 
 void BodySimulation::Synchronize() {
-  for (Body* body : queued_) {
-    body->placed_->queued = false;
-    if (body->placed_->rebuild) Rebuild(*body);
-    if (body->placed_->moved) PutWhereItsNodeIs(*body);
-  }
-  queued_.clear();
+  std::erase_if(queued_, [this](Body* body) {
+    PlacedBody& placed = *body->placed_;
+    // One of very many parts gets them in the course of frames: it is put together once they are all there.
+    if (std::exchange(placed.grown, false) && placed.rigid && placed.parts.size() > ManyParts) return false;
+    placed.queued = false;
+    if (placed.rebuild) Rebuild(*body);
+    if (placed.moved) PutWhereItsNodeIs(*body);
+    return true;
+  });
 }
 
 void BodySimulation::Rebuild(Body& body) {
@@ -348,7 +366,6 @@ void BodySimulation::Place(Collider& collider) {
       half = Max(half, One * Margin);
       auto box = std::make_unique<btBoxShape>(Wide(half));
       box->setMargin(Margin);
-      box->initializePolyhedralFeatures();
       shape = std::move(box);
     } else if (solid.core == Solid::Core::Point) {
       simulated.offset = across;
@@ -371,7 +388,6 @@ void BodySimulation::Place(Collider& collider) {
         made->addPoint(Wide(from * (length > Margin * 2 ? 1 - Margin / length : 1)), false);
       }
       made->recalcLocalAabb();
-      if (hull.corners.size() <= 64) made->initializePolyhedralFeatures();
       shape = std::move(made);
     }
     shape->setUserPointer(&collider);
@@ -393,6 +409,7 @@ void BodySimulation::Place(Collider& collider) {
     size_t at = static_cast<size_t>(std::find(body.parts.begin(), body.parts.end(), &collider) - body.parts.begin());
     if (at == body.parts.size()) {
       body.parts.push_back(&collider);
+      body.grown = true;
       placed.body->Rejoin();
     } else if (!body.rebuild && &collider.node() != &placed.body->node()) {
       Quaternion back = placed.body->node().rotation().Inverse();

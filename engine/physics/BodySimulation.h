@@ -35,6 +35,7 @@ struct PlacedBody {
   Vector3 before, after;         // its last two places, for smooth motion
   Quaternion beforeTurn, afterTurn;
   float thickness = 0;           // half its smallest side
+  bool grown = false;            // it has got another part since the last step
   bool rebuild = true, moved = true, queued = false, free = false, smoothing = false;
 };
 

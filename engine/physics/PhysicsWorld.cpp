@@ -46,7 +46,7 @@ void PhysicsWorld::Rejoin(Collider& collider) {
 void PhysicsWorld::Leave(Collider& collider) {
   Unplace(collider);
   simulation.Release(collider);
-  if (collider.placed_->queued) std::erase(queued_, &collider);
+  if (size_t at = collider.placed_->queued) queued_[at - 1] = nullptr;
   if (collider.placed_->changed) std::erase(changed_, &collider);
   collider.placed_ = nullptr;
 }
@@ -57,8 +57,9 @@ void PhysicsWorld::Forget(const Collider& collider) {
 }
 
 void PhysicsWorld::Queue(Collider& collider) {
-  if (std::exchange(collider.placed_->queued, true)) return;
+  if (collider.placed_->queued) return;
   queued_.push_back(&collider);
+  collider.placed_->queued = queued_.size();
 }
 
 void PhysicsWorld::Unplace(Collider& collider) {
@@ -145,7 +146,8 @@ void PhysicsWorld::Place(Collider& collider) {
 void PhysicsWorld::Synchronize() {
   if (!queued_.empty()) {
     for (size_t i = 0; i < queued_.size(); ++i) {  // who reads the log may add more
-      queued_[i]->placed_->queued = false;
+      if (!queued_[i]) continue;
+      queued_[i]->placed_->queued = 0;
       Place(*queued_[i]);
     }
     queued_.clear();

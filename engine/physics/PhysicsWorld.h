@@ -32,7 +32,8 @@ struct PlacedCollider {
   Bounds bounds;
   btDbvtNode* leaf = nullptr;
   btDbvt* leafOf = nullptr;
-  bool queued = false, changed = false, reshaped = true, lost = false;
+  size_t queued = 0;  // its place among those who wait to be placed, from 1; 0: it doesn't
+  bool changed = false, reshaped = true, lost = false;
   std::vector<TouchingPair*> touching;
   SimulatedCollider simulated;
 
@@ -82,7 +83,8 @@ class PhysicsWorld {
   void TellContacts();
   void Tell(const TouchingPair& pair, Event<const Contact&> Contacts::* event);
 
-  std::vector<Collider*> queued_, changed_;
+  std::vector<Collider*> queued_;  // none where one has left
+  std::vector<Collider*> changed_;
   std::vector<TouchingPair> began_, stays_, ended_, telling_;
   uint64_t step_ = 1;
 };

@@ -119,7 +119,8 @@ struct Sharing {
     es = small;
   }
   bool Enter() {
-    if (main == EGL_NO_CONTEXT || !eglBindAPI(es ? EGL_OPENGL_ES_API : EGL_OPENGL_API)) return false;
+    if (main == EGL_NO_CONTEXT || eglGetCurrentContext() != EGL_NO_CONTEXT) return false;  // the main thread has its own
+    if (!eglBindAPI(es ? EGL_OPENGL_ES_API : EGL_OPENGL_API)) return false;
     bool first = own == EGL_NO_CONTEXT;
     if (first) own = Make();
     if (own == EGL_NO_CONTEXT || !eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, own)) {

@@ -3,11 +3,27 @@
 #include <epoxy/gl.h>
 
 #include "base/Log.h"
+#include "base/Workers.h"
 #include "engine/physics/MeshShape.h"
 #include "engine/render/Device.h"
 
 namespace {
 constexpr size_t MostNarrow = 65536;  // corners that indices of two bytes reach
+
+// Drivers keep a buffer until the context that filled it, mostly the one of the workers, frees it, and go through all
+// that wait for this with every call. So they go together, and over there.
+void GiveBack(std::initializer_list<GLuint> buffers) {
+  static std::vector<GLuint>& gone = *new std::vector<GLuint>;  // outlives every mesh
+  if (gone.empty()) {
+    Workers::Post([] {
+      Workers::Do([all = std::exchange(gone, {})] {
+        auto free = [all] { glDeleteBuffers(static_cast<GLsizei>(all.size()), all.data()); };
+        if (!Device::Share(free)) Workers::Post(free);
+      });
+    });
+  }
+  gone.insert(gone.end(), buffers);
+}
 
 template <class V>
 UvSet Flatten(const std::vector<V>& from, int parts) {
@@ -59,7 +75,7 @@ Mesh::~Mesh() {
   if (shape_) shape_->TakeOver(std::move(positions), std::move(indices));
   if (!corners_) return;
   if (arrays_) Device::ForgetArrays(arrays_), glDeleteVertexArrays(1, &arrays_);
-  for (GLuint buffer : {corners_, rest_, indexBuffer_}) glDeleteBuffers(1, &buffer);
+  GiveBack({corners_, rest_, indexBuffer_});
 }
 
 // ---- filling
@@ -323,7 +339,7 @@ std::shared_ptr<const uint32_t> MakeIndices(std::span<const uint32_t> indices, s
   GLuint buffer = 0;
   FillIndices(buffer, indices, more, wide);
   return {new GLuint(buffer), [](const GLuint* gone) {
-    glDeleteBuffers(1, gone);
+    GiveBack({*gone});
     delete gone;
   }};
 }

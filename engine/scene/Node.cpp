@@ -72,7 +72,9 @@ void Node::Link(Node& parent, int index) {
 void Node::Unlink() {
   Node* parent = std::exchange(parent_, nullptr);
   if (!parent) return;
-  std::erase(parent->children_, this);
+  // Those who end a whole row begin with its last.
+  auto own = std::find(parent->children_.rbegin(), parent->children_.rend(), this);
+  parent->children_.erase(own.base() - 1);
   for (Node* above = parent; above; above = above->parent_) above->treeSize_ -= treeSize_;
   parent->Tell(ComponentType::ChildrenChanged, false);
   RemoveOwner();

@@ -1,10 +1,15 @@
 #include <thread>
 
-#include "engine/Start.h"
+#include "app/Start.h"
+#include "app/entry/content/CacheSystem.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/models/Model.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Device.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/GlbFile.h"
+#include "tests/support/engine/Stage.h"
 
 namespace {
 
@@ -73,4 +78,42 @@ MEASURE("model.load", "ms, a large model while nobody looks") {
       program.Frame(1 / 60.0);
     }
   });
+}
+
+// Each part has a node, a mesh and a collider of its own.
+MEASURE("model.parts", "ms, the longest frame while a model of 20,000 parts comes into an open room and goes again") {
+  constexpr int Parts = 20'000;
+  GlbFile file;
+  int corners = file.Floats({0, 0, 0, 0.1f, 0, 0, 0, 0.1f, 0, 0, 0, 0.1f}, 3), triangles = file.Indices({0, 1, 2, 0, 3, 1, 1, 3, 2, 0, 2, 3});
+  Json part = {{"attributes", {{"POSITION", corners}}}, {"indices", triangles}, {"material", file.Add("materials", {{"name", "Steel"}})}};
+  file.json["scenes"] = {{{"nodes", {file.Add("nodes", {{"name", "Machine"}})}}}};
+  for (int i = 0; i < Parts; ++i) {
+    int mesh = file.Add("meshes", {{"primitives", Json::array({part})}});
+    Json place = {i % 100 * 0.2, i / 100 % 100 * 0.2, i / 10'000 * 0.2};
+    file.json["nodes"][0]["children"].push_back(file.Add("nodes", {{"name", "Part"}, {"mesh", mesh}, {"translation", place}}));
+  }
+  std::vector<uint8_t> bytes = file.Bytes();
+  const std::string link = "https://files.invalid/machine.glb";
+
+  Device::Open();
+  Stage stage(StartQuelt);
+  stage.Run(2);
+  CacheSystem::Instance.Get()->Keep(link, std::string(bytes.begin(), bytes.end()));
+  Node& node = stage.Add("Machine");
+  node.Add<Body>([](Body& body) { body.SetKinematic(true); });
+  auto& element = node.Add<RuntimeMadeObject>();
+  element.mytype = "myobject", element.myName = "Machine", element.spawnedLink = link;
+  element.CreateObject();
+  double longest = 0;
+  auto frame = [&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    auto start = std::chrono::steady_clock::now();
+    stage.Frame();
+    longest = std::max(longest, Seconds(start));
+  };
+  while (node.AllBelow<Collider>().size() < Parts) frame();
+  for (int i = 0; i < 60; ++i) frame();
+  Destroy(node);
+  frame();
+  return 1000 * longest;
 }

@@ -25,11 +25,12 @@ std::optional<int> GlbScenes::Pick(const Model& import) {
   return import.DefaultScene() < 0 && import.SceneCount() == 1 ? std::optional(0) : std::nullopt;
 }
 
-Node* GlbScenes::Instantiate(Model* import, Node* parent, bool colliders) {
-  if (!import || !parent) return nullptr;
-  Node* placed = import->Place(*parent, Pick(*import).value_or(-1));
-  if (placed && !colliders) GlbColliders::Remove(placed);
-  return placed;
+Task<Ref<Node>> GlbScenes::InstantiateAsync(Own<Model> import, Ref<Node> parent, bool colliders, bool unbroken) {
+  if (!import || !parent) co_return nullptr;
+  const int scene = Pick(*import).value_or(-1);
+  Ref<Node> placed = unbroken ? Ref<Node>(import->Place(*parent, scene)) : co_await import->PlaceInTurns(parent, scene);
+  if (placed && !colliders) GlbColliders::Remove(placed.Get());
+  co_return placed;
 }
 
 }  // namespace QUELT::GlbTools

@@ -18,8 +18,9 @@ class GlbScenes {
  public:
   // The scene to place by its number; none leaves the choice to the model.
   static std::optional<int> Pick(const Model& import);
-  // Asleep until `SetActive(true)`. None where nothing could be placed. Who builds colliders asks to keep their nodes.
-  static Node* Instantiate(Model* import, Node* parent, bool colliders = false);
+  // Asleep until `SetActive(true)`. None where nothing could be placed. Who builds colliders asks to keep their nodes,
+  // and whoever covers the world doesn't mind frames that take long.
+  static Task<Ref<Node>> InstantiateAsync(Own<Model> import, Ref<Node> parent, bool colliders = false, bool unbroken = false);
 };
 
 }  // namespace QUELT::GlbTools

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "app/entry/backend/Online.h"
+#include "app/entry/content/GlbScenes.h"
 #include "app/entry/content/MemoryOptimizer.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "base/Files.h"
@@ -47,7 +48,7 @@ Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) 
     imports.Get()[link].coming = {};  // from now on those who wear it keep it
   }
   if (!model || !parent) co_return nullptr;
-  Node* root = model->Place(*parent);
+  Ref<Node> root = co_await QUELT::GlbTools::GlbScenes::InstantiateAsync(model, parent);
   if (!root) co_return nullptr;
   root->name = "Avatar";
   root->Add<QueltAvatarHandle>([&](QueltAvatarHandle& handle) {
@@ -56,7 +57,7 @@ Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) 
   });
   if (!QueltHumanoid::Build(*root)) Warn(link + " is not a humanoid avatar this project can animate.");
   root->SetActive(true);
-  co_return Ref<Node>(root);
+  co_return root;
 }
 
 Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {

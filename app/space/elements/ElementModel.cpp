@@ -32,6 +32,8 @@ SceneMaker* Maker() { return SceneMaker::Instance.Get().Get(); }
 // While a desktop still hides the world, nobody sees frames that take long.
 bool ImportsFlatOut() { return Maker() && !Maker()->IsSceneFullyLoaded && DeviceManager::IsDesktop(); }
 
+constexpr size_t PartsATurn = 500;  // that get their colliders in one frame
+
 // Files that could not be shown, and why: none is read twice.
 PerRun<std::map<std::string, std::string>> broken;
 
@@ -91,6 +93,7 @@ Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) 
     co_await import->task();
     if (Ended()) co_return;
     broken.Get()[path] = problem = import->problem;
+    for (const std::string& note : import->notes) Log::Warning("[Model] " + myName + ": " + note);
   }
   if (Ref<CacheSystem> files = CacheSystem::Instance.Get(); !problem.empty() && files && files->DropDamaged(spawnedLink)) {
     broken.Get().erase(path);
@@ -98,25 +101,26 @@ Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) 
     Built();
     co_return StartContent({spawnedLink});
   }
-  Node* model = problem.empty() ? GlbScenes::Instantiate(import.Get(), &node(), true) : nullptr;
+  Ref<Node> model;
+  if (problem.empty()) model = co_await GlbScenes::InstantiateAsync(import, Ref<Node>(node()), true, ImportsFlatOut());
+  if (Ended()) co_return;
   if (!model) {
     isSpawnInFlight = false;
     SayModelFailed(problem.empty() ? "there is nothing in it" : problem);
     co_return Built();
   }
-  Ref<Node> placed(model);
   model->SetLayers(static_cast<uint8_t>(Layers::Number("Grabbable")));
   model->SetLocalPosition({});
   // Nobody sees it before it can be stood on.
-  co_await QueltModelColliders::Build(Ref<Node>(node()), placed);
-  if (Ended() || !placed) co_return;
+  co_await QueltModelColliders::Build(Ref<Node>(node()), model);
+  if (Ended() || !model) co_return;
   model->SetActive(true);
   if (own) {
     MemoryOptimizer::CompressModelTextures(&node());
     QueltMeshLods::Generate(&node());
   }
   OnMaterialsLoad(*model, import);
-  QueltPartMerge::Attach(import, placed).Forget();
+  QueltPartMerge::Attach(import, model).Forget();
   isSpawnInFlight = false;
   // It counts as built once it can be stood on.
   co_await ChildRec();
@@ -186,7 +190,7 @@ Task<> RuntimeMadeObject::addColliderToParts() {
 
 Task<> RuntimeMadeObject::ChildRec() {
   auto* own = node().Get<QueltModelColliders>();
-  auto* hull = node().Get<QueltHull>();
+  Ref<QueltHull> hull(node().Get<QueltHull>());
   if (own && own->Any()) {
     own->Refresh();
   } else {
@@ -195,8 +199,11 @@ Task<> RuntimeMadeObject::ChildRec() {
     const auto form = isBoxCollider ? PartColliders::Form::Box : PartColliders::Form::Hull;
     co_await PartColliders::Cook(parts, form);
     if (Ended()) co_return;
-    hull = node().Get<QueltHull>();
+    hull = Ref<QueltHull>(node().Get<QueltHull>());
+    size_t done = 0;
     for (const Ref<Renderer>& part : parts) {
+      if (++done % PartsATurn == 0 && !ImportsFlatOut()) co_await NextFrame();
+      if (Ended()) co_return;
       if (!part) continue;
       auto there = part->node().components();
       for (const Own<Component>& one : std::vector(there.begin(), there.end())) {

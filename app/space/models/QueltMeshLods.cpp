@@ -109,6 +109,7 @@ Task<> QueltMeshLods::Generate(std::vector<Ref<Mesh>> meshes) {
     Turn() { busy = true; }
     ~Turn() { busy = false; }
   };
+  std::erase_if(*seen, [](const auto& one) { return !one.second; });
   for (Ref<Mesh> mesh : meshes) {
     while (busy) co_await NextFrame();
     if (!Enabled) co_return;
@@ -133,8 +134,9 @@ bool QueltMeshLods::FlatAndDetailed(Vector3 size, int triangles) {
 
 std::shared_ptr<QueltMeshLods::Source> QueltMeshLods::Read(const Mesh& mesh) {
   if (!mesh.readable() || mesh.LevelCount() > 1) return nullptr;
-  std::erase_if(*seen, [](const auto& one) { return !one.second; });
-  if (!seen->emplace(&mesh, Ref<const Mesh>(&mesh)).second) return nullptr;
+  Ref<const Mesh>& known = (*seen)[&mesh];
+  if (known) return nullptr;
+  known = Ref<const Mesh>(&mesh);
   const int triangles = mesh.TriangleCount();
   const Vector3 size = mesh.bounds.size();
   if (triangles < MinTriangles || triangles > MaxTriangles || FlatAndDetailed(size, triangles)) return nullptr;

@@ -8,11 +8,13 @@
 #include "engine/animation/Animator.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
 
 namespace QUELT::GlbTools {
 
 namespace {
 
+constexpr size_t MeshesATurn = 1000;  // that are copied in one frame
 constexpr int MostOpaque = 2500;  // of the queues: what comes later is seen through and stays apart
 
 bool Shown(const MeshRenderer& part) { return part.enabled() && part.node().shown(); }
@@ -92,15 +94,22 @@ Task<> QueltPartMerge::Combine(Own<Plan> plan, std::vector<MeshRenderer*> render
     std::shared_ptr<const Own<Mesh>> mesh;
     Matrix4 pose;
   };
-  std::map<const Mesh*, std::shared_ptr<const Own<Mesh>>> copies;
-  std::vector<std::vector<Piece>> batches;
+  std::vector<std::vector<Own<Mesh>>> meshes;  // what shows them may go meanwhile
   for (const Batch& batch : plan->batches) {
-    std::vector<Piece>& pieces = batches.emplace_back();
-    for (size_t i = 0; i < batch.parts.size(); ++i) {
-      const Own<Mesh>& mesh = renderers[batch.parts[i]]->mesh();
+    auto& worn = meshes.emplace_back();
+    for (size_t part : batch.parts) worn.push_back(renderers[part]->mesh());
+  }
+  std::map<const Mesh*, std::shared_ptr<const Own<Mesh>>> copies;
+  std::vector<std::vector<Piece>> batches(meshes.size());
+  for (size_t i = 0; i < meshes.size(); ++i) {
+    for (size_t part = 0; part < meshes[i].size(); ++part) {
+      const Own<Mesh>& mesh = meshes[i][part];
       auto& copy = copies[mesh.Get()];
-      if (!copy) copy = std::make_shared<const Own<Mesh>>(::Make<Mesh>(*mesh));
-      pieces.push_back({copy, batch.poses[i]});
+      if (!copy) {
+        copy = std::make_shared<const Own<Mesh>>(::Make<Mesh>(*mesh));
+        if (copies.size() % MeshesATurn == 0) co_await NextFrame();
+      }
+      batches[i].push_back({copy, plan->batches[i].poses[part]});
     }
   }
   copies.clear();

@@ -36,13 +36,14 @@ TEST(GlbScenes, NobodySeesCollisionShapesUnlessAsked) {
   Stage stage;
   Own<Model> model = Load(stage, {"Chair", "COL_seat", ">COL_inner", "col_kept", "COL_back"});
   Node& parent = stage.Add("Here");
-  Node* plain = GlbScenes::Instantiate(model.Get(), &parent);
+  auto place = [&](const Own<Model>& from, bool colliders = false) { return GlbScenes::InstantiateAsync(from, parent, colliders).Result().Get(); };
+  Node* plain = place(model);
   ASSERT_TRUE(plain);
   EXPECT_EQ(plain->children().size(), 2u);
   EXPECT_TRUE(plain->Child("col_kept"));
-  Node* kept = GlbScenes::Instantiate(model.Get(), &parent, true);
+  Node* kept = place(model, true);
   EXPECT_EQ(GlbColliders::Find(kept).size(), 3u);
-  EXPECT_EQ(GlbScenes::Instantiate(nullptr, &parent), nullptr);
+  EXPECT_EQ(place(nullptr), nullptr);
   EXPECT_TRUE(GlbColliders::Find(nullptr).empty());
 }
 
@@ -52,7 +53,7 @@ TEST(GlbScenes, OneSceneIsChosenByItself) {
   EXPECT_EQ(GlbScenes::Pick(*Load(stage, {"A"})), 0);
   EXPECT_EQ(GlbScenes::Pick(*Load(stage, {"A"}, {{"scene", 0}})), std::nullopt);
   EXPECT_EQ(GlbScenes::Pick(*Load(stage, {"A"}, {{"scenes", two}})), std::nullopt);
-  EXPECT_TRUE(GlbScenes::Instantiate(Load(stage, {"A"}, {{"scenes", two}}).Get(), &stage.Add("Here")));
+  EXPECT_TRUE(GlbScenes::InstantiateAsync(Load(stage, {"A"}, {{"scenes", two}}), stage.Add("Here")).Result());
 }
 
 TEST(QueltLocalImage, ShowsAFileOfThisDevice) {
@@ -71,7 +72,16 @@ TEST(QueltLocalImage, ShowsAFileOfThisDevice) {
   EXPECT_FALSE(show(folder + "/text.png"));
   EXPECT_FALSE(show(folder + "/none.png"));
   EXPECT_FALSE(QueltLocalImage::IsLocal("HTTPS://a/b.png"));
+  EXPECT_FALSE(show(folder));
   EXPECT_EQ(image.sprite()->size(), (Vector2{4, 2}));
+
+  // The next one frees it; one that was let go before it was read never comes.
+  Ref<Texture> first = image.sprite()->texture();
+  EXPECT_TRUE(show(folder + "/a b.png"));
+  EXPECT_FALSE(first);
+  Task<bool> late = QueltLocalImage::Show(folder + "/a b.png", image);
   QueltLocalImage::Forget(image);
+  Workers::Finish();
+  EXPECT_FALSE(late.Result());
   EXPECT_FALSE(image.sprite());
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/entry/session/TPSaver.h"
 #include "app/space/elements/SceneMaker.h"
 #include "tests/support/engine/Stage.h"
 
@@ -24,6 +25,36 @@ TEST(LoadedModels, AreSharedByAddressUntilTheLastOneGoes) {
   EXPECT_EQ(maker.my3DModels, std::vector{made});
   EXPECT_EQ(SceneMaker::getFileFormat("a/chair.v2.glb"), "glb");
   EXPECT_EQ(SceneMaker::getFileFormat("chair"), "chair");
+}
+
+TEST(LoadedModels, AnElementTakesItsOwnAlong) {
+  Stage stage;
+  SceneMaker& maker = stage.Add("SceneMaker").Add<SceneMaker>();
+  std::vector<Node*> elements;
+  for (int i = 0; i < 2; ++i) {
+    auto model = Make<SpawnedObject>();
+    auto& element = stage.Add("Element").Add<RuntimeMadeObject>();
+    model->runtimemade = element;
+    model->link = element.spawnedLink = "a/chair.glb";
+    maker.AddSpawnedObject(model);
+    elements.push_back(&element.node());
+  }
+  Own<SpawnedObject> second = maker.my3DModels[1];
+  DestroyNow(*elements[0]);
+  EXPECT_EQ(maker.findObjectByLink("a/chair.glb"), second.Get());
+  DestroyNow(*elements[1]);
+  EXPECT_TRUE(maker.my3DModels.empty());
+}
+
+TEST(TPSaver, TheFirstOneStaysWithWhatWasChosen) {
+  Stage stage;
+  stage.Add("Chosen").Add<TPSaver>().sceneID = 12;
+  Node& later = stage.Add("Later");
+  later.Add<TPSaver>();
+  Ref<Node> gone(later);
+  stage.Frame();
+  EXPECT_FALSE(gone);
+  EXPECT_EQ(TPSaver::Instance.Get()->sceneID, 12);
 }
 
 TEST(LoadedModels, ElementsAreFoundByTheBackendsId) {

@@ -171,6 +171,37 @@ TEST(Model, StandsInManyPlaces) {
   EXPECT_EQ(other.Child("Door_1")->localPosition().y, 0);
 }
 
+TEST(Model, ALargeCopyComesWholeAfterSeveralFrames) {
+  GlbFile file;
+  for (int i = 0; i < 5000; ++i) file.Add("nodes", {{"name", i % 2 ? "Bolt" : ""}});
+  for (int i = 1; i < 5000; ++i) file.json["nodes"][static_cast<size_t>(i % 7 ? 0 : i - 1)]["children"].push_back(i);
+  file.json["scenes"] = {{{"nodes", {0}}}};
+  Stage stage;
+  Own<Model> model = Model::Load(file.Bytes(), {.uniqueNames = true});
+  Finish(stage, *model);
+  Node &parent = stage.Add("Here"), &leaving = stage.Add("Leaving");
+  parent.SetPosition({1, 2, 3});
+  Task<Ref<Node>> coming = model->PlaceInTurns(parent), late = model->PlaceInTurns(leaving);
+  Ref<Model> known(model.Get());
+  model = nullptr;
+  DestroyNow(leaving);
+  for (int frames = 0; !coming.Done(); ++frames) {
+    EXPECT_TRUE(parent.children().empty());
+    ASSERT_LT(frames, 10);
+    stage.Frame();
+  }
+  ASSERT_TRUE(coming.Result());
+  Node& root = *coming.Result();
+  EXPECT_EQ(root.parent(), &parent);
+  EXPECT_FALSE(root.active());
+  EXPECT_EQ(root.TreeSize(), 5001);
+  EXPECT_EQ(root.position(), parent.position());
+  EXPECT_TRUE(root.Child("Node 0/Bolt_2000"));
+  EXPECT_TRUE(late.Done());
+  EXPECT_FALSE(late.Result());
+  EXPECT_FALSE(known);
+}
+
 // A person from a file and one that was made here are the same to the eye.
 TEST(Model, APersonsFileLooksLikeThePerson) {
   Stage stage;

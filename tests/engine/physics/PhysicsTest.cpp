@@ -145,6 +145,21 @@ TEST_F(PhysicsTest, ABodyGoesWhereItIsPutAndKeepsItsParts) {
 }
 
 // Between two steps a smooth body is shown where it would be then; the screen's frames don't fit the steps.
+TEST_F(PhysicsTest, ABodyOfVeryManyPartsHoldsWhatLiesOnAnyOfThem) {
+  Node& floor = stage.Add("floor");
+  floor.Add<Body>([](Body& body) { body.SetKinematic(true); });
+  for (int i = 0; i < 1500; ++i) {
+    if (i % 250 == 0) stage.Frame();
+    Node& plank = floor.AddChild("plank");
+    plank.SetPosition({static_cast<float>(i), 0, 0});
+    plank.Add<Collider>().SetBox({}, One);
+  }
+  Collider &first = Box("first", {3, 2, 0}), &last = Box("last", {1498, 2, 0});
+  Free(first), Free(last);
+  stage.Run(2);
+  for (Collider* one : {&first, &last}) EXPECT_NEAR(one->node().position().y, 1, 0.01f);
+}
+
 TEST_F(PhysicsTest, ASmoothBodyMovesEvenly) {
   for (bool smooth : {false, true}) {
     Body& body = Free(Ball("ball", {}, 0.1f));
