@@ -53,6 +53,31 @@ void QueltFitLabel::OnLateFrame() {
   if (std::abs(width - size->width().preferred) >= 0.5f) size->SetMinWidth(width).SetPreferredWidth(width);
 }
 
+QueltFitOnScreen* QueltFitOnScreen::On(Box* card, float margin) {
+  if (!card) return nullptr;
+  auto& fit = card->node().Need<QueltFitOnScreen>();
+  fit.margin = margin;
+  return &fit;
+}
+
+void QueltFitOnScreen::OnLateFrame() {
+  Box* card = node().Get<Box>();
+  if (!area_) {
+    const Node* above = node().parent();
+    while (above && above->name != "AspectContainer_16x9") above = above->parent();  // what bars leave of the window
+    Canvas* canvas = Canvas::Of(node());
+    if (above) area_ = Ref<Box>(above->Get<Box>());
+    else if (canvas) area_ = Ref<Box>(canvas->Root().node().Get<Box>());
+  }
+  if (!card || !area_) return;
+  const Node* parent = node().parent();
+  const float own = parent ? std::abs(parent->worldScale().x) : 1, around = std::abs(area_->node().worldScale().x);
+  const Vector2 room = (area_->size() - Vector2{2 * margin, 2 * margin}) * around, size = card->size() * own;
+  if (std::min({room.x, room.y, size.x, size.y}) <= 1) return;
+  const float scale = std::min({room.x / size.x, room.y / size.y, 1.0f});
+  if (std::abs(scale - node().localScale().x) > 0.002f) node().SetLocalScale({scale, scale, 1});
+}
+
 void QueltClampWidth::OnLateFrame() {
   auto* label = node().Get<Label>();
   auto* size = node().Get<LayoutSize>();

@@ -56,6 +56,17 @@ class QueltFitLabel final : public Component {
   bool measured_ = false;
 };
 
+// Makes a card smaller where its screen has no room for it.
+class QueltFitOnScreen final : public Component {
+ public:
+  float margin = 16;  // kept free on every side, in the canvas's units
+  static QueltFitOnScreen* On(Box* card, float margin = 16);
+  void OnLateFrame() override;
+
+ private:
+  Ref<Box> area_;
+};
+
 class QueltClampWidth final : public Component {
  public:
   float min = 0, max = 260;

@@ -150,6 +150,23 @@ Routine QueltCopyFeedback::Say() {
   QueltToasts::ShowKey(*done ? successKey : failureKey, *done ? ToastKind::Success : ToastKind::Warning);
 }
 
+// ---- labels
+
+void QueltFallbackText::OnEnable() {
+  if (!label) label = Ref<Label>(node().Get<Label>());
+  QueltLoc::Changed().Listen(this, &QueltFallbackText::Forget);
+}
+void QueltFallbackText::OnDisable() { QueltLoc::Changed().Stop(this); }
+
+void QueltFallbackText::Forget() {
+  if (label && QueltLoc::IsAnyTranslationOf(key, label->text())) label->SetText("");
+}
+
+void QueltFallbackText::OnLateFrame() {
+  if (!label || key.empty() || label->text().find_first_not_of(" \t\r\n") != std::string::npos) return;
+  label->SetText(QueltLoc::Get(key));
+}
+
 // ---- lists
 
 void QueltCountLabel::OnEnable() { QueltLoc::Changed().Listen(this, &QueltCountLabel::CountAgain); }

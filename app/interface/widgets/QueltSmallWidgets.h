@@ -73,6 +73,19 @@ class QueltCopyFeedback final : public Component {
   Ref<Button> button_;
 };
 
+// Gives a label something to say where it would be empty.
+class QueltFallbackText final : public Component {
+ public:
+  std::string key;
+  Ref<Label> label;  // its own, if none is set
+  void OnEnable() override;
+  void OnLateFrame() override;
+  void OnDisable() override;
+
+ private:
+  void Forget();  // what it said in another language
+};
+
 // Shows how many items a list has.
 class QueltCountLabel final : public Component {
  public:

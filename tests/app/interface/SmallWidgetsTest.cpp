@@ -3,7 +3,9 @@
 #include "app/Start.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/interface/fields/QueltPasswordReveal.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltFlatFace.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -156,6 +158,76 @@ TEST_F(SmallWidgets, SizesFollowTheirContent) {
     choice.SetOptions(std::vector<std::string>(static_cast<size_t>(count), "One"));
     stage.Run(0.05);
     EXPECT_EQ(choice.pattern->Get<Box>()->height(), height);
+  }
+}
+
+TEST_F(SmallWidgets, AButtonIsAsWideAsItsWordsWithinLimits) {
+  Node& button = Place("Button", {100, 40}).node();
+  LayoutSize& size = Factory::Size(button);
+  Label& label = Factory::Text(button, "Words", TextRole::Body);
+  button.Add<QueltFitLabel>();
+  const char* wordy = "Whoever comes first places all that stands here, and everybody else waits";
+  for (auto [words, width] : {std::pair{"No", 150.0f}, {wordy, 420.0f}, {"A middling answer", 0.0f}}) {
+    label.SetText(words);
+    stage.Frame();
+    EXPECT_EQ(size.width().preferred, width ? width : label.Preferred().x + 52) << words;
+  }
+}
+
+TEST_F(SmallWidgets, ACardShrinksToItsScreenAndNeverGrows) {
+  EXPECT_FALSE(QueltFitOnScreen::On(nullptr));
+  Box& bars = Place("AspectContainer_16x9", {1920, 600});
+  struct Case {
+    Node& parent;
+    Vector2 size;
+    float margin, scale;
+  };
+  Vector2 screen = root.Get<Box>()->size();
+  for (const Case& one : {Case{bars.node(), {1000, 800}, 16, 0.71f}, Case{bars.node(), {1000, 500}, 16, 1},
+                          Case{root, screen * 2, 0, 0.5f}, Case{root, {}, 16, 1}}) {
+    Box& card = Factory::Rect(one.parent, "Card").SetSize(one.size);
+    QueltFitOnScreen* fit = QueltFitOnScreen::On(&card, one.margin);
+    EXPECT_EQ(QueltFitOnScreen::On(&card, one.margin), fit);
+    stage.Frame();
+    EXPECT_NEAR(card.node().localScale().x, one.scale, 1e-4f);
+    card.SetSize(one.size / 4);
+    stage.Frame();
+    EXPECT_EQ(card.node().localScale(), One);
+  }
+}
+
+TEST_F(SmallWidgets, AnEmptyLabelSaysSomethingInTheRightLanguage) {
+  Label& label = Factory::Text(root, "Name", TextRole::Body);
+  label.node().Add<QueltFallbackText>([](QueltFallbackText& made) { made.key = "common.working"; });
+  label.SetText(" \n");
+  stage.Frame();
+  EXPECT_EQ(label.text(), "Working on it");
+  QueltLoc::SetLanguage("fr");
+  stage.Frame();
+  EXPECT_EQ(label.text(), "En cours");
+  label.SetText("Mila");
+  stage.Frame();
+  EXPECT_EQ(label.text(), "Mila");
+}
+
+TEST(QueltFlatFace, LooksAtWhoPutsItDown) {
+  Stage stage;
+  Node& board = stage.Add("Board");
+  Quaternion turned = Quaternion::Around(Up, 30);
+  EXPECT_EQ(QueltFlatFace::Readable(board, turned, -Forward), turned);  // it has none
+  Node& plate = board.AddChild("Plate");
+  plate.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
+  board.SetRotation(Quaternion::Around(Up, 77));
+  struct Case {
+    float faceTurn;
+    Vector3 away;
+    bool turns;
+  };
+  for (const Case& one : {Case{0, {0, 0, 1}, false}, Case{0, {0, -9, -1}, true}, Case{180, {0, 0, 1}, true}, Case{180, {0, 0, -1}, false},
+                          Case{0, {0, -1, 0}, false}}) {
+    plate.SetLocalRotation(Quaternion::Around(Up, one.faceTurn));
+    Quaternion put = QueltFlatFace::Readable(board, turned, one.away);
+    EXPECT_NEAR(Dot(put * Forward, turned * Forward), one.turns ? -1 : 1, 1e-5f) << one.faceTurn;
   }
 }
 
