@@ -7,6 +7,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "base/Files.h"
 #include "base/Hash.h"
+#include "base/Numbers.h"
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "engine/scene/Clock.h"
@@ -53,7 +54,7 @@ int MostAtOnce() { return DeviceManager::IsDesktop() ? 8 : 3; }
 struct Made {
   std::shared_ptr<TextureUpload> upload;
   std::string problem;
-  bool missing = false, kept = true;
+  bool missing = false;
 };
 
 // On a worker.
@@ -85,9 +86,28 @@ Davinci& Davinci::load(std::string link) {
   return *this;
 }
 
-Davinci& Davinci::Aim(RendererType type, Component& target) {
+Davinci& Davinci::Aim(RendererType type, Component& target, const char* name) {
   rendererType = type;
   target_ = target;
+  Say("Target as " + std::string(name) + " set : " + target.node().name);
+  return *this;
+}
+
+Davinci& Davinci::setCached(bool keep) {
+  cached = keep;
+  Say(std::string("Cache enabled : ") + (keep ? "true" : "false"));
+  return *this;
+}
+
+Davinci& Davinci::setFadeTime(float seconds) {
+  fadeTime = seconds;
+  Say("Fading time set : " + Numbers::Plain(seconds));
+  return *this;
+}
+
+Davinci& Davinci::setEnableLog(bool on) {
+  enableLog = on;
+  Say("Logging enabled : true");
   return *this;
 }
 
@@ -166,12 +186,10 @@ Task<> Davinci::Work() {
     } catch (const std::exception& error) {
       problem = error.what();
     }
-    if (Superseded()) co_return;
-    if (!entry) {
-      Fail(problem);
-      co_return;
-    }
+    if (!entry && !Superseded()) Fail(problem);
+    if (!entry) co_return;
   }
+  if (Superseded()) co_return;
   onDownloadedAction();
   progress = 100;
   onDownloadProgressChange(100);
@@ -249,11 +267,11 @@ Task<Davinci::Shared> Davinci::Bring(Own<Davinci> first, bool fromDisk) {
     if (request->result != WebRequest::Result::Success) throw std::runtime_error(request->error);
     made = co_await Workers::Run([file, thumbnail, rules, keep = first->cached, bytes = std::move(request->body)] {
       auto read = Read(bytes, thumbnail, rules);
-      if (keep && read->upload) read->kept = Files::Write(file, bytes);
+      if (keep && read->upload && !Files::Write(file, bytes)) read->problem = Files::WhyNot();
       return read;
     });
     if (!made->upload) throw std::runtime_error(made->problem);
-    if (!made->kept) Log::Warning("[Davinci] Could not keep " + link + " on this device.");
+    if (!made->problem.empty()) Log::Warning("[Davinci] Could not keep " + link + " on this device: " + made->problem);
   }
   QueltHitchRecorder::Mark(first->thumbnail > 0 ? "picture: list thumbnail" : "picture: full size");
   if (Shared known = first->Known()) co_return known;
@@ -280,6 +298,7 @@ void Davinci::Trim() {
 }
 
 void Davinci::Report(float share) {
+  if (Superseded()) return;  // others still wait for it
   progress = static_cast<int>(Clamp01(share) * 100);
   onDownloadProgressChange(progress);
   Say("Downloading progress : " + std::to_string(progress) + "%");
@@ -330,6 +349,7 @@ Task<> Davinci::Fade() {
 void Davinci::ApplyPlaceholder(const Own<Texture>& picture) {
   if (!picture || !target_) return;
   auto& made = All().placeholders;
+  std::erase_if(made, [](const auto& one) { return one.first->Ended() || one.second->Ended(); });
   auto known = std::find_if(made.begin(), made.end(), [&](const auto& one) { return one.first == picture; });
   if (known == made.end()) known = made.insert(made.end(), {picture, Make<Sprite>(picture)});
   Entry entry{picture, known->second};
@@ -347,11 +367,18 @@ void Davinci::Fail(const std::string& reason) {
   success = false;
   if (enableLog) Log::Error("[Davinci] Error : " + reason);
   onErrorAction(reason);
-  ApplyPlaceholder(errorPlaceholder);
+  if (!Superseded()) ApplyPlaceholder(errorPlaceholder);  // it may have asked for another one at once
   Finish();
 }
 
 // ---- forgetting
+
+namespace {
+void Forgot(bool removed, const std::string& line) {
+  if (!removed) Log::Error("[Davinci] Error while removing cached file: " + Files::WhyNot());
+  else if (Davinci::ENABLE_GLOBAL_LOGS) Log::Info("[Davinci] " + line);
+}
+}  // namespace
 
 void Davinci::ClearCache(std::string_view link) {
   std::string normal = Link::Normal(link), key = CreateMD5(normal.empty() ? link : normal);
@@ -360,13 +387,11 @@ void Davinci::ClearCache(std::string_view link) {
     if (same) one.second->Destroy();
     return same;
   });
-  Files::Remove(Folder() + key);
-  Log::Info("[Davinci] Cached file has been cleared: " + std::string(link));
+  Forgot(Files::Remove(Folder() + key), "Cached file has been cleared: " + std::string(link));
 }
 
 void Davinci::ClearAllCachedFiles() {
   for (auto& [key, entry] : All().memory) entry->Destroy();
   All().memory.clear();
-  Files::Remove(Folder());
-  Log::Info("[Davinci] All Davinci cached files has been cleared.");
+  Forgot(Files::Remove(Folder()), "All Davinci cached files has been cleared.");
 }

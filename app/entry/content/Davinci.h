@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
@@ -14,24 +15,28 @@ class Davinci final : public Object {
   enum class RendererType { none, uiImage, renderer, sprite };
   static constexpr int NetworkTimeoutSeconds = 120;
   static constexpr int64_t MaxMemoryCacheBytes = 128 << 20;
+  static inline PerRun<bool> ENABLE_GLOBAL_LOGS{true};  // whether the log says what was forgotten
 
   static Own<Davinci> get() { return Make<Davinci>(); }
   Davinci& load(std::string link);
-  Davinci& into(Image& image) { return Aim(RendererType::uiImage, image); }
-  Davinci& into(MeshRenderer& renderer) { return Aim(RendererType::renderer, renderer); }
-  Davinci& into(SpriteRenderer& renderer) { return Aim(RendererType::sprite, renderer); }
-  Davinci& setLoadingPlaceholder(const Own<Texture>& picture) { return loadingPlaceholder = picture, *this; }
-  Davinci& setErrorPlaceholder(const Own<Texture>& picture) { return errorPlaceholder = picture, *this; }
-  Davinci& setCached(bool keep) { return cached = keep, *this; }       // what is downloaded, on this device
-  Davinci& setFadeTime(float seconds) { return fadeTime = seconds, *this; }
-  Davinci& setEnableLog(bool on) { return enableLog = on, *this; }
+  Davinci& into(Image& image) { return Aim(RendererType::uiImage, image, "UIImage"); }
+  Davinci& into(MeshRenderer& renderer) { return Aim(RendererType::renderer, renderer, "Renderer"); }
+  Davinci& into(SpriteRenderer& renderer) { return Aim(RendererType::sprite, renderer, "SpriteRenderer"); }
+  Davinci& setLoadingPlaceholder(Own<Texture> picture) { return Set(loadingPlaceholder, std::move(picture), "Loading placeholder has been set."); }
+  Davinci& setErrorPlaceholder(Own<Texture> picture) { return Set(errorPlaceholder, std::move(picture), "Error placeholder has been set."); }
+  Davinci& setCached(bool keep);  // what is downloaded, on this device
+  Davinci& setFadeTime(float seconds);
+  Davinci& setEnableLog(bool on);
   Davinci& asThumbnail(int longestSide) { return thumbnail = std::max(longestSide, 0), *this; }  // in pixels
-  Davinci& withStartAction(Action<> action) { return onStartAction = std::move(action), *this; }
-  Davinci& withDownloadProgressChangedAction(Action<int> action) { return onDownloadProgressChange = std::move(action), *this; }
-  Davinci& withDownloadedAction(Action<> action) { return onDownloadedAction = std::move(action), *this; }  // before it is shown
-  Davinci& withLoadedAction(Action<> action) { return OnLoadedAction = std::move(action), *this; }          // and after
-  Davinci& withErrorAction(Action<const std::string&> action) { return onErrorAction = std::move(action), *this; }
-  Davinci& withEndAction(Action<> action) { return onEndAction = std::move(action), *this; }
+  Davinci& withStartAction(Action<> action) { return Set(onStartAction, std::move(action), "On start action set : "); }
+  Davinci& withDownloadProgressChangedAction(Action<int> action) {
+    return Set(onDownloadProgressChange, std::move(action), "On download progress changed action set : ");
+  }
+  // Before it is shown, and after.
+  Davinci& withDownloadedAction(Action<> action) { return Set(onDownloadedAction, std::move(action), "On downloaded action set : "); }
+  Davinci& withLoadedAction(Action<> action) { return Set(OnLoadedAction, std::move(action), "On loaded action set : "); }
+  Davinci& withErrorAction(Action<const std::string&> action) { return Set(onErrorAction, std::move(action), "On error action set : "); }
+  Davinci& withEndAction(Action<> action) { return Set(onEndAction, std::move(action), "On end action set : "); }
   void start();
 
   static void release(const Node& target);  // it wants no picture any more
@@ -48,7 +53,13 @@ class Davinci final : public Object {
   struct State;
   static State& All();
 
-  Davinci& Aim(RendererType type, Component& target);
+  template <class T>
+  Davinci& Set(T& field, T value, const char* line) {
+    field = std::move(value);
+    Say(line);
+    return *this;
+  }
+  Davinci& Aim(RendererType type, Component& target, const char* name);
   void Say(const std::string& line) const;
 
   // ---- whose picture a target shows

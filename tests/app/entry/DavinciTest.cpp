@@ -4,6 +4,7 @@
 
 #include "app/Start.h"
 #include "app/entry/content/Link.h"
+#include "app/entry/content/MemoryOptimizer.h"
 #include "base/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -28,9 +29,11 @@ struct Heard : Object {
 class DavinciTest : public testing::Test {
  protected:
   std::mutex gate_;  // held, it keeps "/slow" waiting
+  std::string huge_;
   SmallWeb web_{[this](const HttpRequest& request) -> HttpResponse {
     if (request.path.starts_with("/slow")) std::lock_guard wait(gate_);
     if (request.path == "/missing.png") return {.status = 404};
+    if (request.path.starts_with("/huge")) return {.type = "image/png", .body = huge_};
     if (request.path == "/page.png") return {.type = "text/html", .body = "<html>sorry</html>"};
     return {.type = "image/png", .body = File(800, 400)};
   }};
@@ -101,6 +104,93 @@ TEST_F(DavinciTest, ATargetShowsWhatItAskedForLast) {
   EXPECT_FALSE(row.sprite());
   EXPECT_EQ(old->words, "");
   EXPECT_EQ(gone->words, "ended ");
+}
+
+TEST_F(DavinciTest, OnlyTheLastAnswerCountsEvenWhenAllIsInMemory) {
+  auto old = Make<Heard>(), next = Make<Heard>();
+  Image& image = Target();
+  for (const char* path : {"/one", "/two"}) {
+    next->words.clear();
+    Ask(web_.Link(path), image, *next)->start();
+    Await(*next);
+  }
+  Own<Sprite> two = image.sprite();
+  Ask(web_.Link("/one"), image, *old)->withStartAction([&] { Ask(web_.Link("/two"), image, *next)->start(); }).start();
+  EXPECT_EQ(image.sprite(), two);
+  EXPECT_EQ(old->words, "");
+
+  // Whoever tries another one when the first fails keeps it, too.
+  auto cross = Make<Texture>(2, 2);
+  auto tries = [&](const std::string&) { Ask(web_.Link("/one"), image, *next)->start(); };
+  Own<Davinci> missing = Davinci::get();
+  missing->load(web_.Link("/missing.png")).into(image).setErrorPlaceholder(cross).withErrorAction(Action<const std::string&>(tries));
+  missing->withEndAction({old.Get(), &Heard::Ended}).start();
+  Await(*old);
+  EXPECT_NE(image.sprite()->texture(), cross.Get());
+}
+
+// Eight at once; what nobody wants any more when its turn comes is never fetched.
+TEST_F(DavinciTest, PicturesWaitForTheirTurn) {
+  auto asked = [&] {
+    int count = 0;
+    for (int i = 0; i < 12; ++i) count += web_.Asked("GET /slow/" + std::to_string(i));
+    return count;
+  };
+  std::vector<Own<Heard>> heard;
+  {
+    std::lock_guard hold(gate_);
+    for (int i = 0; i < 12; ++i) {
+      heard.push_back(Make<Heard>());
+      Image& image = Target(std::to_string(i));
+      Ask(web_.Link("/slow/" + std::to_string(i)), image, *heard.back())->start();
+    }
+    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return asked() == 8; }));
+    Davinci::release(stage_.Find("9"));
+    Destroy(stage_.Find("10"));
+    stage_.Run(0.2);
+    EXPECT_EQ(asked(), 8);
+  }
+  for (int i : {8, 10, 11}) Await(*heard[static_cast<size_t>(i)]);
+  EXPECT_EQ(heard[9]->words, "");
+  EXPECT_EQ(heard[10]->words, "ended ");
+  EXPECT_EQ(asked(), 10);
+}
+
+TEST_F(DavinciTest, MemoryForgetsWhatWasUsedLongAgo) {
+  MemoryOptimizer::OptimizeImagesSize = MemoryOptimizer::CompressImages = false;
+  auto heard = Make<Heard>();
+  std::vector<Image*> images;
+  auto show = [&](const char* path) {
+    heard->words.clear();
+    images.push_back(&Target());
+    Ask(web_.Link(path), *images.back(), *heard)->start();
+    bool atOnce = !heard->words.empty();
+    Await(*heard);
+    return atOnce;
+  };
+  huge_ = File(3600, 3600);
+  show("/huge/1"), show("/small"), show("/huge/2");  // 66 MB each, of 128
+  EXPECT_TRUE(show("/small"));
+  EXPECT_TRUE(show("/huge/2"));
+  EXPECT_FALSE(show("/huge/1"));
+  EXPECT_TRUE(images[0]->sprite()->texture()) << "what is seen stays";
+  EXPECT_NE(images[0]->sprite(), images.back()->sprite());
+  EXPECT_EQ(web_.Asked("GET /huge/1"), 1);
+}
+
+TEST_F(DavinciTest, KeepsOnThisDeviceOnlyWhatItShould) {
+  auto heard = Make<Heard>();
+  std::string link = web_.Link("/once"), file = Files::Data() + "/davinci/" + Davinci::CreateMD5(link);
+  Ask(link, Target(), *heard)->setCached(false).start();
+  Await(*heard);
+  EXPECT_FALSE(Files::Exists(file));
+  Files::SetRoom(0);  // the picture is shown all the same
+  heard->words.clear();
+  Ask(link, Target(), *heard)->asThumbnail(64).start();
+  Await(*heard);
+  Files::SetRoom(INT64_MAX);
+  EXPECT_EQ(heard->words, "downloaded loaded ended ");
+  EXPECT_FALSE(Files::Exists(file));
 }
 
 TEST_F(DavinciTest, SaysWhatWentWrong) {
