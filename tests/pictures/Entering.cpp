@@ -87,7 +87,7 @@ PICTURE("entering-way") {
 
     QueltLoadingCover::Show("loading.downloading");
     QueltLoadingCover::Downloading(0.41f);
-    QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("loading.progress", {17, 200, "32.8"}) + "\n" + QueltLoc::Get("loading.size", {"20.5 MB", "50 MB"}));
+    QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("loading.progress", {17, 200, 32.8}) + "\n" + QueltLoc::Get("loading.size", {"20.5 MB", "50 MB"}));
     Save(mila.stage, "files" + ending);
     QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
     Save(mila.stage, "failed" + ending);

@@ -161,7 +161,7 @@ Task<> CacheSystem::RunOwn(OwnRequest wanted) {
     if (expected < 0) {
       int reached = std::clamp(currentFileReached - 1, 0, count);
       double percent = count ? reached * 100.0 / count : 100;
-      wanted.onProgress(QueltLoc::Get("download.progress", {std::min(reached + 1, count), count, Numbers::Format(percent, "0.00")}));
+      wanted.onProgress(QueltLoc::Get("download.progress", {std::min(reached + 1, count), count, percent}));
     } else {
       int64_t bytes = batch->Flying() + completedFileBytes - before;
       double share = expected > 0 ? std::clamp(static_cast<double>(bytes) / static_cast<double>(expected), 0.0, 1.0) : 0;

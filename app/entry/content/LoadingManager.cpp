@@ -137,7 +137,7 @@ void LoadingManager::Report() {
   QueltLoadingCover::Downloading(amount);
   int count = files->downloadingElementsCount;
   std::string text = QueltLoc::Get("loading.progress", {std::min(files->currentFileReached, count), count,
-                                                        Numbers::Format(QueltLoadingCover::DownloadingValue(amount) * 100, "0.0")});
+                                                        QueltLoadingCover::DownloadingValue(amount) * 100});
   if (files->TotalBytesToDownload > 0) {
     auto readable = [](int64_t bytes) { return CacheSystem::ConvertKilobytesToReadableSize(static_cast<double>(bytes)); };
     text += "\n" + QueltLoc::Get("loading.size", {readable(files->BytesDownloaded), readable(files->TotalBytesToDownload)});

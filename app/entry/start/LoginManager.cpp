@@ -89,6 +89,7 @@ void LoginManager::Lock(bool locked) {
 
 void LoginManager::Say(const std::string& text, Tone tone) {
   ++said_;
+  for (const Ref<Field>& field : std::exchange(doubted_, {})) field->ClearError();
   constexpr ColorRole colors[] = {ColorRole::TextSecondary, ColorRole::Success, ColorRole::Danger};
   for (const Ref<Label>& line : messages) {
     line->node().Get<QueltThemedText>()->SetColor(colors[static_cast<int>(tone)]);
@@ -98,8 +99,9 @@ void LoginManager::Say(const std::string& text, Tone tone) {
 
 void LoginManager::SayKey(std::string_view key, Tone tone) { Say(QueltLoc::Get(key), tone); }
 
-void LoginManager::Fail(const std::string& text) {
+void LoginManager::Fail(const std::string& text, std::initializer_list<Ref<Field>> doubted) {
   Say(text, Tone::Bad);
+  for (const Ref<Field>& field : doubted_ = doubted) field->ShowError("");
   Lock(true);
   Run(ClearSoon(said_));
 }
@@ -152,7 +154,8 @@ Routine LoginManager::SignInAgain() {
     co_return;
   }
   Log::Info("[Login] " + (answer ? answer->error.value_or("") : answer.why));
-  Fail(QueltLoc::Get(!answer && ApiConnection::LooksOffline(answer.why) ? "common.offline" : "login.error.signInAgain"));
+  if (!answer && ApiConnection::LooksOffline(answer.why)) Fail(QueltLoc::Get("common.offline"));
+  else Fail(QueltLoc::Get("login.error.signInAgain"), {username, password});
 }
 
 void LoginManager::OnClickLogin() {
@@ -176,19 +179,20 @@ Routine LoginManager::SignIn(User user) {
 
 void LoginManager::OnLoginFail(const ApiConnection::Login& answer) {
   Log::Info("[Login] " + answer.error.error);
-  Fail(QueltLoc::Get(WhyNot(answer)));
+  if (answer.refused) Fail(QueltLoc::Get(WhyNot(answer)), {username, password});
+  else Fail(QueltLoc::Get(WhyNot(answer)));
 }
 
 void LoginManager::OnLoginSuccess(const User& user) {
   if (!user.Result) {
     Log::Info("[Login] " + user.error.value_or(""));
-    return Fail(QueltLoc::Get("login.error.failed"));
+    return Fail(QueltLoc::Get("login.error.failed"), {username, password});
   }
   Lock(true);
   SayKey("login.signingIn", Tone::Good);
   SetUserData(user);
   retries_ = 0;
-  going_ = false;
+  goingHome_ = nullptr;
   Multiplayer::Client().me().nickname = Person().username;
   if (Multiplayer::Client().ready()) OnConnected();
   else QueltPhotonAuth::Connect();
@@ -225,7 +229,7 @@ void LoginManager::OnConnected() {
     return Multiplayer::Client().Disconnect();
   }
   Log::Info("[Login] Connected as " + Multiplayer::Client().me().nickname);
-  if (!std::exchange(going_, true)) Run(GoHome());
+  if (!goingHome_) goingHome_ = Run(GoHome());
 }
 
 Routine LoginManager::GoHome() {
@@ -236,7 +240,7 @@ Routine LoginManager::GoHome() {
 
 void LoginManager::OnHomeFailed(const std::string& why) {
   Log::Warning("[Login] The home screen could not be opened: " + why);
-  going_ = false;
+  goingHome_ = nullptr;
   PersistentLoadingCamera::Instance->Get()->DeactivateLoadingCamera();
   Fail(QueltLoc::Get("common.offline"));
 }
@@ -244,7 +248,8 @@ void LoginManager::OnHomeFailed(const std::string& why) {
 void LoginManager::OnDisconnected(Cause cause) {
   bool told = cause == Cause::InvalidAuthentication || cause == Cause::AuthenticationRefused;
   if (!SignedIn() || LogoutManager::SigningOut.Get() || QueltConnectionTrouble::Expected(cause) || told) return;
-  going_ = false;
+  if (goingHome_) goingHome_->Stop();
+  goingHome_ = nullptr;
   Log::Warning(std::string("[Login] The connection dropped: ") + NameOf(cause));
   if (retries_++ == 0) {
     Run(ConnectAgain());
@@ -310,7 +315,7 @@ Routine LoginManager::Register(User user) {
     Lock(false);
     co_return;
   }
-  Log::Info("[Register] " + error.error);
+  Log::Info("[Register] " + (answer.user ? answer.user->error.value_or("") : error.error));
   Fail(QueltLoc::Get(answer.user || answer.refused ? "register.error.generic" : WhyNot(answer)));
 }
 

@@ -47,7 +47,8 @@ class LoginManager final : public Component {
   void Lock(bool locked);
   void Say(const std::string& text, Tone tone);
   void SayKey(std::string_view key, Tone tone);
-  void Fail(const std::string& text);  // for a moment, and nothing can be pressed meanwhile
+  // For a moment, in which nothing can be pressed; the fields that may be wrong are red meanwhile.
+  void Fail(const std::string& text, std::initializer_list<Ref<Field>> doubted = {});
   Routine ClearSoon(int said);
   bool LongEnough(Field& field, std::string_view labelKey);
   void Mark(Field& field, const std::string& why);
@@ -68,8 +69,9 @@ class LoginManager final : public Component {
   void OnRefused(const std::string& text);
 
   Ref<Node> shown_;
+  std::vector<Ref<Field>> doubted_;
+  Ref<RunningRoutine> goingHome_;
   int said_ = 0, retries_ = 0;
-  bool going_ = false;
 };
 
 // Signs out from anywhere: ends what is under way, forgets the person, and opens the sign-in screen.

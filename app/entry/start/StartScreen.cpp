@@ -1,6 +1,7 @@
 #include "app/entry/start/StartScreen.h"
 
 #include "app/entry/content/QueltDownloadLedger.h"
+#include "app/entry/home/QueltTopBar.h"
 #include "app/entry/start/EntryFrame.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
@@ -105,7 +106,9 @@ void UpdatesManager::Say(std::string_view key, QueltLoc::Arguments arguments) {
 // ---- the first content
 
 std::vector<std::string> QueltIntiliazer::StartKeys() {
-  return {"LoginScene", "HomeScene", "GeneralScene", "Effects/BlackHole", "Objects/Default", "SceneMaker/GameObject", "PC/Camera"};
+  std::vector<std::string> keys{"LoginScene", "HomeScene", "GeneralScene", "Effects/BlackHole", "Objects/Default", "SceneMaker/GameObject", "PC/Camera"};
+  for (std::string& line : Contents::Labelled("TutorialVoice")) keys.push_back(std::move(line));
+  return keys;
 }
 
 void QueltIntiliazer::OnStart() {
@@ -125,11 +128,7 @@ void QueltIntiliazer::SetBar(float share) {
 void QueltIntiliazer::OnVersion(bool mayGoOn) {
   if (!mayGoOn) return;
   SetStatus("loading.looking");
-  std::vector<std::string> missing;
-  for (const std::string& key : StartKeys()) {
-    if (Contents::Has(key)) missing.push_back(key);
-  }
-  QueltDownloadLedger::Measure(missing, {this, &QueltIntiliazer::OnSize}, {this, &QueltIntiliazer::OnFailed});
+  QueltDownloadLedger::Measure(StartKeys(), {this, &QueltIntiliazer::OnSize}, {this, &QueltIntiliazer::OnFailed});
 }
 
 void QueltIntiliazer::OnSize(int64_t bytes, const std::string& manifest) {
@@ -272,7 +271,7 @@ void AddUpdate(Node& column, UpdatesManager& updates) {
   QueltButton& leave = Factory::Button(page, "Leave", "common.quit", ButtonVariant::Secondary, ControlSize::Large);
   Factory::FillWidth(leave.node());
   leave.clicked.Listen(&panel, &VersionUiManager::onClickLeave);
-  panel.leaveButton = leave.node();
+  QueltTopBar::HideIfCannotClose(leave.node());
   updates.updatePanel = panel;
 }
 

@@ -18,7 +18,7 @@ struct VersionModel {
 // Says that the program is too old, and where the new one is.
 class VersionUiManager final : public Component {
  public:
-  Ref<Node> vrButton, pcButton, mobileButton, leaveButton;
+  Ref<Node> vrButton, pcButton, mobileButton;
   Ref<Label> description;
   void Show(const VersionModel& version);
   void OnClickVr() { Open(links_.linkVr); }

@@ -4,6 +4,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "app/interface/kit/QueltNumbers.h"
 #include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Json.h"
@@ -96,7 +97,7 @@ std::string QueltLoc::Get(std::string_view key) {
 
 std::string QueltLoc::Get(std::string_view key, const Arguments& arguments) {
   std::string text = Get(key);
-  return arguments.empty() ? text : Numbers::Fill(text, arguments);
+  return arguments.empty() ? text : Numbers::Fill(text, arguments, QueltNumbers::Shown());
 }
 
 std::string QueltLoc::GetIn(std::string_view code, std::string_view key, const Arguments& arguments) {
@@ -104,7 +105,7 @@ std::string QueltLoc::GetIn(std::string_view code, std::string_view key, const A
   const std::string* text = Find(code, key);
   if (!text) text = Find(FallbackLanguage, key);
   std::string found = text ? *text : std::string(key);
-  return arguments.empty() ? found : Numbers::Fill(found, arguments);
+  return arguments.empty() ? found : Numbers::Fill(found, arguments, QueltNumbers::ShownIn(code));
 }
 
 std::string QueltLoc::Plural(std::string_view key, int count, const Arguments& arguments) {

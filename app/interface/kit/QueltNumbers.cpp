@@ -32,7 +32,8 @@ float QueltNumbers::Parse(std::string_view text, float fallback) {
   return TryParse(text, value) ? value : fallback;
 }
 
-Numbers::Marks QueltNumbers::Shown() { return QueltLoc::Language() == "fr" ? Numbers::French : Numbers::Marks(); }
+Numbers::Marks QueltNumbers::Shown() { return ShownIn(QueltLoc::Language()); }
+Numbers::Marks QueltNumbers::ShownIn(std::string_view language) { return language == "fr" ? Numbers::French : Numbers::Marks(); }
 
 std::string QueltNumbers::Bytes(double count) {
   if (!(count > 0)) count = 0;

@@ -14,6 +14,7 @@ class QueltNumbers {
   static bool TryParse(std::string_view text, float& value);
   static float Parse(std::string_view text, float fallback = 0);
   static Numbers::Marks Shown();  // for showing numbers in today's language
+  static Numbers::Marks ShownIn(std::string_view language);
   static std::string Format(float value, std::string_view format = "0.#####") { return Numbers::Format(value, format); }
   static std::string Bytes(double count);
 

@@ -4,6 +4,7 @@
 
 #include "app/Start.h"
 #include "app/entry/backend/Online.h"
+#include "app/entry/content/BundleLoader.h"
 #include "app/entry/rooms/Multiplayer.h"
 #include "app/entry/session/UserData.h"
 #include "app/entry/start/LoginManager.h"
@@ -49,15 +50,15 @@ struct SigningInTest : testing::Test {
     stage.Click(field.input->node());
     stage.Type(text);
   }
-  void SignUp() {
+  void SignUp(std::string_view secret = "a long secret") {
     Login().SetRegisterUiActive();
     stage.Run(0.3);
     Fill(*Login().firstName, "Maya");
     Fill(*Login().lastName, "Delcourt");
     Fill(*Login().newUsername, "maya");
     Fill(*Login().email, "maya@example.org");
-    Fill(*Login().newPassword, "a long secret");
-    Fill(*Login().confirmPassword, "a long secret");
+    Fill(*Login().newPassword, secret);
+    Fill(*Login().confirmPassword, secret);
     stage.Press(Key::Enter);
   }
 };
@@ -122,8 +123,70 @@ TEST_F(SigningInTest, WhatIsWrongStandsWhereItIsWrong) {
   Login().password->SetValue("secret");
   Login().OnClickLogin();
   ASSERT_TRUE(Until([&] { return Said() == QueltLoc::Get("login.error.failed"); })) << Said();
+  EXPECT_TRUE(Login().username->HasError() && Login().password->HasError());
   ASSERT_TRUE(Until([&] { return Said().empty(); }));
+  EXPECT_FALSE(Login().username->HasError() || Login().password->HasError());
   EXPECT_TRUE(Login().loginUi->Get<Group>()->interactable());
+}
+
+TEST_F(SigningInTest, WhatIsTakenIsSaidAtItsField) {
+  OpenSignIn();
+  SignUp();
+  ASSERT_TRUE(In("HomeScene")) << Said();
+  LogoutManager::SignOut();
+  ASSERT_TRUE(In("LoginScene"));
+  stage.Run(0.5);
+  SignUp("somebody else's");  // the first one's would open the account again
+  ASSERT_TRUE(Until([&] { return Login().newUsername->HasError(); })) << Said();
+  EXPECT_EQ(Login().newUsername->errorLabel->text(), QueltLoc::Get("register.error.username"));
+  EXPECT_EQ(Login().email->errorLabel->text(), QueltLoc::Get("register.error.email"));
+  EXPECT_FALSE(Login().firstName->HasError() || Login().lastName->HasError() || Login().newPassword->HasError());
+  Fill(*Login().newUsername, "2");
+  Fill(*Login().email, ".uk");
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(In("HomeScene")) << Said();
+}
+
+// Whoever drops out on the way home is brought back once.
+TEST_F(SigningInTest, OneDroppedLineIsMendedQuietly) {
+  for (int drops : {1, 2}) {
+    SCOPED_TRACE(drops);
+    OpenSignIn();
+    if (drops == 1) SignUp();  // the next time they are remembered
+    for (int i = 0; i < drops; ++i) {
+      ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); })) << Said();
+      stage.Run(1.9);
+      EXPECT_EQ(Scenes::Active().name, "LoginScene");
+      Multiplayer::Client().Disconnect(Cause::ClientTimeout);
+    }
+    if (drops == 2) {
+      EXPECT_TRUE(Until([&] { return Said() == QueltLoc::Get("common.offline"); })) << Said();
+      EXPECT_FALSE(LoginManager::SignedIn());
+      continue;
+    }
+    ASSERT_TRUE(In("HomeScene")) << Said();
+    EXPECT_TRUE(Multiplayer::Client().ready());
+    Multiplayer::Client().Disconnect();
+    UserData::Instance.Get()->ClearData();
+  }
+}
+
+TEST_F(SigningInTest, SigningOutWaitsForASceneThatLoads) {
+  OpenSignIn();
+  SignUp();
+  ASSERT_TRUE(In("HomeScene")) << Said();
+  Scenes::Add("Slow", [](Scene& scene) { scene.Add("Thing"); });
+  BundleLoader::Activate activate;
+  BundleLoader::SceneActivationGate = [&](BundleLoader::Activate ready) { activate = std::move(ready); };
+  BundleLoader::Instance->Get()->LoadScene("Slow");
+  ASSERT_TRUE(Until([&] { return static_cast<bool>(activate); }));
+  LogoutManager::SignOut();
+  BundleLoader::SceneActivationGate = nullptr;
+  stage.Run(1);
+  EXPECT_TRUE(LogoutManager::SigningOut.Get());
+  std::exchange(activate, nullptr)().Forget();
+  EXPECT_TRUE(In("LoginScene"));
+  EXPECT_TRUE(Until([] { return !LogoutManager::SigningOut; }));
 }
 
 TEST_F(SigningInTest, WithoutAServiceOneIsToldAndTheNextTryWorks) {

@@ -50,6 +50,12 @@ TEST(Texts, AreWholeInBothLanguages) {
   for (const auto& [key, text] : french) EXPECT_TRUE(english.contains(key)) << key << " is missing in English";
 }
 
+TEST_F(Tables, WriteNumbersAsTheirReadersDo) {
+  QueltLoc::SetLanguage("fr");
+  EXPECT_TRUE(QueltLoc::Get("loading.progress", {1, 12, 0.0f}).ends_with("0,0\u00A0%"));
+  EXPECT_TRUE(QueltLoc::GetIn("en", "loading.progress", {1, 12, 32.84}).ends_with("32.8%"));
+}
+
 TEST_F(Tables, SpeakTheLanguageThatWasChosen) {
   struct Listener : Object {
     int told = 0;

@@ -108,7 +108,7 @@ TEST(DocumentBoard, SaysSoWhenThereIsNothingToShow) {
   EXPECT_EQ(told, 1);
   EXPECT_TRUE(board.Unavailable());
   EXPECT_FALSE(board.Turn(1));
-  EXPECT_EQ(element.Find("Counter")->Get<Label>()->text(), "This document can't be shown");
+  EXPECT_EQ(element.Find("Counter")->Get<Label>()->text(), "This document can’t be shown");
   board.Begin({&board, [&] { ++told; }});
   EXPECT_EQ(told, 2);
 }
