@@ -27,7 +27,9 @@ void QueltBackdrop::OnResized() {
   Vector2 size{static_cast<float>(image->texture()->width()), static_cast<float>(image->texture()->height())};
   float wider = (size.x / size.y) / (box->width() / box->height());
   float across = std::min(1.0f, 1 / wider), upwards = std::min(1.0f, wider);
-  image->SetPart({(1 - across) * side, (1 - upwards) / 2, across, upwards});
+  float left = (1 - across) * side;
+  if (left < whole) left = 1 - across < whole ? 0 : whole;
+  image->SetPart({left, (1 - upwards) / 2, across, upwards});
 }
 
 }  // namespace Quelt::UI

@@ -12,6 +12,7 @@ class QueltBackdrop final : public Component, public SizeHandler {
   static constexpr std::string_view Studio = "QUELT/Pictures/Studio";
   std::string path{Studio};
   float side = 0.5f;  // what stays in a narrow box: 0 the left end, 1 the right one
+  float whole = 0;    // so much at the left end is seen as a whole, or not at all
 
   void Prepare();  // before it is first seen
   void OnCreate() override { Prepare(); }

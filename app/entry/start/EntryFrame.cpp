@@ -31,7 +31,10 @@ void AddPicture(Node& canvas) {
   Box& picture = Factory::Rect(frame.node(), "Room");
   Factory::Stretch(picture);
   picture.node().Add<Group>();
-  picture.node().Add<QueltBackdrop>([](QueltBackdrop& room) { room.side = 0.74f; });  // nobody is cut in half
+  picture.node().Add<QueltBackdrop>([](QueltBackdrop& room) {
+    room.side = 0.74f;
+    room.whole = 0.2f;  // there somebody stands
+  });
 }
 
 void AddHead(Node& column) {
@@ -87,7 +90,7 @@ QueltButton& EntryFrame::Foot(Node& column, Node& page, std::string_view textKey
   Box& foot = Factory::Rect(page, "Foot");
   Factory::Size(foot.node()).SetIgnored(true);
   foot.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, -56}).SetOffsetMax({0, -12});
-  Factory::Row(foot.node(), 8 - LinkPadding, {}, Align::MiddleCenter);
+  Factory::Row(foot.node(), 12 - LinkPadding, {}, Align::MiddleCenter);
   if (!textKey.empty()) {
     Label& text = Factory::Text(foot.node(), "Text", TextRole::Body, textKey, "", Align::MiddleLeft);
     text.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);

@@ -7,6 +7,7 @@
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltThemed.h"
@@ -16,6 +17,7 @@
 #include "base/Log.h"
 #include "base/Settings.h"
 #include "base/Text.h"
+#include "engine/interface/EventSystem.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -83,7 +85,7 @@ void LoginManager::Show(Node& page) {
 }
 
 void LoginManager::Lock(bool locked) {
-  for (const Ref<Button>& button : mainButtons) button->SetInteractable(!locked);  // first: only this paints them grey
+  for (const Ref<Button>& button : buttons) button->SetInteractable(!locked);  // first: only this paints them grey
   if (shown_) shown_->Get<Group>()->SetInteractable(!locked);
 }
 
@@ -109,14 +111,21 @@ void LoginManager::Fail(const std::string& text, std::initializer_list<Ref<Field
 Routine LoginManager::ClearSoon(int said) {
   co_await RealSeconds(3);
   if (said != said_) co_return;
+  Ref<Field> last = doubted_.empty() ? nullptr : doubted_.back();
   Say("", Tone::Busy);
   Lock(false);
+  if (last && !DeviceManager::IsHeadset() && !EventSystem::Selected()) Retype(*last);
+}
+
+void LoginManager::Retype(Field& field) {
+  field.Focus();
+  if (field.input->hidden()) field.input->SelectAll();  // nobody corrects what they can't see
 }
 
 // The word stands under its field, and goes when that is written in.
 void LoginManager::Mark(Field& field, const std::string& why) {
   field.ShowError(why);
-  field.Focus();
+  Retype(field);
 }
 
 bool LoginManager::LongEnough(Field& field, std::string_view labelKey) {
@@ -302,17 +311,18 @@ Routine LoginManager::Register(User user) {
     Field& field;
     const char* key;
   };
-  bool marked = false;
-  for (const Wrong& wrong : {Wrong{error.Nom, *lastName, "register.error.name"}, {error.Prenom, *firstName, "register.error.name"},
+  Field* first = nullptr;
+  for (const Wrong& wrong : {Wrong{error.Prenom, *firstName, "register.error.name"}, {error.Nom, *lastName, "register.error.name"},
                              {error.Username, *newUsername, "register.error.username"}, {error.Email, *email, "register.error.email"},
                              {error.Password, *newPassword, "register.error.password"}}) {
     if (wrong.why.empty()) continue;
     wrong.field.ShowErrorKey(wrong.key);
-    marked = true;
+    if (!first) first = &wrong.field;
   }
-  if (marked) {
+  if (first) {
     Say("", Tone::Busy);
     Lock(false);
+    Retype(*first);
     co_return;
   }
   Log::Info("[Register] " + (answer.user ? answer.user->error.value_or("") : error.error));
@@ -337,7 +347,8 @@ Routine LoginManager::Recover(std::string address) {
   }
   Log::Info("[Forgot] " + answer.error);
   bool refused = answer.status >= 400 && answer.status < 500, offline = answer.error.empty() || ApiConnection::LooksOffline(answer.error);
-  Fail(QueltLoc::Get(refused ? "forgot.error.notFound" : offline ? "common.offline" : "login.error.service"));
+  if (refused) Fail(QueltLoc::Get("forgot.error.notFound"), {recoveryEmail});
+  else Fail(QueltLoc::Get(offline ? "common.offline" : "login.error.service"));
 }
 
 // ---- from afar

@@ -20,7 +20,7 @@ class LoginManager final : public Component {
   Ref<Field> recoveryEmail;
   Ref<Toggle> remember;
   std::vector<Ref<Label>> messages;  // a line on each page, as there is a button
-  std::vector<Ref<Button>> mainButtons;
+  std::vector<Ref<Button>> buttons;
 
   bool TrainerSignInBusy = false;
   std::string TrainerSignInError;
@@ -52,6 +52,7 @@ class LoginManager final : public Component {
   Routine ClearSoon(int said);
   bool LongEnough(Field& field, std::string_view labelKey);
   void Mark(Field& field, const std::string& why);
+  static void Retype(Field& field);
 
   Routine SignInAgain();
   Routine SignIn(User user);

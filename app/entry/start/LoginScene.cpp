@@ -9,6 +9,23 @@ using Factory = QueltUIFactory;
 
 namespace {
 
+// Centres a page when it is shown, not when it grows: an error pushes down what follows it, and the title stays.
+class SteadyTop final : public Component {
+ public:
+  void OnEnable() override { height_ = 0; }
+  void OnLateFrame() override {
+    Box& page = *node().Get<Box>();
+    if (std::exchange(height_, page.height()) == page.height()) return;
+    Layout::Update();  // heights are known once widths are
+    auto& column = *node().Get<ColumnLayout>();
+    float filled = Layout::Preferred(page, 1) - column.padding().top;
+    column.SetAlign(Align::UpperLeft).SetPadding({.top = std::max(0.0f, (height_ - filled) / 2)});
+  }
+
+ private:
+  float height_ = 0;
+};
+
 constexpr char32_t PersonGlyph = 0xE7FD, LockGlyph = 0xE897, MailGlyph = 0xE0BE;
 
 struct Pages {
@@ -31,12 +48,17 @@ struct Pages {
     line.node().Need<LayoutSize>().SetMinHeight(24);
     login.messages.push_back(Ref<Label>(line));
   }
+  void AddLink(QueltButton& link, void (LoginManager::*press)()) {
+    link.clicked.Listen(&login, press);
+    login.buttons.push_back(Ref<Button>(link));
+  }
   void AddMain(Node& page, std::string_view key, void (LoginManager::*press)()) {
     QueltButton& button = Factory::Button(page, "Main", key, ButtonVariant::Primary, ControlSize::Large);
     Factory::FillWidth(button.node());
     button.clicked.Listen(&login, press);
-    login.mainButtons.push_back(Ref<Button>(button));
+    login.buttons.push_back(Ref<Button>(button));
     AddMessage(page);
+    page.Add<SteadyTop>();
     page.Add<QueltFormNavigation>([&](QueltFormNavigation& form) { form.submitButton = button; });
   }
 
@@ -50,9 +72,9 @@ struct Pages {
     login.remember = Factory::Switch(row, "Remember", "login.remember", true);
     login.remember->SetQuietly(true);
     Factory::Size(Factory::Rect(row, "Gap").node(), -1, -1, 1);
-    Factory::AsLink(Factory::Button(row, "Forgot", "login.forgot", ButtonVariant::Link)).clicked.Listen(&login, &LoginManager::OnClickForgotPassword);
+    AddLink(Factory::AsLink(Factory::Button(row, "Forgot", "login.forgot", ButtonVariant::Link)), &LoginManager::OnClickForgotPassword);
     AddMain(page, "login.signIn", &LoginManager::OnClickLogin);
-    EntryFrame::Foot(column, page, "login.new", "login.create").clicked.Listen(&login, &LoginManager::SetRegisterUiActive);
+    AddLink(EntryFrame::Foot(column, page, "login.new", "login.create"), &LoginManager::SetRegisterUiActive);
     login.loginUi = page;
   }
   void AddSignUp() {
@@ -65,15 +87,17 @@ struct Pages {
     Node& secrets = Row(page);
     login.newPassword = Field(secrets, "Password", "login.password", "register.passwordHint", true);
     login.confirmPassword = Field(secrets, "Confirm", "register.confirmPassword", "login.confirmPasswordPlaceholder", true);
+    Factory::Rect(page, "Gap");
     AddMain(page, "register.create", &LoginManager::OnClickCreateAccount);
-    EntryFrame::Foot(column, page, "register.known", "login.signIn").clicked.Listen(&login, &LoginManager::SetLoginUiActive);
+    AddLink(EntryFrame::Foot(column, page, "register.known", "login.signIn"), &LoginManager::SetLoginUiActive);
     login.registerUi = page;
   }
   void AddRecovery() {
     Node& page = EntryFrame::Page(column, "Forgot", "forgot.title", "forgot.body");
     login.recoveryEmail = Field(page, "Email", "register.email", "", false, MailGlyph);
+    Factory::Rect(page, "Gap");
     AddMain(page, "forgot.send", &LoginManager::SendForgotPasswordEmail);
-    EntryFrame::Foot(column, page, "", "forgot.back").clicked.Listen(&login, &LoginManager::SetLoginUiActive);
+    AddLink(EntryFrame::Foot(column, page, "", "forgot.back"), &LoginManager::SetLoginUiActive);
     login.forgotUi = page;
   }
 };

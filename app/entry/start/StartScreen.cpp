@@ -1,5 +1,6 @@
 #include "app/entry/start/StartScreen.h"
 
+#include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/entry/content/QueltDownloadLedger.h"
 #include "app/entry/home/QueltTopBar.h"
 #include "app/entry/start/EntryFrame.h"
@@ -73,6 +74,7 @@ void UpdatesManager::OnTryAgain() {
 void UpdatesManager::OfferToTryAgain(bool offer) {
   again->node().SetActive(offer);
   progress->SetActive(!offer);
+  LocalizedText::Say(title.Get(), offer ? "loading.serverGone.title" : "loading.title");
 }
 
 Routine UpdatesManager::CheckVersion() {
@@ -100,7 +102,7 @@ Routine UpdatesManager::CheckVersion() {
 }
 
 void UpdatesManager::Say(std::string_view key, QueltLoc::Arguments arguments) {
-  LocalizedText::Say(loadingLine->Below<Label>(), key, std::move(arguments));
+  LocalizedText::Say(status.Get(), key, std::move(arguments));
 }
 
 // ---- the first content
@@ -180,7 +182,11 @@ Routine QueltIntiliazer::SignInSoon() {
   SignIn();
 }
 
-void QueltIntiliazer::SignIn() { BundleLoader::Instance->Get()->LoadScene("LoginScene"); }
+// The next screen has the same frame: a cover between the two would only flash.
+void QueltIntiliazer::SignIn() {
+  BundleLoader::Instance->Get()->LoadScene("LoginScene");
+  PersistentLoadingCamera::Instance->Get()->DeactivateLoadingCamera();
+}
 
 // ---- the scene
 
@@ -194,8 +200,9 @@ QueltButton& MainButton(Node& parent, std::string name, std::string_view key, Bu
 
 void AddLoadingLine(Node& column, UpdatesManager& updates, QueltIntiliazer& first) {
   Box& line = Factory::Rect(column, "Loading");
-  line.SetAnchors({0, 0.5f}, {1, 0.5f}).SetPivot({0.5f, 0.5f}).SetOffsetMin({0, -90}).SetOffsetMax({0, 90});
+  line.SetAnchors({0, 0.5f}, {1, 0.5f}).SetPivot({0.5f, 0.5f}).SetOffsetMin({0, -120}).SetOffsetMax({0, 120});
   Factory::Column(line.node(), 20, {}, Align::MiddleLeft);
+  updates.title = Factory::Text(line.node(), "Title", TextRole::Display, "loading.title");
   Label& status = Factory::Text(line.node(), "Status", TextRole::Body);
   status.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
   Image& track = Factory::Panel(line.node(), "Progress", ColorRole::SurfaceSunken, 3);
@@ -206,7 +213,7 @@ void AddLoadingLine(Node& column, UpdatesManager& updates, QueltIntiliazer& firs
   QueltButton& again = MainButton(line.node(), "Again", "browse.again");
   again.clicked.Listen(&updates, &UpdatesManager::OnTryAgain);
   again.node().SetActive(false);
-  first.status = status;
+  first.status = updates.status = status;
   first.bar = fill.box();
   updates.again = again;
   updates.progress = track.node();
@@ -217,8 +224,10 @@ void AddTerms(Node& column, UpdatesManager& updates) {
   Node& page = EntryFrame::Page(column, "Terms", "terms.title", "terms.intro", TextRole::Title);
   page.Get<Box>()->SetOffsetMin({0, 48}).SetOffsetMax({0, -124});
   page.Get<ColumnLayout>()->SetAlign(Align::UpperLeft);
-  Image& ground = Factory::Panel(page, "Ground", ColorRole::SurfaceSunken, 10);
-  Factory::Size(ground.node(), -1, -1, 1, 1);
+  Node& place = Factory::Rect(page, "Place").node();
+  Factory::Size(place, -1, -1, 1, 1);
+  Image& ground = Factory::Panel(place, "Ground", ColorRole::SurfaceSunken, 10);
+  ground.box().Fill().SetOffsetMin({-24, 0}).SetOffsetMax({24, 0});  // so that its text stands below the title's
   ScrollView& list = Factory::ScrollView(ground.node(), "Text");
   Factory::Stretch(*list.node().Get<Box>(), 8);
   Node& content = list.content()->node();
@@ -247,6 +256,7 @@ void AddTerms(Node& column, UpdatesManager& updates) {
 void AddDownload(Node& column, UpdatesManager& updates) {
   Node& page = EntryFrame::Page(column, "Download", "download.title", "", TextRole::Title);
   updates.downloadMessage = Factory::Text(page, "Message", TextRole::Body);
+  Factory::Rect(page, "Gap");
   QueltButton& accept = MainButton(page, "Accept", "download.accept");
   QueltButton& refuse = Factory::Button(page, "Refuse", "common.quit", ButtonVariant::Secondary, ControlSize::Large);
   Factory::FillWidth(refuse.node());
@@ -260,6 +270,7 @@ void AddUpdate(Node& column, UpdatesManager& updates) {
   Node& page = EntryFrame::Page(column, "Update", "update.title", "update.body", TextRole::Title);
   VersionUiManager& panel = page.Add<VersionUiManager>();
   panel.description = Factory::Text(page, "Description", TextRole::Body);
+  Factory::Rect(page, "Gap");
   auto link = [&](std::string name, std::string_view key, void (VersionUiManager::*open)(), ButtonVariant variant) -> Node& {
     QueltButton& button = MainButton(page, std::move(name), key, variant);
     button.clicked.Listen(&panel, open);

@@ -41,7 +41,7 @@ class UpdatesManager final : public Component {
   Ref<Node> termsWindow, downloadWindow, loadingLine, progress;
   Ref<ScrollView> termsText;
   Ref<Button> acceptTerms, acceptDownload, again;
-  Ref<Label> downloadMessage;
+  Ref<Label> title, status, downloadMessage;
   Ref<VersionUiManager> updatePanel;
 
   void OnCheckReadTerms(bool read) { acceptTerms->SetInteractable(read); }

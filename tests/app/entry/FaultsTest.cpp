@@ -108,7 +108,7 @@ TEST_F(FaultsTest, TheVersionIsAskedAgainAndTheWayGoesOn) {
   service.When("/tps/update", Mood::Page);
   int before = service.Asked("/tps/update");
   Scenes::Load("StartScene");
-  ASSERT_TRUE(Until([&] { return stage.Has("Loading") && stage.Find("Loading").Below<Label>()->text() == QueltLoc::Get("loading.serverGone"); }));
+  ASSERT_TRUE(Until([&] { return stage.Has("Loading") && stage.Find("Loading/Status").Get<Label>()->text() == QueltLoc::Get("loading.serverGone"); }));
   stage.Run(20);
   EXPECT_EQ(service.Asked("/tps/update") - before, 6);
 }
@@ -169,7 +169,7 @@ TEST_F(FaultsTest, TheLinkInTheMailLeadsToANewPassword) {
   Task<> sending = page->Send(Online::Way());
   ASSERT_TRUE(Until([&] { return sending.Done(); }));
   EXPECT_EQ(page->error, "");
-  EXPECT_NE(page->body.find("Votre mot de passe est changé"), std::string::npos) << page->body;
+  EXPECT_NE(page->body.find("Votre mot de passe a été changé"), std::string::npos) << page->body;
   Login().SetLoginUiActive();
   SignIn();
   EXPECT_TRUE(Reads("login.error.failed")) << Said();

@@ -141,7 +141,7 @@ TEST_F(SigningInTest, WhatIsTakenIsSaidAtItsField) {
   EXPECT_EQ(Login().newUsername->errorLabel->text(), QueltLoc::Get("register.error.username"));
   EXPECT_EQ(Login().email->errorLabel->text(), QueltLoc::Get("register.error.email"));
   EXPECT_FALSE(Login().firstName->HasError() || Login().lastName->HasError() || Login().newPassword->HasError());
-  Fill(*Login().newUsername, "2");
+  stage.Type("2");  // there already
   Fill(*Login().email, ".uk");
   stage.Press(Key::Enter);
   EXPECT_TRUE(In("HomeScene")) << Said();
