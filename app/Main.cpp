@@ -11,6 +11,7 @@
 #include "app/space/room/Surroundings.h"
 #include "app/interface/gallery/Gallery.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltTheme.h"
 #include "app/people/players/Strollers.h"
 #include "base/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
@@ -65,6 +66,9 @@ int main(int count, char** words) {
   bool phone = options.device == "phone";
   if (!options.width) options.width = phone ? 1200 : 1280, options.height = phone ? 540 : 720;
   if (!Device::OpenWindow("Quelt", options.width, options.height)) return Complain("The window could not be opened.");
+  Device::SetTarget(Device::Screen());
+  Device::Clear(Quelt::UI::QueltTheme::Palette().background);  // until the first screen is there
+  Device::Present();
 
   LocalService service;
   if (options.backend.empty()) {

@@ -33,7 +33,7 @@ void AddPicture(Node& canvas) {
   picture.node().Add<Group>();
   picture.node().Add<QueltBackdrop>([](QueltBackdrop& room) {
     room.side = 0.74f;
-    room.whole = 0.2f;  // there somebody stands
+    room.whole = 0.215f;  // there somebody stands
   });
 }
 
@@ -86,10 +86,18 @@ Node& EntryFrame::Page(Node& column, std::string name, std::string_view titleKey
   return page.node();
 }
 
-QueltButton& EntryFrame::Foot(Node& column, Node& page, std::string_view textKey, std::string_view linkKey) {
+Node& EntryFrame::List(Node& column) {
+  ScrollView& list = Factory::ScrollView(column, "Pages");
+  list.node().Get<Box>()->Fill().SetOffsetMin({-Overhang, 90 - FootHeight}).SetOffsetMax({Overhang, -100});
+  Node& content = list.content()->node();
+  Factory::Column(content, 0, {Overhang, Overhang, 0, 0});
+  return content;
+}
+
+QueltButton& EntryFrame::Foot(Node& page, std::string_view textKey, std::string_view linkKey) {
   Box& foot = Factory::Rect(page, "Foot");
   Factory::Size(foot.node()).SetIgnored(true);
-  foot.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, -56}).SetOffsetMax({0, -12});
+  foot.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, 0}).SetOffsetMax({0, 44});
   Factory::Row(foot.node(), 12 - LinkPadding, {}, Align::MiddleCenter);
   if (!textKey.empty()) {
     Label& text = Factory::Text(foot.node(), "Text", TextRole::Body, textKey, "", Align::MiddleLeft);

@@ -7,6 +7,7 @@
 #include "app/entry/rooms/RoomManager.h"
 #include "app/entry/rooms/VirtualWorldManager.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -118,7 +119,7 @@ Routine LoginManager::ClearSoon(int said) {
 }
 
 void LoginManager::Retype(Field& field) {
-  field.Focus();
+  QueltTabKey::Focus(field.input->node());
   if (field.input->hidden()) field.input->SelectAll();  // nobody corrects what they can't see
 }
 

@@ -1,5 +1,6 @@
 #include "app/entry/start/EntryFrame.h"
 #include "app/entry/start/LoginManager.h"
+#include "app/interface/fields/QueltPasswordReveal.h"
 #include "app/interface/focus/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/scene/Scene.h"
@@ -12,24 +13,27 @@ namespace {
 // Centres a page when it is shown, not when it grows: an error pushes down what follows it, and the title stays.
 class SteadyTop final : public Component {
  public:
-  void OnEnable() override { height_ = 0; }
+  void OnEnable() override { room_ = 0; }
   void OnLateFrame() override {
-    Box& page = *node().Get<Box>();
-    if (std::exchange(height_, page.height()) == page.height()) return;
-    Layout::Update();  // heights are known once widths are
+    float room = node().Above<ScrollView>()->viewport()->height();
+    if (std::exchange(room_, room) == room) return;
     auto& column = *node().Get<ColumnLayout>();
-    float filled = Layout::Preferred(page, 1) - column.padding().top;
-    column.SetAlign(Align::UpperLeft).SetPadding({.top = std::max(0.0f, (height_ - filled) / 2)});
+    auto& size = node().Need<LayoutSize>().SetMinHeight(0);
+    column.SetAlign(Align::UpperLeft).SetPadding({.bottom = EntryFrame::FootHeight});
+    Layout::Update();
+    float free = room - Layout::Preferred(*node().Get<Box>(), 1);
+    column.SetPadding({.top = std::max(0.0f, free / 2), .bottom = EntryFrame::FootHeight});
+    size.SetMinHeight(room);
   }
 
  private:
-  float height_ = 0;
+  float room_ = 0;
 };
 
 constexpr char32_t PersonGlyph = 0xE7FD, LockGlyph = 0xE897, MailGlyph = 0xE0BE;
 
 struct Pages {
-  Node& column;
+  Node& list;
   LoginManager& login;
 
   QueltField& Field(Node& parent, std::string name, std::string_view label, std::string_view placeholder, bool secret = false, char32_t glyph = 0) {
@@ -63,7 +67,7 @@ struct Pages {
   }
 
   void AddSignIn() {
-    Node& page = EntryFrame::Page(column, "Login", "login.title", "login.body");
+    Node& page = EntryFrame::Page(list, "Login", "login.title", "login.body");
     login.username = Field(page, "Username", "login.username", "", false, PersonGlyph);
     login.password = Field(page, "Password", "login.password", "", true, LockGlyph);
     Node& row = Factory::Rect(page, "Options");
@@ -74,11 +78,11 @@ struct Pages {
     Factory::Size(Factory::Rect(row, "Gap").node(), -1, -1, 1);
     AddLink(Factory::AsLink(Factory::Button(row, "Forgot", "login.forgot", ButtonVariant::Link)), &LoginManager::OnClickForgotPassword);
     AddMain(page, "login.signIn", &LoginManager::OnClickLogin);
-    AddLink(EntryFrame::Foot(column, page, "login.new", "login.create"), &LoginManager::SetRegisterUiActive);
+    AddLink(EntryFrame::Foot(page, "login.new", "login.create"), &LoginManager::SetRegisterUiActive);
     login.loginUi = page;
   }
   void AddSignUp() {
-    Node& page = EntryFrame::Page(column, "Register", "register.title", "register.body");
+    Node& page = EntryFrame::Page(list, "Register", "register.title", "register.body");
     Node& names = Row(page);
     login.firstName = Field(names, "FirstName", "register.firstName", "");
     login.lastName = Field(names, "LastName", "register.lastName", "");
@@ -87,17 +91,19 @@ struct Pages {
     Node& secrets = Row(page);
     login.newPassword = Field(secrets, "Password", "login.password", "register.passwordHint", true);
     login.confirmPassword = Field(secrets, "Confirm", "register.confirmPassword", "login.confirmPasswordPlaceholder", true);
+    // From a password Tab leads to its repetition: who types on without looking must not press the eye.
+    for (auto* reveal : secrets.AllBelow<QueltPasswordReveal>()) reveal->forKeys = false;
     Factory::Rect(page, "Gap");
     AddMain(page, "register.create", &LoginManager::OnClickCreateAccount);
-    AddLink(EntryFrame::Foot(column, page, "register.known", "login.signIn"), &LoginManager::SetLoginUiActive);
+    AddLink(EntryFrame::Foot(page, "register.known", "login.signIn"), &LoginManager::SetLoginUiActive);
     login.registerUi = page;
   }
   void AddRecovery() {
-    Node& page = EntryFrame::Page(column, "Forgot", "forgot.title", "forgot.body");
+    Node& page = EntryFrame::Page(list, "Forgot", "forgot.title", "forgot.body");
     login.recoveryEmail = Field(page, "Email", "register.email", "", false, MailGlyph);
     Factory::Rect(page, "Gap");
     AddMain(page, "forgot.send", &LoginManager::SendForgotPasswordEmail);
-    AddLink(EntryFrame::Foot(column, page, "", "forgot.back"), &LoginManager::SetLoginUiActive);
+    AddLink(EntryFrame::Foot(page, "", "forgot.back"), &LoginManager::SetLoginUiActive);
     login.forgotUi = page;
   }
 };
@@ -105,8 +111,8 @@ struct Pages {
 }  // namespace
 
 void BuildLoginScene(Scene& scene) {
-  Node& column = EntryFrame::Build(scene);
-  Pages pages{column, scene.Add("LoginManager").Add<LoginManager>()};
+  Node& list = EntryFrame::List(EntryFrame::Build(scene));
+  Pages pages{list, scene.Add("LoginManager").Add<LoginManager>()};
   pages.AddSignIn();
   pages.AddSignUp();
   pages.AddRecovery();

@@ -48,7 +48,7 @@ void QueltPasswordReveal::Build() {
   eye.node().Add<QueltPasswordRevealPress>([&](QueltPasswordRevealPress& press) {
     press.owner = this;
     press.target = icon_;
-    press.forKeys = false;  // Tab leads from a password to the next field, and Enter there never shows one
+    press.forKeys = forKeys;
   });
   eye_ = eye.node();
   if (auto* hint = dynamic_cast<Label*>(field_->placeholder())) hint->SetWrap(false).SetOverflow(Overflow::Ellipsis);

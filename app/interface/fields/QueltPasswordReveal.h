@@ -13,6 +13,7 @@ class QueltPasswordReveal final : public Component {
   static constexpr std::string_view ShowKey = "field.password.show", HideKey = "field.password.hide";
   static constexpr std::string_view ShowIcon = "visibility", HideIcon = "visibility_off";
 
+  bool forKeys = true;  // whether the keyboard stops at it
   static bool IsPassword(const TextField* field);
   bool Shown() const { return shown_; }
   void Set(bool show);

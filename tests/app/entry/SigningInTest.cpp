@@ -9,12 +9,14 @@
 #include "app/entry/session/UserData.h"
 #include "app/entry/start/LoginManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/kit/QueltUiScale.h"
 #include "base/Credentials.h"
 #include "base/Settings.h"
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
-using Quelt::UI::QueltLoc;
+using namespace Quelt::UI;
 
 namespace {
 
@@ -205,6 +207,39 @@ TEST_F(SigningInTest, WithoutAServiceOneIsToldAndTheNextTryWorks) {
   ASSERT_TRUE(Until([&] { return Said().empty(); }));
   Login().OnClickLogin();
   EXPECT_TRUE(In("HomeScene")) << Said();
+}
+
+TEST_F(SigningInTest, AnAccountIsMadeWithoutTheMouse) {
+  OpenSignIn();
+  stage.Click("Login/Foot/Link");
+  stage.Run(0.3);
+  for (const char* word : {"Maya", "Delcourt", "maya", "maya@example.org", "a long secret"}) {
+    stage.Type(word);
+    stage.Press(Key::Tab);
+    stage.Frame();
+  }
+  stage.Type("a long secret");
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(In("HomeScene")) << Said();
+}
+
+// What is enlarged until it no longer fits is scrolled to; nothing lies on something else.
+TEST_F(SigningInTest, TheLongestPageIsReadableAtTheLargestSize) {
+  QueltUiScale::Set(QueltUiScale::Size::Larger);
+  OpenSignIn();
+  Login().SetRegisterUiActive();
+  Login().OnClickCreateAccount();  // an error makes it longer still
+  stage.Run(0.5);
+  auto corners = [&](std::string_view part) { return QueltScreen::ScreenCorners(*stage.Find("Register/" + std::string(part)).Get<Box>()); };
+  float above = std::numeric_limits<float>::max();
+  for (const char* part : {"Title/Text", "Title/Body", "Username/Label", "Username/Box", "Email/Label", "Email/Box", "Main", "Foot/Link"}) {
+    EXPECT_LE(corners(part)[1].y, above + 0.5f) << part;
+    above = corners(part)[0].y;
+  }
+  EXPECT_LT(above, 0);
+  for (int i = 0; i < 7; ++i) stage.Press(Key::Tab), stage.Frame();
+  stage.Run(0.5);
+  EXPECT_GT(corners("Foot/Link")[0].y, 0);
 }
 
 TEST(SigningIn, KnowsWhatAnAddressLooksLike) {
