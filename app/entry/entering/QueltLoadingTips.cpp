@@ -83,7 +83,7 @@ std::string QueltLoadingWords::Translate(std::string_view text) {
   auto phrase = std::find_if(Phrases.begin(), Phrases.end(), begins);
   if (phrase == Phrases.end()) return std::string(text);
   std::string words = QueltLoc::Get(phrase->second);
-  if (text.starts_with(words)) return std::string(text);  // says it already
+  if (words.size() > phrase->first.size() && text.starts_with(words)) return std::string(text);  // says it already
   std::string rest = Text::Trim(text.substr(phrase->first.size()));
   if (rest.starts_with("...") || rest.starts_with(Ellipsis)) {
     size_t dots = 0;

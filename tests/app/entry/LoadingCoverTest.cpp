@@ -136,6 +136,8 @@ TEST(LoadingCover, SaysOlderWordsInTheLanguageOfToday) {
       {"Now Downloading files", "Now Downloading files"},
       {"", ""}};
   for (const auto& [said, shown] : cases) EXPECT_EQ(QueltLoadingWords::Translate(said), shown) << said;
+  QueltLoc::SetLanguage("en");  // where some words are still the same
+  EXPECT_EQ(QueltLoadingWords::Translate("Looking for files... (3/10)"), text("loading.looking") + " (3/10)");
 }
 
 TEST(LoadingCover, GivesAdviceInTurn) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/entry/backend/Online.h"
 #include "app/entry/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPrompt.h"
@@ -71,6 +72,42 @@ TEST(SceneVisibility, NobodyHasToWaitForASlowAnswer) {
   EXPECT_FALSE(SmallWeb::Until(mila.stage, [] { return QueltPrompt::IsOpen(); }, 0.5));
   EXPECT_EQ(mila.Sent(), 1);
   EXPECT_EQ(mila.cancelled, 1);
+}
+
+TEST(SceneVisibility, WhoGuessesTooOftenHasToWait) {
+  SmallWeb web([](const HttpRequest& request) -> HttpResponse {
+    if (!request.path.ends_with("/scenes/unlock")) return {.status = 404};
+    return {.status = 429, .body = R"({"success":false,"reason":"slow_down","retryAfter":30})"};
+  });
+  Online::Use({web.Link("")});
+  Stage stage(StartQuelt);
+  UserData::Instance.Get()->token = "mine";
+  QueltSceneVisibility::AskPassword("12", "The cellar", "", [] {});
+  auto answer = [&] {
+    stage.TypeInto("QueltPrompt/Card/Field0", "x");
+    stage.Click("QueltPrompt/Card/Buttons/Confirm");
+  };
+  auto asked = [&] { return web.Asked("POST /API/v1/scenes/unlock"); };
+  Label& message = *stage.Find("QueltPrompt/Card/Message").Get<Label>();
+  answer();
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return message.text() == QueltLoc::Get("visibility.error.slowDown", {30}); })) << message.text();
+  answer();
+  EXPECT_EQ(asked(), 1);
+  stage.Run(31);
+  answer();
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return asked() == 2; }));
+}
+
+TEST(SceneVisibility, ASceneThatIsGoneIsNotAskedFor) {
+  Stage stage(StartQuelt);
+  UserData::Instance.Get()->token = "mine";
+  auto person = Make<Object>();
+  int cancelled = 0;
+  QueltSceneVisibility::AskPassword("no number", "", "", {}, {person.Get(), [&] { ++cancelled; }});
+  stage.TypeInto("QueltPrompt/Card/Field0", "x");
+  stage.Click("QueltPrompt/Card/Buttons/Confirm");
+  EXPECT_FALSE(QueltPrompt::IsOpen());
+  EXPECT_EQ(cancelled, 1);
 }
 
 TEST(SceneVisibility, RepliesSayWhetherOneMayEnterAndHowLongToWait) {
