@@ -4,11 +4,13 @@
 #include "app/entry/content/QueltEntry.h"
 #include "app/entry/content/QueltEntryClock.h"
 #include "app/entry/entering/QueltLoadingCover.h"
+#include "app/entry/entering/QueltLoadingHome.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 
 using Quelt::UI::QueltLoadingCover;
+using Quelt::UI::QueltLoadingHome;
 using Quelt::UI::QueltLoadingScreen;
 
 namespace {
@@ -19,12 +21,14 @@ void QueltInitScreenSkin::OnLateFrame() {
   SceneMaker* maker = Maker();
   if (!maker) return Release();
   if (QueltEntry::IsEntering) return;  // the cover is the entry's
-  if (maker->IsSceneFullyLoaded) {
+  // Who has pressed Home sees neither how far the room is nor the room.
+  const bool leaving = holding_ && QueltLoadingHome::LeftAt >= since_;
+  if (maker->IsSceneFullyLoaded && !leaving) {
     if (holding_) QueltEntryClock::End("loading screen removed");
     return Release();
   }
   if (since_ < 0) since_ = Clock::RealTime();
-  if (Clock::RealTime() - since_ <= AssemblyPatience) return Raise();
+  if (Clock::RealTime() - since_ <= AssemblyPatience) return leaving ? QueltLoadingCover::Keep() : Raise();
   if (!holding_) return;
   Log::Warning("[QUELT] The world was still assembling after 150 s; letting the person in. Missing: " + maker->WhatIsMissing());
   QueltEntryClock::End("loading screen removed by its time limit");

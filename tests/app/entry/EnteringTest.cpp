@@ -14,6 +14,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/messages/QueltPrompt.h"
+#include "app/space/elements/SceneMaker.h"
 #include "app/people/players/SpawnManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
@@ -128,6 +129,19 @@ TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
   ASSERT_TRUE(mila.Accept([] { return Multiplayer::InRoom(); }));
   QueltLoadingHome::Leave();
   ASSERT_TRUE(mila.Until([&] { return mila.In("HomeScene") && !Multiplayer::InRoom(); }));
+}
+
+TEST(Entering, WhoGoesHomeSeesNoMoreOfTheRoom) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Accept([] { return SceneMaker::Instance.Get() && SceneMaker::Instance->Get()->LoadFraction >= 0; }));
+  QueltLoadingHome::Leave();
+  EXPECT_TRUE(mila.Until([&] {
+    if (mila.In("HomeScene")) return true;
+    EXPECT_TRUE(PersistentLoadingCamera::CoverUp());
+    EXPECT_EQ(QueltLoadingCover::Screen()->status->text(), QueltLoc::Get("loading.leaving"));
+    return testing::Test::HasFailure();
+  }));
 }
 
 TEST(Entering, HomeOpensOnceHoweverOftenOneAsks) {
