@@ -1,6 +1,8 @@
 #include "app/Start.h"
 #include "app/entry/entering/QueltLoadingCover.h"
 #include "app/entry/entering/QueltLoadingHome.h"
+#include "app/entry/home/QueltJoinPrompt.h"
+#include "app/entry/home/QueltSpaceCatalog.h"
 #include "app/entry/home/QueltSpaceManager.h"
 #include "app/entry/rooms/QueltPhotonAuth.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -68,6 +70,15 @@ PICTURE("entering-download") {
     screen.downloadMenu->SetActive(true);
     Save(mila.stage, "download" + ending);
     screen.downloadMenu->SetActive(false);
+
+    auto space = Make<QueltSpaceScene>();
+    space->queltSceneName = name;
+    space->isDlc = wide;
+    if (!wide) space->queltImage = QueltSpaceCatalog::Instance().Spaces().front()->queltImage;
+    QueltJoinPrompt::Show(space, [] {});
+    Save(mila.stage, "join" + ending);
+    mila.stage.Press(Key::Escape);
+    mila.stage.Run(1);
   }
 }
 

@@ -47,8 +47,9 @@ void QueltJoinPrompt::Build() {
   Image& frame = Factory::Panel(card, "Cover", ColorRole::SurfaceSunken, 14);
   Factory::Size(frame, -1, CoverHeight);
   frame.node().Add<ShapeMask>();
-  Label& mark = Factory::Icon(frame, "Placeholder", 0xE80B, 54, ColorRole::Border);
+  Label& mark = Factory::Icon(frame, "Placeholder", 0xE80B, 54, ColorRole::Accent);
   mark.box().SetSize({84, 84});
+  mark.node().Add<Group>().SetAlpha(0.3f);
   Box& picture = Factory::Rect(frame, "Image");
   Factory::Stretch(picture);
   cover_ = picture.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
@@ -67,7 +68,7 @@ void QueltJoinPrompt::Build() {
     text.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
     return text;
   };
-  platforms_ = line("Platforms", 0xE326, ColorRole::TextSecondary, "");
+  platforms_ = line("Platforms", 0xEFC9, ColorRole::TextMuted, "");
   downloadNote_ = *line("Download", 0xE2C0, ColorRole::Accent, "worlds.needsDownload").node().parent();
   BuildActions(card);
   node().SetActive(false);
