@@ -122,7 +122,9 @@ void BuildDownload(Node& panel, QueltSpaceManager& screen) {
 
   Box& progress = BuildDialog(panel, "Download", "loading.downloading");
   Slider& bar = Factory::Slider(progress, "Progress", 0);
+  bar.fades = nullptr;  // nobody moves it, but it counts
   bar.SetInteractable(false);
+  for (const char* part : {"Track", "Fill Area"}) bar.node().Child(part)->Get<Box>()->SetOffsetMin({0, -3}).SetOffsetMax({0, 3});
   if (bar.handle()) bar.handle()->node().SetActive(false);
   Label& far = Factory::Text(progress, "Far", TextRole::BodySmall);
   far.SetEvenDigits(true);
