@@ -5,6 +5,7 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Workers.h"
+#include "engine/render/Photo.h"
 
 // Pictures of the backend, into whatever shows them.
 
@@ -22,7 +23,7 @@ Action<> HidingMarker(Node* marker, Action<> then) {
 // On a worker. Without a width it is no picture.
 Pixels Decode(const std::string& file) {
   Pixels pixels;
-  if (!Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, pixels).empty()) return {};
+  if (!Photo::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, pixels).empty()) return {};
   return pixels;
 }
 

@@ -10,6 +10,7 @@
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "engine/render/Photo.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 #include "rooms/web/WebRequest.h"
@@ -62,7 +63,7 @@ std::shared_ptr<Made> Read(const std::string& bytes, int thumbnail, MemoryOptimi
   auto made = std::make_shared<Made>();
   Pixels pixels;
   std::span<const uint8_t> file(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
-  if (!Pixels::Decode(file, pixels).empty()) return made->problem = "Failed to decode image data.", made;
+  if (!Photo::Decode(file, pixels).empty()) return made->problem = "Failed to decode image data.", made;
   made->upload = thumbnail > 0 ? MemoryOptimizer::Thumbnail(pixels, thumbnail) : MemoryOptimizer::OptimizeImage(pixels, rules);
   return made;
 }

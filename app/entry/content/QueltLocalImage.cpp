@@ -9,6 +9,7 @@
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "engine/render/Device.h"
+#include "engine/render/Photo.h"
 #include "engine/render/TextureUpload.h"
 
 namespace {
@@ -48,7 +49,7 @@ Task<bool> QueltLocalImage::Show(std::string path, Ref<Image> image) {
     if (!bytes) result->complaint = "Could not read " + path + ": " + Files::WhyNot();
     if (!bytes || bytes->empty()) return result;
     Pixels pixels;
-    if (!Pixels::Decode({reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()}, pixels).empty()) {
+    if (!Photo::Decode({reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()}, pixels).empty()) {
       result->complaint = "Not a picture: " + path;
       return result;
     }

@@ -19,6 +19,7 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Workers.h"
+#include "engine/render/Photo.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Waits.h"
 
@@ -152,7 +153,7 @@ Task<> RuntimeMadeObject::WearPicture(std::string link, Ref<MeshRenderer> part) 
   auto upload = co_await Workers::Run([path, rules = MemoryOptimizer::Images()] {
     Pixels pixels;
     std::string file = Files::Read(path).value_or("");
-    std::string problem = Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, pixels);
+    std::string problem = Photo::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, pixels);
     if (problem.empty()) return MemoryOptimizer::OptimizeImage(pixels, rules);
     Log::Warning("[RuntimeMadeObject] Could not read the texture " + path + ": " + problem);
     return std::shared_ptr<TextureUpload>();

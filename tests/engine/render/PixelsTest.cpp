@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/render/Photo.h"
+
 namespace {
 
 Pixels Slope(int width, int height) {
@@ -48,6 +50,34 @@ TEST(Pixels, JpegsTooLargeToHoldComeSmaller) {
     EXPECT_EQ(std::pair(back.width, back.height), std::pair(one.toWidth, one.toHeight));
     EXPECT_NEAR(back.At(back.width * 3 / 4, back.height / 2)[0], 191, 8);
     EXPECT_NEAR(back.At(back.width * 3 / 4, back.height - 1)[1], 255 - 255 / back.height, 24);
+  }
+}
+
+// The sensor's first corner is red; a phone notes where that belongs.
+TEST(Photo, StandsUprightHoweverThePhoneWasHeld) {
+  Pixels sensor(32, 16);
+  for (int y = 8; y < 16; ++y) {
+    for (int x = 0; x < 8; ++x) sensor.At(x, y)[0] = 255;
+  }
+  struct Case {
+    uint8_t lie;
+    bool aside, right, below;
+  };
+  for (const Case& one : {Case{1, false, false, false}, {2, false, true, false}, {3, false, true, true}, {4, false, false, true},
+                          {5, true, false, false}, {6, true, true, false}, {7, true, true, true}, {8, true, false, true}, {9, false, false, false}}) {
+    for (bool bigFirst : {true, false}) {
+      std::vector<uint8_t> notes = {0xff, 0xe1, 0, 34, 'E', 'x', 'i', 'f', 0, 0};
+      const std::vector<uint8_t> big = {'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1, 0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, one.lie, 0, 0, 0, 0, 0, 0};
+      const std::vector<uint8_t> small = {'I', 'I', 42, 0, 8, 0, 0, 0, 1, 0, 0x12, 0x01, 3, 0, 1, 0, 0, 0, one.lie, 0, 0, 0, 0, 0, 0, 0};
+      notes.insert(notes.end(), (bigFirst ? big : small).begin(), (bigFirst ? big : small).end());
+      std::vector<uint8_t> file = sensor.EncodeJpeg(90);
+      file.insert(file.begin() + 2, notes.begin(), notes.end());
+      Pixels photo;
+      ASSERT_EQ(Photo::Decode(file, photo), "") << int(one.lie);
+      ASSERT_EQ(photo.width, one.aside ? 16 : 32) << int(one.lie);
+      EXPECT_GT(photo.At(one.right ? photo.width - 4 : 3, one.below ? 3 : photo.height - 4)[0], 200) << int(one.lie);
+      for (size_t cut = 0; cut < 40; ++cut) Photo::Lie(std::span(file).first(cut));  // half a note is none
+    }
   }
 }
 
