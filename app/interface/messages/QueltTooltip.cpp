@@ -202,9 +202,15 @@ void QueltTooltipWatch::OnFrame() {
   if (!(resting_ == target)) {
     resting_ = Ref<QueltTooltipTarget>(target);
     waited_ = 0;
+    pressed_ = false;
     if (std::exchange(showing_, false)) QueltTooltipLayer::Hide();
   }
-  if (!target || showing_ || (waited_ += Clock::RealDelta()) < Dwell) return;
+  // Who presses knows enough, and wants to see what opens.
+  if (QueltScreen::PointerPressedThisFrame()) {
+    pressed_ = true;
+    if (std::exchange(showing_, false)) QueltTooltipLayer::Hide();
+  }
+  if (!target || showing_ || pressed_ || (waited_ += Clock::RealDelta()) < Dwell) return;
   std::string text = target->Say();
   if (text.empty()) return;
   QueltTooltipLayer::Show(text, target->node().Need<Box>());

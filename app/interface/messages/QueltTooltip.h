@@ -65,7 +65,7 @@ class QueltTooltipWatch final : public Component {
   std::vector<Hit> hits_;
   Ref<QueltTooltipTarget> resting_;
   float waited_ = 0;
-  bool showing_ = false;
+  bool showing_ = false, pressed_ = false;
 };
 
 }  // namespace Quelt::UI

@@ -326,6 +326,15 @@ TEST_F(WidgetsTest, ATooltipWaitsAndLeaves) {
   stage.Hover("Close");
   stage.Run(0.5);
   EXPECT_EQ(bubble.alpha(), 1);
+  stage.Click("Close");
+  stage.Run(1);
+  EXPECT_EQ(bubble.alpha(), 0) << "it would cover what the press opened";
+
+  stage.MoveMouse({5, 5});
+  stage.Run(0.1);
+  stage.Hover("Close");
+  stage.Run(0.5);
+  EXPECT_EQ(bubble.alpha(), 1);
   DestroyNow(stage.Find("Close"));
   stage.Run(0.5);
   EXPECT_EQ(bubble.alpha(), 0);
