@@ -3,6 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+// Nobody runs or rises so fast: they were put there, and don't fly through what lies between.
+bool Put(Vector3 from, Vector3 to, float seconds) {
+  constexpr float Fastest = 15;  // metres a second
+  return std::max(std::hypot(to.x - from.x, to.z - from.z), to.y - from.y) > Fastest * seconds;
+}
+
+}  // namespace
+
 void WalkPose::Write(RoomList& to) const {
   to.emplace_back(position);
   to.emplace_back(Floats{heading, speed});
@@ -50,7 +60,10 @@ WalkPose WalkTrail::At(double now) const {
   if (at <= steps_[0].at) return steps_[0].pose;
   for (size_t i = 1; i < count_; ++i) {
     const Step &before = steps_[i - 1], &after = steps_[i];
-    if (at < after.at) return WalkPose::Between(before.pose, after.pose, static_cast<float>((at - before.at) / (after.at - before.at)));
+    if (at >= after.at) continue;
+    const float lasts = static_cast<float>(after.at - before.at);
+    if (Put(before.pose.position, after.pose.position, lasts)) return before.pose;
+    return WalkPose::Between(before.pose, after.pose, static_cast<float>(at - before.at) / lasts);
   }
   return steps_[count_ - 1].pose;
 }

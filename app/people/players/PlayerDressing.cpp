@@ -7,6 +7,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltPlayerReveal.h"
 #include "app/people/players/QueltTagFacing.h"
+#include "app/people/players/SoftSteps.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/look/QueltBlobShadow.h"
 #include "app/space/room/CameraManager.h"
@@ -89,12 +90,13 @@ void PlayerNetworkSetup::Wear(Node& model) {
   Node* top = QueltHumanoid::HeadTop(animator);
   head_ = top ? *top : model;
   if (mine) WearAsMine(model);
+  node().Need<SoftSteps>().body = model;
   QueltBlobShadow::Attach(node());
   if (animator && !mine && node().Get<NetView>()) CatchUpAnimator(*animator);
   if (avatarUI) {
     auto& anchor = avatarUI->Need<QueltNamePlateAnchor>();
-    anchor.body = node();
-    anchor.height = head_->position().y - node().position().y + BoardHeight;
+    anchor.body = model;
+    anchor.height = head_->position().y - model.position().y + BoardHeight;
     avatarUI->Need<QueltTagFacing>().SetHiddenForMe(mine);
     avatarUI->SetActive(true);
   }

@@ -83,16 +83,24 @@ void PlayerNetworkSetup::OnProperties(RoomPlayer& player, const RoomTable& chang
   if (link != url_) LoadAvatar(link);
 }
 
+// To the nearest free place around, with a way to it and ground below it. Those who come at once begin on different sides.
 void PlayerNetworkSetup::StepAside() {
   constexpr float Aside = 1.5f, TooNear = 0.6f;
+  constexpr int Ways = 8, Rings = 3;
   auto* mover = node().Get<Mover>();
   auto taken = [&] {
     return std::ranges::any_of(Live.Get(), [&](const auto& other) {
       return other && !(other == this) && Distance(other->node().position(), node().position()) < TooNear;
     });
   };
-  for (Vector3 way : {Right, -Right, Forward, -Forward}) {
-    if (mover && taken()) mover->Move(way * Aside);  // never through a wall
+  if (!mover || !taken()) return;
+  const Vector3 place = node().position();
+  const int first = owner_ ? owner_->actor : 0;
+  for (int i = 0; i < Ways * Rings; ++i) {
+    const float way = 90 + 360.0f / Ways * static_cast<float>(first + i), far = Aside * static_cast<float>(1 + i / Ways);
+    mover->Move(Quaternion::Around(Up, way) * Forward * far);
+    if (mover->onGround() && !taken()) return;
+    node().SetPosition(place);
   }
 }
 

@@ -172,20 +172,26 @@ uint32_t CameraOrbit::Walls() const {
   return (collisionLayers | always) & ~never;
 }
 
-float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius) const {
+float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const {
   std::array<Physics::Hit, 16> hits;
   size_t count = Physics::SweepBallAll(from, radius, direction, hits, wanted + radius, {Walls(), Physics::Look::Pass});
   for (const Physics::Hit& hit : std::span(hits).first(count)) {
     bool blocks = hit.collider && hit.distance > 0 && hit.distance < wanted && !hit.collider->node().Above<PlayerNetworkSetup>();
-    if (blocks && (radius < CameraRadius || hit.collider->bounds().size().Length() >= SmallestBlocker)) wanted = hit.distance;
+    if (blocks && hit.collider->bounds().size().Length() >= smallest) wanted = hit.distance;
   }
+  return wanted;
+}
+
+// What the camera touches from the start, like a low ceiling, doesn't stop it: a smaller ball still meets that.
+float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted) const {
+  for (float radius : {CameraRadius, EyeRadius}) wanted = ClearDistance(head, direction, wanted, radius, SmallestBlocker);
   return wanted;
 }
 
 Vector3 CameraOrbit::HeadPoint() const {
   Vector3 head = target->position() + Up * targetHeight;
   float over = overHead * Clamp01((current_ - HideOwnBodyUnder) * 2);
-  if (over > 0 && collisionLayers) over = ClearDistance(head, Up, over, CameraRadius);  // under a ceiling it stays below
+  if (over > 0 && collisionLayers) over = ClearForCamera(head, Up, over);  // under a ceiling it stays below
   return head + Up * over;
 }
 
@@ -199,7 +205,7 @@ void CameraOrbit::OnLateFrame() {
   Zoom();
 
   Vector3 head = HeadPoint(), ahead = turned * Forward;
-  float clear = collisionLayers ? ClearDistance(head, -ahead, desired_, CameraRadius) : desired_;
+  float clear = collisionLayers ? ClearForCamera(head, -ahead, desired_) : desired_;
   bool blocked = clear < desired_;
   float goal = blocked ? std::max(clear - offsetFromWall, 0.0f) : desired_;
   if (blocked && current_ >= goal) current_ = goal;
@@ -225,7 +231,7 @@ Vector3 CameraOrbit::OutOfWalls(Vector3 eye) {
   float away = Distance(person, eye);
   if (away < 0.001f) return eye;
   Vector3 direction = (eye - person) / away;
-  return person + direction * std::max(ClearDistance(person, direction, away, EyeRadius) - 0.01f, 0.0f);
+  return person + direction * std::max(ClearDistance(person, direction, away, EyeRadius, 0) - 0.01f, 0.0f);
 }
 
 void CameraOrbit::KeepNear(bool close) {

@@ -48,7 +48,8 @@ class CameraOrbit final : public Component {
   void StopDrag();
   void Zoom();
   uint32_t Walls() const;
-  float ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius) const;
+  float ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
+  float ClearForCamera(Vector3 head, Vector3 direction, float wanted) const;
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
   void HideOwnBody(bool hidden);

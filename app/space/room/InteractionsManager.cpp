@@ -36,10 +36,18 @@ void InteractionsManager::PlayReaction(int32_t number) {
   Run(Begin(number));
 }
 
+// What is over is told as over: whoever comes later would else see it begin.
 Routine InteractionsManager::Begin(int32_t number) {
   co_await Seconds(Pause);
-  if (PlayerMovement* player = PlayerMovement::Instance()) player->canStopAnimation = false;
-  if (myAnim) myAnim->SetInt("Status", number);
+  PlayerMovement* player = PlayerMovement::Instance();
+  if (player) player->canStopAnimation = false;
+  if (!myAnim || (player && player->CurrentMoveSpeed > 0)) co_return;  // walking would end it at once
+  myAnim->SetInt("Status", number);
+  do {
+    co_await NextFrame();
+    if (!myAnim || myAnim->GetInt("Status") != number) co_return;
+  } while (!myAnim->Playing("OnFeet"));
+  myAnim->SetInt("Status", 0);
 }
 
 // ---- the wheel

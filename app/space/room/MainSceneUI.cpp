@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/messages/QueltPopup.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/players/SpawnManager.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/space/room/CameraManager.h"
@@ -168,8 +169,14 @@ void MainSceneUI::AskLeave() {
   PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get().Get();
   if (controls && controls->leaveUI) return controls->showLeaveUI();  // a phone has a panel for thumbs
   enableUpperMenu(false);
+  QueltMoveLock::Hold(this);  // nobody walks on behind the question
   QueltPopup::Ask(QueltLoc::Get("scene.leaveRoom.title"), QueltLoc::Get("scene.leaveRoom.body"), QueltLoc::Get("scene.leaveRoom.confirm"),
                   QueltLoc::Get("common.stay"), {this, &MainSceneUI::LeaveRoom}, {this, &MainSceneUI::CancelLeaveRoom});
+}
+
+void MainSceneUI::CancelLeaveRoom() {
+  QueltMoveLock::Drop(this);
+  enableUpperMenu(true);
 }
 
 void MainSceneUI::LeaveRoom() {

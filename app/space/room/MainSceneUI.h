@@ -21,7 +21,7 @@ class MainSceneUI final : public Component {
   void OnClickLeaveRoom() { AskLeave(); }
   void AskLeave();
   void LeaveRoom();
-  void CancelLeaveRoom() { enableUpperMenu(true); }
+  void CancelLeaveRoom();
   void OnClickResetPosition();
   void onClickSwitchCamera();
   void OnClickMicrophone();

@@ -49,6 +49,11 @@ TEST_F(ReactionsTest, OneWavesFromTheWheelUntilOneWalks) {
   EXPECT_FALSE(wheel.shown());
   stage.Run(0.6);
   EXPECT_EQ(Status(), BodyPlans::Wave);
+  stage.Run(5);
+  EXPECT_EQ(Status(), 0);  // whoever comes now doesn't see it again
+  InteractionsManager::Mine()->PlayReaction(BodyPlans::Clap);
+  stage.Run(0.6);
+  EXPECT_EQ(Status(), BodyPlans::Clap);
   stage.Hold(Key::W);
   stage.Run(0.2);
   EXPECT_EQ(Status(), 0);

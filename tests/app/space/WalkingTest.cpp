@@ -5,6 +5,7 @@
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/hands/QueltPointerMode.h"
 #include "app/people/players/PlayerTemplate.h"
+#include "app/people/players/SoftSteps.h"
 #include "app/space/room/CameraManager.h"
 #include "app/space/room/PlayerMovement.h"
 #include "engine/scene/Layers.h"
@@ -97,6 +98,43 @@ TEST_F(WalkingTest, DownAStairNobodyFlies) {
   EXPECT_NEAR(player.position().y, 0, 0.05f);
 }
 
+TEST_F(WalkingTest, TheViewGlidesOverStairs) {
+  for (int step = 0; step < 4; ++step) Box({0, 0.09f * static_cast<float>(step + 1), 1 + static_cast<float>(step) * 0.3f}, {2, 0.18f * static_cast<float>(step + 1), 0.3f});
+  Box({0, 0.36f, 3.1f}, {2, 0.72f, 3});
+  Node& body = player.AddChild("Body");
+  player.Need<SoftSteps>().body = body;
+  for (auto [key, height] : {std::pair{Key::W, 0.72f}, {Key::S, 0.0f}}) {
+    SCOPED_TRACE(height > 0 ? "up" : "down");
+    stage.Hold(key);
+    float most = 0;
+    for (int i = 0; i < 110; ++i) {
+      Vector3 before = body.position();
+      stage.Frame();
+      most = std::max(most, Distance(body.position(), before));
+    }
+    stage.Hold(key, false);
+    stage.Run(0.5);
+    EXPECT_LT(most, 0.065f);  // without it, a whole step at once
+    EXPECT_NEAR(body.position().y, height, 0.03f);
+    EXPECT_NEAR(player.position().y, height, 0.03f);
+  }
+}
+
+TEST_F(WalkingTest, WhoeverComesToATakenPlaceFindsAFreeOne) {
+  Box({1.2f, 1.5f, 0}, {0.2f, 3, 40});
+  std::vector<Node*> people{&player};
+  for (int i = 0; i < 12; ++i) {
+    Node& other = stage.Add("Other");
+    BuildPlayer(other);
+    for (Node* before : people) other.Get<Mover>()->Ignore(*before->Get<Mover>());
+    other.Get<PlayerNetworkSetup>()->StepAside();
+    for (Node* before : people) EXPECT_GT(Distance(before->position(), other.position()), 0.59f) << "of the " << i << "th";
+    EXPECT_LT(other.position().x, 1);  // on this side of the wall
+    EXPECT_NEAR(other.position().y, 0, 0.05f);
+    people.push_back(&other);
+  }
+}
+
 TEST_F(WalkingTest, WhoHoldsThePlayerHoldsTheirWalkOnly) {
   QueltMoveLock::Hold(&player);
   stage.Hold(Key::W);
@@ -122,6 +160,18 @@ TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   Box({0, 1.5f, -0.8f}, {10, 4, 0.2f});
   stage.Frame();
   EXPECT_EQ(orbit->node().Get<Camera>()->layers & Layers::Mask({"LocalAvatarBody"}), 0u);
+}
+
+TEST_F(WalkingTest, TheCameraStaysUnderCeilings) {
+  Node& roof = stage.Add("Roof");
+  roof.Add<Collider>([](Collider& made) { made.SetBox({0, 0.1f, 0}, {10, 0.2f, 10}); });
+  orbit->SetDesiredDistance(4);
+  orbit->yDeg = 50;
+  for (float height : {3.0f, 2.3f, 2.0f, 1.83f, 1.8f}) {
+    roof.SetPosition(Up * height);
+    stage.Run(0.5);
+    EXPECT_LT(orbit->node().position().y, height - 0.05f) << "of " << height;
+  }
 }
 
 TEST_F(WalkingTest, TheRightButtonTurnsTheViewAndTheWheelComesCloser) {
