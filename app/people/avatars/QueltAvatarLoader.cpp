@@ -25,6 +25,7 @@ bool IsGlb(std::string_view bytes) { return bytes.starts_with("glTF"); }
 // The file of a link while anybody wears it, or it is on its way.
 struct Import {
   Ref<Model> model;
+  Own<Model> kept;  // of the one that everybody falls back to
   Task<Own<Model>> coming;
 };
 PerRun<std::map<std::string, Import, std::less<>>> imports;
@@ -34,7 +35,9 @@ PerRun<std::map<std::string, Import, std::less<>>> imports;
 std::string QueltAvatarDefaults::OrDefault(std::string_view link) {
   std::string trimmed = Text::Trim(link);
   bool web = trimmed.starts_with("https://") || trimmed.starts_with("http://");
-  return IsOwn(trimmed) || (web && Web::Parse(trimmed).port) ? trimmed : std::string(AvatarUrl);
+  Web::Address address = web ? Web::Parse(trimmed) : Web::Address();
+  bool refused = !RefusedHost->empty() && Text::Lower(address.host).ends_with(Text::Lower(*RefusedHost));
+  return IsOwn(trimmed) || (address.port && !refused) ? trimmed : std::string(AvatarUrl);
 }
 
 Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) {
@@ -72,7 +75,9 @@ Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {
     if (!kept) co_return nullptr;
     co_return co_await Acquire(link);  // only the copy on this device may be damaged
   }
-  imports.Get()[link].model = Ref<Model>(model.Get());
+  Import& import = imports.Get()[link];
+  import.model = Ref<Model>(model.Get());
+  if (link == QueltAvatarDefaults::AvatarUrl) import.kept = model;
   co_return model;
 }
 

@@ -70,6 +70,7 @@ void CameraOrbit::OnStart() {
   xDeg = turned.y;
   if (allowMouseInputY) yDeg = ShorterTurn(turned.x);
   current_ = desired_ = distance;
+  over_ = overHead;
   RotateBehindTarget();
   Begin();
 }
@@ -162,7 +163,8 @@ void CameraOrbit::Zoom() {
   }
   if (QueltMoveLock::Held()) by = 0;
   if (auto* controls = PCPlayerUiManager::Instance.Get().Get()) by += std::exchange(controls->zoomValue, 0);
-  SetDesiredDistance(desired_ - by * Clock::Delta() * zoomRate * std::abs(desired_));
+  constexpr float Each = 1 / 60.0f;  // a notch comes as close on a slow machine as on a quick one
+  SetDesiredDistance(desired_ - by * Each * zoomRate * std::abs(desired_));
 }
 
 uint32_t CameraOrbit::Walls() const {
@@ -188,11 +190,11 @@ float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted)
   return wanted;
 }
 
-Vector3 CameraOrbit::HeadPoint() const {
-  Vector3 head = target->position() + Up * targetHeight;
-  float over = overHead * Clamp01((current_ - HideOwnBodyUnder) * 2);
-  if (over > 0 && collisionLayers) over = ClearForCamera(head, Up, over);  // under a ceiling it stays below
-  return head + Up * over;
+// Under a ceiling it stays below.
+float CameraOrbit::Rise(Vector3 eye) {
+  const float wanted = overHead * Clamp01((current_ - HideOwnBodyUnder) * 2);
+  const float room = collisionLayers && wanted > 0 ? ClearForCamera(eye, Up, wanted) : wanted;
+  return over_ = std::min(over_ + (wanted - over_) * Clamp01(Clock::Delta() * zoomDampening), room);
 }
 
 void CameraOrbit::OnLateFrame() {
@@ -204,7 +206,7 @@ void CameraOrbit::OnLateFrame() {
   Quaternion turned = Quaternion::Euler({yDeg, xDeg, 0});
   Zoom();
 
-  Vector3 head = HeadPoint(), ahead = turned * Forward;
+  Vector3 head = target->position() + Up * targetHeight, ahead = turned * Forward;
   float clear = collisionLayers ? ClearForCamera(head, -ahead, desired_) : desired_;
   bool blocked = clear < desired_;
   float goal = blocked ? std::max(clear - offsetFromWall, 0.0f) : desired_;
@@ -213,7 +215,7 @@ void CameraOrbit::OnLateFrame() {
   current_ = std::clamp(current_, blocked ? std::min(NearestInRooms, maxDistance) : minDistance, maxDistance);
 
   Vector3 eye = head - ahead * current_;
-  if (current_ < 0) eye = OutOfWalls(eye);
+  eye = current_ < 0 ? OutOfWalls(eye) : eye + Up * Rise(eye);
   KeepNear(current_ < 0);
   node().SetRotation(turned);
   node().SetPosition(eye);

@@ -24,7 +24,7 @@ class CameraOrbit final : public Component {
   float xDeg = 0, yDeg = 0;                 // yaw and pitch
 
   float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
-  Vector3 HeadPoint() const;
+  Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   float DesiredDistance() const { return desired_; }
   void SetDesiredDistance(float distance) { desired_ = std::clamp(distance, minDistance, maxDistance); }
@@ -50,12 +50,13 @@ class CameraOrbit final : public Component {
   uint32_t Walls() const;
   float ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
   float ClearForCamera(Vector3 head, Vector3 direction, float wanted) const;
+  float Rise(Vector3 eye);
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
   void HideOwnBody(bool hidden);
 
   Ref<Camera> view_;
-  float desired_ = 5, current_ = 5;
+  float desired_ = 5, current_ = 5, over_ = 0;
   std::optional<float> keptNear_;
   uint32_t hiddenLayers_ = 0;
   bool dragFromRoom_ = false, cursorHidden_ = false, ownBodyHidden_ = false;

@@ -213,6 +213,17 @@ TEST_F(PresenceTest, TheAccountsAvatarIsWorn) {
   EXPECT_FALSE(QueltAvatarAccount::RefreshIfOlderThan(0).Done());
 }
 
+TEST(QueltAvatarDefaults, LoadsOnlyWhatCanBeAnAvatar) {
+  Stage stage;
+  *QueltAvatarDefaults::RefusedHost = "closed.example";
+  const std::string own(QueltAvatarDefaults::AvatarUrl);
+  for (auto [stored, loaded] : {std::pair<std::string, std::string>{"", own}, {"  ", own}, {"mine.glb", own}, {"ftp://example.org/a.glb", own},
+                                {"https://models.Closed.example/a.glb", own}, {"https://", own}, {own + "/7", own + "/7"},
+                                {" https://example.org/a.glb ", "https://example.org/a.glb"}}) {
+    EXPECT_EQ(QueltAvatarDefaults::OrDefault(stored), loaded) << '"' << stored << '"';
+  }
+}
+
 TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {
   std::mutex gate;
   SmallWeb web([&](const HttpRequest&) {

@@ -1,4 +1,5 @@
 #include "app/entry/session/SceneData.h"
+#include "app/making/inspector/QueltMoveLock.h"
 #include "app/space/room/MainSceneUI.h"
 #include "tests/support/app/RoomsTest.h"
 
@@ -14,7 +15,9 @@ TEST_F(RoomsTest, OnesWayOutOfARoomIsAsked) {
   EXPECT_EQ(MainSceneUI::Instance.Get()->modeName->text(), "Training mode");
   stage.Click("UpperMenu/Home");
   stage.Run(0.5);
+  EXPECT_TRUE(QueltMoveLock::Held());
   stage.Click("CancelButton");
+  EXPECT_FALSE(QueltMoveLock::Held());
   stage.Run(0.5);
   EXPECT_EQ(Scenes::Active().name, "GeneralScene");
   stage.Click("UpperMenu/Home");

@@ -7,6 +7,7 @@
 #include "app/people/players/PlayerTemplate.h"
 #include "app/people/players/SoftSteps.h"
 #include "app/space/room/CameraManager.h"
+#include "app/space/room/PCPlayerUiManager.h"
 #include "app/space/room/PlayerMovement.h"
 #include "engine/scene/Layers.h"
 #include "tests/support/engine/Stage.h"
@@ -171,6 +172,7 @@ TEST_F(WalkingTest, TheCameraStaysUnderCeilings) {
     roof.SetPosition(Up * height);
     stage.Run(0.5);
     EXPECT_LT(orbit->node().position().y, height - 0.05f) << "of " << height;
+    EXPECT_TRUE(height < 2.2f || Distance(orbit->node().position(), player.position()) > 1.5f) << "in a room of " << height;
   }
 }
 
@@ -184,6 +186,12 @@ TEST_F(WalkingTest, TheRightButtonTurnsTheViewAndTheWheelComesCloser) {
   float before = orbit->DesiredDistance();
   stage.Scroll(2);
   EXPECT_LT(orbit->DesiredDistance(), before);
+  for (double frame : {1.0 / 144, 0.2}) {  // as far on a quick machine as on a slow one
+    orbit->SetDesiredDistance(4);
+    PCPlayerUiManager::Instance.Get()->setZoomValue(true);
+    stage.Frame(frame);
+    EXPECT_NEAR(orbit->DesiredDistance(), 3.2f, 0.01f);
+  }
   QueltMoveLock::Hold(&player);
   before = orbit->DesiredDistance();
   stage.Scroll(2);
