@@ -41,12 +41,20 @@ void FileDialog::Open(Request request) {
   dialog.Show("/");
 }
 
+void FileDialog::OnResized() {
+  constexpr float Beside = 16;
+  Vector2 room = node().Get<Box>()->size();
+  if (card_) card_->SetSize({std::min(1040.0f, room.x - 2 * Beside), std::min(680.0f, room.y - 2 * Beside)});
+}
+
 void FileDialog::Build() {
   Image& dim = Factory::Panel(node(), "Dim", ColorRole::Overlay, 0);
   dim.node().Get<QueltThemedImage>()->opacity = 0.72f;
   Factory::Stretch(dim.box());
   Box& card = Factory::Rect(node(), "Card");
-  card.SetSize({1040, 680});
+  card_ = card;
+  node().Get<Canvas>()->Fit();
+  OnResized();
   dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; }).dismissed.Listen(this, &FileDialog::Drop);
   AddCardBack(card, ColorRole::Surface, 16, QueltLift::Dialog);
   Factory::Column(card, 0);

@@ -8,7 +8,7 @@ namespace Quelt::UI {
 
 // A window over everything else in which a file is found, or a place for a new one. There is one at a time: another
 // question drops the first.
-class FileDialog final : public Component {
+class FileDialog final : public Component, public SizeHandler {
  public:
   static constexpr int Order = 0, CanvasOrder = 32000;
   struct Request {
@@ -24,6 +24,7 @@ class FileDialog final : public Component {
   static bool IsOpen();
 
   void OnFrame() override;
+  void OnResized() override;  // no larger than the screen
 
  private:
   void Build();
@@ -39,6 +40,7 @@ class FileDialog final : public Component {
   std::string Target() const;
 
   Request request_;
+  Ref<Box> card_;
   std::vector<QueltFilePicker::Place> places_;
   std::vector<Ref<QueltButton>> placeButtons_;
   Ref<FolderView> view_;

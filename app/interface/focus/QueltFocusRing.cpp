@@ -1,5 +1,6 @@
 #include "app/interface/focus/QueltFocusRing.h"
 
+#include "app/interface/fields/QueltField.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "engine/interface/EventSystem.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -48,7 +49,8 @@ Image& QueltFocusRing::Draw(Node& control) {
 void QueltFocusRing::OnLateFrame() {
   Node* wanted = EventSystem::Selected();
   auto* field = wanted ? wanted->Get<TextField>() : nullptr;
-  if (field && field->typing()) wanted = nullptr;
+  auto* own = field ? field->node().Above<QueltField>() : nullptr;
+  if (field && (field->typing() || (own && !own->HasError()))) wanted = nullptr;
   if (wanted == shown_.Get()) return;
   if (ring_) {
     ring_->SetActive(false);  // never two of them, not even for a frame

@@ -3,7 +3,7 @@
 
 namespace Quelt::UI {
 
-// A ring around what the keys are for. A field that is written in shows it by its edge.
+// A ring around what the keys are for. Fields show it by their edge.
 class QueltFocusRing final : public Component {
  public:
   static void Install();

@@ -150,7 +150,7 @@ QueltFieldRefs QueltUIFactory::Field(Node& parent, std::string name, std::string
   QueltFieldCare::Ready(&input);
   QueltFieldDragPass::On(&input);
   if (password) box.node().Add<QueltPasswordReveal>();
-  Label& error = Text(root.node(), "Error", TextRole::Caption);
+  Label& error = Text(root.node(), "Error", TextRole::Caption).SetTags(false);
   error.node().Get<QueltThemedText>()->SetColor(ColorRole::Danger);
   error.node().SetActive(false);
   QueltField& field = root.node().Add<QueltField>([&](QueltField& made) {
@@ -323,6 +323,7 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   ::Scrollbar& bar = Scrollbar(pattern.node(), "Scrollbar");
   QueltScrollbarFeel::On(&bar, 12);
   list.SetVerticalBar(&bar, ::ScrollView::Bars::WhenNeededBeside, -10);
+  QueltSmoothWheel::On(&list);
   pattern.node().SetActive(false);
   DropDown& dropdown = root.Add<DropDown>([&](DropDown& made) {
     made.target = plate;

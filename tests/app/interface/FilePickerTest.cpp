@@ -6,9 +6,11 @@
 
 #include "app/Start.h"
 #include "app/interface/files/FileDialog.h"
+#include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/messages/QueltToasts.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "engine/interface/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -119,6 +121,17 @@ TEST_F(FilePickerTest, AFolderOfManyFilesHasRowsForThoseInSight) {
   stage.Run(1);
   EXPECT_FALSE(Shows("0"));
   EXPECT_LT(stage.Find("FileDialog").AllBelow<QueltButton>().size(), 40u);
+}
+
+TEST_F(FilePickerTest, TheWindowFitsSmallScreens) {
+  Screen::Set({900, 500});
+  QueltFilePicker::ChooseFile(chosen, dropped, folder);
+  stage.Run(0.5);
+  EXPECT_GE(stage.Shown("Foot").Get<Box>()->Corners()[0].y, 0);
+  Screen::Set({700, 400});
+  QueltUiScale::Set(QueltUiScale::Size::Larger);
+  stage.Run(0.1);
+  EXPECT_GE(stage.Shown("Foot").Get<Box>()->Corners()[0].y, 0);
 }
 
 }  // namespace
