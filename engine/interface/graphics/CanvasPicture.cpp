@@ -121,7 +121,7 @@ void CanvasPicture::Collect() {
       Graphic::Painted& painted = *graphic->painted_;
       painted.entry = static_cast<uint32_t>(entries_.size());
       painted.listed = false;
-      if (painted.shapedAt >= 0 && Clock::Frame() - painted.shapedAt < Settled) settling_.push_back(graphic);
+      if (painted.shapedAt >= 0) settling_.push_back(graphic);
       entries_.push_back({graphic, nullptr, 0, 0, ShadeOf(*graphic), nullptr, nullptr, Compare::Off, false, Effort::Full});
     }
   }
@@ -304,7 +304,8 @@ void CanvasPicture::PaintAnew(Graphic& graphic, const Matrix4& place, bool sameS
     painted.shapedAt = now;
   }
   const bool world = canvas_->Root().kind() == Canvas::Kind::World;
-  const bool resting = !world && (painted.shapedAt < 0 || now - painted.shapedAt >= Settled);
+  const bool settled = painted.shapedAt < 0 || now - painted.shapedAt >= Settled, resting = !world && settled;
+  if (settled) painted.shapedAt = -1;
   float density = std::sqrt(place.Direction({1, 0, 0}).Length() * place.Direction({0, 1, 0}).Length());
   if (resting) {
     painted.letterDensity = density;

@@ -224,6 +224,26 @@ TEST(Graphics, LettersAndPicturesAreAsSharpOnATargetWithSmoothEdges) {
   EXPECT_EQ(surface.Draw().rgba, plain.rgba);
 }
 
+TEST(Graphics, WhatWasScaledRestsSharplyWheneverSomethingElseComesOrGoes) {
+  std::vector<std::vector<uint8_t>> pictures;
+  for (int moment = 0; moment < 8; ++moment) {
+    Surface surface;
+    Label& label = surface.Add(surface.canvas, {2, 20, 60, 20}).Add<Label>();
+    label.SetWrap(false).SetText("l");
+    Image& other = surface.Fill(surface.canvas, {50, 0, 5, 5}, Red);
+    surface.stage.Frame();
+    surface.Draw();
+    label.node().SetLocalScale({1.3f, 1.3f, 1});
+    for (int frame = 0; frame < 12; ++frame) {
+      if (frame == moment) other.node().SetActive(false);
+      surface.stage.Frame();
+      surface.Draw();
+    }
+    pictures.push_back(surface.Draw().rgba);
+    EXPECT_TRUE(pictures.back() == pictures.front()) << moment;
+  }
+}
+
 TEST(Graphics, NestedCanvasesAreDrawnInTheirPlace) {
   Surface surface;
   Node& nested = surface.Add(surface.canvas, {10, 10, 20, 20});
