@@ -168,33 +168,40 @@ class Planter {
   // What a home screen looks like after some weeks.
   void AddMoreSpaces(const std::string& mila, const std::string& jonas) {
     struct Scene {
-      const char *title, *description, *picture;
+      const char *title, *description, *picture, *approval = "approved";
     };
     struct Space {
       const std::string& owner;
-      const char *title, *description, *tags, *picture;
+      const char *title, *description;
+      std::vector<std::string> tags;
+      const char* picture;
       std::vector<Scene> scenes;
     };
     const Space spaces[] = {
-        {jonas, "Film club", "Once a month a short film, and an hour to talk about it.", "film", "film",
+        {jonas, "Film club", "Once a month a short film, and an hour to talk about it.", {"film"}, "film",
          {{"The film of the month", "Take a seat, it begins on time.", "film"}}},
-        {jonas, "Fire drill: find the way out", "Where the exits are, and what one leaves behind.", "safety", "above",
+        {jonas, "Fire drill: find the way out", "Where the exits are, and what one leaves behind.", {"safety"}, "above",
          {{"The alarm", "Leave the house calmly, by the nearest way.", "above"}, {"Meeting point", "Is everybody here?", "terrace"}}},
-        {mila, "Around the table: feedback that helps", "Say what you saw, what it did to you, and what you wish.", "talks", "table",
+        {mila, "Around the table: feedback that helps", "Say what you saw, what it did to you, and what you wish.", {"talks"}, "table",
          {{"First round", "In groups of three.", "table"}}},
-        {jonas, "Planets above our heads", "How far, how large, how fast: a walk through the solar system.", "science", "planets",
+        {jonas, "Planets above our heads", "How far, how large, how fast: a walk through the solar system.", {"science"}, "planets",
          {{"The eight planets", "Look up.", "planets"}, {"Questions on the board", "Draw what you remember.", "board"}}},
-        {mila, "Reading circle", "A chapter a week. New readers are welcome.", "books", "reading",
+        {mila, "Reading circle", "A chapter a week. New readers are welcome.", {"books"}, "reading",
          {{"This week", "Chapter four.", "reading"}, {"The shelves", "Find something for the weekend.", "library"}}},
-        {mila, "First aid in the garden", "What to do until the ambulance has come.", "safety, health", "garden",
-         {{"What comes first", "Look, speak, call.", "garden"}, {"Sunstroke", "Shade, water, rest.", "parasol"}}},
-        {mila, "Welcome day for new colleagues", "Who we are, and where the coffee is.", "welcome", "welcome",
+        {mila, "First aid in the garden", "What to do until the ambulance has come.", {"safety", "health"}, "garden",
+         {{"What comes first", "Look, speak, call.", "garden"}, {"Sunstroke", "Shade, water, rest.", "parasol"}, {"Bandages", "Everybody winds one.", "terrace", "sent"}}},
+        {mila, "Welcome day for new colleagues", "Who we are, and where the coffee is.", {"welcome"}, "welcome",
          {{"Good morning", "Meet the others and look around.", "welcome"}}}};
     for (const Space& one : spaces) {
       std::string space = TextOf(Ask(one.owner, "/tps/add", {{"Type", "VR"}, {"Titre", one.title}, {"Description", one.description},
-                                                             {"Categorie", "1"}, {"Tags", Json::array({one.tags})}, {"See", 1}}), "id");
+                                                             {"Categorie", "1"}, {"Tags", one.tags}, {"See", 1}}), "id");
       std::vector<std::pair<std::string, const char*>> pictures;
-      for (const Scene& scene : one.scenes) pictures.emplace_back(AddScene(one.owner, space, scene.title, scene.description), scene.picture);
+      for (const Scene& scene : one.scenes) {
+        pictures.emplace_back(AddScene(one.owner, space, scene.title, scene.description), scene.picture);
+        backend_.storage.Write([&](Database& database) {
+          database.Run("UPDATE scenes SET approval = ? WHERE id = ?", scene.approval, pictures.back().first);
+        });
+      }
       SetPictures(space, one.picture, pictures);
     }
   }

@@ -25,7 +25,9 @@ constexpr const char* Tables[] = {
          PRIMARY KEY (scene, person)) WITHOUT ROWID;
        CREATE TABLE wrongPasswords (
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, person INTEGER NOT NULL,
-         times INTEGER NOT NULL, until INTEGER NOT NULL, PRIMARY KEY (scene, person)) WITHOUT ROWID;)"};
+         times INTEGER NOT NULL, until INTEGER NOT NULL, PRIMARY KEY (scene, person)) WITHOUT ROWID;)",
+    // "draft", "sent", "approved", "rejected" or "revoked"
+    "ALTER TABLE scenes ADD COLUMN approval TEXT NOT NULL DEFAULT 'approved'"};
 
 Json Worlds(Database& database) {
   Json worlds = Json::array();
@@ -60,8 +62,8 @@ HttpResponse ListScenes(Call& call, Database& database) {
   Json scenes = Json::array();
   const auto people = call.backend.people();
   Rows rows = database.Ask(
-      "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, world"
-      " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id", WholeOf(call.body, "Id"));
+      "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, world,"
+      " approval FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id", WholeOf(call.body, "Id"));
   while (rows.Next()) {
     SceneRights rights;
     try {
@@ -69,7 +71,8 @@ HttpResponse ListScenes(Call& call, Database& database) {
     } catch (const Refusal&) {
       continue;
     }
-    if (rights.visibility != "listed" && !rights.mayEdit && !rights.mayScript) continue;
+    const bool forAll = rights.visibility == "listed" && rows.Text(11) == "approved";
+    if (!forAll && !rights.mayEdit && !rights.mayScript) continue;
     auto inside = people.find("scene:" + std::string(rows.Text(0)));
     scenes.push_back({{"Id", rows.Text(0)},
                       {"IdTPS", rows.Text(1)},
@@ -87,6 +90,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
                       {"Ordre", std::to_string(scenes.size() + 1)},
                       {"environnementUnity", rows.Text(10)},
                       {"player_count", inside == people.end() ? 0 : inside->second},
+                      {"ApprovalStatus", rows.Text(11)},
                       {"Visibility", rights.visibility},
                       {"Protected", rights.isProtected},
                       {"Secured", rights.asks()}});
@@ -98,7 +102,7 @@ HttpResponse SceneInShort(Call& call, Database& database) {
   SceneRights rights = SceneToFind(database, call.person, WholeOf(call.body, "Id"));
   Rows rows = database.Ask(
       "SELECT scenes.title, spaces.title, scenes.description, username, iif(scenes.image = '', spaces.image,"
-      " scenes.image) FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner"
+      " scenes.image), approval FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner"
       " WHERE scenes.id = ?", rights.scene);
   rows.Next();
   return Reply::Data({{"Id", std::to_string(rights.scene)},
@@ -109,7 +113,8 @@ HttpResponse SceneInShort(Call& call, Database& database) {
                       {"Owner", rows.Text(3)},
                       {"OwnerId", std::to_string(rights.owner)},
                       {"secured", rights.asks()},
-                      {"Image", rows.Text(4)}});
+                      {"Image", rows.Text(4)},
+                      {"ApprovalStatus", rows.Text(5)}});
 }
 
 void CheckScenePassword(const std::string& password) {

@@ -22,7 +22,7 @@ constexpr int64_t Unlisted = 0, Listed = 1, Protected = 3;
 const std::string SpaceRows =
     "SELECT spaces.id, type, title, username, owner, description, category, tags, spaces.image, see,"
     " spaces.password <> '', made,"
-    " (SELECT count(*) FROM scenes WHERE space = spaces.id AND visibility = 'listed')"
+    " (SELECT count(*) FROM scenes WHERE space = spaces.id AND visibility = 'listed' AND approval = 'approved')"
     " FROM spaces JOIN people ON people.id = owner ";
 
 // How many people are in each space right now.

@@ -7,20 +7,47 @@
 
 using Quelt::UI::QueltLoc;
 
+namespace {
+
+// Says its line again in another language.
+class SpokenLine final : public Component {
+ public:
+  std::string labelKey, words;
+
+  void Say() {
+    if (words.empty()) return;
+    auto* links = node().Get<LabelLinkHandler>();
+    // Links are markup. What people wrote is none: nothing begins with a sign that has a gap behind it.
+    node().Get<Label>()->SetTags(links != nullptr).SetText(DetailLines::Labelled(labelKey, links ? Text::Replace(words, "<", "<\u200b") : words));
+    if (links) links->UpdateLinks();
+  }
+  void OnEnable() override {
+    QueltLoc::Changed().Listen(this, &SpokenLine::Say);
+    Say();
+  }
+  void OnDisable() override { QueltLoc::Changed().Stop(this); }
+};
+
+void Show(Label& label, bool shown) {
+  Node* row = label.node().parent();
+  (row && row->children().size() == 2 ? *row : label.node()).SetActive(shown);
+}
+
+}  // namespace
+
 void DetailLines::Said(Label* label, std::string_view words) {
   if (!label) return;
   label->SetText(words);
-  Node* row = label->node().parent();
-  (row && row->children().size() == 2 ? *row : label->node()).SetActive(!words.empty());
+  Show(*label, !words.empty());
 }
 
 void DetailLines::Line(Label* label, std::string_view labelKey, const std::string& words) {
   if (!label) return;
-  auto* links = label->node().Get<LabelLinkHandler>();
-  // Links are markup. What people wrote is none: nothing begins with a sign that has a gap behind it.
-  label->SetTags(links != nullptr);
-  Said(label, words.empty() ? "" : Labelled(labelKey, links ? Text::Replace(words, "<", "<\u200b") : words));
-  if (links) links->UpdateLinks();
+  SpokenLine& line = label->node().Need<SpokenLine>();
+  line.labelKey = labelKey;
+  line.words = words;
+  line.Say();
+  Show(*label, !words.empty());
 }
 
 std::string DetailLines::Labelled(std::string_view labelKey, std::string_view value) {

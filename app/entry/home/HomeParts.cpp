@@ -88,6 +88,27 @@ ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
   return list;
 }
 
+ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now, Action<> loadAgain) {
+  Box& place = Factory::Rect(parent, "Message");
+  place.Fill(Margin, 0, Margin, ListTop);
+  Box& message = Factory::Rect(place, "Words");
+  message.SetAnchors({0.5f, 0.7f}).SetSize({560, 240});
+  Factory::Column(message, 16, {}, Align::MiddleCenter).SetExpand(false, false);
+  Image& icon = QueltIconSprites::Make(message, "Icon", "meeting_room", 56, Of(ColorRole::BorderStrong));
+  Label& title = Factory::Text(message, "Title", TextRole::Heading, "", "", Align::MiddleCenter);
+  Label& body = Factory::Text(message, "Body", TextRole::Body, "", "", Align::UpperCenter);
+  QueltButton& again = Factory::Button(message, "Again", "browse.again", ButtonVariant::Primary, ControlSize::Medium, 0xE5D5);
+  again.clicked.Listen(std::move(loadAgain));
+  return place.node().Add<ListMessage>([&](ListMessage& words) {
+    words.now = std::move(now);
+    words.message = message.node();
+    words.again = again.node();
+    words.title = title;
+    words.body = body;
+    words.icon = icon;
+  });
+}
+
 Card BuildCard(Node& parent, std::string name, int titleLines, float wordsHeight) {
   Image& plate = Factory::Panel(parent, std::move(name), ColorRole::Surface, 12);
   Node& node = plate.node();

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/entry/home/ListMessage.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -17,6 +18,9 @@ TextField& Search(Node& head, std::string_view placeholderKey);
 
 // A list of cards in columns of equal width. `wordsHeight`: what a card has below its picture.
 ScrollView& Cards(Node& parent, std::string name, float wordsHeight);
+
+// What stands in the place of the cards while there are none.
+ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now, Action<> loadAgain);
 
 // A card with its frame for a picture, and an edge that is lit while it is the chosen one.
 struct Card {

@@ -16,7 +16,6 @@
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/QueltBrand.h"
-#include "app/people/avatars/QueltAvatarStudio.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
@@ -110,7 +109,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 28, 1);
   Factory::Divider(panel);
-  MenuRow(panel, "Avatar", "home.avatar", 0xF19E).clicked.Listen(Action<>(&QueltAvatarStudio::Open));
+  MenuRow(panel, "Avatar", "home.avatar", 0xF19E);
   MenuRow(panel, "SignOut", "home.signOut", 0xE9BA).clicked.Listen(Action<>(&LogoutManager::SignOut));
   MenuRow(panel, "Quit", "home.quit", 0xF8C7).node().Add<QueltQuitAction>();
   panel.node().SetActive(false);
@@ -148,6 +147,8 @@ void BuildHomeScene(Scene& scene) {
     BuildTabs(*panel, {{&spaces.node(), "home.tab.spaces"}, {&worlds.node(), "home.tab.worlds"}});
   }
   BuildTopBar(root);
+  // The panels' questions lie over the top bar as well.
+  for (const auto& question : {spaces.passwordPopUp, worlds.confirmDownloadMenu, worlds.downloadMenu}) question->SetParent(&root, Keep::Local);
   menus.node().Add<HomeUIDisabler>([&](HomeUIDisabler& switcher) {
     Ref<Group> own = spaces.node().Get<Group>();
     switcher.cgl = {own, own, worlds.node().Get<Group>()};

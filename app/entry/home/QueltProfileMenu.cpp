@@ -6,6 +6,8 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltScreen.h"
+#include "app/people/avatars/QueltAvatarAccount.h"
+#include "app/people/avatars/QueltAvatarStudio.h"
 #include "base/Text.h"
 
 namespace Quelt::UI {
@@ -19,13 +21,26 @@ void QueltProfileMenu::OnCreate() {
 void QueltProfileMenu::OnEnable() {
   Shown = Woken = Ref<QueltProfileMenu>(this);
   if (trigger) trigger->clicked.Listen(this, &QueltProfileMenu::Toggle);
+  if (Button* avatar = AvatarRow()) avatar->clicked.Listen(this, &QueltProfileMenu::OpenAvatarEditor);
   Close();
   Refresh();
+  QueltAvatarAccount::RefreshIfOlderThan(QueltAvatarAccount::FocusRefreshSeconds).Forget();
 }
 
 void QueltProfileMenu::OnDisable() {
   if (Shown.Get() == this) Shown = Ref<QueltProfileMenu>();
   if (trigger) trigger->clicked.Stop(this, &QueltProfileMenu::Toggle);
+  if (Button* avatar = AvatarRow()) avatar->clicked.Stop(this, &QueltProfileMenu::OpenAvatarEditor);
+}
+
+Button* QueltProfileMenu::AvatarRow() const {
+  Node* row = panel ? panel->node().Child("Avatar") : nullptr;
+  return row ? row->Get<Button>() : nullptr;
+}
+
+void QueltProfileMenu::OpenAvatarEditor() {
+  Close();
+  QueltAvatarStudio::Open();
 }
 
 // ---- the panel

@@ -34,6 +34,8 @@ class QueltProfileMenu final : public Component {
   void ShowPicture();
   void AskForPicture();
   bool PressedOutside() const;
+  Button* AvatarRow() const;
+  void OpenAvatarEditor();
   bool open_ = false, armed_ = false;  // armed: a press beside it closes it
   bool wanted_ = false;                // the picture
   std::string said_ = "\n";            // the initials that are shown

@@ -93,6 +93,11 @@ QueltSpaceScene* QueltSpaceDetail::Find(std::string_view name) {
   return nullptr;
 }
 
+void QueltSpaceDetail::OnEnable() {
+  QueltLoc::Changed().Listen(this, &QueltSpaceDetail::LookAgain);
+  LookAgain();
+}
+
 void QueltSpaceDetail::OnLateFrame() {
   if (!title || title->text() == last_) return;
   last_ = title->text();

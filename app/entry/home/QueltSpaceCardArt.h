@@ -34,10 +34,11 @@ class QueltSpaceDetail final : public Component {
   Ref<Label> platforms, title;
   Ref<Node> downloadNote;  // for spaces that have to be fetched first
   static QueltSpaceScene* Find(std::string_view name);
-  void OnEnable() override { last_ = "\n"; }
+  void OnEnable() override;
   void OnLateFrame() override;
 
  private:
+  void LookAgain() { last_ = "\n"; }
   std::string last_;
 };
 

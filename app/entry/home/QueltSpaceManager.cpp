@@ -1,7 +1,6 @@
 #include "app/entry/home/QueltSpaceManager.h"
 
 #include "app/entry/backend/ApiConnection.h"
-#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/messages/QueltPopup.h"
@@ -21,6 +20,7 @@ void QueltSpaceManager::OnDestroy() {
 }
 
 void QueltSpaceManager::OnEnable() {
+  QueltLoc::Changed().Listen(this, &QueltSpaceManager::Relabel);
   WireChrome();
   ClearList();
   CloseDetails();
@@ -72,12 +72,8 @@ void QueltSpaceManager::LoadSpaces() {
   QueltSpaceCatalog::Instance().Fetch(true, {this, [this, request](const QueltSpaceCatalog::List& spaces, const std::string& error) {
     if (request != requestGeneration_) return;
     finalSpacesList.insert(finalSpacesList.end(), spaces.begin(), spaces.end());
-    // Whoever is no longer signed in is told elsewhere.
-    bool refused = ApiConnection::LoginRefused(), failed = !error.empty() && !refused;
-    LocalizedText::Say(nothingText.Get(), failed ? "worlds.error.list" : "worlds.none");
-    if (nothingText) nothingText->node().SetActive(!refused);
-    if (again) again->SetActive(failed);
-    if (failed) ShowError(error);
+    failed_ = !error.empty();
+    if (failed_ && !ApiConnection::LoginRefused()) ShowError(error);  // who is no longer signed in is told elsewhere
     Publish();
   }});
 }
@@ -120,6 +116,13 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   if (Button* button = row.node().Get<Button>()) {
     button->SetInteractable(playable);
     if (button->target) button->target->SetTint(playable ? Color{1, 1, 1, 1} : Color{2, 0.7f, 0.7f, 1});
+  }
+}
+
+void QueltSpaceManager::Relabel() {
+  if (!queltSpaceContent) return;
+  for (auto* row : queltSpaceContent->AllBelow<QueltSpaceIdentifier>()) {
+    if (row->myScene && !QueltPool::Holding(&row->node())) Fill(*row, row->myScene);
   }
 }
 

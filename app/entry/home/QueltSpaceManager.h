@@ -29,8 +29,7 @@ class QueltSpaceManager final : public Component {
   Ref<QueltSpaceIdentifier> PrefabToLoad;
   Ref<Node> queltSpaceContent;
   Ref<Image> videoImage;
-  Ref<Label> title, nothingText;
-  Ref<Node> again;
+  Ref<Label> title;
   Ref<Button> StartBTN, copyLinkBt, returnBtn, homeBtn;
   Ref<Node> copyLinkText;
   Ref<Node> confirmDownloadMenu, downloadMenu;
@@ -44,6 +43,7 @@ class QueltSpaceManager final : public Component {
   Own<QueltSpaceScene> previewedSpace;
 
   void LoadSpaces();
+  bool CouldNotLoad() const { return failed_; }
   void WhenSpacesReady(Action<const QueltSpaceCatalog::List&> told);
   void SetPreview(const Own<QueltSpaceScene>& space);
   void showCopyBtn(bool shown);
@@ -65,9 +65,11 @@ class QueltSpaceManager final : public Component {
   void Publish();
   void Build();
   void Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScene>& space);
+  void Relabel();
   void LoadCover(const Own<QueltSpaceScene>& space);
   void KeepCover(QueltSpaceScene& space, const Own<Sprite>& picture);
   Routine SearchSoon();
+  bool failed_ = false;  // the last load
   int requestGeneration_ = 0;  // answers to earlier loads are dropped
   std::vector<Action<const QueltSpaceCatalog::List&>> waiting_;
   Ref<RunningRoutine> searching_;

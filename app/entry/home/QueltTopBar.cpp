@@ -2,6 +2,7 @@
 
 #include "app/entry/entering/QueltLoadingHome.h"
 #include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/sound/QueltQuickMusic.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "engine/scene/Application.h"
 
@@ -15,6 +16,7 @@ QueltTopBar::Built QueltTopBar::Build(Node& parent) {
   Factory::Row(bar, 14, {}, Align::MiddleRight);
   bar.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
 
+  QueltQuickMusic::Build(bar);
   QueltButton& language = Factory::Button(bar, "Language", "", ButtonVariant::Ghost, ControlSize::Medium, 0xEA07);
   QueltTooltipTarget::Explain(&language, "settings.language");
   if (auto* themed = language.label->node().Get<QueltThemedText>()) themed->SetColor(ColorRole::TextSecondary);

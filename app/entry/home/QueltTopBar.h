@@ -3,7 +3,7 @@
 
 namespace Quelt::UI {
 
-// The small bar at the upper right of screens that have no other: language, home, and the way out.
+// The small bar at the upper right of screens that have no other: music, language, home, and the way out.
 class QueltTopBar {
  public:
   static constexpr std::string_view Name = "TopBar";

@@ -88,6 +88,12 @@ TPSLoader* QueltTpCard::Loader() const {
   return opens ? opens->tpsLoader.Get() : nullptr;
 }
 
+void QueltTpCard::OnLateFrame() {
+  QueltCoverCard::OnLateFrame();
+  TPSLoader* loader = Loader();
+  if (opening) opening->SetActive(loader && loader->Opening(node()));
+}
+
 void QueltTpCard::Fill() {
   if (!Known()) return;
   auto& definer = *node().Get<TPDefiner>();
@@ -112,6 +118,8 @@ TPSLoader* QueltSceneCard::Loader() const {
 
 void QueltSceneCard::OnEnable() {
   QueltCoverCard::OnEnable();
+  Approval::QueltApprovalCards::Clear(Frame());
+  QueltLoc::Changed().Listen(this, &QueltSceneCard::ShowBadges);
   if (Button* button = node().Get<Button>()) button->clicked.Listen(this, &QueltSceneCard::Choose);
 }
 
@@ -124,8 +132,15 @@ void QueltSceneCard::Fill() {
   auto& definer = *node().Get<TPSceneDefiner>();
   QueltChatWords::Typed(title.Get(), definer.myScene->Titre.value_or(""));
   QueltPeopleBadge::Show(Frame(), definer.myScene->player_count);
-  Approval::QueltApprovalCards::SceneVisibility(Frame(), &*definer.myScene, Approval::QueltSceneVisibility::Owns(*definer.myScene));
+  ShowBadges();
   LoadCover(definer.imageLink);
+}
+
+void QueltSceneCard::ShowBadges() {
+  if (!Known()) return;
+  const TPScene& scene = *node().Get<TPSceneDefiner>()->myScene;
+  Approval::QueltApprovalCards::SceneInList(Frame(), scene);
+  Approval::QueltApprovalCards::SceneVisibility(Frame(), &scene, Approval::QueltSceneVisibility::Owns(scene));
 }
 
 }  // namespace Quelt::UI

@@ -40,7 +40,9 @@ class QueltCoverCard : public Component {
 class QueltTpCard final : public QueltCoverCard {
  public:
   Ref<Label> owner;
+  Ref<Node> opening;  // shown while its scenes are on their way
   void Fill() override;
+  void OnLateFrame() override;
 
  protected:
   std::string_view TipKey() const override { return "browse.card.tip"; }
@@ -61,6 +63,7 @@ class QueltSceneCard final : public QueltCoverCard {
 
  private:
   void Choose();
+  void ShowBadges();
 };
 
 }  // namespace Quelt::UI

@@ -1,7 +1,7 @@
+#include "app/entry/backend/ApiConnection.h"
 #include "app/entry/entering/RoomJoinPhoton.h"
 #include "app/entry/home/HomePanels.h"
 #include "app/entry/home/HomeParts.h"
-#include "app/entry/home/ListMessage.h"
 #include "app/entry/home/QueltEnterAs.h"
 #include "app/entry/home/QueltListFilter.h"
 #include "app/entry/home/QueltTpCard.h"
@@ -10,6 +10,7 @@
 #include "app/interface/focus/QueltFormNavigation.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/widgets/LabelLinkHandler.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -47,6 +48,11 @@ Node& BuildSpaceCard(Node& shelf, Node& sceneCard) {
   Label& owner = IconLine(card.node, "Owner", "person", 15);
   Image& lock = QueltIconSprites::Make(card.node, "Lock", "lock", 20, Of(ColorRole::TextSecondary));
   lock.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-15, 15});
+  Image& veil = Factory::Panel(*card.cover.node().parent(), "Opening", ColorRole::Overlay, 0);
+  veil.pointerTarget = false;
+  Factory::Stretch(veil.box());
+  QueltIconSprites::Make(veil, "Spinner", "autorenew", 40, Of(ColorRole::Accent)).node().Add<QueltSpinner>();
+  veil.node().SetActive(false);
   card.node.Add<TPDefiner>([&](TPDefiner& definer) { definer.tpName = card.title; });
   auto& opens = card.node.Add<TPScenesLoader>([&](TPScenesLoader& made) {
     made.uiElementPrefab = sceneCard;
@@ -58,6 +64,7 @@ Node& BuildSpaceCard(Node& shelf, Node& sceneCard) {
     face.coverLoading = card.placeholder;
     face.title = card.title;
     face.owner = owner;
+    face.opening = veil.node();
     face.edge = card.edge.node();
   });
   return card.node;
@@ -113,25 +120,26 @@ void BuildDetails(Node& panel, TPSLoader& list) {
   list.videoImage = sheet.cover;
   list.loadingImage = sheet.spinner;
   list.title = sheet.title;
-  auto line = [&](std::string name, TextRole role, int lines) -> Label& {
-    Label& label = Factory::Text(sheet.column, std::move(name), role);
-    label.SetOverflow(Overflow::Ellipsis).SetMaxLines(lines).SetTags(false);
-    return label;
-  };
-  list.sceneDescriptionField = line("Description", TextRole::Body, 9);
-  list.sceneDescriptionField->node().Add<LabelLinkHandler>();
-  Factory::Divider(sheet.column);
-  Box& facts = Factory::Rect(sheet.column, "Facts");
+  // However much there is to read, the ways in stay in sight.
+  ScrollView& about = Factory::ScrollView(sheet.column, "About");
+  Factory::Size(about.node(), -1, 130, -1, 1);
+  list.about = about;
+  Node& words = about.content()->node();
+  Factory::Column(words, 16);
+  Label& description = Factory::Text(words, "Description", TextRole::Body);
+  description.SetTags(false).node().Add<LabelLinkHandler>();
+  list.sceneDescriptionField = description;
+  Factory::Divider(words);
+  Box& facts = Factory::Rect(words, "Facts");
   Factory::Column(facts, 8);
   auto fact = [&](std::string name) -> Label& {
     Label& label = Factory::Text(facts, std::move(name), TextRole::BodySmall);
-    label.SetOverflow(Overflow::Ellipsis).SetMaxLines(2).SetTags(false);
+    label.SetTags(false);
     return label;
   };
   list.sceneOwnerField = fact("Creator");
   list.sceneCreationDate = fact("Created");
   list.sceneTag = fact("Tags");
-  Factory::Size(Factory::Rect(sheet.column, "Spring"), -1, -1, -1, 1);
 
   Box& single = Factory::Rect(sheet.column, "SingleWayIn");
   Factory::Column(single, 0);
@@ -159,25 +167,12 @@ void BuildDetails(Node& panel, TPSLoader& list) {
   sheet.node.Add<QueltHoldsFocus>().escape = {&list, &TPSLoader::CloseDetails};
 }
 
-void BuildMessage(Node& panel, TPSLoader& list) {
-  Box& place = Factory::Rect(panel, "Message");
-  place.Fill(Margin, 0, Margin, ListTop);
-  Box& message = Factory::Rect(place, "Words");
-  message.SetAnchors({0.5f, 0.7f}).SetSize({560, 240});
-  Factory::Column(message, 12, {}, Align::MiddleCenter).SetExpand(false, false);
-  Image& icon = QueltIconSprites::Make(message, "Icon", "meeting_room", 56, Of(ColorRole::BorderStrong));
-  Label& title = Factory::Text(message, "Title", TextRole::Heading, "", "", Align::MiddleCenter);
-  Label& body = Factory::Text(message, "Body", TextRole::Body, "", "", Align::UpperCenter);
-  QueltButton& again = Factory::Button(message, "Again", "browse.again", ButtonVariant::Primary, ControlSize::Medium, 0xE5D5);
-  again.clicked.Listen(&list, &TPSLoader::ReloadScenesFromAPI);
-  place.node().Add<ListMessage>([&](ListMessage& words) {
-    words.list = list;
-    words.message = message.node();
-    words.again = again.node();
-    words.title = title;
-    words.body = body;
-    words.icon = icon;
-  });
+ListMessage::State WhyEmpty(const TPSLoader& list) {
+  if (list.Loading() || ApiConnection::LoginRefused()) return ListMessage::Silent;
+  if (ListMessage::HasCards((list.InScenes() ? list.sceneTpContent : list.tpSpawnContent).Get())) return ListMessage::Silent;
+  if (!list.InScenes() && list.CouldNotLoad()) return list.Offline() ? ListMessage::Offline : ListMessage::Failed;
+  if (list.Searching()) return ListMessage::NothingFound;
+  return list.InScenes() ? ListMessage::NoScenes : ListMessage::NoSpaces;
 }
 
 // Over the foot of the lists, for a moment.
@@ -208,9 +203,7 @@ void BuildPassword(Node& panel, TPSLoader& list) {
   Factory::Text(card, "Body", TextRole::Body, "browse.password.body");
   QueltFieldRefs field = Factory::Field(card, "Field", "browse.password.label", "", true);
   list.passwordField = field.input;
-  Label& error = Factory::Text(card, "Error", TextRole::BodySmall);
-  error.node().Get<QueltThemedText>()->SetColor(ColorRole::Danger);
-  list.passwordError = error;
+  list.passwordError = field.error;
   Box& actions = Factory::Rect(card, "Actions");
   Factory::Row(actions, 12, {}, Align::MiddleRight);
   QueltButton& cancel = Factory::Button(actions, "Cancel", "common.cancel");
@@ -247,7 +240,7 @@ TPSLoader& BuildSpacesPanel(Node& root) {
   list.tpSpawnContent = spaces.content()->node();
   list.sceneTpContent = scenes.content()->node();
   scenes.node().SetActive(false);
-  BuildMessage(content, list);
+  BuildMessage(content, [&list] { return WhyEmpty(list); }, {&list, &TPSLoader::ReloadScenesFromAPI});
   BuildHead(content, list, spaces, scenes);
   BuildDetails(content, list);
   content.node().Add<RoomForSheet>([&](RoomForSheet& room) {

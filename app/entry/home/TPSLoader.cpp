@@ -5,6 +5,8 @@
 #include "app/entry/home/DetailLines.h"
 #include "app/entry/home/TPScenesLoader.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltSkeleton.h"
@@ -12,6 +14,7 @@
 #include "app/interface/widgets/QueltScroll.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
@@ -43,11 +46,8 @@ void TPSLoader::OnDestroy() { QueltListSources::Unregister(tpSpawnContent.Get(),
 void TPSLoader::OnEnable() {
   if (clearing_) clearing_->Stop();
   DetailLines::Said(ErrorTxt.Get(), "");
-  showCopyBtn(false);
-  ShowView(false);
-  ++SceneListAsk;
+  ShowSpaceList();
   WireChrome();
-  EnabledAllBtns(true);
   QueltHitchRecorder::Begin("the spaces list");
   GetNMaps(false);
 }
@@ -150,6 +150,8 @@ void TPSLoader::OnPage(int page, const TpListPage& reply) {
 void TPSLoader::Failed(const std::string& error) {
   fetching_ = false;
   failed_ = true;
+  attempts_ = 0;
+  restsUntil_ = Clock::RealTime() + PageRest;
   QueltSkeleton::Hide(tpSpawnContent.Get());
   loadedOnce = fetched_;
   if (!alltps.empty()) SetError(error.empty() ? QueltLoc::Get("browse.listFailed") : error);  // else it is said in their place
@@ -228,7 +230,7 @@ void TPSLoader::ClearRows() {
 
 void TPSLoader::BuildMore() {
   for (int i = 0; i < PageSize && built_ < records_.size(); ++i) Card(records_[built_++]);
-  if (morePages_ && !fetching_ && records_.size() < built_ + PageSize) Fetch(loadedPage_ + 1);
+  if (morePages_ && !fetching_ && records_.size() < built_ + PageSize && Clock::RealTime() >= restsUntil_) Fetch(loadedPage_ + 1);
   MarkMore();
 }
 
@@ -319,6 +321,9 @@ TPScenesLoader* TPSLoader::Holder(const SimpleTP& space) {
 
 // Each view has its own search: that of the spaces stands there again when one comes back.
 void TPSLoader::ShowView(bool scenes) {
+  const Ref<Node>& left = scenes ? tpUI : sceneUI;
+  Node* selected = EventSystem::Selected();
+  keysLead_ = selected && ((left && selected->IsBelow(*left)) || (returnBtn && selected->IsBelow(*returnBtn)));
   Shown(tpUI, !scenes);
   Shown(sceneUI, scenes);
   for (const auto& part : spacesOnly) Shown(part, !scenes);
@@ -341,6 +346,7 @@ void TPSLoader::CloseDetails() {
 void TPSLoader::showEnterBtn(bool shown) {
   Shown(EnterBTN, shown);
   Shown(sceneDetailsMenu, shown);
+  if (about) about->SetPosition({0, 1});
   if (shown) return;
   chosen = nullptr;
   Shown(waysIn, false);
@@ -371,19 +377,31 @@ Routine TPSLoader::ClearError() {
   DetailLines::Said(ErrorTxt.Get(), "");
 }
 
+void TPSLoader::Opens(Node& row) {
+  opened = row;
+  openingSince_ = Clock::RealTime();
+}
+
+bool TPSLoader::Opening(const Node& row) const { return opened == &row && !InScenes() && Clock::RealTime() - openingSince_ > Patience; }
+
 void TPSLoader::OnClickReturn() {
-  if (InScenes()) return ShowSpaceList();
+  if (InScenes() || !back) return ShowSpaceList();
   ++SceneListAsk;
-  if (back) back->Go();
+  back->Go();
 }
 
 void TPSLoader::ShowSpaceList() {
   ++SceneListAsk;
-  ShowView(false);
   CloseDetails();
+  ShowView(false);
   Shown(returnBtn, false);
   Shown(reloadBtn, true);
   EnabledAllBtns(true);
+  LeadKeysTo(std::exchange(opened, nullptr).Get());
+}
+
+void TPSLoader::LeadKeysTo(Node* row) {
+  if (std::exchange(keysLead_, false) && row && row->shown()) QueltTabKey::Focus(*row);
 }
 
 void TPSLoader::OnClickHome() {
@@ -406,7 +424,7 @@ void TPSLoader::onClickConfirmPassword() {
 
 void TPSLoader::PasswordChecked(bool right) {
   OnConfirmPassword(right);
-  if (!right) return Say(passwordError, QueltLoc::Get("browse.wrongPassword"));
+  if (!right) return PasswordProblem("browse.wrongPassword");
   showPasswordPopUp(false);
   showEnterBtn(false);
 }
@@ -414,7 +432,16 @@ void TPSLoader::PasswordChecked(bool right) {
 void TPSLoader::PasswordUnchecked(const std::string& problem) {
   Log::Error("[TPSLoader] " + problem);
   if (ApiConnection::LoginRefused()) return;
-  Say(passwordError, QueltLoc::Get(ApiConnection::LooksOffline(problem) ? "common.offline" : "login.error.service"));
+  PasswordProblem(ApiConnection::LooksOffline(problem) ? "common.offline" : "login.error.service");
+}
+
+// The next try replaces the last one.
+void TPSLoader::PasswordProblem(std::string_view key) {
+  Say(passwordError, QueltLoc::Get(key));
+  if (!passwordField) return;
+  if (auto* field = passwordField->node().Above<QueltField>()) field->ShowErrorKey(key);
+  passwordField->StartTyping();
+  passwordField->SelectAll();
 }
 
 void TPSLoader::onClickCancelPassword() {

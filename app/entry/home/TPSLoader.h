@@ -19,7 +19,9 @@ class TPScenesLoader;
 class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
  public:
   static constexpr int PageSize = 12, MaxAttempts = 3, ServerPage = 24, EverythingLimit = 1000;
-  static constexpr float HeadsetSearchPause = 1.2f, SearchPause = 0.35f, RetryWait = 1.5f, ErrorSeconds = 3;
+  static constexpr float HeadsetSearchPause = 1.2f, SearchPause = 0.35f, RetryWait = 1.5f, ErrorSeconds = 3,
+                         PageRest = 10,  // after all attempts at a page have failed
+                         Patience = 0.25f;  // before it says that a space is being opened
   static inline PerRun<Ref<TPSLoader>> Instance;  // the first one
 
   // ---- its parts, set by who builds the panel
@@ -32,6 +34,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Ref<Label> title, sceneOwnerField, sceneDescriptionField, sceneCreationDate, sceneTag, ErrorTxt;
   Ref<Button> EnterBTN, reloadBtn, copyLinkBt, homeBtn;
   Ref<Node> returnBtn, copyLinkText;
+  Ref<ScrollView> about;  // with the lines of the details
   Ref<Node> waysIn, singleWayIn;  // together or alone, for a scene; the one button that opens a space
   Ref<Node> passwordPopUp;
   Ref<TextField> passwordField, searchField;
@@ -47,6 +50,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Event<> OnLoadedElements;  // the first page is there, or none will come
 
   Ref<Node> chosen;                        // the row that the details tell about
+  Ref<Node> opened;                        // the row whose scenes are shown, or on their way
   Ref<TPScenesLoader> LatestSelectedRoom;  // whose password is asked for, or what was opened last
   int SceneListAsk = 0;                    // scenes that somebody asked for earlier are no longer wanted
   bool loadedOnce = false;
@@ -75,6 +79,9 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   // ---- details and views
   void ShowView(bool scenes);
   bool InScenes() const { return sceneUI && sceneUI->active(); }
+  void LeadKeysTo(Node* row);  // after a change of view: who uses the keys goes on there
+  bool Opening(const Node& row) const;  // and that takes a while
+  void Opens(Node& row);
   void CloseDetails();
   void showEnterBtn(bool shown);
   void showWaysIn(bool insideSpace);
@@ -112,6 +119,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Routine SearchSoon();
   Routine ClearError();
   void OpenWhenLoaded();
+  void PasswordProblem(std::string_view key);
   const SimpleTP* Known(std::string_view id) const;
 
   std::vector<SimpleTP> records_;  // in the order of the list
@@ -121,9 +129,12 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Quelt::UI::ListOrder order_ = Quelt::UI::ListOrder::Default;
   bool fetching_ = false, fetched_ = false, morePages_ = false, busy_ = false;
   bool failed_ = false, offline_ = false;  // the last load
+  bool keysLead_ = false;
   bool everything_ = false;  // all in one request, since only we can sort it
   int attempts_ = 0, loadedPage_ = 0, totalItems_ = -1, unlisted_ = 0;
   int generation_ = 0;  // answers to earlier loads are dropped
+  double openingSince_ = 0;
+  double restsUntil_ = 0;  // real time: no further page is asked for before
   std::string openWhenLoaded_;
   Ref<ScrollView> gallery_;
   Ref<Quelt::UI::QueltLazyList> lazy_;

@@ -113,6 +113,7 @@ void TPScenesLoader::GetNMaps() {
   }
   if (tpsLoader->returnBtn) tpsLoader->returnBtn->SetActive(true);
   if (tpsLoader->reloadBtn) tpsLoader->reloadBtn->node().SetActive(false);
+  tpsLoader->Opens(node());
   AskForScenes(definer->myTp->Id, ++tpsLoader->SceneListAsk).Forget();
 }
 
@@ -156,6 +157,7 @@ void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
     holder->initMyRoom(scene);
     holder->tpsloader = Ref<TPSLoader>(&list);
   }
+  list.LeadKeysTo(spawnContent->children().empty() ? nullptr : spawnContent->children().front());
 }
 
 // ---- its password

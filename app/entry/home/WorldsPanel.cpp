@@ -1,10 +1,11 @@
+#include "app/entry/backend/ApiConnection.h"
 #include "app/entry/entering/RoomJoinPhoton.h"
 #include "app/entry/home/HomePanels.h"
 #include "app/entry/home/HomeParts.h"
-#include "app/entry/home/ListMessage.h"
 #include "app/entry/home/QueltListFilter.h"
 #include "app/entry/home/QueltSpaceCardArt.h"
 #include "app/entry/home/QueltSuggestedRail.h"
+#include "app/entry/home/TPSLoader.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/messages/QueltTooltip.h"
@@ -147,6 +148,12 @@ void BuildDownload(Node& panel, QueltSpaceManager& screen) {
   });
 }
 
+ListMessage::State WhyEmpty(const QueltSpaceManager& screen) {
+  if (!screen.spacesReady || ApiConnection::LoginRefused() || ListMessage::HasCards(screen.queltSpaceContent.Get())) return ListMessage::Silent;
+  if (screen.CouldNotLoad()) return ListMessage::WorldsFailed;
+  return screen.finalSpacesList.empty() ? ListMessage::NoWorlds : ListMessage::NothingFound;
+}
+
 }  // namespace
 
 QueltSpaceManager& BuildWorldsPanel(Node& root) {
@@ -161,25 +168,13 @@ QueltSpaceManager& BuildWorldsPanel(Node& root) {
   ScrollView& list = Cards(content, "WorldsView", WorldWords);
   screen.queltSpaceContent = list.content()->node();
 
-  Box& empty = Factory::Rect(content, "Empty");
-  empty.SetAnchors({0.5f, 0.6f}).SetSize({1100, 120});
-  Factory::Column(empty, 20, {}, Align::UpperCenter).SetExpand(false, false);
-  Label& nothing = Factory::Text(empty, "Words", TextRole::Subheading, "worlds.none", "", Align::MiddleCenter);
-  QueltButton& again = Factory::Button(empty, "Again", "browse.again", ButtonVariant::Primary, ControlSize::Medium, 0xE5D5);
-  again.clicked.Listen(&screen, &QueltSpaceManager::LoadSpaces);
-  screen.nothingText = nothing;
-  screen.again = again.node();
-  content.node().Add<QueltEmptyState>([&](QueltEmptyState& state) {
-    state.content = screen.queltSpaceContent;
-    state.message = empty.node();
-  });
-
+  BuildMessage(content, [&screen] { return WhyEmpty(screen); }, {&screen, &QueltSpaceManager::LoadSpaces});
   BuildHead(content, screen);
   Node& sheet = BuildDetails(content, screen);
   content.node().Add<RoomForSheet>([&](RoomForSheet& room) {
     room.sheet = sheet;
     room.follows = screen.StartBTN->node();
-    for (std::string_view name : {"WorldsView", "Head"}) room.beside.emplace_back(content.node().Child(name)->Get<Box>());
+    for (std::string_view name : {"WorldsView", "Head", "Message"}) room.beside.emplace_back(content.node().Child(name)->Get<Box>());
   });
   BuildDownload(panel, screen);
   return screen;

@@ -18,12 +18,14 @@ namespace {
 PerRun<Ref<QueltTooltipLayer>> layer;
 PerRun<Ref<QueltTooltipWatch>> watch;
 
+bool NeedsFilling(std::string_view key) { return QueltLoc::Get(key).find("{0}") != std::string::npos; }
+
 // The explanation that belongs to a label's own key.
 std::string TipOf(const LocalizedText& label, std::vector<std::string>* tried) {
   if (label.key.empty()) return "";
   if (tried && std::find(tried->begin(), tried->end(), label.key) == tried->end()) tried->push_back(label.key);
   std::string tip = label.key + std::string(QueltTooltipTarget::TipSuffix);
-  return QueltLoc::Exists(tip) && QueltLoc::Get(tip).find("{0}") == std::string::npos ? tip : "";
+  return QueltLoc::Exists(tip) && !NeedsFilling(tip) ? tip : "";
 }
 
 }  // namespace
@@ -52,7 +54,11 @@ std::string QueltTooltipTarget::Explained(std::string_view tooltipKey) {
   return tooltipKey.empty() || tooltipKey.ends_with(TipSuffix) || !QueltLoc::Exists(tip) ? std::string(tooltipKey) : tip;
 }
 
-std::string QueltTooltipTarget::TipKey() const { return key.empty() ? TipKeyFor(node()) : Explained(key); }
+std::string QueltTooltipTarget::TipKey() const {
+  if (key.empty()) return TipKeyFor(node());
+  std::string tip = Explained(key);
+  return arguments.empty() && NeedsFilling(tip) ? key : tip;
+}
 
 std::string QueltTooltipTarget::Say() const {
   if (key.empty() && !text.empty()) return text;

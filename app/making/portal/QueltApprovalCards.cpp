@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/messages/QueltTooltip.h"
+#include "app/making/portal/QueltSceneApproval.h"
 #include "app/making/portal/QueltSceneVisibility.h"
 
 using namespace Quelt::UI;
@@ -16,6 +17,7 @@ namespace {
 struct Badge {
   std::string words;
   const char *icon, *tip;
+  ColorRole role = ColorRole::TextSecondary;
 };
 
 std::optional<Badge> ForOwner(const TPScene& scene) {
@@ -28,14 +30,23 @@ std::optional<Badge> ForOwner(const TPScene& scene) {
   return Badge{words, asks ? "lock" : hidden ? "visibility_off" : "link", hidden ? "visibility.private.tip" : "visibility.scene.unlisted.tip"};
 }
 
-void Place(Box& cover, const Badge& badge) {
+void Remove(Box& cover, std::string_view name) {
+  if (Node* before = cover.node().Child(name)) DestroyNow(*before);
+}
+
+// Puts a badge into a corner of the cover: {0, 0} is the lower left, {1, 1} the upper right.
+void Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge) {
   using Factory = QueltUIFactory;
   const QueltTheme* theme = QueltThemes::Current();
-  const Color ground = theme ? theme->palette.background : Color{0.08f, 0.09f, 0.12f, 1}, ink = theme ? theme->palette.textPrimary : Color{1, 1, 1, 1};
-  Box& pill = Factory::Rect(cover, std::string(QueltApprovalCards::VisibilityName));
-  pill.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({QueltApprovalCards::Inset, QueltApprovalCards::Inset});
+  const bool calm = badge.role == ColorRole::TextSecondary;
+  const Color ground = theme ? theme->palette.background : Color{0.08f, 0.09f, 0.12f, 1};
+  const Color fill = calm ? ground.WithAlpha(0.93f) : (theme ? theme->Resolve(badge.role) : Color{0.5f, 0.5f, 0.5f, 1}).WithAlpha(0.96f);
+  const Color ink = calm ? (theme ? theme->palette.textPrimary : Color{1, 1, 1, 1}) : theme ? theme->palette.textOnAccent : ground;
+  constexpr float Inset = QueltApprovalCards::Inset;
+  Box& pill = Factory::Rect(cover, std::string(name));
+  pill.SetAnchors(corner).SetPivot(corner).SetAnchoredPosition({corner.x > 0 ? -Inset : Inset, corner.y > 0 ? -Inset : Inset});
   Factory::Size(pill).SetIgnored(true);
-  pill.node().Add<Image>().SetSprite(QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor(ground.WithAlpha(0.93f));
+  pill.node().Add<Image>().SetSprite(QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor(fill);
   Factory::Row(pill, 5, {9, 11, 4, 4});
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Factory::Size(QueltIconSprites::Make(pill, "Icon", badge.icon, 15, ink).node(), 15, 15);
@@ -47,14 +58,26 @@ void Place(Box& cover, const Badge& badge) {
 
 }  // namespace
 
+void QueltApprovalCards::SceneInList(Box* cover, const TPScene& scene) {
+  Clear(cover);
+  if (!cover || QueltSceneApproval::IsListed(scene)) return;
+  const std::string_view state = QueltSceneApproval::StateOf(scene);
+  Place(*cover, BadgeName, {1, 1}, {QueltSceneApproval::BadgeWords(state), QueltSceneApproval::BadgeIcon(state),
+                                    "approval.badge.listTip", QueltSceneApproval::BadgeRole(state)});
+}
+
+void QueltApprovalCards::Clear(Box* cover) {
+  if (cover) Remove(*cover, BadgeName);
+}
+
 void QueltApprovalCards::SceneVisibility(Box* cover, const TPScene* scene, bool owner) {
   if (!cover) return;
-  if (Node* before = cover->node().Child(VisibilityName)) DestroyNow(*before);
+  Remove(*cover, VisibilityName);
   if (!scene) return;
   std::optional<Badge> badge;
   if (owner) badge = ForOwner(*scene);
   else if (QueltSceneVisibility::SceneAsks(*scene)) badge = Badge{QueltLoc::Get("visibility.protected"), "lock", "visibility.locked.tip"};
-  if (badge) Place(*cover, *badge);
+  if (badge) Place(*cover, VisibilityName, {0, 0}, *badge);
 }
 
 }  // namespace Quelt::Approval

@@ -99,6 +99,26 @@ TEST(HomeParts, CardsSayWhoMayFindAScene) {
   }
 }
 
+TEST(HomeParts, CardsSayWhichScenesAreNotApproved) {
+  Stage stage(StartQuelt);
+  Box& cover = Quelt::UI::QueltUIFactory::Rect(stage.Add("Screen"), "Cover");
+  struct Case {
+    const char* status;
+    std::optional<int> approved;
+    const char* words;
+  };
+  for (const Case& one : {Case{"", {}, ""}, {"", 1, ""}, {"", 0, "Not public"}, {"approved", 0, ""}, {"draft", {}, "Not public"}, {"sent", {}, "Not public · In review"},
+                          {"rejected", 1, "Not public · Declined"}, {"revoked", {}, "Not public · Withdrawn"}, {"paused", 1, "Not public"}}) {
+    TPScene scene;
+    scene.ApprovalStatus = one.status;
+    scene.Approved = one.approved;
+    for (int time = 0; time < 2; ++time) Quelt::Approval::QueltApprovalCards::SceneInList(&cover, scene);
+    auto badges = cover.node().AllBelow<Label>();
+    EXPECT_EQ(badges.size(), *one.words ? 1u : 0u) << one.status;
+    EXPECT_EQ(badges.empty() ? "" : badges[0]->text(), one.words) << one.status;
+  }
+}
+
 TEST_F(HomeTest, FromTheListIntoASpaceAndBack) {
   web_.AddSpace("Lab", "Nora", "board").Description = "Mix <b>two</b> things";
   web_.AddSpace("Garden", "Tom", "garden");

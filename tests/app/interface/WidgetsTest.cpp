@@ -340,6 +340,13 @@ TEST_F(WidgetsTest, ATooltipWaitsAndLeaves) {
   EXPECT_EQ(bubble.alpha(), 0);
 }
 
+TEST_F(WidgetsTest, ATooltipNeverShowsTheGapsOfItsText) {
+  auto* target = QueltTooltipTarget::Explain(&Factory::Button(root, "Language", ""), "settings.language");
+  EXPECT_EQ(target->Say(), QueltLoc::Get("settings.language"));
+  target->SetKey("settings.language", {"Français"});
+  EXPECT_EQ(target->Say(), QueltLoc::Get("settings.language.tip", {"Français"}));
+}
+
 TEST_F(WidgetsTest, SkeletonsLeaveWithWhatTheyStandFor) {
   Node& list = Factory::Rect(root, "List");
   Factory::Column(list, 4);

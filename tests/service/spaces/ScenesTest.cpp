@@ -58,6 +58,18 @@ TEST_F(Scenes, AreListedForTheirOwnerAndAsTheirVisibilitySays) {
   EXPECT_EQ(ada.status, 404);
 }
 
+TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
+  std::string waiting = AddScene("Lighthouse");
+  backend.storage.Write([&](Database& database) { database.Run("UPDATE scenes SET approval = 'sent' WHERE id = ?", waiting); });
+  Json own = ada.Post("/scenes/getAll", {{"Id", space}})["data"];
+  ASSERT_EQ(own.size(), 2u);
+  EXPECT_EQ(own[0]["ApprovalStatus"], "approved");
+  EXPECT_EQ(own[1]["ApprovalStatus"], "sent");
+  EXPECT_EQ(bob.Post("/scenes/getAll", {{"Id", space}})["data"].size(), 1u);
+  EXPECT_EQ(bob.Post("/scenes/details_mini", {{"Id", waiting}})["data"]["ApprovalStatus"], "sent");
+  EXPECT_EQ(bob.Post("/tps/list", {{"page", 1}, {"limit", 24}})["data"][0]["ApprovedScenes"], 1);
+}
+
 TEST_F(Scenes, KeepTheirElementsByNumberAndGiveThemBackInPages) {
   Json first = Save(ada, {{"Documents", {Element("11", "Crate"), Element("12", "Barrel")}},
                           {"Textes", {{{"Id", nullptr}, {"Text", "Welcome"}, {"randomNumber", "13"}}}}});

@@ -118,6 +118,7 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
     std::optional<std::string> picture = Assets::Read("catalogue" + Text::Replace(request.path, ".png", ".webp"));
     return picture ? HttpResponse{.type = "image/png", .body = *picture} : HttpResponse{.status = 404};
   }
+  if (request.path.ends_with("/avatars/me")) return {.body = R"({"data":{"has_avatar":false}})"};
   if (broken > 0) return --broken, HttpResponse{.status = 500, .type = "text/html", .body = "<html>Oops</html>"};
   auto answer = [](const Json& whole) { return HttpResponse{.body = WriteJson(whole)}; };
   if (request.path.ends_with("/queltSpaces")) return answer(worlds);

@@ -41,7 +41,7 @@ struct TPScene {
   std::optional<int> player_count;
   std::optional<std::string> Code;
   std::optional<int> Approved;  // older: counts only without an ApprovalStatus; 0 is a draft
-  std::string ApprovalStatus;   // "draft", "pending", "approved", "rejected", "revoked"
+  std::string ApprovalStatus;   // "draft", "sent", "approved", "rejected", "revoked"
   std::string ApprovalReason, ApprovalMessage;
   std::string Visibility;  // "unlisted", "private", "password"; anything else is listed
   std::optional<bool> Protected, Secured;
