@@ -55,11 +55,13 @@ PICTURE("home-spaces") {
 }
 
 PICTURE("home-details") {
-  Home home("details", Looks[0], 40);
-  TPSLoader& list = home.Open();
-  home.stage.Run(0.3);
-  home.stage.Click(*list.tpSpawnContent->children()[1]);
-  home.Save();
+  for (const Look& look : {Looks[0], Looks[3]}) {
+    Home home("details", look, 40);
+    TPSLoader& list = home.Open();
+    home.stage.Run(0.3);
+    home.stage.Click(*list.tpSpawnContent->children()[1]);
+    home.Save();
+  }
 }
 
 PICTURE("home-scenes") {

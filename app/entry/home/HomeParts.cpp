@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 
@@ -37,16 +38,20 @@ Framed FillFrame(Image& frame, float iconSize) {
   return {cover, placeholder};
 }
 
+// In a low sheet its picture is smaller, so that there is room for words.
+class CoverGivesWay final : public Component, public SizeHandler {
+ public:
+  Ref<Node> frame;
+  void OnEnable() override { OnResized(); }
+  void OnResized() override {
+    constexpr float Whole = (HomeParts::SheetWidth - 48) * HomeParts::CoverShare;
+    Factory::Size(*frame, -1, std::clamp(node().Get<Box>()->height() * 0.33f, 110.0f, Whole));
+  }
+};
+
 }  // namespace
 
 namespace HomeParts {
-
-Box& Panel(Node& root, std::string name) {
-  Box& panel = Factory::Rect(root, std::move(name));
-  Factory::Stretch(panel);
-  panel.node().Add<Group>();
-  return panel;
-}
 
 Box& Head(Node& panel) {
   Box& head = Factory::Rect(panel, "Head");
@@ -56,10 +61,24 @@ Box& Head(Node& panel) {
   return head;
 }
 
-Label& Heading(Node& head, std::string name, std::string_view key) {
-  Label& label = Factory::Text(head, std::move(name), TextRole::Title, key, "", Align::MiddleLeft);
-  label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  return label;
+Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Node>& content, std::string_view one, std::string_view many) {
+  Box& row = Factory::Rect(head, std::move(name));
+  Factory::Row(row, 16);
+  Factory::Size(row, -1, HeadHeight, 1);
+  Label& title = Factory::Text(row, "Title", TextRole::Title, key, "", Align::MiddleLeft);
+  title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Label& count = Factory::Text(row, "Count", TextRole::Body, "", "", Align::MiddleLeft);
+  count.SetWrap(false);
+  count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {
+    counter.content = content;
+    counter.oneKey = one;
+    counter.manyKey = many;
+  });
+  row.node().Add<TitleFirst>([&](TitleFirst& fit) {
+    fit.title = title;
+    fit.count = count;
+  });
+  return title;
 }
 
 TextField& Search(Node& head, std::string_view placeholderKey) {
@@ -153,7 +172,7 @@ Sheet BuildSheet(Node& panel) {
   Factory::Stretch(column, 24);
   Factory::Column(column, 16);
   Image& frame = Factory::Panel(column, "Frame", ColorRole::SurfaceSunken, 14);
-  Factory::Size(frame).SetMinHeight(110).SetPreferredHeight((SheetWidth - 48) * CoverShare);
+  column.node().Add<CoverGivesWay>([&](CoverGivesWay& fit) { fit.frame = frame.node(); });
   Framed picture = FillFrame(frame, 56);
   frame.node().Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
     keeper.cover = picture.cover;
@@ -184,6 +203,13 @@ void CardGrid::OnResized() {
   int columns = std::max(1, static_cast<int>((room + gap) / (Narrowest + gap)));
   float width = (room + gap) / static_cast<float>(columns) - gap;
   grid->SetColumns(columns).SetCell({width, std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight)});
+}
+
+void TitleFirst::OnLateFrame() {
+  if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
+  const float both = title->Preferred().x + 16 + count->Preferred().x;
+  Factory::Size(node()).SetMinWidth(std::min(both, Most));
+  count->SetEnabled(both <= node().Get<Box>()->width() + 1);
 }
 
 void RoomForSheet::OnLateFrame() {

@@ -11,9 +11,9 @@ namespace HomeParts {
 constexpr float Margin = 32, Gap = 24, HeadTop = 110, HeadHeight = 56, ListTop = 190, Fade = 88;
 constexpr float SheetWidth = 528, SheetTop = 104, CoverShare = 0.5625f;
 
-Box& Panel(Node& root, std::string name);  // over the whole screen
-Box& Head(Node& panel);                    // the row with the heading at its left and the tools at its right
-Label& Heading(Node& head, std::string name, std::string_view key = {});
+Box& Head(Node& panel);  // the row with the heading at its left and the tools at its right
+// What is shown, and behind it how many there are. Answers the title.
+Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Node>& content, std::string_view one, std::string_view many);
 TextField& Search(Node& head, std::string_view placeholderKey);
 
 // A list of cards in columns of equal width. `wordsHeight`: what a card has below its picture.
@@ -53,6 +53,17 @@ class CardGrid final : public Component, public SizeHandler {
   float wordsHeight = 100;
   void OnEnable() override { OnResized(); }
   void OnResized() override;
+};
+
+// Keeps a title readable beside what else wants room: a search gives way first, then the number goes.
+class TitleFirst final : public Component {
+ public:
+  static constexpr float Most = 400;  // longer ones are cut, if need be
+  Ref<Label> title, count;
+  void OnLateFrame() override;
+
+ private:
+  Live<uint32_t> seen_;
 };
 
 // Makes room for a sheet once it has been open for a moment: not before, since the card under the pointer would move

@@ -77,22 +77,8 @@ void BuildHead(Node& panel, TPSLoader& list, Node& spaces, Node& scenes) {
   back.node().SetActive(false);
   list.returnBtn = back.node();
 
-  auto heading = [&](std::string name, std::string_view key, Node* content, std::string_view one, std::string_view many) -> Label& {
-    Box& row = Factory::Rect(head, std::move(name));
-    Factory::Row(row, 16, {}, Align::MiddleLeft);
-    Factory::Size(row, -1, HeadHeight, 1);
-    Label& title = Heading(row, "Title", key);
-    Label& count = Factory::Text(row, "Count", TextRole::Body, "", "", Align::MiddleLeft);
-    count.SetWrap(false);
-    count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {
-      counter.content = Ref<Node>(content);
-      counter.oneKey = one;
-      counter.manyKey = many;
-    });
-    return title;
-  };
-  Label& own = heading("Spaces", "browse.title", list.tpSpawnContent.Get(), "browse.count.one", "browse.count.many");
-  Label& opened = heading("Scenes", "", list.sceneTpContent.Get(), "browse.scenes.one", "browse.scenes.many");
+  Label& own = Heading(head, "Spaces", "browse.title", list.tpSpawnContent, "browse.count.one", "browse.count.many");
+  Label& opened = Heading(head, "Scenes", "", list.sceneTpContent, "browse.scenes.one", "browse.scenes.many");
   opened.SetTags(false);
   list.openedName = opened;
   list.spacesOnly.emplace_back(*own.node().parent());
@@ -122,7 +108,9 @@ void BuildDetails(Node& panel, TPSLoader& list) {
   list.title = sheet.title;
   // However much there is to read, the ways in stay in sight.
   ScrollView& about = Factory::ScrollView(sheet.column, "About");
-  Factory::Size(about.node(), -1, 130, -1, 1);
+  Factory::Size(about.node(), -1, 100, -1, 1);
+  about.SetVerticalBar(about.verticalBar(), ScrollView::Bars::WhenNeededBeside, 4);
+  DestroyNow(*about.node().Child("MoreBelow"));  // it would lie on the words
   list.about = about;
   Node& words = about.content()->node();
   Factory::Column(words, 16);

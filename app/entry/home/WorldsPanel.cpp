@@ -42,17 +42,7 @@ QueltSpaceIdentifier& BuildWorldCard(Node& shelf) {
 
 void BuildHead(Node& panel, QueltSpaceManager& screen) {
   Box& head = Head(panel);
-  Box& heading = Factory::Rect(head, "Heading");
-  Factory::Row(heading, 16);
-  Factory::Size(heading, -1, HeadHeight, 1);
-  Heading(heading, "Title", "worlds.title");
-  Label& count = Factory::Text(heading, "Count", TextRole::Body, "", "", Align::MiddleLeft);
-  count.SetWrap(false);
-  count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {
-    counter.content = screen.queltSpaceContent;
-    counter.oneKey = "browse.count.one";
-    counter.manyKey = "browse.count.many";
-  });
+  Heading(head, "Heading", "worlds.title", screen.queltSpaceContent, "browse.count.one", "browse.count.many");
   TextField& search = Search(head, "worlds.search");
   screen.searchField = search;
   search.changed.Listen(&screen, &QueltSpaceManager::OnUpdateSearchField);
