@@ -8,11 +8,14 @@
 #include "app/entry/home/QueltModeName.h"
 #include "app/entry/home/QueltProfileMenu.h"
 #include "app/entry/home/QueltSpaceManager.h"
+#include "app/entry/home/QueltSuggestedRail.h"
 #include "app/entry/home/QueltTpCard.h"
 #include "app/entry/home/TPScenesLoader.h"
 #include "app/entry/home/TPSLoader.h"
 #include "app/entry/session/SceneData.h"
 #include "app/entry/session/UserData.h"
+#include "app/interface/focus/QueltTabKey.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/LabelLinkHandler.h"
 #include "app/making/portal/QueltApprovalCards.h"
@@ -213,6 +216,88 @@ TEST_F(HomeTest, ALateAnswerAfterBackChangesNothing) {
   EXPECT_FALSE(HomeWeb::Until(stage_, [&] { return list.InScenes(); }, 0.3));
 }
 
+TEST_F(HomeTest, ASpaceThatTakesLongSaysSoAndCanBeLeft) {
+  web_.AddSpace("Lab", "Nora", "");
+  web_.AddScene("Morning", "");
+  TPSLoader& list = Open();
+  web_.Hold("/scenes/getAll");
+  DoubleClick("Lab");
+  EXPECT_FALSE(stage_.Find("Lab/Frame/Opening").shown());
+  stage_.Run(0.5);
+  EXPECT_TRUE(stage_.Find("Lab/Frame/Opening").shown());
+  stage_.Click("Back");
+  stage_.Run(0.1);
+  EXPECT_FALSE(stage_.Find("Lab/Frame/Opening").shown());
+  EXPECT_FALSE(list.returnBtn->active());
+  web_.Hold("");
+  EXPECT_FALSE(HomeWeb::Until(stage_, [&] { return list.InScenes(); }, 0.3));
+  DoubleClick("Lab");
+  EXPECT_TRUE(Until([&] { return list.InScenes(); }));
+}
+
+TEST_F(HomeTest, ComingBackFromTheOtherPanelShowsTheSpaces) {
+  web_.AddSpace("Lab", "Nora", "");
+  web_.AddScene("Morning", "");
+  TPSLoader& list = Open();
+  list.OpenTp("1");
+  ASSERT_TRUE(Until([&] { return list.InScenes(); }));
+  stage_.Click("Morning");
+  stage_.Run(0.6);
+  stage_.Click("Tabs/WorldsPanel");
+  stage_.Run(0.3);
+  stage_.Click("Tabs/SpacesPanel");
+  stage_.Run(0.3);
+  EXPECT_FALSE(list.InScenes());
+  EXPECT_FALSE(list.returnBtn->active());
+  EXPECT_FALSE(list.sceneDetailsMenu->active());
+  stage_.Click("Lab");
+  EXPECT_EQ(list.title->text(), "Lab");
+}
+
+TEST_F(HomeTest, WhoUsesTheKeysGoesOnWhereTheViewChanged) {
+  for (const char* name : {"Attic", "Lab"}) web_.AddSpace(name, "Nora", "");
+  for (const char* name : {"Morning", "Evening"}) web_.AddScene(name, "");
+  TPSLoader& list = Open();
+  auto selected = [] { return EventSystem::Selected() ? EventSystem::Selected()->name : ""; };
+  Quelt::UI::QueltTabKey::Focus(stage_.Find("Lab"));
+  stage_.Press(Key::Enter);
+  stage_.Run(0.6);
+  EXPECT_EQ(selected(), "Enter");
+  stage_.Press(Key::Enter);
+  ASSERT_TRUE(Until([&] { return list.InScenes(); }));
+  EXPECT_EQ(selected(), "Morning");
+  Quelt::UI::QueltTabKey::Focus(*list.returnBtn);
+  stage_.Press(Key::Enter);
+  EXPECT_EQ(selected(), "Lab");
+}
+
+TEST_F(HomeTest, DetailsAndBadgesFollowTheLanguage) {
+  web_.AddSpace("Lab", "Nora", "");
+  web_.AddScene("Morning", "").Secured = true;
+  TPSLoader& list = Open();
+  stage_.Click("Lab");
+  EXPECT_EQ(list.sceneOwnerField->text(), "Creator: Nora");
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  EXPECT_EQ(list.sceneOwnerField->text(), "Créateur : Nora");
+  list.OpenTp("1");
+  ASSERT_TRUE(Until([&] { return list.InScenes() && stage_.Has("VisibilityBadge"); }));
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  EXPECT_EQ(stage_.Find("VisibilityBadge/Words").Get<Label>()->text(), "Password");
+}
+
+TEST_F(HomeTest, AFurtherPageThatFailsIsAskedForAgainAfterARest) {
+  for (int i = 0; i < 120; ++i) web_.AddSpace("Space " + std::to_string(i), "Tom", "");
+  TPSLoader& list = Open();
+  web_.broken = 3;
+  auto toTheEnd = [&] { list.tpSpawnContent->Above<ScrollView>()->SetPosition({0, 0}); };
+  ASSERT_TRUE(Until([&] { return toTheEnd(), list.CouldNotLoad(); }));
+  const size_t asked = web_.listed.size();
+  for (int i = 1; i < TPSLoader::PageRest; ++i) toTheEnd(), stage_.Run(1);
+  EXPECT_EQ(web_.listed.size(), asked);
+  EXPECT_LT(Titles(*list.tpSpawnContent).size(), 120u);
+  EXPECT_TRUE(Until([&] { return toTheEnd(), Titles(*list.tpSpawnContent).size() == 120; }));
+}
+
 TEST_F(HomeTest, ComesPageByPageWithoutWhatIsNotToBeListed) {
   for (int i = 0; i < 60; ++i) web_.AddSpace("Space " + std::to_string(i), "Tom", "");
   web_.spaces[3].Etat = "0";
@@ -281,6 +366,14 @@ TEST_F(HomeTest, ReadyMadeSpacesThatRunHereCanBeChosen) {
   EXPECT_TRUE(stage_.Shown("Details/Column/Start").shown());
   EXPECT_FALSE(rows[1]->Get<Button>()->interactable());
 
+  for (auto [words, first, second] : {std::tuple{"quest/", false, true}, {"harb", true, false}, {"mobile", false, false}, {"", true, true}}) {
+    screen.searchField->SetText(words);
+    stage_.Run(2.5);
+    EXPECT_EQ(rows[0]->active(), first) << words;
+    EXPECT_EQ(rows[1]->active(), second) << words;
+    if (!first && !second) EXPECT_EQ(stage_.Shown("Message/Words/Title").Get<Label>()->text(), "Nothing found");
+  }
+
   auto& filter = *screen.node().Below<Quelt::UI::QueltListFilter>();
   filter.OnPlatform(2);
   EXPECT_FALSE(rows[1]->active());
@@ -301,9 +394,96 @@ TEST_F(HomeTest, AProtectedSpaceOpensWithItsPassword) {
   stage_.Click("Password/Card/Actions/Open");
   ASSERT_TRUE(Until([&] { return !list.passwordError->text().empty(); }));
   EXPECT_TRUE(list.passwordPopUp->shown());
-  list.passwordField->SetText("sesame");
   stage_.Run(1);  // buttons rest for a moment
-  stage_.Click("Password/Card/Actions/Open");
+  stage_.Type("sesame");  // in place of the wrong one
+  stage_.Press(Key::Enter);
   EXPECT_TRUE(Until([&] { return list.InScenes(); }));
   EXPECT_FALSE(list.passwordPopUp->shown());
+}
+
+TEST_F(HomeTest, WhoHasNoSpacesFindsAFewReadyMadeOnes) {
+  for (int i = 0; i < 9; ++i) web_.AddWorld("World " + std::to_string(i), "", i % 3 != 0);
+  Open();
+  auto& rail = *Quelt::UI::QueltSuggestedRail::Shown.Get();
+  ASSERT_TRUE(Until([&] { return rail.content->Below<QueltSpaceIdentifier>(); }));
+  auto cards = rail.content->AllBelow<QueltSpaceIdentifier>(false);
+  EXPECT_EQ(cards.size(), 5u);
+  std::set<std::string> names;
+  for (auto* card : cards) {
+    EXPECT_TRUE(card->myScene->isPC);
+    names.insert(card->textName->text());
+  }
+  EXPECT_EQ(names.size(), 5u);
+  EXPECT_TRUE(rail.header->active());
+
+  stage_.Run(0.5);
+  stage_.Click(cards[1]->node());
+  stage_.Run(0.5);
+  EXPECT_EQ(stage_.Shown("QueltJoinPrompt/Card/Title").Get<Label>()->text(), cards[1]->textName->text());
+  stage_.Click("QueltJoinPrompt/Card/Actions/Cancel");
+}
+
+TEST_F(HomeTest, TheCatalogueIsAskedForOnceAndAnswersInOrder) {
+  web_.AddWorld("Harbour", "");
+  web_.AddWorld("Ruin", "");
+  web_.worlds[1]["etat"] = 0;
+  web_.worlds[0]["sceneId"] = 12;
+  web_.AddSpace("Lab", "Nora", "");
+  Open();
+  std::string order;
+  auto ask = [&](bool force, char name) {
+    QueltSpaceCatalog::Instance().Fetch(force, Action<const QueltSpaceCatalog::List&, const std::string&>(
+                                                   [&order, name](const QueltSpaceCatalog::List& spaces, const std::string& error) {
+                                                     order += name + std::to_string(spaces.size()) + (error.empty() ? "" : "!");
+                                                   }));
+  };
+  ask(false, 'a'), ask(true, 'b');
+  ASSERT_TRUE(Until([&] { return order == "a1b1"; })) << order;
+  ask(false, 'c');
+  EXPECT_EQ(order, "a1b1c1");
+  EXPECT_EQ(web_.Asked("GET /API/v1/queltSpaces"), 1);
+  const QueltSpaceCatalog::List& spaces = QueltSpaceCatalog::Instance().Spaces();
+  EXPECT_EQ(QueltSpaceCatalog::Find(spaces, " harbour "), spaces[0].Get());
+  EXPECT_EQ(QueltSpaceCatalog::FindByScene(spaces, 12), spaces[0].Get());
+  EXPECT_EQ(QueltSpaceCatalog::FindByScene(spaces, 0), nullptr);
+
+  web_.broken = 1;
+  ask(true, 'd');
+  ASSERT_TRUE(Until([&] { return order.ends_with("d0!"); })) << order;
+  ask(false, 'e');
+  EXPECT_TRUE(order.ends_with("e0!"));
+}
+
+TEST_F(HomeTest, TheProfileDropsDownAndFoldsUp) {
+  web_.AddSpace("Lab", "Nora", "");
+  Open();
+  auto open = [&] { return stage_.Run(0.3), stage_.Find("ProfilePanel").active(); };
+  stage_.Click("Profile");
+  EXPECT_TRUE(open());
+  stage_.Click("Profile");
+  EXPECT_FALSE(open());
+  stage_.Click("Profile");
+  stage_.ClickAt({900, 300});
+  EXPECT_FALSE(open());
+  stage_.Click("Profile");
+  stage_.Run(0.3);
+  stage_.Click("ProfilePanel/Avatar");
+  EXPECT_FALSE(open());
+}
+
+TEST(HomeParts, ARowOfItsOwnIsSortedByItsFilter) {
+  using Quelt::UI::QueltListFilter;
+  Stage stage(StartQuelt);
+  Node& list = stage.Add("List");
+  for (const char* name : {"beach", "Cellar", "Attic"}) list.AddChild(name);
+  auto& filter = stage.Add("Filter").Add<QueltListFilter>([&](QueltListFilter& made) { made.content = list; });
+  auto rows = [&] {
+    std::string names;
+    for (Node* row : list.children()) names += row->name[0];
+    return names;
+  };
+  for (auto [order, wanted] : {std::pair{1, "AbC"}, {7, "CbA"}, {0, "CbA"}, {-3, "CbA"}}) {
+    filter.OnOrder(order);
+    EXPECT_EQ(rows(), wanted) << order;
+  }
 }

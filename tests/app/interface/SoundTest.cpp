@@ -4,10 +4,12 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/sound/LobbyTrack.h"
 #include "app/interface/sound/QueltMusic.h"
+#include "app/interface/sound/QueltQuickMusic.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/sound/QueltVolumeFollow.h"
 #include "base/Files.h"
 #include "base/Settings.h"
+#include "base/Text.h"
 #include "base/Workers.h"
 #include "engine/interface/Canvas.h"
 #include "engine/interface/controls/Slider.h"
@@ -53,6 +55,34 @@ TEST_F(InterfaceSoundTest, ASliderStandsWhereTheVolumeIs) {
   follow.SetEnabled(false);
   QueltAudio::SetVolume(QueltAudioBus::Voice, 1);
   EXPECT_EQ(figure.text(), "42%");
+}
+
+TEST_F(InterfaceSoundTest, ATrayOfTheBarTurnsTheMusicDown) {
+  Node& bar = stage.Add("Bar");
+  bar.Add<Canvas>();
+  QueltUIFactory::Row(bar, 8);
+  QueltQuickMusic& music = QueltQuickMusic::Build(bar);
+  for (auto [volume, words, glyph] : {std::tuple{0.125f, "12%", 0xE04D}, {0.135f, "14%", 0xE04D}, {0.5f, "50%", 0xE050}, {0.0f, "Muted", 0xE04F}}) {
+    QueltAudio::SetVolume(QueltAudioBus::Music, volume);
+    EXPECT_EQ(music.readout->text(), words);
+    EXPECT_EQ(*Text::Characters(music.button->icon->text()).begin(), static_cast<char32_t>(glyph)) << words;
+  }
+  EXPECT_FALSE(music.slider->interactable());
+  music.button->Press();
+  stage.Run(QueltQuickMusic::Glide / 2);
+  const float half = music.tray->Get<Box>()->width();
+  EXPECT_NEAR(half, QueltQuickMusic::Width / 2, 25);
+  music.button->Press();  // turns back from where it is
+  stage.Frame();
+  EXPECT_LT(music.tray->Get<Box>()->width(), half);
+  music.button->Press();
+  stage.Run(0.3);
+  EXPECT_EQ(music.tray->Get<Box>()->width(), QueltQuickMusic::Width);
+  music.slider->SetValue(0.8f);
+  EXPECT_FLOAT_EQ(QueltAudio::GetVolume(QueltAudioBus::Music), 0.8f);
+  bar.SetActive(false);
+  bar.SetActive(true);
+  EXPECT_FALSE(music.IsOpen() || music.tray->active());
 }
 
 TEST_F(InterfaceSoundTest, MusicLeavesWhenTheWorldIsSeen) {

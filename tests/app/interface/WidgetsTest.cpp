@@ -12,6 +12,7 @@
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
+#include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltReorder.h"
 #include "app/interface/widgets/QueltScroll.h"
@@ -370,6 +371,30 @@ TEST_F(WidgetsTest, RowsAreUsedAgain) {
   EXPECT_EQ(list.Get<QueltPool>()->Spare(), 2u);
   QueltPool::Take(&list, &row);
   EXPECT_EQ(list.Get<QueltPool>()->Spare(), 1u);
+}
+
+TEST_F(WidgetsTest, AListAsksForMoreAsItsEndComesNear) {
+  ScrollView& list = Factory::ScrollView(root, "List");
+  Factory::Size(list.node(), 400, 300);
+  Factory::Column(list.content()->node(), 0);
+  LayoutSize& content = Factory::Size(Factory::Rect(list.content()->node(), "Rows"), 380, 900);
+  stage.Frame();
+  auto* lazy = QueltLazyList::Drive(&list, {&hearer, &Hearer::Press});
+  EXPECT_EQ(QueltLazyList::Drive(&list, {&hearer, &Hearer::Press}), lazy);
+  stage.Run(0.5);
+  EXPECT_EQ(hearer.presses, 0);  // two views are left below
+  list.SetPosition({0, 0.45f});
+  stage.Frame();
+  stage.Frame();
+  EXPECT_EQ(hearer.presses, 1);
+  lazy->Finished();
+  stage.Run(0.5);
+  EXPECT_EQ(hearer.presses, 1);
+
+  content.SetMinHeight(100).SetPreferredHeight(100);  // fits the view
+  QueltLazyList::Drive(&list, {&hearer, &Hearer::Press});
+  stage.Run(1);
+  EXPECT_NEAR(hearer.presses, 9, 1);  // not in each frame
 }
 
 TEST_F(WidgetsTest, TheWheelGlidesToItsGoal) {

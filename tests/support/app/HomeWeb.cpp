@@ -109,10 +109,19 @@ void HomeWeb::Settle(Stage& stage) {
   }, 5);
 }
 
+void HomeWeb::Hold(std::string route) {
+  {
+    std::lock_guard guard(lock_);
+    held_ = std::move(route);
+  }
+  released_.notify_all();
+}
+
 // ---- on the network's threads
 
 HttpResponse HomeWeb::Answer(const HttpRequest& request) {
-  std::lock_guard guard(lock_);
+  std::unique_lock guard(lock_);
+  released_.wait(guard, [&] { return held_.empty() || !request.path.ends_with(held_); });
   if (request.path.starts_with("/covers/")) {
     // Whoever reads them looks at what is in them, not at what they are called.
     std::optional<std::string> picture = Assets::Read("catalogue" + Text::Replace(request.path, ".png", ".webp"));

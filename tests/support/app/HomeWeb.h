@@ -1,4 +1,6 @@
 #pragma once
+#include <condition_variable>
+
 #include "app/entry/backend/records/Spaces.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -8,6 +10,9 @@ class HomeWeb {
   std::vector<SimpleTP> spaces;
   std::vector<TPScene> scenes;
   Json worlds = Json::array();
+  ~HomeWeb() { Hold(""); }
+  void Hold(std::string route);  // keeps those who ask for it waiting, until it is another one
+  int Asked(const std::string& route) { return web_.Asked(route); }  // how often: "GET /API/v1/queltSpaces"
   int broken = 0;  // so many of the next requests for lists are answered with an error
   std::vector<Json> listed;  // what was asked of the list of spaces
 
@@ -25,5 +30,7 @@ class HomeWeb {
   HttpResponse Answer(const HttpRequest& request);
   Json Page(const Json& query);
   std::mutex lock_;
+  std::condition_variable released_;
+  std::string held_;
   SmallWeb web_{[this](const HttpRequest& request) { return Answer(request); }};
 };
