@@ -69,6 +69,7 @@ PICTURE("home-scenes") {
     Home home("scenes", look, 14);
     TPSLoader& list = home.Open();
     home.web.scenes[2].Secured = true;
+    home.web.scenes[3].ApprovalStatus = "sent";
     list.OpenTp("1");
     HomeWeb::Until(home.stage, [&] { return list.InScenes(); });
     home.stage.Run(0.3);
@@ -87,6 +88,15 @@ PICTURE("home-failed") {
   Home home("failed", Looks[1], 10);
   home.web.broken = 3;
   home.Open();
+  home.Save();
+}
+
+PICTURE("home-worlds-failed") {
+  Home home("worlds-failed", Looks[1], 10);
+  home.Open();
+  home.web.broken = 1;
+  HomeUIDisabler::Instance.Get()->ShowQueltSpace();
+  HomeWeb::Until(home.stage, [] { return QueltSpaceManager::instance.Get()->spacesReady; });
   home.Save();
 }
 

@@ -192,9 +192,18 @@ void QueltSpaceManager::OnUpdateSearchField(const std::string&) {
   searching_ = Run(SearchSoon());
 }
 
+void QueltSpaceManager::SearchNow(const std::string&) {
+  if (searching_) searching_->Stop();
+  Search();
+}
+
 Routine QueltSpaceManager::SearchSoon() {
   co_await Seconds(SearchPause);
-  if (!searchField || !queltSpaceContent) co_return;
+  Search();
+}
+
+void QueltSpaceManager::Search() {
+  if (!searchField || !queltSpaceContent) return;
   for (Node* row : queltSpaceContent->children()) {
     if (!QueltPool::Holding(row)) row->SetActive(Text::Contains(row->name, searchField->text()));
   }

@@ -52,6 +52,7 @@ class QueltSpaceManager final : public Component {
   void OnClickLeave();
   void ClearList();
   void OnUpdateSearchField(const std::string& text);
+  void SearchNow(const std::string& text);
   static bool isPlayableForMe(const QueltSpaceScene* space) { return QueltSpacePlatform::Supports(space); }
   static std::string getPerfectDeviceText(const QueltSpaceScene& space);
   void ShowError(const std::string& text);
@@ -69,6 +70,7 @@ class QueltSpaceManager final : public Component {
   void LoadCover(const Own<QueltSpaceScene>& space);
   void KeepCover(QueltSpaceScene& space, const Own<Sprite>& picture);
   Routine SearchSoon();
+  void Search();
   bool failed_ = false;  // the last load
   int requestGeneration_ = 0;  // answers to earlier loads are dropped
   std::vector<Action<const QueltSpaceCatalog::List&>> waiting_;

@@ -142,7 +142,7 @@ void TPSLoader::OnPage(int page, const TpListPage& reply) {
   morePages_ = !everything_ && reply.pagination && reply.pagination->hasNext;
   if (everything_) Sort();
   else if (reply.pagination) totalItems_ = std::max(totalItems_, reply.pagination->totalItems - unlisted_);
-  if (!first) return BuildMore();
+  if (!first) return lazy_ ? lazy_->Ask() : BuildMore();  // which then waits until the new rows have their places
   Show();
   OnLoadedElements();
 }

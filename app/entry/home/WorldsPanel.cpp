@@ -46,6 +46,7 @@ void BuildHead(Node& panel, QueltSpaceManager& screen) {
   TextField& search = Search(head, "worlds.search");
   screen.searchField = search;
   search.changed.Listen(&screen, &QueltSpaceManager::OnUpdateSearchField);
+  search.submitted.Listen(&screen, &QueltSpaceManager::SearchNow);
   DropDown& platforms = Factory::Dropdown(head, "Platforms");
   Factory::Size(platforms.node(), 212, HeadHeight);
   platforms.node().Add<QueltLocalizedChoices>([](QueltLocalizedChoices& choices) {

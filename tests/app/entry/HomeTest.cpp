@@ -368,7 +368,9 @@ TEST_F(HomeTest, ReadyMadeSpacesThatRunHereCanBeChosen) {
 
   for (auto [words, first, second] : {std::tuple{"quest/", false, true}, {"harb", true, false}, {"mobile", false, false}, {"", true, true}}) {
     screen.searchField->SetText(words);
-    stage_.Run(2.5);
+    if (*words) screen.searchField->Submit();  // else it happens by itself
+    else stage_.Run(2.5);
+    stage_.Run(0.2);
     EXPECT_EQ(rows[0]->active(), first) << words;
     EXPECT_EQ(rows[1]->active(), second) << words;
     if (!first && !second) EXPECT_EQ(stage_.Shown("Message/Words/Title").Get<Label>()->text(), "Nothing found");
@@ -457,8 +459,12 @@ TEST_F(HomeTest, TheCatalogueIsAskedForOnceAndAnswersInOrder) {
 TEST_F(HomeTest, TheProfileDropsDownAndFoldsUp) {
   web_.AddSpace("Lab", "Nora", "");
   Open();
+  UserData::Instance.Get()->image = "/covers/table.png";
+  auto& portrait = *Quelt::UI::QueltProfileMenu::Shown.Get()->avatar;
+  ASSERT_TRUE(Until([&] { return portrait.enabled(); }));
   auto open = [&] { return stage_.Run(0.3), stage_.Find("ProfilePanel").active(); };
   stage_.Click("Profile");
+  EXPECT_TRUE(portrait.enabled());  // the picture is not gone for a moment
   EXPECT_TRUE(open());
   stage_.Click("Profile");
   EXPECT_FALSE(open());

@@ -138,6 +138,7 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
     for (const TPScene& scene : scenes) {
       data.push_back(ReadJson(Record::Write(scene)).OrDefault());
       data.back()["Visibility"] = scene.Visibility;  // which the program never sends back
+      data.back()["ApprovalStatus"] = scene.ApprovalStatus;
       data.back()["Secured"] = scene.Secured.value_or(false);
     }
     return answer({{"success", true}, {"error", ""}, {"data", data}});
