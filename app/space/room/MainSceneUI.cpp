@@ -101,7 +101,7 @@ void MainSceneUI::Build(Node& root) {
                                 {BodyPlans::Think, "Think", "psychology"}};
   });
   QueltReactionWheel& wheel = QueltReactionWheel::Build(root, reactions.SavedAnimationList);
-  wheel.node().Need<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Side + BarHeight + 12, -Top - 2 * BarHeight - 16});  // below the tip of its button
+  wheel.node().Need<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Side + BarHeight + 12, -Top - BarHeight - 16});
   screen.reactions = wheel.node();
   ViewImageOnClickManager::Make(root);
 }

@@ -3,6 +3,7 @@
 #include "app/entry/session/UserData.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/TransformGizmo.h"
+#include "app/people/arrival/QueltMaterialize.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -222,6 +223,55 @@ TEST(QueltAvatarDefaults, LoadsOnlyWhatCanBeAnAvatar) {
                                 {" https://example.org/a.glb ", "https://example.org/a.glb"}}) {
     EXPECT_EQ(QueltAvatarDefaults::OrDefault(stored), loaded) << '"' << stored << '"';
   }
+}
+
+TEST_F(PresenceTest, TheNewestLookThatCanBeHadIsWorn) {
+  SmallWeb web([](const HttpRequest&) { return HttpResponse{.status = 404}; });
+  const std::string own(QueltAvatarDefaults::AvatarUrl), missing = web.Link("/missing.glb");
+  Node& player = stage.Add("Player");
+  BuildPlayer(player);
+  PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
+  auto worn = [&] { return setup.model() ? setup.model()->Get<QueltAvatarHandle>()->url : ""; };
+  setup.LoadAvatar(missing);
+  ASSERT_TRUE(Until([&] { return worn() == own; }));
+  EXPECT_EQ(setup.AvatarUrl(), missing);  // what they wanted
+  setup.LoadAvatar(own + "/3");
+  setup.LoadAvatar(own + "/4");
+  ASSERT_TRUE(Until([&] { return worn() == own + "/4"; }));
+  setup.LoadAvatar(missing);
+  ASSERT_TRUE(Until([&] { return setup.AvatarUrl() == own + "/4"; }));
+  EXPECT_EQ(worn(), own + "/4");
+  stage.Frame();
+  EXPECT_EQ(player.AllBelow<QueltAvatarHandle>().size(), 1u);
+}
+
+TEST_F(PresenceTest, WhoIsPutElsewhereIsUnseenUntilTheyAreThere) {
+  EnterAsPerson();
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  int32_t id = lena.client->AllocateViewId();
+  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                     RoomTable{{"prefabname", "PC/Player"}, {"photonviewid", id}, {"customdata", RoomList{"", false, uint8_t{0}}}});
+  ASSERT_TRUE(Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));
+  Node& copy = NetView::Find(id)->node();
+  Renderer& body = *copy.Get<PlayerNetworkSetup>()->model()->AllBelow<Renderer>().at(0);
+  const Material* skin = body.material();
+  const int32_t mine = PlayerNetworkSetup::Instance.Get()->node().Get<NetView>()->id();
+  const Vector3 there{5, 0, 5};
+  for (RoomList wrong : {RoomList{id, Vector3{}}, RoomList{id, "here", there}, RoomList{mine, Vector3{}, there}}) {  // not hers to say
+    lena.client->Raise(QueltMaterialize::TeleportEvent, std::move(wrong));
+  }
+  Until([] { return false; }, 0.3);
+  EXPECT_FALSE(body.hiddenByOthers);
+  EXPECT_EQ(body.material(), skin);
+
+  lena.client->Raise(QueltMaterialize::TeleportEvent, RoomList{id, Vector3{}, there});
+  ASSERT_TRUE(Until([&] { return body.hiddenByOthers; }));
+  copy.SetPosition(there);
+  ASSERT_TRUE(Until([&] { return !body.hiddenByOthers; }, 1));
+  stage.Frame();
+  EXPECT_NE(body.material(), skin);  // takes shape
+  EXPECT_TRUE(Until([&] { return body.material() == skin; }));
 }
 
 TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {

@@ -3,12 +3,14 @@
 #include "app/Start.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/players/PlayerTemplate.h"
+#include "app/space/room/CameraOrbit.h"
 #include "app/space/room/InteractionsManager.h"
 #include "app/space/room/MainSceneUI.h"
 #include "app/space/room/PlayerMovement.h"
 #include "app/space/room/QueltReactionWheel.h"
 #include "engine/animation/Animator.h"
 #include "engine/animation/BodyPlans.h"
+#include "engine/interface/Screen.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/engine/Stage.h"
 
@@ -100,6 +102,37 @@ TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
   press("JoystickCanvas/Jump");
   stage.Run(0.2);
   EXPECT_GT(player->position().y, 0.2f);
+}
+
+TEST_F(ReactionsTest, FingersTurnTheViewOnlyWhereTheyBeganInTheRoom) {
+  Enter(DeviceManager::MOBILE);
+  CameraOrbit& orbit = *CameraOrbit::Current();
+  const Vector2 room{Screen::Size().x / 2, Screen::Size().y * 0.7f}, aside{80, 0};
+  auto change = [&](Vector2 to, int finger) {
+    const Vector2 before{orbit.xDeg, orbit.DesiredDistance()};
+    stage.Touch(to, finger);
+    return Vector2{orbit.xDeg, orbit.DesiredDistance()} - before;
+  };
+  stage.Touch(room);
+  EXPECT_GT(change(room + aside, 0).x, 5);
+  stage.Touch(room - aside, 1);
+  Vector2 pinched = change(room - aside * 2, 1);
+  EXPECT_EQ(pinched.x, 0);
+  EXPECT_LT(pinched.y, 0);  // closer
+  stage.Touch(room + Vector2{0, 60}, 2);
+  EXPECT_EQ(change(room - aside, 1), Vector2());
+  for (int finger : {0, 1, 2}) stage.LiftFinger(finger);
+
+  for (const char* pressed : {"JoystickCanvas/Move", "LeftMenu/Animations"}) {
+    SCOPED_TRACE(pressed);
+    stage.Touch(stage.Reach(stage.Shown(pressed)));
+    EXPECT_EQ(change(room, 0), Vector2());
+    stage.Touch(room, 1);
+    Vector2 turned = change(room + aside, 1);
+    EXPECT_GT(turned.x, 5);
+    EXPECT_EQ(turned.y, 0);
+    for (int finger : {0, 1}) stage.LiftFinger(finger);
+  }
 }
 
 }  // namespace

@@ -4,8 +4,10 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/hands/QueltPointerMode.h"
+#include "app/people/hands/QueltSteadyEye.h"
 #include "app/people/players/PlayerTemplate.h"
 #include "app/people/players/SoftSteps.h"
+#include "app/people/players/SpawnManager.h"
 #include "app/space/room/CameraManager.h"
 #include "app/space/room/PCPlayerUiManager.h"
 #include "app/space/room/PlayerMovement.h"
@@ -97,6 +99,27 @@ TEST_F(WalkingTest, DownAStairNobodyFlies) {
     ASSERT_TRUE(player.Get<Mover>()->onGround()) << "after " << i << " frames, at " << player.position().y;
   }
   EXPECT_NEAR(player.position().y, 0, 0.05f);
+}
+
+TEST_F(WalkingTest, WhoFallsOffTheWorldComesBack) {
+  stage.Add("Spawner").Add<SpawnManager>([](SpawnManager& spawner) { spawner.spawnPosition.position = {2, 0.05f, 3}; });
+  movement->changeMyPosition({60, 0, 0});
+  stage.Run(4);
+  EXPECT_LT(player.position().y, -50);
+  stage.Run(2);
+  EXPECT_LT(Distance(player.position(), {2, 0, 3}), 0.1f);
+}
+
+TEST_F(WalkingTest, TheEyeStaysCalmWhileTheHeadSways) {
+  Node &body = player.AddChild("Body"), &head = body.AddChild("Head");
+  Node& eye = QueltSteadyEye::Attach(head, body);
+  for (auto [sway, seen] : {std::pair{0.04f, 0.0f}, {0.1f, 0.04f}, {0.05f, 0.04f}, {-0.1f, -0.04f}}) {
+    head.SetLocalPosition({sway, 0, 0});
+    stage.Frame();
+    EXPECT_NEAR(eye.localPosition().x, seen, 0.001f) << "at " << sway;
+  }
+  movement->changeMyPosition({3, 0, 0});
+  EXPECT_NEAR(eye.position().x, 2.96f, 0.001f);  // goes with the person at once
 }
 
 TEST_F(WalkingTest, TheViewGlidesOverStairs) {
