@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -39,23 +40,32 @@ WalkPose WalkPose::Between(const WalkPose& a, const WalkPose& b, float share) {
   return pose;
 }
 
-void WalkTrail::Add(double at, const WalkPose& pose) {
+void WalkTrail::Add(double said, const WalkPose& pose, double heard) {
+  constexpr double Apart = 0.05, Pause = 0.15, LongPause = 1, Spare = 0.02, Forgets = 0.02;
+  double since = count_ > 0 ? said - steps_[count_ - 1].at : Apart;
+  if (since <= 0) return;
   // After a rest the last pose was true until just before this one.
-  if (count_ > 0 && at - steps_[count_ - 1].at > 0.15) {
+  if (since > LongPause || (since > Pause && steps_[count_ - 1].pose.speed == 0)) {
     WalkPose resting = steps_[count_ - 1].pose;
     count_ = 0;
-    steps_[count_++] = {at - 0.05, resting};
+    steps_[count_++] = {said - Apart, resting};
+    since = Apart;
   }
-  if (count_ > 0 && at <= steps_[count_ - 1].at) return;
+  const double needed = std::clamp(heard - said + since + Spare, Delay, MostDelay);
+  needed_ = needed > needed_ ? needed : std::lerp(needed_, needed, Forgets);
+  if (count_ == 0) delay_ = needed_;
   if (count_ == steps_.size()) {
     std::move(steps_.begin() + 1, steps_.end(), steps_.begin());
     --count_;
   }
-  steps_[count_++] = {at, pose};
+  steps_[count_++] = {said, pose};
 }
 
-WalkPose WalkTrail::At(double now) const {
-  double at = now - Delay;
+WalkPose WalkTrail::At(double now) {
+  // The delay follows what the line needs so gently that nobody is seen to stop or hurry.
+  const double passed = std::clamp(now - std::exchange(asked_, now), 0.0, 0.1);
+  delay_ += std::clamp(needed_ - delay_, -0.1 * passed, 0.3 * passed);
+  const double at = now - delay_;
   if (count_ == 0) return {};
   if (at <= steps_[0].at) return steps_[0].pose;
   for (size_t i = 1; i < count_; ++i) {

@@ -17,13 +17,14 @@ struct WalkPose {
   bool operator==(const WalkPose&) const = default;
 };
 
-// Shows somebody a moment late, so that they move evenly however their words arrive.
+// Shows somebody a moment late, so that they move evenly however their words arrive: later where the line is slow.
 class WalkTrail {
  public:
-  static constexpr double Delay = 0.1;  // seconds
-  void Add(double at, const WalkPose& pose);  // at the time that all in the room share
+  static constexpr double Delay = 0.1, MostDelay = 0.6;  // seconds
+  // When it was said and when it is heard, in the time that all in the room share.
+  void Add(double said, const WalkPose& pose, double heard);
   bool empty() const { return count_ == 0; }
-  WalkPose At(double now) const;
+  WalkPose At(double now);
 
  private:
   struct Step {
@@ -32,4 +33,5 @@ class WalkTrail {
   };
   std::array<Step, 8> steps_;  // the youngest last
   size_t count_ = 0;
+  double delay_ = Delay, needed_ = Delay, asked_ = 0;
 };

@@ -32,7 +32,7 @@ WalkPose PlayerPose::Now() const {
 
 void PlayerPose::Write(RoomList& values) { Now().Write(values); }
 
-void PlayerPose::Read(StreamReader& values, const SentBy& by) { trail_.Add(by.seconds(), WalkPose::Read(values)); }
+void PlayerPose::Read(StreamReader& values, const SentBy& by) { trail_.Add(by.seconds(), WalkPose::Read(values), Multiplayer::Client().Seconds()); }
 
 void PlayerPose::RPC_AskPose(const SentBy& by) {
   if (!view_ || !view_->IsMine() || !by.sender) return;
@@ -44,7 +44,7 @@ void PlayerPose::RPC_AskPose(const SentBy& by) {
 void PlayerPose::RPC_Pose(const RoomList& values, const SentBy& by) {
   if (!by.sender || by.sender->actor != view_->view().owner() || !trail_.empty()) return;
   StreamReader reader(values);
-  trail_.Add(by.seconds(), WalkPose::Read(reader));
+  trail_.Add(by.seconds(), WalkPose::Read(reader), Multiplayer::Client().Seconds());
 }
 
 void PlayerPose::OnFrame() {

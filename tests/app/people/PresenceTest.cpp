@@ -40,7 +40,7 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   WalkTrail trail;
   struct Ear : Object {
     WalkTrail* trail;
-    void Hear(StreamReader& values, const SentBy& by) { trail->Add(by.seconds(), WalkPose::Read(values)); }
+    void Hear(StreamReader& values, const SentBy& by) { trail->Add(by.seconds(), WalkPose::Read(values), by.seconds()); }
     void Told(const RoomList& values, const SentBy& by) {
       StreamReader reader(values);
       Hear(reader, by);
