@@ -8,6 +8,7 @@
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/PlayerTemplate.h"
+#include "app/people/players/QueltPlayerReveal.h"
 #include "app/people/players/SpawnManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/interface/Canvas.h"
@@ -157,6 +158,21 @@ TEST_F(PresenceTest, ABodyWaitsForALineThatIsDown) {
   EXPECT_TRUE(Until([] { return PlayerNetworkSetup::Instance.Get() != nullptr; }));
   Guest& lena = Meet("lena");
   EXPECT_TRUE(Until([&] { return !lena.heard.empty(); }));
+}
+
+TEST_F(PresenceTest, NobodyIsShownInsideSomebodyElse) {
+  Enter();
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  int32_t id = lena.client->AllocateViewId();
+  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                     RoomTable{{"prefabname", "PC/Player"}, {"photonviewid", id}, {"customdata", RoomList{"", false, uint8_t{0}}}},
+                     RoomClient::To::Others, RoomClient::Keep::Yes);
+  ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
+  stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
+  stage.Add("Spawner of people").Add<SpawnManager>();
+  ASSERT_TRUE(Until([&] { return Multiplayer::Client().me().properties.Find(QueltPlayerReveal::Key); }));
+  EXPECT_GT(Distance(PlayerNetworkSetup::Instance.Get()->node().position(), NetView::Find(id)->node().position()), 1);
 }
 
 TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {

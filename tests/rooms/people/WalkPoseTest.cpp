@@ -16,6 +16,7 @@ TEST(WalkTrail, ShowsAWalkEvenlyAndALeapAtOnce) {
     WalkTrail trail;
     trail.Add(10, {}, 10);
     trail.Add(10.05, {.position = one.to}, 10.05);
+    trail.Add(10.06, {.position = {0, NAN, 0}}, 10.06);  // nobody stands there
     auto share = [&](double at) { return trail.At(at + WalkTrail::Delay).position.Length() / one.to.Length(); };
     EXPECT_NEAR(share(10.03), one.between ? 0.6f : 0, 0.01f);
     EXPECT_NEAR(share(10.06), 1, 0.01f);
