@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* Port = "44343";  // the same at each start, since links to files hold it
+constexpr const char* Port = "44343";
 constexpr int MostSeconds = 20;
 
 std::string ReadAddress(const fs::path& folder) {
@@ -70,7 +70,8 @@ std::string LocalService::Join(const fs::path& folder) {
   flock(using_, LOCK_SH);  // one that is about to end is waited for
   flock(starting, LOCK_EX);
   address_ = ReadAddress(folder);
-  std::string wrong = Answers(address_) ? "" : Start({Port, "0"});  // the port may be taken: then any other will do
+  // The port of the last time, since links to files hold it; if it is taken, any other will do.
+  std::string wrong = Answers(address_) ? "" : Start({address_.substr(address_.rfind(':') + 1), Port, "0"});
   close(starting);
   if (wrong.empty()) watch_ = std::thread([this] { Watch(); });
   return wrong;
@@ -79,7 +80,7 @@ std::string LocalService::Join(const fs::path& folder) {
 std::string LocalService::Start(const std::vector<std::string>& ports) {
   for (const std::string& port : ports) {
     std::string address;
-    if (!Run(port, address)) continue;
+    if (port.empty() || !Run(port, address)) continue;
     address_ = address;
     std::ofstream(folder_ / "address") << address_ << '\n';
     return "";

@@ -67,6 +67,17 @@ TEST(LocalService, IsStartedAgainWhenItEndsByItself) {
   EXPECT_TRUE(back);
 }
 
+// Another one has the usual port; what was downloaded through this one is known by its own.
+TEST(LocalService, KeepsItsPort) {
+  auto folder = std::filesystem::temp_directory_path() / ("quelt-port-" + std::to_string(getpid()));
+  std::filesystem::create_directories(folder);
+  const std::string port = std::to_string(20000 + getpid() % 10000);  // of those that no client is given
+  std::ofstream(folder / "address") << "https://127.0.0.1:" << port << '\n';
+  LocalService service;
+  ASSERT_EQ(service.Join(folder), "");
+  EXPECT_TRUE(service.address().ends_with(":" + port)) << service.address();
+}
+
 TEST(LocalService, SaysWhatIsWrong) {
   LocalService service;
   EXPECT_EQ(service.Join("/proc/nowhere"), "cannot write into the folder /proc/nowhere");
