@@ -102,6 +102,11 @@ void RoomView::CallAgain() {
   }
 }
 
+void RoomView::CallWhenBack(std::string_view name, RoomList arguments) {
+  std::erase_if(untold_, [&](const Untold& call) { return call.name == name; });
+  untold_.push_back({std::string(name), std::move(arguments), true});
+}
+
 void RoomView::ForgetHeard() {
   untold_.clear();
   heard_.clear();

@@ -68,6 +68,7 @@ class RoomView final : public Object {
   void ForgetAllCalls();
   // Back after a dropped line: what was called for everyone in order and kept, but never told by the room.
   void CallAgain();
+  void CallWhenBack(std::string_view name, RoomList arguments);  // the same of what is called while it is down
 
  private:
   friend class RoomClient;

@@ -2,6 +2,7 @@
 
 #include "app/entry/content/BundleLoader.h"
 #include "app/entry/rooms/Multiplayer.h"
+#include "app/entry/rooms/VirtualWorldManager.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
@@ -75,6 +76,9 @@ Task<Ref<Node>> BundleSpawner::Instantiate(std::string key, Vector3 position, Qu
 
 Task<Ref<Node>> BundleSpawner::SpawnObject(std::string key, Vector3 position, Quaternion rotation, RoomList data, bool extension) {
   RoomClient& client = Multiplayer::Client();
+  // Where the line dropped, it comes with the line: what only one device knows is lost to the others.
+  while (!Ended() && !client.room() && VirtualWorldManager::DropWillRejoin()) co_await NextFrame();
+  if (Ended()) co_return nullptr;
   Own<JoinedRoom> room(client.room());
   Ref<Node> object = co_await Instantiate(key, position, rotation, extension);
   if (!object) {
@@ -138,8 +142,8 @@ void BundleSpawner::PutChildsIds(Node& object, const Ints& ids) {
 
 void BundleSpawner::DeleteObject(Node& object) {
   NetView* root = object.Get<NetView>();
-  if (!root || !root->IsMine()) return;
   RoomClient& client = Multiplayer::Client();
+  if (!root || (client.room() && !root->IsMine())) return;
   // What hangs below goes with it, for those who come later too.
   for (NetView* view : object.AllBelow<NetView>()) {
     if (!view->id()) continue;

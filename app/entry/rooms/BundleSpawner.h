@@ -24,7 +24,7 @@ class BundleSpawner final : public Component {
 
   // None where the template can't be had, or the room was left meanwhile.
   Task<Ref<Node>> SpawnObject(std::string key, Vector3 position, Quaternion rotation, RoomList data = {}, bool extension = false);
-  void DeleteObject(Node& object);  // one's own, for everybody
+  void DeleteObject(Node& object);  // one's own, for everybody; while the line is down: any, and they hear of it later
   // Only here, and asleep.
   Task<Ref<Node>> Instantiate(std::string key, Vector3 position, Quaternion rotation, bool extension = false);
   static void ClearAll();

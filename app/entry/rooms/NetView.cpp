@@ -15,6 +15,7 @@ RoomView& NetView::view() const {
 void NetView::Keep(std::string_view name, RoomList arguments) {
   if (!id() || !Multiplayer::InRoom()) {
     view().calls.Run(name, arguments, {.view = &view()});
+    if (id()) view().CallWhenBack(name, std::move(arguments));
     return;
   }
   view().ForgetCalls(name);

@@ -10,7 +10,8 @@ class NetView final : public Component {
   RoomView& view() const;
   int32_t id() const { return view_ ? view_->id() : 0; }
   bool IsMine() const { return view_ && view_->IsMine(); }
-  // Tells everybody. Of what it was told by this name, who comes later hears the last alone. Outside a room: only here.
+  // Tells everybody. Of what it was told by this name, who comes later hears the last alone. Outside a room: only here,
+  // until the line is back.
   template <class... Args>
   void Keep(std::string_view name, const Args&... args) {
     Keep(name, RoomList{RoomValue(args)...});

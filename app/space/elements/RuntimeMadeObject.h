@@ -59,6 +59,9 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   // The same, here alone.
   void ShowName(const std::string& name);
   void SetMeshRenderer(bool visible);
+  RuntimeMadeObject* HangsUnder() const;  // another element, or none
+  bool IsSeen() const;                    // what hangs under something hidden is hidden with it
+  void ShowParts();                       // as far as they are to be seen
   Event<bool> onVisibilityChanged;
 
   Task<Ref<Node>> CloneObjectAt(Vector3 place);  // as it stands now; none where it can't be copied
@@ -84,6 +87,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SetSpawnedFromApi(bool loaded);
   void RPC_Photon_Props(const std::string& name);
   void RPC_Set_Element_Props(const std::string& json);
+  void SetTypeManualy(const std::string& kind) { mytype = kind; }
   void ApplyProps();
 
   // ---- what plays
@@ -108,11 +112,12 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void SayModelFailed(const std::string& why);
   void OnFinishLoadingImages();
   void Built();
+  Task<> KeepAfterAll();
   Task<> addColliderToParts();
 
   Ref<NetView> pv;
   std::string liveProps;
   std::vector<Action<>> heardEarly;
-  int bornInVisit = 0;
+  int bornInVisit = 0, rebuilds_ = 0;
   bool hasLiveProps = false, isSpawnInFlight = false;
 };

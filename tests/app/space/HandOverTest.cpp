@@ -133,4 +133,34 @@ TEST_F(HandOverTest, OurLineMayDropWhilePlacing) {
   }
 }
 
+TEST_F(HandOverTest, WhatIsDoneWhileTheLineIsDownReachesTheOthers) {
+  const std::string key = NextKey();
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
+  Guest& lena = Meet("lena", key);
+  struct Ear : Object {
+    std::vector<std::string> names;
+    void Hear(const std::string& name) { names.push_back(name); }
+  };
+  auto ear = Make<Ear>();
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(words.node().Get<NetView>()->id());
+  view->calls.Add("RPC_SetName", ear.Get(), &Ear::Hear);
+  ASSERT_TRUE(Until([&] { return lena.heard.size() == 3; }));
+
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  words.SetPhotonName("Draft");
+  words.SetPhotonName("Sign");
+  RuntimeMadeObject::WithId("12")->OnClickDelete();
+  Task<Ref<Node>> copying = words.CloneObjectAt({7, 1, 7});
+  EXPECT_EQ(words.myName, "Sign");
+  ASSERT_TRUE(Until([&] { return copying.Done() && copying.Result() && !ear->names.empty(); }));
+  EXPECT_EQ(ear->names, std::vector<std::string>{"Sign"});
+  EXPECT_TRUE(Until([&] { return Ids().size() == 3 && !RuntimeMadeObject::WithId("12"); }));
+  EXPECT_EQ(SeenByNewcomer(key), (std::multiset<std::string>{"", "11", "13"}));
+}
+
 }  // namespace
