@@ -5,6 +5,7 @@
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "engine/physics/Body.h"
@@ -17,6 +18,10 @@ constexpr float Pi = 3.1415927f;  // times degrees: that is how angles are kept
 
 void SetPlace(ElementPose& pose, Vector3 place) {
   pose.PositionX = Numbers::Format(place.x), pose.PositionY = Numbers::Format(place.y), pose.PositionZ = Numbers::Format(place.z);
+}
+
+void SetSize(ElementPose& pose, Vector3 scale) {
+  pose.ScaleX = Numbers::Format(scale.x), pose.ScaleY = Numbers::Format(scale.y), pose.ScaleZ = Numbers::Format(scale.z);
 }
 
 void Fill(TPTexte& record, const ElementText& text) {
@@ -39,9 +44,9 @@ void Fill(Lumiere& record, const Light& light) {
 void QueltObjectRecord::FillLive(const RuntimeMadeObject& element, IQueltRecord& record) {
   const Node& node = element.node();
   SetPlace(record, node.position());
-  Vector3 turn = node.rotation().ToEuler(), scale = node.localScale();
+  SetSize(record, node.localScale());
+  Vector3 turn = node.rotation().ToEuler();
   record.RotationX = Numbers::Format(turn.x), record.RotationY = Numbers::Format(turn.y), record.RotationZ = Numbers::Format(turn.z);
-  record.ScaleX = Numbers::Format(scale.x), record.ScaleY = Numbers::Format(scale.y), record.ScaleZ = Numbers::Format(scale.z);
   record.SetRecordName(node.name);
   record.SetRecordProps(element.CurrentProps());
   if (auto* body = node.Get<Body>()) record.mass = body->mass();
@@ -73,10 +78,13 @@ std::shared_ptr<IQueltRecord> QueltObjectRecord::ForCopy(const RuntimeMadeObject
   std::shared_ptr<IQueltRecord> record = Capture(element);
   if (!record) return nullptr;
   record->Id = "0";
-  record->randomNumber = IQueltRecord::NewRandomNumber();
+  // Of two with one number only the first would be there when the scene opens again.
+  do record->randomNumber = IQueltRecord::NewRandomNumber();
+  while (RuntimeMadeObject::WithId(*record->randomNumber) || QueltRemovedObjects::WasRemoved(*record->randomNumber));
   record->haveAnimation = false;
   if (auto* document = dynamic_cast<TPDocument*>(record.get())) document->Added = "1";
   SetPlace(*record, place);
+  if (element.HangsUnder()) SetSize(*record, element.node().worldScale());  // the copy hangs under nothing
   Json props = QueltBlob::Parse(record->RecordProps());
   size_t all = props.size();
   for (const char* key : OncePerScene) props.erase(key);

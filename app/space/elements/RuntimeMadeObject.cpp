@@ -52,6 +52,7 @@ void RuntimeMadeObject::OnCreate() {
   calls.Add("SetSpawnedFromApi", this, &RuntimeMadeObject::SetSpawnedFromApi);
   calls.Add("RPC_Photon_Props", this, &RuntimeMadeObject::RPC_Photon_Props);
   calls.Add("RPC_Set_Element_Props", this, &RuntimeMadeObject::RPC_Set_Element_Props);
+  calls.Add("SetTypeManualy", this, &RuntimeMadeObject::SetTypeManualy);
   calls.Add("RPC_Set_Media_Playing", this, &RuntimeMadeObject::RPC_Set_Media_Playing);
   calls.Add("RPC_Set_Media_Time", this, &RuntimeMadeObject::RPC_Set_Media_Time);
 }

@@ -93,6 +93,9 @@ Quaternion SavedElement::Rotation(const ElementPose& pose) {
   return Quaternion::Euler({toFloat(pose.RotationX), toFloat(pose.RotationY), toFloat(pose.RotationZ)});
 }
 
-Vector3 SavedElement::Scale(const ElementPose& pose) {
-  return {toFloat(pose.ScaleX), toFloat(pose.ScaleY), toFloat(pose.ScaleZ)};
+// Words, lamps and cameras may come without a size.
+Vector3 SavedElement::Scale(const IQueltRecord& record) {
+  const bool plain = dynamic_cast<const TPTexte*>(&record) || dynamic_cast<const Lumiere*>(&record) || dynamic_cast<const TPCamera*>(&record);
+  const float otherwise = plain ? 1 : 0;
+  return {toFloat(record.ScaleX, otherwise), toFloat(record.ScaleY, otherwise), toFloat(record.ScaleZ, otherwise)};
 }

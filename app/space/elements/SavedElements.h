@@ -18,5 +18,5 @@ struct SavedElement {
   static float toFloat(const std::optional<std::string>& figure, float otherwise = 0);
   static Vector3 Position(const ElementPose& pose);
   static Quaternion Rotation(const ElementPose& pose);
-  static Vector3 Scale(const ElementPose& pose);
+  static Vector3 Scale(const IQueltRecord& record);
 };

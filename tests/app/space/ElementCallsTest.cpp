@@ -4,6 +4,7 @@
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementTraits.h"
+#include "base/Random.h"
 #include "engine/interface/Canvas.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Body.h"
@@ -211,11 +212,13 @@ TEST_F(ElementCallsTest, ACopyIsLikeWhatItWasMadeFrom) {
   words.SetElementBlob(R"({"size":4.0,"players":{"a":1}})");
   Tell(words, "RPC_Set_Object_Mass", 3.0f);
   words.node().SetLocalScale(One * 3);
+  Random chance = Random::Shared();
+  RuntimeMadeObject::WithId("12")->objectApiID = std::to_string(chance.Whole(10000000, 99999999));  // as the copy would be called
   Task<Ref<Node>> copying = words.CloneObjectAt({7, 1, 7});
   ASSERT_TRUE(Until([&] { return copying.Done() && copying.Result() && !copying.Result()->Get<RuntimeMadeObject>()->mytype.empty(); }));
   Node& copy = *copying.Result();
   auto& element = *copy.Get<RuntimeMadeObject>();
-  EXPECT_NE(element.objectApiID, "11");
+  EXPECT_EQ(RuntimeMadeObject::WithId(element.objectApiID), &element);
   EXPECT_EQ(copy.position(), (Vector3{7, 1, 7}));
   EXPECT_EQ(copy.localScale(), One * 3);
   EXPECT_LT(Angle(copy.rotation(), words.node().rotation()), 0.1f);
