@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/making/editing/EditBounds.h"
+#include "app/space/elements/ElementParts.h"
 #include "base/Workers.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/MeshShape.h"
@@ -10,7 +11,9 @@
 
 std::vector<Renderer*> PartColliders::Of(const Node& element) {
   std::vector<Renderer*> parts = element.AllBelow<Renderer>();
-  std::erase_if(parts, [](const Renderer* part) { return !part->mesh() || part->node().Above<EditExcludeFromBounds>(); });
+  std::erase_if(parts, [&](const Renderer* part) {
+    return !part->mesh() || part->node().Above<EditExcludeFromBounds>() || !ElementParts::Holds(element, *part);
+  });
   return parts;
 }
 

@@ -4,6 +4,7 @@
 #include "app/space/colliders/PartColliders.h"
 #include "app/space/colliders/QueltHullGeometry.h"
 #include "app/space/colliders/QueltModelColliders.h"
+#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Body.h"
@@ -53,7 +54,7 @@ void QueltHull::Drop() {
 
 void QueltHull::Aside() {
   for (Collider* own : node().AllBelow<Collider>()) {
-    if (!own->enabled() || Owns(*own) || own->node().Get<EditExcludeFromBounds>()) continue;
+    if (!own->enabled() || Owns(*own) || own->node().Get<EditExcludeFromBounds>() || !ElementParts::Holds(node(), *own)) continue;
     own->SetEnabled(false);
     stood_.emplace_back(own);
   }
@@ -156,7 +157,7 @@ bool QueltHull::Moves() const {
 
 void QueltHull::BeforeFree(Node& element) {
   QueltModelColliders::BeforeFree(element);
-  auto* hull = element.Above<QueltHull>();
+  auto* hull = element.Get<QueltHull>();
   if (!hull) return;
   for (const Ref<Collider>& one : hull->made_) {
     if (one && one->kind() == Collider::Kind::Hollow) one->SetEnabled(false);

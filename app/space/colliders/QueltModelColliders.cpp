@@ -90,7 +90,7 @@ void QueltModelColliders::Wear(bool still) {
 }
 
 void QueltModelColliders::BeforeFree(Node& element) {
-  if (auto* own = element.Above<QueltModelColliders>()) own->Wear(false);
+  if (auto* own = element.Get<QueltModelColliders>()) own->Wear(false);
 }
 
 void QueltModelColliders::OnFrame() {

@@ -68,7 +68,13 @@ void ElementCalls::RPC_MinimizeImage() {
 
 void ElementCalls::HangUnder(Node* parent) {
   if (parent && parent->IsBelow(node())) return Log::Warning("[ElementCalls] '" + node().name + "' can't hang under a part of itself.");
+  const bool seen = element().IsSeen();
   node().SetParent(parent);
+  if (element().IsSeen() != seen) element().ShowParts();
+}
+
+void ElementCalls::HangAsBefore() {
+  if (orginalParent || !element().awaitingRecord) HangUnder(orginalParent.Get());
 }
 
 void ElementCalls::HangUnder(NetView& parent) {
@@ -81,7 +87,8 @@ void ElementCalls::HangUnder(NetView& parent) {
 }
 
 void ElementCalls::Leave(int32_t forParent) {
-  if (!orginalParent) orginalParent = node().parent();
+  // Its record says where it belongs.
+  if (!orginalParent && !element().awaitingRecord) orginalParent = node().parent();
   if (attachLater) attachLater->Stop();
   parentId = forParent;
 }
@@ -92,13 +99,13 @@ void ElementCalls::RPC_SetParent(int32_t id) {
   if (!parent && id != -1) return Log::Info("Faield to find parent to change parent");
   Leave(id);
   if (parent) HangUnder(*parent);
-  else HangUnder(orginalParent.Get());
+  else HangAsBefore();
 }
 
 void ElementCalls::RPC_Set_Object_Parent(int32_t id) {
   element().HeardEarly(this, &ElementCalls::RPC_Set_Object_Parent, id);
   Leave(id);
-  if (id == 0) return HangUnder(orginalParent.Get());
+  if (id == 0) return HangAsBefore();
   if (NetView* parent = NetView::Find(id)) return HangUnder(*parent);
   attachLater = Run(HangUnderWhenHere(id));
 }

@@ -12,6 +12,7 @@ class ElementCalls final : public Component {
  private:
   RuntimeMadeObject& element() const;
   void HangUnder(Node* parent);
+  void HangAsBefore();
   void HangUnder(NetView& parent);
   void Leave(int32_t forParent);
   Routine HangUnderWhenHere(int32_t id);

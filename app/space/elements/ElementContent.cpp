@@ -4,6 +4,7 @@
 #include "app/entry/content/PersistentLoadingCamera.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/messages/QueltFetchNotice.h"
+#include "app/making/editing/EditBounds.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementTraits.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
@@ -92,9 +93,29 @@ void RuntimeMadeObject::Built() {
 
 void RuntimeMadeObject::SetMeshRenderer(bool visible) {
   isMeshVisible = visible;
-  for (Renderer* renderer : node().AllBelow<Renderer>()) renderer->SetEnabled(visible);
-  for (ElementText* text : node().AllBelow<ElementText>()) text->SetVisible(visible);
+  ShowParts();
   onVisibilityChanged(visible);
+}
+
+RuntimeMadeObject* RuntimeMadeObject::HangsUnder() const {
+  const Node* parent = node().parent();
+  return parent ? parent->Above<RuntimeMadeObject>() : nullptr;
+}
+
+bool RuntimeMadeObject::IsSeen() const {
+  const RuntimeMadeObject* above = HangsUnder();
+  return isMeshVisible && (!above || above->IsSeen());
+}
+
+void RuntimeMadeObject::ShowParts() {
+  auto seen = [of = this, is = IsSeen()](const Component& part) mutable {
+    if (auto* element = part.node().Above<RuntimeMadeObject>(); element != of) of = element, is = element->IsSeen();
+    return is;
+  };
+  for (Renderer* renderer : node().AllBelow<Renderer>()) {
+    if (!renderer->node().Get<EditExcludeFromBounds>()) renderer->SetEnabled(seen(*renderer));
+  }
+  for (ElementText* text : node().AllBelow<ElementText>()) text->SetVisible(seen(*text));
 }
 
 // ---- what comes from the record alone

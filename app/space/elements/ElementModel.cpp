@@ -190,6 +190,7 @@ Task<> RuntimeMadeObject::addColliderToParts() {
 }
 
 Task<> RuntimeMadeObject::ChildRec() {
+  const int rebuild = ++rebuilds_;
   auto* own = node().Get<QueltModelColliders>();
   Ref<QueltHull> hull(node().Get<QueltHull>());
   if (own && own->Any()) {
@@ -199,12 +200,13 @@ Task<> RuntimeMadeObject::ChildRec() {
     for (Renderer* part : PartColliders::Of(node())) parts.emplace_back(part);
     const auto form = isBoxCollider ? PartColliders::Form::Box : PartColliders::Form::Hull;
     co_await PartColliders::Cook(parts, form);
-    if (Ended()) co_return;
+    // Another form may be wanted meanwhile.
+    if (Ended() || rebuild != rebuilds_) co_return;
     hull = Ref<QueltHull>(node().Get<QueltHull>());
     size_t done = 0;
     for (const Ref<Renderer>& part : parts) {
       if (++done % PartsATurn == 0 && !ImportsFlatOut()) co_await NextFrame();
-      if (Ended()) co_return;
+      if (Ended() || rebuild != rebuilds_) co_return;
       if (!part) continue;
       auto there = part->node().components();
       for (const Own<Component>& one : std::vector(there.begin(), there.end())) {

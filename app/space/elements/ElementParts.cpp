@@ -1,6 +1,7 @@
 #include "app/space/elements/ElementParts.h"
 
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/controls/Control.h"
@@ -16,15 +17,19 @@ bool Exempt(const Component& part, const Node& element) {
 
 template <class T>
 void FindFirst(Ref<T>& found, const Node& element) {
-  T* first = element.Below<T>();
-  found = first && !Exempt(*first, element) ? first : nullptr;
+  found = nullptr;
+  for (T* part : element.AllBelow<T>()) {
+    if (!ElementParts::Holds(element, *part)) continue;
+    if (!Exempt(*part, element)) found = part;
+    return;
+  }
 }
 
 template <class T>
 void FindAll(std::vector<Ref<T>>& found, const Node& element) {
   found.clear();
   for (T* part : element.AllBelow<T>()) {
-    if (!Exempt(*part, element)) found.emplace_back(part);
+    if (ElementParts::Holds(element, *part) && !Exempt(*part, element)) found.emplace_back(part);
   }
 }
 
@@ -34,6 +39,10 @@ bool Gone(const std::vector<Ref<T>>& parts) {
 }
 
 }  // namespace
+
+bool ElementParts::Holds(const Node& element, const Component& part) {
+  return part.node().Above<RuntimeMadeObject>() == element.Above<RuntimeMadeObject>();
+}
 
 bool ElementParts::AnyGone() const {
   return (had_[0] && !film) || (had_[1] && !picture) || (had_[2] && !viewer) || Gone(sounds) || Gone(buttons) || Gone(texts) || Gone(lamps);

@@ -25,6 +25,8 @@ class ElementParts {
   std::vector<Ref<Light>> lamps;
 
   bool Find(const Node& element);  // whether it looked again
+  // What hangs under an element as an element of its own is no part of it.
+  static bool Holds(const Node& element, const Component& part);
 
  private:
   bool AnyGone() const;

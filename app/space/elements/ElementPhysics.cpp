@@ -3,6 +3,7 @@
 #include "app/space/colliders/QueltHull.h"
 #include "app/space/colliders/QueltModelColliders.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
@@ -59,7 +60,8 @@ void ElementPhysics::LetThrough(bool through) {
   auto* own = node().Get<QueltModelColliders>();
   for (Collider* collider : node().AllBelow<Collider>()) {
     // Hollow ones can't let anybody through: whose they are takes them away.
-    if (collider->kind() != Collider::Kind::Hollow && !(own && own->Owns(*collider))) collider->SetTrigger(through);
+    if (!ElementParts::Holds(node(), *collider) || collider->kind() == Collider::Kind::Hollow) continue;
+    if (!own || !own->Owns(*collider)) collider->SetTrigger(through);
   }
   if (own) own->Refresh();
 }

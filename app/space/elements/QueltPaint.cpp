@@ -2,7 +2,6 @@
 
 #include "app/space/elements/ElementParts.h"
 #include "app/space/elements/QueltElementProps.h"
-#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 
@@ -67,9 +66,8 @@ bool QueltPaint::Changed() const {
 void QueltPaint::Collect() {
   Clear();
   treeSize_ = node().TreeSize();
-  auto* element = node().Get<RuntimeMadeObject>();
   for (Renderer* renderer : node().AllBelow<Renderer>()) {
-    if (As<SpriteRenderer>(*renderer) || renderer->node().Above<RuntimeMadeObject>() != element || renderer->node().Get<QueltTraitsExempt>()) continue;
+    if (As<SpriteRenderer>(*renderer) || !ElementParts::Holds(node(), *renderer) || renderer->node().Get<QueltTraitsExempt>()) continue;
     for (int part = 0; part < static_cast<int>(renderer->materials.size()); ++part) {
       const Own<Material>& own = renderer->materials[static_cast<size_t>(part)];
       if (own) slots_.push_back({*renderer, part, own, own});

@@ -214,3 +214,35 @@ TEST_F(ElementCollidersTest, AModelMayBringShapesOfItsOwn) {
   stage.Run(0.5);
   EXPECT_EQ(Reach(1, 1), 4);
 }
+
+TEST_F(ElementCollidersTest, TheLastFormThatWasAskedForCounts) {
+  part.Add<MeshRenderer>([](MeshRenderer& shown) { shown.SetMesh(Doorway()); });
+  element.isBoxCollider = false;
+  element.ChildRec().Forget();  // takes longer
+  element.isBoxCollider = true;
+  Build();
+  EXPECT_EQ(part.Get<Collider>()->kind(), Collider::Kind::Box);
+}
+
+TEST_F(ElementCollidersTest, WhatHangsUnderItMindsItself) {
+  Show(Mesh::Box());
+  Node& cup = root.AddChild("Cup");
+  cup.SetLocalPosition({3, 0, 0});
+  cup.AddChild("Part").Add<MeshRenderer>([](MeshRenderer& shown) { shown.SetMesh(Mesh::Box()); });
+  auto& other = cup.Add<RuntimeMadeObject>();
+  other.ChildRec().Forget();
+  Wait();
+  const Ref<Collider> own(cup.Below<Collider>());
+
+  element.isTrigger = true;
+  Build();
+  ASSERT_TRUE(own);
+  EXPECT_FALSE(own->trigger());
+  element.isTrigger = false;
+  QueltElementProps props;
+  props.hull = "exact";
+  Wear(props);
+  EXPECT_NEAR(Reach(3, 0), 1.5f, 0.01f);
+  QueltHull::BeforeFree(cup);  // it falls off the table, which stays
+  EXPECT_NEAR(Reach(0, 0), 1.5f, 0.01f);
+}

@@ -167,7 +167,7 @@ void ElementMedia::WearSound() {
 void ElementMedia::WearMedia() {
   WearSound();
   auto* element = node().Get<RuntimeMadeObject>();
-  if (!Content().buttons.empty()) node().Need<ElementMediaButtons>().Wear(*this, element);
+  if (!Content().buttons.empty()) node().Need<ElementMediaButtons>().Wear(*this, Content(), element);
   bool isSound = !Content().film && !Content().sounds.empty() && node().Below<AudioAndVideoPlayer>();
   if (element) ListenPrompt::Keep(*element, *this, Props.clickPlay && isSound);
   TryCatchUp();

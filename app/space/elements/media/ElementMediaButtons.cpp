@@ -14,11 +14,12 @@ size_t Rank(const Button* button) {
 
 }  // namespace
 
-void ElementMediaButtons::Find(RuntimeMadeObject* element) {
+void ElementMediaButtons::Find(const ElementParts& content, RuntimeMadeObject* element) {
   bool gone = std::ranges::any_of(buttons_, [](const auto& button) { return !button; });
   if (treeSize_ == node().TreeSize() && !gone) return;
   buttons_.clear();
-  for (Button* button : node().AllBelow<Button>()) {
+  for (const Ref<Button>& each : content.buttons) {
+    Button* button = each.Get();
     const std::string& name = button->node().name;
     if (name != "Pause" && Rank(button) == std::size(Reading)) continue;
     buttons_.emplace_back(button);
@@ -35,8 +36,8 @@ void ElementMediaButtons::Find(RuntimeMadeObject* element) {
   treeSize_ = node().TreeSize();
 }
 
-void ElementMediaButtons::Wear(const ElementMedia& media, RuntimeMadeObject* element) {
-  Find(element);
+void ElementMediaButtons::Wear(const ElementMedia& media, const ElementParts& content, RuntimeMadeObject* element) {
+  Find(content, element);
   bool wanted = media.Props.buttons && media.Props.IsFlat() && (!element || QueltUsable::Allowed(element->objectApiID));
   bool changed = std::exchange(marked_, media.Running()) != marked_;
   shown_.clear();

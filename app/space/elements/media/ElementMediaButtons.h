@@ -2,6 +2,7 @@
 #include "engine/interface/controls/Control.h"
 
 class ElementMedia;
+class ElementParts;
 class RuntimeMadeObject;
 
 // The small buttons in the content of a film or a sound. Whatever else they did there, here they play it for those
@@ -10,10 +11,10 @@ class ElementMediaButtons final : public Component {
  public:
   static constexpr std::string_view Reading[] = {"View", "Listen", "Stop"};  // from left to right
 
-  void Wear(const ElementMedia& media, RuntimeMadeObject* element);
+  void Wear(const ElementMedia& media, const ElementParts& content, RuntimeMadeObject* element);
 
  private:
-  void Find(RuntimeMadeObject* element);
+  void Find(const ElementParts& content, RuntimeMadeObject* element);
   void LayOut();
   std::vector<Ref<Button>> buttons_;
   std::vector<Button*> shown_;  // used anew each time
