@@ -38,6 +38,8 @@ constexpr size_t PartsATurn = 500;  // that get their colliders in one frame
 // Files that could not be shown, and why: none is read twice.
 PerRun<std::map<std::string, std::string>> broken;
 
+constexpr int FetchesAgain = 5;
+
 }  // namespace
 
 // ---- its file
@@ -65,8 +67,16 @@ void RuntimeMadeObject::StartContent(std::vector<std::string> links) {
 void RuntimeMadeObject::OnFailedToDownloadObject(const std::string& why) {
   QueltFetchNotice::End(node().id());
   QueltSpawnPlaceholder::Hide(node());
-  if (why != CacheSystem::CancelledReason) Log::Error("[RuntimeMadeObject] " + myName + ": " + why);
   if (Maker()) Maker()->NoteDirectSpawn(*this), Maker()->RemoveObjectFromQueue(*this);  // nobody waits for it
+  if (why == CacheSystem::CancelledReason) return;
+  Log::Error("[RuntimeMadeObject] " + myName + ": " + why);
+  if (why != CacheSystem::DeniedReason && failedFetches_ < FetchesAgain) FetchAgain().Forget();
+}
+
+// A line that is down for a moment leaves no gap where others see something.
+Task<> RuntimeMadeObject::FetchAgain() {
+  co_await RealSeconds(std::ldexp(4.0f, failedFetches_++));
+  if (!Ended()) Stand();
 }
 
 // ---- importing it

@@ -101,6 +101,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void StartContent(std::vector<std::string> links);
   void AddToObjectSpawnQueue();
   void OnFailedToDownloadObject(const std::string& why);
+  Task<> FetchAgain();
   void SetCameraData(Camera& camera, const TPCamera& record);
   void SetTextData(ElementText& text, const TPTexte& record);
   void SetLightData(Light& light, const Lumiere& record);
@@ -118,6 +119,6 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   Ref<NetView> pv;
   std::string liveProps;
   std::vector<Action<>> heardEarly;
-  int bornInVisit = 0, rebuilds_ = 0;
+  int bornInVisit = 0, rebuilds_ = 0, failedFetches_ = 0;
   bool hasLiveProps = false, isSpawnInFlight = false;
 };

@@ -115,6 +115,22 @@ TEST_F(ElementsTest, AModelWhoseCopyIsDamagedIsFetchedAgain) {
   EXPECT_EQ(web.Asked("GET /statue.glb"), 1);
 }
 
+TEST_F(ElementsTest, AModelWhoseServerIsAwayForAMomentComesLater) {
+  std::vector<uint8_t> glb = PersonModel(PersonLook{}).Glb();
+  auto answer = [&](const HttpRequest&) { return HttpResponse{.type = "model/gltf-binary", .body = {glb.begin(), glb.end()}}; };
+  auto web = std::make_unique<SmallWeb>(answer);
+  const int port = web->port();
+  TP level = Level();
+  TPDocument& row = level.Documents[0];
+  row.Type = "3D", row.Fichier = web->Link("/statue.glb");
+  web.reset();
+  Enter();
+  Furnish(std::move(level));
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  web = std::make_unique<SmallWeb>(answer, port);
+  EXPECT_TRUE(Until([] { return RuntimeMadeObject::WithId("13")->node().Below<SkinnedRenderer>(); }));
+}
+
 }  // namespace
 
 TEST(FirstSpace, HoldsWhatItsMakersPutThere) {

@@ -11,10 +11,10 @@
 // A web server on this machine that answers as the test says, and counts who asked.
 class SmallWeb {
  public:
-  explicit SmallWeb(Server::Answer answer) : answer_(std::move(answer)) {
+  explicit SmallWeb(Server::Answer answer, int port = 0) : answer_(std::move(answer)) {
     folder_ = std::filesystem::temp_directory_path() / ("quelt-small-web-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder_);
-    std::string wrong = server_.Open({.folder = folder_, .plain = true});
+    std::string wrong = server_.Open({.port = port, .folder = folder_, .plain = true});
     Expect(wrong.empty(), "The small web can't open: " + wrong);
   }
   ~SmallWeb() {
@@ -22,6 +22,7 @@ class SmallWeb {
     std::filesystem::remove_all(folder_);
   }
   std::string Link(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(server_.port()) + path; }
+  int port() const { return server_.port(); }
   int Asked(const std::string& what) {  // "GET /chair.glb"
     std::lock_guard lock(lock_);
     return asked_[what];
