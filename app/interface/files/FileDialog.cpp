@@ -88,7 +88,8 @@ void FileDialog::Build() {
   view_->opened.Listen(Action<const std::string&>(this, [this](const std::string& path) {
     std::string opened = path;  // showing it replaces what was clicked
     std::error_code error;
-    fs::is_directory(opened, error) ? Show(opened) : Finish({opened});
+    if (fs::is_directory(opened, error)) Show(opened);
+    else if (!request_.save) Finish({opened});  // what replaces a file is the button that says so
   }));
   Factory::Divider(card);
   BuildFoot(card);
@@ -157,12 +158,14 @@ std::string FileDialog::Target() const {
 
 void FileDialog::Picked() {
   if (!confirm_) return;  // still being built
-  size_t count = view_->Marked().size();
+  std::vector<std::string> marked = view_->Marked();
+  if (request_.save && !marked.empty()) name_->SetQuietly(fs::path(marked.front()).filename().string());
+  Judge();
+}
+
+void FileDialog::Judge() {
   std::string note;
   if (request_.save) {
-    if (count) {
-      name_->SetQuietly(fs::path(view_->Marked().front()).filename().string());
-    }
     std::string target = Target();
     std::error_code error;
     bool replaces = !target.empty() && fs::exists(target, error), folder = replaces && fs::is_directory(target, error);
@@ -171,6 +174,7 @@ void FileDialog::Picked() {
     LocalizedText::Say(confirm_->label.Get(), replaces && !folder ? "picker.replace" : request_.buttonKey);
     if (replaces) note = QueltLoc::Get(folder ? "picker.isFolder" : "picker.replaces");
   } else {
+    size_t count = view_->Marked().size();
     confirm_->SetInteractable(count > 0);
     if (count > 1) note = QueltLoc::Get("common.count.many", {std::to_string(count)});
     else if (!request_.extensions.empty()) note = QueltLoc::Get("picker.supported") + " " + Text::Join(request_.extensions, " ");

@@ -35,8 +35,9 @@ class FileDialog final : public Component, public SizeHandler {
   void Drop();
   void Finish(const QueltFilePicker::Paths& paths);
   void Confirm();
-  void Picked();  // other files are marked
-  void Named(const std::string&) { Picked(); }
+  void Picked();  // other files are marked: one to be saved takes the name of the marked one
+  void Named(const std::string&) { Judge(); }
+  void Judge();  // whether it may go on, and what there is to say about it
   std::string Target() const;
 
   Request request_;

@@ -112,6 +112,23 @@ TEST_F(FilePickerTest, ATextIsSavedAndReplacesOnlyWhenSeen) {
   EXPECT_EQ(Files::Read(folder + "/notes.txt"), "notes.txt");
 }
 
+TEST_F(FilePickerTest, AFileLendsItsNameAndIsOnlyReplacedByTheButton) {
+  std::string saved;
+  setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+  Files::Write(folder + "/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + folder + "\"\n");
+  QueltFilePicker::SaveText("new.txt", "é", "text/plain", [&](const std::string& path) { saved = path; });
+  unsetenv("XDG_CONFIG_HOME");
+  Node& row = Row("notes.txt");
+  stage.Click(row);
+  stage.Click(row);
+  ASSERT_TRUE(FileDialog::IsOpen());
+  EXPECT_TRUE(Shows("Replace"));
+  stage.TypeInto("FileDialog/Card/Foot/Name/Box", "2");
+  stage.Click("FileDialog/Card/Foot/Confirm");
+  EXPECT_EQ(saved, folder + "/notes.txt2");
+  EXPECT_EQ(Files::Read(folder + "/notes.txt"), "notes.txt");
+}
+
 TEST_F(FilePickerTest, AFolderOfManyFilesHasRowsForThoseInSight) {
   for (int i = 0; i < 2000; ++i) Files::Write(folder + "/many/" + std::to_string(i), "");
   QueltFilePicker::ChooseFile(chosen, dropped, folder + "/many");
