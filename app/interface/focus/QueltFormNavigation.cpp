@@ -20,9 +20,9 @@ void QueltFormNavigation::FocusFirstEmpty() {
 }
 
 void QueltFormNavigation::Submit() {
-  if (!submitButton || !submitButton->interactable()) return;
+  if (!submitButton || !submitButton->Usable()) return;
   if (EventSystem::Current()) EventSystem::Current()->Select(nullptr);
-  submitButton->clicked();
+  submitButton->Press();  // which is deaf for a moment after each press: nothing is sent twice
 }
 
 // Enter is for the form unless somebody took it, as buttons do, or the focus is elsewhere.

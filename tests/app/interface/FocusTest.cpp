@@ -141,6 +141,10 @@ TEST_F(FocusTest, EnterIsForTheButtonThatHasTheFocusAndElseForTheForm) {
   After({Tab, Enter});
   EXPECT_EQ(told, "Forgot ");
   stage.Press(Key::LeftShift, Tab);
+  After({Enter, Enter});  // a key that bounces sends nothing twice
+  EXPECT_EQ(told, "Forgot Send ");
+  stage.Run(1);
+  form.Add<Group>().SetInteractable(false);  // it waits for an answer
   After({Enter});
   EXPECT_EQ(told, "Forgot Send ");
 }
