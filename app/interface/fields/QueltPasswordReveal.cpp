@@ -1,12 +1,14 @@
 #include "app/interface/fields/QueltPasswordReveal.h"
 
 #include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/messages/QueltTooltip.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
 
@@ -21,11 +23,19 @@ void QueltPasswordReveal::OnCreate() { field_ = Ref<TextField>(node().Get<TextFi
 
 void QueltPasswordReveal::OnEnable() {
   if (!eye_ && field_) Build();
+  if (field_) field_->ended.Listen(this, &QueltPasswordReveal::HearEnd);
   Paint();
 }
 
 void QueltPasswordReveal::OnDisable() {
+  if (field_) field_->ended.Stop(this);
   if (shown_) Set(false);
+}
+
+void QueltPasswordReveal::HearEnd(const std::string&) { endedOn_ = Clock::Frame(); }
+bool QueltPasswordReveal::TypedUntilNow() const { return endedOn_ == Clock::Frame(); }
+void QueltPasswordReveal::TypeOn() {
+  if (field_) QueltTabKey::Focus(field_->node());
 }
 
 void QueltPasswordReveal::Build() {
@@ -78,6 +88,16 @@ void QueltPasswordReveal::Paint() {
 void QueltPasswordRevealPress::Press() {
   owner->Toggle();
   QueltUISound::Play(QueltUICue::Toggle);
+}
+
+void QueltPasswordRevealPress::OnPointerDown(PointerEvent& event) {
+  interrupts_ = owner->TypedUntilNow();
+  Button::OnPointerDown(event);
+}
+
+void QueltPasswordRevealPress::OnPointerClick(PointerEvent& event) {
+  Button::OnPointerClick(event);
+  if (std::exchange(interrupts_, false)) owner->TypeOn();
 }
 
 // ---- plain text

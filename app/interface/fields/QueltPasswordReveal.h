@@ -19,6 +19,8 @@ class QueltPasswordReveal final : public Component {
   void Set(bool show);
   void Toggle() { Set(!shown_); }
   void Hover(bool on);
+  bool TypedUntilNow() const;  // the press that is going on took the caret away
+  void TypeOn();
 
   void OnCreate() override;
   void OnEnable() override;
@@ -27,22 +29,29 @@ class QueltPasswordReveal final : public Component {
  private:
   void Build();
   void Paint();
+  void HearEnd(const std::string&);
   Ref<TextField> field_;
   Ref<Node> eye_;
   Ref<Image> icon_;
+  int64_t endedOn_ = -1;  // the frame in which typing ended
   bool shown_ = false, hovered_ = false;
 };
 
-// The eye itself. Drags that begin on it go nowhere.
+// The eye itself. Whoever was typing goes on after a look. Drags that begin on it go nowhere.
 class QueltPasswordRevealPress final : public Button, public DragReadyHandler, public DragHandler {
  public:
   Ref<QueltPasswordReveal> owner;
   void Press() override;
+  void OnPointerDown(PointerEvent& event) override;
+  void OnPointerClick(PointerEvent& event) override;
   void OnDragReady(PointerEvent& event) override { event.useThreshold = true; }
   void OnDrag(PointerEvent&) override {}
 
  protected:
   void OnState(State state, bool atOnce) override { owner->Hover(state != State::Normal && state != State::Disabled); }
+
+ private:
+  bool interrupts_ = false;
 };
 
 // Keeps a label free of what web pages write.

@@ -225,6 +225,12 @@ TEST_F(WidgetsTest, APasswordIsShownOnlyOnRequest) {
   field.root.node().SetActive(true);
   EXPECT_FALSE(reveal.Shown());
   EXPECT_EQ(field.input.text(), "secret");
+  stage.Run(0.1);
+  stage.TypeInto("Password/Box", "s");
+  stage.Click("Reveal");  // and goes on typing
+  stage.Type("!");
+  EXPECT_TRUE(reveal.Shown());
+  EXPECT_EQ(field.input.text(), "secrets!");
 }
 
 TEST_F(WidgetsTest, ASnapSwitchFollowsItsSetting) {
