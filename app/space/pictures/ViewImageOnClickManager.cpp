@@ -8,6 +8,7 @@
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/people/hands/QueltPointerMode.h"
 #include "app/space/pictures/QueltImageViewerSkin.h"
+#include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -50,6 +51,7 @@ void ViewImageOnClickManager::Show(const Own<Sprite>& sprite, bool vertical, std
     image->node().SetActive(upright == vertical);
   }
   manager->SetCaption(caption);
+  ViewImageOnClick::LastGrown = Ref<ViewImageOnClick>();
   if (manager->parent) manager->parent->SetActive(true);
 }
 

@@ -113,6 +113,9 @@ TEST_F(PictureViewer, OpensWhatIsClickedFromNearEnough) {
   drawn.SetSprite(sprite);
   stage.Run(0.6);
   EXPECT_TRUE(ViewImageOnClickManager::IsOpen());
+  EXPECT_EQ(ViewImageOnClick::LastGrown.Get(), &click);
+  Show(false);  // another picture takes its place
+  EXPECT_FALSE(ViewImageOnClick::LastGrown.Get());
   viewer->Close();
   stage.Run(0.6);
   EXPECT_FALSE(ViewImageOnClickManager::IsOpen());
