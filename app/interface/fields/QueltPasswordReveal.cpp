@@ -163,6 +163,7 @@ void QueltSliderTyping::Open(Slider& bar, Label& figure, const ToBar& toBar) {
   built.input.ended.Listen(&bar, [bar = Ref<Slider>(bar), figure = Ref<Label>(figure), field = Ref<TextField>(built.input),
                                   root = Ref<Node>(built.root.node()), color, percent, toBar](const std::string& typed) {
     if (figure) figure->SetColor(color);
+    if (figure && field && EventSystem::Selected() == &field->node()) EventSystem::Current()->Select(&figure->node());  // ended by a key
     if (!(field && field->cancelled())) Commit(bar.Get(), typed, percent, toBar);
     if (root) Destroy(*root);
   });

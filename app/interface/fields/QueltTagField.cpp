@@ -180,7 +180,8 @@ void QueltTagField::Draw() {
   for (const std::string& tag : tags_) {
     QueltButton& chip = QueltUIFactory::Button(*chips_, "Tag", "", ButtonVariant::Secondary, ControlSize::Small);
     std::string shown = Text::Length(tag) > 18 ? Text::Trim(Text::Cut(tag, 17)) + "…" : tag;
-    chip.label->SetTags(false).SetText(shown);
+    chip.label->SetTags(false).SetOverflow(Overflow::Ellipsis).SetText(shown);
+    QueltUIFactory::FillWidth(chip, 0);  // they share a row that has no room for all
     QueltIconSprites::Make(chip.node(), "Remove", "close", 16, theme ? theme->palette.textSecondary : Color{0.5f, 0.5f, 0.5f, 1});
     QueltTooltipTarget::Explain(&chip, "items.tags.remove.tip");
     chip.clicked.Listen(this, [this, tag] { Remove(tag); });

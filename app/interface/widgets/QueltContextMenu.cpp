@@ -163,7 +163,10 @@ void QueltContextMenu::Row(Node& list, const Item& item, int depth) {
   Label& word = text("Word", TextRole::BodySmall, words, item.LabelKey, item.Text, Align::MiddleLeft);
   word.SetOverflow(Overflow::Ellipsis);
   Factory::Size(word.node(), -1, -1, 1);
-  if (!item.Hint.empty()) text("Hint", TextRole::Caption, palette.textMuted, "", item.Hint, Align::MiddleRight);
+  if (!item.Hint.empty()) {
+    Label& hint = text("Hint", TextRole::Caption, palette.textMuted, "", item.Hint, Align::MiddleRight).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(hint, std::min(hint.Preferred().x, MaxWidth / 2));  // a long word makes room for it
+  }
   if (item.HasChildren()) QueltIconSprites::Make(inner.node(), "More", "chevron_right", 16, marks);
 
   QueltMenuRow& look = row.Add<QueltMenuRow>([&](QueltMenuRow& made) {

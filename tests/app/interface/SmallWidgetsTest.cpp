@@ -136,6 +136,7 @@ TEST_F(SmallWidgets, AValueCanBeTypedForASlider) {
   EXPECT_NEAR(bar.value(), 0.6f, 1e-4f);
   EXPECT_FALSE(figure.node().Child("Type"));
   EXPECT_EQ(figure.color().a, 1);
+  EXPECT_EQ(EventSystem::Selected(), &figure.node());  // the keys go on from there
   stage.Click("Figure");
   stage.Run(0.1);
   figure.node().Below<TextField>()->SetText("10");

@@ -211,6 +211,11 @@ TEST_F(WidgetsTest, TagsAreCollectedAndCleaned) {
   EXPECT_EQ(tags.Tags().size(), 3u);
   tags.Remove("lab");
   EXPECT_EQ(tags.Tags().size(), 2u);
+  Factory::Size(field.root, 300);
+  root.Get<ColumnLayout>()->SetExpand(false, false);
+  tags.Set({"Mathematics and more", "Physics for beginners", "Chemistry at home"});
+  stage.Run(0.1);
+  EXPECT_LE(stage.Find("Tags/Tags").children().back()->Get<Box>()->Corners()[2].x, field.root.Corners()[2].x + 0.1f);
 }
 
 TEST_F(WidgetsTest, APasswordIsShownOnlyOnRequest) {
@@ -283,6 +288,10 @@ TEST_F(WidgetsTest, AMenuShowsNamesAsTheyStand) {
   QueltContextMenu::Open({300, 500}, {QueltContextMenu::Item::Literal("<size=300>Mine", "", {}).WithHint("<b>")});
   EXPECT_EQ(LabelOf("Word").layout().markup().text, "<size=300>Mine");
   EXPECT_EQ(LabelOf("Hint").layout().markup().text, "<b>");
+  QueltContextMenu::Open({300, 500}, {QueltContextMenu::Item::Literal(std::string(90, 'W'), "", {}).WithHint("not available yet")});
+  stage.Run(0.1);
+  EXPECT_LE(LabelOf("Word").box().Corners()[2].x, LabelOf("Hint").box().Corners()[0].x);
+  EXPECT_GE(LabelOf("Hint").box().width(), LabelOf("Hint").Preferred().x);
 }
 
 TEST_F(WidgetsTest, AButtonGetsAPictureWithOrWithoutAGlyph) {
