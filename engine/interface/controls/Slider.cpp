@@ -1,6 +1,7 @@
 #include "engine/interface/controls/Slider.h"
 
 #include "engine/input/Keyboard.h"
+#include "engine/interface/controls/ScrollView.h"
 
 void TrackControl::SetAlong(Along along) {
   along_ = along;
@@ -127,6 +128,53 @@ void Slider::OnKeys(bool& taken) {
     Keyboard::Take(key);
     taken = true;
   }
+}
+
+// ---- fingers, which may be about to scroll
+
+ScrollView* Slider::ListAcross() const {
+  int across = 1 - AxisOf(along());
+  for (const Node* above = node().parent(); above; above = above->parent()) {
+    auto* list = above->Get<ScrollView>();
+    if (list && list->ActiveAndEnabled() && (across ? list->vertical : list->horizontal) && list->Overflow()[across] > 0) return list;
+  }
+  return nullptr;
+}
+
+void Slider::OnPointerDown(PointerEvent& event) {
+  list_ = Ref<ScrollView>(event.kind == PointerEvent::Touch ? ListAcross() : nullptr);
+  finger_ = *list_ ? Finger::Waits : Finger::None;
+  *list_ ? Control::OnPointerDown(event) : TrackControl::OnPointerDown(event);
+}
+
+void Slider::OnPointerUp(PointerEvent& event) {
+  if (std::exchange(*finger_, Finger::None) == Finger::Waits) TrackControl::OnPointerDown(event);  // it only tapped
+  TrackControl::OnPointerUp(event);
+}
+
+void Slider::OnDragReady(PointerEvent& event) {
+  TrackControl::OnDragReady(event);
+  if (!*list_) return;
+  event.useThreshold = true;
+  (*list_)->OnDragReady(event);
+}
+
+void Slider::OnDragBegin(PointerEvent& event) {
+  if (*finger_ != Finger::Waits) return;
+  Vector2 moved = event.position - event.pressPosition;
+  int axis = AxisOf(along());
+  finger_ = *list_ && std::abs(moved[1 - axis]) > std::abs(moved[axis]) ? Finger::Scrolls : Finger::None;
+  if (*finger_ == Finger::Scrolls) (*list_)->OnDragBegin(event);
+  else TrackControl::OnPointerDown(event);
+}
+
+void Slider::OnDrag(PointerEvent& event) {
+  if (*finger_ != Finger::Scrolls) return TrackControl::OnDrag(event);
+  if (*list_) (*list_)->OnDrag(event);
+}
+
+void Slider::OnDragEnd(PointerEvent& event) {
+  if (*list_) (*list_)->OnDragEnd(event);
 }
 
 // ---- scrollbars

@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/interface/controls/Control.h"
 
+class ScrollView;
+
 // Which way a value grows along a track.
 enum class Along : uint8_t { LeftToRight, RightToLeft, BottomToTop, TopToBottom };
 inline int AxisOf(Along along) { return along >= Along::BottomToTop; }
@@ -32,8 +34,9 @@ class TrackControl : public Control, public DragReadyHandler, public DragHandler
   Live<float> grab_;  // how far from the handle's middle it was taken
 };
 
-// A number within a range. The arrows along its track change it by a step, the page keys by several.
-class Slider : public TrackControl, public KeysHandler {
+// A number within a range. The arrows along its track change it by a step, the page keys by several. In a list that
+// scrolls across it, a finger changes nothing before it is known that it doesn't scroll.
+class Slider : public TrackControl, public KeysHandler, public DragBeginHandler, public DragEndHandler {
  public:
   Event<float> changed;
   float value() const { return value_; }
@@ -49,6 +52,12 @@ class Slider : public TrackControl, public KeysHandler {
   Box* fill() const { return fill_.Get(); }
   void SetFill(Box* fill);  // grows from the track's beginning
   void OnKeys(bool& taken) override;
+  void OnPointerDown(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent& event) override;
+  void OnDragReady(PointerEvent& event) override;
+  void OnDragBegin(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnDragEnd(PointerEvent& event) override;
 
  protected:
   void Show() override;
@@ -56,7 +65,11 @@ class Slider : public TrackControl, public KeysHandler {
   void MoveTo(float share) override { SetShare(Clamp01(share)); }
 
  private:
+  enum class Finger : uint8_t { None, Waits, Scrolls };
   float Fit(float value) const;
+  ScrollView* ListAcross() const;
+  Live<Finger> finger_;
+  Live<Ref<ScrollView>> list_;
   Ref<Box> fill_;
   float value_ = 0, min_ = 0, max_ = 1;
   bool whole_ = false;

@@ -428,6 +428,34 @@ TEST_F(WidgetsTest, TheWheelGlidesToItsGoal) {
   EXPECT_NEAR(list.content()->anchoredPosition().y, later, 1);
 }
 
+TEST_F(WidgetsTest, AFingerThatScrollsAListChangesNoSliderInIt) {
+  ScrollView& list = Factory::ScrollView(root, "List");
+  Factory::Size(list.node(), 600, 300);
+  Factory::Column(list.content()->node(), 40);
+  for (int i = 0; i < 12; ++i) Factory::Slider(list.content()->node(), "Slider" + std::to_string(i), 0.5f);
+  stage.Run(0.2);
+  Slider& slider = *stage.Find("Slider3").Get<Slider>();
+  auto swipe = [&](Vector2 by) {
+    Vector2 from = stage.Reach(slider.node()) + Vector2{100, 0};
+    stage.Touch(from);
+    for (float share : {0.2f, 0.6f, 1.0f}) stage.Touch(from + by * share);
+    stage.LiftFinger();
+    stage.Run(0.1);
+  };
+  swipe({5, 60});
+  EXPECT_EQ(slider.value(), 0.5f);
+  EXPECT_GT(list.content()->anchoredPosition().y, 40);
+  list.Stop();
+  float place = list.content()->anchoredPosition().y;
+  swipe({60, 5});
+  EXPECT_GT(slider.value(), 0.55f);
+  float slid = slider.value();
+  swipe({});  // a tap
+  EXPECT_LT(slider.value(), slid);
+  EXPECT_GT(slider.value(), 0.52f);
+  EXPECT_EQ(list.content()->anchoredPosition().y, place);
+}
+
 TEST_F(WidgetsTest, OfALongListOnlyTheRowsInSightAreDrawn) {
   ScrollView& list = Factory::ScrollView(root, "List");
   Factory::Size(list.node(), 400, 300);
