@@ -119,6 +119,7 @@ void RoomClient::SetProperties(RoomPlayer& player, const RoomTable& changes) {
     Say(Say_::Properties, [&](WireWriter& to) { to.Int(player.actor).Put(changes).Put(RoomTable()); });
   } else {
     player.properties.Merge(changes);
+    if (&player != me_.Get()) return;
     for (const auto& [key, value] : changes) changedAway_[key] = value;
   }
 }

@@ -119,12 +119,12 @@ std::vector<RoomView::Untold>::const_iterator RoomView::FindUntold(std::string_v
 
 // Our own ran here when they were made, but for those that the room was to tell first.
 bool RoomView::Heard(size_t record, bool ours, std::string_view name, const RoomList& arguments) const {
-  return ours ? FindUntold(name, arguments) == untold_.end() : std::ranges::find(heard_, record) != heard_.end();
+  return ours ? FindUntold(name, arguments) == untold_.end() : heard_.contains(record);
 }
 
 void RoomView::NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments) {
   if (!ours) {
-    heard_.push_back(record);
+    heard_.insert(record);
     // Theirs came first, and takes the place of what we said of the same.
     std::erase_if(untold_, [&](const Untold& call) { return call.alone && call.name == name; });
   } else if (auto told = FindUntold(name, arguments); told != untold_.end()) {

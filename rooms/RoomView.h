@@ -1,4 +1,6 @@
 #pragma once
+#include <unordered_set>
+
 #include "base/Event.h"
 #include "rooms/Calls.h"
 
@@ -91,5 +93,5 @@ class RoomView final : public Object {
   void NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments);
   std::vector<Untold> untold_;
   std::string forgotten_;      // the name of the calls that went last
-  std::vector<size_t> heard_;  // what others called
+  std::unordered_set<size_t> heard_;  // what others called: much, in a room that stands for hours
 };

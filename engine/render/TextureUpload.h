@@ -7,8 +7,8 @@
 // A texture on its way: made beside the main thread, which then takes it over without waiting for the device.
 class TextureUpload {
  public:
-  // On a worker, or where a frame may wait. The picture, and behind it its smaller copies if the options want them. Asked for packed, it is so
-  // where the device can draw that and it is worth it.
+  // On a worker, or where a frame may wait. The picture, and behind it its smaller copies, if it is to have any. Asked
+  // for packed, it is so where the device can draw that and it is worth it.
   TextureUpload(std::vector<Pixels> copies, const TextureOptions& options);
   TextureUpload(const TextureUpload&) = delete;
   ~TextureUpload();  // on the main thread, as the next

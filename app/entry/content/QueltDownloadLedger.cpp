@@ -13,7 +13,7 @@ using Lines = std::map<std::string, std::string>;  // by the bundle's name
 
 bool Merge(Lines& held, std::string_view manifest) {
   bool changed = false;
-  for (const std::string& line : Text::Split(manifest, "\n")) {
+  for (const std::string& line : Text::Lines(manifest)) {
     const size_t name = line.find('|');
     if (name == line.npos || name == 0 || name == line.rfind('|')) continue;
     std::string& own = held[line.substr(0, name)];

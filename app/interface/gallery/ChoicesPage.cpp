@@ -1,6 +1,7 @@
 #include "app/interface/fields/QueltPasswordReveal.h"
 #include "app/interface/gallery/Pages.h"
 #include "app/interface/gallery/Specimens.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/sound/QueltVolumeFollow.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -23,7 +24,7 @@ struct Swatch final : Component {
 
 struct Percent final : Component {
   Ref<Label> figure;
-  void Show(float value) { figure->SetText(Numbers::Format(value * 100, "0") + "%"); }
+  void Show(float value) { figure->SetText(QueltNumbers::Percent(value)); }
 };
 
 }  // namespace

@@ -48,6 +48,8 @@ std::string QueltNumbers::Bytes(double count) {
   return "";
 }
 
+std::string QueltNumbers::Percent(float share) { return QueltLoc::Get("unit.percent", {Numbers::RoundToInt(share * 100)}); }
+
 bool QueltNumbers::IsDecimal(const TextField* input) { return input && input->content() == TextField::Content::Decimal; }
 
 void QueltNumbers::AcceptBothSeparators(TextField* input) {

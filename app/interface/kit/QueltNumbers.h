@@ -17,6 +17,7 @@ class QueltNumbers {
   static Numbers::Marks ShownIn(std::string_view language);
   static std::string Format(float value, std::string_view format = "0.#####") { return Numbers::Format(value, format); }
   static std::string Bytes(double count);
+  static std::string Percent(float share);  // without a fraction
 
   static void AcceptBothSeparators(TextField* input);
   static void AcceptBothSeparatorsUnder(Node& root);

@@ -19,7 +19,7 @@ using Factory = QueltUIFactory;
 }  // namespace
 
 bool QueltPrompt::IsOpen() { return bool(live.Get()); }
-QueltPrompt* QueltPrompt::Open() { return live.Get().Get(); }
+QueltPrompt* QueltPrompt::Current() { return live.Get().Get(); }
 void QueltPrompt::Close() {
   if (live.Get()) DestroyNow(live.Get()->node());
 }

@@ -24,7 +24,7 @@ class QueltPrompt final : public Component {
                   std::string_view confirmKey, Check validate, Action<const Values&> done, Action<> cancel = {});
   static bool IsOpen();
   static void Close();  // answers nobody
-  static QueltPrompt* Open();
+  static QueltPrompt* Current();  // none while nothing is asked
 
   // For answers that somebody else has to judge: the card waits for that, until Retry or Close.
   bool waits = false;

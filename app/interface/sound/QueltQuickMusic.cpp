@@ -1,9 +1,9 @@
 #include "app/interface/sound/QueltQuickMusic.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/sound/QueltAudio.h"
-#include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
@@ -87,7 +87,7 @@ void QueltQuickMusic::ShowState() {
   const float volume = QueltAudio::GetVolume(QueltAudioBus::Music);
   const bool silent = volume <= 0.001f;
   if (slider) slider->SetQuietly(volume);
-  if (readout) readout->SetText(silent ? QueltLoc::Get("settings.muted") : std::to_string(Numbers::RoundToInt(volume * 100)) + "%");
+  if (readout) readout->SetText(silent ? QueltLoc::Get("settings.muted") : QueltNumbers::Percent(volume));
   if (!button || !button->icon) return;
   std::string glyph;
   Text::Add(glyph, silent ? 0xE04F : volume < 0.5f ? 0xE04D : 0xE050);

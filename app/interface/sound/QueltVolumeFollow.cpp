@@ -1,6 +1,6 @@
 #include "app/interface/sound/QueltVolumeFollow.h"
 
-#include "base/Numbers.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -22,7 +22,7 @@ void QueltVolumeFollow::Refresh() {
   if (!slider) return;
   const float volume = QueltAudio::GetVolume(bus);
   slider->SetQuietly(volume);
-  if (readout) readout->SetText(std::to_string(Numbers::RoundToInt(volume * 100)) + "%");
+  if (readout) readout->SetText(QueltNumbers::Percent(volume));
 }
 
 }  // namespace Quelt::UI

@@ -189,11 +189,11 @@ void QueltSceneVisibility::AskPassword(std::string sceneId, std::string title, s
   };
   Question question{sceneId, std::move(passed), cancelled};
   Action<const QueltPrompt::Values&> answer([question](const QueltPrompt::Values& values) {
-    Ref<QueltPrompt> card(QueltPrompt::Open());
+    Ref<QueltPrompt> card(QueltPrompt::Current());
     Unlock(question.scene, values[0], Action<const Outcome&>([question, card](const Outcome& outcome) { Hear(question, card, outcome); }));
   });
   QueltPrompt::Ask(QueltLoc::Get("visibility.ask.title"), words, {field}, "browse.enter", check, std::move(answer), std::move(cancelled));
-  if (QueltPrompt* card = QueltPrompt::Open()) card->waits = true;
+  if (QueltPrompt* card = QueltPrompt::Current()) card->waits = true;
 }
 
 }  // namespace Quelt::Approval

@@ -1,8 +1,6 @@
 #pragma once
 #include "engine/scene/Node.h"
 
-class Animator;
-
 // Lets a body, and the view that follows it, rise and sink with a stair instead of jumping from step to step.
 class SoftSteps final : public Component {
  public:

@@ -1,6 +1,7 @@
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 
 #include "app/entry/content/CacheSystem.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/making/editing/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -80,7 +81,7 @@ void QueltSpawnPlaceholder::Count() {
   auto* element = node().Get<RuntimeMadeObject>();
   CacheSystem* files = CacheSystem::Instance.Get().Get();
   const float share = element && files ? files->progressOf(element->spawnedLink) : -1;
-  if (*readout_) (*readout_)->SetText(share < 0 ? "" : std::to_string(static_cast<int>(std::nearbyint(share * 100))) + "%");
+  if (*readout_) (*readout_)->SetText(share < 0 ? "" : Quelt::UI::QueltNumbers::Percent(share));
 }
 
 void QueltSpawnPlaceholder::OnDestroy() {

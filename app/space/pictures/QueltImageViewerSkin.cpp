@@ -1,5 +1,6 @@
 #include "app/space/pictures/QueltImageViewerSkin.h"
 
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -179,7 +180,7 @@ void QueltViewerTitle::Show() {
 
 void QueltViewerReadout::OnFrame() {
   int now = viewer ? Numbers::RoundToInt(viewer->Zoom() * 100) : shown_;
-  if (now != std::exchange(shown_, now) && readout) readout->SetText(std::to_string(now) + "%");
+  if (now != std::exchange(shown_, now) && readout) readout->SetText(QueltNumbers::Percent(viewer->Zoom()));
 }
 
 }  // namespace Quelt::UI

@@ -22,6 +22,7 @@
 #include "engine/animation/BodyPlans.h"
 #include "engine/interface/HitTester.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -172,6 +173,13 @@ void MainSceneUI::AskLeave() {
   QueltMoveLock::Hold(this);  // nobody walks on behind the question
   QueltPopup::Ask(QueltLoc::Get("scene.leaveRoom.title"), QueltLoc::Get("scene.leaveRoom.body"), QueltLoc::Get("scene.leaveRoom.confirm"),
                   QueltLoc::Get("common.stay"), {this, &MainSceneUI::LeaveRoom}, {this, &MainSceneUI::CancelLeaveRoom});
+  question_ = Run(WatchQuestion());
+}
+
+// Something more urgent may take its place: then nobody answers it.
+Routine MainSceneUI::WatchQuestion() {
+  while (QueltPopup::IsOpen()) co_await NextFrame();
+  CancelLeaveRoom();
 }
 
 void MainSceneUI::CancelLeaveRoom() {
@@ -180,5 +188,6 @@ void MainSceneUI::CancelLeaveRoom() {
 }
 
 void MainSceneUI::LeaveRoom() {
+  if (question_) question_->Stop();
   if (VirtualWorldManager* keeper = VirtualWorldManager::Instance->Get()) keeper->LeaveRoomAndLoadHomeScene();
 }

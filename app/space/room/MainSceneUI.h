@@ -29,4 +29,8 @@ class MainSceneUI final : public Component {
 
   void OnCreate() override;
   void OnStart() override;
+
+ private:
+  Routine WatchQuestion();
+  Ref<RunningRoutine> question_;
 };

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/sound/LobbyTrack.h"
 #include "app/interface/sound/QueltMusic.h"
@@ -67,6 +68,9 @@ TEST_F(InterfaceSoundTest, ATrayOfTheBarTurnsTheMusicDown) {
     EXPECT_EQ(music.readout->text(), words);
     EXPECT_EQ(*Text::Characters(music.button->icon->text()).begin(), static_cast<char32_t>(glyph)) << words;
   }
+  QueltAudio::SetVolume(QueltAudioBus::Music, 0.5f);
+  QueltLoc::SetLanguage("fr");
+  EXPECT_EQ(music.readout->text(), "50\u00A0%");
   EXPECT_FALSE(music.slider->interactable());
   music.button->Press();
   stage.Run(QueltQuickMusic::Glide / 2);

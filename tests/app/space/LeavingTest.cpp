@@ -1,4 +1,5 @@
 #include "app/entry/session/SceneData.h"
+#include "app/interface/messages/QueltPopup.h"
 #include "app/making/inspector/QueltMoveLock.h"
 #include "app/space/room/MainSceneUI.h"
 #include "tests/support/app/RoomsTest.h"
@@ -20,6 +21,16 @@ TEST_F(RoomsTest, OnesWayOutOfARoomIsAsked) {
   EXPECT_FALSE(QueltMoveLock::Held());
   stage.Run(0.5);
   EXPECT_EQ(Scenes::Active().name, "GeneralScene");
+
+  // News that take the place of the question leave nobody standing still.
+  stage.Click("UpperMenu/Home");
+  stage.Run(0.5);
+  Quelt::UI::QueltPopup::Notify("News", "The trainer is here.");
+  stage.Run(0.5);
+  stage.Click("ConfirmButton");
+  stage.Run(0.1);
+  EXPECT_FALSE(QueltMoveLock::Held());
+
   stage.Click("UpperMenu/Home");
   stage.Run(0.5);
   stage.Click("ConfirmButton");

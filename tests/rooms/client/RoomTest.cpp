@@ -256,6 +256,7 @@ TEST_F(RoomTest, WhatOneMissedIsToldAfterwards) {
   ada.client->line()->Break();
   ASSERT_TRUE(guests_.Until([&] { return !ada.In(); }));
   ada.client->SetProperties(ada.client->me(), {{"av", "hers"}});
+  ada.client->SetProperties(*seen, {{"av", "his"}});  // which isn't hers to say again
   cem.client->Leave();
   ben.client->SetProperties(ben.client->me(), {{"av", "new"}, {"team", nullptr}});
   ben.client->SetRoomProperties({{"door", "open"}});
