@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -206,7 +207,16 @@ void QueltSheetDismiss::OnFrame() {
   for (const auto& area : friends) {
     if (holds(area.Get())) return;
   }
-  Close();
+  if (!LiesOver()) Close();
+}
+
+// Lists, menus and windows that were opened from the sheet reach beyond it.
+bool QueltSheetDismiss::LiesOver() const {
+  Hit hit = Hits::First(QueltScreen::PointerPosition());
+  if (!hit) return false;
+  auto* holder = QueltHoldsFocus::Current();
+  bool window = holder && hit.node->IsBelow(holder->node()) && !node().IsBelow(holder->node());
+  return window || hit.node->IsBelow(node()) || hit.node->name == "Blocker";
 }
 
 void QueltSheetDismiss::Close() {

@@ -96,6 +96,7 @@ class QueltSheetDismiss final : public Component {
   void OnFrame() override;
 
  private:
+  bool LiesOver() const;  // what is pressed
   bool armed_ = false;
 };
 

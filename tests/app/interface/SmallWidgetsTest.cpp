@@ -5,6 +5,7 @@
 #include "app/interface/fields/QueltPasswordReveal.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltContextMenu.h"
 #include "app/interface/widgets/QueltFlatFace.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltScroll.h"
@@ -112,6 +113,19 @@ TEST_F(SmallWidgets, ASheetClosesByAPressBesideIt) {
   stage.Run(0.1);
   stage.ClickAt(middle);
   stage.ClickAt(middle + friendly.anchoredPosition() * root.Get<Canvas>()->Scale());
+  EXPECT_TRUE(sheet.active());
+  DropDown& list = Factory::Dropdown(sheet, "Choice");  // what it opens reaches beyond the sheet
+  list.node().Get<Box>()->SetSize({200, 44}).SetAnchoredPosition({0, -170});
+  list.SetOptions({"One", "Two", "Three"});
+  stage.Click("Choice");
+  stage.Run(0.1);
+  stage.Click(stage.Find("Item 2: Three"));
+  EXPECT_EQ(list.value(), 2);
+  std::string chosen;
+  QueltContextMenu::Open(middle + Vector2{300, 0}, {QueltContextMenu::Item::Literal("Rename", "", {&owner, [&] { chosen = "Rename"; }})});
+  stage.Run(0.1);
+  stage.Click(stage.Find("Card0").Below<QueltMenuRow>()->node());
+  EXPECT_EQ(chosen, "Rename");
   EXPECT_TRUE(sheet.active());
   stage.ClickAt(middle + Vector2{300, 0});
   stage.Run(0.1);
