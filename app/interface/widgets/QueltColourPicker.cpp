@@ -236,7 +236,10 @@ void QueltColourPicker::Typed(const std::string& text) {
   std::string typed = Text::Trim(text);
   if (!typed.starts_with('#')) typed = "#" + typed;
   static const Pattern number("^#([0-9A-Fa-f]{3}|[0-9A-Fa-f]{4}|[0-9A-Fa-f]{6})$");
-  if (number.In(typed)) Show(QueltTheme::Hex(typed));
+  if (!number.In(typed)) return;
+  Color color = QueltTheme::Hex(typed);
+  if (HexOf(color) != HexOf(Value())) return Show(color);
+  hex_->SetQuietly(HexOf(color));  // no change: a number is coarser than the square, and black forgets its hue
 }
 
 }  // namespace Quelt::UI

@@ -315,6 +315,11 @@ TEST_F(WidgetsTest, AColourCanBeTyped) {
   hex.Submit();
   stage.Run(0.1);
   EXPECT_EQ(hearer.colour, (Color{1, 0, 0, 1}));
+  hearer.colour = {};
+  hex.StartTyping();
+  hex.Submit();  // as it stands
+  EXPECT_EQ(hearer.colour, Color{});
+  hearer.colour = {1, 0, 0, 1};
   hex.SetText("#zz");
   hex.Submit();
   stage.Run(0.1);
