@@ -262,9 +262,10 @@ void QueltMenuRow::Paint() {
   if (plate) plate->SetColor(!disabled && (hovered_ || opener) ? over : rest);
 }
 
-void QueltMenuRow::OnPointerEnter(PointerEvent&) {
+void QueltMenuRow::OnPointerEnter(PointerEvent& event) {
   hovered_ = true;
   Paint();
+  if (event.kind == PointerEvent::Touch) return;  // a finger may scroll: its tap decides
   if (opens) opens();
   else if (menu) menu->Trim(depth + 1);
 }

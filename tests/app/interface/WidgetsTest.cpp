@@ -284,6 +284,24 @@ TEST_F(WidgetsTest, AMenuOpensItsSubMenuAndDoesOneThing) {
   EXPECT_FALSE(QueltContextMenu::IsOpen());
 }
 
+TEST_F(WidgetsTest, AFingerScrollsALongMenuAndOpensWhatItTaps) {
+  using Item = QueltContextMenu::Item;
+  std::vector<Item> folders(20, Item::SubLiteral("Folder", "", {Item::Literal("Here", "", {&hearer, &Hearer::Press})}));
+  QueltContextMenu::Open({300, 600}, folders);
+  stage.Run(0.3);
+  Vector2 at = stage.Reach(stage.Find("Card0/View"));
+  stage.Touch(at);
+  for (float up : {15.0f, 40.0f, 80.0f}) stage.Touch(at + Vector2{0, up});
+  stage.LiftFinger();
+  stage.Run(1);
+  EXPECT_GT(stage.Find("Card0/View/Content").Get<Box>()->anchoredPosition().y, 40);
+  EXPECT_FALSE(stage.Has("Card1"));
+  stage.Tap(at);
+  stage.Run(0.3);
+  stage.Tap(stage.Reach(stage.Find("Card1").Below<QueltMenuRow>()->node()));
+  EXPECT_EQ(hearer.presses, 1);
+}
+
 TEST_F(WidgetsTest, AMenuShowsNamesAsTheyStand) {
   QueltContextMenu::Open({300, 500}, {QueltContextMenu::Item::Literal("<size=300>Mine", "", {}).WithHint("<b>")});
   EXPECT_EQ(LabelOf("Word").layout().markup().text, "<size=300>Mine");
