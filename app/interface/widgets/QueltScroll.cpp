@@ -48,8 +48,12 @@ float QueltSmoothWheel::Most() const { return scroll_ ? FurthestPlace(*scroll_) 
 void QueltSmoothWheel::OnPointerScroll(PointerEvent& event) {
   float notches = std::clamp(event.scroll.y, -3.0f, 3.0f);
   if (!scroll_ || !scroll_->content() || std::abs(notches) < 1e-5f) return;
-  float start = moving_ ? target_ : PlaceOf(*scroll_);
-  target_ = std::clamp(start - notches * step_ * Reach, 0.0f, Most());
+  float start = moving_ ? target_ : PlaceOf(*scroll_), goal = std::clamp(start - notches * step_ * Reach, 0.0f, Most());
+  // At its end the list around it goes on, unless this one lies open over it.
+  auto* own = node().Get<Canvas>();
+  auto* around = node().parent() && !(own && own->hasOwnOrder()) ? node().parent()->Above<QueltSmoothWheel>() : nullptr;
+  if (!moving_ && std::abs(goal - start) < 0.5f && around && around->ActiveAndEnabled()) return around->OnPointerScroll(event);
+  target_ = goal;
   moving_ = true;
   scroll_->Stop();
 }
@@ -107,15 +111,19 @@ void QueltScrollHint::OnLateFrame() {
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);
   if (target_ < 0 || !content) return;
-  float place = Lerp(PlaceOf(*scroll_), target_, 1 - std::exp(-14 * time));
-  MoveTo(*scroll_, place);
-  if (std::abs(place - target_) < 0.5f || scroll_->position().y <= 0.0001f) target_ = -1;
+  if (PlaceOf(*scroll_) != place_) target_ = -1;  // somebody scrolls by hand
+  if (target_ < 0) return;
+  place_ = Lerp(place_, target_, 1 - std::exp(-14 * time));
+  MoveTo(*scroll_, place_);
+  if (std::abs(place_ - target_) < 0.5f || scroll_->position().y <= 0.0001f) target_ = -1;
 }
 
 void QueltScrollHint::OnPointerClick(PointerEvent&) {
   if (!scroll_ || !scroll_->content()) return;
   scroll_->Stop();
-  target_ = std::min(PlaceOf(*scroll_) + 0.8f * Area()->height(), FurthestPlace(*scroll_));
+  if (auto* wheel = scroll_->node().Get<QueltSmoothWheel>()) wheel->Halt();
+  place_ = PlaceOf(*scroll_);
+  target_ = std::min(place_ + 0.8f * Area()->height(), FurthestPlace(*scroll_));
 }
 
 // ---- scrollbars

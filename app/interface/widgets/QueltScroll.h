@@ -10,12 +10,13 @@ class QueltSmoothWheel final : public Component, public ScrollHandler, public Dr
   static constexpr float Glide = 0.085f, Reach = 2.4f;
   static void On(ScrollView* list);
   float Most() const;  // the furthest place
+  void Halt() { moving_ = false; }
 
   void OnStart() override;
-  void OnDisable() override { moving_ = false; }
+  void OnDisable() override { Halt(); }
   void OnLateFrame() override;
   void OnPointerScroll(PointerEvent& event) override;
-  void OnDragBegin(PointerEvent&) override { moving_ = false; }
+  void OnDragBegin(PointerEvent&) override { Halt(); }
   void OnDrag(PointerEvent&) override {}
 
  private:
@@ -36,7 +37,7 @@ class QueltScrollHint final : public Component, public ClickHandler {
   Box* Area() const;
   Ref<ScrollView> scroll_;
   Ref<Group> group_;
-  float target_ = -1;
+  float target_ = -1, place_ = 0;  // where it goes, and where it has come
 };
 
 // A thin scrollbar that grows and brightens under the pointer.

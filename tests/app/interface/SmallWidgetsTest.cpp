@@ -261,6 +261,12 @@ TEST_F(SmallWidgets, MoreIsBelowUntilTheEnd) {
   stage.Run(1);
   EXPECT_EQ(hint.alpha(), 0);
   EXPECT_FALSE(hint.blocksHits());
+  list.SetPosition({0, 1});
+  stage.Run(0.5);
+  stage.Click("MoreBelow");
+  stage.Scroll("List", 3);  // on second thoughts
+  stage.Run(1);
+  EXPECT_NEAR(list.content()->anchoredPosition().y, 0, 1);
 }
 
 TEST_F(SmallWidgets, HeavyBuildingTakesTurnsWhileARoomLoads) {

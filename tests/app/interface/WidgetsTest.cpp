@@ -451,6 +451,34 @@ TEST_F(WidgetsTest, TheWheelGlidesToItsGoal) {
   EXPECT_NEAR(list.content()->anchoredPosition().y, later, 1);
 }
 
+TEST_F(WidgetsTest, AtTheEndOfAListTheWheelTurnsTheOneAroundIt) {
+  ScrollView& page = Factory::ScrollView(root, "Page");
+  Factory::Size(page.node(), 400, 300);
+  Node& sheet = page.content()->node();
+  Factory::Column(sheet, 0);
+  ScrollView& list = Factory::ScrollView(sheet, "List");
+  Factory::Size(list.node(), 380, 120);
+  Factory::Size(Factory::Rect(list.content()->node(), "Rows"), 380, 180);
+  Factory::Column(list.content()->node(), 0);
+  DropDown& choice = Factory::Dropdown(sheet, "Choice");
+  Factory::Size(choice.node(), 380, 40);
+  choice.SetOptions(std::vector<std::string>{"One", "Two"});
+  Factory::Size(Factory::Rect(sheet, "More"), 380, 900);
+  stage.Run(0.3);
+  auto turn = [&](std::string_view over) {
+    stage.Scroll(over, -1);
+    stage.Run(1);
+    return page.content()->anchoredPosition().y;
+  };
+  EXPECT_NEAR(turn("List"), 0, 1);
+  EXPECT_NEAR(list.content()->anchoredPosition().y, 60, 1);
+  EXPECT_GT(turn("List"), 40);
+  page.SetPosition({0, 1});
+  stage.Click("Choice");
+  stage.Run(0.3);
+  EXPECT_NEAR(turn("Dropdown List"), 0, 1);
+}
+
 TEST_F(WidgetsTest, AFingerThatScrollsAListChangesNoSliderInIt) {
   ScrollView& list = Factory::ScrollView(root, "List");
   Factory::Size(list.node(), 600, 300);
