@@ -47,15 +47,15 @@ void PlayerNetworkSetup::OnStart() {
 void PlayerNetworkSetup::OnSpawned(NetView& view) {
   JoinedRoom* room = Multiplayer::Client().room();
   owner_ = Ref<RoomPlayer>(room ? room->Find(view.view().creator()) : nullptr);
-  if (!owner_) return Go();
-  node().name = "[Player]" + owner_->nickname;
-  if (PlayerName_Text) PlayerName_Text->SetTags(false).SetText(owner_->nickname);
-  if (cam) cam->node().SetActive(mine);
   Calls& calls = view.view().calls;
   calls.Add("InitTickForOthers", this, &PlayerNetworkSetup::InitTickForOthers);
   calls.Add("RPC_SendAnimatorState", this, &PlayerNetworkSetup::RPC_SendAnimatorState);
   calls.Add("RPC_AnimatorState", this, &PlayerNetworkSetup::RPC_AnimatorState);
   calls.Add(std::string(RangeCall), this, &PlayerNetworkSetup::RPC_ChangePlayerAudioRange);
+  if (!owner_) return Go();  // what was kept of them is still told
+  node().name = "[Player]" + owner_->nickname;
+  if (PlayerName_Text) PlayerName_Text->SetTags(false).SetText(owner_->nickname);
+  if (cam) cam->node().SetActive(mine);
   Multiplayer::Client().PropertiesChanged.Listen(this, &PlayerNetworkSetup::OnProperties);
   Multiplayer::Client().PlayerLeft.Listen(this, &PlayerNetworkSetup::OnLeft);
   const RoomList& data = view.view().createdWith;

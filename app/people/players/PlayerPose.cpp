@@ -15,8 +15,9 @@ void PlayerPose::OnSpawned(NetView& net) {
   view.calls.Add("RPC_Pose", this, &PlayerPose::RPC_Pose);
   if (view.IsMine()) return view.Writing.Listen(this, &PlayerPose::Write);
   view.Reading.Listen(this, &PlayerPose::Read);
-  RoomPlayer* owner = Multiplayer::InRoom() ? Multiplayer::Client().room()->Find(view.owner()) : nullptr;
-  if (owner) view.CallOne(*owner, "RPC_AskPose");
+  // Whoever inherits the body of somebody gone doesn't know.
+  RoomPlayer* person = Multiplayer::InRoom() ? Multiplayer::Client().room()->Find(view.creator()) : nullptr;
+  if (person) view.CallOne(*person, "RPC_AskPose");
 }
 
 WalkPose PlayerPose::Now() const {

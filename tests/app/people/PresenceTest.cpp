@@ -11,6 +11,8 @@
 #include "app/people/players/QueltPlayerReveal.h"
 #include "app/people/players/SpawnManager.h"
 #include "app/space/elements/SceneMaker.h"
+#include "base/Event.h"
+#include "base/Log.h"
 #include "engine/interface/Canvas.h"
 #include "engine/physics/Mover.h"
 #include "engine/render/Renderer.h"
@@ -190,6 +192,30 @@ TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
   ASSERT_TRUE(Until([&] { return omar.In(); }));
   Until([] { return false; }, 0.3);
   EXPECT_TRUE(omar.heard.empty());
+}
+
+// They left when only guests were there, who clear nothing away.
+TEST_F(PresenceTest, WhatIsKeptOfSomebodyGoneIsNoTrouble) {
+  Guest &lena = Meet("lena"), &omar = Meet("omar");
+  ASSERT_TRUE(Until([&] { return lena.In() && omar.In(); }));
+  int32_t id = lena.client->AllocateViewId();
+  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                     RoomTable{{"prefabname", "PC/Player"}, {"photonviewid", id}, {"customdata", RoomList{"", true, uint8_t{0}}}},
+                     RoomClient::To::Others, RoomClient::Keep::Yes);
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(id);
+  view->Call(CallTo::OthersKept, "InitTickForOthers", true);
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return omar.client->room()->players.size() == 1; }));
+  std::string said;
+  auto ear = Make<Object>();
+  Log::heard().Listen(ear.Get(), [&](Log::Level level, std::string_view line) {
+    if (level != Log::Level::Info) said.append(line);
+  });
+  Enter();
+  Until([] { return false; }, 0.5);
+  EXPECT_EQ(said, "");
+  EXPECT_FALSE(NetView::Find(id));
 }
 
 TEST_F(PresenceTest, ALineShowsWhatSomebodyEdits) {
