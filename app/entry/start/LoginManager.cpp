@@ -118,10 +118,7 @@ Routine LoginManager::ClearSoon(int said) {
   if (last && !DeviceManager::IsHeadset() && !EventSystem::Selected()) Retype(*last);
 }
 
-void LoginManager::Retype(Field& field) {
-  QueltTabKey::Focus(field.input->node());
-  if (field.input->hidden()) field.input->SelectAll();  // nobody corrects what they can't see
-}
+void LoginManager::Retype(Field& field) { QueltTabKey::Focus(field.input->node()); }
 
 // The word stands under its field, and goes when that is written in.
 void LoginManager::Mark(Field& field, const std::string& why) {

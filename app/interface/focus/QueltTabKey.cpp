@@ -98,7 +98,8 @@ void QueltTabKey::Focus(Node& node) {
   if (EventSystem::Current()) EventSystem::Current()->Select(&node);
   if (auto* field = node.Get<TextField>()) {
     field->StartTyping();
-    field->SetCaret(SIZE_MAX);
+    if (field->hidden()) field->SelectAll();  // nobody corrects what they can't see
+    else field->SetCaret(SIZE_MAX);
   }
   ScrollIntoView(node.Get<Box>(), 16);
 }

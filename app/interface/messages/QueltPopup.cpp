@@ -13,6 +13,8 @@
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/EventSystem.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::UI {
@@ -132,6 +134,8 @@ void QueltPopup::Show(Request request) {
   pendingConfirm_ = std::move(request.onConfirm);
   pendingCancel_ = std::move(request.onCancel);
   busy_ = request.busy;
+  harmful_ = request.destructive;
+  seen_ = false;
   view.titleText->SetText(request.title);
   view.titleText->node().SetActive(!request.title.empty());
   view.messageText->SetText(request.message);
@@ -182,7 +186,19 @@ void QueltPopup::Answer(bool confirmed) {
 }
 
 void QueltPopup::Escape() {
-  if (!busy_ && view_->cancelButton->node().shown()) Cancel();
+  if (busy_) return;
+  Answer(!view_->cancelButton->node().shown());  // a message has but one answer
+}
+
+// Who came by pointer has no button under the keys: Enter then gives the answer that harms nothing.
+// The Enter that brought the question is no answer to it.
+void QueltPopup::OnFrame() {
+  if (!IsOpen() || !std::exchange(seen_, true) || busy_ || harmful_ || EventSystem::Selected()) return;
+  if (!Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter)) return;
+  if (QueltHoldsFocus::Current() != view_->panel->node().Get<QueltHoldsFocus>()) return;
+  Keyboard::Take(Key::Enter);
+  Keyboard::Take(Key::PadEnter);
+  Confirm();
 }
 
 }  // namespace Quelt::UI

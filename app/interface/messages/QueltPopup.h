@@ -43,6 +43,7 @@ class QueltPopup final : public Component {
   static void Notify(std::string_view title, std::string_view message, std::string_view okLabel = {}, Action<> onClose = {});
   static void Busy(std::string_view title, std::string_view message);  // until Close, or until something replaces it
   static void Close();  // answers nobody
+  void OnFrame() override;
 
  private:
   struct Request {
@@ -61,7 +62,7 @@ class QueltPopup final : public Component {
 
   Ref<QueltPopupView> view_;
   Action<> pendingConfirm_, pendingCancel_;
-  bool busy_ = false;
+  bool busy_ = false, harmful_ = false, seen_ = false;
 };
 
 }  // namespace Quelt::UI

@@ -62,6 +62,42 @@ TEST_F(DialogsTest, AnAnswerToSomebodyGoneIsNoAnswer) {
   EXPECT_FALSE(QueltPopup::IsOpen());
 }
 
+// Who came by pointer still answers by key, but never deletes by it, nor with the press that brought the question.
+TEST_F(DialogsTest, KeysAnswerAPopup) {
+  auto ask = [&](bool harmful) {
+    QueltPopup::Ask("Go on?", "", "Yes", "No", {&owner, &Owner::Confirm}, {&owner, &Owner::Cancel}, harmful);
+  };
+  ask(true);
+  stage.Run(0.5);
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(QueltPopup::IsOpen());
+  ask(false);
+  stage.Run(0.5);
+  stage.Press(Key::Enter);
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltPopup::IsOpen());
+  EXPECT_EQ(owner.confirmed, 1);
+  EXPECT_EQ(owner.cancelled, 0);
+  for (Key key : {Key::Enter, Key::Escape}) {
+    QueltPopup::Notify("Saved", "All is well.", "", {&owner, &Owner::Confirm});
+    stage.Run(0.5);
+    stage.Press(key);
+    EXPECT_FALSE(QueltPopup::IsOpen());
+  }
+  EXPECT_EQ(owner.confirmed, 3);
+}
+
+TEST_F(DialogsTest, TheEnterThatBringsAPopupIsNoAnswer) {
+  QueltPrompt::Ask("Name", "", {{"common.confirm", "ab"}}, "common.confirm", {}, Action<const QueltPrompt::Values&>(&owner, [](const QueltPrompt::Values&) {
+                     QueltPopup::Notify("Saved", "All is well.");
+                   }));
+  stage.Run(0.5);
+  stage.Press(Key::Enter);
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltPrompt::IsOpen());
+  EXPECT_TRUE(QueltPopup::IsOpen());
+}
+
 TEST_F(DialogsTest, NothingDismissesAPopupThatIsBusy) {
   QueltPopup::Busy("Sending", "Please wait");
   stage.Run(0.5);

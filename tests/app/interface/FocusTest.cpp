@@ -92,6 +92,20 @@ TEST_F(FocusTest, ArrowsChooseAndMoveAmongNeighbours) {
   EXPECT_EQ(EventSystem::Selected(), &choice.node());
 }
 
+// Who comes back to a password types it anew, and corrects a name.
+TEST_F(FocusTest, TabMarksWhatCannotBeSeen) {
+  TextField* name = &Factory::Field(root, "Name", "common.confirm").input;
+  TextField* password = &Factory::Field(root, "Password", "common.confirm", "", true).input;
+  name->SetText("Len");
+  password->SetText("wrong");
+  stage.Run(0.2);
+  for (const char* typed : {"a", "right"}) {
+    stage.Press(Tab);
+    stage.Type(typed);
+  }
+  EXPECT_EQ(name->text() + " " + password->text(), "Lena right");
+}
+
 TEST_F(FocusTest, PopupsKeepTheFocusAndGiveItBack) {
   Add("Delete").clicked.Listen(Action<>([] { QueltPopup::Ask("Delete?", "", "Delete", "Keep", {}, {}, true); }));
   Add("Other");
