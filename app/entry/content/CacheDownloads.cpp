@@ -342,7 +342,8 @@ float CacheSystem::GlobalProgress() const {
 
 void CacheSystem::OnFailedToDownloadObject(const std::string& reason) {
   if (reason == CancelledReason) return;
-  Log::Error("[Download] " + reason);
+  if (reason == DeniedReason) Log::Info("[Download] " + reason);
+  else Log::Error("[Download] " + reason);
   AlertSaver::setAlertForMainMenu(true, QueltLoc::Get("world.error.download"));
   if (LoadingManager* entry = LoadingManager::Instance.Get().Get()) entry->returnHome();
 }

@@ -11,6 +11,8 @@
 #include "app/entry/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/messages/QueltPopup.h"
+#include "base/Event.h"
+#include "base/Log.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {
@@ -139,8 +141,14 @@ TEST_F(LoadingManagerTest, WithoutItsFilesTheWayLeadsHome) {
     auto* message = popup ? popup->Find("Message") : nullptr;
     return QueltPopup::IsOpen() && message && message->Get<Label>()->text() == Quelt::UI::QueltLoc::Get("world.error.download");
   };
+  std::string errors;
+  Own<Object> listener = Make<Object>();
+  Log::heard().Listen(&*listener, [&](Log::Level level, std::string_view line) {
+    if (level == Log::Level::Error) errors.append(line);
+  });
   UserData::Instance.Get()->token = "a-token";
   for (const char* answer : {"CancelButton", "ConfirmButton"}) {
+    EXPECT_EQ(errors, "");  // to decline is no error
     second_ = "http://127.0.0.1:1/two.txt";  // nobody listens there
     QueltEntry::Begin();
     ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
