@@ -138,10 +138,22 @@ bool VirtualWorldManager::MayQuit() {
 void VirtualWorldManager::LeaveNow() {
   MarkLeavingOnPurpose();
   RoomClient& client = Multiplayer::Client();
-  if (client.room()) client.Leave();
-  else if (RoomManager::Switching()) OnLeft();
-  else if (client.state() != RoomClient::State::Idle) client.Disconnect();
-  else GoHome();
+  if (client.room()) {
+    client.Leave();
+    Run(LeaveUnheard(Own<JoinedRoom>(client.room())));
+  } else if (RoomManager::Switching()) {
+    OnLeft();
+  } else if (client.state() != RoomClient::State::Idle) {
+    client.Disconnect();
+  } else {
+    GoHome();
+  }
+}
+
+// Nobody waits at the door for a service that doesn't answer.
+Routine VirtualWorldManager::LeaveUnheard(Own<JoinedRoom> room) {
+  co_await RealSeconds(2);
+  if (Multiplayer::Client().room() == room.Get()) Multiplayer::Client().Disconnect();
 }
 
 void VirtualWorldManager::OnLeft() {
@@ -155,6 +167,7 @@ void VirtualWorldManager::OnLeft() {
 
 void VirtualWorldManager::GoHome(Cause lost) {
   MarkLeavingOnPurpose();
+  lost_ = lost;
   if (SigningOut()) return;
   if (leaving_) leaving_->Stop();
   leaving_ = Run(LoadHome(lost));
@@ -191,7 +204,8 @@ void VirtualWorldManager::OnDisconnected(Cause cause) {
   if (RoomManager::Switching()) return;
   if (rejoining_) attempt_ = Attempt::Dropped;
   else if (Rejoinable(cause)) StartRejoin(cause);
-  else GoHome(QueltConnectionTrouble::Expected(cause) ? Cause::None : cause);
+  else if (QueltConnectionTrouble::Expected(cause)) GoHome();
+  else GoHome(leaveWanted_ ? lost_ : cause);  // who is on the way out misses no line
 }
 
 void VirtualWorldManager::StartRejoin(Cause cause) {
@@ -241,6 +255,7 @@ void VirtualWorldManager::OnJoined() {
   wasInRoom_ = true;
   if (!std::exchange(rejoining_, false)) return;
   attempt_ = Attempt::Joined;
+  lost_ = Cause::None;
   if (BundleSpawner* spawner = BundleSpawner::Instance.Get().Get()) spawner->BeginReplayWindow();
   QueltToasts::DismissAll();
   QueltToasts::Success(QueltLoc::Get("photon.reconnected"));

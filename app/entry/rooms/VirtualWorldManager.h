@@ -38,6 +38,7 @@ class VirtualWorldManager final : public Component {
   enum class Attempt { None, Waiting, Joined, Dropped, Refused };
   void LeaveNow();
   Routine LeaveAfterSave();
+  Routine LeaveUnheard(Own<JoinedRoom> room);
   void OnLeft();
   void OnEntered(RoomPlayer& player);
   void OnJoined();

@@ -92,6 +92,19 @@ TEST_F(KeepingTest, FiveTriesAndThenHome) {
   EXPECT_TRUE(QueltPopup::IsOpen() && Says("photon.lost.rejoin"));
 }
 
+TEST_F(KeepingTest, WhoLeavesIsNotAskedBackWhateverTheLineDoes) {
+  for (bool frozen : {false, true}) {
+    SCOPED_TRACE(frozen ? "a service that says nothing" : "a line that drops");
+    Enter();
+    if (frozen) backend.service.Freeze();
+    Keeper().LeaveRoomAndLoadHomeScene();
+    if (!frozen) Multiplayer::Client().Disconnect(Cause::ClientTimeout);
+    ASSERT_TRUE(Until([] { return Home(); }, 5));
+    stage.Run(0.5);
+    EXPECT_FALSE(QueltPopup::IsOpen());
+  }
+}
+
 TEST_F(KeepingTest, NobodyIsBroughtBackWhoSignsOut) {
   Scenes::Add("Annex", [](Scene& scene) { scene.Add("Wall"); });
   for (Cause cause : {Cause::ServerTimeout, Cause::ServerLogic}) {

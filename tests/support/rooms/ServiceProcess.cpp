@@ -59,6 +59,8 @@ void ServiceProcess::Kill() {
   waitpid(std::exchange(process_, -1), nullptr, 0);
 }
 
+void ServiceProcess::Freeze() { kill(process_, SIGSTOP); }
+
 std::string ServiceProcess::RoomAddress() const { return "ws" + address_.substr(4); }
 
 std::string ServiceProcess::Ticket(Web& web, const std::string& name) {
