@@ -35,8 +35,8 @@ void LoadingManager::OnStart() {
 Routine LoadingManager::GetSceneData() {
   for (int failures = 0;;) {
     TPSaver* chosen = TPSaver::Instance.Get().Get();
-    const int id = chosen ? chosen->sceneID : QueltSceneWarmer::QueltSpaceId;
-    if (id == QueltSceneWarmer::QueltSpaceId) break;
+    const int id = chosen ? chosen->sceneID : TPSaver::NoSavedScene;
+    if (id == TPSaver::NoSavedScene) break;
     Task<QueltSceneWarmer::Details> coming = QueltSceneWarmer::Take(id);
     if (!coming) coming = QueltSceneWarmer::Fetch(id);
     QueltSceneWarmer::Details details = co_await coming;

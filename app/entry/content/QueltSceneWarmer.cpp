@@ -1,6 +1,7 @@
 #include "app/entry/content/QueltSceneWarmer.h"
 
 #include "app/entry/backend/ApiConnection.h"
+#include "app/entry/session/TPSaver.h"
 #include "app/entry/session/UserData.h"
 #include "app/making/portal/QueltSceneVisibility.h"
 #include "engine/scene/Clock.h"
@@ -66,7 +67,7 @@ Task<QueltSceneWarmer::Details> QueltSceneWarmer::Fetch(int id) {
 }
 
 void QueltSceneWarmer::Warm(int id) {
-  if (id == QueltSpaceId || !ApiConnection::Instance.Get() || !UserData::Instance.Get()) return;
+  if (id == TPSaver::NoSavedScene || !ApiConnection::Instance.Get() || !UserData::Instance.Get()) return;
   ForgetOld();
   auto& pending = kept->pending;
   if (std::any_of(pending.begin(), pending.end(), [id](const Pending& one) { return one.id == id; })) return;

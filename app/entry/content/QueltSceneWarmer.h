@@ -7,7 +7,6 @@
 // the room, so that nothing is fetched twice.
 class QueltSceneWarmer {
  public:
-  static constexpr int QueltSpaceId = -55;  // a ready-made space: it consists of nothing
   static constexpr double KeepForSeconds = 90, HandOffForSeconds = 60;
   static constexpr size_t KeepAtMost = 3;
   using Details = Reading<TP>;

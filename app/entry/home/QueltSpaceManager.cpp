@@ -110,7 +110,7 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   if (row.deviceText) row.deviceText->SetText(platforms);
   if (row.textName) {
     Color color = row.textName->color();
-    color.a = playable ? 1 : 50 / 255.0f;
+    color.a = playable ? 1 : 0.7f;  // fades, and can still be read
     row.textName->SetText(space->queltSceneName).SetColor(color);
   }
   if (Button* button = row.node().Get<Button>()) {

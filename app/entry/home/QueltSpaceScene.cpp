@@ -11,8 +11,8 @@ QueltSpaceScene::QueltSpaceScene(const QueltSpaceApiEntry& entry)
 void QueltSpaceScene::UseItsScene() const {
   TPSaver* chosen = TPSaver::Instance.Get().Get();
   if (!chosen) return;
-  chosen->sceneID = HasSavedScene() ? sceneId : NoSavedScene;
-  chosen->tpId = HasSavedScene() ? -1 : NoSavedScene;
+  chosen->sceneID = HasSavedScene() ? sceneId : TPSaver::NoSavedScene;
+  chosen->tpId = HasSavedScene() ? -1 : TPSaver::NoSavedScene;
 }
 
 bool QueltSpacePlatform::Supports(const QueltSpaceScene* space) {

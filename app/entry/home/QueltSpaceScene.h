@@ -30,7 +30,6 @@ struct QueltSpaceDLC {
 // A ready-made space.
 class QueltSpaceScene final : public Object {
  public:
-  static constexpr int NoSavedScene = -55;
   std::string queltSceneName;        // also what its content and its rooms are called
   std::string queltSceneObjectName;  // the scene to load
   Own<Sprite> queltImage;            // its picture, once somebody has loaded it

@@ -209,6 +209,7 @@ Task<> BundleSpawner::LoadAsyncObject(RoomTable table) {
     co_return;
   }
   if (replayWindowOpen && Contains(deleted_, id)) co_return DeleteAgain(id);
+  std::erase(deleted_, id);  // its number came round again
   std::string key = Entry<std::string>(table, "prefabname");
   const Loading loading(*this);
   Own<JoinedRoom> room(client.room());

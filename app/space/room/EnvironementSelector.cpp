@@ -21,7 +21,7 @@ void EnvironementSelector::SelectEnvironement(std::string_view name) {
 
 void EnvironementSelector::SelectEnvironementEvent(const std::string& name) {
   constexpr float AboveNewGround = 4;
-  if (!Find(name)) return;
+  if (name == currentEnv || !Find(name)) return;
   for (const auto& one : envs) {
     if (one.envObject) one.envObject->SetActive(Text::Lower(one.envName) == name);
   }

@@ -77,7 +77,7 @@ TEST_F(LoadingManagerTest, BringsTheFilesOfAllPagesAndJoins) {
 }
 
 TEST_F(LoadingManagerTest, WhatConsistsOfNothingIsJoinedAtOnce) {
-  for (int id : {QueltSceneWarmer::QueltSpaceId, 7}) {
+  for (int id : {TPSaver::NoSavedScene, 7}) {
     TPSaver::Instance.Get()->sceneID = id;
     QueltEntry::Begin();
     EXPECT_TRUE(Joined()) << id;
