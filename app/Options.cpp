@@ -3,6 +3,8 @@
 #include <cstdio>
 #include <string_view>
 
+#include "base/Log.h"
+
 std::string Options::Read(int count, const char* const* words) {
   for (int i = 1; i < count; ++i) {
     std::string_view name = words[i];
@@ -10,7 +12,10 @@ std::string Options::Read(int count, const char* const* words) {
       (name == "--help" ? help : gallery) = true;
       continue;
     }
-    if (name.starts_with("--param1=") || name.starts_with("--param2=")) continue;  // for the log
+    if (name.starts_with("--param1=") || name.starts_with("--param2=")) {
+      Log::Error(std::string("Param") + name[7] + ": " + std::string(name.substr(9)));  // whoever starts the program may mark its log
+      continue;
+    }
     std::string* text = name == "--device" ? &device : name == "--profile" ? &profile : name == "--backend" ? &backend : nullptr;
     if (!text && name != "--window" && name != "--guests") return "\"" + std::string(name) + "\" is no option";
     if (i + 1 == count) return std::string(name) + " needs a value";

@@ -66,14 +66,6 @@ void BundleLoader::OnCreate() {
   Application::Now().lowMemory.Listen(this, &BundleLoader::OnLowMemory);
 }
 
-// Whoever starts the program may hand it two words that only its log shows.
-void BundleLoader::OnStart() {
-  std::ifstream words("/proc/self/cmdline");
-  for (std::string word; std::getline(words, word, '\0');) {
-    if (word.starts_with("--param1=") || word.starts_with("--param2=")) Log::Error(std::string("Param") + word[7] + ": " + word.substr(9));
-  }
-}
-
 void BundleLoader::OnLowMemory() { memoryLow_ = true; }
 
 // ---- scenes

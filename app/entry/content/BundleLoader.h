@@ -61,7 +61,6 @@ class BundleLoader final : public Component {
   static std::string DescribeFailure(std::string_view reason);
 
   void OnCreate() override;
-  void OnStart() override;
 
  private:
   struct Wish {

@@ -29,6 +29,16 @@ struct PresenceTest : RoomsTest {
     stage.Add("Spawner of people").Add<SpawnManager>();
     ASSERT_TRUE(Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; }));
   }
+
+  // The guest gets a body, also for those who come later. Unseen, until it says that it is ready.
+  static int32_t Appear(Guest& guest, Vector3 at = {}, bool unseen = false) {
+    int32_t id = guest.client->AllocateViewId();
+    guest.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                        RoomTable{{"prefabname", "PC/Player"}, {"position", at}, {"rotation", Quaternion{}}, {"photonviewid", id},
+                                  {"userPrefabExtension", false}, {"customdata", RoomList{"", unseen, uint8_t{0}}}},
+                        RoomClient::To::Others, RoomClient::Keep::Yes);
+    return id;
+  }
 };
 
 TEST_F(PresenceTest, EachSeesTheOtherWalk) {
@@ -60,10 +70,7 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   ASSERT_TRUE(Until([&] { return trail.At(lena.client->Seconds()).position.z > 0.5f && trail.At(lena.client->Seconds()).speed > 1; }));
 
   // We see her come, walk and leave.
-  int32_t id = lena.client->AllocateViewId();
-  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                     RoomTable{{"prefabname", "PC/Player"}, {"position", Vector3{2, 0, 2}}, {"rotation", Quaternion{}},
-                               {"photonviewid", id}, {"userPrefabExtension", false}, {"customdata", RoomList{"", true, uint8_t{0}}}});
+  int32_t id = Appear(lena, {2, 0, 2}, true);
   ASSERT_TRUE(Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));
   PlayerNetworkSetup& copy = *NetView::Find(id)->node().Get<PlayerNetworkSetup>();
   EXPECT_EQ(copy.PlayerName_Text->text(), "lena");
@@ -124,11 +131,7 @@ TEST_F(PresenceTest, WhoLeavesWhileOurLineIsDownIsGoneAllTheSame) {
   auto come = [&](const std::string& name) -> Guest& {
     Guest& guest = Meet(name);
     EXPECT_TRUE(Until([&] { return guest.In(); }));
-    int32_t id = guest.client->AllocateViewId();
-    guest.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                        RoomTable{{"prefabname", "PC/Player"}, {"position", Vector3{2, 0, 2}}, {"rotation", Quaternion{}}, {"photonviewid", id},
-                                  {"userPrefabExtension", false}, {"customdata", RoomList{"", false, uint8_t{0}}}},
-                        RoomClient::To::Others, RoomClient::Keep::Yes);
+    int32_t id = Appear(guest, {2, 0, 2});
     EXPECT_TRUE(Until([&] { return NetView::Find(id); }));
     return guest;
   };
@@ -166,10 +169,7 @@ TEST_F(PresenceTest, NobodyIsShownInsideSomebodyElse) {
   Enter();
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
-  int32_t id = lena.client->AllocateViewId();
-  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                     RoomTable{{"prefabname", "PC/Player"}, {"photonviewid", id}, {"customdata", RoomList{"", false, uint8_t{0}}}},
-                     RoomClient::To::Others, RoomClient::Keep::Yes);
+  int32_t id = Appear(lena);
   ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
   stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
   stage.Add("Spawner of people").Add<SpawnManager>();
@@ -180,10 +180,7 @@ TEST_F(PresenceTest, NobodyIsShownInsideSomebodyElse) {
 TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
-  int32_t id = lena.client->AllocateViewId();
-  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                     RoomTable{{"prefabname", "PC/Player"}, {"photonviewid", id}, {"customdata", RoomList{"", true, uint8_t{0}}}},
-                     RoomClient::To::Others, RoomClient::Keep::Yes);
+  int32_t id = Appear(lena, {}, true);
   Enter();
   ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
   lena.client->Leave();
@@ -198,10 +195,7 @@ TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
 TEST_F(PresenceTest, WhatIsKeptOfSomebodyGoneIsNoTrouble) {
   Guest &lena = Meet("lena"), &omar = Meet("omar");
   ASSERT_TRUE(Until([&] { return lena.In() && omar.In(); }));
-  int32_t id = lena.client->AllocateViewId();
-  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                     RoomTable{{"prefabname", "PC/Player"}, {"photonviewid", id}, {"customdata", RoomList{"", true, uint8_t{0}}}},
-                     RoomClient::To::Others, RoomClient::Keep::Yes);
+  int32_t id = Appear(lena, {}, true);
   auto view = Make<RoomView>(*lena.client);
   view->SetId(id);
   view->Call(CallTo::OthersKept, "InitTickForOthers", true);
@@ -291,9 +285,7 @@ TEST_F(PresenceTest, WhoIsPutElsewhereIsUnseenUntilTheyAreThere) {
   EnterAsPerson();
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
-  int32_t id = lena.client->AllocateViewId();
-  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                     RoomTable{{"prefabname", "PC/Player"}, {"photonviewid", id}, {"customdata", RoomList{"", false, uint8_t{0}}}});
+  int32_t id = Appear(lena);
   ASSERT_TRUE(Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));
   Node& copy = NetView::Find(id)->node();
   Renderer& body = *copy.Get<PlayerNetworkSetup>()->model()->AllBelow<Renderer>().at(0);

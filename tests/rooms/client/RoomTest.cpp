@@ -8,6 +8,26 @@ using testing::IsEmpty;
 using State = RoomClient::State;
 
 namespace {
+struct Lamp final : Object {
+  explicit Lamp(RoomClient& client, int32_t id) : view(Make<RoomView>(client)) {
+    view->calls.Add("RPC_SetName", this, &Lamp::SetName);
+    view->calls.Add("RPC_Move", this, &Lamp::Move);
+    view->calls.Add("RPC_Fails", this, &Lamp::Fails);
+    view->SetId(id);
+  }
+  void SetName(const std::string& name, const SentBy& by) {
+    log.push_back(name);
+    at = by.at;
+    sender = by.sender ? by.sender->actor : 0;
+  }
+  void Move(Vector3 to, int32_t steps) { log.push_back("moved " + std::to_string(int(to.x)) + " " + std::to_string(steps)); }
+  void Fails() { throw std::runtime_error("as it should"); }
+  Own<RoomView> view;
+  std::vector<std::string> log;
+  uint64_t at = 0;
+  int sender = 0;
+};
+
 class RoomTest : public HouseTest {
  protected:
   Guest& Come(const std::string& name, const std::string& room = "scene:42") {
@@ -17,6 +37,16 @@ class RoomTest : public HouseTest {
     guest.Connect(house_->url(), "for " + std::to_string(100 + guests_.all.size()));
     EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
     return guest;
+  }
+  // What the lamp of somebody hears who comes only now.
+  std::vector<std::string> HeardLate(size_t count) {
+    Guest& cem = guests_.Add("Cem");
+    Own<Lamp> late;
+    cem.client->RoomJoined.Listen(&cem, [&] { late = Make<Lamp>(*cem.client, 5); });
+    cem.Meet("scene:42", "x");
+    cem.Connect(house_->url(), "for 7");
+    EXPECT_TRUE(guests_.Until([&] { return late && late->log.size() == count; }));
+    return late ? late->log : std::vector<std::string>();
   }
   // Until everybody has heard everything that anybody has said so far.
   void Settle() {
@@ -110,28 +140,6 @@ TEST_F(RoomTest, LatecomersGetWhatIsKeptBeforeWhatHappens) {
   EXPECT_EQ(RoomValue(spawn(100003)), cem.heard[1].content);
 }
 
-namespace {
-struct Lamp final : Object {
-  explicit Lamp(RoomClient& client, int32_t id) : view(Make<RoomView>(client)) {
-    view->calls.Add("RPC_SetName", this, &Lamp::SetName);
-    view->calls.Add("RPC_Move", this, &Lamp::Move);
-    view->calls.Add("RPC_Fails", this, &Lamp::Fails);
-    view->SetId(id);
-  }
-  void SetName(const std::string& name, const SentBy& by) {
-    log.push_back(name);
-    at = by.at;
-    sender = by.sender ? by.sender->actor : 0;
-  }
-  void Move(Vector3 to, int32_t steps) { log.push_back("moved " + std::to_string(int(to.x)) + " " + std::to_string(steps)); }
-  void Fails() { throw std::runtime_error("as it should"); }
-  Own<RoomView> view;
-  std::vector<std::string> log;
-  uint64_t at = 0;
-  int sender = 0;
-};
-}  // namespace
-
 TEST_F(RoomTest, CallsRunOnTheObjectWithTheirExactTypes) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   auto here = Make<Lamp>(*ada.client, 5), there = Make<Lamp>(*ben.client, 5);
@@ -154,13 +162,7 @@ TEST_F(RoomTest, CallsRunOnTheObjectWithTheirExactTypes) {
   there->view->ForgetCalls("RPC_SetName");
   there->view->Call(CallTo::EveryoneInOrderKept, "RPC_SetName", "second");
   Settle();
-  Guest& cem = guests_.Add("Cem");
-  Own<Lamp> late;
-  cem.client->RoomJoined.Listen(&cem, [&] { late = Make<Lamp>(*cem.client, 5); });
-  cem.Meet("scene:42", "x");
-  cem.Connect(house_->url(), "for 7");
-  ASSERT_TRUE(guests_.Until([&] { return late && late->log.size() == 2; }));
-  EXPECT_THAT(late->log, ElementsAre("moved 1 1", "second"));
+  EXPECT_THAT(HeardLate(2), ElementsAre("moved 1 1", "second"));
   EXPECT_THAT(here->log, ElementsAre("at once", "moved 3 4", "first", "moved 1 1", "second"));
 }
 
@@ -299,13 +301,7 @@ TEST_F(RoomTest, CallsRunOnceWhateverTheLineDoes) {
   EXPECT_THAT(there->log, ElementsAre("meanwhile", "moved 2 2"));
 
   // Who comes now hears the last move alone.
-  Guest& cem = guests_.Add("Cem");
-  Own<Lamp> late;
-  cem.client->RoomJoined.Listen(&cem, [&] { late = Make<Lamp>(*cem.client, 5); });
-  cem.Meet("scene:42", "x");
-  cem.Connect(house_->url(), "for 7");
-  ASSERT_TRUE(guests_.Until([&] { return late && late->log.size() == 4; }));
-  EXPECT_THAT(late->log, ElementsAre("Ben's", "hers at once", "meanwhile", "moved 2 2"));
+  EXPECT_THAT(HeardLate(4), ElementsAre("Ben's", "hers at once", "meanwhile", "moved 2 2"));
 }
 
 TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {

@@ -1,13 +1,24 @@
 #include "tests/service/Visitor.h"
 
-TEST(Pages, AreSavedOnlyOverTheVersionThatTheSaverKnows) {
+namespace {
+// Ada's scene, which Bob can only look at.
+struct SceneOfAda : testing::Test {
+  SceneOfAda() {
+    ada.Register("ada");
+    bob.Register("bob");
+    space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
+    scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
+  }
   Place place;
-  Backend backend(place.folder);
+  Backend backend{place.folder};
   Visitor ada{backend}, bob{backend};
-  ada.Register("ada");
-  bob.Register("bob");
-  std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
-  std::string scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
+  std::string space, scene;
+};
+using Pages = SceneOfAda;
+using OlderEvents = SceneOfAda;
+}  // namespace
+
+TEST_F(Pages, AreSavedOnlyOverTheVersionThatTheSaverKnows) {
   Json page{
       {"sceneId", scene}, {"pageId", "main page?"}, {"pageName", "Main"}, {"version", 1}, {"roots", Json::array()}};
 
@@ -32,14 +43,7 @@ TEST(Pages, AreSavedOnlyOverTheVersionThatTheSaverKnows) {
   EXPECT_EQ(bob.Get("/SceneScenarios/" + scene)["data"], Json::array());
 }
 
-TEST(OlderEvents, ComeBackPageByPageAndTheirTasksWhole) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend}, bob{backend};
-  ada.Register("ada");
-  bob.Register("bob");
-  std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
-  std::string scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
+TEST_F(OlderEvents, ComeBackPageByPageAndTheirTasksWhole) {
   Json events = Json::array();
   for (int i = 0; i < 120; ++i) events.push_back({{"id", std::to_string(i)}});
   Json saved{{"sceneId", scene}, {"tpId", space}, {"totalPages", nullptr}, {"page", nullptr}, {"events", events}};
