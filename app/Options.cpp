@@ -13,10 +13,14 @@ std::string Options::Read(int count, const char* const* words) {
       continue;
     }
     if (name.starts_with("--param1=") || name.starts_with("--param2=")) {
-      Log::Error(std::string("Param") + name[7] + ": " + std::string(name.substr(9)));  // whoever starts the program may mark its log
+      Log::Error(std::string("Param") + name[7] + ": " +
+                 std::string(name.substr(9)));  // whoever starts the program may mark its log
       continue;
     }
-    std::string* text = name == "--device" ? &device : name == "--profile" ? &profile : name == "--backend" ? &backend : nullptr;
+    std::string* text = name == "--device"    ? &device
+                        : name == "--profile" ? &profile
+                        : name == "--backend" ? &backend
+                                              : nullptr;
     if (!text && name != "--window" && name != "--guests") return "\"" + std::string(name) + "\" is no option";
     if (i + 1 == count) return std::string(name) + " needs a value";
     std::string value = words[++i];
@@ -24,7 +28,8 @@ std::string Options::Read(int count, const char* const* words) {
       *text = value;
     } else if (name == "--guests") {
       guests = std::atoi(value.c_str());
-      if (guests < 1 || guests > MostGuests) return "guests are 1 to " + std::to_string(MostGuests) + ", not \"" + value + "\"";
+      if (guests < 1 || guests > MostGuests)
+        return "guests are 1 to " + std::to_string(MostGuests) + ", not \"" + value + "\"";
     } else if (std::sscanf(value.c_str(), "%dx%d", &width, &height) != 2 || width < 200 || height < 200) {
       return "a window is written like 1280x720, not \"" + value + "\"";
     }

@@ -7,7 +7,7 @@ struct Options {
   std::string profile;  // a second person on this machine has data of their own
   std::string backend;  // address of another backend than the local service
   int width = 0, height = 0;
-  int guests = 0;  // who stroll about in each room
+  int guests = 0;        // who stroll about in each room
   bool gallery = false;  // shows the parts of the interface
   bool help = false;
 

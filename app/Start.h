@@ -1,5 +1,5 @@
 #pragma once
 #include "engine/scene/Program.h"
 
-// The whole system: the engine, then each wing.
+// Hooks up the whole system: the functions of all Start.cpp files, in the order of folders.txt. The build writes it.
 void StartQuelt(Start& start);

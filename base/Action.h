@@ -30,7 +30,8 @@ class Action {
   Action(const Action& other) : life_(other.life_), self_(other.self_), kind_(other.kind_) {
     if (!kind_) return;
     kind_->copy(Reserve(), other.Store());
-    if (Copying::active && life_ && life_->copy) [[unlikely]] TurnToCopy();
+    if (Copying::active && life_ && life_->copy) [[unlikely]]
+      TurnToCopy();
     if (life_) ++life_->rememberers;
   }
   Action(Action&& other) noexcept

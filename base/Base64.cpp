@@ -18,7 +18,8 @@ std::string Base64::Encode(std::span<const uint8_t> bytes) {
   text.reserve((bytes.size() + 2) / 3 * 4);
   for (size_t i = 0; i < bytes.size(); i += 3) {
     size_t left = bytes.size() - i;
-    uint32_t three = static_cast<uint32_t>(bytes[i] << 16 | (left > 1 ? bytes[i + 1] << 8 : 0) | (left > 2 ? bytes[i + 2] : 0));
+    uint32_t three =
+        static_cast<uint32_t>(bytes[i] << 16 | (left > 1 ? bytes[i + 1] << 8 : 0) | (left > 2 ? bytes[i + 2] : 0));
     text += Letters[three >> 18];
     text += Letters[three >> 12 & 63];
     text += left > 1 ? Letters[three >> 6 & 63] : '=';

@@ -15,16 +15,25 @@ namespace {
 
 constexpr auto Patience = std::chrono::seconds(3);
 
-const SecretSchema schema = {
-    "app.quelt", SECRET_SCHEMA_NONE, {{"profile", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"key", SECRET_SCHEMA_ATTRIBUTE_STRING}},
-    0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr};
+const SecretSchema schema = {"app.quelt",
+                             SECRET_SCHEMA_NONE,
+                             {{"profile", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"key", SECRET_SCHEMA_ATTRIBUTE_STRING}},
+                             0,
+                             nullptr,
+                             nullptr,
+                             nullptr,
+                             nullptr,
+                             nullptr,
+                             nullptr,
+                             nullptr};
 
 // Without a session's message bus the library would try to start one.
 bool MayAsk() {
   const char* choice = std::getenv("QUELT_SECRETS");
   if (choice && std::string_view(choice) == "memory") return false;
   const char* runtime = std::getenv("XDG_RUNTIME_DIR");
-  return std::getenv("DBUS_SESSION_BUS_ADDRESS") || (runtime && access((std::string(runtime) + "/bus").c_str(), F_OK) == 0);
+  return std::getenv("DBUS_SESSION_BUS_ADDRESS") ||
+         (runtime && access((std::string(runtime) + "/bus").c_str(), F_OK) == 0);
 }
 
 // Says what failed, never what was to be kept.
@@ -100,8 +109,8 @@ struct Vault : std::enable_shared_from_this<Vault> {
     }
     GError* error = nullptr;
     if (value) {
-      secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT, ("Quelt: " + key).c_str(), value->c_str(), nullptr, &error,
-                                 "profile", profile.c_str(), "key", key.c_str(), nullptr);
+      secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT, ("Quelt: " + key).c_str(), value->c_str(), nullptr,
+                                 &error, "profile", profile.c_str(), "key", key.c_str(), nullptr);
     } else {
       secret_password_clear_sync(&schema, nullptr, &error, "profile", profile.c_str(), "key", key.c_str(), nullptr);
     }

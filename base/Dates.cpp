@@ -79,8 +79,7 @@ std::string Format(Moment moment, std::string_view pattern) {
   std::string out;
   for (size_t i = 0, count = 1; i < pattern.size(); i += count) {
     char letter = pattern[i];
-    for (count = 1; i + count < pattern.size() && pattern[i + count] == letter; ++count) {
-    }
+    for (count = 1; i + count < pattern.size() && pattern[i + count] == letter; ++count) {}
     switch (letter) {
       case 'y':
         if (count < 3) {
@@ -93,7 +92,8 @@ std::string Format(Moment moment, std::string_view pattern) {
         if (count < 3) {
           Put(out, static_cast<unsigned>(date.month()), count);
         } else {
-          out.append(std::string_view(MonthNames[static_cast<unsigned>(date.month()) - 1]).substr(0, count == 3 ? 3 : 99));
+          out.append(
+              std::string_view(MonthNames[static_cast<unsigned>(date.month()) - 1]).substr(0, count == 3 ? 3 : 99));
         }
         break;
       case 'd':

@@ -71,8 +71,10 @@ std::optional<std::string> Read(const std::string& path, size_t most) {
   Handle file(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   struct stat about;
   if (!file || ::fstat(file, &about) != 0) {
-    if (errno == ENOENT || errno == ENOTDIR) reason = std::strerror(errno);
-    else Trouble("Can't read", path);
+    if (errno == ENOENT || errno == ENOTDIR)
+      reason = std::strerror(errno);
+    else
+      Trouble("Can't read", path);
     return std::nullopt;
   }
   if (!S_ISREG(about.st_mode) || static_cast<uint64_t>(about.st_size) > most) {

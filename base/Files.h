@@ -25,8 +25,8 @@ bool WasFull();
 void SetRoom(int64_t bytes);  // for tests: as if the disk had room for so many more
 
 bool Exists(const std::string& path);
-uint64_t Size(const std::string& path);              // 0 if missing
-bool Remove(const std::string& path);                // a file, or a folder with all that it holds
+uint64_t Size(const std::string& path);                    // 0 if missing
+bool Remove(const std::string& path);                      // a file, or a folder with all that it holds
 std::vector<std::string> List(const std::string& folder);  // names, sorted, without those written aside
 
 // Where this person's settings, caches and saved files live. `QUELT_DATA` or `--profile` choose another folder.

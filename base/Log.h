@@ -26,7 +26,8 @@ bool IsOn();
 
 // A promise between developers: says what was broken, with the object and the value, and ends the program.
 [[noreturn]] void BrokenPromise(const char* file, int line, std::string_view message);
-#define Expect(condition, message) \
-  do {                             \
-    if (!(condition)) [[unlikely]] BrokenPromise(__FILE__, __LINE__, message); \
+#define Expect(condition, message)                \
+  do {                                            \
+    if (!(condition)) [[unlikely]]                \
+      BrokenPromise(__FILE__, __LINE__, message); \
   } while (false)

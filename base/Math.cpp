@@ -94,17 +94,15 @@ Matrix4 Matrix4::Inverse() const {
 }
 
 float Matrix4::Determinant3() const {
-  return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) +
-         m[8] * (m[1] * m[6] - m[2] * m[5]);
+  return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) + m[8] * (m[1] * m[6] - m[2] * m[5]);
 }
 
 Matrix4 Matrix4::Pose(Vector3 place, Quaternion q, Vector3 scale) {
   float xx = q.x * q.x, yy = q.y * q.y, zz = q.z * q.z, xy = q.x * q.y, xz = q.x * q.z, yz = q.y * q.z;
   float wx = q.w * q.x, wy = q.w * q.y, wz = q.w * q.z;
-  return {{(1 - 2 * (yy + zz)) * scale.x, 2 * (xy + wz) * scale.x, 2 * (xz - wy) * scale.x, 0,
-           2 * (xy - wz) * scale.y, (1 - 2 * (xx + zz)) * scale.y, 2 * (yz + wx) * scale.y, 0,
-           2 * (xz + wy) * scale.z, 2 * (yz - wx) * scale.z, (1 - 2 * (xx + yy)) * scale.z, 0,
-           place.x, place.y, place.z, 1}};
+  return {{(1 - 2 * (yy + zz)) * scale.x, 2 * (xy + wz) * scale.x, 2 * (xz - wy) * scale.x, 0, 2 * (xy - wz) * scale.y,
+           (1 - 2 * (xx + zz)) * scale.y, 2 * (yz + wx) * scale.y, 0, 2 * (xz + wy) * scale.z, 2 * (yz - wx) * scale.z,
+           (1 - 2 * (xx + yy)) * scale.z, 0, place.x, place.y, place.z, 1}};
 }
 
 Bounds Bounds::Transformed(const Matrix4& by) const {

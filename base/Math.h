@@ -160,8 +160,8 @@ struct Matrix4 {
             m[2] * v.x + m[6] * v.y + m[10] * v.z};
   }
   Vector3 place() const { return {m[12], m[13], m[14]}; }
-  Matrix4 Inverse() const;        // of any matrix that has one
-  float Determinant3() const;     // below 0: it mirrors
+  Matrix4 Inverse() const;     // of any matrix that has one
+  float Determinant3() const;  // below 0: it mirrors
   static Matrix4 Pose(Vector3 place, Quaternion rotation, Vector3 scale = One);
 };
 

@@ -118,20 +118,22 @@ void Walk(std::string_view section, Put put, Place place) {
 Section Read(std::string_view text) {
   Section section;
   bool behind = false, comma = false;
-  Walk(text, [&](char letter) { section.percent |= letter == '%'; }, [&](char letter) {
-    if (letter == '.') {
-      behind = true;
-    } else if (letter == ',') {
-      comma = !behind && section.whole > 0;
-    } else if (behind) {
-      ++section.decimals;
-      if (letter == '0') section.neededDecimals = section.decimals;
-    } else {
-      section.grouped |= std::exchange(comma, false);
-      ++section.whole;
-      if (letter == '0' || section.neededWhole) ++section.neededWhole;
-    }
-  });
+  Walk(
+      text, [&](char letter) { section.percent |= letter == '%'; },
+      [&](char letter) {
+        if (letter == '.') {
+          behind = true;
+        } else if (letter == ',') {
+          comma = !behind && section.whole > 0;
+        } else if (behind) {
+          ++section.decimals;
+          if (letter == '0') section.neededDecimals = section.decimals;
+        } else {
+          section.grouped |= std::exchange(comma, false);
+          ++section.whole;
+          if (letter == '0' || section.neededWhole) ++section.neededWhole;
+        }
+      });
   return section;
 }
 
@@ -182,20 +184,22 @@ std::string Custom(const Digits& exact, std::string_view pattern, Numbers::Marks
   int decimals = std::max(section.neededDecimals, static_cast<int>(number.digits.size()) - number.power);
   if (number.digits.empty()) decimals = section.neededDecimals;
   bool pointed = false;
-  Walk(sections[chosen], [&](char letter) { out += letter; }, [&](char letter) {
-    if (letter == ',') return;
-    if (letter == '.') {
-      if (!std::exchange(pointed, true) && decimals > 0) out += marks.point;
-    } else if (pointed) {
-      if (++behind <= decimals) out += number.At(-behind);
-    } else {
-      // The first place takes whatever the number has in front of it.
-      if (!std::exchange(begun, true)) {
-        for (int place = shown - 1; place >= left; --place) digit(place);
-      }
-      digit(--left);
-    }
-  });
+  Walk(
+      sections[chosen], [&](char letter) { out += letter; },
+      [&](char letter) {
+        if (letter == ',') return;
+        if (letter == '.') {
+          if (!std::exchange(pointed, true) && decimals > 0) out += marks.point;
+        } else if (pointed) {
+          if (++behind <= decimals) out += number.At(-behind);
+        } else {
+          // The first place takes whatever the number has in front of it.
+          if (!std::exchange(begun, true)) {
+            for (int place = shown - 1; place >= left; --place) digit(place);
+          }
+          digit(--left);
+        }
+      });
   return out;
 }
 

@@ -72,7 +72,9 @@ class Own {
   Own(const Own& other) : object_(other.object_) { Take(); }
   Own(Own&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
   template <std::derived_from<T> U>
-  Own(const Own<U>& other) : object_(other.Get()) { Take(); }
+  Own(const Own<U>& other) : object_(other.Get()) {
+    Take();
+  }
   ~Own() { Drop(); }
   Own& operator=(Own other) noexcept {
     std::swap(object_, other.object_);
@@ -112,7 +114,8 @@ class Ref {
   template <std::derived_from<T> U>
   Ref(const Own<U>& object) : Ref(object.Get()) {}
   Ref(const Ref& other) : object_(other.object_), life_(other.life_) {
-    if (Copying::active && life_ && life_->copy) [[unlikely]] TurnToCopy();
+    if (Copying::active && life_ && life_->copy) [[unlikely]]
+      TurnToCopy();
     Remember();
   }
   Ref(Ref&& other) noexcept

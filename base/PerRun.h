@@ -25,13 +25,13 @@ class PerRun final : PerRunState {
   PerRun() = default;
   template <class U>
     requires(!std::is_same_v<std::remove_cvref_t<U>, PerRun>)
-  PerRun(U first) : first_(std::in_place, std::move(first)), begin_([](PerRun& state) {
-    state.value_.emplace(*state.first_);
-  }) {}
+  PerRun(U first)
+      : first_(std::in_place, std::move(first)), begin_([](PerRun& state) { state.value_.emplace(*state.first_); }) {}
   PerRun(const PerRun&) = delete;
 
   T& Get() {
-    if (!value_) [[unlikely]] Begin();
+    if (!value_) [[unlikely]]
+      Begin();
     return *value_;
   }
   operator T&() { return Get(); }

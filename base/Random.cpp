@@ -29,7 +29,8 @@ namespace Secure {
 std::string Bytes(size_t count) {
   std::string bytes(count, '\0');
   for (size_t done = 0; done < count; done += 256) {
-    Expect(getentropy(bytes.data() + done, std::min<size_t>(count - done, 256)) == 0, "The system gives no random bytes");
+    Expect(getentropy(bytes.data() + done, std::min<size_t>(count - done, 256)) == 0,
+           "The system gives no random bytes");
   }
   return bytes;
 }

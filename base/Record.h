@@ -116,7 +116,8 @@ namespace Record {
 template <class T, std::same_as<Json> Tree>
 Reading<T> Read(const Tree& tree, JsonRules rules = Documents) {
   T record{};
-  if (!KindOf<T>().read(&record, tree, rules)) return Reading<T>::Failed(rules.why.substr(rules.why.find_first_not_of(".: ")));
+  if (!KindOf<T>().read(&record, tree, rules))
+    return Reading<T>::Failed(rules.why.substr(rules.why.find_first_not_of(".: ")));
   return record;
 }
 template <class T>

@@ -116,8 +116,10 @@ struct Usual {
     } else if constexpr (std::is_enum_v<T>) {
       RecordKinds::Write(static_cast<int32_t>(value), to);
     } else if constexpr (Maybe<T>) {
-      if (value) KindOf<typename T::value_type>().write(&*value, to, rules);
-      else if (MaybeThere<T>) to = Json(Json::value_t::discarded);
+      if (value)
+        KindOf<typename T::value_type>().write(&*value, to, rules);
+      else if (MaybeThere<T>)
+        to = Json(Json::value_t::discarded);
     } else if constexpr (std::same_as<T, std::string> || std::same_as<T, Json>) {
       RecordKinds::Write(value, to);
     } else if constexpr (Map<T>) {

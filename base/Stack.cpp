@@ -55,7 +55,8 @@ void Enter(unsigned high, unsigned low) {
 }  // namespace
 
 bool Stack::Low() {
-  if (!lowest) [[unlikely]] lowest = ThreadLowest();
+  if (!lowest) [[unlikely]]
+    lowest = ThreadLowest();
   return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)) < lowest;
 }
 

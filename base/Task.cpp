@@ -11,8 +11,7 @@ struct Count : Object {
 Task<> Watch(Own<Count> count, Task<> task, size_t number) {
   try {
     co_await task;
-  } catch (...) {
-  }
+  } catch (...) {}
   if (!count->ended.Done()) count->first = number;
   if (--count->left == 0) count->ended.Complete();
 }

@@ -242,9 +242,8 @@ template <class... Args>
 struct CoroutineParameters : std::true_type {};
 template <class First, class... Rest>
 struct CoroutineParameters<First, Rest...>
-    : std::bool_constant<(!std::is_reference_v<First> ||
-                          std::is_base_of_v<Object, std::remove_cvref_t<First>>)&&(!std::is_reference_v<Rest> && ...)> {
-};
+    : std::bool_constant<(!std::is_reference_v<First> || std::is_base_of_v<Object, std::remove_cvref_t<First>>) &&
+                         (!std::is_reference_v<Rest> && ...)> {};
 
 template <class T, class... Args>
 struct std::coroutine_traits<Task<T>, Args...> {

@@ -97,7 +97,10 @@ char32_t Read(std::string_view text, size_t& at) {
   auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
   uint8_t first = byte(at++);
   if (first < 0x80) return first;
-  int more = first >= 0xC2 && first < 0xE0 ? 1 : first >= 0xE0 && first < 0xF0 ? 2 : first >= 0xF0 && first < 0xF5 ? 3 : 0;
+  int more = first >= 0xC2 && first < 0xE0   ? 1
+             : first >= 0xE0 && first < 0xF0 ? 2
+             : first >= 0xF0 && first < 0xF5 ? 3
+                                             : 0;
   if (!more) return Wrong;
   char32_t character = first & (0x3F >> more);
   // The second byte says whether the character is too short, a surrogate or beyond the last one.
@@ -235,7 +238,9 @@ bool Same(std::string_view a, std::string_view b) {
   return i == a.size() && j == b.size();
 }
 
-bool Contains(std::string_view text, std::string_view part) { return Upper(text).find(Upper(part)) != std::string::npos; }
+bool Contains(std::string_view text, std::string_view part) {
+  return Upper(text).find(Upper(part)) != std::string::npos;
+}
 
 int Order(std::string_view a, std::string_view b) {
   UErrorCode status = U_ZERO_ERROR;

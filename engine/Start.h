@@ -1,5 +1,5 @@
 #pragma once
 #include "engine/scene/Program.h"
 
-// Hooks up the parts of the engine, in the order in which they join the frame.
+// Hooks up the engine alone: the functions of its Start.cpp files, in the order of folders.txt. The build writes it.
 void StartEngine(Start& start);

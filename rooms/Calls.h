@@ -9,7 +9,7 @@ enum class CallTo {
   EveryoneInOrder,  // comes back through the service, in the room's order
   Others,
   Master,
-  EveryoneKept,         // as above, and for all who come later
+  EveryoneKept,  // as above, and for all who come later
   EveryoneInOrderKept,
   OthersKept,
   One,

@@ -71,7 +71,11 @@ void RoomClient::Join(How how, const std::string& name, const RoomTable& expecte
   changedAway_ = {};  // all properties go along
   Say(Say_::Join, [&](WireWriter& to) {
     to.Byte(static_cast<uint8_t>(how)).Text(name).Put(expected);
-    to.Count(options.players).Count(options.placeKept).Count(options.emptyKept).Put(options.properties).Put(options.shown);
+    to.Count(options.players)
+        .Count(options.placeKept)
+        .Count(options.emptyKept)
+        .Put(options.properties)
+        .Put(options.shown);
     to.Text(me_->nickname).Put(me_->properties);
   });
   Flush();
@@ -406,7 +410,8 @@ void RoomClient::TellMissed(const Before& before) {
   }
   if (still()) TellNewOwners(before.owners);
   if (still() && room->master != before.room->master) MasterChanged.Tell("MasterChanged", room->Find(room->master));
-  if (RoomTable changes = Changes(before.room->properties, room->properties); still() && !changes.empty()) TellProperties(nullptr, changes);
+  if (RoomTable changes = Changes(before.room->properties, room->properties); still() && !changes.empty())
+    TellProperties(nullptr, changes);
   for (auto& [number, changes] : before.changes) {
     RoomPlayer* player = still() && !changes.empty() ? room->Find(number) : nullptr;
     if (player) TellProperties(player, changes);

@@ -21,9 +21,8 @@ uint64_t RoomLine::ServerTime() const {
 
 void RoomLine::Open(const std::string& url, std::string hello) {
   hello_ = std::move(hello);
-  Dial::Open(web_, url, {}, 256 << 20, [self = shared_from_this()](Dial::Outcome outcome) {
-    self->Live(std::move(outcome));
-  });
+  Dial::Open(web_, url, {}, 256 << 20,
+             [self = shared_from_this()](Dial::Outcome outcome) { self->Live(std::move(outcome)); });
 }
 
 void RoomLine::Live(Dial::Outcome outcome) {
@@ -142,7 +141,8 @@ void RoomLine::OnBytes(std::string_view message) {
 void RoomLine::OnClosed(int code, std::string_view reason) {
   socket_ = nullptr;
   Cause cause = Cause::ServerReasonUnknown;
-  if (code >= Protocol::CauseCode && code <= Protocol::CauseCode + 20) cause = static_cast<Cause>(code - Protocol::CauseCode);
+  if (code >= Protocol::CauseCode && code <= Protocol::CauseCode + 20)
+    cause = static_cast<Cause>(code - Protocol::CauseCode);
   if (code == WebSocket::Broken && reason != "closed") cause = Cause::ReceiveException;
   End(cause, std::string(reason));
 }

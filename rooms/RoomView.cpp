@@ -31,7 +31,8 @@ void RoomView::SetId(int32_t id) {
   if (auto found = views.find(id_); found != views.end() && found->second == this) views.erase(found);
   id_ = id;
   if (!id) return;
-  if (!views.emplace(id, this).second) Log::Warning("[RoomView] The number " + std::to_string(id) + " is taken already.");
+  if (!views.emplace(id, this).second)
+    Log::Warning("[RoomView] The number " + std::to_string(id) + " is taken already.");
   if (freeForAll_) SetFreeForAll(true);
 }
 
@@ -69,11 +70,12 @@ void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList ar
   }
   bool kept = to == CallTo::EveryoneKept || to == CallTo::EveryoneInOrderKept || to == CallTo::OthersKept;
   bool here = to == CallTo::Everyone || to == CallTo::EveryoneKept;
-  auto receivers = to == CallTo::Master ? Protocol::To::Master
-                   : to == CallTo::One  ? Protocol::To::Some
+  auto receivers = to == CallTo::Master                                                 ? Protocol::To::Master
+                   : to == CallTo::One                                                  ? Protocol::To::Some
                    : to == CallTo::EveryoneInOrder || to == CallTo::EveryoneInOrderKept ? Protocol::To::All
                                                                                         : Protocol::To::Others;
-  if (to == CallTo::EveryoneInOrderKept) untold_.push_back({std::string(name), arguments, std::exchange(forgotten_, {}) == name});
+  if (to == CallTo::EveryoneInOrderKept)
+    untold_.push_back({std::string(name), arguments, std::exchange(forgotten_, {}) == name});
   client_.Say(Say::Call, [&](WireWriter& writer) {
     writer.Int(id_).Text(name).Byte(static_cast<uint8_t>(receivers));
     if (to == CallTo::One) writer.Int(actor);
@@ -113,8 +115,10 @@ void RoomView::ForgetHeard() {
   forgotten_.clear();
 }
 
-std::vector<RoomView::Untold>::const_iterator RoomView::FindUntold(std::string_view name, const RoomList& arguments) const {
-  return std::ranges::find_if(untold_, [&](const Untold& call) { return call.name == name && call.arguments == arguments; });
+std::vector<RoomView::Untold>::const_iterator RoomView::FindUntold(std::string_view name,
+                                                                   const RoomList& arguments) const {
+  return std::ranges::find_if(untold_,
+                              [&](const Untold& call) { return call.name == name && call.arguments == arguments; });
 }
 
 // Our own ran here when they were made, but for those that the room was to tell first.

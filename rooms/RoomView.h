@@ -77,7 +77,7 @@ class RoomView final : public Object {
   RoomClient& client_;
   int32_t id_ = 0;
   bool freeForAll_ = false;
-  RoomList last_;        // what was streamed last
+  RoomList last_;    // what was streamed last
   int repeats_ = 0;  // how often that went out unchanged
 
   // A call that the room hasn't told yet. Alone: those of its name before it were to go.
@@ -92,6 +92,6 @@ class RoomView final : public Object {
   bool Heard(size_t record, bool ours, std::string_view name, const RoomList& arguments) const;
   void NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments);
   std::vector<Untold> untold_;
-  std::string forgotten_;      // the name of the calls that went last
+  std::string forgotten_;             // the name of the calls that went last
   std::unordered_set<size_t> heard_;  // what others called: much, in a room that stands for hours
 };

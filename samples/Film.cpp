@@ -35,7 +35,8 @@ void Paint(Pixels& pixels, Vector2 at, float reach, const Color& color, Cover co
 
 // Half as wide as it is at a height from -1.35 to 1: round above, and ever narrower down to where the ropes begin.
 float Girth(float y) {
-  return y > 0 ? std::sqrt(std::max(1 - y * y, 0.0f)) : 0.5f + 0.5f * std::cos(std::max(y, -1.35f) / 1.35f * Pi * 0.78f);
+  return y > 0 ? std::sqrt(std::max(1 - y * y, 0.0f))
+               : 0.5f + 0.5f * std::cos(std::max(y, -1.35f) / 1.35f * Pi * 0.78f);
 }
 
 void Balloon(Pixels& pixels, Vector2 at, float size) {
@@ -43,7 +44,8 @@ void Balloon(Pixels& pixels, Vector2 at, float size) {
   for (int i = 0; i < 3; ++i) {
     Paint(pixels, at, size * 1.5f, stripes[i], [size, i](Vector2 from) {
       Vector2 place = from / size;
-      float girth = Girth(place.y), around = std::asin(std::clamp(place.x / std::max(girth, 0.01f), -1.0f, 1.0f)) / Pi * 5;
+      float girth = Girth(place.y),
+            around = std::asin(std::clamp(place.x / std::max(girth, 0.01f), -1.0f, 1.0f)) / Pi * 5;
       if (static_cast<int>(std::floor(around + 2.5f)) % 3 != i) return 1.0f;
       return size * std::max(std::abs(place.x) - girth, std::abs(place.y + 0.17f) - 1.18f);
     });
@@ -54,9 +56,8 @@ void Balloon(Pixels& pixels, Vector2 at, float size) {
       return std::max(std::abs(from.x - side * size * 0.13f) - size * 0.012f, std::abs(from.y) - size * 0.18f);
     });
   }
-  Paint(pixels, at - Vector2{0, size * 1.75f}, size * 0.3f, basket, [=](Vector2 from) {
-    return std::max(std::abs(from.x) - size * 0.17f, std::abs(from.y) - size * 0.12f);
-  });
+  Paint(pixels, at - Vector2{0, size * 1.75f}, size * 0.3f, basket,
+        [=](Vector2 from) { return std::max(std::abs(from.x) - size * 0.17f, std::abs(from.y) - size * 0.12f); });
 }
 
 void Bird(Pixels& pixels, Vector2 at, float size, float beat) {
@@ -69,11 +70,13 @@ void Bird(Pixels& pixels, Vector2 at, float size, float beat) {
 Pixels Picture(int number) {
   float seconds = static_cast<float>(number) / Rate, time = static_cast<float>(number) / (Frames - 1);
   Pixels pixels = Samples::Sunrise(Width, Height, SmoothStep(0, 1, time));
-  Balloon(pixels, {0.25f + 0.45f * time, 0.5f + 0.2f * SmoothStep(0, 1, time) + 0.006f * std::sin(seconds * 1.3f)}, 0.075f + 0.02f * time);
+  Balloon(pixels, {0.25f + 0.45f * time, 0.5f + 0.2f * SmoothStep(0, 1, time) + 0.006f * std::sin(seconds * 1.3f)},
+          0.075f + 0.02f * time);
   for (int i = 0; i < 5; ++i) {
     float behind = static_cast<float>((i + 1) / 2), side = i % 2 ? 1.0f : -1.0f;
     Vector2 first{1.95f - 0.075f * seconds, 0.66f + 0.02f * std::sin(seconds * 0.5f)};
-    Bird(pixels, first + Vector2{0.05f * behind, 0.028f * behind * side}, 0.017f, seconds * 7 + static_cast<float>(i) * 0.9f);
+    Bird(pixels, first + Vector2{0.05f * behind, 0.028f * behind * side}, 0.017f,
+         seconds * 7 + static_cast<float>(i) * 0.9f);
   }
   return pixels;
 }
@@ -109,7 +112,8 @@ struct Writer {
     track.stream = avformat_new_stream(file, nullptr);
     if (!track.stream || avcodec_open2(track.codec, encoder, nullptr) < 0) return false;
     track.stream->time_base = track.codec->time_base;
-    return avcodec_parameters_from_context(track.stream->codecpar, track.codec) >= 0 && av_frame_get_buffer(track.frame, 0) >= 0;
+    return avcodec_parameters_from_context(track.stream->codecpar, track.codec) >= 0 &&
+           av_frame_get_buffer(track.frame, 0) >= 0;
   }
 
   bool AddPictures() {
@@ -126,7 +130,8 @@ struct Writer {
     codec.gop_size = 2 * Rate;
     av_opt_set(codec.priv_data, "preset", "veryfast", 0);
     av_opt_set(codec.priv_data, "crf", "21", 0);
-    scaler = sws_getContext(Width, Height, AV_PIX_FMT_RGBA, Width, Height, AV_PIX_FMT_YUV420P, SWS_BILINEAR, nullptr, nullptr, nullptr);
+    scaler = sws_getContext(Width, Height, AV_PIX_FMT_RGBA, Width, Height, AV_PIX_FMT_YUV420P, SWS_BILINEAR, nullptr,
+                            nullptr, nullptr);
     return scaler && Add(pictures, encoder);
   }
 
@@ -145,7 +150,8 @@ struct Writer {
   }
 
   bool Open(const std::string& path) {
-    if (avformat_alloc_output_context2(&file, nullptr, "mp4", path.c_str()) < 0 || !AddPictures() || !AddSound()) return false;
+    if (avformat_alloc_output_context2(&file, nullptr, "mp4", path.c_str()) < 0 || !AddPictures() || !AddSound())
+      return false;
     // Its index comes first, so that it plays while it is still on its way.
     AVDictionary* options = nullptr;
     av_dict_set(&options, "movflags", "+faststart", 0);
@@ -182,7 +188,8 @@ struct Writer {
       auto* samples = reinterpret_cast<float*>(frame.data[0]);
       for (int i = 0; i < frame.nb_samples; ++i) {
         float time = static_cast<float>(at + i) / Samples::MelodyRate, left = Frames / static_cast<float>(Rate) - time;
-        samples[i] = melody[static_cast<size_t>(at + i) % melody.size()] * SmoothStep(0, 2, time) * SmoothStep(0, 3, left);
+        samples[i] =
+            melody[static_cast<size_t>(at + i) % melody.size()] * SmoothStep(0, 2, time) * SmoothStep(0, 3, left);
       }
       frame.pts = at;
       if (!Send(sound, &frame)) return false;
@@ -207,5 +214,6 @@ bool Samples::SaveFilm(const std::string& path) {
     }
     if (!writer.SendSound(melody, static_cast<float>(number + Rate) / Rate)) return false;
   }
-  return writer.Send(writer.pictures, nullptr) && writer.Send(writer.sound, nullptr) && av_write_trailer(writer.file) == 0;
+  return writer.Send(writer.pictures, nullptr) && writer.Send(writer.sound, nullptr) &&
+         av_write_trailer(writer.file) == 0;
 }

@@ -29,8 +29,12 @@ int main(int count, char** values) {
                   .top = PersonLook::Stripes,
                   .hairColor = Color::Hex(0x3A2419),
                   .shirt = Color::Hex(0xF0B548)};
-  PersonLook jonas{.height = 1.82f, .hair = PersonLook::Curls, .top = PersonLook::Hood, .skin = Color::Hex(0xA8714A),
-                   .hairColor = Color::Hex(0x1F1612), .shirt = Color::Hex(0x36415A)};
+  PersonLook jonas{.height = 1.82f,
+                   .hair = PersonLook::Curls,
+                   .top = PersonLook::Hood,
+                   .skin = Color::Hex(0xA8714A),
+                   .hairColor = Color::Hex(0x1F1612),
+                   .shirt = Color::Hex(0x36415A)};
   std::vector<std::future<bool>> visitors;  // whom people can choose to look like
   for (uint32_t number : {3, 5, 8, 12, 16, 21}) {
     visitors.push_back(std::async(std::launch::async, [&folder, number] {
@@ -39,8 +43,7 @@ int main(int count, char** values) {
   }
   for (std::future<bool>& visitor : visitors) good &= visitor.get();
   good = good && write("sunrise-wide.png", Bytes(Samples::Sunrise(960, 540, 0.7f).EncodePng())) &&
-         Samples::SavePerson(folder + "template", PersonLook()) &&
-         Samples::SavePerson(folder + "mila", mila) &&
+         Samples::SavePerson(folder + "template", PersonLook()) && Samples::SavePerson(folder + "mila", mila) &&
          Samples::SavePerson(folder + "jonas", jonas);
   constexpr const char* Models[] = {"armchair", "floor lamp", "upright plant", "globe", "blocks", "clock"};
   good = good && Samples::SaveModels(folder, Models);

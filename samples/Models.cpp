@@ -2,8 +2,8 @@
 
 #include "base/Assets.h"
 #include "base/Files.h"
-#include "engine/people/PersonModel.h"
-#include "engine/spaces/SpacePlan.h"
+#include "content/people/PersonModel.h"
+#include "content/spaces/SpacePlan.h"
 #include "samples/Samples.h"
 
 namespace {
@@ -19,8 +19,8 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
     bytes.resize(start + size);
     std::memcpy(bytes.data() + start, values.data(), size);
     views.push_back({{"buffer", 0}, {"byteOffset", start}, {"byteLength", size}});
-    accessors.push_back({{"bufferView", views.size() - 1}, {"componentType", component}, {"count", values.size()},
-                         {"type", type}});
+    accessors.push_back(
+        {{"bufferView", views.size() - 1}, {"componentType", component}, {"count", values.size()}, {"type", type}});
     return accessors.size() - 1;
   };
   for (const SpacePlan::Surface& surface : surfaces) {

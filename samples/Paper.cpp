@@ -17,14 +17,14 @@ std::string Line(std::initializer_list<float> numbers, const char* does) {
 }
 
 std::string Words(float x, float y, float size, bool bold, const std::string& words) {
-  return std::string(bold ? Accent : Ink) + "BT /" + (bold ? "B " : "R ") + Number(size) + " Tf " + Number(x) + " " + Number(y) +
-         " Td (" + words + ") Tj ET\n";
+  return std::string(bold ? Accent : Ink) + "BT /" + (bold ? "B " : "R ") + Number(size) + " Tf " + Number(x) + " " +
+         Number(y) + " Td (" + words + ") Tj ET\n";
 }
 
 // A hill over the width of the page, as a filled curve.
 std::string Hill(float height, float sway, const char* color) {
-  return std::string(color) + "0 0 m " + Line({0, height}, "l") + Line({200, height + sway, 400, height - sway, 595, height + sway / 2}, "c") +
-         "595 0 l f\n";
+  return std::string(color) + "0 0 m " + Line({0, height}, "l") +
+         Line({200, height + sway, 400, height - sway, 595, height + sway / 2}, "c") + "595 0 l f\n";
 }
 
 std::string Disc(float x, float y, float radius, const char* color) {
@@ -42,20 +42,26 @@ struct Point {
 
 std::string Sign(std::string_view sign, float x, float y) {
   std::string drawn = Disc(x, y, 31, Accent) + White;
-  if (sign == "play") return drawn + Line({x - 9, y - 14}, "m") + Line({x - 9, y + 14}, "l") + Line({x + 15, y}, "l") + "f\n";
-  if (sign == "page") return drawn + Line({x - 12, y - 16, 24, 32}, "re") + "f\n" + Accent + Line({x - 7, y + 6, 14, 3}, "re") +
-                             Line({x - 7, y - 1, 14, 3}, "re") + Line({x - 7, y - 8, 9, 3}, "re") + "f\n";
-  if (sign == "people") return drawn + Disc(x - 10, y + 7, 6, "") + Disc(x + 10, y + 7, 6, "") + Disc(x - 10, y - 9, 9, "") + Disc(x + 10, y - 9, 9, "");
+  if (sign == "play")
+    return drawn + Line({x - 9, y - 14}, "m") + Line({x - 9, y + 14}, "l") + Line({x + 15, y}, "l") + "f\n";
+  if (sign == "page")
+    return drawn + Line({x - 12, y - 16, 24, 32}, "re") + "f\n" + Accent + Line({x - 7, y + 6, 14, 3}, "re") +
+           Line({x - 7, y - 1, 14, 3}, "re") + Line({x - 7, y - 8, 9, 3}, "re") + "f\n";
+  if (sign == "people")
+    return drawn + Disc(x - 10, y + 7, 6, "") + Disc(x + 10, y + 7, 6, "") + Disc(x - 10, y - 9, 9, "") +
+           Disc(x + 10, y - 9, 9, "");
   return drawn + "BT /B 30 Tf " + Line({x - 8.5f, y - 10.5f}, "Td") + "(" + std::string(sign) + ") Tj ET\n";
 }
 
 std::string Page(const char* title, const char* under, const std::array<Point, 3>& points) {
-  std::string page = "0.97 0.94 0.89 rg\n0 0 595 842 re f\n" + Hill(120, 60, "0.90 0.78 0.62 rg\n") + Hill(80, -50, "0.49 0.69 0.60 rg\n") +
-                     Hill(45, 30, Accent) + Words(60, 725, 42, true, title) + Words(60, 686, 19, false, under);
+  std::string page = "0.97 0.94 0.89 rg\n0 0 595 842 re f\n" + Hill(120, 60, "0.90 0.78 0.62 rg\n") +
+                     Hill(80, -50, "0.49 0.69 0.60 rg\n") + Hill(45, 30, Accent) + Words(60, 725, 42, true, title) +
+                     Words(60, 686, 19, false, under);
   float y = 590;
   for (const Point& point : points) {
     page += Sign(point.sign, 91, y) + Words(146, y + 12, 24, true, point.title);
-    for (size_t line = 0; line < 2; ++line) page += Words(146, y - 14 - 23 * static_cast<float>(line), 17, false, point.text[line]);
+    for (size_t line = 0; line < 2; ++line)
+      page += Words(146, y - 14 - 23 * static_cast<float>(line), 17, false, point.text[line]);
     y -= 130;
   }
   return page;
@@ -68,7 +74,9 @@ std::string Samples::Paper() {
       Page("Welcome to the studio", "This room is yours to try things out.",
            {{{"play", "Watch together", {"The film on the wall plays for everybody,", "from the same moment on."}},
              {"page", "Turn this page", {"The others see the page that you see,", "and may turn it back."}},
-             {"people", "Bring somebody along", {"Whoever opens this scene meets you here.", "You see and hear each other."}}}}),
+             {"people",
+              "Bring somebody along",
+              {"Whoever opens this scene meets you here.", "You see and hear each other."}}}}),
       Page("Make it your own", "A room becomes an activity in three steps.",
            {{{"1", "Place something", {"Your library holds pictures, films, sounds,", "documents and models."}},
              {"2", "Give it a task", {"A quiz, an item to find,", "or a guide to talk to."}},
@@ -86,7 +94,8 @@ std::string Samples::Paper() {
   add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold >>");
   for (const std::string& page : pages) {
     add("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font << /R 3 0 R /B 4 0 R >> >>"
-        " /Contents " + std::to_string(places.size() + 2) + " 0 R >>");
+        " /Contents " +
+        std::to_string(places.size() + 2) + " 0 R >>");
     add("<< /Length " + std::to_string(page.size()) + " >>\nstream\n" + page + "endstream");
   }
   size_t table = file.size();

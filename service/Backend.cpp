@@ -1,4 +1,4 @@
-#include "service/Backend.h"
+#include "service/routing/Backend.h"
 
 #include <malloc.h>
 

@@ -57,7 +57,8 @@ int main(int count, char** values) {
       }
     }
   }
-  if (settings.port < 0 || settings.data.empty()) return Complain(std::string("it needs a port and a folder\n") + usage);
+  if (settings.port < 0 || settings.data.empty())
+    return Complain(std::string("it needs a port and a folder\n") + usage);
 
   // Every thread inherits this: the signals wait for the line below.
   sigset_t ending;
@@ -71,7 +72,6 @@ int main(int count, char** values) {
   std::printf("Quelt's service listens at %s\n", service.Address().c_str());
   std::fflush(stdout);
   timespec second{1, 0};
-  while (sigtimedwait(&ending, nullptr, &second) < 0 && !Unused(users)) {
-  }
+  while (sigtimedwait(&ending, nullptr, &second) < 0 && !Unused(users)) {}
   return 0;
 }

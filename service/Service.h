@@ -1,6 +1,6 @@
 #pragma once
-#include "service/Backend.h"
 #include "service/rooms/RoomServer.h"
+#include "service/routing/Backend.h"
 
 // The whole local service: what `quelt-service` runs, and what tests start on a free port with an empty folder.
 class Service {
@@ -8,8 +8,8 @@ class Service {
   struct Settings {
     std::filesystem::path data;
     std::string address = "127.0.0.1";
-    int port = 0;        // 0: any that is free
-    bool plain = false;  // without TLS
+    int port = 0;         // 0: any that is free
+    bool plain = false;   // without TLS
     bool seeded = false;  // a new folder begins with two people and a furnished space, on this machine alone
   };
   Service();

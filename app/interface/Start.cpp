@@ -1,18 +1,16 @@
-#include "app/interface/Start.h"
-
 #include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/focus/QueltTabKey.h"
-#include "app/interface/gallery/Gallery.h"
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltDesignSpace.h"
 #include "app/interface/kit/QueltEventSystem.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltUiScale.h"
-#include "app/interface/messages/QueltDownloadPrompt.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/questions/QueltDownloadPrompt.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/interface/sound/QueltMusic.h"
+#include "engine/scene/Program.h"
 
 using namespace Quelt::UI;
 
@@ -22,7 +20,6 @@ void StartInterface(Start& start) {
   start.BeforeFirstScene(QueltEventSystem::Bootstrap);
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);
-  start.BeforeFirstScene([] { Scenes::Add(std::string(Gallery::SceneName), Gallery::BuildScene); });
   start.AfterFirstScene(QueltUiScale::Install);
   start.AfterFirstScene(QueltMusic::Bootstrap);
   start.AfterFirstScene(QueltPopup::Bootstrap);

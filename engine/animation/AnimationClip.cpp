@@ -1,6 +1,6 @@
 #include "engine/animation/AnimationClip.h"
 
-#include "engine/models/ModelData.h"
+#include "engine/files/ModelData.h"
 #include "engine/render/SkinnedRenderer.h"
 
 namespace {
@@ -17,8 +17,10 @@ Place Find(size_t count, float time, TimeAt at) {
   size_t low = 0, high = count;
   while (low < high) {
     size_t middle = (low + high) / 2;
-    if (at(middle) <= time) low = middle + 1;
-    else high = middle;
+    if (at(middle) <= time)
+      low = middle + 1;
+    else
+      high = middle;
   }
   if (low == 0) return {0, 0, 0, 0};
   if (low == count) return {count - 1, count - 1, 0, 0};
@@ -143,9 +145,12 @@ void AnimationClip::Read(const VectorTrack& track, float time, float* into) cons
   };
   for (size_t i = 0; i < track.width; ++i) {
     float from = value(place.from, 1, i), to = value(place.to, 1, i);
-    if (place.from == place.to || track.kind == Curve::Steps) into[i] = from;
-    else if (smooth) into[i] = Bow(from, value(place.from, 2, i), to, value(place.to, 0, i), place.share, place.span);
-    else into[i] = Lerp(from, to, place.share);
+    if (place.from == place.to || track.kind == Curve::Steps)
+      into[i] = from;
+    else if (smooth)
+      into[i] = Bow(from, value(place.from, 2, i), to, value(place.to, 0, i), place.share, place.span);
+    else
+      into[i] = Lerp(from, to, place.share);
   }
   if (track.what == Rotation && track.kind == Curve::Linear && place.from != place.to) {
     auto turn = [&](size_t key) {

@@ -177,8 +177,10 @@ void Animator::Move(Played& played, const AnimatorPlan::Layer& plan, float delta
   float length = state.motion ? state.motion->Length(played.memory.get()) : state.clip ? state.clip->length : 0;
   bool repeats = state.motion ? state.motion->repeats : state.clip && state.clip->end == AnimationClip::End::Repeat;
   if (length <= 0) return;
-  if (repeats) played.time -= length * std::floor(played.time / length);
-  else played.time = std::clamp(played.time, 0.0f, length);
+  if (repeats)
+    played.time -= length * std::floor(played.time / length);
+  else
+    played.time = std::clamp(played.time, 0.0f, length);
 }
 
 Walker::Object Animator::ObjectNow() const {
@@ -246,8 +248,10 @@ void Animator::Evaluate(float delta) {
     }
     shown_[i] = now;
     if (!now) continue;
-    if (any) Overlay(pose, *now, plan.parts, weight);
-    else pose = *now;
+    if (any)
+      Overlay(pose, *now, plan.parts, weight);
+    else
+      pose = *now;
     any = true;
   }
   seen_ = values_;
@@ -265,6 +269,8 @@ void Animator::AdvanceAll() {
     if (!animator) continue;
     try {
       animator->Evaluate(Clock::Delta());
-    } catch (...) { LogEscaped("An animator", std::current_exception()); }
+    } catch (...) {
+      LogEscaped("An animator", std::current_exception());
+    }
   }
 }

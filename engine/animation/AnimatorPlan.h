@@ -36,8 +36,8 @@ class AnimatorPlan final : public Object {
   };
   struct State {
     std::string name;
-    Own<BodyMotion> motion;    // of a human body
-    Own<AnimationClip> clip;   // or of any model
+    Own<BodyMotion> motion;   // of a human body
+    Own<AnimationClip> clip;  // or of any model
     float speed = 1;
     std::vector<Change> changes;
   };

@@ -2,8 +2,8 @@
 #include <functional>
 #include <memory>
 
+#include "content/motions/Walker.h"
 #include "engine/animation/Humanoid.h"
-#include "engine/animation/motions/Walker.h"
 
 class Animator;
 

@@ -5,8 +5,19 @@
 
 // Parts of a body that one motion may move while another moves the rest. The numbers are those of stored masks.
 enum class BodyPart : uint8_t {
-  Root, Body, Head, LeftLeg, RightLeg, LeftArm, RightArm, LeftFingers, RightFingers, LeftFootGoal, RightFootGoal,
-  LeftHandGoal, RightHandGoal
+  Root,
+  Body,
+  Head,
+  LeftLeg,
+  RightLeg,
+  LeftArm,
+  RightArm,
+  LeftFingers,
+  RightFingers,
+  LeftFootGoal,
+  RightFootGoal,
+  LeftHandGoal,
+  RightHandGoal
 };
 inline constexpr int BodyPartCount = 13;
 

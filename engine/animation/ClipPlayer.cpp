@@ -93,7 +93,9 @@ void ClipPlayer::AdvanceAll() {
     ClipPlayer* player = (*players)[i].Get();
     try {
       if (player) player->Advance(Clock::Delta());
-    } catch (...) { LogEscaped("A clip player", std::current_exception()); }
+    } catch (...) {
+      LogEscaped("A clip player", std::current_exception());
+    }
   }
 }
 

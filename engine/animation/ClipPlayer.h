@@ -27,9 +27,9 @@ class ClipPlayer final : public Component {
   Own<AnimationClip> defaultClip;
   Event<const std::string&> told;  // the events within clips
 
-  State& Add(const Own<AnimationClip>& clip);  // one of that name is replaced
+  State& Add(const Own<AnimationClip>& clip);           // one of that name is replaced
   const std::vector<Own<AnimationClip>> Clips() const;  // in the order in which they came
-  State* Find(std::string_view name);  // none if missing; kept by nobody past the current call
+  State* Find(std::string_view name);                   // none if missing; kept by nobody past the current call
   // Stops the others of its layer. False where there is no such clip.
   bool Play(std::string_view name);
   bool Play();  // the default clip

@@ -72,8 +72,8 @@ std::optional<HumanBone> HumanBoneNamed(std::string_view name) {
 }
 
 std::span<const HumanBone> RequiredHumanBones() {
-  static constexpr HumanBone required[] = {Hips, Spine, Head, LeftUpperArm, LeftLowerArm, LeftHand, RightUpperArm,
-                                           RightLowerArm, RightHand, LeftUpperLeg, LeftLowerLeg, LeftFoot,
-                                           RightUpperLeg, RightLowerLeg, RightFoot};
+  static constexpr HumanBone required[] = {Hips,         Spine,         Head,          LeftUpperArm,  LeftLowerArm,
+                                           LeftHand,     RightUpperArm, RightLowerArm, RightHand,     LeftUpperLeg,
+                                           LeftLowerLeg, LeftFoot,      RightUpperLeg, RightLowerLeg, RightFoot};
   return required;
 }

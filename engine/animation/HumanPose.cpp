@@ -68,12 +68,20 @@ struct Limb {
   Vector3 along, hinge;
 };
 Limb Arm(int side) {
-  return {side ? RightUpperArm : LeftUpperArm, side ? RightLowerArm : LeftLowerArm, side ? RightHand : LeftHand,
-          (side ? MuscleAt::RightArm : MuscleAt::LeftArm) + ArmMuscle::ArmUp, Sided(X, side), Sided(-Y, side)};
+  return {side ? RightUpperArm : LeftUpperArm,
+          side ? RightLowerArm : LeftLowerArm,
+          side ? RightHand : LeftHand,
+          (side ? MuscleAt::RightArm : MuscleAt::LeftArm) + ArmMuscle::ArmUp,
+          Sided(X, side),
+          Sided(-Y, side)};
 }
 Limb Leg(int side) {
-  return {side ? RightUpperLeg : LeftUpperLeg, side ? RightLowerLeg : LeftLowerLeg, side ? RightFoot : LeftFoot,
-          side ? MuscleAt::RightLeg : MuscleAt::LeftLeg, Sided(Y, side), Sided(X, side)};
+  return {side ? RightUpperLeg : LeftUpperLeg,
+          side ? RightLowerLeg : LeftLowerLeg,
+          side ? RightFoot : LeftFoot,
+          side ? MuscleAt::RightLeg : MuscleAt::LeftLeg,
+          Sided(Y, side),
+          Sided(X, side)};
 }
 
 void WriteLimb(const Reading& read, const Limb& limb, BoneTurns& turns) {
@@ -147,8 +155,7 @@ void FromArm(const BoneTurns& turns, int side, HumanPose& pose) {
   Limb arm = Arm(side);
   float roll = write.TwoWithoutRoll(side ? MuscleAt::RightArm : MuscleAt::LeftArm,
                                     turns[Index(side ? RightShoulder : LeftShoulder)], arm.along);
-  ReadLimb(write, arm, Turn(arm.along, roll) * turns[Index(arm.upper)], turns[Index(arm.lower)],
-           turns[Index(arm.end)]);
+  ReadLimb(write, arm, Turn(arm.along, roll) * turns[Index(arm.upper)], turns[Index(arm.lower)], turns[Index(arm.end)]);
 }
 
 void FromTurns(const BoneTurns& turns, HumanPose& pose) {

@@ -47,7 +47,7 @@ class Humanoid final : public Object {
 
   // ---- in the figure's own axes, metres from the object's origin
   struct Figure {
-    BoneTurns turns;                             // each against its parent
+    BoneTurns turns;                               // each against its parent
     std::array<Quaternion, HumanBoneCount> whole;  // against the T-pose
     std::array<Vector3, HumanBoneCount> places;
   };

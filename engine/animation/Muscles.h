@@ -11,10 +11,10 @@
 struct Muscle {
   std::string name;
   HumanBone bone = HumanBone::Hips;
-  Vector3 axis;         // a positive value turns about it
+  Vector3 axis;              // a positive value turns about it
   float rest = 0, unit = 1;  // degrees
-  int twin = 0;         // the same muscle of the other side; a middle one is its own
-  bool flips = false;   // changes its sign in the mirror
+  int twin = 0;              // the same muscle of the other side; a middle one is its own
+  bool flips = false;        // changes its sign in the mirror
 };
 inline constexpr int MuscleCount = 95;
 

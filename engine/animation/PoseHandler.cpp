@@ -22,9 +22,7 @@ PoseHandler::PoseHandler(Own<Humanoid> body, Node& root) : body_(std::move(body)
   }
 }
 
-bool PoseHandler::Valid() const {
-  return body_ && nodes_[0] && nodes_[static_cast<size_t>(HumanBone::Head)];
-}
+bool PoseHandler::Valid() const { return body_ && nodes_[0] && nodes_[static_cast<size_t>(HumanBone::Head)]; }
 
 bool PoseHandler::Write(const HumanPose& pose) {
   if (!Valid()) return false;

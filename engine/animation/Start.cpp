@@ -1,11 +1,10 @@
-#include "engine/animation/Start.h"
-
 #include "engine/animation/Animator.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/animation/Tween.h"
 #include "engine/scene/Loop.h"
+#include "engine/scene/Program.h"
 
-void StartAnimation(Start& start) {
+void StartEngineAnimation(Start& start) {
   start.Reset([] {
     Loop::Now().animate.Listen(Action<>(&Tween::AdvanceAll));
     Loop::Now().animate.Listen(Action<>(&ClipPlayer::AdvanceAll));

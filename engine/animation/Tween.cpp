@@ -2,8 +2,8 @@
 
 #include "base/PerRun.h"
 #include "base/Waiting.h"
-#include "engine/interface/Box.h"
-#include "engine/interface/Group.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 
 namespace {

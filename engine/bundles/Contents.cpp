@@ -79,7 +79,8 @@ std::vector<ContentDownload::Part> Contents::Parts(const std::vector<std::string
     Own<Catalogue> catalogue = CatalogueOf(key);
     if (!catalogue) continue;
     for (Catalogue::Bundle& bundle : (catalogue.Get()->*which)(key)) {
-      bool known = std::any_of(parts.begin(), parts.end(), [&](const auto& part) { return part.bundle.name == bundle.name; });
+      bool known =
+          std::any_of(parts.begin(), parts.end(), [&](const auto& part) { return part.bundle.name == bundle.name; });
       if (!known) parts.push_back({catalogue, std::move(bundle)});
     }
   }
@@ -137,5 +138,6 @@ void Contents::Remove(const Catalogue& catalogue) {
 }
 
 bool Contents::KnowWhatIsHere() {
-  return std::all_of(catalogues->all.begin(), catalogues->all.end(), [](const auto& catalogue) { return catalogue->KnowsWhatIsHere(); });
+  return std::all_of(catalogues->all.begin(), catalogues->all.end(),
+                     [](const auto& catalogue) { return catalogue->KnowsWhatIsHere(); });
 }

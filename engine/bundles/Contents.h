@@ -43,8 +43,9 @@ class ContentDownload final : public Object {
   TaskSource<> done_;
 };
 
-// Content by key, wherever it lies: `auto voice = Contents::Load<SoundClip>("Tutorial/Welcome"); co_await voice->task();`
-// Templates are asked for as `Node`. Of the catalogues the first that has the key counts; that of this device is first.
+// Content by key, wherever it lies: `auto voice = Contents::Load<SoundClip>("Tutorial/Welcome"); co_await
+// voice->task();` Templates are asked for as `Node`. Of the catalogues the first that has the key counts; that of this
+// device is first.
 class Contents {
  public:
   template <class T>

@@ -10,9 +10,13 @@ namespace {
 PerRun<std::map<std::string, std::vector<std::string>, std::less<>>> labels;
 }
 
-void LocalCatalogue::Label(std::string label, std::string key) { labels.Get()[std::move(label)].push_back(std::move(key)); }
+void LocalCatalogue::Label(std::string label, std::string key) {
+  labels.Get()[std::move(label)].push_back(std::move(key));
+}
 
-bool LocalCatalogue::Has(std::string_view key) const { return Templates::Has(key) || Scenes::Has(key) || Resources::Has(key); }
+bool LocalCatalogue::Has(std::string_view key) const {
+  return Templates::Has(key) || Scenes::Has(key) || Resources::Has(key);
+}
 
 std::vector<std::string> LocalCatalogue::Labelled(std::string_view label) const {
   auto found = labels->find(label);

@@ -37,7 +37,9 @@ bool StaysInside(std::string_view path) {
   return true;
 }
 
-std::string FileOf(std::string_view path, std::string_view ending) { return Assets::Path(std::string(path).append(ending)); }
+std::string FileOf(std::string_view path, std::string_view ending) {
+  return Assets::Path(std::string(path).append(ending));
+}
 
 const Kind* KindOfFile(std::string_view path, const std::type_info& type) {
   if (!StaysInside(path)) return nullptr;
@@ -60,7 +62,9 @@ void Resources::Unusable(std::string_view path, const std::string& why) {
   Log::Error("[Resources] " + std::string(path) + " is unusable: " + why);
 }
 
-void Resources::Add(std::string path, std::function<Own<Object>()> make) { shelf->makers[std::move(path)] = std::move(make); }
+void Resources::Add(std::string path, std::function<Own<Object>()> make) {
+  shelf->makers[std::move(path)] = std::move(make);
+}
 
 void Resources::AddKind(const std::type_info& type, std::string ending, Read read) {
   shelf->kinds.push_back({type, std::move(ending), read});
@@ -69,7 +73,8 @@ void Resources::AddKind(const std::type_info& type, std::string ending, Read rea
 Own<Object> Resources::Find(std::string_view path, const std::type_info& type) {
   auto made = shelf->makers.find(path);
   Place place(path, made == shelf->makers.end() ? type : typeid(Object));
-  if (auto ready = shelf->ready.find(place); ready != shelf->ready.end() && !ready->second->Ended()) return ready->second;
+  if (auto ready = shelf->ready.find(place); ready != shelf->ready.end() && !ready->second->Ended())
+    return ready->second;
   Own<Object> object;
   if (made != shelf->makers.end()) {
     object = made->second();
@@ -97,7 +102,8 @@ Task<Own<Object>> Resources::Fetch(std::string path, const std::type_info* type)
   shelf->coming.emplace(place, source.task());
   Own<Object> object;
   try {
-    Finish finish = co_await Workers::Run([path, ending = kind->ending, read = kind->read] { return ReadFile(path, ending, read); });
+    Finish finish = co_await Workers::Run(
+        [path, ending = kind->ending, read = kind->read] { return ReadFile(path, ending, read); });
     object = finish();
   } catch (const Cancelled&) {
     throw;
@@ -148,7 +154,8 @@ std::vector<std::string> Resources::Paths(std::string_view folder) {
       if (ending != name.npos && ending > 0) paths.insert(prefix + name.substr(0, ending));
     }
   }
-  for (auto made = shelf->makers.lower_bound(prefix); made != shelf->makers.end() && made->first.starts_with(prefix); ++made) {
+  for (auto made = shelf->makers.lower_bound(prefix); made != shelf->makers.end() && made->first.starts_with(prefix);
+       ++made) {
     if (made->first.find('/', prefix.size()) == std::string::npos) paths.insert(made->first);
   }
   return {paths.begin(), paths.end()};

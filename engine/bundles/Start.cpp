@@ -1,7 +1,5 @@
-#include "engine/bundles/Start.h"
-
 #include "engine/bundles/Resources.h"
-#include "engine/render/TextureUpload.h"
+#include "engine/device/TextureUpload.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Program.h"
 #include "engine/sound/SoundClip.h"
@@ -21,7 +19,9 @@ Resources::Finish ReadPicture(std::string name, std::string bytes) {
 }
 
 Resources::Finish ReadSound(std::string name, std::string bytes) {
-  return [name, file = std::vector<uint8_t>(bytes.begin(), bytes.end())]() -> Own<Object> { return SoundClip::Load(name, file); };
+  return [name, file = std::vector<uint8_t>(bytes.begin(), bytes.end())]() -> Own<Object> {
+    return SoundClip::Load(name, file);
+  };
 }
 
 void AddKinds() {
@@ -33,7 +33,7 @@ void SweepWhenMemoryIsLow() { Application::Now().lowMemory.Listen(Action<>(&Reso
 
 }  // namespace
 
-void StartBundles(Start& start) {
+void StartEngineBundles(Start& start) {
   start.Loaded(AddKinds);
   start.BeforeFirstScene(SweepWhenMemoryIsLow);
 }

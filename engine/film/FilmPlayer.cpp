@@ -17,7 +17,8 @@ void FilmPlayer::OnEnable() {
 
 void FilmPlayer::Prepare() {
   State& now = *now_;
-  if (!now.reader && !address.empty()) now.reader = std::make_unique<FilmReader>(FilmReader::Wish{address, certificate, longest, !HasTarget()});
+  if (!now.reader && !address.empty())
+    now.reader = std::make_unique<FilmReader>(FilmReader::Wish{address, certificate, longest, !HasTarget()});
 }
 
 void FilmPlayer::Play() {

@@ -1,8 +1,8 @@
 #pragma once
 #include "base/Event.h"
 #include "base/PerRun.h"
+#include "engine/device/Texture.h"
 #include "engine/film/FilmReader.h"
-#include "engine/render/Texture.h"
 #include "engine/scene/Node.h"
 #include "engine/sound/SoundSource.h"
 
@@ -11,22 +11,22 @@ class FilmPlayer final : public Component {
  public:
   enum class Sound { None, Direct, Source };
 
-  std::string address;     // a file or an http address
+  std::string address;      // a file or an http address
   std::string certificate;  // the only one to trust there; empty: those of the system
-  Own<Texture> target;     // made in the film's size where there is none
-  int longest = 1920;      // pixels along a side that are worth showing
+  Own<Texture> target;      // made in the film's size where there is none
+  int longest = 1920;       // pixels along a side that are worth showing
   Sound sound = Sound::Direct;
   Ref<SoundSource> source;  // for Sound::Source
   float volume = 1;
   bool mute = false, loop = false, playOnStart = false;
-  bool skipLate = true;    // pictures whose time has passed are left out
+  bool skipLate = true;       // pictures whose time has passed are left out
   bool tellPictures = false;  // whether `pictureReady` is raised
 
   Event<> prepared;
-  Event<std::string> failed;     // what is wrong
-  Event<> seeked;                // the texture shows the new place
-  Event<int64_t> pictureReady;   // its number
-  Event<> finished;              // reached the end, also when it begins again
+  Event<std::string> failed;    // what is wrong
+  Event<> seeked;               // the texture shows the new place
+  Event<int64_t> pictureReady;  // its number
+  Event<> finished;             // reached the end, also when it begins again
 
   // Opens it without playing. `Play` does so by itself, and begins again after the end.
   void Prepare();

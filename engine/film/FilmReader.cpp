@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/Workers.h"
-#include "engine/film/MediaFile.h"
+#include "engine/files/MediaFile.h"
 #include "engine/sound/Mixer.h"
 
 namespace {
@@ -22,7 +22,8 @@ void Copy(const MediaFile& media, int width, int height, std::vector<Pixels>& co
 
 // It may end with its picture on any thread, but textures end on the main one.
 std::shared_ptr<TextureUpload> Upload(const std::vector<Pixels>& copies) {
-  return {new TextureUpload(copies, FilmReader::Options), [](TextureUpload* made) { Workers::Post([made] { delete made; }); }};
+  return {new TextureUpload(copies, FilmReader::Options),
+          [](TextureUpload* made) { Workers::Post([made] { delete made; }); }};
 }
 
 }  // namespace

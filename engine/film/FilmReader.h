@@ -8,7 +8,7 @@
 #include <thread>
 #include <vector>
 
-#include "engine/render/TextureUpload.h"
+#include "engine/device/TextureUpload.h"
 #include "engine/sound/SoundData.h"
 
 // Reads one film on a thread of its own, a little ahead of what is shown: pictures into a short queue, sound
@@ -18,7 +18,7 @@ class FilmReader {
   struct Picture {
     double time = 0;
     int64_t number = 0;
-    std::vector<Pixels> copies;  // itself, and smaller ones for where it is seen from afar
+    std::vector<Pixels> copies;              // itself, and smaller ones for where it is seen from afar
     std::shared_ptr<TextureUpload> texture;  // of the first one, if it was wanted
   };
   struct Wish {
@@ -52,7 +52,7 @@ class FilmReader {
   ~FilmReader();  // waits for its thread
   void Leave();   // tells it to end
 
-  bool Ready();  // opened, or failed with a problem
+  bool Ready();                                  // opened, or failed with a problem
   const About& about() const { return about_; }  // once ready
   const std::shared_ptr<Feed>& feed() const { return feed_; }
   // Everything read before belongs to the past at once. Pictures begin with the one shown at that time.

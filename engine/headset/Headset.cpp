@@ -45,7 +45,8 @@ void Headset::Recentre() {
   State& now = state;
   if (!now.report.worn) return;
   Vector3 forward = now.report.head.rotation * Forward;
-  if (forward.x * forward.x + forward.z * forward.z < 1e-4f) forward = now.report.head.rotation * Up;  // it looks at the floor
+  if (forward.x * forward.x + forward.z * forward.z < 1e-4f)
+    forward = now.report.head.rotation * Up;  // it looks at the floor
   now.middle = {now.report.head.position.x, 0, now.report.head.position.z};
   now.ahead = std::atan2(forward.x, forward.z) * ToDegrees;
 }

@@ -10,8 +10,8 @@ struct HeadsetPose {
 
 // What a headset reports, measured from a point of its own.
 struct HeadsetReport {
-  bool display = false;   // a real one shows our pictures
-  bool worn = false;      // the head is tracked
+  bool display = false;    // a real one shows our pictures
+  bool worn = false;       // the head is tracked
   bool knowsFloor = true;  // heights count from the floor; otherwise from the head at the start
   HeadsetPose head;
   Controller hands[2];
@@ -41,7 +41,7 @@ class Headset {
   static void Recentre();
   static void Buzz(Hand hand, float strength, float seconds);
   static void SetFoveation(float level, bool followsGaze);  // 0 to 1: how much coarser the rim may be
-  static Event<>& moved();  // each frame, when the poses are new
+  static Event<>& moved();                                  // each frame, when the poses are new
 
  private:
   static void Update();

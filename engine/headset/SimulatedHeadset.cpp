@@ -1,7 +1,7 @@
 #include "engine/headset/SimulatedHeadset.h"
 
 #include "engine/input/Input.h"
-#include "engine/interface/HitTester.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/render/Camera.h"
 
 SimulatedHeadset::SimulatedHeadset() {

@@ -8,9 +8,9 @@
 #include "base/PerRun.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/InputAction.h"
-#include "engine/interface/Screen.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
+#include "engine/scene/Screen.h"
 
 namespace {
 
@@ -134,7 +134,8 @@ struct Input::Apply {
   void operator()(const ControllerEvent& event) {
     Controller& controller = now.controllers[static_cast<int>(event.hand)];
     if (controller.connected && !event.state.connected) {
-      Log::Info(event.hand == Hand::Left ? "[Input] The left controller is gone" : "[Input] The right controller is gone");
+      Log::Info(event.hand == Hand::Left ? "[Input] The left controller is gone"
+                                         : "[Input] The right controller is gone");
     }
     controller = event.state.connected ? event.state : Controller();
   }
@@ -222,7 +223,8 @@ void Keyboard::Take(Key key) {
 }
 std::span<const Keyboard::Stroke> Keyboard::Strokes() { return state->strokes; }
 bool Keyboard::Struck(Key key) {
-  return std::any_of(state->strokes.begin(), state->strokes.end(), [key](const Stroke& stroke) { return stroke.key == key; });
+  return std::any_of(state->strokes.begin(), state->strokes.end(),
+                     [key](const Stroke& stroke) { return stroke.key == key; });
 }
 const std::string& Keyboard::Composing() { return state->composing; }
 const std::string& Keyboard::Layout() { return state->layout; }
@@ -289,8 +291,12 @@ void ChangeCursor(auto change) {
 
 bool Cursor::Locked() { return state->cursor.locked; }
 bool Cursor::Visible() { return state->cursor.visible; }
-void Cursor::SetLocked(bool locked) { ChangeCursor([&](CursorLook& look) { look.locked = locked; }); }
-void Cursor::SetVisible(bool visible) { ChangeCursor([&](CursorLook& look) { look.visible = visible; }); }
+void Cursor::SetLocked(bool locked) {
+  ChangeCursor([&](CursorLook& look) { look.locked = locked; });
+}
+void Cursor::SetVisible(bool visible) {
+  ChangeCursor([&](CursorLook& look) { look.visible = visible; });
+}
 void Cursor::SetPicture(std::shared_ptr<const CursorPicture> picture) {
   ChangeCursor([&](CursorLook& look) { look.picture = std::move(picture); });
 }

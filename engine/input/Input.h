@@ -43,7 +43,7 @@ using InputEvent = std::variant<KeyEvent, TextEvent, LayoutEvent, MouseEvent, Fi
 class InputSource {
  public:
   virtual ~InputSource() = default;
-  virtual void Poll() {}                       // queues what has happened since the last frame
+  virtual void Poll() {}  // queues what has happened since the last frame
   virtual void Show(const CursorLook& look) {}
   virtual void TakeText(bool on, Rect caret) {}  // shows the system's keyboard, where there is one
 };
@@ -51,7 +51,7 @@ class InputSource {
 // Gathers what the devices report and makes one picture of it in each frame.
 class Input {
  public:
-  static void Begin();  // at the start of the program: joins the frame
+  static void Begin();                         // at the start of the program: joins the frame
   static void SetSource(InputSource* source);  // none: only what is queued counts
   static void Queue(InputEvent event);
   static void Update();

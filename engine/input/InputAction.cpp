@@ -13,22 +13,43 @@ struct State {
 };
 PerRun<State> state;
 
-enum ControllerPart : uint8_t { TriggerButton, GripButton, PrimaryButton, SecondaryButton, StickClick, MenuButton,
-                                Trigger, Grip, Stick };
+enum ControllerPart : uint8_t {
+  TriggerButton,
+  GripButton,
+  PrimaryButton,
+  SecondaryButton,
+  StickClick,
+  MenuButton,
+  Trigger,
+  Grip,
+  Stick
+};
 
 // The names that a controller's parts go by. Some stand in braces.
 constexpr struct {
   std::string_view name;
   ControllerPart part;
-} Parts[] = {
-    {"TriggerButton", TriggerButton}, {"triggerPressed", TriggerButton}, {"triggerButton", TriggerButton},
-    {"GripButton", GripButton}, {"gripPressed", GripButton}, {"gripButton", GripButton},
-    {"PrimaryButton", PrimaryButton}, {"primaryButton", PrimaryButton},
-    {"SecondaryButton", SecondaryButton}, {"secondaryButton", SecondaryButton},
-    {"Primary2DAxisClick", StickClick}, {"thumbstickClicked", StickClick},
-    {"MenuButton", MenuButton}, {"menuButton", MenuButton}, {"menu", MenuButton},
-    {"Trigger", Trigger}, {"trigger", Trigger}, {"Grip", Grip}, {"grip", Grip},
-    {"Primary2DAxis", Stick}, {"thumbstick", Stick}};
+} Parts[] = {{"TriggerButton", TriggerButton},
+             {"triggerPressed", TriggerButton},
+             {"triggerButton", TriggerButton},
+             {"GripButton", GripButton},
+             {"gripPressed", GripButton},
+             {"gripButton", GripButton},
+             {"PrimaryButton", PrimaryButton},
+             {"primaryButton", PrimaryButton},
+             {"SecondaryButton", SecondaryButton},
+             {"secondaryButton", SecondaryButton},
+             {"Primary2DAxisClick", StickClick},
+             {"thumbstickClicked", StickClick},
+             {"MenuButton", MenuButton},
+             {"menuButton", MenuButton},
+             {"menu", MenuButton},
+             {"Trigger", Trigger},
+             {"trigger", Trigger},
+             {"Grip", Grip},
+             {"grip", Grip},
+             {"Primary2DAxis", Stick},
+             {"thumbstick", Stick}};
 
 constexpr float PressPoint = 0.5f;
 
@@ -42,7 +63,8 @@ InputAction& InputAction::Bind(std::string_view path) { return BindWith({}, path
 
 InputAction& InputAction::BindWith(std::string_view modifier, std::string_view path) {
   Binding binding{Find(path), modifier.empty() ? Control() : Find(modifier)};
-  bool unreadable = binding.control.source == Control::None || (!modifier.empty() && binding.modifier.source == Control::None);
+  bool unreadable =
+      binding.control.source == Control::None || (!modifier.empty() && binding.modifier.source == Control::None);
   if (unreadable) {
     Log::Warning("[Input] " + name + " can't be bound to \"" + std::string(path) + "\"");
   } else {

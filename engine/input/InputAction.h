@@ -21,8 +21,8 @@ class InputAction final : public Object {
   void Disable();
   bool enabled() const { return enabled_; }
 
-  bool Pressed() const { return pressed_; }         // held now
-  bool WentDown() const { return wentDown_; }       // in this frame
+  bool Pressed() const { return pressed_; }          // held now
+  bool WentDown() const { return wentDown_; }        // in this frame
   float Amount() const { return amount_.Length(); }  // 0 to 1 for buttons and triggers
   Vector2 Axis() const { return amount_; }
 

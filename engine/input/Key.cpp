@@ -4,14 +4,109 @@
 
 namespace {
 
-constexpr const char* Names[] = {
-    "", "", "", "", "A", "B", "C", "D", "E", "F", "G", "H", "I", "J", "K", "L", "M", "N", "O", "P", "Q", "R", "S", "T", "U",
-    "V", "W", "X", "Y", "Z", "1", "2", "3", "4", "5", "6", "7", "8", "9", "0", "Enter", "Escape", "Backspace", "Tab",
-    "Space", "-", "=", "[", "]", "\\", "#", ";", "'", "`", ",", ".", "/", "Caps Lock", "F1", "F2", "F3", "F4", "F5", "F6",
-    "F7", "F8", "F9", "F10", "F11", "F12", "Print Screen", "Scroll Lock", "Pause", "Insert", "Home", "Page Up", "Delete",
-    "End", "Page Down", "Right", "Left", "Down", "Up", "Num Lock", "Pad /", "Pad *", "Pad -", "Pad +", "Pad Enter",
-    "Pad 1", "Pad 2", "Pad 3", "Pad 4", "Pad 5", "Pad 6", "Pad 7", "Pad 8", "Pad 9", "Pad 0", "Pad .", "Left of Z", "Menu"};
-constexpr const char* Modifiers[] = {"Left Control", "Left Shift",  "Left Alt",  "Left Meta",
+constexpr const char* Names[] = {"",
+                                 "",
+                                 "",
+                                 "",
+                                 "A",
+                                 "B",
+                                 "C",
+                                 "D",
+                                 "E",
+                                 "F",
+                                 "G",
+                                 "H",
+                                 "I",
+                                 "J",
+                                 "K",
+                                 "L",
+                                 "M",
+                                 "N",
+                                 "O",
+                                 "P",
+                                 "Q",
+                                 "R",
+                                 "S",
+                                 "T",
+                                 "U",
+                                 "V",
+                                 "W",
+                                 "X",
+                                 "Y",
+                                 "Z",
+                                 "1",
+                                 "2",
+                                 "3",
+                                 "4",
+                                 "5",
+                                 "6",
+                                 "7",
+                                 "8",
+                                 "9",
+                                 "0",
+                                 "Enter",
+                                 "Escape",
+                                 "Backspace",
+                                 "Tab",
+                                 "Space",
+                                 "-",
+                                 "=",
+                                 "[",
+                                 "]",
+                                 "\\",
+                                 "#",
+                                 ";",
+                                 "'",
+                                 "`",
+                                 ",",
+                                 ".",
+                                 "/",
+                                 "Caps Lock",
+                                 "F1",
+                                 "F2",
+                                 "F3",
+                                 "F4",
+                                 "F5",
+                                 "F6",
+                                 "F7",
+                                 "F8",
+                                 "F9",
+                                 "F10",
+                                 "F11",
+                                 "F12",
+                                 "Print Screen",
+                                 "Scroll Lock",
+                                 "Pause",
+                                 "Insert",
+                                 "Home",
+                                 "Page Up",
+                                 "Delete",
+                                 "End",
+                                 "Page Down",
+                                 "Right",
+                                 "Left",
+                                 "Down",
+                                 "Up",
+                                 "Num Lock",
+                                 "Pad /",
+                                 "Pad *",
+                                 "Pad -",
+                                 "Pad +",
+                                 "Pad Enter",
+                                 "Pad 1",
+                                 "Pad 2",
+                                 "Pad 3",
+                                 "Pad 4",
+                                 "Pad 5",
+                                 "Pad 6",
+                                 "Pad 7",
+                                 "Pad 8",
+                                 "Pad 9",
+                                 "Pad 0",
+                                 "Pad .",
+                                 "Left of Z",
+                                 "Menu"};
+constexpr const char* Modifiers[] = {"Left Control",  "Left Shift",  "Left Alt",  "Left Meta",
                                      "Right Control", "Right Shift", "Right Alt", "Right Meta"};
 
 bool Same(std::string_view a, std::string_view b) {
@@ -20,7 +115,8 @@ bool Same(std::string_view a, std::string_view b) {
     while (i < a.size() && a[i] == ' ') ++i;
     while (j < b.size() && b[j] == ' ') ++j;
     if (i == a.size() || j == b.size()) return i == a.size() && j == b.size();
-    if (std::tolower(static_cast<unsigned char>(a[i++])) != std::tolower(static_cast<unsigned char>(b[j++]))) return false;
+    if (std::tolower(static_cast<unsigned char>(a[i++])) != std::tolower(static_cast<unsigned char>(b[j++])))
+      return false;
   }
 }
 
@@ -29,7 +125,8 @@ bool Same(std::string_view a, std::string_view b) {
 const char* NameOf(Key key) {
   auto number = static_cast<size_t>(key);
   if (number < std::size(Names)) return Names[number];
-  if (key >= Key::LeftControl && key <= Key::RightMeta) return Modifiers[number - static_cast<size_t>(Key::LeftControl)];
+  if (key >= Key::LeftControl && key <= Key::RightMeta)
+    return Modifiers[number - static_cast<size_t>(Key::LeftControl)];
   return "";
 }
 

@@ -28,7 +28,7 @@ struct Stroke {
   std::string text;
 };
 std::span<const Stroke> Strokes();
-bool Struck(Key key);  // also again and again, while it is held
+bool Struck(Key key);            // also again and again, while it is held
 const std::string& Composing();  // text of an input method that isn't typed yet
 
 // What the keys print. `layout` is another text whenever that has changed.

@@ -2,7 +2,7 @@
 
 #include <SDL.h>
 
-#include "engine/interface/Screen.h"
+#include "engine/scene/Screen.h"
 
 namespace {
 constexpr float Notch = 120;
@@ -12,8 +12,8 @@ constexpr int FramesBetweenFields = 3;  // nothing that is typed while the focus
 bool LeadsOn(const SDL_Event& event) {
   if (event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_FINGERDOWN) return true;
   auto key = event.key.keysym.scancode;
-  return event.type == SDL_KEYDOWN &&
-         (key == SDL_SCANCODE_TAB || key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_ESCAPE);
+  return event.type == SDL_KEYDOWN && (key == SDL_SCANCODE_TAB || key == SDL_SCANCODE_RETURN ||
+                                       key == SDL_SCANCODE_KP_ENTER || key == SDL_SCANCODE_ESCAPE);
 }
 }  // namespace
 
@@ -41,7 +41,8 @@ void SdlSource::Poll() {
   while (SDL_PeepEvents(&event, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
     // Who types faster than frames come still has every letter in the field that it was meant for, and presses what has
     // the focus by then: what lies on either side of a Tab comes in frames of their own.
-    bool leads = LeadsOn(event) && (texts || event.type == SDL_KEYDOWN), types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
+    bool leads = LeadsOn(event) && (texts || event.type == SDL_KEYDOWN),
+         types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
     if ((leads && typed) || ((types || leads) && left)) return;
     typed |= types;
     left |= leads;
@@ -54,7 +55,8 @@ Vector2 SdlSource::Pixel(float x, float y) const {
   int width = 1, height = 1;
   SDL_GetWindowSize(window_, &width, &height);
   Vector2 screen = Screen::Size();
-  return {x * screen.x / static_cast<float>(std::max(width, 1)), screen.y - y * screen.y / static_cast<float>(std::max(height, 1))};
+  return {x * screen.x / static_cast<float>(std::max(width, 1)),
+          screen.y - y * screen.y / static_cast<float>(std::max(height, 1))};
 }
 
 void SdlSource::QueueMouse() {
@@ -67,7 +69,8 @@ void SdlSource::Take(const SDL_Event& event) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       if (event.key.keysym.scancode < 256) {
-        Input::Queue(KeyEvent{static_cast<Key>(event.key.keysym.scancode), event.type == SDL_KEYDOWN, event.key.repeat != 0});
+        Input::Queue(
+            KeyEvent{static_cast<Key>(event.key.keysym.scancode), event.type == SDL_KEYDOWN, event.key.repeat != 0});
       }
       break;
     case SDL_TEXTINPUT: Input::Queue(TextEvent{event.text.text}); break;
@@ -76,7 +79,8 @@ void SdlSource::Take(const SDL_Event& event) {
     case SDL_MOUSEMOTION: {
       if (event.motion.which == SDL_TOUCH_MOUSEID) break;
       mouse_.position = Pixel(static_cast<float>(event.motion.x), static_cast<float>(event.motion.y));
-      mouse_.movement = Pixel(static_cast<float>(event.motion.xrel), static_cast<float>(event.motion.yrel)) - Pixel(0, 0);
+      mouse_.movement =
+          Pixel(static_cast<float>(event.motion.xrel), static_cast<float>(event.motion.yrel)) - Pixel(0, 0);
       QueueMouse();
       break;
     }
@@ -87,7 +91,8 @@ void SdlSource::Take(const SDL_Event& event) {
                    : event.button.button == SDL_BUTTON_RIGHT ? Mouse::RightButton
                                                              : event.button.button;  // the middle one is 2 for both
       auto bit = static_cast<uint8_t>(1 << button);
-      mouse_.buttons = static_cast<uint8_t>(event.type == SDL_MOUSEBUTTONDOWN ? mouse_.buttons | bit : mouse_.buttons & ~bit);
+      mouse_.buttons =
+          static_cast<uint8_t>(event.type == SDL_MOUSEBUTTONDOWN ? mouse_.buttons | bit : mouse_.buttons & ~bit);
       mouse_.position = Pixel(static_cast<float>(event.button.x), static_cast<float>(event.button.y));
       QueueMouse();
       break;
@@ -99,9 +104,12 @@ void SdlSource::Take(const SDL_Event& event) {
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: {
-      auto what = event.type == SDL_FINGERDOWN ? FingerEvent::Begin : event.type == SDL_FINGERUP ? FingerEvent::End : FingerEvent::Move;
+      auto what = event.type == SDL_FINGERDOWN ? FingerEvent::Begin
+                  : event.type == SDL_FINGERUP ? FingerEvent::End
+                                               : FingerEvent::Move;
       Vector2 screen = Screen::Size();
-      Input::Queue(FingerEvent{what, event.tfinger.fingerId, {event.tfinger.x * screen.x, (1 - event.tfinger.y) * screen.y}});
+      Input::Queue(
+          FingerEvent{what, event.tfinger.fingerId, {event.tfinger.x * screen.x, (1 - event.tfinger.y) * screen.y}});
       break;
     }
     default: other(event);
@@ -126,9 +134,11 @@ void SdlSource::Show(const CursorLook& look) {
   if (look.picture == picture_) return;
   picture_ = look.picture;
   SDL_Cursor* made = nullptr;
-  if (picture_ && picture_->rgba.size() >= static_cast<size_t>(picture_->width) * static_cast<size_t>(picture_->height) * 4) {
-    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint8_t*>(picture_->rgba.data()), picture_->width,
-                                                              picture_->height, 32, picture_->width * 4, SDL_PIXELFORMAT_RGBA32);
+  if (picture_ &&
+      picture_->rgba.size() >= static_cast<size_t>(picture_->width) * static_cast<size_t>(picture_->height) * 4) {
+    SDL_Surface* surface =
+        SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint8_t*>(picture_->rgba.data()), picture_->width,
+                                           picture_->height, 32, picture_->width * 4, SDL_PIXELFORMAT_RGBA32);
     made = surface ? SDL_CreateColorCursor(surface, picture_->hotX, picture_->hotY) : nullptr;
     SDL_FreeSurface(surface);
   }

@@ -6,8 +6,8 @@
 #include "base/PerRun.h"
 #include "base/Workers.h"
 #include "engine/animation/ClipPlayer.h"
+#include "engine/device/Device.h"
 #include "engine/models/ModelParts.h"
-#include "engine/render/Device.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Waits.h"
 
@@ -46,8 +46,12 @@ Task<std::shared_ptr<Pixels>> ModelAddOn::Read(std::vector<uint8_t>, Cancel) { c
 
 // ---- loading
 
-Own<Model> Model::Load(std::string path, ModelOptions options) { return Begin({std::move(path), {}}, std::move(options)); }
-Own<Model> Model::Load(std::vector<uint8_t> file, ModelOptions options) { return Begin({"", std::move(file)}, std::move(options)); }
+Own<Model> Model::Load(std::string path, ModelOptions options) {
+  return Begin({std::move(path), {}}, std::move(options));
+}
+Own<Model> Model::Load(std::vector<uint8_t> file, ModelOptions options) {
+  return Begin({"", std::move(file)}, std::move(options));
+}
 
 Own<Model> Model::Begin(Source source, ModelOptions options) {
   auto model = Make<Model>();
@@ -86,7 +90,8 @@ Task<> Model::Watch(Cancel over) {
 }
 
 Task<> Model::LoadAll(Source source) {
-  auto read = co_await Workers::Run([source = std::move(source), unique = options_.uniqueNames, clips = options_.clips]() mutable {
+  auto read = co_await Workers::Run([source = std::move(source), unique = options_.uniqueNames,
+                                     clips = options_.clips]() mutable {
     auto result = std::make_shared<::Read>();
     if (!source.path.empty()) {
       std::optional<std::string> file = Files::Read(source.path, LargestFile);
@@ -172,7 +177,8 @@ void Model::MakeMaterials(const std::vector<ModelPicture>& pictures) {
     auto material = Make<Material>(from.unlit ? Shader::Unlit() : Shader::Lit(), from.name);
     auto set = [&](const char* property, const ModelData::TextureUse& use, Kind kind = Kind::Shown) {
       if (use.texture < 0) return;
-      auto found = std::find(pictures.begin(), pictures.end(), ModelPicture::Of(data_, use.texture, kind, from.roughness));
+      auto found =
+          std::find(pictures.begin(), pictures.end(), ModelPicture::Of(data_, use.texture, kind, from.roughness));
       if (found != pictures.end()) material->Set(property, textures_[static_cast<size_t>(found - pictures.begin())]);
     };
     const Color& color = from.baseColor;
@@ -192,7 +198,8 @@ void Model::MakeMaterials(const std::vector<ModelPicture>& pictures) {
     material->Set("_OcclusionStrength", from.occlusion);
     if (from.emission != Vector3{}) {
       material->SetKeyword("_EMISSION", true);
-      material->Set("_EmissionColor", Color{ToDisplay(from.emission.x), ToDisplay(from.emission.y), ToDisplay(from.emission.z)});
+      material->Set("_EmissionColor",
+                    Color{ToDisplay(from.emission.x), ToDisplay(from.emission.y), ToDisplay(from.emission.z)});
       set("_EmissionMap", from.emissionMap);
     }
     if (from.bothSides) material->Set("_Cull", 0);
@@ -214,7 +221,9 @@ void Model::MakeMaterials(const std::vector<ModelPicture>& pictures) {
 }
 
 Material* Model::material(int index) const {
-  return index >= 0 && static_cast<size_t>(index) < data_.materials.size() ? materials_[static_cast<size_t>(index)].Get() : nullptr;
+  return index >= 0 && static_cast<size_t>(index) < data_.materials.size()
+             ? materials_[static_cast<size_t>(index)].Get()
+             : nullptr;
 }
 
 // ---- placing

@@ -3,9 +3,9 @@
 
 #include "base/Task.h"
 #include "engine/animation/AnimationClip.h"
-#include "engine/models/ModelData.h"
+#include "engine/files/ModelData.h"
+#include "engine/files/Pixels.h"
 #include "engine/render/Material.h"
-#include "engine/render/Pixels.h"
 #include "engine/scene/Scene.h"
 
 struct ModelPicture;
@@ -54,7 +54,7 @@ class Model final : public Object {
   std::vector<std::string> notes;  // what of it can't be shown
 
   int SceneCount() const { return static_cast<int>(data_.scenes.size()); }
-  int DefaultScene() const { return data_.defaultScene; }  // -1: the file names none
+  int DefaultScene() const { return data_.defaultScene; }                  // -1: the file names none
   std::span<const Own<Material>> materials() const { return materials_; }  // by their numbers in the file
   Material* material(int index) const;                                     // none where there is no such one
   const std::vector<Own<AnimationClip>>& clips() const { return clips_; }

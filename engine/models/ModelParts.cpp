@@ -4,7 +4,7 @@
 #include <set>
 #include <unordered_set>
 
-#include "engine/render/PackedPixels.h"
+#include "engine/files/PackedPixels.h"
 
 // ---- pictures
 
@@ -47,7 +47,8 @@ std::shared_ptr<TextureUpload> ModelPicture::Send(Pixels pixels, ModelOptions::P
       texel[0] = texel[2];
     }
   }
-  TextureOptions options{.format = packed ? TextureFormat::Packed : TextureFormat::Rgba8, .smooth = smooth, .wrap = wrap, .mips = true};
+  TextureOptions options{
+      .format = packed ? TextureFormat::Packed : TextureFormat::Rgba8, .smooth = smooth, .wrap = wrap, .mips = true};
   return std::make_shared<TextureUpload>(Pixels::Halvings(std::move(pixels)), options);
 }
 
@@ -96,7 +97,8 @@ Own<Mesh> MakeMesh(ModelData::Mesh from, const ModelData& model, const std::vect
   std::vector<Vector4> colors;
   bool needsTangents = false, needsColors = false;
   for (ModelData::Part& part : from.parts) {
-    const ModelData::Material* material = part.material < 0 ? nullptr : &model.materials[static_cast<size_t>(part.material)];
+    const ModelData::Material* material =
+        part.material < 0 ? nullptr : &model.materials[static_cast<size_t>(part.material)];
     if (material && material->baseMap.uvSet == 1) std::swap(part.uv[0], part.uv[1]);
     if (material && material->normalMap.texture >= 0 && part.tangents.empty()) needsTangents = true;
     if (part.material < 0 ? !part.colors.empty() : colored[static_cast<size_t>(part.material)]) needsColors = true;

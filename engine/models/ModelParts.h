@@ -1,10 +1,10 @@
 #pragma once
 #include <memory>
 
+#include "engine/device/TextureUpload.h"
+#include "engine/files/Pixels.h"
 #include "engine/models/Model.h"
 #include "engine/render/Mesh.h"
-#include "engine/render/Pixels.h"
-#include "engine/render/TextureUpload.h"
 
 // What of a model is made ready beside the main thread.
 
@@ -29,8 +29,8 @@ struct ModelPicture {
 struct ModelMesh {
   int mesh = -1, skin = -1;
   Own<Mesh> made;
-  std::vector<int> materials;  // by part
-  std::vector<float> weights;  // 0 to 1
+  std::vector<int> materials;                           // by part
+  std::vector<float> weights;                           // 0 to 1
   static std::vector<ModelMesh> All(ModelData& model);  // takes the arrays out of it
 };
 

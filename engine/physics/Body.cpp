@@ -12,8 +12,15 @@ bool Finite(Vector3 v) { return std::isfinite(v.x + v.y + v.z); }
 
 Body::Body() = default;
 Body::Body(const Body& other)
-    : Component(other), smooth(other.smooth), mass_(other.mass_), gravity_(other.gravity_), kinematic_(other.kinematic_),
-      locks_(other.locks_), detection_(other.detection_), velocity_(other.velocity()), spin_(other.spin()) {}
+    : Component(other),
+      smooth(other.smooth),
+      mass_(other.mass_),
+      gravity_(other.gravity_),
+      kinematic_(other.kinematic_),
+      locks_(other.locks_),
+      detection_(other.detection_),
+      velocity_(other.velocity()),
+      spin_(other.spin()) {}
 Body::~Body() = default;
 
 // Its settings are few and change seldom: the body is set up anew.
@@ -41,7 +48,8 @@ void Body::SetKinematic(bool kinematic) {
   if (kinematic) velocity_ = spin_ = {};
   Rejoin();
   if (!placed_) return;
-  for (Collider* collider : node().AllBelow<Collider>(false)) collider->OnMoved();  // hollow ones only serve one of the two
+  for (Collider* collider : node().AllBelow<Collider>(false))
+    collider->OnMoved();  // hollow ones only serve one of the two
 }
 
 void Body::SetLocks(uint8_t locks) {

@@ -8,7 +8,17 @@ struct PlacedBody;
 // only goes where it is put and pushes others. All of it may change at any time.
 class Body final : public Component {
  public:
-  enum Lock : uint8_t { MoveX = 1, MoveY = 2, MoveZ = 4, Move = 7, TurnX = 8, TurnY = 16, TurnZ = 32, Turn = 56, All = 63 };
+  enum Lock : uint8_t {
+    MoveX = 1,
+    MoveY = 2,
+    MoveZ = 4,
+    Move = 7,
+    TurnX = 8,
+    TurnY = 16,
+    TurnZ = 32,
+    Turn = 56,
+    All = 63
+  };
   enum class Detection : uint8_t { Discrete, Continuous, Speculative };  // the latter two never pass through a wall
 
   Body();

@@ -6,8 +6,8 @@
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
 #include <btBulletDynamicsCommon.h>
 
-#include "engine/physics/MeshShape.h"
 #include "engine/physics/PhysicsWorld.h"
+#include "engine/shapes/MeshShape.h"
 
 extern btScalar gDeactivationTime;
 
@@ -60,8 +60,8 @@ struct MeshSurface final : btConcaveShape {
 
 // The library looks at each triangle alone and stumbles over the seams between them. Where the surface goes on
 // beside the point that was met, there is a nearer one: the point is moved out of reach, and so dropped.
-bool Smooth(btManifoldPoint& point, const btCollisionObjectWrapper* one, int, int first, const btCollisionObjectWrapper* other,
-            int, int second) {
+bool Smooth(btManifoldPoint& point, const btCollisionObjectWrapper* one, int, int first,
+            const btCollisionObjectWrapper* other, int, int second) {
   bool onSecond = other->getCollisionShape()->getShapeType() == TRIANGLE_SHAPE_PROXYTYPE;
   const btCollisionObjectWrapper* surface = onSecond ? other : one;
   const btCollisionObject* object = surface->getCollisionObject();
@@ -75,7 +75,8 @@ bool Smooth(btManifoldPoint& point, const btCollisionObjectWrapper* one, int, in
   Vector3 normal = Narrow((corners[1] - corners[0]).cross(corners[2] - corners[0])).Unit();
   if (Dot(normal, away) < 0) normal = -normal;
   if (Dot(normal, away) > 0.9999f) return false;
-  Vector3 at = Narrow(object->getWorldTransform().inverse() * (onSecond ? point.m_positionWorldOnB : point.m_positionWorldOnA));
+  Vector3 at =
+      Narrow(object->getWorldTransform().inverse() * (onSecond ? point.m_positionWorldOnB : point.m_positionWorldOnA));
   const auto& mesh = *static_cast<const MeshSurface*>(object->getCollisionShape());
   constexpr Vector3 Near{0.0005f, 0.0005f, 0.0005f};
   bool goesOn = !mesh.tree.Within(Bounds{at - Near, at + Near}.Transformed(mesh.back), [&](uint32_t triangle) {
@@ -114,7 +115,8 @@ bool Meet(const btCollisionShape* one, const btCollisionShape* other) {
 struct Dispatcher final : btCollisionDispatcher {
   using btCollisionDispatcher::btCollisionDispatcher;
   bool needsCollision(const btCollisionObject* one, const btCollisionObject* other) override {
-    return btCollisionDispatcher::needsCollision(one, other) && Meet(one->getCollisionShape(), other->getCollisionShape());
+    return btCollisionDispatcher::needsCollision(one, other) &&
+           Meet(one->getCollisionShape(), other->getCollisionShape());
   }
 };
 
@@ -252,7 +254,8 @@ void BodySimulation::Rebuild(Body& body) {
     placed.frame = middle / volumes;
     compound = std::make_unique<btCompoundShape>();
     for (size_t i = 0; i < count; ++i) {
-      compound->addChildShape(Wide(placed.places[i] - placed.frame, placed.turns[i]), placed.parts[i]->placed_->simulated.shape.get());
+      compound->addChildShape(Wide(placed.places[i] - placed.frame, placed.turns[i]),
+                              placed.parts[i]->placed_->simulated.shape.get());
     }
     shape = compound.get();
   }
@@ -293,7 +296,8 @@ void BodySimulation::PutWhereItsNodeIs(Body& body) {
   btTransform pose = Wide(place + turn * placed.frame, turn * placed.frameTurn);
   btRigidBody& rigid = *placed.rigid;
   // What a kinematic body meets on its way is pushed as fast as it moves; what is put far away pushes nobody.
-  bool far = !body.kinematic_ || !rigid.isInWorld() || (rigid.getWorldTransform().getOrigin() - pose.getOrigin()).length() > 1;
+  bool far =
+      !body.kinematic_ || !rigid.isInWorld() || (rigid.getWorldTransform().getOrigin() - pose.getOrigin()).length() > 1;
   rigid.setWorldTransform(pose);
   if (far) rigid.setInterpolationWorldTransform(pose);
   disturbed_ = true;
@@ -471,18 +475,20 @@ void BodySimulation::Forget(Collider& collider) {
   btCollisionObject* object = placed.simulated.object.get();
   if (!object && placed.body && placed.body->placed_) object = placed.body->placed_->rigid.get();
   if (!object || !object->getBroadphaseHandle()) return;
-  library_->broadphase.getOverlappingPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(), &library_->dispatcher);
+  library_->broadphase.getOverlappingPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(),
+                                                                      &library_->dispatcher);
   WakeAround(placed.bounds);
 }
 
 void BodySimulation::WakeAround(const Bounds& box) {
   if (writing || box.Empty() || bodies_.empty()) return;
   constexpr float Room = 0.05f;
-  PhysicsWorld::Now().Within({box.min - One * Room, box.max + One * Room}, {Physics::Look::All, Physics::Look::Pass}, [this](Collider& collider) {
-    Body* body = collider.body();
-    if (body && body->placed_ && body->placed_->rigid && !body->kinematic()) Wake(*body);
-    return true;
-  });
+  PhysicsWorld::Now().Within({box.min - One * Room, box.max + One * Room}, {Physics::Look::All, Physics::Look::Pass},
+                             [this](Collider& collider) {
+                               Body* body = collider.body();
+                               if (body && body->placed_ && body->placed_->rigid && !body->kinematic()) Wake(*body);
+                               return true;
+                             });
 }
 
 // ---- steps
@@ -553,13 +559,17 @@ void BodySimulation::FindContacts() {
   PhysicsWorld& world = PhysicsWorld::Now();
   for (int i = 0; i < library_->dispatcher.getNumManifolds(); ++i) {
     const btPersistentManifold* manifold = library_->dispatcher.getManifoldByIndexInternal(i);
-    auto rests = [](const btCollisionObject* object) { return !object->isActive() && object->getUserIndex() < Settled; };
+    auto rests = [](const btCollisionObject* object) {
+      return !object->isActive() && object->getUserIndex() < Settled;
+    };
     if (rests(manifold->getBody0()) && rests(manifold->getBody1())) continue;
     for (int at = 0; at < manifold->getNumContacts(); ++at) {
       const btManifoldPoint& point = manifold->getContactPoint(at);
       if (point.getDistance() > Touching) continue;
-      Collider *one = PartOf(manifold->getBody0(), point.m_index0), *other = PartOf(manifold->getBody1(), point.m_index1);
-      if (one && other) world.Found(*one, *other, false, Narrow(point.getPositionWorldOnB()), Narrow(point.m_normalWorldOnB));
+      Collider *one = PartOf(manifold->getBody0(), point.m_index0),
+               *other = PartOf(manifold->getBody1(), point.m_index1);
+      if (one && other)
+        world.Found(*one, *other, false, Narrow(point.getPositionWorldOnB()), Narrow(point.m_normalWorldOnB));
     }
   }
 }

@@ -30,12 +30,12 @@ struct PlacedBody {
   std::vector<Collider*> parts;  // solid and convex
   std::vector<Vector3> places;   // of the parts, as the shape was made
   std::vector<Quaternion> turns;
-  Vector3 frame;                 // of the rigid body, from the node
+  Vector3 frame;  // of the rigid body, from the node
   Quaternion frameTurn;
-  Vector3 before, after;         // its last two places, for smooth motion
+  Vector3 before, after;  // its last two places, for smooth motion
   Quaternion beforeTurn, afterTurn;
-  float thickness = 0;           // half its smallest side
-  bool grown = false;            // it has got another part since the last step
+  float thickness = 0;  // half its smallest side
+  bool grown = false;   // it has got another part since the last step
   bool rebuild = true, moved = true, queued = false, free = false, smoothing = false;
 };
 
@@ -49,15 +49,15 @@ class BodySimulation {
   void Leave(Body& body);
   void Queue(Body& body);
   void Wake(Body& body);
-  void Place(Collider& collider);    // after it has moved or changed
+  void Place(Collider& collider);  // after it has moved or changed
   void Unplace(Collider& collider);
   void Release(Collider& collider);  // from the body it belonged to
   void Forget(Collider& collider);   // its contacts, since others are ignored now
   void WakeAround(const Bounds& box);
-  void Synchronize();                // bodies that others have put somewhere
-  bool Step(float seconds);          // false if nothing moves
+  void Synchronize();        // bodies that others have put somewhere
+  bool Step(float seconds);  // false if nothing moves
   void FindContacts();
-  void ShowSmooth(float rest);       // between two steps, from 0 to 1
+  void ShowSmooth(float rest);  // between two steps, from 0 to 1
   void SetGravity(Vector3 gravity);
   Vector3 gravity() const { return gravity_; }
 

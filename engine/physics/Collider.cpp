@@ -1,8 +1,8 @@
 #include "engine/physics/Collider.h"
 
 #include "base/PerRun.h"
-#include "engine/physics/MeshShape.h"
 #include "engine/physics/PhysicsWorld.h"
+#include "engine/shapes/MeshShape.h"
 
 namespace {
 PerRun<uint32_t> lastId;
@@ -10,8 +10,15 @@ PerRun<uint32_t> lastId;
 
 Collider::Collider() : id_(++*lastId) {}
 Collider::Collider(const Collider& other)
-    : Component(other), kind_(other.kind_), axis_(other.axis_), trigger_(other.trigger_), excluded_(other.excluded_),
-      center_(other.center_), size_(other.size_), mesh_(other.mesh_), id_(++*lastId) {}
+    : Component(other),
+      kind_(other.kind_),
+      axis_(other.axis_),
+      trigger_(other.trigger_),
+      excluded_(other.excluded_),
+      center_(other.center_),
+      size_(other.size_),
+      mesh_(other.mesh_),
+      id_(++*lastId) {}
 Collider::~Collider() = default;
 
 void Collider::Reshape() {
@@ -31,7 +38,8 @@ void Collider::SetBall(Vector3 center, float radius) {
 }
 
 void Collider::SetCapsule(Vector3 center, float radius, float height, int axis) {
-  kind_ = Kind::Capsule, center_ = center, size_ = {radius, height, 0}, axis_ = static_cast<uint8_t>(axis), mesh_ = nullptr;
+  kind_ = Kind::Capsule, center_ = center, size_ = {radius, height, 0}, axis_ = static_cast<uint8_t>(axis),
+  mesh_ = nullptr;
   Reshape();
 }
 

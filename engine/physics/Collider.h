@@ -2,8 +2,8 @@
 #include <memory>
 #include <optional>
 
-#include "engine/physics/Solid.h"
 #include "engine/scene/Node.h"
+#include "engine/shapes/Solid.h"
 
 class Body;
 class MeshShape;
@@ -41,7 +41,7 @@ class Collider : public Component {
   uint32_t excludedLayers() const { return excluded_; }
   void SetExcludedLayers(uint32_t layers);
   void Ignore(Collider& other, bool ignore = true);  // also while one of them is hidden
-  bool Meets(const Collider& other) const;  // neither of them ignores the other
+  bool Meets(const Collider& other) const;           // neither of them ignores the other
 
   Body* body() const;
   Bounds bounds() const;  // in the world; empty without a shape

@@ -8,9 +8,9 @@ class Collider;
 // Two colliders that touch, as one of them sees it.
 struct Contact {
   Collider& own;
-  Collider& other;  // it may have ended meanwhile, and is then only a name
-  Body* otherBody;  // none if it has none, or has ended
-  bool trigger;     // one of the two is a trigger
+  Collider& other;        // it may have ended meanwhile, and is then only a name
+  Body* otherBody;        // none if it has none, or has ended
+  bool trigger;           // one of the two is a trigger
   Vector3 point, normal;  // of solid contacts; the normal points away from the other
 };
 

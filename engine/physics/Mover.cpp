@@ -75,7 +75,8 @@ void Mover::Move(Vector3 way) {
   Own<Mover> keep = owned() ? Own<Mover>(this) : nullptr;
   std::span<const Walk::Hit> hits = walk.hits();
   for (const Walk::Hit& hit : hits) {
-    bool known = std::any_of(touched_->begin(), touched_->end(), [&](const auto& other) { return other == hit.collider; });
+    bool known =
+        std::any_of(touched_->begin(), touched_->end(), [&](const auto& other) { return other == hit.collider; });
     if (!known) touched_->push_back(hit.collider);
   }
   if (!bumped.Heard()) return;

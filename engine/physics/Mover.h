@@ -10,12 +10,12 @@ class Mover final : public Collider {
   Mover();
 
   void SetShape(Vector3 center, float radius, float height);  // in the space of its node, with both ends
-  float skin = 0.02f;   // what it keeps from everything
-  float step = 0.3f;    // how high it climbs
-  float slope = 45;     // degrees; what is steeper is a wall
+  float skin = 0.02f;                                         // what it keeps from everything
+  float step = 0.3f;                                          // how high it climbs
+  float slope = 45;                                           // degrees; what is steeper is a wall
 
-  void Move(Vector3 way);  // in metres; does nothing while it is hidden or disabled
-  bool onGround() const { return onGround_; }  // as of the last move
+  void Move(Vector3 way);                         // in metres; does nothing while it is hidden or disabled
+  bool onGround() const { return onGround_; }     // as of the last move
   Vector3 velocity() const { return velocity_; }  // of the last move
 
   // Told within the move, once for each collider that held it up.

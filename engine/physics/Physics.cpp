@@ -11,7 +11,8 @@ std::optional<SurfacePoint> PhysicsWorld::CastOn(const PlacedCollider& placed, c
   TriangleTree::Hit hit;
   if (!placed.tree->Cast(placed.back.Point(ray.origin), placed.back.Direction(ray.direction), length, hit)) return {};
   auto corners = placed.tree->Corners(hit.triangle);
-  Vector3 normal = Cross(placed.pose.Direction(corners[1] - corners[0]), placed.pose.Direction(corners[2] - corners[0])).Unit();
+  Vector3 normal =
+      Cross(placed.pose.Direction(corners[1] - corners[0]), placed.pose.Direction(corners[2] - corners[0])).Unit();
   return SurfacePoint{hit.distance, ray.At(hit.distance), Dot(normal, ray.direction) > 0 ? -normal : normal};
 }
 
@@ -27,7 +28,8 @@ std::optional<SurfacePoint> PhysicsWorld::SweepOn(const Solid& moving, Vector3 p
     for (Vector3& corner : corners) corner = placed.pose.Point(corner);
     Vector3 front = Cross(corners[1] - corners[0], corners[2] - corners[0]) * (mirrored ? -1.0f : 1.0f);
     if (Dot(front, path) >= 0) return true;
-    auto touch = Sweep(moving, path * (first ? first->distance / length : 1), Solid::Triangle(corners[0], corners[1], corners[2]));
+    auto touch = Sweep(moving, path * (first ? first->distance / length : 1),
+                       Solid::Triangle(corners[0], corners[1], corners[2]));
     if (touch && (!first || touch->distance < first->distance)) first = touch;
     return true;
   });
@@ -75,7 +77,8 @@ void AlongRay(const PhysicsWorld& world, const Ray& ray, float& length, Physics:
         continue;
       }
       if (count + 2 > 256) continue;
-      Waiting one{next.node->childs[0], enter(next.node->childs[0])}, other{next.node->childs[1], enter(next.node->childs[1])};
+      Waiting one{next.node->childs[0], enter(next.node->childs[0])},
+          other{next.node->childs[1], enter(next.node->childs[1])};
       if (one.distance < other.distance) std::swap(one, other);
       if (one.distance >= 0) waiting[count++] = one;
       if (other.distance >= 0) waiting[count++] = other;
@@ -109,7 +112,8 @@ bool SweepFirst(const Solid& solid, Vector3 direction, Physics::Hit& hit, float 
   if (!std::isfinite(whole + solid.center.Length()) || whole == 0) return false;
   bool found = false;
   AlongPath(world, solid, path, look, [&](Collider& collider) {
-    if (auto touch = PhysicsWorld::SweepOn(solid, path * (left / whole), *world.At(collider)); touch && touch->distance <= left) {
+    if (auto touch = PhysicsWorld::SweepOn(solid, path * (left / whole), *world.At(collider));
+        touch && touch->distance <= left) {
       left = touch->distance;
       hit = Met(*touch, collider);
       found = true;
@@ -172,15 +176,18 @@ std::vector<Physics::Hit> Physics::CastAll(const Ray& ray, float length, Physics
   }
 }
 
-bool Physics::SweepBall(Vector3 center, float radius, Vector3 direction, Physics::Hit& hit, float length, Physics::Look look) {
+bool Physics::SweepBall(Vector3 center, float radius, Vector3 direction, Physics::Hit& hit, float length,
+                        Physics::Look look) {
   return SweepFirst(Solid::Ball(center, radius), direction, hit, length, look);
 }
 
-bool Physics::SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Physics::Hit& hit, float length, Physics::Look look) {
+bool Physics::SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Physics::Hit& hit,
+                       float length, Physics::Look look) {
   return SweepFirst(Solid::Box(Matrix4::Pose(center, turned), {}, size), direction, hit, length, look);
 }
 
-size_t Physics::SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Physics::Hit> into, float length, Physics::Look look) {
+size_t Physics::SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Physics::Hit> into,
+                             float length, Physics::Look look) {
   PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Solid ball = Solid::Ball(center, radius);
@@ -202,7 +209,8 @@ size_t Physics::TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<C
   return Touching(Solid::Capsule((from + to) * 0.5f, (to - from) * 0.5f, radius), into, look);
 }
 
-size_t Physics::TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into, Physics::Look look) {
+size_t Physics::TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into,
+                         Physics::Look look) {
   return Touching(Solid::Box(Matrix4::Pose(center, turned), {}, size), into, look);
 }
 
@@ -219,5 +227,6 @@ void Physics::Synchronize() { PhysicsWorld::Now().Synchronize(); }
 
 void Physics::Begin() {
   Loop::Now().step.Listen(Action<>([] { PhysicsWorld::Now().Step(); }));
-  Loop::Now().settle.Listen(Action<>([] { PhysicsWorld::Now().simulation.ShowSmooth(Loop::Now().stepRest / Clock::Step()); }));
+  Loop::Now().settle.Listen(
+      Action<>([] { PhysicsWorld::Now().simulation.ShowSmooth(Loop::Now().stepRest / Clock::Step()); }));
 }

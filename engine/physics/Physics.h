@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/physics/Contacts.h"
-#include "engine/physics/Solid.h"
+#include "engine/shapes/Solid.h"
 
 // Questions to the world. They see everything as it stands now, also what moved in this frame.
 namespace Physics {
@@ -26,13 +26,15 @@ struct Look {
 // Whatever a ray or a sweep starts in, it doesn't meet. Directions needn't have length one.
 bool Cast(const Ray& ray, Hit& hit, float length = Far, Look look = {});
 bool SweepBall(Vector3 center, float radius, Vector3 direction, Hit& hit, float length = Far, Look look = {});
-bool SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Hit& hit, float length = Far, Look look = {});
+bool SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Hit& hit, float length = Far,
+              Look look = {});
 
 // One hit of each collider, its nearest, in no order. The first form fills what there is room for and takes no
 // memory; beyond that any hits may be missing.
 size_t CastAll(const Ray& ray, std::span<Hit> into, float length = Far, Look look = {});
 std::vector<Hit> CastAll(const Ray& ray, float length = Far, Look look = {});
-size_t SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Hit> into, float length = Far, Look look = {});
+size_t SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Hit> into, float length = Far,
+                    Look look = {});
 
 // Colliders that touch a place.
 size_t TouchBall(Vector3 center, float radius, std::span<Collider*> into, Look look = {});

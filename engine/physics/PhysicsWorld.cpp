@@ -1,9 +1,9 @@
 #include "engine/physics/PhysicsWorld.h"
 
 #include "base/PerRun.h"
-#include "engine/physics/MeshShape.h"
 #include "engine/physics/Mover.h"
 #include "engine/scene/Clock.h"
+#include "engine/shapes/MeshShape.h"
 
 namespace {
 PerRun<std::unique_ptr<PhysicsWorld>> world;
@@ -76,7 +76,8 @@ bool PhysicsWorld::Shape(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   const Matrix4& pose = collider.node().world();
   if (!Finite(pose)) {
-    if (!std::exchange(placed.lost, true)) Log::Warning("[Physics] " + collider.node().name + " stands nowhere: its pose is no number");
+    if (!std::exchange(placed.lost, true))
+      Log::Warning("[Physics] " + collider.node().name + " stands nowhere: its pose is no number");
     return false;
   }
   placed.lost = false;
@@ -185,7 +186,8 @@ bool PhysicsWorld::Overlap(const Solid& solid, const Bounds& bounds, const Place
   if (!other.tree) return touch(other.solid);
   return !other.tree->Within(bounds.Transformed(other.back), [&](uint32_t triangle) {
     auto corners = other.tree->Corners(triangle);
-    return !touch(Solid::Triangle(other.pose.Point(corners[0]), other.pose.Point(corners[1]), other.pose.Point(corners[2])));
+    return !touch(
+        Solid::Triangle(other.pose.Point(corners[0]), other.pose.Point(corners[1]), other.pose.Point(corners[2])));
   });
 }
 
@@ -225,7 +227,8 @@ void PhysicsWorld::FindTriggers() {
     if (one->trigger_) {
       Within(placed.bounds, {Physics::Look::All, Physics::Look::Count}, look);
     } else {
-      Within(placed.bounds, {Physics::Look::All, Physics::Look::Count}, [&](Collider& other) { return !other.trigger_ || look(other); });
+      Within(placed.bounds, {Physics::Look::All, Physics::Look::Count},
+             [&](Collider& other) { return !other.trigger_ || look(other); });
     }
   }
 }

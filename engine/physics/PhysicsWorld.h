@@ -5,10 +5,10 @@
 #include <unordered_set>
 
 #include "engine/physics/Body.h"
+#include "engine/physics/BodySimulation.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "engine/physics/BodySimulation.h"
-#include "engine/physics/TriangleTree.h"
+#include "engine/shapes/TriangleTree.h"
 
 class Mover;
 
@@ -27,8 +27,8 @@ struct PlacedCollider {
   const TriangleTree* tree = nullptr;  // where it is hollow
   Collider* collider = nullptr;
   Body* body = nullptr;
-  std::shared_ptr<MeshShape> mesh;     // keeps them
-  Matrix4 pose, back;                  // of the mesh, and back into it
+  std::shared_ptr<MeshShape> mesh;  // keeps them
+  Matrix4 pose, back;               // of the mesh, and back into it
   Bounds bounds;
   btDbvtNode* leaf = nullptr;
   btDbvt* leafOf = nullptr;
@@ -49,7 +49,7 @@ class PhysicsWorld {
   void Join(Collider& collider);
   void Leave(Collider& collider);
   void Forget(const Collider& collider);  // it has ended
-  void Rejoin(Collider& collider);  // it may belong to another body now
+  void Rejoin(Collider& collider);        // it may belong to another body now
   void Queue(Collider& collider);
   void Synchronize();
   void Step();

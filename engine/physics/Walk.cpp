@@ -59,7 +59,8 @@ void Walk::Leave() {
       SolidGap gap = Between(capsule, obstacle.solid, skin);
       if (gap.deep) {
         gap = WayOut(capsule, obstacle.solid);
-        if (obstacle.solid.core == Solid::Core::Triangle && Dot(center - obstacle.solid.center, gap.normal) < 0) continue;
+        if (obstacle.solid.core == Solid::Core::Triangle && Dot(center - obstacle.solid.center, gap.normal) < 0)
+          continue;
       } else if (FromBehind(obstacle.solid, gap.normal)) {
         continue;
       }
@@ -113,7 +114,8 @@ bool Walk::FlatOnTop(const Stop& stop) const {
   bool flat = false;
   for (const Obstacle& obstacle : obstacles_) {
     const Bounds& box = obstacle.bounds;
-    if (down.origin.x < box.min.x || down.origin.x > box.max.x || down.origin.z < box.min.z || down.origin.z > box.max.z) {
+    if (down.origin.x < box.min.x || down.origin.x > box.max.x || down.origin.z < box.min.z ||
+        down.origin.z > box.max.z) {
       continue;
     }
     if (auto touch = obstacle.solid.Cast(down, length)) {

@@ -2,7 +2,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/physics/Solid.h"
+#include "engine/shapes/Solid.h"
 
 class Collider;
 

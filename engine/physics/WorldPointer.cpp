@@ -24,7 +24,8 @@ bool Under(Vector2 point, Physics::Hit& hit) {
     const Camera& camera = *cameras[i];
     if (camera.target()) continue;
     PixelRect area = camera.PixelArea();
-    Rect shown{static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width), static_cast<float>(area.height)};
+    Rect shown{static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width),
+               static_cast<float>(area.height)};
     if (!shown.Contains(point)) continue;
     if (Physics::Cast(camera.Through(point), hit, camera.far, {camera.layers & Physics::Look::Usual})) return true;
   }

@@ -18,9 +18,9 @@ class PointerTarget {
 // hears a message gets it. What lies under the interface is told as well: those told ask for it where it matters.
 class WorldPointer {
  public:
-  static void Begin();               // at the start of the program: joins the frame
+  static void Begin();                 // at the start of the program: joins the frame
   static void SetActive(bool active);  // a headset has rays instead, and its mouse belongs to the interface
-  static Node* Hovered();            // the node of the collider under the pointer
+  static Node* Hovered();              // the node of the collider under the pointer
 
   // To all components of a node that hear it; false if there is none.
   static bool Send(Node& node, PointerTarget::Message message);

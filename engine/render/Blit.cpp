@@ -1,6 +1,6 @@
 #include "engine/render/Blit.h"
 
-#include "engine/render/Device.h"
+#include "engine/device/Device.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Mesh.h"
 
@@ -33,7 +33,8 @@ Own<RenderTarget> TemporaryTarget(int width, int height, const TargetOptions& op
   static std::vector<Kept>& pool = *new std::vector<Kept>;
   constexpr size_t Most = 8;
   for (const Kept& kept : pool) {
-    if (kept.target->owners() == 1 && kept.target->width() == width && kept.target->height() == height && kept.options == options) {
+    if (kept.target->owners() == 1 && kept.target->width() == width && kept.target->height() == height &&
+        kept.options == options) {
       return kept.target;
     }
   }

@@ -1,6 +1,6 @@
 #pragma once
+#include "engine/device/RenderTarget.h"
 #include "engine/render/Material.h"
-#include "engine/render/RenderTarget.h"
 
 // Copies a texture over the whole of a target, or draws a material there, with the texture as its main one.
 void Blit(const Texture* from, RenderTarget& to, const Material* material = nullptr, int pass = 0);

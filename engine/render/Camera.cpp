@@ -1,10 +1,10 @@
 #include "engine/render/Camera.h"
 
 #include "base/PerRun.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/render/SunMap.h"
+#include "engine/scene/Screen.h"
 
 namespace {
 struct Cameras {
@@ -68,19 +68,19 @@ Vector2 Camera::TargetSize() const {
 
 Rect Camera::Area() const {
   PixelRect area = PixelArea();
-  return {static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width), static_cast<float>(area.height)};
+  return {static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width),
+          static_cast<float>(area.height)};
 }
 
 PixelRect Camera::PixelArea() const {
   Vector2 size = TargetSize();
   auto pixel = [](float share, float length) { return static_cast<int>(std::lround(Clamp01(share) * length)); };
   int left = pixel(viewport.x, size.x), below = pixel(viewport.y, size.y);
-  return {left, below, std::max(pixel(viewport.right(), size.x) - left, 1), std::max(pixel(viewport.top(), size.y) - below, 1)};
+  return {left, below, std::max(pixel(viewport.right(), size.x) - left, 1),
+          std::max(pixel(viewport.top(), size.y) - below, 1)};
 }
 
-Matrix4 Camera::ViewMatrix() const {
-  return ownView ? *ownView : Sight::ViewOf(node().position(), node().rotation());
-}
+Matrix4 Camera::ViewMatrix() const { return ownView ? *ownView : Sight::ViewOf(node().position(), node().rotation()); }
 
 Matrix4 Camera::ProjectionMatrix() const {
   if (ownProjection) return *ownProjection;

@@ -1,10 +1,10 @@
 #pragma once
 #include <optional>
 
-#include "engine/interface/View.h"
-#include "engine/render/Device.h"
+#include "engine/device/Device.h"
 #include "engine/render/Sight.h"
 #include "engine/scene/Node.h"
+#include "engine/scene/View.h"
 
 // Looks along its node's forward axis, and draws what it sees each frame, into its target or on the screen.
 // Those with a lower depth draw first. A disabled one draws only when told to.
@@ -19,11 +19,11 @@ class Camera final : public Component, public View {
   Rect viewport{0, 0, 1, 1};  // as shares of the target
   uint32_t layers = ~0u;      // that it sees
   float depth = 0;
-  bool flat = false;          // without perspective
-  float fieldOfView = 60;     // degrees from below to above
-  float size = 5;             // half the height it sees, if flat
+  bool flat = false;       // without perspective
+  float fieldOfView = 60;  // degrees from below to above
+  float size = 5;          // half the height it sees, if flat
   float near = 0.3f, far = 1000;
-  float aspect = 0;           // width by height; 0 follows the viewport
+  float aspect = 0;  // width by height; 0 follows the viewport
   bool drawsShadows = true, drawsFog = true, tone = true;
   std::optional<Matrix4> ownView, ownProjection, ownCulling;  // above what its node and its values say
 
@@ -65,8 +65,8 @@ class Camera final : public Component, public View {
 // back is really drawn.
 class Frames {
  public:
-  static void Draw();                     // all cameras, then what lies over the screen
-  static Pixels Picture();                // what the player would see now
+  static void Draw();                      // all cameras, then what lies over the screen
+  static Pixels Picture();                 // what the player would see now
   static Event<RenderTarget&>& overlay();  // interfaces draw here, over all cameras
   static void HookUp();
 

@@ -1,8 +1,8 @@
 #include "engine/render/DrawList.h"
 
-#include <bit>
-
 #include <epoxy/gl.h>
+
+#include <bit>
 
 #include "base/PerRun.h"
 #include "engine/render/Camera.h"
@@ -50,7 +50,8 @@ uint64_t OrderOf(int queue, uint64_t look, const Mesh* mesh, int part, float dep
   if (queue > 2500) {
     return first | static_cast<uint64_t>(std::clamp(order + 32768, 0, 65535)) << 32 | (0xffffffffu - bits);
   }
-  uint64_t kind = look ^ (reinterpret_cast<uintptr_t>(mesh) >> 5) * 0x9e3779b97f4a7c15u ^ static_cast<uint64_t>(part) * 0x85ebca6bu;
+  uint64_t kind =
+      look ^ (reinterpret_cast<uintptr_t>(mesh) >> 5) * 0x9e3779b97f4a7c15u ^ static_cast<uint64_t>(part) * 0x85ebca6bu;
   return first | (kind >> 37 & 0x7ffffff) << 24 | bits >> 8;
 }
 
@@ -217,9 +218,9 @@ uint8_t DrawList::LightUse(uint16_t lights, bool shaded) const {
   if (!purpose_.lights) return 0;
   const LightSet& set = lightSets_[lights];
   bool sun = set.sun >= 0 && Light::All()[static_cast<size_t>(set.sun)] == purpose_.sun;
-  return static_cast<uint8_t>((shaded && sun && purpose_.sunDepth ? Shader::Shaded : 0) | (set.count ? Shader::Lamps : 0) |
-                              (purpose_.fog && Environment::Now().fog ? Shader::Foggy : 0) |
-                              (purpose_.linear ? Shader::Linear : 0));
+  return static_cast<uint8_t>(
+      (shaded && sun && purpose_.sunDepth ? Shader::Shaded : 0) | (set.count ? Shader::Lamps : 0) |
+      (purpose_.fog && Environment::Now().fog ? Shader::Foggy : 0) | (purpose_.linear ? Shader::Linear : 0));
 }
 
 int DrawList::LevelOf(const Renderer& renderer, const Mesh& mesh) const {
@@ -287,8 +288,9 @@ uint16_t DrawList::AmbientFor(const Renderer& renderer) {
 // ---- packing
 
 bool DrawList::Together(const Item& a, const Item& b) const {
-  return a.look == b.look && a.arrays == b.arrays && a.part == b.part && a.level == b.level && a.pass == b.pass && a.use == b.use &&
-         a.mirrored == b.mirrored && a.lights == b.lights && a.ambient == b.ambient && !a.alone && !b.alone;
+  return a.look == b.look && a.arrays == b.arrays && a.part == b.part && a.level == b.level && a.pass == b.pass &&
+         a.use == b.use && a.mirrored == b.mirrored && a.lights == b.lights && a.ambient == b.ambient && !a.alone &&
+         !b.alone;
 }
 
 size_t DrawList::Block(size_t bytes) {
@@ -320,7 +322,8 @@ void DrawList::Pack() {
       const Item& item = items_[keys_[at].item];
       std::memcpy(to, item.rows, sizeof item.rows);
       if (values > 0) std::memcpy(to + sizeof item.rows, item.material->values().data(), values);
-      if (item.overrides) item.overrides->Apply(item.material->shader(), reinterpret_cast<float*>(to + sizeof item.rows));
+      if (item.overrides)
+        item.overrides->Apply(item.material->shader(), reinterpret_cast<float*>(to + sizeof item.rows));
     }
   }
   if (!bones_.empty()) {
@@ -346,7 +349,8 @@ void DrawList::PackCamera() {
   values.fog = {ToLinear(fog.r), ToLinear(fog.g), ToLinear(fog.b), around.fog && purpose_.fog ? around.fogDensity : 0};
   values.tone = {tone.exposure, tone.scale, tone.byChannel, tone.on && purpose_.tone ? 1.0f : 0.0f};
   values.curve = {tone.curve[0], tone.curve[1], tone.curve[2], tone.curve[3]};
-  values.curveEnd = {tone.curve[4], purpose_.sunDepth ? 1 / static_cast<float>(purpose_.sunDepth->width()) : 0, 0.02f, 0};
+  values.curveEnd = {tone.curve[4], purpose_.sunDepth ? 1 / static_cast<float>(purpose_.sunDepth->width()) : 0, 0.02f,
+                     0};
   camera_ = Block(sizeof values);
   std::memcpy(buffer_.data() + camera_, &values, sizeof values);
 }
@@ -367,7 +371,8 @@ void DrawList::PackLights() {
       LampValues& lamp = values.lamps[i];
       bool spot = light.kind == Light::Kind::Spot;
       lamp.place = With(light.node().position(), 1 / std::max(light.range, 0.01f));
-      float outer = std::cos(light.angle * ToRadians / 2), inner = std::cos(std::min(light.inner, light.angle) * ToRadians / 2);
+      float outer = std::cos(light.angle * ToRadians / 2),
+            inner = std::cos(std::min(light.inner, light.angle) * ToRadians / 2);
       lamp.color = With(light.Linear(), spot ? std::max(inner, outer + 0.001f) : 0);
       lamp.cone = With(light.node().forward(), outer);
     }
@@ -378,8 +383,15 @@ void DrawList::PackLights() {
     // The factors of each value, so that the shader only multiplies and adds.
     const auto& c = set.light.c;
     const float scale = 1 / Pi;
-    Vector3 sums[9] = {c[0] * 0.886227f - c[6] * 0.247708f, c[1] * 1.023328f, c[2] * 1.023328f, c[3] * 1.023328f,
-                       c[4] * 0.858086f, c[5] * 0.858086f, c[6] * 0.743125f, c[7] * 0.858086f, c[8] * 0.429043f};
+    Vector3 sums[9] = {c[0] * 0.886227f - c[6] * 0.247708f,
+                       c[1] * 1.023328f,
+                       c[2] * 1.023328f,
+                       c[3] * 1.023328f,
+                       c[4] * 0.858086f,
+                       c[5] * 0.858086f,
+                       c[6] * 0.743125f,
+                       c[7] * 0.858086f,
+                       c[8] * 0.429043f};
     Vector4 values[AmbientVectors]{};
     for (int i = 0; i < 9; ++i) values[i] = With(sums[i] * scale);
     if (set.probe) {
@@ -433,7 +445,8 @@ void DrawList::DrawBatch(const Batch& batch) {
     if (property.kind != Shader::Kind::Texture) continue;
     const Texture* texture = look.textures[static_cast<size_t>(property.place)].Get();
     if (item.alone && item.overrides) {
-      if (const Texture* above = item.overrides->TextureOf(property.id)) texture = above, textures |= 1u << property.place;
+      if (const Texture* above = item.overrides->TextureOf(property.id))
+        texture = above, textures |= 1u << property.place;
     }
     Device::Bind(property.place, texture && !texture->Ended() ? texture : property.picture);
   }
@@ -451,10 +464,12 @@ void DrawList::DrawBatch(const Batch& batch) {
   }
   if (sent_.ambient != item.ambient) {
     BindBlock(AmbientBlock, deviceBuffer_, ambients_[item.ambient].block, sizeof(Vector4) * AmbientVectors);
-    if (const ReflectionProbe* probe = ambients_[item.ambient].probe) Device::Bind(Shader::ReflectionUnit, probe->texture());
+    if (const ReflectionProbe* probe = ambients_[item.ambient].probe)
+      Device::Bind(Shader::ReflectionUnit, probe->texture());
     sent_.ambient = item.ambient;
   }
-  if (item.bones >= 0) BindBlock(BonesBlock, deviceBuffer_, boneBlock_ + static_cast<size_t>(item.bones) * sizeof(float), most);
+  if (item.bones >= 0)
+    BindBlock(BonesBlock, deviceBuffer_, boneBlock_ + static_cast<size_t>(item.bones) * sizeof(float), most);
   const Mesh::Part part = item.mesh->PartOf(item.part, item.level);
   Device::Draw(part.first, part.count, item.mesh->wideIndices(), batch.instances);
 }
@@ -462,7 +477,8 @@ void DrawList::DrawBatch(const Batch& batch) {
 void DrawList::Prepare(const Material& material, int pass, const Matrix4& toClip, const Texture* picture) {
   static uint32_t buffer = 0;
   static std::vector<std::byte> bytes;
-  size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536)), step = static_cast<size_t>(Device::Can().blockStep);
+  size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536)),
+         step = static_cast<size_t>(Device::Can().blockStep);
   size_t first = (sizeof(CameraValues) + step - 1) / step * step;
   bytes.assign(first + most, std::byte{});
   CameraValues camera{};

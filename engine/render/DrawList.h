@@ -23,15 +23,15 @@ class Whole {
 class DrawList {
  public:
   struct Purpose {
-    bool shadow = false;          // depth alone
-    bool lights = true;           // or things show their own colours
+    bool shadow = false;  // depth alone
+    bool lights = true;   // or things show their own colours
     bool fog = true, tone = true;
-    bool linear = false;          // light as it is, not as displays show it
+    bool linear = false;  // light as it is, not as displays show it
     bool reflections = true;
     const Texture* sunDepth = nullptr;
-    Matrix4 toSun;                // from the world into the shadow map
-    const Light* sun = nullptr;   // whose map that is
-    Vector2 picture{1, 1};        // its size in pixels
+    Matrix4 toSun;               // from the world into the shadow map
+    const Light* sun = nullptr;  // whose map that is
+    Vector2 picture{1, 1};       // its size in pixels
   };
 
   // Lists taken in turn, so that a camera can draw while another one collects.
@@ -39,18 +39,18 @@ class DrawList {
   void Give() { taken_ = false; }
 
   void Begin(const Sight& sight, const Purpose& purpose);
-  void Collect();                 // all renderers in sight, and what was asked for this frame
+  void Collect();  // all renderers in sight, and what was asked for this frame
   void Add(const Renderer& renderer, const Mesh& mesh, const Material& material, int part, uint32_t arrays = 0,
            int bones = -1);
-  int AddBones(std::span<const Matrix4> pose);  // for Add; below 0 where there are none
+  int AddBones(std::span<const Matrix4> pose);           // for Add; below 0 where there are none
   void Paint(const Material* paint) { paint_ = paint; }  // what renderers add from now on wears it; none: their own
   void AddSky();
   void AddWhole(Whole& whole, Vector3 center, int queue, int order = 0);
   static Event<DrawList&>& collecting();  // whoever draws as a whole adds itself here, for each camera
-  void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer, const Overrides* values,
-               int order = 0);
-  void Pack();                    // sorts it, and lays out all the device needs
-  void Send();                    // draws
+  void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer,
+               const Overrides* values, int order = 0);
+  void Pack();  // sorts it, and lays out all the device needs
+  void Send();  // draws
 
   // For those who draw corners of their own, given as they are in the picture, with any material: sets all but the
   // arrays. `picture` takes the place of the material's main one.

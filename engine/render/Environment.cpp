@@ -26,8 +26,14 @@ Harmonics Harmonics::Even(const Color& color, float intensity) {
 
 void Harmonics::Add(Vector3 d, Vector3 light) {
   d = d.Unit();
-  const float basis[9] = {0.282095f, 0.488603f * d.y, 0.488603f * d.z, 0.488603f * d.x, 1.092548f * d.x * d.y,
-                          1.092548f * d.y * d.z, 0.315392f * (3 * d.z * d.z - 1), 1.092548f * d.x * d.z,
+  const float basis[9] = {0.282095f,
+                          0.488603f * d.y,
+                          0.488603f * d.z,
+                          0.488603f * d.x,
+                          1.092548f * d.x * d.y,
+                          1.092548f * d.y * d.z,
+                          0.315392f * (3 * d.z * d.z - 1),
+                          1.092548f * d.x * d.z,
                           0.546274f * (d.x * d.x - d.y * d.y)};
   for (size_t i = 0; i < 9; ++i) c[i] += light * basis[i];
 }

@@ -6,8 +6,8 @@
 struct Harmonics {
   std::array<Vector3, 9> c{};
   static Harmonics Even(const Color& color, float intensity = 1);
-  void Add(Vector3 from, Vector3 light);           // as much light from one side
-  Vector3 At(Vector3 normal) const;                // what a surface gets
+  void Add(Vector3 from, Vector3 light);  // as much light from one side
+  Vector3 At(Vector3 normal) const;       // what a surface gets
   Harmonics operator*(float s) const;
   Harmonics operator+(const Harmonics& o) const;
 };
@@ -15,8 +15,8 @@ struct Harmonics {
 // Soft light measured at points within a space; between them it is mixed.
 struct LightGrid {
   Bounds area;
-  std::vector<float> x, y, z;      // where the points lie
-  std::vector<Harmonics> points;   // x fastest, then z, then y
+  std::vector<float> x, y, z;     // where the points lie
+  std::vector<Harmonics> points;  // x fastest, then z, then y
   Harmonics At(Vector3 place) const;
 };
 

@@ -1,9 +1,9 @@
 #include "base/PerRun.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/scene/Loop.h"
+#include "engine/scene/Screen.h"
 
 namespace {
 

@@ -12,7 +12,7 @@ class Light final : public Component {
   float angle = 30, inner = 20;  // degrees across: where a spot ends, and where it begins to fade
   bool shadows = false;          // the brightest sun that has them throws them
   float shadowStrength = 1;
-  uint32_t layers = ~0u;         // that it lights
+  uint32_t layers = ~0u;  // that it lights
 
   Vector3 Linear() const;  // its colour as linear light
   void OnEnable() override;

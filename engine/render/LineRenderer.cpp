@@ -10,10 +10,12 @@ constexpr float Sharpest = 2;  // how far a bend that isn't rounded reaches out,
 // Lays pairs of corners along a line, left and right of it as it is seen from one place.
 class Strip {
  public:
-  Strip(Mesh& mesh, const LineRenderer::Look& look, const std::vector<Vector3>& places, std::function<Vector3(Vector3)> towards)
+  Strip(Mesh& mesh, const LineRenderer::Look& look, const std::vector<Vector3>& places,
+        std::function<Vector3(Vector3)> towards)
       : mesh_(mesh), look_(look), places_(places), towards_(std::move(towards)) {
     size_t count = places.size();
-    for (size_t i = 0; i + 1 < count + look.closed; ++i) lengths_.push_back((places[(i + 1) % count] - places[i]).Length());
+    for (size_t i = 0; i + 1 < count + look.closed; ++i)
+      lengths_.push_back((places[(i + 1) % count] - places[i]).Length());
     for (float length : lengths_) whole_ += length;
   }
 
@@ -23,8 +25,11 @@ class Strip {
     for (size_t i = 0; i <= segments; ++i) {
       bool first = i == 0, last = i == segments;
       At(places_[i % places_.size()], Clamp01(passed_ / whole_));
-      if (look_.closed || (!first && !last)) Bend(Way(first ? segments - 1 : i - 1), Way(last ? 0 : i), std::min(lengths_[first ? segments - 1 : i - 1], lengths_[last ? 0 : i]));
-      else End(Way(first ? 0 : i - 1), first);
+      if (look_.closed || (!first && !last))
+        Bend(Way(first ? segments - 1 : i - 1), Way(last ? 0 : i),
+             std::min(lengths_[first ? segments - 1 : i - 1], lengths_[last ? 0 : i]));
+      else
+        End(Way(first ? 0 : i - 1), first);
       if (!last) passed_ += lengths_[i];
     }
     mesh_.uv[0] = values_;
@@ -37,7 +42,9 @@ class Strip {
   }
 
  private:
-  Vector3 Way(size_t segment) const { return (places_[(segment + 1) % places_.size()] - places_[segment]) / lengths_[segment]; }
+  Vector3 Way(size_t segment) const {
+    return (places_[(segment + 1) % places_.size()] - places_[segment]) / lengths_[segment];
+  }
   Vector3 Side(Vector3 way) const {
     Vector3 side = Cross(way, normal_);
     return side.LengthSquared() > 1e-8f ? side.Unit() : Cross(way, std::abs(way.y) < 0.9f ? Up : Right).Unit();
@@ -154,7 +161,9 @@ void LineRenderer::List(DrawList& list) {
   bool flat = sight.projection(3, 3) != 0;  // as if seen from very far away
   Vector3 eye = flat ? sight.eye - sight.forward * 1e5f : sight.eye;
   const Matrix4& world = node().world();
-  auto fits = [&](const Turned& one) { return one.changes == changes_ && one.eye == eye && ((look_.inWorld && look_.facesViewer) || one.world == world); };
+  auto fits = [&](const Turned& one) {
+    return one.changes == changes_ && one.eye == eye && ((look_.inWorld && look_.facesViewer) || one.world == world);
+  };
   auto found = std::ranges::find_if(*turned_, fits);
   if (found == turned_->end()) {
     // One that another camera draws in this frame has to stay as it is.
@@ -163,7 +172,9 @@ void LineRenderer::List(DrawList& list) {
     std::vector<Vector3> places = Places();
     if (places.size() < 2) return;
     Vector3 front = -world.Direction(Forward).Unit();
-    Strip(*found->mesh, look_, places, [&](Vector3 place) { return look_.facesViewer ? (eye - place).Unit() : front; }).Lay();
+    Strip(*found->mesh, look_, places, [&](Vector3 place) {
+      return look_.facesViewer ? (eye - place).Unit() : front;
+    }).Lay();
     found->eye = eye, found->world = world, found->changes = changes_;
   }
   found->frame = Clock::Frame();

@@ -31,12 +31,21 @@ const StateIds& Ids() {
 
 }  // namespace
 
-Material::Material(const Shader& shader, std::string name) : name(std::move(name)), shader_(&shader) { SetShader(shader); }
+Material::Material(const Shader& shader, std::string name) : name(std::move(name)), shader_(&shader) {
+  SetShader(shader);
+}
 
 Material::Material(const Material& other)
-    : Object(other), name(other.name), tags(other.tags), shader_(other.shader_), set_(other.set_),
-      values_(other.values_), textures_(other.textures_), keywordsOn_(other.keywordsOn_),
-      passesOff_(other.passesOff_), queue_(other.queue_) {}
+    : Object(other),
+      name(other.name),
+      tags(other.tags),
+      shader_(other.shader_),
+      set_(other.set_),
+      values_(other.values_),
+      textures_(other.textures_),
+      keywordsOn_(other.keywordsOn_),
+      passesOff_(other.passesOff_),
+      queue_(other.queue_) {}
 
 Own<Material> Material::Of(std::string_view shader) {
   const Shader* found = Shader::Find(shader);
@@ -58,11 +67,16 @@ void Material::SetVector(PropertyId id, Vector4 value) {
   const Shader::Property* property = shader_->Get(id);
   if (!property || property->kind == Shader::Kind::Texture) return;
   auto known = std::find_if(set_.begin(), set_.end(), [&](const Value& one) { return one.id == id; });
-  if (known == set_.end()) set_.push_back({id, value});
-  else if (known->value == value) return;
-  else known->value = value;
-  if (HasNumbers(*property)) WriteValue(*property, value, values_.data());
-  else stale_ = true;
+  if (known == set_.end())
+    set_.push_back({id, value});
+  else if (known->value == value)
+    return;
+  else
+    known->value = value;
+  if (HasNumbers(*property))
+    WriteValue(*property, value, values_.data());
+  else
+    stale_ = true;
 }
 
 Vector4 Material::GetVector(PropertyId id) const {
@@ -126,8 +140,10 @@ void Material::SetPicture(const Own<Texture>& texture) {
 
 void Material::SetKeyword(std::string_view keyword, bool on) {
   if (HasKeyword(keyword) == on) return;
-  if (on) keywordsOn_.emplace_back(keyword);
-  else std::erase(keywordsOn_, keyword);
+  if (on)
+    keywordsOn_.emplace_back(keyword);
+  else
+    std::erase(keywordsOn_, keyword);
   stale_ = true;
 }
 bool Material::HasKeyword(std::string_view keyword) const {

@@ -4,8 +4,8 @@
 
 #include "base/Log.h"
 #include "base/Workers.h"
-#include "engine/physics/MeshShape.h"
-#include "engine/render/Device.h"
+#include "engine/device/Device.h"
+#include "engine/shapes/MeshShape.h"
 
 namespace {
 constexpr size_t MostNarrow = 65536;  // corners that indices of two bytes reach
@@ -64,10 +64,21 @@ void UvSet::Append(size_t own, const UvSet& other, size_t added) {
 }
 
 Mesh::Mesh(const Mesh& other)
-    : Object(other), name(other.name), positions(other.positions), normals(other.normals), tangents(other.tangents),
-      colors(other.colors), uv{other.uv[0], other.uv[1], other.uv[2], other.uv[3]}, joints(other.joints),
-      weights(other.weights), binds(other.binds), shapes(other.shapes), indices(other.indices), parts(other.parts),
-      bounds(other.bounds), wide_(other.wide_) {
+    : Object(other),
+      name(other.name),
+      positions(other.positions),
+      normals(other.normals),
+      tangents(other.tangents),
+      colors(other.colors),
+      uv{other.uv[0], other.uv[1], other.uv[2], other.uv[3]},
+      joints(other.joints),
+      weights(other.weights),
+      binds(other.binds),
+      shapes(other.shapes),
+      indices(other.indices),
+      parts(other.parts),
+      bounds(other.bounds),
+      wide_(other.wide_) {
   Expect(other.readable_, "Mesh " + name + " can't be copied: its arrays were given back");
 }
 
@@ -195,7 +206,8 @@ void Mesh::Append(const Mesh& other, const Matrix4& by, bool newParts) {
     Vector3 n = normals[i];
     normals[i] = Vector3{turned(0, 0) * n.x + turned(1, 0) * n.y + turned(2, 0) * n.z,
                          turned(0, 1) * n.x + turned(1, 1) * n.y + turned(2, 1) * n.z,
-                         turned(0, 2) * n.x + turned(1, 2) * n.y + turned(2, 2) * n.z}.Unit();
+                         turned(0, 2) * n.x + turned(1, 2) * n.y + turned(2, 2) * n.z}
+                     .Unit();
   }
   for (size_t i = before; i < total && !other.tangents.empty(); ++i) {
     Vector3 along = by.Direction({tangents[i].x, tangents[i].y, tangents[i].z}).Unit();
@@ -210,7 +222,8 @@ void Mesh::Append(const Mesh& other, const Matrix4& by, bool newParts) {
     triangles.reserve(static_cast<size_t>(from.count));
     for (int at = from.first; at + 2 < from.first + from.count; at += 3) {
       const uint32_t* corner = &other.indices[static_cast<size_t>(at)];
-      triangles.insert(triangles.end(), {before + corner[0], before + corner[mirrors ? 2 : 1], before + corner[mirrors ? 1 : 2]});
+      triangles.insert(triangles.end(),
+                       {before + corner[0], before + corner[mirrors ? 2 : 1], before + corner[mirrors ? 1 : 2]});
     }
     indices.insert(indices.begin() + parts[to].first + parts[to].count, triangles.begin(), triangles.end());
     parts[to].count += static_cast<int>(triangles.size());
@@ -239,7 +252,8 @@ void FillIndices(GLuint& buffer, std::span<const uint32_t> indices, std::span<co
   if (more.empty()) return Fill(buffer, indices.data(), first);
   Fill(buffer, nullptr, all);
   glBufferSubData(GL_ARRAY_BUFFER, 0, static_cast<GLsizeiptr>(first), indices.data());
-  glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(first), static_cast<GLsizeiptr>(more.size_bytes()), more.data());
+  glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(first), static_cast<GLsizeiptr>(more.size_bytes()),
+                  more.data());
 }
 
 void SetCorners(GLuint buffer, bool normals) {
@@ -326,8 +340,11 @@ void Mesh::BindRest() const {
   for (const Field& field : fields_) {
     const void* offset = reinterpret_cast<const void*>(static_cast<intptr_t>(field.offset));
     glEnableVertexAttribArray(field.location);
-    if (field.shorts) glVertexAttribIPointer(field.location, 4, GL_UNSIGNED_SHORT, restSize_, offset);
-    else glVertexAttribPointer(field.location, field.count, field.bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, field.bytes, restSize_, offset);
+    if (field.shorts)
+      glVertexAttribIPointer(field.location, 4, GL_UNSIGNED_SHORT, restSize_, offset);
+    else
+      glVertexAttribPointer(field.location, field.count, field.bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, field.bytes,
+                            restSize_, offset);
   }
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, levels_.buffer ? *levels_.buffer : indexBuffer_);
 }
@@ -335,13 +352,14 @@ void Mesh::BindRest() const {
 // ---- levels of detail
 
 namespace {
-std::shared_ptr<const uint32_t> MakeIndices(std::span<const uint32_t> indices, std::span<const uint32_t> more, bool wide) {
+std::shared_ptr<const uint32_t> MakeIndices(std::span<const uint32_t> indices, std::span<const uint32_t> more,
+                                            bool wide) {
   GLuint buffer = 0;
   FillIndices(buffer, indices, more, wide);
   return {new GLuint(buffer), [](const GLuint* gone) {
-    GiveBack({*gone});
-    delete gone;
-  }};
+            GiveBack({*gone});
+            delete gone;
+          }};
 }
 }  // namespace
 
@@ -350,7 +368,8 @@ void Mesh::SendBeside(Levels& levels, std::span<const uint32_t> indices, size_t 
 }
 
 void Mesh::SetLevels(Levels levels) {
-  Expect(readable_ && !parts.empty() && levels.parts.size() % parts.size() == 0, "Mesh " + name + " can't have these levels of detail");
+  Expect(readable_ && !parts.empty() && levels.parts.size() % parts.size() == 0,
+         "Mesh " + name + " can't have these levels of detail");
   arrays();  // so that they are there to be completed
   if (!levels.buffer) levels.buffer = MakeIndices(indices, levels.indices, wide_);
   Device::BindArrays(arrays_);
@@ -369,7 +388,8 @@ int Mesh::LevelFor(float pixels) const {
 }
 
 Mesh::Part Mesh::PartOf(int part, int level) const {
-  return level <= 0 ? parts[static_cast<size_t>(part)] : levels_.parts[static_cast<size_t>(level - 1) * parts.size() + static_cast<size_t>(part)];
+  return level <= 0 ? parts[static_cast<size_t>(part)]
+                    : levels_.parts[static_cast<size_t>(level - 1) * parts.size() + static_cast<size_t>(part)];
 }
 
 uint32_t Mesh::MakeArrays(uint32_t corners) const {
@@ -383,6 +403,5 @@ uint32_t Mesh::MakeArrays(uint32_t corners) const {
 }
 
 size_t Mesh::Bytes() const {
-  return positions.size() * (sizeof(Corner) + static_cast<size_t>(restSize_)) +
-         indices.size() * (wide_ ? 4 : 2);
+  return positions.size() * (sizeof(Corner) + static_cast<size_t>(restSize_)) + indices.size() * (wide_ ? 4 : 2);
 }

@@ -46,14 +46,17 @@ Own<Mesh> Turn(std::span<const Ring> rings, int around, bool caps) {
     auto first = static_cast<uint32_t>(mesh->positions.size());
     std::vector<uint32_t> triangles = mesh->indices;
     for (int i = 0; i < around; ++i) {
-      float angle = static_cast<float>(i) / static_cast<float>(around) * 2 * Pi, x = std::sin(angle), z = -std::cos(angle);
+      float angle = static_cast<float>(i) / static_cast<float>(around) * 2 * Pi, x = std::sin(angle),
+            z = -std::cos(angle);
       mesh->positions.push_back({x * ring.radius, ring.height, z * ring.radius});
       mesh->normals.push_back({0, up, 0});
       places.push_back({0.5f + x / 2, 0.5f + z * up / 2});
       if (i < 2) continue;
       auto b = first + static_cast<uint32_t>(i) - 1, c = b + 1;
-      if (side) triangles.insert(triangles.end(), {first, c, b});
-      else triangles.insert(triangles.end(), {first, b, c});
+      if (side)
+        triangles.insert(triangles.end(), {first, c, b});
+      else
+        triangles.insert(triangles.end(), {first, b, c});
     }
     mesh->SetTriangles(std::move(triangles));
   }
@@ -64,9 +67,9 @@ Own<Mesh> Turn(std::span<const Ring> rings, int around, bool caps) {
 Own<Mesh> MakeBox() {
   auto mesh = Make<Mesh>();
   std::vector<Vector2> places;
-  const Vector3 faces[6][2] = {  // normal, and the side that is up when one looks at it
-      {{0, 0, -1}, {0, 1, 0}}, {{0, 0, 1}, {0, 1, 0}}, {{-1, 0, 0}, {0, 1, 0}},
-      {{1, 0, 0}, {0, 1, 0}},  {{0, 1, 0}, {0, 0, 1}}, {{0, -1, 0}, {0, 0, -1}}};
+  const Vector3 faces[6][2] = {// normal, and the side that is up when one looks at it
+                               {{0, 0, -1}, {0, 1, 0}}, {{0, 0, 1}, {0, 1, 0}}, {{-1, 0, 0}, {0, 1, 0}},
+                               {{1, 0, 0}, {0, 1, 0}},  {{0, 1, 0}, {0, 0, 1}}, {{0, -1, 0}, {0, 0, -1}}};
   for (const auto& [normal, up] : faces) {
     Vector3 right = Cross(up, -normal);  // who looks at the face looks along -normal
     auto first = static_cast<uint32_t>(mesh->positions.size());
@@ -87,7 +90,8 @@ Own<Mesh> MakePlane(Vector3 right, Vector3 up, float size, int pieces) {
   std::vector<Vector2> places;
   for (int y = 0; y <= pieces; ++y) {
     for (int x = 0; x <= pieces; ++x) {
-      Vector2 place{static_cast<float>(x) / static_cast<float>(pieces), static_cast<float>(y) / static_cast<float>(pieces)};
+      Vector2 place{static_cast<float>(x) / static_cast<float>(pieces),
+                    static_cast<float>(y) / static_cast<float>(pieces)};
       mesh->positions.push_back((right * (place.x - 0.5f) + up * (place.y - 0.5f)) * size);
       mesh->normals.push_back(Cross(up, right));
       places.push_back(place);
@@ -103,7 +107,8 @@ Own<Mesh> MakePlane(Vector3 right, Vector3 up, float size, int pieces) {
 Own<Mesh> Mesh::MakeSphere(int around, int upwards) {
   std::vector<Ring> rings;
   for (int i = 0; i <= upwards; ++i) {
-    float angle = (static_cast<float>(i) / static_cast<float>(upwards) - 0.5f) * Pi, out = std::cos(angle), up = std::sin(angle);
+    float angle = (static_cast<float>(i) / static_cast<float>(upwards) - 0.5f) * Pi, out = std::cos(angle),
+          up = std::sin(angle);
     rings.push_back({out / 2, up / 2, out, up});
   }
   return Finish(Turn(rings, around, false), "Sphere");

@@ -9,10 +9,10 @@ namespace Quality {
 
 struct Level {
   std::string_view name;
-  int samples;          // for smooth edges
-  int shadowSize;       // pixels along a side of the sun's map; 0: the sun throws no shadows
-  float shadowDistance; // metres, where a scene doesn't say
-  bool afterwards;      // the finished picture is worked over: no level does
+  int samples;           // for smooth edges
+  int shadowSize;        // pixels along a side of the sun's map; 0: the sun throws no shadows
+  float shadowDistance;  // metres, where a scene doesn't say
+  bool afterwards;       // the finished picture is worked over: no level does
 };
 
 std::span<const Level> Levels();

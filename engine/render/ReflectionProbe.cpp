@@ -47,7 +47,8 @@ ReflectionProbe* ReflectionProbe::For(Vector3 place) {
   for (ReflectionProbe* probe : probes->all) {
     if (!probe->texture() || !probe->WorldBox().Contains(place)) continue;
     float room = probe->size.x * probe->size.y * probe->size.z;
-    if (best && (probe->importance < best->importance || (probe->importance == best->importance && room >= smallest))) continue;
+    if (best && (probe->importance < best->importance || (probe->importance == best->importance && room >= smallest)))
+      continue;
     best = probe, smallest = room;
   }
   return best;
@@ -106,8 +107,8 @@ void ReflectionProbe::DrawSide(int side) {
   const auto& [right, up, ahead] = sides[side];
   Vector3 eye = node().position();
   Matrix4 view;
-  view.m = {right.x, up.x, ahead.x, 0, right.y, up.y, ahead.y, 0, right.z, up.z, ahead.z, 0,
-            -Dot(right, eye), -Dot(up, eye), -Dot(ahead, eye), 1};
+  view.m = {right.x, up.x, ahead.x, 0, right.y,          up.y,          ahead.y,          0,
+            right.z, up.z, ahead.z, 0, -Dot(right, eye), -Dot(up, eye), -Dot(ahead, eye), 1};
   Sight sight;
   sight.Set(view, Sight::Perspective(90, 1, near, far));
   sight.layers = layers;

@@ -1,23 +1,23 @@
 #pragma once
-#include "engine/render/RenderTarget.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/scene/Node.h"
 
 // Sees its surroundings from one point, for what is shiny near it to mirror. It looks when it is told to.
 class ReflectionProbe final : public Component {
  public:
-  Vector3 center;               // of the box it serves, from its node
+  Vector3 center;  // of the box it serves, from its node
   Vector3 size{10, 10, 10};
-  bool boxed = true;            // surroundings are as far away as the sides of the box
-  int importance = 0;           // of two that serve a place, the higher one counts, then the smaller box
+  bool boxed = true;   // surroundings are as far away as the sides of the box
+  int importance = 0;  // of two that serve a place, the higher one counts, then the smaller box
   int resolution = 128;
   float intensity = 1, near = 0.3f, far = 1000, shadowDistance = 30;
-  uint32_t layers = ~0u;        // that it sees
-  Own<Texture> ownTexture;      // a finished cube, instead of looking
+  uint32_t layers = ~0u;    // that it sees
+  Own<Texture> ownTexture;  // a finished cube, instead of looking
 
   // All sides at once, or one a frame. Answers a number to ask after.
   int Render(bool oneSideAFrame = false);
   bool Finished(int request) const;
-  Texture* texture() const;     // none as long as it hasn't looked
+  Texture* texture() const;  // none as long as it hasn't looked
   Bounds WorldBox() const;
 
   static std::span<ReflectionProbe* const> All();

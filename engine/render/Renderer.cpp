@@ -10,9 +10,17 @@ PerRun<std::vector<Renderer*>> shown;
 std::span<Renderer* const> Renderer::All() { return *shown; }
 
 Renderer::Renderer(const Renderer& other)
-    : Component(other), materials(other.materials), shadows(other.shadows), receivesShadows(other.receivesShadows),
-      lightFromPlace(other.lightFromPlace), mirrorsPlace(other.mirrorsPlace),
-      hiddenByOthers(other.hiddenByOthers), forcedLevel(other.forcedLevel), order(other.order), mesh_(other.mesh_), overrides_(other.overrides_) {}
+    : Component(other),
+      materials(other.materials),
+      shadows(other.shadows),
+      receivesShadows(other.receivesShadows),
+      lightFromPlace(other.lightFromPlace),
+      mirrorsPlace(other.mirrorsPlace),
+      hiddenByOthers(other.hiddenByOthers),
+      forcedLevel(other.forcedLevel),
+      order(other.order),
+      mesh_(other.mesh_),
+      overrides_(other.overrides_) {}
 
 void Renderer::OnEnable() {
   *slot_ = static_cast<int>(shown->size());

@@ -17,13 +17,15 @@ class Renderer : public Component {
   std::vector<Own<Material>> materials;  // by part of the mesh; shared with whoever else has them
   Shadows shadows = Shadows::On;
   bool receivesShadows = true;
-  bool lightFromPlace = true;    // soft light as measured where it stands; or as the whole scene has it
-  bool mirrorsPlace = true;      // shows what probes near it see
+  bool lightFromPlace = true;   // soft light as measured where it stands; or as the whole scene has it
+  bool mirrorsPlace = true;     // shows what probes near it see
   bool hiddenByOthers = false;  // enabled, but something else is drawn in its place
   int forcedLevel = -1;         // of the mesh's detail, 0 the finest; below: as large as it is on the screen
   int order = 0;                // among transparent things of the same queue, before their depth
 
-  Material* material(int part = 0) const { return part < static_cast<int>(materials.size()) ? materials[static_cast<size_t>(part)].Get() : nullptr; }
+  Material* material(int part = 0) const {
+    return part < static_cast<int>(materials.size()) ? materials[static_cast<size_t>(part)].Get() : nullptr;
+  }
   void SetMaterial(const Own<Material>& material, size_t part = 0);
 
   // Values above those of the materials: for all of them, or for one, which counts more.

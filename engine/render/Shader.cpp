@@ -128,21 +128,26 @@ void Shader::ReadLine(const std::string& line) {
     passes_.push_back({name, ReadState(words)});
   } else {
     words >> kind >> name;
-    Property property{name, kind == "float"     ? Kind::Float
-                            : kind == "color"   ? Kind::Color
-                            : kind == "light"   ? Kind::Light
-                            : kind == "vector"  ? Kind::Vector
+    Property property{name, kind == "float"                       ? Kind::Float
+                            : kind == "color"                     ? Kind::Color
+                            : kind == "light"                     ? Kind::Light
+                            : kind == "vector"                    ? Kind::Vector
                             : kind == "texture" || kind == "cube" ? Kind::Texture
-                                                : Kind::State};
+                                                                  : Kind::State};
     property.cube = kind == "cube";
     if (property.cube) property.picture = &Texture::GreyCube();
     std::vector<float> values;
     for (std::string word; words >> word;) {
-      if (word == "main") property.main = true;
-      else if (word == "white") property.picture = &Texture::White();
-      else if (word == "black") property.picture = &Texture::Black();
-      else if (word == "flat") property.picture = &Texture::Flat();
-      else values.push_back(std::strtof(word.c_str(), nullptr));
+      if (word == "main")
+        property.main = true;
+      else if (word == "white")
+        property.picture = &Texture::White();
+      else if (word == "black")
+        property.picture = &Texture::Black();
+      else if (word == "flat")
+        property.picture = &Texture::Flat();
+      else
+        values.push_back(std::strtof(word.c_str(), nullptr));
     }
     values.resize(4);
     property.initial = {values[0], values[1], values[2], values[3]};
@@ -160,7 +165,8 @@ const Shader::Property* Shader::Get(PropertyId id) const {
 }
 
 const Shader::Property* Shader::Main(bool picture) const {
-  auto found = std::ranges::find_if(properties_, [&](const Property& one) { return one.main && (one.kind == Kind::Texture) == picture; });
+  auto found = std::ranges::find_if(
+      properties_, [&](const Property& one) { return one.main && (one.kind == Kind::Texture) == picture; });
   return found == properties_.end() ? nullptr : &*found;
 }
 

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/render/Device.h"
-#include "engine/render/GpuProgram.h"
+#include "engine/device/Device.h"
+#include "engine/device/GpuProgram.h"
 
 // The name of a material's property as a number: quick to compare, the same all through the run.
 class PropertyId {
@@ -53,10 +53,10 @@ class Shader {
     Shaded = 16,     // the sun's map falls on it
     Lamps = 32,
     Foggy = 64,
-    Linear = 128     // light as it is, for those who compute with it
+    Linear = 128  // light as it is, for those who compute with it
   };
   static constexpr int SunDepthUnit = 14, ReflectionUnit = 13;  // of the sun's shadow map, of what stands around
-  static constexpr int WorldVectors = 3;   // the rows of the world matrix come before a material's own values
+  static constexpr int WorldVectors = 3;  // the rows of the world matrix come before a material's own values
 
   static const Shader* Find(std::string_view name);  // none if it is missing
   // Those that the engine itself relies on.
@@ -71,7 +71,7 @@ class Shader {
   std::span<const Pass> passes() const { return passes_; }
   std::span<const std::string> keywords() const { return keywords_; }
   int queue() const { return queue_; }
-  int vectors() const { return vectors_; }    // of four floats, that one material needs
+  int vectors() const { return vectors_; }  // of four floats, that one material needs
   int textures() const { return textures_; }
 
   // Compiled when first needed. Keywords and textures are bits in the order of their lists.

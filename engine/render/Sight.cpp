@@ -8,13 +8,43 @@ Matrix4 Sight::ViewOf(Vector3 place, Quaternion rotation) {
 Matrix4 Sight::Perspective(float fieldOfView, float aspect, float near, float far) {
   float scale = 1 / std::tan(fieldOfView * ToRadians / 2);
   Matrix4 made;
-  made.m = {scale / aspect, 0, 0, 0, 0, scale, 0, 0, 0, 0, (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0};
+  made.m = {scale / aspect,
+            0,
+            0,
+            0,
+            0,
+            scale,
+            0,
+            0,
+            0,
+            0,
+            (far + near) / (far - near),
+            1,
+            0,
+            0,
+            -2 * far * near / (far - near),
+            0};
   return made;
 }
 
 Matrix4 Sight::Flat(float halfWidth, float halfHeight, float near, float far) {
   Matrix4 made;
-  made.m = {1 / halfWidth, 0, 0, 0, 0, 1 / halfHeight, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1};
+  made.m = {1 / halfWidth,
+            0,
+            0,
+            0,
+            0,
+            1 / halfHeight,
+            0,
+            0,
+            0,
+            0,
+            2 / (far - near),
+            0,
+            0,
+            0,
+            -(far + near) / (far - near),
+            1};
   return made;
 }
 
@@ -37,6 +67,7 @@ void Sight::SetPlanes(const Matrix4& m) {
   for (int i = 0; i < 6; ++i) {
     float sign = i % 2 ? -1.0f : 1.0f;
     int row = i / 2;
-    planes[i] = {m(3, 0) + sign * m(row, 0), m(3, 1) + sign * m(row, 1), m(3, 2) + sign * m(row, 2), m(3, 3) + sign * m(row, 3)};
+    planes[i] = {m(3, 0) + sign * m(row, 0), m(3, 1) + sign * m(row, 1), m(3, 2) + sign * m(row, 2),
+                 m(3, 3) + sign * m(row, 3)};
   }
 }

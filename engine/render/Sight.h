@@ -11,7 +11,7 @@ struct Sight {
   uint32_t layers = ~0u;
   Camera* camera = nullptr;
   bool mirrored = false;  // shows everything the other way round
-  Vector4 planes[6];  // inwards: left, right, below, above, near, far
+  Vector4 planes[6];      // inwards: left, right, below, above, near, far
 
   void Set(const Matrix4& toView, const Matrix4& toPicture);
   void SetPlanes(const Matrix4& toPicture);

@@ -5,8 +5,12 @@
 #include "engine/render/DrawList.h"
 
 SkinnedRenderer::SkinnedRenderer(const SkinnedRenderer& other)
-    : Renderer(other), bones(other.bones), rootBone(other.rootBone), localBounds(other.localBounds),
-      weights_(other.weights_), anyWeight_(other.anyWeight_) {}
+    : Renderer(other),
+      bones(other.bones),
+      rootBone(other.rootBone),
+      localBounds(other.localBounds),
+      weights_(other.weights_),
+      anyWeight_(other.anyWeight_) {}
 
 SkinnedRenderer::~SkinnedRenderer() {
   if (!shaped_->arrays) return;
@@ -37,12 +41,14 @@ void SkinnedRenderer::Shape(std::vector<Mesh::Corner>& corners) const {
   const Mesh& mesh = *this->mesh();
   size_t count = mesh.positions.size();
   corners.resize(count);
-  for (size_t i = 0; i < count; ++i) corners[i] = {mesh.positions[i], mesh.normals.empty() ? Vector3{} : mesh.normals[i]};
+  for (size_t i = 0; i < count; ++i)
+    corners[i] = {mesh.positions[i], mesh.normals.empty() ? Vector3{} : mesh.normals[i]};
   for (size_t s = 0; s < std::min(weights_.size(), mesh.shapes.size()); ++s) {
     float share = weights_[s] / 100;
     if (share == 0) continue;
     const Mesh::Shape& shape = mesh.shapes[s];
-    for (size_t i = 0; i < std::min(count, shape.positions.size()); ++i) corners[i].position += shape.positions[i] * share;
+    for (size_t i = 0; i < std::min(count, shape.positions.size()); ++i)
+      corners[i].position += shape.positions[i] * share;
     for (size_t i = 0; i < std::min(count, shape.normals.size()); ++i) corners[i].normal += shape.normals[i] * share;
   }
 }
@@ -57,7 +63,8 @@ uint32_t SkinnedRenderer::ShapedArrays() const {
   Shape(corners);
   if (!shaped.buffer) glGenBuffers(1, &shaped.buffer);
   glBindBuffer(GL_ARRAY_BUFFER, shaped.buffer);
-  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof(Mesh::Corner)), corners.data(), GL_STREAM_DRAW);
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof(Mesh::Corner)), corners.data(),
+               GL_STREAM_DRAW);
   if (other) {
     if (shaped.arrays) Device::ForgetArrays(shaped.arrays), glDeleteVertexArrays(1, &shaped.arrays);
     shaped.arrays = mesh.MakeArrays(shaped.buffer);
@@ -116,7 +123,8 @@ Own<Mesh> SkinnedRenderer::Bake(bool forScaledNode) const {
   std::vector<Mesh::Corner> corners;
   Shape(corners);
   std::span<const Matrix4> pose = Pose();
-  Matrix4 home = forScaledNode ? node().world().Inverse() : Matrix4::Pose(node().position(), node().rotation()).Inverse();
+  Matrix4 home =
+      forScaledNode ? node().world().Inverse() : Matrix4::Pose(node().position(), node().rotation()).Inverse();
   Matrix4 stiff = home * node().world();
   for (size_t i = 0; i < corners.size(); ++i) {
     Vector3 place, normal;

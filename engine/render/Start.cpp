@@ -1,5 +1,3 @@
-#include "engine/render/Start.h"
-
 #include "engine/bundles/Resources.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Material.h"
@@ -16,7 +14,8 @@ void AddMaterials() {
       return material;
     });
   };
-  for (const char* path : {"QUELT/BlobShadow", "QUELT/Creator/Accessory", "QUELT/Fx/Materialize", "QUELT/Fx/MaterializeGlow"}) {
+  for (const char* path :
+       {"QUELT/BlobShadow", "QUELT/Creator/Accessory", "QUELT/Fx/Materialize", "QUELT/Fx/MaterializeGlow"}) {
     add(path, path);
   }
   add("QUELT/Interactables/LabLiquid", "Quelt/LabLiquid");
@@ -24,7 +23,7 @@ void AddMaterials() {
 
 }  // namespace
 
-void StartRender(Start& start) {
+void StartEngineRender(Start& start) {
   start.Loaded(AddMaterials);
   start.BeforeFirstScene(Frames::HookUp);
 }

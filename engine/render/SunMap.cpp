@@ -2,7 +2,7 @@
 
 #include <epoxy/gl.h>
 
-#include "engine/render/Device.h"
+#include "engine/device/Device.h"
 #include "engine/render/Quality.h"
 
 namespace {
@@ -55,8 +55,10 @@ struct Standing {
     uint32_t version = mesh ? mesh->version() : 0;
     mix(&version, sizeof version);
     // What bends is known by its bounds, which follow every bone.
-    if (renderer.follows()) mix(&renderer.WorldBounds(), sizeof(Bounds));
-    else mix(renderer.placed().rows, sizeof renderer.placed().rows);
+    if (renderer.follows())
+      mix(&renderer.WorldBounds(), sizeof(Bounds));
+    else
+      mix(renderer.placed().rows, sizeof renderer.placed().rows);
   }
 };
 

@@ -25,7 +25,9 @@ double Clock::SinceStart() {
 }
 int64_t Clock::Frame() { return state->frame; }
 float Clock::Step() { return 0.02f; }
-int32_t Clock::Ticks() { return static_cast<int32_t>(static_cast<uint32_t>(static_cast<int64_t>(SinceStart() * 1000))); }
+int32_t Clock::Ticks() {
+  return static_cast<int32_t>(static_cast<uint32_t>(static_cast<int64_t>(SinceStart() * 1000)));
+}
 float Clock::Scale() { return state->scale; }
 void Clock::SetScale(float scale) { state->scale = std::max(scale, 0.0f); }
 

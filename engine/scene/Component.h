@@ -63,8 +63,17 @@ class Component : public Object {
 // What is known of all components of one class.
 struct ComponentType {
   enum Handler : uint32_t {
-    Create = 1, Enable = 2, Start = 4, Frame = 8, LateFrame = 16, Step = 32, Disable = 64, Destroy = 128,
-    Moved = 256, ParentChanged = 512, ChildrenChanged = 1024
+    Create = 1,
+    Enable = 2,
+    Start = 4,
+    Frame = 8,
+    LateFrame = 16,
+    Step = 32,
+    Disable = 64,
+    Destroy = 128,
+    Moved = 256,
+    ParentChanged = 512,
+    ChildrenChanged = 1024
   };
   uint32_t id;
   const std::type_info* info;
@@ -83,8 +92,10 @@ struct ComponentType {
 // A type may also have something else by the name of Order.
 template <class T>
 consteval int OrderOf() {
-  if constexpr (requires { requires std::same_as<decltype(T::Order), const int>; }) return T::Order;
-  else return Component::Order;
+  if constexpr (requires { requires std::same_as<decltype(T::Order), const int>; })
+    return T::Order;
+  else
+    return Component::Order;
 }
 
 template <class T>

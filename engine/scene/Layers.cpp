@@ -1,8 +1,9 @@
 #include "engine/scene/Layers.h"
 
 namespace {
-constexpr std::string_view Names[32] = {"Default", "", "Ignore Raycast", "", "UI", "", "Grabbable", "LocalAvatarBody",
-                                        "LocalAvatarHead", "Player", "ChatBot", "Map", "NotInMap"};
+constexpr std::string_view Names[32] = {
+    "Default",         "",       "Ignore Raycast", "",    "UI",      "", "Grabbable", "LocalAvatarBody",
+    "LocalAvatarHead", "Player", "ChatBot",        "Map", "NotInMap"};
 }
 
 int Layers::Number(std::string_view name) {

@@ -95,7 +95,8 @@ void FrameList::Run(F call) {
           if (Component* component = group.members[i]) call(*component);
         }
       } catch (...) {
-        LogEscaped(group.members[i] ? group.members[i]->type().Name().c_str() : "A component", std::current_exception());
+        LogEscaped(group.members[i] ? group.members[i]->type().Name().c_str() : "A component",
+                   std::current_exception());
       }
     }
     if (std::exchange(group.gaps, false)) {

@@ -13,7 +13,7 @@ struct Loop {
   Event<> settle;   // after the steps of a frame, also if there were none
   Event<> animate;  // tweens, then animators write their poses
   Event<> beforeCanvases, layout, draw;
-  Event<> scenes;   // between two frames: scenes change here
+  Event<> scenes;  // between two frames: scenes change here
 
   static Loop& Now();
   static void Frame(double realDelta);
@@ -32,7 +32,7 @@ class FrameList {
   template <class F>
   void Run(F call);
 
-  static void Join(Component& component);   // awake: starts, then is called each frame
+  static void Join(Component& component);  // awake: starts, then is called each frame
   static void Leave(Component& component);
   static void RunStarts();
   static void RunKind(Kind kind);

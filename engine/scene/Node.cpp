@@ -13,8 +13,16 @@ PerRun<uint32_t> lastId;
 Node::Node(std::string name) : name(std::move(name)), id_(++*lastId) {}
 
 Node::Node(const Node& other)
-    : Object(other), name(other.name), tag(other.tag), layer(other.layer), position_(other.position_),
-      scale_(other.scale_), rotation_(other.rotation_), active_(other.active_), id_(++*lastId), told_(other.told_) {}
+    : Object(other),
+      name(other.name),
+      tag(other.tag),
+      layer(other.layer),
+      position_(other.position_),
+      scale_(other.scale_),
+      rotation_(other.rotation_),
+      active_(other.active_),
+      id_(++*lastId),
+      told_(other.told_) {}
 
 Node::~Node() = default;
 
@@ -62,7 +70,8 @@ Scene& Node::scene() const {
 void Node::Link(Node& parent, int index) {
   AddOwner();
   parent_ = &parent;
-  size_t at = index < 0 ? parent.children_.size() : std::min<size_t>(static_cast<size_t>(index), parent.children_.size());
+  size_t at =
+      index < 0 ? parent.children_.size() : std::min<size_t>(static_cast<size_t>(index), parent.children_.size());
   parent.children_.insert(parent.children_.begin() + static_cast<ptrdiff_t>(at), this);
   for (Node* above = &parent; above; above = above->parent_) above->treeSize_ += treeSize_;
   MarkMoved();

@@ -34,7 +34,8 @@ class NodeCopy {
 
   void Prepare(const Object& original, const Node* node, const Component* component, size_t size) {
     void* memory = Pool::Take(size);
-    auto offset = reinterpret_cast<const char*>(&original) - static_cast<const char*>(dynamic_cast<const void*>(&original));
+    auto offset =
+        reinterpret_cast<const char*>(&original) - static_cast<const char*>(dynamic_cast<const void*>(&original));
     Life& life = original.life();
     life.copy = Life::Begin(reinterpret_cast<Object*>(static_cast<char*>(memory) + offset));
     pieces_.push_back({&original, node, component, memory});
@@ -56,7 +57,8 @@ class NodeCopy {
     node.components_.reserve(original.components_.size());
     for (const Own<Component>& from : original.components_) {
       const Piece& piece = pieces_[next_++];
-      auto offset = reinterpret_cast<const char*>(from.Get()) - static_cast<const char*>(dynamic_cast<const void*>(from.Get()));
+      auto offset =
+          reinterpret_cast<const char*>(from.Get()) - static_cast<const char*>(dynamic_cast<const void*>(from.Get()));
       auto* component = reinterpret_cast<Component*>(static_cast<char*>(piece.memory) + offset);
       component->node_ = &node;
       component->type_ = &from->type();

@@ -8,8 +8,8 @@
 class Start {
  public:
   using Hook = void (*)();
-  void Reset(Hook hook) { hooks_[0].push_back(hook); }             // static state
-  void Loaded(Hook hook) { hooks_[1].push_back(hook); }            // the code is there, nothing else is
+  void Reset(Hook hook) { hooks_[0].push_back(hook); }   // static state
+  void Loaded(Hook hook) { hooks_[1].push_back(hook); }  // the code is there, nothing else is
   void BeforeSplash(Hook hook) { hooks_[2].push_back(hook); }
   void BeforeFirstScene(Hook hook) { hooks_[3].push_back(hook); }  // registrations; hears the first scene load
   void AfterFirstScene(Hook hook) { hooks_[4].push_back(hook); }   // services and panels

@@ -1,6 +1,6 @@
 #pragma once
-#include "base/Event.h"
 #include "base/Cancel.h"
+#include "base/Event.h"
 
 // Work that a component does over several frames: `Run(Leave(3.5f))`. Runs its first step inside the call
 // that starts it, may `co_await` frames, seconds, tasks and other routines, and ends when the component's
@@ -31,7 +31,7 @@ class RunningRoutine final : public Object, public Strand {
   ~RunningRoutine() override;
   void Continue() override;
   void Stop();
-  Event<> ended;             // stopped or done
+  Event<> ended;  // stopped or done
 
  private:
   friend class Routine;

@@ -29,9 +29,9 @@ class SceneLoading final : public Object {
  public:
   std::string name;
   SceneMode mode = SceneMode::Alone;
-  bool mayTakeOver = true;              // false holds it back, for as long as one likes
-  float progress = 0;                   // 0.9: built and ready to take over
-  std::vector<std::string> staying;     // scenes that stay although this one comes alone
+  bool mayTakeOver = true;           // false holds it back, for as long as one likes
+  float progress = 0;                // 0.9: built and ready to take over
+  std::vector<std::string> staying;  // scenes that stay although this one comes alone
   Task<> task() const { return done_.task(); }
 
  private:

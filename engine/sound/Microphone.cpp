@@ -29,7 +29,8 @@ Device* DeviceOf(const Listening* listening, const std::string& name) {
   auto found = devices->find(name);
   if (found == devices->end()) return nullptr;
   std::lock_guard lock(found->second->mutex);
-  return std::ranges::find(found->second->listeners, listening) == found->second->listeners.end() ? nullptr : found->second.get();
+  return std::ranges::find(found->second->listeners, listening) == found->second->listeners.end() ? nullptr
+                                                                                                  : found->second.get();
 }
 
 }  // namespace

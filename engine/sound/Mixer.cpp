@@ -97,8 +97,7 @@ size_t Mixer::Take(Playing& playing, std::span<float> stereo) {
         }
       }
       stereo[i * 2] = Between(frame[0][0], frame[1][0], frame[2][0], frame[3][0], share);
-      stereo[i * 2 + 1] =
-          right ? Between(frame[0][1], frame[1][1], frame[2][1], frame[3][1], share) : stereo[i * 2];
+      stereo[i * 2 + 1] = right ? Between(frame[0][1], frame[1][1], frame[2][1], frame[3][1], share) : stereo[i * 2];
     }
     voice.position += step;
   }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/film/MediaFile.h"
+#include "engine/files/MediaFile.h"
 
 std::string SoundData::Decode(std::span<const uint8_t> file, SoundData& into) {
   constexpr size_t MostSamples = size_t{256} << 20;  // about 45 minutes of stereo

@@ -8,7 +8,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-NetLine::NetLine(int socket, ssl_ctx_st* tls, bool asServer, const std::string& host) : socket_(socket), asServer_(asServer) {
+NetLine::NetLine(int socket, ssl_ctx_st* tls, bool asServer, const std::string& host)
+    : socket_(socket), asServer_(asServer) {
   KeepSmallPacketsMoving(socket);
   if (!tls) return;
   tls_ = SSL_new(tls);
@@ -82,8 +83,10 @@ void NetLine::Pause(bool paused) {
 void NetLine::Finish() {
   if (socket_ < 0) return;
   finishing_ = true;
-  if (!ready_) Cut();
-  else if (!Unsent()) Linger();
+  if (!ready_)
+    Cut();
+  else if (!Unsent())
+    Linger();
 }
 
 // Closing while the other side still sends would throw away what it hasn't read of us.

@@ -1,6 +1,6 @@
 #pragma once
-#include <string>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "rooms/net/NetLoop.h"
@@ -15,10 +15,10 @@ class NetLine final : NetLoop::Watcher {
   enum class End { Closed, Failed };
   class Owner {
    public:
-    virtual void OnOpen() {}                           // connected, TLS included
-    virtual void OnData(std::span<char> bytes) = 0;      // his to change, gone after the call
-    virtual void OnDrained() {}                        // everything written has been taken by the system
-    virtual void OnEnd(End how) = 0;                   // the other side ended it; called once, never after Cut
+    virtual void OnOpen() {}                         // connected, TLS included
+    virtual void OnData(std::span<char> bytes) = 0;  // his to change, gone after the call
+    virtual void OnDrained() {}                      // everything written has been taken by the system
+    virtual void OnEnd(End how) = 0;                 // the other side ended it; called once, never after Cut
 
    protected:
     ~Owner() = default;
@@ -30,7 +30,7 @@ class NetLine final : NetLoop::Watcher {
   ~NetLine();
 
   void Join(NetLoop& loop, Owner& owner);
-  void Leave();  // it may then join another loop
+  void Leave();                            // it may then join another loop
   NetLoop* loop() const { return loop_; }  // none while between two of them
 
   void Write(std::string_view bytes);

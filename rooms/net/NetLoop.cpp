@@ -11,7 +11,10 @@
 #include "base/Log.h"
 
 NetLoop::NetLoop(const char* name, bool patient)
-    : patient_(patient), epoll_(epoll_create1(EPOLL_CLOEXEC)), wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), scratch_(64 << 10) {
+    : patient_(patient),
+      epoll_(epoll_create1(EPOLL_CLOEXEC)),
+      wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)),
+      scratch_(64 << 10) {
   Expect(epoll_ >= 0 && wake_ >= 0, "The system gives no more files to wait on");
   epoll_event event{.events = EPOLLIN, .data = {.ptr = nullptr}};
   epoll_ctl(epoll_, EPOLL_CTL_ADD, wake_, &event);

@@ -45,7 +45,8 @@ void WebSocket::StayForNow() {
 }
 
 void WebSocket::OnData(std::span<char> bytes) {
-  int code = reader_.Take(bytes, [this](WebFrames::Kind kind, std::string_view payload) { return Take(kind, payload); });
+  int code =
+      reader_.Take(bytes, [this](WebFrames::Kind kind, std::string_view payload) { return Take(kind, payload); });
   if (code == 0 || closing_ || !line_->open()) return;
   Listener* listener = listener_;
   Close(code);
@@ -59,8 +60,7 @@ bool WebSocket::Take(WebFrames::Kind kind, std::string_view payload) {
       line_->Cut();
       return false;
     }
-    int code = payload.size() < 2 ? NoCode
-                                  : static_cast<uint8_t>(payload[0]) << 8 | static_cast<uint8_t>(payload[1]);
+    int code = payload.size() < 2 ? NoCode : static_cast<uint8_t>(payload[0]) << 8 | static_cast<uint8_t>(payload[1]);
     std::string reason(payload.substr(std::min<size_t>(2, payload.size())));
     Send(payload.substr(0, 2), WebFrames::Close);
     line_->Finish();

@@ -1,6 +1,6 @@
 #pragma once
-#include "rooms/net/WebFrames.h"
 #include "rooms/net/NetLine.h"
+#include "rooms/net/WebFrames.h"
 
 // A WebSocket once its handshake is done, on either side. Belongs to one loop at a time.
 class WebSocket final : NetLine::Owner, public std::enable_shared_from_this<WebSocket> {
@@ -8,7 +8,7 @@ class WebSocket final : NetLine::Owner, public std::enable_shared_from_this<WebS
   static constexpr int NoCode = 1005, Broken = 1006;
   class Listener {
    public:
-    virtual void OnText(std::string_view) {}   // both are gone after the call
+    virtual void OnText(std::string_view) {}  // both are gone after the call
     virtual void OnBytes(std::string_view) {}
     virtual void OnPong() {}
     virtual void OnDrained() {}

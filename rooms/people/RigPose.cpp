@@ -10,12 +10,18 @@ RigPose RigPose::Lerp(const RigPose& a, const RigPose& b, float t) {
   t = Clamp01(t);
   auto between = [t](float from, float to) { return from + (to - from) * t; };
   const RigPose& nearer = t < 0.5f ? a : b;
-  return {a.HeadPosition + (b.HeadPosition - a.HeadPosition) * t,    Slerp(a.HeadRotation, b.HeadRotation, t),
-          a.LeftPosition + (b.LeftPosition - a.LeftPosition) * t,    Slerp(a.LeftRotation, b.LeftRotation, t),
-          a.RightPosition + (b.RightPosition - a.RightPosition) * t, Slerp(a.RightRotation, b.RightRotation, t),
-          nearer.LeftTracked,                                        nearer.RightTracked,
-          between(a.LeftGrip, b.LeftGrip),                           between(a.LeftTrigger, b.LeftTrigger),
-          between(a.RightGrip, b.RightGrip),                         between(a.RightTrigger, b.RightTrigger)};
+  return {a.HeadPosition + (b.HeadPosition - a.HeadPosition) * t,
+          Slerp(a.HeadRotation, b.HeadRotation, t),
+          a.LeftPosition + (b.LeftPosition - a.LeftPosition) * t,
+          Slerp(a.LeftRotation, b.LeftRotation, t),
+          a.RightPosition + (b.RightPosition - a.RightPosition) * t,
+          Slerp(a.RightRotation, b.RightRotation, t),
+          nearer.LeftTracked,
+          nearer.RightTracked,
+          between(a.LeftGrip, b.LeftGrip),
+          between(a.LeftTrigger, b.LeftTrigger),
+          between(a.RightGrip, b.RightGrip),
+          between(a.RightTrigger, b.RightTrigger)};
 }
 
 // ---- in bytes, the lowest first
@@ -23,7 +29,9 @@ RigPose RigPose::Lerp(const RigPose& a, const RigPose& b, float t) {
 namespace {
 
 // A number between 0 and `most`, halves going to the even neighbour.
-uint32_t Level(float share, float most) { return static_cast<uint32_t>(std::clamp(std::nearbyint(share * most), 0.0f, most)); }
+uint32_t Level(float share, float most) {
+  return static_cast<uint32_t>(std::clamp(std::nearbyint(share * most), 0.0f, most));
+}
 
 struct Writer {
   uint8_t* at;
@@ -45,8 +53,9 @@ struct Writer {
     for (uint32_t i = 0; i < 4; ++i) {
       if (i == left) continue;
       float part = parts[left] < 0 ? -parts[i] : parts[i];
-      packed = packed << RigPoseCodec::RotationBits |
-               Level((part + RigPoseCodec::RotationRange) / (2 * RigPoseCodec::RotationRange), RigPoseCodec::RotationMax);
+      packed =
+          packed << RigPoseCodec::RotationBits |
+          Level((part + RigPoseCodec::RotationRange) / (2 * RigPoseCodec::RotationRange), RigPoseCodec::RotationMax);
     }
     Put(packed, 4);
   }
@@ -130,7 +139,8 @@ RigPose RigPoseBuffer::Sample(double now) const {
     if (times_[slot] > shown) continue;
     if (back == 0) return poses_[slot];
     size_t next = Slot(back - 1);
-    return RigPose::Lerp(poses_[slot], poses_[next], static_cast<float>((shown - times_[slot]) / (times_[next] - times_[slot])));
+    return RigPose::Lerp(poses_[slot], poses_[next],
+                         static_cast<float>((shown - times_[slot]) / (times_[next] - times_[slot])));
   }
   return poses_[Slot(count_ - 1)];
 }

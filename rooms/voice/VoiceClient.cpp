@@ -41,9 +41,8 @@ void VoiceClient::SetGroups(uint8_t spoken, std::vector<uint8_t> heard) {
 }
 
 void VoiceClient::TellGroups() {
-  Say(Say_::Groups, [&](WireWriter& to) {
-    to.Byte(spoken_).Text({reinterpret_cast<const char*>(heard_.data()), heard_.size()});
-  });
+  Say(Say_::Groups,
+      [&](WireWriter& to) { to.Byte(spoken_).Text({reinterpret_cast<const char*>(heard_.data()), heard_.size()}); });
 }
 
 void VoiceClient::Connect() {
@@ -102,9 +101,7 @@ void VoiceClient::Pump() {
 void VoiceClient::Take(std::string_view bytes) {
   WireReader record(bytes);
   switch (static_cast<Tell>(record.Byte())) {
-    case Tell::Welcome:
-      state_ = State::Connected;
-      return Connected.Tell("Connected");
+    case Tell::Welcome: state_ = State::Connected; return Connected.Tell("Connected");
     case Tell::Refused: return Refused.Tell("Refused", std::string(record.Text()));
     case Tell::Following:
       state_ = State::Joined;

@@ -5,8 +5,7 @@
 #include "rooms/net/NetLoop.h"
 #include "rooms/voice/VoiceSpeaker.h"
 
-VoiceRecorder::VoiceRecorder()
-    : encoder_(opus_encoder_create(VoiceSpeaker::Rate, 1, OPUS_APPLICATION_VOIP, nullptr)) {
+VoiceRecorder::VoiceRecorder() : encoder_(opus_encoder_create(VoiceSpeaker::Rate, 1, OPUS_APPLICATION_VOIP, nullptr)) {
   opus_encoder_ctl(encoder_, OPUS_SET_BITRATE(24000));
   opus_encoder_ctl(encoder_, OPUS_SET_SIGNAL(OPUS_SIGNAL_VOICE));
   opus_encoder_ctl(encoder_, OPUS_SET_DTX(1));  // silence costs nothing

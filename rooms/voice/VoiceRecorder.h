@@ -26,7 +26,7 @@ class VoiceRecorder final : public Object {
   const std::string& device() const { return device_; }  // empty: the system's choice
   void Restart() { Changed.Tell("Restarting the microphone"); }
 
-  bool Transmitting() const;                // right now, so that others hear it
+  bool Transmitting() const;                                    // right now, so that others hear it
   float Peak() const { return recording_ ? peak_.load() : 0; }  // 0 to 1, of the last frame
 
   void Feed(std::span<const float> mono);  // 48 kHz; from any thread

@@ -4,7 +4,9 @@
 #include <speex/speex_jitter.h>
 
 VoiceSpeaker::VoiceSpeaker()
-    : decoder_(opus_decoder_create(Rate, 1, nullptr)), buffer_(jitter_buffer_init(FrameSamples)), frame_(FrameSamples) {}
+    : decoder_(opus_decoder_create(Rate, 1, nullptr)),
+      buffer_(jitter_buffer_init(FrameSamples)),
+      frame_(FrameSamples) {}
 
 VoiceSpeaker::~VoiceSpeaker() {
   jitter_buffer_destroy(buffer_);

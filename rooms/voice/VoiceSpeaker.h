@@ -19,7 +19,7 @@ class VoiceSpeaker {
   ~VoiceSpeaker();
 
   void Put(uint32_t number, std::string_view frame);
-  void Read(std::span<float> mono);  // silence where nothing is said
+  void Read(std::span<float> mono);     // silence where nothing is said
   float Peak() const { return peak_; }  // 0 to 1, of the last frame
 
  private:

@@ -10,7 +10,11 @@ class Handshake final : NetLine::Owner, public std::enable_shared_from_this<Hand
  public:
   Handshake(NetLoop& loop, Web::Address address, Dial::Headers headers, size_t largest,
             std::function<void(Dial::Outcome)> done)
-      : loop_(loop), address_(std::move(address)), headers_(std::move(headers)), largest_(largest), done_(std::move(done)) {}
+      : loop_(loop),
+        address_(std::move(address)),
+        headers_(std::move(headers)),
+        largest_(largest),
+        done_(std::move(done)) {}
 
   void Begin(int socket, ssl_ctx_st* tls) {
     line_ = std::make_unique<NetLine>(socket, tls, false, address_.host);
@@ -34,7 +38,8 @@ class Handshake final : NetLine::Owner, public std::enable_shared_from_this<Hand
     std::string request = "GET " + address_.path + " HTTP/1.1\r\nHost: " + host +
                           (usual ? "" : ":" + std::to_string(address_.port)) +
                           "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Version: 13\r\n"
-                          "Sec-WebSocket-Key: " + key_ + "\r\n";
+                          "Sec-WebSocket-Key: " +
+                          key_ + "\r\n";
     for (auto& [name, value] : headers_) {
       std::string line = name + ": " + value;
       std::erase_if(line, [](char c) { return c == '\r' || c == '\n'; });
@@ -81,8 +86,9 @@ void Dial::Open(Web& web, const std::string& url, const Headers& headers, size_t
     web.loop().Do([handshake] { handshake->Fail("not an address", Web::Problem::Address); });
     return;
   }
-  web.OpenStream(address.host, address.port, [&web, handshake, address](int socket, Web::Problem problem, std::string error) {
-    if (socket < 0) return handshake->Fail(error, problem);
-    handshake->Begin(socket, web.TlsFor(address));
-  });
+  web.OpenStream(address.host, address.port,
+                 [&web, handshake, address](int socket, Web::Problem problem, std::string error) {
+                   if (socket < 0) return handshake->Fail(error, problem);
+                   handshake->Begin(socket, web.TlsFor(address));
+                 });
 }

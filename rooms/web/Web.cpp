@@ -135,9 +135,9 @@ void Web::OpenStream(const std::string& host, int port, Opened opened) {
         if (own != CURL_SOCKET_BAD) socket = fcntl(own, F_DUPFD_CLOEXEC, 0);
       }
       if (socket < 0) {
-        problem = outcome == CURLE_URL_MALFORMAT ? Problem::Address
+        problem = outcome == CURLE_URL_MALFORMAT                                                    ? Problem::Address
                   : outcome == CURLE_COULDNT_RESOLVE_HOST || outcome == CURLE_COULDNT_RESOLVE_PROXY ? Problem::Name
-                                                                                                     : Problem::Connect;
+                                                                                                    : Problem::Connect;
       }
       std::string error = reason[0] ? reason : curl_easy_strerror(outcome);
       loop->Do([opened = std::move(opened), socket, problem, error] { opened(socket, problem, error); });

@@ -21,8 +21,8 @@ class Web {
   void Trust(std::string_view address, const std::filesystem::path& certificate);
 
   void Pump();
-  void Post(std::function<void()> work);  // from any thread: runs in the next Pump
-  static bool HasNetwork();               // any at all, not whether it leads anywhere
+  void Post(std::function<void()> work);       // from any thread: runs in the next Pump
+  static bool HasNetwork();                    // any at all, not whether it leads anywhere
   static inline std::atomic<double> Pace = 1;  // for tests: patience ends so many times as soon
 
   // A stream to a host, through the proxy if the system names one. On the network thread comes the socket, or -1

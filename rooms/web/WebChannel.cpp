@@ -56,7 +56,8 @@ bool WebChannel::Open(const std::string& url, const Dial::Headers& headers) {
   Expect(!side_ && !ended_, "A channel serves one connection: " + url);
   if (!Web::Parse(url).port) return false;
   side_ = std::make_shared<Side>(web_.loop());
-  Dial::Open(web_, url, headers, LargestMessage, [side = side_](Dial::Outcome outcome) { side->Live(std::move(outcome)); });
+  Dial::Open(web_, url, headers, LargestMessage,
+             [side = side_](Dial::Outcome outcome) { side->Live(std::move(outcome)); });
   return true;
 }
 

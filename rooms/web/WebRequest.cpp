@@ -129,32 +129,35 @@ Task<> WebRequest::Send(Web& web) {
   set(CURLOPT_HTTPHEADER, it.headers);
 
   set(CURLOPT_WRITEDATA, &it);
-  set(CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t size, size_t count, Running* to) {
-    to->body.append(bytes, size * count);
-    return size * count;
-  });
+  set(
+      CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t size, size_t count, Running* to) {
+        to->body.append(bytes, size * count);
+        return size * count;
+      });
   set(CURLOPT_HEADERDATA, &it);
-  set(CURLOPT_HEADERFUNCTION, +[](char* bytes, size_t size, size_t count, Running* to) {
-    std::string_view line(bytes, size * count);
-    if (line.starts_with("HTTP/")) to->answers.clear();  // of a redirect, or of a "continue"
-    size_t colon = line.find(':');
-    if (colon != std::string_view::npos) {
-      std::string_view value = line.substr(colon + 1);
-      while (!value.empty() && std::isspace(static_cast<unsigned char>(value.front()))) value.remove_prefix(1);
-      while (!value.empty() && std::isspace(static_cast<unsigned char>(value.back()))) value.remove_suffix(1);
-      to->answers.emplace_back(Lower(line.substr(0, colon)), value);
-    }
-    return size * count;
-  });
+  set(
+      CURLOPT_HEADERFUNCTION, +[](char* bytes, size_t size, size_t count, Running* to) {
+        std::string_view line(bytes, size * count);
+        if (line.starts_with("HTTP/")) to->answers.clear();  // of a redirect, or of a "continue"
+        size_t colon = line.find(':');
+        if (colon != std::string_view::npos) {
+          std::string_view value = line.substr(colon + 1);
+          while (!value.empty() && std::isspace(static_cast<unsigned char>(value.front()))) value.remove_prefix(1);
+          while (!value.empty() && std::isspace(static_cast<unsigned char>(value.back()))) value.remove_suffix(1);
+          to->answers.emplace_back(Lower(line.substr(0, colon)), value);
+        }
+        return size * count;
+      });
   set(CURLOPT_NOPROGRESS, 0L);
   set(CURLOPT_XFERINFODATA, &it);
-  set(CURLOPT_XFERINFOFUNCTION, +[](Running* to, curl_off_t downAll, curl_off_t down, curl_off_t upAll, curl_off_t up) {
-    to->toReceive = static_cast<uint64_t>(downAll);
-    to->received = static_cast<uint64_t>(down);
-    to->toSend = static_cast<uint64_t>(upAll);
-    to->sent = static_cast<uint64_t>(up);
-    return to->unwanted ? 1 : 0;
-  });
+  set(
+      CURLOPT_XFERINFOFUNCTION, +[](Running* to, curl_off_t downAll, curl_off_t down, curl_off_t upAll, curl_off_t up) {
+        to->toReceive = static_cast<uint64_t>(downAll);
+        to->received = static_cast<uint64_t>(down);
+        to->toSend = static_cast<uint64_t>(upAll);
+        to->sent = static_cast<uint64_t>(up);
+        return to->unwanted ? 1 : 0;
+      });
   Task<> task = done_.task();
   web.transfers().Start(running_);
   return task;

@@ -16,11 +16,11 @@ class WebRequest final : public Object {
 
   std::string method, url;
   Fields headers;
-  int timeout = 0;  // whole seconds, for all of it; 0: none
-  void SetForm(const Fields& fields);        // URL-encoded
+  int timeout = 0;                     // whole seconds, for all of it; 0: none
+  void SetForm(const Fields& fields);  // URL-encoded
   void SetJson(std::string json);
   void SetBody(std::string bytes, const std::string& type);
-  void SetParts(std::vector<Part> parts);    // multipart, in this order
+  void SetParts(std::vector<Part> parts);  // multipart, in this order
 
   // Done in the frame in which it is noticed, whatever came of it; also after an Abort.
   Task<> Send(Web& web);
@@ -35,9 +35,9 @@ class WebRequest final : public Object {
   // Afterwards.
   bool Done() const { return result != Result::Running; }
   Result result = Result::Running;
-  int status = 0;      // 0 when no answer came
-  std::string body;    // also when the status is 400 or above
-  std::string error;   // "401 Unauthorized", "cannot connect: ..."; empty on success
+  int status = 0;                                     // 0 when no answer came
+  std::string body;                                   // also when the status is 400 or above
+  std::string error;                                  // "401 Unauthorized", "cannot connect: ..."; empty on success
   std::string Answer(std::string_view header) const;  // in any case of letters
 
  private:

@@ -13,45 +13,45 @@ inline constexpr int32_t ViewsPerPlayer = 100000;
 inline constexpr int32_t Creator(int32_t view) { return view / ViewsPerPlayer; }
 
 enum class Say : uint8_t {  // what a client says
-  Hello = 1,      // version, table with "ticket", "version", "platform"
-  Back,           // version, room, actor, secret: to a place that is kept
-  Clock,          // its own time, which comes back
-  Lobby,          // 1 enters, 0 leaves
-  Join,           // how, name, expected properties, options, nickname, player's properties
-  Leave,          // 1 keeps the place
-  Event,          // code, receivers, keeping, content
-  Call,           // view, name, receivers, kept, arguments
-  ForgetCalls,    // view, name; without a name all of them
-  Properties,     // actor or 0 for the room, changes, expected
-  AskOwner,       // view
-  GiveOwner,      // view, actor
-  FreeForAll,     // views that anybody may take without asking, flag
-  Stream,         // view, values
-  Follow,         // voice: room, actor, secret
-  Groups,         // voice: the one spoken to, those listened to
-  Voice,          // voice: number of the frame, Opus
+  Hello = 1,                // version, table with "ticket", "version", "platform"
+  Back,                     // version, room, actor, secret: to a place that is kept
+  Clock,                    // its own time, which comes back
+  Lobby,                    // 1 enters, 0 leaves
+  Join,                     // how, name, expected properties, options, nickname, player's properties
+  Leave,                    // 1 keeps the place
+  Event,                    // code, receivers, keeping, content
+  Call,                     // view, name, receivers, kept, arguments
+  ForgetCalls,              // view, name; without a name all of them
+  Properties,               // actor or 0 for the room, changes, expected
+  AskOwner,                 // view
+  GiveOwner,                // view, actor
+  FreeForAll,               // views that anybody may take without asking, flag
+  Stream,                   // view, values
+  Follow,                   // voice: room, actor, secret
+  Groups,                   // voice: the one spoken to, those listened to
+  Voice,                    // voice: number of the frame, Opus
 };
 
 enum class Tell : uint8_t {  // what the service says
-  Welcome = 1,    // user id, server's time
-  Refused,        // message
-  Clock,          // the client's time, the server's time
-  Lobby,          // players online
-  Joined,         // see JoinedRoom
-  JoinFailed,     // code, message
-  Left,           // the room was left as asked
-  PlayerCame,     // actor, nickname, user id, properties
-  PlayerLeft,     // actor, place kept, heir of what he owned
-  Master,         // actor
-  Event,          // sender, code, content
-  Call,           // sender, time, view, name, arguments
-  Properties,     // actor or 0 for the room, changes
-  OwnerAsked,     // view, actor who asks
-  Owner,          // view, actor
-  OwnerRefused,   // view
-  Stream,         // sender, time, view, values
-  Voice,          // sender, number of the frame, Opus
-  Following,      // voice: the room is followed
+  Welcome = 1,               // user id, server's time
+  Refused,                   // message
+  Clock,                     // the client's time, the server's time
+  Lobby,                     // players online
+  Joined,                    // see JoinedRoom
+  JoinFailed,                // code, message
+  Left,                      // the room was left as asked
+  PlayerCame,                // actor, nickname, user id, properties
+  PlayerLeft,                // actor, place kept, heir of what he owned
+  Master,                    // actor
+  Event,                     // sender, code, content
+  Call,                      // sender, time, view, name, arguments
+  Properties,                // actor or 0 for the room, changes
+  OwnerAsked,                // view, actor who asks
+  Owner,                     // view, actor
+  OwnerRefused,              // view
+  Stream,                    // sender, time, view, values
+  Voice,                     // sender, number of the frame, Opus
+  Following,                 // voice: the room is followed
 };
 
 enum class How : uint8_t { ByName, Match, MatchOrCreate, Create };

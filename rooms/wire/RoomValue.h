@@ -71,8 +71,8 @@ inline constexpr bool IsOneOf<T, std::variant<Types...>> = (std::is_same_v<T, Ty
 
 class RoomValue {
  public:
-  using Any = std::variant<std::monostate, bool, uint8_t, int32_t, float, double, std::string, Bytes, Ints, Floats, RoomList,
-                           RoomTable, Vector3, Quaternion>;
+  using Any = std::variant<std::monostate, bool, uint8_t, int32_t, float, double, std::string, Bytes, Ints, Floats,
+                           RoomList, RoomTable, Vector3, Quaternion>;
   RoomValue() = default;
   RoomValue(std::nullptr_t) {}
   RoomValue(const char* text) : any_(std::string(text)) {}

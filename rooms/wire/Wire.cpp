@@ -2,8 +2,21 @@
 
 namespace {
 enum Type : uint8_t {
-  Null, False, True, ByteType, IntType, FloatType, DoubleType, TextType, BytesType, IntsType, FloatsType, ListType,
-  TableType, VectorType, RotationType
+  Null,
+  False,
+  True,
+  ByteType,
+  IntType,
+  FloatType,
+  DoubleType,
+  TextType,
+  BytesType,
+  IntsType,
+  FloatsType,
+  ListType,
+  TableType,
+  VectorType,
+  RotationType
 };
 
 struct Putter {

@@ -5,9 +5,9 @@
 
 // How values and messages look as bytes. Small numbers are short; every value begins with its type.
 namespace Wire {
-inline constexpr int MaxDepth = 24;         // lists and tables within one another
+inline constexpr int MaxDepth = 24;          // lists and tables within one another
 inline constexpr size_t MaxValues = 200000;  // in one message, so that a few bytes can't ask for much memory
-bool IsText(std::string_view bytes);  // well-formed UTF-8
+bool IsText(std::string_view bytes);         // well-formed UTF-8
 }  // namespace Wire
 
 class WireWriter {

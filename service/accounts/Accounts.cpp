@@ -2,9 +2,9 @@
 
 #include "base/Dates.h"
 #include "base/Text.h"
-#include "service/Backend.h"
 #include "service/accounts/Keys.h"
 #include "service/accounts/Secrets.h"
+#include "service/routing/Backend.h"
 
 namespace {
 
@@ -27,8 +27,8 @@ constexpr const char* Tables[] = {
 
 // The record of an account as clients read it, with new keys.
 Json SignedIn(Database& database, int64_t person) {
-  Rows rows = database.Ask(
-      "SELECT first, last, admin, image, username, avatar, email, tours FROM people WHERE id = ?", person);
+  Rows rows =
+      database.Ask("SELECT first, last, admin, image, username, avatar, email, tours FROM people WHERE id = ?", person);
   if (!rows.Next()) throw Refusal{404, "not_found", "There is no such account."};
   Json user{{"Result", true},
             {"token", Keys::Give(database, Keys::Kind::SignIn, person, 7 * Day)},
@@ -68,8 +68,9 @@ struct Stored {
 // An account by its name, and by its address if one is given.
 Stored Find(Call& call, const std::string& username, const std::string& email = {}) {
   return call.backend.storage.Read([&](Database& database) {
-    Rows rows = database.Ask("SELECT id, password FROM people WHERE username = ?1 AND (?2 = '' OR email = ?2) AND here <= ?3",
-                             username, email, call.request.fromThisMachine);
+    Rows rows =
+        database.Ask("SELECT id, password FROM people WHERE username = ?1 AND (?2 = '' OR email = ?2) AND here <= ?3",
+                     username, email, call.request.fromThisMachine);
     return rows.Next() ? Stored{rows.Number(0), std::string(rows.Text(1))} : Stored{};
   });
 }
@@ -158,8 +159,8 @@ HttpResponse Ticket(Call& call, Database& database) {
 }
 
 HttpResponse Version(Call&) {
-  return Reply::Whole({{"isUpdates", false}, {"version", ""}, {"linkMobile", ""}, {"linkPc", ""}, {"linkVr", ""},
-                       {"description", ""}});
+  return Reply::Whole(
+      {{"isUpdates", false}, {"version", ""}, {"linkMobile", ""}, {"linkPc", ""}, {"linkVr", ""}, {"description", ""}});
 }
 
 }  // namespace

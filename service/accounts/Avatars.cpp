@@ -3,9 +3,9 @@
 
 #include "base/Dates.h"
 #include "base/Random.h"
-#include "service/Backend.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
+#include "service/routing/Backend.h"
 
 namespace {
 
@@ -14,7 +14,8 @@ constexpr int64_t Hour = 3600;
 HttpResponse MyAvatar(Call& call, Database& database) {
   Rows rows = database.Ask("SELECT avatar FROM people WHERE id = ?", call.person.id);
   std::string avatar(rows.Next() ? rows.Text(0) : "");
-  return Reply::Data({{"user_id", std::to_string(call.person.id)}, {"avatar", avatar}, {"has_avatar", !avatar.empty()}});
+  return Reply::Data(
+      {{"user_id", std::to_string(call.person.id)}, {"avatar", avatar}, {"has_avatar", !avatar.empty()}});
 }
 
 HttpResponse OpenStudio(Call& call, Database& database) {
@@ -30,7 +31,8 @@ std::vector<std::string> Offered(const Backend& backend) {
   std::error_code missing;
   for (const auto& file : std::filesystem::directory_iterator(backend.folder / "outputs", missing)) {
     std::filesystem::path portrait = file.path();
-    if (portrait.extension() == ".glb" && std::filesystem::exists(portrait.replace_extension(".png"))) names.push_back(portrait.stem());
+    if (portrait.extension() == ".glb" && std::filesystem::exists(portrait.replace_extension(".png")))
+      names.push_back(portrait.stem());
   }
   std::ranges::sort(names);
   return names;
@@ -39,17 +41,21 @@ std::vector<std::string> Offered(const Backend& backend) {
 HttpResponse ShowStudio(Call& call) {
   std::string people;
   for (const std::string& name : Offered(call.backend)) {
-    people += "<button name=avatar value='" + name + "'><img src='/outputs/" + name + ".png' alt='" + name + "'></button>";
+    people +=
+        "<button name=avatar value='" + name + "'><img src='/outputs/" + name + ".png' alt='" + name + "'></button>";
   }
-  return Reply::Page(200, "<style>form{display:grid;grid-template-columns:repeat(3,1fr);gap:.5em}img{width:100%}"
-                          "button{border:0;border-radius:12px;background:#e8eef3;cursor:pointer}</style>"
-                          "<h1>Who would you like to be?</h1><form method=post>" + people + "</form>");
+  return Reply::Page(200,
+                     "<style>form{display:grid;grid-template-columns:repeat(3,1fr);gap:.5em}img{width:100%}"
+                     "button{border:0;border-radius:12px;background:#e8eef3;cursor:pointer}</style>"
+                     "<h1>Who would you like to be?</h1><form method=post>" +
+                         people + "</form>");
 }
 
 HttpResponse TakeAvatar(Call& call) {
   std::string name = call.form.Field("avatar");
   std::vector<std::string> known = Offered(call.backend);
-  if (std::ranges::find(known, name) == known.end()) return Reply::Page(400, "<h1>Nobody looks like that</h1><p>Please choose another one.");
+  if (std::ranges::find(known, name) == known.end())
+    return Reply::Page(400, "<h1>Nobody looks like that</h1><p>Please choose another one.");
   bool done = call.backend.storage.Write([&](Database& database) {
     int64_t person = Keys::Holder(database, Keys::Kind::Studio, call.Query("key"));
     return database.Run("UPDATE people SET avatar = ? WHERE id = ?", "/outputs/" + name + ".glb", person) > 0;

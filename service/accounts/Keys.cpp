@@ -16,8 +16,8 @@ int64_t Keys::Now() { return Dates::WholeSeconds(Dates::Now()); }
 std::string Keys::Give(Database& database, Kind kind, int64_t person, int64_t seconds) {
   std::string key = Text::Hex(Secure::Bytes(32));
   database.Run("DELETE FROM keys WHERE person = ? AND ends < ?", person, Now());
-  database.Run("INSERT INTO keys (hash, kind, person, ends) VALUES (?, ?, ?, ?)", Hashed(key),
-               static_cast<int>(kind), person, Now() + seconds);
+  database.Run("INSERT INTO keys (hash, kind, person, ends) VALUES (?, ?, ?, ?)", Hashed(key), static_cast<int>(kind),
+               person, Now() + seconds);
   return key;
 }
 

@@ -2,11 +2,11 @@
 #include "base/Files.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
-#include "service/Backend.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
 #include "service/accounts/Secrets.h"
 #include "service/accounts/Words.h"
+#include "service/routing/Backend.h"
 
 namespace {
 
@@ -16,15 +16,16 @@ constexpr int64_t Hour = 3600;
 HttpResponse Recover(Call& call) {
   std::string email = Text::Trim(TextOf(call.body, "Email")), key, name;
   call.backend.storage.Write([&](Database& database) {
-    Rows rows = database.Ask("SELECT id, first FROM people WHERE email = ? AND here <= ?", email,
-                             call.request.fromThisMachine);
+    Rows rows =
+        database.Ask("SELECT id, first FROM people WHERE email = ? AND here <= ?", email, call.request.fromThisMachine);
     if (!rows.Next()) throw Refusal{404, "not_found", "There is no account with this address."};
     name = rows.Text(1);
     key = Keys::Give(database, Keys::Kind::Recovery, rows.Number(0), Hour);
   });
   Words words(call.request.Header("accept-language"));
   // The address is our own and not the one that was asked at: that would let a stranger choose where the key goes.
-  std::string link = call.backend.address + Routes::Base + "/users/newPassword?language=" + words.language() + "&key=" + key;
+  std::string link =
+      call.backend.address + Routes::Base + "/users/newPassword?language=" + words.language() + "&key=" + key;
   std::string letter = "To: " + email + "\nSubject: " + words("mail.password.subject") + "\n\n" +
                        Numbers::Fill(words("mail.password.text"), {name, link}) + "\n";
   std::string file = "mail/" + Dates::Format(Dates::Now(), "yyyy-MM-dd HH-mm-ss-fff") + ".txt";
@@ -40,8 +41,10 @@ std::string Paragraph(const std::string& text) { return "<p>" + text + "</p>"; }
 
 // Without an address the form goes to this page's own, key included.
 std::string PasswordForm(const Words& words) {
-  return "<form method=post><input type=password name=password minlength=3 maxlength=128 autocomplete=new-password required "
-         "autofocus><button>" + words("page.password.save") + "</button></form>";
+  return "<form method=post><input type=password name=password minlength=3 maxlength=128 autocomplete=new-password "
+         "required "
+         "autofocus><button>" +
+         words("page.password.save") + "</button></form>";
 }
 
 HttpResponse AskForNewPassword(Call& call) {
@@ -53,7 +56,8 @@ HttpResponse TakeNewPassword(Call& call) {
   Words words(call.Query("language"));
   std::string password = call.form.Field("password");
   if (size_t length = Text::Length(password); length < 3 || length > 128) {
-    return Page(400, words, "page.password.title", "<p class=wrong>" + words("page.password.length") + "</p>" + PasswordForm(words));
+    return Page(400, words, "page.password.title",
+                "<p class=wrong>" + words("page.password.length") + "</p>" + PasswordForm(words));
   }
   std::string locked = Secrets::Locked(password);
   bool known = call.backend.storage.Write([&](Database& database) {

@@ -1,5 +1,5 @@
-#include "service/Backend.h"
 #include "service/blocks/Pages.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 
 namespace {
@@ -31,7 +31,8 @@ HttpResponse EventsByPage(Call& call, Database& database) {
   constexpr int64_t Most = 50;
   Json all = ListOf(call, database, Events), some = Json::array();
   int64_t count = std::ssize(all), page = std::clamp<int64_t>(WholeOf(call.body, "page"), 0, count);  // from 0
-  for (int64_t i = page * Most; i < std::min(count, (page + 1) * Most); ++i) some.push_back(all[static_cast<size_t>(i)]);
+  for (int64_t i = page * Most; i < std::min(count, (page + 1) * Most); ++i)
+    some.push_back(all[static_cast<size_t>(i)]);
   return Reply::Whole({{"sceneId", TextOf(call.body, "sceneId")},
                        {"tpId", TextOf(call.body, "tpId")},
                        {"totalPages", std::to_string((count + Most - 1) / Most)},
@@ -40,7 +41,9 @@ HttpResponse EventsByPage(Call& call, Database& database) {
 }
 
 HttpResponse AllTasks(Call& call, Database& database) {
-  return Reply::Whole({{"sceneId", TextOf(call.body, "sceneId")}, {"tpId", TextOf(call.body, "tpId")}, {Tasks, ListOf(call, database, Tasks)}});
+  return Reply::Whole({{"sceneId", TextOf(call.body, "sceneId")},
+                       {"tpId", TextOf(call.body, "tpId")},
+                       {Tasks, ListOf(call, database, Tasks)}});
 }
 
 }  // namespace

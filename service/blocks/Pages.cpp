@@ -1,6 +1,6 @@
 #include "service/blocks/Pages.h"
 
-#include "service/Backend.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 
 namespace {
@@ -14,9 +14,9 @@ constexpr const char* Tables[] = {
 const std::string PageRows = "SELECT id, scene, page, name, person, version, made, changed, document FROM pages ";
 
 Json Page(const Rows& rows) {
-  return {{"id", rows.Number(0)},        {"scene_id", rows.Number(1)}, {"page_id", rows.Text(2)},
-          {"page_name", rows.Text(3)},   {"user_id", rows.Text(4)},    {"version", rows.Number(5)},
-          {"created_at", rows.Text(6)},  {"updated_at", rows.Text(7)}, {"scenario_json", Json::parse(rows.Text(8))}};
+  return {{"id", rows.Number(0)},       {"scene_id", rows.Number(1)}, {"page_id", rows.Text(2)},
+          {"page_name", rows.Text(3)},  {"user_id", rows.Text(4)},    {"version", rows.Number(5)},
+          {"created_at", rows.Text(6)}, {"updated_at", rows.Text(7)}, {"scenario_json", Json::parse(rows.Text(8))}};
 }
 
 HttpResponse SavePage(Call& call, Database& database) {
@@ -28,18 +28,20 @@ HttpResponse SavePage(Call& call, Database& database) {
     version = rows.Number(0);
   }
   if (version && WholeOf(call.body, "version") != version) {
-    throw Refusal{409, "stale_version", "Stale version: somebody saved this page in the meantime.",
+    throw Refusal{409,
+                  "stale_version",
+                  "Stale version: somebody saved this page in the meantime.",
                   {{"code", 409}, {"currentVersion", version}}};
   }
   // Who doesn't know a page yet sends 1 for it, so the first version is 2: 1 never overwrites anything.
   Json document = call.body;
   document["version"] = version ? version + 1 : 2;
-  database.Run("INSERT INTO pages (scene, page, name, person, version, made, changed, document)"
-               " VALUES (?1, ?2, ?3, ?4, ?5, strftime('%Y-%m-%dT%H:%M:%fZ'), strftime('%Y-%m-%dT%H:%M:%fZ'), ?6)"
-               " ON CONFLICT (scene, page) DO UPDATE SET name = ?3, person = ?4, version = ?5,"
-               " changed = excluded.changed, document = ?6",
-               scene, page, TextOf(call.body, "pageName"), call.person.id, version ? version + 1 : 2,
-               WriteJson(document));
+  database.Run(
+      "INSERT INTO pages (scene, page, name, person, version, made, changed, document)"
+      " VALUES (?1, ?2, ?3, ?4, ?5, strftime('%Y-%m-%dT%H:%M:%fZ'), strftime('%Y-%m-%dT%H:%M:%fZ'), ?6)"
+      " ON CONFLICT (scene, page) DO UPDATE SET name = ?3, person = ?4, version = ?5,"
+      " changed = excluded.changed, document = ?6",
+      scene, page, TextOf(call.body, "pageName"), call.person.id, version ? version + 1 : 2, WriteJson(document));
   Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
   rows.Next();
   Json answer{{"success", true}, {version ? "updated" : "created", true}};
@@ -71,8 +73,11 @@ HttpResponse DeletePage(Call& call, Database& database) {
 
 // What the backend has beyond the blocks that come with the program.
 HttpResponse MoreBlocks(Call&, Database&) {
-  return Reply::Whole({{"schemaVersion", 1}, {"blocks", Json::array()}, {"categories", Json::array()},
-                       {"subcategories", Json::array()}, {"dropdowns", Json::object()}});
+  return Reply::Whole({{"schemaVersion", 1},
+                       {"blocks", Json::array()},
+                       {"categories", Json::array()},
+                       {"subcategories", Json::array()},
+                       {"dropdowns", Json::object()}});
 }
 
 }  // namespace

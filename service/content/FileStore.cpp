@@ -4,17 +4,17 @@
 #include "base/Random.h"
 #include "base/Text.h"
 #include "service/content/Command.h"
-#include "service/routing/Links.h"
-#include "service/routing/Reply.h"
+#include "service/net/Links.h"
+#include "service/net/Reply.h"
 
 namespace {
 
 constexpr std::string_view Uploads = "files/", PagePicture = "page-";
 
 constexpr std::pair<const char*, const char*> Types[] = {
-    {".glb", "model/gltf-binary"}, {".gltf", "model/gltf+json"}, {".png", "image/png"},   {".jpg", "image/jpeg"},
-    {".jpeg", "image/jpeg"},       {".webp", "image/webp"},      {".gif", "image/gif"},   {".mp4", "video/mp4"},
-    {".webm", "video/webm"},       {".mov", "video/quicktime"},  {".mp3", "audio/mpeg"},  {".wav", "audio/wav"},
+    {".glb", "model/gltf-binary"}, {".gltf", "model/gltf+json"}, {".png", "image/png"},        {".jpg", "image/jpeg"},
+    {".jpeg", "image/jpeg"},       {".webp", "image/webp"},      {".gif", "image/gif"},        {".mp4", "video/mp4"},
+    {".webm", "video/webm"},       {".mov", "video/quicktime"},  {".mp3", "audio/mpeg"},       {".wav", "audio/wav"},
     {".ogg", "audio/ogg"},         {".pdf", "application/pdf"},  {".json", "application/json"}};
 
 // A name that is one plain part of a path: never a way out of the folder, never hidden.
@@ -111,8 +111,8 @@ bool FileStore::MakePage(const std::filesystem::path& picture) const {
     // Under a name of its own first: several may ask for the page at once.
     std::filesystem::path draft = folder_ / "drafts" / Secure::HexId();
     std::string number = std::to_string(page);
-    ReadPdf({"pdftoppm", "-jpeg", "-jpegopt", "quality=90", "-singlefile", "-scale-to", "1600", "-f", number, "-l", number,
-             file.path().string(), draft.string()});
+    ReadPdf({"pdftoppm", "-jpeg", "-jpegopt", "quality=90", "-singlefile", "-scale-to", "1600", "-f", number, "-l",
+             number, file.path().string(), draft.string()});
     draft += ".jpg";
     std::filesystem::rename(draft, picture, ignored);
     return std::filesystem::exists(picture, ignored);

@@ -13,7 +13,7 @@ class FileStore {
 
   // Durable when it returns. Answers the file's link, see Links::Here.
   std::string Keep(const std::string& name, std::string_view bytes);
-  int Pages(const std::string& link) const;  // of a PDF; 0 for anything else
+  int Pages(const std::string& link) const;                    // of a PDF; 0 for anything else
   static std::string Page(const std::string& link, int page);  // the link of its picture; the first page is 1
 
   // The file for the path of a request; pictures of pages are made when first asked for.

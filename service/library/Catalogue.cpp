@@ -1,7 +1,7 @@
 #include "base/Text.h"
-#include "service/Backend.h"
 #include "service/accounts/Words.h"
 #include "service/library/Library.h"
+#include "service/routing/Backend.h"
 
 namespace {
 
@@ -28,11 +28,17 @@ HttpResponse ModelCategories(Call&, Database& database) {
 
 HttpResponse CategoriesOfType(Call& call, Database& database) {
   Json categories = Json::array();
-  Rows rows = database.Ask("SELECT id, name, image, type, parent FROM catalogueCategories WHERE ?1 = '' OR type = ?1"
-                           " ORDER BY id", TextOf(call.body, "type"));
+  Rows rows = database.Ask(
+      "SELECT id, name, image, type, parent FROM catalogueCategories WHERE ?1 = '' OR type = ?1"
+      " ORDER BY id",
+      TextOf(call.body, "type"));
   while (rows.Next()) {
-    categories.push_back({{"Id", rows.Text(0)}, {"Nom", rows.Text(1)}, {"Image", rows.Text(2)}, {"Type", rows.Text(3)},
-                          {"ParentId", rows.Text(4)}, {"Position", categories.size()}});
+    categories.push_back({{"Id", rows.Text(0)},
+                          {"Nom", rows.Text(1)},
+                          {"Image", rows.Text(2)},
+                          {"Type", rows.Text(3)},
+                          {"ParentId", rows.Text(4)},
+                          {"Position", categories.size()}});
   }
   return Reply::Data(std::move(categories));
 }
@@ -45,9 +51,16 @@ HttpResponse ModelsOfCategory(Call& call, Database& database) {
       " WHERE category = ? ORDER BY catalogue.id",
       WholeOf(call.body, "Id"));
   while (rows.Next()) {
-    models.push_back({{"Id", rows.Text(0)}, {"nom", rows.Text(1)}, {"Folder", ""}, {"MTLFile", ""},
-                      {"OBJFile", rows.Text(2)}, {"Type", "3D"}, {"Categorie", rows.Text(3)},
-                      {"NomCategorie", rows.Text(4)}, {"is3dModel", "1"}, {"Image", rows.Text(5)}});
+    models.push_back({{"Id", rows.Text(0)},
+                      {"nom", rows.Text(1)},
+                      {"Folder", ""},
+                      {"MTLFile", ""},
+                      {"OBJFile", rows.Text(2)},
+                      {"Type", "3D"},
+                      {"Categorie", rows.Text(3)},
+                      {"NomCategorie", rows.Text(4)},
+                      {"is3dModel", "1"},
+                      {"Image", rows.Text(5)}});
   }
   return Reply::Data(std::move(models));
 }
@@ -66,22 +79,30 @@ HttpResponse ListObjects(Call& call, Database& database) {
   counted.Next();
   int64_t total = counted.Number(0);
   Json objects = Json::array(), names = Json::object();
-  Rows rows = database.Ask("SELECT catalogue.id, catalogue.name, description, catalogue.image, file, type, category,"
-                           " catalogueCategories.name" + from + " ORDER BY catalogue.id LIMIT ?4 OFFSET ?5",
-                           category, below, type, limit, (page - 1) * limit);
+  Rows rows = database.Ask(
+      "SELECT catalogue.id, catalogue.name, description, catalogue.image, file, type, category,"
+      " catalogueCategories.name" +
+          from + " ORDER BY catalogue.id LIMIT ?4 OFFSET ?5",
+      category, below, type, limit, (page - 1) * limit);
   while (rows.Next()) {
     names[std::string(rows.Text(6))] = rows.Text(7);
-    objects.push_back({{"Id", rows.Number(0)}, {"name", rows.Text(1)}, {"description", rows.Text(2)},
-                       {"Image", rows.Text(3)}, {"file", rows.Text(4)}, {"Type", rows.Text(5)},
-                       {"Categorie", rows.Text(6)}, {"is3dModel", "1"}});
+    objects.push_back({{"Id", rows.Number(0)},
+                       {"name", rows.Text(1)},
+                       {"description", rows.Text(2)},
+                       {"Image", rows.Text(3)},
+                       {"file", rows.Text(4)},
+                       {"Type", rows.Text(5)},
+                       {"Categorie", rows.Text(6)},
+                       {"is3dModel", "1"}});
   }
   return Reply::Whole({{"success", true},
                        {"categories", std::move(names)},
                        {"data", std::move(objects)},
-                       {"pagination", {{"page", page},
-                                       {"total", (total + limit - 1) / limit},
-                                       {"totalItems", total},
-                                       {"hasNext", page * limit < total}}}});
+                       {"pagination",
+                        {{"page", page},
+                         {"total", (total + limit - 1) / limit},
+                         {"totalItems", total},
+                         {"hasNext", page * limit < total}}}});
 }
 
 // What whoever uploads a model chooses from.
@@ -92,7 +113,8 @@ HttpResponse UploadChoices(Call& call, Database& database) {
   Words words(call.request.Header("accept-language"));
   return Reply::Whole({{"categorie", std::move(categories)},
                        {"download", Json::array({{{"value", "everyone"}, {"text", words("models.access.everyone")}}})},
-                       {"license", Json::array({{{"value", "cc0"}, {"text", "CC0 1.0"}}, {{"value", "cc-by"}, {"text", "CC BY 4.0"}}})}});
+                       {"license", Json::array({{{"value", "cc0"}, {"text", "CC0 1.0"}},
+                                                {{"value", "cc-by"}, {"text", "CC BY 4.0"}}})}});
 }
 
 HttpResponse AddModel(Call& call) {
@@ -107,8 +129,9 @@ HttpResponse AddModel(Call& call) {
     Rows rows = database.Ask("SELECT id FROM catalogueCategories WHERE type = ? ORDER BY id LIMIT 1 OFFSET ?", Models,
                              std::max<int64_t>(WholeOf(call.body, "Categorie"), 1) - 1);
     if (!rows.Next()) throw Refusal{400, "bad_category", "There is no such category."};
-    int64_t id = database.Add("INSERT INTO catalogue (category, name, description, file, image, license) VALUES (?, ?, ?, ?, ?, ?)",
-                              rows.Number(0), title, TextOf(call.body, "Description"), model, image, TextOf(call.body, "License"));
+    int64_t id = database.Add(
+        "INSERT INTO catalogue (category, name, description, file, image, license) VALUES (?, ?, ?, ?, ?, ?)",
+        rows.Number(0), title, TextOf(call.body, "Description"), model, image, TextOf(call.body, "License"));
     return Reply::Whole({{"success", true}, {"id", std::to_string(id)}});
   });
 }

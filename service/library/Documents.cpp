@@ -1,5 +1,5 @@
-#include "service/Backend.h"
 #include "service/library/Library.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 
 namespace {
@@ -43,9 +43,10 @@ Json Document(Database& database, std::string_view kind, int64_t id, int64_t ver
 HttpResponse List(Call& call, Database& database) {
   const std::string& kind = call.parts[0];
   Json items = Json::array();
-  Rows rows = database.Ask("SELECT id, version, header FROM documents WHERE owner = ? AND kind = ?"
-                           " ORDER BY id DESC LIMIT ?", call.person.id, kind,
-                           std::clamp<int64_t>(call.Query("limit", 100), 1, 1000));
+  Rows rows = database.Ask(
+      "SELECT id, version, header FROM documents WHERE owner = ? AND kind = ?"
+      " ORDER BY id DESC LIMIT ?",
+      call.person.id, kind, std::clamp<int64_t>(call.Query("limit", 100), 1, 1000));
   while (rows.Next()) {
     Json item{{"id", rows.Text(0)}, {"version", rows.Number(1)}};
     item.update(Json::parse(rows.Text(2)));
@@ -86,15 +87,15 @@ void Keep(Database& database, int64_t id, int64_t version, const std::string& ki
 
 HttpResponse Create(Call& call, Database& database) {
   const std::string& kind = call.parts[0];
-  int64_t id = database.Add("INSERT INTO documents (owner, kind, version, header) VALUES (?, ?, 1, '{}')",
-                            call.person.id, kind);
+  int64_t id =
+      database.Add("INSERT INTO documents (owner, kind, version, header) VALUES (?, ?, 1, '{}')", call.person.id, kind);
   Keep(database, id, 1, kind, call.body);
   return Reply::Data({{"id", std::to_string(id)}, {"version", 1}});
 }
 
 int64_t VersionOfMine(Call& call, Database& database) {
-  Rows rows = database.Ask("SELECT owner, version FROM documents WHERE kind = ? AND id = ?", call.parts[0],
-                           call.Number(1));
+  Rows rows =
+      database.Ask("SELECT owner, version FROM documents WHERE kind = ? AND id = ?", call.parts[0], call.Number(1));
   if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
   if (rows.Number(0) != call.person.id && !call.person.admin) {
     throw Refusal{403, "forbidden", "This document is not yours."};
@@ -142,9 +143,10 @@ HttpResponse Delete(Call& call, Database& database) {
 
 // A copy of the latest version, for whoever asks.
 HttpResponse Duplicate(Call& call, Database& database) {
-  int64_t id = database.Add("INSERT INTO documents (owner, kind, version, header)"
-                            " SELECT ?, kind, 1, header FROM documents WHERE kind = ? AND id = ?",
-                            call.person.id, call.parts[0], call.Number(1));
+  int64_t id = database.Add(
+      "INSERT INTO documents (owner, kind, version, header)"
+      " SELECT ?, kind, 1, header FROM documents WHERE kind = ? AND id = ?",
+      call.person.id, call.parts[0], call.Number(1));
   if (!database.Run("INSERT INTO documentVersions SELECT ?1, 1, content FROM documents JOIN documentVersions"
                     " ON document = id AND documentVersions.version = documents.version WHERE kind = ?2 AND id = ?3",
                     id, call.parts[0], call.Number(1))) {

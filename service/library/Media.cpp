@@ -1,6 +1,6 @@
 #include "base/Text.h"
-#include "service/Backend.h"
 #include "service/library/Library.h"
+#include "service/routing/Backend.h"
 
 namespace {
 
@@ -55,12 +55,13 @@ HttpResponse List(Call& call, Database& database) {
   while (rows.Next()) items.push_back(Item(rows));
   return Reply::Whole({{"success", true},
                        {"data", std::move(items)},
-                       {"pagination", {{"page", page},
-                                       {"limit", limit},
-                                       {"total", (total + limit - 1) / limit},
-                                       {"totalItems", total},
-                                       {"hasNext", page * limit < total},
-                                       {"hasPrevious", page > 1}}},
+                       {"pagination",
+                        {{"page", page},
+                         {"limit", limit},
+                         {"total", (total + limit - 1) / limit},
+                         {"totalItems", total},
+                         {"hasNext", page * limit < total},
+                         {"hasPrevious", page > 1}}},
                        {"error", nullptr}});
 }
 
@@ -91,8 +92,11 @@ HttpResponse Save(Call& call) {
     }
     if (file) database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);
     if (picture) database.Run("UPDATE library SET image = ? WHERE id = ?", image, id);
-    for (auto [field, column] : {std::pair("Titre", "title"), {"Description", "description"}, {"Type", "type"},
-                                 {"folder", "folder"}, {"meta", "meta"}}) {
+    for (auto [field, column] : {std::pair("Titre", "title"),
+                                 {"Description", "description"},
+                                 {"Type", "type"},
+                                 {"folder", "folder"},
+                                 {"meta", "meta"}}) {
       auto found = form.fields.find(field);
       if (found == form.fields.end()) continue;
       std::string value = std::string(column) == "folder" ? Folder(found->second) : found->second;
@@ -116,7 +120,8 @@ HttpResponse Delete(Call& call, Database& database) {
 
 // For everybody who is signed in: whoever sees a document in a space knows its id.
 HttpResponse Document(Call& call, Database& database) {
-  Rows rows = database.Ask("SELECT title, file, pages FROM library WHERE id = ? AND pages > 0", WholeOf(call.body, "Id"));
+  Rows rows =
+      database.Ask("SELECT title, file, pages FROM library WHERE id = ? AND pages > 0", WholeOf(call.body, "Id"));
   if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
   return Reply::Whole({{"title", rows.Text(0)}, {"pages", PagesOf(rows.Text(1), rows.Number(2))}});
 }

@@ -37,9 +37,9 @@ X509* MakeCertificate(EVP_PKEY* key) {
   X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_UTF8, reinterpret_cast<const unsigned char*>("Quelt local service"),
                              -1, -1, 0);
   X509_set_issuer_name(certificate, name);
-  for (auto [id, value] : {std::pair(NID_basic_constraints, "critical,CA:FALSE"),
-                           std::pair(NID_ext_key_usage, "serverAuth"),
-                           std::pair(NID_subject_alt_name, "DNS:localhost,IP:127.0.0.1,IP:::1")}) {
+  for (auto [id, value] :
+       {std::pair(NID_basic_constraints, "critical,CA:FALSE"), std::pair(NID_ext_key_usage, "serverAuth"),
+        std::pair(NID_subject_alt_name, "DNS:localhost,IP:127.0.0.1,IP:::1")}) {
     X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, nullptr, id, value);
     X509_add_ext(certificate, extension, -1);
     X509_EXTENSION_free(extension);
@@ -56,9 +56,11 @@ std::string Certificate::Open(const std::filesystem::path& folder) {
   if (!exists(certificate) || !exists(key)) {
     EVP_PKEY* made = EVP_EC_gen("P-256");
     X509* signedOne = MakeCertificate(made);
-    bool written = WriteFile(key, 0600, [&](FILE* file) {
-      return PEM_write_PrivateKey(file, made, nullptr, nullptr, 0, nullptr, nullptr);
-    }) && WriteFile(certificate, 0644, [&](FILE* file) { return PEM_write_X509(file, signedOne); });
+    bool written = WriteFile(key, 0600,
+                             [&](FILE* file) {
+                               return PEM_write_PrivateKey(file, made, nullptr, nullptr, 0, nullptr, nullptr);
+                             }) &&
+                   WriteFile(certificate, 0644, [&](FILE* file) { return PEM_write_X509(file, signedOne); });
     X509_free(signedOne);
     EVP_PKEY_free(made);
     if (!written) return "cannot write the certificate into " + folder.string();

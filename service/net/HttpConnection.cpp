@@ -87,15 +87,16 @@ bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
     Refuse(400);
     return true;
   }
-  line_->Write("HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: " +
-               WebFrames::AcceptKey(key) + "\r\n\r\n");
+  line_->Write(
+      "HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: " +
+      WebFrames::AcceptKey(key) + "\r\n\r\n");
   phase_ = Phase::Over;
   if (!line_->open()) return true;
   line_->Leave();
   // The line is still in the middle of a read; it may join its new loop once that has returned.
   loop_.Do([self = shared_from_this(), path = &found->second, request] {
-    auto socket = std::make_shared<WebSocket>(std::move(self->line_), true, path->largestMessage,
-                                              std::move(self->rest_));
+    auto socket =
+        std::make_shared<WebSocket>(std::move(self->line_), true, path->largestMessage, std::move(self->rest_));
     path->welcome(std::move(socket), request);
   });
   return true;

@@ -1,5 +1,5 @@
 #pragma once
-#include "service/Http.h"
+#include "service/net/Http.h"
 
 // Reads requests out of what a connection brings, piece by piece. Takes only what can be read in a single way:
 // one length or none, no chunks, whole lines.

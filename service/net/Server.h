@@ -5,8 +5,8 @@
 #include <filesystem>
 
 #include "rooms/net/WebSocket.h"
-#include "service/Http.h"
 #include "service/net/Certificate.h"
+#include "service/net/Http.h"
 
 // The network of the service: one port for everything. Plain requests are answered on worker threads; WebSockets
 // are handed, by path, to whoever serves them.
@@ -14,7 +14,7 @@ class Server {
  public:
   struct Settings {
     std::string address = "127.0.0.1";
-    int port = 0;  // 0: any that is free
+    int port = 0;                  // 0: any that is free
     std::filesystem::path folder;  // holds the certificate
     bool plain = false;            // without TLS: only on this machine
   };

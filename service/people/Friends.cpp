@@ -2,7 +2,7 @@
 
 #include "base/Dates.h"
 #include "base/Text.h"
-#include "service/Backend.h"
+#include "service/routing/Backend.h"
 
 namespace {
 
@@ -18,11 +18,16 @@ HttpResponse Social(Json answer) {
 
 HttpResponse ListFriends(Call& call, Database& database) {
   Json friends = Json::array();
-  Rows rows = database.Ask("SELECT id, first || ' ' || last, username, image, since FROM friends"
-                           " JOIN people ON id = friend WHERE person = ? ORDER BY username", call.person.id);
+  Rows rows = database.Ask(
+      "SELECT id, first || ' ' || last, username, image, since FROM friends"
+      " JOIN people ON id = friend WHERE person = ? ORDER BY username",
+      call.person.id);
   while (rows.Next()) {
-    friends.push_back({{"userId", rows.Number(0)}, {"name", rows.Text(1)}, {"username", rows.Text(2)},
-                       {"image", rows.Text(3)}, {"friendsSince", rows.Text(4)}});
+    friends.push_back({{"userId", rows.Number(0)},
+                       {"name", rows.Text(1)},
+                       {"username", rows.Text(2)},
+                       {"image", rows.Text(3)},
+                       {"friendsSince", rows.Text(4)}});
   }
   return Social({{"success", true}, {"data", std::move(friends)}});
 }

@@ -85,9 +85,9 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
   peer.lagging = false;
   peer.movedAt = NetLoop::Now();
   const RoomState::Place& own = state_->places().at(actor);
-  Announce(Tell::PlayerCame, [&](WireWriter& to) {
-    to.Int(actor).Text(own.nickname).Text(own.user).Put(own.properties);
-  }, actor);
+  Announce(
+      Tell::PlayerCame, [&](WireWriter& to) { to.Int(actor).Text(own.nickname).Text(own.user).Put(own.properties); },
+      actor);
   if (!master_) {
     master_ = actor;
     Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); }, actor);
@@ -246,7 +246,8 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   }
   auto keep = static_cast<Protocol::Keep>(record.Byte());
   std::string_view content = record.Skip();
-  if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove) return Refuse(peer, "an event that makes no sense");
+  if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove)
+    return Refuse(peer, "an event that makes no sense");
   if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, WireReader(content).Get());
   std::string told;
   Protocol::Append(told, Tell::Event, [&](WireWriter& writer) { writer.Int(peer.actor).Byte(code).Raw(content); });
@@ -373,7 +374,8 @@ void Room::OnVoice(Peer& peer, Say what, WireReader& record) {
   Protocol::Append(told, Tell::Voice, [&](WireWriter& to) { to.Int(peer.actor).Count(number).Text(sound); });
   for (auto& [actor, listener] : members_) {
     // Old voice is worse than none.
-    if (actor == peer.actor || !listener.voice || !listener.hears[speaker.spokenGroup] || listener.voice->Unsent()) continue;
+    if (actor == peer.actor || !listener.voice || !listener.hears[speaker.spokenGroup] || listener.voice->Unsent())
+      continue;
     listener.unheard += told;
   }
   Plan();

@@ -13,9 +13,7 @@ class RoomClock {
             .count());
   }
   // The system's clock may be set while this runs; only the first look at it counts.
-  void Begin(uint64_t epoch) {
-    offset_ = static_cast<int64_t>(SystemNow() - epoch) - Steady();
-  }
+  void Begin(uint64_t epoch) { offset_ = static_cast<int64_t>(SystemNow() - epoch) - Steady(); }
   uint64_t Now() const { return static_cast<uint64_t>(std::max<int64_t>(1, Steady() + offset_)); }
   // As it goes over the line. 0 would mean "no time".
   static uint32_t Short(uint64_t time) {

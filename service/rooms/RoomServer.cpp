@@ -8,7 +8,8 @@ using Protocol::Tell;
 
 RoomServer::RoomServer(CheckTicket check) : check_(std::move(check)) {
   unsigned cores = std::max(2u, std::thread::hardware_concurrency());
-  for (unsigned i = 0; i < std::clamp(cores / 2, 1u, 16u); ++i) loops_.push_back(std::make_unique<NetLoop>("quelt-rooms", true));
+  for (unsigned i = 0; i < std::clamp(cores / 2, 1u, 16u); ++i)
+    loops_.push_back(std::make_unique<NetLoop>("quelt-rooms", true));
 }
 
 RoomServer::~RoomServer() { Close(); }
@@ -179,16 +180,16 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   if (how == How::Match && !listed) return Fail(peer, Protocol::NoMatch, "No room fits");
   if (how == How::Create && listed) return Fail(peer, Protocol::NameTaken, "A room of this name exists");
   if (!listed) {
-    if (name.empty() || name.size() > 300 || Find(name)) return Fail(peer, Protocol::NameTaken, "A room needs a name of its own");
+    if (name.empty() || name.size() > 300 || Find(name))
+      return Fail(peer, Protocol::NameTaken, "A room needs a name of its own");
     listed = &Enlist(std::make_unique<RoomState>(++lastRoom_, name, options, store_), Choose());
   }
   if (listed->places >= listed->most) return Fail(peer, Protocol::Full, "The room is full");
   Count(*listed, 1);
   if (listed->emptyTimer) lobby_.Cancel(std::exchange(listed->emptyTimer, 0));
   std::shared_ptr<Peer> self = visitors_.extract(&peer).mapped().peer;
-  self->MoveTo(listed->room->loop(), [room = listed->room, self, nickname, properties] {
-    room->Enter(self, nickname, properties);
-  });
+  self->MoveTo(listed->room->loop(),
+               [room = listed->room, self, nickname, properties] { room->Enter(self, nickname, properties); });
 }
 
 RoomServer::Listed* RoomServer::Find(std::string_view name) {
@@ -201,10 +202,12 @@ RoomServer::Listed* RoomServer::Find(std::string_view name) {
 // The oldest that has a place, so that people meet instead of spreading out.
 RoomServer::Listed* RoomServer::Match(const RoomTable& expected) {
   for (auto& [id, listed] : rooms_) {
-    if (listed.places < listed.most && std::all_of(expected.begin(), expected.end(), [&](const RoomTable::Entry& entry) {
-          const RoomValue* value = listed.shown.Find(entry.key);
-          return value && *value == entry.value;
-        })) {
+    if (listed.places < listed.most && std::all_of(
+                                           expected.begin(), expected.end(),
+                                           [&](const RoomTable::Entry& entry) {
+                                             const RoomValue* value = listed.shown.Find(entry.key);
+                                             return value && *value == entry.value;
+                                           })) {
       return &listed;
     }
   }

@@ -17,7 +17,7 @@ class RoomStore final : public RoomRecorder {
   ~RoomStore() { Close(); }
   // Answers the rooms that were open. A damaged file is put aside and begun anew.
   std::map<uint64_t, RoomState::Rows> Open(const std::filesystem::path& file);
-  void Close();  // writes what is left
+  void Close();                              // writes what is left
   uint64_t epoch() const { return epoch_; }  // when the oldest of these rooms began, by the system's clock
 
   void Put(uint64_t room, Part part, std::string key, std::string value) override;
@@ -27,7 +27,7 @@ class RoomStore final : public RoomRecorder {
  private:
   using Place = std::tuple<uint64_t, Part, std::string>;
   struct Changes {
-    std::vector<uint64_t> closed;  // these go before anything else
+    std::vector<uint64_t> closed;                      // these go before anything else
     std::map<Place, std::optional<std::string>> rows;  // only the last word on each counts
     bool empty() const { return closed.empty() && rows.empty(); }
   };

@@ -2,9 +2,9 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
-#include "service/Backend.h"
 #include "service/accounts/Keys.h"
-#include "service/routing/Links.h"
+#include "service/net/Links.h"
+#include "service/routing/Backend.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "service/routing/Form.h"
-#include "service/routing/Reply.h"
+#include "service/net/Form.h"
+#include "service/net/Reply.h"
 #include "service/storage/Storage.h"
 
 class Backend;

@@ -3,9 +3,9 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
-#include "service/Backend.h"
 #include "service/content/Command.h"
-#include "service/routing/Links.h"
+#include "service/net/Links.h"
+#include "service/routing/Backend.h"
 
 namespace {
 
@@ -23,7 +23,8 @@ class Planter {
     std::string mila = Register("mila", "Mila", "Sommer"), jonas = Register("jonas", "Jonas", "Keller");
     std::filesystem::create_directories(folder_ / "outputs");
     std::filesystem::create_directories(folder_ / "assets/FileType");
-    for (std::string name : {"template", "mila", "jonas", "visitor-3", "visitor-5", "visitor-8", "visitor-12", "visitor-16", "visitor-21"}) {
+    for (std::string name : {"template", "mila", "jonas", "visitor-3", "visitor-5", "visitor-8", "visitor-12",
+                             "visitor-16", "visitor-21"}) {
       for (const char* part : {".glb", ".png"}) Copy(name + part, "outputs/" + name + part);
     }
     Copy("blocks.png", "assets/FileType/3D.png");
@@ -48,15 +49,21 @@ class Planter {
 
  private:
   Json Ask(const std::string& token, const std::string& path, const Json& record) {
-    HttpResponse answer = backend_.Answer({.method = "POST", .path = Routes::Base + path,
+    HttpResponse answer = backend_.Answer({.method = "POST",
+                                           .path = Routes::Base + path,
                                            .headers = {{"authorization", "Bearer " + token}, {"host", "localhost"}},
-                                           .body = WriteJson(record), .fromThisMachine = true});
+                                           .body = WriteJson(record),
+                                           .fromThisMachine = true});
     if (answer.status != 200) throw std::runtime_error(path + " answered " + answer.body);
     return ReadJson(answer.body).OrDefault();
   }
   std::string Register(const std::string& name, const char* first, const char* last) {
-    return TextOf(Ask("", "/users/register", {{"Nom", last}, {"Prenom", first}, {"Username", name},
-                                              {"Password", "hello " + name}, {"Email", name + "@quelt.example"}}),
+    return TextOf(Ask("", "/users/register",
+                      {{"Nom", last},
+                       {"Prenom", first},
+                       {"Username", name},
+                       {"Password", "hello " + name},
+                       {"Email", name + "@quelt.example"}}),
                   "token");
   }
   void Copy(const std::string& name, const std::string& to) {
@@ -74,7 +81,10 @@ class Planter {
   }
 
   void AddCatalogue(Database& database) {
-    struct { const char* name; std::array<std::pair<const char*, const char*>, 3> models; } categories[] = {
+    struct {
+      const char* name;
+      std::array<std::pair<const char*, const char*>, 3> models;
+    } categories[] = {
         {"Furniture", {{{"Armchair", "armchair"}, {"Floor lamp", "floor-lamp"}, {"Plant", "upright-plant"}}}},
         {"Learning", {{{"Globe", "globe"}, {"Building blocks", "blocks"}, {"Clock", "clock"}}}}};
     for (auto& category : categories) {
@@ -90,28 +100,33 @@ class Planter {
   }
 
   void AddLibrary(Database& database, const char* owner) {
-    struct { const char *type, *title, *file, *image; } files[] = {{"PDF", "Welcome", "welcome.pdf", ""},
-                                                                   {"AUDIO", "Morning melody", "melody.wav", ""},
-                                                                   {"VID", "Sunrise", "sunrise.mp4", "sunrise-wide.png"},
-                                                                   {"IMG", "Hills in the morning", "sunrise.png", "sunrise.png"},
-                                                                   {"3D", "Globe", "globe.glb", "globe.png"}};
+    struct {
+      const char *type, *title, *file, *image;
+    } files[] = {{"PDF", "Welcome", "welcome.pdf", ""},
+                 {"AUDIO", "Morning melody", "melody.wav", ""},
+                 {"VID", "Sunrise", "sunrise.mp4", "sunrise-wide.png"},
+                 {"IMG", "Hills in the morning", "sunrise.png", "sunrise.png"},
+                 {"3D", "Globe", "globe.glb", "globe.png"}};
     for (auto& file : files) {
       std::string link = Keep(file.file);
       if (link.empty()) continue;
-      int64_t id = database.Add("INSERT INTO library (owner, title, description, type, file, pages, image)"
-                                " SELECT id, ?, '', ?, ?, ?, ? FROM people WHERE username = ?",
-                                file.title, file.type, link, backend_.files.Pages(link), Keep(file.image), owner);
+      int64_t id = database.Add(
+          "INSERT INTO library (owner, title, description, type, file, pages, image)"
+          " SELECT id, ?, '', ?, ?, ?, ? FROM people WHERE username = ?",
+          file.title, file.type, link, backend_.files.Pages(link), Keep(file.image), owner);
       if (std::string_view(file.type) == "PDF") welcome_ = id;
     }
   }
 
   void AddSpace(const std::string& token) {
-    std::string space = TextOf(Ask(token, "/tps/add", {{"Type", "VR"},
-                                                       {"Titre", "The studio"},
-                                                       {"Description", "A bright room with a garden, to try things out."},
-                                                       {"Categorie", "1"},
-                                                       {"Tags", {"welcome", "studio"}},
-                                                       {"See", 1}}), "id");
+    std::string space = TextOf(Ask(token, "/tps/add",
+                                   {{"Type", "VR"},
+                                    {"Titre", "The studio"},
+                                    {"Description", "A bright room with a garden, to try things out."},
+                                    {"Categorie", "1"},
+                                    {"Tags", {"welcome", "studio"}},
+                                    {"See", 1}}),
+                               "id");
     std::string scene = AddScene(token, space, "Morning in the studio", "Come in, sit down, look around.");
     std::string secret = AddScene(token, space, "Behind the door", "Its password is: open sesame");
     Ask(token, "/scenes/edit",
@@ -127,8 +142,15 @@ class Planter {
     auto document = [&](const char* type, const char* title, const char* file, Spot spot, double scale,
                         Json properties) {
       if (Keep(file).empty()) return;
-      documents.push_back({{"isUnityEnvironement", false}, {"Titre", title}, {"Description", ""}, {"Categorie", "0"},
-                           {"Fichier", Keep(file)}, {"Type", type}, {"Image", ""}, {"Added", "1"}, {"isRessource", 0}});
+      documents.push_back({{"isUnityEnvironement", false},
+                           {"Titre", title},
+                           {"Description", ""},
+                           {"Categorie", "0"},
+                           {"Fichier", Keep(file)},
+                           {"Type", type},
+                           {"Image", ""},
+                           {"Added", "1"},
+                           {"isRessource", 0}});
       Place(documents.back(), spot, scale);
       documents.back()["properties"] = properties.empty() ? "" : WriteJson(properties);
     };
@@ -153,16 +175,24 @@ class Planter {
     }
     Json text{{"Text", "Welcome to the studio"}, {"Couleur", "#EDE9DA"}, {"Taille", "1.2"}, {"properties", ""}};
     Place(text, {5.97, 1.94, -0.97, 90}, 1);
-    Json arrival{{"Text", "Arrival"}, {"Couleur", "#FFFFFF"}, {"Taille", "38"},
+    Json arrival{{"Text", "Arrival"},
+                 {"Couleur", "#FFFFFF"},
+                 {"Taille", "38"},
                  {"properties", R"({"spawnpoint":true,"point":{"spawn":true}})"}};
     Place(arrival, {-4.1, 0, 0.4, 90}, 1);
-    Json light{{"Nom", "Reading lamp"}, {"Type", "PointLight"}, {"Fov", "50"}, {"Near", "1"}, {"Far", "20"},
-               {"Color", "#FFD9A0"}, {"Intensity", "1.2"}, {"SkyColor", "#ffffff"}, {"GroundColor", "#ffffff"},
-               {"Distance", "5"}, {"Decay", "0"}, {"Width", "0"}, {"Height", "0"}, {"Angle", "1"}, {"Penumbra", "1"},
+    Json light{{"Nom", "Reading lamp"}, {"Type", "PointLight"},  {"Fov", "50"},
+               {"Near", "1"},           {"Far", "20"},           {"Color", "#FFD9A0"},
+               {"Intensity", "1.2"},    {"SkyColor", "#ffffff"}, {"GroundColor", "#ffffff"},
+               {"Distance", "5"},       {"Decay", "0"},          {"Width", "0"},
+               {"Height", "0"},         {"Angle", "1"},          {"Penumbra", "1"},
                {"properties", ""}};
     Place(light, {-0.5, 1.6, -2.9}, 1);
-    Ask(token, "/scenes/saveObjects", {{"Id", scene}, {"Documents", documents}, {"Textes", {text, arrival}},
-                                       {"Lumieres", {light}}, {"ElementsEnvironnement", models}});
+    Ask(token, "/scenes/saveObjects",
+        {{"Id", scene},
+         {"Documents", documents},
+         {"Textes", {text, arrival}},
+         {"Lumieres", {light}},
+         {"ElementsEnvironnement", models}});
   }
 
   // What a home screen looks like after some weeks.
@@ -178,23 +208,61 @@ class Planter {
       std::vector<Scene> scenes;
     };
     const Space spaces[] = {
-        {jonas, "Film club", "Once a month a short film, and an hour to talk about it.", {"film"}, "film",
+        {jonas,
+         "Film club",
+         "Once a month a short film, and an hour to talk about it.",
+         {"film"},
+         "film",
          {{"The film of the month", "Take a seat, it begins on time.", "film"}}},
-        {jonas, "Fire drill: find the way out", "Where the exits are, and what one leaves behind.", {"safety"}, "above",
-         {{"The alarm", "Leave the house calmly, by the nearest way.", "above"}, {"Meeting point", "Is everybody here?", "terrace"}}},
-        {mila, "Around the table: feedback that helps", "Say what you saw, what it did to you, and what you wish.", {"talks"}, "table",
+        {jonas,
+         "Fire drill: find the way out",
+         "Where the exits are, and what one leaves behind.",
+         {"safety"},
+         "above",
+         {{"The alarm", "Leave the house calmly, by the nearest way.", "above"},
+          {"Meeting point", "Is everybody here?", "terrace"}}},
+        {mila,
+         "Around the table: feedback that helps",
+         "Say what you saw, what it did to you, and what you wish.",
+         {"talks"},
+         "table",
          {{"First round", "In groups of three.", "table"}}},
-        {jonas, "Planets above our heads", "How far, how large, how fast: a walk through the solar system.", {"science"}, "planets",
-         {{"The eight planets", "Look up.", "planets"}, {"Questions on the board", "Draw what you remember.", "board"}}},
-        {mila, "Reading circle", "A chapter a week. New readers are welcome.", {"books"}, "reading",
+        {jonas,
+         "Planets above our heads",
+         "How far, how large, how fast: a walk through the solar system.",
+         {"science"},
+         "planets",
+         {{"The eight planets", "Look up.", "planets"},
+          {"Questions on the board", "Draw what you remember.", "board"}}},
+        {mila,
+         "Reading circle",
+         "A chapter a week. New readers are welcome.",
+         {"books"},
+         "reading",
          {{"This week", "Chapter four.", "reading"}, {"The shelves", "Find something for the weekend.", "library"}}},
-        {mila, "First aid in the garden", "What to do until the ambulance has come.", {"safety", "health"}, "garden",
-         {{"What comes first", "Look, speak, call.", "garden"}, {"Sunstroke", "Shade, water, rest.", "parasol"}, {"Bandages", "Everybody winds one.", "terrace", "sent"}}},
-        {mila, "Welcome day for new colleagues", "Who we are, and where the coffee is.", {"welcome"}, "welcome",
+        {mila,
+         "First aid in the garden",
+         "What to do until the ambulance has come.",
+         {"safety", "health"},
+         "garden",
+         {{"What comes first", "Look, speak, call.", "garden"},
+          {"Sunstroke", "Shade, water, rest.", "parasol"},
+          {"Bandages", "Everybody winds one.", "terrace", "sent"}}},
+        {mila,
+         "Welcome day for new colleagues",
+         "Who we are, and where the coffee is.",
+         {"welcome"},
+         "welcome",
          {{"Good morning", "Meet the others and look around.", "welcome"}}}};
     for (const Space& one : spaces) {
-      std::string space = TextOf(Ask(one.owner, "/tps/add", {{"Type", "VR"}, {"Titre", one.title}, {"Description", one.description},
-                                                             {"Categorie", "1"}, {"Tags", one.tags}, {"See", 1}}), "id");
+      std::string space = TextOf(Ask(one.owner, "/tps/add",
+                                     {{"Type", "VR"},
+                                      {"Titre", one.title},
+                                      {"Description", one.description},
+                                      {"Categorie", "1"},
+                                      {"Tags", one.tags},
+                                      {"See", 1}}),
+                                 "id");
       std::vector<std::pair<std::string, const char*>> pictures;
       for (const Scene& scene : one.scenes) {
         pictures.emplace_back(AddScene(one.owner, space, scene.title, scene.description), scene.picture);
@@ -206,17 +274,24 @@ class Planter {
     }
   }
 
-  void SetPictures(const std::string& space, const std::string& picture, const std::vector<std::pair<std::string, const char*>>& scenes) {
+  void SetPictures(const std::string& space, const std::string& picture,
+                   const std::vector<std::pair<std::string, const char*>>& scenes) {
     backend_.storage.Write([&](Database& database) {
       database.Run("UPDATE spaces SET image = ? WHERE id = ?", Keep(picture + ".png"), space);
-      for (auto [scene, cover] : scenes) database.Run("UPDATE scenes SET image = ? WHERE id = ?", Keep(cover + std::string(".png")), scene);
+      for (auto [scene, cover] : scenes)
+        database.Run("UPDATE scenes SET image = ? WHERE id = ?", Keep(cover + std::string(".png")), scene);
     });
   }
 
   std::string AddScene(const std::string& token, const std::string& space, const char* title, const char* description) {
-    return TextOf(Ask(token, "/scenes/add", {{"idTp", space}, {"Titre", title}, {"Environnement", "1"},
-                                             {"Description", description}, {"environnementUnity", "1"},
-                                             {"Visibility", "listed"}}), "id");
+    return TextOf(Ask(token, "/scenes/add",
+                      {{"idTp", space},
+                       {"Titre", title},
+                       {"Environnement", "1"},
+                       {"Description", description},
+                       {"environnementUnity", "1"},
+                       {"Visibility", "listed"}}),
+                  "id");
   }
 
   // The pose and the marks that every element carries. The plan of the studio is right-handed, the world is not.
@@ -231,9 +306,18 @@ class Planter {
     write("Scale", scale, scale, scale);
     write("Rotation", 0, spot.facing == 0 ? 0 : 360 - spot.facing, 0);
     element["randomNumber"] = std::to_string(10'000'001 + ++placed_);
-    element.update({{"haveAnimation", false}, {"mass", 1}, {"grabbable", false}, {"distanceGrabbable", false},
-                    {"gravity", false}, {"kinematic", true}, {"frozenPosition", false}, {"frozenRotation", false},
-                    {"isTrigger", false}, {"isMeshCollider", false}, {"isMeshVisible", true}, {"isActive", true},
+    element.update({{"haveAnimation", false},
+                    {"mass", 1},
+                    {"grabbable", false},
+                    {"distanceGrabbable", false},
+                    {"gravity", false},
+                    {"kinematic", true},
+                    {"frozenPosition", false},
+                    {"frozenRotation", false},
+                    {"isTrigger", false},
+                    {"isMeshCollider", false},
+                    {"isMeshVisible", true},
+                    {"isActive", true},
                     {"parent", ""}});
   }
 

@@ -1,4 +1,4 @@
-#include "service/Backend.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
 
@@ -10,7 +10,9 @@ constexpr const char* Tables[] = {
          content TEXT NOT NULL, PRIMARY KEY (scene, element));)"};
 
 Json Record(int64_t scene, std::string_view element, std::string_view type, Json animations) {
-  return {{"SceneId", std::to_string(scene)}, {"objectid", element}, {"objecttype", type},
+  return {{"SceneId", std::to_string(scene)},
+          {"objectid", element},
+          {"objecttype", type},
           {"animations", std::move(animations)}};
 }
 

@@ -1,6 +1,6 @@
 #include "base/Text.h"
-#include "service/Backend.h"
 #include "service/accounts/Keys.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
 
@@ -31,7 +31,8 @@ void Append(std::string& text, int64_t id, std::string_view content) {
 std::string Head(Database& database, int64_t scene) {
   Rows rows = database.Ask(
       "SELECT space, scenes.title, username, owner, scenes.description, kind, scenes.image, surroundings"
-      " FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner WHERE scenes.id = ?", scene);
+      " FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner WHERE scenes.id = ?",
+      scene);
   rows.Next();
   Json head{{"Id", std::to_string(scene)},
             {"idTp", rows.Text(0)},
@@ -83,12 +84,14 @@ HttpResponse Details(Call& call, Database& database) {
   }
   Json countsByKind;
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) countsByKind[Kinds[kind]] = counts[kind];
-  text += ",\"pagination\":" + WriteJson({{"page", page},
-                                               {"limit", limit},
-                                               {"total", total},
-                                               {"hasNext", first + limit < total},
-                                               {"hasPrevious", page > 1},
-                                               {"counts", countsByKind}}) + "}}";
+  text += ",\"pagination\":" +
+          WriteJson({{"page", page},
+                     {"limit", limit},
+                     {"total", total},
+                     {"hasNext", first + limit < total},
+                     {"hasPrevious", page > 1},
+                     {"counts", countsByKind}}) +
+          "}}";
   return {.body = std::move(text)};
 }
 
@@ -98,19 +101,28 @@ HttpResponse Resources(Call& call, Database& database) {
   SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "Id"));
   std::string text = Opening + Head(database, rights.scene) + ",\"Documents\":[";
   size_t none = text.size();
-  Rows documents = database.Ask("SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND"
-                                " content ->> 'Added' IS NOT '1' ORDER BY id", rights.scene, Documents);
+  Rows documents = database.Ask(
+      "SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND"
+      " content ->> 'Added' IS NOT '1' ORDER BY id",
+      rights.scene, Documents);
   while (documents.Next()) {
     if (text.size() > none) text += ',';
     Append(text, documents.Number(0), documents.Text(1));
   }
-  Rows files = database.Ask("SELECT id, title, description, type, file, image FROM library WHERE owner = ?"
-                            " AND type <> 'DATA' AND folder NOT LIKE 'quelt/%' ORDER BY id DESC", call.person.id);
+  Rows files = database.Ask(
+      "SELECT id, title, description, type, file, image FROM library WHERE owner = ?"
+      " AND type <> 'DATA' AND folder NOT LIKE 'quelt/%' ORDER BY id DESC",
+      call.person.id);
   while (files.Next()) {
     if (text.size() > none) text += ',';
-    text += WriteJson({{"Id", files.Text(0)}, {"idScene", std::to_string(rights.scene)}, {"Titre", files.Text(1)},
-                            {"Description", files.Text(2)}, {"Type", files.Text(3)}, {"Fichier", files.Text(4)},
-                            {"Image", files.Text(5)}, {"Added", "0"}});
+    text += WriteJson({{"Id", files.Text(0)},
+                       {"idScene", std::to_string(rights.scene)},
+                       {"Titre", files.Text(1)},
+                       {"Description", files.Text(2)},
+                       {"Type", files.Text(3)},
+                       {"Fichier", files.Text(4)},
+                       {"Image", files.Text(5)},
+                       {"Added", "0"}});
   }
   text += "],\"ElementsEnvironnement\":[";
   none = text.size();
@@ -155,14 +167,14 @@ std::vector<Element> ElementsOf(Call& call, int64_t scene) {
 
 void Save(Database& database, int64_t scene, Element& element) {
   if (!element.number.empty()) {
-    Rows rows = database.Ask("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, ?, ?)"
-                             " ON CONFLICT (scene, kind, number) WHERE number <> '' DO UPDATE SET"
-                             " content = excluded.content RETURNING id",
-                             scene, element.kind, element.number, element.content);
+    Rows rows = database.Ask(
+        "INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, ?, ?)"
+        " ON CONFLICT (scene, kind, number) WHERE number <> '' DO UPDATE SET"
+        " content = excluded.content RETURNING id",
+        scene, element.kind, element.number, element.content);
     rows.Next();
     element.id = rows.Number(0);
-    while (rows.Next()) {
-    }
+    while (rows.Next()) {}
   } else if (!database.Run("UPDATE elements SET content = ? WHERE id = ? AND scene = ? AND kind = ?", element.content,
                            element.id, scene, element.kind)) {
     element.id = database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene,
@@ -185,9 +197,13 @@ void SaveSurroundings(Database& database, int64_t scene, const Json& record) {
 void DropOthers(Database& database, int64_t scene, const std::vector<Element>& kept) {
   Json ids = Json::array();
   for (const Element& element : kept) ids.push_back(element.id);
-  database.Run("DELETE FROM elements WHERE scene = ? AND (kind <> ? OR content ->> 'Added' = '1')"
-               " AND id NOT IN (SELECT value FROM json_each(?))", scene, Documents, WriteJson(ids));
-  database.Run("DELETE FROM animations WHERE scene = ?1 AND element NOT IN (SELECT number FROM elements WHERE scene = ?1)", scene);
+  database.Run(
+      "DELETE FROM elements WHERE scene = ? AND (kind <> ? OR content ->> 'Added' = '1')"
+      " AND id NOT IN (SELECT value FROM json_each(?))",
+      scene, Documents, WriteJson(ids));
+  database.Run(
+      "DELETE FROM animations WHERE scene = ?1 AND element NOT IN (SELECT number FROM elements WHERE scene = ?1)",
+      scene);
 }
 
 HttpResponse Save(Call& call, bool whole) {
@@ -239,15 +255,21 @@ HttpResponse PoseFromOutside(Call&, Database&) { return Reply::Whole(Json::array
 // ---- media that belong to a scene without standing in it
 
 Json Medium(int64_t id, int64_t scene, const Json& content) {
-  return {{"id", std::to_string(id)}, {"idScene", std::to_string(scene)}, {"fichier", TextOf(content, "Fichier")},
-          {"titre", TextOf(content, "Titre")}, {"description", TextOf(content, "Description")}, {"type", TextOf(content, "Type")}};
+  return {{"id", std::to_string(id)},
+          {"idScene", std::to_string(scene)},
+          {"fichier", TextOf(content, "Fichier")},
+          {"titre", TextOf(content, "Titre")},
+          {"description", TextOf(content, "Description")},
+          {"type", TextOf(content, "Type")}};
 }
 
 HttpResponse ListMedia(Call& call, Database& database) {
   int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "Id")).scene;
   Json media = Json::array();
-  Rows rows = database.Ask("SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND content ->> 'Added' IS NOT '1'"
-                           " ORDER BY id", scene, Documents);
+  Rows rows = database.Ask(
+      "SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND content ->> 'Added' IS NOT '1'"
+      " ORDER BY id",
+      scene, Documents);
   while (rows.Next()) media.push_back(Medium(rows.Number(0), scene, Json::parse(rows.Text(1))));
   return Reply::Whole(media);
 }
@@ -263,8 +285,9 @@ HttpResponse AddMedium(Call& call) {
   content["Added"] = "0";
   return call.backend.storage.Write([&](Database& database) {
     SceneToEdit(database, call.person, scene);
-    Json medium = Medium(database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene, Documents,
-                                      WriteJson(content)), scene, content);
+    Json medium = Medium(database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene,
+                                      Documents, WriteJson(content)),
+                         scene, content);
     medium["success"] = true;
     return Reply::Whole(medium);
   });
@@ -272,7 +295,8 @@ HttpResponse AddMedium(Call& call) {
 
 HttpResponse DeleteMedium(Call& call, Database& database) {
   int64_t id = WholeOf(call.body, "Id");
-  Rows rows = database.Ask("SELECT scene FROM elements WHERE id = ? AND kind = ? AND content ->> 'Added' IS NOT '1'", id, Documents);
+  Rows rows = database.Ask("SELECT scene FROM elements WHERE id = ? AND kind = ? AND content ->> 'Added' IS NOT '1'",
+                           id, Documents);
   if (!rows.Next()) throw Refusal{404, "not_found", "This file is gone."};
   SceneToEdit(database, call.person, rows.Number(0));
   database.Run("DELETE FROM elements WHERE id = ?", id);

@@ -1,4 +1,4 @@
-#include "service/Backend.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
 
@@ -8,7 +8,9 @@ HttpResponse Check(Call& call, Database& database) {
   SceneRights rights = SceneToFind(database, call.person, call.Number(0));
   return Reply::Data({{"scene_id", rights.scene},
                       {"user_id", call.person.id},
-                      {"permission", rights.owns(call.person) ? "owner" : rights.mayEdit ? "editor" : "viewer"},
+                      {"permission", rights.owns(call.person) ? "owner"
+                                     : rights.mayEdit         ? "editor"
+                                                              : "viewer"},
                       {"is_owner", call.person.id == rights.owner},
                       {"can_edit_scene", rights.mayEdit},
                       {"can_edit_scenarios", rights.mayScript},
@@ -28,9 +30,10 @@ HttpResponse Grant(Call& call, Database& database) {
   if (!database.Ask("SELECT 1 FROM people WHERE id = ?", person).Next()) {
     throw Refusal{404, "not_found", "There is no such person."};
   }
-  database.Run("INSERT INTO sceneRights VALUES (?, ?, ?, ?, 0) ON CONFLICT DO UPDATE SET"
-               " editScene = excluded.editScene, editScenarios = excluded.editScenarios",
-               scene, person, FlagOf(call.body, "canEditScene"), FlagOf(call.body, "canEditScenarios"));
+  database.Run(
+      "INSERT INTO sceneRights VALUES (?, ?, ?, ?, 0) ON CONFLICT DO UPDATE SET"
+      " editScene = excluded.editScene, editScenarios = excluded.editScenarios",
+      scene, person, FlagOf(call.body, "canEditScene"), FlagOf(call.body, "canEditScenarios"));
   return Reply::Whole({{"success", true}, {"message", ""}});
 }
 

@@ -1,7 +1,7 @@
 #include "base/Text.h"
-#include "service/Backend.h"
 #include "service/accounts/Keys.h"
 #include "service/accounts/Secrets.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
 
@@ -49,8 +49,17 @@ HttpResponse ListReadyMade(Call&, Database& database) {
   Json spaces = Json::array();
   Rows rows = database.Ask("SELECT id, identifier, name, image FROM worlds ORDER BY id");
   while (rows.Next()) {
-    spaces.push_back({{"id", rows.Number(0)}, {"sceneId", nullptr}, {"sceneName", rows.Text(2)}, {"sceneObjectName", rows.Text(1)},
-                      {"image", rows.Text(3)}, {"isQuest", 1}, {"isRiff", 1}, {"isMobile", 1}, {"isPc", 1}, {"link", ""}, {"etat", 1}});
+    spaces.push_back({{"id", rows.Number(0)},
+                      {"sceneId", nullptr},
+                      {"sceneName", rows.Text(2)},
+                      {"sceneObjectName", rows.Text(1)},
+                      {"image", rows.Text(3)},
+                      {"isQuest", 1},
+                      {"isRiff", 1},
+                      {"isMobile", 1},
+                      {"isPc", 1},
+                      {"link", ""},
+                      {"etat", 1}});
   }
   return Reply::Whole(spaces);
 }
@@ -62,8 +71,10 @@ HttpResponse ListScenes(Call& call, Database& database) {
   Json scenes = Json::array();
   const auto people = call.backend.people();
   Rows rows = database.Ask(
-      "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, world,"
-      " approval FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id", WholeOf(call.body, "Id"));
+      "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, "
+      "world,"
+      " approval FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id",
+      WholeOf(call.body, "Id"));
   while (rows.Next()) {
     SceneRights rights;
     try {
@@ -103,7 +114,8 @@ HttpResponse SceneInShort(Call& call, Database& database) {
   Rows rows = database.Ask(
       "SELECT scenes.title, spaces.title, scenes.description, username, iif(scenes.image = '', spaces.image,"
       " scenes.image), approval FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner"
-      " WHERE scenes.id = ?", rights.scene);
+      " WHERE scenes.id = ?",
+      rights.scene);
   rows.Next();
   return Reply::Data({{"Id", std::to_string(rights.scene)},
                       {"idTp", std::to_string(rights.space)},
@@ -147,15 +159,16 @@ HttpResponse SaveScene(Call& call) {
   return call.backend.storage.Write([&](Database& database) {
     if (!scene) {
       SpaceToChange(database, call.person, space);
-      scene = database.Add("INSERT INTO scenes (space, title, description, kind, world) VALUES (?, '', '', '', '')",
-                           space);
+      scene =
+          database.Add("INSERT INTO scenes (space, title, description, kind, world) VALUES (?, '', '', '', '')", space);
     }
     // Who may edit what stands in a scene may still not decide who sees it.
     SceneRights rights = SceneToEdit(database, call.person, scene);
     if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to change."};
-    database.Run("UPDATE scenes SET title = ?, description = ?, kind = ?, image = iif(?4 = '', image, ?4),"
-                 " visibility = iif(?5 = '', visibility, ?5) WHERE id = ?6",
-                 title, TextOf(call.body, "Description"), kind.empty() ? "1" : kind, image, visibility, scene);
+    database.Run(
+        "UPDATE scenes SET title = ?, description = ?, kind = ?, image = iif(?4 = '', image, ?4),"
+        " visibility = iif(?5 = '', visibility, ?5) WHERE id = ?6",
+        title, TextOf(call.body, "Description"), kind.empty() ? "1" : kind, image, visibility, scene);
     if (call.body.contains("Password")) database.Run("UPDATE scenes SET password = ? WHERE id = ?", locked, scene);
     if (!locked.empty()) database.Run("DELETE FROM unlocked WHERE scene = ?", scene);
     if (database.Run("UPDATE scenes SET world = ?1 WHERE id = ?2 AND world <> ?1", world, scene)) {
@@ -199,9 +212,10 @@ HttpResponse Unlock(Call& call) {
     if (until > now) {
       throw Refusal{429, "slow_down", "Too many tries. Please wait.", {{"retryAfter", until - now}}};
     }
-    database.Run("INSERT INTO wrongPasswords VALUES (?1, ?2, 1, 0) ON CONFLICT DO UPDATE SET"
-                 " until = iif(times + 1 >= ?3, ?4, 0), times = iif(times + 1 >= ?3, 0, times + 1)",
-                 scene, person, Tries, now + Pause);
+    database.Run(
+        "INSERT INTO wrongPasswords VALUES (?1, ?2, 1, 0) ON CONFLICT DO UPDATE SET"
+        " until = iif(times + 1 >= ?3, ?4, 0), times = iif(times + 1 >= ?3, 0, times + 1)",
+        scene, person, Tries, now + Pause);
     Rows rows = database.Ask("SELECT password FROM scenes WHERE id = ?", scene);
     rows.Next();
     return std::string(rows.Text(0));

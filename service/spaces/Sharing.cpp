@@ -1,6 +1,6 @@
 #include "base/Random.h"
 #include "base/Text.h"
-#include "service/Backend.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
 
@@ -22,7 +22,8 @@ std::string NewCode() {
 HttpResponse Link(const char* mode, std::string_view id, std::string_view code) {
   std::string url = std::string("quelt://openscene/") + mode + "/";
   for (char letter : id) {
-    bool plain = std::isalnum(static_cast<unsigned char>(letter)) || std::string_view("-._~").find(letter) != std::string_view::npos;
+    bool plain = std::isalnum(static_cast<unsigned char>(letter)) ||
+                 std::string_view("-._~").find(letter) != std::string_view::npos;
     url += plain ? std::string(1, letter) : "%" + Text::Upper(Text::Hex({&letter, 1}));
   }
   return Reply::Data({{"url", url}, {"code", code}});

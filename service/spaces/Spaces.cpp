@@ -1,8 +1,8 @@
 #include "service/spaces/Spaces.h"
 
 #include "base/Text.h"
-#include "service/Backend.h"
 #include "service/accounts/Secrets.h"
+#include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 
 namespace {
@@ -64,8 +64,8 @@ HttpResponse SpacesOfPerson(Call& call, Database& database) {
   bool own = call.person.admin || call.person.id == call.Number(0);
   Json spaces = Json::array();
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
-  Rows rows = database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.id DESC", call.Number(0),
-                           own);
+  Rows rows =
+      database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.id DESC", call.Number(0), own);
   while (rows.Next()) spaces.push_back(Space(rows, people));
   return Reply::Data(std::move(spaces));
 }
@@ -82,19 +82,20 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   int64_t total = counted.Number(0);
   Json spaces = Json::array();
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
-  Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.id DESC LIMIT ?2 OFFSET ?3", query, limit,
-                           (page - 1) * limit);
+  Rows rows =
+      database.Ask(SpaceRows + where + " ORDER BY spaces.id DESC LIMIT ?2 OFFSET ?3", query, limit, (page - 1) * limit);
   while (rows.Next()) spaces.push_back(Space(rows, people));
   return Reply::Whole({{"success", true},
                        {"error", nullptr},
                        {"data", std::move(spaces)},
                        {"query", query},
-                       {"pagination", {{"page", page},
-                                       {"limit", limit},
-                                       {"total", (total + limit - 1) / limit},
-                                       {"totalItems", total},
-                                       {"hasNext", page * limit < total},
-                                       {"hasPrevious", page > 1}}}});
+                       {"pagination",
+                        {{"page", page},
+                         {"limit", limit},
+                         {"total", (total + limit - 1) / limit},
+                         {"totalItems", total},
+                         {"hasNext", page * limit < total},
+                         {"hasPrevious", page > 1}}}});
 }
 
 HttpResponse CheckPassword(Call& call) {
@@ -126,14 +127,17 @@ HttpResponse SaveSpace(Call& call) {
     if (space) {
       SpaceToChange(database, call.person, space);
     } else {
-      space = database.Add("INSERT INTO spaces (owner, type, title, description, category, tags, see)"
-                           " VALUES (?, '', '', '', '', '', 0)", call.person.id);
+      space = database.Add(
+          "INSERT INTO spaces (owner, type, title, description, category, tags, see)"
+          " VALUES (?, '', '', '', '', '', 0)",
+          call.person.id);
     }
-    database.Run("UPDATE spaces SET type = ?, title = ?, description = ?, category = ?, tags = ?, see = ?,"
-                 " image = iif(?7 = '', image, ?7), password = iif(?8 = '' AND see = 3 AND ?6 = 3, password, ?8)"
-                 " WHERE id = ?9",
-                 type.empty() ? "VR" : type, title, TextOf(call.body, "Description"), TextOf(call.body, "Categorie"),
-                 Text::Join(tags, ","), see, image, locked, space);
+    database.Run(
+        "UPDATE spaces SET type = ?, title = ?, description = ?, category = ?, tags = ?, see = ?,"
+        " image = iif(?7 = '', image, ?7), password = iif(?8 = '' AND see = 3 AND ?6 = 3, password, ?8)"
+        " WHERE id = ?9",
+        type.empty() ? "VR" : type, title, TextOf(call.body, "Description"), TextOf(call.body, "Categorie"),
+        Text::Join(tags, ","), see, image, locked, space);
     if (see == Protected && database.Ask("SELECT 1 FROM spaces WHERE id = ? AND password = ''", space).Next()) {
       throw Refusal{400, "password_required", "A protected space needs a password."};
     }

@@ -78,8 +78,9 @@ Database::Database(const std::filesystem::path& file, Use use) {
   sqlite3_extended_result_codes(connection_, 1);
   try {
     if (use == Use::Write) {
-      RunAll("PRAGMA page_size = 8192; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;"
-             "PRAGMA foreign_keys = ON; PRAGMA wal_autocheckpoint = 4000;");
+      RunAll(
+          "PRAGMA page_size = 8192; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;"
+          "PRAGMA foreign_keys = ON; PRAGMA wal_autocheckpoint = 4000;");
     }
     RunAll("PRAGMA cache_size = -16000; PRAGMA mmap_size = 1073741824; PRAGMA temp_store = MEMORY;");
   } catch (...) {

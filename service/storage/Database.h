@@ -63,8 +63,7 @@ class Database {
   template <class... Values>
   int Run(std::string_view sql, const Values&... values) {
     Rows rows(*this, sql, values...);
-    while (rows.Next()) {
-    }
+    while (rows.Next()) {}
     return Changed();
   }
   // Answers the id of the new row.

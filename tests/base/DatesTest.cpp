@@ -1,8 +1,8 @@
-#include "base/Dates.h"
-
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+
+#include "base/Dates.h"
 
 TEST(Dates, AreWrittenInUtcAndLocally) {
   Moment moment = *Dates::Parse("2025-03-04T09:05:07.1234567Z");
@@ -37,9 +37,9 @@ TEST(Dates, AreReadWithAndWithoutAZone) {
     ASSERT_TRUE(moment) << c.text;
     EXPECT_EQ(Dates::Utc(*moment, 3), c.utc);
   }
-  for (const char* bad : {"", "2025", "2025-02-29", "2025-13-01", "2025-1-1", "0000-01-01", "2025-01-01T24:00", "2025-01-01T10",
-                          "2025-01-01T10:00:60", "2025-01-01T10:00:00.", "2025-01-01T10:00Zz", "2025-01-01x", "0001-01-01T00:00+01:00",
-                          "20250101", "tomorrow"}) {
+  for (const char* bad : {"", "2025", "2025-02-29", "2025-13-01", "2025-1-1", "0000-01-01", "2025-01-01T24:00",
+                          "2025-01-01T10", "2025-01-01T10:00:60", "2025-01-01T10:00:00.", "2025-01-01T10:00Zz",
+                          "2025-01-01x", "0001-01-01T00:00+01:00", "20250101", "tomorrow"}) {
     EXPECT_FALSE(Dates::Parse(bad)) << bad;
   }
 }

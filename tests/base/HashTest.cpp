@@ -1,8 +1,7 @@
-#include "base/Hash.h"
-
 #include <gtest/gtest.h>
 
 #include "base/GZip.h"
+#include "base/Hash.h"
 #include "base/Random.h"
 #include "base/Text.h"
 

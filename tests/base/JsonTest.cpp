@@ -1,10 +1,11 @@
-#include "base/Json.h"
-
 #include <gtest/gtest.h>
 
+#include "base/Json.h"
+
 TEST(Json, ReadsAndWritesTheSameText) {
-  for (const char* text : {R"({"b":[1,-2,2.5,1e+30,1.0,18446744073709551615],"a":{"":"é\u0001\"\\/"},"c":[true,false,null,{},[]]})",
-                           "\"text\"", "0", "-0.5", R"([["😀"]])"}) {
+  for (const char* text :
+       {R"({"b":[1,-2,2.5,1e+30,1.0,18446744073709551615],"a":{"":"é\u0001\"\\/"},"c":[true,false,null,{},[]]})",
+        "\"text\"", "0", "-0.5", R"([["😀"]])"}) {
     auto tree = ReadJson(text);
     ASSERT_TRUE(tree) << tree.why;
     EXPECT_EQ(WriteJson(*tree), text);
@@ -21,8 +22,9 @@ TEST(Json, RepairsTextsThatWereCutInHalf) {
 }
 
 TEST(Json, RefusesWhatIsNone) {
-  for (const char* text : {"", " ", "{", "[1,]", "{\"a\"}", "{\"a\":}", "{a:1}", "[1 2]", "nul", "1.", ".5", "-", "+1", "1e", "1e999",
-                           "\"a", "\"\\x\"", "\"\\u12g4\"", "\"\\", "[]]", "NaN", "'a'"}) {
+  for (const char* text :
+       {"",  " ",  "{",  "[1,]",  "{\"a\"}", "{\"a\":}", "{a:1}",       "[1 2]", "nul", "1.",  ".5",
+        "-", "+1", "1e", "1e999", "\"a",     "\"\\x\"",  "\"\\u12g4\"", "\"\\",  "[]]", "NaN", "'a'"}) {
     auto tree = ReadJson(text);
     EXPECT_FALSE(tree) << text;
     EXPECT_FALSE(tree.why.empty());

@@ -1,8 +1,7 @@
-#include "base/Log.h"
-
 #include <gtest/gtest.h>
 
 #include "base/Event.h"
+#include "base/Log.h"
 #include "base/Workers.h"
 
 TEST(Log, IsHeardOnTheMainThread) {

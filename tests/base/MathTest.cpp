@@ -1,6 +1,6 @@
-#include "base/Math.h"
-
 #include <gtest/gtest.h>
+
+#include "base/Math.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "base/Record.h"
-
 #include <gtest/gtest.h>
+
+#include "base/Record.h"
 
 namespace {
 
@@ -52,8 +52,8 @@ struct Badge : Header {
   Json extra;
   Colour colour;
   double unlisted = 7;
-  FIELDS(Inherited<Header>(this), points, open, Named("n", note), levels, Via<Lenient<ByName<float>>>(seconds), names, best,
-         sort, extra, colour)
+  FIELDS(Inherited<Header>(this), points, open, Named("n", note), levels, Via<Lenient<ByName<float>>>(seconds), names,
+         best, sort, extra, colour)
 };
 
 }  // namespace
@@ -68,14 +68,16 @@ TEST(Record, WritesItsFieldsInOrder) {
             R"({"id":"a\"é","points":5,"open":true,"n":null,"levels":[{"from":1.0,"inner":[]}],)"
             R"("seconds":{"z":0.1,"a":2.0},"names":{"3":"three"},"best":{"from":3.0,"inner":[]},"sort":1,)"
             R"("extra":null,"colour":"#0"})");
-  EXPECT_EQ(Record::Write(Level{16777216, {}}, Record::Documents, true), "{\n  \"from\": 16777216.0,\n  \"inner\": []\n}");
+  EXPECT_EQ(Record::Write(Level{16777216, {}}, Record::Documents, true),
+            "{\n  \"from\": 16777216.0,\n  \"inner\": []\n}");
   std::string brief = Record::Write(badge, Record::Blocks);
   EXPECT_EQ(brief.find("null"), brief.npos);
   EXPECT_EQ(Record::Names<Badge>()[3], "n");
 }
 
 TEST(Record, ReadsWhatItKnowsAndKeepsDefaults) {
-  auto badge = Record::Read<Badge>(R"({"POINTS":7,"points":"8","Id":"x","strange":[{}],"best":{"inner":[{},{"from":"2.5"}]},
+  auto badge =
+      Record::Read<Badge>(R"({"POINTS":7,"points":"8","Id":"x","strange":[{}],"best":{"inner":[{},{"from":"2.5"}]},
     "levels":null,"seconds":[1,2],"names":[],"extra":{"b":1,"a":[null]},"colour":"#00000F","open":1,"sort":0})");
   ASSERT_TRUE(badge) << badge.why;
   EXPECT_EQ(badge->points, 8);

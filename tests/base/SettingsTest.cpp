@@ -1,10 +1,9 @@
-#include "base/Settings.h"
-
 #include <gtest/gtest.h>
 
 #include "base/Credentials.h"
 #include "base/Files.h"
 #include "base/PerRun.h"
+#include "base/Settings.h"
 
 namespace {
 std::string Path() { return Files::Data() + "/settings.json"; }
@@ -32,11 +31,12 @@ TEST(Settings, SurviveADamagedFile) {
   struct Case {
     const char *file, *kept;
   };
-  for (const Case& c : std::initializer_list<Case>{{"{\n  \"a\": \"one\",\n  \"b\": \"two\",\n  \"c\": \"thr", "one two "},
-                                                   {"{\n  \"a\": \"one\",\n\x01\x02\xFF,\n  \"c\": \"three\"\n}\n", "one  three"},
-                                                   {"", "  "},
-                                                   {"[1]", "  "},
-                                                   {"{\"a\":[1],\"b\":\"two\",\"c\":null}", " two "}}) {
+  for (const Case& c :
+       std::initializer_list<Case>{{"{\n  \"a\": \"one\",\n  \"b\": \"two\",\n  \"c\": \"thr", "one two "},
+                                   {"{\n  \"a\": \"one\",\n\x01\x02\xFF,\n  \"c\": \"three\"\n}\n", "one  three"},
+                                   {"", "  "},
+                                   {"[1]", "  "},
+                                   {"{\"a\":[1],\"b\":\"two\",\"c\":null}", " two "}}) {
     Files::Write(Path(), c.file);
     EXPECT_EQ(Settings::Text("a") + " " + Settings::Text("b") + " " + Settings::Text("c"), c.kept);
     Settings::SetInt("new", 1);

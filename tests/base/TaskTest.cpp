@@ -1,8 +1,7 @@
-#include "base/Task.h"
-
 #include <gtest/gtest.h>
 
 #include "base/Event.h"
+#include "base/Task.h"
 
 namespace {
 

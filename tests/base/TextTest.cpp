@@ -1,6 +1,6 @@
-#include "base/Text.h"
-
 #include <gtest/gtest.h>
+
+#include "base/Text.h"
 
 TEST(Text, IsMeasuredAndCutInUtf16Units) {
   const std::string text = "aé😀b";  // 1, 1, 2 and 1 units
@@ -19,7 +19,9 @@ TEST(Text, IsRepairedWhereItIsNoUtf8) {
     const char *bytes, *repaired;
   };
   for (const Case& c : std::initializer_list<Case>{{"ok é", "ok é"},
-                                                   {"a\xFF" "b", "a\uFFFDb"},
+                                                   {"a\xFF"
+                                                    "b",
+                                                    "a\uFFFDb"},
                                                    {"\xC3", "\uFFFD"},
                                                    {"\xC0\xAF", "\uFFFD\uFFFD"},            // longer than need be
                                                    {"\xED\xA0\x80", "\uFFFD\uFFFD\uFFFD"},  // half a pair

@@ -1,9 +1,9 @@
-#include "base/Workers.h"
-
 #include <gtest/gtest.h>
 
 #include <atomic>
 #include <thread>
+
+#include "base/Workers.h"
 
 TEST(Workers, HandResultsAndFailuresBackToTheMainThread) {
   std::thread::id main = std::this_thread::get_id();
@@ -20,9 +20,11 @@ TEST(Workers, HandResultsAndFailuresBackToTheMainThread) {
 
 TEST(Workers, ShareManyPiecesAlsoFromWithinAPiece) {
   std::vector<std::atomic<int>> calls(1000);
-  Workers::Each(10, [&](size_t tens) {
-    Workers::Each(100, [&](size_t ones) { ++calls[tens * 100 + ones]; });
-  });
+  Workers::Each(10, [&](size_t tens) { Workers::Each(100, [&](size_t ones) { ++calls[tens * 100 + ones]; }); });
   for (auto& count : calls) ASSERT_EQ(count, 1);
-  EXPECT_THROW(Workers::Each(5, [](size_t i) { if (i == 3) throw std::runtime_error("no"); }), std::runtime_error);
+  EXPECT_THROW(Workers::Each(5,
+                             [](size_t i) {
+                               if (i == 3) throw std::runtime_error("no");
+                             }),
+               std::runtime_error);
 }

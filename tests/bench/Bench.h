@@ -16,8 +16,8 @@ class Measure {
   Measure* next_;
 };
 
-#define MEASURE_NAMED(id, name, unit)                    \
-  static double Take##id();                              \
+#define MEASURE_NAMED(id, name, unit)                     \
+  static double Take##id();                               \
   static const Measure measure##id(name, unit, Take##id); \
   static double Take##id()
 #define MEASURE_ON_LINE(line, name, unit) MEASURE_NAMED(line, name, unit)

@@ -2,10 +2,10 @@
 
 #include <cstdlib>
 
-#include "app/entry/content/CacheIndex.h"
-#include "base/Files.h"
 #include "app/Start.h"
-#include "app/entry/content/CacheSystem.h"
+#include "app/files/downloads/CacheIndex.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "base/Files.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -13,7 +13,8 @@
 MEASURE("cache.open", "ms") {
   std::string folder = Files::Temporary() + "/quelt-cache-bench-" + std::to_string(getpid()) + "/", list;
   for (int i = 0; i < 20'000; ++i) {
-    std::string link = "https://files.example.org/objects/models/item-" + std::to_string(i) + ".glb", name = CacheIndex::NameFor(link);
+    std::string link = "https://files.example.org/objects/models/item-" + std::to_string(i) + ".glb",
+                name = CacheIndex::NameFor(link);
     Files::Write(folder + name, "glTF");
     list += R"({"link":")" + link + R"(","clientName":")" + name + "\"}\n";
   }
@@ -27,14 +28,15 @@ MEASURE("cache.open", "ms") {
 
 // 200 files of 50 MB in all, from a server on this machine, at 60 frames a second.
 MEASURE("cache.fetch", "s") {
-  SmallWeb web([](const HttpRequest&) -> HttpResponse { return {.type = "text/plain", .body = std::string(250'000, 'a')}; });
+  SmallWeb web(
+      [](const HttpRequest&) -> HttpResponse { return {.type = "text/plain", .body = std::string(250'000, 'a')}; });
   Stage stage(StartQuelt);
   CacheSystem::Request files;
   for (int i = 0; i < 200; ++i) files.links.push_back(web.Link("/" + std::to_string(i)));
   bool done = false;
   files.callback = [&done] { done = true; };
   auto start = std::chrono::steady_clock::now();
-  CacheSystem::Instance.Get()->DownloadObject(std::move(files));
+  CacheSystem::Instance->DownloadObject(std::move(files));
   int frame = 0;
   while (!done) {
     ++frame;

@@ -1,6 +1,6 @@
 #include <cstdio>
 
-#include "app/entry/rooms/Multiplayer.h"
+#include "app/network/Multiplayer.h"
 #include "base/Files.h"
 #include "base/Random.h"
 #include "tests/bench/Bench.h"
@@ -18,13 +18,15 @@ MEASURE("enter.warm", "s") {
       if (!mila.Arrive()) std::fprintf(stderr, "Not in the room\n");
     });
     if (visit) best = std::min(best, seconds);
-    std::fprintf(stderr, "Visit %d: %.2f s, the longest frame %.0f ms\n", visit, seconds, std::exchange(mila.longestFrame, 0) * 1000);
+    std::fprintf(stderr, "Visit %d: %.2f s, the longest frame %.0f ms\n", visit, seconds,
+                 std::exchange(mila.longestFrame, 0) * 1000);
     if (!mila.GoHome()) std::fprintf(stderr, "Not home\n");
   }
   return best;
 }
 
-// The same with 200 files, 50 MB in all, that have to be fetched first. They belong to the scene without standing in it.
+// The same with 200 files, 50 MB in all, that have to be fetched first. They belong to the scene without standing in
+// it.
 MEASURE("enter.cold", "s") {
   constexpr int Count = 200;
   Visitor mila;
@@ -39,7 +41,9 @@ MEASURE("enter.cold", "s") {
   web.Trust(service.address(), service.Certificate());
   Account account = Account::SignIn(web, service.address(), "mila", "hello mila");
   TPScene like = mila.FindScene("Morning in the studio");
-  Json made = account.Post("/scenes/add", {{"idTp", *like.IdTPS}, {"Titre", "Many files"}, {"Environnement", "1"}, {"environnementUnity", "1"}});
+  Json made = account.Post(
+      "/scenes/add",
+      {{"idTp", *like.IdTPS}, {"Titre", "Many files"}, {"Environnement", "1"}, {"environnementUnity", "1"}});
   account.Post("/scenes/saveObjects", {{"Id", made["id"]}, {"Documents", documents}});
   TPScene scene = mila.FindScene("Many files");
   mila.longestFrame = 0;

@@ -1,6 +1,6 @@
 #include "app/Start.h"
-#include "engine/interface/Screen.h"
-#include "engine/render/Device.h"
+#include "engine/device/Device.h"
+#include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/HomeWeb.h"
 
@@ -16,9 +16,9 @@ MEASURE("home.open", "s") {
     web.Furnish(200);
     stage.Run(0.2);
     best = std::min(best, Quickest(1, [&] {
-      web.Open(stage);
-      web.Settle(stage);
-    }));
+                      web.Open(stage);
+                      web.Settle(stage);
+                    }));
   }
   return best;
 }

@@ -1,14 +1,14 @@
 #include <epoxy/gl.h>
 
-#include "engine/interface/Canvas.h"
-#include "engine/render/Device.h"
-#include "engine/interface/Screen.h"
-#include "engine/interface/Group.h"
-#include "engine/interface/HitTester.h"
-#include "engine/interface/LayoutGroup.h"
+#include "engine/device/Device.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/Stage.h"
 
@@ -23,7 +23,9 @@ struct CalmScene {
     auto sprite = Make<Sprite>(ShapeOf{.radius = 10}, Vector2{24, 24}, SpriteBorders{10, 10, 10, 10});
     for (int i = 0; i < 500; ++i) {
       Node& node = canvas.AddChild("Button");
-      node.Need<Box>().SetShape({.position = {static_cast<float>(i % 20) * 50 - 500, static_cast<float>(i / 20) * 20 - 250}, .sizeDelta = {48, 18}});
+      node.Need<Box>().SetShape(
+          {.position = {static_cast<float>(i % 20) * 50 - 500, static_cast<float>(i / 20) * 20 - 250},
+           .sizeDelta = {48, 18}});
       node.Add<Image>().SetSprite(sprite).SetMode(Image::Mode::Sliced);
       Label& label = node.AddChild("Label").Add<Label>();
       label.box().Fill();
@@ -47,14 +49,17 @@ MEASURE("draw.canvas", "ms") {
   Screen::Set({1920, 1080});
   Node& card = scene.stage.Find("Canvas").AddChild("Card");
   card.Need<Box>().Fill();
-  card.Add<Image>().SetSprite(Make<Sprite>(ShapeOf{.radius = 16}, Vector2{36, 36}, SpriteBorders{16, 16, 16, 16})).SetMode(Image::Mode::Sliced).SetColor({0, 0, 0.5f, 1});
+  card.Add<Image>()
+      .SetSprite(Make<Sprite>(ShapeOf{.radius = 16}, Vector2{36, 36}, SpriteBorders{16, 16, 16, 16}))
+      .SetMode(Image::Mode::Sliced)
+      .SetColor({0, 0, 0.5f, 1});
   card.SetIndex(0);
   auto target = Make<RenderTarget>(1920, 1080);
   TargetScope scope(*target);
   return 1000 * Quickest(30, [&] {
-    DrawOverlays();
-    glFinish();
-  });
+           DrawOverlays();
+           glFinish();
+         });
 }
 
 MEASURE("frame.calm", "ms") {
@@ -81,9 +86,9 @@ MEASURE("canvas.scroll", "ms") {
   scene.Frame();
   float place = 0;
   return 1000 * Quickest(100, [&] {
-    box.SetAnchoredPosition({0, place += 1});
-    scene.Frame();
-  });
+           box.SetAnchoredPosition({0, place += 1});
+           scene.Frame();
+         });
 }
 
 MEASURE("canvas.fade", "ms") {
@@ -91,9 +96,9 @@ MEASURE("canvas.fade", "ms") {
   Group& group = scene.stage.Find("Canvas").Add<Group>();
   float alpha = 0;
   return 1000 * Quickest(100, [&] {
-    group.SetAlpha(alpha = alpha > 0.9f ? 0.1f : alpha + 0.01f);
-    scene.Frame();
-  });
+           group.SetAlpha(alpha = alpha > 0.9f ? 0.1f : alpha + 0.01f);
+           scene.Frame();
+         });
 }
 
 // Twenty lists of twenty-five rows, each row with nine texts: one of them changes.
@@ -117,10 +122,10 @@ MEASURE("layout.one", "ms") {
   Layout::Update();
   size_t next = 0;
   return 1000 * Quickest(2000, [&] {
-    all[next * 7 % all.size()]->SetText("Number " + std::to_string(next));
-    ++next;
-    Layout::Update();
-  });
+           all[next * 7 % all.size()]->SetText("Number " + std::to_string(next));
+           ++next;
+           Layout::Update();
+         });
 }
 
 MEASURE("layout.block", "ms") {
@@ -128,17 +133,17 @@ MEASURE("layout.block", "ms") {
   Node& canvas = stage.Add("Canvas").Add<Canvas>().node();
   int number = 0;
   return 1000 * Quickest(500, [&] {
-    Node& block = canvas.AddChild("Block");
-    block.Add<ColumnLayout>().SetPadding({8, 8, 4, 4});
-    block.Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-    for (int i = 0; i < 3; ++i) {
-      Node& row = block.AddChild("Row");
-      row.Add<RowLayout>().SetSpacing(4);
-      row.AddChild("Icon").Add<LayoutSize>().SetMinWidth(20).SetMinHeight(20);
-      row.AddChild("Text").Add<Label>().SetText("when touched " + std::to_string(++number));
-      if (i < 2) row.AddChild("Gap").Add<LayoutSize>().SetFlexibleWidth(1);
-    }
-    Layout::Rebuild(block);
-    DestroyNow(block);
-  });
+           Node& block = canvas.AddChild("Block");
+           block.Add<ColumnLayout>().SetPadding({8, 8, 4, 4});
+           block.Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+           for (int i = 0; i < 3; ++i) {
+             Node& row = block.AddChild("Row");
+             row.Add<RowLayout>().SetSpacing(4);
+             row.AddChild("Icon").Add<LayoutSize>().SetMinWidth(20).SetMinHeight(20);
+             row.AddChild("Text").Add<Label>().SetText("when touched " + std::to_string(++number));
+             if (i < 2) row.AddChild("Gap").Add<LayoutSize>().SetFlexibleWidth(1);
+           }
+           Layout::Rebuild(block);
+           DestroyNow(block);
+         });
 }

@@ -1,6 +1,6 @@
 #include "app/Start.h"
 #include "app/interface/cards/QueltCardFactory.h"
-#include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltScroll.h"
 #include "engine/interface/controls/DropDown.h"
@@ -53,10 +53,10 @@ MEASURE("kit.screen", "ms") {
   for (int i = 0; i < 20; ++i) {
     ScrollView* list = nullptr;
     best = std::min(best, Quickest(1, [&] {
-      list = &screen.List();
-      FillSettings(*list->content());
-      Layout::Update();
-    }));
+                      list = &screen.List();
+                      FillSettings(*list->content());
+                      Layout::Update();
+                    }));
     DestroyNow(list->node());
     screen.stage.Frame();
   }
@@ -73,18 +73,23 @@ MEASURE("kit.theme", "ms") {
   screen.stage.Frame();
   bool french = false;
   return 1000 * Quickest(50, [&] {
-    QueltThemes::Raise();
-    QueltLoc::SetLanguage((french = !french) ? "fr" : "en");
-  });
+           QueltThemes::Raise();
+           QueltLoc::SetLanguage((french = !french) ? "fr" : "en");
+         });
 }
 
 // A frame while a thousand cards go by, up to what the device is given.
 MEASURE("kit.scroll", "ms") {
   KitScreen screen;
   ScrollView& list = screen.List();
-  list.content()->node().Add<GridLayout>().SetCell({QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}).SetSpacing({20, 20});
+  list.content()
+      ->node()
+      .Add<GridLayout>()
+      .SetCell({QueltCardFactory::CellWidth, QueltCardFactory::CellHeight})
+      .SetSpacing({20, 20});
   for (int i = 0; i < 1000; ++i) {
-    QueltCardView& card = *QueltCardFactory::Build(*list.content(), QueltThemes::Current(), 1, "common.ok", "common.close");
+    QueltCardView& card =
+        *QueltCardFactory::Build(*list.content(), QueltThemes::Current(), 1, "common.ok", "common.close");
     card.title->SetText("Card " + std::to_string(i));
   }
   QueltScrollCanvas::Isolate(&list);
@@ -95,7 +100,7 @@ MEASURE("kit.scroll", "ms") {
   for (int i = 0; i < 10; ++i) frame();
   float place = 0;
   return 1000 * Quickest(200, [&] {
-    list.content()->SetAnchoredPosition({0, place += 7});
-    frame();
-  });
+           list.content()->SetAnchoredPosition({0, place += 7});
+           frame();
+         });
 }

@@ -1,9 +1,9 @@
 #include <cstdio>
 
-#include "app/entry/rooms/Multiplayer.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Files.h"
-#include "engine/render/Device.h"
+#include "engine/device/Device.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/engine/GlbFile.h"
@@ -16,7 +16,8 @@ constexpr int Elements = 1000, Models = 45, Pictures = 10, Sounds = 5;
 
 std::vector<uint8_t> Picture(int number) {
   Pixels pixels(1024, 1024);
-  for (size_t i = 0; i < pixels.rgba.size(); ++i) pixels.rgba[i] = static_cast<uint8_t>((i * i >> 12) + static_cast<size_t>(number) * 40);
+  for (size_t i = 0; i < pixels.rgba.size(); ++i)
+    pixels.rgba[i] = static_cast<uint8_t>((i * i >> 12) + static_cast<size_t>(number) * 40);
   return pixels.EncodeJpeg(80);
 }
 
@@ -33,14 +34,20 @@ std::vector<uint8_t> Plate(int number) {
       normals.insert(normals.end(), {0, 1, 0});
       places.insert(places.end(), {u, v});
       uint32_t at = y * (Side + 1) + x;
-      if (x < Side && y < Side) triangles.insert(triangles.end(), {at, at + Side + 1, at + 1, at + 1, at + Side + 1, at + Side + 2});
+      if (x < Side && y < Side)
+        triangles.insert(triangles.end(), {at, at + Side + 1, at + 1, at + 1, at + Side + 1, at + Side + 2});
     }
   }
   int texture = file.Texture(Picture(number), "image/jpeg");
-  Json part = {{"attributes", {{"POSITION", file.Floats(corners, 3)}, {"NORMAL", file.Floats(normals, 3)}, {"TEXCOORD_0", file.Floats(places, 2)}}},
-               {"indices", file.Indices(triangles)},
-               {"material", file.Add("materials", {{"pbrMetallicRoughness", {{"baseColorTexture", {{"index", texture}}}}}})}};
-  file.json["scenes"][0]["nodes"].push_back(file.Add("nodes", {{"mesh", file.Add("meshes", {{"primitives", Json::array({part})}})}}));
+  Json part = {
+      {"attributes",
+       {{"POSITION", file.Floats(corners, 3)},
+        {"NORMAL", file.Floats(normals, 3)},
+        {"TEXCOORD_0", file.Floats(places, 2)}}},
+      {"indices", file.Indices(triangles)},
+      {"material", file.Add("materials", {{"pbrMetallicRoughness", {{"baseColorTexture", {{"index", texture}}}}}})}};
+  file.json["scenes"][0]["nodes"].push_back(
+      file.Add("nodes", {{"mesh", file.Add("meshes", {{"primitives", Json::array({part})}})}}));
   return file.Bytes();
 }
 
@@ -60,18 +67,29 @@ std::vector<std::pair<std::string, const char*>> KeepFiles() {
   return files;
 }
 
-TPScene Furnish(Visitor& mila, const std::string& title, const std::vector<std::pair<std::string, const char*>>& files) {
+TPScene Furnish(Visitor& mila, const std::string& title,
+                const std::vector<std::pair<std::string, const char*>>& files) {
   Web web;
   web.Trust(Visitor::Service().address(), Visitor::Service().Certificate());
   Account account = Account::SignIn(web, Visitor::Service().address(), "mila", "hello mila");
   TPScene like = mila.FindScene("Morning in the studio");
-  Json made = account.Post("/scenes/add", {{"idTp", *like.IdTPS}, {"Titre", title}, {"Environnement", "1"}, {"environnementUnity", "1"}});
+  Json made = account.Post(
+      "/scenes/add", {{"idTp", *like.IdTPS}, {"Titre", title}, {"Environnement", "1"}, {"environnementUnity", "1"}});
   Json documents = Json::array();
   for (int i = 0; i < Elements; ++i) {
     const auto& [link, type] = files[static_cast<size_t>(i) % files.size()];
-    documents.push_back({{"Titre", "Thing " + std::to_string(i)}, {"Fichier", link}, {"Type", type}, {"Added", "1"},
-                         {"randomNumber", std::to_string(20'000'000 + i)}, {"PositionX", std::to_string(i % 32)}, {"PositionY", "0"},
-                         {"PositionZ", std::to_string(i / 32)}, {"ScaleX", "1"}, {"ScaleY", "1"}, {"ScaleZ", "1"}, {"isTrigger", false}});
+    documents.push_back({{"Titre", "Thing " + std::to_string(i)},
+                         {"Fichier", link},
+                         {"Type", type},
+                         {"Added", "1"},
+                         {"randomNumber", std::to_string(20'000'000 + i)},
+                         {"PositionX", std::to_string(i % 32)},
+                         {"PositionY", "0"},
+                         {"PositionZ", std::to_string(i / 32)},
+                         {"ScaleX", "1"},
+                         {"ScaleY", "1"},
+                         {"ScaleZ", "1"},
+                         {"isTrigger", false}});
   }
   account.Post("/scenes/saveObjects", {{"Id", made["id"]}, {"Documents", documents}});
   return mila.FindScene(title);
@@ -90,9 +108,16 @@ MEASURE("space.load", "s") {
     mila.Accept([] { return Multiplayer::InRoom(); });
     mila.longestFrame = 0;
     double seconds = Quickest(1, [&] {
-      if (!mila.Until([&] { return mila.In("GeneralScene") && SceneMaker::Instance.Get() && SceneMaker::Instance.Get()->IsSceneFullyLoaded; }, 60)) std::fprintf(stderr, "Not in the room\n");
+      if (!mila.Until(
+              [&] {
+                return mila.In("GeneralScene") && SceneMaker::Instance.Get() &&
+                       SceneMaker::Instance->IsSceneFullyLoaded;
+              },
+              60))
+        std::fprintf(stderr, "Not in the room\n");
     });
-    std::fprintf(stderr, "%zu elements in %.2f s, the longest frame %.0f ms\n", RuntimeMadeObject::All->size(), seconds, mila.longestFrame * 1000);
+    std::fprintf(stderr, "%zu elements in %.2f s, the longest frame %.0f ms\n", RuntimeMadeObject::All->size(), seconds,
+                 mila.longestFrame * 1000);
     return seconds;
   };
   double longest = 0;

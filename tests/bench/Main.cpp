@@ -14,7 +14,7 @@
 namespace {
 Measure* first = nullptr;
 std::atomic<size_t> allocations;
-}
+}  // namespace
 
 void* operator new(size_t size) {
   allocations.fetch_add(1, std::memory_order_relaxed);

@@ -1,12 +1,12 @@
 #include <thread>
 
 #include "app/Start.h"
-#include "app/entry/content/CacheSystem.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/device/Device.h"
 #include "engine/models/Model.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
-#include "engine/render/Device.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/GlbFile.h"
 #include "tests/support/engine/Stage.h"
@@ -26,17 +26,23 @@ const std::vector<uint8_t>& Hall() {
       std::vector<uint32_t> triangles;
       for (uint32_t y = 0; y <= side; ++y) {
         for (uint32_t x = 0; x <= side; ++x) {
-          float u = static_cast<float>(x) / static_cast<float>(side), v = static_cast<float>(y) / static_cast<float>(side);
+          float u = static_cast<float>(x) / static_cast<float>(side),
+                v = static_cast<float>(y) / static_cast<float>(side);
           corners.insert(corners.end(), {u, std::sin(u * 9) * 0.1f, v});
           normals.insert(normals.end(), {0, 1, 0});
           places.insert(places.end(), {u, v});
           uint32_t at = y * (side + 1) + x;
-          if (x < side && y < side) triangles.insert(triangles.end(), {at, at + side + 1, at + 1, at + 1, at + side + 1, at + side + 2});
+          if (x < side && y < side)
+            triangles.insert(triangles.end(), {at, at + side + 1, at + 1, at + 1, at + side + 1, at + side + 2});
         }
       }
       int texture = file.Texture(picture, "image/jpeg");
-      Json material = {{"pbrMetallicRoughness", {{"baseColorTexture", {{"index", texture}}}}}, {"normalTexture", {{"index", texture}}}};
-      Json part = {{"attributes", {{"POSITION", file.Floats(corners, 3)}, {"NORMAL", file.Floats(normals, 3)}, {"TEXCOORD_0", file.Floats(places, 2)}}},
+      Json material = {{"pbrMetallicRoughness", {{"baseColorTexture", {{"index", texture}}}}},
+                       {"normalTexture", {{"index", texture}}}};
+      Json part = {{"attributes",
+                    {{"POSITION", file.Floats(corners, 3)},
+                     {"NORMAL", file.Floats(normals, 3)},
+                     {"TEXCOORD_0", file.Floats(places, 2)}}},
                    {"indices", file.Indices(triangles)},
                    {"material", file.Add("materials", material)}};
       Json node = {{"mesh", file.Add("meshes", {{"primitives", Json::array({part})}})}};
@@ -72,25 +78,29 @@ MEASURE("model.frame", "ms, the longest of a large model") {
 MEASURE("model.load", "ms, a large model while nobody looks") {
   Program program(StartEngine, "");
   return 1000 * Quickest(3, [&] {
-    Own<Model> model = Model::Load(Hall(), {.unbroken = true});
-    while (!model->Done()) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      program.Frame(1 / 60.0);
-    }
-  });
+           Own<Model> model = Model::Load(Hall(), {.unbroken = true});
+           while (!model->Done()) {
+             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+             program.Frame(1 / 60.0);
+           }
+         });
 }
 
 // Each part has a node, a mesh and a collider of its own.
 MEASURE("model.parts", "ms, the longest frame while a model of 20,000 parts comes into an open room and goes again") {
   constexpr int Parts = 20'000;
   GlbFile file;
-  int corners = file.Floats({0, 0, 0, 0.1f, 0, 0, 0, 0.1f, 0, 0, 0, 0.1f}, 3), triangles = file.Indices({0, 1, 2, 0, 3, 1, 1, 3, 2, 0, 2, 3});
-  Json part = {{"attributes", {{"POSITION", corners}}}, {"indices", triangles}, {"material", file.Add("materials", {{"name", "Steel"}})}};
+  int corners = file.Floats({0, 0, 0, 0.1f, 0, 0, 0, 0.1f, 0, 0, 0, 0.1f}, 3),
+      triangles = file.Indices({0, 1, 2, 0, 3, 1, 1, 3, 2, 0, 2, 3});
+  Json part = {{"attributes", {{"POSITION", corners}}},
+               {"indices", triangles},
+               {"material", file.Add("materials", {{"name", "Steel"}})}};
   file.json["scenes"] = {{{"nodes", {file.Add("nodes", {{"name", "Machine"}})}}}};
   for (int i = 0; i < Parts; ++i) {
     int mesh = file.Add("meshes", {{"primitives", Json::array({part})}});
     Json place = {i % 100 * 0.2, i / 100 % 100 * 0.2, i / 10'000 * 0.2};
-    file.json["nodes"][0]["children"].push_back(file.Add("nodes", {{"name", "Part"}, {"mesh", mesh}, {"translation", place}}));
+    file.json["nodes"][0]["children"].push_back(
+        file.Add("nodes", {{"name", "Part"}, {"mesh", mesh}, {"translation", place}}));
   }
   std::vector<uint8_t> bytes = file.Bytes();
   const std::string link = "https://files.invalid/machine.glb";
@@ -98,7 +108,7 @@ MEASURE("model.parts", "ms, the longest frame while a model of 20,000 parts come
   Device::Open();
   Stage stage(StartQuelt);
   stage.Run(2);
-  CacheSystem::Instance.Get()->Keep(link, std::string(bytes.begin(), bytes.end()));
+  CacheSystem::Instance->Keep(link, std::string(bytes.begin(), bytes.end()));
   Node& node = stage.Add("Machine");
   node.Add<Body>([](Body& body) { body.SetKinematic(true); });
   auto& element = node.Add<RuntimeMadeObject>();

@@ -1,11 +1,11 @@
+#include "content/motions/BodyPlans.h"
+#include "content/people/PersonBody.h"
 #include "engine/Start.h"
-#include "engine/animation/BodyPlans.h"
-#include "engine/interface/Screen.h"
-#include "engine/people/PersonBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
 
 namespace {

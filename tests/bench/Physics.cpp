@@ -7,12 +7,12 @@
 #include "engine/Start.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
-#include "engine/physics/MeshShape.h"
 #include "engine/physics/Mover.h"
 #include "engine/render/Mesh.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Scene.h"
+#include "engine/shapes/MeshShape.h"
 #include "tests/bench/Bench.h"
 
 namespace {
@@ -70,9 +70,9 @@ MEASURE("physics.rest", "ms") {
   Body& body = awake.Add<Body>();
   body.SetGravity(false);
   return 1000 * Quickest(2000, [&] {
-    body.SetVelocity({body.velocity().x > 0 ? -1.0f : 1.0f, 0, 0});
-    Loop::Now().step();
-  });
+           body.SetVelocity({body.velocity().x > 0 ? -1.0f : 1.0f, 0, 0});
+           Loop::Now().step();
+         });
 }
 
 MEASURE("physics.rays", "M/s") {
@@ -81,7 +81,8 @@ MEASURE("physics.rays", "M/s") {
   constexpr int Count = 100'000;
   std::vector<Ray> rays(Count);
   for (Ray& ray : rays) {
-    ray = {{room.Dice(10, 210), room.Dice(2, 6), room.Dice(10, 210)}, {room.Dice(-1, 1), room.Dice(-0.6f, 0), room.Dice(-1, 1)}};
+    ray = {{room.Dice(10, 210), room.Dice(2, 6), room.Dice(10, 210)},
+           {room.Dice(-1, 1), room.Dice(-0.6f, 0), room.Dice(-1, 1)}};
   }
   int met = 0;
   double seconds = Quickest(40, [&] {
@@ -137,9 +138,9 @@ MEASURE("walk.mover", "us") {
   room.program.Frame(1.0 / 60);
   constexpr int Moves = 20'000;
   return 1e6 / Moves * Quickest(5, [&] {
-    for (int i = 0; i < Moves; ++i) {
-      float way = static_cast<float>(i / 200) * 2.4f;
-      mover.Move({std::sin(way) * 0.05f, -0.04f, std::cos(way) * 0.05f});
-    }
-  });
+           for (int i = 0; i < Moves; ++i) {
+             float way = static_cast<float>(i / 200) * 2.4f;
+             mover.Move({std::sin(way) * 0.05f, -0.04f, std::cos(way) * 0.05f});
+           }
+         });
 }

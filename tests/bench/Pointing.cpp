@@ -6,9 +6,9 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/space/pictures/ViewImageOnClick.h"
-#include "engine/interface/Screen.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/Stage.h"
 
@@ -27,7 +27,9 @@ struct Gallery {
     eye.Add<Camera>();
     for (int i = 0; i < 1000; ++i) {
       Node& thing = stage.Add("Thing");
-      thing.SetLocalPose({static_cast<float>(i % 40) - 20, static_cast<float>(i / 40 % 5) - 2, 3 + static_cast<float>(i / 200)}, {}, One * 0.2f);
+      thing.SetLocalPose(
+          {static_cast<float>(i % 40) - 20, static_cast<float>(i / 40 % 5) - 2, 3 + static_cast<float>(i / 200)}, {},
+          One * 0.2f);
       thing.Add<MeshRenderer>([](MeshRenderer& renderer) {
         renderer.SetMesh(Mesh::Box());
         renderer.SetMaterial(Make<Material>(Shader::Lit()));
@@ -68,7 +70,8 @@ MEASURE("pointing.glide", "ms") {
   double spent = 0;
   for (int i = 0; i < 300; ++i) {
     gallery.stage.Frame();
-    spent += Mean(1, [&](int) { QueltWorldClicks::WouldCount(gallery.middle + Vector2{static_cast<float>(i % 2) * 10, 0}); });
+    spent += Mean(
+        1, [&](int) { QueltWorldClicks::WouldCount(gallery.middle + Vector2{static_cast<float>(i % 2) * 10, 0}); });
   }
   return spent / 300;
 }

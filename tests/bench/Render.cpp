@@ -1,10 +1,10 @@
 #include <epoxy/gl.h>
 
 #include "engine/Start.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
 
 namespace {
@@ -23,10 +23,12 @@ struct Crowd {
     Device::SetScreenSamples(1);
     for (int i = 0; i < 1000; ++i) {
       Node& node = scene.Add("Piece");
-      node.SetLocalPosition({static_cast<float>(i % 10) * 2 - 9, static_cast<float>(i / 10 % 10) * 2 - 9, static_cast<float>(i / 100) * 2});
+      node.SetLocalPosition({static_cast<float>(i % 10) * 2 - 9, static_cast<float>(i / 10 % 10) * 2 - 9,
+                             static_cast<float>(i / 100) * 2});
       node.Add<MeshRenderer>([&](MeshRenderer& renderer) {
         auto material = Make<Material>(Shader::Lit());
-        material->Set("_BaseColor", Color{static_cast<float>(i % 10) / 10, static_cast<float>(i / 10 % 10) / 10, static_cast<float>(i / 100) / 10});
+        material->Set("_BaseColor", Color{static_cast<float>(i % 10) / 10, static_cast<float>(i / 10 % 10) / 10,
+                                          static_cast<float>(i / 100) / 10});
         renderer.SetMesh(mesh);
         renderer.SetMaterial(material);
       });
@@ -56,10 +58,10 @@ struct Crowd {
   // Until the picture is complete.
   double Draw() {
     return 1000 * Quickest(20, [&] {
-      Turn();
-      camera->Render();
-      glFinish();
-    });
+             Turn();
+             camera->Render();
+             glFinish();
+           });
   }
 };
 

@@ -14,7 +14,8 @@ std::string Ticket(ServiceProcess& service) {
   return service.Ticket(web, "walker");
 }
 
-Crowd::Tally Walk(ServiceProcess& service, const std::string& ticket, int rooms, double seconds, double* busy = nullptr) {
+Crowd::Tally Walk(ServiceProcess& service, const std::string& ticket, int rooms, double seconds,
+                  double* busy = nullptr) {
   Crowd crowd(service.address(), service.Certificate(), ticket);
   if (!crowd.Fill(rooms, Players)) return {};
   double before = service.ProcessorSeconds(), start = NetLoop::Now();
@@ -37,7 +38,8 @@ MEASURE("rooms.full", "rooms") {
   int fit = 0;
   for (int rooms = 80; rooms <= 320; rooms += 40) {
     Crowd::Tally tally = Walk(service, ticket, rooms, 4);
-    if (!tally.sent || tally.heard != tally.sent * (Players - 1) || tally.Share(0.5) > 10 || tally.Share(0.99) > 50) break;
+    if (!tally.sent || tally.heard != tally.sent * (Players - 1) || tally.Share(0.5) > 10 || tally.Share(0.99) > 50)
+      break;
     fit = rooms;
   }
   return fit;
@@ -62,8 +64,11 @@ MEASURE("rooms.join", "ms") {
   builder.Connect(service.RoomAddress(), ticket);
   guests.Until([&] { return builder.In(); });
   for (int i = 1; i <= 2000; ++i) {
-    builder.client->Raise(22, RoomTable{{"photonviewid", i}, {"prefabname", "SceneMaker/GameObject"}, {"position", Vector3{}},
-                                        {"customdata", RoomList{std::string(120, 'x'), i, true}}},
+    builder.client->Raise(22,
+                          RoomTable{{"photonviewid", i},
+                                    {"prefabname", "SceneMaker/GameObject"},
+                                    {"position", Vector3{}},
+                                    {"customdata", RoomList{std::string(120, 'x'), i, true}}},
                           RoomClient::To::Others, RoomClient::Keep::Yes);
   }
   guests.Run(0.5);

@@ -3,7 +3,7 @@
 
 #include "base/Files.h"
 #include "base/Log.h"
-#include "service/Backend.h"
+#include "service/routing/Backend.h"
 #include "tests/bench/Bench.h"
 
 namespace {
@@ -19,8 +19,12 @@ struct World {
   World() {
     std::filesystem::remove_all(folder);
     backend = std::make_unique<Backend>(folder);
-    token = TextOf(Ask("/users/register", {{"Nom", "Bench"}, {"Prenom", "Ann"}, {"Username", "bench"},
-                                           {"Password", "bench"}, {"Email", "bench@example.org"}}), "token");
+    token = TextOf(Ask("/users/register", {{"Nom", "Bench"},
+                                           {"Prenom", "Ann"},
+                                           {"Username", "bench"},
+                                           {"Password", "bench"},
+                                           {"Email", "bench@example.org"}}),
+                   "token");
     std::string space = TextOf(Ask("/tps/add", {{"Titre", "Space"}, {"See", 1}}), "id");
     scene = TextOf(Ask("/scenes/add", {{"idTp", space}, {"Titre", "Scene"}}), "id");
   }
@@ -29,7 +33,8 @@ struct World {
     std::filesystem::remove_all(folder);
   }
   HttpResponse Send(const std::string& path, std::string body) const {
-    return backend->Answer({.method = "POST", .path = "/API/v1" + path,
+    return backend->Answer({.method = "POST",
+                            .path = "/API/v1" + path,
                             .headers = {{"authorization", "Bearer " + token}, {"host", "localhost"}},
                             .body = std::move(body)});
   }
@@ -39,9 +44,15 @@ struct World {
 
   // A document as the toolbox saves it, with the properties of a lamp that can be switched.
   static Json Element(int number) {
-    Json element{{"isUnityEnvironement", false}, {"Id", "0"}, {"idScene", "1"}, {"Titre", "Lamp"}, {"Description", ""},
-                 {"Categorie", "0"}, {"Fichier", "quelt://here/files/aGVsbG8gd29ybGQgaGVsbG8g/lamp.glb"},
-                 {"Type", "3D"}, {"Image", "quelt://here/files/aGVsbG8gd29ybGQgaGVsbG8g/lamp.png"}};
+    Json element{{"isUnityEnvironement", false},
+                 {"Id", "0"},
+                 {"idScene", "1"},
+                 {"Titre", "Lamp"},
+                 {"Description", ""},
+                 {"Categorie", "0"},
+                 {"Fichier", "quelt://here/files/aGVsbG8gd29ybGQgaGVsbG8g/lamp.glb"},
+                 {"Type", "3D"},
+                 {"Image", "quelt://here/files/aGVsbG8gd29ybGQgaGVsbG8g/lamp.png"}};
     for (const char* part : {"Position", "Scale", "Rotation"}) {
       for (const char* axis : {"X", "Y", "Z"}) element[std::string(part) + axis] = std::to_string(number * 0.25);
     }

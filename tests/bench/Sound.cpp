@@ -7,7 +7,8 @@ MEASURE("sound.mix", "ms") {
   stage.Add("Ear").Add<SoundListener>();
   SoundData noise{1, 44100, std::vector<float>(44100 * 2)};
   uint32_t random = 1;
-  for (float& sample : noise.samples) sample = static_cast<float>((random = random * 1664525 + 1013904223) >> 8) / (1 << 25);
+  for (float& sample : noise.samples)
+    sample = static_cast<float>((random = random * 1664525 + 1013904223) >> 8) / (1 << 25);
   auto clip = Make<SoundClip>("noise", noise);
   for (int i = 0; i < 64; ++i) {
     Node& node = stage.Add("Source");

@@ -10,14 +10,14 @@
 #include <sstream>
 #include <thread>
 
+#include "app/people/arriving/Strollers.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/players/Strollers.h"
-#include "app/space/room/CameraOrbit.h"
-#include "app/space/room/PlayerMovement.h"
-#include "engine/interface/Screen.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
+#include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
 
@@ -32,8 +32,11 @@ class Company {
  public:
   Company(int guests, bool walks) {
     const ServiceProcess& service = Visitor::Service();
-    setenv("QUELT_COMPANY", (service.address() + " " + service.Certificate().string() + " " + std::to_string(guests) + " " +
-                             std::to_string(walks) + " " + notes_.string()).c_str(), 1);
+    setenv("QUELT_COMPANY",
+           (service.address() + " " + service.Certificate().string() + " " + std::to_string(guests) + " " +
+            std::to_string(walks) + " " + notes_.string())
+               .c_str(),
+           1);
     std::string program = std::filesystem::read_symlink("/proc/self/exe");
     const char* words[] = {program.c_str(), "+company", nullptr};
     posix_spawn_file_actions_t files;
@@ -71,7 +74,13 @@ bool Enter(Visitor& visitor, size_t people) {
   Screen::Set({1280, 720});
   visitor.Row(visitor.FindScene(Space)).startOnlineDirectly();
   auto dressed = [](const auto& one) { return one && one->avatarLoaded; };
-  if (visitor.Arrive() && visitor.Until([&] { return PlayerNetworkSetup::Live->size() == people && std::ranges::all_of(PlayerNetworkSetup::Live.Get(), dressed); }, 60)) return true;
+  if (visitor.Arrive() && visitor.Until(
+                              [&] {
+                                return PlayerNetworkSetup::Live->size() == people &&
+                                       std::ranges::all_of(PlayerNetworkSetup::Live.Get(), dressed);
+                              },
+                              60))
+    return true;
   std::fprintf(stderr, "%zu people instead of %zu\n", PlayerNetworkSetup::Live->size(), people);
   return false;
 }
@@ -161,13 +170,16 @@ MEASURE("pose.lag", "ms") {
   Visitor mila;
   if (!Enter(mila, 2)) return 1e9;
   std::vector<Company::Step> seen;
-  PlayerNetworkSetup& jonas = **std::ranges::find_if(PlayerNetworkSetup::Live.Get(), [](const auto& one) { return !one->mine; });
+  PlayerNetworkSetup& jonas =
+      **std::ranges::find_if(PlayerNetworkSetup::Live.Get(), [](const auto& one) { return !one->mine; });
   mila.Until([] { return false; }, 3);
-  mila.Until([&] {
-    Vector3 place = jonas.node().position();
-    seen.push_back({Now(), place.x, place.z});
-    return false;
-  }, 12);
+  mila.Until(
+      [&] {
+        Vector3 place = jonas.node().position();
+        seen.push_back({Now(), place.x, place.z});
+        return false;
+      },
+      12);
   other.Leave();
   std::vector<Company::Step> walked = other.Way();
   auto stood = [&](double at) {
@@ -194,6 +206,7 @@ MEASURE("pose.lag", "ms") {
     float pace = 1.6f * static_cast<float>(seen[i].at - seen[i - 1].at);
     jump = std::max(jump, std::abs(seen[i].x - seen[i - 1].x) - pace);
   }
-  std::fprintf(stderr, "At most %.1f cm from where they should be; no step more than %.1f cm too long\n", farthest * 100, jump * 100);
+  std::fprintf(stderr, "At most %.1f cm from where they should be; no step more than %.1f cm too long\n",
+               farthest * 100, jump * 100);
   return lag * 1000;
 }

@@ -1,6 +1,7 @@
+#include "app/Start.h"
+
 #include <chrono>
 
-#include "app/Start.h"
 #include "engine/render/Camera.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/Stage.h"

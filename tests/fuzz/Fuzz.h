@@ -17,10 +17,10 @@ struct Reader {
   Reader(const char* name, void (*read)(std::string_view), std::vector<std::string> (*starts)());
 };
 
-#define READER(name, ...)                                                        \
-  static void Feed##name(std::string_view input);                                \
-  static std::vector<std::string> StartsOf##name() { return {__VA_ARGS__}; }      \
-  static const Reader reader##name(#name, Feed##name, StartsOf##name);           \
+#define READER(name, ...)                                                    \
+  static void Feed##name(std::string_view input);                            \
+  static std::vector<std::string> StartsOf##name() { return {__VA_ARGS__}; } \
+  static const Reader reader##name(#name, Feed##name, StartsOf##name);       \
   static void Feed##name(std::string_view input)
 
 // What must hold whatever came in.

@@ -21,8 +21,10 @@ std::string FontFile(const char* name) {
 
 }  // namespace
 
-READER(Label, "<b>a</b> <color=#12345678>b<u color=red>c</u> <size=85%>d</size>", "<noparse><i></NOPARSE><br>x\n<link=\"a\">y</link>",
-       "<indent=4%>\u2022 <nobr>a-b c</nobr></indent><sup>1</sup><sub>2", "\uFEE1\uFEFC\uFEB3 नमस्ते ไทย 👍🏽\u200D", "a\r\n\t\xFF\xC0\xAF<mark") {
+READER(Label, "<b>a</b> <color=#12345678>b<u color=red>c</u> <size=85%>d</size>",
+       "<noparse><i></NOPARSE><br>x\n<link=\"a\">y</link>",
+       "<indent=4%>\u2022 <nobr>a-b c</nobr></indent><sup>1</sup><sub>2", "\uFEE1\uFEFC\uFEB3 नमस्ते ไทย 👍🏽\u200D",
+       "a\r\n\t\xFF\xC0\xAF<mark") {
   for (int kind = 0; kind < 4; ++kind) {
     TextFormat format;
     format.rightToLeft = kind == 1;
@@ -43,7 +45,8 @@ READER(Label, "<b>a</b> <color=#12345678>b<u color=red>c</u> <size=85%>d</size>"
       Check(layout.ByteAt({caret.x, caret.bottom}) <= layout.text().size());
       layout.LinkAt({caret.x, caret.bottom + 1});
     }
-    for (const TextLayout::Glyph& glyph : layout.glyphs()) Check(glyph.at <= layout.text().size() && std::isfinite(glyph.x));
+    for (const TextLayout::Glyph& glyph : layout.glyphs())
+      Check(glyph.at <= layout.text().size() && std::isfinite(glyph.x));
   }
   std::u32string letters;
   for (char c : input) letters += static_cast<char32_t>(0x600 + static_cast<uint8_t>(c));
@@ -53,7 +56,8 @@ READER(Label, "<b>a</b> <color=#12345678>b<u color=red>c</u> <size=85%>d</size>"
   RightToLeft::Order(letters);
 }
 
-READER(Font, FontFile("NotoSansLycian-Regular.ttf"), FontFile("NotoSansHatran-Regular.ttf"), FontFile("NotoSansOgham-Regular.ttf")) {
+READER(Font, FontFile("NotoSansLycian-Regular.ttf"), FontFile("NotoSansHatran-Regular.ttf"),
+       FontFile("NotoSansOgham-Regular.ttf")) {
   auto face = Face::Read("font", {reinterpret_cast<const uint8_t*>(input.data()), input.size()});
   if (!face) return;
   hb_buffer_t* buffer = hb_buffer_create();
@@ -63,6 +67,7 @@ READER(Font, FontFile("NotoSansLycian-Regular.ttf"), FontFile("NotoSansHatran-Re
   hb_buffer_destroy(buffer);
   GlyphPixels pixels;
   for (uint16_t glyph = 0; glyph < 12; ++glyph) {
-    if (face->Draw(glyph, 14.5f, 0.25f, pixels)) Check(pixels.grey.size() == static_cast<size_t>(pixels.width * pixels.height));
+    if (face->Draw(glyph, 14.5f, 0.25f, pixels))
+      Check(pixels.grey.size() == static_cast<size_t>(pixels.width * pixels.height));
   }
 }

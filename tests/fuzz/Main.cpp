@@ -37,9 +37,16 @@ int Feed(const uint8_t* data, size_t size) {
     std::ofstream(corpus + "/start" + std::to_string(++number), std::ios::binary) << start;
   }
   if (!std::freopen((corpus + ".log").c_str(), "w", stderr)) std::exit(1);
-  std::vector<std::string> words{"quelt-fuzz",     "-max_total_time=" + seconds, "-timeout=5",         "-rss_limit_mb=2048",
-                                 "-max_len=20000", "-print_final_stats=1",       "-close_fd_mask=2",   "-verbosity=0",
-                                 "-artifact_prefix=" + corpus + "-",             corpus};
+  std::vector<std::string> words{"quelt-fuzz",
+                                 "-max_total_time=" + seconds,
+                                 "-timeout=5",
+                                 "-rss_limit_mb=2048",
+                                 "-max_len=20000",
+                                 "-print_final_stats=1",
+                                 "-close_fd_mask=2",
+                                 "-verbosity=0",
+                                 "-artifact_prefix=" + corpus + "-",
+                                 corpus};
   std::vector<char*> pointers;
   for (std::string& word : words) pointers.push_back(word.data());
   pointers.push_back(nullptr);

@@ -1,7 +1,7 @@
 #include <webp/encode.h>
 
-#include "engine/models/ModelData.h"
-#include "engine/render/Pixels.h"
+#include "engine/files/ModelData.h"
+#include "engine/files/Pixels.h"
 #include "engine/sound/SoundData.h"
 #include "tests/fuzz/Fuzz.h"
 

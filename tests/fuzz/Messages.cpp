@@ -7,7 +7,8 @@ namespace {
 
 std::string Values() {
   std::string bytes;
-  RoomTable table{{"a", 1}, {"b", RoomList{true, 2.5f, "text", nullptr}}, {uint8_t{7}, Vector3{1, 2, 3}}, {"c", Ints{1, -2}}};
+  RoomTable table{
+      {"a", 1}, {"b", RoomList{true, 2.5f, "text", nullptr}}, {uint8_t{7}, Vector3{1, 2, 3}}, {"c", Ints{1, -2}}};
   WireWriter(bytes).Put(RoomValue(table));
   return bytes;
 }
@@ -55,7 +56,9 @@ READER(SocketFrames, Frames()) {
   Check(take(input.size() + 1) == take(7));
 }
 
-READER(Requests, "POST /a%20b?x=1&y=%C3%A9 HTTP/1.1\r\nHost: x\r\nContent-Length: 3\r\n\r\nabcGET / HTTP/1.1\r\nHost: x\r\n\r\n") {
+READER(
+    Requests,
+    "POST /a%20b?x=1&y=%C3%A9 HTTP/1.1\r\nHost: x\r\nContent-Length: 3\r\n\r\nabcGET / HTTP/1.1\r\nHost: x\r\n\r\n") {
   auto take = [&](size_t piece) {
     std::string requests;
     HttpReader reader;

@@ -49,7 +49,8 @@ READER(Text, "aé😀b \xFF", "Crème BRÛLÉE\r\n\u00A0x", "\xED\xA0\x80") {
     std::string cut = Text::Cut(fixed, length);
     Check(Text::IsValid(cut) && Text::Length(cut) <= length && fixed.starts_with(cut));
   }
-  Check(Text::Length(Text::Upper(fixed)) == Text::Length(fixed) && Text::Length(Text::Lower(fixed)) == Text::Length(fixed));
+  Check(Text::Length(Text::Upper(fixed)) == Text::Length(fixed) &&
+        Text::Length(Text::Lower(fixed)) == Text::Length(fixed));
   Check(Text::Order(text, text) == 0 && Text::Same(Text::Lower(text), text) == Text::Same(text, Text::Lower(text)));
   Text::Folded(text), Text::Trim(text), Text::Lines(text), Text::Composed(text), Text::IsBlank(text);
   static const Pattern words("(?<![a-z])(\\w+)\\s*");

@@ -15,7 +15,8 @@ constexpr char usage[] =
 }
 
 int main(int count, char** values) {
-  std::map<std::string, std::string> given = {{"--service", "https://127.0.0.1:44343"}, {"--guests", "1"}, {"--seconds", "60"}};
+  std::map<std::string, std::string> given = {
+      {"--service", "https://127.0.0.1:44343"}, {"--guests", "1"}, {"--seconds", "60"}};
   for (int i = 1; i + 1 < count; i += 2) given[values[i]] = values[i + 1];
   if (count % 2 == 0 || !given.contains("--user") || !given.contains("--password") || !given.contains("--room")) {
     std::fputs(usage, stderr);

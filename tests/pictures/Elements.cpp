@@ -47,12 +47,15 @@ PICTURE("element-look") {
     copying.Result()->SetLocalPose(copying.Result()->localPosition(), {}, One * scale);
     copying.Result()->Get<RuntimeMadeObject>()->SetElementBlob(properties);
   };
-  const char* frames[] = {R"({"frame":""})", R"({"frame":"1:1"})", R"({"frame":"9:16"})", R"({"frame":"1:1","fit":"plate"})"};
-  for (int i = 0; i < 4; ++i) place("Hills in the morning", {-2.1f + 1.4f * static_cast<float>(i), 31.1f, 0}, 0.1f, frames[i]);
+  const char* frames[] = {R"({"frame":""})", R"({"frame":"1:1"})", R"({"frame":"9:16"})",
+                          R"({"frame":"1:1","fit":"plate"})"};
+  for (int i = 0; i < 4; ++i)
+    place("Hills in the morning", {-2.1f + 1.4f * static_cast<float>(i), 31.1f, 0}, 0.1f, frames[i]);
   const char* texts[] = {R"({"size":0.8,"colour":"#202428"})", R"({"size":0.8,"plate":true})",
                          R"({"size":0.8,"plate":true,"plateColour":"#FFD166FF","colour":"#202428","plateRound":1})",
                          R"({"size":0.8,"plate":true,"plateFits":false,"plateWidth":1.2,"plateHeight":0.6})"};
-  for (int i = 0; i < 4; ++i) place("Welcome to the studio", {-2.1f + 1.4f * static_cast<float>(i), 30, 0}, 0.5f, texts[i]);
+  for (int i = 0; i < 4; ++i)
+    place("Welcome to the studio", {-2.1f + 1.4f * static_cast<float>(i), 30, 0}, 0.5f, texts[i]);
   const char* paints[] = {"{}", R"({"painted":true,"paint":"#D94F4F"})", R"({"surfaced":true,"gloss":0.95,"metal":1})",
                           R"({"painted":true,"paint":"#4F7FD9","surfaced":true,"gloss":0.9})"};
   for (int i = 0; i < 4; ++i) place("Globe", {-2.1f + 1.4f * static_cast<float>(i), 28.9f, -0.3f}, 1, paints[i]);

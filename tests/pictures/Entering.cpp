@@ -1,13 +1,13 @@
 #include "app/Start.h"
-#include "app/entry/entering/QueltLoadingCover.h"
-#include "app/entry/entering/QueltLoadingHome.h"
-#include "app/entry/home/QueltJoinPrompt.h"
-#include "app/entry/home/QueltSpaceCatalog.h"
-#include "app/entry/home/QueltSpaceManager.h"
-#include "app/entry/rooms/QueltPhotonAuth.h"
+#include "app/home/entering/QueltLoadingHome.h"
+#include "app/home/lists/QueltJoinPrompt.h"
+#include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/home/lists/QueltSpaceManager.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltPrompt.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "app/network/QueltPhotonAuth.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -16,9 +16,7 @@ using namespace Quelt::UI;
 
 namespace {
 
-void Save(Stage& stage, const std::string& name) {
-  Picture::Save(stage, "entering-" + name);
-}
+void Save(Stage& stage, const std::string& name) { Picture::Save(stage, "entering-" + name); }
 
 }  // namespace
 
@@ -28,7 +26,8 @@ PICTURE("entering-cover") {
     Vector2 size;
     const char* language;
   };
-  for (auto [name, size, language] : {Screenful{"", {1280, 720}, "en"}, {"-large", {2560, 1440}, "en"}, {"-phone", {2400, 1080}, "fr"}}) {
+  for (auto [name, size, language] :
+       {Screenful{"", {1280, 720}, "en"}, {"-large", {2560, 1440}, "en"}, {"-phone", {2400, 1080}, "fr"}}) {
     Stage stage(StartQuelt);
     Picture::SetSize(size);
     QueltLoc::SetLanguage(language);
@@ -55,13 +54,14 @@ PICTURE("entering-world") {
 PICTURE("entering-download") {
   Visitor mila;
   mila.stage.Click("Tabs/WorldsPanel");
-  QueltSpaceManager& screen = *QueltSpaceManager::instance->Get();
+  QueltSpaceManager& screen = *QueltSpaceManager::instance.Get();
   mila.Until([&] { return screen.spacesReady; });
   for (const char* language : {"fr", "en"}) {
     const bool wide = language == std::string("fr");
     Picture::SetSize(wide ? Vector2{2400, 1080} : Vector2{1280, 720});
     QueltLoc::SetLanguage(language);
-    std::string name = wide ? "The harbour of Marseille with everything that floats in it" : "The harbour", ending = std::string("-") + language;
+    std::string name = wide ? "The harbour of Marseille with everything that floats in it" : "The harbour",
+                ending = std::string("-") + language;
     screen.downloader->SetConfrimDownloadMessage({name}, 312 << 20);
     screen.confirmDownloadMenu->SetActive(true);
     Save(mila.stage, "download-question" + ending);
@@ -91,14 +91,17 @@ PICTURE("entering-way") {
     std::string ending = std::string("-") + language;
     TPScene secret = mila.FindScene("Behind the door");
     secret.Secured = true;
-    secret.Titre = "What everyone who works in the chemistry laboratory on the second floor should have done at least once before an accident happens";
+    secret.Titre =
+        "What everyone who works in the chemistry laboratory on the second floor should have done at least once before "
+        "an accident happens";
     mila.Row(secret).startOnlineDirectly();
     Save(mila.stage, "password" + ending);
     QueltPrompt::Close();
 
     QueltLoadingCover::Show("loading.downloading");
     QueltLoadingCover::Downloading(0.41f);
-    QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("loading.progress", {17, 200, 32.8}) + "\n" + QueltLoc::Get("loading.size", {"20.5 MB", "50 MB"}));
+    QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("loading.progress", {17, 200, 32.8}) + "\n" +
+                                                 QueltLoc::Get("loading.size", {"20.5 MB", "50 MB"}));
     Save(mila.stage, "files" + ending);
     QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
     Save(mila.stage, "failed" + ending);

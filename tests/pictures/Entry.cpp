@@ -1,9 +1,9 @@
 #include <thread>
 
 #include "app/Start.h"
-#include "app/entry/backend/Online.h"
-#include "app/entry/start/LoginManager.h"
-#include "app/entry/start/StartScreen.h"
+#include "app/backend/client/Online.h"
+#include "app/home/start/LoginManager.h"
+#include "app/home/start/StartScreen.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
@@ -31,7 +31,10 @@ PICTURE("entry") {
     Vector2 size;
   };
   Online::Use({"http://127.0.0.1:1"});  // where nobody answers
-  for (const Look& look : {Look{"", "en", {1920, 1080}}, {"-fr", "fr", {1280, 720}}, {"-phone", "fr", {2400, 1080}}, {"-large", "en", {2560, 1440}}}) {
+  for (const Look& look : {Look{"", "en", {1920, 1080}},
+                           {"-fr", "fr", {1280, 720}},
+                           {"-phone", "fr", {2400, 1080}},
+                           {"-large", "en", {2560, 1440}}}) {
     Stage stage(StartQuelt);
     Picture::SetSize(look.size);
     QueltLoc::SetLanguage(look.language);
@@ -41,8 +44,11 @@ PICTURE("entry") {
     stage.Run(2.5);
     Save(stage, std::string("entry-terms") + look.name);
     stage.Find("Terms").SetActive(false);
-    stage.Find("Update").Get<VersionUiManager>()->Show({.isUpdates = true, .linkMobile = "https://example.org", .linkPc = "https://example.org",
-                                                        .description = "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
+    stage.Find("Update").Get<VersionUiManager>()->Show(
+        {.isUpdates = true,
+         .linkMobile = "https://example.org",
+         .linkPc = "https://example.org",
+         .description = "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
     Save(stage, std::string("entry-update") + look.name);
     stage.Find("Update").SetActive(false);
     stage.Find("Download/Message").Get<Label>()->SetText(QueltLoc::Get("download.failedDetail"));
@@ -50,7 +56,7 @@ PICTURE("entry") {
     Save(stage, std::string("entry-download") + look.name);
     Scenes::Load("LoginScene");
     stage.Run(1);
-    LoginManager& login = *LoginManager::Current->Get();
+    LoginManager& login = *LoginManager::Current.Get();
     login.username->SetValue("to");
     login.password->SetValue("a secret");
     login.OnClickLogin();

@@ -1,14 +1,14 @@
-#include "app/interface/gallery/Gallery.h"
+#include "app/gallery/Gallery.h"
 
 #include "app/Start.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "base/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/engine/Stage.h"
@@ -44,7 +44,8 @@ PICTURE("gallery") {
         for (int part = 0; part == 0 || static_cast<float>(part - 1) * shown < hidden; ++part) {
           sheet.SetPosition({0, 1 - std::min(static_cast<float>(part) * shown / std::max(hidden, 1.0f), 1.0f)});
           stage.Run(0.1);
-          Save("gallery-" + std::string(screen.name) + "-" + language + "-" + std::string(page.name) + "-" + std::to_string(part + 1) + ".png");
+          Save("gallery-" + std::string(screen.name) + "-" + language + "-" + std::string(page.name) + "-" +
+               std::to_string(part + 1) + ".png");
         }
       }
     }
@@ -67,7 +68,8 @@ PICTURE("gallery-headset") {
   stage.Run(0.3);
   point("Card", "cards");
   QueltToasts::ShowKey("gallery.toast.success.text", ToastKind::Success);
-  QueltPopup::Ask(QueltLoc::Get("gallery.popup.delete"), QueltLoc::Get("gallery.popup.delete.about"), QueltLoc::Get("gallery.delete"), QueltLoc::Get("common.cancel"), {}, {}, true);
+  QueltPopup::Ask(QueltLoc::Get("gallery.popup.delete"), QueltLoc::Get("gallery.popup.delete.about"),
+                  QueltLoc::Get("gallery.delete"), QueltLoc::Get("common.cancel"), {}, {}, true);
   stage.Run(0.3);
   point("ConfirmButton", "popup");
   Headset::SetDevice(nullptr);
@@ -80,16 +82,24 @@ PICTURE("gallery-open") {
     double wait = 0.6;
   };
   for (const char* language : {"en", "fr"}) {
-    for (const Shot& shot : {Shot{"messages", "Try popup.danger", "question"}, {"messages", "Try popup.prompt", "prompt"},
-                             {"messages", "Try popup.picture", "picture"}, {"messages", "Try openMenu", "menu"},
-                             {"choices", "sorted", "dropdown"}, {"choices", "Try colour.choose", "colour"},
-                             {"tools", "Try files.one", "files"}, {"tools", "Try files.save", "save"}, {"tools", "card.garden", "viewer"},
-                             {"tools", "Try busy.panel", "busy", 1.2}, {"buttons", "Language menu", "languages"}}) {
+    for (const Shot& shot : {Shot{"messages", "Try popup.danger", "question"},
+                             {"messages", "Try popup.prompt", "prompt"},
+                             {"messages", "Try popup.picture", "picture"},
+                             {"messages", "Try openMenu", "menu"},
+                             {"choices", "sorted", "dropdown"},
+                             {"choices", "Try colour.choose", "colour"},
+                             {"tools", "Try files.one", "files"},
+                             {"tools", "Try files.save", "save"},
+                             {"tools", "card.garden", "viewer"},
+                             {"tools", "Try busy.panel", "busy", 1.2},
+                             {"buttons", "Language menu", "languages"}}) {
       Stage stage(StartQuelt, std::string(Gallery::SceneName));
-      for (const char* file : {"../Music/", "../Pictures/", "Exercises/", "First aid/", "Chemistry lab.glb", "Evacuation plan.pdf", "Handbook.pdf",
-                               "Welcome.mp4", "Bell.wav", "Notes of the last session.txt", "Quelt.csv"}) {
+      for (const char* file :
+           {"../Music/", "../Pictures/", "Exercises/", "First aid/", "Chemistry lab.glb", "Evacuation plan.pdf",
+            "Handbook.pdf", "Welcome.mp4", "Bell.wav", "Notes of the last session.txt", "Quelt.csv"}) {
         std::string path = Files::Data() + "/home/Documents/" + file;
-        Files::Write(path.ends_with('/') ? path + "x" : path, std::string(static_cast<size_t>(path.back()) * 1234, ' '));
+        Files::Write(path.ends_with('/') ? path + "x" : path,
+                     std::string(static_cast<size_t>(path.back()) * 1234, ' '));
       }
       setenv("HOME", (Files::Data() + "/home").c_str(), 1);
       Screen::Set({1920, 1080});

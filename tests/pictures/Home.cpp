@@ -1,8 +1,8 @@
 #include "app/Start.h"
-#include "app/entry/home/HomeUIDisabler.h"
-#include "app/entry/home/QueltProfileMenu.h"
-#include "app/entry/home/QueltSpaceManager.h"
-#include "app/entry/home/TPSLoader.h"
+#include "app/home/lists/HomeUIDisabler.h"
+#include "app/home/lists/QueltProfileMenu.h"
+#include "app/home/lists/QueltSpaceManager.h"
+#include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "engine/render/Camera.h"
@@ -18,7 +18,10 @@ struct Look {
   Vector2 size;
   const char* language;
 };
-constexpr Look Looks[] = {{"", {1920, 1080}, "en"}, {"-small", {1280, 720}, "fr"}, {"-large", {2560, 1440}, "en"}, {"-phone", {2400, 1080}, "fr"}};
+constexpr Look Looks[] = {{"", {1920, 1080}, "en"},
+                          {"-small", {1280, 720}, "fr"},
+                          {"-large", {2560, 1440}, "en"},
+                          {"-phone", {2400, 1080}, "fr"}};
 
 // A home screen on its stage.
 struct Home {
@@ -34,7 +37,7 @@ struct Home {
   }
   TPSLoader& Open() {
     web.Open(stage);
-    HomeWeb::Until(stage, [] { return TPSLoader::Instance.Get() && !TPSLoader::Instance.Get()->Loading(); });
+    HomeWeb::Until(stage, [] { return TPSLoader::Instance.Get() && !TPSLoader::Instance->Loading(); });
     return *TPSLoader::Instance.Get();
   }
   void Save() {
@@ -95,7 +98,7 @@ PICTURE("home-worlds-failed") {
   Home home("worlds-failed", Looks[1], 10);
   home.Open();
   home.web.broken = 1;
-  HomeUIDisabler::Instance.Get()->ShowQueltSpace();
+  HomeUIDisabler::Instance->ShowQueltSpace();
   HomeWeb::Until(home.stage, [] { return QueltSpaceManager::instance.Get()->spacesReady; });
   home.Save();
 }
@@ -118,7 +121,7 @@ PICTURE("home-worlds") {
   for (const Look& look : {Looks[0], Looks[3]}) {
     Home home("worlds", look, 10);
     home.Open();
-    HomeUIDisabler::Instance.Get()->ShowQueltSpace();
+    HomeUIDisabler::Instance->ShowQueltSpace();
     HomeWeb::Until(home.stage, [] { return QueltSpaceManager::instance.Get()->spacesReady; });
     home.stage.Run(1);
     home.stage.Click(*QueltSpaceManager::instance.Get()->queltSpaceContent->children()[1]);

@@ -1,18 +1,18 @@
 #include "app/Start.h"
-#include "app/interface/fields/QueltField.h"
-#include "app/interface/fields/QueltTagField.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltSkeleton.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltPrompt.h"
-#include "app/interface/messages/QueltStandingNotice.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltContextMenu.h"
+#include "app/interface/widgets/QueltTagField.h"
+#include "engine/device/Device.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/CanvasPicture.h"
-#include "engine/render/Device.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
 
@@ -86,7 +86,9 @@ void FillControls(Node& ground) {
   Factory::Size(list.node(), -1, 240, 1);
   Factory::Column(list.content()->node(), 8);
   for (int i = 1; i <= 12; ++i) {
-    Factory::Size(Factory::Text(list.content()->node(), "Row", TextRole::Body, "", "Row number " + std::to_string(i)).node(), -1, 32);
+    Factory::Size(
+        Factory::Text(list.content()->node(), "Row", TextRole::Body, "", "Row number " + std::to_string(i)).node(), -1,
+        32);
   }
   Node& waiting = Factory::Rect(others, "Waiting");
   Factory::Column(waiting, 8);
@@ -102,9 +104,11 @@ PICTURE("kit") {
     FillControls(Ground(stage, {1920, 1080}));
     QueltToasts::Show("The scene is saved");
     QueltToasts::Success("Marie has joined the room");
-    QueltToasts::Warning("Your connection is slow. What you build is kept on this device until it is back, and sent then");
+    QueltToasts::Warning(
+        "Your connection is slow. What you build is kept on this device until it is back, and sent then");
     QueltToasts::ShowAction("Three objects deleted", "delete", "Undo", Action<>([] {}));
-    QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "You are muted", "The trainer speaks", ColorRole::Warning);
+    QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "You are muted", "The trainer speaks",
+                               ColorRole::Warning);
     stage.Run(1);
     Save("kit-" + language + ".png");
   }
@@ -113,22 +117,26 @@ PICTURE("kit") {
 PICTURE("messages") {
   Stage stage(StartQuelt);
   FillControls(Ground(stage, {1920, 1080}));
-  QueltPopup::Ask("Delete this scene?", "Everything in it goes with it: 24 objects, 3 quizzes and their results.", "Delete", "Cancel", {}, {}, true);
+  QueltPopup::Ask("Delete this scene?", "Everything in it goes with it: 24 objects, 3 quizzes and their results.",
+                  "Delete", "Cancel", {}, {}, true);
   stage.Run(1);
   Save("popup.png");
   QueltPopup::Notify("", QueltLoc::Get("world.error.download"));
   stage.Run(1);
   Save("popup-alert.png");
   QueltPopup::Close();
-  QueltPrompt::Ask("New scene", "Others see this name.", {{"common.confirm", "Fire drill", ""}, {"common.delete", "", "common.pleaseWait", true}},
+  QueltPrompt::Ask("New scene", "Others see this name.",
+                   {{"common.confirm", "Fire drill", ""}, {"common.delete", "", "common.pleaseWait", true}},
                    "common.confirm", {}, {});
   stage.Run(1);
   Save("prompt.png");
   QueltPrompt::Close();
   using Item = QueltContextMenu::Item;
-  QueltContextMenu::Open({700, 800}, {Item::Keyed("common.confirm", "check", {}), Item::Literal("Rename", "edit", {}).WithHint("F2"),
-                                      Item::SubLiteral("Move to", "folder", {Item::Literal("Chemistry", "", {}), Item::Literal("First aid", "", {})}),
-                                      Item::Line(), Item::Literal("Publish", "public", {}).Off(), Item::Keyed("common.delete", "delete", {}, true)});
+  QueltContextMenu::Open(
+      {700, 800},
+      {Item::Keyed("common.confirm", "check", {}), Item::Literal("Rename", "edit", {}).WithHint("F2"),
+       Item::SubLiteral("Move to", "folder", {Item::Literal("Chemistry", "", {}), Item::Literal("First aid", "", {})}),
+       Item::Line(), Item::Literal("Publish", "public", {}).Off(), Item::Keyed("common.delete", "delete", {}, true)});
   stage.Frame();
   stage.Hover("QueltContextMenu/Catcher/Card0/Row");
   QueltColourPicker::Open(QueltTheme::Hex("#2E9E8F"), nullptr, {});

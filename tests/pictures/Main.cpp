@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "base/Workers.h"
-#include "engine/interface/Screen.h"
+#include "engine/device/Device.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 
 namespace {

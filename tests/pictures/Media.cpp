@@ -1,7 +1,7 @@
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/media/QueltPdfBoard.h"
-#include "app/space/room/PlayerMovement.h"
+#include "app/space/media/QueltPdfBoard.h"
 #include "base/Workers.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/render/Camera.h"
@@ -22,7 +22,8 @@ PICTURE("media") {
   PlayerMovement::Instance()->mainCamera = eye;
   for (RuntimeMadeObject* element : std::vector(RuntimeMadeObject::All.Get())) {
     if (element->mytype != "myvideo" && element->mytype != "myaudio" && element->mytype != "PDF") continue;
-    Vector3 there = element->node().position(), from = there - element->node().forward() * 2.4f + Vector3{0.5f, 0.1f, 0.5f};
+    Vector3 there = element->node().position(),
+            from = there - element->node().forward() * 2.4f + Vector3{0.5f, 0.1f, 0.5f};
     eye.node().SetLocalPose(from, Quaternion::Looking(there - from), One);
     auto look = [&](const char* when, double seconds) {
       mila.Until([] { return false; }, seconds);
@@ -30,13 +31,14 @@ PICTURE("media") {
       Frames::Picture().SavePng(Picture::Path("media-" + element->mytype + "-" + when + ".png"));
     };
     // Prompts show to who is near.
-    if (element->mytype == "myaudio") PlayerNetworkSetup::Instance.Get()->node().SetPosition({from.x + 1, 0.05f, from.z + 0.9f});
+    if (element->mytype == "myaudio")
+      PlayerNetworkSetup::Instance->node().SetPosition({from.x + 1, 0.05f, from.z + 0.9f});
     look("at-rest", 5);
     if (auto* board = element->node().Get<QueltPdfBoard>()) {
       board->opener->Grow();
       board->Step(1);
       look("large", 1);
-      ViewImageOnClickManager::Instance.Get()->Close();
+      ViewImageOnClickManager::Instance->Close();
       look("next", 1);
       continue;
     }

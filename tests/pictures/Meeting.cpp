@@ -1,16 +1,16 @@
-#include "app/entry/rooms/Multiplayer.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/people/arrival/QueltMaterialize.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VoiceView.h"
+#include "app/people/arriving/Stroller.h"
+#include "app/people/arriving/Strollers.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/players/Stroller.h"
-#include "app/people/players/Strollers.h"
-#include "app/people/voice/VoiceView.h"
-#include "app/space/room/CameraOrbit.h"
-#include "app/space/room/InteractionsManager.h"
-#include "app/space/room/PlayerMovement.h"
-#include "engine/animation/BodyPlans.h"
-#include "engine/interface/Screen.h"
+#include "app/people/players/QueltMaterialize.h"
+#include "app/room/InteractionsManager.h"
+#include "content/motions/BodyPlans.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "engine/sound/Microphone.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -47,7 +47,7 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
   Visitor visitor(comes ? "jonas" : "mila");
   Screen::Set({1280, 720});
   visitor.Row(visitor.FindScene("Morning in the studio")).startOnlineDirectly();
-  auto ready = [] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; };
+  auto ready = [] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; };
   if (!visitor.Arrive() || !visitor.Until(ready)) return;
   auto other = Make<Stroller>(comes ? "mila" : "jonas", comes ? 12 : 5);
   other->avatar = Visitor::Service().address() + "/outputs/" + (comes ? "mila" : "jonas") + ".glb";
@@ -57,16 +57,21 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
   float walked = 0;
   bool walks = false;
   double before = Clock::RealTime();
-  auto pass = [&](double seconds, bool (*holds)() = [] { return false; }) {
-    return visitor.Until([&] {
-      float delta = static_cast<float>(Clock::RealTime() - std::exchange(before, Clock::RealTime()));
-      walks = walks && walked < 2.2f;
-      if (walks) walked += Pace * delta;
-      if (!comes) other->pose.position = from + Right * walked, other->pose.heading = Lerp(Coming, Met, Clamp01((walked - 1.7f) * 2));
-      other->pose.speed = walks && !comes ? Pace : 0;
-      other->Pump();
-      return holds();
-    }, seconds);
+  auto pass = [&](
+                  double seconds, bool (*holds)() = [] { return false; }) {
+    return visitor.Until(
+        [&] {
+          float delta = static_cast<float>(Clock::RealTime() - std::exchange(before, Clock::RealTime()));
+          walks = walks && walked < 2.2f;
+          if (walks) walked += Pace * delta;
+          if (!comes)
+            other->pose.position = from + Right * walked,
+            other->pose.heading = Lerp(Coming, Met, Clamp01((walked - 1.7f) * 2));
+          other->pose.speed = walks && !comes ? Pace : 0;
+          other->Pump();
+          return holds();
+        },
+        seconds);
   };
   pass(20, [] { return PlayerNetworkSetup::Live->size() == 2 && PlayerNetworkSetup::Live.Get()[1]->avatarLoaded; });
   pass(4);
@@ -77,8 +82,10 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
     if (comes) visitor.stage.Hold(Key::W, i < 2);
     if (comes && i == 2) PlayerMovement::Instance()->node().SetRotation(Quaternion::Euler({0, Met, 0}));
     if (i == 2 || i == 3) {
-      if (comes == (i == 2)) other->pose.status = BodyPlans::Wave;
-      else InteractionsManager::Mine()->PlayReaction(BodyPlans::Wave);
+      if (comes == (i == 2))
+        other->pose.status = BodyPlans::Wave;
+      else
+        InteractionsManager::Mine()->PlayReaction(BodyPlans::Wave);
     }
     pass(Between);
   }
@@ -114,14 +121,19 @@ PICTURE("arriving") {
     others.back()->pose = {.position = place, .heading = 90};
     others.back()->Follow(Multiplayer::Client());
   }
-  auto pass = [&](double seconds, const std::function<bool()>& holds = [] { return false; }) {
-    mila.Until([&] {
-      for (const Own<Stroller>& other : others) other->Pump();
-      return holds();
-    }, seconds);
+  auto pass = [&](
+                  double seconds, const std::function<bool()>& holds = [] { return false; }) {
+    mila.Until(
+        [&] {
+          for (const Own<Stroller>& other : others) other->Pump();
+          return holds();
+        },
+        seconds);
   };
   auto& live = PlayerNetworkSetup::Live.Get();
-  pass(20, [&] { return live.size() == 3 && std::ranges::all_of(live, [](const auto& one) { return one->avatarLoaded; }); });
+  pass(20, [&] {
+    return live.size() == 3 && std::ranges::all_of(live, [](const auto& one) { return one->avatarLoaded; });
+  });
   StandAt({1.9f, 0, 0.3f}, 270, 270);
   pass(4);
   for (const auto& one : live) {
@@ -158,10 +170,12 @@ PICTURE("reactions") {
   for (bool phone : {false, true}) {
     Visitor mila;
     Screen::Set(phone ? Vector2{1200, 540} : Vector2{1280, 720});
-    if (phone) mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    if (phone)
+      mila.stage.Add("Device").Add<DeviceManager>(
+          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
     if (!mila.Arrive()) return;
-    mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; });
+    mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
     mila.Until([] { return false; }, 1);
     mila.stage.Click("LeftMenu/Animations");
     mila.Until([] { return false; }, 0.3);

@@ -9,7 +9,7 @@ class Picture {
   Picture(const char* name, void (*draw)());
   static int DrawAll(const std::string& beginning);
   static std::string Path(const std::string& file);
-  static void SetSize(Vector2 size);  // of the screen, in pixels
+  static void SetSize(Vector2 size);                        // of the screen, in pixels
   static void Save(Stage& stage, const std::string& name);  // what is seen once it is calm
 
  private:
@@ -18,8 +18,8 @@ class Picture {
   Picture* next_;
 };
 
-#define PICTURE_NAMED(id, name)                    \
-  static void Draw##id();                          \
+#define PICTURE_NAMED(id, name)                     \
+  static void Draw##id();                           \
   static const Picture picture##id(name, Draw##id); \
   static void Draw##id()
 #define PICTURE_ON_LINE(line, name) PICTURE_NAMED(line, name)

@@ -1,4 +1,4 @@
-#include "app/interface/messages/QueltFetchNotice.h"
+#include "app/interface/notices/QueltFetchNotice.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"

@@ -1,11 +1,11 @@
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/pictures/ViewImageOnClick.h"
-#include "app/space/room/CameraOrbit.h"
-#include "app/space/room/PlayerMovement.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -13,9 +13,7 @@ using namespace Quelt::UI;
 
 namespace {
 
-void Save(Stage& stage, const std::string& name) {
-  Picture::Save(stage, "pointing-" + name);
-}
+void Save(Stage& stage, const std::string& name) { Picture::Save(stage, "pointing-" + name); }
 
 }  // namespace
 
@@ -37,6 +35,6 @@ PICTURE("pointing") {
     Save(mila.stage, std::string("prompt-") + language);
     picture->Grow();
     Save(mila.stage, std::string("viewer-") + language);
-    ViewImageOnClickManager::Instance->Get()->Close();
+    ViewImageOnClickManager::Instance->Close();
   }
 }

@@ -1,9 +1,9 @@
 #include "engine/render/Camera.h"
-#include "engine/interface/Screen.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Light.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
 
@@ -34,8 +34,8 @@ PICTURE("shapes") {
   for (int row = 0; row < 5; ++row) {
     for (int i = 0; i < 4; ++i) {
       float high = i < 2 ? 0.5f : 1;
-      Node& node = Show(stage, meshes[i], {static_cast<float>(i) * 1.6f - 2.4f, high, static_cast<float>(row) * 1.6f}, Color::Hex(colors[row]),
-           static_cast<float>(row) / 4.2f, row == 2 || row == 4 ? 1 : 0);
+      Node& node = Show(stage, meshes[i], {static_cast<float>(i) * 1.6f - 2.4f, high, static_cast<float>(row) * 1.6f},
+                        Color::Hex(colors[row]), static_cast<float>(row) / 4.2f, row == 2 || row == 4 ? 1 : 0);
       node.SetLocalRotation(Quaternion::Around(Up, 25));
     }
   }
@@ -66,7 +66,8 @@ PICTURE("marks") {
   Stage stage;
   Screen::Set({1280, 720});
   Show(stage, Mesh::Ground(), {0, 0, 0}, Color::Hex(0x8DB39E), 0, 0).SetLocalScale({4, 1, 4});
-  auto add = [&](const char* shader, const Own<Mesh>& mesh, Vector3 place, Vector3 size, Quaternion turned = {}) -> Material& {
+  auto add = [&](const char* shader, const Own<Mesh>& mesh, Vector3 place, Vector3 size,
+                 Quaternion turned = {}) -> Material& {
     Own<Material> material = Material::Of(shader);
     Node& node = stage.Add(shader);
     node.SetLocalPose(place, turned, size);
@@ -131,7 +132,8 @@ PICTURE("marks") {
     add("QUELT/BlobShadow", Mesh::Quad(), {x, 0.01f, 2.5f}, One * 1.3f, flat);
   }
   for (int i = 0; i < 3; ++i) {
-    add("QUELT/Fx/MaterializeGlow", Mesh::Quad(), {static_cast<float>(i) * 1.1f + 2, 1, 2.5f}, One).Set("_Shape", static_cast<float>(i));
+    add("QUELT/Fx/MaterializeGlow", Mesh::Quad(), {static_cast<float>(i) * 1.1f + 2, 1, 2.5f}, One)
+        .Set("_Shape", static_cast<float>(i));
   }
   Node& sun = stage.Add("Sun");
   sun.SetLocalRotation(Quaternion::Euler({42, 35, 0}));

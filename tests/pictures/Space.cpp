@@ -1,15 +1,15 @@
 #include <cstdio>
 
 #include "base/Workers.h"
-#include "engine/animation/motions/OnFeet.h"
+#include "content/motions/OnFeet.h"
+#include "content/people/PersonBody.h"
+#include "content/spaces/FurnishedSpace.h"
 #include "engine/bundles/Resources.h"
-#include "engine/interface/Screen.h"
 #include "engine/models/Model.h"
-#include "engine/people/PersonBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Quality.h"
 #include "engine/render/Renderer.h"
-#include "engine/spaces/FurnishedSpace.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
 
@@ -27,7 +27,9 @@ void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, u
     Animator& animator = *root.Get<Animator>();
     Own<BodyMotion> motion = MotionNamed(sits ? "seated" : place.what);
     if (!motion) motion = MotionNamed("idle");
-    float time = place.what == "wave" ? motion->length * 0.4f : place.what.starts_with("talk") ? 0.95f : static_cast<float>(number) * 1.3f;
+    float time = place.what == "wave"             ? motion->length * 0.4f
+                 : place.what.starts_with("talk") ? 0.95f
+                                                  : static_cast<float>(number) * 1.3f;
     PoseHandler(animator.body(), root).Write(motion->At({time, 0, *animator.body(), animator, {}}, nullptr));
     if (sits) {  // who sits down steps back to the seat; these sit already
       Vector3 off = place.position - animator.Bone(HumanBone::Hips)->position();
@@ -84,23 +86,69 @@ PICTURE("covers") {
     std::vector<std::string> without;
   };
   const std::vector<Cover> covers{
-      {"welcome", {-5.5f, 1.55f, 0.9f}, {2, 1.25f, -0.2f}, 50,
-       {{{-1.9f, 0, -0.1f}, -80, "wave"}, {{0.42f, 0, -2.62f}, 8, "sit"}, {{4.25f, 0, -0.42f}, -82, "talk"}, {{-1.14f, 0, 1.9f}, 49, "sit"}}, 0},
-      {"reading", {2.3f, 1.45f, 0.9f}, {0.75f, 0.62f, -2.5f}, 46, {{{0.42f, 0, -2.62f}, 8, "sit"}, {{1.3f, 0, -2.62f}, -8, "sit"}, {{2.7f, 0, -1.2f}, -72, "sit"}}, 21},
+      {"welcome",
+       {-5.5f, 1.55f, 0.9f},
+       {2, 1.25f, -0.2f},
+       50,
+       {{{-1.9f, 0, -0.1f}, -80, "wave"},
+        {{0.42f, 0, -2.62f}, 8, "sit"},
+        {{4.25f, 0, -0.42f}, -82, "talk"},
+        {{-1.14f, 0, 1.9f}, 49, "sit"}},
+       0},
+      {"reading",
+       {2.3f, 1.45f, 0.9f},
+       {0.75f, 0.62f, -2.5f},
+       46,
+       {{{0.42f, 0, -2.62f}, 8, "sit"}, {{1.3f, 0, -2.62f}, -8, "sit"}, {{2.7f, 0, -1.2f}, -72, "sit"}},
+       21},
       {"planets", {-1.3f, 1.5f, 2.3f}, {1.4f, 2.9f, -0.4f}, 48, {}},
       {"board", {2.5f, 1.55f, -1.5f}, {5.95f, 1.42f, -0.35f}, 52, {{{5.0f, 0, -0.1f}, -100, "talk"}}, 33},
-      {"table", {1.15f, 1.35f, 1.75f}, {-0.85f, 0.86f, 2.45f}, 46, {{{-1.14f, 0, 1.9f}, 49, "sit"}, {{-1.07f, 0, 3.06f}, 143, "sit"}}, 8},
-      {"terrace", {0.9f, 1.6f, 8.1f}, {-1.9f, 1.1f, 2.5f}, 58, {{{-1.2f, 0, 6.2f}, 60, "talk2"}, {{-0.2f, 0, 6.6f}, -100, "idle"}}, 14},
+      {"table",
+       {1.15f, 1.35f, 1.75f},
+       {-0.85f, 0.86f, 2.45f},
+       46,
+       {{{-1.14f, 0, 1.9f}, 49, "sit"}, {{-1.07f, 0, 3.06f}, 143, "sit"}},
+       8},
+      {"terrace",
+       {0.9f, 1.6f, 8.1f},
+       {-1.9f, 1.1f, 2.5f},
+       58,
+       {{{-1.2f, 0, 6.2f}, 60, "talk2"}, {{-0.2f, 0, 6.6f}, -100, "idle"}},
+       14},
       {"garden", {-0.9f, 1.6f, 5.3f}, {2.1f, 1.15f, 11}, 56, {}},
-      {"above", {-9, 13.6f, 14.2f}, {0.3f, 0.2f, 1.2f}, 38,
-       {{{-1.55f, 0, -0.3f}, -72, "wave"}, {{0.42f, 0, -2.62f}, 8, "sit"}, {{4.25f, 0, -0.42f}, -82, "talk"}, {{-1.6f, 0, 6.6f}, -150, "idle"}, {{-3.6f, 0, 7.2f}, 150, "idle"}, {{-3.1f, 0, 0.5f}, 90, "walk"}}, 40,
+      {"above",
+       {-9, 13.6f, 14.2f},
+       {0.3f, 0.2f, 1.2f},
+       38,
+       {{{-1.55f, 0, -0.3f}, -72, "wave"},
+        {{0.42f, 0, -2.62f}, 8, "sit"},
+        {{4.25f, 0, -0.42f}, -82, "talk"},
+        {{-1.6f, 0, 6.6f}, -150, "idle"},
+        {{-3.6f, 0, 7.2f}, 150, "idle"},
+        {{-3.1f, 0, 0.5f}, 90, "walk"}},
+       40,
        {"overhead", "lamps"}},
-      {"gallery", {5.5f, 4.1f, -2.3f}, {-2.5f, 0.5f, 1.6f}, 60, {{{-1.55f, 0, -0.3f}, 60, "idle"}, {{-0.7f, 0, 0.4f}, -140, "talk"}}, 17},
+      {"gallery",
+       {5.5f, 4.1f, -2.3f},
+       {-2.5f, 0.5f, 1.6f},
+       60,
+       {{{-1.55f, 0, -0.3f}, 60, "idle"}, {{-0.7f, 0, 0.4f}, -140, "talk"}},
+       17},
       {"nook", {2.95f, 3.95f, -2.1f}, {5.1f, 3.05f, -3.7f}, 62, {}},
       {"parasol", {1.3f, 1.6f, 7.3f}, {4.1f, 1.05f, 6.0f}, 54, {}},
       {"library", {-0.6f, 1.5f, 0.4f}, {3.0f, 1.5f, -4.4f}, 50, {{{2.15f, 0, -3.3f}, 170, "idle"}}, 26},
-      {"film", {1.9f, 1.75f, 0.1f}, {5.95f, 1.25f, 1.5f}, 50, {{{3.7f, 0, 0.85f}, 80, "idle"}, {{3.5f, 0, 1.75f}, 88, "idle"}, {{3.8f, 0, 2.5f}, 98, "idle"}}, 52},
-      {"arrival", {-0.4f, 1.55f, 1.3f}, {-5.6f, 1.0f, 0.1f}, 44, {{{-4.1f, 0, 1.1f}, 84, "wave"}, {{-4.4f, 0, 0.2f}, 88, "idle"}, {{-3.9f, 0, -0.7f}, 75, "talk2"}}, 61},
+      {"film",
+       {1.9f, 1.75f, 0.1f},
+       {5.95f, 1.25f, 1.5f},
+       50,
+       {{{3.7f, 0, 0.85f}, 80, "idle"}, {{3.5f, 0, 1.75f}, 88, "idle"}, {{3.8f, 0, 2.5f}, 98, "idle"}},
+       52},
+      {"arrival",
+       {-0.4f, 1.55f, 1.3f},
+       {-5.6f, 1.0f, 0.1f},
+       44,
+       {{{-4.1f, 0, 1.1f}, 84, "wave"}, {{-4.4f, 0, 0.2f}, 88, "idle"}, {{-3.9f, 0, -0.7f}, 75, "talk2"}},
+       61},
   };
   for (const Cover& cover : covers) {
     Stage stage;
@@ -164,9 +212,11 @@ PICTURE("models") {
     Animator& animator = body.Add<Animator>([&](Animator& made) { made.SetBody(Humanoid::Build(body, names)); });
     body.SetActive(true);
     Own<BodyMotion> idle = MotionNamed("idle");
-    PoseHandler(animator.body(), body).Write(idle->At({static_cast<float>(i), 0, *animator.body(), animator, {}}, nullptr));
+    PoseHandler(animator.body(), body)
+        .Write(idle->At({static_cast<float>(i), 0, *animator.body(), animator, {}}, nullptr));
     Quaternion facing = Quaternion::Looking(-ahead);
-    Vector3 place = view.eye * Vector3{1, 0, 1} + ahead.Unit() * 3.2f + facing * Right * (0.8f * static_cast<float>(i) - 1.2f);
+    Vector3 place =
+        view.eye * Vector3{1, 0, 1} + ahead.Unit() * 3.2f + facing * Right * (0.8f * static_cast<float>(i) - 1.2f);
     body.parent()->SetLocalPose(place, facing, One);
   }
   Camera& camera = stage.Add("Camera").Add<Camera>();

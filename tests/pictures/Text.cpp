@@ -1,9 +1,9 @@
-#include "engine/interface/Screen.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
 
@@ -15,9 +15,9 @@ struct Tones {
   Color ground, surface, edge, text, soft, muted, accent, onAccent;
 };
 constexpr Tones Night{Color::Hex(0x202B38), Color::Hex(0x2A3745), Color::Hex(0x3F5163), Color::Hex(0xF3F7FB),
-                     Color::Hex(0xB6C7D6), Color::Hex(0x8398A9), Color::Hex(0x22D3EE), Color::Hex(0x06222A)};
+                      Color::Hex(0xB6C7D6), Color::Hex(0x8398A9), Color::Hex(0x22D3EE), Color::Hex(0x06222A)};
 constexpr Tones Day{Color::Hex(0xF5F7F9), Color::Hex(0xFFFFFF), Color::Hex(0xCBD5DD), Color::Hex(0x16202B),
-                      Color::Hex(0x3F4F5E), Color::Hex(0x667788), Color::Hex(0x0E7490), Color::Hex(0xFFFFFF)};
+                    Color::Hex(0x3F4F5E), Color::Hex(0x667788), Color::Hex(0x0E7490), Color::Hex(0xFFFFFF)};
 
 // Places things from the upper left corner, as one reads.
 struct Page {
@@ -29,7 +29,8 @@ struct Page {
     box.SetShape({{0, 1}, {0, 1}, {0, 1}, {area.x, -area.y}, {area.width, area.height}});
     return box;
   }
-  Label& Text(float x, float y, const char* font, float size, std::string_view text, const Color& color, float width = 500, float height = 0) {
+  Label& Text(float x, float y, const char* font, float size, std::string_view text, const Color& color,
+              float width = 500, float height = 0) {
     Node& node = root.AddChild("Text");
     Place(node, {x, y, width, height > 0 ? height : size * 1.5f});
     Label& label = node.Add<Label>();
@@ -45,7 +46,8 @@ struct Page {
   }
   void Button(Rect area, const char* text, const Color& fill, const Color& ink) {
     Shape(area, {.radius = 10}, fill);
-    Text(area.x, area.y, "Inter SemiBold", 16, text, ink, area.width, area.height).SetAlign(AlignX::Center, AlignY::Middle);
+    Text(area.x, area.y, "Inter SemiBold", 16, text, ink, area.width, area.height)
+        .SetAlign(AlignX::Center, AlignY::Middle);
   }
 
   void Fill() {
@@ -54,16 +56,30 @@ struct Page {
       float size;
     };
     float y = 40;
-    for (Role role : {Role{"Display", "Inter Bold", 40}, {"Title", "Inter Bold", 30}, {"Heading", "Inter SemiBold", 23},
-                      {"Subheading", "Inter SemiBold", 19}, {"Body strong", "Inter Medium", 16}, {"Button", "Inter SemiBold", 16},
-                      {"Body: the quick brown fox jumps over it", "Inter", 16}, {"Label", "Inter Medium", 14}, {"Body small", "Inter", 14}, {"Caption", "Inter", 12.5f}}) {
+    for (Role role : {Role{"Display", "Inter Bold", 40},
+                      {"Title", "Inter Bold", 30},
+                      {"Heading", "Inter SemiBold", 23},
+                      {"Subheading", "Inter SemiBold", 19},
+                      {"Body strong", "Inter Medium", 16},
+                      {"Button", "Inter SemiBold", 16},
+                      {"Body: the quick brown fox jumps over it", "Inter", 16},
+                      {"Label", "Inter Medium", 14},
+                      {"Body small", "Inter", 14},
+                      {"Caption", "Inter", 12.5f}}) {
       Text(40, y, role.font, role.size, role.name, role.size < 13 ? tones.muted : tones.text);
       y += role.size * 1.25f + 12;
     }
     Text(40, y, "Inter SemiBold", 11.5f, "Overline", tones.muted).SetUpperCase(true).SetLetterSpacing(12);
-    Text(40, y + 30, "Inter", 16, "Tags: <b>bold</b>, <i>slanted</i>, <u>ruled</u>, <s>struck</s>, <mark=#FBBF2455>marked</mark>, H<sub>2</sub>O, x<sup>2</sup>, <color=#F8717E>red</color>", tones.soft, 520);
+    Text(40, y + 30, "Inter", 16,
+         "Tags: <b>bold</b>, <i>slanted</i>, <u>ruled</u>, <s>struck</s>, <mark=#FBBF2455>marked</mark>, "
+         "H<sub>2</sub>O, x<sup>2</sup>, <color=#F8717E>red</color>",
+         tones.soft, 520);
     Text(40, y + 62, "Inter", 16, "Ελληνικά Привет こんにちは 안녕 नमस्ते ไทย ქართული 👍🏽😀🇫🇷 ❤️", tones.soft, 520);
-    Text(40, y + 94, "Inter", 16, "A long line that wraps within three hundred units and ends with three dots after two lines, whatever may follow here", tones.soft, 300, 50).SetOverflow(Overflow::Ellipsis);
+    Text(40, y + 94, "Inter", 16,
+         "A long line that wraps within three hundred units and ends with three dots after two lines, whatever may "
+         "follow here",
+         tones.soft, 300, 50)
+        .SetOverflow(Overflow::Ellipsis);
 
     Button({600, 40, 110, 44}, "Enter", tones.accent, tones.onAccent);
     Shape({730, 40, 110, 44}, {.radius = 10}, tones.surface);
@@ -82,7 +98,8 @@ struct Page {
     Image& ring = Shape({980, 104, 44, 44}, {.kind = ShapeOf::Outline, .radius = 22, .thickness = 4}, tones.accent);
     ring.SetMode(Image::Mode::Radial).SetShare(0.7f);
 
-    Shape({578, 164, 264, 206}, {.kind = ShapeOf::Shadow, .radius = 16, .side = 22, .above = 16, .below = 30}, {0, 0, 0, 0.35f});
+    Shape({578, 164, 264, 206}, {.kind = ShapeOf::Shadow, .radius = 16, .side = 22, .above = 16, .below = 30},
+          {0, 0, 0, 0.35f});
     Shape({600, 180, 220, 160}, {.radius = 16}, tones.surface);
     Text(620, 196, "Inter SemiBold", 19, "Reading circle", tones.text);
     Text(620, 224, "Inter", 14, "Nora Lindqvist", tones.soft);
@@ -91,10 +108,13 @@ struct Page {
     for (float size : {16.0f, 20.0f, 24.0f, 32.0f, 48.0f}) {
       Text(x, 400, "Icons", size, "\uE9B2", tones.text, size, size).SetAlign(AlignX::Center, AlignY::Middle);
       Text(x, 460, "Icons Filled", size, "\uE9B2", tones.text, size, size).SetAlign(AlignX::Center, AlignY::Middle);
-      Text(x + size + 8, 400, "Icons", size, "\uF097", tones.accent, size, size).SetAlign(AlignX::Center, AlignY::Middle);
+      Text(x + size + 8, 400, "Icons", size, "\uF097", tones.accent, size, size)
+          .SetAlign(AlignX::Center, AlignY::Middle);
       x += size * 2 + 24;
     }
-    for (int i = 0; i < 12; ++i) Text(600 + static_cast<float>(i) * 30.3f, 540 + static_cast<float>(i) * 0.37f, "Inter", 12.5f, "illi", tones.text);
+    for (int i = 0; i < 12; ++i)
+      Text(600 + static_cast<float>(i) * 30.3f, 540 + static_cast<float>(i) * 0.37f, "Inter", 12.5f, "illi",
+           tones.text);
   }
 };
 
@@ -122,7 +142,8 @@ void DrawWorld(const std::string& file) {
     Vector3 place;
     float turn;
   };
-  for (Board board : {Board{{-0.55f, 0.32f, 1.3f}, 0}, {{0.75f, 0.2f, 1.6f}, 50}, {{-0.9f, -0.75f, 3}, -20}, {{1.4f, -1.4f, 6}, 0}}) {
+  for (Board board :
+       {Board{{-0.55f, 0.32f, 1.3f}, 0}, {{0.75f, 0.2f, 1.6f}, 50}, {{-0.9f, -0.75f, 3}, -20}, {{1.4f, -1.4f, 6}, 0}}) {
     Canvas& canvas = stage.Add("Board").Add<Canvas>();
     canvas.SetKind(Canvas::Kind::World);
     Node& node = canvas;

@@ -1,15 +1,15 @@
 #include <cstdio>
 
 #include "app/Start.h"
-#include "app/people/players/PlayerTemplate.h"
-#include "app/space/room/CameraOrbit.h"
-#include "app/space/room/PlayerMovement.h"
-#include "engine/interface/Screen.h"
+#include "app/people/arriving/PlayerTemplate.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "content/people/PersonBody.h"
+#include "content/spaces/FurnishedSpace.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Layers.h"
-#include "engine/people/PersonBody.h"
-#include "engine/physics/Collider.h"
-#include "engine/spaces/FurnishedSpace.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -52,16 +52,22 @@ PICTURE("corners") {
     float x, z;  // of the plan
   };
   // Round the furniture, as anybody would go.
-  constexpr Corner Way[] = {{"door", -5.0f, 0.3f}, {"pictures", -5.0f, -3.4f}, {"cabinet", -2.8f, -3.4f}, {"stair", -2.2f, -4.0f},
-                            {"gallery", 3.0f, -3.8f}, {"nook", 5.1f, -3.4f}, {"shelf", 3.3f, -3.5f}, {"railing", 3.2f, -2.5f}, {"down", 2.6f, -4.0f},
-                            {"foot", -2.2f, -4.0f}, {"sofa", -2.3f, -2.0f}, {"rug", 0.0f, 0.4f}, {"board", 4.4f, -0.6f}, {"shelves", 3.8f, -2.6f},
-                            {"film", 3.9f, 1.5f}, {"window", 4.6f, 4.1f}, {"tables", 1.05f, 3.95f}, {"between", 1.0f, 0.9f}, {"way", -2.2f, 0.8f},
-                            {"glass", -2.4f, 2.6f}, {"out", -2.4f, 5.6f}, {"terrace", -5.6f, 8.0f}, {"parasol", 1.9f, 6.6f}, {"deck", -2.4f, 7.7f},
-                            {"lawn", -2.4f, 10.5f}, {"house", 8.0f, 9.0f}, {"back", -2.4f, 10.5f}, {"in", -2.4f, 7.5f}, {"home", -2.4f, 3.0f}};
+  constexpr Corner Way[] = {
+      {"door", -5.0f, 0.3f},    {"pictures", -5.0f, -3.4f}, {"cabinet", -2.8f, -3.4f}, {"stair", -2.2f, -4.0f},
+      {"gallery", 3.0f, -3.8f}, {"nook", 5.1f, -3.4f},      {"shelf", 3.3f, -3.5f},    {"railing", 3.2f, -2.5f},
+      {"down", 2.6f, -4.0f},    {"foot", -2.2f, -4.0f},     {"sofa", -2.3f, -2.0f},    {"rug", 0.0f, 0.4f},
+      {"board", 4.4f, -0.6f},   {"shelves", 3.8f, -2.6f},   {"film", 3.9f, 1.5f},      {"window", 4.6f, 4.1f},
+      {"tables", 1.05f, 3.95f}, {"between", 1.0f, 0.9f},    {"way", -2.2f, 0.8f},      {"glass", -2.4f, 2.6f},
+      {"out", -2.4f, 5.6f},     {"terrace", -5.6f, 8.0f},   {"parasol", 1.9f, 6.6f},   {"deck", -2.4f, 7.7f},
+      {"lawn", -2.4f, 10.5f},   {"house", 8.0f, 9.0f},      {"back", -2.4f, 10.5f},    {"in", -2.4f, 7.5f},
+      {"home", -2.4f, 3.0f}};
   Visitor mila;
   Screen::Set({1280, 720});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; })) return;
+  if (!mila.Arrive() || !mila.Until([] {
+        return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded;
+      }))
+    return;
   mila.Until([] { return false; }, 2);
   PlayerMovement& player = *PlayerMovement::Instance();
   CameraOrbit& eye = *CameraOrbit::Current();
@@ -88,7 +94,8 @@ PICTURE("corners") {
       still = turned < 5 && step.Length() < 0.004f ? still + 1 : 0;
     }
     Vector3 at = player.node().position();
-    std::printf("  %-9s at %5.2f %5.2f %5.2f%s%s%s, steps of up to %.1f cm\n", corner.name, -at.x, at.y, at.z, still >= 60 ? " STUCK" : "",
+    std::printf("  %-9s at %5.2f %5.2f %5.2f%s%s%s, steps of up to %.1f cm\n", corner.name, -at.x, at.y, at.z,
+                still >= 60 ? " STUCK" : "",
                 inside ? (" camera in a wall for " + std::to_string(inside) + " frames").c_str() : "",
                 flying ? (" in the air for " + std::to_string(flying) + " frames").c_str() : "", rises * 100);
     Frames::Picture().Resized(960, 540).SavePng(Picture::Path(std::string("corner-") + corner.name + ".png"));

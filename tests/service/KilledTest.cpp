@@ -67,10 +67,11 @@ class Caller {
     curl_easy_setopt(curl_, CURLOPT_HTTPHEADER, headers_);
     curl_easy_setopt(curl_, CURLOPT_COPYPOSTFIELDS, body.c_str());
     curl_easy_setopt(curl_, CURLOPT_WRITEDATA, &answer);
-    curl_easy_setopt(curl_, CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t size, size_t count, void* into) {
-      static_cast<std::string*>(into)->append(bytes, size * count);
-      return size * count;
-    });
+    curl_easy_setopt(
+        curl_, CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t size, size_t count, void* into) {
+          static_cast<std::string*>(into)->append(bytes, size * count);
+          return size * count;
+        });
     return curl_easy_perform(curl_) == CURLE_OK ? ReadJson(answer).OrDefault() : Json();
   }
 
@@ -90,8 +91,12 @@ TEST(Killed, AmidWritesTheServiceKeepsWhatItAnsweredAndNothingHalf) {
   {
     Process process(place.folder);
     Caller ada(process);
-    token = TextOf(ada.Post("/users/register", {{"Nom", "Tester"}, {"Prenom", "Ada"}, {"Username", "ada"},
-                                                {"Password", "ada"}, {"Email", "ada@example.org"}}), "token");
+    token = TextOf(ada.Post("/users/register", {{"Nom", "Tester"},
+                                                {"Prenom", "Ada"},
+                                                {"Username", "ada"},
+                                                {"Password", "ada"},
+                                                {"Email", "ada@example.org"}}),
+                   "token");
     ASSERT_FALSE(token.empty());
     ada.SignIn(token);
     std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}}), "id");
@@ -109,7 +114,8 @@ TEST(Killed, AmidWritesTheServiceKeepsWhatItAnsweredAndNothingHalf) {
         for (int round = answered[writer] + 1;; ++round) {
           Json record{{"Id", scene}, {"Textes", Json::array()}};
           for (int i = 0; i < Size; ++i) {
-            record["Textes"].push_back({{"Text", std::to_string(round)}, {"Taille", std::string(500, 'x')},
+            record["Textes"].push_back({{"Text", std::to_string(round)},
+                                        {"Taille", std::string(500, 'x')},
                                         {"randomNumber", std::to_string(writer * Size + i + 1)}});
           }
           if (!FlagOf(ada.Post("/scenes/saveObjects", record), "success")) return;

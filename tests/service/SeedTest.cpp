@@ -1,7 +1,6 @@
-#include "service/seed/Seed.h"
-
 #include <set>
 
+#include "service/seed/Seed.h"
 #include "tests/service/Visitor.h"
 
 TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {

@@ -45,13 +45,16 @@ HttpResponse Visitor::Send(std::string method, std::string path, std::string typ
 Json Visitor::Get(const std::string& path) const { return Json::parse(Send("GET", "/API/v1" + path).body); }
 
 Json Visitor::Post(const std::string& path, const Json& record) const {
-  return Json::parse(Send("POST", "/API/v1" + path, "application/x-www-form-urlencoded",
-                          "json=" + Encoded(record.dump())).body);
+  return Json::parse(
+      Send("POST", "/API/v1" + path, "application/x-www-form-urlencoded", "json=" + Encoded(record.dump())).body);
 }
 
 Json Visitor::Register(const std::string& name) {
-  Json user = Post("/users/register", {{"Nom", "Tester"}, {"Prenom", name}, {"Email", name + "@example.org"},
-                                       {"Username", name}, {"Password", "secret of " + name}});
+  Json user = Post("/users/register", {{"Nom", "Tester"},
+                                       {"Prenom", name},
+                                       {"Email", name + "@example.org"},
+                                       {"Username", name},
+                                       {"Password", "secret of " + name}});
   token = TextOf(user, "token");
   id = WholeOf(user, "Id");
   return user;

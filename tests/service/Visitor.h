@@ -1,7 +1,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include "service/Backend.h"
+#include "service/routing/Backend.h"
 
 // A service in a folder of its own, gone with the test.
 struct Place {

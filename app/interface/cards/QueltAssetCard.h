@@ -32,9 +32,17 @@ class QueltAssetDrop final : public Component {
 
 // A card of a user's own file or folder. With a mouse it can be carried at once; a finger holds it first, for its
 // menu or to carry it, and otherwise scrolls the list.
-class QueltAssetCard final : public Component, public QueltCardParts, public EnterHandler, public ExitHandler,
-                             public DownHandler, public UpHandler, public ClickHandler, public DragReadyHandler,
-                             public DragBeginHandler, public DragHandler, public DragEndHandler {
+class QueltAssetCard final : public Component,
+                             public QueltCardParts,
+                             public EnterHandler,
+                             public ExitHandler,
+                             public DownHandler,
+                             public UpHandler,
+                             public ClickHandler,
+                             public DragReadyHandler,
+                             public DragBeginHandler,
+                             public DragHandler,
+                             public DragEndHandler {
  public:
   static constexpr float HoldSeconds = 0.45f, HoldSlop = 14;  // slop in pixels
   enum class Mode : int32_t { Asset, Folder, TypeFolder, Upload };

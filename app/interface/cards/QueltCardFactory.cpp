@@ -3,7 +3,7 @@
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Numbers.h"
 #include "engine/interface/graphics/Masks.h"
@@ -165,7 +165,9 @@ Label& QueltCardFactory::Words(Label& text, float size, float scale, const Color
 }
 
 void QueltCardFactory::Rounded(Image& image, float radius, float scale) {
-  image.SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(radius * scale))).SetMode(Image::Mode::Sliced).SetMultiplier(1);
+  image.SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(radius * scale)))
+      .SetMode(Image::Mode::Sliced)
+      .SetMultiplier(1);
 }
 
 QueltButton& QueltCardFactory::Button(Node& parent, std::string name, std::string_view labelKey, std::string_view icon,
@@ -176,7 +178,8 @@ QueltButton& QueltCardFactory::Button(Node& parent, std::string name, std::strin
   Factory::Size(root, -1, height * scale);
   if (auto* row = root.Get<RowLayout>()) {
     Padding padding;
-    if (!labelKey.empty()) padding = {float(Numbers::RoundToInt(16 * scale)), float(Numbers::RoundToInt(18 * scale)), 0, 0};
+    if (!labelKey.empty())
+      padding = {float(Numbers::RoundToInt(16 * scale)), float(Numbers::RoundToInt(18 * scale)), 0, 0};
     row->SetPadding(padding).SetSpacing(8 * scale);
   }
   Words(*button.label, fontSize, scale);
@@ -192,7 +195,8 @@ QueltButton& QueltCardFactory::Button(Node& parent, std::string name, std::strin
     if (image == button.iconImage.Get() || !image->sprite()) continue;
     Rounded(*image, radius, scale);
     if (image != button.outline.Get()) continue;
-    image->SetSprite(QueltSprites::RoundedOutline(Numbers::RoundToInt(radius * scale), EdgeWidth(1, scale))).SetFillsCenter(false);
+    image->SetSprite(QueltSprites::RoundedOutline(Numbers::RoundToInt(radius * scale), EdgeWidth(1, scale)))
+        .SetFillsCenter(false);
   }
   button.Restyle();
   return button;

@@ -20,7 +20,8 @@ class QueltCardFactory {
   static constexpr float CellWidth = 232, CellHeight = 224, PictureHeight = 150, Inset = 8;
 
   // None without a theme. The tips are keys of what explains its buttons.
-  static QueltCardView* Build(Node& parent, const QueltTheme* theme, float scale, std::string_view addTip, std::string_view moreTip);
+  static QueltCardView* Build(Node& parent, const QueltTheme* theme, float scale, std::string_view addTip,
+                              std::string_view moreTip);
 
   // ---- pieces, for cards and the pages around them
   static void Shadow(Node& body, const QueltTheme& theme, float scale);
@@ -35,8 +36,8 @@ class QueltCardFactory {
   static void Rounded(Image& image, float radius, float scale);
   static QueltButton& Button(Node& parent, std::string name, std::string_view labelKey, std::string_view icon,
                              ButtonVariant variant, float scale, float height, float fontSize);
-  static QueltButton& IconButton(Node& parent, std::string name, std::string_view icon, float side, std::string_view tipKey,
-                                 float scale);
+  static QueltButton& IconButton(Node& parent, std::string name, std::string_view icon, float side,
+                                 std::string_view tipKey, float scale);
 };
 
 }  // namespace Quelt::UI

@@ -25,14 +25,20 @@ void QueltCardFeel::Settle() {
 
 void QueltCardFeel::Apply() {
   if (plate && !std::exchange(hasRest, true)) rest = plate->color();
-  QueltMotion::ScaleTo(&node(), held ? Give : over ? Lift : 1, held ? QueltMotion::Fast() * 0.7f : QueltMotion::Normal());
+  QueltMotion::ScaleTo(&node(),
+                       held   ? Give
+                       : over ? Lift
+                              : 1,
+                       held ? QueltMotion::Fast() * 0.7f : QueltMotion::Normal());
   if (plate && hasRest) {
     QueltMotion::ColorTo(plate.Get(), over ? Lerp(rest, {1, 1, 1, 1}, Clamp01(brighten)) : rest, QueltMotion::Normal());
   }
   if (!quiet || Touchscreen() || keepQuiet) return;
   Tween::StopAll(*quiet);
-  if (QueltMotion::Reduced()) quiet->SetAlpha(over);
-  else Tween::FadeTo(*quiet, over, QueltMotion::Fast()).InRealTime();
+  if (QueltMotion::Reduced())
+    quiet->SetAlpha(over);
+  else
+    Tween::FadeTo(*quiet, over, QueltMotion::Fast()).InRealTime();
 }
 
 void QueltCardFeel::OnDisable() {

@@ -1,20 +1,24 @@
 #pragma once
 #include "base/Event.h"
-#include "engine/interface/Events.h"
-#include "engine/interface/Group.h"
+#include "engine/interface/canvas/Events.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
 
 namespace Quelt::UI {
 
 // Makes a card or row answer to the pointer: it rises a little, gives under a press, and shows what is only seen on
 // hover. Touch screens show that always.
-class QueltCardFeel final : public Component, public EnterHandler, public ExitHandler, public DownHandler, public UpHandler,
+class QueltCardFeel final : public Component,
+                            public EnterHandler,
+                            public ExitHandler,
+                            public DownHandler,
+                            public UpHandler,
                             public ClickHandler {
  public:
   static constexpr float Lift = 1.018f, Give = 0.985f;
-  Ref<Group> quiet;       // seen on hover only
-  Ref<Image> plate;       // brighter on hover
-  Action<Vector2> menu;   // asked for at a point of the screen
+  Ref<Group> quiet;      // seen on hover only
+  Ref<Image> plate;      // brighter on hover
+  Action<Vector2> menu;  // asked for at a point of the screen
   float brighten = 0.05f;
   bool keepQuiet = false;  // the quiet parts are always seen
   Color rest;

@@ -1,19 +1,20 @@
 #include "app/interface/cards/QueltLoadQueue.h"
 
 #include "app/interface/kit/QueltViewport.h"
-#include "base/PerRun.h"
+#include "base/Only.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::UI {
 
 namespace {
-PerRun<Ref<QueltLoadQueue>> instance;
+Only<QueltLoadQueue> instance;
 }
 
 QueltLoadQueue* QueltLoadQueue::Instance(bool make) {
-  if (!instance.Get() && make) instance = Ref<QueltLoadQueue>(Scenes::Kept().Add("QueltLoadQueue").Add<QueltLoadQueue>());
-  return instance->Get();
+  if (!instance.Get() && make)
+    instance = Scenes::Kept().Add("QueltLoadQueue").Add<QueltLoadQueue>();
+  return instance.Get();
 }
 
 void QueltLoadQueue::Request(Box* row, Job job) {

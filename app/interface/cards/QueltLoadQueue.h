@@ -1,6 +1,6 @@
 #pragma once
 #include "base/Event.h"
-#include "engine/interface/Box.h"
+#include "engine/interface/canvas/Box.h"
 
 namespace Quelt::UI {
 

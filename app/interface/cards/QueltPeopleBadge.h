@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "engine/interface/Box.h"
+#include "engine/interface/canvas/Box.h"
 
 namespace Quelt::UI {
 

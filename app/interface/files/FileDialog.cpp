@@ -1,6 +1,6 @@
 #include "app/interface/files/FileDialog.h"
 
-#include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltCardBack.h"
@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "base/Only.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -19,7 +20,7 @@ namespace Quelt::UI {
 using Factory = QueltUIFactory;
 
 namespace {
-PerRun<Ref<FileDialog>> live;
+Only<FileDialog> live;
 PerRun<std::string> lastFolder;
 }  // namespace
 
@@ -28,14 +29,16 @@ bool FileDialog::IsOpen() { return bool(live.Get()); }
 void FileDialog::Open(Request request) {
   if (live.Get()) live.Get()->Drop();
   FileDialog& dialog = MakeOverlay("FileDialog", CanvasOrder).node().Add<FileDialog>();
-  live = Ref<FileDialog>(dialog);
+  live = dialog;
   dialog.node().Add<QueltHoldsFocus>().escape = {&dialog, &FileDialog::Drop};
   dialog.request_ = std::move(request);
   dialog.places_ = QueltFilePicker::Places();
   dialog.Build();
-  dialog.node().Get<QueltHoldsFocus>()->first = dialog.request_.save ? Ref<Control>(dialog.name_) : Ref<Control>(dialog.view_);
+  dialog.node().Get<QueltHoldsFocus>()->first =
+      dialog.request_.save ? Ref<Control>(dialog.name_) : Ref<Control>(dialog.view_);
   std::error_code error;
-  for (const std::string& folder : {dialog.request_.folder, *lastFolder, dialog.places_.empty() ? "/" : dialog.places_.front().path}) {
+  for (const std::string& folder :
+       {dialog.request_.folder, *lastFolder, dialog.places_.empty() ? "/" : dialog.places_.front().path}) {
     if (!folder.empty() && fs::is_directory(folder, error)) return dialog.Show(folder);
   }
   dialog.Show("/");
@@ -55,7 +58,9 @@ void FileDialog::Build() {
   card_ = card;
   node().Get<Canvas>()->Fit();
   OnResized();
-  dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; }).dismissed.Listen(this, &FileDialog::Drop);
+  dim.node()
+      .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
+      .dismissed.Listen(this, &FileDialog::Drop);
   AddCardBack(card, ColorRole::Surface, 16, QueltLift::Dialog);
   Factory::Column(card, 0);
 
@@ -88,8 +93,10 @@ void FileDialog::Build() {
   view_->opened.Listen(Action<const std::string&>(this, [this](const std::string& path) {
     std::string opened = path;  // showing it replaces what was clicked
     std::error_code error;
-    if (fs::is_directory(opened, error)) Show(opened);
-    else if (!request_.save) Finish({opened});  // what replaces a file is the button that says so
+    if (fs::is_directory(opened, error))
+      Show(opened);
+    else if (!request_.save)
+      Finish({opened});  // what replaces a file is the button that says so
   }));
   Factory::Divider(card);
   BuildFoot(card);
@@ -176,8 +183,10 @@ void FileDialog::Judge() {
   } else {
     size_t count = view_->Marked().size();
     confirm_->SetInteractable(count > 0);
-    if (count > 1) note = QueltLoc::Get("common.count.many", {std::to_string(count)});
-    else if (!request_.extensions.empty()) note = QueltLoc::Get("picker.supported") + " " + Text::Join(request_.extensions, " ");
+    if (count > 1)
+      note = QueltLoc::Get("common.count.many", {std::to_string(count)});
+    else if (!request_.extensions.empty())
+      note = QueltLoc::Get("picker.supported") + " " + Text::Join(request_.extensions, " ");
   }
   note_->SetText(note);
 }
@@ -192,7 +201,7 @@ void FileDialog::Confirm() {
 
 void FileDialog::Finish(const QueltFilePicker::Paths& paths) {
   auto chosen = request_.chosen;
-  live = Ref<FileDialog>();
+  live = nullptr;
   node().SetActive(false);
   Destroy(node());
   chosen(paths);
@@ -200,7 +209,7 @@ void FileDialog::Finish(const QueltFilePicker::Paths& paths) {
 
 void FileDialog::Drop() {
   auto dropped = request_.dropped;
-  live = Ref<FileDialog>();
+  live = nullptr;
   node().SetActive(false);
   Destroy(node());
   dropped();

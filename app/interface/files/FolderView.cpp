@@ -20,12 +20,16 @@ namespace {
 std::string_view IconOf(const FolderView::Entry& entry) {
   if (entry.folder) return "folder_fill";
   static constexpr std::pair<std::string_view, std::string_view> Kinds[] = {
-      {".png.jpg.jpeg.webp.gif.bmp.svg", "image"}, {".mp4.webm.mov.mkv.avi", "movie"}, {".mp3.wav.ogg.m4a.flac.opus", "music_note"},
-      {".glb.gltf.fbx.obj", "view_in_ar"}, {".pdf", "picture_as_pdf"}};
+      {".png.jpg.jpeg.webp.gif.bmp.svg", "image"},
+      {".mp4.webm.mov.mkv.avi", "movie"},
+      {".mp3.wav.ogg.m4a.flac.opus", "music_note"},
+      {".glb.gltf.fbx.obj", "view_in_ar"},
+      {".pdf", "picture_as_pdf"}};
   std::string kind = Text::Lower(fs::path(entry.name).extension().string());
   for (const auto& [endings, icon] : Kinds) {
     size_t at = kind.empty() ? std::string::npos : endings.find(kind);
-    if (at != std::string::npos && (at + kind.size() == endings.size() || endings[at + kind.size()] == '.')) return icon;
+    if (at != std::string::npos && (at + kind.size() == endings.size() || endings[at + kind.size()] == '.'))
+      return icon;
   }
   return "description";
 }
@@ -52,7 +56,10 @@ class FolderRow final : public Component, public ClickHandler {
     box.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({-14, FolderView::RowHeight - 4});
     Image& icon = QueltIconSprites::Make(node, "Icon", "folder", 22, QueltThemes::Current()->palette.textSecondary);
     icon.node().SetIndex(0);
-    button.label->SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle).SetFont(*QueltThemes::Current()->typography.regular);
+    button.label->SetTags(false)
+        .SetOverflow(Overflow::Ellipsis)
+        .SetAlign(AlignX::Left, AlignY::Middle)
+        .SetFont(*QueltThemes::Current()->typography.regular);
     button.label->node().Get<QueltThemedText>()->role = TextRole::Body;
     button.label->node().Get<QueltThemedText>()->Apply();
     Factory::Size(*button.label, 0, -1, 1);
@@ -94,7 +101,8 @@ FolderView& FolderView::Make(Node& parent) {
   });
 }
 
-std::vector<FolderView::Entry> FolderView::Read(const std::string& path, const std::vector<std::string>& extensions, std::error_code& error) {
+std::vector<FolderView::Entry> FolderView::Read(const std::string& path, const std::vector<std::string>& extensions,
+                                                std::error_code& error) {
   std::vector<Entry> entries;
   for (fs::directory_iterator at(path, error), end; !error && at != end; at.increment(error)) {
     std::error_code gone;
@@ -146,9 +154,12 @@ void FolderView::Click(size_t index, bool twice, bool add) {
   if (entry.folder) return;
   auto known = std::find(marked_.begin(), marked_.end(), index);
   bool was = known != marked_.end();
-  if (!multiple || !(add || DeviceManager::IsMobile())) marked_ = {index};
-  else if (was) marked_.erase(known);
-  else marked_.push_back(index);
+  if (!multiple || !(add || DeviceManager::IsMobile()))
+    marked_ = {index};
+  else if (was)
+    marked_.erase(known);
+  else
+    marked_.push_back(index);
   marked();
 }
 
@@ -158,7 +169,8 @@ void FolderView::MoveTo(int index) {
   if (entries_.empty()) return;
   current_ = std::clamp(index, 0, static_cast<int>(entries_.size()) - 1);
   stale_ = true;
-  float top = RowHeight * static_cast<float>(current_), at = list_->content()->anchoredPosition().y, height = list_->viewport()->height();
+  float top = RowHeight * static_cast<float>(current_), at = list_->content()->anchoredPosition().y,
+        height = list_->viewport()->height();
   list_->Stop();
   list_->content()->SetAnchoredPosition({0, std::clamp(at, top + RowHeight - height, top)});
   if (!multiple) {
@@ -175,7 +187,12 @@ void FolderView::OnSelect() {
 
 void FolderView::OnKeys(bool& taken) {
   int page = static_cast<int>(list_->viewport()->height() / RowHeight), all = static_cast<int>(entries_.size());
-  for (auto [key, by] : {std::pair{Key::Up, -1}, {Key::Down, 1}, {Key::PageUp, -page}, {Key::PageDown, page}, {Key::Home, -all}, {Key::End, all}}) {
+  for (auto [key, by] : {std::pair{Key::Up, -1},
+                         {Key::Down, 1},
+                         {Key::PageUp, -page},
+                         {Key::PageDown, page},
+                         {Key::Home, -all},
+                         {Key::End, all}}) {
     if (!Keyboard::Struck(key)) continue;
     Keyboard::Take(key);
     taken = true;

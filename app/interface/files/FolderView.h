@@ -20,10 +20,11 @@ class FolderView final : public Control, public KeysHandler {
     uint64_t size = 0;
   };
   static FolderView& Make(Node& parent);
-  static std::vector<Entry> Read(const std::string& path, const std::vector<std::string>& extensions, std::error_code& error);
+  static std::vector<Entry> Read(const std::string& path, const std::vector<std::string>& extensions,
+                                 std::error_code& error);
 
   bool multiple = false;
-  Event<> marked;                   // other files are marked
+  Event<> marked;                    // other files are marked
   Event<const std::string&> opened;  // a folder, or a file that was clicked twice
 
   void Show(const std::string& path, const std::vector<std::string>& extensions);

@@ -5,8 +5,8 @@
 
 #include "app/interface/files/FileDialog.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -48,11 +48,16 @@ bool Allowed(const Action<>& dropped) {
   return false;
 }
 
-void Open(bool multiple, std::string folder, QueltFilePicker::Extensions extensions, Action<const QueltFilePicker::Paths&> chosen,
-          Action<> dropped) {
+void Open(bool multiple, std::string folder, QueltFilePicker::Extensions extensions,
+          Action<const QueltFilePicker::Paths&> chosen, Action<> dropped) {
   if (!Allowed(dropped)) return;
-  FileDialog::Open({.titleKey = "picker.title", .buttonKey = "picker.select", .folder = std::move(folder),
-                    .extensions = std::move(extensions), .multiple = multiple, .chosen = std::move(chosen), .dropped = std::move(dropped)});
+  FileDialog::Open({.titleKey = "picker.title",
+                    .buttonKey = "picker.select",
+                    .folder = std::move(folder),
+                    .extensions = std::move(extensions),
+                    .multiple = multiple,
+                    .chosen = std::move(chosen),
+                    .dropped = std::move(dropped)});
 }
 
 }  // namespace
@@ -81,11 +86,13 @@ std::vector<QueltFilePicker::Place> QueltFilePicker::Places() {
   return places;
 }
 
-void QueltFilePicker::ChooseFile(Action<const Paths&> chosen, Action<> dropped, std::string folder, Extensions extensions) {
+void QueltFilePicker::ChooseFile(Action<const Paths&> chosen, Action<> dropped, std::string folder,
+                                 Extensions extensions) {
   Open(false, std::move(folder), std::move(extensions), std::move(chosen), std::move(dropped));
 }
 
-void QueltFilePicker::ChooseFiles(Action<const Paths&> chosen, Action<> dropped, std::string folder, Extensions extensions) {
+void QueltFilePicker::ChooseFiles(Action<const Paths&> chosen, Action<> dropped, std::string folder,
+                                  Extensions extensions) {
   Open(true, std::move(folder), std::move(extensions), std::move(chosen), std::move(dropped));
 }
 
@@ -106,7 +113,8 @@ void QueltFilePicker::PickFiles(bool multiple, Extensions extensions, Action<con
   Open(multiple, "", std::move(extensions), read, {});
 }
 
-void QueltFilePicker::SaveBytes(std::string fileName, std::string bytes, std::string_view, Action<const std::string&> done) {
+void QueltFilePicker::SaveBytes(std::string fileName, std::string bytes, std::string_view,
+                                Action<const std::string&> done) {
   auto save = [bytes = std::move(bytes), done](const Paths& paths) {
     bool saved = Files::Write(paths.front(), bytes);
     if (!saved) Log::Warning("[Files] could not save " + paths.front() + ": the folder or the disk refuses it");
@@ -114,11 +122,17 @@ void QueltFilePicker::SaveBytes(std::string fileName, std::string bytes, std::st
   };
   Action<> dropped = [done] { done(""); };
   if (!Allowed(dropped)) return;
-  FileDialog::Open({.titleKey = "picker.save.title", .buttonKey = "picker.save", .folder = Documents(), .save = true,
-                    .fileName = std::move(fileName), .chosen = save, .dropped = dropped});
+  FileDialog::Open({.titleKey = "picker.save.title",
+                    .buttonKey = "picker.save",
+                    .folder = Documents(),
+                    .save = true,
+                    .fileName = std::move(fileName),
+                    .chosen = save,
+                    .dropped = dropped});
 }
 
-void QueltFilePicker::SaveText(std::string fileName, std::string_view text, std::string_view type, Action<const std::string&> done) {
+void QueltFilePicker::SaveText(std::string fileName, std::string_view text, std::string_view type,
+                               Action<const std::string&> done) {
   SaveBytes(std::move(fileName), "\uFEFF" + std::string(text), type, std::move(done));
 }
 

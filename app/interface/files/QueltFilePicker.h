@@ -19,13 +19,17 @@ class QueltFilePicker {
   using Extensions = std::vector<std::string>;  // with their dot; none for all files
 
   // `chosen` gets one path; of `ChooseFiles` at least one. `dropped` hears that the user changed their mind.
-  static void ChooseFile(Action<const Paths&> chosen, Action<> dropped = {}, std::string folder = {}, Extensions extensions = {});
-  static void ChooseFiles(Action<const Paths&> chosen, Action<> dropped = {}, std::string folder = {}, Extensions extensions = {});
+  static void ChooseFile(Action<const Paths&> chosen, Action<> dropped = {}, std::string folder = {},
+                         Extensions extensions = {});
+  static void ChooseFiles(Action<const Paths&> chosen, Action<> dropped = {}, std::string folder = {},
+                          Extensions extensions = {});
   // Reads them as well. What can't be read is named in a toast and left out; nothing is called when none is left.
   static void PickFiles(bool multiple, Extensions extensions, Action<const std::vector<PickedFile>&> picked);
   // `done` is always called once: with the path, or with nothing when it was not saved.
-  static void SaveBytes(std::string fileName, std::string bytes, std::string_view type, Action<const std::string&> done);
-  static void SaveText(std::string fileName, std::string_view text, std::string_view type, Action<const std::string&> done);
+  static void SaveBytes(std::string fileName, std::string bytes, std::string_view type,
+                        Action<const std::string&> done);
+  static void SaveText(std::string fileName, std::string_view text, std::string_view type,
+                       Action<const std::string&> done);
 
   // Folders that people know by name.
   struct Place {

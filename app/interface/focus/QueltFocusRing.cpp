@@ -1,8 +1,8 @@
 #include "app/interface/focus/QueltFocusRing.h"
 
-#include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "engine/interface/EventSystem.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Masks.h"
@@ -38,9 +38,12 @@ Image& QueltFocusRing::Draw(Node& control) {
   Node& around = look ? look->node() : control;
   float outside = shape && shape->icon.empty() ? 2 * width : 3 * width;
   if (!look || !Fits(*around.Get<Box>(), outside)) outside = 0;
-  if (shape && plate->mode() == Image::Mode::Whole) radius = plate->box().height() / 2;
-  else if (shape) radius = shape->borders.left * 100 / (shape->pixelsPerUnit * plate->multiplier());
-  Image& ring = QueltUIFactory::Outline(around, "Focus", ColorRole::FocusRing, radius + outside, static_cast<int>(width));
+  if (shape && plate->mode() == Image::Mode::Whole)
+    radius = plate->box().height() / 2;
+  else if (shape)
+    radius = shape->borders.left * 100 / (shape->pixelsPerUnit * plate->multiplier());
+  Image& ring =
+      QueltUIFactory::Outline(around, "Focus", ColorRole::FocusRing, radius + outside, static_cast<int>(width));
   QueltUIFactory::Stretch(ring.box(), -outside);
   QueltUIFactory::Size(ring).SetIgnored(true);
   return ring;

@@ -40,7 +40,8 @@ void QueltHoldsFocus::OnLateFrame() {
 
 void QueltHoldsFocus::OnDisable() {
   std::erase(shown.Get(), this);
-  if (std::exchange(inside_, false) && before_ && before_->shown() && EventSystem::Current()) EventSystem::Current()->Select(before_.Get());
+  if (std::exchange(inside_, false) && before_ && before_->shown() && EventSystem::Current())
+    EventSystem::Current()->Select(before_.Get());
 }
 
 }  // namespace Quelt::UI

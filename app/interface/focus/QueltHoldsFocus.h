@@ -10,8 +10,8 @@ class QueltHoldsFocus final : public Component {
  public:
   static constexpr int Order = -400;  // before others hear of Escape
   static QueltHoldsFocus* Current();  // the one that was shown last
-  Ref<Control> first;  // what has the focus at first, if it can be used
-  Action<> escape;     // what Escape does
+  Ref<Control> first;                 // what has the focus at first, if it can be used
+  Action<> escape;                    // what Escape does
 
   void OnEnable() override;
   void OnFrame() override;
@@ -19,7 +19,7 @@ class QueltHoldsFocus final : public Component {
   void OnDisable() override;
 
  private:
-  Ref<Node> before_;  // what had the focus until then
+  Ref<Node> before_;    // what had the focus until then
   bool leads_ = false;  // the keyboard: something always has the focus
   bool inside_ = false;
 };

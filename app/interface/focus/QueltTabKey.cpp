@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "engine/input/Keyboard.h"
-#include "engine/interface/EventSystem.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::UI {
@@ -98,8 +98,10 @@ void QueltTabKey::Focus(Node& node) {
   if (EventSystem::Current()) EventSystem::Current()->Select(&node);
   if (auto* field = node.Get<TextField>()) {
     field->StartTyping();
-    if (field->hidden()) field->SelectAll();  // nobody corrects what they can't see
-    else field->SetCaret(SIZE_MAX);
+    if (field->hidden())
+      field->SelectAll();  // nobody corrects what they can't see
+    else
+      field->SetCaret(SIZE_MAX);
   }
   ScrollIntoView(node.Get<Box>(), 16);
 }
@@ -139,7 +141,8 @@ void QueltTabKey::OnFrame() {
     return;
   }
   if (!selected || Typing(selected)) return;
-  for (auto [key, way] : {std::pair{Key::Left, Vector2{-1, 0}}, {Key::Right, {1, 0}}, {Key::Up, {0, 1}}, {Key::Down, {0, -1}}}) {
+  for (auto [key, way] :
+       {std::pair{Key::Left, Vector2{-1, 0}}, {Key::Right, {1, 0}}, {Key::Up, {0, 1}}, {Key::Down, {0, -1}}}) {
     if (Keyboard::Struck(key)) return Turn(*selected, way);
   }
   if (Keyboard::WentDown(Key::Escape)) EventSystem::Current()->Select(nullptr);
@@ -150,13 +153,16 @@ void QueltTabKey::ScrollIntoView(Box* target, float margin) {
   for (auto* list = target->node().parent()->Above<ScrollView>(); list;
        list = list->node().parent() ? list->node().parent()->Above<ScrollView>() : nullptr) {
     Box *view = list->viewport(), *content = list->content();
-    if (!list->ActiveAndEnabled() || !list->vertical || !view || !content || content->height() <= view->height() + 0.5f) continue;
+    if (!list->ActiveAndEnabled() || !list->vertical || !view || !content || content->height() <= view->height() + 0.5f)
+      continue;
     Matrix4 toView = view->node().world().Inverse();
     auto corners = target->Corners();
     float low = toView.Point(corners[0]).y, high = toView.Point(corners[2]).y;
     float top = view->rect().top() - margin, bottom = view->rect().y + margin, shift = 0;
-    if (high > top || high - low > top - bottom) shift = high - top;
-    else if (low < bottom) shift = low - bottom;
+    if (high > top || high - low > top - bottom)
+      shift = high - top;
+    else if (low < bottom)
+      shift = low - bottom;
     if (std::abs(shift) < 0.5f) continue;
     list->Stop();
     content->SetAnchoredPosition(content->anchoredPosition() - Vector2{0, shift});

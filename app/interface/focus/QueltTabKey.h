@@ -3,8 +3,8 @@
 
 namespace Quelt::UI {
 
-// The keyboard's way through a screen: Tab and Shift+Tab go through everything that can be pressed, in reading order, and
-// the arrows to a neighbour. What the keys mean to others comes first.
+// The keyboard's way through a screen: Tab and Shift+Tab go through everything that can be pressed, in reading order,
+// and the arrows to a neighbour. What the keys mean to others comes first.
 class QueltTabKey final : public Component {
  public:
   static constexpr int Order = 500;

@@ -32,7 +32,7 @@ std::string DeviceManager::PlayAsKey() {
 }
 
 void DeviceManager::OnCreate() {
-  if (Instance.Get()) Destroy(Instance.Get()->node());
+  if (Instance.Get()) Destroy(Instance->node());
   Requested = myDevice;
   if (myDevice == AUTO) {
     myDevice = Detect();
@@ -40,5 +40,5 @@ void DeviceManager::OnCreate() {
   }
   IsSimulatedHeadset = myDevice == VR && !IsXrRunning();
   Scenes::Keep(node());
-  Instance = Ref<DeviceManager>(this);
+  Instance = this;
 }

@@ -2,14 +2,14 @@
 #include <optional>
 #include <string_view>
 
-#include "base/PerRun.h"
+#include "base/Only.h"
 #include "engine/scene/Node.h"
 
 // Decides once, as the first scene loads, whether the program runs as a desktop, a headset or a phone.
 class DeviceManager final : public Component {
  public:
   enum device : int32_t { PC, VR, MOBILE, AUTO };
-  static inline PerRun<Ref<DeviceManager>> Instance;
+  static inline Only<DeviceManager> Instance;
 
   static inline device Ordered = AUTO;  // by the command line, for all starts
 
@@ -19,8 +19,8 @@ class DeviceManager final : public Component {
   bool IsSimulatedHeadset = false;  // headset mode on a flat screen
 
   // Code that runs before there is a manager behaves as on a desktop.
-  static bool IsHeadset() { return Instance.Get() && Instance.Get()->myDevice == VR; }
-  static bool IsMobile() { return Instance.Get() && Instance.Get()->myDevice == MOBILE; }
+  static bool IsHeadset() { return Instance.Get() && Instance->myDevice == VR; }
+  static bool IsMobile() { return Instance.Get() && Instance->myDevice == MOBILE; }
   static bool IsDesktop() { return !IsHeadset() && !IsMobile(); }
   static bool IsXrRunning();
   static device Detect();

@@ -11,9 +11,12 @@ Image& AddCardBack(Node& card, ColorRole role, float radius, const QueltLift& li
   using Factory = QueltUIFactory;
   auto [side, above, below] = lift;
   Box& shade = Factory::Rect(card, "Shade");
-  shade.Fill(static_cast<float>(-side), static_cast<float>(-below), static_cast<float>(-side), static_cast<float>(-above));
+  shade.Fill(static_cast<float>(-side), static_cast<float>(-below), static_cast<float>(-side),
+             static_cast<float>(-above));
   Image& shadow = shade.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
-  shadow.SetSprite(QueltSprites::Shadow(Numbers::RoundToInt(radius), side, above, below)).SetMode(Image::Mode::Sliced).SetColor({0, 0, 0, 0.45f});
+  shadow.SetSprite(QueltSprites::Shadow(Numbers::RoundToInt(radius), side, above, below))
+      .SetMode(Image::Mode::Sliced)
+      .SetColor({0, 0, 0, 0.45f});
   Image& plate = Factory::Panel(card, "Plate", role, radius);
   Factory::Stretch(plate.box());
   Image& edge = Factory::Outline(card, "Edge", ColorRole::Border, radius);

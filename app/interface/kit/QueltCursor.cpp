@@ -4,16 +4,17 @@
 
 #include "app/interface/kit/DeviceManager.h"
 #include "engine/input/Mouse.h"
-#include "engine/interface/HitTester.h"
-#include "engine/interface/Screen.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
+#include "base/Only.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
 
 namespace {
 
-PerRun<Ref<QueltCursor>> awake;
+Only<QueltCursor> awake;
 
 // How far a point lies from a line as thick as its round ends; below 0 within it.
 float FromLine(Vector2 point, Vector2 a, Vector2 b, float radius) {
@@ -24,10 +25,12 @@ float FromLine(Vector2 point, Vector2 a, Vector2 b, float radius) {
 
 // On a field of 32 by 32, downwards. The finger ends at the hot spot.
 float FromHand(Vector2 point) {
-  float fingers = std::min({FromLine(point, {10, 4.6f}, {10, 17}, 2.1f), FromLine(point, {14.4f, 13}, {14.4f, 18}, 2.1f),
-                            FromLine(point, {18.6f, 14}, {18.6f, 19}, 2.0f), FromLine(point, {22.4f, 15.6f}, {22.4f, 20}, 1.8f)});
+  float fingers =
+      std::min({FromLine(point, {10, 4.6f}, {10, 17}, 2.1f), FromLine(point, {14.4f, 13}, {14.4f, 18}, 2.1f),
+                FromLine(point, {18.6f, 14}, {18.6f, 19}, 2.0f), FromLine(point, {22.4f, 15.6f}, {22.4f, 20}, 1.8f)});
   float thumb = FromLine(point, {5.2f, 16.6f}, {10, 22.4f}, 1.9f);
-  float palm = std::min(FromLine(point, {13, 20.6f}, {19, 20.6f}, 5.1f), FromLine(point, {14.4f, 24}, {18.6f, 24}, 4.2f));
+  float palm =
+      std::min(FromLine(point, {13, 20.6f}, {19, 20.6f}, 5.1f), FromLine(point, {14.4f, 24}, {18.6f, 24}, 4.2f));
   return std::min({fingers, thumb, palm});
 }
 
@@ -50,14 +53,17 @@ std::shared_ptr<const CursorPicture> QueltCursor::Draw(Shape shape, int size) {
     for (int x = 0; x < size; ++x) {
       int inside = 0, covered = 0;
       for (int sample = 0; sample < Fine * Fine; ++sample) {
-        Vector2 within{(static_cast<float>(sample % Fine) + 0.5f) / Fine, (static_cast<float>(sample / Fine) + 0.5f) / Fine};
-        Vector2 point = (Vector2{static_cast<float>(x), static_cast<float>(y)} + within) * (32.0f / static_cast<float>(size));
+        Vector2 within{(static_cast<float>(sample % Fine) + 0.5f) / Fine,
+                       (static_cast<float>(sample / Fine) + 0.5f) / Fine};
+        Vector2 point =
+            (Vector2{static_cast<float>(x), static_cast<float>(y)} + within) * (32.0f / static_cast<float>(size));
         float distance = hand ? FromHand(point) : FromCaret(point);
         inside += distance < 0;
         covered += distance < Rim;
       }
       auto light = static_cast<uint8_t>(covered ? 24 + 231 * inside / covered : 0);
-      for (uint8_t part : {light, light, light, static_cast<uint8_t>(255 * covered / (Fine * Fine))}) picture->rgba.push_back(part);
+      for (uint8_t part : {light, light, light, static_cast<uint8_t>(255 * covered / (Fine * Fine))})
+        picture->rgba.push_back(part);
     }
   }
   return picture;
@@ -70,7 +76,7 @@ void QueltCursor::Boot() {
 }
 
 void QueltCursor::OnCreate() {
-  awake = Ref<QueltCursor>(this);
+  awake = this;
   int size = Screen::Dpi() >= 132 ? 48 : 32;
   hand_ = Draw(Shape::Hand, size);
   text_ = Draw(Shape::Text, size);

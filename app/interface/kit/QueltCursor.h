@@ -13,7 +13,8 @@ class QueltCursor final : public Component {
  public:
   enum class Shape : int32_t { Unknown, Arrow, Hand, Text, Hidden };
   static void Boot();
-  static inline PerRun<std::function<bool(Vector2)>> OverClickableInRoom;  // said by who knows what a click would do there
+  static inline PerRun<std::function<bool(Vector2)>>
+      OverClickableInRoom;  // said by who knows what a click would do there
 
   Shape current() const { return current_; }
   static Shape Wanted();

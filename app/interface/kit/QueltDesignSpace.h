@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/interface/Box.h"
+#include "engine/interface/canvas/Box.h"
 
 namespace Quelt::UI {
 

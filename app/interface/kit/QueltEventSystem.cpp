@@ -1,11 +1,12 @@
 #include "app/interface/kit/QueltEventSystem.h"
 
-#include "engine/interface/PointerModule.h"
+#include "base/Only.h"
+#include "engine/interface/canvas/PointerModule.h"
 
 namespace Quelt::UI {
 
 namespace {
-PerRun<Ref<EventSystem>> kept;
+Only<EventSystem> kept;
 }
 
 void QueltEventSystem::Bootstrap() {
@@ -14,10 +15,10 @@ void QueltEventSystem::Bootstrap() {
 }
 
 EventSystem& QueltEventSystem::Ensure() {
-  if (EventSystem* system = kept.Get().Get()) return *system;
+  if (EventSystem* system = kept.Get()) return *system;
   Node& node = Scenes::Kept().Add("EventSystem (QUELT)");
   EventSystem& system = node.Add<EventSystem>();
-  kept = Ref<EventSystem>(system);
+  kept = system;
   node.Add<PointerModule>();
   system.MakeCurrent();
   return system;
@@ -33,7 +34,8 @@ void QueltEventSystem::RetireOthers(Scene& scene) {
 void QueltEventSystem::Retire(EventSystem* other, EventSystem& keep) {
   if (!other || other == &keep) return;
   keep.dragThreshold = other->dragThreshold;
-  for (const Own<Component>& component : std::vector(other->node().components().begin(), other->node().components().end())) {
+  for (const Own<Component>& component :
+       std::vector(other->node().components().begin(), other->node().components().end())) {
     if (auto* module = dynamic_cast<InputModule*>(component.Get())) DestroyNow(*module);
   }
   DestroyNow(*other);

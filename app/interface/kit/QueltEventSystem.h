@@ -1,7 +1,7 @@
 #pragma once
 #include "base/Event.h"
 #include "base/PerRun.h"
-#include "engine/interface/EventSystem.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::UI {
@@ -20,8 +20,10 @@ class QueltEventSystem {
     Node& node = Ensure().node();
     T* kept = nullptr;
     for (InputModule* module : node.AllBelow<InputModule>()) {
-      if (!kept && dynamic_cast<T*>(module)) kept = static_cast<T*>(module);
-      else DestroyNow(*module);
+      if (!kept && dynamic_cast<T*>(module))
+        kept = static_cast<T*>(module);
+      else
+        DestroyNow(*module);
     }
     if (kept) return *kept;
     T& made = node.Add<T>();

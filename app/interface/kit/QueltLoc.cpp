@@ -49,7 +49,8 @@ const Table& TableOf(std::string_view code) {
   if (found != state->loaded.end()) return found->second;
   Table& table = state->loaded[std::string(code)];
   std::string folder = Assets::Path("text/" + std::string(code));
-  std::vector<std::string> files = code.find('/') == std::string_view::npos ? Files::List(folder) : std::vector<std::string>();
+  std::vector<std::string> files =
+      code.find('/') == std::string_view::npos ? Files::List(folder) : std::vector<std::string>();
   if (files.empty()) {
     Log::Warning("[QueltLoc] No language file at Resources/QUELT/Localization/" + std::string(code));
   }

@@ -5,7 +5,7 @@
 #include "base/PerRun.h"
 #include "base/Settings.h"
 #include "engine/input/Mouse.h"
-#include "engine/interface/LayoutGroup.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
@@ -14,7 +14,7 @@ namespace {
 
 float Or(float seconds, float usual) { return seconds < 0 ? usual : seconds; }
 
-float Duration(float QueltTheme::Motion::*field) {
+float Duration(float QueltTheme::Motion::* field) {
   static const QueltTheme::Motion usual;
   QueltTheme* theme = QueltThemes::Current();
   return theme ? theme->motion.*field : usual.*field;
@@ -59,7 +59,9 @@ Vector2 SettledPlaceOf(Box& box, Box*& list) {
   return box.anchoredPosition() == before ? PlaceOf(box) : box.anchoredPosition();
 }
 
-void ComesBack(Box& box, Vector2 place, float reach, const Ref<Tween>& moving) { away->push_back({moving, box, place, reach}); }
+void ComesBack(Box& box, Vector2 place, float reach, const Ref<Tween>& moving) {
+  away->push_back({moving, box, place, reach});
+}
 
 }  // namespace
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/animation/Tween.h"
-#include "engine/interface/Group.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Graphic.h"
 
 namespace Quelt::UI {

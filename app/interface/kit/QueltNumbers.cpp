@@ -7,9 +7,7 @@
 
 namespace Quelt::UI {
 
-void QueltNumbers::Boot() {
-  Scenes::loaded().Listen(Action<Scene&, SceneMode>(&QueltNumbers::OnSceneLoaded));
-}
+void QueltNumbers::Boot() { Scenes::loaded().Listen(Action<Scene&, SceneMode>(&QueltNumbers::OnSceneLoaded)); }
 
 void QueltNumbers::OnSceneLoaded(Scene& scene, SceneMode) { AcceptBothSeparatorsUnder(scene.top()); }
 
@@ -33,7 +31,9 @@ float QueltNumbers::Parse(std::string_view text, float fallback) {
 }
 
 Numbers::Marks QueltNumbers::Shown() { return ShownIn(QueltLoc::Language()); }
-Numbers::Marks QueltNumbers::ShownIn(std::string_view language) { return language == "fr" ? Numbers::French : Numbers::Marks(); }
+Numbers::Marks QueltNumbers::ShownIn(std::string_view language) {
+  return language == "fr" ? Numbers::French : Numbers::Marks();
+}
 
 std::string QueltNumbers::Bytes(double count) {
   if (!(count > 0)) count = 0;
@@ -41,22 +41,30 @@ std::string QueltNumbers::Bytes(double count) {
     double size;
     const char *format, *key;
   };
-  for (const Unit& unit : {Unit{1073741824, "0.##", "unit.gb"}, {1048576, "0.#", "unit.mb"}, {1024, "0", "unit.kb"}, {0, "0", "unit.b"}}) {
+  for (const Unit& unit :
+       {Unit{1073741824, "0.##", "unit.gb"}, {1048576, "0.#", "unit.mb"}, {1024, "0", "unit.kb"}, {0, "0", "unit.b"}}) {
     if (count < unit.size) continue;
-    return Numbers::Format(count / std::max(unit.size, 1.0), unit.format, {Shown().point, ""}) + "\u00A0" + QueltLoc::Get(unit.key);
+    return Numbers::Format(count / std::max(unit.size, 1.0), unit.format, {Shown().point, ""}) + "\u00A0" +
+           QueltLoc::Get(unit.key);
   }
   return "";
 }
 
-std::string QueltNumbers::Percent(float share) { return QueltLoc::Get("unit.percent", {Numbers::RoundToInt(share * 100)}); }
+std::string QueltNumbers::Percent(float share) {
+  return QueltLoc::Get("unit.percent", {Numbers::RoundToInt(share * 100)});
+}
 
-bool QueltNumbers::IsDecimal(const TextField* input) { return input && input->content() == TextField::Content::Decimal; }
+bool QueltNumbers::IsDecimal(const TextField* input) {
+  return input && input->content() == TextField::Content::Decimal;
+}
 
 void QueltNumbers::AcceptBothSeparators(TextField* input) {
   if (!IsDecimal(input) || input->check) return;
   input->check = {input, [input](const std::string& text, size_t position, char32_t& typed) {
-                    if (IsDecimal(input)) typed = ValidateDecimal(text, position, typed);
-                    else Release(input);
+                    if (IsDecimal(input))
+                      typed = ValidateDecimal(text, position, typed);
+                    else
+                      Release(input);
                   }};
 }
 

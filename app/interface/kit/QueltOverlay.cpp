@@ -1,7 +1,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 
 #include "app/interface/kit/QueltUiScale.h"
-#include "engine/interface/HitTester.h"
+#include "engine/interface/canvas/HitTester.h"
 
 namespace Quelt::UI {
 

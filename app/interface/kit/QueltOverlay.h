@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 
 namespace Quelt::UI {
 

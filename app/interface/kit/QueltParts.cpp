@@ -22,7 +22,8 @@ struct Cache {
     int tree = -1;
     size_t children = 0;
     bool Stale() const {
-      return tree != root->TreeSize() || children != root->children().size() || !std::ranges::all_of(lives, [](const auto& life) { return bool(life); });
+      return tree != root->TreeSize() || children != root->children().size() ||
+             !std::ranges::all_of(lives, [](const auto& life) { return bool(life); });
     }
   };
   std::unordered_map<uint32_t, Kept> all;
@@ -56,7 +57,9 @@ bool DrawsMesh(const Renderer& renderer) {
   return dynamic_cast<const MeshRenderer*>(&renderer) || dynamic_cast<const SkinnedRenderer*>(&renderer);
 }
 
-bool ShowsShape(const Renderer& renderer) { return DrawsMesh(renderer) || dynamic_cast<const SpriteRenderer*>(&renderer); }
+bool ShowsShape(const Renderer& renderer) {
+  return DrawsMesh(renderer) || dynamic_cast<const SpriteRenderer*>(&renderer);
+}
 
 }  // namespace
 

@@ -13,9 +13,9 @@ class QueltParts {
  public:
   static std::span<Renderer* const> Renderers(const Node* root);
   static std::span<Collider* const> Colliders(const Node* root);
-  static std::span<Renderer* const> Shapes(const Node* root);  // what draws meshes and is no text
+  static std::span<Renderer* const> Shapes(const Node* root);       // what draws meshes and is no text
   static std::span<TextureImage* const> Screens(const Node* root);  // films and pictures on its interfaces
-  static bool DrawnBounds(const Node* root, Bounds& bounds);   // around what is drawn now
+  static bool DrawnBounds(const Node* root, Bounds& bounds);        // around what is drawn now
   static void Forget();
 };
 

@@ -2,21 +2,21 @@
 
 #include <algorithm>
 
-#include "base/PerRun.h"
+#include "base/Only.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
-#include "engine/interface/Screen.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
 
 namespace {
-PerRun<Ref<Component>> surface;
+Only<Component> surface;
 }
 
 IQueltScreenSurface* QueltScreen::Surface() {
   return surface.Get() ? As<IQueltScreenSurface>(*surface.Get()) : nullptr;
 }
-void QueltScreen::SetSurface(Component* component) { surface = Ref<Component>(component); }
+void QueltScreen::SetSurface(Component* component) { surface = component; }
 
 int QueltScreen::Width() {
   auto* own = Surface();

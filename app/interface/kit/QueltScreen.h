@@ -1,8 +1,8 @@
 #pragma once
 #include <array>
 
-#include "engine/interface/Box.h"
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Canvas.h"
 
 namespace Quelt::UI {
 
@@ -34,7 +34,7 @@ class QueltScreen {
   static bool PointerPressedThisFrame();
   static bool PointerReleasedThisFrame();
 
-  static const View* CameraFor(const Box* box);  // none for a canvas over the screen
+  static const View* CameraFor(const Box* box);                 // none for a canvas over the screen
   static std::array<Vector3, 4> ScreenCorners(const Box& box);  // lower left, upper left, upper right, lower right
   static bool PointerOver(const Box* box);
 };

@@ -97,7 +97,8 @@ void QueltSkeleton::Paint() {
     float t = std::fmod(*shown_ * 0.85f - block.phase, Round);
     if (t < 0) t += Round;
     float wave = Clamp01(1 - std::abs(2 * t / Round - 1)), light = Clamp01(0.85f * wave * wave * (3 - 2 * wave));
-    if (block.image) block.image->SetColor(Lerp(theme->palette.surfaceRaised, theme->palette.borderStrong, 0.62f * light));
+    if (block.image)
+      block.image->SetColor(Lerp(theme->palette.surfaceRaised, theme->palette.borderStrong, 0.62f * light));
   }
   float alpha = Clamp01((*shown_ - 0.1f) * 4);
   for (const auto& card : *items_) {
@@ -119,9 +120,11 @@ void QueltSkeleton::Clear() {
 void QueltSpinner::OnEnable() {
   if (QueltMotion::Reduced()) return;
   node().SetLocalRotation({});
-  *spin_ = Tween::Change(*this, 0, -360, duration, [this](float degrees) {
-             node().SetLocalRotation(Quaternion::Euler({0, 0, degrees}));
-           }).SetEase(Ease::Linear).SetLaps(0, false).InRealTime();
+  *spin_ = Tween::Change(*this, 0, -360, duration,
+                         [this](float degrees) { node().SetLocalRotation(Quaternion::Euler({0, 0, degrees})); })
+               .SetEase(Ease::Linear)
+               .SetLaps(0, false)
+               .InRealTime();
 }
 
 void QueltSpinner::OnDisable() {

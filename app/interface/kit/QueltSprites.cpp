@@ -28,7 +28,9 @@ std::string Numbered(std::string name, std::initializer_list<int> numbers) {
 struct Spread {
   int radius, side, top, bottom;
   Spread(int radius, int side, int top, int bottom)
-      : radius(std::clamp(radius, 0, 64)), side(std::clamp(side, 1, 48)), top(std::clamp(top, 1, 48)),
+      : radius(std::clamp(radius, 0, 64)),
+        side(std::clamp(side, 1, 48)),
+        top(std::clamp(top, 1, 48)),
         bottom(std::clamp(bottom, 1, 64)) {}
 };
 
@@ -71,7 +73,8 @@ const Own<Sprite>& QueltSprites::SoftCircle(int diameter) {
 const Own<Sprite>& QueltSprites::Shadow(int radius, int side, int top, int bottom) {
   Spread spread(radius, side, top, bottom);
   auto r = static_cast<float>(spread.radius), core = std::max(r, 1.0f);
-  auto beside = static_cast<float>(spread.side), above = static_cast<float>(spread.top), below = static_cast<float>(spread.bottom);
+  auto beside = static_cast<float>(spread.side), above = static_cast<float>(spread.top),
+       below = static_cast<float>(spread.bottom);
   Vector2 size{2 * (core + beside) + 2, 2 * core + 2 + above + below};
   return Kept(ShadowName(radius, side, top, bottom), {ShapeOf::Shadow, r, 1, beside, above, below}, size,
               {beside + r, below + r, beside + r, above + r});

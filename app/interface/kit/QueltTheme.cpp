@@ -27,11 +27,12 @@ PerRun<State> state;
 std::optional<Color> QueltTheme::TryHex(std::string_view text) {
   if (!text.starts_with('#')) {
     static const std::map<std::string, uint32_t, std::less<>> names = {
-        {"red", 0xFF0000},    {"cyan", 0x00FFFF},  {"blue", 0x0000FF},   {"darkblue", 0x0000A0}, {"lightblue", 0xADD8E6},
-        {"purple", 0x800080}, {"yellow", 0xFFFF00}, {"lime", 0x00FF00},   {"fuchsia", 0xFF00FF},  {"white", 0xFFFFFF},
-        {"silver", 0xC0C0C0}, {"grey", 0x808080},  {"gray", 0x808080},   {"black", 0x000000},    {"orange", 0xFFA500},
-        {"brown", 0xA52A2A},  {"maroon", 0x800000}, {"green", 0x008000}, {"olive", 0x808000},    {"navy", 0x000080},
-        {"teal", 0x008080},   {"aqua", 0x00FFFF},  {"magenta", 0xFF00FF}};
+        {"red", 0xFF0000},       {"cyan", 0x00FFFF},   {"blue", 0x0000FF},   {"darkblue", 0x0000A0},
+        {"lightblue", 0xADD8E6}, {"purple", 0x800080}, {"yellow", 0xFFFF00}, {"lime", 0x00FF00},
+        {"fuchsia", 0xFF00FF},   {"white", 0xFFFFFF},  {"silver", 0xC0C0C0}, {"grey", 0x808080},
+        {"gray", 0x808080},      {"black", 0x000000},  {"orange", 0xFFA500}, {"brown", 0xA52A2A},
+        {"maroon", 0x800000},    {"green", 0x008000},  {"olive", 0x808000},  {"navy", 0x000080},
+        {"teal", 0x008080},      {"aqua", 0x00FFFF},   {"magenta", 0xFF00FF}};
     auto found = names.find(Text::Lower(text));
     return found == names.end() ? std::nullopt : std::optional(Color::Hex(found->second));
   }

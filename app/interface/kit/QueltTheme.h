@@ -10,12 +10,43 @@ namespace Quelt::UI {
 
 // Widgets name roles, never colours, sizes or fonts of their own.
 enum class ColorRole : int32_t {
-  None, Background, Surface, SurfaceRaised, SurfaceSunken, Overlay, Border, BorderStrong, TextPrimary, TextSecondary,
-  TextMuted, TextOnAccent, Accent, AccentHover, AccentPressed, AccentSoft, Success, Warning, Danger, Info, Disabled,
-  FocusRing, Transparent
+  None,
+  Background,
+  Surface,
+  SurfaceRaised,
+  SurfaceSunken,
+  Overlay,
+  Border,
+  BorderStrong,
+  TextPrimary,
+  TextSecondary,
+  TextMuted,
+  TextOnAccent,
+  Accent,
+  AccentHover,
+  AccentPressed,
+  AccentSoft,
+  Success,
+  Warning,
+  Danger,
+  Info,
+  Disabled,
+  FocusRing,
+  Transparent
 };
 enum class TextRole : int32_t {
-  None, Display, Title, Heading, Subheading, Body, BodyStrong, BodySmall, Label, Button, Caption, Overline
+  None,
+  Display,
+  Title,
+  Heading,
+  Subheading,
+  Body,
+  BodyStrong,
+  BodySmall,
+  Label,
+  Button,
+  Caption,
+  Overline
 };
 enum class ControlSize : int32_t { Small, Medium, Large };
 

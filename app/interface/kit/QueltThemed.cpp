@@ -58,7 +58,10 @@ void QueltThemedImage::RepairOutline() {
     auto number = Numbers::ParseInt(std::string_view(around->sprite()->name).substr(rounded.size()));
     if (number && *number >= 1) radius = *number;
   }
-  image->SetSprite(QueltSprites::RoundedOutline(radius, 1)).SetMode(Image::Mode::Sliced).SetFillsCenter(false).SetMultiplier(1);
+  image->SetSprite(QueltSprites::RoundedOutline(radius, 1))
+      .SetMode(Image::Mode::Sliced)
+      .SetFillsCenter(false)
+      .SetMultiplier(1);
 }
 
 void QueltThemedImage::OnEnable() {

@@ -31,7 +31,10 @@ Image& QueltUIFactory::Outline(Node& parent, std::string name, ColorRole role, f
 }
 
 void QueltUIFactory::Stretch(Box& box, float padding) {
-  box.SetAnchors({0, 0}, {1, 1}).SetPivot({0.5f, 0.5f}).SetOffsetMin({padding, padding}).SetOffsetMax({-padding, -padding});
+  box.SetAnchors({0, 0}, {1, 1})
+      .SetPivot({0.5f, 0.5f})
+      .SetOffsetMin({padding, padding})
+      .SetOffsetMax({-padding, -padding});
 }
 
 Image& QueltUIFactory::Divider(Node& parent, std::string name, bool vertical) {
@@ -44,8 +47,8 @@ Image& QueltUIFactory::Divider(Node& parent, std::string name, bool vertical) {
   return image;
 }
 
-Label& QueltUIFactory::Text(Node& parent, std::string name, TextRole role, std::string_view key, std::string_view literal,
-                            Align align) {
+Label& QueltUIFactory::Text(Node& parent, std::string name, TextRole role, std::string_view key,
+                            std::string_view literal, Align align) {
   Node& node = Rect(parent, std::move(name));
   Label& label = node.Add<Label>([](Label& made) { made.pointerTarget = false; });
   label.SetAlign(Across(align), Down(align)).SetText(literal);

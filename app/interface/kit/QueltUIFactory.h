@@ -2,7 +2,7 @@
 #include <string_view>
 
 #include "app/interface/kit/QueltThemed.h"
-#include "engine/interface/LayoutGroup.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 
 class DropDown;
 class Scrollbar;
@@ -35,8 +35,8 @@ class QueltUIFactory {
   static QueltButton& IconButton(Node& parent, std::string name, char32_t glyph, std::string_view tooltipKey = {},
                                  ControlSize size = ControlSize::Medium, ButtonVariant variant = ButtonVariant::Icon);
   static QueltButton& AsLink(QueltButton& button);
-  static QueltFieldRefs Field(Node& parent, std::string name, std::string_view labelKey, std::string_view placeholderKey = {},
-                              bool password = false, char32_t glyph = 0);
+  static QueltFieldRefs Field(Node& parent, std::string name, std::string_view labelKey,
+                              std::string_view placeholderKey = {}, bool password = false, char32_t glyph = 0);
   static Toggle& Switch(Node& parent, std::string name, std::string_view labelKey, bool trackFirst = false);
   static ::Slider& Slider(Node& parent, std::string name, float value = 1);
   static ::Scrollbar& Scrollbar(Node& parent, std::string name);
@@ -53,7 +53,8 @@ class QueltUIFactory {
   // With a key it follows the language; without one it shows the literal text.
   static Label& Text(Node& parent, std::string name, TextRole role, std::string_view key = {},
                      std::string_view literal = {}, Align align = Align::UpperLeft);
-  static Label& Icon(Node& parent, std::string name, char32_t glyph, float size, ColorRole role = ColorRole::TextSecondary);
+  static Label& Icon(Node& parent, std::string name, char32_t glyph, float size,
+                     ColorRole role = ColorRole::TextSecondary);
 
   // Lets drags on empty places scroll.
   static void DragCatcher(Node& viewport);

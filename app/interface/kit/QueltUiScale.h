@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "base/Event.h"
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::UI {

@@ -9,14 +9,14 @@ namespace Quelt::UI {
 
 namespace {
 
-constexpr int Rate = 16000;  // there is nothing above 3 kHz in it
+constexpr int Rate = 16000;                  // there is nothing above 3 kHz in it
 constexpr double Bar = 8, Length = 8 * Bar;  // seconds
 
 double Pitch(int note) { return 440 * std::pow(2, (note - 69) / 12.0); }  // 69: the a above middle c
 
 // Everything is written round the loop's end, so that it has no seam.
 struct Tape {
-  SoundData data{2, Rate, std::vector<float>(static_cast<size_t>(Length * Rate) * 2)};
+  SoundData data{2, Rate, std::vector<float>(static_cast<size_t>(Length* Rate) * 2)};
   size_t frames = data.Frames();
   void Add(size_t frame, float left, float right) {
     size_t at = (frame < frames ? frame : frame % frames) * 2;
@@ -29,7 +29,8 @@ struct Tape {
 struct Tone {
   float sine, cosine, turnSine, turnCosine;
   Tone(double frequency, double phase)
-      : sine(static_cast<float>(std::sin(phase))), cosine(static_cast<float>(std::cos(phase))),
+      : sine(static_cast<float>(std::sin(phase))),
+        cosine(static_cast<float>(std::cos(phase))),
         turnSine(static_cast<float>(std::sin(2 * Pi * frequency / Rate))),
         turnCosine(static_cast<float>(std::cos(2 * Pi * frequency / Rate))) {}
   void Step() {
@@ -65,7 +66,8 @@ void Bell(Tape& tape, double begins, int note, float level, float place) {
   for (size_t i = 0; i < count; ++i) {
     auto t = static_cast<float>(i);
     float seconds = t / Rate, begin = std::min(seconds / 0.012f, 1.0f);
-    float sound = std::sin(step * t) * std::exp(-1.5f * seconds) + 0.22f * std::sin(step * 2.01f * t) * std::exp(-3.2f * seconds);
+    float sound =
+        std::sin(step * t) * std::exp(-1.5f * seconds) + 0.22f * std::sin(step * 2.01f * t) * std::exp(-3.2f * seconds);
     float value = sound * begin * level * (1 - SmoothStep(4, 5, seconds));
     tape.Add(first + i, value * (1 - place), value * place);
     tape.Add(first + i + Rate * 3 / 8, value * place * 0.35f, value * (1 - place) * 0.35f);  // the room answers
@@ -76,21 +78,38 @@ void Bell(Tape& tape, double begins, int note, float level, float place) {
 
 SoundData LobbyTrack::Compose() {
   // D major and its neighbours, each chord held for two bars less a breath.
-  static constexpr std::array<std::array<int, 5>, 8> chords{{{38, 57, 62, 66, 69}, {38, 57, 62, 64, 69}, {43, 59, 62, 66, 71},
-                                                             {43, 57, 62, 67, 71}, {47, 59, 62, 66, 69}, {45, 57, 61, 64, 71},
-                                                             {43, 55, 62, 66, 69}, {45, 57, 62, 64, 69}}};
+  static constexpr std::array<std::array<int, 5>, 8> chords{{{38, 57, 62, 66, 69},
+                                                             {38, 57, 62, 64, 69},
+                                                             {43, 59, 62, 66, 71},
+                                                             {43, 57, 62, 67, 71},
+                                                             {47, 59, 62, 66, 69},
+                                                             {45, 57, 61, 64, 71},
+                                                             {43, 55, 62, 66, 69},
+                                                             {45, 57, 62, 64, 69}}};
   struct Chime {
     float beat;
     int note;
   };
-  static constexpr std::array<Chime, 14> chimes{{{1.5f, 81}, {4, 78}, {13, 85}, {15.5f, 81}, {22, 83}, {23, 86}, {30.5f, 78},
-                                                 {33.5f, 81}, {38, 90}, {45.5f, 83}, {47, 80}, {52, 86}, {55, 81}, {60.5f, 78}}};
+  static constexpr std::array<Chime, 14> chimes{{{1.5f, 81},
+                                                 {4, 78},
+                                                 {13, 85},
+                                                 {15.5f, 81},
+                                                 {22, 83},
+                                                 {23, 86},
+                                                 {30.5f, 78},
+                                                 {33.5f, 81},
+                                                 {38, 90},
+                                                 {45.5f, 83},
+                                                 {47, 80},
+                                                 {52, 86},
+                                                 {55, 81},
+                                                 {60.5f, 78}}};
   Tape tape;
   for (size_t bar = 0; bar < chords.size(); ++bar) {
     for (size_t voice = 0; voice < 5; ++voice) {
       float level = voice == 0 ? 0.085f : 0.036f;
-      Pad(tape, static_cast<double>(bar) * Bar + 0.23 * static_cast<double>(voice), Bar * 1.55, chords[bar][voice], level,
-          0.2f + 0.15f * static_cast<float>(voice));
+      Pad(tape, static_cast<double>(bar) * Bar + 0.23 * static_cast<double>(voice), Bar * 1.55, chords[bar][voice],
+          level, 0.2f + 0.15f * static_cast<float>(voice));
     }
   }
   for (size_t i = 0; i < chimes.size(); ++i) Bell(tape, chimes[i].beat, chimes[i].note, 0.05f, i % 2 ? 0.3f : 0.7f);

@@ -26,7 +26,8 @@ std::string KeyOf(size_t bus) { return std::string(QueltAudio::PrefPrefix) + std
 std::string GenerationKey() { return std::string(QueltAudio::PrefPrefix) + "Generation"; }
 
 bool Near(float a, float b) {
-  return std::abs(a - b) < std::max(1e-6f * std::max(std::abs(a), std::abs(b)), std::numeric_limits<float>::denorm_min() * 8);
+  return std::abs(a - b) <
+         std::max(1e-6f * std::max(std::abs(a), std::abs(b)), std::numeric_limits<float>::denorm_min() * 8);
 }
 
 float& VolumeOf(QueltAudioBus bus) {

@@ -31,6 +31,7 @@ class QueltAudio {
    public:
     void OnCreate() override;
     void OnDestroy() override;
+
    private:
     void Save();
   };

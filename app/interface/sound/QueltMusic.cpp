@@ -4,12 +4,13 @@
 
 #include "app/interface/sound/LobbyTrack.h"
 #include "engine/scene/Clock.h"
+#include "base/Only.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::UI {
 
 namespace {
-PerRun<Ref<QueltMusicDirector>> director;
+Only<QueltMusicDirector> director;
 
 template <size_t Count>
 bool Among(const std::array<std::string_view, Count>& names, std::string_view name) {
@@ -37,7 +38,7 @@ void QueltMusic::Bootstrap() {
     made.priority = 200;
   });
   music.Add<QueltAudioSourceBus>([](QueltAudioSourceBus& bus) { bus.bus = QueltAudioBus::Music; });
-  director = Ref<QueltMusicDirector>(music.Add<QueltMusicDirector>());
+  director = music.Add<QueltMusicDirector>();
   source.Play();
   director.Get()->Consider(Scenes::Active().name);
 }
@@ -84,7 +85,8 @@ void QueltMusicDirector::FadeOutAndPause() {
 
 Routine QueltMusicDirector::FadeWhenTheWorldIsVisible() {
   auto covered = [] { return QueltMusic::coverUp.Get() && QueltMusic::coverUp.Get()(); };
-  for (float waited = 0; covered() && waited < QueltMusic::CoverTimeout; waited += Clock::RealDelta()) co_await NextFrame();
+  for (float waited = 0; covered() && waited < QueltMusic::CoverTimeout; waited += Clock::RealDelta())
+    co_await NextFrame();
   float from = bus().authoredVolume;
   for (float elapsed = 0; elapsed < QueltMusic::FadeSeconds;) {
     co_await NextFrame();

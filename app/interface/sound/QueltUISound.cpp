@@ -21,7 +21,8 @@ PerRun<State> state;
 
 SoundSource& Source() {
   if (!state->source) {
-    state->source = Scenes::Kept().Add("QueltUISound").Add<SoundSource>([](SoundSource& source) { source.playWhilePaused = true; });
+    state->source =
+        Scenes::Kept().Add("QueltUISound").Add<SoundSource>([](SoundSource& source) { source.playWhilePaused = true; });
   }
   return *state->source;
 }
@@ -76,7 +77,8 @@ std::vector<float> Make(const Chord& chord) {
 // What is cut off at the end of a cue would click: the last few milliseconds lead it to silence.
 void Soften(std::vector<float>& samples) {
   size_t count = std::min<size_t>(samples.size() / 4, 220);
-  for (size_t i = 0; i < count; ++i) samples[samples.size() - 1 - i] *= static_cast<float>(i) / static_cast<float>(count);
+  for (size_t i = 0; i < count; ++i)
+    samples[samples.size() - 1 - i] *= static_cast<float>(i) / static_cast<float>(count);
 }
 
 }  // namespace

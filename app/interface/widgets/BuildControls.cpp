@@ -1,11 +1,11 @@
-#include "app/interface/fields/QueltField.h"
-#include "app/interface/fields/QueltPasswordReveal.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
+#include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSliderFeel.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -45,7 +45,10 @@ Label& PlainText(Box& box) {
   Label& label = box.node().Add<Label>([](Label& made) { made.pointerTarget = false; });
   if (theme && theme->typography.regular) label.SetFont(*theme->typography.regular);
   label.SetSize(theme ? theme->typography.bodySmall : 14).SetAlign(AlignX::Left, AlignY::Middle);
-  label.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetTags(false).SetColor(ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}));
+  label.SetWrap(false)
+      .SetOverflow(Overflow::Ellipsis)
+      .SetTags(false)
+      .SetColor(ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}));
   return label;
 }
 

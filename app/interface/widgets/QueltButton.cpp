@@ -9,7 +9,8 @@ namespace {
 
 constexpr Color Clear{0, 0, 0, 0};
 
-void Paint(const QueltButtonPalette& colors, Image* background, Image* outline, std::initializer_list<Graphic*> contents) {
+void Paint(const QueltButtonPalette& colors, Image* background, Image* outline,
+           std::initializer_list<Graphic*> contents) {
   if (background) background->SetColor(colors.fill);
   if (outline) outline->SetColor(colors.edge);
   for (Graphic* content : contents) {
@@ -24,8 +25,8 @@ float PressScale() {
 
 }  // namespace
 
-QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable, bool hovered,
-                                               bool selected) {
+QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable,
+                                               bool hovered, bool selected) {
   const QueltTheme::Palette& p = theme.palette;
   using V = ButtonVariant;
   bool bare = variant == V::Ghost || variant == V::Icon || variant == V::Link;
@@ -155,7 +156,9 @@ void QueltButtonSkin::OnLateFrame() {
   if (std::exchange(wasUsable_, Usable()) != Usable()) Restyle();
 }
 
-void QueltButtonSkin::ScaleTo(float factor, float seconds) { QueltMotion::ScaleTo(&node(), restScale_.x * factor, seconds); }
+void QueltButtonSkin::ScaleTo(float factor, float seconds) {
+  QueltMotion::ScaleTo(&node(), restScale_.x * factor, seconds);
+}
 
 void QueltButtonSkin::OnPointerEnter(PointerEvent&) {
   hovered_ = true;

@@ -10,7 +10,8 @@ namespace Quelt::UI {
 // The colours of every button, by what it is for and how it stands.
 struct QueltButtonPalette {
   Color fill, content, edge;
-  static QueltButtonPalette Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable, bool hovered, bool selected);
+  static QueltButtonPalette Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable, bool hovered,
+                                    bool selected);
 };
 
 // The button of all new screens: painted by the theme, a little larger under the pointer, with its cues.
@@ -45,8 +46,12 @@ class QueltButton final : public Button {
 };
 
 // Gives the same look and feel to a button that somebody else built.
-class QueltButtonSkin final : public Component, public EnterHandler, public ExitHandler, public DownHandler,
-                              public UpHandler, public ClickHandler {
+class QueltButtonSkin final : public Component,
+                              public EnterHandler,
+                              public ExitHandler,
+                              public DownHandler,
+                              public UpHandler,
+                              public ClickHandler {
  public:
   ButtonVariant variant = ButtonVariant::Secondary;
   Ref<Image> background, outline;

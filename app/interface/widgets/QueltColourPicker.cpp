@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/interface/fields/QueltField.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltOverlay.h"
@@ -12,13 +12,14 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "base/Only.h"
 #include "engine/input/Keyboard.h"
 
 namespace Quelt::UI {
 
 namespace {
 
-PerRun<Ref<QueltColourPicker>> live;
+Only<QueltColourPicker> live;
 using Factory = QueltUIFactory;
 
 Color FromHsv(float hue, float saturation, float value) {
@@ -35,9 +36,12 @@ struct Hsv {
 Hsv ToHsv(const Color& color) {
   float high = std::max({color.r, color.g, color.b}), range = high - std::min({color.r, color.g, color.b}), hue = 0;
   if (range > 0) {
-    if (high == color.r) hue = (color.g - color.b) / range;
-    else if (high == color.g) hue = 2 + (color.b - color.r) / range;
-    else hue = 4 + (color.r - color.g) / range;
+    if (high == color.r)
+      hue = (color.g - color.b) / range;
+    else if (high == color.g)
+      hue = 2 + (color.b - color.r) / range;
+    else
+      hue = 4 + (color.r - color.g) / range;
   }
   return {hue < 0 ? hue / 6 + 1 : hue / 6, high > 0 ? range / high : 0, high};
 }
@@ -60,8 +64,10 @@ void Draw(Own<Texture>& texture, F colorAt) {
       for (float share : {color.r, color.g, color.b, 1.0f}) *pixel++ = static_cast<uint8_t>(std::lround(share * 255));
     }
   }
-  if (!texture) texture = Make<Texture>(pixels);
-  else texture->Write(0, 0, Size, Size, pixels.rgba.data());
+  if (!texture)
+    texture = Make<Texture>(pixels);
+  else
+    texture->Write(0, 0, Size, Size, pixels.rgba.data());
   texture->name = "QueltColourPicker";
 }
 
@@ -75,7 +81,7 @@ void QueltColourPicker::Open(const Color& start, Box* near, Action<Color> onChan
   Close();
   if (!QueltThemes::Current()) return;
   QueltColourPicker& picker = MakeOverlay("QueltColourPicker", 30600).node().Add<QueltColourPicker>();
-  live = Ref<QueltColourPicker>(picker);
+  live = picker;
   picker.node().Add<QueltHoldsFocus>().escape = Action<>(&QueltColourPicker::Close);
   picker.changed_ = std::move(onChange);
   picker.Build(near);
@@ -92,7 +98,9 @@ void QueltColourPicker::Build(Box* near) {
   catcher.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
   Box& card = Factory::Rect(node(), "Card");
   card.SetSize({CardWidth, 304});
-  catcher.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; }).dismissed.Listen(Action<>(&QueltColourPicker::Close));
+  catcher.node()
+      .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
+      .dismissed.Listen(Action<>(&QueltColourPicker::Close));
   AddCardBack(card.node(), ColorRole::Surface, metrics.radiusLarge, QueltLift::Menu);
   Factory::Column(card.node(), 12, {16, 16, 16, 16});
 
@@ -100,29 +108,34 @@ void QueltColourPicker::Build(Box* near) {
   Node& body = Factory::Rect(card.node(), "Body");
   Factory::Row(body, 12);
   Factory::Size(body, -1, SquareSize, 1);
-  auto area = [&](std::string name, float width, void (QueltColourPicker::*handler)(PointerEvent&), Action<Vector2> nudged) -> TextureImage& {
+  auto area = [&](std::string name, float width, void (QueltColourPicker::*handler)(PointerEvent&),
+                  Action<Vector2> nudged) -> TextureImage& {
     Node& made = Factory::Rect(body, std::move(name));
     Factory::Size(made, width, SquareSize, width > BarWidth ? 1 : 0);
     made.Add<QueltColourArea>([&](QueltColourArea& area) {
-      area.tinted = false;
-      area.nudged = std::move(nudged);
-    }).Bind({this, handler});
+          area.tinted = false;
+          area.nudged = std::move(nudged);
+        })
+        .Bind({this, handler});
     TextureImage& picture = made.Add<TextureImage>();
     // Rounds its corners by covering them with the card.
     constexpr int Cover = 3;
-    Factory::Stretch(Factory::Outline(made, "Corners", ColorRole::Surface, metrics.radiusSmall + Cover, Cover).box(), -Cover);
+    Factory::Stretch(Factory::Outline(made, "Corners", ColorRole::Surface, metrics.radiusSmall + Cover, Cover).box(),
+                     -Cover);
     return picture;
   };
   auto mark = [](Node& on, std::string name, float size) -> Box& {
     Image& ring = Factory::Outline(on, std::move(name), ColorRole::None, Numbers::Round(size / 2), 2);
     ring.SetColor({1, 1, 1, 1});
     ring.box().SetAnchors({0, 0}).SetPivot({0.5f, 0.5f}).SetSize({size, size});
-    Image& halo = Factory::Outline(ring.node(), "Halo", ColorRole::None, Numbers::Round(size / 2) + 1);  // seen on white too
+    Image& halo =
+        Factory::Outline(ring.node(), "Halo", ColorRole::None, Numbers::Round(size / 2) + 1);  // seen on white too
     halo.SetColor({0, 0, 0, 0.55f});
     Factory::Stretch(halo.box(), -1);
     return ring.box();
   };
-  square_ = area("Square", SquareSize, &QueltColourPicker::Squared, {this, [this](Vector2 by) { SetSquare(Vector2{saturation_, value_} + by); }});
+  square_ = area("Square", SquareSize, &QueltColourPicker::Squared,
+                 {this, [this](Vector2 by) { SetSquare(Vector2{saturation_, value_} + by); }});
   squareMark_ = mark(square_->node(), "SquareMark", 12);
   bar_ = area("Hue", BarWidth, &QueltColourPicker::Hued, {this, [this](Vector2 by) { SetHue(hue_ + by.y); }});
   barMark_ = mark(bar_->node(), "HueMark", 10);
@@ -142,7 +155,8 @@ void QueltColourPicker::Build(Box* near) {
   field.input.ended.Listen(this, &QueltColourPicker::Typed);
   field.input.submitted.Listen(this, &QueltColourPicker::Typed);
   hex_ = field.input;
-  Factory::Button(foot, "Done", "common.done", ButtonVariant::Primary, ControlSize::Small, 0xE668).clicked.Listen(Action<>(&QueltColourPicker::Close));
+  Factory::Button(foot, "Done", "common.done", ButtonVariant::Primary, ControlSize::Small, 0xE668)
+      .clicked.Listen(Action<>(&QueltColourPicker::Close));
   Layout::Rebuild(card.node());
   Beside(card, near);
   BuildBar();
@@ -153,7 +167,8 @@ void QueltColourPicker::Beside(Box& card, Box* near) {
   if (!near) return;
   auto corners = QueltScreen::ScreenCorners(*near);
   Vector2 room = node().Get<Box>()->size(), half = room / 2, size = card.size() / 2;
-  Vector2 at = Vector2{corners[0].x + corners[2].x, corners[0].y + corners[2].y} / 2 / node().Get<Canvas>()->Scale() - half;
+  Vector2 at =
+      Vector2{corners[0].x + corners[2].x, corners[0].y + corners[2].y} / 2 / node().Get<Canvas>()->Scale() - half;
   at.x += size.x + 40;
   for (int axis : {0, 1}) {
     float most = std::max(half[axis] - size[axis] - 20, 0.0f);
@@ -224,7 +239,10 @@ void QueltColourPicker::SetHue(float share) {
 
 void QueltColourArea::OnKeys(bool& taken) {
   constexpr float Step = 0.02f;
-  for (auto [key, by] : {std::pair{Key::Left, Vector2{-Step, 0}}, {Key::Right, {Step, 0}}, {Key::Down, {0, -Step}}, {Key::Up, {0, Step}}}) {
+  for (auto [key, by] : {std::pair{Key::Left, Vector2{-Step, 0}},
+                         {Key::Right, {Step, 0}},
+                         {Key::Down, {0, -Step}},
+                         {Key::Up, {0, Step}}}) {
     if (!Keyboard::Struck(key)) continue;
     Keyboard::Take(key);
     taken = true;

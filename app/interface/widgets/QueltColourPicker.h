@@ -1,6 +1,6 @@
 #pragma once
 #include "base/Event.h"
-#include "engine/interface/Events.h"
+#include "engine/interface/canvas/Events.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
 

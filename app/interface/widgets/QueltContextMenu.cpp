@@ -11,12 +11,13 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "base/Only.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::UI {
 
 namespace {
-PerRun<Ref<QueltContextMenu>> live;
+Only<QueltContextMenu> live;
 using Factory = QueltUIFactory;
 constexpr float Margin = 8;
 }  // namespace
@@ -53,11 +54,11 @@ Item Item::WithHint(std::string hint) const {
 QueltContextMenu* QueltContextMenu::Ensure() {
   if (!live.Get() && QueltThemes::Current()) {
     Node& node = MakeOverlay("QueltContextMenu", 30500).node();
-    live = Ref<QueltContextMenu>(node.Add<QueltContextMenu>());
+    live = node.Add<QueltContextMenu>();
     node.SetActive(false);
     node.Add<QueltHoldsFocus>().escape = Action<>(&QueltContextMenu::Close);
   }
-  return live.Get().Get();
+  return live.Get();
 }
 
 void QueltContextMenu::Open(Vector2 screenPoint, const std::vector<Item>& items) {
@@ -135,7 +136,9 @@ void QueltContextMenu::Rule(Node& list) {
   Factory::Size(rule.node(), -1, 9, 1);
   Box& line = Factory::Rect(rule.node(), "Line");
   line.SetAnchors({0, 0.5f}, {1, 0.5f}).SetOffsetMin({8, -0.5f}).SetOffsetMax({-8, 0.5f});
-  line.node().Add<Image>([](Image& image) { image.pointerTarget = false; }).SetColor(QueltThemes::Current()->palette.border);
+  line.node()
+      .Add<Image>([](Image& image) { image.pointerTarget = false; })
+      .SetColor(QueltThemes::Current()->palette.border);
 }
 
 void QueltContextMenu::Row(Node& list, const Item& item, int depth) {
@@ -152,9 +155,12 @@ void QueltContextMenu::Row(Node& list, const Item& item, int depth) {
 
   Color words = item.Disabled ? palette.textMuted : item.Danger ? palette.danger : palette.textPrimary;
   Color marks = item.Disabled ? palette.textMuted : item.Danger ? palette.danger : palette.textSecondary;
-  if (item.Icon.empty()) Factory::Size(Factory::Rect(inner.node(), "Mark").node(), 18, 18);
-  else QueltIconSprites::Make(inner.node(), "Mark", item.Icon, 18, marks);
-  auto text = [&](std::string name, TextRole role, const Color& color, std::string_view key, std::string_view literal, Align align) -> Label& {
+  if (item.Icon.empty())
+    Factory::Size(Factory::Rect(inner.node(), "Mark").node(), 18, 18);
+  else
+    QueltIconSprites::Make(inner.node(), "Mark", item.Icon, 18, marks);
+  auto text = [&](std::string name, TextRole role, const Color& color, std::string_view key, std::string_view literal,
+                  Align align) -> Label& {
     Label& label = Factory::Text(inner.node(), std::move(name), role, key, literal, align);
     label.node().Get<QueltThemedText>()->manageColor = false;
     label.SetTags(!key.empty()).SetWrap(false).SetColor(color);  // names that people gave are shown as they stand
@@ -164,7 +170,8 @@ void QueltContextMenu::Row(Node& list, const Item& item, int depth) {
   word.SetOverflow(Overflow::Ellipsis);
   Factory::Size(word.node(), -1, -1, 1);
   if (!item.Hint.empty()) {
-    Label& hint = text("Hint", TextRole::Caption, palette.textMuted, "", item.Hint, Align::MiddleRight).SetOverflow(Overflow::Ellipsis);
+    Label& hint = text("Hint", TextRole::Caption, palette.textMuted, "", item.Hint, Align::MiddleRight)
+                      .SetOverflow(Overflow::Ellipsis);
     Factory::Size(hint, std::min(hint.Preferred().x, MaxWidth / 2));  // a long word makes room for it
   }
   if (item.HasChildren()) QueltIconSprites::Make(inner.node(), "More", "chevron_right", 16, marks);
@@ -182,7 +189,9 @@ void QueltContextMenu::Row(Node& list, const Item& item, int depth) {
     made.tinted = false;
   });
   if (item.HasChildren()) {
-    look.opens = {this, [this, box = Ref<Box>(plate.box()), children = item.Children, depth] { OpenChild(*box, children, depth + 1); }};
+    look.opens = {this, [this, box = Ref<Box>(plate.box()), children = item.Children, depth] {
+                    OpenChild(*box, children, depth + 1);
+                  }};
     button.clicked.Listen(look.opens);
   } else {
     button.clicked.Listen(this, [go = item.Go] {
@@ -206,8 +215,10 @@ void QueltContextMenu::Clamp(Box& card) {
   Vector2 at = card.anchoredPosition(), room = catcher_->size();
   for (int axis : {0, 1}) {
     float low = at[axis] - card.size()[axis] * card.pivot()[axis], high = low + card.size()[axis];
-    if (low < Margin) at[axis] += Margin - low;
-    else if (high > room[axis] - Margin) at[axis] -= high - (room[axis] - Margin);
+    if (low < Margin)
+      at[axis] += Margin - low;
+    else if (high > room[axis] - Margin)
+      at[axis] -= high - (room[axis] - Margin);
   }
   card.SetAnchoredPosition(at);
 }
@@ -246,7 +257,8 @@ void QueltContextMenu::Trim(int depth) {
     }
     cards_.pop_back();
   }
-  if (openers_.size() > static_cast<size_t>(std::max(depth - 1, 0))) openers_.resize(static_cast<size_t>(std::max(depth - 1, 0)));
+  if (openers_.size() > static_cast<size_t>(std::max(depth - 1, 0)))
+    openers_.resize(static_cast<size_t>(std::max(depth - 1, 0)));
   Repaint();
 }
 
@@ -258,7 +270,8 @@ void QueltContextMenu::Repaint() {
 }
 
 void QueltMenuRow::Paint() {
-  bool opener = menu && std::any_of(menu->openers_.begin(), menu->openers_.end(), [&](const auto& row) { return row == node().Get<Box>(); });
+  bool opener = menu && std::any_of(menu->openers_.begin(), menu->openers_.end(),
+                                    [&](const auto& row) { return row == node().Get<Box>(); });
   if (plate) plate->SetColor(!disabled && (hovered_ || opener) ? over : rest);
 }
 
@@ -266,8 +279,10 @@ void QueltMenuRow::OnPointerEnter(PointerEvent& event) {
   hovered_ = true;
   Paint();
   if (event.kind == PointerEvent::Touch) return;  // a finger may scroll: its tap decides
-  if (opens) opens();
-  else if (menu) menu->Trim(depth + 1);
+  if (opens)
+    opens();
+  else if (menu)
+    menu->Trim(depth + 1);
 }
 
 void QueltMenuRow::OnPointerExit(PointerEvent&) {

@@ -1,7 +1,7 @@
 #pragma once
 #include "app/interface/kit/QueltUIFactory.h"
 #include "base/Event.h"
-#include "engine/interface/Events.h"
+#include "engine/interface/canvas/Events.h"
 #include "engine/interface/graphics/Image.h"
 
 namespace Quelt::UI {

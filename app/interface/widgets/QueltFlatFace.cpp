@@ -1,6 +1,6 @@
 #include "app/interface/widgets/QueltFlatFace.h"
 
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 

@@ -6,8 +6,8 @@
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltScreen.h"
-#include "app/interface/messages/QueltToasts.h"
-#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Text.h"
 

@@ -66,8 +66,10 @@ void QueltFitOnScreen::OnLateFrame() {
     const Node* above = node().parent();
     while (above && above->name != "AspectContainer_16x9") above = above->parent();  // what bars leave of the window
     Canvas* canvas = Canvas::Of(node());
-    if (above) area_ = Ref<Box>(above->Get<Box>());
-    else if (canvas) area_ = Ref<Box>(canvas->Root().node().Get<Box>());
+    if (above)
+      area_ = Ref<Box>(above->Get<Box>());
+    else if (canvas)
+      area_ = Ref<Box>(canvas->Root().node().Get<Box>());
   }
   if (!card || !area_) return;
   const Node* parent = node().parent();

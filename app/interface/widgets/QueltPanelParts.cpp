@@ -8,7 +8,7 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
-#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -35,8 +35,10 @@ void NoTint(Node& node) {
 
 // The words of an older label, as a label of ours: by key, or as they stood, but not in capitals.
 void Reword(Label& label, std::string_view key, float s) {
-  if (key.empty()) label.SetText(QueltPanelParts::Sentence(label.text()));
-  else LocalizedText::Say(&label, key);
+  if (key.empty())
+    label.SetText(QueltPanelParts::Sentence(label.text()));
+  else
+    LocalizedText::Say(&label, key);
   QueltTheme* theme = QueltThemes::Current();
   if (theme && theme->typography.medium) label.SetFont(*theme->typography.medium);
   label.SetEnabled(true);
@@ -132,7 +134,8 @@ Node* QueltPanelParts::Tick(Toggle& toggle, Image* track) {
   return &knob;
 }
 
-void QueltPanelParts::Corner(Node* node, Node& head, char32_t glyph, std::string_view tooltipKey, float s, ButtonVariant variant) {
+void QueltPanelParts::Corner(Node* node, Node& head, char32_t glyph, std::string_view tooltipKey, float s,
+                             ButtonVariant variant) {
   if (!node) return;
   node->SetParent(&head, Keep::Local);
   node->SetActive(true);
@@ -179,8 +182,10 @@ void QueltPanelParts::Switchify(Toggle* toggle, std::string_view labelKey, float
     Box& box = track->box();
     box.SetSize({52 * s, 28 * s});
     track->node().SetLocalScale(One);
-    if (trackFirst) QueltUIFactory::Size(track->node(), 52 * s, 28 * s, 0);
-    else box.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({0, 0});
+    if (trackFirst)
+      QueltUIFactory::Size(track->node(), 52 * s, 28 * s, 0);
+    else
+      box.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({0, 0});
   }
   Image* knobImage = nullptr;
   if (knob && track) {
@@ -303,7 +308,8 @@ void QueltNestedFit::OnLateFrame() {
     if (!inner.block) continue;
     float now = inner.block->height().preferred;
     if (inner.applied < 0 || std::abs(now - inner.applied) > 0.01f) inner.wanted = inner.applied = now;
-    if (std::none_of(blocks.begin(), blocks.end(), [&](Inner* other) { return other->block == inner.block; })) blocks.push_back(&inner);
+    if (std::none_of(blocks.begin(), blocks.end(), [&](Inner* other) { return other->block == inner.block; }))
+      blocks.push_back(&inner);
   }
   if (blocks.empty()) return;
   float over = Layout::Preferred(*outer_->content(), 1) - height;

@@ -10,7 +10,7 @@ namespace Quelt::UI {
 class QueltPanelParts {
  public:
   static float PointPixels();
-  static float DrawnWidth();   // of the largest 16:9 area on the screen
+  static float DrawnWidth();  // of the largest 16:9 area on the screen
   static float DrawnHeight();
   static float Scale(const Component* on);
   static Padding Pad(float left, float right, float top, float bottom, float s);

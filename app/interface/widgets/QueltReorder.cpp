@@ -5,7 +5,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
@@ -186,7 +186,8 @@ void QueltReorder::Follow() {
   float middle = MiddleOf(row);
   std::vector<Box*> others = Rows();
   std::erase(others, &row);
-  auto above = static_cast<size_t>(std::count_if(others.begin(), others.end(), [&](Box* other) { return MiddleOf(*other) > middle; }));
+  auto above = static_cast<size_t>(
+      std::count_if(others.begin(), others.end(), [&](Box* other) { return MiddleOf(*other) > middle; }));
   if (others.empty()) return;  // they were removed meanwhile
   int target = above < others.size() ? others[above]->node().index() : others.back()->node().index() + 1;
   int now = drag.gap->node().index();
@@ -203,10 +204,13 @@ void QueltReorder::AutoScroll() {
   auto point = area->PointAt(drag_->at, canvas ? canvas->view() : nullptr);
   if (!point) return;
   float top = area->rect().top() - EdgeBand, bottom = area->rect().y + EdgeBand;
-  float push = point->y > top ? -Clamp01((point->y - top) / EdgeBand) : point->y < bottom ? Clamp01((bottom - point->y) / EdgeBand) : 0;
+  float push = point->y > top      ? -Clamp01((point->y - top) / EdgeBand)
+               : point->y < bottom ? Clamp01((bottom - point->y) / EdgeBand)
+                                   : 0;
   if (std::abs(push) < 0.01f) return;
   Vector2 place = content->anchoredPosition();
-  float next = std::clamp(place.y + push * 700 * Clock::RealDelta(), 0.0f, std::max(0.0f, content->height() - area->height()));
+  float next =
+      std::clamp(place.y + push * 700 * Clock::RealDelta(), 0.0f, std::max(0.0f, content->height() - area->height()));
   if (std::abs(next - place.y) <= 0.01f) return;
   content->SetAnchoredPosition({place.x, next});
   Follow();

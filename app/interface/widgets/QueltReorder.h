@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "engine/interface/LayoutGroup.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Image.h"
 
@@ -9,16 +9,22 @@ namespace Quelt::UI {
 
 // Lets the rows of a list be dragged into another order. On a touch screen a row is lifted after it was held for a
 // moment, or by its grip; otherwise the drag scrolls the list.
-class QueltReorder final : public Component, public DownHandler, public UpHandler, public DragReadyHandler,
-                           public DragBeginHandler, public DragHandler, public DragEndHandler {
+class QueltReorder final : public Component,
+                           public DownHandler,
+                           public UpHandler,
+                           public DragReadyHandler,
+                           public DragBeginHandler,
+                           public DragHandler,
+                           public DragEndHandler {
  public:
   static constexpr float HoldSeconds = 0.35f, EdgeBand = 48;
-  std::string group;         // rows change places with those of the same group
-  Action<int, int> moved;    // from and to, among the rows of the group
+  std::string group;       // rows change places with those of the same group
+  Action<int, int> moved;  // from and to, among the rows of the group
   Ref<Node> grip;
-  bool still = false;        // never lifts
+  bool still = false;  // never lifts
 
-  static QueltReorder* On(Box* row, std::string_view group, Action<int, int> moved, bool withGrip = false, Node* gripIn = nullptr);
+  static QueltReorder* On(Box* row, std::string_view group, Action<int, int> moved, bool withGrip = false,
+                          Node* gripIn = nullptr);
   static QueltReorder* Still(Box* row, std::string_view group);
   // Does with a list what the rows did.
   template <class T>
@@ -26,8 +32,10 @@ class QueltReorder final : public Component, public DownHandler, public UpHandle
     auto count = static_cast<int>(items.size());
     if (from < 0 || to < 0 || from >= count || to >= count || from == to) return;
     auto at = [&](int index) { return items.begin() + index; };
-    if (from < to) std::rotate(at(from), at(from + 1), at(to + 1));
-    else std::rotate(at(to), at(from), at(from + 1));
+    if (from < to)
+      std::rotate(at(from), at(from + 1), at(to + 1));
+    else
+      std::rotate(at(to), at(from), at(from + 1));
   }
 
   void OnDisable() override;
@@ -42,7 +50,7 @@ class QueltReorder final : public Component, public DownHandler, public UpHandle
  private:
   std::vector<Box*> Rows() const;  // those of the group, in order
   int IndexAmong(const std::vector<Box*>& rows) const;
-  float PointerHeight() const;     // in the list's space
+  float PointerHeight() const;  // in the list's space
   ScrollView* Scroll();
   void Lift(const PointerEvent& event);
   void Follow();

@@ -7,9 +7,9 @@
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltTooltip.h"
-#include "engine/interface/HitTester.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Messages.h"
@@ -52,7 +52,8 @@ void QueltSmoothWheel::OnPointerScroll(PointerEvent& event) {
   // At its end the list around it goes on, unless this one lies open over it.
   auto* own = node().Get<Canvas>();
   auto* around = node().parent() && !(own && own->hasOwnOrder()) ? node().parent()->Above<QueltSmoothWheel>() : nullptr;
-  if (!moving_ && std::abs(goal - start) < 0.5f && around && around->ActiveAndEnabled()) return around->OnPointerScroll(event);
+  if (!moving_ && std::abs(goal - start) < 0.5f && around && around->ActiveAndEnabled())
+    return around->OnPointerScroll(event);
   target_ = goal;
   moving_ = true;
   scroll_->Stop();
@@ -106,7 +107,8 @@ void QueltScrollHint::OnLateFrame() {
   if (node().parent()->children().back() != &node()) node().SetIndex(INT32_MAX);
   Box* content = scroll_->content();
   float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
-  bool wanted = content && scroll_->vertical && height > 110 && content->height() > height + 4 && scroll_->position().y > 0.01f;
+  bool wanted =
+      content && scroll_->vertical && height > 110 && content->height() > height + 4 && scroll_->position().y > 0.01f;
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);
@@ -238,7 +240,8 @@ void QueltMirrorActive::OnLateFrame() {
   if (!target || (primed_ && lastSeen_ == target->active())) return;
   primed_ = true;
   lastSeen_ = target->active();
-  for (Node* child : std::vector<Node*>(node().children().begin(), node().children().end())) child->SetActive(lastSeen_ != invert);
+  for (Node* child : std::vector<Node*>(node().children().begin(), node().children().end()))
+    child->SetActive(lastSeen_ != invert);
 }
 
 }  // namespace Quelt::UI

@@ -41,7 +41,11 @@ class QueltScrollHint final : public Component, public ClickHandler {
 };
 
 // A thin scrollbar that grows and brightens under the pointer.
-class QueltScrollbarFeel final : public Component, public EnterHandler, public ExitHandler, public DownHandler, public UpHandler {
+class QueltScrollbarFeel final : public Component,
+                                 public EnterHandler,
+                                 public ExitHandler,
+                                 public DownHandler,
+                                 public UpHandler {
  public:
   static constexpr float Rest = 3, Lit = 1;
   static void On(Scrollbar* bar, float width = 12);

@@ -4,7 +4,11 @@
 namespace Quelt::UI {
 
 // Lets the handle of a slider answer the pointer: a little larger under it, and more while it is held.
-class QueltSliderFeel final : public Component, public EnterHandler, public ExitHandler, public DownHandler, public UpHandler {
+class QueltSliderFeel final : public Component,
+                              public EnterHandler,
+                              public ExitHandler,
+                              public DownHandler,
+                              public UpHandler {
  public:
   void OnDisable() override;
   void OnPointerEnter(PointerEvent&) override { Show(); }

@@ -1,7 +1,5 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 
-#include "app/interface/widgets/QueltListSources.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -9,7 +7,8 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/widgets/QueltListSources.h"
 #include "base/Text.h"
 #include "engine/input/Clipboard.h"
 #include "engine/scene/Clock.h"
@@ -55,7 +54,8 @@ void QueltIndeterminateBar::OnLateFrame() {
 void QueltBusyOverlay::OnLateFrame() {
   Group* group = node().Get<Group>();
   if (!group) return;
-  bool asked = std::any_of(asking.begin(), asking.end(), [](const auto& question) { return question && question->shown(); });
+  bool asked =
+      std::any_of(asking.begin(), asking.end(), [](const auto& question) { return question && question->shown(); });
   if (group->interactable() || asked) {
     waitingSince_ = -1;
     return Show(false);
@@ -180,11 +180,14 @@ void QueltCountLabel::OnLateFrame() {
   lastChildren_ = children;
   nextCount_ = Clock::RealTime() + 0.25;
   IQueltListSource* source = QueltListSources::For(content.Get());
-  auto count = source ? source->Total() : static_cast<int>(std::count_if(content->children().begin(), content->children().end(), [](Node* child) {
-    return child->active() && !child->Get<QueltSkeleton::Placeholder>();
-  }));
+  auto count =
+      source ? source->Total()
+             : static_cast<int>(std::count_if(content->children().begin(), content->children().end(), [](Node* child) {
+                 return child->active() && !child->Get<QueltSkeleton::Placeholder>();
+               }));
   if (std::exchange(shown_, count) == count) return;
-  label->SetText(count == 0 ? "" : Text::Replace(QueltLoc::Get(count == 1 ? oneKey : manyKey), "{0}", std::to_string(count)));
+  label->SetText(
+      count == 0 ? "" : Text::Replace(QueltLoc::Get(count == 1 ? oneKey : manyKey), "{0}", std::to_string(count)));
 }
 
 void QueltEmptyState::OnEnable() {
@@ -195,7 +198,8 @@ void QueltEmptyState::OnEnable() {
 
 void QueltEmptyState::OnLateFrame() {
   if (!content || !message) return;
-  bool filled = std::any_of(content->children().begin(), content->children().end(), [](Node* child) { return child->active(); });
+  bool filled =
+      std::any_of(content->children().begin(), content->children().end(), [](Node* child) { return child->active(); });
   waited_ = filled ? 0 : everFilled_ ? grace : waited_ + Clock::RealDelta();
   everFilled_ |= filled;
   message->SetActive(!filled && waited_ >= grace);

@@ -2,9 +2,9 @@
 #include <optional>
 
 #include "base/Event.h"
-#include "engine/interface/Events.h"
-#include "engine/interface/Group.h"
 #include "base/PerRun.h"
+#include "engine/interface/canvas/Events.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::UI {

@@ -68,7 +68,9 @@ void QueltSwitch::PaintEdge(const Color& color) {
 
 void QueltSwitch::OnFrame() {
   if (!toggle) return;
-  if (toggle->Usable() != paintedUsable_ || toggle->hovered() != paintedHovered_ || (track && track->color() != painted_)) Repaint();  // or somebody else coloured it
+  if (toggle->Usable() != paintedUsable_ || toggle->hovered() != paintedHovered_ ||
+      (track && track->color() != painted_))
+    Repaint();  // or somebody else coloured it
   float target = toggle->isOn();
   if (!animating_) {
     if (shown_ == target) return;

@@ -56,11 +56,16 @@ class QueltPressLock final : public Component {
 };
 
 // Hover and press colours for a row that is no button.
-class QueltRowPress final : public Component, public EnterHandler, public ExitHandler, public DownHandler, public UpHandler {
+class QueltRowPress final : public Component,
+                            public EnterHandler,
+                            public ExitHandler,
+                            public DownHandler,
+                            public UpHandler {
  public:
   Ref<Image> plate, edge;
   Ref<Graphic> glyph, label;
-  Color restPlate{0, 0, 0, 0}, hoverPlate{0, 0, 0, 0}, downPlate{0, 0, 0, 0}, restEdge{0, 0, 0, 0}, hoverEdge{0, 0, 0, 0};
+  Color restPlate{0, 0, 0, 0}, hoverPlate{0, 0, 0, 0}, downPlate{0, 0, 0, 0}, restEdge{0, 0, 0, 0},
+      hoverEdge{0, 0, 0, 0};
   Color restContent{1, 1, 1, 1}, hoverContent{1, 1, 1, 1};
 
   void OnEnable() override;

@@ -12,14 +12,15 @@ LineRenderer& MakeLine(Node& under) {
     static PerRun<Own<Material>> shared;
     if (!shared.Get()) shared = Material::Of("Sprites/Default");
     line.SetMaterial(shared);
-    line.SetLook({.startWidth = 0.012f, .endWidth = 0.03f, .startColor = color.WithAlpha(0.25f), .endColor = color, .caps = 6});
+    line.SetLook(
+        {.startWidth = 0.012f, .endWidth = 0.03f, .startColor = color.WithAlpha(0.25f), .endColor = color, .caps = 6});
   });
 }
 
 }  // namespace
 
 void LineRendererManager::OnCreate() {
-  if (!Instance.Get()) Instance = Ref<LineRendererManager>(this);
+  if (!Instance.Get()) Instance = this;
   myView = Ref<NetView>(node().Get<NetView>());
   if (!lr) lr = MakeLine(node());
   Show(false);
@@ -43,7 +44,7 @@ void LineRendererManager::RPC_DrawLine(int32_t target, bool draw) {
 void LineRendererManager::OnFrame() {
   if (!drawRenderer) return;
   Show(a && b);
-  TransformGizmo* gizmo = TransformGizmo::Instance.Get().Get();
+  TransformGizmo* gizmo = TransformGizmo::Instance.Get();
   if (!myView || !myView->IsMine() || (gizmo && gizmo->mainTargetRoot)) return;
   drawRenderer = false;
   myView->Keep(DrawLine, myView->id(), false);

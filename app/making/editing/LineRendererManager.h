@@ -1,13 +1,13 @@
 #pragma once
-#include "app/entry/rooms/NetView.h"
-#include "base/PerRun.h"
+#include "app/network/NetView.h"
+#include "base/Only.h"
 #include "engine/render/LineRenderer.h"
 
 // Shows everybody in the room what somebody is editing: a line from that person to the thing.
 class LineRendererManager final : public Component {
  public:
   static constexpr std::string_view DrawLine = "RPC_DrawLine";
-  static inline PerRun<Ref<LineRendererManager>> Instance;  // the first one
+  static inline Only<LineRendererManager> Instance;  // the first one
   Ref<NetView> myView;
   Ref<LineRenderer> lr;
   Ref<Node> a, b;           // where the line begins and ends

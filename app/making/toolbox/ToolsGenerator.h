@@ -1,6 +1,6 @@
 #pragma once
-#include "app/making/toolbox/ToolBoxBTN.h"
-#include "base/PerRun.h"
+#include "app/backend/records/ToolBoxBTN.h"
+#include "base/Only.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
 
@@ -8,7 +8,7 @@
 // has it placed.
 class ToolsGenerator final : public Component {
  public:
-  static inline PerRun<Ref<ToolsGenerator>> Instance;
+  static inline Only<ToolsGenerator> Instance;
 
   std::vector<ToolBoxBTN> ObjectsInSpawnlist;
   void GenerateUI(ToolBoxBTN tile) { ObjectsInSpawnlist.push_back(std::move(tile)); }

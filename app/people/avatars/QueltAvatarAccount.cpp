@@ -1,9 +1,9 @@
 #include "app/people/avatars/QueltAvatarAccount.h"
 
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/network/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -45,7 +45,7 @@ struct State {
 };
 PerRun<State> state;
 
-UserData* Person() { return UserData::Instance.Get().Get(); }
+UserData* Person() { return UserData::Instance.Get(); }
 
 // Somebody who comes back to the window may have made themselves a new avatar meanwhile.
 class QueltAvatarFocusWatch final : public Component {
@@ -65,7 +65,9 @@ class QueltAvatarFocusWatch final : public Component {
 }  // namespace
 
 bool QueltAvatarAccount::SignedInNow() { return Person() && Person()->isLoggedIn && !Person()->token.empty(); }
-bool QueltAvatarAccount::IsWebLink(std::string_view url) { return url.starts_with("https://") || url.starts_with("http://"); }
+bool QueltAvatarAccount::IsWebLink(std::string_view url) {
+  return url.starts_with("https://") || url.starts_with("http://");
+}
 
 void QueltAvatarAccount::SignedIn(const User& user) {
   if (!Person()) return;
@@ -82,7 +84,7 @@ std::string QueltAvatarAccount::Resolve(std::string_view stored) {
   if (IsWebLink(link)) return link;
   if (!link.starts_with("/outputs/")) return "";
   if (!NirkFiles->empty()) return *NirkFiles + link;
-  ApiConnection* backend = ApiConnection::Instance.Get().Get();
+  ApiConnection* backend = ApiConnection::Instance.Get();
   return backend ? backend->Link(link) : "";
 }
 
@@ -116,7 +118,7 @@ Task<> QueltAvatarAccount::WaitForFresh(double oldest, double patience) {
 }
 
 Task<bool> QueltAvatarAccount::Ask(int account) {
-  ApiConnection* backend = ApiConnection::Instance.Get().Get();
+  ApiConnection* backend = ApiConnection::Instance.Get();
   if (!backend || !SignedInNow()) co_return false;
   Reading<AvatarMeReply> reply = co_await backend->ApiGet<AvatarMeReply>(std::string(MePath), Person()->token, 15);
   if (account != state->account || !SignedInNow()) co_return false;
@@ -138,13 +140,14 @@ std::string QueltAvatarAccount::Platform() {
 }
 
 Task<> QueltAvatarAccount::OpenStudioSession(Action<const std::string&> ready, Action<const std::string&> failed) {
-  ApiConnection* backend = ApiConnection::Instance.Get().Get();
+  ApiConnection* backend = ApiConnection::Instance.Get();
   if (!backend || !SignedInNow()) {
     failed("not signed in");
     co_return;
   }
   StudioSessionAsk ask{{{"source", "unity"}, {"platform", Platform()}}};
-  Reading<StudioSessionReply> reply = co_await backend->ApiPostFormData<StudioSessionReply>(std::string(SessionPath), ask, Person()->token, 20);
+  Reading<StudioSessionReply> reply =
+      co_await backend->ApiPostFormData<StudioSessionReply>(std::string(SessionPath), ask, Person()->token, 20);
   if (!reply) {
     failed(reply.why);
     co_return;
@@ -157,7 +160,8 @@ Task<> QueltAvatarAccount::OpenStudioSession(Action<const std::string&> ready, A
 Task<> QueltAvatarAccount::WatchForChange(std::string before, double seconds, Action<bool> done) {
   const int account = state->account;
   bool changed = false;
-  for (double end = Clock::RealTime() + seconds; ApiConnection::Instance.Get() && Clock::RealTime() < end && account == state->account && !changed;) {
+  for (double end = Clock::RealTime() + seconds;
+       ApiConnection::Instance.Get() && Clock::RealTime() < end && account == state->account && !changed;) {
     co_await Refresh();
     changed = account == state->account && Person() && Person()->avatarLink != before;
     if (!changed) co_await RealSeconds(PollSeconds);

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/entry/backend/records/Accounts.h"
+#include "app/backend/records/Accounts.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "base/Task.h"

@@ -3,9 +3,9 @@
 #include <filesystem>
 #include <map>
 
-#include "app/entry/backend/Online.h"
-#include "app/entry/content/GlbScenes.h"
-#include "app/entry/content/MemoryOptimizer.h"
+#include "app/backend/client/Online.h"
+#include "app/files/models/GlbScenes.h"
+#include "app/files/pictures/MemoryOptimizer.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "base/Files.h"
 #include "base/Hash.h"
@@ -13,7 +13,7 @@
 #include "base/PerRun.h"
 #include "base/Text.h"
 #include "base/Workers.h"
-#include "engine/people/PersonModel.h"
+#include "content/people/PersonModel.h"
 #include "rooms/web/WebRequest.h"
 
 namespace {
@@ -67,7 +67,8 @@ Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {
   bool kept = Files::Exists(CachePath(link));
   std::string bytes = co_await ReadBytes(link);
   if (bytes.empty()) co_return nullptr;
-  Own<Model> model = Model::Load(std::vector<uint8_t>(bytes.begin(), bytes.end()), {.clips = false, .pictures = MemoryOptimizer::ModelPictures()});
+  Own<Model> model = Model::Load(std::vector<uint8_t>(bytes.begin(), bytes.end()),
+                                 {.clips = false, .pictures = MemoryOptimizer::ModelPictures()});
   co_await model->task();
   if (!model->problem.empty()) {
     Warn("The file at " + link + " could not be parsed: " + model->problem);
@@ -81,13 +82,16 @@ Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {
   co_return model;
 }
 
-std::string QueltAvatarLoader::CachePath(std::string_view link) { return Files::Data() + "/QueltAvatars/" + Text::Hex(Hash::Sha1(link)) + ".glb"; }
+std::string QueltAvatarLoader::CachePath(std::string_view link) {
+  return Files::Data() + "/QueltAvatars/" + Text::Hex(Hash::Sha1(link)) + ".glb";
+}
 
 Task<std::string> QueltAvatarLoader::ReadBytes(std::string link) {
   if (IsOwn(link)) {
     int number = std::atoi(link.substr(std::min(link.size(), QueltAvatarDefaults::AvatarUrl.size() + 1)).c_str());
     co_return co_await Workers::Run([number] {
-      std::vector<uint8_t> file = PersonModel(number > 0 ? PersonLook::Number(static_cast<uint32_t>(number)) : PersonLook{}).Glb();
+      std::vector<uint8_t> file =
+          PersonModel(number > 0 ? PersonLook::Number(static_cast<uint32_t>(number)) : PersonLook{}).Glb();
       return std::string(file.begin(), file.end());
     });
   }

@@ -13,7 +13,7 @@ class QueltAvatarDefaults {
  public:
   // Comes with the program; "quelt:visitor/7" is another person, of that number.
   static constexpr std::string_view AvatarUrl = "quelt:visitor";
-  static inline PerRun<std::string> RefusedHost;  // no avatars from this domain; empty: from everywhere
+  static inline PerRun<std::string> RefusedHost;        // no avatars from this domain; empty: from everywhere
   static std::string OrDefault(std::string_view link);  // what to load for a link that somebody stored
 };
 

@@ -1,7 +1,7 @@
 #include "app/people/avatars/QueltAvatarStudio.h"
 
-#include "app/entry/session/UserData.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "base/Log.h"
 #include "engine/scene/System.h"
@@ -18,9 +18,11 @@ void Fail(const std::string& why) {
 void Show(const std::string& link) {
   if (!System::OpenLink(link)) return Fail("no browser");
   QueltToasts::ShowKey("avatar.studio.open", ToastKind::Info, 6);
-  QueltAvatarAccount::WatchForChange(UserData::Instance.Get()->avatarLink, QueltAvatarStudio::WatchSeconds, Action<bool>([](bool changed) {
-    if (changed) QueltToasts::ShowKey("avatar.studio.changed", ToastKind::Success);
-  })).Forget();
+  QueltAvatarAccount::WatchForChange(UserData::Instance->avatarLink, QueltAvatarStudio::WatchSeconds,
+                                     Action<bool>([](bool changed) {
+                                       if (changed) QueltToasts::ShowKey("avatar.studio.changed", ToastKind::Success);
+                                     }))
+      .Forget();
 }
 
 }  // namespace

@@ -10,14 +10,24 @@ using BoneNames = std::map<std::string, std::string, std::less<>>;  // as files 
 
 const BoneNames& Names() {
   static const BoneNames names = [] {
-    BoneNames made{{"Hips", "Hips"},       {"Spine", "Spine"}, {"Spine1", "Chest"},    {"Spine2", "UpperChest"},
-                   {"Neck", "Neck"},       {"Head", "Head"},   {"LeftEye", "LeftEye"}, {"RightEye", "RightEye"}};
+    BoneNames made{{"Hips", "Hips"}, {"Spine", "Spine"}, {"Spine1", "Chest"},    {"Spine2", "UpperChest"},
+                   {"Neck", "Neck"}, {"Head", "Head"},   {"LeftEye", "LeftEye"}, {"RightEye", "RightEye"}};
     for (std::string side : {"Left", "Right"}) {
-      for (auto [file, own] : {std::pair{"Shoulder", "Shoulder"}, {"Arm", "UpperArm"}, {"ForeArm", "LowerArm"}, {"Hand", "Hand"},
-                               {"UpLeg", "UpperLeg"}, {"Leg", "LowerLeg"}, {"Foot", "Foot"}, {"ToeBase", "Toes"}}) {
+      for (auto [file, own] : {std::pair{"Shoulder", "Shoulder"},
+                               {"Arm", "UpperArm"},
+                               {"ForeArm", "LowerArm"},
+                               {"Hand", "Hand"},
+                               {"UpLeg", "UpperLeg"},
+                               {"Leg", "LowerLeg"},
+                               {"Foot", "Foot"},
+                               {"ToeBase", "Toes"}}) {
         made[side + file] = side + own;
       }
-      for (auto [file, own] : {std::pair{"Thumb", "Thumb"}, {"Index", "Index"}, {"Middle", "Middle"}, {"Ring", "Ring"}, {"Pinky", "Little"}}) {
+      for (auto [file, own] : {std::pair{"Thumb", "Thumb"},
+                               {"Index", "Index"},
+                               {"Middle", "Middle"},
+                               {"Ring", "Ring"},
+                               {"Pinky", "Little"}}) {
         int joint = 1;
         for (const char* part : {" Proximal", " Intermediate", " Distal"}) {
           made[side + "Hand" + file + std::to_string(joint++)] = side + " " + own + part;

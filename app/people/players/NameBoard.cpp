@@ -2,8 +2,8 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/network/VoiceView.h"
 #include "app/people/players/QueltTagFacing.h"
-#include "app/people/voice/VoiceView.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -27,7 +27,9 @@ NameBoard NameBoard::Build(Node& board, VoiceView& voice) {
   edge.Need<LayoutSize>().SetIgnored(true);
   Factory::Stretch(edge.Need<Box>());
   Image& rim = edge.Add<Image>();
-  rim.SetSprite(QueltSprites::RoundedOutline(static_cast<int>(PlateHeight) / 2, 2)).SetMode(Image::Mode::Sliced).SetFillsCenter(false);
+  rim.SetSprite(QueltSprites::RoundedOutline(static_cast<int>(PlateHeight) / 2, 2))
+      .SetMode(Image::Mode::Sliced)
+      .SetFillsCenter(false);
   rim.SetColor({1, 1, 1, 0});
   rim.pointerTarget = false;
   Node& speaks = Factory::Icon(plate.node(), "Speaks", VoiceGlyph, 16, ColorRole::Accent).node();

@@ -1,6 +1,6 @@
 #include "app/people/players/NameRotationFixer.h"
 
-#include "app/entry/rooms/NetView.h"
+#include "app/network/NetView.h"
 #include "engine/render/Camera.h"
 
 Node& NameRotationFixer::turned() const {

@@ -1,16 +1,16 @@
 // What a person in the room wears.
-#include "app/entry/content/QueltEntryClock.h"
+#include "app/interface/cover/QueltEntryClock.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/avatars/QueltHumanoid.h"
-#include "app/people/hands/QueltSteadyEye.h"
+#include "app/people/moving/CameraManager.h"
+#include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltPlayerReveal.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/players/SoftSteps.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/look/QueltBlobShadow.h"
-#include "app/space/room/CameraManager.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Mover.h"
 #include "engine/render/SkinnedRenderer.h"
@@ -18,8 +18,8 @@
 #include "engine/scene/Waits.h"
 
 namespace {
-constexpr float BoardHeight = 0.34f;                     // above the top of the head
-constexpr Vector3 LookPoint{0, -1.369f, 0};              // below it: what the camera circles
+constexpr float BoardHeight = 0.34f;         // above the top of the head
+constexpr Vector3 LookPoint{0, -1.369f, 0};  // below it: what the camera circles
 }  // namespace
 
 void PlayerNetworkSetup::LoadAvatar(std::string url) {
@@ -51,11 +51,11 @@ Task<> PlayerNetworkSetup::Dress(std::string url, int ask) {
     Log::Warning("[PlayerNetworkSetup] No avatar could be loaded for " + node().name + "; the room opens without it.");
     if (mine) QueltEntryClock::Mark("your avatar could not be loaded (" + first + "); not waiting for it");
   }
-  if (SceneMaker* maker = SceneMaker::Instance.Get().Get()) std::erase(maker->loadingAvatars, Ref<Node>(node()));
+  if (SceneMaker* maker = SceneMaker::Instance.Get()) std::erase(maker->loadingAvatars, Ref<Node>(node()));
 }
 
 void PlayerNetworkSetup::HoldEntryUntilDressed() {
-  SceneMaker* maker = SceneMaker::Instance.Get().Get();
+  SceneMaker* maker = SceneMaker::Instance.Get();
   if (!maker || !mine || avatarLoaded) return;
   Ref<Node> self(node());
   if (std::ranges::find(maker->loadingAvatars, self) != maker->loadingAvatars.end()) return;
@@ -67,12 +67,13 @@ void PlayerNetworkSetup::HoldEntryUntilDressed() {
 Task<> PlayerNetworkSetup::WearAnotherMeanwhile() {
   co_await RealSeconds(QueltPlayerReveal::ModelPatience);
   if (Ended() || model_) co_return;
-  Ref<Node> avatar = co_await QueltAvatarLoader::LoadAsync(std::string(QueltAvatarDefaults::AvatarUrl), Ref<Node>(node()));
+  Ref<Node> avatar =
+      co_await QueltAvatarLoader::LoadAsync(std::string(QueltAvatarDefaults::AvatarUrl), Ref<Node>(node()));
   if (Ended() || !avatar) co_return;
   if (model_) co_return Destroy(*avatar);
   worn_ = QueltAvatarDefaults::AvatarUrl;
   Wear(*avatar);
-  if (SceneMaker* maker = SceneMaker::Instance.Get().Get()) std::erase(maker->loadingAvatars, Ref<Node>(node()));
+  if (SceneMaker* maker = SceneMaker::Instance.Get()) std::erase(maker->loadingAvatars, Ref<Node>(node()));
 }
 
 void PlayerNetworkSetup::Wear(Node& model) {
@@ -115,7 +116,7 @@ void PlayerNetworkSetup::WearAsMine(Node& model) {
     skins[0]->node().Need<Collider>().SetCapsule(skins[0]->node().world().Inverse().Point(body.center()),
                                                  std::clamp(std::max(size.x, size.z) / 4, 0.15f, 0.4f), size.y);
   }
-  CameraManager* cameras = CameraManager::Instance.Get().Get();
+  CameraManager* cameras = CameraManager::Instance.Get();
   if (!cameras) return;
   cameras->SetFpsCameraTarget(&QueltSteadyEye::Attach(*head_, model));
   Node& look = model.AddChild("PlayerLook");

@@ -1,10 +1,10 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/session/UserData.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/arriving/QueltFallRescue.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
-#include "app/people/players/QueltFallRescue.h"
 #include "app/people/players/QueltPlayerReveal.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Mover.h"
@@ -21,8 +21,9 @@ std::string Published(const RoomPlayer* player) {
 
 void PlayerNetworkSetup::OnCreate() {
   // Whoever decides in the room has the things of those who left, but is not them.
-  if (NetView* view = node().Get<NetView>(); view && view->id()) mine = view->view().creator() == Multiplayer::Client().me().actor;
-  if (mine && !Instance.Get()) Instance = Ref<PlayerNetworkSetup>(this);
+  if (NetView* view = node().Get<NetView>(); view && view->id())
+    mine = view->view().creator() == Multiplayer::Client().me().actor;
+  if (mine && !Instance.Get()) Instance = this;
 }
 
 void PlayerNetworkSetup::OnEnable() {
@@ -36,11 +37,12 @@ void PlayerNetworkSetup::OnDisable() {
 // Who plays here is known to the account's other devices, and can't be lost under the floor.
 void PlayerNetworkSetup::OnStart() {
   if (!mine) return;
-  UserData* user = UserData::Instance.Get().Get();
+  UserData* user = UserData::Instance.Get();
   RoomClient& client = Multiplayer::Client();
   if (user && !user->id.empty()) client.SetProperties(client.me(), {{"uid", user->id}});
   NetView* view = node().Get<NetView>();
-  if (user && user->isLoggedIn && user->isAdmin && view && view->id()) view->view().Call(CallTo::EveryoneKept, "InitTickForOthers", true);
+  if (user && user->isLoggedIn && user->isAdmin && view && view->id())
+    view->view().Call(CallTo::EveryoneKept, "InitTickForOthers", true);
   QueltFallRescue::Attach(*this);
 }
 
@@ -73,7 +75,7 @@ void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
 // What somebody leaves behind is whose who decides now: they have it gone from the room's memory too.
 void PlayerNetworkSetup::Go() {
   node().SetActive(false);
-  if (BundleSpawner* spawner = BundleSpawner::Instance.Get().Get()) spawner->DeleteObject(node());
+  if (BundleSpawner* spawner = BundleSpawner::Instance.Get()) spawner->DeleteObject(node());
   Destroy(node());
 }
 
@@ -83,7 +85,8 @@ void PlayerNetworkSetup::OnProperties(RoomPlayer& player, const RoomTable& chang
   if (link != url_) LoadAvatar(link);
 }
 
-// To the nearest free place around, with a way to it and ground below it. Those who come at once begin on different sides.
+// To the nearest free place around, with a way to it and ground below it. Those who come at once begin on different
+// sides.
 void PlayerNetworkSetup::StepAside() {
   constexpr float Aside = 1.5f, TooNear = 0.6f;
   constexpr int Ways = 8, Rings = 3;
@@ -97,7 +100,8 @@ void PlayerNetworkSetup::StepAside() {
   const Vector3 place = node().position();
   const int first = owner_ ? owner_->actor : 0;
   for (int i = 0; i < Ways * Rings; ++i) {
-    const float way = 90 + 360.0f / Ways * static_cast<float>(first + i), far = Aside * static_cast<float>(1 + i / Ways);
+    const float way = 90 + 360.0f / Ways * static_cast<float>(first + i),
+                far = Aside * static_cast<float>(1 + i / Ways);
     mover->Move(Quaternion::Around(Up, way) * Forward * far);
     if (mover->onGround() && !taken()) return;
     node().SetPosition(place);
@@ -115,8 +119,10 @@ void PlayerNetworkSetup::RPC_ChangePlayerAudioRange(float range) {
 }
 
 void PlayerNetworkSetup::CatchUpAnimator(Animator& animator) {
-  for (auto [name, now] : {std::pair{"IsGrounded", true}, {"FreeFall", false}, {"JumpTrigger", false}}) animator.SetBool(name, now);
-  if (Multiplayer::InRoom() && owner_ && !owner_->inactive) node().Get<NetView>()->view().CallOne(*owner_, "RPC_SendAnimatorState");
+  for (auto [name, now] : {std::pair{"IsGrounded", true}, {"FreeFall", false}, {"JumpTrigger", false}})
+    animator.SetBool(name, now);
+  if (Multiplayer::InRoom() && owner_ && !owner_->inactive)
+    node().Get<NetView>()->view().CallOne(*owner_, "RPC_SendAnimatorState");
 }
 
 void PlayerNetworkSetup::RPC_SendAnimatorState(const SentBy& by) {
@@ -126,7 +132,8 @@ void PlayerNetworkSetup::RPC_SendAnimatorState(const SentBy& by) {
   node().Get<NetView>()->view().CallOne(*by.sender, "RPC_AnimatorState", now.ids, now.values, now.weights);
 }
 
-void PlayerNetworkSetup::RPC_AnimatorState(const Ints& ids, const RoomList& values, const Floats& weights, const SentBy& by) {
+void PlayerNetworkSetup::RPC_AnimatorState(const Ints& ids, const RoomList& values, const Floats& weights,
+                                           const SentBy& by) {
   auto* animator = node().Get<Animator>();
   if (!mine && animator && FromOwner(by)) AnimatorSnapshot{ids, values, weights}.Apply(*animator);
 }
@@ -139,9 +146,12 @@ PlayerNetworkSetup::AnimatorSnapshot PlayerNetworkSetup::AnimatorSnapshot::Take(
   for (const AnimatorPlan::Parameter& one : animator.plan()->parameters) {
     if (one.kind == AnimatorPlan::Kind::Trigger) continue;
     now.ids.push_back(one.id);
-    if (one.kind == AnimatorPlan::Kind::Float) now.values.emplace_back(animator.GetFloat(one.id));
-    else if (one.kind == AnimatorPlan::Kind::Int) now.values.emplace_back(int32_t{animator.GetInt(one.id)});
-    else now.values.emplace_back(animator.GetBool(one.id));
+    if (one.kind == AnimatorPlan::Kind::Float)
+      now.values.emplace_back(animator.GetFloat(one.id));
+    else if (one.kind == AnimatorPlan::Kind::Int)
+      now.values.emplace_back(int32_t{animator.GetInt(one.id)});
+    else
+      now.values.emplace_back(animator.GetBool(one.id));
   }
   for (int i = 0; i < animator.LayerCount(); ++i) now.weights.push_back(animator.LayerWeight(i));
   return now;

@@ -1,6 +1,7 @@
 #pragma once
-#include "app/entry/rooms/NetView.h"
+#include "app/network/NetView.h"
 #include "base/Event.h"
+#include "base/Only.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/interface/graphics/Label.h"
@@ -14,7 +15,7 @@ class Animator;
 class PlayerNetworkSetup final : public Component, public SpawnHandler {
  public:
   static constexpr std::string_view RangeCall = "RPC_ChangePlayerAudioRange";
-  static inline PerRun<Ref<PlayerNetworkSetup>> Instance;         // who plays here
+  static inline Only<PlayerNetworkSetup> Instance;           // who plays here
   static inline PerRun<std::vector<Ref<PlayerNetworkSetup>>> Live;  // everybody who is here
 
   bool mine = false;                       // played on this device
@@ -23,9 +24,9 @@ class PlayerNetworkSetup final : public Component, public SpawnHandler {
   Ref<Camera> cam;
   Ref<Node> avatarUI;  // the board with the name, above the head
   Ref<Label> PlayerName_Text;
-  Ref<Node> LoggedInTick;             // shown with administrators
+  Ref<Node> LoggedInTick;              // shown with administrators
   Ref<SoundSource> avatarAudioSource;  // their voice
-  Event<Node&> onPlayerLoaded;        // with the top of the head, each time an avatar is worn
+  Event<Node&> onPlayerLoaded;         // with the top of the head, each time an avatar is worn
 
   // What an animator shows, as it is told to those who come later.
   struct AnimatorSnapshot {

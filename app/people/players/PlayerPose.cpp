@@ -1,11 +1,12 @@
 #include "app/people/players/PlayerPose.h"
 
-#include "app/entry/rooms/Multiplayer.h"
+#include "app/network/Multiplayer.h"
 #include "engine/animation/Animator.h"
 
 namespace {
-const int32_t MoveSpeed = ParameterId("MoveSpeed"), IsGrounded = ParameterId("IsGrounded"), FreeFall = ParameterId("FreeFall"),
-              JumpTrigger = ParameterId("JumpTrigger"), Status = ParameterId("Status");
+const int32_t MoveSpeed = ParameterId("MoveSpeed"), IsGrounded = ParameterId("IsGrounded"),
+              FreeFall = ParameterId("FreeFall"), JumpTrigger = ParameterId("JumpTrigger"),
+              Status = ParameterId("Status");
 }
 
 void PlayerPose::OnSpawned(NetView& net) {
@@ -33,7 +34,9 @@ WalkPose PlayerPose::Now() const {
 
 void PlayerPose::Write(RoomList& values) { Now().Write(values); }
 
-void PlayerPose::Read(StreamReader& values, const SentBy& by) { trail_.Add(by.seconds(), WalkPose::Read(values), Multiplayer::Client().Seconds()); }
+void PlayerPose::Read(StreamReader& values, const SentBy& by) {
+  trail_.Add(by.seconds(), WalkPose::Read(values), Multiplayer::Client().Seconds());
+}
 
 void PlayerPose::RPC_AskPose(const SentBy& by) {
   if (!view_ || !view_->IsMine() || !by.sender) return;

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/entry/rooms/NetView.h"
+#include "app/network/NetView.h"
 #include "rooms/people/WalkPose.h"
 
 class Animator;

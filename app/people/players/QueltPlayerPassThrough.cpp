@@ -5,9 +5,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
-void QueltPlayerPassThrough::Boot() {
-  Scenes::Kept().Add("QueltPlayerPassThrough").Add<QueltPlayerPassThrough>();
-}
+void QueltPlayerPassThrough::Boot() { Scenes::Kept().Add("QueltPlayerPassThrough").Add<QueltPlayerPassThrough>(); }
 
 void QueltPlayerPassThrough::AddSolid(const Node& from, std::vector<Collider*>& into) {
   for (Collider* collider : Quelt::UI::QueltParts::Colliders(&from)) {
@@ -18,7 +16,7 @@ void QueltPlayerPassThrough::AddSolid(const Node& from, std::vector<Collider*>& 
 void QueltPlayerPassThrough::OnLateFrame() {
   if (Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get().Get();
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   if (!player) return;
   mine_->clear();
   theirs_->clear();

@@ -1,12 +1,12 @@
 #include "app/people/players/QueltPlayerReveal.h"
 
-#include "app/entry/content/PersistentLoadingCamera.h"
-#include "app/entry/entering/QueltLoadingCover.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/interface/messages/QueltToasts.h"
-#include "app/people/arrival/QueltMaterialize.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/players/QueltMaterialize.h"
 #include "app/people/players/QueltTagFacing.h"
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
@@ -23,7 +23,9 @@ RoomPlayer* OwnerOf(const NetView* view) {
 
 }  // namespace
 
-void QueltPlayerReveal::Attach(PlayerNetworkSetup& player, bool announces) { player.node().Need<QueltPlayerReveal>().Begin(player, announces); }
+void QueltPlayerReveal::Attach(PlayerNetworkSetup& player, bool announces) {
+  player.node().Need<QueltPlayerReveal>().Begin(player, announces);
+}
 
 void QueltPlayerReveal::Begin(PlayerNetworkSetup& who, bool announces) {
   player_ = who;
@@ -62,15 +64,18 @@ Routine QueltPlayerReveal::Announce() {
     if (waited >= SettleSeconds && (!player_ || player_->avatarLoaded || waited >= ModelPatience)) break;
   }
   if (player_) player_->StepAside();
-  if (view_ && Multiplayer::InRoom()) Multiplayer::Client().SetProperties(Multiplayer::Client().me(), {{std::string(Key), view_->id()}});
+  if (view_ && Multiplayer::InRoom())
+    Multiplayer::Client().SetProperties(Multiplayer::Client().me(), {{std::string(Key), view_->id()}});
   Show();
 }
 
 void QueltPlayerReveal::OnLateFrame() {
   if (away_ != Away()) {
     away_ = !away_;
-    if (away_) Conceal();
-    else if (!hidden_) Uncover();
+    if (away_)
+      Conceal();
+    else if (!hidden_)
+      Uncover();
   }
   if (!(hidden_ || away_) || Clock::RealTime() < nextCheck_) return;
   nextCheck_ = Clock::RealTime() + CheckSeconds;

@@ -42,7 +42,9 @@ struct QueltTagFacing::Driver final : Component {
     for (int lifts = 0;; ++lifts) {
       band.y = bottom + static_cast<float>(lifts) * 1.1f * band.height;
       tag.wanted_ = static_cast<float>(lifts);
-      if (lifts == MostLifts || std::ranges::none_of(nearer, [&](const auto* other) { return Overlap(band, other->screen_); })) break;
+      if (lifts == MostLifts ||
+          std::ranges::none_of(nearer, [&](const auto* other) { return Overlap(band, other->screen_); }))
+        break;
     }
     tag.screen_ = band;
   }

@@ -1,7 +1,7 @@
 #pragma once
-#include "engine/interface/Box.h"
-#include "engine/interface/Canvas.h"
-#include "engine/interface/Group.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Group.h"
 
 class Camera;
 
@@ -22,7 +22,7 @@ class QueltTagFacing final : public Component {
 
  private:
   struct Driver;
-  bool Face(const Node& eye);  // whether it is seen
+  bool Face(const Node& eye);                         // whether it is seen
   std::optional<Rect> Band(const Camera& eye) const;  // that it takes on the screen without its lift
   void Lift(float delta);
 

@@ -13,12 +13,15 @@ void SoftSteps::OnLateFrame() {
   const float even = std::max(pace_.Length() * Steepest, LiftSpeed) * time;
   const float step = way.y - std::clamp(way.y, -even, even);
   const auto* animator = node().Get<Animator>();
-  if (std::abs(way.y) > Highest || side.Length() > Farthest) behind_ = catchesUp_ = pace_ = {};
-  else if (step == 0) pace_ = side / time;
-  else if (animator && animator->GetBool("IsGrounded")) behind_ -= side - pace_ * time + Up * step;  // an edge also pushes away
+  if (std::abs(way.y) > Highest || side.Length() > Farthest)
+    behind_ = catchesUp_ = pace_ = {};
+  else if (step == 0)
+    pace_ = side / time;
+  else if (animator && animator->GetBool("IsGrounded"))
+    behind_ -= side - pace_ * time + Up * step;  // an edge also pushes away
 
   if (!body || behind_ == Vector3{}) return;
-  for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
+  for (float Vector3::* axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
     behind_.*axis = Pursue(behind_.*axis, 0, catchesUp_.*axis, Smoothing, time);
   }
   if (behind_.Length() < 0.0005f) behind_ = catchesUp_ = {};

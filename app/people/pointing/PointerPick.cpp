@@ -1,18 +1,18 @@
 // What lies under the pointer, and what a short click or tap landed on.
 #include "app/interface/kit/DeviceManager.h"
-#include "app/people/hands/QueltPointerMode.h"
+#include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltViewer.h"
-#include "app/space/clicks/QueltWorldClicks.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
-#include "engine/interface/HitTester.h"
-#include "engine/interface/Screen.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ Vector2 Place(const Mouse& mouse) { return CursorPoints() ? mouse.position() : S
 // Triggers are air, but for those of things that can be used.
 bool Counts(const Collider& collider) {
   const Node& node = collider.node();
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance->Get();
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   if (player && node.IsBelow(player->node())) return false;
   return !collider.trigger() || std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
     return node.IsBelow(one->node()) || node.IsBelow(one->Target());
@@ -35,7 +35,8 @@ Node* QueltInteractable::Under(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();
   if (!camera) return nullptr;
   std::array<Physics::Hit, 16> hits;
-  size_t count = Physics::CastAll(camera->Through(pixel), hits, PickReach, {Physics::Look::Usual, Physics::Look::Count});
+  size_t count =
+      Physics::CastAll(camera->Through(pixel), hits, PickReach, {Physics::Look::Usual, Physics::Look::Count});
   const Physics::Hit* nearest = nullptr;
   for (const Physics::Hit& hit : std::span(hits).first(count)) {
     if ((!nearest || hit.distance < nearest->distance) && Counts(*hit.collider)) nearest = &hit;
@@ -50,7 +51,8 @@ Node* QueltInteractable::Pointed() {
   const Mouse* mouse = Mouse::Current();
   if (!DeviceManager::IsDesktop() || QueltWorldClicks::Blocked() || !mouse) return nullptr;
   Vector2 point = Place(*mouse), size = Screen::Size();
-  if (point.x < 0 || point.y < 0 || point.x > size.x || point.y > size.y || (CursorPoints() && Hits::First(point))) return nullptr;
+  if (point.x < 0 || point.y < 0 || point.x > size.x || point.y > size.y || (CursorPoints() && Hits::First(point)))
+    return nullptr;
   now.pointed = Ref<Node>(Under(point));
   return now.pointed.Get();
 }

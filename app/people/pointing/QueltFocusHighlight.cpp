@@ -2,7 +2,7 @@
 
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "app/making/editing/QueltOutlineShell.h"
+#include "app/people/pointing/QueltOutlineShell.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
@@ -22,7 +22,8 @@ struct Sides {
     Bounds box = of.mesh()->bounds;
     Vector3 half = box.size() * 0.5f;
     center = world.Point(box.center());
-    axes[0] = world.Direction({half.x, 0, 0}), axes[1] = world.Direction({0, half.y, 0}), axes[2] = world.Direction({0, 0, half.z});
+    axes[0] = world.Direction({half.x, 0, 0}), axes[1] = world.Direction({0, half.y, 0}),
+    axes[2] = world.Direction({0, 0, half.z});
     std::ranges::sort(axes, std::greater(), [](Vector3 axis) { return axis.Length(); });
   }
 };
@@ -97,12 +98,14 @@ void QueltFocusHighlight::DrawFrame(const Renderer& around) const {
   float reach[2] = {sides.axes[0].Length() + gap, sides.axes[1].Length() + gap};
   // A square from -1 to 1, whose lower edge looks to the middle.
   auto put = [&](const Own<Mesh>& mesh, const Own<Material>& paint, Vector3 place, Vector3 u, Vector3 v) {
-    DrawOnce(mesh, paint, {{u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, normal.x, normal.y, normal.z, 0, place.x, place.y, place.z, 1}});
+    DrawOnce(mesh, paint,
+             {{u.x, u.y, u.z, 0, v.x, v.y, v.z, 0, normal.x, normal.y, normal.z, 0, place.x, place.y, place.z, 1}});
   };
   const Meshes& shapes = meshes;
   for (int side = 0; side < 4; ++side) {
     int across = side % 2, along = 1 - across;
-    Vector3 out = sides.axes[across].Unit() * (side < 2 ? 1.0f : -1.0f), on = sides.axes[along].Unit() * (side == 0 || side == 3 ? 1.0f : -1.0f);
+    Vector3 out = sides.axes[across].Unit() * (side < 2 ? 1.0f : -1.0f),
+            on = sides.axes[along].Unit() * (side == 0 || side == 3 ? 1.0f : -1.0f);
     Vector3 edge = center + out * reach[across], corner = edge + on * reach[along];
     for (float thick : {GlowWidth * width / 2, width / 2}) {
       bool glows = thick > width / 2;

@@ -5,13 +5,13 @@
 class QueltOutlineShell;
 class Renderer;
 
-// Marks the thing that a prompt is about: solid things by a line around them, pictures and boards by a frame with a soft
-// glow. Whoever wants it gone destroys its node.
+// Marks the thing that a prompt is about: solid things by a line around them, pictures and boards by a frame with a
+// soft glow. Whoever wants it gone destroys its node.
 class QueltFocusHighlight final : public Component {
  public:
   static constexpr int Order = 100;  // after the camera has moved
-  static constexpr float FlatRatio = 0.03f, FramePerMetre = 0.0055f, GlowWidth = 3.2f, GlowAlpha = 0.3f, FadeSeconds = 0.15f,
-                         OutlinePixels = 2;
+  static constexpr float FlatRatio = 0.03f, FramePerMetre = 0.0055f, GlowWidth = 3.2f, GlowAlpha = 0.3f,
+                         FadeSeconds = 0.15f, OutlinePixels = 2;
 
   static QueltFocusHighlight& Show(Node& target);
   Node* Target() const { return target_.Get(); }

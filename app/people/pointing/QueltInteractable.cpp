@@ -1,13 +1,13 @@
 #include "app/people/pointing/QueltInteractable.h"
 
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/making/editing/EditPointer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
-#include "app/space/clicks/QueltWorldClicks.h"
-#include "app/space/elements/QueltElementTraits.h"
+#include "app/people/pointing/QueltWorldClicks.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "base/Random.h"
 #include "engine/input/Controllers.h"
 #include "engine/input/Fingers.h"
@@ -22,7 +22,7 @@ constexpr float Never = std::numeric_limits<float>::max();
 bool PrimaryHeld() { return Controller::Of(Hand::Left).primary || Controller::Of(Hand::Right).primary; }
 
 const Node* Player() {
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance->Get();
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   return player ? &player->node() : nullptr;
 }
 
@@ -52,7 +52,8 @@ void QueltInteractable::OnDestroy() {
 }
 
 bool QueltInteractable::AnyOtherUnder(const Node* root, const QueltInteractable* except) {
-  return root && std::ranges::any_of(InteractableFocus::Now->awake, [&](auto* one) { return one != except && one->node().IsBelow(*root); });
+  return root && std::ranges::any_of(InteractableFocus::Now->awake,
+                                     [&](auto* one) { return one != except && one->node().IsBelow(*root); });
 }
 
 // ---- whether it is offered
@@ -138,12 +139,14 @@ void QueltInteractable::Decide() {
     if (one->state_->promptWanted && (!best || one->state_->score < best->state_->score)) best = one;
   }
   // It doesn't jump between things that are meant about equally.
-  bool stays = best && last && last->state_->promptWanted && best->state_->score >= 0 && last->state_->score <= best->state_->score + Stickiness;
+  bool stays = best && last && last->state_->promptWanted && best->state_->score >= 0 &&
+               last->state_->score <= best->state_->score + Stickiness;
   now.focused = Ref<QueltInteractable>(stays ? last : best);
   now.blocked = QueltWorldClicks::Blocked();
   bool hand = PrimaryHeld(), pressed = hand && !std::exchange(now.handHeld, hand);
   now.handHeld = hand;
-  now.usePressed = !now.blocked && (pressed || (Keyboard::WentDown(Key::E) && !Quelt::Editing::EditTypingFocus::Active()));
+  now.usePressed =
+      !now.blocked && (pressed || (Keyboard::WentDown(Key::E) && !Quelt::Editing::EditTypingFocus::Active()));
   ReadClick();
 }
 
@@ -154,8 +157,10 @@ void QueltInteractable::OnLateFrame() {
   if (state_->showing) state_->prompt->Follow(Anchor(), height);
   bool byClick = state_->wanted && ByClick();
   Outline(highlight && (state_->showing || (byClick && PointedAt(Target()))) ? &Target() : nullptr);
-  if (state_->showing && now.usePressed) Use();
-  else if (byClick && !now.blocked && ClickedOn(Target())) Interacted();
+  if (state_->showing && now.usePressed)
+    Use();
+  else if (byClick && !now.blocked && ClickedOn(Target()))
+    Interacted();
 }
 
 // ---- the prompt
@@ -166,7 +171,8 @@ void QueltInteractable::Show(bool show) {
   now.showing = show;
   InteractableFocus::Now->showing += show ? 1 : -1;
   if (!now.prompt) {
-    now.prompt = QueltWorldPrompt::Create(Anchor(), height, promptKey, icon, now.hint.empty() ? DeviceHint() : now.hint);
+    now.prompt =
+        QueltWorldPrompt::Create(Anchor(), height, promptKey, icon, now.hint.empty() ? DeviceHint() : now.hint);
     now.prompt->Pressed.Listen(this, &QueltInteractable::Use);
     if (!now.arguments.empty()) now.prompt->Set(promptKey, icon, now.arguments);
   }
@@ -180,7 +186,8 @@ void QueltInteractable::Outline(Node* thing) {
   outline = thing ? Ref<QueltFocusHighlight>(QueltFocusHighlight::Show(*thing)) : nullptr;
 }
 
-void QueltInteractable::SetPrompt(std::string_view key, std::string_view iconName, Quelt::UI::QueltLoc::Arguments arguments) {
+void QueltInteractable::SetPrompt(std::string_view key, std::string_view iconName,
+                                  Quelt::UI::QueltLoc::Arguments arguments) {
   promptKey = key;
   icon = iconName;
   state_->arguments = std::move(arguments);
@@ -194,7 +201,9 @@ void QueltInteractable::SetHint(std::string_view key) {
 }
 
 std::string_view QueltInteractable::DeviceHint() {
-  return DeviceManager::IsHeadset() ? "interact.hint.headset" : DeviceManager::IsMobile() ? "interact.hint.touch" : "interact.hint.keyboard";
+  return DeviceManager::IsHeadset()  ? "interact.hint.headset"
+         : DeviceManager::IsMobile() ? "interact.hint.touch"
+                                     : "interact.hint.keyboard";
 }
 
 // ---- using it
@@ -212,8 +221,10 @@ bool QueltInteractable::UseHeld() const {
 
 std::string QueltInteractable::UseWith() const {
   std::string word;
-  if (useWithOf) useWithOf(word);
-  else if (auto* traits = Target().Above<QueltElementTraits>()) word = traits->Props.useWith;
+  if (useWithOf)
+    useWithOf(word);
+  else if (auto* traits = Target().Above<QueltElementTraits>())
+    word = traits->Props.useWith;
   return word;
 }
 

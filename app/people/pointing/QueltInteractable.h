@@ -1,7 +1,7 @@
 #pragma once
 #include "app/people/pointing/QueltFocusHighlight.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
-#include "app/space/clicks/QueltWorldClicks.h"
 #include "base/PerRun.h"
 #include "engine/physics/WorldPointer.h"
 

@@ -15,11 +15,12 @@ bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
   if (!target || !eye) return true;
   if (!Clear(eye->position(), target, area, ignore)) {
     // In the third person the camera may look from behind a wall at somebody who stands before it.
-    PlayerNetworkSetup* player = DeviceManager::IsHeadset() ? nullptr : PlayerNetworkSetup::Instance->Get();
+    PlayerNetworkSetup* player = DeviceManager::IsHeadset() ? nullptr : PlayerNetworkSetup::Instance.Get();
     if (!player || !Clear(player->node().position() + Up * HeadHeight, target, area, ignore)) return false;
   }
   // A sound shows nowhere: the way to it counts alone.
-  bool drawn = std::ranges::any_of(QueltParts::Renderers(target), [](const Renderer* part) { return part->ActiveAndEnabled() && part->mesh(); });
+  bool drawn = std::ranges::any_of(QueltParts::Renderers(target),
+                                   [](const Renderer* part) { return part->ActiveAndEnabled() && part->mesh(); });
   return !drawn || QueltSightGpu::Seen(target, area, ignore);
 }
 
@@ -53,7 +54,8 @@ bool QueltSight::Line(Vector3 from, Vector3 to, const Node* target, const Node* 
   if (length <= 0.01f) return true;
   std::array<Physics::Hit, 32> hits;
   size_t count = Physics::CastAll({from, to - from}, hits, length, {Physics::Look::Usual, Physics::Look::Pass});
-  return std::ranges::all_of(std::span(hits).first(count), [&](const Physics::Hit& hit) { return Passable(*hit.collider, target, ignore); });
+  return std::ranges::all_of(std::span(hits).first(count),
+                             [&](const Physics::Hit& hit) { return Passable(*hit.collider, target, ignore); });
 }
 
 bool QueltSight::Passable(const Collider& collider, const Node* target, const Node* ignore) {

@@ -4,7 +4,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
-#include "app/space/clicks/QueltWorldClicks.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
@@ -93,7 +93,8 @@ float Entry(const Ray& ray, const Bounds& box) {
 
 bool Solid(const Renderer& renderer) {
   if (dynamic_cast<const SpriteRenderer*>(&renderer)) return true;
-  return std::ranges::any_of(renderer.materials, [](const auto& material) { return material && !material->transparent(); });
+  return std::ranges::any_of(renderer.materials,
+                             [](const auto& material) { return material && !material->transparent(); });
 }
 
 // What a question is about, and along which line others could stand before it.
@@ -106,15 +107,16 @@ struct Question {
   float length, thickness;
 
   bool Hides(const Renderer& renderer, uint32_t layers) const {
-    if (!renderer.mesh() || renderer.shadows == Shadows::Only || !(layers >> (renderer.node().layer & 31) & 1)) return false;
+    if (!renderer.mesh() || renderer.shadows == Shadows::Only || !(layers >> (renderer.node().layer & 31) & 1))
+      return false;
     const Node& node = renderer.node();
     // Bounds of what bends are worked out each time: most of that are people.
     if (renderer.follows() && node.Above<PlayerNetworkSetup>()) return false;
     Bounds box = renderer.WorldBounds();
     box.min -= One * thickness, box.max += One * thickness;
     float entry = Entry(ray, box);
-    return entry >= 0 && entry <= length && Solid(renderer) && !node.IsBelow(target) && !(ignore && node.IsBelow(*ignore)) &&
-           !node.Above<PlayerNetworkSetup>();
+    return entry >= 0 && entry <= length && Solid(renderer) && !node.IsBelow(target) &&
+           !(ignore && node.IsBelow(*ignore)) && !node.Above<PlayerNetworkSetup>();
   }
 
   Sight View() const {
@@ -182,17 +184,18 @@ void Ask(Answer& answer, const Question& question, bool (*shows)(const Pixels&))
   answer.at = Clock::RealTime();
   answer.pending = true;
   Device::ReadLater(*sights->picture, {&answer, [&answer, shows](Pixels& picture, bool read) {
-    answer.pending = false;
-    answer.known = true;
-    answer.seen = !read || shows(picture);
-  }});
+                                         answer.pending = false;
+                                         answer.known = true;
+                                         answer.seen = !read || shows(picture);
+                                       }});
 }
 
 // Of what lies before the camera; empty where there is nothing.
 Rect OnScreen(const Camera& camera, const Bounds& box) {
   Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
   for (int corner = 0; corner < 8; ++corner) {
-    Vector3 at = camera.ToScreen({corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z});
+    Vector3 at = camera.ToScreen(
+        {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z});
     if (at.z <= camera.near) continue;
     least = {std::min(least.x, at.x), std::min(least.y, at.y)};
     most = {std::max(most.x, at.x), std::max(most.y, at.y)};

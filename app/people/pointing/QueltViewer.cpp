@@ -1,6 +1,6 @@
 #include "app/people/pointing/QueltViewer.h"
 
-#include "app/space/room/PlayerMovement.h"
+#include "app/people/moving/PlayerMovement.h"
 
 ::Camera* QueltViewer::Camera() {
   PlayerMovement* player = PlayerMovement::Instance();

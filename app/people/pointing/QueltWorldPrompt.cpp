@@ -21,7 +21,8 @@ constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
 }  // namespace
 
-QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon, std::string_view hintKey) {
+QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon,
+                                           std::string_view hintKey) {
   Node& node = Scenes::Active().Add("QueltPrompt");
   node.SetActive(false);
   node.layer = static_cast<uint8_t>(Layers::Number("UI"));
@@ -86,7 +87,9 @@ void QueltWorldPrompt::SetShown(bool shown) {
   if (group_) group_->SetBlocksHits(shown);
 }
 
-float QueltWorldPrompt::WidthAt(float distance) { return Card.x * MetresPerUnit * std::max(1.0f, distance / ReadingDistance); }
+float QueltWorldPrompt::WidthAt(float distance) {
+  return Card.x * MetresPerUnit * std::max(1.0f, distance / ReadingDistance);
+}
 
 void QueltWorldPrompt::OnPointerDown(PointerEvent& event) {
   if (event.button == PointerEvent::Left) Pressed();
@@ -117,6 +120,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   Vector3 seen = camera.ToScreen(node().position());
   float lowest = (DeviceManager::IsMobile() ? LowestOnPhones : Lowest) * camera.PixelSize().y;
   if (seen.z <= 0 || seen.y >= lowest) return;
-  float metresPerPixel = 2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.0f);
+  float metresPerPixel =
+      2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.0f);
   node().SetPosition(node().position() + eye.rotation() * Up * ((lowest - seen.y) * metresPerPixel));
 }

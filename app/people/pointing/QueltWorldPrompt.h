@@ -2,18 +2,23 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltCursor.h"
 #include "base/Event.h"
-#include "engine/interface/Events.h"
-#include "engine/interface/Group.h"
+#include "engine/interface/canvas/Events.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
 
 // The small card that floats where something can be used: what happens, and how to do it on this device. It faces the
 // user, is as easy to read from afar as from near, and can be pressed itself.
-class QueltWorldPrompt final : public Component, public EnterHandler, public ExitHandler, public DownHandler, public Quelt::UI::CursorShape {
+class QueltWorldPrompt final : public Component,
+                               public EnterHandler,
+                               public ExitHandler,
+                               public DownHandler,
+                               public Quelt::UI::CursorShape {
  public:
   static constexpr int Order = 100;  // after the camera has moved
   static constexpr float MetresPerUnit = 0.0011f, ReadingDistance = 1.6f;
 
-  static QueltWorldPrompt& Create(Node& anchor, float height, std::string_view key, std::string_view icon, std::string_view hintKey);
+  static QueltWorldPrompt& Create(Node& anchor, float height, std::string_view key, std::string_view icon,
+                                  std::string_view hintKey);
   static float WidthAt(float distance);  // in metres, of a card seen from there
 
   void Set(std::string_view key, std::string_view icon, Quelt::UI::QueltLoc::Arguments arguments = {});

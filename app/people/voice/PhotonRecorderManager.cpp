@@ -1,7 +1,7 @@
 #include "app/people/voice/PhotonRecorderManager.h"
 
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 
 using namespace Quelt::UI;
@@ -11,13 +11,15 @@ namespace {
 VoiceRecorder& Recorder() { return *Multiplayer::Voice().recorder; }
 
 bool MutedByModerator() {
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get().Get();
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   return player && player->isMuted;
 }
 
 // The one that was chosen; where that can't be opened, any other that can.
 Own<Listening> OpenMicrophone() {
-  auto hear = [recorder = Multiplayer::Voice().recorder](std::span<const float> samples, int) { recorder->Feed(samples); };
+  auto hear = [recorder = Multiplayer::Voice().recorder](std::span<const float> samples, int) {
+    recorder->Feed(samples);
+  };
   std::vector<std::string> names = Microphones::Names();
   names.insert(names.begin(), "");
   if (!Recorder().device().empty()) names.insert(names.begin(), Recorder().device());
@@ -35,7 +37,7 @@ void PhotonRecorderManager::Mute(VoiceRecorder& recorder) {
 }
 
 void PhotonRecorderManager::OnCreate() {
-  if (!Instance.Get()) Instance = Ref<PhotonRecorderManager>(this);
+  if (!Instance.Get()) Instance = this;
   Mute(Recorder());
 }
 

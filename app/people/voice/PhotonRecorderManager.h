@@ -1,5 +1,5 @@
 #pragma once
-#include "base/PerRun.h"
+#include "base/Only.h"
 #include "engine/scene/Component.h"
 #include "engine/sound/Microphone.h"
 #include "rooms/voice/VoiceRecorder.h"
@@ -7,7 +7,7 @@
 // Turns the microphone on and off in a room, and says how loud it hears somebody. Whoever comes in is silent at first.
 class PhotonRecorderManager final : public Component {
  public:
-  static inline PerRun<Ref<PhotonRecorderManager>> Instance;
+  static inline Only<PhotonRecorderManager> Instance;
   static void Mute(VoiceRecorder& recorder);
 
   bool IsTransmitting() const;  // others hear it right now

@@ -13,7 +13,7 @@ void Tell(NetView* player, float metres) {
 }  // namespace
 
 void PlayerAudioRangeChanger::ChangeAudioSourceRange(float metres, NetView* player) {
-  PlayerNetworkSetup* mine = PlayerNetworkSetup::Instance.Get().Get();
+  PlayerNetworkSetup* mine = PlayerNetworkSetup::Instance.Get();
   if (metres > 1 && mine) Tell(player ? player : mine->node().Get<NetView>(), metres);
 }
 

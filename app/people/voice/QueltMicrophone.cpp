@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/entry/rooms/Multiplayer.h"
+#include "app/network/Multiplayer.h"
 #include "base/Settings.h"
 #include "engine/sound/Microphone.h"
 

@@ -1,7 +1,7 @@
 #include "app/space/elements/ElementCalls.h"
 
-#include "app/space/elements/QueltElementTraits.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
@@ -44,8 +44,8 @@ void ElementCalls::RPC_SetActive(bool active) { node().SetActive(active); }
 // Only a coat over its settings, until somebody changes those.
 void ElementCalls::RPC_ChangeMaterialsColors(float r, float g, float b, float a) {
   element().HeardEarly({this, [this, r, g, b, a, settings = element().Latest("")] {
-    if (element().Latest("") == settings) RPC_ChangeMaterialsColors(r, g, b, a);
-  }});
+                          if (element().Latest("") == settings) RPC_ChangeMaterialsColors(r, g, b, a);
+                        }});
   auto& traits = node().Need<QueltElementTraits>();
   QueltElementProps props = traits.Props;
   props.SetPaint({r, g, b, a});
@@ -59,15 +59,16 @@ void ElementCalls::RPC_GrowImage() {
 
 void ElementCalls::RPC_MinimizeImage() {
   if (auto* picture = node().Below<ViewImageOnClick>()) picture->ForgetGrow();
-  ViewImageOnClick* shown = ViewImageOnClick::LastGrown.Get().Get();
+  ViewImageOnClick* shown = ViewImageOnClick::LastGrown.Get();
   bool others = shown && !shown->node().IsBelow(node());
-  if (ViewImageOnClickManager::IsOpen() && !others) ViewImageOnClickManager::Instance->Get()->Close();
+  if (ViewImageOnClickManager::IsOpen() && !others) ViewImageOnClickManager::Instance->Close();
 }
 
 // ---- what it hangs under
 
 void ElementCalls::HangUnder(Node* parent) {
-  if (parent && parent->IsBelow(node())) return Log::Warning("[ElementCalls] '" + node().name + "' can't hang under a part of itself.");
+  if (parent && parent->IsBelow(node()))
+    return Log::Warning("[ElementCalls] '" + node().name + "' can't hang under a part of itself.");
   const bool seen = element().IsSeen();
   node().SetParent(parent);
   if (element().IsSeen() != seen) element().ShowParts();
@@ -82,8 +83,8 @@ void ElementCalls::HangUnder(NetView& parent) {
   auto* other = parent.node().Get<RuntimeMadeObject>();
   if (!other || !other->awaitingRecord) return HangUnder(&parent.node());
   other->HeardEarly({this, [this, id = parent.id()] {
-    if (NetView* later = parentId == id ? NetView::Find(id) : nullptr) HangUnder(*later);
-  }});
+                       if (NetView* later = parentId == id ? NetView::Find(id) : nullptr) HangUnder(*later);
+                     }});
 }
 
 void ElementCalls::Leave(int32_t forParent) {
@@ -98,8 +99,10 @@ void ElementCalls::RPC_SetParent(int32_t id) {
   NetView* parent = NetView::Find(id);
   if (!parent && id != -1) return Log::Info("Faield to find parent to change parent");
   Leave(id);
-  if (parent) HangUnder(*parent);
-  else HangAsBefore();
+  if (parent)
+    HangUnder(*parent);
+  else
+    HangAsBefore();
 }
 
 void ElementCalls::RPC_Set_Object_Parent(int32_t id) {

@@ -1,17 +1,17 @@
 // What an element shows, by its kind.
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/CacheSystem.h"
-#include "app/entry/content/PersistentLoadingCamera.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "app/interface/messages/QueltFetchNotice.h"
-#include "app/making/editing/EditBounds.h"
+#include "app/interface/notices/QueltFetchNotice.h"
+#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/ElementText.h"
-#include "app/space/elements/QueltElementTraits.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/elements/media/QueltPdfBoard.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/QueltPdfBoard.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/render/Camera.h"
@@ -23,7 +23,7 @@ using namespace Quelt::UI;
 
 namespace {
 
-SceneMaker* Maker() { return SceneMaker::Instance.Get().Get(); }
+SceneMaker* Maker() { return SceneMaker::Instance.Get(); }
 
 void Place(Node& node, const ElementPose& pose) {
   node.SetPosition(SavedElement::Position(pose));
@@ -46,7 +46,7 @@ void RuntimeMadeObject::AddToObjectSpawnQueue() {
 void RuntimeMadeObject::CreateObject() {
   if (mytype == "myimage") {
     auto* picture = node().Below<SpriteRenderer>();
-    auto* backend = ApiConnection::Instance.Get().Get();
+    auto* backend = ApiConnection::Instance.Get();
     if (!picture || !backend || spawnedLink.empty()) return OnFinishLoadingImages();
     return backend->getCachedImage(spawnedLink, {this, &RuntimeMadeObject::OnFinishLoadingImages}, picture);
   }
@@ -58,7 +58,7 @@ void RuntimeMadeObject::CreateObject() {
 
 // It is only made ready: who plays it is another matter.
 Task<> RuntimeMadeObject::LoadSound() {
-  auto* backend = ApiConnection::Instance.Get().Get();
+  auto* backend = ApiConnection::Instance.Get();
   if (!backend || spawnedLink.empty()) co_return Built();
   Reading<ApiConnection::Sound> sound = co_await backend->getAudioFromLink(spawnedLink);
   if (Ended()) co_return;
@@ -71,12 +71,13 @@ Task<> RuntimeMadeObject::LoadSound() {
 
 std::string RuntimeMadeObject::FilmAddress(const std::string& link) {
   if (link.empty()) return link;
-  CacheSystem* files = CacheSystem::Instance.Get().Get();
+  CacheSystem* files = CacheSystem::Instance.Get();
   std::string kept = files ? files->isFileExists(link) : "";
-  auto* backend = ApiConnection::Instance.Get().Get();
+  auto* backend = ApiConnection::Instance.Get();
   if (!kept.empty() || !backend) return kept;
   if (Text::Lower(link).starts_with("http")) return link;
-  return Text::Trim(backend->ObjectsDomain, "/") + "/" + link.substr(std::min(link.find_first_not_of('/'), link.size()));
+  return Text::Trim(backend->ObjectsDomain, "/") + "/" +
+         link.substr(std::min(link.find_first_not_of('/'), link.size()));
 }
 
 void RuntimeMadeObject::OnFinishLoadingImages() {
@@ -140,9 +141,9 @@ void RuntimeMadeObject::SetLightData(Light& light, const Lumiere& record) {
     std::string_view name;
     Light::Kind kind;
   };
-  static constexpr Sort sorts[] = {{"AMBIENTLIGHT", Light::Kind::Sun},      {"DIRECTIONALLIGHT", Light::Kind::Sun},
-                                   {"HEMISPHERELIGHT", Light::Kind::Sun},   {"POINTLIGHT", Light::Kind::Lamp},
-                                   {"RECTAREALIGHT", Light::Kind::Lamp},    {"SPOTLIGHT", Light::Kind::Spot}};
+  static constexpr Sort sorts[] = {{"AMBIENTLIGHT", Light::Kind::Sun},    {"DIRECTIONALLIGHT", Light::Kind::Sun},
+                                   {"HEMISPHERELIGHT", Light::Kind::Sun}, {"POINTLIGHT", Light::Kind::Lamp},
+                                   {"RECTAREALIGHT", Light::Kind::Lamp},  {"SPOTLIGHT", Light::Kind::Spot}};
   light.node().name = record.Nom.value_or("");
   std::string type = Text::Upper(record.Type.value_or(""));
   for (const Sort& sort : sorts) {

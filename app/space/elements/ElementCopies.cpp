@@ -1,6 +1,6 @@
 // How elements are copied and deleted, for the whole room.
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
@@ -12,14 +12,14 @@ constexpr float DeleteSeconds = 10;
 
 Task<Ref<Node>> RuntimeMadeObject::CloneObjectAt(Vector3 place) {
   std::shared_ptr<IQueltRecord> record = QueltObjectRecord::ForCopy(*this, place);
-  SceneMaker* maker = SceneMaker::Instance.Get().Get();
+  SceneMaker* maker = SceneMaker::Instance.Get();
   if (!record || !maker) co_return nullptr;
   co_return co_await maker->SpawnSavedElement(record, false);
 }
 
 void RuntimeMadeObject::OnClickDelete() {
   beingDeleted = true;
-  BundleSpawner* spawner = BundleSpawner::Instance.Get().Get();
+  BundleSpawner* spawner = BundleSpawner::Instance.Get();
   if (!pv || !pv->id() || !spawner) return Destroy(node());
   if (pv->IsMine() || !Multiplayer::InRoom()) return spawner->DeleteObject(node());
   pv->view().AskForIt();  // its hands delete it when it is ours

@@ -45,7 +45,8 @@ bool ElementParts::Holds(const Node& element, const Component& part) {
 }
 
 bool ElementParts::AnyGone() const {
-  return (had_[0] && !film) || (had_[1] && !picture) || (had_[2] && !viewer) || Gone(sounds) || Gone(buttons) || Gone(texts) || Gone(lamps);
+  return (had_[0] && !film) || (had_[1] && !picture) || (had_[2] && !viewer) || Gone(sounds) || Gone(buttons) ||
+         Gone(texts) || Gone(lamps);
 }
 
 bool ElementParts::Find(const Node& element) {

@@ -1,7 +1,7 @@
 #include "app/space/elements/ElementText.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 
 using namespace Quelt::UI;
 

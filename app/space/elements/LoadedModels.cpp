@@ -23,7 +23,8 @@ bool SceneMaker::DeleteObjectByLinkAndModel(std::string_view link, const Runtime
   auto found = modelsByLink_.find(link);
   if (found == modelsByLink_.end()) return false;
   auto& models = found->second;
-  auto model = std::find_if(models.begin(), models.end(), [&](const auto& one) { return one->runtimemade == &element; });
+  auto model =
+      std::find_if(models.begin(), models.end(), [&](const auto& one) { return one->runtimemade == &element; });
   if (model == models.end()) return false;
   my3DModels.erase(std::find(my3DModels.begin(), my3DModels.end(), *model));
   models.erase(model);

@@ -1,8 +1,8 @@
 #include "app/space/elements/NetworkGrabbing.h"
 
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/space/elements/ElementPhysics.h"
+#include "app/network/BundleSpawner.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/physics/ElementPhysics.h"
 
 void NetworkGrabbing::OnCreate() {
   NetView* view = node().Get<NetView>();
@@ -15,7 +15,8 @@ void NetworkGrabbing::OnAsked(RoomPlayer& by) { node().Get<NetView>()->view().Gi
 
 void NetworkGrabbing::OnGiven(RoomPlayer*) {
   auto* element = node().Get<RuntimeMadeObject>();
-  if (element && element->beingDeleted && node().Get<NetView>()->IsMine()) return BundleSpawner::Instance->Get()->DeleteObject(node());
+  if (element && element->beingDeleted && node().Get<NetView>()->IsMine())
+    return BundleSpawner::Instance->DeleteObject(node());
   // Only its owner lets it fall.
   if (auto* body = node().Get<ElementPhysics>()) body->Settle();
 }

@@ -1,6 +1,6 @@
 #include "app/space/elements/ObjectNetworkTagger.h"
 
-#include "app/entry/rooms/NetView.h"
+#include "app/network/NetView.h"
 #include "app/space/elements/ElementParts.h"
 #include "app/space/elements/ElementText.h"
 
@@ -10,7 +10,8 @@ constexpr float LetterSize = 1;  // tenths of a metre, whatever the size of the 
 }  // namespace
 
 void ObjectNetworkTagger::OnCreate() {
-  if (auto* view = node().Get<NetView>()) view->view().calls.Add("TagObjectRPC", this, &ObjectNetworkTagger::TagObjectRPC);
+  if (auto* view = node().Get<NetView>())
+    view->view().calls.Add("TagObjectRPC", this, &ObjectNetworkTagger::TagObjectRPC);
 }
 
 void ObjectNetworkTagger::TagObjectRPC(const std::string& tag) {

@@ -1,10 +1,10 @@
 // From the first element until people see the room.
-#include "app/entry/content/MemoryOptimizer.h"
-#include "app/entry/content/QueltEntryClock.h"
+#include "app/files/models/QueltShaderWarmup.h"
+#include "app/files/pictures/MemoryOptimizer.h"
+#include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/people/characters/QueltCharacter.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/room/QueltShaderWarmup.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -33,9 +33,11 @@ Routine SceneMaker::AwaitElements() {
   const double start = Clock::Time();
   double changed = start;
   for (std::pair before(-1, -1); Clock::Time() - start < AtMost; co_await NextFrame()) {
-    if (std::pair now(warmedUpModels, totalObjectsToLoad); now != before || !spawningQueue.empty()) before = now, changed = Clock::Time();
+    if (std::pair now(warmedUpModels, totalObjectsToLoad); now != before || !spawningQueue.empty())
+      before = now, changed = Clock::Time();
     if (Settled() && AllPlaced(Clock::Time() - changed)) co_return;
-    if (totalObjectsToLoad > 0) SetLoadingStatus(LoadPhase::Spawn, QueltLoc::Get("world.spawning", {warmedUpModels, totalObjectsToLoad}));
+    if (totalObjectsToLoad > 0)
+      SetLoadingStatus(LoadPhase::Spawn, QueltLoc::Get("world.spawning", {warmedUpModels, totalObjectsToLoad}));
   }
 }
 
@@ -96,7 +98,8 @@ std::string SceneMaker::WhatIsMissing() const {
     if (is) missing += (missing.empty() ? "" : ", ") + what;
   };
   std::string avatars;
-  for (const Ref<Node>& avatar : loadingAvatars) avatars += (avatars.empty() ? "" : ", ") + (avatar ? avatar->name : "gone");
+  for (const Ref<Node>& avatar : loadingAvatars)
+    avatars += (avatars.empty() ? "" : ", ") + (avatar ? avatar->name : "gone");
   auto number = [](auto count) { return std::to_string(count); };
   add(QueltCharacter::Building > 0, number(QueltCharacter::Building.Get()) + " character(s)");
   add(!finishedLoading, "animations and events");

@@ -1,7 +1,7 @@
 // Who puts the saved elements into the room, and what the room remembers of it.
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
@@ -14,8 +14,10 @@
 // Whoever decides in a room whose level was never placed to its end sees to it. Asked whenever that may have changed.
 void SceneMaker::PlaceIfOurs() {
   if (!IsAPIDataReady || placing_ || !Multiplayer::Client().IsMaster() || PlacedCount()) return;
-  if (isMasterAtStart && !std::exchange(hasBegun_, true)) spawnTPModels(false).Forget();
-  else PlaceWhatTheHostLeft().Forget();
+  if (isMasterAtStart && !std::exchange(hasBegun_, true))
+    spawnTPModels(false).Forget();
+  else
+    PlaceWhatTheHostLeft().Forget();
 }
 
 Task<> SceneMaker::PlaceWhatTheHostLeft() {
@@ -38,9 +40,11 @@ Task<> SceneMaker::spawnTPModels(bool missingOnly) {
     Placing placing(*this);
     placedIt_ = false;
     // What others have placed may still be on its way to this device.
-    co_await BundleSpawner::Instance.Get()->HearAll();
-    if (room != Multiplayer::Client().room()) rows.clear();
-    else if (ToolsGenerator* box = ToolsGenerator::Instance.Get().Get()) co_await box->SpawnEnvironmentIfMissing(level->environnementUnity);
+    co_await BundleSpawner::Instance->HearAll();
+    if (room != Multiplayer::Client().room())
+      rows.clear();
+    else if (ToolsGenerator* box = ToolsGenerator::Instance.Get())
+      co_await box->SpawnEnvironmentIfMissing(level->environnementUnity);
     double begun = Clock::SinceStart();
     for (const IQueltRecord* row : rows) {
       if (Ended() || room != Multiplayer::Client().room()) break;
@@ -70,12 +74,17 @@ Task<> SceneMaker::TrySpawn(std::shared_ptr<const IQueltRecord> record) {
 
 Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi) {
   SavedElement saved = SavedElement::Of(*record);
-  BundleSpawner* spawner = BundleSpawner::Instance.Get().Get();
+  BundleSpawner* spawner = BundleSpawner::Instance.Get();
   if (saved.prefab.empty() || !spawner) co_return nullptr;
-  RoomList data{record->gravity, false, !record->isMeshCollider, record->isTrigger, false, true,
+  RoomList data{record->gravity,
+                false,
+                !record->isMeshCollider,
+                record->isTrigger,
+                false,
+                true,
                 isLoadedFromApi ? record->randomNumber.value_or("") : std::string()};
-  Ref<Node> made = co_await spawner->SpawnObject(saved.prefab, SavedElement::Position(*record), SavedElement::Rotation(*record),
-                                                 std::move(data), saved.extension);
+  Ref<Node> made = co_await spawner->SpawnObject(saved.prefab, SavedElement::Position(*record),
+                                                 SavedElement::Rotation(*record), std::move(data), saved.extension);
   if (!made) {
     Log::Warning("[SceneMaker] Skipping a saved object whose prefab no longer exists: '" + saved.prefab + "'.");
     co_return nullptr;
@@ -83,8 +92,9 @@ Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord
   made->SetLocalScale(SavedElement::Scale(*record));
   NetView* view = made->Get<NetView>();
   if (isLoadedFromApi || !view) co_return made;
-  view->view().Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn", saved.name.empty() ? node().name : saved.name, saved.link,
-                    saved.kind, SavedElement::Write(*record));
+  view->view().Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn",
+                    saved.name.empty() ? node().name : saved.name, saved.link, saved.kind,
+                    SavedElement::Write(*record));
   view->view().Call(CallTo::EveryoneInOrderKept, "SetSpawnedFromApi", true);
   co_return made;
 }
@@ -99,7 +109,8 @@ std::optional<int> SceneMaker::PlacedCount() {
 
 // The count says that everything was placed: it is only told by who has seen all of it.
 void SceneMaker::PublishPlacedCount() {
-  if (!IsSceneFullyLoaded || placing_ || Clock::RealTime() < nextPlacedCheck || !Multiplayer::Client().IsMaster()) return;
+  if (!IsSceneFullyLoaded || placing_ || Clock::RealTime() < nextPlacedCheck || !Multiplayer::Client().IsMaster())
+    return;
   nextPlacedCheck = Clock::RealTime() + 1;
   if (!myTP && listedObjects != 0) return;
   auto count = static_cast<int32_t>(RuntimeMadeObject::All->size());

@@ -3,14 +3,15 @@
 #include <limits>
 
 #include "app/interface/kit/QueltTheme.h"
-#include "app/space/elements/QueltElementTraits.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "base/Numbers.h"
 
 namespace {
 
 bool Near(double a, double b) {
-  return std::abs(a - b) < std::max(1e-6 * std::max(std::abs(a), std::abs(b)), 8.0 * std::numeric_limits<float>::denorm_min());
+  return std::abs(a - b) <
+         std::max(1e-6 * std::max(std::abs(a), std::abs(b)), 8.0 * std::numeric_limits<float>::denorm_min());
 }
 
 std::string WithMode(const char* mode) {

@@ -15,8 +15,9 @@ struct QueltElementProps {
   float size = 0;  // of their letters; 0 leaves them as they are
   std::string colour;
   // ---- pictures
-  std::string frame;         // "16:9", "9:16", "1:1"; empty: as the picture is
-  std::string fit = "fill";  // "fill" is cut to the frame, "fit" is whole, "plate" as well, on a plate of the frame's shape
+  std::string frame;  // "16:9", "9:16", "1:1"; empty: as the picture is
+  std::string fit =
+      "fill";  // "fill" is cut to the frame, "fit" is whole, "plate" as well, on a plate of the frame's shape
   bool grow = true;
   int drawOrder = 0;
   // ---- media
@@ -65,12 +66,13 @@ struct QueltElementProps {
   bool lightRandom = false;
   float lightRandomEvery = 1;
 
-  FIELDS(mode, tint, exposure, turn, blur, size, colour, frame, fit, grow, drawOrder, reach, buttons, clickPlay, volume, spatial,
-         range, audience, doc, page, pagesFor, turners, lightRange, hullRampDir, hull, hullCx, hullCy, hullCz, hullSx, hullSy, hullSz,
-         hasPivot, pivotX, pivotY, pivotZ, locked, lockedAxes, holdFrom, grabRadius, returnAfter, teleportable, fullDetail, fixedFacing,
-         plate, useWith, plateColour, plateRound, plateFits, platePad, plateWidth, plateHeight, own, spawnpoint, painted, paint, surfaced,
-         gloss, metal, reflect, surface, surfacePicture, surfaceTile, surfaceTileY, surfaceFlowOn, surfaceFlow, surfaceFlowDir,
-         surfaceRipple, surfaceTint, lightOff, lightSoft, lightRandom, lightRandomEvery)
+  FIELDS(mode, tint, exposure, turn, blur, size, colour, frame, fit, grow, drawOrder, reach, buttons, clickPlay, volume,
+         spatial, range, audience, doc, page, pagesFor, turners, lightRange, hullRampDir, hull, hullCx, hullCy, hullCz,
+         hullSx, hullSy, hullSz, hasPivot, pivotX, pivotY, pivotZ, locked, lockedAxes, holdFrom, grabRadius,
+         returnAfter, teleportable, fullDetail, fixedFacing, plate, useWith, plateColour, plateRound, plateFits,
+         platePad, plateWidth, plateHeight, own, spawnpoint, painted, paint, surfaced, gloss, metal, reflect, surface,
+         surfacePicture, surfaceTile, surfaceTileY, surfaceFlowOn, surfaceFlow, surfaceFlowDir, surfaceRipple,
+         surfaceTint, lightOff, lightSoft, lightRandom, lightRandomEvery)
 
   static QueltElementProps Read(std::string_view properties);  // the defaults, where any of it makes no sense
   std::string Write() const;                                   // empty when all of it is as usual

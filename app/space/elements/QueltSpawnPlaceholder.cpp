@@ -1,9 +1,9 @@
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 
-#include "app/entry/content/CacheSystem.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "app/making/editing/EditBounds.h"
+#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
@@ -32,7 +32,9 @@ void QueltSpawnPlaceholder::Hide(Node& element) {
 
 // What only has room for something, such as a frame without its picture, draws nothing.
 bool QueltSpawnPlaceholder::DrawsSomething() const {
-  return std::ranges::any_of(node().AllBelow<Renderer>(), [](const Renderer* part) { return part->mesh() && !part->node().Get<EditExcludeFromBounds>(); });
+  return std::ranges::any_of(node().AllBelow<Renderer>(), [](const Renderer* part) {
+    return part->mesh() && !part->node().Get<EditExcludeFromBounds>();
+  });
 }
 
 void QueltSpawnPlaceholder::OnStart() {
@@ -67,10 +69,12 @@ void QueltSpawnPlaceholder::OnLateFrame() {
 // As large and as high for everybody, whatever the size of the element. It breathes.
 void QueltSpawnPlaceholder::Place() {
   const Vector3 scale = node().worldScale();
-  const Vector3 one{1 / std::max(std::abs(scale.x), 1e-4f), 1 / std::max(std::abs(scale.y), 1e-4f), 1 / std::max(std::abs(scale.z), 1e-4f)};
+  const Vector3 one{1 / std::max(std::abs(scale.x), 1e-4f), 1 / std::max(std::abs(scale.y), 1e-4f),
+                    1 / std::max(std::abs(scale.z), 1e-4f)};
   const double since = Clock::RealTime() - shownAt_;
   const float breath = 1 + 0.06f * static_cast<float>(std::sin(3.2 * since));
-  (*block_)->SetLocalPose(Up * (Lift * one.y), Quaternion::Around(Up, static_cast<float>(std::fmod(since * Turn, 360))), one * (Metres * breath));
+  (*block_)->SetLocalPose(Up * (Lift * one.y), Quaternion::Around(Up, static_cast<float>(std::fmod(since * Turn, 360))),
+                          one * (Metres * breath));
   if (!*readout_) return;
   Node& label = *(*readout_)->node().parent();
   label.SetLocalPose(Up * ((Lift + Metres * 0.85f) * one.y), {}, one * 0.1f);
@@ -79,7 +83,7 @@ void QueltSpawnPlaceholder::Place() {
 
 void QueltSpawnPlaceholder::Count() {
   auto* element = node().Get<RuntimeMadeObject>();
-  CacheSystem* files = CacheSystem::Instance.Get().Get();
+  CacheSystem* files = CacheSystem::Instance.Get();
   const float share = element && files ? files->progressOf(element->spawnedLink) : -1;
   if (*readout_) (*readout_)->SetText(share < 0 ? "" : Quelt::UI::QueltNumbers::Percent(share));
 }

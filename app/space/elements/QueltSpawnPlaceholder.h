@@ -1,7 +1,8 @@
 #pragma once
 #include "app/space/elements/ElementText.h"
 
-// Stands where an element will be until something of it is seen: a cube that turns, with how much of its file has arrived.
+// Stands where an element will be until something of it is seen: a cube that turns, with how much of its file has
+// arrived.
 class QueltSpawnPlaceholder final : public Component {
  public:
   static constexpr const char* ShaderPath = "QUELT/Editing/QueltSpawnMarker";

@@ -1,19 +1,19 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/interface/messages/QueltFetchNotice.h"
-#include "app/making/hub/QueltBlob.h"
+#include "app/files/pictures/QueltVideoPlayers.h"
+#include "app/interface/notices/QueltFetchNotice.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
-#include "app/space/elements/QueltElementTraits.h"
+#include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/elements/media/QueltPdfBoard.h"
-#include "app/space/pictures/QueltVideoPlayers.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/QueltPdfBoard.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "engine/film/FilmPlayer.h"
@@ -24,7 +24,7 @@
 #include "engine/scene/Waits.h"
 
 namespace {
-SceneMaker* Maker() { return SceneMaker::Instance.Get().Get(); }
+SceneMaker* Maker() { return SceneMaker::Instance.Get(); }
 }  // namespace
 
 RuntimeMadeObject* RuntimeMadeObject::WithId(std::string_view id) {
@@ -34,7 +34,8 @@ RuntimeMadeObject* RuntimeMadeObject::WithId(std::string_view id) {
 
 std::vector<RuntimeMadeObject*>& RuntimeMadeObject::CopyAll(std::vector<RuntimeMadeObject*>& list, bool shownOnly) {
   list.clear();
-  std::ranges::copy_if(All.Get(), std::back_inserter(list), [&](auto* element) { return !shownOnly || element->node().shown(); });
+  std::ranges::copy_if(All.Get(), std::back_inserter(list),
+                       [&](auto* element) { return !shownOnly || element->node().shown(); });
   return list;
 }
 
@@ -78,7 +79,8 @@ void RuntimeMadeObject::OnSpawned(NetView& net) {
 // What belongs to the level comes again from whoever decides now, and nobody needs the same surroundings twice.
 bool RuntimeMadeObject::OnUnheard() {
   const RoomList& data = pv->view().createdWith;
-  if (env) return std::ranges::count(BundleObjectTag::All(), node().Get<BundleObjectTag>()->key, &BundleObjectTag::key) == 1;
+  if (env)
+    return std::ranges::count(BundleObjectTag::All(), node().Get<BundleObjectTag>()->key, &BundleObjectTag::key) == 1;
   if (data.size() < 7 || data[6].Or<std::string>("").empty()) return true;
   SetSpawnedFromApi(false);
   objectApiID.clear();  // it was not removed
@@ -123,8 +125,8 @@ void RuntimeMadeObject::HeardEarly(Action<> again) {
   if (awaitingRecord) heardEarly.push_back(std::move(again));
 }
 
-void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind,
-                                                   const std::string& json) {
+void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link,
+                                                   const std::string& kind, const std::string& json) {
   Arrive(name, link, kind, SavedElement::Read(kind, json));
 }
 
@@ -156,7 +158,8 @@ void RuntimeMadeObject::TakeFromRecord() {
   isRBRotFrozen = record.frozenRotation;
   isKinematic = record.kinematic;
   if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = isKinematic;
-  if (auto* hold = node().Get<ApiObjectGrabbable>()) hold->isGrabbable = record.grabbable, hold->isDistanceGrabbable = record.distanceGrabbable;
+  if (auto* hold = node().Get<ApiObjectGrabbable>())
+    hold->isGrabbable = record.grabbable, hold->isDistanceGrabbable = record.distanceGrabbable;
   if (auto* body = node().Get<Body>(); body && record.mass > 0) body->SetMass(record.mass);
   record.SetRecordProps(Latest(record.RecordProps()));
 }
@@ -164,7 +167,7 @@ void RuntimeMadeObject::TakeFromRecord() {
 // Its name is a place in the tool box.
 void RuntimeMadeObject::PutInBuiltIn() {
   spawnedLink.clear();
-  ToolsGenerator* box = ToolsGenerator::Instance.Get().Get();
+  ToolsGenerator* box = ToolsGenerator::Instance.Get();
   const auto known = box ? box->defaultObjects : std::vector<ToolsGenerator::defaultObj>();
   auto place = static_cast<size_t>(Numbers::ParseLong(myName).value_or(-1));
   if (place >= known.size()) return Log::Warning("[RuntimeMadeObject] The tool box has no object '" + myName + "'.");
@@ -187,7 +190,8 @@ void RuntimeMadeObject::Stand() {
     auto* board = node().Get<QueltPdfBoard>();
     if (board && document) board->Show(*document);
     AddToObjectSpawnQueue();
-  } else if (auto* model = dynamic_cast<ElementsEnvironnement*>(objectData.get()); model && !model->MTLFile.value_or("").empty()) {
+  } else if (auto* model = dynamic_cast<ElementsEnvironnement*>(objectData.get());
+             model && !model->MTLFile.value_or("").empty()) {
     StartContent({spawnedLink, *model->MTLFile});
   } else if (SavedElement::IsModel(mytype)) {
     StartContent({spawnedLink});

@@ -1,6 +1,6 @@
 #pragma once
-#include "app/entry/backend/records/SceneDocument.h"
-#include "app/entry/rooms/NetView.h"
+#include "app/backend/records/SceneDocument.h"
+#include "app/network/NetView.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
@@ -12,8 +12,8 @@ class ElementText;
 class Light;
 class MeshRenderer;
 
-// An element of a space: whatever its makers have put there. Everyone in the room has a copy, which finds its own record
-// and builds what the record says.
+// An element of a space: whatever its makers have put there. Everyone in the room has a copy, which finds its own
+// record and builds what the record says.
 class RuntimeMadeObject final : public Component, public SpawnHandler {
  public:
   static inline PerRun<std::vector<RuntimeMadeObject*>> All;  // in the order in which they came
@@ -79,11 +79,13 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   // ---- the record
   Task<> AwaitWorld();
   void FindRecord();
-  void Arrive(const std::string& name, const std::string& link, const std::string& kind, std::shared_ptr<IQueltRecord> record);
+  void Arrive(const std::string& name, const std::string& link, const std::string& kind,
+              std::shared_ptr<IQueltRecord> record);
   void TakeFromRecord();
   void PutInBuiltIn();
   void Stand();
-  void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind, const std::string& json);
+  void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind,
+                                  const std::string& json);
   void SetSpawnedFromApi(bool loaded);
   void RPC_Photon_Props(const std::string& name);
   void RPC_Set_Element_Props(const std::string& json);

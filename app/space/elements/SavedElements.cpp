@@ -16,10 +16,12 @@ std::shared_ptr<IQueltRecord> ReadAs(std::string_view json) {
 struct DocumentKind {
   std::string_view type, kind, prefab;
 };
-constexpr DocumentKind Documents[] = {
-    {"3D", "myobject", "SceneMaker/GameObjectPrefab"}, {"IMG", "myimage", "SceneMaker/ImagePrefab"},
-    {"VID", "myvideo", "SceneMaker/VideoPrefab"},      {"AUDIO", "myaudio", "SceneMaker/AudioSourcePrefab"},
-    {"PDF", "PDF", "SceneMaker/PdfPrefab"},            {"UnityDefault", "UnityObject", "SceneMaker/GameObjectPrefab"}};
+constexpr DocumentKind Documents[] = {{"3D", "myobject", "SceneMaker/GameObjectPrefab"},
+                                      {"IMG", "myimage", "SceneMaker/ImagePrefab"},
+                                      {"VID", "myvideo", "SceneMaker/VideoPrefab"},
+                                      {"AUDIO", "myaudio", "SceneMaker/AudioSourcePrefab"},
+                                      {"PDF", "PDF", "SceneMaker/PdfPrefab"},
+                                      {"UnityDefault", "UnityObject", "SceneMaker/GameObjectPrefab"}};
 
 SavedElement OfDocument(const TPDocument& record) {
   SavedElement saved{.name = record.Titre.value_or(""), .link = record.Fichier.value_or("")};
@@ -39,7 +41,8 @@ SavedElement OfDocument(const TPDocument& record) {
 
 SavedElement SavedElement::Of(const IQueltRecord& record) {
   if (auto* document = dynamic_cast<const TPDocument*>(&record)) return OfDocument(*document);
-  if (auto* text = dynamic_cast<const TPTexte*>(&record)) return {"SceneMaker/TextPrefab", "mytext", text->Text.value_or(""), ""};
+  if (auto* text = dynamic_cast<const TPTexte*>(&record))
+    return {"SceneMaker/TextPrefab", "mytext", text->Text.value_or(""), ""};
   std::string name = record.RecordName();
   if (dynamic_cast<const TPCamera*>(&record)) return {"SceneMaker/CameraPrefab", "mycamera", name, ""};
   if (dynamic_cast<const Lumiere*>(&record)) return {"SceneMaker/LightPrefab", "mylight", name, ""};
@@ -68,7 +71,8 @@ std::string SavedElement::Write(const IQueltRecord& record) {
     if (auto* exact = dynamic_cast<const T*>(&record)) json = Record::Write(*exact);
   };
   write(std::type_identity<TPDocument>()), write(std::type_identity<TPTexte>()), write(std::type_identity<Lumiere>());
-  write(std::type_identity<TPCamera>()), write(std::type_identity<TPCharacter>()), write(std::type_identity<ElementsEnvironnement>());
+  write(std::type_identity<TPCamera>()), write(std::type_identity<TPCharacter>()),
+      write(std::type_identity<ElementsEnvironnement>());
   return json;
 }
 
@@ -95,7 +99,8 @@ Quaternion SavedElement::Rotation(const ElementPose& pose) {
 
 // Words, lamps and cameras may come without a size.
 Vector3 SavedElement::Scale(const IQueltRecord& record) {
-  const bool plain = dynamic_cast<const TPTexte*>(&record) || dynamic_cast<const Lumiere*>(&record) || dynamic_cast<const TPCamera*>(&record);
+  const bool plain = dynamic_cast<const TPTexte*>(&record) || dynamic_cast<const Lumiere*>(&record) ||
+                     dynamic_cast<const TPCamera*>(&record);
   const float otherwise = plain ? 1 : 0;
   return {toFloat(record.ScaleX, otherwise), toFloat(record.ScaleY, otherwise), toFloat(record.ScaleZ, otherwise)};
 }

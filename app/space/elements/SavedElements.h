@@ -1,5 +1,5 @@
 #pragma once
-#include "app/entry/backend/records/SceneDocument.h"
+#include "app/backend/records/SceneDocument.h"
 #include "base/Math.h"
 
 // What the record of an element says about placing it.

@@ -1,9 +1,9 @@
 // The movements of a world's elements.
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/rooms/QueltPhotonAuth.h"
-#include "app/entry/session/TPSaver.h"
-#include "app/entry/session/UserData.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/network/QueltPhotonAuth.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Waits.h"
@@ -14,9 +14,9 @@ using Quelt::UI::ToastKind;
 // All at once, while the elements are placed.
 Task<> SceneMaker::FetchSceneAnimations() {
   constexpr int Attempts = 3;
-  ApiConnection* backend = ApiConnection::Instance.Get().Get();
-  TPSaver* chosen = TPSaver::Instance.Get().Get();
-  UserData* user = UserData::Instance.Get().Get();
+  ApiConnection* backend = ApiConnection::Instance.Get();
+  TPSaver* chosen = TPSaver::Instance.Get();
+  UserData* user = UserData::Instance.Get();
   if (!backend || !user || !chosen || chosen->sceneID <= 0) co_return;
   TPAnimation question{.SceneId = std::to_string(chosen->sceneID)};
   for (int attempt = 1; attempt <= Attempts; ++attempt) {
@@ -27,7 +27,8 @@ Task<> SceneMaker::FetchSceneAnimations() {
       bulkSceneAnimations = std::move(*reply);
       co_return;
     }
-    Log::Error("[ANIM-BULK] /animations/get2 attempt " + std::to_string(attempt) + "/" + std::to_string(Attempts) + " failed: " + reply.why);
+    Log::Error("[ANIM-BULK] /animations/get2 attempt " + std::to_string(attempt) + "/" + std::to_string(Attempts) +
+               " failed: " + reply.why);
     if (ApiConnection::LooksExpired(reply.why)) {
       QueltPhotonAuth::LoginExpired();
       break;

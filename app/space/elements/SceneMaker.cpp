@@ -1,9 +1,9 @@
 #include "app/space/elements/SceneMaker.h"
 
-#include "app/entry/content/QueltSceneWarmer.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/session/TPSaver.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/QueltSceneWarmer.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "base/Log.h"
@@ -11,7 +11,8 @@
 
 namespace {
 
-// An element that was saved again may stand in the list several times: its newest row counts, in the place of the first.
+// An element that was saved again may stand in the list several times: its newest row counts, in the place of the
+// first.
 template <class T>
 void KeepNewest(std::vector<T>& rows, const char* sort) {
   auto number = [](const T& row) { return Numbers::ParseLong(row.Id.value_or("")).value_or(0); };
@@ -24,22 +25,27 @@ void KeepNewest(std::vector<T>& rows, const char* sort) {
       continue;
     }
     auto [place, fresh] = places.try_emplace(who, kept.size());
-    if (fresh) kept.push_back(std::move(row));
-    else if (number(row) > number(kept[place->second])) kept[place->second] = std::move(row);
+    if (fresh)
+      kept.push_back(std::move(row));
+    else if (number(row) > number(kept[place->second]))
+      kept[place->second] = std::move(row);
   }
   size_t older = rows.size() - kept.size() - nameless.size();
-  if (older) Log::Info("[SceneLoad] " + std::to_string(older) + " older copies of " + sort + " rows left out (newest kept)");
+  if (older)
+    Log::Info("[SceneLoad] " + std::to_string(older) + " older copies of " + sort + " rows left out (newest kept)");
   std::ranges::move(nameless, std::back_inserter(kept));
   rows = std::move(kept);
 }
 
 // Whoever came first has the first number. A count that is there says the same when numbers begin anew.
-bool RoomHasHistory() { return Multiplayer::InRoom() && (Multiplayer::Client().me().actor > 1 || SceneMaker::PlacedCount()); }
+bool RoomHasHistory() {
+  return Multiplayer::InRoom() && (Multiplayer::Client().me().actor > 1 || SceneMaker::PlacedCount());
+}
 
 }  // namespace
 
 void SceneMaker::OnCreate() {
-  if (!Instance.Get()) Instance = Ref<SceneMaker>(this);
+  if (!Instance.Get()) Instance = this;
   QueltRemovedObjects::NextVisit();
   RoomClient& client = Multiplayer::Client();
   isMasterAtStart = client.IsMaster() && !RoomHasHistory();
@@ -50,9 +56,11 @@ void SceneMaker::OnCreate() {
 void SceneMaker::OnDestroy() { QueltRemovedObjects::NextVisit(); }
 
 void SceneMaker::OnStart() {
-  TPSaver* chosen = TPSaver::Instance.Get().Get();
-  if (chosen && chosen->sceneID > 0) Run(getSceneData(chosen->sceneID));
-  else checkTpOwner(nullptr);
+  TPSaver* chosen = TPSaver::Instance.Get();
+  if (chosen && chosen->sceneID > 0)
+    Run(getSceneData(chosen->sceneID));
+  else
+    checkTpOwner(nullptr);
   Run(WatchQueue());
   Run(OpenRoom());
 }
@@ -60,9 +68,14 @@ void SceneMaker::OnStart() {
 void SceneMaker::OnFrame() { PublishPlacedCount(); }
 
 void SceneMaker::BuildParents() {
-  for (auto [parent, name] : {std::pair(&contentParent, "Content"), {&lightParent, "Lights"}, {&cameraParent, "Cameras"},
-                              {&documentParent, "Documents"}, {&textParent, "Texts"}, {&charachterParent, "Characters"},
-                              {&environementParent, "Environment"}, {&InvisibleParent, "Hidden"}}) {
+  for (auto [parent, name] : {std::pair(&contentParent, "Content"),
+                              {&lightParent, "Lights"},
+                              {&cameraParent, "Cameras"},
+                              {&documentParent, "Documents"},
+                              {&textParent, "Texts"},
+                              {&charachterParent, "Characters"},
+                              {&environementParent, "Environment"},
+                              {&InvisibleParent, "Hidden"}}) {
     *parent = AllObjectsParent->AddChild(name);
   }
 }
@@ -74,7 +87,8 @@ Node* SceneMaker::ParentFor(std::string_view kind) const {
   if (kind == "mychar") return charachterParent.Get();
   if (kind == "myenv") return environementParent.Get();
   if (kind == "default") return nullptr;
-  bool document = kind == "myobject" || kind == "UnityObject" || kind == "myimage" || kind == "myaudio" || kind == "myvideo" || kind == "PDF";
+  bool document = kind == "myobject" || kind == "UnityObject" || kind == "myimage" || kind == "myaudio" ||
+                  kind == "myvideo" || kind == "PDF";
   return (document ? documentParent : contentParent).Get();
 }
 
@@ -99,11 +113,14 @@ void SceneMaker::UseDetails(TP details) {
   NoteRows();
   const bool again = std::exchange(IsAPIDataReady, true);
   OnAPIDataReady();
-  listedObjects = static_cast<int>(std::ranges::count_if(rows_, [](const IQueltRecord* row) { return SavedElement::Of(*row).IsQueued(); }));
+  listedObjects = static_cast<int>(
+      std::ranges::count_if(rows_, [](const IQueltRecord* row) { return SavedElement::Of(*row).IsQueued(); }));
   if (isMasterAtStart) totalObjectsToLoad = listedObjects;
-  UserData* user = UserData::Instance.Get().Get();
-  if (!again) PlaceIfOurs();
-  else if (Multiplayer::Client().IsMaster() || (user && user->isCurrentSceneOwner)) spawnTPModels(false).Forget();
+  UserData* user = UserData::Instance.Get();
+  if (!again)
+    PlaceIfOurs();
+  else if (Multiplayer::Client().IsMaster() || (user && user->isCurrentSceneOwner))
+    spawnTPModels(false).Forget();
 }
 
 void SceneMaker::UseNoDetails() {
@@ -132,8 +149,10 @@ void SceneMaker::NoteRows() {
       if constexpr (requires { row.Added; }) {
         if (row.Added != "1") continue;
       }
-      if (FindObjectDataByApiID(row.randomNumber.value_or("")) == &row) rows_.push_back(&row);
-      else Log::Warning("[SceneMaker] '" + SavedElement::Of(row).name + "' has no id of its own and is not placed.");
+      if (FindObjectDataByApiID(row.randomNumber.value_or("")) == &row)
+        rows_.push_back(&row);
+      else
+        Log::Warning("[SceneMaker] '" + SavedElement::Of(row).name + "' has no id of its own and is not placed.");
     }
   };
   place(myTP->Cameras), place(myTP->Textes), place(myTP->Lumieres), place(myTP->Documents);

@@ -2,11 +2,11 @@
 #include <map>
 #include <set>
 
-#include "app/entry/backend/records/Animations.h"
-#include "app/entry/backend/records/Catalogue.h"
+#include "app/backend/records/Animations.h"
+#include "app/backend/records/Catalogue.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Event.h"
-#include "base/PerRun.h"
+#include "base/Only.h"
 #include "engine/models/Model.h"
 
 class RoomPlayer;
@@ -32,7 +32,7 @@ struct Apiobject {
 class SceneMaker final : public Component {
  public:
   static constexpr const char* PlacedCountKey = "quelt.placed";  // of the room: how many elements stand in it
-  static inline PerRun<Ref<SceneMaker>> Instance;                // none outside a world
+  static inline Only<SceneMaker> Instance;                // none outside a world
 
   Ref<Node> AllObjectsParent;  // of all elements, by way of those below
   Ref<Node> contentParent, lightParent, cameraParent, documentParent, textParent, charachterParent, environementParent;
@@ -45,8 +45,8 @@ class SceneMaker final : public Component {
   bool IsAPIDataReady = false, isMasterAtStart = false;
   Event<> OnAPIDataReady;
   Task<Reading<TP>> GetSceneDetailsComplete(int scene);
-  void UseDetails(TP details);  // and place it all, if that is ours to do
-  void UseNoDetails();          // nothing was ever saved
+  void UseDetails(TP details);       // and place it all, if that is ours to do
+  void UseNoDetails();               // nothing was ever saved
   bool ExpectsSurroundings() const;  // they may still come
   static void KeepNewestCopies(TP& level);
   const IQueltRecord* FindObjectDataByApiID(const std::string& id) const;
@@ -72,13 +72,13 @@ class SceneMaker final : public Component {
   bool IsSceneFullyLoaded = false;
   LoadPhase currentLoadPhase = LoadPhase::None;
   std::string LoadMessage;
-  float LoadFraction = -1;     // of the whole way; below 0 before the first message
+  float LoadFraction = -1;                          // of the whole way; below 0 before the first message
   int PendingEnvironments = 0, PendingPlayers = 0;  // on their way: the room waits for them
   std::vector<Ref<Node>> loadingAvatars;            // the same
   // Counts one of them as long as it lives.
   class Awaited {
    public:
-    explicit Awaited(int SceneMaker::* count) : maker_(Instance.Get().Get()), count_(count) { Add(1); }
+    explicit Awaited(int SceneMaker::* count) : maker_(Instance.Get()), count_(count) { Add(1); }
     ~Awaited() { Add(-1); }
     Awaited(const Awaited&) = delete;
 
@@ -150,8 +150,8 @@ class SceneMaker final : public Component {
   std::map<std::string, const IQueltRecord*, std::less<>> records_;  // of the level, by the elements' ids
   std::vector<const IQueltRecord*> rows_;                            // those that are placed, in their order
   std::set<std::string> beingPlaced_;
-  int listedObjects = -1;                   // of the level; below 0 until that is known
-  int placing_ = 0;                         // passes under way
+  int listedObjects = -1;                     // of the level; below 0 until that is known
+  int placing_ = 0;                           // passes under way
   bool hasBegun_ = false, placedIt_ = false;  // this device has placed the level, or the rest of it
   double nextPlacedCheck = 0;
 

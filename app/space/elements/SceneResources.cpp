@@ -1,37 +1,41 @@
 // What people can put into this world, and whether it is theirs.
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/CacheSystem.h"
-#include "app/entry/rooms/QueltPhotonAuth.h"
-#include "app/entry/session/SceneData.h"
-#include "app/entry/session/TPSaver.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/network/QueltPhotonAuth.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Waits.h"
 
 namespace {
 
-ToolsGenerator* Box() { return ToolsGenerator::Instance.Get().Get(); }
+ToolsGenerator* Box() { return ToolsGenerator::Instance.Get(); }
 
 struct Kind {
   std::string_view type;
   ToolBoxBTN::mytype tool;
 };
-constexpr Kind Kinds[] = {{"3D", ToolBoxBTN::myobject}, {"IMG", ToolBoxBTN::myimage}, {"VID", ToolBoxBTN::myvideo},
-                          {"AUDIO", ToolBoxBTN::myaudio}, {"PDF", ToolBoxBTN::PDF}};
+constexpr Kind Kinds[] = {{"3D", ToolBoxBTN::myobject},
+                          {"IMG", ToolBoxBTN::myimage},
+                          {"VID", ToolBoxBTN::myvideo},
+                          {"AUDIO", ToolBoxBTN::myaudio},
+                          {"PDF", ToolBoxBTN::PDF}};
 
 }  // namespace
 
 Routine SceneMaker::getSceneData(int scene) {
   for (int failures = 0;; ++failures) {
-    ApiConnection* backend = ApiConnection::Instance.Get().Get();
-    UserData* user = UserData::Instance.Get().Get();
+    ApiConnection* backend = ApiConnection::Instance.Get();
+    UserData* user = UserData::Instance.Get();
     if (!backend || !user) co_return;
     TP question;
     question.Id = std::to_string(scene);
-    Reading<TPTemplate> reply = co_await backend->ApiPostFormData<TPTemplate>("/scenes/ressources", question, user->token);
+    Reading<TPTemplate> reply =
+        co_await backend->ApiPostFormData<TPTemplate>("/scenes/ressources", question, user->token);
     if (reply && reply->Good()) co_return OnGetSceneDetails(*reply->data);
     Log::Error("[SceneMaker] The things of this world can't be listed: " + (reply ? reply->error : reply.why));
     if (reply) co_return;
@@ -41,8 +45,8 @@ Routine SceneMaker::getSceneData(int scene) {
 }
 
 void SceneMaker::OnGetSceneDetails(const TP& scene) {
-  TPSaver* chosen = TPSaver::Instance.Get().Get();
-  SceneData* entered = SceneData::instance.Get().Get();
+  TPSaver* chosen = TPSaver::Instance.Get();
+  SceneData* entered = SceneData::instance.Get();
   if (chosen && chosen->tpId < 1 && entered && entered->spaceApiId > 0) {
     int64_t space = Numbers::ParseLong(scene.idTp.value_or("")).value_or(0);
     if (space > 0) chosen->tpId = static_cast<int>(space);
@@ -70,19 +74,18 @@ void SceneMaker::OnGetSceneDetails(const TP& scene) {
 }
 
 void SceneMaker::checkTpOwner(const TP* scene) {
-  UserData* user = UserData::Instance.Get().Get();
+  UserData* user = UserData::Instance.Get();
   if (user) user->isCurrentSceneOwner = scene && (user->isAdmin || user->id == scene->OwnerId);
 }
 
 void SceneMaker::Spawn3DToMenu(const std::string& file, const std::string& image, const EnvironementObject& model) {
-  CacheSystem::Instance.Get()->DownloadWithoutQueue(
+  CacheSystem::Instance->DownloadWithoutQueue(
       {.links = {file},
-       .callback = {this, [=] {
-         if (Box()) Box()->GenerateUI({ToolBoxBTN::myobject, model.nom.value_or(""), file, image, model});
-       }},
+       .callback = {this,
+                    [=] {
+                      if (Box()) Box()->GenerateUI({ToolBoxBTN::myobject, model.nom.value_or(""), file, image, model});
+                    }},
        .onFail = {this, &SceneMaker::OnFailedToDownloadObject}});
 }
 
-void SceneMaker::OnFailedToDownloadObject(const std::string& why) {
-  CacheSystem::OnFailedToDownloadObject(why);
-}
+void SceneMaker::OnFailedToDownloadObject(const std::string& why) { CacheSystem::OnFailedToDownloadObject(why); }

@@ -22,7 +22,9 @@ void SceneMaker::RemoveObjectFromQueue(RuntimeMadeObject& element) {
 }
 
 void SceneMaker::NoteDirectSpawn(RuntimeMadeObject& element) {
-  if (std::ranges::find(spawningQueue, &element) != spawningQueue.end() || std::ranges::find(directSpawns, &element) != directSpawns.end()) return;
+  if (std::ranges::find(spawningQueue, &element) != spawningQueue.end() ||
+      std::ranges::find(directSpawns, &element) != directSpawns.end())
+    return;
   directSpawns.emplace_back(&element);
   AddTotalObjectsToLoad(1);
 }
@@ -37,7 +39,8 @@ bool SceneMaker::MayStart(const RuntimeMadeObject& element) const {
   size_t inFlight = 0;
   for (const Flight& one : spawnsInFlight) {
     // Of two with the same file the second is made from what the first has read.
-    if (one.element == &element || (!element.spawnedLink.empty() && one.element->spawnedLink == element.spawnedLink)) return false;
+    if (one.element == &element || (!element.spawnedLink.empty() && one.element->spawnedLink == element.spawnedLink))
+      return false;
     inFlight += SavedElement::IsModel(one.element->mytype);
   }
   return inFlight < models || !SavedElement::IsModel(element.mytype);
@@ -81,7 +84,9 @@ Routine SceneMaker::WatchQueue() {
   double changed = Clock::Time();
   for (std::tuple<size_t, int, int> before;; co_await Seconds(1)) {
     ReleaseStuckSpawns();
-    if (std::tuple now(spawningQueue.size(), warmedUpModels, placing_); now != before) before = now, changed = Clock::Time();
-    if (spawningQueue.empty() && !placing_ && Clock::Time() - changed > QuietSeconds) totalObjectsToLoad = std::min(totalObjectsToLoad, warmedUpModels);
+    if (std::tuple now(spawningQueue.size(), warmedUpModels, placing_); now != before)
+      before = now, changed = Clock::Time();
+    if (spawningQueue.empty() && !placing_ && Clock::Time() - changed > QuietSeconds)
+      totalObjectsToLoad = std::min(totalObjectsToLoad, warmedUpModels);
   }
 }

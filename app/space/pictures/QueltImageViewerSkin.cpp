@@ -4,7 +4,7 @@
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/space/elements/media/QueltPdfViewerPager.h"
+#include "app/space/media/QueltPdfViewerPager.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -21,7 +21,8 @@ struct Build {
   const QueltTheme& theme;
   float s;
 
-  Label& Words(Node& parent, std::string name, TextRole role, std::string_view key, float size, ColorRole color, Align align) {
+  Label& Words(Node& parent, std::string name, TextRole role, std::string_view key, float size, ColorRole color,
+               Align align) {
     Label& label = Factory::Text(parent, std::move(name), role, key, "", align);
     auto* themed = label.node().Get<QueltThemedText>();
     themed->keepAuthoredSize = true;
@@ -45,17 +46,19 @@ struct Build {
 
   void Head(Node& card, Button* oldClose) {
     Node& head = Bar(card, "Head", QueltImageViewerSkin::HeadHeight, QueltPanelParts::Pad(20, 12, 0, 0, s), 10);
-    Label& title = Words(head, "Title", TextRole::Heading, "viewer.title", theme.typography.heading, ColorRole::TextPrimary, Align::MiddleLeft);
+    Label& title = Words(head, "Title", TextRole::Heading, "viewer.title", theme.typography.heading,
+                         ColorRole::TextPrimary, Align::MiddleLeft);
     title.SetTags(false);
     Factory::Size(title, 0, -1, 1);
     head.Add<QueltViewerTitle>([&](QueltViewerTitle& made) {
       made.viewer = viewer;
       made.title = title;
     });
-    Icon(head, "Close", 0xE5CD, 40, "common.close").clicked.Listen({&viewer, [&viewer = viewer, old = Ref<Button>(oldClose)] {
-      if (old) old->clicked();
-      viewer.Close();
-    }});
+    Icon(head, "Close", 0xE5CD, 40, "common.close")
+        .clicked.Listen({&viewer, [&viewer = viewer, old = Ref<Button>(oldClose)] {
+                           if (old) old->clicked();
+                           viewer.Close();
+                         }});
     Factory::Divider(card);
   }
 
@@ -74,7 +77,9 @@ struct Build {
   void Foot(Node& card) {
     Factory::Divider(card);
     Node& foot = Bar(card, "Foot", QueltImageViewerSkin::FootHeight, QueltPanelParts::Pad(22, 16, 0, 0, s), 6);
-    Factory::Size(Words(foot, "Hint", TextRole::BodySmall, "viewer.hint", theme.typography.bodySmall, ColorRole::TextSecondary, Align::MiddleLeft), 0, -1, 1);
+    Factory::Size(Words(foot, "Hint", TextRole::BodySmall, "viewer.hint", theme.typography.bodySmall,
+                        ColorRole::TextSecondary, Align::MiddleLeft),
+                  0, -1, 1);
     QueltPdfViewerPager::Build(&foot, &theme, s);
     auto zoom = [&](std::string name, char32_t glyph, auto press) -> QueltButton& {
       QueltButton& button = Icon(foot, std::move(name), glyph, 38);
@@ -86,7 +91,8 @@ struct Build {
     Image& bar = Factory::Panel(out.node(), "Bar", ColorRole::TextSecondary, theme.metrics.radiusSmall);
     bar.box().SetSize({16 * s, std::max(2.0f, 2 * s)});
     bar.pointerTarget = false;
-    Label& readout = Words(foot, "Zoom", TextRole::BodySmall, "", theme.typography.bodySmall, ColorRole::TextSecondary, Align::MiddleCenter);
+    Label& readout = Words(foot, "Zoom", TextRole::BodySmall, "", theme.typography.bodySmall, ColorRole::TextSecondary,
+                           Align::MiddleCenter);
     readout.SetEvenDigits(true);
     Factory::Size(readout, 66 * s);
     zoom("In", 0xE145, [&viewer = viewer] { viewer.ZoomBy(0.5f); });
@@ -104,7 +110,8 @@ Button* Conceal(Viewer& viewer, Node& root) {
   for (Graphic* graphic : root.AllBelow<Graphic>()) {
     const Node& node = graphic->node();
     bool picture = false;
-    for (Image* image : {viewer.verticalImage.Get(), viewer.horizontalImage.Get()}) picture |= image && node.IsBelow(image->node());
+    for (Image* image : {viewer.verticalImage.Get(), viewer.horizontalImage.Get()})
+      picture |= image && node.IsBelow(image->node());
     if (picture) continue;
     graphic->SetEnabled(false);
     if (!close) close = node.Above<Button>();
@@ -132,7 +139,9 @@ void QueltImageViewerSkin::Apply(Viewer* viewer) {
   scrim.node().SetIndex(0);
   Box& card = Factory::Rect(*root, std::string(CardName));
   card.node().Add<QueltViewerFit>();
-  scrim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; }).dismissed.Listen(viewer, &Viewer::Close);
+  scrim.node()
+      .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
+      .dismissed.Listen(viewer, &Viewer::Close);
   Factory::Column(card, 0);
   Image& plate = Factory::Panel(card, "Surface", ColorRole::Surface, theme->metrics.radiusLarge * s);
   Factory::Stretch(plate.box());

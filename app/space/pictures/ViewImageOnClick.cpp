@@ -1,13 +1,13 @@
 #include "app/space/pictures/ViewImageOnClick.h"
 
 #include "app/interface/kit/QueltParts.h"
-#include "app/people/hands/QueltPointerMode.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/pointing/QueltGrowPrompt.h"
+#include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"
-#include "app/space/clicks/QueltGrowPrompt.h"
-#include "app/space/clicks/QueltReach.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
-#include "engine/interface/HitTester.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 
 void ViewImageOnClick::OnStart() { Watch(); }
@@ -62,13 +62,13 @@ std::string ViewImageOnClick::CaptionOf() const {
 }
 
 void ViewImageOnClick::Grow() {
-  if (!ViewImageOnClickManager::Instance->Get()) return;
+  if (!ViewImageOnClickManager::Instance.Get()) return;
   SpriteRenderer* drawn = Drawn();
   growUntil_ = drawn ? -1 : Clock::RealTime() + GrowWaitSeconds;
   if (!drawn) return;
   Vector3 scale = node().localScale();
   ViewImageOnClickManager::Show(drawn->sprite(), scale.x <= scale.y, CaptionOf());
-  LastGrown = Ref<ViewImageOnClick>(this);
+  LastGrown = this;
 }
 
 bool ViewImageOnClick::CanPressNow() { return !QueltPointerMode::IsEditing() && !ViewImageOnClickManager::IsOpen(); }

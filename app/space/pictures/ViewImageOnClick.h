@@ -1,5 +1,6 @@
 #pragma once
-#include "app/space/clicks/QueltWorldClicks.h"
+#include "base/Only.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/WorldPointer.h"
@@ -9,7 +10,7 @@
 class ViewImageOnClick final : public Component, public PointerTarget, public WorldClickable {
  public:
   static constexpr double WatchSeconds = 0.5, GrowWaitSeconds = 60;
-  static inline PerRun<Ref<ViewImageOnClick>> LastGrown;  // none once another picture was shown in another way
+  static inline Only<ViewImageOnClick> LastGrown;  // none once another picture was shown in another way
 
   Ref<SpriteRenderer> spriteRenderer;  // of its own node or below, if none is set
   float maxClickDistance = 2.5f;       // metres; 0: from anywhere, below 0: never

@@ -2,17 +2,17 @@
 
 #include <cmath>
 
+#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/making/inspector/QueltMoveLock.h"
-#include "app/people/hands/QueltPointerMode.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/pictures/QueltImageViewerSkin.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
-#include "engine/interface/HitTester.h"
+#include "engine/interface/canvas/HitTester.h"
 
 using Quelt::UI::QueltScreen;
 using Factory = Quelt::UI::QueltUIFactory;
@@ -37,12 +37,12 @@ ViewImageOnClickManager& ViewImageOnClickManager::Make(Node& canvas) {
 }
 
 bool ViewImageOnClickManager::IsOpen() {
-  ViewImageOnClickManager* manager = Instance->Get();
+  ViewImageOnClickManager* manager = Instance.Get();
   return manager && manager->parent && manager->parent->shown();
 }
 
 void ViewImageOnClickManager::Show(const Own<Sprite>& sprite, bool vertical, std::string_view caption) {
-  ViewImageOnClickManager* manager = Instance->Get();
+  ViewImageOnClickManager* manager = Instance.Get();
   if (!manager || !sprite) return;
   for (bool upright : {true, false}) {
     Image* image = (upright ? manager->verticalImage : manager->horizontalImage).Get();
@@ -51,7 +51,7 @@ void ViewImageOnClickManager::Show(const Own<Sprite>& sprite, bool vertical, std
     image->node().SetActive(upright == vertical);
   }
   manager->SetCaption(caption);
-  ViewImageOnClick::LastGrown = Ref<ViewImageOnClick>();
+  ViewImageOnClick::LastGrown = nullptr;
   if (manager->parent) manager->parent->SetActive(true);
 }
 
@@ -66,8 +66,8 @@ void ViewImageOnClickManager::SetCaption(std::string_view caption) {
 }
 
 void ViewImageOnClickManager::OnCreate() {
-  if (Instance->Get()) return Destroy(node());
-  Instance = Ref<ViewImageOnClickManager>(this);
+  if (Instance.Get()) return Destroy(node());
+  Instance = this;
 }
 
 void ViewImageOnClickManager::OnStart() { Quelt::UI::QueltImageViewerSkin::Apply(this); }

@@ -1,13 +1,13 @@
 #pragma once
 #include "base/Event.h"
-#include "base/PerRun.h"
+#include "base/Only.h"
 #include "engine/interface/graphics/Image.h"
 
 // The large view of pictures: one panel of a room with a frame for portraits and one for landscapes, a caption, and
 // zooming by wheel, fingers or buttons. While it is open the player stands still and the pointer is free.
 class ViewImageOnClickManager final : public Component {
  public:
-  static inline PerRun<Ref<ViewImageOnClickManager>> Instance;
+  static inline Only<ViewImageOnClickManager> Instance;
   Ref<Node> parent;  // the panel: the view is open while it is shown
   Ref<Image> verticalImage, horizontalImage;
   float minZoom = 1, maxZoom = 4;

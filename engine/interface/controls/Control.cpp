@@ -41,11 +41,11 @@ void Control::OnGroupChanged() {
 
 void Control::Refresh(bool atOnce) {
   if (!ActiveAndEnabled()) return;
-  State now = !Usable() ? State::Disabled
+  State now = !Usable()             ? State::Disabled
               : *held_ && *hovered_ ? State::Pressed
-              : *hovered_ ? State::Hovered
-              : *selected_ ? State::Selected
-                           : State::Normal;
+              : *hovered_           ? State::Hovered
+              : *selected_          ? State::Selected
+                                    : State::Normal;
   if (now == *state_ && !atOnce) return;
   state_ = now;
   OnState(now, atOnce);
@@ -64,7 +64,8 @@ void Control::OnPointerExit(PointerEvent& event) {
 void Control::OnPointerDown(PointerEvent& event) {
   if (event.button != PointerEvent::Left) return;
   if (takesSelection && Usable() && EventSystem::Current()) EventSystem::Current()->Select(&node());
-  if (!takesSelection && EventSystem::Selected() == &node()) EventSystem::Current()->Select(nullptr);  // the keys no longer lead
+  if (!takesSelection && EventSystem::Selected() == &node())
+    EventSystem::Current()->Select(nullptr);  // the keys no longer lead
   held_ = true;
   Refresh();
 }

@@ -1,12 +1,18 @@
 #pragma once
-#include "engine/interface/EventSystem.h"
-#include "engine/interface/Group.h"
+#include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Graphic.h"
 
 // Something to be used: it can be hovered, pressed, selected and switched off, and shows it by the tint of its
 // target or by what a derived class makes of `OnState`.
-class Control : public Component, public EnterHandler, public ExitHandler, public DownHandler, public UpHandler,
-                public SelectHandler, public DeselectHandler, public GroupHandler {
+class Control : public Component,
+                public EnterHandler,
+                public ExitHandler,
+                public DownHandler,
+                public UpHandler,
+                public SelectHandler,
+                public DeselectHandler,
+                public GroupHandler {
  public:
   enum class State : uint8_t { Normal, Hovered, Pressed, Selected, Disabled };
   struct Tints {
@@ -18,7 +24,7 @@ class Control : public Component, public EnterHandler, public ExitHandler, publi
   Ref<Graphic> target;
   bool tinted = true;  // whether the target is tinted at all
   Tints tints;
-  Ref<Group> fades;       // pale while it can't be used
+  Ref<Group> fades;             // pale while it can't be used
   bool takesSelection = false;  // whether a press selects it
   bool forKeys = true;          // whether the keyboard stops at it
 
@@ -60,7 +66,7 @@ class Control : public Component, public EnterHandler, public ExitHandler, publi
 class Button : public Control, public ClickHandler, public SubmitHandler {
  public:
   Event<> clicked;
-  virtual void Press();  // as if clicked; nothing unless it is usable
+  virtual void Press();   // as if clicked; nothing unless it is usable
   double restsUntil = 0;  // real time: it takes no press before, and looks the same
 
   void OnPointerClick(PointerEvent& event) override;

@@ -18,7 +18,8 @@ struct DropDownItem final : Component, KeysHandler {
   void OnKeys(bool& taken) override {
     auto items = node().parent()->children();
     int last = static_cast<int>(items.size()) - 1;
-    for (auto [key, place] : {std::pair{Key::Up, node().index() - 1}, {Key::Down, node().index() + 1}, {Key::Home, 0}, {Key::End, last}}) {
+    for (auto [key, place] :
+         {std::pair{Key::Up, node().index() - 1}, {Key::Down, node().index() + 1}, {Key::Home, 0}, {Key::End, last}}) {
       if (!Keyboard::Struck(key)) continue;
       Keyboard::Take(key);
       taken = true;

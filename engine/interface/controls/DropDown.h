@@ -12,10 +12,10 @@ class DropDown : public Control, public ClickHandler, public SubmitHandler, publ
     Own<Sprite> sprite;
   };
   Event<int> changed;
-  Ref<Label> caption;       // shows the chosen option
+  Ref<Label> caption;  // shows the chosen option
   Ref<Image> captionImage;
-  Ref<Node> pattern;        // the template: with a scroll view, a toggle in its content, and a label in that
-  Ref<Label> itemText;      // within the template; its first label, if none is given
+  Ref<Node> pattern;    // the template: with a scroll view, a toggle in its content, and a label in that
+  Ref<Label> itemText;  // within the template; its first label, if none is given
   Ref<Image> itemImage;
 
   const std::vector<Option>& options() const { return options_; }

@@ -259,8 +259,14 @@ void ScrollView::OnKeys(bool& taken) {
   if (!content_ || !viewport()) return;
   constexpr float Line = 64;
   Vector2 page = viewport()->size() * 0.85f, all = Overflow();
-  for (auto [key, by] : {std::pair{Key::Up, Vector2{0, -Line}}, {Key::Down, {0, Line}}, {Key::Left, {Line, 0}}, {Key::Right, {-Line, 0}},
-                         {Key::PageUp, {0, -page.y}}, {Key::PageDown, {0, page.y}}, {Key::Space, {0, page.y}}, {Key::Home, {0, -all.y}},
+  for (auto [key, by] : {std::pair{Key::Up, Vector2{0, -Line}},
+                         {Key::Down, {0, Line}},
+                         {Key::Left, {Line, 0}},
+                         {Key::Right, {-Line, 0}},
+                         {Key::PageUp, {0, -page.y}},
+                         {Key::PageDown, {0, page.y}},
+                         {Key::Space, {0, page.y}},
+                         {Key::Home, {0, -all.y}},
                          {Key::End, {0, all.y}}}) {
     Vector2 move{horizontal ? by.x : 0, vertical ? by.y : 0};
     if (move == Vector2{} || !Keyboard::Struck(key)) continue;

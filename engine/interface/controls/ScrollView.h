@@ -3,8 +3,14 @@
 
 // Moves a content that is larger than its viewport: by dragging, with the wheel, by its bars, with the keys while it is
 // selected, or by others, who may write the content's position whenever they like.
-class ScrollView : public Component, public DragReadyHandler, public DragBeginHandler, public DragHandler,
-                   public DragEndHandler, public ScrollHandler, public KeysHandler, public SizeHandler {
+class ScrollView : public Component,
+                   public DragReadyHandler,
+                   public DragBeginHandler,
+                   public DragHandler,
+                   public DragEndHandler,
+                   public ScrollHandler,
+                   public KeysHandler,
+                   public SizeHandler {
  public:
   enum class Movement : uint8_t { Clamped, Elastic };
   enum class Bars : uint8_t { Always, WhenNeeded, WhenNeededBeside };  // beside: the viewport makes room for them
@@ -30,9 +36,9 @@ class ScrollView : public Component, public DragReadyHandler, public DragBeginHa
   Vector2 position() const;  // each from 0 to 1: left to right, bottom to top
   void SetPosition(Vector2 position);
   void Stop() { velocity = {}; }
-  Vector2 Overflow() const;  // by how much the content is larger
+  Vector2 Overflow() const;                // by how much the content is larger
   void Show(Box& item, float margin = 0);  // scrolls as far as needed to see it
-  void Settle();  // after sizes have changed: bars, limits
+  void Settle();                           // after sizes have changed: bars, limits
 
   void OnEnable() override;
   void OnLateFrame() override;
@@ -50,7 +56,7 @@ class ScrollView : public Component, public DragReadyHandler, public DragBeginHa
     Bars shown = Bars::Always;
     float spacing = 0;
   };
-  Rect ContentArea() const;  // in the viewport
+  Rect ContentArea() const;                  // in the viewport
   Vector2 Beyond(Vector2 moved = {}) const;  // how far it would be past its limits
   void MoveBy(Vector2 units);
   void Watch(Box* box);

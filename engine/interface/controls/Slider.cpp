@@ -118,11 +118,16 @@ void Slider::Show() {
 }
 
 void Slider::OnKeys(bool& taken) {
-  constexpr Key Less[] = {Key::Left, Key::Right, Key::Down, Key::Up}, More[] = {Key::Right, Key::Left, Key::Up, Key::Down};
+  constexpr Key Less[] = {Key::Left, Key::Right, Key::Down, Key::Up},
+                More[] = {Key::Right, Key::Left, Key::Up, Key::Down};
   auto way = static_cast<size_t>(along());
   float step = whole_ ? 1 : (max_ - min_) / 20;
-  for (auto [key, by] : {std::pair{Less[way], -step}, {More[way], step}, {Key::PageDown, -4 * step}, {Key::PageUp, 4 * step},
-                         {Key::Home, min_ - max_}, {Key::End, max_ - min_}}) {
+  for (auto [key, by] : {std::pair{Less[way], -step},
+                         {More[way], step},
+                         {Key::PageDown, -4 * step},
+                         {Key::PageUp, 4 * step},
+                         {Key::Home, min_ - max_},
+                         {Key::End, max_ - min_}}) {
     if (!Usable() || !Keyboard::Struck(key)) continue;
     LetGoAt(value_ + by);
     Keyboard::Take(key);
@@ -136,7 +141,9 @@ ScrollView* Slider::ListAcross() const {
   int across = 1 - AxisOf(along());
   for (const Node* above = node().parent(); above; above = above->parent()) {
     auto* list = above->Get<ScrollView>();
-    if (list && list->ActiveAndEnabled() && (across ? list->vertical : list->horizontal) && list->Overflow()[across] > 0) return list;
+    if (list && list->ActiveAndEnabled() && (across ? list->vertical : list->horizontal) &&
+        list->Overflow()[across] > 0)
+      return list;
   }
   return nullptr;
 }
@@ -164,8 +171,10 @@ void Slider::OnDragBegin(PointerEvent& event) {
   Vector2 moved = event.position - event.pressPosition;
   int axis = AxisOf(along());
   finger_ = *list_ && std::abs(moved[1 - axis]) > std::abs(moved[axis]) ? Finger::Scrolls : Finger::None;
-  if (*finger_ == Finger::Scrolls) (*list_)->OnDragBegin(event);
-  else TrackControl::OnPointerDown(event);
+  if (*finger_ == Finger::Scrolls)
+    (*list_)->OnDragBegin(event);
+  else
+    TrackControl::OnPointerDown(event);
 }
 
 void Slider::OnDrag(PointerEvent& event) {

@@ -147,7 +147,9 @@ char32_t TextField::Allowed(const std::string& text, size_t at, char32_t typed) 
     if (typed == U',') typed = U'.';
     if (!digit && !sign && !(typed == U'.' && text.find('.') == std::string::npos)) return 0;
   }
-  if ((digit || typed == U'.') && at == 0 && text.starts_with('-') && (content_ == Content::Integer || content_ == Content::Decimal)) return 0;
+  if ((digit || typed == U'.') && at == 0 && text.starts_with('-') &&
+      (content_ == Content::Integer || content_ == Content::Decimal))
+    return 0;
   if (check) check(text, Text::Length(std::string_view(text).substr(0, at)), typed);
   return typed;
 }
@@ -266,9 +268,15 @@ void TextField::Strike(Key key, bool repeated) {
     if (key == Keyboard::Printing("y")) return Undo(true);
   }
   // Words of a hidden text are nobody's business either.
-  auto next = [&] { return !control ? TextSteps::Next(text_, *caret_) : hidden_ ? text_.size() : TextSteps::NextWord(text_, *caret_); };
-  auto previous = [&] { return !control ? TextSteps::Previous(text_, *caret_) : hidden_ ? 0 : TextSteps::PreviousWord(text_, *caret_); };
-  int page = std::max(1, label_ && viewport_ ? static_cast<int>(viewport_->height() / std::max(label_->format().size, 1.0f) / 1.3f) : 1);
+  auto next = [&] {
+    return !control ? TextSteps::Next(text_, *caret_) : hidden_ ? text_.size() : TextSteps::NextWord(text_, *caret_);
+  };
+  auto previous = [&] {
+    return !control ? TextSteps::Previous(text_, *caret_) : hidden_ ? 0 : TextSteps::PreviousWord(text_, *caret_);
+  };
+  int page = std::max(1, label_ && viewport_
+                             ? static_cast<int>(viewport_->height() / std::max(label_->format().size, 1.0f) / 1.3f)
+                             : 1);
   switch (key) {
     case Key::Left: return MoveTo(some && !shift && !control ? from : previous(), shift);
     case Key::Right: return MoveTo(some && !shift && !control ? to : next(), shift);
@@ -338,8 +346,9 @@ void TextField::OnPointerDown(PointerEvent& event) {
   StartTyping();
   PointAt(event, extend);
   if (event.clicks < 2 || hidden_) return;
-  TextSteps::Range word = event.clicks == 2 ? TextSteps::WordAt(text_, *caret_)
-                                            : TextSteps::Range{TextSteps::LineStart(text_, *caret_), TextSteps::LineEnd(text_, *caret_)};
+  TextSteps::Range word =
+      event.clicks == 2 ? TextSteps::WordAt(text_, *caret_)
+                        : TextSteps::Range{TextSteps::LineStart(text_, *caret_), TextSteps::LineEnd(text_, *caret_)};
   anchor_ = word.from;
   MoveTo(word.to, true);
 }
@@ -454,7 +463,8 @@ void TextCaret::Paint(Brush& brush) {
   auto [from, to] = std::minmax(field->ShownAt(*field->anchor_), field->ShownAt(*field->caret_));
   std::vector<Rect> areas;
   if (from < to) layout.Cover(from, to, areas);
-  for (const Rect& area : areas) brush.Fill({corner.x + area.x, corner.y + area.y, area.width, area.height}, field->selectionColor);
+  for (const Rect& area : areas)
+    brush.Fill({corner.x + area.x, corner.y + area.y, area.width, area.height}, field->selectionColor);
   size_t at = field->ShownAt(*field->caret_), composed = field->composing_->size();
   if (composed > 0) {
     areas.clear();
@@ -463,5 +473,6 @@ void TextCaret::Paint(Brush& brush) {
   }
   if (!lit || (from < to && field->readOnly)) return;
   TextLayout::Caret caret = layout.CaretAt(at + composed);
-  brush.Fill({corner.x + caret.x, corner.y + caret.bottom, field->caretWidth, caret.top - caret.bottom}, field->caretColor);
+  brush.Fill({corner.x + caret.x, corner.y + caret.bottom, field->caretWidth, caret.top - caret.bottom},
+             field->caretColor);
 }

@@ -7,8 +7,12 @@ class TextCaret;
 
 // A text that the user writes. Selecting it begins the typing; Enter or Escape ends the typing, but it stays
 // selected until something else is. Places in the text count UTF-16 units.
-class TextField : public Control, public ClickHandler, public DragReadyHandler, public DragHandler,
-                  public SubmitHandler, public KeysHandler {
+class TextField : public Control,
+                  public ClickHandler,
+                  public DragReadyHandler,
+                  public DragHandler,
+                  public SubmitHandler,
+                  public KeysHandler {
  public:
   enum class Content : uint8_t { Standard, Integer, Decimal, Password, Pin };
   enum class Lines : uint8_t {
@@ -46,7 +50,7 @@ class TextField : public Control, public ClickHandler, public DragReadyHandler, 
 
   bool typing() const { return *typing_; }
   bool cancelled() const { return *cancelled_; }  // the last typing was ended by Escape, which takes it back
-  void StartTyping();  // selects it as well
+  void StartTyping();                             // selects it as well
   void StopTyping();
 
   // What the keys do, for keyboards that the program draws itself.
@@ -89,7 +93,7 @@ class TextField : public Control, public ClickHandler, public DragReadyHandler, 
   void Copy(bool cut);
   void Undo(bool again);
   void PointAt(const PointerEvent& event, bool extend);
-  void Show();        // the text as it is seen, and its caret
+  void Show();  // the text as it is seen, and its caret
   void KeepInView();
   size_t ShownAt(size_t byte) const;  // in the label's text
   size_t ByteOf(size_t shown) const;
@@ -107,7 +111,7 @@ class TextField : public Control, public ClickHandler, public DragReadyHandler, 
   Live<size_t> anchor_, caret_;
   Live<std::string> before_, composing_;  // before: what Escape brings back
   Live<std::vector<Step>> undo_, redo_;
-  Live<bool> joins_;  // the next character belongs to the same step
+  Live<bool> joins_;         // the next character belongs to the same step
   Live<double> shownSince_;  // the caret, before it blinks
   Live<Vector2> moved_;      // the text, to keep the caret in view
   Live<float> column_{-1};   // where the caret wants to stand in lines above and below

@@ -14,12 +14,19 @@ void Bound(Corner& like, Rect part) {
 
 }  // namespace
 
-Brush::Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity, const Color& tint)
-    : into_(into), origin_(toPixels.place()), right_(toPixels.Direction({1, 0, 0})), up_(toPixels.Direction({0, 1, 0})),
-      clip_(clip), density_(std::sqrt(right_.Length() * up_.Length())), letterDensity_(letterDensity), tint_(tint) {
+Brush::Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity,
+             const Color& tint)
+    : into_(into),
+      origin_(toPixels.place()),
+      right_(toPixels.Direction({1, 0, 0})),
+      up_(toPixels.Direction({0, 1, 0})),
+      clip_(clip),
+      density_(std::sqrt(right_.Length() * up_.Length())),
+      letterDensity_(letterDensity),
+      tint_(tint) {
   float slack = density_ * 1e-4f;
-  upright_ = std::abs(right_.y) < slack && std::abs(up_.x) < slack && std::abs(right_.z) < slack && std::abs(up_.z) < slack &&
-             std::abs(origin_.z) < 0.01f && right_.x > 0 && up_.y > 0;
+  upright_ = std::abs(right_.y) < slack && std::abs(up_.x) < slack && std::abs(right_.z) < slack &&
+             std::abs(up_.z) < slack && std::abs(origin_.z) < 0.01f && right_.x > 0 && up_.y > 0;
   snaps_ = upright_ && resting;
 }
 
@@ -33,7 +40,9 @@ Rect Brush::InPixels(Rect area) const {
 
 bool Brush::Hides(Rect area) {
   Rect pixels = InPixels(area);
-  if (tint_.a > 0 && pixels.right() > clip_.x && pixels.x < clip_.right() && pixels.top() > clip_.y && pixels.y < clip_.top()) return false;
+  if (tint_.a > 0 && pixels.right() > clip_.x && pixels.x < clip_.right() && pixels.top() > clip_.y &&
+      pixels.y < clip_.top())
+    return false;
   See(pixels);
   return cut_ = true;
 }
@@ -61,7 +70,8 @@ Rect Brush::Snap(Rect area) const {
 
 void Brush::Paint(Corner& corner, const Color& color) const {
   Color seen = color * tint_;
-  corner.color[0] = Byte(seen.r), corner.color[1] = Byte(seen.g), corner.color[2] = Byte(seen.b), corner.color[3] = Byte(seen.a);
+  corner.color[0] = Byte(seen.r), corner.color[1] = Byte(seen.g), corner.color[2] = Byte(seen.b),
+  corner.color[3] = Byte(seen.a);
 }
 
 // Upright quads are cut to what the clip leaves of them.
@@ -109,7 +119,8 @@ void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
   Corner like;
   Paint(like, color);
   Rect pixels = Snap(area);
-  float width = upright_ ? pixels.width : area.width * right_.Length(), height = upright_ ? pixels.height : area.height * up_.Length();
+  float width = upright_ ? pixels.width : area.width * right_.Length(),
+        height = upright_ ? pixels.height : area.height * up_.Length();
   Vector2 half{width / 2, height / 2}, middle;  // the middle of the quad, from that of the shape
   float radius = std::min({shape.radius * density_, half.x, half.y});
   switch (shape.kind) {
@@ -148,7 +159,8 @@ void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
     return;
   }
   float x = more / right_.Length(), y = more / up_.Length();
-  Add({At(area.x - x, area.y - y), At(area.x - x, area.top() + y), At(area.right() + x, area.top() + y), At(area.right() + x, area.y - y)},
+  Add({At(area.x - x, area.y - y), At(area.x - x, area.top() + y), At(area.right() + x, area.top() + y),
+       At(area.right() + x, area.y - y)},
       {{part.x, part.y}, {part.x, part.top()}, {part.right(), part.top()}, {part.right(), part.y}}, like);
 }
 
@@ -165,25 +177,29 @@ void Brush::Picture(Rect area, Rect part, const Color& color) {
 
 void Brush::KeepSector(float from, float degrees) {
   if (into_.size() < 4 || degrees >= 360) return;
-  const std::array<Corner, 4> quad{into_[into_.size() - 4], into_[into_.size() - 3], into_[into_.size() - 2], into_[into_.size() - 1]};
+  const std::array<Corner, 4> quad{into_[into_.size() - 4], into_[into_.size() - 3], into_[into_.size() - 2],
+                                   into_[into_.size() - 1]};
   into_.resize(into_.size() - 4);
   if (degrees <= 0) return;
   // A point of the quad by its shares to the right and upwards.
   auto at = [&](Vector2 share) {
     Corner corner = quad[0];
-    auto mix = [&](float Corner::*field) {
-      corner.*field = Lerp(Lerp(quad[0].*field, quad[3].*field, share.x), Lerp(quad[1].*field, quad[2].*field, share.x), share.y);
+    auto mix = [&](float Corner::* field) {
+      corner.*field =
+          Lerp(Lerp(quad[0].*field, quad[3].*field, share.x), Lerp(quad[1].*field, quad[2].*field, share.x), share.y);
     };
-    for (float Corner::*field : {&Corner::x, &Corner::y, &Corner::z, &Corner::u, &Corner::v}) mix(field);
+    for (float Corner::* field : {&Corner::x, &Corner::y, &Corner::z, &Corner::u, &Corner::v}) mix(field);
     return corner;
   };
   auto edge = [](float angle) {
-    float x = std::sin(angle * ToRadians), y = std::cos(angle * ToRadians), reach = 0.5f / std::max(std::abs(x), std::abs(y));
+    float x = std::sin(angle * ToRadians), y = std::cos(angle * ToRadians),
+          reach = 0.5f / std::max(std::abs(x), std::abs(y));
     return Vector2{0.5f + x * reach, 0.5f + y * reach};
   };
   Corner middle = at({0.5f, 0.5f});
   for (float angle = from, end = from + degrees; angle < end;) {
-    float next = std::min((std::floor((angle + 45) / 90 + 1e-4f) + 1) * 90 - 45, end);  // the quad's corners lie between
+    float next =
+        std::min((std::floor((angle + 45) / 90 + 1e-4f) + 1) * 90 - 45, end);  // the quad's corners lie between
     Corner last = at(edge(next));
     into_.insert(into_.end(), {middle, at(edge(angle)), last, last});
     angle = next;
@@ -213,12 +229,14 @@ void Brush::Letter(uint16_t face, uint16_t glyph, float size, Vector2 place, con
   constexpr float Largest = 400;  // in pixels: what is larger is stretched
   Vector3 origin = At(place.x, place.y);
   if (snaps_ && size * density_ <= Largest) {
-    float quarters = std::floor(origin.x * GlyphAtlas::Phases + 0.5f), whole = std::floor(quarters / GlyphAtlas::Phases);
+    float quarters = std::floor(origin.x * GlyphAtlas::Phases + 0.5f),
+          whole = std::floor(quarters / GlyphAtlas::Phases);
     auto phase = static_cast<int>(quarters - whole * GlyphAtlas::Phases);
     GlyphAtlas::Cell cell = GlyphAtlas::Get(face, glyph, size * density_, phase);
     if (!cell.width) return;
     if (cell.colored) like.kind = Corner::ColoredLetter;
-    Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width), static_cast<float>(cell.height)};
+    Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width),
+                static_cast<float>(cell.height)};
     Bound(like, texels);
     return Add({whole + cell.left, std::round(origin.y) + cell.bottom, texels.width, texels.height}, texels, like);
   }
@@ -227,10 +245,12 @@ void Brush::Letter(uint16_t face, uint16_t glyph, float size, Vector2 place, con
   if (!cell.width) return;
   if (cell.colored) like.kind = Corner::ColoredLetter;
   float unit = 1 / density;
-  Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width), static_cast<float>(cell.height)};
+  Rect texels{static_cast<float>(cell.x), static_cast<float>(cell.y), static_cast<float>(cell.width),
+              static_cast<float>(cell.height)};
   Bound(like, texels);
   Rect area{place.x + cell.left * unit, place.y + cell.bottom * unit, texels.width * unit, texels.height * unit};
   if (upright_) return Add(InPixels(area), texels, like);
   Add({At(area.x, area.y), At(area.x, area.top()), At(area.right(), area.top()), At(area.right(), area.y)},
-      {{texels.x, texels.y}, {texels.x, texels.top()}, {texels.right(), texels.top()}, {texels.right(), texels.y}}, like);
+      {{texels.x, texels.y}, {texels.x, texels.top()}, {texels.right(), texels.top()}, {texels.right(), texels.y}},
+      like);
 }

@@ -26,7 +26,8 @@ struct ShapeOf {
 // that is being scaled or turned, or stands in the world, is drawn as it lies.
 class Brush {
  public:
-  Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity, const Color& tint);
+  Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool resting, float letterDensity,
+        const Color& tint);
 
   // For a shader of one's own: whatever is painted becomes a picture of its whole area.
   void PaintPictures() { onlyPictures_ = true; }

@@ -1,22 +1,24 @@
-#include "engine/interface/Screen.h"
+#include "engine/device/Device.h"
+#include "engine/device/GpuProgram.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
-#include "engine/render/GpuProgram.h"
-#include "engine/render/RenderTarget.h"
+#include "engine/scene/Screen.h"
 
 namespace {
 
 // The program of all canvases, whole or with only a part of its work, and the places of what it is given.
 struct CanvasProgram {
   GpuProgram program;
-  int toClip = program.Find("toClip"), letters = program.Find("letters"), coloredLetters = program.Find("coloredLetters"), picture = program.Find("picture"),
+  int toClip = program.Find("toClip"), letters = program.Find("letters"),
+      coloredLetters = program.Find("coloredLetters"), picture = program.Find("picture"),
       maskPicture = program.Find("maskPicture"), multiplied = program.Find("multiplied"), masks = program.Find("masks"),
       maskRows = program.Find("maskRows"), maskShapes = program.Find("maskShapes"), maskPart = program.Find("maskPart");
 
   static const CanvasProgram& Get(size_t effort) {
-    static const auto* all = new CanvasProgram[3]{{GpuProgram("canvas", {"LIGHT"})}, {GpuProgram("canvas", {"PICTURES"})}, {GpuProgram("canvas")}};
+    static const auto* all = new CanvasProgram[3]{
+        {GpuProgram("canvas", {"LIGHT"})}, {GpuProgram("canvas", {"PICTURES"})}, {GpuProgram("canvas")}};
     return all[effort];  // as long as the device lives
   }
 };
@@ -88,7 +90,12 @@ void CanvasPicture::UseMasks(const Entry& entry) {
     };
     if (!entry.graphic->painted_->upright && shade.clip.width < 1e7f) {
       Vector2 middle = shade.clip.center();
-      add({{1, 0, -middle.x, 0}, {0, 1, -middle.y, 0}, {shade.clip.width / 2, shade.clip.height / 2, 0, 0}, {}, nullptr, {}});
+      add({{1, 0, -middle.x, 0},
+           {0, 1, -middle.y, 0},
+           {shade.clip.width / 2, shade.clip.height / 2, 0, 0},
+           {},
+           nullptr,
+           {}});
     }
     for (int mask : shade.masks) {
       if (mask >= 0) add(masks_[static_cast<size_t>(mask)]);
@@ -119,10 +126,12 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
                                  sizeof(Corner)));
   }
   if (changedFrom_ < changedTo_) {
-    if (stream_->count() != static_cast<int>(corners_.size() / 4 * 6) || changedTo_ - changedFrom_ > corners_.size() / 2) {
+    if (stream_->count() != static_cast<int>(corners_.size() / 4 * 6) ||
+        changedTo_ - changedFrom_ > corners_.size() / 2) {
       stream_->Fill<Corner>(corners_, QuadIndices(corners_.size()));
     } else {
-      stream_->Change(changedFrom_ * sizeof(Corner), &corners_[changedFrom_], (changedTo_ - changedFrom_) * sizeof(Corner));
+      stream_->Change(changedFrom_ * sizeof(Corner), &corners_[changedFrom_],
+                      (changedTo_ - changedFrom_) * sizeof(Corner));
     }
     changedFrom_ = changedTo_ = 0;
   }
@@ -142,7 +151,8 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
     if (entry.own && !entry.own->Ended()) {
       for (size_t pass = 0; pass < entry.own->shader().passes().size(); ++pass) {
         if (!entry.own->HasPass(static_cast<int>(pass))) continue;
-        DrawList::Prepare(*entry.own, static_cast<int>(pass), pixelsToClip, texture != &Texture::White() ? texture : nullptr);
+        DrawList::Prepare(*entry.own, static_cast<int>(pass), pixelsToClip,
+                          texture != &Texture::White() ? texture : nullptr);
         stream_->Draw(first, count);
       }
       std::fill(std::begin(ready), std::end(ready), false);

@@ -1,11 +1,11 @@
 #include "engine/interface/graphics/CanvasPicture.h"
 
-#include "engine/interface/Group.h"
-#include "engine/interface/Screen.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/render/Material.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 // What is drawn, and with what colours and clips. The device's side is in CanvasDraw.cpp.
 
@@ -56,7 +56,8 @@ bool CanvasPicture::Place(float pixelsPerWorldUnit) {
   if (std::abs(wanted - wanted_) > wanted * 1e-4f) wanted_ = wanted, wantedSince_ = now;
   if (canvas_->Root().kind() == Canvas::Kind::World) {
     if (density_ < wanted * 0.9f || density_ > wanted * 2) density_ = Step(wanted);
-  } else if (density_ == 0 || now - drawnAt_ > Settled || now - wantedSince_ >= Settled || density_ < wanted * 0.5f || density_ > wanted * 2) {
+  } else if (density_ == 0 || now - drawnAt_ > Settled || now - wantedSince_ >= Settled || density_ < wanted * 0.5f ||
+             density_ > wanted * 2) {
     density_ = wanted_;
   }
   follows_ = now - drawnAt_ <= 1;
@@ -122,7 +123,8 @@ void CanvasPicture::Collect() {
       painted.entry = static_cast<uint32_t>(entries_.size());
       painted.listed = false;
       if (painted.shapedAt >= 0) settling_.push_back(graphic);
-      entries_.push_back({graphic, nullptr, 0, 0, ShadeOf(*graphic), nullptr, nullptr, Compare::Off, false, Effort::Full});
+      entries_.push_back(
+          {graphic, nullptr, 0, 0, ShadeOf(*graphic), nullptr, nullptr, Compare::Off, false, Effort::Full});
     }
   }
   packed_ = false;
@@ -161,7 +163,8 @@ void CanvasPicture::RefreshShades(bool check) {
   for (Entry& entry : entries_) {
     if (!entry.graphic) continue;
     const Shade& now = shades_[static_cast<size_t>(entry.shade)];
-    if (!(before[static_cast<size_t>(entry.shade)] == now) || (!sameMasks && now.masks[0] >= 0)) entry.graphic->MarkForPaint();
+    if (!(before[static_cast<size_t>(entry.shade)] == now) || (!sameMasks && now.masks[0] >= 0))
+      entry.graphic->MarkForPaint();
   }
 }
 
@@ -178,17 +181,20 @@ void CanvasPicture::Refresh(Shade& shade) {
   auto add = [&](Rect area, float radius, float softness, Graphic* graphic, Rect part) {
     int mask = AddMask(area, node, radius, softness, graphic, part);
     if (mask < 0) {  // nothing but an upright rectangle
-      Vector3 low = (toPixels_ * node.world()).Point({area.x, area.y, 0}), high = (toPixels_ * node.world()).Point({area.right(), area.top(), 0});
+      Vector3 low = (toPixels_ * node.world()).Point({area.x, area.y, 0}),
+              high = (toPixels_ * node.world()).Point({area.right(), area.top(), 0});
       Rect pixels{std::round(low.x), std::round(low.y), 0, 0};
       pixels.width = std::round(high.x) - pixels.x, pixels.height = std::round(high.y) - pixels.y;
       shade.clip = Common(shade.clip, pixels);
       return;
     }
     // With too many, the outermost gives way.
-    if (shade.masks[MostMasks - 1] >= 0) std::rotate(std::begin(shade.masks), std::begin(shade.masks) + 1, std::end(shade.masks));
+    if (shade.masks[MostMasks - 1] >= 0)
+      std::rotate(std::begin(shade.masks), std::begin(shade.masks) + 1, std::end(shade.masks));
     *std::find_if(std::begin(shade.masks), std::end(shade.masks) - 1, [](int one) { return one < 0; }) = mask;
   };
-  if (const ClipBox* clip = node.Get<ClipBox>(); clip && clip->ActiveAndEnabled()) add(clip->area(), 0, clip->softness(), nullptr, {});
+  if (const ClipBox* clip = node.Get<ClipBox>(); clip && clip->ActiveAndEnabled())
+    add(clip->area(), 0, clip->softness(), nullptr, {});
   if (const ShapeMask* mask = node.Get<ShapeMask>(); mask && mask->ActiveAndEnabled()) {
     Graphic* graphic = node.Get<Graphic>();
     Graphic::Silhouette shape = graphic ? graphic->Outline() : Graphic::Silhouette{};
@@ -224,7 +230,8 @@ int CanvasPicture::AddMask(Rect area, const Node& node, float radius, float soft
   float scale = std::sqrt(wide * high), round = std::min({radius * scale, half.x, half.y});
   mask.shape = {half.x, half.y, round, softness * scale};
   if (upright && !graphic) {
-    mask.core = Inset({middle.x - half.x, middle.y - half.y, half.x * 2, half.y * 2}, softness * scale, softness * scale);
+    mask.core =
+        Inset({middle.x - half.x, middle.y - half.y, half.x * 2, half.y * 2}, softness * scale, softness * scale);
   }
   masks_.push_back(mask);
   return static_cast<int>(masks_.size()) - 1;
@@ -242,8 +249,8 @@ bool CanvasPicture::Masked(const Entry& entry) const {
     if (one < 0) return false;
     const Mask& mask = masks_[static_cast<size_t>(one)];
     float round = mask.shape.z;
-    return !(Contains(Inset(mask.core, round * 0.3f, round * 0.3f), painted.seen) || Contains(Inset(mask.core, round, 0), painted.seen) ||
-             Contains(Inset(mask.core, 0, round), painted.seen));
+    return !(Contains(Inset(mask.core, round * 0.3f, round * 0.3f), painted.seen) ||
+             Contains(Inset(mask.core, round, 0), painted.seen) || Contains(Inset(mask.core, 0, round), painted.seen));
   });
 }
 
@@ -278,7 +285,8 @@ void CanvasPicture::Paint(Entry& entry) {
 
   uint32_t kinds = 0;
   for (size_t i = 0; i < painted.corners.size(); i += 4) kinds |= 1u << painted.corners[i].kind;
-  constexpr uint32_t Light = 1u << Corner::Letter | 1u << Corner::Solid | 1u << Corner::Shape, Pictures = 1u << Corner::Picture;
+  constexpr uint32_t Light = 1u << Corner::Letter | 1u << Corner::Solid | 1u << Corner::Shape,
+                     Pictures = 1u << Corner::Picture;
   bool pictures = kinds & Pictures;
   const Texture* texture = pictures ? graphic.Picture() : nullptr;
   if (pictures && !texture) texture = &Texture::White();
@@ -290,7 +298,8 @@ void CanvasPicture::Paint(Entry& entry) {
                   : painted.snaps && !(kinds & ~Light) ? Effort::Light
                   : !(kinds & ~Pictures)               ? Effort::Pictures
                                                        : Effort::Full;
-  if (effort != entry.effort || texture != entry.texture || masked != entry.masked || own != entry.own || depth != entry.depth) {
+  if (effort != entry.effort || texture != entry.texture || masked != entry.masked || own != entry.own ||
+      depth != entry.depth) {
     entry.texture = texture, entry.masked = masked, entry.own = own, entry.depth = depth, entry.effort = effort;
     packed_ = false;
   }

@@ -1,9 +1,9 @@
 #pragma once
 #include <unordered_map>
 
+#include "engine/device/VertexStream.h"
 #include "engine/interface/graphics/Graphic.h"
 #include "engine/render/DrawList.h"
-#include "engine/render/VertexStream.h"
 
 // What is kept to draw one canvas: the corners of all its graphics in order, and in which pieces the device gets
 // them. Only what has changed is painted again; moving the canvas as a whole changes nothing.
@@ -14,7 +14,7 @@ class CanvasPicture final : public Object, public Whole {
 
   // Into the active target, given where the world is in it and how many pixels a unit of the world takes there.
   void Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit);
-  void Update(float pixelsPerWorldUnit);  // the part of it that needs no device
+  void Update(float pixelsPerWorldUnit);   // the part of it that needs no device
   void Draw(const Sight& sight) override;  // before its camera, or in the world
   void Add(Graphic& graphic) { dirty_.push_back(&graphic); }
   size_t Draws() const { return batches_.size(); }
@@ -33,7 +33,8 @@ class CanvasPicture final : public Object, public Whole {
     bool masked;
     Effort effort;
     bool TogetherWith(const Entry& other) const {
-      return effort == other.effort && own == other.own && !own && depth == other.depth && masked == other.masked && (!masked || shade == other.shade);
+      return effort == other.effort && own == other.own && !own && depth == other.depth && masked == other.masked &&
+             (!masked || shade == other.shade);
     }
   };
   // What the groups, clips and masks above a graphic make of it.
@@ -47,9 +48,9 @@ class CanvasPicture final : public Object, public Whole {
     bool operator==(const Shade&) const = default;
   };
   struct Mask {
-    Vector4 across, up;  // rows from pixels of the canvas to pixels from its middle
-    Vector4 shape;       // half its size, its radius, its softness
-    Rect core;           // pixels that it leaves as they are
+    Vector4 across, up;          // rows from pixels of the canvas to pixels from its middle
+    Vector4 shape;               // half its size, its radius, its softness
+    Rect core;                   // pixels that it leaves as they are
     Graphic* graphic = nullptr;  // whose picture it goes by
     Rect part;
     bool operator==(const Mask&) const = default;
@@ -69,7 +70,7 @@ class CanvasPicture final : public Object, public Whole {
   void RefreshShades(bool check);
   void Refresh(Shade& shade);
   int AddMask(Rect area, const Node& node, float radius, float softness, Graphic* graphic, Rect part);
-  void Paint(Entry& entry);  // if anything about it is new
+  void Paint(Entry& entry);      // if anything about it is new
   void Paint(Graphic& graphic);  // if it is in the picture
   void PaintAnew(Graphic& graphic, const Matrix4& place, bool sameShape, Rect clip, float alpha);
   bool Masked(const Entry& entry) const;
@@ -79,7 +80,7 @@ class CanvasPicture final : public Object, public Whole {
 
   Canvas* canvas_;
   uint32_t tree_ = 0, shadesSeen_ = 0, letters_ = 0;
-  Matrix4 toPixels_, toWorld_;  // between the world and the pixels of this canvas
+  Matrix4 toPixels_, toWorld_;      // between the world and the pixels of this canvas
   float density_ = 0, wanted_ = 0;  // pixels in a unit
   int64_t wantedSince_ = 0, drawnAt_ = -100;
   bool follows_ = false;  // on the picture of the last frame

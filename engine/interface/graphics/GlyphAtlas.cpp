@@ -2,8 +2,8 @@
 
 #include <unordered_map>
 
-#include "engine/render/Device.h"
-#include "engine/render/Texture.h"
+#include "engine/device/Device.h"
+#include "engine/device/Texture.h"
 
 namespace {
 
@@ -11,7 +11,11 @@ namespace {
 class Sheet {
  public:
   Sheet(const char* name, TextureFormat format, int smallest, int largest)
-      : name_(name), format_(format), depth_(format == TextureFormat::R8 ? 1 : 4), smallest_(smallest), largest_(largest) {}
+      : name_(name),
+        format_(format),
+        depth_(format == TextureFormat::R8 ? 1 : 4),
+        smallest_(smallest),
+        largest_(largest) {}
 
   // Makes room if it can. False: it is full.
   bool Place(int width, int height, GlyphAtlas::Cell& cell) {
@@ -25,7 +29,8 @@ class Sheet {
 
   void Write(const GlyphAtlas::Cell& cell, const GlyphPixels& drawn) {
     for (int row = 0; row < drawn.height; ++row) {
-      std::memcpy(At(cell.x + 1, cell.y + drawn.height - row), &drawn.bytes[static_cast<size_t>(row * drawn.width) * depth_],
+      std::memcpy(At(cell.x + 1, cell.y + drawn.height - row),
+                  &drawn.bytes[static_cast<size_t>(row * drawn.width) * depth_],
                   static_cast<size_t>(drawn.width) * depth_);
     }
     if (changedFrom_ == changedTo_) changedFrom_ = cell.y, changedTo_ = cell.y + cell.height;
@@ -48,7 +53,8 @@ class Sheet {
       texture_->name = name_;
       changedFrom_ = 0, changedTo_ = size_;
     }
-    if (changedFrom_ < changedTo_) texture_->Write(0, changedFrom_, size_, changedTo_ - changedFrom_, At(0, changedFrom_));
+    if (changedFrom_ < changedTo_)
+      texture_->Write(0, changedFrom_, size_, changedTo_ - changedFrom_, At(0, changedFrom_));
     changedFrom_ = changedTo_ = 0;
     return *texture_;
   }
@@ -58,7 +64,9 @@ class Sheet {
     int y, height, used;
   };
 
-  uint8_t* At(int x, int y) { return &pixels_[(static_cast<size_t>(y) * static_cast<size_t>(size_) + static_cast<size_t>(x)) * depth_]; }
+  uint8_t* At(int x, int y) {
+    return &pixels_[(static_cast<size_t>(y) * static_cast<size_t>(size_) + static_cast<size_t>(x)) * depth_];
+  }
 
   bool Find(int width, int height, GlyphAtlas::Cell& cell) {
     for (Shelf& shelf : shelves_) {
@@ -77,7 +85,8 @@ class Sheet {
 
   // What is there keeps its place.
   void Resize(int size) {
-    std::vector<uint8_t> before = std::exchange(pixels_, std::vector<uint8_t>(static_cast<size_t>(size) * static_cast<size_t>(size) * depth_));
+    std::vector<uint8_t> before =
+        std::exchange(pixels_, std::vector<uint8_t>(static_cast<size_t>(size) * static_cast<size_t>(size) * depth_));
     int rows = std::exchange(size_, size);
     size_t row = static_cast<size_t>(rows) * depth_;
     for (int y = 0; y < rows; ++y) std::memcpy(At(0, y), &before[static_cast<size_t>(y) * row], row);
@@ -110,7 +119,8 @@ Atlas& All() {
 GlyphAtlas::Cell GlyphAtlas::Get(Face::Id face, uint16_t glyph, float pixels, int phase) {
   Atlas& atlas = All();
   auto sixteenths = static_cast<uint64_t>(std::clamp(std::lround(pixels * 16), 1L, 16'000L));
-  uint64_t key = static_cast<uint64_t>(face) << 48 | static_cast<uint64_t>(glyph) << 32 | sixteenths << 8 | static_cast<uint64_t>(phase);
+  uint64_t key = static_cast<uint64_t>(face) << 48 | static_cast<uint64_t>(glyph) << 32 | sixteenths << 8 |
+                 static_cast<uint64_t>(phase);
   if (auto found = atlas.cells.find(key); found != atlas.cells.end()) return found->second;
 
   static GlyphPixels drawn;

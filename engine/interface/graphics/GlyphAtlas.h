@@ -9,10 +9,10 @@ class Texture;
 namespace GlyphAtlas {
 
 struct Cell {
-  uint16_t x = 0, y = 0;         // its lower left texel
+  uint16_t x = 0, y = 0;           // its lower left texel
   uint16_t width = 0, height = 0;  // 0: nothing to see
-  int16_t left = 0, bottom = 0;  // from the glyph's origin to that texel; one empty texel lies around it
-  bool colored = false;          // in the other texture
+  int16_t left = 0, bottom = 0;    // from the glyph's origin to that texel; one empty texel lies around it
+  bool colored = false;            // in the other texture
 };
 
 constexpr int Phases = 4;  // places within a pixel at which a letter is drawn anew

@@ -1,7 +1,7 @@
 #pragma once
-#include "engine/interface/Visual.h"
+#include "engine/device/Texture.h"
+#include "engine/interface/canvas/Visual.h"
 #include "engine/interface/graphics/Brush.h"
-#include "engine/render/Texture.h"
 
 class CanvasPicture;
 class Material;
@@ -51,13 +51,13 @@ class Graphic : public Visual, public SizeHandler {
   // What its canvas keeps here of it.
   struct Painted {
     std::vector<Corner> corners;
-    Matrix4 toPixels;            // from its box, when it was painted
-    Rect seen;                   // the pixels it takes, whatever the clip left of them
+    Matrix4 toPixels;  // from its box, when it was painted
+    Rect seen;         // the pixels it takes, whatever the clip left of them
     Rect clip;
-    float alpha = 0;             // of the groups
-    float letterDensity = 0;     // pixels in a unit of its letters
-    uint32_t entry = 0;          // its place in the canvas
-    int64_t shapedAt = -1;       // the frame in which it was last scaled or turned
+    float alpha = 0;          // of the groups
+    float letterDensity = 0;  // pixels in a unit of its letters
+    uint32_t entry = 0;       // its place in the canvas
+    int64_t shapedAt = -1;    // the frame in which it was last scaled or turned
     bool stale = true, listed = false, once = false, cut = false, upright = true, snaps = false;
   };
   Live<Painted> painted_;

@@ -24,7 +24,8 @@ Rect Image::Area() const {
   Rect area = box().rect();
   if (!keepsAspect_ || !sprite_ || sprite_->size().x <= 0 || sprite_->size().y <= 0) return area;
   Vector2 size = sprite_->size() * std::min(area.width / sprite_->size().x, area.height / sprite_->size().y);
-  return {area.x + (area.width - size.x) * box().pivot().x, area.y + (area.height - size.y) * box().pivot().y, size.x, size.y};
+  return {area.x + (area.width - size.x) * box().pivot().x, area.y + (area.height - size.y) * box().pivot().y, size.x,
+          size.y};
 }
 
 // Of the borders: a hundred pixels per unit give their own size. Where they don't fit, they shrink.
@@ -41,7 +42,8 @@ ShapeOf Image::Shape(Rect area) const {
   const Sprite& sprite = *sprite_;
   ShapeOf shape = *sprite.shape;
   bool sliced = mode_ == Mode::Sliced && sprite.borders != Sprite::Borders{};
-  float unit = sliced ? UnitsPerPixel(area.size()) : std::min(area.width / sprite.size().x, area.height / sprite.size().y);
+  float unit =
+      sliced ? UnitsPerPixel(area.size()) : std::min(area.width / sprite.size().x, area.height / sprite.size().y);
   for (float* length : {&shape.radius, &shape.thickness, &shape.side, &shape.above, &shape.below}) *length *= unit;
   if (sliced && !fillsCenter_ && shape.kind == ShapeOf::Filled) {
     shape.kind = ShapeOf::Outline;
@@ -54,7 +56,9 @@ Graphic::Silhouette Image::Outline() const {
   if (!sprite_) return {};
   if (sprite_->shape) return {Shape(Area()).radius};
   const Texture* texture = sprite_->texture();
-  return texture && mode_ == Mode::Whole ? Silhouette{0, texture, sprite_->Part({0, 0, sprite_->size().x, sprite_->size().y})} : Silhouette{};
+  return texture && mode_ == Mode::Whole
+             ? Silhouette{0, texture, sprite_->Part({0, 0, sprite_->size().x, sprite_->size().y})}
+             : Silhouette{};
 }
 
 void Image::Paint(Brush& brush) {
@@ -82,7 +86,11 @@ void Image::Paint(Brush& brush) {
 void Image::PaintIcon(Brush& brush, Rect area) {
   float size = std::min(area.width, area.height);
   TextLayout letter;
-  letter.Set(sprite_->icon, {.font = &Font::Icons(sprite_->filled), .size = size, .wrap = false, .alignX = AlignX::Center, .alignY = AlignY::Middle});
+  letter.Set(sprite_->icon, {.font = &Font::Icons(sprite_->filled),
+                             .size = size,
+                             .wrap = false,
+                             .alignX = AlignX::Center,
+                             .alignY = AlignY::Middle});
   letter.Arrange(area.size());
   for (const TextLayout::Glyph& glyph : letter.glyphs()) {
     brush.Letter(glyph.face, glyph.glyph, size, {area.x + glyph.x, area.y + glyph.y}, color());
@@ -95,7 +103,8 @@ void Image::PaintSliced(Brush& brush, Rect area) {
   Vector2 size = sprite_->size();
   const float x[] = {area.x, area.x + borders.left * unit, area.right() - borders.right * unit, area.right()};
   const float y[] = {area.y, area.y + borders.bottom * unit, area.top() - borders.top * unit, area.top()};
-  const float u[] = {0, borders.left, size.x - borders.right, size.x}, v[] = {0, borders.bottom, size.y - borders.top, size.y};
+  const float u[] = {0, borders.left, size.x - borders.right, size.x},
+              v[] = {0, borders.bottom, size.y - borders.top, size.y};
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) {
       if (row == 1 && column == 1 && !fillsCenter_) continue;
@@ -115,8 +124,10 @@ void Image::PaintTiled(Brush& brush, Rect area) {
     for (float x = area.x; x < area.right() - 1e-3f; x += tile.x) {
       Rect piece{x, y, std::min(tile.x, area.right() - x), std::min(tile.y, area.top() - y)};
       Vector2 size = sprite_->size() * (piece.size() / tile.x * Vector2{1, tile.x / tile.y});
-      if (sprite_->shape) brush.Shape(piece, *sprite_->shape, color());
-      else brush.Picture(piece, sprite_->Part({0, 0, size.x, size.y}), color());
+      if (sprite_->shape)
+        brush.Shape(piece, *sprite_->shape, color());
+      else
+        brush.Picture(piece, sprite_->Part({0, 0, size.x, size.y}), color());
     }
   }
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/interface/Layout.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/graphics/Graphic.h"
 #include "engine/interface/graphics/Sprite.h"
 
@@ -23,7 +23,9 @@ class Image : public Graphic, public Sizer {
   Image& SetMode(Mode mode) { return Set(mode_, mode, true); }
   Image& SetFillsCenter(bool fills) { return Set(fillsCenter_, fills); }  // of a sliced one
   Image& SetKeepsAspect(bool keeps) { return Set(keepsAspect_, keeps); }
-  Image& SetMultiplier(float multiplier) { return Set(multiplier_, multiplier, true); }  // of the sprite's pixels per unit
+  Image& SetMultiplier(float multiplier) {
+    return Set(multiplier_, multiplier, true);
+  }  // of the sprite's pixels per unit
   // Of a radial one: from a direction in degrees, 0 upwards.
   Image& SetShare(float share) { return Set(share_, share); }
   Image& SetStart(float degrees, bool clockwise = true) { return Set(start_, degrees).Set(clockwise_, clockwise); }

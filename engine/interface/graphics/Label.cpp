@@ -6,7 +6,9 @@
 namespace {
 
 // What a tag has chosen stands; the rest takes the label's colour. Both fade with the label.
-Color Ink(const Color& color, bool inked, const Color& own) { return inked ? color.WithAlpha(color.a * own.a) : color * own; }
+Color Ink(const Color& color, bool inked, const Color& own) {
+  return inked ? color.WithAlpha(color.a * own.a) : color * own;
+}
 
 }  // namespace
 
@@ -81,7 +83,8 @@ void Label::OnResized() {
 
 Vector2 Label::Area() const {
   Rect rect = box().rect();
-  return {std::max(rect.width - margins_.left - margins_.right, 0.0f), std::max(rect.height - margins_.bottom - margins_.top, 0.0f)};
+  return {std::max(rect.width - margins_.left - margins_.right, 0.0f),
+          std::max(rect.height - margins_.bottom - margins_.top, 0.0f)};
 }
 
 Vector2 Label::corner() const {
@@ -121,7 +124,9 @@ void Label::Paint(Brush& brush) {
   if (layout.lines().empty()) return;
   Vector2 corner = this->corner();
   const auto& stretches = layout.markup().stretches;
-  auto decorated = [&](auto test) { return std::any_of(stretches.begin(), stretches.end(), [&](const auto& one) { return test(one.look); }); };
+  auto decorated = [&](auto test) {
+    return std::any_of(stretches.begin(), stretches.end(), [&](const auto& one) { return test(one.look); });
+  };
   if (decorated([](const Markup::Look& look) { return look.mark.a > 0; })) PaintRules(brush, true);
 
   size_t end = visible_ < 0 ? layout.text().size() + 1 : layout.BytesOf(visible_);
@@ -129,12 +134,15 @@ void Label::Paint(Brush& brush) {
   for (const TextLayout::Line& line : layout.lines()) {
     // A margin for letters that reach out of their line. Long texts are mostly out of sight.
     float more = line.ascent + line.descent;
-    if (brush.Hides({corner.x + line.left - more, corner.y + line.baseline - line.descent - more, line.width + 2 * more, 3 * more})) continue;
+    if (brush.Hides({corner.x + line.left - more, corner.y + line.baseline - line.descent - more, line.width + 2 * more,
+                     3 * more}))
+      continue;
     for (uint32_t i = line.firstGlyph; i < line.endGlyph; ++i) {
       const TextLayout::Glyph& glyph = layout.glyphs()[i];
       if (glyph.at >= end) continue;
       const Markup::Look& look = stretches[glyph.look].look;
-      brush.Letter(glyph.face, glyph.glyph, look.size, {corner.x + glyph.x, corner.y + glyph.y}, Ink(look.color, look.inked, own));
+      brush.Letter(glyph.face, glyph.glyph, look.size, {corner.x + glyph.x, corner.y + glyph.y},
+                   Ink(look.color, look.inked, own));
     }
   }
   if (decorated([](const Markup::Look& look) { return look.underlined || look.struck; })) PaintRules(brush, false);
@@ -158,12 +166,19 @@ void Label::PaintRules(Brush& brush, bool marks) const {
       }
       if (i == first) break;
       if (marks) {
-        if (look.mark.a > 0) brush.Fill({corner.x + left, corner.y + line.baseline - line.descent, right - left, line.ascent + line.descent}, Ink(look.mark, true, color()));
+        if (look.mark.a > 0)
+          brush.Fill(
+              {corner.x + left, corner.y + line.baseline - line.descent, right - left, line.ascent + line.descent},
+              Ink(look.mark, true, color()));
         continue;
       }
       float height = face.ruleHeight * look.size, baseline = corner.y + line.baseline + look.rise;
-      if (look.underlined) brush.Fill({corner.x + left, baseline - face.underline * look.size - height / 2, right - left, height}, Ink(look.ruleColor, look.ruleInked, color()));
-      if (look.struck) brush.Fill({corner.x + left, baseline + face.xHeight * look.size / 2 - height / 2, right - left, height}, Ink(look.color, look.inked, color()));
+      if (look.underlined)
+        brush.Fill({corner.x + left, baseline - face.underline * look.size - height / 2, right - left, height},
+                   Ink(look.ruleColor, look.ruleInked, color()));
+      if (look.struck)
+        brush.Fill({corner.x + left, baseline + face.xHeight * look.size / 2 - height / 2, right - left, height},
+                   Ink(look.color, look.inked, color()));
     }
   }
 }

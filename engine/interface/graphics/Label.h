@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/interface/Layout.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/graphics/Graphic.h"
 #include "engine/interface/text/TextLayout.h"
 
@@ -37,7 +37,9 @@ class Label : public Graphic, public Sizer {
   Label& SetMaxLines(int lines) { return Set(&TextFormat::maxLines, lines); }
   Label& SetLetterSpacing(float hundredths) { return Set(&TextFormat::letterSpacing, hundredths); }
   Label& SetLineSpacing(float hundredths) { return Set(&TextFormat::lineSpacing, hundredths); }
-  Label& SetAutoSize(float smallest, float largest) { return Set(&TextFormat::smallest, smallest).Set(&TextFormat::largest, largest); }
+  Label& SetAutoSize(float smallest, float largest) {
+    return Set(&TextFormat::smallest, smallest).Set(&TextFormat::largest, largest);
+  }
   Label& SetMargins(const Margins& margins);
   Label& SetVisibleCharacters(int count);  // below 0: all of them
   Label& SetChanger(const Own<TextChanger>& changer);
@@ -46,8 +48,8 @@ class Label : public Graphic, public Sizer {
 
   // With its margins. The height follows from the width if it wraps.
   Vector2 Preferred(float width = TextLayout::Unlimited) const;
-  const TextLayout& layout() const;          // in its box, counted from `corner()`
-  Vector2 corner() const;                    // of the area without margins, in units of the box
+  const TextLayout& layout() const;                // in its box, counted from `corner()`
+  Vector2 corner() const;                          // of the area without margins, in units of the box
   const std::string* LinkAt(Vector2 point) const;  // in units of the box; none beside links
 
   Sizes Wants(int axis) override;
@@ -61,7 +63,7 @@ class Label : public Graphic, public Sizer {
 
  private:
   template <class T>
-  Label& Set(T TextFormat::*field, std::type_identity_t<T> value) {
+  Label& Set(T TextFormat::* field, std::type_identity_t<T> value) {
     if (!(format_.*field == value)) format_.*field = value, Changed();
     return *this;
   }

@@ -1,6 +1,6 @@
 #include "engine/interface/graphics/Masks.h"
 
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/Graphic.h"
 
 namespace {

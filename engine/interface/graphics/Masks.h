@@ -1,6 +1,6 @@
 #pragma once
-#include "engine/interface/Box.h"
-#include "engine/interface/HitTester.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/HitTester.h"
 
 // Shows of everything below its node only what lies within its box.
 class ClipBox final : public Component, public SizeHandler, public HitFilter {

@@ -7,8 +7,10 @@
 #include "base/Text.h"
 
 Sprite::Sprite(const Own<Texture>& texture, const Borders& borders, float pixelsPerUnit)
-    : Sprite(texture, texture ? Rect{0, 0, static_cast<float>(texture->width()), static_cast<float>(texture->height())} : Rect{0, 0, 1, 1}, borders,
-             pixelsPerUnit) {}
+    : Sprite(texture,
+             texture ? Rect{0, 0, static_cast<float>(texture->width()), static_cast<float>(texture->height())}
+                     : Rect{0, 0, 1, 1},
+             borders, pixelsPerUnit) {}
 
 Sprite::Sprite(const Own<Texture>& texture, Rect area, const Borders& borders, float pixelsPerUnit)
     : borders(borders), pixelsPerUnit(std::max(pixelsPerUnit, 0.001f)), texture_(texture), area_(area) {

@@ -2,8 +2,8 @@
 #include <optional>
 #include <string>
 
+#include "engine/device/Texture.h"
 #include "engine/interface/graphics/Brush.h"
-#include "engine/render/Texture.h"
 
 struct SpriteBorders {
   float left = 0, bottom = 0, right = 0, top = 0;  // in pixels of the texture

@@ -112,7 +112,8 @@ Face::~Face() {
 std::unique_ptr<Face> Face::Read(const std::string& name, std::span<const uint8_t> bytes, std::span<const Axis> axes) {
   FT_Face opened = nullptr;
   FT_Error error = FT_New_Memory_Face(Library(), bytes.data(), static_cast<FT_Long>(bytes.size()), 0, &opened);
-  bool drawable = !error && (FT_IS_SCALABLE(opened) ? opened->units_per_EM > 0 : FT_HAS_COLOR(opened) && opened->num_fixed_sizes > 0);
+  bool drawable = !error && (FT_IS_SCALABLE(opened) ? opened->units_per_EM > 0
+                                                    : FT_HAS_COLOR(opened) && opened->num_fixed_sizes > 0);
   if (!drawable) {
     if (opened) FT_Done_Face(opened);
     Log::Error("[Fonts] " + name + " is damaged, or no font that can be drawn at any size");
@@ -198,19 +199,24 @@ bool Face::Draw(uint16_t glyph, float pixels, float shift, GlyphPixels& into) co
   into.bytes.resize(bitmap.width * bitmap.rows);
   if (into.bytes.empty()) return false;
   for (unsigned row = 0; row < bitmap.rows; ++row) {
-    std::memcpy(into.bytes.data() + row * bitmap.width, bitmap.buffer + static_cast<ptrdiff_t>(row) * bitmap.pitch, bitmap.width);
+    std::memcpy(into.bytes.data() + row * bitmap.width, bitmap.buffer + static_cast<ptrdiff_t>(row) * bitmap.pitch,
+                bitmap.width);
   }
   return true;
 }
 
 // Such glyphs are pictures of one size, which shrink to the one wanted: each pixel is the mean of what it covers.
 bool Face::DrawColored(uint16_t glyph, float pixels, GlyphPixels& into) const {
-  if (!(pixels > 0) || pixels > 2000 || FT_Select_Size(face_, 0) || FT_Load_Glyph(face_, glyph, FT_LOAD_COLOR)) return false;
+  if (!(pixels > 0) || pixels > 2000 || FT_Select_Size(face_, 0) || FT_Load_Glyph(face_, glyph, FT_LOAD_COLOR))
+    return false;
   const FT_GlyphSlot slot = face_->glyph;
   const FT_Bitmap& picture = slot->bitmap;
   int wide = static_cast<int>(picture.width), high = static_cast<int>(picture.rows);
-  if (slot->format != FT_GLYPH_FORMAT_BITMAP || picture.pixel_mode != FT_PIXEL_MODE_BGRA || wide <= 0 || high <= 0 || wide > 1000 || high > 1000) return false;
-  float scale = std::min(pixels / std::max<float>(face_->size->metrics.y_ppem, 1), 1000.0f / static_cast<float>(std::max(wide, high)));
+  if (slot->format != FT_GLYPH_FORMAT_BITMAP || picture.pixel_mode != FT_PIXEL_MODE_BGRA || wide <= 0 || high <= 0 ||
+      wide > 1000 || high > 1000)
+    return false;
+  float scale = std::min(pixels / std::max<float>(face_->size->metrics.y_ppem, 1),
+                         1000.0f / static_cast<float>(std::max(wide, high)));
   into.colored = true;
   into.width = std::max(static_cast<int>(std::lround(static_cast<float>(wide) * scale)), 1);
   into.height = std::max(static_cast<int>(std::lround(static_cast<float>(high) * scale)), 1);
@@ -223,7 +229,8 @@ bool Face::DrawColored(uint16_t glyph, float pixels, GlyphPixels& into) const {
       int left = x * wide / into.width, right = std::max((x + 1) * wide / into.width, left + 1);
       int sum[4] = {}, count = (right - left) * (bottom - top);
       for (int row = top; row < bottom; ++row) {
-        const uint8_t* from = picture.buffer + static_cast<ptrdiff_t>(row) * picture.pitch + static_cast<ptrdiff_t>(left) * 4;
+        const uint8_t* from =
+            picture.buffer + static_cast<ptrdiff_t>(row) * picture.pitch + static_cast<ptrdiff_t>(left) * 4;
         for (int i = 0; i < (right - left) * 4; ++i) sum[i & 3] += from[i];
       }
       uint8_t* to = &into.bytes[static_cast<size_t>(y * into.width + x) * 4];

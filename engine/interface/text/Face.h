@@ -35,7 +35,8 @@ class Face {
   // the log, if the file is missing or damaged.
   static Id Open(const std::string& file, std::span<const Axis> axes = {});
   // The bytes must outlive the face. None if they are damaged.
-  static std::unique_ptr<Face> Read(const std::string& name, std::span<const uint8_t> bytes, std::span<const Axis> axes = {});
+  static std::unique_ptr<Face> Read(const std::string& name, std::span<const uint8_t> bytes,
+                                    std::span<const Axis> axes = {});
   static bool Exists(const std::string& file);
   static const Face& Get(Id id);
 

@@ -26,7 +26,8 @@ Face::Id OpenIcons(bool filled, int size) {
 std::vector<std::string> Candidates(char32_t character) {
   UErrorCode error = U_ZERO_ERROR;
   UScriptCode script = uscript_getScript(static_cast<UChar32>(character), &error);
-  if (u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_EMOJI_PRESENTATION)) return {Font::Emoji, "NotoSansSymbols2-Regular.ttf"};
+  if (u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_EMOJI_PRESENTATION))
+    return {Font::Emoji, "NotoSansSymbols2-Regular.ttf"};
   switch (script) {
     case USCRIPT_HAN:
     case USCRIPT_HIRAGANA:
@@ -39,8 +40,12 @@ std::vector<std::string> Candidates(char32_t character) {
     case USCRIPT_COMMON:
     case USCRIPT_INHERITED:
     case USCRIPT_UNKNOWN:
-      return {"NotoSans-Regular.ttf", "NotoSansSymbols2-Regular.ttf", "NotoSansSymbols-Regular.ttf",
-              "NotoSansMath-Regular.ttf", "wqy-microhei.ttc", Font::Emoji};
+      return {"NotoSans-Regular.ttf",
+              "NotoSansSymbols2-Regular.ttf",
+              "NotoSansSymbols-Regular.ttf",
+              "NotoSansMath-Regular.ttf",
+              "wqy-microhei.ttc",
+              Font::Emoji};
     default: break;
   }
   // Named after their scripts: "Canadian_Aboriginal" is in NotoSansCanadianAboriginal.
@@ -53,7 +58,7 @@ std::vector<std::string> Candidates(char32_t character) {
 
 }  // namespace
 
-const Font Font::all_[6] = {{"Inter", 0},      {"Inter Medium", 1},     {"Inter SemiBold", 2},
+const Font Font::all_[6] = {{"Inter", 0},      {"Inter Medium", 1},      {"Inter SemiBold", 2},
                             {"Inter Bold", 3}, {"Icons", OutlinedIcons}, {"Icons Filled", FilledIcons}};
 
 const Font* Font::Named(std::string_view name) {

@@ -28,6 +28,6 @@ class Font {
   static const Font all_[6];
 
   std::string name_;
-  int weight_;  // 0 to 3; icons are below
+  int weight_;                      // 0 to 3; icons are below
   mutable Face::Id cuts_[16] = {};  // one more than the face's id, once known
 };

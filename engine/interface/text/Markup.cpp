@@ -10,7 +10,8 @@ namespace {
 
 char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 bool SameWord(std::string_view a, std::string_view lower) {
-  return a.size() == lower.size() && std::equal(a.begin(), a.end(), lower.begin(), [](char x, char y) { return Lower(x) == y; });
+  return a.size() == lower.size() &&
+         std::equal(a.begin(), a.end(), lower.begin(), [](char x, char y) { return Lower(x) == y; });
 }
 
 std::string_view Trim(std::string_view text) {
@@ -51,8 +52,8 @@ std::optional<Color> ReadColor(std::string_view value) {
     return Color::Hex(n >> 8, static_cast<float>(n & 255) / 255);
   }
   static constexpr std::pair<std::string_view, uint32_t> names[] = {
-      {"white", 0xFFFFFF}, {"black", 0x000000},  {"red", 0xFF0000},  {"green", 0x00FF00},
-      {"blue", 0x0000FF},  {"yellow", 0xFFEB04}, {"grey", 0x808080}, {"orange", 0xFF8000}, {"purple", 0xA020F0}};
+      {"white", 0xFFFFFF},  {"black", 0x000000}, {"red", 0xFF0000},    {"green", 0x00FF00}, {"blue", 0x0000FF},
+      {"yellow", 0xFFEB04}, {"grey", 0x808080},  {"orange", 0xFF8000}, {"purple", 0xA020F0}};
   for (auto& [name, rgb] : names) {
     if (SameWord(value, name)) return Color::Hex(rgb);
   }
@@ -95,7 +96,8 @@ class Reader {
   void Read(std::string_view source, bool tags) {
     size_t plain = 0;
     bool literal = false;
-    for (size_t at = tags ? source.find('<') : std::string_view::npos; at != std::string_view::npos; at = source.find('<', at)) {
+    for (size_t at = tags ? source.find('<') : std::string_view::npos; at != std::string_view::npos;
+         at = source.find('<', at)) {
       // A tag ends before the next one begins, so that no text is searched twice.
       size_t end = source.find_first_of("<>\n", at + 1);
       if (end == std::string_view::npos) break;
@@ -131,7 +133,8 @@ class Reader {
     uint32_t from = static_cast<uint32_t>(into_.text.size());
     if (into_.stretches.empty() || into_.stretches.back().look != look_) into_.stretches.push_back({from, look_});
     // Most texts are plain letters; the others are cleaned.
-    bool clean = std::all_of(text.begin(), text.end(), [](char c) { return static_cast<uint8_t>(c) < 0x80 && c != '\r' && c != '\v'; });
+    bool clean = std::all_of(text.begin(), text.end(),
+                             [](char c) { return static_cast<uint8_t>(c) < 0x80 && c != '\r' && c != '\v'; });
     if (clean && !upperCase_) {
       into_.text += text;
       return;
@@ -213,13 +216,15 @@ class Reader {
       case Ink:
         if (std::optional<Color> color = ReadColor(value)) {
           color->a *= first_.color.a;  // a faded label stays faded
-          if (next.underlined && next.ruleColor == next.color && next.ruleInked == next.inked) next.ruleColor = *color, next.ruleInked = true;
+          if (next.underlined && next.ruleColor == next.color && next.ruleInked == next.inked)
+            next.ruleColor = *color, next.ruleInked = true;
           next.color = *color, next.inked = true;
           break;
         }
         return false;
       case Alpha:
-        if (std::optional<uint32_t> alpha = Hex(value.substr(value.empty() || value[0] != '#' ? 0 : 1)); alpha && *alpha <= 255) {
+        if (std::optional<uint32_t> alpha = Hex(value.substr(value.empty() || value[0] != '#' ? 0 : 1));
+            alpha && *alpha <= 255) {
           next.color.a = static_cast<float>(*alpha) / 255 * first_.color.a;
           break;
         }
@@ -248,7 +253,9 @@ class Reader {
         break;
       case Indent:
         if (std::optional<Length> indent = ReadLength(value); indent && indent->value >= 0) {
-          next.indent = !indent->share ? indent->value : value.find('%') == std::string_view::npos ? indent->value * look_.size : -indent->value;
+          next.indent = !indent->share                              ? indent->value
+                        : value.find('%') == std::string_view::npos ? indent->value * look_.size
+                                                                    : -indent->value;
           break;
         }
         return false;
@@ -267,7 +274,9 @@ class Reader {
     switch (kind) {
       case Bold: look_.bold = before.bold; break;
       case Italic: look_.italic = before.italic; break;
-      case Underline: look_.underlined = before.underlined, look_.ruleColor = before.ruleColor, look_.ruleInked = before.ruleInked; break;
+      case Underline:
+        look_.underlined = before.underlined, look_.ruleColor = before.ruleColor, look_.ruleInked = before.ruleInked;
+        break;
       case Strike: look_.struck = before.struck; break;
       case Ink:
       case Alpha: look_.color = before.color, look_.inked = before.inked; break;
@@ -299,6 +308,7 @@ void Markup::Read(std::string_view source, const Look& first, bool tags, bool up
 }
 
 size_t Markup::IndexAt(size_t byte) const {
-  auto after = std::upper_bound(stretches.begin(), stretches.end(), byte, [](size_t at, const Stretch& s) { return at < s.from; });
+  auto after = std::upper_bound(stretches.begin(), stretches.end(), byte,
+                                [](size_t at, const Stretch& s) { return at < s.from; });
   return after == stretches.begin() ? 0 : static_cast<size_t>(after - stretches.begin()) - 1;
 }

@@ -14,11 +14,11 @@ struct Markup {
   struct Look {
     bool bold = false, italic = false, underlined = false, struck = false, unbroken = false;
     Color color, ruleColor, mark{0, 0, 0, 0};  // the rule's is the underline's
-    bool inked = false, ruleInked = false;  // whether a tag has chosen them
-    float size = 0;      // in units
-    float rise = 0;      // of the baseline, in units
-    float indent = 0;    // of the lines that begin here; below 0 a share of the width
-    int link = -1;       // in links
+    bool inked = false, ruleInked = false;     // whether a tag has chosen them
+    float size = 0;                            // in units
+    float rise = 0;                            // of the baseline, in units
+    float indent = 0;                          // of the lines that begin here; below 0 a share of the width
+    int link = -1;                             // in links
     bool operator==(const Look&) const = default;
   };
   struct Stretch {
@@ -26,7 +26,7 @@ struct Markup {
     Look look;
   };
 
-  std::string text;  // valid UTF-8, without tags, with line feeds as its only line breaks
+  std::string text;                // valid UTF-8, without tags, with line feeds as its only line breaks
   std::vector<Stretch> stretches;  // at least one
   std::vector<std::string> links;
 

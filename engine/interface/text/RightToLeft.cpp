@@ -31,11 +31,16 @@ const Forms& AllForms() {
     const UNormalizer2* normal = unorm2_getNFKCInstance(&error);
     for (UChar32 c = 0xFB50; c <= 0xFEFC; ++c) {
       int kind = u_getIntPropertyValue(c, UCHAR_DECOMPOSITION_TYPE);
-      int form = kind == U_DT_ISOLATED ? Isolated : kind == U_DT_FINAL ? Final : kind == U_DT_INITIAL ? Initial : kind == U_DT_MEDIAL ? Middle : -1;
+      int form = kind == U_DT_ISOLATED  ? Isolated
+                 : kind == U_DT_FINAL   ? Final
+                 : kind == U_DT_INITIAL ? Initial
+                 : kind == U_DT_MEDIAL  ? Middle
+                                        : -1;
       UChar letters[32];  // some stand for whole sentences
       int size = form < 0 ? 0 : unorm2_getRawDecomposition(normal, c, letters, std::size(letters), &error);
       if (size == 1) all.ofLetter[letters[0]][static_cast<size_t>(form)] = static_cast<char32_t>(c);
-      if (size == 2 && letters[0] == 0x644 && c >= 0xFEF5) all.lamWith[letters[1]][static_cast<size_t>(form)] = static_cast<char32_t>(c);
+      if (size == 2 && letters[0] == 0x644 && c >= 0xFEF5)
+        all.lamWith[letters[1]][static_cast<size_t>(form)] = static_cast<char32_t>(c);
     }
     for (auto& [alef, ligatures] : all.lamWith) all.alefOf[all.ofLetter[alef][Final]] = alef;
     return all;
@@ -92,8 +97,12 @@ void RightToLeft::PutBack(const std::vector<Mark>& marks, std::u32string& letter
 
 void RightToLeft::Join(std::u32string& letters) {
   auto joins = [](char32_t c) { return u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_JOINING_TYPE); };
-  auto toNext = [](int type) { return type == U_JT_DUAL_JOINING || type == U_JT_JOIN_CAUSING || type == U_JT_LEFT_JOINING; };
-  auto toLast = [](int type) { return type == U_JT_DUAL_JOINING || type == U_JT_JOIN_CAUSING || type == U_JT_RIGHT_JOINING; };
+  auto toNext = [](int type) {
+    return type == U_JT_DUAL_JOINING || type == U_JT_JOIN_CAUSING || type == U_JT_LEFT_JOINING;
+  };
+  auto toLast = [](int type) {
+    return type == U_JT_DUAL_JOINING || type == U_JT_JOIN_CAUSING || type == U_JT_RIGHT_JOINING;
+  };
   const Forms& forms = AllForms();
   int before = U_JT_NON_JOINING;
   for (size_t i = 0; i < letters.size(); ++i) {
@@ -118,15 +127,17 @@ std::u32string RightToLeft::Order(const std::u32string& letters) {
   auto count = static_cast<int32_t>(joined.size());
   std::u16string typed(joined.size() * 2, u'\0'), drawn(joined.size() * 2, u'\0');
   int32_t size = 0;
-  u_strFromUTF32WithSub(typed.data(), static_cast<int32_t>(typed.size()), &size, reinterpret_cast<const UChar32*>(joined.data()), count,
-                        0xFFFD, nullptr, &error);
+  u_strFromUTF32WithSub(typed.data(), static_cast<int32_t>(typed.size()), &size,
+                        reinterpret_cast<const UChar32*>(joined.data()), count, 0xFFFD, nullptr, &error);
   UBiDi* order = ubidi_openSized(size, 0, &error);
   ubidi_setPara(order, typed.data(), size, 1, nullptr, &error);
-  size = ubidi_writeReordered(order, drawn.data(), static_cast<int32_t>(drawn.size()), UBIDI_DO_MIRRORING | UBIDI_KEEP_BASE_COMBINING, &error);
+  size = ubidi_writeReordered(order, drawn.data(), static_cast<int32_t>(drawn.size()),
+                              UBIDI_DO_MIRRORING | UBIDI_KEEP_BASE_COMBINING, &error);
   ubidi_close(order);
   std::u32string turned(joined.size(), U'\0');
   int32_t length = 0;
-  u_strToUTF32(reinterpret_cast<UChar32*>(turned.data()), static_cast<int32_t>(turned.size()), &length, drawn.data(), size, &error);
+  u_strToUTF32(reinterpret_cast<UChar32*>(turned.data()), static_cast<int32_t>(turned.size()), &length, drawn.data(),
+               size, &error);
   if (U_FAILURE(error)) return joined;
   turned.resize(static_cast<size_t>(length));
   return turned;

@@ -21,13 +21,17 @@ struct KeyView {
 };
 struct Hash {
   using is_transparent = void;
-  size_t operator()(const KeyView& key) const { return std::hash<std::string_view>()(key.text) ^ key.style * 0x9E3779B97F4A7C15; }
+  size_t operator()(const KeyView& key) const {
+    return std::hash<std::string_view>()(key.text) ^ key.style * 0x9E3779B97F4A7C15;
+  }
   size_t operator()(const Key& key) const { return (*this)(KeyView{key.text, key.style}); }
 };
 struct Same {
   using is_transparent = void;
   template <class A, class B>
-  bool operator()(const A& a, const B& b) const { return a.style == b.style && a.text == b.text; }
+  bool operator()(const A& a, const B& b) const {
+    return a.style == b.style && a.text == b.text;
+  }
 };
 using Memory = std::unordered_map<Key, Shaped, Hash, Same>;
 
@@ -48,7 +52,8 @@ bool Follows(UChar32 c) {
   return kind == U_NON_SPACING_MARK || kind == U_ENCLOSING_MARK || kind == U_COMBINING_SPACING_MARK || Unseen(c);
 }
 
-void ShapeRun(std::string_view text, size_t from, size_t to, Face::Id id, hb_script_t script, bool evenDigits, Shaped& into) {
+void ShapeRun(std::string_view text, size_t from, size_t to, Face::Id id, hb_script_t script, bool evenDigits,
+              Shaped& into) {
   static hb_buffer_t* buffer = hb_buffer_create();
   static const hb_language_t language = hb_language_from_string("en", -1);
   hb_buffer_clear_contents(buffer);
@@ -56,12 +61,14 @@ void ShapeRun(std::string_view text, size_t from, size_t to, Face::Id id, hb_scr
   hb_buffer_set_script(buffer, script);
   hb_buffer_set_language(buffer, language);
   hb_buffer_set_cluster_level(buffer, HB_BUFFER_CLUSTER_LEVEL_MONOTONE_GRAPHEMES);
-  hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), static_cast<unsigned>(from), static_cast<int>(to - from));
+  hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), static_cast<unsigned>(from),
+                     static_cast<int>(to - from));
   // Contextual forms of the text face would turn "2x3" and "->" into other characters than were typed.
   static const hb_feature_t features[] = {{HB_TAG('c', 'a', 'l', 't'), 0, 0, HB_FEATURE_GLOBAL_END},
                                           {HB_TAG('t', 'n', 'u', 'm'), 1, 0, HB_FEATURE_GLOBAL_END}};
   bool plain = script == HB_SCRIPT_LATIN || script == HB_SCRIPT_COMMON;
-  hb_shape(Face::Get(id).shaping(), buffer, plain ? features : features + 1, (plain ? 1u : 0u) + (evenDigits ? 1u : 0u));
+  hb_shape(Face::Get(id).shaping(), buffer, plain ? features : features + 1,
+           (plain ? 1u : 0u) + (evenDigits ? 1u : 0u));
 
   unsigned count = 0;
   const hb_glyph_info_t* info = hb_buffer_get_glyph_infos(buffer, &count);
@@ -71,7 +78,8 @@ void ShapeRun(std::string_view text, size_t from, size_t to, Face::Id id, hb_scr
     float advance = static_cast<float>(place[i].x_advance) * Unit;
     if (text[info[i].cluster] == '\t') advance *= 4;
     into.glyphs.push_back({info[i].cluster, id, static_cast<uint16_t>(info[i].codepoint),
-                           static_cast<float>(place[i].x_offset) * Unit, static_cast<float>(place[i].y_offset) * Unit, advance});
+                           static_cast<float>(place[i].x_offset) * Unit, static_cast<float>(place[i].y_offset) * Unit,
+                           advance});
     into.width += advance;
   }
 }
@@ -89,7 +97,9 @@ void ShapeNow(std::string_view text, const Shaper::Style& style, Shaped& into) {
   hb_script_t script = HB_SCRIPT_LATIN;
   for (size_t at = 0; at < text.size();) {
     size_t start = at;
-    if (static_cast<uint8_t>(text[at]) < 0x80 && (at + 1 == text.size() || static_cast<uint8_t>(text[at + 1]) != 0xEF) && id == main && script == HB_SCRIPT_LATIN && !icons) {
+    if (static_cast<uint8_t>(text[at]) < 0x80 &&
+        (at + 1 == text.size() || static_cast<uint8_t>(text[at + 1]) != 0xEF) && id == main &&
+        script == HB_SCRIPT_LATIN && !icons) {
       ++at;
       continue;
     }
@@ -106,7 +116,9 @@ void ShapeNow(std::string_view text, const Shaper::Style& style, Shaped& into) {
       if (!face.Has(static_cast<char32_t>(c))) {
         // The icons have no letters: those come from the text face.
         Face::Id text = icons ? Font::Standard().Cut(style.size, style.bold) : Face::None;
-        wanted = text != Face::None && Face::Get(text).Has(static_cast<char32_t>(c)) ? text : Font::Other(static_cast<char32_t>(c), heavy);
+        wanted = text != Face::None && Face::Get(text).Has(static_cast<char32_t>(c))
+                     ? text
+                     : Font::Other(static_cast<char32_t>(c), heavy);
         if (wanted == Face::None) wanted = main;
       }
       UErrorCode error = U_ZERO_ERROR;
@@ -125,8 +137,8 @@ void ShapeNow(std::string_view text, const Shaper::Style& style, Shaped& into) {
 
 const Shaped& Shaper::Shape(std::string_view text, const Style& style) {
   static Cache cache;
-  uint32_t key = static_cast<uint32_t>(style.font->Cut(style.size, style.bold, style.italic)) << 2 | (style.bold ? 2u : 0u) |
-                 (style.evenDigits ? 1u : 0u);
+  uint32_t key = static_cast<uint32_t>(style.font->Cut(style.size, style.bold, style.italic)) << 2 |
+                 (style.bold ? 2u : 0u) | (style.evenDigits ? 1u : 0u);
   if (auto found = cache.young.find(KeyView{text, key}); found != cache.young.end()) return found->second;
   if (text.size() > 1000) {
     ShapeNow(text, style, cache.large);

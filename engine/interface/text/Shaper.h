@@ -25,7 +25,7 @@ namespace Shaper {
 
 struct Style {
   const Font* font;
-  float size;              // only chooses the cut
+  float size;  // only chooses the cut
   bool bold = false, italic = false;
   bool evenDigits = false;  // all digits of one width, for numbers that change
 };

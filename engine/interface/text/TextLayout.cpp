@@ -62,7 +62,8 @@ void TextLayout::Reverse() {
     size_t first = last;
     while (last + 1 < before.size() && before[last + 1].from < to) ++last;
     for (size_t i = last + 1; i-- > first;) {
-      size_t begin = std::max<size_t>(before[i].from, from), end = i + 1 < before.size() ? std::min<size_t>(before[i + 1].from, to) : to;
+      size_t begin = std::max<size_t>(before[i].from, from),
+             end = i + 1 < before.size() ? std::min<size_t>(before[i + 1].from, to) : to;
       if (begin >= end) continue;
       stretches.push_back({static_cast<uint32_t>(turned.size()), before[i].look});
       AppendReversed(std::string_view(text).substr(begin, end - begin), turned);
@@ -76,7 +77,9 @@ void TextLayout::Reverse() {
   before = std::move(stretches);
 }
 
-float TextLayout::Spacing(uint32_t look) const { return format_.letterSpacing / 100 * markup_.stretches[look].look.size; }
+float TextLayout::Spacing(uint32_t look) const {
+  return format_.letterSpacing / 100 * markup_.stretches[look].look.size;
+}
 
 void TextLayout::Shape() {
   const std::string& text = markup_.text;
@@ -88,7 +91,8 @@ void TextLayout::Shape() {
   auto lookEnd = [&](size_t i) { return i + 1 < stretches.size() ? stretches[i + 1].from : text.size(); };
   for (size_t from = 0; from <= text.size();) {
     size_t to = std::min(text.find('\n', from), text.size());
-    Paragraph paragraph{static_cast<uint32_t>(shaped_.size()), 0, static_cast<uint32_t>(from), static_cast<uint32_t>(to), false};
+    Paragraph paragraph{static_cast<uint32_t>(shaped_.size()), 0, static_cast<uint32_t>(from),
+                        static_cast<uint32_t>(to), false};
     for (size_t at = from; at < to;) {
       while (lookEnd(look) <= at) ++look;
       // Colours don't part letters, sizes and weights do.
@@ -96,7 +100,9 @@ void TextLayout::Shape() {
       size_t last = look, end = std::min(lookEnd(look), to);
       while (end < to) {
         const Markup::Look& next = stretches[last + 1].look;
-        if (next.bold != first.bold || next.italic != first.italic || next.size != first.size || next.rise != first.rise) break;
+        if (next.bold != first.bold || next.italic != first.italic || next.size != first.size ||
+            next.rise != first.rise)
+          break;
         end = std::min(lookEnd(++last), to);
       }
       // In pieces, so that a change in a long text is found again elsewhere.
@@ -114,9 +120,15 @@ void TextLayout::Shape() {
         auto byte = static_cast<uint32_t>(at) + glyph.at;
         while (lookEnd(own) <= byte) ++own;
         bool ends = i + 1 == size || shaped.glyphs[i + 1].at != glyph.at;
-        shaped_[begin + i] = {byte, static_cast<uint32_t>(own), glyph.face, glyph.glyph, glyph.x * first.size,
-                              glyph.y * first.size + first.rise,
-                              glyph.advance * first.size + (ends && glyph.advance > 0 ? Spacing(static_cast<uint32_t>(own)) : 0), 0};
+        shaped_[begin + i] = {
+            byte,
+            static_cast<uint32_t>(own),
+            glyph.face,
+            glyph.glyph,
+            glyph.x * first.size,
+            glyph.y * first.size + first.rise,
+            glyph.advance * first.size + (ends && glyph.advance > 0 ? Spacing(static_cast<uint32_t>(own)) : 0),
+            0};
       }
       at = end;
     }
@@ -168,9 +180,7 @@ float TextLayout::IndentOf(uint32_t look, float width) const {
   return indent >= 0 ? indent : width < Unlimited ? -indent * width : 0;
 }
 
-uint32_t TextLayout::LookAt(size_t byte) const {
-  return static_cast<uint32_t>(markup_.IndexAt(byte));
-}
+uint32_t TextLayout::LookAt(size_t byte) const { return static_cast<uint32_t>(markup_.IndexAt(byte)); }
 
 void TextLayout::AddSpan(const Paragraph& paragraph, uint32_t first, uint32_t end, float width) {
   Span span{first, end, paragraph.from, paragraph.to, width, 0, 0};
@@ -230,8 +240,11 @@ void TextLayout::BreakParagraph(Paragraph& paragraph, float width, size_t most) 
 }
 
 void TextLayout::BreakLines(float width, size_t most) {
-  if (!format_.wrap && std::none_of(markup_.stretches.begin(), markup_.stretches.end(), [](auto& s) { return s.look.indent < 0; })) width = Unlimited;
-  most = std::min(most, static_cast<size_t>(std::max(format_.maxLines, 1)) + 1);  // one more shows that some are left out
+  if (!format_.wrap &&
+      std::none_of(markup_.stretches.begin(), markup_.stretches.end(), [](auto& s) { return s.look.indent < 0; }))
+    width = Unlimited;
+  most =
+      std::min(most, static_cast<size_t>(std::max(format_.maxLines, 1)) + 1);  // one more shows that some are left out
   if (spansWidth_ == width && (spansMost_ == most || spans_.size() < spansMost_)) return;
   spansWidth_ = width, spansMost_ = most;
   spans_.clear();

@@ -17,7 +17,7 @@ struct TextFormat {
   float size = 16;
   Color color{1, 1, 1, 1};
   bool bold = false, italic = false, underlined = false, struck = false, upperCase = false, evenDigits = false;
-  bool tags = true;         // read as markup
+  bool tags = true;          // read as markup
   bool rightToLeft = false;  // the text comes reversed, in the order in which it is read
   bool wrap = true;
   Overflow overflow = Overflow::Show;
@@ -44,9 +44,9 @@ class TextLayout {
     uint32_t look;  // in markup().stretches
     Face::Id face;
     uint16_t glyph;
-    float x, y;     // of its origin on the baseline, once arranged
+    float x, y;  // of its origin on the baseline, once arranged
     float advance;
-    float pen;      // where its advance begins
+    float pen;  // where its advance begins
   };
   struct Line {
     uint32_t firstGlyph, endGlyph;
@@ -57,9 +57,9 @@ class TextLayout {
   const std::vector<Line>& lines() const { return lines_; }
   const Markup& markup() const { return markup_; }
   const std::string& text() const { return markup_.text; }
-  float size() const { return size_; }    // of the font; differs from the format's when it fits itself
-  bool cut() const { return cut_; }       // some of it is left out
-  size_t BytesOf(int characters) const;   // of the first so many characters
+  float size() const { return size_; }   // of the font; differs from the format's when it fits itself
+  bool cut() const { return cut_; }      // some of it is left out
+  size_t BytesOf(int characters) const;  // of the first so many characters
 
   struct Caret {
     float x, bottom, top;

@@ -14,14 +14,17 @@ bool TextLayout::Fits(Vector2 area) {
   if (size.x > area.x + Slack || size.y > area.y + Slack) return false;
   for (const Span& span : spans_) {  // no word may be parted
     uint32_t end = format_.rightToLeft ? span.firstGlyph : span.endGlyph;
-    if (end > 0 && end < breaks_.size() && end < shaped_.size() && markup_.text[shaped_[end].at - 1] != '\n' && !breaks_[end]) return false;
+    if (end > 0 && end < breaks_.size() && end < shaped_.size() && markup_.text[shaped_[end].at - 1] != '\n' &&
+        !breaks_[end])
+      return false;
   }
   return true;
 }
 
 void TextLayout::Arrange(Vector2 area) {
   if (format_.largest > 0) {  // in half units, from a size that surely fits to one that may not
-    int low = static_cast<int>(std::ceil(std::max(format_.smallest, 1.0f) * 2)), high = static_cast<int>(format_.largest * 2);
+    int low = static_cast<int>(std::ceil(std::max(format_.smallest, 1.0f) * 2)),
+        high = static_cast<int>(format_.largest * 2);
     SetAt(static_cast<float>(std::max(high, low)) / 2);
     if (!Fits(area)) {
       while (high - low > 1) {
@@ -55,7 +58,9 @@ void TextLayout::Place(Vector2 area) {
   placed_.clear();
   placed_.reserve(shaped_.size());
   float height = SizeOfSpans(count).y;
-  float top = format_.alignY == AlignY::Top ? area.y : format_.alignY == AlignY::Middle ? (area.y + height) / 2 : height;
+  float top = format_.alignY == AlignY::Top      ? area.y
+              : format_.alignY == AlignY::Middle ? (area.y + height) / 2
+                                                 : height;
   std::vector<Glyph> cutGlyphs;
   for (size_t i = 0; i < count; ++i) {
     const Span& span = spans_[i];
@@ -67,8 +72,17 @@ void TextLayout::Place(Vector2 area) {
       glyphs = cutGlyphs;
       cut_ = true;
     }
-    Line line{static_cast<uint32_t>(placed_.size()), 0, span.from, span.to, 0, width, top - span.ascent, span.ascent, span.descent};
-    line.left = format_.alignX == AlignX::Left ? 0 : (area.x - width) * (format_.alignX == AlignX::Center ? 0.5f : 1.0f);
+    Line line{static_cast<uint32_t>(placed_.size()),
+              0,
+              span.from,
+              span.to,
+              0,
+              width,
+              top - span.ascent,
+              span.ascent,
+              span.descent};
+    line.left =
+        format_.alignX == AlignX::Left ? 0 : (area.x - width) * (format_.alignX == AlignX::Center ? 0.5f : 1.0f);
     float pen = line.left;
     // Blanks at the end hang over the edge, which is the left one when the text runs to the left.
     if (format_.rightToLeft) {
@@ -113,7 +127,8 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
   }
   size_t kept = glyphs.size();
   auto blank = [&](size_t i) { return markup_.text[glyphs[i].at] == ' '; };
-  while (kept > 0 && (pens[kept] + dotsWidth > width + Slack || blank(kept - 1) || (kept < glyphs.size() && glyphs[kept].at == glyphs[kept - 1].at))) {
+  while (kept > 0 && (pens[kept] + dotsWidth > width + Slack || blank(kept - 1) ||
+                      (kept < glyphs.size() && glyphs[kept].at == glyphs[kept - 1].at))) {
     --kept;
     if (kept > 0 && glyphs[kept - 1].look != look) look = glyphs[kept - 1].look, dotsWidth = dotsFor(look);
   }
@@ -123,7 +138,8 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
   glyphs.resize(kept);
   const Markup::Look& style = markup_.stretches[look].look;
   for (const Shaped::Glyph& dot : dots.glyphs) {
-    glyphs.push_back({at, look, dot.face, dot.glyph, dot.x * style.size, dot.y * style.size + style.rise, dot.advance * style.size, 0});
+    glyphs.push_back({at, look, dot.face, dot.glyph, dot.x * style.size, dot.y * style.size + style.rise,
+                      dot.advance * style.size, 0});
   }
   if (back) std::reverse(glyphs.begin(), glyphs.end());
   return total;
@@ -200,7 +216,8 @@ const std::string* TextLayout::LinkAt(Vector2 point) const {
     if (point.y > line.baseline + line.ascent || point.y < line.baseline - line.descent) continue;
     for (uint32_t i = line.firstGlyph; i < line.endGlyph; ++i) {
       int link = markup_.stretches[placed_[i].look].look.link;
-      if (link >= 0 && point.x >= placed_[i].pen && point.x < placed_[i].pen + placed_[i].advance) return &markup_.links[static_cast<size_t>(link)];
+      if (link >= 0 && point.x >= placed_[i].pen && point.x < placed_[i].pen + placed_[i].advance)
+        return &markup_.links[static_cast<size_t>(link)];
     }
   }
   return nullptr;

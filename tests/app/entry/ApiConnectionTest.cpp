@@ -1,10 +1,9 @@
-#include "app/entry/backend/ApiConnection.h"
-
 #include <gtest/gtest.h>
 #include <netinet/in.h>
 
 #include "app/Start.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
 #include "base/Log.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
@@ -24,7 +23,7 @@ struct ApiConnectionTest : testing::Test {
   MoodyService service;
   Stage stage{StartQuelt};
   Own<Listener> listener = Make<Listener>();
-  ApiConnection& api = *ApiConnection::Instance->Get();
+  ApiConnection& api = *ApiConnection::Instance.Get();
 
   template <class T>
   T Await(Task<T> task) {
@@ -68,7 +67,8 @@ TEST_F(ApiConnectionTest, FaultsBecomeWordsAndTheNextTryWorks) {
     if (one.mood != MoodyService::Silent) {  // it would wait for 20 seconds
       ApiConnection::Login login = Await(api.ApiPostLogin("/users/connect", Person("lena")));
       EXPECT_FALSE(login.user || login.refused);
-      EXPECT_TRUE(login.error.error.starts_with(one.login) && login.error.error.empty() == !*one.login) << login.error.error;
+      EXPECT_TRUE(login.error.error.starts_with(one.login) && login.error.error.empty() == !*one.login)
+          << login.error.error;
     }
     service.When("/", MoodyService::Well);
     EXPECT_TRUE(Await(api.ApiGet<Message>("/tps/update")));
@@ -104,7 +104,8 @@ TEST_F(ApiConnectionTest, ARefusalIsReadByTheRulesOfItsForm) {
     EXPECT_EQ(Await(api.ApiPostJson<Message>(route, Message{})).why, one.json) << one.body;
     EXPECT_EQ(Await(api.ApiPut<Message>(route, Message{})).why, "400 Bad Request") << one.body;
   }
-  EXPECT_NE(listener->log.find("/1 failed: HTTP 400 — <no error field> | body: {\"reason\":\"full\"}"), std::string::npos);
+  EXPECT_NE(listener->log.find("/1 failed: HTTP 400 — <no error field> | body: {\"reason\":\"full\"}"),
+            std::string::npos);
 }
 
 // A server that answers with what it was sent.
@@ -120,19 +121,21 @@ TEST_F(ApiConnectionTest, EachFormGoesOutAsItIsMeant) {
   Message hello{"hi"};
   EXPECT_EQ(Await(api.ApiPostJson<Message>("/a", hello, "key"))->message,
             R"(POST /API/v1/a|application/json|text/plain|Bearer key|{"message":"hi"})");
-  EXPECT_EQ(Await(api.ApiPut<Message>("/a", hello))->message, R"(PUT /API/v1/a|application/json|*/*||{"message":"hi"})");
+  EXPECT_EQ(Await(api.ApiPut<Message>("/a", hello))->message,
+            R"(PUT /API/v1/a|application/json|*/*||{"message":"hi"})");
   EXPECT_EQ(Await(api.ApiPostFormData<Message>("/a", hello, "key", 20, web.Link("/next")))->message,
             "POST /next/a|application/x-www-form-urlencoded|*/*|Bearer key|json=%7B%22message%22%3A%22hi%22%7D");
   std::string sent = Await(api.UploadAFile("/a", "the picture"))->fileName;
   size_t at = 0;
-  for (const char* part : {"POST /API/v1/a|multipart/form-data", "name=\"somefield\"", "somedata", "name=\"file\"; filename=\"hehe.png\"",
-                           "image/png", "the picture"}) {
+  for (const char* part : {"POST /API/v1/a|multipart/form-data", "name=\"somefield\"", "somedata",
+                           "name=\"file\"; filename=\"hehe.png\"", "image/png", "the picture"}) {
     at = sent.find(part, at);
     ASSERT_NE(at, std::string::npos) << part << " in " << sent;
   }
 
   // Another server's word about the sign-in is none of the backend's.
-  EXPECT_EQ(Await(api.ApiPostFormData<Message>("/no", hello, "key", 20, web.Link("/next"))).why, "Invalid or expired token");
+  EXPECT_EQ(Await(api.ApiPostFormData<Message>("/no", hello, "key", 20, web.Link("/next"))).why,
+            "Invalid or expired token");
   EXPECT_EQ(Await(api.UploadAFile("/no", "")).why, "401 Unauthorized");
   EXPECT_EQ(listener->expired, 0);
   EXPECT_EQ(Await(api.ApiPostJson<Message>("/no", hello, "key")).why, "Invalid or expired token");
@@ -155,7 +158,8 @@ TEST_F(ApiConnectionTest, PatienceIsInWholeSecondsAndNeverNone) {
 TEST_F(ApiConnectionTest, AnUploadEndsWhenNothingMovesAnyMore) {
   auto upload = [&](size_t size, float& sent) {
     std::vector<UploadFile> files{{"file", "chair.glb", "model/gltf-binary", std::string(size, 'g')}};
-    return api.ApiPostFormData<Message>("/modele3ds/add", files, Message{}, [&](float fraction, uint64_t) { sent = fraction; });
+    return api.ApiPostFormData<Message>("/modele3ds/add", files, Message{},
+                                        [&](float fraction, uint64_t) { sent = fraction; });
   };
   service.When("/modele3ds", MoodyService::Silent);
   float sent = 0;
@@ -172,7 +176,8 @@ TEST_F(ApiConnectionTest, AnUploadEndsWhenNothingMovesAnyMore) {
   sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
   socklen_t size = sizeof place;
   ASSERT_EQ(bind(closed, reinterpret_cast<sockaddr*>(&place), size) | listen(closed, 1) |
-                getsockname(closed, reinterpret_cast<sockaddr*>(&place), &size), 0);
+                getsockname(closed, reinterpret_cast<sockaddr*>(&place), &size),
+            0);
   api.Domain = "http://127.0.0.1:" + std::to_string(ntohs(place.sin_port));
   answer = upload(8 << 20, sent);
   ASSERT_TRUE(SmallWeb::Until(stage, [&] { return answer.Done(); }, 10, 50));
@@ -192,7 +197,7 @@ TEST_F(ApiConnectionTest, ARefusedFormSaysWhichFields) {
 
 TEST_F(ApiConnectionTest, AnExpiredSignInIsToldOnceForEachToken) {
   service.When("/scenes", MoodyService::Expired);
-  UserData::Instance.Get()->token = "first";
+  UserData::Instance->token = "first";
   struct Case {
     const char* token;
     int told;
@@ -221,7 +226,8 @@ TEST_F(ApiConnectionTest, SecretsStayOutOfTheLog) {
   Await(api.ApiPostLogin("/users/connect", Person("lena")));
   Await(api.ApiGet<Message>("/avatars/me", *renewed->token));
   EXPECT_NE(listener->log.find("/avatars/me"), std::string::npos);
-  for (const std::string& secret : {std::string("secret of lena"), std::string("the space's own"), *user.token, *user.refreshToken, *renewed->token, *renewed->refreshToken}) {
+  for (const std::string& secret : {std::string("secret of lena"), std::string("the space's own"), *user.token,
+                                    *user.refreshToken, *renewed->token, *renewed->refreshToken}) {
     EXPECT_EQ(listener->log.find(secret), std::string::npos) << listener->log;
   }
 }
@@ -234,9 +240,11 @@ TEST_F(ApiConnectionTest, WhatIsSaidForDebuggingIsCut) {
 }
 
 TEST_F(ApiConnectionTest, FilesFollowTheRecordAndTellHowFarTheyAre) {
-  std::vector<UploadFile> files{{"file", "chair.glb", "model/gltf-binary", std::string(300000, 'g')}, {"image", "chair.png", "image/png", "picture"}};
+  std::vector<UploadFile> files{{"file", "chair.glb", "model/gltf-binary", std::string(300000, 'g')},
+                                {"image", "chair.png", "image/png", "picture"}};
   uint64_t total = 0;
-  Await(api.ApiPostFormData<Message>("/modele3ds/add", files, Message{"a chair"}, [&](float, uint64_t bytes) { total = bytes; }, "token"));
+  Await(api.ApiPostFormData<Message>(
+      "/modele3ds/add", files, Message{"a chair"}, [&](float, uint64_t bytes) { total = bytes; }, "token"));
   EXPECT_EQ(total, 300007u);
   HttpRequest sent = service.Last("/modele3ds/add");
   EXPECT_EQ(sent.Header("authorization"), "Bearer token");
@@ -255,8 +263,10 @@ TEST(ApiConnectionWords, LongTextsAreCutHoweverDeep) {
 }
 
 TEST(ApiConnectionWords, TellOfflineAndExpired) {
-  for (const char* expired : {"401", "401 Unauthorized", "HTTP 401 UNAUTHORIZED", "{\"error\":\"invalid or expired TOKEN\"}"}) {
+  for (const char* expired :
+       {"401", "401 Unauthorized", "HTTP 401 UNAUTHORIZED", "{\"error\":\"invalid or expired TOKEN\"}"}) {
     EXPECT_TRUE(ApiConnection::LooksExpired(expired)) << expired;
   }
-  for (const char* other : {"", "Error 401", "403 Forbidden"}) EXPECT_FALSE(ApiConnection::LooksExpired(other)) << other;
+  for (const char* other : {"", "Error 401", "403 Forbidden"})
+    EXPECT_FALSE(ApiConnection::LooksExpired(other)) << other;
 }

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/backend/records/Animations.h"
-#include "app/entry/backend/records/Catalogue.h"
-#include "app/entry/backend/records/Spaces.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/records/Animations.h"
+#include "app/backend/records/Catalogue.h"
+#include "app/backend/records/Spaces.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -14,7 +14,7 @@ namespace {
 struct BackendRoutes : testing::Test {
   MoodyService service;
   Stage stage{StartQuelt};
-  ApiConnection& api = *ApiConnection::Instance->Get();
+  ApiConnection& api = *ApiConnection::Instance.Get();
   std::string token, person;
 
   void SetUp() override {
@@ -63,7 +63,8 @@ TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
   Post<std::vector<SceneEnvironementResult>>("/UnityEnvironments/getAll", std::string());
   Post<Json>("/spaces/getAll", std::string());
 
-  std::string scene = Upload<TPCreationResult>("/scenes/add", SceneCreation{.idTp = space.id, .Titre = "Quay"}, {picture}).id;
+  std::string scene =
+      Upload<TPCreationResult>("/scenes/add", SceneCreation{.idTp = space.id, .Titre = "Quay"}, {picture}).id;
   auto scenes = Post<TPSceneTemplate>("/scenes/getAll", TPScene{.Id = space.id});
   ASSERT_TRUE(scenes.Good() && scenes.data->size() == 1);
   EXPECT_EQ(scenes.data->front().Id, scene);
@@ -73,17 +74,21 @@ TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
 
   TP furnished = question;
   TPDocument& crate = furnished.Documents.emplace_back();
-  crate.Id = "0", crate.Titre = "Crate", crate.Added = "1", crate.randomNumber = "12345678", crate.properties = R"({"a":1})";
+  crate.Id = "0", crate.Titre = "Crate", crate.Added = "1", crate.randomNumber = "12345678",
+  crate.properties = R"({"a":1})";
   EXPECT_TRUE(Post<TPTemplate>("/scenes/saveObjects", furnished).Good());
   auto details = Post<TPTemplate>("/scenes/detailsScene/" + scene, TPPaginatedRequest{.Id = scene});
   ASSERT_TRUE(details.Good() && details.data->Documents.size() == 1);
   EXPECT_EQ(details.data->Documents[0].properties, crate.properties);
   EXPECT_FALSE(details.data->pagination->hasNext);
-  EXPECT_TRUE(Post<std::vector<SynchroIo>>("/objects/synchron", SynchroiotPost{space.id, scene, "12345678", "DOC"}).empty());
+  EXPECT_TRUE(
+      Post<std::vector<SynchroIo>>("/objects/synchron", SynchroiotPost{space.id, scene, "12345678", "DOC"}).empty());
 
-  TPAnimation opens{.SceneId = scene, .objectid = "12345678", .objecttype = "DOC", .animations = {{{"animationName", "Open"}}}};
+  TPAnimation opens{
+      .SceneId = scene, .objectid = "12345678", .objecttype = "DOC", .animations = {{{"animationName", "Open"}}}};
   EXPECT_TRUE(Post<TPAnimationResult>("/animations/save", std::vector{opens}).success);
-  EXPECT_EQ(Post<std::vector<TPAnimation>>("/animations/get2", TPAnimation{.SceneId = scene})[0].animations, opens.animations);
+  EXPECT_EQ(Post<std::vector<TPAnimation>>("/animations/get2", TPAnimation{.SceneId = scene})[0].animations,
+            opens.animations);
 
   TPDocumentsPost about{scene, "map", "description", "IMG", "1"};
   auto map = Upload<TPDocumentsPostResult>("/documents/add", about, {{"file", "map.png", "image/png", "a map"}});
@@ -102,7 +107,8 @@ TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
 }
 
 TEST_F(BackendRoutes, AToursEndIsKeptWithTheAccount) {
-  EXPECT_EQ(Post<Json>("/tutorials/edit", std::map<std::string, int>{{"tutorial_vr", 1}}), Json({{"tutorial_vr", 1}, {"success", true}}));
+  EXPECT_EQ(Post<Json>("/tutorials/edit", std::map<std::string, int>{{"tutorial_vr", 1}}),
+            Json({{"tutorial_vr", 1}, {"success", true}}));
   Task<ApiConnection::Login> login = api.ApiPostLogin("/users/connect", User{.Username = "lena", .Password = "secret"});
   ASSERT_TRUE(SmallWeb::Until(stage, [&] { return login.Done(); }));
   EXPECT_EQ(login.Result().user->tutorial_vr, 1);

@@ -1,12 +1,11 @@
-#include "app/entry/content/BundleLoader.h"
-
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/content/PersistentLoadingCamera.h"
-#include "app/entry/content/QueltEntryClock.h"
-#include "app/entry/content/QueltHitchRecorder.h"
-#include "app/entry/content/QueltLoadTrace.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/cover/QueltEntryClock.h"
+#include "app/interface/cover/QueltHitchRecorder.h"
+#include "app/interface/cover/QueltLoadTrace.h"
 #include "base/Numbers.h"
 #include "tests/support/engine/Stage.h"
 
@@ -98,7 +97,7 @@ TEST(BundleLoader, AGateDecidesWhenASceneTakesOver) {
   BundleLoader::Activate activate;
   BundleLoader::SceneActivationGate = [&](BundleLoader::Activate ready) { activate = std::move(ready); };
   BundleLoader::KeptScenes->insert("StartScene");
-  BundleLoader::Instance.Get()->LoadScene("Other");
+  BundleLoader::Instance->LoadScene("Other");
   stage.Run(3);
   ASSERT_TRUE(activate);
   EXPECT_EQ(Scenes::Active().name, "StartScene");
@@ -111,15 +110,15 @@ TEST(BundleLoader, AGateDecidesWhenASceneTakesOver) {
 
 TEST(PersistentLoadingCamera, WaitsForACameraButNotForEver) {
   Stage stage(AddScenes, "StartScene");
-  BundleLoader::Instance.Get()->LoadScene("Dark");
+  BundleLoader::Instance->LoadScene("Dark");
   stage.Run(9.9);
   EXPECT_TRUE(PersistentLoadingCamera::CoverUp());
   stage.Run(0.3);
   EXPECT_FALSE(PersistentLoadingCamera::CoverUp());
   PersistentLoadingCamera::SuppressCamera = true;
-  BundleLoader::Instance.Get()->LoadScene("StartScene");
+  BundleLoader::Instance->LoadScene("StartScene");
   EXPECT_TRUE(PersistentLoadingCamera::CoverUp());
-  EXPECT_FALSE(PersistentLoadingCamera::Instance.Get()->loadingCamera->enabled());
+  EXPECT_FALSE(PersistentLoadingCamera::Instance->loadingCamera->enabled());
   stage.Run(0.05);
   EXPECT_FALSE(PersistentLoadingCamera::CoverUp());  // that scene covers itself
 }
@@ -132,9 +131,11 @@ TEST(BundleLoader, BringsWhatIsMissingAndTriesAgain) {
   auto loads = Make<Loads>();
   BundleLoader& loader = *BundleLoader::Instance.Get();
   auto bring = [&] {
-    return loader.Download({"Voice"}, {loads.Get(), [loads = loads.Get()](int64_t all, float percent) {
-                             loads->progress = std::to_string(all) + " " + Numbers::Plain(percent);
-                           }},
+    return loader.Download({"Voice"},
+                           {loads.Get(),
+                            [loads = loads.Get()](int64_t all, float percent) {
+                              loads->progress = std::to_string(all) + " " + Numbers::Plain(percent);
+                            }},
                            {loads.Get(), &Loads::OnOpened}, {loads.Get(), &Loads::OnFailed});
   };
   loader.DownloadSize({"Voice", "Voice"}, {loads.Get(), [loads = loads.Get()](int64_t bytes) { loads->size = bytes; }});
@@ -147,7 +148,8 @@ TEST(BundleLoader, BringsWhatIsMissingAndTriesAgain) {
   stage.Run(19);
   EXPECT_EQ(loads->progress, "1000 25");
   stage.Run(1.2);  // nothing for 20 s: stopped, and begun anew 2 s later
-  EXPECT_EQ(log.Take(), "Download stalled (nothing for 20 s); stopping it.\nDownload stalled; trying again (1 of 2).\n");
+  EXPECT_EQ(log.Take(),
+            "Download stalled (nothing for 20 s); stopping it.\nDownload stalled; trying again (1 of 2).\n");
   stage.Run(2.1);
   EXPECT_EQ(far->requests, 2);
   far->arrival.Fail(std::make_exception_ptr(std::runtime_error("503 Busy\nfor a while")));
@@ -164,7 +166,8 @@ TEST(BundleLoader, BringsWhatIsMissingAndTriesAgain) {
   stage.Run(0.05);
   ticket->Cancel(), ticket->Cancel();
   stage.Run(0.05);
-  EXPECT_EQ(log.Take(), "Download cancelled; stopping 1 bundle request(s).\nCancelled download ended (1 request(s) aborted).\n");
+  EXPECT_EQ(log.Take(),
+            "Download cancelled; stopping 1 bundle request(s).\nCancelled download ended (1 request(s) aborted).\n");
   EXPECT_EQ(loads->opened, 1);
   EXPECT_EQ(loads->problem, "");
 }
@@ -188,7 +191,9 @@ TEST(QueltEntryClock, WritesTheStepsOfAnEntry) {
   stage.Run(30.1);
   QueltEntryClock::Continue("afresh");
   QueltEntryClock::End("done");
-  EXPECT_EQ(log.Take(), "by the way\n0.0 s: entering\n1.5 s (+1.5): files\n31.0 s (+29.5): more\n0.0 s: afresh\n0.0 s (+0.0): done\n");
+  EXPECT_EQ(
+      log.Take(),
+      "by the way\n0.0 s: entering\n1.5 s (+1.5): files\n31.0 s (+29.5): more\n0.0 s: afresh\n0.0 s (+0.0): done\n");
   EXPECT_FALSE(QueltEntryClock::Running());
 }
 
@@ -203,7 +208,8 @@ TEST(QueltHitchRecorder, SaysWhatHappenedInLongFrames) {
   stage.Frame(0.3);
   EXPECT_EQ(log.Take(), "+0.1 s: 300 ms | search; pictures | log: line 1 / line 2 / line 3 (+2 more)\n");
   stage.Frame(0.2);
-  EXPECT_EQ(log.Take(), "+0.4 s: 200 ms | nothing marked (rendering, garbage collection, or a system without a mark)\n");
+  EXPECT_EQ(log.Take(),
+            "+0.4 s: 200 ms | nothing marked (rendering, garbage collection, or a system without a mark)\n");
   stage.Run(60);
   EXPECT_EQ(log.Take(), "First 60 s of the list: 2 frames over 50 ms, worst 300 ms, 0.5 s in all.\n");
   EXPECT_FALSE(QueltHitchRecorder::Watching());
@@ -218,13 +224,15 @@ TEST(QueltLoadTrace, AddsUpStepsAndScenes) {
   QueltLoadTrace::Add("models", 1500);
   QueltLoadTrace::Add("models", 1500);
   { auto step = QueltLoadTrace::Step("quick"); }
-  BundleLoader::Instance.Get()->LoadScene("Other");
+  BundleLoader::Instance->LoadScene("Other");
   stage.Run(0.1);
   log.Take();
   QueltLoadTrace::Report("Entered");
   std::string report = log.Take();
   EXPECT_TRUE(report.starts_with("Entered — 0.")) << report;
-  EXPECT_NE(report.find("wall\n[TRACE]   models                            2 x        3.0s\n"), std::string::npos) << report;
-  for (const char* part : {"scene: Other", "unload: StartScene", "quick"}) EXPECT_NE(report.find(part), std::string::npos) << part;
+  EXPECT_NE(report.find("wall\n[TRACE]   models                            2 x        3.0s\n"), std::string::npos)
+      << report;
+  for (const char* part : {"scene: Other", "unload: StartScene", "quick"})
+    EXPECT_NE(report.find(part), std::string::npos) << part;
   EXPECT_EQ(report.find("early"), std::string::npos);
 }

@@ -1,7 +1,5 @@
-#include "app/entry/content/CacheSystem.h"
-
-#include <gtest/gtest.h>
 #include <fcntl.h>
+#include <gtest/gtest.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
@@ -9,9 +7,10 @@
 #include <filesystem>
 
 #include "app/Start.h"
-#include "app/entry/content/AlertSaver.h"
+#include "app/files/downloads/AlertSaver.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "base/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -29,7 +28,8 @@ class CacheSystemTest : public testing::Test {
     if (request.path == "/page.png") return {.type = "text/html; charset=utf-8", .body = "<html>sign in</html>"};
     if (request.path == "/page.html") return {.type = "text/html", .body = "<html>a page</html>"};
     if (request.path == "/wrong.glb") return {.type = "model/gltf-binary", .body = "{\"error\":\"no\"}"};
-    if (request.path.ends_with(".glb") || request.path.ends_with(".GLB")) return {.type = "model/gltf-binary", .body = "glTF" + std::string(2000, 'x')};
+    if (request.path.ends_with(".glb") || request.path.ends_with(".GLB"))
+      return {.type = "model/gltf-binary", .body = "glTF" + std::string(2000, 'x')};
     return {.type = "text/plain", .body = std::string(1000, 'a')};
   }};
   Stage stage_{StartQuelt};
@@ -53,7 +53,8 @@ class CacheSystemTest : public testing::Test {
 }  // namespace
 
 TEST_F(CacheSystemTest, BringsWhatIsMissingAndLeavesOutWhatIsNoFile) {
-  files_.DownloadObject(Get({"/chair.GLB?v=2", "/missing.png", "/page.png", "/page.html", "/wrong.glb", "/flaky.txt", "/chair.GLB?v=2", ""}));
+  files_.DownloadObject(Get(
+      {"/chair.GLB?v=2", "/missing.png", "/page.png", "/page.html", "/wrong.glb", "/flaky.txt", "/chair.GLB?v=2", ""}));
   EXPECT_TRUE(files_.isDownloading);
   Await("done ");
   std::string chair = files_.isFileExists(web_.Link("/chair.GLB?v=2"));
@@ -63,7 +64,8 @@ TEST_F(CacheSystemTest, BringsWhatIsMissingAndLeavesOutWhatIsNoFile) {
   EXPECT_EQ(web_.Asked("GET /missing.png"), 3);
   EXPECT_EQ(web_.Asked("GET /wrong.glb"), 1);
   EXPECT_TRUE(files_.doesModelExist(web_.Link("/page.html")));
-  for (const char* path : {"/missing.png", "/page.png", "/wrong.glb"}) EXPECT_FALSE(files_.doesModelExist(web_.Link(path))) << path;
+  for (const char* path : {"/missing.png", "/page.png", "/wrong.glb"})
+    EXPECT_FALSE(files_.doesModelExist(web_.Link(path))) << path;
   EXPECT_FALSE(files_.isDownloading);
 
   well_ = false;
@@ -95,7 +97,8 @@ class HangingUp {
       for (int line; (line = accept(listener_, nullptr, nullptr)) >= 0; close(line)) {
         char request[2048];
         if (read(line, request, sizeof request) <= 0) continue;
-        std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: 1000\r\nConnection: close\r\n\r\n" + std::string(times_-- > 0 ? 400 : 1000, 'a');
+        std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: 1000\r\nConnection: close\r\n\r\n" +
+                             std::string(times_-- > 0 ? 400 : 1000, 'a');
         if (write(line, answer.data(), answer.size()) < 0) continue;
       }
     });
@@ -163,7 +166,8 @@ TEST_F(CacheSystemTest, SilenceIsGivenUpAndTriedAgain) {
 
 TEST_F(CacheSystemTest, FourRunsAtOnceAndEachFileOnce) {
   gate_.lock();
-  for (const char* name : {"1", "2", "3", "4", "5", "6"}) files_.DownloadObject(Get({"/slow same.txt", std::string("/slow") + name}, name));
+  for (const char* name : {"1", "2", "3", "4", "5", "6"})
+    files_.DownloadObject(Get({"/slow same.txt", std::string("/slow") + name}, name));
   SmallWeb::Until(stage_, [&] { return web_.Asked("GET /slow4") == 1; });
   stage_.Run(0.2);
   EXPECT_EQ(web_.Asked("GET /slow same.txt"), 1);
@@ -177,7 +181,8 @@ TEST_F(CacheSystemTest, FourRunsAtOnceAndEachFileOnce) {
 TEST_F(CacheSystemTest, CancellingEndsAllAndTheNextTryWorks) {
   gate_.lock();
   files_.DownloadObject(Get({"/slow.txt", "/quick.txt"}));
-  SmallWeb::Until(stage_, [&] { return web_.Asked("GET /slow.txt") == 1 && files_.doesModelExist(web_.Link("/quick.txt")); });
+  SmallWeb::Until(stage_,
+                  [&] { return web_.Asked("GET /slow.txt") == 1 && files_.doesModelExist(web_.Link("/quick.txt")); });
   files_.CancelEntryDownloads();
   Await("cancelled ");
   gate_.unlock();
@@ -213,7 +218,8 @@ TEST_F(CacheSystemTest, AsksOneQuestionAtATime) {
 TEST_F(CacheSystemTest, AQuestionComesBackWhenAnotherMessageTookItsPlace) {
   using Quelt::UI::QueltPopup;
   auto asks = [] {
-    return QueltPopup::IsOpen() && Scenes::Find("QueltPopup")->Find("Message")->Get<Label>()->text().find("Chair") != std::string::npos;
+    return QueltPopup::IsOpen() &&
+           Scenes::Find("QueltPopup")->Find("Message")->Get<Label>()->text().find("Chair") != std::string::npos;
   };
   auto own = [&](const std::string& name) {
     files_.DownloadWithoutQueue({.links = {web_.Link("/" + name)},
@@ -256,7 +262,8 @@ TEST_F(CacheSystemTest, NothingIsAskedOrFetchedForWhoIsGone) {
     visitor = nullptr;
     stage_.Frame();
     gate_.unlock();
-    EXPECT_FALSE(SmallWeb::Until(stage_, [&] { return Quelt::UI::QueltPopup::IsOpen() || web_.Asked("GET /slow6"); }, 0.5));
+    EXPECT_FALSE(
+        SmallWeb::Until(stage_, [&] { return Quelt::UI::QueltPopup::IsOpen() || web_.Asked("GET /slow6"); }, 0.5));
     EXPECT_FALSE(files_.isDownloading);
   }
   EXPECT_TRUE(files_.doesModelExist(links[5]));  // what was on its way is kept
@@ -268,7 +275,9 @@ TEST_F(CacheSystemTest, FilesForPeopleHaveAFolderToThemselves) {
     EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return done.Done(); }));
   };
   files_.Keep("x", "kept");
-  for (const char* path : {"/papers/plan.txt?v=1", "/objects.json", "/a/..", "/a/..\\objects\\objects.json", "/a/", "http://127.0.0.1:1/far.txt"}) fetch(path);
+  for (const char* path : {"/papers/plan.txt?v=1", "/objects.json", "/a/..", "/a/..\\objects\\objects.json", "/a/",
+                           "http://127.0.0.1:1/far.txt"})
+    fetch(path);
   EXPECT_EQ(Files::List(Files::Data() + "/downloads"), (std::vector<std::string>{"objects.json", "plan.txt"}));
   ASSERT_TRUE(files_.getFilesJsonList());
   EXPECT_EQ(files_.getFilesJsonList()->at(0).link, "x");
@@ -375,7 +384,7 @@ TEST(CacheIndex, TheOldestFilesGoWhenItGrowsTooLarge) {
     list += R"({"link":")" + std::to_string(i) + R"(","clientName":")" + std::to_string(i) + "\"}\n";
   }
   Files::Write(folder.path + "objects.json", list);
-  folder.Put("half.7-1.aside", 500);  // when the program was killed
+  folder.Put("half.7-1.aside", 500);                     // when the program was killed
   EXPECT_EQ(CacheIndex(folder.path, 1000).Count(), 5u);  // as large as it may be
   EXPECT_FALSE(Files::Exists(folder.path + "half.7-1.aside"));
   folder.Put("5", 1);
@@ -404,7 +413,8 @@ TEST(CacheSystem, TellsFilesFromPages) {
       {"http://a/page.html", "text/html; charset=utf-8", "<html>", ""},
       {"http://a/page.png/", "image/png", "", ""},
   };
-  for (const auto& it : cases) EXPECT_EQ(CacheSystem::NotTheFile(it.link, it.type, CacheSystem::Head(it.body)), it.wrong) << it.link;
+  for (const auto& it : cases)
+    EXPECT_EQ(CacheSystem::NotTheFile(it.link, it.type, CacheSystem::Head(it.body)), it.wrong) << it.link;
 }
 
 TEST_F(CacheSystemTest, ACopyThatHoldsAnErrorPageIsDropped) {

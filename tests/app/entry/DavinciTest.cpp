@@ -1,10 +1,9 @@
-#include "app/entry/content/Davinci.h"
-
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/content/Link.h"
-#include "app/entry/content/MemoryOptimizer.h"
+#include "app/files/downloads/Link.h"
+#include "app/files/pictures/Davinci.h"
+#include "app/files/pictures/MemoryOptimizer.h"
 #include "base/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -43,7 +42,9 @@ class DavinciTest : public testing::Test {
   Own<Davinci> Ask(const std::string& link, Image& image, Heard& heard) {
     Own<Davinci> request = Davinci::get();
     request->load(link).into(image).setFadeTime(0).withDownloadedAction({&heard, &Heard::Downloaded});
-    request->withLoadedAction({&heard, &Heard::Loaded}).withErrorAction({&heard, &Heard::Failed}).withEndAction({&heard, &Heard::Ended});
+    request->withLoadedAction({&heard, &Heard::Loaded})
+        .withErrorAction({&heard, &Heard::Failed})
+        .withEndAction({&heard, &Heard::Ended});
     return request;
   }
   void Await(Heard& heard) {
@@ -123,7 +124,10 @@ TEST_F(DavinciTest, OnlyTheLastAnswerCountsEvenWhenAllIsInMemory) {
   auto cross = Make<Texture>(2, 2);
   auto tries = [&](const std::string&) { Ask(web_.Link("/one"), image, *next)->start(); };
   Own<Davinci> missing = Davinci::get();
-  missing->load(web_.Link("/missing.png")).into(image).setErrorPlaceholder(cross).withErrorAction(Action<const std::string&>(tries));
+  missing->load(web_.Link("/missing.png"))
+      .into(image)
+      .setErrorPlaceholder(cross)
+      .withErrorAction(Action<const std::string&>(tries));
   missing->withEndAction({old.Get(), &Heard::Ended}).start();
   Await(*old);
   EXPECT_NE(image.sprite()->texture(), cross.Get());
@@ -247,10 +251,11 @@ TEST(Link, IsWrittenAsTheWebDoes) {
   struct Case {
     const char *link, *normal, *extension;
   };
-  for (const Case& it : {Case{"HTTPS://Example.ORG/A b.PNG?x=1", "https://example.org/A%20b.PNG?x=1", ".png"},
-                         Case{"http://a.b", "http://a.b/", ".b"}, Case{"http://a.b/é%41%", "http://a.b/%C3%A9%41%25", ""},
-                         Case{"/home/x.jpg", "file:///home/x.jpg", ".jpg"}, Case{"http:///x", "", ""}, Case{"a b://c", "", ""},
-                         Case{"http://a/x.glb/", "http://a/x.glb/", ""}, Case{"http://a/b.Glb#part", "http://a/b.Glb#part", ".glb"}}) {
+  for (const Case& it :
+       {Case{"HTTPS://Example.ORG/A b.PNG?x=1", "https://example.org/A%20b.PNG?x=1", ".png"},
+        Case{"http://a.b", "http://a.b/", ".b"}, Case{"http://a.b/é%41%", "http://a.b/%C3%A9%41%25", ""},
+        Case{"/home/x.jpg", "file:///home/x.jpg", ".jpg"}, Case{"http:///x", "", ""}, Case{"a b://c", "", ""},
+        Case{"http://a/x.glb/", "http://a/x.glb/", ""}, Case{"http://a/b.Glb#part", "http://a/b.Glb#part", ".glb"}}) {
     EXPECT_EQ(Link::Normal(it.link), it.normal) << it.link;
     EXPECT_EQ(Link::Extension(it.link), it.extension) << it.link;
   }

@@ -1,10 +1,9 @@
-#include "app/entry/content/QueltDownloadLedger.h"
-
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/content/CacheSystem.h"
-#include "app/entry/content/DownloadPlan.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "app/files/downloads/DownloadPlan.h"
+#include "app/files/downloads/QueltDownloadLedger.h"
 #include "base/Settings.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -53,7 +52,8 @@ TEST(DownloadLedger, APlanCountsWhatAnEarlierOneLacks) {
   EXPECT_EQ(plan.bytes, 30);
   EXPECT_EQ(plan.signature.size(), 32u);
   EXPECT_NE(plan.signature, other.signature);
-  for (auto [earlier, beyond] : {std::pair("", 30), {"cave|1|10\n", 20}, {"cave|1|10\nrocks|1|20\n", 20}, {"rocks|2|7\ncave|1|10", 0}}) {
+  for (auto [earlier, beyond] :
+       {std::pair("", 30), {"cave|1|10\n", 20}, {"cave|1|10\nrocks|1|20\n", 20}, {"rocks|2|7\ncave|1|10", 0}}) {
     EXPECT_EQ(plan.BytesBeyond(earlier), beyond) << earlier;
   }
 }
@@ -65,7 +65,8 @@ TEST(DownloadLedger, SpeaksForContentThatNobodyCanTellOf) {
   CacheSystem& files = *CacheSystem::Instance.Get();
   std::string said;
   auto bring = [&] {
-    files.DownloadAddressableWithoutQueue("Harbour", false, [&said] { said = "here"; }, [&said](const std::string& why) { said = why; });
+    files.DownloadAddressableWithoutQueue(
+        "Harbour", false, [&said] { said = "here"; }, [&said](const std::string& why) { said = why; });
     SmallWeb::Until(stage, [&] { return !said.empty(); });
     return std::exchange(said, "");
   };
@@ -92,7 +93,8 @@ TEST(DownloadLedger, SpeaksForContentThatNobodyCanTellOf) {
   SmallWeb::Until(stage, [&] { return bytes != 0; });
   EXPECT_EQ(bytes, -1);
   EXPECT_EQ(bring(), "here");
-  BundleLoader::Instance.Get()->Download({"Harbour"}, {}, [&said] { said = "here"; }, [&said](const std::string& why) { said = why; });
+  BundleLoader::Instance->Download(
+      {"Harbour"}, {}, [&said] { said = "here"; }, [&said](const std::string& why) { said = why; });
   SmallWeb::Until(stage, [&] { return !said.empty(); });
   EXPECT_EQ(said, "the list is torn");
 }

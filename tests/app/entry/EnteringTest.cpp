@@ -1,25 +1,24 @@
 #include <gtest/gtest.h>
 
-#include "app/entry/content/PersistentLoadingCamera.h"
-#include "app/entry/content/QueltEntry.h"
-#include "app/entry/entering/LoadingTimer.h"
-#include "app/entry/entering/QueltLoadingCover.h"
-#include "app/entry/entering/QueltLoadingHome.h"
-#include "app/entry/home/QueltSpaceManager.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/RoomManager.h"
-#include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/entry/session/SceneData.h"
-#include "app/entry/session/TPSaver.h"
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/home/entering/LoadingTimer.h"
+#include "app/home/entering/QueltEntry.h"
+#include "app/home/entering/QueltLoadingHome.h"
+#include "app/home/lists/QueltSpaceManager.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltPrompt.h"
-#include "app/space/elements/SceneMaker.h"
-#include "app/people/players/SpawnManager.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/RoomManager.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/people/arriving/SpawnManager.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/room/PlayerMovement.h"
-#include "engine/interface/EventSystem.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Waits.h"
 #include "tests/support/app/Visitor.h"
 
@@ -38,10 +37,11 @@ TEST(Entering, OneClickTellsAndTwoGoIn) {
   EXPECT_TRUE(Multiplayer::InRoom());
   EXPECT_FALSE(QueltEntry::IsEntering.Get());
 
-  VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(mila.Until([&] { return mila.In("HomeScene") && Multiplayer::Client().ready(); }));
   mila.Row(mila.FindScene("Morning in the studio")).startOfflineDirectly();
-  EXPECT_TRUE(SceneData::instance.Get()->RoomToJoinName.starts_with("Morning in the studio" + Multiplayer::Client().me().nickname));
+  EXPECT_TRUE(SceneData::instance.Get()->RoomToJoinName.starts_with("Morning in the studio" +
+                                                                    Multiplayer::Client().me().nickname));
   ASSERT_TRUE(mila.Arrive());
   EXPECT_TRUE(Multiplayer::Client().room()->name.find("-solo-") != std::string::npos);
 }
@@ -95,8 +95,10 @@ TEST(Entering, AProtectedSceneAsksFirst) {
   mila.stage.Click("QueltPrompt/Card/Buttons/Confirm");  // nothing typed yet
   mila.stage.TypeInto("QueltPrompt/Card/Field0", "open says me");
   mila.stage.Click("QueltPrompt/Card/Buttons/Confirm");
-  ASSERT_TRUE(mila.Until([] { return QueltPrompt::IsOpen() && Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text() ==
-                                                                  QueltLoc::Get("browse.wrongPassword"); }));
+  ASSERT_TRUE(mila.Until([] {
+    return QueltPrompt::IsOpen() &&
+           Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text() == QueltLoc::Get("browse.wrongPassword");
+  }));
   mila.stage.TypeInto("QueltPrompt/Card/Field0", "open sesame");
   mila.stage.Click("QueltPrompt/Card/Buttons/Confirm");
   ASSERT_TRUE(mila.Arrive());
@@ -134,7 +136,7 @@ TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
 TEST(Entering, WhoGoesHomeSeesNoMoreOfTheRoom) {
   Visitor mila;
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Accept([] { return SceneMaker::Instance.Get() && SceneMaker::Instance->Get()->LoadFraction >= 0; }));
+  ASSERT_TRUE(mila.Accept([] { return SceneMaker::Instance.Get() && SceneMaker::Instance->LoadFraction >= 0; }));
   QueltLoadingHome::Leave();
   EXPECT_TRUE(mila.Until([&] {
     if (mila.In("HomeScene")) return true;
@@ -150,7 +152,8 @@ TEST(Entering, HomeOpensOnceHoweverOftenOneAsks) {
   ASSERT_TRUE(mila.Accept([] { return Multiplayer::InRoom(); }));
   int homes = 0;
   auto listener = Make<Object>();
-  Scenes::loaded().Listen(Action<Scene&, SceneMode>(listener.Get(), [&](Scene& scene, SceneMode) { homes += scene.name == "HomeScene"; }));
+  Scenes::loaded().Listen(
+      Action<Scene&, SceneMode>(listener.Get(), [&](Scene& scene, SceneMode) { homes += scene.name == "HomeScene"; }));
   ASSERT_TRUE(mila.Until([&] {
     if (!homes) QueltLoadingHome::Leave();
     return mila.In("HomeScene") && !Multiplayer::InRoom();
@@ -187,11 +190,14 @@ TEST(Entering, ADropOnTheWayInCostsAMomentAlone) {
     Multiplayer::Client().line()->Break();
     ASSERT_TRUE(mila.Until([] { return !Multiplayer::InRoom(); }));
     ASSERT_TRUE(mila.Arrive());
-    EXPECT_TRUE(mila.Until([] { return Multiplayer::InRoom() && PlayerMovement::Instance() && SceneMaker::Instance.Get()->IsSceneFullyLoaded; }));
+    EXPECT_TRUE(mila.Until([] {
+      return Multiplayer::InRoom() && PlayerMovement::Instance() && SceneMaker::Instance->IsSceneFullyLoaded;
+    }));
     EXPECT_EQ(PlayerNetworkSetup::Live->size(), 1u);
     EXPECT_FALSE(QueltPopup::IsOpen());
     std::set<std::string> ids;
-    for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) EXPECT_TRUE(ids.insert(element->objectApiID).second) << element->myName;
+    for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get())
+      EXPECT_TRUE(ids.insert(element->objectApiID).second) << element->myName;
     ASSERT_TRUE(mila.GoHome());
   }
 }
@@ -199,8 +205,9 @@ TEST(Entering, ADropOnTheWayInCostsAMomentAlone) {
 TEST(Entering, AReadyMadeSpaceIsAWorldOfItsOwn) {
   Visitor mila;
   QueltSpaceCatalog::List found;
-  QueltSpaceCatalog::Instance().Fetch(true, Action<const QueltSpaceCatalog::List&, const std::string&>(
-                                                [&](const QueltSpaceCatalog::List& spaces, const std::string&) { found = spaces; }));
+  QueltSpaceCatalog::Instance().Fetch(
+      true, Action<const QueltSpaceCatalog::List&, const std::string&>(
+                [&](const QueltSpaceCatalog::List& spaces, const std::string&) { found = spaces; }));
   ASSERT_TRUE(mila.Until([&] { return !found.empty(); }));
   QueltSpaceManager& screen = mila.stage.Add("Elsewhere").AddHiddenChild("Screen").Add<QueltSpaceManager>();
   Node& row = mila.stage.Add("Row");
@@ -214,7 +221,10 @@ TEST(Entering, TheCountdownFollowsTheRoomsClock) {
   struct Case {
     int duration, started, now, left;
   };
-  for (const Case& it : {Case{60, 1000, 1000, 60}, {60, 1000, 1999, 60}, {60, 1000, 62000, -1}, {60, INT32_MAX - 500, INT32_MIN + 600, 59}}) {
+  for (const Case& it : {Case{60, 1000, 1000, 60},
+                         {60, 1000, 1999, 60},
+                         {60, 1000, 62000, -1},
+                         {60, INT32_MAX - 500, INT32_MIN + 600, 59}}) {
     EXPECT_EQ(LoadingTimer::Left(it.duration, it.started, it.now), it.left);
   }
 }
@@ -226,7 +236,9 @@ struct Harbour final : Catalogue {
   bool here = false, broken = true;
   bool Has(std::string_view key) const override { return key == "Harbour"; }
   std::vector<std::string> Labelled(std::string_view) const override { return {}; }
-  std::vector<Bundle> Missing(std::string_view) const override { return here ? std::vector<Bundle>{} : std::vector<Bundle>{{"harbour", "1", 3 << 20}}; }
+  std::vector<Bundle> Missing(std::string_view) const override {
+    return here ? std::vector<Bundle>{} : std::vector<Bundle>{{"harbour", "1", 3 << 20}};
+  }
   Task<> Download(Bundle, Action<int64_t> tell, Cancel) override {
     co_await NextFrame();
     tell(1 << 20);
@@ -287,12 +299,12 @@ TEST(Entering, AReadyMadeSpaceIsDownloadedOnceSomebodyWantsIt) {
   EXPECT_TRUE(QueltEntry::IsEntering.Get());
   EXPECT_EQ(SceneData::instance.Get()->SceneToLoadName, "HarbourScene");
   EXPECT_EQ(SceneData::instance.Get()->spaceApiId, 7);
-  EXPECT_EQ(TPSaver::Instance.Get()->sceneID, TPSaver::NoSavedScene);
+  EXPECT_EQ(TPSaver::Instance->sceneID, TPSaver::NoSavedScene);
 }
 
 TEST(Entering, AllInARoomBeginTogetherUnlessTheySkipIt) {
   Visitor mila;
-  DestroyNow(*RoomManager::Instance->Get());  // it would leave a room that nobody asked for
+  DestroyNow(*RoomManager::Instance.Get());  // it would leave a room that nobody asked for
   Multiplayer::Client().Create("waiting", {});
   ASSERT_TRUE(mila.Until([] { return Multiplayer::InRoom(); }));
   Label& words = mila.stage.Add("Words").Add<Label>();

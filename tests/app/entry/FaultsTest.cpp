@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/backend/Online.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/session/UserData.h"
-#include "app/entry/start/LoginManager.h"
+#include "app/backend/client/Online.h"
+#include "app/backend/session/UserData.h"
+#include "app/home/start/LoginManager.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
 #include "base/Credentials.h"
 #include "base/Settings.h"
 #include "engine/bundles/Contents.h"
@@ -32,14 +32,14 @@ struct FaultsTest : testing::Test {
   bool In(std::string_view scene) {
     return Until([&] { return Scenes::Active().name == scene; });
   }
-  LoginManager& Login() { return *LoginManager::Current->Get(); }
-  std::string Said() { return LoginManager::Current->Get() ? Login().messages[0]->text() : ""; }
+  LoginManager& Login() { return *LoginManager::Current.Get(); }
+  std::string Said() { return LoginManager::Current.Get() ? Login().messages[0]->text() : ""; }
   bool Reads(std::string_view key) {
     return Until([&, text = QueltLoc::Get(key)] { return Said() == text; });
   }
   void OpenSignIn() {
     Scenes::Load("LoginScene");
-    Until([] { return LoginManager::Current->Get() != nullptr; });
+    Until([] { return LoginManager::Current.Get() != nullptr; });
     stage.Run(0.3);
   }
 
@@ -76,18 +76,18 @@ TEST_F(FaultsTest, WhoIsRememberedIsStillAfterAFault) {
   ASSERT_TRUE(In("HomeScene"));
   for (Mood mood : {Mood::Page, Mood::Half, Mood::Dropped}) {
     service.When("/users/refreshTokenLogin", mood, 1);
-    UserData::Instance.Get()->ClearData();
+    UserData::Instance->ClearData();
     Multiplayer::Client().Disconnect();
     OpenSignIn();
     EXPECT_TRUE(Reads(mood == Mood::Dropped ? "common.offline" : "login.error.signInAgain")) << Said();
     EXPECT_NE(Credentials::Get("refreshtoken"), "");
-    UserData::Instance.Get()->ClearData();
+    UserData::Instance->ClearData();
     OpenSignIn();
     ASSERT_TRUE(In("HomeScene")) << Said();
   }
   // A system that keeps no secrets: only the password is left to type.
   Credentials::Remove("refreshtoken");
-  UserData::Instance.Get()->ClearData();
+  UserData::Instance->ClearData();
   Multiplayer::Client().Disconnect();
   OpenSignIn();
   stage.Type("secret of lena");
@@ -108,7 +108,10 @@ TEST_F(FaultsTest, TheVersionIsAskedAgainAndTheWayGoesOn) {
   service.When("/tps/update", Mood::Page);
   int before = service.Asked("/tps/update");
   Scenes::Load("StartScene");
-  ASSERT_TRUE(Until([&] { return stage.Has("Loading") && stage.Find("Loading/Status").Get<Label>()->text() == QueltLoc::Get("loading.serverGone"); }));
+  ASSERT_TRUE(Until([&] {
+    return stage.Has("Loading") &&
+           stage.Find("Loading/Status").Get<Label>()->text() == QueltLoc::Get("loading.serverGone");
+  }));
   stage.Run(20);
   EXPECT_EQ(service.Asked("/tps/update") - before, 6);
 }

@@ -1,7 +1,6 @@
-#include "app/entry/content/GlbMemoryProfiler.h"
-
 #include <gtest/gtest.h>
 
+#include "app/files/models/GlbMemoryProfiler.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
 
@@ -25,7 +24,10 @@ TEST(ModelMemory, CountsWhatIsSharedOnce) {
   ASSERT_EQ(report.assets.size(), 3u);
   EXPECT_EQ(report.assets[0].detail, "64x32 RGBA8");
   EXPECT_EQ(GlbMemoryProfiler::Analyze(&model, &counted).totalBytes, 0);
-  for (auto [bytes, text] : {std::pair<int64_t, const char*>{1023, "1023 B"}, {1536, "1.5 KB"}, {1 << 20, "1.00 MB"}, {int64_t{3} << 30, "3.00 GB"}}) {
+  for (auto [bytes, text] : {std::pair<int64_t, const char*>{1023, "1023 B"},
+                             {1536, "1.5 KB"},
+                             {1 << 20, "1.00 MB"},
+                             {int64_t{3} << 30, "3.00 GB"}}) {
     EXPECT_EQ(GlbMemoryProfiler::FormatBytes(bytes), text);
   }
 }

@@ -1,8 +1,7 @@
-#include "app/entry/content/GlbScenes.h"
-
 #include <gtest/gtest.h>
 
-#include "app/entry/content/QueltLocalImage.h"
+#include "app/files/models/GlbScenes.h"
+#include "app/files/pictures/QueltLocalImage.h"
 #include "base/Files.h"
 #include "base/Workers.h"
 #include "tests/support/engine/GlbFile.h"
@@ -21,8 +20,10 @@ Own<Model> Load(Stage& stage, std::vector<std::string> names, Json more = Json::
   for (std::string& name : names) {
     bool below = name.starts_with(">");
     int index = file.Add("nodes", {{"name", below ? name.substr(1) : name}, {"mesh", 0}});
-    if (below) file.json["nodes"][static_cast<size_t>(index) - 1]["children"] = {index};
-    else file.json["scenes"][0]["nodes"].push_back(index);
+    if (below)
+      file.json["nodes"][static_cast<size_t>(index) - 1]["children"] = {index};
+    else
+      file.json["scenes"][0]["nodes"].push_back(index);
   }
   file.json.update(more);
   Own<Model> model = Model::Load(file.Bytes());
@@ -36,7 +37,9 @@ TEST(GlbScenes, NobodySeesCollisionShapesUnlessAsked) {
   Stage stage;
   Own<Model> model = Load(stage, {"Chair", "COL_seat", ">COL_inner", "col_kept", "COL_back"});
   Node& parent = stage.Add("Here");
-  auto place = [&](const Own<Model>& from, bool colliders = false) { return GlbScenes::InstantiateAsync(from, parent, colliders).Result().Get(); };
+  auto place = [&](const Own<Model>& from, bool colliders = false) {
+    return GlbScenes::InstantiateAsync(from, parent, colliders).Result().Get();
+  };
   Node* plain = place(model);
   ASSERT_TRUE(plain);
   EXPECT_EQ(plain->children().size(), 2u);

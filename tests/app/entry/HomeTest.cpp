@@ -1,26 +1,26 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/home/DetailLines.h"
-#include "app/entry/home/HomeScene.h"
-#include "app/entry/home/QueltListFilter.h"
-#include "app/entry/home/QueltModeName.h"
-#include "app/entry/home/QueltProfileMenu.h"
-#include "app/entry/home/QueltSpaceManager.h"
-#include "app/entry/home/QueltSuggestedRail.h"
-#include "app/entry/home/QueltTpCard.h"
-#include "app/entry/home/TPScenesLoader.h"
-#include "app/entry/home/TPSLoader.h"
-#include "app/entry/session/SceneData.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/access/QueltApprovalCards.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/QueltModeName.h"
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/UserData.h"
+#include "app/home/lists/DetailLines.h"
+#include "app/home/lists/HomeScene.h"
+#include "app/home/lists/QueltListFilter.h"
+#include "app/home/lists/QueltProfileMenu.h"
+#include "app/home/lists/QueltSpaceManager.h"
+#include "app/home/lists/QueltSuggestedRail.h"
+#include "app/home/lists/QueltTpCard.h"
+#include "app/home/lists/TPSLoader.h"
+#include "app/home/lists/TPScenesLoader.h"
 #include "app/interface/focus/QueltTabKey.h"
+#include "app/interface/kit/LabelLinkHandler.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/widgets/LabelLinkHandler.h"
-#include "app/making/portal/QueltApprovalCards.h"
-#include "engine/interface/Canvas.h"
-#include "engine/interface/Screen.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/HomeWeb.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Guest.h"
@@ -35,7 +35,7 @@ class HomeTest : public testing::Test {
 
   TPSLoader& Open() {
     web_.Open(stage_);
-    EXPECT_TRUE(Until([] { return TPSLoader::Instance.Get() && !TPSLoader::Instance.Get()->Loading(); }));
+    EXPECT_TRUE(Until([] { return TPSLoader::Instance.Get() && !TPSLoader::Instance->Loading(); }));
     stage_.Run(0.3);
     return *TPSLoader::Instance.Get();
   }
@@ -58,11 +58,19 @@ class HomeTest : public testing::Test {
 
 TEST(HomeParts, InitialsAndModes) {
   using Quelt::UI::QueltModeName, Quelt::UI::QueltProfileMenu;
-  for (auto [name, initials] : {std::pair{"ada lovelace", "AL"}, {"jean-paul_sartre", "JS"}, {" ada ", "A"}, {" ._-", ""}, {"élan vital", "ÉV"}}) {
+  for (auto [name, initials] : {std::pair{"ada lovelace", "AL"},
+                                {"jean-paul_sartre", "JS"},
+                                {" ada ", "A"},
+                                {" ._-", ""},
+                                {"élan vital", "ÉV"}}) {
     EXPECT_EQ(QueltProfileMenu::Initials(name), initials) << name;
   }
   Stage stage(StartQuelt);
-  for (auto [mode, words] : {std::pair{"LearningMode", "Learning mode"}, {"TRAINING", "Training mode"}, {"Assetment", "Assessment mode"}, {"Quiz", "Quiz"}, {"", ""}}) {
+  for (auto [mode, words] : {std::pair{"LearningMode", "Learning mode"},
+                             {"TRAINING", "Training mode"},
+                             {"Assetment", "Assessment mode"},
+                             {"Quiz", "Quiz"},
+                             {"", ""}}) {
     EXPECT_EQ(QueltModeName::Describe(mode), words) << mode;
   }
 }
@@ -88,8 +96,12 @@ TEST(HomeParts, CardsSayWhoMayFindAScene) {
     bool isProtected, asks;
     const char *owner, *others;
   };
-  for (const Case& one : {Case{"listed", false, false, "", ""}, {"listed", true, true, "Password", "Password"}, {"listed", true, false, "Password", ""},
-                          {"unlisted", false, false, "Unlisted", ""}, {"unlisted", true, false, "Unlisted · Password", ""}, {"private", true, false, "Private", ""}}) {
+  for (const Case& one : {Case{"listed", false, false, "", ""},
+                          {"listed", true, true, "Password", "Password"},
+                          {"listed", true, false, "Password", ""},
+                          {"unlisted", false, false, "Unlisted", ""},
+                          {"unlisted", true, false, "Unlisted · Password", ""},
+                          {"private", true, false, "Private", ""}}) {
     TPScene scene;
     scene.Visibility = one.visibility;
     scene.Protected = one.isProtected;
@@ -110,8 +122,15 @@ TEST(HomeParts, CardsSayWhichScenesAreNotApproved) {
     std::optional<int> approved;
     const char* words;
   };
-  for (const Case& one : {Case{"", {}, ""}, {"", 1, ""}, {"", 0, "Not public"}, {"approved", 0, ""}, {"draft", {}, "Not public"}, {"sent", {}, "Not public · In review"},
-                          {"rejected", 1, "Not public · Declined"}, {"revoked", {}, "Not public · Withdrawn"}, {"paused", 1, "Not public"}}) {
+  for (const Case& one : {Case{"", {}, ""},
+                          {"", 1, ""},
+                          {"", 0, "Not public"},
+                          {"approved", 0, ""},
+                          {"draft", {}, "Not public"},
+                          {"sent", {}, "Not public · In review"},
+                          {"rejected", 1, "Not public · Declined"},
+                          {"revoked", {}, "Not public · Withdrawn"},
+                          {"paused", 1, "Not public"}}) {
     TPScene scene;
     scene.ApprovalStatus = one.status;
     scene.Approved = one.approved;
@@ -175,7 +194,7 @@ TEST(Home, SaysHowManyPeopleAreInside) {
   }
   EXPECT_EQ(mila.FindScene("Sunstroke").player_count, 2);
   ApiConnection& api = *ApiConnection::Instance.Get();
-  auto spaces = api.ApiPostFormData<TpListPage>("/tps/list", TpListQuery{1, 24, ""}, UserData::Instance.Get()->token);
+  auto spaces = api.ApiPostFormData<TpListPage>("/tps/list", TpListQuery{1, 24, ""}, UserData::Instance->token);
   ASSERT_TRUE(mila.Until([&] { return spaces.Done(); }));
   const std::vector<SimpleTP> all = *spaces.Result()->data;
   int inside = 0;
@@ -190,8 +209,8 @@ TEST(Home, WithTheMouseAloneFromTheCardsIntoTheRoom) {
   Screen::Set({1280, 720});
   Visitor mila;
   Scenes::Add("HomeScene", BuildHomeScene);
-  BundleLoader::Instance->Get()->LoadScene("HomeScene");
-  auto list = [] { return TPSLoader::Instance.Get().Get(); };
+  BundleLoader::Instance->LoadScene("HomeScene");
+  auto list = [] { return TPSLoader::Instance.Get(); };
   ASSERT_TRUE(mila.Until([&] { return list() && !list()->alltps.empty() && mila.In("HomeScene"); }));
   mila.Until([] { return false; }, 0.3);
   mila.stage.Click("The studio");
@@ -366,10 +385,13 @@ TEST_F(HomeTest, ReadyMadeSpacesThatRunHereCanBeChosen) {
   EXPECT_TRUE(stage_.Shown("Details/Column/Start").shown());
   EXPECT_FALSE(rows[1]->Get<Button>()->interactable());
 
-  for (auto [words, first, second] : {std::tuple{"quest/", false, true}, {"harb", true, false}, {"mobile", false, false}, {"", true, true}}) {
+  for (auto [words, first, second] :
+       {std::tuple{"quest/", false, true}, {"harb", true, false}, {"mobile", false, false}, {"", true, true}}) {
     screen.searchField->SetText(words);
-    if (*words) screen.searchField->Submit();  // else it happens by itself
-    else stage_.Run(2.5);
+    if (*words)
+      screen.searchField->Submit();  // else it happens by itself
+    else
+      stage_.Run(2.5);
     stage_.Run(0.2);
     EXPECT_EQ(rows[0]->active(), first) << words;
     EXPECT_EQ(rows[1]->active(), second) << words;
@@ -396,7 +418,7 @@ TEST_F(HomeTest, AProtectedSpaceOpensWithItsPassword) {
   stage_.Click("Password/Card/Actions/Open");
   ASSERT_TRUE(Until([&] { return !list.passwordError->text().empty(); }));
   EXPECT_TRUE(list.passwordPopUp->shown());
-  stage_.Run(1);  // buttons rest for a moment
+  stage_.Run(1);          // buttons rest for a moment
   stage_.Type("sesame");  // in place of the wrong one
   stage_.Press(Key::Enter);
   EXPECT_TRUE(Until([&] { return list.InScenes(); }));
@@ -434,10 +456,11 @@ TEST_F(HomeTest, TheCatalogueIsAskedForOnceAndAnswersInOrder) {
   Open();
   std::string order;
   auto ask = [&](bool force, char name) {
-    QueltSpaceCatalog::Instance().Fetch(force, Action<const QueltSpaceCatalog::List&, const std::string&>(
-                                                   [&order, name](const QueltSpaceCatalog::List& spaces, const std::string& error) {
-                                                     order += name + std::to_string(spaces.size()) + (error.empty() ? "" : "!");
-                                                   }));
+    QueltSpaceCatalog::Instance().Fetch(
+        force, Action<const QueltSpaceCatalog::List&, const std::string&>(
+                   [&order, name](const QueltSpaceCatalog::List& spaces, const std::string& error) {
+                     order += name + std::to_string(spaces.size()) + (error.empty() ? "" : "!");
+                   }));
   };
   ask(false, 'a'), ask(true, 'b');
   ASSERT_TRUE(Until([&] { return order == "a1b1"; })) << order;
@@ -459,7 +482,7 @@ TEST_F(HomeTest, TheCatalogueIsAskedForOnceAndAnswersInOrder) {
 TEST_F(HomeTest, TheProfileDropsDownAndFoldsUp) {
   web_.AddSpace("Lab", "Nora", "");
   Open();
-  UserData::Instance.Get()->image = "/covers/table.png";
+  UserData::Instance->image = "/covers/table.png";
   auto& portrait = *Quelt::UI::QueltProfileMenu::Shown.Get()->avatar;
   ASSERT_TRUE(Until([&] { return portrait.enabled(); }));
   auto open = [&] { return stage_.Run(0.3), stage_.Find("ProfilePanel").active(); };

@@ -1,11 +1,11 @@
-#include "app/entry/content/BundleLoader.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/RoomManager.h"
-#include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/entry/session/TPSaver.h"
-#include "app/entry/start/LoginManager.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/home/start/LoginManager.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/RoomManager.h"
+#include "app/network/VirtualWorldManager.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
@@ -24,7 +24,8 @@ struct KeepingTest : RoomsTest {
     const std::string text = QueltLoc::Get(key);
     auto look = [&](auto& look, Node& node) -> bool {
       auto* label = node.active() ? node.Get<Label>() : nullptr;
-      return (label && label->text() == text) || (node.active() && std::ranges::any_of(node.children(), [&](Node* child) { return look(look, *child); }));
+      return (label && label->text() == text) ||
+             (node.active() && std::ranges::any_of(node.children(), [&](Node* child) { return look(look, *child); }));
     };
     return look(look, Scenes::Kept().top());
   }
@@ -43,7 +44,7 @@ TEST_F(KeepingTest, TheReasonDecidesWhereADropLeads) {
                                                      {Cause::ServerLogic, TPSaver::TourRoom, "common.ok"},
                                                      {Cause::ClientLogic, 42, ""}}) {
     SCOPED_TRACE(std::string(NameOf(one.cause)) + " in " + std::to_string(one.scene));
-    TPSaver::Instance.Get()->sceneID = one.scene;
+    TPSaver::Instance->sceneID = one.scene;
     Enter();
     Multiplayer::Client().Disconnect(one.cause);
     ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
@@ -71,7 +72,7 @@ TEST_F(KeepingTest, ADropWhileTheWorldAppearsIsOneToComeBackFrom) {
     if (scene.name == "GeneralScene" && !drops++) Multiplayer::Client().Disconnect(Cause::ServerTimeout);
   }));
   ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
-  RoomManager::Instance.Get()->OnEnterButtonClicked("Fire drill", "GeneralScene");
+  RoomManager::Instance->OnEnterButtonClicked("Fire drill", "GeneralScene");
   ASSERT_TRUE(Until([&] { return drops && !Multiplayer::InRoom(); }));
   ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
   EXPECT_EQ(Scenes::Active().name, "GeneralScene");
@@ -108,12 +109,13 @@ TEST_F(KeepingTest, WhoLeavesIsNotAskedBackWhateverTheLineDoes) {
 TEST_F(KeepingTest, NobodyIsBroughtBackWhoSignsOut) {
   Scenes::Add("Annex", [](Scene& scene) { scene.Add("Wall"); });
   for (Cause cause : {Cause::ServerTimeout, Cause::ServerLogic}) {
-    SCOPED_TRACE(cause == Cause::ServerTimeout ? "on the way back into the room" : "on the way home, once a scene has opened");
+    SCOPED_TRACE(cause == Cause::ServerTimeout ? "on the way back into the room"
+                                               : "on the way home, once a scene has opened");
     SignIn(NameOf(cause));
     Scenes::Load("HomeScene");
     stage.Run(0.1);
     Enter();
-    BundleLoader::Instance->Get()->LoadScene("Annex", {}, SceneMode::Added);
+    BundleLoader::Instance->LoadScene("Annex", {}, SceneMode::Added);
     Multiplayer::Client().Disconnect(cause);
     stage.Frame();
     EXPECT_FALSE(Multiplayer::InRoom());

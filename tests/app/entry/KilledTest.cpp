@@ -3,8 +3,8 @@
 #include <csignal>
 
 #include "app/Start.h"
-#include "app/entry/content/CacheIndex.h"
-#include "app/entry/content/CacheSystem.h"
+#include "app/files/downloads/CacheIndex.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "base/Files.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -35,7 +35,8 @@ TEST(KilledTest, WhatWasFetchedIsKept) {
   setenv("QUELT_TEST_NOTE", (Files::Data() + "/killed").c_str(), 0);
   std::string link = getenv("QUELT_TEST_LINK"), note = getenv("QUELT_TEST_NOTE");
   gate.lock();
-  EXPECT_EXIT(FetchUntilKilled({link + "a.txt", link + "b.txt", link + "slow.txt"}, note), testing::KilledBySignal(SIGKILL), "");
+  EXPECT_EXIT(FetchUntilKilled({link + "a.txt", link + "b.txt", link + "slow.txt"}, note),
+              testing::KilledBySignal(SIGKILL), "");
   gate.unlock();
   unsetenv("QUELT_TEST_LINK");
   unsetenv("QUELT_TEST_NOTE");

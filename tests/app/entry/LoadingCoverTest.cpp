@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/content/BundleLoader.h"
-#include "app/entry/content/PersistentLoadingCamera.h"
-#include "app/entry/entering/QueltLoadingCover.h"
-#include "app/entry/entering/QueltLoadingTips.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/cover/QueltLoadingTips.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -76,7 +76,7 @@ TEST(LoadingCover, SaysThatItGoesHomeWhoeverAsksForIt) {
   Cover::Show("loading.downloading");
   Cover::Progress(1);
   Cover::Hide();
-  BundleLoader::Instance->Get()->LoadScene("HomeScene");
+  BundleLoader::Instance->LoadScene("HomeScene");
   EXPECT_EQ(Cover::Screen()->status->text(), QueltLoc::Get("loading.leaving"));
   EXPECT_TRUE(Sweeps());
 }
@@ -106,7 +106,7 @@ TEST(LoadingCover, GivesTheScreenBackWhenNothingMoves) {
   stage.Run(1);
   EXPECT_TRUE(Cover::Screen()->progress->node().active());
 
-  PersistentLoadingCamera::Instance.Get()->DeactivateLoadingCamera();
+  PersistentLoadingCamera::Instance->DeactivateLoadingCamera();
   stage.Frame();
   EXPECT_FALSE(Cover::IsShowing.Get());
 }
@@ -114,7 +114,7 @@ TEST(LoadingCover, GivesTheScreenBackWhenNothingMoves) {
 TEST(LoadingCover, IsHeldAgainstThoseWhoTakeItDown) {
   Stage stage(StartQuelt);
   Cover::Hold("boot.preparing");
-  PersistentLoadingCamera::Instance.Get()->DeactivateLoadingCamera();
+  PersistentLoadingCamera::Instance->DeactivateLoadingCamera();
   Cover::Keep();
   EXPECT_TRUE(PersistentLoadingCamera::CoverUp());
   stage.Run(80);

@@ -1,16 +1,15 @@
-#include "app/entry/content/LoadingManager.h"
-
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/CacheSystem.h"
-#include "app/entry/content/QueltEntry.h"
-#include "app/entry/content/QueltSceneWarmer.h"
-#include "app/entry/session/TPSaver.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "app/files/downloads/QueltSceneWarmer.h"
+#include "app/home/entering/LoadingManager.h"
+#include "app/home/entering/QueltEntry.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "base/Event.h"
 #include "base/Log.h"
 #include "tests/support/app/SmallWeb.h"
@@ -32,20 +31,22 @@ class LoadingManagerTest : public testing::Test {
     }
     bool second = request.body.find("page%22%3A2") != std::string::npos;
     std::string file = second ? second_ : web_.Link("/one.txt");
-    return {.body = R"({"success":true,"data":{"idTp":"4","Documents":[{"Type":"PDF","Fichier":")" + web_.Link("/paper.pdf") +
-                    R"("},{"Type":"","Fichier":")" + file + R"("}],"pagination":{"hasNext":)" + (second ? "false" : "true") + "}}}"};
+    return {.body = R"({"success":true,"data":{"idTp":"4","Documents":[{"Type":"PDF","Fichier":")" +
+                    web_.Link("/paper.pdf") + R"("},{"Type":"","Fichier":")" + file +
+                    R"("}],"pagination":{"hasNext":)" + (second ? "false" : "true") + "}}}"};
   }};
   std::string second_ = web_.Link("/two.txt");
   Stage stage_{StartQuelt};
 
   void SetUp() override {
-    ApiConnection::Instance.Get()->Domain = web_.Link("");
+    ApiConnection::Instance->Domain = web_.Link("");
     if (!TPSaver::Instance.Get()) Scenes::Kept().Add("Chosen").Add<TPSaver>();
-    TPSaver::Instance.Get()->sceneID = 12;
+    TPSaver::Instance->sceneID = 12;
   }
   LoadingManager& Loader() { return *LoadingManager::Instance.Get(); }
   bool Joined() {
-    return SmallWeb::Until(stage_, [] { return LoadingManager::Instance.Get() && LoadingManager::Instance.Get()->hasJoined; });
+    return SmallWeb::Until(stage_,
+                           [] { return LoadingManager::Instance.Get() && LoadingManager::Instance->hasJoined; });
   }
   int Asked(const std::string& path) { return web_.Asked("POST /API/v1/scenes/detailsScene/" + path); }
 };
@@ -64,7 +65,7 @@ TEST_F(LoadingManagerTest, BringsTheFilesOfAllPagesAndJoins) {
   ASSERT_TRUE(Joined());
   EXPECT_EQ(Asked("12"), 2);
   EXPECT_EQ(Loader().myTP->Documents.size(), 4u);
-  EXPECT_TRUE(CacheSystem::Instance.Get()->doesModelExist(web_.Link("/two.txt")));
+  EXPECT_TRUE(CacheSystem::Instance->doesModelExist(web_.Link("/two.txt")));
   EXPECT_EQ(web_.Asked("HEAD /paper.pdf") + web_.Asked("GET /paper.pdf"), 0);
   QueltEntry::Done();
   EXPECT_FALSE(LoadingManager::Instance.Get());
@@ -78,7 +79,7 @@ TEST_F(LoadingManagerTest, BringsTheFilesOfAllPagesAndJoins) {
 
 TEST_F(LoadingManagerTest, WhatConsistsOfNothingIsJoinedAtOnce) {
   for (int id : {TPSaver::NoSavedScene, 7}) {
-    TPSaver::Instance.Get()->sceneID = id;
+    TPSaver::Instance->sceneID = id;
     QueltEntry::Begin();
     EXPECT_TRUE(Joined()) << id;
     QueltEntry::Done();
@@ -86,7 +87,7 @@ TEST_F(LoadingManagerTest, WhatConsistsOfNothingIsJoinedAtOnce) {
 }
 
 TEST_F(LoadingManagerTest, TriesSixTimesMoreThanOnce) {
-  TPSaver::Instance.Get()->sceneID = 7;
+  TPSaver::Instance->sceneID = 7;
   struct Case {
     int failures;
     bool joins;
@@ -94,7 +95,7 @@ TEST_F(LoadingManagerTest, TriesSixTimesMoreThanOnce) {
   for (const Case& it : {Case{6, true}, Case{7, false}}) {
     failures_ = it.failures;
     QueltEntry::Begin();
-    auto joined = [] { return LoadingManager::Instance.Get() && LoadingManager::Instance.Get()->hasJoined; };
+    auto joined = [] { return LoadingManager::Instance.Get() && LoadingManager::Instance->hasJoined; };
     EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return joined() || QueltPopup::IsOpen(); }, 20, 0.1));
     EXPECT_EQ(joined(), it.joins);
     EXPECT_EQ(QueltPopup::IsOpen(), !it.joins);
@@ -111,7 +112,7 @@ TEST_F(LoadingManagerTest, AnExpiredSignInIsNotTriedAgain) {
 }
 
 TEST_F(LoadingManagerTest, OnlyAnEmptyIdMeansThatThereIsNothing) {
-  TPSaver::Instance.Get()->sceneID = 8;
+  TPSaver::Instance->sceneID = 8;
   QueltEntry::Begin();
   ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
   stage_.Run(0.5);
@@ -123,7 +124,7 @@ TEST_F(LoadingManagerTest, OnlyAnEmptyIdMeansThatThereIsNothing) {
 TEST_F(LoadingManagerTest, WhoBeginsWithAllOthersWaitsForThem) {
   bool counting = true;
   LoadingManager::roomCounts = [&counting] { return counting; };
-  TPSaver::Instance.Get()->sceneID = 7;
+  TPSaver::Instance->sceneID = 7;
   QueltEntry::Begin();
   Loader().startImmediatly = false;
   ASSERT_TRUE(SmallWeb::Until(stage_, [this] { return !Loader().isLoading; }));
@@ -139,16 +140,17 @@ TEST_F(LoadingManagerTest, WithoutItsFilesTheWayLeadsHome) {
   auto said = [] {
     auto* popup = Scenes::Find("QueltPopup");
     auto* message = popup ? popup->Find("Message") : nullptr;
-    return QueltPopup::IsOpen() && message && message->Get<Label>()->text() == Quelt::UI::QueltLoc::Get("world.error.download");
+    return QueltPopup::IsOpen() && message &&
+           message->Get<Label>()->text() == Quelt::UI::QueltLoc::Get("world.error.download");
   };
   std::string errors;
   Own<Object> listener = Make<Object>();
   Log::heard().Listen(&*listener, [&](Log::Level level, std::string_view line) {
     if (level == Log::Level::Error) errors.append(line);
   });
-  UserData::Instance.Get()->token = "a-token";
+  UserData::Instance->token = "a-token";
   for (const char* answer : {"CancelButton", "ConfirmButton"}) {
-    EXPECT_EQ(errors, "");  // to decline is no error
+    EXPECT_EQ(errors, "");                   // to decline is no error
     second_ = "http://127.0.0.1:1/two.txt";  // nobody listens there
     QueltEntry::Begin();
     ASSERT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
@@ -165,7 +167,8 @@ TEST_F(LoadingManagerTest, WhatStillWaitedDoesNotBeginAtHome) {
   QueltEntry::Begin();
   stage_.Frame();
   CacheSystem& files = *CacheSystem::Instance.Get();
-  for (size_t i = 0; i < CacheSystem::ParallelObjects; ++i) files.DownloadObject({.links = {"http://127.0.0.1:1/" + std::to_string(i)}});
+  for (size_t i = 0; i < CacheSystem::ParallelObjects; ++i)
+    files.DownloadObject({.links = {"http://127.0.0.1:1/" + std::to_string(i)}});
   files.DownloadObject({.links = {web_.Link("/later.txt")}});
   Loader().returnHome();
   EXPECT_FALSE(SmallWeb::Until(stage_, [this] { return web_.Asked("GET /later.txt") > 0; }, 1, 0.1));
@@ -187,6 +190,6 @@ TEST_F(LoadingManagerTest, PrefetchedDetailsGrowOldAndAreFew) {
   EXPECT_FALSE(QueltSceneWarmer::Take(4));
   // What was fetched for one person is not for the next one.
   QueltSceneWarmer::Warm(5);
-  UserData::Instance.Get()->token = "somebody else";
+  UserData::Instance->token = "somebody else";
   EXPECT_FALSE(QueltSceneWarmer::Take(5));
 }

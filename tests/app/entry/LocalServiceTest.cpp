@@ -1,14 +1,14 @@
-#include "app/entry/LocalService.h"
-
-#include <gtest/gtest.h>
-#include <sys/file.h>
 #include <curl/curl.h>
 #include <fcntl.h>
+#include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <fstream>
 #include <thread>
+
+#include "app/home/LocalService.h"
 
 namespace {
 
@@ -35,7 +35,8 @@ pid_t ServiceIn(const std::filesystem::path& folder) {
   for (const auto& process : std::filesystem::directory_iterator("/proc")) {
     std::string words;
     std::getline(std::ifstream(process.path() / "cmdline"), words);
-    if (words.find("quelt-service") != words.npos && words.find(folder) != words.npos) return std::stoi(process.path().filename());
+    if (words.find("quelt-service") != words.npos && words.find(folder) != words.npos)
+      return std::stoi(process.path().filename());
   }
   return 0;
 }

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/CacheSystem.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "base/Files.h"
 #include "engine/interface/graphics/Image.h"
 #include "tests/support/app/SmallWeb.h"
@@ -18,7 +18,7 @@ struct MediaFetchTest : testing::Test {
     return {.status = 404};
   }};
   Stage stage{StartQuelt};
-  ApiConnection& api = *ApiConnection::Instance->Get();
+  ApiConnection& api = *ApiConnection::Instance.Get();
 
   static std::string Tone() {
     std::vector<uint8_t> file = WavFile({1, 8000, std::vector<float>(800, 0.5f)});
@@ -44,7 +44,7 @@ TEST_F(MediaFetchTest, SoundsComeFromThisDeviceWhereTheyAreKept) {
   EXPECT_EQ(sound->link, link);
   EXPECT_NEAR(sound->clip->Seconds(), 0.1, 0.001);
 
-  CacheSystem& files = *CacheSystem::Instance->Get();
+  CacheSystem& files = *CacheSystem::Instance.Get();
   files.Keep(link, Tone());
   sound = Fetch(link);
   ASSERT_TRUE(sound);
@@ -59,7 +59,8 @@ TEST_F(MediaFetchTest, SoundsComeFromThisDeviceWhereTheyAreKept) {
   EXPECT_EQ(sound->link, link);
   EXPECT_EQ(files.isFileExists(link), "");
 
-  for (const char* path : {"/missing.mp3", "/page.mp3"}) EXPECT_EQ(Fetch(web.Link(path)).why, "Failed to load audio") << path;
+  for (const char* path : {"/missing.mp3", "/page.mp3"})
+    EXPECT_EQ(Fetch(web.Link(path)).why, "Failed to load audio") << path;
 }
 
 TEST_F(MediaFetchTest, APictureByItselfFromALinkOrAFile) {
@@ -71,7 +72,8 @@ TEST_F(MediaFetchTest, APictureByItselfFromALinkOrAFile) {
   ASSERT_TRUE(picture) << picture.why;
   EXPECT_EQ((*picture)->size(), (Vector2{64, 32}));
   EXPECT_EQ((*picture)->pivot, Vector2{});
-  for (const char* path : {"/missing.jpg", "/page.mp3"}) EXPECT_EQ(ask(api.getImageFromURL(web.Link(path))).why, "Failed to load image") << path;
+  for (const char* path : {"/missing.jpg", "/page.mp3"})
+    EXPECT_EQ(ask(api.getImageFromURL(web.Link(path))).why, "Failed to load image") << path;
 
   std::string file = Files::Data() + "/card.png";
   ASSERT_TRUE(Files::Write(file, Picture()));
@@ -87,7 +89,10 @@ TEST_F(MediaFetchTest, PicturesOrTheDefaultOneAndAnEndOfWaiting) {
     std::string link;
     bool shown, told, waits = true;
   };
-  for (const Case& one : {Case{web.Link("/card.png"), true, true}, {web.Link("/missing.jpg"), false, true}, {web.Link("/scan.TIF?page=2"), false, true, false}, {"", false, false, false}}) {
+  for (const Case& one : {Case{web.Link("/card.png"), true, true},
+                          {web.Link("/missing.jpg"), false, true},
+                          {web.Link("/scan.TIF?page=2"), false, true, false},
+                          {"", false, false, false}}) {
     SCOPED_TRACE(one.link);
     bool told = false;
     marker.SetActive(false);

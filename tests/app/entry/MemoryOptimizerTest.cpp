@@ -1,11 +1,10 @@
-#include "app/entry/content/MemoryOptimizer.h"
-
 #include <gtest/gtest.h>
 
+#include "app/files/pictures/MemoryOptimizer.h"
 #include "base/Workers.h"
+#include "engine/device/Device.h"
+#include "engine/files/PackedPixels.h"
 #include "engine/render/Blit.h"
-#include "engine/render/Device.h"
-#include "engine/render/PackedPixels.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "app/entry/backend/records/Accounts.h"
-#include "app/entry/backend/records/Animations.h"
-#include "app/entry/backend/records/Catalogue.h"
-#include "app/entry/backend/records/Spaces.h"
+#include "app/backend/records/Accounts.h"
+#include "app/backend/records/Animations.h"
+#include "app/backend/records/Catalogue.h"
+#include "app/backend/records/Spaces.h"
 
 namespace {
 
@@ -24,12 +24,14 @@ TEST(Records, PropertiesComeInAnyForm) {
 }
 
 TEST(Records, WhatIsOnlyReadIsNeverSentBack) {
-  auto scene = Record::Read<TP>(R"({"Id":"7","ApprovalStatus":"draft","Approved":1,"Documents":[{"pages":[{"index":0,"url":"a"}]}]})");
+  auto scene = Record::Read<TP>(
+      R"({"Id":"7","ApprovalStatus":"draft","Approved":1,"Documents":[{"pages":[{"index":0,"url":"a"}]}]})");
   ASSERT_TRUE(scene) << scene.why;
   EXPECT_EQ(scene->ApprovalStatus, "draft");
   EXPECT_EQ(scene->Documents[0].pages[0].url, "a");
   Json written = Record::ToTree(*scene);
-  EXPECT_FALSE(written.contains("ApprovalStatus") || written.contains("Approved") || written["Documents"][0].contains("pages"));
+  EXPECT_FALSE(written.contains("ApprovalStatus") || written.contains("Approved") ||
+               written["Documents"][0].contains("pages"));
   EXPECT_EQ(written["Documents"][0].begin().key(), "isUnityEnvironement");
   EXPECT_TRUE(written["idTp"].is_null());
   EXPECT_EQ(written["environnementUnity"].begin().key(), "identifier");
@@ -55,8 +57,10 @@ TEST(Records, AListKeepsWhatItDoesNotKnow) {
 
 TEST(Records, SigningInSaysEverything) {
   Json written = Record::ToTree(User{.Username = "marie", .Password = "secret"});
-  EXPECT_EQ(written.dump(), R"({"Result":false,"token":null,"refreshToken":null,"Id":null,"Nom":null,"Prenom":null,"isAdmin":0,)"
-                            R"("Image":null,"Username":"marie","avatar":null,"Password":"secret","Email":null,"Validate":0,"error":null})");
+  EXPECT_EQ(
+      written.dump(),
+      R"({"Result":false,"token":null,"refreshToken":null,"Id":null,"Nom":null,"Prenom":null,"isAdmin":0,)"
+      R"("Image":null,"Username":"marie","avatar":null,"Password":"secret","Email":null,"Validate":0,"error":null})");
   auto refused = Record::Read<UserError>(R"({"Email":["taken"]})");
   EXPECT_TRUE(refused && refused->Password.empty() && refused->Email.size() == 1);
 }
@@ -66,16 +70,19 @@ TEST(Records, AQuestionNamesOneThingAndLeavesTheRestOpen) {
   Json question = Record::ToTree(EnvironementObject{.Id = "3"});
   EXPECT_EQ(question.size(), 10u);
   EXPECT_TRUE(question["nom"].is_null() && question["OBJFile"].is_null());
-  EXPECT_EQ(Record::Write(TPAnimation{.SceneId = "7"}), R"({"SceneId":"7","objectid":null,"objecttype":null,"animations":[]})");
+  EXPECT_EQ(Record::Write(TPAnimation{.SceneId = "7"}),
+            R"({"SceneId":"7","objectid":null,"objecttype":null,"animations":[]})");
 }
 
 TEST(Records, APlacedModelGoesBackIntoTheCatalogue) {
   ElementsEnvironnement placed;
-  placed.Id = "own", placed.idElement = "12", placed.idCategorie = "3", placed.Categorie = "Chairs", placed.Nom = "Stool";
+  placed.Id = "own", placed.idElement = "12", placed.idCategorie = "3", placed.Categorie = "Chairs",
+  placed.Nom = "Stool";
   EnvironementObject model;
   model.CopyFromElementEnv(placed);
-  EXPECT_EQ(Record::Write(model), R"({"Id":"12","nom":"Stool","Folder":null,"MTLFile":null,"OBJFile":null,"Type":null,"Categorie":"3",)"
-                                  R"("NomCategorie":"Chairs","is3dModel":"1","Image":null})");
+  EXPECT_EQ(Record::Write(model),
+            R"({"Id":"12","nom":"Stool","Folder":null,"MTLFile":null,"OBJFile":null,"Type":null,"Categorie":"3",)"
+            R"("NomCategorie":"Chairs","is3dModel":"1","Image":null})");
 }
 
 TEST(Records, APlaceIsNeverFlat) {

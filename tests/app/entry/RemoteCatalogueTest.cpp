@@ -1,13 +1,12 @@
-#include "app/entry/content/RemoteCatalogue.h"
-
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/content/BundleLoader.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/files/downloads/RemoteCatalogue.h"
 #include "base/Hash.h"
 #include "base/Text.h"
-#include "engine/people/PersonModel.h"
-#include "engine/render/Texture.h"
+#include "content/people/PersonModel.h"
+#include "engine/device/Texture.h"
 #include "tests/support/app/SmallWeb.h"
 
 TEST(RemoteCatalogue, BringsContentThatLiesBehindALink) {
@@ -20,9 +19,13 @@ TEST(RemoteCatalogue, BringsContentThatLiesBehindALink) {
   };
   SmallWeb web([&](const HttpRequest& request) -> HttpResponse {
     if (request.path == "/harbour/list.json") {
-      return {.body = Json{{"content", {piece("Crane", "crane.glb", model, {{"needs", {"Sign", "Crane"}}, {"labels", {"harbour"}}}),
-                                        piece("Sign", "sign.png", picture), piece("Forged", "forged.png", "something else"),
-                                        {{"key", "Odd"}, {"file", "odd.png"}, {"hash", "../../odd"}}}}}.dump()};
+      return {.body =
+                  Json{{"content",
+                        {piece("Crane", "crane.glb", model, {{"needs", {"Sign", "Crane"}}, {"labels", {"harbour"}}}),
+                         piece("Sign", "sign.png", picture),
+                         piece("Forged", "forged.png", "something else"),
+                         {{"key", "Odd"}, {"file", "odd.png"}, {"hash", "../../odd"}}}}}
+                      .dump()};
     }
     if (request.path == "/harbour/crane.glb") return {.body = model};
     if (request.path.ends_with(".png")) return {.body = picture};
@@ -45,7 +48,8 @@ TEST(RemoteCatalogue, BringsContentThatLiesBehindALink) {
   std::string said;
   auto bring = [&](const char* key) {
     said.clear();
-    BundleLoader::Instance.Get()->Download({key}, {}, [&] { said = "here"; }, [&](const std::string& why) { said = why; });
+    BundleLoader::Instance->Download(
+        {key}, {}, [&] { said = "here"; }, [&](const std::string& why) { said = why; });
     SmallWeb::Until(stage, [&] { return !said.empty(); }, 10, 0.1);
     return said;
   };

@@ -1,16 +1,16 @@
 #include "tests/support/app/RoomsTest.h"
 
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/BundleLoader.h"
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/QueltPhotonAuth.h"
-#include "app/entry/rooms/RoomManager.h"
-#include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/entry/session/SceneData.h"
-#include "app/entry/session/TPSaver.h"
-#include "app/entry/session/UserData.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/QueltPhotonAuth.h"
+#include "app/network/RoomManager.h"
+#include "app/network/VirtualWorldManager.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/rooms/Account.h"
 
@@ -21,7 +21,7 @@ TEST_F(RoomsTest, TheSameSceneIsTheSameRoomUnlessOneWantsToBeAlone) {
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   Enter();
   EXPECT_EQ(People(), 2u);
-  VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene" && Multiplayer::Client().ready(); }));
   SceneData::instance.Get()->Entering(-1, "solo");
   Enter();
@@ -30,7 +30,8 @@ TEST_F(RoomsTest, TheSameSceneIsTheSameRoomUnlessOneWantsToBeAlone) {
 
 TEST_F(RoomsTest, ThingsAreThereForWhoComesLaterAndGoForAll) {
   Enter();
-  Task<Ref<Node>> ball = BundleSpawner::Instance.Get()->SpawnObject("Things/Ball", {1, 2, 3}, {}, {std::string("red")}, true);
+  Task<Ref<Node>> ball =
+      BundleSpawner::Instance->SpawnObject("Things/Ball", {1, 2, 3}, {}, {std::string("red")}, true);
   ASSERT_TRUE(Until([&] { return ball.Done(); }));
   Ref<Node> made = ball.Result();
   ASSERT_TRUE(made && made->shown());
@@ -39,7 +40,7 @@ TEST_F(RoomsTest, ThingsAreThereForWhoComesLaterAndGoForAll) {
   const RoomTable& told = *late.heard[0].content.As<RoomTable>();
   EXPECT_EQ(*told.Get<std::string>("prefabname"), "Things/Ball");
   EXPECT_EQ(*told.Get<int32_t>("photonviewid"), made->Get<NetView>()->id());
-  BundleSpawner::Instance.Get()->DeleteObject(*made);
+  BundleSpawner::Instance->DeleteObject(*made);
   ASSERT_TRUE(Until([&] { return late.heard.size() == 2; }));
   Guest& later = Meet("anna", "scene:42");
   ASSERT_TRUE(Until([&] { return later.In(); }));
@@ -52,9 +53,12 @@ TEST_F(RoomsTest, WhatOthersPlaceStandsHereToo) {
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   int32_t id = lena.client->AllocateViewId();
   lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                      RoomTable{{"prefabname", "Things/Ball"}, {"position", Vector3{4, 0, 0}}, {"rotation", Quaternion{}},
-                                {"photonviewid", id}, {"userPrefabExtension", false}},
-                      RoomClient::To::Others, RoomClient::Keep::Yes);
+                     RoomTable{{"prefabname", "Things/Ball"},
+                               {"position", Vector3{4, 0, 0}},
+                               {"rotation", Quaternion{}},
+                               {"photonviewid", id},
+                               {"userPrefabExtension", false}},
+                     RoomClient::To::Others, RoomClient::Keep::Yes);
   Enter();
   ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
   EXPECT_EQ(NetView::Find(id)->node().position(), (Vector3{4, 0, 0}));
@@ -65,7 +69,7 @@ TEST_F(RoomsTest, WhatOthersPlaceStandsHereToo) {
 
 TEST_F(RoomsTest, ADroppedLineComesBackAndNothingStandsTwice) {
   Enter();
-  Task<Ref<Node>> ball = BundleSpawner::Instance.Get()->SpawnObject("Things/Ball", {}, {});
+  Task<Ref<Node>> ball = BundleSpawner::Instance->SpawnObject("Things/Ball", {}, {});
   ASSERT_TRUE(Until([&] { return ball.Done(); }));
   Multiplayer::Client().Disconnect(Cause::ClientTimeout);
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
@@ -78,8 +82,8 @@ TEST_F(RoomsTest, ADroppedLineComesBackAndNothingStandsTwice) {
 
 TEST_F(RoomsTest, ALineThatEndsForGoodWhileTheWorldOpensLeadsHome) {
   ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
-  RoomManager::Instance.Get()->OnEnterButtonClicked("Fire drill", "GeneralScene");
-  ASSERT_TRUE(Until([] { return BundleLoader::Instance->Get()->IsLoading; }));
+  RoomManager::Instance->OnEnterButtonClicked("Fire drill", "GeneralScene");
+  ASSERT_TRUE(Until([] { return BundleLoader::Instance->IsLoading; }));
   Multiplayer::Client().Disconnect(Cause::ServerLogic);
   ASSERT_TRUE(Until([] { return Scenes::Active().name == "GeneralScene"; }));
   EXPECT_TRUE(Until([] { return Scenes::Active().name == "HomeScene" && Quelt::UI::QueltPopup::IsOpen(); }));
@@ -116,13 +120,13 @@ TEST_F(RoomsTest, OnlyTheLastWishCounts) {
     rooms.OnEnterButtonClicked("Fire drill", "GeneralScene");
     rooms.CancelJoin();
     ASSERT_TRUE(Until([&] { return client.state() == moment; }));
-    TPSaver::Instance.Get()->sceneID = 43;
+    TPSaver::Instance->sceneID = 43;
     rooms.OnEnterButtonClicked("First aid", "GeneralScene");
     ASSERT_TRUE(Until([&] { return Scenes::Active().name == "GeneralScene" && client.room(); }));
     EXPECT_EQ(*client.room()->properties.Get<std::string>("MatchKey"), "scene:43");
-    VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
     ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
-    TPSaver::Instance.Get()->sceneID = 42;
+    TPSaver::Instance->sceneID = 42;
   }
 }
 
@@ -136,7 +140,7 @@ TEST_F(RoomsTest, WhatIsEnteredNamesTheRoom) {
                           {-55, -1, "together", "Lab", "room-together-"},
                           {42, -1, "solo", "Lab", "scene-42-solo-"},
                           {42, -1, "Solo", "scene:42", "scene-42-together-"}}) {
-    TPSaver::Instance.Get()->sceneID = one.scene;
+    TPSaver::Instance->sceneID = one.scene;
     SceneData::instance.Get()->Entering(one.space, one.mode);
     RoomManager& rooms = *RoomManager::Instance.Get();
     rooms.RoomName = "Lab";
@@ -178,9 +182,11 @@ TEST_F(RoomsTest, AnInvitationLeadsIntoItsOwnRoom) {
     RoomManager::PreferRoom(one.invitedTo, one.room);
     Enter();
     const std::string& name = Multiplayer::Client().room()->name;
-    if (one.joined.empty()) EXPECT_TRUE(name != shared && name != theirs);
-    else EXPECT_EQ(name, one.joined);
-    VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+    if (one.joined.empty())
+      EXPECT_TRUE(name != shared && name != theirs);
+    else
+      EXPECT_EQ(name, one.joined);
+    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
     ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
   }
 }
@@ -199,7 +205,7 @@ TEST_F(RoomsTest, TheRoomSaysWhichWorldOpens) {
     SCOPED_TRACE(one.named ? one.named : "nothing");
     RoomClient& client = Multiplayer::Client();
     ASSERT_TRUE(Until([&] { return client.ready(); }));
-    TPSaver::Instance.Get()->sceneID = 100 + ++rooms;
+    TPSaver::Instance->sceneID = 100 + ++rooms;
     const std::string key = "scene:" + std::to_string(100 + rooms);
     RoomTable properties{{"MatchKey", key}};
     if (one.named) properties["SceneName"] = one.named;
@@ -209,11 +215,11 @@ TEST_F(RoomsTest, TheRoomSaysWhichWorldOpens) {
     host.client->Create(host.name, {.properties = properties, .shown = {"MatchKey"}});
     ASSERT_TRUE(Until([&] { return host.In(); }));
     SceneData::instance.Get()->SceneToLoadName = one.chosen;
-    RoomManager::Instance.Get()->OnEnterButtonClicked("Lab", "GeneralScene");
+    RoomManager::Instance->OnEnterButtonClicked("Lab", "GeneralScene");
     if (one.opened) {
       ASSERT_TRUE(Until([&] { return Scenes::Active().name == one.opened; }));
       EXPECT_EQ(client.room()->name, host.name);
-      VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+      VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
     } else {
       ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
       ASSERT_TRUE(Until([&] { return client.ready() && !client.room(); }));
@@ -245,13 +251,13 @@ TEST_F(RoomsTest, ASpaceFromElsewhereHearsAllThatWasSaid) {
   auto board = Make<RoomView>(*lena.client);
   board->SetId(700);
   board->Call(CallTo::OthersKept, "Write", std::string("welcome"));
-  TPSaver::Instance.Get()->sceneID = TPSaver::NoSavedScene;
+  TPSaver::Instance->sceneID = TPSaver::NoSavedScene;
   SceneData& chosen = *SceneData::instance.Get();
   chosen.Entering(7, SceneData::Together);
   chosen.isDLC = true;
   chosen.SceneToLoadName = "Harbour";
   ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
-  RoomManager::Instance.Get()->OnEnterButtonClicked("Harbour", "Harbour");
+  RoomManager::Instance->OnEnterButtonClicked("Harbour", "Harbour");
   ASSERT_TRUE(Until([] { return Multiplayer::InRoom() && Scenes::Active().name == "Harbour"; }));
   EXPECT_TRUE(Scenes::Named("QueltSpaceGeneralScene"));
   board->Call(CallTo::OthersKept, "Write", std::string(" aboard"));
@@ -275,7 +281,8 @@ TEST_F(RoomsTest, AtHomeTheLobbyIsFoundAgainOrItsLossIsSaid) {
     double begun = Clock::RealTime();
     client.Disconnect(one.cause);
     stage.Frame();
-    ASSERT_TRUE(Until([&] { return Quelt::UI::QueltPopup::IsOpen() || client.state() == RoomClient::State::Lobby; }, 30));
+    ASSERT_TRUE(
+        Until([&] { return Quelt::UI::QueltPopup::IsOpen() || client.state() == RoomClient::State::Lobby; }, 30));
     EXPECT_EQ(Quelt::UI::QueltPopup::IsOpen(), one.said);
     EXPECT_GE(Clock::RealTime() - begun, one.after);
     if (!one.said || one.away) continue;
@@ -289,7 +296,7 @@ TEST_F(RoomsTest, AtHomeTheLobbyIsFoundAgainOrItsLossIsSaid) {
 TEST_F(RoomsTest, ARoomThatCantBeMadeIsTriedThreeTimes) {
   RoomClient& client = Multiplayer::Client();
   ASSERT_TRUE(Until([&] { return client.ready(); }));
-  RoomManager::Instance.Get()->OnEnterButtonClicked("Lab", "GeneralScene");
+  RoomManager::Instance->OnEnterButtonClicked("Lab", "GeneralScene");
   for (int failures = 1; failures <= 3; ++failures) {
     EXPECT_TRUE(RoomManager::Switching());
     client.JoinFailed(RoomClient::How::Create, Protocol::NameTaken, "A room of this name exists");
@@ -302,8 +309,8 @@ TEST_F(RoomsTest, ARoomThatCantBeMadeIsTriedThreeTimes) {
 TEST_F(RoomsTest, AnExpiredSignInIsSaidOnceAndSignsOut) {
   int out = 0;
   QueltPhotonAuth::signOut = Action<>([&out] { ++out; });
-  UserData::Instance.Get()->token = "old";
-  Task<Reading<Json>> asked = ApiConnection::Instance.Get()->ApiGet<Json>("/avatars/me", "old");
+  UserData::Instance->token = "old";
+  Task<Reading<Json>> asked = ApiConnection::Instance->ApiGet<Json>("/avatars/me", "old");
   ASSERT_TRUE(Until([&] { return asked.Done(); }));
   EXPECT_TRUE(ApiConnection::LoginRefused());
   ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));

@@ -3,14 +3,14 @@
 #include <thread>
 
 #include "app/Start.h"
-#include "app/entry/backend/Online.h"
-#include "app/entry/content/BundleLoader.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/session/UserData.h"
-#include "app/entry/start/LoginManager.h"
+#include "app/backend/client/Online.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/home/start/LoginManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltUiScale.h"
+#include "app/network/Multiplayer.h"
 #include "base/Credentials.h"
 #include "base/Settings.h"
 #include "tests/support/engine/Stage.h"
@@ -41,11 +41,11 @@ struct SigningInTest : testing::Test {
   bool In(std::string_view scene) {
     return Until([&] { return Scenes::Active().name == scene; });
   }
-  LoginManager& Login() { return *LoginManager::Current->Get(); }
+  LoginManager& Login() { return *LoginManager::Current.Get(); }
   std::string Said() { return Login().messages[0]->text(); }
   void OpenSignIn() {
     Scenes::Load("LoginScene");
-    ASSERT_TRUE(Until([] { return LoginManager::Current->Get() != nullptr; }));
+    ASSERT_TRUE(Until([] { return LoginManager::Current.Get() != nullptr; }));
     stage.Run(0.3);
   }
   void Fill(LoginManager::Field& field, std::string_view text) {
@@ -77,7 +77,7 @@ TEST_F(SigningInTest, ANewPersonGoesTheWholeWayAndIsKnownNextTime) {
   stage.Run(0.5);
   SignUp();
   ASSERT_TRUE(In("HomeScene")) << Said();
-  EXPECT_EQ(UserData::Instance.Get()->username, "maya");
+  EXPECT_EQ(UserData::Instance->username, "maya");
   EXPECT_TRUE(Multiplayer::Client().ready());
 
   LogoutManager::SignOut();
@@ -92,7 +92,7 @@ TEST_F(SigningInTest, ANewPersonGoesTheWholeWayAndIsKnownNextTime) {
   EXPECT_NE(Credentials::Get("refreshtoken"), "");
   // As after a restart: nothing but what is stored.
   Multiplayer::Client().Disconnect();
-  UserData::Instance.Get()->ClearData();
+  UserData::Instance->ClearData();
   OpenSignIn();
   ASSERT_TRUE(In("HomeScene")) << Said();
 }
@@ -112,7 +112,9 @@ TEST_F(SigningInTest, WhatIsWrongStandsWhereItIsWrong) {
     const char *name, *secret, *key;
     bool atName;
   };
-  for (const Case& it : {Case{" ", "secret", "login.error.noUsername", true}, {"maya", "", "login.error.noPassword", false}, {"ma", "secret", "form.error.tooShort", true}}) {
+  for (const Case& it : {Case{" ", "secret", "login.error.noUsername", true},
+                         {"maya", "", "login.error.noPassword", false},
+                         {"ma", "secret", "form.error.tooShort", true}}) {
     Login().username->SetValue(it.name);
     Login().password->SetValue(it.secret);
     Login().OnClickLogin();
@@ -169,7 +171,7 @@ TEST_F(SigningInTest, OneDroppedLineIsMendedQuietly) {
     ASSERT_TRUE(In("HomeScene")) << Said();
     EXPECT_TRUE(Multiplayer::Client().ready());
     Multiplayer::Client().Disconnect();
-    UserData::Instance.Get()->ClearData();
+    UserData::Instance->ClearData();
   }
 }
 
@@ -180,7 +182,7 @@ TEST_F(SigningInTest, SigningOutWaitsForASceneThatLoads) {
   Scenes::Add("Slow", [](Scene& scene) { scene.Add("Thing"); });
   BundleLoader::Activate activate;
   BundleLoader::SceneActivationGate = [&](BundleLoader::Activate ready) { activate = std::move(ready); };
-  BundleLoader::Instance->Get()->LoadScene("Slow");
+  BundleLoader::Instance->LoadScene("Slow");
   ASSERT_TRUE(Until([&] { return static_cast<bool>(activate); }));
   LogoutManager::SignOut();
   BundleLoader::SceneActivationGate = nullptr;
@@ -230,9 +232,12 @@ TEST_F(SigningInTest, TheLongestPageIsReadableAtTheLargestSize) {
   Login().SetRegisterUiActive();
   Login().OnClickCreateAccount();  // an error makes it longer still
   stage.Run(0.5);
-  auto corners = [&](std::string_view part) { return QueltScreen::ScreenCorners(*stage.Find("Register/" + std::string(part)).Get<Box>()); };
+  auto corners = [&](std::string_view part) {
+    return QueltScreen::ScreenCorners(*stage.Find("Register/" + std::string(part)).Get<Box>());
+  };
   float above = std::numeric_limits<float>::max();
-  for (const char* part : {"Title/Text", "Title/Body", "Username/Label", "Username/Box", "Email/Label", "Email/Box", "Main", "Foot/Link"}) {
+  for (const char* part : {"Title/Text", "Title/Body", "Username/Label", "Username/Box", "Email/Label", "Email/Box",
+                           "Main", "Foot/Link"}) {
     EXPECT_LE(corners(part)[1].y, above + 0.5f) << part;
     above = corners(part)[0].y;
   }
@@ -243,8 +248,10 @@ TEST_F(SigningInTest, TheLongestPageIsReadableAtTheLargestSize) {
 }
 
 TEST(SigningIn, KnowsWhatAnAddressLooksLike) {
-  for (const char* good : {"a@b.c", "maya.delcourt@example.org"}) EXPECT_TRUE(LoginManager::LooksLikeEmail(good)) << good;
-  for (const char* bad : {"", "a@.c", "@b.c", "a@b.", "a @b.c", "a@b@c.d", "a.b"}) EXPECT_FALSE(LoginManager::LooksLikeEmail(bad)) << bad;
+  for (const char* good : {"a@b.c", "maya.delcourt@example.org"})
+    EXPECT_TRUE(LoginManager::LooksLikeEmail(good)) << good;
+  for (const char* bad : {"", "a@.c", "@b.c", "a@b.", "a @b.c", "a@b@c.d", "a.b"})
+    EXPECT_FALSE(LoginManager::LooksLikeEmail(bad)) << bad;
 }
 
 }  // namespace

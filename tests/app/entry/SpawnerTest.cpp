@@ -1,8 +1,8 @@
-#include "app/entry/content/BundleLoader.h"
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/entry/session/TPSaver.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
 #include "engine/scene/Waits.h"
 #include "tests/support/app/RoomsTest.h"
 
@@ -55,10 +55,11 @@ struct SpawnerTest : RoomsTest {
   int32_t MakeAs(Guest& guest, const char* key, Ints parts = {}, RoomList data = {}) {
     int32_t id = guest.client->AllocateViewId();
     Know(guest, id);
-    RoomTable table{{"prefabname", key}, {"position", Vector3{}}, {"rotation", Quaternion{}}, {"photonviewid", id},
-                    {"userPrefabExtension", false}, {"customdata", data}};
+    RoomTable table{{"prefabname", key},  {"position", Vector3{}},        {"rotation", Quaternion{}},
+                    {"photonviewid", id}, {"userPrefabExtension", false}, {"customdata", data}};
     if (!parts.empty()) table["childsIds"] = parts;
-    guest.client->Raise(BundleSpawner::ManualInstantiationCodePhoton, table, RoomClient::To::Others, RoomClient::Keep::Yes);
+    guest.client->Raise(BundleSpawner::ManualInstantiationCodePhoton, table, RoomClient::To::Others,
+                        RoomClient::Keep::Yes);
     return id;
   }
   RoomView& Know(Guest& guest, int32_t id) {
@@ -81,7 +82,8 @@ TEST_F(SpawnerTest, EachPartOfAThingHasItsNumber) {
   ASSERT_TRUE(Until([&] { return lena.heard.size() == 2; }));
   auto parts = [&](size_t at) { return lena.heard[at].content.As<RoomTable>()->Get<Ints>("childsIds"); };
   ASSERT_TRUE(parts(0));
-  EXPECT_EQ(*parts(0), (Ints{cart.node().Child("Left")->Get<NetView>()->id(), cart.node().Child("Right")->Get<NetView>()->id()}));
+  EXPECT_EQ(*parts(0),
+            (Ints{cart.node().Child("Left")->Get<NetView>()->id(), cart.node().Child("Right")->Get<NetView>()->id()}));
   EXPECT_FALSE(parts(1));
 
   int32_t theirs = MakeAs(lena, "Things/Cart", {700001, 700002}), odd = MakeAs(lena, "Things/Cart", {700003});
@@ -101,7 +103,7 @@ TEST_F(SpawnerTest, WhatIsSaidOfAThingWaitsUntilItStands) {
 
   // Not even a scene that opens beside lets it go on.
   bool opened = false;
-  BundleLoader::Instance->Get()->LoadScene("Annex", Action<>([&] { opened = true; }), SceneMode::Added);
+  BundleLoader::Instance->LoadScene("Annex", Action<>([&] { opened = true; }), SceneMode::Added);
   ASSERT_TRUE(Until([&] { return opened; }));
   Until([] { return false; }, 0.2);
   EXPECT_FALSE(NetView::Find(ball));
@@ -121,12 +123,12 @@ TEST_F(SpawnerTest, WhatLoadsForARoomThatWasLeftIsForgotten) {
   MakeAs(lena, "Far/Cart");
   Enter();
   ASSERT_TRUE(Until([] { return BundleSpawner::Busy(); }));
-  VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
   ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
   Guest& omar = Meet("omar", "scene:43");
   ASSERT_TRUE(Until([&] { return omar.In(); }));
   int32_t cart = MakeAs(omar, "Far/Cart"), ball = MakeAs(omar, "Things/Ball");
-  TPSaver::Instance.Get()->sceneID = 43;
+  TPSaver::Instance->sceneID = 43;
   TaskSource<> first = std::exchange(far->here, TaskSource<>());
   Enter();
   ASSERT_TRUE(Until([] { return BundleSpawner::Busy(); }));
@@ -176,11 +178,14 @@ TEST_F(SpawnerTest, ADropLosesNothingAndDoublesNothing) {
     standing.clear();
     for (const RoomEvent& event : heard) {
       const RoomTable* table = event.content.As<RoomTable>();
-      if (table) standing[*table->Get<int32_t>("photonviewid")] += event.code == BundleSpawner::ManualInstantiationCodePhoton ? 1 : -1;
+      if (table)
+        standing[*table->Get<int32_t>("photonviewid")] +=
+            event.code == BundleSpawner::ManualInstantiationCodePhoton ? 1 : -1;
     }
     return standing;
   };
-  EXPECT_TRUE(Until([&] { return look(omar.heard) == std::map<int32_t, int>{{old, 1}, {theirs, 1}, {unheard, 1}}; })) << testing::PrintToString(standing);
+  EXPECT_TRUE(Until([&] { return look(omar.heard) == std::map<int32_t, int>{{old, 1}, {theirs, 1}, {unheard, 1}}; }))
+      << testing::PrintToString(standing);
   EXPECT_EQ(look(lena.heard), (std::map<int32_t, int>{{gone, -1}, {unheard, 1}})) << testing::PrintToString(standing);
 }
 

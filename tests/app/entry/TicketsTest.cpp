@@ -3,11 +3,11 @@
 #include <deque>
 
 #include "app/Start.h"
-#include "app/entry/backend/Online.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/QueltPhotonAuth.h"
-#include "app/entry/session/UserData.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/backend/client/Online.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/QueltPhotonAuth.h"
 #include "base/Dates.h"
 #include "base/Json.h"
 #include "engine/interface/graphics/Label.h"
@@ -81,7 +81,7 @@ TEST_F(TicketsTest, ATicketServesForAsLongAsItIsGood) {
     Give({Ticket(one.answer)});
     int before = Asked();
     for (const char* person : {"7", one.second}) {
-      UserData::Instance.Get()->id = person;
+      UserData::Instance->id = person;
       EXPECT_EQ(Connect(), "a");
     }
     EXPECT_EQ(Asked() - before, one.asked);
@@ -107,7 +107,10 @@ TEST_F(TicketsTest, TheBackendIsAskedThreeTimesAndNotWithoutAPause) {
   Give({Ticket({{"ticket", "c"}})});
   stage.Run(0.5);
   stage.Click("ConfirmButton");
-  EXPECT_TRUE(Until([&] { return Multiplayer::Client().identity().Get<std::string>("ticket") && *Multiplayer::Client().identity().Get<std::string>("ticket") == "c"; }));
+  EXPECT_TRUE(Until([&] {
+    return Multiplayer::Client().identity().Get<std::string>("ticket") &&
+           *Multiplayer::Client().identity().Get<std::string>("ticket") == "c";
+  }));
 }
 
 // Refused once, one comes with a new ticket. Where tickets aren't known at all, that wouldn't help.
@@ -117,7 +120,9 @@ TEST_F(TicketsTest, WhatTheRoomsAnswerIsShownUnlessItIsACode) {
     int refusals;
     bool shown;
   };
-  for (const Case& one : {Case{"Authentication: NONE CONFIGURED here", 1, true}, {"Not today, please", 2, true}, {"Error_17", 2, false}}) {
+  for (const Case& one : {Case{"Authentication: NONE CONFIGURED here", 1, true},
+                          {"Not today, please", 2, true},
+                          {"Error_17", 2, false}}) {
     SCOPED_TRACE(one.answer);
     Give({Ticket({{"ticket", "a"}})});
     Connect();
@@ -138,7 +143,7 @@ TEST_F(TicketsTest, WhoSignsOutMeanwhileIsLeftAlone) {
   Give({{.status = 500}, {.status = 500}, Ticket({{"ticket", "late"}})});
   QueltPhotonAuth::Connect();
   ASSERT_TRUE(Until([&] { return Asked() == 2; }));
-  UserData::Instance.Get()->ClearData();
+  UserData::Instance->ClearData();
   QueltPhotonAuth::Forget();
   stage.Run(10);
   EXPECT_EQ(Asked(), 2);
@@ -146,8 +151,8 @@ TEST_F(TicketsTest, WhoSignsOutMeanwhileIsLeftAlone) {
   EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
 
   // Somebody else signs in while an old answer is on its way.
-  UserData::Instance.Get()->id = "8";
-  UserData::Instance.Get()->token = "somebody else";
+  UserData::Instance->id = "8";
+  UserData::Instance->token = "somebody else";
   Give({Ticket({{"ticket", "old"}}), Ticket({{"ticket", "new"}})});
   QueltPhotonAuth::Connect();
   QueltPhotonAuth::Forget();

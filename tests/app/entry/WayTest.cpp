@@ -1,17 +1,17 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/backend/Online.h"
-#include "app/entry/content/PersistentLoadingCamera.h"
-#include "app/entry/entering/QueltLoadingHome.h"
-#include "app/entry/entering/RoomJoinPhoton.h"
-#include "app/entry/home/QueltSpaceManager.h"
-#include "app/entry/home/TPSLoader.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/RoomManager.h"
-#include "app/entry/start/LoginManager.h"
+#include "app/backend/client/Online.h"
+#include "app/home/entering/QueltLoadingHome.h"
+#include "app/home/lists/QueltSpaceManager.h"
+#include "app/home/lists/RoomJoinPhoton.h"
+#include "app/home/lists/TPSLoader.h"
+#include "app/home/start/LoginManager.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/RoomManager.h"
 #include "base/Settings.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
@@ -46,10 +46,13 @@ class Way {
 
   // Whoever is asked whether files may be downloaded allows it.
   bool Until(const std::function<bool()>& holds, double seconds = 20) {
-    return SmallWeb::Until(stage, [&] {
-      if (Asks("download.title")) Confirm();
-      return holds();
-    }, seconds, 0.1);
+    return SmallWeb::Until(
+        stage,
+        [&] {
+          if (Asks("download.title")) Confirm();
+          return holds();
+        },
+        seconds, 0.1);
   }
   static bool In(std::string_view name) { return Scenes::Active().name == name && !PersistentLoadingCamera::CoverUp(); }
 
@@ -58,10 +61,11 @@ class Way {
   // Everything that says that something went wrong, and is seen.
   std::set<std::string> Said() {
     constexpr const char* Sentences[] = {
-        "common.offline",       "login.error.service", "login.error.failed",   "login.error.signInAgain", "photon.offline.body",
-        "photon.refused.body",  "photon.session.body", "photon.lost.joining",  "photon.lost.body",        "room.joinFailed.body",
-        "world.error.download", "browse.scenesFailed", "browse.listFailed",    "worlds.error.list",       "download.failed",
-        "download.incomplete",  "loading.serverGone",  "browse.wrongPassword", "forgot.error.notFound"};
+        "common.offline",      "login.error.service",  "login.error.failed",   "login.error.signInAgain",
+        "photon.offline.body", "photon.refused.body",  "photon.session.body",  "photon.lost.joining",
+        "photon.lost.body",    "room.joinFailed.body", "world.error.download", "browse.scenesFailed",
+        "browse.listFailed",   "worlds.error.list",    "download.failed",      "download.incomplete",
+        "loading.serverGone",  "browse.wrongPassword", "forgot.error.notFound"};
     std::set<std::string> said;
     auto look = [&](auto& look, Node& node) -> void {
       if (!node.active()) return;
@@ -91,7 +95,7 @@ class Way {
   void AtTheStart() { Scenes::Load("StartScene"); }
   void AtTheDoor() {
     Scenes::Load("LoginScene");
-    Until([] { return LoginManager::Current->Get() != nullptr; });
+    Until([] { return LoginManager::Current.Get() != nullptr; });
     stage.Run(0.3);
   }
   void AtHome() {
@@ -107,7 +111,7 @@ class Way {
 
   // ---- what people do
 
-  LoginManager& Login() { return *LoginManager::Current->Get(); }
+  LoginManager& Login() { return *LoginManager::Current.Get(); }
   void Wait() {
     if (stage.Has("Again") && stage.Find("Again").shown()) stage.Click("Again");
   }
@@ -132,7 +136,7 @@ class Way {
     Login().recoveryEmail->SetValue("lena@example.org");
     Login().SendForgotPasswordEmail();
   }
-  void List() { TPSLoader::Instance->Get()->ReloadScenesFromAPI(); }
+  void List() { TPSLoader::Instance->ReloadScenesFromAPI(); }
   void Open() {
     stage.Click("The studio");
     stage.Click("The studio");
@@ -145,12 +149,14 @@ class Way {
 
   void Worlds() {
     stage.Run(0.3);
-    QueltSpaceManager* screen = QueltSpaceManager::instance->Get();
-    if (screen && screen->ActiveAndEnabled()) stage.Click("WorldsPanel/QueltSpace/Empty/Again");
-    else stage.Click("Tabs/WorldsPanel");
+    QueltSpaceManager* screen = QueltSpaceManager::instance.Get();
+    if (screen && screen->ActiveAndEnabled())
+      stage.Click("WorldsPanel/QueltSpace/Empty/Again");
+    else
+      stage.Click("Tabs/WorldsPanel");
   }
   void Unlock() {
-    TPSLoader& list = *TPSLoader::Instance->Get();
+    TPSLoader& list = *TPSLoader::Instance.Get();
     if (!list.passwordPopUp->shown()) stage.Click("Vault"), stage.Click("Vault");
     list.passwordField->SetText("open sesame");
     stage.Run(1);  // buttons rest for a moment
@@ -182,9 +188,11 @@ class Way {
   bool AskedToSignIn() { return In("LoginScene"); }
   bool Home() { return In("HomeScene") && Multiplayer::Client().ready(); }
   bool Told() { return Login().messages[0]->text() == QueltLoc::Get("forgot.sent"); }
-  bool Listed() { return stage.Has("The studio") && !TPSLoader::Instance->Get()->Loading(); }
-  bool Opened() { return TPSLoader::Instance->Get()->InScenes(); }
-  bool WorldsListed() { return QueltSpaceManager::instance->Get() && QueltSpaceManager::instance->Get()->spacesReady && Free(); }
+  bool Listed() { return stage.Has("The studio") && !TPSLoader::Instance->Loading(); }
+  bool Opened() { return TPSLoader::Instance->InScenes(); }
+  bool WorldsListed() {
+    return QueltSpaceManager::instance.Get() && QueltSpaceManager::instance.Get()->spacesReady && Free();
+  }
   bool Inside() { return In("GeneralScene") && Multiplayer::InRoom(); }
 
   // ---- what goes wrong
@@ -194,8 +202,10 @@ class Way {
     constexpr MoodyService::Mood Moods[] = {MoodyService::Dropped, MoodyService::Silent, MoodyService::Broken,
                                             MoodyService::Half,    MoodyService::Portal, MoodyService::Expired};
     if (fault == Slow) Web::Pace = 10;
-    if (route == "rooms") SpoilRooms(fault);
-    else if (!route.empty()) service.When(route, Moods[fault]);
+    if (route == "rooms")
+      SpoilRooms(fault);
+    else if (!route.empty())
+      service.When(route, Moods[fault]);
   }
   void Repair(const std::string& route) {
     spoiled_.reset();
@@ -211,13 +221,16 @@ class Way {
  private:
   // Somebody else answers where the rooms should be.
   void SpoilRooms(Fault fault) {
-    if (fault == SignedOut) service.refusesTickets = true;
-    else Online::Use({fault == Away ? "http://127.0.0.1:1" : elsewhere_.Link("")});
+    if (fault == SignedOut)
+      service.refusesTickets = true;
+    else
+      Online::Use({fault == Away ? "http://127.0.0.1:1" : elsewhere_.Link("")});
   }
   HttpResponse Elsewhere() {
     if (spoiled_ == Slow) std::lock_guard wait(patience_);
     if (spoiled_ == Error) return {.status = 500, .body = R"({"error":"Something broke"})"};
-    return {.type = "text/html", .body = spoiled_ == Half ? "<html><bo" : "<html><body>Welcome to our hotel</body></html>"};
+    return {.type = "text/html",
+            .body = spoiled_ == Half ? "<html><bo" : "<html><body>Welcome to our hotel</body></html>"};
   }
 
   std::optional<Fault> spoiled_;
@@ -235,33 +248,97 @@ struct Step {
 
 // For each step and each fault, the one sentence that people read.
 const Step Steps[] = {
-    {"version", "/tps/update", &Way::AtTheStart, &Way::Wait, &Way::AskedToSignIn,
-     {"loading.serverGone", "loading.serverGone", "loading.serverGone", "loading.serverGone", "loading.serverGone", nullptr}},
-    {"recovery", "/users/recoverPassword", &Way::AtTheDoor, &Way::Recover, &Way::Told,
+    {"version",
+     "/tps/update",
+     &Way::AtTheStart,
+     &Way::Wait,
+     &Way::AskedToSignIn,
+     {"loading.serverGone", "loading.serverGone", "loading.serverGone", "loading.serverGone", "loading.serverGone",
+      nullptr}},
+    {"recovery",
+     "/users/recoverPassword",
+     &Way::AtTheDoor,
+     &Way::Recover,
+     &Way::Told,
      {"common.offline", "common.offline", "login.error.service", "common.offline", "common.offline", nullptr}},
-    {"sign-up", "/users/register", &Way::AtTheDoor, &Way::SignUp, &Way::Home,
+    {"sign-up",
+     "/users/register",
+     &Way::AtTheDoor,
+     &Way::SignUp,
+     &Way::Home,
      {"common.offline", "common.offline", "login.error.service", "common.offline", "common.offline", nullptr}},
-    {"sign-in", "/users/connect", &Way::AtTheDoor, &Way::SignIn, &Way::Home,
+    {"sign-in",
+     "/users/connect",
+     &Way::AtTheDoor,
+     &Way::SignIn,
+     &Way::Home,
      {"common.offline", "common.offline", "login.error.service", "common.offline", "common.offline", nullptr}},
-    {"ticket", "/photon/ticket", &Way::AtTheDoor, &Way::SignIn, &Way::Home,
-     {"photon.offline.body", "photon.offline.body", "photon.offline.body", "photon.offline.body", "photon.offline.body", "photon.session.body"}},
-    {"connection", "rooms", &Way::AtTheDoor, &Way::SignIn, &Way::Home,
+    {"ticket",
+     "/photon/ticket",
+     &Way::AtTheDoor,
+     &Way::SignIn,
+     &Way::Home,
+     {"photon.offline.body", "photon.offline.body", "photon.offline.body", "photon.offline.body", "photon.offline.body",
+      "photon.session.body"}},
+    {"connection",
+     "rooms",
+     &Way::AtTheDoor,
+     &Way::SignIn,
+     &Way::Home,
      {"common.offline", "common.offline", "common.offline", "common.offline", "common.offline", "photon.refused.body"}},
-    {"spaces", "/tps/list", &Way::AtHome, &Way::List, &Way::Listed,
-     {"common.offline", "common.offline", "login.error.service", "login.error.service", "login.error.service", "photon.session.body"}},
-    {"scenes", "/scenes/getAll", &Way::AtHome, &Way::Open, &Way::Opened,
-     {"browse.scenesFailed", "browse.scenesFailed", "browse.scenesFailed", "browse.scenesFailed", "browse.scenesFailed", "photon.session.body"}},
-    {"password", "/tps/checkPassword", &Way::AtHome, &Way::Unlock, &Way::Opened,
-     {"common.offline", "common.offline", "login.error.service", "login.error.service", "login.error.service", "photon.session.body"}},
-    {"worlds", "/queltSpaces", &Way::AtHome, &Way::Worlds, &Way::WorldsListed,
-     {"worlds.error.list", "worlds.error.list", "worlds.error.list", "worlds.error.list", "worlds.error.list", "photon.session.body"}},
-    {"details", "/scenes/detailsScene", &Way::AtHome, &Way::Enter, &Way::Inside,
-     {"room.joinFailed.body", "room.joinFailed.body", "room.joinFailed.body", "room.joinFailed.body", "room.joinFailed.body", "photon.session.body"}},
-    {"files", "/files", &Way::AtHome, &Way::Enter, &Way::Inside,
-     {"world.error.download", "room.joinFailed.body", "download.incomplete", "world.error.download", "download.incomplete", nullptr}},
-    {"joining", "", &Way::AtHome, &Way::Join, &Way::Inside,
+    {"spaces",
+     "/tps/list",
+     &Way::AtHome,
+     &Way::List,
+     &Way::Listed,
+     {"common.offline", "common.offline", "login.error.service", "login.error.service", "login.error.service",
+      "photon.session.body"}},
+    {"scenes",
+     "/scenes/getAll",
+     &Way::AtHome,
+     &Way::Open,
+     &Way::Opened,
+     {"browse.scenesFailed", "browse.scenesFailed", "browse.scenesFailed", "browse.scenesFailed", "browse.scenesFailed",
+      "photon.session.body"}},
+    {"password",
+     "/tps/checkPassword",
+     &Way::AtHome,
+     &Way::Unlock,
+     &Way::Opened,
+     {"common.offline", "common.offline", "login.error.service", "login.error.service", "login.error.service",
+      "photon.session.body"}},
+    {"worlds",
+     "/queltSpaces",
+     &Way::AtHome,
+     &Way::Worlds,
+     &Way::WorldsListed,
+     {"worlds.error.list", "worlds.error.list", "worlds.error.list", "worlds.error.list", "worlds.error.list",
+      "photon.session.body"}},
+    {"details",
+     "/scenes/detailsScene",
+     &Way::AtHome,
+     &Way::Enter,
+     &Way::Inside,
+     {"room.joinFailed.body", "room.joinFailed.body", "room.joinFailed.body", "room.joinFailed.body",
+      "room.joinFailed.body", "photon.session.body"}},
+    {"files",
+     "/files",
+     &Way::AtHome,
+     &Way::Enter,
+     &Way::Inside,
+     {"world.error.download", "room.joinFailed.body", "download.incomplete", "world.error.download",
+      "download.incomplete", nullptr}},
+    {"joining",
+     "",
+     &Way::AtHome,
+     &Way::Join,
+     &Way::Inside,
      {"photon.lost.joining", "photon.lost.joining", "photon.lost.joining", "photon.lost.joining", nullptr, nullptr}},
-    {"return", "", &Way::InTheRoom, &Way::Return, &Way::Inside,
+    {"return",
+     "",
+     &Way::InTheRoom,
+     &Way::Return,
+     &Way::Inside,
      {"photon.lost.body", nullptr, "photon.lost.body", nullptr, nullptr, nullptr}},
 };
 
@@ -310,7 +387,8 @@ TEST(Way, WhoHasLeftIsAskedNothingMore) {
   QueltLoadingHome::Leave();
   way.Repair("/files");
   way.stage.Run(0.1);
-  EXPECT_FALSE(SmallWeb::Until(way.stage, [] { return QueltPopup::IsOpen() || PersistentLoadingCamera::CoverUp(); }, 1));
+  EXPECT_FALSE(
+      SmallWeb::Until(way.stage, [] { return QueltPopup::IsOpen() || PersistentLoadingCamera::CoverUp(); }, 1));
   way.Enter();
   EXPECT_TRUE(way.Until([&] { return way.Inside(); }));
 }

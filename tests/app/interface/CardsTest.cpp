@@ -74,7 +74,8 @@ TEST_F(CardsTest, ButtonsOfCardsCanBePressedAtOnceAgain) {
 
 TEST_F(CardsTest, QuietPartsShowUnderThePointerAndAlwaysOnAPhone) {
   for (bool phone : {false, true}) {
-    if (phone) stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    if (phone)
+      stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     QueltCardView& card = Card(root);
     Group& quiet = card.more->node().Add<Group>();
     QueltCardFeel::On(card, card.plate.Get(), &quiet);
@@ -128,8 +129,10 @@ TEST_F(CardsTest, AFingerHoldsForTheMenuAMouseCarriesAtOnce) {
     const char* what;
     float held, moved;
     std::string told;
-  } touches[] = {
-      {"short", 0.3f, 0, "open "}, {"long", 0.6f, 0, menu}, {"moved early", 0.2f, 60, ""}, {"moved late", 0.6f, 60, "lift drop "}};
+  } touches[] = {{"short", 0.3f, 0, "open "},
+                 {"long", 0.6f, 0, menu},
+                 {"moved early", 0.2f, 60, ""},
+                 {"moved late", 0.6f, 60, "lift drop "}};
   for (const auto& touch : touches) {
     page.told.clear();
     float before = list.content()->anchoredPosition().y;

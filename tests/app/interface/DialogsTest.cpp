@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/fields/QueltField.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltPrompt.h"
+#include "app/interface/focus/QueltField.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/engine/Stage.h"
@@ -24,7 +24,10 @@ struct Owner : Component {
 struct DialogsTest : testing::Test {
   Stage stage{StartQuelt};
   Owner& owner = stage.Add("Owner").Add<Owner>();
-  void Ask() { QueltPopup::Ask("Delete?", "It goes.", "Delete", "Cancel", {&owner, &Owner::Confirm}, {&owner, &Owner::Cancel}, true); }
+  void Ask() {
+    QueltPopup::Ask("Delete?", "It goes.", "Delete", "Cancel", {&owner, &Owner::Confirm}, {&owner, &Owner::Cancel},
+                    true);
+  }
 };
 
 TEST_F(DialogsTest, APopupIsAnsweredOnce) {
@@ -88,9 +91,9 @@ TEST_F(DialogsTest, KeysAnswerAPopup) {
 }
 
 TEST_F(DialogsTest, TheEnterThatBringsAPopupIsNoAnswer) {
-  QueltPrompt::Ask("Name", "", {{"common.confirm", "ab"}}, "common.confirm", {}, Action<const QueltPrompt::Values&>(&owner, [](const QueltPrompt::Values&) {
-                     QueltPopup::Notify("Saved", "All is well.");
-                   }));
+  QueltPrompt::Ask("Name", "", {{"common.confirm", "ab"}}, "common.confirm", {},
+                   Action<const QueltPrompt::Values&>(
+                       &owner, [](const QueltPrompt::Values&) { QueltPopup::Notify("Saved", "All is well."); }));
   stage.Run(0.5);
   stage.Press(Key::Enter);
   stage.Run(0.5);
@@ -111,7 +114,8 @@ TEST_F(DialogsTest, NothingDismissesAPopupThatIsBusy) {
 
 TEST_F(DialogsTest, APromptChecksWhatWasTyped) {
   auto check = [](const QueltPrompt::Values& values) { return values[0].size() < 3 ? "Too short" : ""; };
-  QueltPrompt::Ask("Name", "", {{"common.confirm", "ab"}, {"common.delete", "x"}}, "common.confirm", check, {&owner, &Owner::Take});
+  QueltPrompt::Ask("Name", "", {{"common.confirm", "ab"}, {"common.delete", "x"}}, "common.confirm", check,
+                   {&owner, &Owner::Take});
   stage.Run(0.5);
   stage.Press(Key::Enter);
   EXPECT_TRUE(QueltPrompt::IsOpen());

@@ -1,16 +1,15 @@
-#include "app/interface/files/QueltFilePicker.h"
-
 #include <gtest/gtest.h>
 
 #include <filesystem>
 
 #include "app/Start.h"
 #include "app/interface/files/FileDialog.h"
+#include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltUiScale.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "base/Files.h"
 #include "base/Text.h"
-#include "engine/interface/Screen.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -28,7 +27,8 @@ struct FilePickerTest : testing::Test {
 
   FilePickerTest() {
     Files::Remove(folder);
-    for (const char* name : {"castle.glb", "Garden.GLTF", "notes.txt", "sub/inner.glb"}) Files::Write(folder + "/" + name, name);
+    for (const char* name : {"castle.glb", "Garden.GLTF", "notes.txt", "sub/inner.glb"})
+      Files::Write(folder + "/" + name, name);
   }
   ~FilePickerTest() override { Files::Remove(folder); }
 
@@ -88,7 +88,8 @@ TEST_F(FilePickerTest, ChangingOnesMindTellsThoseWhoWait) {
   QueltFilePicker::ChooseFile(chosen, dropped, folder);
   stage.Run(0.3);
   stage.Press(Key::Escape);
-  QueltFilePicker::SaveText("list.csv", "a,b", "text/csv", [this](const std::string& path) { told += path.empty() ? "unsaved " : "saved "; });
+  QueltFilePicker::SaveText("list.csv", "a,b", "text/csv",
+                            [this](const std::string& path) { told += path.empty() ? "unsaved " : "saved "; });
   QueltFilePicker::ChooseFile(chosen, dropped, folder);  // another question drops the first
   EXPECT_EQ(told, "dropped unsaved ");
 }

@@ -3,12 +3,12 @@
 #include "app/Start.h"
 #include "app/interface/files/FileDialog.h"
 #include "app/interface/files/QueltFilePicker.h"
-#include "app/interface/focus/QueltFormNavigation.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/messages/QueltPrompt.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltContextMenu.h"
+#include "app/interface/widgets/QueltFormNavigation.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/engine/Stage.h"
@@ -121,7 +121,8 @@ TEST_F(FocusTest, PopupsKeepTheFocusAndGiveItBack) {
 }
 
 TEST_F(FocusTest, EscapeIsForWhatLiesOnTop) {
-  Add("Ask").clicked.Listen(Action<>([] { QueltPrompt::Ask("Name", "", {{"common.confirm"}}, "common.confirm", {}, {}); }));
+  Add("Ask").clicked.Listen(
+      Action<>([] { QueltPrompt::Ask("Name", "", {{"common.confirm"}}, "common.confirm", {}, {}); }));
   stage.Run(0.2);
   EXPECT_EQ(After({Tab, Enter, Tab}), "Ask Box Cancel ");
   QueltFilePicker::ChooseFile({});
@@ -134,7 +135,10 @@ TEST_F(FocusTest, EscapeIsForWhatLiesOnTop) {
 TEST_F(FocusTest, ArrowsGoIntoSubMenusAndOut) {
   using Item = QueltContextMenu::Item;
   Add("Menu").clicked.Listen(Action<>([this] {
-    QueltContextMenu::Open({300, 500}, {Item::Literal("Edit", "", {}), Item::SubLiteral("Move", "", {Item::Literal("Here", "", Action<>([this] { told += "moved "; }))})});
+    QueltContextMenu::Open(
+        {300, 500},
+        {Item::Literal("Edit", "", {}),
+         Item::SubLiteral("Move", "", {Item::Literal("Here", "", Action<>([this] { told += "moved "; }))})});
   }));
   stage.Run(0.2);
   After({Tab, Enter, Down, Right, Left});

@@ -1,8 +1,7 @@
-#include "app/interface/gallery/Gallery.h"
-
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/gallery/Gallery.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -28,7 +27,8 @@ TEST(GalleryPages, HaveRoomForTheirWords) {
           EXPECT_FALSE(label->text().starts_with("gallery.")) << label->text();
           auto* button = label->node().Above<QueltButton>();
           if (!button || button->label.Get() != label) continue;
-          EXPECT_LE(label->Preferred().x, label->box().width() + 0.5f) << language << " " << QueltUiScale::Factor() << " " << label->text();
+          EXPECT_LE(label->Preferred().x, label->box().width() + 0.5f)
+              << language << " " << QueltUiScale::Factor() << " " << label->text();
         }
       }
     }

@@ -9,7 +9,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "base/Settings.h"
-#include "engine/interface/PointerModule.h"
+#include "engine/interface/canvas/PointerModule.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -51,7 +51,7 @@ TEST_F(KitTest, ThePhoneStartsWithALargerInterface) {
   EXPECT_TRUE(DeviceManager::IsMobile());
   EXPECT_EQ(QueltUiScale::Current(), QueltUiScale::Size::Large);
   BeOn(DeviceManager::VR);
-  EXPECT_TRUE(DeviceManager::IsHeadset() && DeviceManager::Instance.Get()->IsSimulatedHeadset);
+  EXPECT_TRUE(DeviceManager::IsHeadset() && DeviceManager::Instance->IsSimulatedHeadset);
   stage.Frame();
   EXPECT_EQ(Scenes::Kept().top().AllBelow<DeviceManager>().size(), 1u);
   EXPECT_EQ(DeviceManager::Parse(" Headset "), DeviceManager::VR);

@@ -1,8 +1,7 @@
-#include "app/interface/kit/QueltMotion.h"
-
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/engine/Stage.h"
@@ -52,7 +51,8 @@ TEST_F(MotionTest, AListSettlesBeforeItsRowRises) {
 // Opened, shaken or shown again before it has come to rest, a panel must not wander off.
 TEST_F(MotionTest, PanelsFindBackToTheirPlaceHoweverOftenTheyMove) {
   box.SetAnchoredPosition({5, 7});
-  for (auto move : {+[](Box& panel) { QueltMotion::Rise(&panel, 24); }, +[](Box& panel) { QueltMotion::Nudge(&panel); }}) {
+  for (auto move :
+       {+[](Box& panel) { QueltMotion::Rise(&panel, 24); }, +[](Box& panel) { QueltMotion::Nudge(&panel); }}) {
     for (int i = 0; i < 4; ++i) {
       move(box);
       stage.Run(0.06);

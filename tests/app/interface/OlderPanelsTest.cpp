@@ -1,15 +1,15 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/kit/LabelLinkHandler.h"
+#include "app/interface/kit/QueltHudPath.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/messages/QueltDownloadPrompt.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/interface/older/QueltHudPath.h"
-#include "app/interface/older/QueltLegacyPopupBridge.h"
-#include "app/interface/older/SceneHelpers.h"
-#include "app/interface/older/Tab.h"
-#include "app/interface/widgets/LabelLinkHandler.h"
+#include "app/interface/questions/QueltDownloadPrompt.h"
+#include "app/interface/questions/QueltLegacyPopupBridge.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/SceneHelpers.h"
+#include "app/interface/widgets/Tab.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -30,7 +30,8 @@ struct OlderPanels : testing::Test {
     screen.Add<Canvas>();
     screen.Add<PointerTester>();
   }
-  Node& Panel(std::string name, std::initializer_list<std::pair<const char*, const char*>> buttons, const char* message = "Sure?") {
+  Node& Panel(std::string name, std::initializer_list<std::pair<const char*, const char*>> buttons,
+              const char* message = "Sure?") {
     Node& panel = Factory::Rect(screen, std::move(name));
     panel.SetActive(false);
     Factory::Text(panel, "Message", TextRole::Body, "", message);
@@ -41,7 +42,9 @@ struct OlderPanels : testing::Test {
     }
     return panel;
   }
-  std::string Popup(const char* part) { return stage.Shown(std::string("QueltPopup/Blocker/Panel/") + part).Below<Label>()->text(); }
+  std::string Popup(const char* part) {
+    return stage.Shown(std::string("QueltPopup/Blocker/Panel/") + part).Below<Label>()->text();
+  }
 };
 
 TEST_F(OlderPanels, AskThroughThePopup) {
@@ -155,7 +158,8 @@ TEST_F(OlderPanels, AddressesInTextsAreLinks) {
   };
   auto& hearer = screen.Add<Hearer>();
   LabelLinkHandler::ClickedOnLink.Get().Listen(&hearer, &Hearer::Hear);
-  Label& label = Factory::Text(screen, "Words", TextRole::Body, "", "<link=\"17\">Marie</link>, see https://quelt.example/a?b=1.");
+  Label& label =
+      Factory::Text(screen, "Words", TextRole::Body, "", "<link=\"17\">Marie</link>, see https://quelt.example/a?b=1.");
   label.SetWrap(false).box().SetSize(label.Preferred());
   label.node().Add<LabelLinkHandler>();
   stage.Frame();

@@ -1,10 +1,9 @@
-#include "app/interface/kit/QueltLoc.h"
-
 #include <gtest/gtest.h>
 
 #include <set>
 
 #include "app/Start.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Json.h"

@@ -1,14 +1,14 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/focus/QueltField.h"
+#include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltDesignSpace.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltButton.h"
-#include "app/interface/focus/QueltFocusRing.h"
-#include "app/interface/fields/QueltField.h"
-#include "engine/interface/Screen.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -29,7 +29,11 @@ TEST(Pointer, SaysWhatAClickWouldDo) {
   Factory::Size(Factory::Panel(root, "Plate", ColorRole::Surface, 0), -1, 80);
   stage.Frame();
   using Shape = QueltCursor::Shape;
-  for (auto [name, shape] : {std::pair{"Usable", Shape::Hand}, {"Off", Shape::Arrow}, {"Writable/Box", Shape::Text}, {"Locked/Box", Shape::Arrow}, {"Plate", Shape::Arrow}}) {
+  for (auto [name, shape] : {std::pair{"Usable", Shape::Hand},
+                             {"Off", Shape::Arrow},
+                             {"Writable/Box", Shape::Text},
+                             {"Locked/Box", Shape::Arrow},
+                             {"Plate", Shape::Arrow}}) {
     stage.Hover(name);
     EXPECT_EQ(QueltCursor::Wanted(), shape) << name;
   }

@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/entering/QueltLoadingCover.h"
-#include "app/interface/fields/QueltPasswordReveal.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/interface/widgets/QueltFlatFace.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/controls/Slider.h"
@@ -122,7 +122,8 @@ TEST_F(SmallWidgets, ASheetClosesByAPressBesideIt) {
   stage.Click(stage.Find("Item 2: Three"));
   EXPECT_EQ(list.value(), 2);
   std::string chosen;
-  QueltContextMenu::Open(middle + Vector2{300, 0}, {QueltContextMenu::Item::Literal("Rename", "", {&owner, [&] { chosen = "Rename"; }})});
+  QueltContextMenu::Open(middle + Vector2{300, 0},
+                         {QueltContextMenu::Item::Literal("Rename", "", {&owner, [&] { chosen = "Rename"; }})});
   stage.Run(0.1);
   stage.Click(stage.Find("Card0").Below<QueltMenuRow>()->node());
   EXPECT_EQ(chosen, "Rename");
@@ -238,8 +239,8 @@ TEST(QueltFlatFace, LooksAtWhoPutsItDown) {
     Vector3 away;
     bool turns;
   };
-  for (const Case& one : {Case{0, {0, 0, 1}, false}, Case{0, {0, -9, -1}, true}, Case{180, {0, 0, 1}, true}, Case{180, {0, 0, -1}, false},
-                          Case{0, {0, -1, 0}, false}}) {
+  for (const Case& one : {Case{0, {0, 0, 1}, false}, Case{0, {0, -9, -1}, true}, Case{180, {0, 0, 1}, true},
+                          Case{180, {0, 0, -1}, false}, Case{0, {0, -1, 0}, false}}) {
     plate.SetLocalRotation(Quaternion::Around(Up, one.faceTurn));
     Quaternion put = QueltFlatFace::Readable(board, turned, one.away);
     EXPECT_NEAR(Dot(put * Forward, turned * Forward), one.turns ? -1 : 1, 1e-5f) << one.faceTurn;

@@ -5,14 +5,14 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/sound/LobbyTrack.h"
 #include "app/interface/sound/QueltMusic.h"
-#include "app/interface/sound/QueltQuickMusic.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/sound/QueltVolumeFollow.h"
+#include "app/interface/widgets/QueltQuickMusic.h"
 #include "base/Files.h"
 #include "base/Settings.h"
 #include "base/Text.h"
 #include "base/Workers.h"
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/scene/Application.h"
 #include "tests/support/engine/Stage.h"
@@ -63,7 +63,8 @@ TEST_F(InterfaceSoundTest, ATrayOfTheBarTurnsTheMusicDown) {
   bar.Add<Canvas>();
   QueltUIFactory::Row(bar, 8);
   QueltQuickMusic& music = QueltQuickMusic::Build(bar);
-  for (auto [volume, words, glyph] : {std::tuple{0.125f, "12%", 0xE04D}, {0.135f, "14%", 0xE04D}, {0.5f, "50%", 0xE050}, {0.0f, "Muted", 0xE04F}}) {
+  for (auto [volume, words, glyph] :
+       {std::tuple{0.125f, "12%", 0xE04D}, {0.135f, "14%", 0xE04D}, {0.5f, "50%", 0xE050}, {0.0f, "Muted", 0xE04F}}) {
     QueltAudio::SetVolume(QueltAudioBus::Music, volume);
     EXPECT_EQ(music.readout->text(), words);
     EXPECT_EQ(*Text::Characters(music.button->icon->text()).begin(), static_cast<char32_t>(glyph)) << words;

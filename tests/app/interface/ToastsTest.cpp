@@ -1,9 +1,8 @@
-#include "app/interface/messages/QueltToasts.h"
-
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/space/room/QueltMiniMap.h"
 #include "tests/support/engine/Stage.h"
 
@@ -13,9 +12,16 @@ namespace {
 
 struct ToastsTest : testing::Test {
   Stage stage{StartQuelt};
-  size_t Count() { return stage.Has("QueltToasts") ? stage.Find("QueltToasts").AllBelow<QueltToastItem>(false).size() : 0; }
+  size_t Count() {
+    return stage.Has("QueltToasts") ? stage.Find("QueltToasts").AllBelow<QueltToastItem>(false).size() : 0;
+  }
   std::string Text(size_t index) {
-    return stage.Find("QueltToasts").AllBelow<QueltToastItem>(false)[index]->node().Child("Message")->Get<Label>()->text();
+    return stage.Find("QueltToasts")
+        .AllBelow<QueltToastItem>(false)[index]
+        ->node()
+        .Child("Message")
+        ->Get<Label>()
+        ->text();
   }
 };
 

@@ -1,26 +1,26 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/fields/QueltPasswordReveal.h"
-#include "app/interface/fields/QueltTagField.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltSkeleton.h"
-#include "app/interface/messages/QueltStandingNotice.h"
-#include "app/interface/messages/QueltTooltip.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltPanelParts.h"
+#include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltReorder.h"
 #include "app/interface/widgets/QueltScroll.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/interface/widgets/QueltTagField.h"
 #include "app/making/editing/EditSurfaceSnap.h"
-#include "engine/interface/controls/Slider.h"
 #include "base/Text.h"
+#include "engine/interface/controls/Slider.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -306,7 +306,8 @@ TEST_F(WidgetsTest, AMenuShowsNamesAsTheyStand) {
   QueltContextMenu::Open({300, 500}, {QueltContextMenu::Item::Literal("<size=300>Mine", "", {}).WithHint("<b>")});
   EXPECT_EQ(LabelOf("Word").layout().markup().text, "<size=300>Mine");
   EXPECT_EQ(LabelOf("Hint").layout().markup().text, "<b>");
-  QueltContextMenu::Open({300, 500}, {QueltContextMenu::Item::Literal(std::string(90, 'W'), "", {}).WithHint("not available yet")});
+  QueltContextMenu::Open({300, 500},
+                         {QueltContextMenu::Item::Literal(std::string(90, 'W'), "", {}).WithHint("not available yet")});
   stage.Run(0.1);
   EXPECT_LE(LabelOf("Word").box().Corners()[2].x, LabelOf("Hint").box().Corners()[0].x);
   EXPECT_GE(LabelOf("Hint").box().width(), LabelOf("Hint").Preferred().x);
@@ -511,7 +512,9 @@ TEST_F(WidgetsTest, OfALongListOnlyTheRowsInSightAreDrawn) {
   ScrollView& list = Factory::ScrollView(root, "List");
   Factory::Size(list.node(), 400, 300);
   Factory::Column(list.content()->node(), 4);
-  for (int i = 0; i < 300; ++i) Factory::Button(list.content()->node(), "Row " + std::to_string(i), "common.yes").clicked.Listen(&hearer, &Hearer::Press);
+  for (int i = 0; i < 300; ++i)
+    Factory::Button(list.content()->node(), "Row " + std::to_string(i), "common.yes")
+        .clicked.Listen(&hearer, &Hearer::Press);
   QueltScrollCanvas::Isolate(&list);
   Canvas& canvas = *list.content()->node().Get<Canvas>();
   stage.Run(0.1);
@@ -536,7 +539,8 @@ TEST(Numbers, AreReadInBothNotations) {
     const char* text;
     float value;
   };
-  for (const Case& it : {Case{"1.5", 1.5f}, {"1,5", 1.5f}, {" -0,25 ", -0.25f}, {"1e2", 100}, {"", 7}, {"wide", 7}, {"1.2.3", 7}}) {
+  for (const Case& it :
+       {Case{"1.5", 1.5f}, {"1,5", 1.5f}, {" -0,25 ", -0.25f}, {"1e2", 100}, {"", 7}, {"wide", 7}, {"1.2.3", 7}}) {
     EXPECT_FLOAT_EQ(QueltNumbers::Parse(it.text, 7), it.value) << it.text;
   }
 }

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/backend/records/ToolBoxBTN.h"
+#include "app/files/downloads/QueltObjectKinds.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/making/library/QueltObjectKinds.h"
-#include "app/making/toolbox/ToolBoxBTN.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -14,9 +14,14 @@ TEST(ObjectKinds, AddressesTellWhetherTheyArePictures) {
     const char* address;
     bool notAPicture, undecodable;
   };
-  for (const Case& it : {Case{"https://a.org/clip.MP4?w=2", true, false}, {"photo.webp", false, true}, {"scan.TIF#page2", false, true},
-                         {"archive.tar.gz", false, false}, {"folder.mp4/file", false, false}, {"", false, false},
-                         {"a?b=c.mp4", false, false}, {"x.jpg", false, false}}) {
+  for (const Case& it : {Case{"https://a.org/clip.MP4?w=2", true, false},
+                         {"photo.webp", false, true},
+                         {"scan.TIF#page2", false, true},
+                         {"archive.tar.gz", false, false},
+                         {"folder.mp4/file", false, false},
+                         {"", false, false},
+                         {"a?b=c.mp4", false, false},
+                         {"x.jpg", false, false}}) {
     EXPECT_EQ(Kinds::NotAPicture(it.address), it.notAPicture) << it.address;
     EXPECT_EQ(Kinds::Undecodable(it.address), it.undecodable) << it.address;
   }
@@ -36,9 +41,10 @@ TEST(ObjectKinds, APlainShapeIsATileWithoutAFile) {
     bool isShape;
     Kinds::Shape shape = Kinds::Shape::Cube;
   };
-  for (const Case& it : {Case{{.builtinIndex = 0}, true}, Case{{.builtinIndex = 2}, true, Kinds::Shape::Capsule}, Case{{.builtinIndex = 3}, false},
-                         Case{{}, false}, Case{{.link = "a.glb", .builtinIndex = 1}, false},
-                         Case{{.objtype = ToolBoxBTN::myimage, .builtinIndex = 1}, false}}) {
+  for (const Case& it :
+       {Case{{.builtinIndex = 0}, true}, Case{{.builtinIndex = 2}, true, Kinds::Shape::Capsule},
+        Case{{.builtinIndex = 3}, false}, Case{{}, false}, Case{{.link = "a.glb", .builtinIndex = 1}, false},
+        Case{{.objtype = ToolBoxBTN::myimage, .builtinIndex = 1}, false}}) {
     auto shape = Kinds::Shape::Sphere;
     EXPECT_EQ(Kinds::TryShape(&it.tile, shape), it.isShape) << it.tile.builtinIndex;
     EXPECT_EQ(shape, it.shape) << it.tile.builtinIndex;

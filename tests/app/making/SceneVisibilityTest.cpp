@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/entry/backend/Online.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/access/QueltSceneVisibility.h"
+#include "app/backend/client/Online.h"
+#include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/messages/QueltPrompt.h"
-#include "app/making/portal/QueltSceneVisibility.h"
+#include "app/interface/questions/QueltPrompt.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
@@ -24,7 +24,7 @@ struct Asked {
   int cancelled = 0;
 
   Asked() {
-    UserData::Instance.Get()->token = "mine";
+    UserData::Instance->token = "mine";
     QueltSceneVisibility::AskPassword("12", "The cellar", "", {}, {person.Get(), [this] { ++cancelled; }});
   }
   void Answer() {
@@ -43,19 +43,24 @@ TEST(SceneVisibility, WhatGoesWrongWithAPasswordStandsAboveTheField) {
     MoodyService::Mood mood;
     const char* key;
   };
-  for (const Case& it : {Case{MoodyService::Broken, "visibility.error.failed"}, {MoodyService::Page, "visibility.error.failed"},
-                         {MoodyService::Portal, "visibility.error.failed"}, {MoodyService::Half, "visibility.error.failed"},
-                         {MoodyService::Empty, "visibility.error.failed"}, {MoodyService::Dropped, "approval.error.offline"},
+  for (const Case& it : {Case{MoodyService::Broken, "visibility.error.failed"},
+                         {MoodyService::Page, "visibility.error.failed"},
+                         {MoodyService::Portal, "visibility.error.failed"},
+                         {MoodyService::Half, "visibility.error.failed"},
+                         {MoodyService::Empty, "visibility.error.failed"},
+                         {MoodyService::Dropped, "approval.error.offline"},
                          {MoodyService::Expired, "approval.error.signedOut"}}) {
     mila.service.When("/scenes/unlock", it.mood, 1);
     int sent = mila.Sent();
     mila.Answer();
     std::string words = QueltLoc::Get(it.key);
-    EXPECT_TRUE(SmallWeb::Until(stage, [&] {
-      Node& card = stage.Find("QueltPrompt/Card");
-      return mila.Sent() > sent && card.Below<TextField>()->text().empty() &&
-             card.Child("Message")->Get<Label>()->text() == words;
-    })) << it.mood << ": " << Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text();
+    EXPECT_TRUE(SmallWeb::Until(stage,
+                                [&] {
+                                  Node& card = stage.Find("QueltPrompt/Card");
+                                  return mila.Sent() > sent && card.Below<TextField>()->text().empty() &&
+                                         card.Child("Message")->Get<Label>()->text() == words;
+                                }))
+        << it.mood << ": " << Scenes::Find("QueltPrompt")->Find("Message")->Get<Label>()->text();
   }
   EXPECT_EQ(mila.cancelled, 0);
 }
@@ -81,7 +86,7 @@ TEST(SceneVisibility, WhoGuessesTooOftenHasToWait) {
   });
   Online::Use({web.Link("")});
   Stage stage(StartQuelt);
-  UserData::Instance.Get()->token = "mine";
+  UserData::Instance->token = "mine";
   QueltSceneVisibility::AskPassword("12", "The cellar", "", [] {});
   auto answer = [&] {
     stage.TypeInto("QueltPrompt/Card/Field0", "x");
@@ -90,7 +95,9 @@ TEST(SceneVisibility, WhoGuessesTooOftenHasToWait) {
   auto asked = [&] { return web.Asked("POST /API/v1/scenes/unlock"); };
   Label& message = *stage.Find("QueltPrompt/Card/Message").Get<Label>();
   answer();
-  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return message.text() == QueltLoc::Get("visibility.error.slowDown", {30}); })) << message.text();
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] {
+    return message.text() == QueltLoc::Get("visibility.error.slowDown", {30});
+  })) << message.text();
   answer();
   EXPECT_EQ(asked(), 1);
   stage.Run(31);
@@ -100,7 +107,7 @@ TEST(SceneVisibility, WhoGuessesTooOftenHasToWait) {
 
 TEST(SceneVisibility, ASceneThatIsGoneIsNotAskedFor) {
   Stage stage(StartQuelt);
-  UserData::Instance.Get()->token = "mine";
+  UserData::Instance->token = "mine";
   auto person = Make<Object>();
   int cancelled = 0;
   QueltSceneVisibility::AskPassword("no number", "", "", {}, {person.Get(), [&] { ++cancelled; }});
@@ -118,10 +125,13 @@ TEST(SceneVisibility, RepliesSayWhetherOneMayEnterAndHowLongToWait) {
     int wait;
     const char* reason;
   };
-  for (const Case& it : {Case{200, R"({"success":true})", true, 0, ""}, {204, R"({"success":true})", false, 0, ""},
+  for (const Case& it : {Case{200, R"({"success":true})", true, 0, ""},
+                         {204, R"({"success":true})", false, 0, ""},
                          {429, R"({"Success":false,"reason":"slow_down"})", false, 60, "slow_down"},
-                         {429, R"({"retryAfter":0})", false, 1, ""}, {403, R"({"retryAfter":9,"Reason":"forbidden"})", false, 0, "forbidden"},
-                         {500, "<html>", false, 0, ""}, {200, R"({"success":"yes"})", false, 0, ""}}) {
+                         {429, R"({"retryAfter":0})", false, 1, ""},
+                         {403, R"({"retryAfter":9,"Reason":"forbidden"})", false, 0, "forbidden"},
+                         {500, "<html>", false, 0, ""},
+                         {200, R"({"success":"yes"})", false, 0, ""}}) {
     QueltSceneVisibility::Outcome outcome = QueltSceneVisibility::Read(it.status, it.text);
     EXPECT_EQ(outcome.ok, it.ok) << it.text;
     EXPECT_EQ(outcome.retryAfter, it.wait) << it.text;
@@ -134,7 +144,10 @@ TEST(SceneVisibility, RepliesSayWhetherOneMayEnterAndHowLongToWait) {
 
 TEST(SceneVisibility, OlderWordsStillCount) {
   TPScene scene;
-  for (auto [word, seen, asks] : {std::tuple{"password", "listed", true}, {"", "listed", false}, {"private", "private", false}, {"unlisted", "unlisted", false}}) {
+  for (auto [word, seen, asks] : {std::tuple{"password", "listed", true},
+                                  {"", "listed", false},
+                                  {"private", "private", false},
+                                  {"unlisted", "unlisted", false}}) {
     scene.Visibility = word;
     EXPECT_EQ(QueltSceneVisibility::OfScene(scene), seen) << word;
     EXPECT_EQ(QueltSceneVisibility::IsProtected(scene), asks) << word;

@@ -4,14 +4,14 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
-#include "engine/interface/HitTester.h"
-#include "engine/interface/Screen.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -152,7 +152,7 @@ TEST_F(Interactables, FingersAndHandsHaveTheirOwnWays) {
   stage.Frame();
   EXPECT_EQ(used, 1);
   EXPECT_FALSE(QueltInteractable::Pointed());
-  DeviceManager::Instance->Get()->myDevice = DeviceManager::VR;  // there it is the prompt all the same
+  DeviceManager::Instance->myDevice = DeviceManager::VR;  // there it is the prompt all the same
   stage.Run(0.5);
   EXPECT_TRUE(QueltInteractable::Focused());
   EXPECT_EQ(stage.Find("QueltPrompt/Pill/Words/Hint").Get<Label>()->text(), QueltLoc::Get("interact.hint.headset"));

@@ -1,19 +1,19 @@
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/session/UserData.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/TransformGizmo.h"
-#include "app/people/arrival/QueltMaterialize.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/arriving/PlayerTemplate.h"
+#include "app/people/arriving/SpawnManager.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/players/PlayerTemplate.h"
+#include "app/people/players/QueltMaterialize.h"
 #include "app/people/players/QueltPlayerReveal.h"
-#include "app/people/players/SpawnManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Event.h"
 #include "base/Log.h"
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/physics/Mover.h"
 #include "engine/render/Renderer.h"
 #include "rooms/people/WalkPose.h"
@@ -27,15 +27,20 @@ struct PresenceTest : RoomsTest {
     Enter();
     stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
     stage.Add("Spawner of people").Add<SpawnManager>();
-    ASSERT_TRUE(Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded; }));
+    ASSERT_TRUE(
+        Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; }));
   }
 
   // The guest gets a body, also for those who come later. Unseen, until it says that it is ready.
   static int32_t Appear(Guest& guest, Vector3 at = {}, bool unseen = false) {
     int32_t id = guest.client->AllocateViewId();
     guest.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                        RoomTable{{"prefabname", "PC/Player"}, {"position", at}, {"rotation", Quaternion{}}, {"photonviewid", id},
-                                  {"userPrefabExtension", false}, {"customdata", RoomList{"", unseen, uint8_t{0}}}},
+                        RoomTable{{"prefabname", "PC/Player"},
+                                  {"position", at},
+                                  {"rotation", Quaternion{}},
+                                  {"photonviewid", id},
+                                  {"userPrefabExtension", false},
+                                  {"customdata", RoomList{"", unseen, uint8_t{0}}}},
                         RoomClient::To::Others, RoomClient::Keep::Yes);
     return id;
   }
@@ -53,7 +58,9 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   WalkTrail trail;
   struct Ear : Object {
     WalkTrail* trail;
-    void Hear(StreamReader& values, const SentBy& by) { trail->Add(by.seconds(), WalkPose::Read(values), by.seconds()); }
+    void Hear(StreamReader& values, const SentBy& by) {
+      trail->Add(by.seconds(), WalkPose::Read(values), by.seconds());
+    }
     void Told(const RoomList& values, const SentBy& by) {
       StreamReader reader(values);
       Hear(reader, by);
@@ -67,11 +74,14 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   ASSERT_TRUE(Until([&] { return !trail.empty(); }));
   EXPECT_NEAR(trail.At(lena.client->Seconds() + 1).position.y, 0, 0.1f);
   stage.Hold(Key::W);
-  ASSERT_TRUE(Until([&] { return trail.At(lena.client->Seconds()).position.z > 0.5f && trail.At(lena.client->Seconds()).speed > 1; }));
+  ASSERT_TRUE(Until([&] {
+    return trail.At(lena.client->Seconds()).position.z > 0.5f && trail.At(lena.client->Seconds()).speed > 1;
+  }));
 
   // We see her come, walk and leave.
   int32_t id = Appear(lena, {2, 0, 2}, true);
-  ASSERT_TRUE(Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));
+  ASSERT_TRUE(
+      Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));
   PlayerNetworkSetup& copy = *NetView::Find(id)->node().Get<PlayerNetworkSetup>();
   EXPECT_EQ(copy.PlayerName_Text->text(), "lena");
   EXPECT_FALSE(copy.cam->node().shown());
@@ -79,7 +89,8 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   // Nobody sees her before she is ready, and then one can walk through her.
   auto seen = [&] {
     std::vector<Renderer*> all = copy.node().AllBelow<Renderer>();
-    return !all.empty() && std::ranges::none_of(all, &Renderer::hiddenByOthers) && copy.avatarUI->Get<Canvas>()->enabled();
+    return !all.empty() && std::ranges::none_of(all, &Renderer::hiddenByOthers) &&
+           copy.avatarUI->Get<Canvas>()->enabled();
   };
   Until([] { return false; }, 0.4);
   EXPECT_FALSE(seen());
@@ -88,7 +99,7 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   EXPECT_FALSE(seen());
   lena.client->SetProperties(lena.client->me(), {{"vShown", id}});
   EXPECT_TRUE(Until(seen));
-  auto* body = PlayerNetworkSetup::Instance.Get()->node().Get<Mover>();
+  auto* body = PlayerNetworkSetup::Instance->node().Get<Mover>();
   EXPECT_TRUE(copy.node().Get<Mover>()->ActiveAndEnabled());
   EXPECT_TRUE(Until([&] { return !body->Meets(*copy.node().Get<Mover>()); }));
   auto view = Make<RoomView>(*lena.client);
@@ -174,7 +185,7 @@ TEST_F(PresenceTest, NobodyIsShownInsideSomebodyElse) {
   stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
   stage.Add("Spawner of people").Add<SpawnManager>();
   ASSERT_TRUE(Until([&] { return Multiplayer::Client().me().properties.Find(QueltPlayerReveal::Key); }));
-  EXPECT_GT(Distance(PlayerNetworkSetup::Instance.Get()->node().position(), NetView::Find(id)->node().position()), 1);
+  EXPECT_GT(Distance(PlayerNetworkSetup::Instance->node().position(), NetView::Find(id)->node().position()), 1);
 }
 
 TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
@@ -214,10 +225,10 @@ TEST_F(PresenceTest, WhatIsKeptOfSomebodyGoneIsNoTrouble) {
 
 TEST_F(PresenceTest, ALineShowsWhatSomebodyEdits) {
   EnterAsPerson();
-  BundleSpawner::Instance.Get()->SpawnObject("Things/Ball", {1, 2, 3}, {}).Forget();
+  BundleSpawner::Instance->SpawnObject("Things/Ball", {1, 2, 3}, {}).Forget();
   ASSERT_TRUE(Until([&] { return stage.Has("Ball"); }));
   NetView& ball = *stage.Find("Ball").Get<NetView>();
-  auto& mine = *PlayerNetworkSetup::Instance.Get()->node().Get<LineRendererManager>();
+  auto& mine = *PlayerNetworkSetup::Instance->node().Get<LineRendererManager>();
   auto& gizmo = stage.Add("Gizmo").Add<TransformGizmo>();
   gizmo.mainTargetRoot = Ref<Node>(ball.node());
   mine.myView->Keep(LineRendererManager::DrawLine, ball.id(), true);
@@ -254,8 +265,13 @@ TEST(QueltAvatarDefaults, LoadsOnlyWhatCanBeAnAvatar) {
   Stage stage;
   *QueltAvatarDefaults::RefusedHost = "closed.example";
   const std::string own(QueltAvatarDefaults::AvatarUrl);
-  for (auto [stored, loaded] : {std::pair<std::string, std::string>{"", own}, {"  ", own}, {"mine.glb", own}, {"ftp://example.org/a.glb", own},
-                                {"https://models.Closed.example/a.glb", own}, {"https://", own}, {own + "/7", own + "/7"},
+  for (auto [stored, loaded] : {std::pair<std::string, std::string>{"", own},
+                                {"  ", own},
+                                {"mine.glb", own},
+                                {"ftp://example.org/a.glb", own},
+                                {"https://models.Closed.example/a.glb", own},
+                                {"https://", own},
+                                {own + "/7", own + "/7"},
                                 {" https://example.org/a.glb ", "https://example.org/a.glb"}}) {
     EXPECT_EQ(QueltAvatarDefaults::OrDefault(stored), loaded) << '"' << stored << '"';
   }
@@ -286,13 +302,15 @@ TEST_F(PresenceTest, WhoIsPutElsewhereIsUnseenUntilTheyAreThere) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   int32_t id = Appear(lena);
-  ASSERT_TRUE(Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));
+  ASSERT_TRUE(
+      Until([&] { return NetView::Find(id) && NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }));
   Node& copy = NetView::Find(id)->node();
   Renderer& body = *copy.Get<PlayerNetworkSetup>()->model()->AllBelow<Renderer>().at(0);
   const Material* skin = body.material();
-  const int32_t mine = PlayerNetworkSetup::Instance.Get()->node().Get<NetView>()->id();
+  const int32_t mine = PlayerNetworkSetup::Instance->node().Get<NetView>()->id();
   const Vector3 there{5, 0, 5};
-  for (RoomList wrong : {RoomList{id, Vector3{}}, RoomList{id, "here", there}, RoomList{mine, Vector3{}, there}}) {  // not hers to say
+  for (RoomList wrong :
+       {RoomList{id, Vector3{}}, RoomList{id, "here", there}, RoomList{mine, Vector3{}, there}}) {  // not hers to say
     lena.client->Raise(QueltMaterialize::TeleportEvent, std::move(wrong));
   }
   Until([] { return false; }, 0.3);
@@ -332,7 +350,8 @@ TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {
 TEST_F(PresenceTest, ANewLookIsOnSoonAfterItWasChosen) {
   std::string link, why;
   QueltAvatarAccount::OpenStudioSession(Action<const std::string&>([&](const std::string& url) { link = url; }),
-                                        Action<const std::string&>([&](const std::string& reason) { why = reason; })).Forget();
+                                        Action<const std::string&>([&](const std::string& reason) { why = reason; }))
+      .Forget();
   ASSERT_TRUE(Until([&] { return !link.empty() || !why.empty(); }));
   EXPECT_TRUE(link.starts_with(backend.service.address())) << why;
   auto changes = [&](const std::string& from, double seconds) {
@@ -341,7 +360,7 @@ TEST_F(PresenceTest, ANewLookIsOnSoonAfterItWasChosen) {
     return Until([&] { return changed.has_value(); }) && *changed;
   };
   EXPECT_TRUE(changes("https://example.org/before.glb", 60));
-  EXPECT_FALSE(changes(UserData::Instance.Get()->avatarLink, 0.2));
+  EXPECT_FALSE(changes(UserData::Instance->avatarLink, 0.2));
 }
 
 }  // namespace

@@ -2,16 +2,16 @@
 
 #include "app/Start.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/people/players/PlayerTemplate.h"
-#include "app/space/room/CameraOrbit.h"
-#include "app/space/room/InteractionsManager.h"
-#include "app/space/room/MainSceneUI.h"
-#include "app/space/room/PlayerMovement.h"
-#include "app/space/room/QueltReactionWheel.h"
+#include "app/people/arriving/PlayerTemplate.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/room/InteractionsManager.h"
+#include "app/room/MainSceneUI.h"
+#include "app/room/QueltReactionWheel.h"
+#include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
-#include "engine/animation/BodyPlans.h"
-#include "engine/interface/Screen.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -42,7 +42,7 @@ struct ReactionsTest : testing::Test {
 
 TEST_F(ReactionsTest, OneWavesFromTheWheelUntilOneWalks) {
   Enter(DeviceManager::PC);
-  Node& wheel = *MainSceneUI::Instance.Get()->reactions;
+  Node& wheel = *MainSceneUI::Instance->reactions;
   EXPECT_FALSE(wheel.shown());
   stage.Click("LeftMenu/Animations");
   ASSERT_TRUE(wheel.shown());

@@ -4,11 +4,11 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltSightGpu.h"
-#include "app/space/clicks/QueltWorldClicks.h"
-#include "engine/interface/Screen.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -83,7 +83,8 @@ TEST_F(Sight, WhatStandsBeforeAThingTakesItsClicks) {
 // A ring: its middle is transparent.
 TEST_F(Sight, ThroughTheHolesOfAPictureOneSeesWhatIsBehind) {
   Pixels ring(8, 8);
-  for (int i = 0; i < 64; ++i) ring.At(i % 8, i / 8)[3] = std::max(std::abs(i % 8 * 2 - 7), std::abs(i / 8 * 2 - 7)) > 5 ? 255 : 0;
+  for (int i = 0; i < 64; ++i)
+    ring.At(i % 8, i / 8)[3] = std::max(std::abs(i % 8 * 2 - 7), std::abs(i / 8 * 2 - 7)) > 5 ? 255 : 0;
   Node& picture = stage.Add("Ring");
   picture.SetPosition({0, 0, 4});
   picture.Add<SpriteRenderer>().SetSprite(Make<Sprite>(Make<Texture>(ring), SpriteBorders{}, 8.0f));

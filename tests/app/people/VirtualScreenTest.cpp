@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/gallery/Gallery.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/gallery/Gallery.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/engine/Stage.h"
@@ -40,7 +40,7 @@ TEST_F(VirtualScreenTest, WhatOpensIsOnThePanelAndTheHandPressesIt) {
 }
 
 TEST_F(VirtualScreenTest, ThePanelFollowsWhoTurnsAway) {
-  Node& panel = QueltVirtualScreen::Instance.Get()->Panel()->node();
+  Node& panel = QueltVirtualScreen::Instance->Panel()->node();
   Vector3 before = panel.position();
   headset.now.head.rotation = Quaternion::Euler({0, 20, 0});
   stage.Run(1);

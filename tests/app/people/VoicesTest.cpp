@@ -1,11 +1,11 @@
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/interface/messages/QueltToasts.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VoiceView.h"
+#include "app/people/arriving/SpawnManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/players/SpawnManager.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/people/voice/PlayerAudioRangeChanger.h"
-#include "app/people/voice/VoiceView.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/RoomsTest.h"
 
@@ -39,20 +39,29 @@ struct VoicesTest : RoomsTest {
     recorder = &stage.Add("Voice").Add<PhotonRecorderManager>();
     lena = &Meet("lena");
     voice = Make<VoiceClient>(others.web, *lena->client);
-    ASSERT_TRUE(Hold([&] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance.Get()->avatarLoaded && lena->In(); }));
+    ASSERT_TRUE(Hold([&] {
+      return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded && lena->In();
+    }));
     lena->client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                        RoomTable{{"prefabname", "PC/Player"}, {"position", place}, {"rotation", Quaternion{}},
-                                  {"photonviewid", lena->client->AllocateViewId()}, {"userPrefabExtension", false}, {"customdata", RoomList{}}});
-    ASSERT_TRUE(Hold([&] { return PlayerNetworkSetup::Live->size() == 2 && Joined(*voice) && Joined(Multiplayer::Voice()); }));
+                        RoomTable{{"prefabname", "PC/Player"},
+                                  {"position", place},
+                                  {"rotation", Quaternion{}},
+                                  {"photonviewid", lena->client->AllocateViewId()},
+                                  {"userPrefabExtension", false},
+                                  {"customdata", RoomList{}}});
+    ASSERT_TRUE(
+        Hold([&] { return PlayerNetworkSetup::Live->size() == 2 && Joined(*voice) && Joined(Multiplayer::Voice()); }));
   }
   static bool Joined(const VoiceClient& client) { return client.state() == VoiceClient::State::Joined; }
   // Until it holds once, be it for a moment.
   bool Hold(const std::function<bool()>& holds, double seconds = 10) {
     bool held = false;
-    return Until([&] {
-      voice->Pump();
-      return held = held || holds();
-    }, seconds);
+    return Until(
+        [&] {
+          voice->Pump();
+          return held = held || holds();
+        },
+        seconds);
   }
   // The loudness at the left and at the right ear.
   static std::array<float, 2> Ears() {
@@ -77,7 +86,8 @@ TEST_F(VoicesTest, SomebodyIsHeardFromWhereTheyStand) {
   };
   EXPECT_TRUE(speak([&] {
     auto [left, right] = Ears();
-    return right > 0.1f && right > 1.5f * left && copy.node().Get<VoiceView>()->IsSpeaking() && copy.avatarUI->Find("Speaks")->shown();
+    return right > 0.1f && right > 1.5f * left && copy.node().Get<VoiceView>()->IsSpeaking() &&
+           copy.avatarUI->Find("Speaks")->shown();
   }));
   // A moderator lets her voice carry less far than she stands.
   stage.Add("Range").Add<PlayerAudioRangeChanger>().ChangeAudioSourceRange(2.5f, copy.node().Get<NetView>());
@@ -89,12 +99,14 @@ TEST_F(VoicesTest, TheMicrophoneIsOffUntilOneTurnsItOn) {
   std::shared_ptr<VoiceSpeaker> ear = voice->Speaker(Multiplayer::Client().me().actor);
   Microphones::Play("", {}, Rate);
   auto talk = [&](float loud, const std::function<bool()>& holds, double seconds = 10) {
-    return Hold([&, tone = Tone{.loud = loud}]() mutable {
-      Microphones::Play("", tone.Next(), Rate);
-      std::vector<float> samples(480);
-      ear->Read(samples);
-      return holds();
-    }, seconds);
+    return Hold(
+        [&, tone = Tone{.loud = loud}]() mutable {
+          Microphones::Play("", tone.Next(), Rate);
+          std::vector<float> samples(480);
+          ear->Read(samples);
+          return holds();
+        },
+        seconds);
   };
   auto heard = [&] { return ear->Peak() > 0.2f; };
   EXPECT_FALSE(talk(0.4f, heard, 0.5));
@@ -103,11 +115,11 @@ TEST_F(VoicesTest, TheMicrophoneIsOffUntilOneTurnsItOn) {
   EXPECT_TRUE(talk(0, [&] { return !recorder->IsTransmitting(); }));
   EXPECT_FALSE(talk(0, [&] { return recorder->IsTransmitting(); }, 0.8));  // silence costs nothing
 
-  PlayerNetworkSetup::Instance.Get()->isMuted = true;  // by a moderator
+  PlayerNetworkSetup::Instance->isMuted = true;  // by a moderator
   recorder->setStatus(false);
   EXPECT_TRUE(Multiplayer::Voice().recorder->recording());
   EXPECT_FALSE(recorder->GetVoiceStatus());
-  PlayerNetworkSetup::Instance.Get()->isMuted = false;
+  PlayerNetworkSetup::Instance->isMuted = false;
 
   Microphones::PullOut("");
   stage.Run(0.2);

@@ -1,6 +1,6 @@
 // Documents on boards: which page people see, and who turns it.
-#include "app/space/elements/QueltElementTraits.h"
-#include "app/space/elements/media/QueltPdfBoard.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/QueltPdfBoard.h"
 #include "base/Files.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ElementsTest.h"
@@ -26,7 +26,8 @@ struct BoardTest : ElementsTest {
     TP level = Level();
     level.Documents = {Record(properties)};
     ElementsTest::Furnish(std::move(level));
-    ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("13") && !RuntimeMadeObject::WithId("13")->mytype.empty(); }));
+    ASSERT_TRUE(
+        Until([] { return RuntimeMadeObject::WithId("13") && !RuntimeMadeObject::WithId("13")->mytype.empty(); }));
     board = Ref<QueltPdfBoard>(RuntimeMadeObject::WithId("13")->node().Get<QueltPdfBoard>());
     ASSERT_TRUE(Until([&] { return board->Ready() && board->page->sprite()->texture()->width() > 29; }));
   }

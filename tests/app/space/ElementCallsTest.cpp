@@ -3,9 +3,9 @@
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
-#include "app/space/elements/QueltElementTraits.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "base/Random.h"
-#include "engine/interface/Canvas.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
@@ -139,7 +139,8 @@ TEST_F(ElementCallsTest, WhatFallsGoesOnFallingWhenItsOwnerLeaves) {
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
   Enter();
   Furnish();
-  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("11") && !RuntimeMadeObject::WithId("11")->awaitingRecord; }));
+  ASSERT_TRUE(
+      Until([] { return RuntimeMadeObject::WithId("11") && !RuntimeMadeObject::WithId("11")->awaitingRecord; }));
   RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
   words.node().Add<Collider>().SetBall({}, 0.1f);
   view->Call(CallTo::OthersKept, "RPC_Set_Object_Gravity", true);
@@ -187,8 +188,9 @@ TEST_F(ElementCallsTest, WhatComesWithTheProgramIsKnownByItsPlaceInTheToolBox) {
   RuntimeMadeObject& lamp = Alone("12");
   auto& box = stage.Add("Room").AddHiddenChild("Toolbox").Add<ToolsGenerator>();
   box.defaultObjects = {{"Box", "Things/Box"}, {"Ball", "Things/Ball"}};
-  ToolsGenerator::Instance = Ref<ToolsGenerator>(box);
-  Tell(lamp, "RPC_Photon_Props_and_spawn", std::string("1"), std::string("a link"), std::string("default"), std::string());
+  ToolsGenerator::Instance = box;
+  Tell(lamp, "RPC_Photon_Props_and_spawn", std::string("1"), std::string("a link"), std::string("default"),
+       std::string());
   EXPECT_EQ(lamp.myName, "Ball");
   EXPECT_EQ(lamp.spawnedLink, "");
   EXPECT_TRUE(lamp.node().children().back()->Get<NetView>());
@@ -213,9 +215,12 @@ TEST_F(ElementCallsTest, ACopyIsLikeWhatItWasMadeFrom) {
   Tell(words, "RPC_Set_Object_Mass", 3.0f);
   words.node().SetLocalScale(One * 3);
   Random chance = Random::Shared();
-  RuntimeMadeObject::WithId("12")->objectApiID = std::to_string(chance.Whole(10000000, 99999999));  // as the copy would be called
+  RuntimeMadeObject::WithId("12")->objectApiID =
+      std::to_string(chance.Whole(10000000, 99999999));  // as the copy would be called
   Task<Ref<Node>> copying = words.CloneObjectAt({7, 1, 7});
-  ASSERT_TRUE(Until([&] { return copying.Done() && copying.Result() && !copying.Result()->Get<RuntimeMadeObject>()->mytype.empty(); }));
+  ASSERT_TRUE(Until([&] {
+    return copying.Done() && copying.Result() && !copying.Result()->Get<RuntimeMadeObject>()->mytype.empty();
+  }));
   Node& copy = *copying.Result();
   auto& element = *copy.Get<RuntimeMadeObject>();
   EXPECT_EQ(RuntimeMadeObject::WithId(element.objectApiID), &element);

@@ -1,16 +1,16 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/space/colliders/PartColliders.h"
-#include "app/space/colliders/QueltHull.h"
-#include "app/space/colliders/QueltHullGeometry.h"
-#include "app/space/colliders/QueltModelColliders.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/physics/PartColliders.h"
+#include "app/space/physics/QueltHull.h"
+#include "app/space/physics/QueltHullGeometry.h"
+#include "app/space/physics/QueltModelColliders.h"
 #include "base/Workers.h"
 #include "engine/physics/Body.h"
-#include "engine/physics/MeshShape.h"
 #include "engine/physics/Physics.h"
+#include "engine/shapes/MeshShape.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -18,7 +18,9 @@ namespace {
 // A frame of three beams around a way through, as a single mesh.
 Own<Mesh> Doorway() {
   auto mesh = Make<Mesh>("Doorway");
-  for (auto [place, size] : {std::pair(Vector3{-1, 1, 0}, Vector3{0.4f, 2, 0.4f}), {{1, 1, 0}, {0.4f, 2, 0.4f}}, {{0, 2.2f, 0}, {2.4f, 0.4f, 0.4f}}}) {
+  for (auto [place, size] : {std::pair(Vector3{-1, 1, 0}, Vector3{0.4f, 2, 0.4f}),
+                             {{1, 1, 0}, {0.4f, 2, 0.4f}},
+                             {{0, 2.2f, 0}, {2.4f, 0.4f, 0.4f}}}) {
     mesh->Append(*Mesh::Box(), Matrix4::Pose(place, {}, size));
   }
   mesh->Changed();
@@ -109,7 +111,8 @@ TEST_F(ElementCollidersTest, AShapeIsWornInPlaceOfTheParts) {
     float atTop, atMiddle;  // how far one gets
   };
   // The element is a metre large; sized shapes stand around (0, 1, 0).
-  for (const Case& one : {Case{"box", {2, 2, 1}, 1.5f, 1.5f}, Case{"sphere", {1, 2, 1}, 4, 1}, Case{"capsule", {1, 2, 0.5f}, 4, 1.5f}}) {
+  for (const Case& one :
+       {Case{"box", {2, 2, 1}, 1.5f, 1.5f}, Case{"sphere", {1, 2, 1}, 4, 1}, Case{"capsule", {1, 2, 0.5f}, 4, 1.5f}}) {
     QueltElementProps props;
     props.hull = one.hull, props.hullCy = 1;
     props.hullSx = one.size.x, props.hullSy = one.size.y, props.hullSz = one.size.z;

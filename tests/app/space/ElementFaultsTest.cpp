@@ -40,8 +40,9 @@ TEST_F(ElementFaultsTest, WordsThatMakeNoSenseLeaveTheElementAsItIs) {
   Say("RPC_Nonsense", true);
   Say("RPC_Set_Object_Mass", NaN);
   Say("RPC_ChangeMaterialsColors", NaN, Infinite, -Infinite, 0.0f);
-  for (const char* props : {"{broken", "[]", "5", R"({"size":1e39,"plate":true,"platePad":1e39,"plateWidth":-1e39,"lightRange":1e39})",
-                            R"({"size":1e30,"plate":true,"plateFits":false})", R"({"hull":5})", "{}"}) {
+  for (const char* props :
+       {"{broken", "[]", "5", R"({"size":1e39,"plate":true,"platePad":1e39,"plateWidth":-1e39,"lightRange":1e39})",
+        R"({"size":1e30,"plate":true,"plateFits":false})", R"({"hull":5})", "{}"}) {
     Say("RPC_Set_Element_Props", std::string(props));
     stage.Run(0.1);
   }
@@ -54,14 +55,17 @@ TEST_F(ElementFaultsTest, WordsThatMakeNoSenseLeaveTheElementAsItIs) {
 TEST_F(ElementFaultsTest, ARecordThatMakesNoSenseLeavesAGap) {
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   std::vector<std::string> said;
-  struct Ear : Object {} ear;
+  struct Ear : Object {
+  } ear;
   Own<RoomView> views[4];
-  const char* records[] = {"{broken", R"({"Text":"Big","Taille":"1e38","ScaleX":"1e38","PositionX":"nan"})", "", R"({"Text":{},"randomNumber":"5"})"};
+  const char* records[] = {"{broken", R"({"Text":"Big","Taille":"1e38","ScaleX":"1e38","PositionX":"nan"})", "",
+                           R"({"Text":{},"randomNumber":"5"})"};
   for (size_t i = 0; i < 4; ++i) {
     views[i] = Make<RoomView>(*lena.client);
     views[i]->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "", i == 2 ? NaN : 1.0f));
-    views[i]->Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn", std::string("Odd"), std::string("https://nowhere.invalid/a.glb"),
-                   std::string(i == 3 ? "mylight" : "mytext"), std::string(records[i]));
+    views[i]->Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn", std::string("Odd"),
+                   std::string("https://nowhere.invalid/a.glb"), std::string(i == 3 ? "mylight" : "mytext"),
+                   std::string(records[i]));
     views[i]->Call(CallTo::EveryoneInOrderKept, "SetSpawnedFromApi", true);
   }
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));

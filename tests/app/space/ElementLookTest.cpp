@@ -4,7 +4,7 @@
 #include "app/Start.h"
 #include "app/space/elements/ElementParts.h"
 #include "app/space/elements/ElementText.h"
-#include "app/space/elements/QueltElementTraits.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/render/Light.h"

@@ -1,16 +1,16 @@
 // Films and sounds of elements: who hears them, and from which moment on.
 #include <limits>
 
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/CacheSystem.h"
-#include "app/entry/rooms/Multiplayer.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "app/files/pictures/QueltVideoPlayers.h"
+#include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
-#include "app/space/elements/QueltElementTraits.h"
-#include "app/space/elements/media/VideoSynchronizer.h"
-#include "app/space/pictures/QueltVideoPlayers.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/VideoSynchronizer.h"
 #include "base/Files.h"
-#include "engine/interface/Box.h"
+#include "engine/interface/canvas/Box.h"
 #include "engine/interface/controls/Control.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/app/ElementsTest.h"
@@ -65,7 +65,8 @@ TEST_F(PlaybackTest, CatchesUpWithWhatBeganEarlier) {
 TEST_F(PlaybackTest, ATimeThatMakesNoSenseChangesNothing) {
   Load(10, false);
   media.Anchor(4, Now());
-  for (float wrong : {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity()}) media.Anchor(wrong, Now());
+  for (float wrong : {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity()})
+    media.Anchor(wrong, Now());
   EXPECT_NEAR(media.Position(), 4, 0.01);
   media.Anchor(1e30, Now());
   EXPECT_NEAR(media.Position(), 9.95, 0.01);
@@ -80,14 +81,15 @@ struct SharedFilmTest : ElementsTest {
   SharedFilmTest() { FilmPlayer::patient = true; }
 
   void Furnish(const char* audience) {
-    ASSERT_TRUE(CacheSystem::Instance.Get()->Keep("films/rising.mp4", *Files::Read(Fixture("engine/film/rising.mp4"))));
+    ASSERT_TRUE(CacheSystem::Instance->Keep("films/rising.mp4", *Files::Read(Fixture("engine/film/rising.mp4"))));
     TP level = Level();
     level.Documents.resize(1);
     TPDocument& row = level.Documents[0];
     row.Type = "VID", row.Fichier = "films/rising.mp4", row.Titre = "Rising";
     row.properties = std::string(R"({"audience":")") + audience + R"("})";
     ElementsTest::Furnish(std::move(level));
-    ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("13") && !RuntimeMadeObject::WithId("13")->mytype.empty(); }));
+    ASSERT_TRUE(
+        Until([] { return RuntimeMadeObject::WithId("13") && !RuntimeMadeObject::WithId("13")->mytype.empty(); }));
     film = Ref<FilmPlayer>(Element().node().Below<FilmPlayer>());
   }
   RuntimeMadeObject& Element() { return *RuntimeMadeObject::WithId("13"); }
@@ -182,7 +184,7 @@ TEST(FirstSpace, ShowsAFilmThatComesOverTheNetworkAndStaysTogether) {
   ASSERT_NE(element, RuntimeMadeObject::All->end());
   Node& node = (*element)->node();
   FilmPlayer& film = *node.Below<FilmPlayer>();
-  QueltVideoPlayers::Aim(film, ApiConnection::Instance.Get()->Link((*element)->spawnedLink));
+  QueltVideoPlayers::Aim(film, ApiConnection::Instance->Link((*element)->spawnedLink));
   ASSERT_TRUE(film.address.starts_with("https://")) << film.address;
   (*element)->SetMediaPlaying(true);
   ASSERT_TRUE(mila.Until([&] { return film.picture() > 0; }));
@@ -190,7 +192,8 @@ TEST(FirstSpace, ShowsAFilmThatComesOverTheNetworkAndStaysTogether) {
   struct Case {
     double said, place;
   };
-  for (const Case& one : {Case{2.5, 0}, Case{VideoSynchronizer::Nowhere, 0}, Case{std::numeric_limits<double>::quiet_NaN(), 0}, Case{12.5, 12.5}, Case{1e9, 23.95}}) {
+  for (const Case& one : {Case{2.5, 0}, Case{VideoSynchronizer::Nowhere, 0},
+                          Case{std::numeric_limits<double>::quiet_NaN(), 0}, Case{12.5, 12.5}, Case{1e9, 23.95}}) {
     film.SetTime(0);
     RoomList values{one.said};
     StreamReader reader(values);
@@ -202,7 +205,7 @@ TEST(FirstSpace, ShowsAFilmThatComesOverTheNetworkAndStaysTogether) {
   auto melody = std::ranges::find(RuntimeMadeObject::All.Get(), "myaudio", &RuntimeMadeObject::mytype);
   ASSERT_NE(melody, RuntimeMadeObject::All->end());
   QueltElementTraits& sound = *(*melody)->node().Get<QueltElementTraits>();
-  Node& player = PlayerNetworkSetup::Instance.Get()->node();
+  Node& player = PlayerNetworkSetup::Instance->node();
   player.SetPosition((*melody)->node().position() + Vector3{1, -1.2f, 0});
   QueltInteractable* listen = nullptr;
   ASSERT_TRUE(mila.Until([&] { return (listen = (*melody)->node().Get<QueltInteractable>()) && listen->IsShowing(); }));

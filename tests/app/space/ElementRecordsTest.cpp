@@ -1,6 +1,6 @@
 // What an element knows of itself, and when.
-#include "app/making/hub/QueltBlob.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -69,14 +69,14 @@ TEST(ElementBlob, TakesOverWhatTheInspectorDoesNotKnow) {
   struct Case {
     const char *current, *incoming, *merged;
   };
-  for (const Case& one : std::initializer_list<Case>{
-           {R"({"mode":"sky","zone":{"a":1},"item":5})", R"({"mode":"flat"})", R"({"mode":"flat","zone":{"a":1},"item":5})"},
-           {R"({"zone":{"a":1}})", R"({"zone":null})", R"({"zone":null})"},
-           {R"({"zone":{"a":1}})", "", R"({"zone":{"a":1}})"},
-           {R"({"tint":"#FFF"})", "{ }", "{ }"},
-           {R"({"Mode":"sky"})", "", R"({"Mode":"sky"})"},
-           {"{broken", R"({"mode":"sky"})", R"({"mode":"sky"})"},
-           {"[1]", "", ""}}) {
+  for (const Case& one : std::initializer_list<Case>{{R"({"mode":"sky","zone":{"a":1},"item":5})", R"({"mode":"flat"})",
+                                                      R"({"mode":"flat","zone":{"a":1},"item":5})"},
+                                                     {R"({"zone":{"a":1}})", R"({"zone":null})", R"({"zone":null})"},
+                                                     {R"({"zone":{"a":1}})", "", R"({"zone":{"a":1}})"},
+                                                     {R"({"tint":"#FFF"})", "{ }", "{ }"},
+                                                     {R"({"Mode":"sky"})", "", R"({"Mode":"sky"})"},
+                                                     {"{broken", R"({"mode":"sky"})", R"({"mode":"sky"})"},
+                                                     {"[1]", "", ""}}) {
     EXPECT_EQ(QueltBlob::KeepExtras(one.current, one.incoming), one.merged) << one.current;
   }
 }

@@ -1,20 +1,21 @@
+#include "tests/support/app/ElementsTest.h"
+
 #include <map>
 
-#include "app/entry/content/CacheSystem.h"
-#include "app/entry/rooms/Multiplayer.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
-#include "app/space/elements/QueltElementTraits.h"
-#include "app/space/elements/media/QueltPdfBoard.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/QueltPdfBoard.h"
 #include "base/Files.h"
+#include "content/people/PersonModel.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
-#include "engine/people/PersonModel.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/sound/SoundSource.h"
-#include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/SmallWeb.h"
 #include "tests/support/app/Visitor.h"
 
@@ -101,9 +102,10 @@ TEST_F(ElementsTest, PropertiesReachTheRoomAndThoseWhoComeLater) {
 // It begins as a model does, and the rest is gone.
 TEST_F(ElementsTest, AModelWhoseCopyIsDamagedIsFetchedAgain) {
   std::vector<uint8_t> glb = PersonModel(PersonLook{}).Glb();
-  SmallWeb web([&](const HttpRequest&) { return HttpResponse{.type = "model/gltf-binary", .body = {glb.begin(), glb.end()}}; });
+  SmallWeb web(
+      [&](const HttpRequest&) { return HttpResponse{.type = "model/gltf-binary", .body = {glb.begin(), glb.end()}}; });
   std::string link = web.Link("/statue.glb");
-  CacheSystem::Instance.Get()->Keep(link, "glTF" + std::string(2000, '\0'));
+  CacheSystem::Instance->Keep(link, "glTF" + std::string(2000, '\0'));
   TP level;
   level.ElementsEnvironnement.emplace_back();
   level.ElementsEnvironnement[0].Nom = "Statue";
@@ -111,13 +113,17 @@ TEST_F(ElementsTest, AModelWhoseCopyIsDamagedIsFetchedAgain) {
   level.ElementsEnvironnement[0].randomNumber = "11";
   Enter();
   Furnish(std::move(level));
-  EXPECT_TRUE(Until([] { return RuntimeMadeObject::WithId("11") && RuntimeMadeObject::WithId("11")->node().Below<SkinnedRenderer>(); }));
+  EXPECT_TRUE(Until([] {
+    return RuntimeMadeObject::WithId("11") && RuntimeMadeObject::WithId("11")->node().Below<SkinnedRenderer>();
+  }));
   EXPECT_EQ(web.Asked("GET /statue.glb"), 1);
 }
 
 TEST_F(ElementsTest, AModelWhoseServerIsAwayForAMomentComesLater) {
   std::vector<uint8_t> glb = PersonModel(PersonLook{}).Glb();
-  auto answer = [&](const HttpRequest&) { return HttpResponse{.type = "model/gltf-binary", .body = {glb.begin(), glb.end()}}; };
+  auto answer = [&](const HttpRequest&) {
+    return HttpResponse{.type = "model/gltf-binary", .body = {glb.begin(), glb.end()}};
+  };
   auto web = std::make_unique<SmallWeb>(answer);
   const int port = web->port();
   TP level = Level();
@@ -153,11 +159,14 @@ TEST(FirstSpace, HoldsWhatItsMakersPutThere) {
 
 TEST(ElementProps, AreEmptyWhileTheyAreAsUsual) {
   EXPECT_EQ(QueltElementProps().Write(), "");
-  for (const char* text : {"", "null", "{}", R"({"zone":{"a":1}})", R"({"mode":"sky","volume":"loud"})", R"({"mode":"sky","page":null})", "[1]", "{"}) {
+  for (const char* text : {"", "null", "{}", R"({"zone":{"a":1}})", R"({"mode":"sky","volume":"loud"})",
+                           R"({"mode":"sky","page":null})", "[1]", "{"}) {
     EXPECT_TRUE(QueltElementProps::Read(text).IsOrdinary()) << text;
   }
   std::string sky = QueltElementProps::Sun();
-  EXPECT_TRUE(sky.starts_with(R"({"mode":"sky","tint":"","exposure":1.0,)") && sky.ends_with(R"("lightRandomEvery":1.0})")) << sky;
+  EXPECT_TRUE(sky.starts_with(R"({"mode":"sky","tint":"","exposure":1.0,)") &&
+              sky.ends_with(R"("lightRandomEvery":1.0})"))
+      << sky;
   EXPECT_EQ(ReadJson(sky)->size(), 72u);
   EXPECT_TRUE(QueltElementProps::Read(sky).IsSky());
 

@@ -4,10 +4,10 @@
 
 #include <sstream>
 
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/space/room/EnvironementSelector.h"
-#include "app/space/room/PlayerMovement.h"
-#include "app/space/room/WorldScene.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/room/WorldScene.h"
+#include "app/space/surroundings/EnvironementSelector.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -40,27 +40,34 @@ void KeepCompany(const char* invitation) {
   Visitor visitor(name);
   Enter(visitor);
   std::string told;
-  visitor.Until([&] {
-    RoomClient& client = Multiplayer::Client();
-    const std::string& sees = Choice().currentEnv;
-    if (std::exchange(told, sees) != sees) client.SetProperties(client.me(), {{"sees", sees}});
-    if (sees == "forest") Choice().SelectEnvironement("BEACH");
-    return !client.room() || std::ranges::none_of(client.room()->players, [](auto& one) { return one.second->nickname == "mila" && !one.second->inactive; });
-  }, 120);
+  visitor.Until(
+      [&] {
+        RoomClient& client = Multiplayer::Client();
+        const std::string& sees = Choice().currentEnv;
+        if (std::exchange(told, sees) != sees) client.SetProperties(client.me(), {{"sees", sees}});
+        if (sees == "forest") Choice().SelectEnvironement("BEACH");
+        return !client.room() || std::ranges::none_of(client.room()->players, [](auto& one) {
+          return one.second->nickname == "mila" && !one.second->inactive;
+        });
+      },
+      120);
 }
 
 // Somebody else, at a program of their own: it is this test that says what they do there.
 class Company {
  public:
   explicit Company(const std::string& name) {
-    std::string person = "QUELT_PERSON=" + name + " " + Visitor::Service().address() + " " + Visitor::Service().Certificate().string();
+    std::string person =
+        "QUELT_PERSON=" + name + " " + Visitor::Service().address() + " " + Visitor::Service().Certificate().string();
     std::vector<char*> settings{person.data()};
     for (char** one = environ; *one; ++one) {
       if (!std::string_view(*one).starts_with("GTEST_")) settings.push_back(*one);
     }
     settings.push_back(nullptr);
-    const char* words[] = {"test-app", "--gtest_filter=EnvironementSelector.EverybodySeesTheSameAlsoWhoComesLater", "--gtest_brief=1", nullptr};
-    EXPECT_EQ(posix_spawn(&process_, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(words), settings.data()), 0);
+    const char* words[] = {"test-app", "--gtest_filter=EnvironementSelector.EverybodySeesTheSameAlsoWhoComesLater",
+                           "--gtest_brief=1", nullptr};
+    EXPECT_EQ(posix_spawn(&process_, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(words), settings.data()),
+              0);
   }
   Company(const Company&) = delete;
   ~Company() { waitpid(process_, nullptr, 0); }
@@ -99,7 +106,8 @@ TEST(EnvironementSelector, EverybodySeesTheSameAlsoWhoComesLater) {
 
   Choice().SelectEnvironement("Desert");  // which nobody has
   hisPhone.emplace("jonas");
-  EXPECT_TRUE(mila.Until([] { return Seen() == std::multiset<std::string>{"beach", "beach"}; }, 60)) << testing::PrintToString(Seen());
+  EXPECT_TRUE(mila.Until([] { return Seen() == std::multiset<std::string>{"beach", "beach"}; }, 60))
+      << testing::PrintToString(Seen());
   EXPECT_EQ(Choice().currentEnv, "beach");
 }
 

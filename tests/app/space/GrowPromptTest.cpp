@@ -3,7 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/space/clicks/QueltGrowPrompt.h"
+#include "app/people/pointing/QueltGrowPrompt.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
@@ -32,10 +32,11 @@ struct GrowPrompts : testing::Test {
   void Keep(float reach, bool on = true) {
     QueltGrowPrompt::Keep(board, {.on = on,
                                   .reach = reach,
-                                  .area = [this](Bounds& area) {
-                                    Vector3 half{width / 2, 0.5f, 0.05f}, center = board.position();
-                                    area = {center - half, center + half};
-                                  },
+                                  .area =
+                                      [this](Bounds& area) {
+                                        Vector3 half{width / 2, 0.5f, 0.05f}, center = board.position();
+                                        area = {center - half, center + half};
+                                      },
                                   .canGrow = [this](bool& can) { can = may; },
                                   .grow = [this] { ++grown; }});
   }
@@ -49,7 +50,8 @@ TEST_F(GrowPrompts, ShowToWhoIsNearAndLooksThere) {
   struct {
     float reach, heading;
     bool may, offered;
-  } cases[] = {{5, 0, true, true}, {3, 0, true, false}, {0, 0, true, true}, {5, 0, false, false}, {5, 30, true, true}, {5, 50, true, false}};
+  } cases[] = {{5, 0, true, true},   {3, 0, true, false}, {0, 0, true, true},
+               {5, 0, false, false}, {5, 30, true, true}, {5, 50, true, false}};
   for (const auto& it : cases) {
     Keep(it.reach);
     may = it.may;
@@ -80,7 +82,8 @@ TEST_F(GrowPrompts, StandOverTheEdgeOfLargeThingsAndBesideSmallOnes) {
   Keep(0);
   Offered();
   const Node& anchor = *board.Child("GrowPromptAnchor");
-  EXPECT_NEAR(std::abs(anchor.position().x), 0.2f + QueltWorldPrompt::WidthAt(Distance(eye.position(), board.position())) / 2 + 0.08f, 0.01f);
+  EXPECT_NEAR(std::abs(anchor.position().x),
+              0.2f + QueltWorldPrompt::WidthAt(Distance(eye.position(), board.position())) / 2 + 0.08f, 0.01f);
   EXPECT_NEAR(anchor.position().y, 1.14f, 0.01f);
   width = 3;
   stage.Run(0.6);

@@ -1,7 +1,7 @@
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/entry/session/TPSaver.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
 #include "tests/support/app/ElementsTest.h"
 
 namespace {
@@ -22,11 +22,11 @@ struct HandOverTest : ElementsTest {
   }
   // A scene that nobody has been in.
   std::string NextKey() {
-    TPSaver::Instance.Get()->sceneID = 100 + ++scenes;
+    TPSaver::Instance->sceneID = 100 + ++scenes;
     return "scene:" + std::to_string(100 + scenes);
   }
   void GoHome() {
-    VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
     ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene" && Multiplayer::Client().ready(); }));
   }
   // What stands in the room for somebody who comes now.
@@ -40,7 +40,8 @@ struct HandOverTest : ElementsTest {
       const int32_t* view = table ? table->Get<int32_t>("photonviewid") : nullptr;
       if (!view) continue;
       const RoomList* data = table->Get<RoomList>("customdata");
-      if (event.code == BundleSpawner::ManualInstantiationCodePhoton && data) standing[*view] = (*data)[6].Or<std::string>("");
+      if (event.code == BundleSpawner::ManualInstantiationCodePhoton && data)
+        standing[*view] = (*data)[6].Or<std::string>("");
       if (event.code == BundleSpawner::ManualDestroyCodePhoton) standing.erase(*view);
     }
     std::multiset<std::string> ids;
@@ -58,21 +59,23 @@ TEST_F(HandOverTest, WhateverTheDecidingOneLeavesUndoneIsDoneOnce) {
     Moment gone;
     bool dropped = false;
   };
-  for (const Case& one : std::initializer_list<Case>{{"left an untouched room", 0, BeforeWeCome},
-                                                     {"left alone while placing", 1, BeforeWeCome},
-                                                     {"lost the line alone while placing", 1, BeforeWeCome, true},
-                                                     {"left while our world opened", 1, BeforeOurWorldOpens},
-                                                     {"lost the line while our world opened", 2, BeforeOurWorldOpens, true},
-                                                     {"left before we had the record", 1, BeforeItsRecordIsHere},
-                                                     {"left before placing anything", 0, AfterThat},
-                                                     {"left in the middle of placing", 2, AfterThat},
-                                                     {"lost the line in the middle", 2, AfterThat, true},
-                                                     {"left with everything placed", 3, AfterThat}}) {
+  for (const Case& one :
+       std::initializer_list<Case>{{"left an untouched room", 0, BeforeWeCome},
+                                   {"left alone while placing", 1, BeforeWeCome},
+                                   {"lost the line alone while placing", 1, BeforeWeCome, true},
+                                   {"left while our world opened", 1, BeforeOurWorldOpens},
+                                   {"lost the line while our world opened", 2, BeforeOurWorldOpens, true},
+                                   {"left before we had the record", 1, BeforeItsRecordIsHere},
+                                   {"left before placing anything", 0, AfterThat},
+                                   {"left in the middle of placing", 2, AfterThat},
+                                   {"lost the line in the middle", 2, AfterThat, true},
+                                   {"left with everything placed", 3, AfterThat}}) {
     SCOPED_TRACE(one.what);
     const std::string key = NextKey();
     Guest& host = Meet("host" + std::to_string(scenes), key);
     ASSERT_TRUE(Until([&] { return host.In(); }));
-    constexpr const char *prefabs[] = {"SceneMaker/TextPrefab", "SceneMaker/LightPrefab", "SceneMaker/ImagePrefab"}, *ids[] = {"11", "12", "13"};
+    constexpr const char *prefabs[] = {"SceneMaker/TextPrefab", "SceneMaker/LightPrefab", "SceneMaker/ImagePrefab"},
+                         *ids[] = {"11", "12", "13"};
     for (int i = 0; i < one.placed; ++i) PlaceAs(host, prefabs[i], ids[i], 1);
     auto reach = [&](Moment moment) {
       if (moment != one.gone) return;

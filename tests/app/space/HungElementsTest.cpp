@@ -1,7 +1,7 @@
 // Elements that hang under others: each looks as its own properties say, for everybody.
 #include "app/space/elements/ElementText.h"
-#include "app/space/elements/QueltElementTraits.h"
-#include "engine/interface/Canvas.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -77,8 +77,10 @@ TEST_P(LateHungTest, LookTheSame) {
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   auto board = Make<RoomView>(*lena.client), note = Make<RoomView>(*lena.client);
   auto place = [&](RoomView& view, const char* id) { view.SetId(PlaceAs(lena, "SceneMaker/TextPrefab", id, 1)); };
-  if (GetParam()) place(*board, Board), place(*note, Note);
-  else place(*note, Note), place(*board, Board);
+  if (GetParam())
+    place(*board, Board), place(*note, Note);
+  else
+    place(*note, Note), place(*board, Board);
   note->Call(CallTo::EveryoneInOrderKept, "RPC_SetParent", board->id());
   board->Call(CallTo::EveryoneInOrderKept, "RPC_SetMeshRenderer", false);
   Enter();

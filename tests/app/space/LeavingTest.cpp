@@ -1,7 +1,7 @@
-#include "app/entry/session/SceneData.h"
-#include "app/interface/messages/QueltPopup.h"
-#include "app/making/inspector/QueltMoveLock.h"
-#include "app/space/room/MainSceneUI.h"
+#include "app/backend/session/SceneData.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/room/MainSceneUI.h"
 #include "tests/support/app/RoomsTest.h"
 
 namespace {
@@ -12,8 +12,8 @@ TEST_F(RoomsTest, OnesWayOutOfARoomIsAsked) {
   Enter();
   MainSceneUI::Build(stage.Add("Interface"));
   stage.Run(0.2);
-  EXPECT_EQ(MainSceneUI::Instance.Get()->sceneName->text(), "Fire drill");
-  EXPECT_EQ(MainSceneUI::Instance.Get()->modeName->text(), "Training mode");
+  EXPECT_EQ(MainSceneUI::Instance->sceneName->text(), "Fire drill");
+  EXPECT_EQ(MainSceneUI::Instance->modeName->text(), "Training mode");
   stage.Click("UpperMenu/Home");
   stage.Run(0.5);
   EXPECT_TRUE(QueltMoveLock::Held());

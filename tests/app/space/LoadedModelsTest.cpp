@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/entry/session/TPSaver.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/space/elements/SceneMaker.h"
 #include "tests/support/engine/Stage.h"
 
@@ -54,7 +54,7 @@ TEST(TPSaver, TheFirstOneStaysWithWhatWasChosen) {
   Ref<Node> gone(later);
   stage.Frame();
   EXPECT_FALSE(gone);
-  EXPECT_EQ(TPSaver::Instance.Get()->sceneID, 12);
+  EXPECT_EQ(TPSaver::Instance->sceneID, 12);
 }
 
 TEST(LoadedModels, ElementsAreFoundByTheBackendsId) {

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "app/space/models/QueltMeshLods.h"
+#include "app/files/models/QueltMeshLods.h"
 #include "base/Workers.h"
+#include "engine/device/Device.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
@@ -61,7 +61,8 @@ TEST(ModelDetail, LargeMeshesGetCoarserLevels) {
   ASSERT_EQ(QueltMeshLods::MeshesDone.Get(), 1);
   EXPECT_EQ(mesh->indices, whole);  // what computes with triangles sees them all
   ASSERT_GE(mesh->LevelCount(), 4);
-  for (int level = 1; level < mesh->LevelCount(); ++level) EXPECT_LT(mesh->PartOf(0, level).count, mesh->PartOf(0, level - 1).count * 0.85f);
+  for (int level = 1; level < mesh->LevelCount(); ++level)
+    EXPECT_LT(mesh->PartOf(0, level).count, mesh->PartOf(0, level - 1).count * 0.85f);
   EXPECT_EQ(mesh->LevelFor(2000), 0);
   EXPECT_EQ(mesh->LevelFor(4), mesh->LevelCount() - 1);
 

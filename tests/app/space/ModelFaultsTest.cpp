@@ -1,6 +1,8 @@
 // Elements whose files can't be shown, or hardly: none of them holds up the others.
+#include <gtest/gtest.h>
+
 #include "app/Start.h"
-#include "app/entry/content/CacheSystem.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Workers.h"
 #include "engine/physics/Collider.h"
@@ -8,8 +10,6 @@
 #include "tests/support/app/SmallWeb.h"
 #include "tests/support/engine/GlbFile.h"
 #include "tests/support/engine/Stage.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "app/entry/rooms/Multiplayer.h"
+#include "app/network/Multiplayer.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -56,5 +56,6 @@ TEST(OpeningRoom, SaysHowFarItIsAndWhatIsMissing) {
   Node& avatar = stage.Add("[Player]mila");
   maker->loadingAvatars = {Ref<Node>(avatar), Ref<Node>()};
   maker->PendingPlayers = 1;
-  EXPECT_EQ(maker->WhatIsMissing(), "animations and events, your avatar ([Player]mila, gone), the list of objects, objects 3/10, your player");
+  EXPECT_EQ(maker->WhatIsMissing(),
+            "animations and events, your avatar ([Player]mila, gone), the list of objects, objects 3/10, your player");
 }

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "app/space/models/QueltPartMerge.h"
+#include "app/files/models/QueltPartMerge.h"
 #include "base/Workers.h"
+#include "engine/device/Device.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
 #include "engine/render/Light.h"
 #include "tests/support/engine/GlbFile.h"
 #include "tests/support/engine/Stage.h"
@@ -28,13 +28,18 @@ class PartMergeTest : public testing::Test {
     GlbFile file;
     for (int i = 0; i < 2; ++i) {
       file.Add("materials", {{"pbrMetallicRoughness", {{"baseColorFactor", {1 - i, i, 0.2, 1}}}}});
-      Json part = {{"attributes", {{"POSITION", file.Floats({0, 0, 0, 1, 0, 0, 0, 1, 0}, 3)}, {"NORMAL", file.Floats({0, 0, 1, 0, 0, 1, 0, 0, 1}, 3)}}},
+      Json part = {{"attributes",
+                    {{"POSITION", file.Floats({0, 0, 0, 1, 0, 0, 0, 1, 0}, 3)},
+                     {"NORMAL", file.Floats({0, 0, 1, 0, 0, 1, 0, 0, 1}, 3)}}},
                    {"material", i}};
       file.Add("meshes", {{"primitives", Json::array({part})}});
     }
     file.json["scenes"] = Json::array({{{"nodes", Json::array()}}});
     for (int i = 0; i < 6; ++i) {
-      Json node = {{"name", "Part " + std::to_string(i)}, {"mesh", i / 5}, {"translation", {i * 1.2 - 3, i % 2, 0}}, {"rotation", {0, 0, 0.1 * i, 1 - 0.02 * i}}};
+      Json node = {{"name", "Part " + std::to_string(i)},
+                   {"mesh", i / 5},
+                   {"translation", {i * 1.2 - 3, i % 2, 0}},
+                   {"rotation", {0, 0, 0.1 * i, 1 - 0.02 * i}}};
       file.json["scenes"][0]["nodes"].push_back(file.Add("nodes", node));
     }
     model = Model::Load(file.Bytes());
@@ -55,7 +60,10 @@ class PartMergeTest : public testing::Test {
     camera.Render();
     return Device::Read(*target).rgba;
   }
-  static size_t Hidden(const Node& placed) { return static_cast<size_t>(std::ranges::count(placed.AllBelow<MeshRenderer>(), true, &MeshRenderer::hiddenByOthers)); }
+  static size_t Hidden(const Node& placed) {
+    return static_cast<size_t>(
+        std::ranges::count(placed.AllBelow<MeshRenderer>(), true, &MeshRenderer::hiddenByOthers));
+  }
   MeshRenderer* Merged() {
     Node* parts = Scenes::Find("Parts");
     return parts ? parts->Get<MeshRenderer>() : nullptr;

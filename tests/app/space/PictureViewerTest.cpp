@@ -1,18 +1,18 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/making/inspector/QueltMoveLock.h"
-#include "app/people/hands/QueltPointerMode.h"
+#include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/pictures/ViewImageOnClick.h"
-#include "engine/interface/HitTester.h"
-#include "engine/interface/Screen.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;

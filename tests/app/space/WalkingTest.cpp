@@ -1,16 +1,16 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/widgets/QueltButton.h"
-#include "app/making/inspector/QueltMoveLock.h"
-#include "app/people/hands/QueltPointerMode.h"
-#include "app/people/hands/QueltSteadyEye.h"
-#include "app/people/players/PlayerTemplate.h"
+#include "app/people/arriving/PlayerTemplate.h"
+#include "app/people/arriving/SpawnManager.h"
+#include "app/people/moving/CameraManager.h"
+#include "app/people/moving/PCPlayerUiManager.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/players/SoftSteps.h"
-#include "app/people/players/SpawnManager.h"
-#include "app/space/room/CameraManager.h"
-#include "app/space/room/PCPlayerUiManager.h"
-#include "app/space/room/PlayerMovement.h"
 #include "engine/scene/Layers.h"
 #include "tests/support/engine/Stage.h"
 
@@ -90,7 +90,9 @@ TEST_F(WalkingTest, JumpsAreForTheGround) {
 }
 
 TEST_F(WalkingTest, DownAStairNobodyFlies) {
-  for (int step = 0; step < 3; ++step) Box({0, 0.1f * static_cast<float>(3 - step), 1 + static_cast<float>(step) * 0.3f}, {2, 0.2f * static_cast<float>(3 - step), 0.3f});
+  for (int step = 0; step < 3; ++step)
+    Box({0, 0.1f * static_cast<float>(3 - step), 1 + static_cast<float>(step) * 0.3f},
+        {2, 0.2f * static_cast<float>(3 - step), 0.3f});
   movement->changeMyPosition({0, 0.62f, 1});
   stage.Run(0.2);
   stage.Hold(Key::W);
@@ -123,7 +125,9 @@ TEST_F(WalkingTest, TheEyeStaysCalmWhileTheHeadSways) {
 }
 
 TEST_F(WalkingTest, TheViewGlidesOverStairs) {
-  for (int step = 0; step < 4; ++step) Box({0, 0.09f * static_cast<float>(step + 1), 1 + static_cast<float>(step) * 0.3f}, {2, 0.18f * static_cast<float>(step + 1), 0.3f});
+  for (int step = 0; step < 4; ++step)
+    Box({0, 0.09f * static_cast<float>(step + 1), 1 + static_cast<float>(step) * 0.3f},
+        {2, 0.18f * static_cast<float>(step + 1), 0.3f});
   Box({0, 0.36f, 3.1f}, {2, 0.72f, 3});
   Node& body = player.AddChild("Body");
   player.Need<SoftSteps>().body = body;
@@ -152,7 +156,8 @@ TEST_F(WalkingTest, WhoeverComesToATakenPlaceFindsAFreeOne) {
     BuildPlayer(other);
     for (Node* before : people) other.Get<Mover>()->Ignore(*before->Get<Mover>());
     other.Get<PlayerNetworkSetup>()->StepAside();
-    for (Node* before : people) EXPECT_GT(Distance(before->position(), other.position()), 0.59f) << "of the " << i << "th";
+    for (Node* before : people)
+      EXPECT_GT(Distance(before->position(), other.position()), 0.59f) << "of the " << i << "th";
     EXPECT_LT(other.position().x, 1);  // on this side of the wall
     EXPECT_NEAR(other.position().y, 0, 0.05f);
     people.push_back(&other);
@@ -195,7 +200,8 @@ TEST_F(WalkingTest, TheCameraStaysUnderCeilings) {
     roof.SetPosition(Up * height);
     stage.Run(0.5);
     EXPECT_LT(orbit->node().position().y, height - 0.05f) << "of " << height;
-    EXPECT_TRUE(height < 2.2f || Distance(orbit->node().position(), player.position()) > 1.5f) << "in a room of " << height;
+    EXPECT_TRUE(height < 2.2f || Distance(orbit->node().position(), player.position()) > 1.5f)
+        << "in a room of " << height;
   }
 }
 
@@ -211,7 +217,7 @@ TEST_F(WalkingTest, TheRightButtonTurnsTheViewAndTheWheelComesCloser) {
   EXPECT_LT(orbit->DesiredDistance(), before);
   for (double frame : {1.0 / 144, 0.2}) {  // as far on a quick machine as on a slow one
     orbit->SetDesiredDistance(4);
-    PCPlayerUiManager::Instance.Get()->setZoomValue(true);
+    PCPlayerUiManager::Instance->setZoomValue(true);
     stage.Frame(frame);
     EXPECT_NEAR(orbit->DesiredDistance(), 3.2f, 0.01f);
   }

@@ -1,8 +1,7 @@
-#include "engine/animation/Animator.h"
-
 #include <gtest/gtest.h>
 
-#include "engine/animation/BodyPlans.h"
+#include "content/motions/BodyPlans.h"
+#include "engine/animation/Animator.h"
 #include "engine/animation/Turn.h"
 #include "tests/support/engine/Dummy.h"
 #include "tests/support/engine/Stage.h"

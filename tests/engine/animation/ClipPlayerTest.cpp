@@ -1,8 +1,7 @@
-#include "engine/animation/ClipPlayer.h"
-
 #include <gtest/gtest.h>
 
-#include "engine/models/ModelData.h"
+#include "engine/animation/ClipPlayer.h"
+#include "engine/files/ModelData.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "tests/support/engine/Stage.h"
 
@@ -39,7 +38,7 @@ TEST_F(ClipPlayerTest, ClipsOfOneLayerTakeTurns) {
   EXPECT_NEAR(fan.localPosition().x, 1, 0.05f);
   stage.Run(2);
   EXPECT_EQ(door.localPosition().x, 1);
-  EXPECT_TRUE(player.Playing("Door_Open"));  // holds its end
+  EXPECT_TRUE(player.Playing("Door_Open"));     // holds its end
   EXPECT_NEAR(fan.localPosition().x, 1, 0.1f);  // for the second time
   player.Play("Door_Close");
   EXPECT_FALSE(player.Playing("Door_Open"));
@@ -118,9 +117,11 @@ TEST(AnimationClip, FindsTheNodesOfItsModel) {
   model.nodes[0].children = {1, 2, 3};
   for (size_t i = 1; i < 4; ++i) model.nodes[i].parent = 0, model.nodes[i].name = i < 3 ? "Wheel" : "Face";
   using Track = ModelData::Track;
-  model.clips.push_back({"Drive", {{Track::Position, Track::Linear, 2, {0, 1}, {0, 0, 0, 0, 5, 0}},
-                                   {Track::Weights, Track::Linear, 3, {0, 1}, {0, 0, 1, 0.5f}},
-                                   {Track::Position, Track::Linear, 99, {0}, {0, 0, 0}}}, 1.5f});
+  model.clips.push_back({"Drive",
+                         {{Track::Position, Track::Linear, 2, {0, 1}, {0, 0, 0, 0, 5, 0}},
+                          {Track::Weights, Track::Linear, 3, {0, 1}, {0, 0, 1, 0.5f}},
+                          {Track::Position, Track::Linear, 99, {0}, {0, 0, 0}}},
+                         1.5f});
   Node& root = stage.Add("Root");
   Node& car = root.AddChild("Car");
   Node &first = car.AddChild("Wheel"), &second = car.AddChild("Wheel");

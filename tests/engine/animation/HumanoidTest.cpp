@@ -1,12 +1,11 @@
-#include "engine/animation/Humanoid.h"
-
 #include <gtest/gtest.h>
 
 #include <random>
 
+#include "engine/animation/Humanoid.h"
 #include "engine/animation/PoseHandler.h"
-#include "tests/support/engine/Stage.h"
 #include "tests/support/engine/Dummy.h"
+#include "tests/support/engine/Stage.h"
 
 namespace {
 

@@ -1,9 +1,8 @@
-#include "engine/animation/Tween.h"
-
 #include <gtest/gtest.h>
 
-#include "engine/interface/Box.h"
-#include "engine/interface/Group.h"
+#include "engine/animation/Tween.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/engine/Stage.h"
 

@@ -1,9 +1,8 @@
-#include "engine/bundles/Contents.h"
-
 #include <gtest/gtest.h>
 
 #include <set>
 
+#include "engine/bundles/Contents.h"
 #include "engine/bundles/LocalCatalogue.h"
 #include "engine/bundles/Resources.h"
 #include "tests/support/engine/Stage.h"
@@ -14,7 +13,8 @@ struct Theme final : Object {};
 
 // Plays a server: every bundle of 100 bytes comes in two halves, each when the test says so.
 struct Elsewhere final : Catalogue {
-  std::map<std::string, std::vector<std::string>, std::less<>> bundlesOf{{"cave", {"rocks", "cave"}}, {"hill", {"rocks", "hill"}}};
+  std::map<std::string, std::vector<std::string>, std::less<>> bundlesOf{{"cave", {"rocks", "cave"}},
+                                                                         {"hill", {"rocks", "hill"}}};
   std::set<std::string> here;
   TaskSource<> half;
 

@@ -1,8 +1,7 @@
-#include "engine/bundles/Resources.h"
-
 #include <gtest/gtest.h>
 
 #include "base/Workers.h"
+#include "engine/bundles/Resources.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {

@@ -1,9 +1,8 @@
-#include "engine/film/FilmPlayer.h"
-
 #include <gtest/gtest.h>
 
 #include "base/Files.h"
-#include "engine/render/Device.h"
+#include "engine/device/Device.h"
+#include "engine/film/FilmPlayer.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/engine/Stage.h"
 

@@ -1,7 +1,6 @@
-#include "engine/headset/Headset.h"
-
 #include <gtest/gtest.h>
 
+#include "engine/headset/Headset.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/InputAction.h"

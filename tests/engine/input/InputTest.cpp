@@ -1,12 +1,11 @@
-#include "engine/input/Input.h"
-
 #include <SDL.h>
 #include <gtest/gtest.h>
 
 #include "engine/input/Fingers.h"
+#include "engine/input/Input.h"
 #include "engine/input/InputAction.h"
 #include "engine/input/SdlSource.h"
-#include "engine/interface/Screen.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -129,7 +128,9 @@ TEST_F(InputTest, APhoneIsPlayedWithTheMouse) {
 TEST_F(InputTest, ActionsHearEveryDeviceTheyAreBoundTo) {
   Taker taker;
   InputAction use("Use"), cut("Cut"), stick("Stick", InputAction::Value, "<XRController>{LeftHand}/{Primary2DAxis}");
-  use.Bind("<Keyboard>/e").Bind("<XRController>{RightHand}/{PrimaryButton}").Bind("<XRController>{RightHand}/triggerPressed");
+  use.Bind("<Keyboard>/e")
+      .Bind("<XRController>{RightHand}/{PrimaryButton}")
+      .Bind("<XRController>{RightHand}/triggerPressed");
   cut.BindWith("<Keyboard>/ctrl", "<Keyboard>/o");
   for (InputAction* action : {&use, &cut, &stick}) action->performed.Listen(&taker, &Taker::Count), action->Enable();
   struct Case {
@@ -169,7 +170,8 @@ TEST_F(InputTest, ActionsHearEveryDeviceTheyAreBoundTo) {
 TEST_F(InputTest, WhatIsUnpluggedLetsGo) {
   Frame(KeyEvent{Key::W, true}, MouseEvent{nullptr, {{1, 1}, {}, {}, 1}}, FingerEvent{FingerEvent::Begin, 3, {1, 1}});
   Ref<Mouse> mouse = Mouse::Current();
-  Frame(PlugEvent{PlugEvent::Keyboard, false}, PlugEvent{PlugEvent::Mouse, false}, PlugEvent{PlugEvent::TouchScreen, false});
+  Frame(PlugEvent{PlugEvent::Keyboard, false}, PlugEvent{PlugEvent::Mouse, false},
+        PlugEvent{PlugEvent::TouchScreen, false});
   EXPECT_FALSE(Keyboard::Held(Key::W) || Keyboard::Present() || mouse || Mouse::Current() || Fingers::Present());
   EXPECT_TRUE(Fingers::Primary()->ended);
   Frame();
@@ -191,8 +193,12 @@ TEST_F(InputTest, TheWindowSpeaksInPixelsFromTheBottomLeft) {
       fill(event);
       SDL_PushEvent(&event);
     };
-    push([](SDL_Event& e) { e.type = SDL_MOUSEMOTION, e.motion.x = 100, e.motion.y = 200, e.motion.xrel = 3, e.motion.yrel = 4; });
-    push([](SDL_Event& e) { e.type = SDL_MOUSEBUTTONDOWN, e.button.button = SDL_BUTTON_RIGHT, e.button.x = 100, e.button.y = 200; });
+    push([](SDL_Event& e) {
+      e.type = SDL_MOUSEMOTION, e.motion.x = 100, e.motion.y = 200, e.motion.xrel = 3, e.motion.yrel = 4;
+    });
+    push([](SDL_Event& e) {
+      e.type = SDL_MOUSEBUTTONDOWN, e.button.button = SDL_BUTTON_RIGHT, e.button.x = 100, e.button.y = 200;
+    });
     push([](SDL_Event& e) { e.type = SDL_MOUSEWHEEL, e.wheel.preciseY = -0.5f; });
     push([](SDL_Event& e) { e.type = SDL_KEYDOWN, e.key.keysym.scancode = SDL_SCANCODE_LSHIFT; });
     push([](SDL_Event& e) { e.type = SDL_FINGERDOWN, e.tfinger.x = 0.25f, e.tfinger.y = 0.25f; });

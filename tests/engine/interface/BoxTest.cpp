@@ -1,11 +1,10 @@
-#include "engine/interface/Box.h"
-
 #include <gtest/gtest.h>
 
-#include "engine/interface/Canvas.h"
-#include "engine/interface/Group.h"
-#include "engine/interface/Screen.h"
-#include "engine/interface/Visual.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/Visual.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -33,9 +32,11 @@ TEST_F(BoxTest, HangsOnItsAnchors) {
       {{}, {910, 490}, {1010, 590}},
       {{.anchorMin = {0, 0}, .anchorMax = {1, 1}, .sizeDelta = {-20, -40}}, {10, 20}, {1910, 1060}},
       {{.anchorMin = {1, 1}, .anchorMax = {1, 1}, .pivot = {1, 1}, .position = {-8, -4}, .sizeDelta = {50, 30}},
-       {1862, 1046}, {1912, 1076}},
+       {1862, 1046},
+       {1912, 1076}},
       {{.anchorMin = {0, 1}, .anchorMax = {1, 1}, .pivot = {0.25f, 0}, .position = {10, -100}, .sizeDelta = {0, 40}},
-       {10, 980}, {1930, 1020}},
+       {10, 980},
+       {1930, 1020}},
   };
   Box& box = Child("Box", outer);
   for (const Case& each : cases) {

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "engine/interface/Group.h"
-#include "engine/interface/PointerModule.h"
-#include "engine/interface/Visual.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/PointerModule.h"
+#include "engine/interface/canvas/Visual.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -125,12 +125,23 @@ TEST_F(EventsTest, DragsAreToldInOrder) {
   };
   const Case cases[] = {
       {"a small move is a click", false, true, {5, 0}, "Button down, Button ready, Button up, Button click"},
-      {"one that takes both hears of the click first", false, true, {20, 0},
-       "Button down, Button ready, Button begin, Button drag, Button drag, Button drag, Button up, Button click!, Button end!"},
-      {"another's drag ends the press", true, false, {20, 0},
+      {"one that takes both hears of the click first",
+       false,
+       true,
+       {20, 0},
+       "Button down, Button ready, Button begin, Button drag, Button drag, Button drag, Button up, Button click!, "
+       "Button end!"},
+      {"another's drag ends the press",
+       true,
+       false,
+       {20, 0},
        "Button down, Card ready, Card begin, Button up, Card drag, Card drag, Card drag, Card end!"},
-      {"a drop comes before the end", true, false, {700, 0},
-       "Button down, Card ready, Card begin, Button up, Card drag, Card drag, Card drag, Card drag, Other drop, Card end!"},
+      {"a drop comes before the end",
+       true,
+       false,
+       {700, 0},
+       "Button down, Card ready, Card begin, Button up, Card drag, Card drag, Card drag, Card drag, Other drop, Card "
+       "end!"},
   };
   button.Add<Pressed>();
   other.Add<Target>();
@@ -146,8 +157,9 @@ TEST_F(EventsTest, DragsAreToldInOrder) {
   buttonDrag.atOnce = true;
   buttonDrag.SetEnabled(true);
   stage.Drag("Label", Vector2{4, 0});
-  EXPECT_EQ(Heard(), "Button down, Button ready, Button begin, Button drag, Button drag, Button drag, Button drag, "
-                     "Button up, Button click!, Button end!");
+  EXPECT_EQ(Heard(),
+            "Button down, Button ready, Button begin, Button drag, Button drag, Button drag, Button drag, "
+            "Button up, Button click!, Button end!");
 }
 
 TEST_F(EventsTest, WhatGoesAwayDuringAPressHearsNothing) {

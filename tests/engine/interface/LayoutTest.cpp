@@ -1,9 +1,8 @@
-#include "engine/interface/Layout.h"
-
 #include <gtest/gtest.h>
 
-#include "engine/interface/Canvas.h"
-#include "engine/interface/LayoutGroup.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Layout.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -43,7 +42,8 @@ struct LayoutTest : testing::Test {
   static Rect Area(Node& node) {
     const Box &box = *node.Get<Box>(), &outer = *node.parent()->Get<Box>();
     Vector3 at = node.localPosition();
-    return {at.x + box.rect().x - outer.rect().x, outer.rect().top() - at.y - box.rect().top(), box.width(), box.height()};
+    return {at.x + box.rect().x - outer.rect().x, outer.rect().top() - at.y - box.rect().top(), box.width(),
+            box.height()};
   }
 };
 
@@ -62,10 +62,30 @@ TEST_F(LayoutTest, RowsShareTheirRoom) {
   const Case cases[] = {
       {"preferred sizes stay", 200, Align::UpperLeft, false, {{0, 30, -1}, {0, 50, -1}}, {{5, 30}, {40, 50}}},
       {"and are aligned", 200, Align::MiddleRight, false, {{0, 30, -1}, {0, 50, -1}}, {{110, 30}, {145, 50}}},
-      {"the flexible one takes the rest", 200, Align::UpperLeft, false, {{0, 30, 1}, {0, 50, -1}}, {{5, 135}, {145, 50}}},
-      {"flexible ones share it", 200, Align::UpperLeft, false, {{0, 30, 3}, {0, 50, 1}}, {{5, 108.75f}, {118.75f, 76.25f}}},
-      {"expanded ones share it evenly", 200, Align::UpperLeft, true, {{0, 30, -1}, {0, 50, -1}}, {{5, 82.5f}, {92.5f, 102.5f}}},
-      {"too little room shrinks to the least", 75, Align::UpperLeft, false, {{20, 40, 1}, {10, 50, -1}}, {{5, 30}, {40, 30}}},
+      {"the flexible one takes the rest",
+       200,
+       Align::UpperLeft,
+       false,
+       {{0, 30, 1}, {0, 50, -1}},
+       {{5, 135}, {145, 50}}},
+      {"flexible ones share it",
+       200,
+       Align::UpperLeft,
+       false,
+       {{0, 30, 3}, {0, 50, 1}},
+       {{5, 108.75f}, {118.75f, 76.25f}}},
+      {"expanded ones share it evenly",
+       200,
+       Align::UpperLeft,
+       true,
+       {{0, 30, -1}, {0, 50, -1}},
+       {{5, 82.5f}, {92.5f, 102.5f}}},
+      {"too little room shrinks to the least",
+       75,
+       Align::UpperLeft,
+       false,
+       {{20, 40, 1}, {10, 50, -1}},
+       {{5, 30}, {40, 30}}},
       {"and no further", 20, Align::UpperLeft, false, {{20, 40, 1}, {10, 50, -1}}, {{5, 20}, {30, 10}}},
   };
   for (const Case& each : cases) {
@@ -74,7 +94,11 @@ TEST_F(LayoutTest, RowsShareTheirRoom) {
     row.Add<Box>().SetSize({each.width, 40});
     row.Add<RowLayout>().SetSpacing(5).SetPadding({5, 5, 0, 0}).SetAlign(each.align).SetExpand(each.expand, false);
     for (const Item& item : each.items) {
-      row.AddChild("Item").Add<LayoutSize>().SetMinWidth(item.min).SetPreferredWidth(item.preferred).SetFlexibleWidth(item.flexible);
+      row.AddChild("Item")
+          .Add<LayoutSize>()
+          .SetMinWidth(item.min)
+          .SetPreferredWidth(item.preferred)
+          .SetFlexibleWidth(item.flexible);
     }
     Layout::Update();
     for (size_t i = 0; i < each.expected.size(); ++i) {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "engine/interface/RayModule.h"
+#include "engine/interface/canvas/RayModule.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "tests/support/engine/Plain.h"
@@ -25,7 +25,10 @@ TEST_F(RayModuleTest, TheFlatInterfaceWorksInAPicture) {
   Canvas& canvas = Plain::AddCanvas();
   canvas.SetScaler({Canvas::Scaling::Match, {960, 540}});
   Toggle& toggle = plain.AddToggle(canvas.node(), "Sound", "Sound");
-  plain.AddDropDown(canvas.node(), "Language", {"English", "Français"}).node().Get<Box>()->SetShape({.position = {0, 200}, .sizeDelta = {300, 40}});
+  plain.AddDropDown(canvas.node(), "Language", {"English", "Français"})
+      .node()
+      .Get<Box>()
+      ->SetShape({.position = {0, 200}, .sizeDelta = {300, 40}});
   stage.Click("Sound");
   EXPECT_TRUE(toggle.isOn());
 

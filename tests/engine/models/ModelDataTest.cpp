@@ -1,5 +1,3 @@
-#include "engine/models/ModelData.h"
-
 #include <draco/compression/encode.h>
 #include <draco/mesh/triangle_soup_mesh_builder.h>
 #include <gtest/gtest.h>
@@ -7,6 +5,7 @@
 #include <random>
 
 #include "base/Json.h"
+#include "engine/files/ModelData.h"
 #include "tests/support/engine/GlbFile.h"
 
 namespace {
@@ -25,11 +24,11 @@ Bytes Glb(const std::string& json, const Bytes& binary) { return GlbFile::Pack(j
 // One triangle that looks along +z of the file, moved and turned, with a blend shape and a moving node.
 Bytes Triangle() {
   Bytes binary;
-  Append<float>(binary, {0, 0, 0, 1, 0, 0, 0, 1, 0});                       // 0: positions
-  Append<uint16_t>(binary, {0, 1, 2});                                     // 36: indices
-  Append<uint16_t>(binary, {0, 0, 65535, 0, 0, 65535});                    // 44: texture places
-  Append<float>(binary, {0.5f, 0, 0, 0, 0, 0, 0, 0, 0});                   // 56: the shape's changes
-  Append<float>(binary, {0, 2, 1, 0, 0, 3, 0, 0});                         // 92: two times, two places
+  Append<float>(binary, {0, 0, 0, 1, 0, 0, 0, 1, 0});     // 0: positions
+  Append<uint16_t>(binary, {0, 1, 2});                    // 36: indices
+  Append<uint16_t>(binary, {0, 0, 65535, 0, 0, 65535});   // 44: texture places
+  Append<float>(binary, {0.5f, 0, 0, 0, 0, 0, 0, 0, 0});  // 56: the shape's changes
+  Append<float>(binary, {0, 2, 1, 0, 0, 3, 0, 0});        // 92: two times, two places
   return Glb(R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],
     "nodes":[{"name":"Top","children":[1],"translation":[1,2,3],"rotation":[0,0.70710678,0,0.70710678]},{"name":"Leaf","mesh":0}],
     "meshes":[{"name":"M","extras":{"targetNames":["Smile"]},"primitives":[{"attributes":{"POSITION":0,"TEXCOORD_0":2},
@@ -46,7 +45,8 @@ Bytes Triangle() {
     "bufferViews":[{"buffer":0,"byteOffset":0,"byteLength":36},{"buffer":0,"byteOffset":36,"byteLength":6},
       {"buffer":0,"byteOffset":44,"byteLength":12},{"buffer":0,"byteOffset":56,"byteLength":36},
       {"buffer":0,"byteOffset":92,"byteLength":32}],
-    "buffers":[{"byteLength":124}]})", binary);
+    "buffers":[{"byteLength":124}]})",
+             binary);
 }
 
 TEST(ModelData, ComesIntoOurWorldTheRightWayRound) {
@@ -137,7 +137,10 @@ TEST(ModelData, SurvivesAnyDamage) {
         case 0: file[at] = static_cast<uint8_t>(random()); break;
         case 1: file[at] = static_cast<uint8_t>("0123456789-"[random() % 11]); break;
         case 2: file.resize(at); break;
-        case 3: file.insert(file.begin() + static_cast<ptrdiff_t>(at), file.begin(), file.begin() + static_cast<ptrdiff_t>(random() % 9 % (file.size() + 1))); break;
+        case 3:
+          file.insert(file.begin() + static_cast<ptrdiff_t>(at), file.begin(),
+                      file.begin() + static_cast<ptrdiff_t>(random() % 9 % (file.size() + 1)));
+          break;
       }
       if (file.empty()) break;
     }

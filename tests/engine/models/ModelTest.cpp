@@ -1,13 +1,12 @@
-#include "engine/models/Model.h"
-
 #include <gtest/gtest.h>
 #include <webp/encode.h>
 
 #include <random>
 
 #include "base/Workers.h"
+#include "content/people/PersonBody.h"
 #include "engine/animation/ClipPlayer.h"
-#include "engine/people/PersonBody.h"
+#include "engine/models/Model.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Light.h"
@@ -58,18 +57,21 @@ struct Squares : GlbFile {
 TEST(Model, ShowsWhatItsFileSays) {
   Squares file;
   auto picture = [&](std::array<uint8_t, 3> color, const char* type) {
-    return Json{{"extensions", {{"KHR_materials_unlit", Json::object()}}},
-                {"pbrMetallicRoughness", {{"baseColorTexture", {{"index", file.Texture(PlainPicture(color, type), type)}}}}}};
+    return Json{
+        {"extensions", {{"KHR_materials_unlit", Json::object()}}},
+        {"pbrMetallicRoughness", {{"baseColorTexture", {{"index", file.Texture(PlainPicture(color, type), type)}}}}}};
   };
   auto plain = [](std::array<float, 4> color) {
-    return Json{{"extensions", {{"KHR_materials_unlit", Json::object()}}}, {"pbrMetallicRoughness", {{"baseColorFactor", color}}}};
+    return Json{{"extensions", {{"KHR_materials_unlit", Json::object()}}},
+                {"pbrMetallicRoughness", {{"baseColorFactor", color}}}};
   };
   file.Add(picture({255, 0, 0}, "image/png"));
   file.Add(picture({0, 255, 0}, "image/jpeg"));
   // The same texture as WebP comes before its older form.
   file.Add(picture({255, 255, 255}, "image/png"));
   file.json["textures"][2]["extensions"] = {{"EXT_texture_webp", {{"source", file.json["images"].size()}}}};
-  file.GlbFile::Add("images", {{"bufferView", file.View(PlainPicture({0, 0, 255}, "image/webp"))}, {"mimeType", "image/webp"}});
+  file.GlbFile::Add("images",
+                    {{"bufferView", file.View(PlainPicture({0, 0, 255}, "image/webp"))}, {"mimeType", "image/webp"}});
   file.Add(plain({0, 1, 1, 1}));
   Json holes = plain({1, 1, 1, 0.3f}), glass = plain({1, 0, 0, 0});
   holes["alphaMode"] = "MASK", glass["alphaMode"] = "BLEND";
@@ -116,15 +118,18 @@ TEST(Model, OneSeesThroughGlass) {
     const char* extensions;
     float alpha, seen;  // 0: it stays opaque
   };
-  const Case cases[] = {{R"({"KHR_materials_transmission": {"transmissionFactor": 1}})", 1, 0.25f},
-                        {R"({"KHR_materials_transmission": {}})", 1, 0.25f},
-                        {R"({"KHR_materials_transmission": {"transmissionFactor": 0.5}, "KHR_materials_ior": {"ior": 1.5}})", 0.8f, 0.4f},
-                        {R"({"KHR_materials_transmission": {"transmissionFactor": 0}})", 1, 0},
-                        {R"({"KHR_materials_transmission": {}, "KHR_materials_ior": {"ior": 1.0}})", 1, 0},
-                        {R"({"KHR_materials_transmission": {}, "KHR_materials_ior": {"ior": null}, "KHR_materials_specular": {"specularFactor": 0}})", 1, 0}};
+  const Case cases[] = {
+      {R"({"KHR_materials_transmission": {"transmissionFactor": 1}})", 1, 0.25f},
+      {R"({"KHR_materials_transmission": {}})", 1, 0.25f},
+      {R"({"KHR_materials_transmission": {"transmissionFactor": 0.5}, "KHR_materials_ior": {"ior": 1.5}})", 0.8f, 0.4f},
+      {R"({"KHR_materials_transmission": {"transmissionFactor": 0}})", 1, 0},
+      {R"({"KHR_materials_transmission": {}, "KHR_materials_ior": {"ior": 1.0}})", 1, 0},
+      {R"({"KHR_materials_transmission": {}, "KHR_materials_ior": {"ior": null}, "KHR_materials_specular": {"specularFactor": 0}})",
+       1, 0}};
   Squares file;
   for (const Case& one : cases) {
-    file.Add({{"extensions", Json::parse(one.extensions)}, {"pbrMetallicRoughness", {{"baseColorFactor", {1, 1, 1, one.alpha}}}}});
+    file.Add({{"extensions", Json::parse(one.extensions)},
+              {"pbrMetallicRoughness", {{"baseColorFactor", {1, 1, 1, one.alpha}}}}});
   }
   file.json["extensionsRequired"] = {"KHR_materials_transmission", "KHR_materials_clearcoat"};
   Stage stage;
@@ -143,9 +148,10 @@ TEST(Model, StandsInManyPlaces) {
   file.json["meshes"][0]["weights"] = {0.25f};
   file.json["meshes"][0]["extras"] = {{"targetNames", {"Wide"}}};
   file.Add({{"name", "Blue"}}, {{"name", "Door"}});
-  file.json["animations"] = {{{"name", "Open"},
-                              {"samplers", {{{"input", file.Floats({0, 1}, 1)}, {"output", file.Floats({0, 0, 0, 0, 3, 0}, 3)}}}},
-                              {"channels", {{{"sampler", 0}, {"target", {{"node", 1}, {"path", "translation"}}}}}}}};
+  file.json["animations"] = {
+      {{"name", "Open"},
+       {"samplers", {{{"input", file.Floats({0, 1}, 1)}, {"output", file.Floats({0, 0, 0, 0, 3, 0}, 3)}}}},
+       {"channels", {{{"sampler", 0}, {"target", {{"node", 1}, {"path", "translation"}}}}}}}};
   Stage stage;
   Own<Model> model = Model::Load(file.Bytes(), {.unbroken = true, .uniqueNames = true});
   Finish(stage, *model);
@@ -298,7 +304,8 @@ TEST(Model, SixLoadAtOnceAndNoneForEver) {
   EXPECT_EQ(models[7]->problem, "");
 }
 
-// Whatever can be read can also be placed, moved and drawn, however little sense it makes. QUELT_MUTATIONS asks for more.
+// Whatever can be read can also be placed, moved and drawn, however little sense it makes. QUELT_MUTATIONS asks for
+// more.
 TEST(Model, PlacesAnythingThatCanBeRead) {
   Squares file;
   int joints = file.Indices({0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 1, 1, 0, 0});
@@ -306,13 +313,18 @@ TEST(Model, PlacesAnythingThatCanBeRead) {
   file.json["accessors"][static_cast<size_t>(joints)]["type"] = "VEC4";
   int shares = file.Floats({1, 0, 0, 0, 0.5f, 0.5f, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0}, 4);
   int texture = file.Texture(PlainPicture({1, 2, 3}, "image/png"));
-  Json look = {{"pbrMetallicRoughness", {{"baseColorTexture", {{"index", texture}, {"texCoord", 0}}}, {"metallicRoughnessTexture", {{"index", texture}}}}},
+  Json look = {{"pbrMetallicRoughness",
+                {{"baseColorTexture", {{"index", texture}, {"texCoord", 0}}},
+                 {"metallicRoughnessTexture", {{"index", texture}}}}},
                {"normalTexture", {{"index", texture}}}};
-  file.Add(look, {{"skin", 0}}, {{"attributes", {{"JOINTS_0", joints}, {"WEIGHTS_0", shares}}}, {"targets", {{{"POSITION", file.corners}}}}});
+  file.Add(
+      look, {{"skin", 0}},
+      {{"attributes", {{"JOINTS_0", joints}, {"WEIGHTS_0", shares}}}, {"targets", {{{"POSITION", file.corners}}}}});
   file.Add({{"alphaMode", "MASK"}});
   file.json["skins"] = {{{"joints", {0, 1}}, {"skeleton", 1}}};
-  file.json["animations"] = {{{"samplers", {{{"input", file.Floats({0, 1}, 1)}, {"output", file.Floats({0, 0, 0, 0, 3, 0}, 3)}}}},
-                              {"channels", {{{"sampler", 0}, {"target", {{"node", 1}, {"path", "scale"}}}}}}}};
+  file.json["animations"] = {
+      {{"samplers", {{{"input", file.Floats({0, 1}, 1)}, {"output", file.Floats({0, 0, 0, 0, 3, 0}, 3)}}}},
+       {"channels", {{{"sampler", 0}, {"target", {{"node", 1}, {"path", "scale"}}}}}}}};
   const char* wanted = std::getenv("QUELT_MUTATIONS");
   const int rounds = wanted ? std::atoi(wanted) : 300;
   const std::string text = file.json.dump();

@@ -1,13 +1,12 @@
-#include "engine/physics/Physics.h"
-
 #include <gtest/gtest.h>
 
 #include "base/Workers.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
-#include "engine/physics/MeshShape.h"
 #include "engine/physics/Mover.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Mesh.h"
+#include "engine/shapes/MeshShape.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -40,7 +39,8 @@ struct PhysicsTest : testing::Test {
     auto at = [side](int x, int z) { return static_cast<uint32_t>(z * (side + 1) + x); };
     for (int z = 0; z < side; ++z) {
       for (int x = 0; x < side; ++x) {
-        indices.insert(indices.end(), {at(x, z), at(x, z + 1), at(x + 1, z + 1), at(x, z), at(x + 1, z + 1), at(x + 1, z)});
+        indices.insert(indices.end(),
+                       {at(x, z), at(x, z + 1), at(x + 1, z + 1), at(x, z), at(x + 1, z + 1), at(x + 1, z)});
       }
     }
     return MeshShape::Of(std::move(corners), std::move(indices));
@@ -353,7 +353,8 @@ TEST_F(PhysicsTest, SolidContactsAreToldOnBothSides) {
 TEST_F(PhysicsTest, IgnoredPairsAndLayersPassThrough) {
   Collider& floor = Box("floor", {0, -0.5f, 0}, {20, 1, 20});
   floor.node().layer = 7;
-  Collider &ignores = Box("ignores", {0, 1, 0}), &excludes = Box("excludes", {3, 1, 0}), &rests = Box("rests", {-3, 1, 0});
+  Collider &ignores = Box("ignores", {0, 1, 0}), &excludes = Box("excludes", {3, 1, 0}),
+           &rests = Box("rests", {-3, 1, 0});
   for (Collider* collider : {&ignores, &excludes, &rests}) Free(*collider);
   stage.Run(2);
   ignores.Ignore(floor);

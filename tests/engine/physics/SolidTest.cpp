@@ -1,10 +1,9 @@
-#include "engine/physics/Solid.h"
-
 #include <gtest/gtest.h>
 
 #include <random>
 
-#include "engine/physics/MeshShape.h"
+#include "engine/shapes/MeshShape.h"
+#include "engine/shapes/Solid.h"
 
 namespace {
 

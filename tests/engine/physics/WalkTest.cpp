@@ -1,10 +1,9 @@
-#include "engine/physics/Walk.h"
-
 #include <gtest/gtest.h>
 
 #include <random>
 
-#include "engine/physics/MeshShape.h"
+#include "engine/physics/Walk.h"
+#include "engine/shapes/MeshShape.h"
 
 namespace {
 
@@ -51,7 +50,7 @@ TEST(Walk, ACourseOfStepsRampsAndGapsEndsWhereItShould) {
     float slope = std::atan2(high - low, to - from) * ToDegrees;
     person.Block(Vector3{0, (low + high) / 2, (from + to) / 2} - up * 0.5f, {4, 1, along.Length()}, {-slope, 0, 0});
   };
-  ramp(5.2f, 8.2f, 0.68f, 1.88f);       // beyond a gap of 20 cm
+  ramp(5.2f, 8.2f, 0.68f, 1.88f);  // beyond a gap of 20 cm
   ramp(8.2f, 11.2f, 1.88f, 0.28f);
   person.Block({0, -0.5f, 16.2f}, {4, 1, 10});  // a drop of 28 cm at its end
   person.Block({0, 1, 17.5f}, {4, 2, 1});       // the wall, at z = 17
@@ -153,14 +152,22 @@ TEST(Walk, WallsCornersAndLintelsLeadOrStopIt) {
     Vector3 end;
     bool rests;
   } cases[] = {
-      {"corner", {3, 0, 3}, [](Person& p) {
-        p.Block({2, 1, 0}, {1, 4, 10});
-        p.Block({0, 1, 3}, {10, 4, 1});
-      }, {1.5f - Room, 0, 2.5f - Room}, true},
-      {"narrowing walls", {0, 0, 3}, [](Person& p) {
-        p.Block(Quaternion::Euler({0, 30, 0}) * Vector3{-0.5f, 1, 0} + Forward * 2, {1, 4, 8}, {0, 30, 0});
-        p.Block(Quaternion::Euler({0, -30, 0}) * Vector3{0.5f, 1, 0} + Forward * 2, {1, 4, 8}, {0, -30, 0});
-      }, {0, 0, 2 - Room / 0.5f}, true},
+      {"corner",
+       {3, 0, 3},
+       [](Person& p) {
+         p.Block({2, 1, 0}, {1, 4, 10});
+         p.Block({0, 1, 3}, {10, 4, 1});
+       },
+       {1.5f - Room, 0, 2.5f - Room},
+       true},
+      {"narrowing walls",
+       {0, 0, 3},
+       [](Person& p) {
+         p.Block(Quaternion::Euler({0, 30, 0}) * Vector3{-0.5f, 1, 0} + Forward * 2, {1, 4, 8}, {0, 30, 0});
+         p.Block(Quaternion::Euler({0, -30, 0}) * Vector3{0.5f, 1, 0} + Forward * 2, {1, 4, 8}, {0, -30, 0});
+       },
+       {0, 0, 2 - Room / 0.5f},
+       true},
       {"along a wall", {1, 0, 1}, [](Person& p) { p.Block({0, 1, 1.5f}, {50, 4, 1}); }, {4, 0, 1 - Room}, false},
       {"door", {0, 0, 1}, [](Person& p) { p.Block({0, 3.85f, 2}, {4, 4, 0.2f}); }, {0, 0, 4}, false},
       {"low door", {0, 0, 1}, [](Person& p) { p.Block({0, 2.7f, 2}, {4, 2, 0.2f}); }, {0, 0, 1.9f - 0.2646f}, true},
@@ -173,7 +180,8 @@ TEST(Walk, WallsCornersAndLintelsLeadOrStopIt) {
     person.Go({});
     person.Go(one.speed, 4);
     Vector3 before = person.feet();
-    EXPECT_NEAR(Distance(before, one.end), 0, 0.01f) << one.what << " " << before.x << " " << before.y << " " << before.z;
+    EXPECT_NEAR(Distance(before, one.end), 0, 0.01f)
+        << one.what << " " << before.x << " " << before.y << " " << before.z;
     for (int frame = 0; one.rests && frame < 60; ++frame) {
       person.Go(one.speed);
       EXPECT_NEAR(Distance(person.feet(), before), 0, 1e-4f) << one.what;

@@ -1,11 +1,10 @@
-#include "engine/physics/WorldPointer.h"
-
 #include <gtest/gtest.h>
 
-#include "engine/interface/Screen.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/WorldPointer.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {

@@ -1,11 +1,10 @@
-#include "engine/render/Camera.h"
-
 #include <gtest/gtest.h>
 
-#include "engine/interface/Screen.h"
+#include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Quality.h"
 #include "engine/render/SkinnedRenderer.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -258,7 +257,8 @@ TEST(Light, TheSunThrowsShadows) {
   MeshRenderer& thing = scene.Put(Make<Material>(Shader::Lit()), {2, 2, 0});
   Node& sun = scene.stage.Add("Sun");
   sun.SetLocalRotation(Quaternion::Looking({-1, -1, 0}));  // the shadow of what is at x = 2 falls on x = 0
-  Light& light = sun.Add<Light>([](Light& made) { made.kind = Light::Kind::Sun, made.intensity = 2, made.shadows = true; });
+  Light& light =
+      sun.Add<Light>([](Light& made) { made.kind = Light::Kind::Sun, made.intensity = 2, made.shadows = true; });
   EXPECT_EQ(scene.Seen(), "");
   EXPECT_EQ(scene.Seen(20, 20), "rgb");
   thing.shadows = Shadows::Off;

@@ -1,9 +1,8 @@
-#include "engine/render/Device.h"
-
 #include <gtest/gtest.h>
 
-#include "engine/render/GpuProgram.h"
-#include "engine/render/VertexStream.h"
+#include "engine/device/Device.h"
+#include "engine/device/GpuProgram.h"
+#include "engine/device/VertexStream.h"
 
 namespace {
 
@@ -33,7 +32,10 @@ struct Painter {
   VertexStream stream{{{0, 2}, {1, 4, VertexField::Float, 8}}, sizeof(Corner)};
 
   void Draw(Rect area, Color color) {
-    const Corner corners[] = {{area.x, area.y, color}, {area.x, area.top(), color}, {area.right(), area.top(), color}, {area.right(), area.y, color}};
+    const Corner corners[] = {{area.x, area.y, color},
+                              {area.x, area.top(), color},
+                              {area.right(), area.top(), color},
+                              {area.right(), area.y, color}};
     const uint32_t indices[] = {0, 1, 2, 0, 2, 3};
     stream.Fill<Corner>(corners, indices);
     Device::Use(program);

@@ -1,8 +1,7 @@
-#include "engine/render/LineRenderer.h"
-
 #include <gtest/gtest.h>
 
 #include "engine/render/Camera.h"
+#include "engine/render/LineRenderer.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -18,7 +17,8 @@ struct LineTest : testing::Test {
     made.size = 0.5f;
     made.SetTarget(target);
   });
-  LineRenderer& line = stage.Add("Line").Add<LineRenderer>([](LineRenderer& made) { made.SetMaterial(Material::Of("Sprites/Default")); });
+  LineRenderer& line = stage.Add("Line").Add<LineRenderer>(
+      [](LineRenderer& made) { made.SetMaterial(Material::Of("Sprites/Default")); });
   Pixels seen;
 
   void Look() {
@@ -49,7 +49,7 @@ TEST_F(LineTest, EndsAndBendsAreRounded) {
   line.SetLook({.startWidth = 0.2f, .endWidth = 0.2f, .corners = 6, .caps = 6});
   line.SetPoints({{-0.3f, -0.3f, 2}, {-0.3f, 0.3f, 2}, {0.3f, 0.3f, 2}});
   Look();
-  EXPECT_NEAR(Lit(20, -1), 80, 2);  // half a width beyond both points
+  EXPECT_NEAR(Lit(20, -1), 80, 2);   // half a width beyond both points
   EXPECT_EQ(seen.At(11, 88)[1], 0);  // the corner itself is cut
   EXPECT_GT(seen.At(14, 84)[1], 100);
   EXPECT_EQ(seen.At(12, 11)[1], 0);

@@ -1,12 +1,11 @@
-#include "engine/render/PackedPixels.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
 
 #include "base/Workers.h"
+#include "engine/device/TextureUpload.h"
+#include "engine/files/PackedPixels.h"
 #include "engine/render/Blit.h"
-#include "engine/render/TextureUpload.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {

@@ -1,10 +1,9 @@
-#include "engine/render/Pixels.h"
+#include <gtest/gtest.h>
 
 #include <cstdlib>
 
-#include <gtest/gtest.h>
-
-#include "engine/render/Photo.h"
+#include "engine/files/Photo.h"
+#include "engine/files/Pixels.h"
 
 namespace {
 
@@ -13,7 +12,8 @@ Pixels Slope(int width, int height) {
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
       uint8_t* p = pixels.At(x, y);
-      p[0] = static_cast<uint8_t>(x * 255 / width), p[1] = static_cast<uint8_t>(y * 255 / height), p[2] = 40, p[3] = static_cast<uint8_t>(255 - x);
+      p[0] = static_cast<uint8_t>(x * 255 / width), p[1] = static_cast<uint8_t>(y * 255 / height), p[2] = 40,
+      p[3] = static_cast<uint8_t>(255 - x);
     }
   }
   return pixels;
@@ -63,12 +63,21 @@ TEST(Photo, StandsUprightHoweverThePhoneWasHeld) {
     uint8_t lie;
     bool aside, right, below;
   };
-  for (const Case& one : {Case{1, false, false, false}, {2, false, true, false}, {3, false, true, true}, {4, false, false, true},
-                          {5, true, false, false}, {6, true, true, false}, {7, true, true, true}, {8, true, false, true}, {9, false, false, false}}) {
+  for (const Case& one : {Case{1, false, false, false},
+                          {2, false, true, false},
+                          {3, false, true, true},
+                          {4, false, false, true},
+                          {5, true, false, false},
+                          {6, true, true, false},
+                          {7, true, true, true},
+                          {8, true, false, true},
+                          {9, false, false, false}}) {
     for (bool bigFirst : {true, false}) {
       std::vector<uint8_t> notes = {0xff, 0xe1, 0, 34, 'E', 'x', 'i', 'f', 0, 0};
-      const std::vector<uint8_t> big = {'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1, 0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, one.lie, 0, 0, 0, 0, 0, 0};
-      const std::vector<uint8_t> small = {'I', 'I', 42, 0, 8, 0, 0, 0, 1, 0, 0x12, 0x01, 3, 0, 1, 0, 0, 0, one.lie, 0, 0, 0, 0, 0, 0, 0};
+      const std::vector<uint8_t> big = {'M', 'M', 0, 42, 0, 0, 0,       8, 0, 1, 0x01, 0x12, 0,
+                                        3,   0,   0, 0,  1, 0, one.lie, 0, 0, 0, 0,    0,    0};
+      const std::vector<uint8_t> small = {'I', 'I', 42, 0, 8, 0,       0, 0, 1, 0, 0x12, 0x01, 3,
+                                          0,   1,   0,  0, 0, one.lie, 0, 0, 0, 0, 0,    0,    0};
       notes.insert(notes.end(), (bigFirst ? big : small).begin(), (bigFirst ? big : small).end());
       std::vector<uint8_t> file = sensor.EncodeJpeg(90);
       file.insert(file.begin() + 2, notes.begin(), notes.end());
@@ -116,6 +125,7 @@ TEST(Pixels, SurvivesChangedFiles) {
     }
     if (round % 5 == 0) bytes.resize(static_cast<size_t>(std::rand()) % bytes.size());
     Pixels pixels;
-    if (Pixels::Decode(bytes, pixels).empty()) EXPECT_EQ(pixels.rgba.size(), static_cast<size_t>(pixels.width * pixels.height * 4));
+    if (Pixels::Decode(bytes, pixels).empty())
+      EXPECT_EQ(pixels.rgba.size(), static_cast<size_t>(pixels.width * pixels.height * 4));
   }
 }

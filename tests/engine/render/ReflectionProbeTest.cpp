@@ -1,10 +1,9 @@
-#include "engine/render/ReflectionProbe.h"
-
 #include <gtest/gtest.h>
 
 #include "engine/render/Blit.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Environment.h"
+#include "engine/render/ReflectionProbe.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
 

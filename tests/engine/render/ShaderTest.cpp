@@ -1,10 +1,9 @@
-#include "engine/render/Shader.h"
+#include <gtest/gtest.h>
 
 #include <filesystem>
 
-#include <gtest/gtest.h>
-
 #include "base/Assets.h"
+#include "engine/render/Shader.h"
 
 // Each one with nothing set and with everything set, in all its passes, at rest and bent by bones.
 TEST(Shader, AllThatComeWithTheProgramCompile) {

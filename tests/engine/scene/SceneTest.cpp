@@ -1,10 +1,9 @@
-#include "engine/scene/Scene.h"
-
 #include <gtest/gtest.h>
 
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
 namespace {
@@ -113,7 +112,8 @@ TEST_F(SceneTest, CopiesPointIntoThemselves) {
   second.friendNode = outside.node();
   second.told.Listen(&first, &Writer::Hear);
   second.told.Listen(&outside, &Writer::Hear);
-  second.later = {&first, [writer = &first, text = std::string(40, 'x')] { *writer->heard += static_cast<int>(text.size()); }};
+  second.later = {&first,
+                  [writer = &first, text = std::string(40, 'x')] { *writer->heard += static_cast<int>(text.size()); }};
   first.heard = 7;
 
   Node& copy = room.Copy();

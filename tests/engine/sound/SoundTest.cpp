@@ -115,7 +115,8 @@ TEST_F(SoundTest, LoadsFilesAndSaysWhatItCannotPlay) {
   auto good = SoundClip::Load("good.wav", WavFile(Tone(0.5, 22050)));
   std::vector<uint8_t> cut = WavFile(Tone(0.5)), noise(1000, 7);
   cut.resize(30);
-  auto bad = SoundClip::Load("cut.wav", cut), none = SoundClip::Load("noise", noise), empty = SoundClip::Load("empty", {});
+  auto bad = SoundClip::Load("cut.wav", cut), none = SoundClip::Load("noise", noise),
+       empty = SoundClip::Load("empty", {});
   source.clip = good;
   source.Play();
   EXPECT_TRUE(source.playing());

@@ -66,7 +66,8 @@ TEST_F(FaultTest, NobodyNoticesWhatIsRefused) {
       record(Say::Call, [](WireWriter& to) { to.Int(5).Text("\xff").Byte(0).Byte(0).PutAsValue({}); }),
       record(Say::Properties, [](WireWriter& to) { to.Int(0).Count(1u << 30); }),
       record(Say::Stream, [&](WireWriter& to) { to.Int(ben.actor() * Protocol::ViewsPerPlayer + 7).PutAsValue({1}); }),
-      record(Say::GiveOwner, [&](WireWriter& to) { to.Int(ben.actor() * Protocol::ViewsPerPlayer + 7).Int(ada.actor()); }),
+      record(Say::GiveOwner,
+             [&](WireWriter& to) { to.Int(ben.actor() * Protocol::ViewsPerPlayer + 7).Int(ada.actor()); }),
       record(static_cast<Say>(77), [](WireWriter& to) { to.Int(5); }),
       record(Say::Hello, [](WireWriter& to) { to.Int(5); }),
   };
@@ -114,9 +115,8 @@ TEST_F(FaultTest, APlaceOpensOnlyToItsOwnSecret) {
       thief->socket = outcome.socket;
       thief->socket->Join(guests_.web.loop(), *thief);
       std::string message(4, '\0');
-      Protocol::Append(message, Say::Back, [&](WireWriter& to) {
-        to.Count(Protocol::Version).Text(room).Int(actor).Text(key);
-      });
+      Protocol::Append(message, Say::Back,
+                       [&](WireWriter& to) { to.Count(Protocol::Version).Text(room).Int(actor).Text(key); });
       thief->socket->Send(message);
     });
     ASSERT_TRUE(guests_.Until([&] { return thief->what != 0; }));
@@ -132,12 +132,13 @@ TEST_F(FaultTest, TheServiceStandsAnyMutation) {
   Guest& ada = Come("Ada");
   std::vector<std::string> good(6);
   Protocol::Append(good[0], Say::Event, [](WireWriter& to) {
-    to.Byte(22).Byte(3).Count(2).Int(1).Int(2).Byte(1).Put(RoomTable{{"photonviewid", 5}, {"a", RoomList{1, "b", 2.5}}});
+    to.Byte(22).Byte(3).Count(2).Int(1).Int(2).Byte(1).Put(
+        RoomTable{{"photonviewid", 5}, {"a", RoomList{1, "b", 2.5}}});
   });
-  Protocol::Append(good[1], Say::Call, [](WireWriter& to) { to.Int(5).Text("RPC").Byte(1).Byte(1).PutAsValue({1, "b"}); });
-  Protocol::Append(good[2], Say::Properties, [](WireWriter& to) {
-    to.Int(0).Put(RoomTable{{"a", 1}, {"b", nullptr}}).Put(RoomTable{{"a", 1}});
-  });
+  Protocol::Append(good[1], Say::Call,
+                   [](WireWriter& to) { to.Int(5).Text("RPC").Byte(1).Byte(1).PutAsValue({1, "b"}); });
+  Protocol::Append(good[2], Say::Properties,
+                   [](WireWriter& to) { to.Int(0).Put(RoomTable{{"a", 1}, {"b", nullptr}}).Put(RoomTable{{"a", 1}}); });
   Protocol::Append(good[3], Say::Stream, [](WireWriter& to) { to.Int(100001).PutAsValue({Bytes(20)}); });
   Protocol::Append(good[4], Say::ForgetCalls, [](WireWriter& to) { to.Int(5).Byte(1).Text("RPC"); });
   Protocol::Append(good[5], Say::FreeForAll, [](WireWriter& to) { to.Byte(1).Count(2).Int(5).Int(6); });

@@ -16,7 +16,9 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
     guest.Meet("scene:1", "scene-1-together-abcdef");
     guest.Connect(service.RoomAddress(), ticket);
   }
-  auto all = [&](auto holds) { return std::all_of(guests.begin(), guests.end(), [&](auto& guest) { return holds(*guest); }); };
+  auto all = [&](auto holds) {
+    return std::all_of(guests.begin(), guests.end(), [&](auto& guest) { return holds(*guest); });
+  };
   auto seen = [](Guest& guest) { return guest.In() && guest.client->room()->players.size() == 20; };
   ASSERT_TRUE(guests.Until([&] { return all(seen); }, 30));
   ASSERT_TRUE(guests.Until([&] { return all([](Guest& guest) { return guest.streams.size() == 19; }); }, 30));
@@ -35,26 +37,30 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
     guests.Run(0.03);
     if (round != 30) continue;
     int32_t until = built;
-    ASSERT_TRUE(guests.Until([&] {
-      return all([&](Guest& guest) {
-        return std::count_if(guest.heard.begin(), guest.heard.end(), [&](const RoomEvent& event) {
-          return *event.content.As<RoomTable>()->Get<int32_t>("photonviewid") <= until;
-        }) == until;
-      });
-    }, 20));
+    ASSERT_TRUE(guests.Until(
+        [&] {
+          return all([&](Guest& guest) {
+            return std::count_if(guest.heard.begin(), guest.heard.end(), [&](const RoomEvent& event) {
+                     return *event.content.As<RoomTable>()->Get<int32_t>("photonviewid") <= until;
+                   }) == until;
+          });
+        },
+        20));
     guests.Run(0.1);
     safe = until;
   }
   service.Kill();
   for (auto& guest : guests) guest->heard.clear();
   service.Start();
-  ASSERT_TRUE(guests.Until([&] {
-    return all([&](Guest& guest) {
-      return guest.returns == 1 && seen(guest) &&
-             std::none_of(guest.client->room()->players.begin(), guest.client->room()->players.end(),
-                          [](auto& player) { return player.second->inactive; });
-    });
-  }, 40));
+  ASSERT_TRUE(guests.Until(
+      [&] {
+        return all([&](Guest& guest) {
+          return guest.returns == 1 && seen(guest) &&
+                 std::none_of(guest.client->room()->players.begin(), guest.client->room()->players.end(),
+                              [](auto& player) { return player.second->inactive; });
+        });
+      },
+      40));
   guests.Run(0.3);
   for (auto& guest : guests) {
     EXPECT_TRUE(actors.contains(guest->actor()));

@@ -20,7 +20,9 @@ struct Lamp final : Object {
     at = by.at;
     sender = by.sender ? by.sender->actor : 0;
   }
-  void Move(Vector3 to, int32_t steps) { log.push_back("moved " + std::to_string(int(to.x)) + " " + std::to_string(steps)); }
+  void Move(Vector3 to, int32_t steps) {
+    log.push_back("moved " + std::to_string(int(to.x)) + " " + std::to_string(steps));
+  }
   void Fails() { throw std::runtime_error("as it should"); }
   Own<RoomView> view;
   std::vector<std::string> log;
@@ -192,9 +194,8 @@ TEST_F(RoomTest, OfTwoWhoExpectTheSameOneWins) {
   ada.client->SetRoomProperties({{"cobblenew_locks", "none"}});
   Settle();
   std::vector<std::string> reported;
-  ben.client->RoomPropertiesChanged.Listen(&ben, [&](const RoomTable& changes) {
-    reported.push_back(*changes.Get<std::string>("cobblenew_locks"));
-  });
+  ben.client->RoomPropertiesChanged.Listen(
+      &ben, [&](const RoomTable& changes) { reported.push_back(*changes.Get<std::string>("cobblenew_locks")); });
   ada.client->SetRoomProperties({{"cobblenew_locks", "Ada's"}}, {{"cobblenew_locks", "none"}});
   EXPECT_EQ("none", *ada.client->room()->properties.Get<std::string>("cobblenew_locks"));  // not before it is told
   ada.client->Flush();
@@ -246,14 +247,16 @@ TEST_F(RoomTest, WhatOneMissedIsToldAfterwards) {
   std::vector<std::string> told;
   ada.client->PlayerLeft.Listen(&ada, [&](RoomPlayer& player) { told.push_back(player.nickname + " left"); });
   ada.client->MasterChanged.Listen(&ada, [&](RoomPlayer* master) { told.push_back("master " + master->nickname); });
-  ada.client->RoomPropertiesChanged.Listen(&ada, [&](const RoomTable& changes) { told.push_back("door " + *changes.Get<std::string>("door")); });
+  ada.client->RoomPropertiesChanged.Listen(
+      &ada, [&](const RoomTable& changes) { told.push_back("door " + *changes.Get<std::string>("door")); });
   ada.client->PropertiesChanged.Listen(&ada, [&](RoomPlayer& player, const RoomTable& changes) {
     if (player.local) return;
     EXPECT_EQ(&player, seen.Get());
     EXPECT_EQ(changes, (RoomTable{{"av", "new"}, {"team", nullptr}}));
     told.push_back(player.nickname + " changed");
   });
-  lamp->Given.Listen(&ada, [&](RoomPlayer* from) { told.push_back("lamp from " + (from ? from->nickname : "somebody gone")); });
+  lamp->Given.Listen(
+      &ada, [&](RoomPlayer* from) { told.push_back("lamp from " + (from ? from->nickname : "somebody gone")); });
 
   ada.client->line()->Break();
   ASSERT_TRUE(guests_.Until([&] { return !ada.In(); }));
@@ -282,7 +285,8 @@ TEST_F(RoomTest, CallsRunOnceWhateverTheLineDoes) {
   here->view->Call(CallTo::EveryoneKept, "RPC_SetName", "hers at once");
   here->view->Call(CallTo::EveryoneInOrderKept, "RPC_Move", Vector3{1, 0, 0}, 1);
   Settle();
-  ada.client->RoomJoined.Listen(&ada, [&] { ada.client->filter = [](const RoomEvent& event) { return !event.again; }; });
+  ada.client->RoomJoined.Listen(&ada,
+                                [&] { ada.client->filter = [](const RoomEvent& event) { return !event.again; }; });
 
   ada.client->line()->Break();
   here->view->ForgetCalls("RPC_Move");
@@ -358,11 +362,13 @@ TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
   ASSERT_TRUE(guests_.Until([&] { return hers->IsMine() && prop->IsMine(); }));
 }
 
-// A room that closes at once when it is empty, and somebody who comes at that very moment: they find it whole, or a new one.
+// A room that closes at once when it is empty, and somebody who comes at that very moment: they find it whole, or a new
+// one.
 TEST_F(RoomTest, TheLastOneMayLeaveAsTheNextOneComes) {
   Guest &ada = Come("Ada", "scene:1"), &ben = Come("Ben", "scene:2");
   auto meet = [](Guest& guest, const std::string& name) {
-    guest.client->JoinOrCreate({{"MatchKey", "door"}}, name, {.emptyKept = 0, .properties = {{"MatchKey", "door"}}, .shown = {"MatchKey"}});
+    guest.client->JoinOrCreate({{"MatchKey", "door"}}, name,
+                               {.emptyKept = 0, .properties = {{"MatchKey", "door"}}, .shown = {"MatchKey"}});
   };
   for (Guest* guest : {&ada, &ben}) guest->client->Leave();
   ASSERT_TRUE(guests_.Until([&] { return ada.client->ready() && ben.client->ready() && !ada.In() && !ben.In(); }));
@@ -378,7 +384,8 @@ TEST_F(RoomTest, TheLastOneMayLeaveAsTheNextOneComes) {
     if (round % 3) meet(comes, first + "b");
     leaves.client->Leave();
     if (round % 3 == 0) meet(comes, first + "b");
-    ASSERT_TRUE(guests_.Until([&] { return comes.In() && leaves.client->ready() && comes.client->IsMaster(); })) << round;
+    ASSERT_TRUE(guests_.Until([&] { return comes.In() && leaves.client->ready() && comes.client->IsMaster(); }))
+        << round;
     bool same = comes.client->room()->name == first;
     together += same;
     ASSERT_TRUE(guests_.Until([&] { return comes.heard.size() == size_t{same}; })) << round;

@@ -1,8 +1,8 @@
-#include "rooms/people/RigPose.h"
-
 #include <gtest/gtest.h>
 
 #include <vector>
+
+#include "rooms/people/RigPose.h"
 
 using namespace Quelt::XR;
 
@@ -13,7 +13,9 @@ std::vector<uint8_t> Bytes(const RigPose& pose) {
   RigPoseCodec::Write(pose, std::span<uint8_t, RigPoseCodec::Size>(bytes));
   return bytes;
 }
-std::vector<uint8_t> Part(const std::vector<uint8_t>& bytes, int from, int count) { return {bytes.begin() + from, bytes.begin() + from + count}; }
+std::vector<uint8_t> Part(const std::vector<uint8_t>& bytes, int from, int count) {
+  return {bytes.begin() + from, bytes.begin() + from + count};
+}
 
 // Other devices read these bytes: they are part of the rooms' language.
 TEST(RigPose, IsWrittenAsOtherDevicesReadIt) {

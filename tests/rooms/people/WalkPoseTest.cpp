@@ -1,6 +1,6 @@
-#include "rooms/people/WalkPose.h"
-
 #include <gtest/gtest.h>
+
+#include "rooms/people/WalkPose.h"
 
 namespace {
 
@@ -10,7 +10,9 @@ TEST(WalkTrail, ShowsAWalkEvenlyAndALeapAtOnce) {
     Vector3 to;
     bool between;  // it is shown on the way
   };
-  for (const Case& one : {Case{"a run", {0.25f, 0, 0}, true}, {"a fall", {0, -2, 0}, true}, {"to another room", {6, 0, 0}, false},
+  for (const Case& one : {Case{"a run", {0.25f, 0, 0}, true},
+                          {"a fall", {0, -2, 0}, true},
+                          {"to another room", {6, 0, 0}, false},
                           {"back up from a fall", {0, 40, 0}, false}}) {
     SCOPED_TRACE(one.what);
     WalkTrail trail;
@@ -29,7 +31,10 @@ TEST(WalkTrail, MovesEvenlyOverEveryLine) {
     double apart, late;  // seconds between two words, and until they are heard
     int uneven = 0;      // some come later still, by so many milliseconds
   };
-  for (const Case& line : {Case{"next door", 0.05, 0.002}, {"across the world", 0.05, 0.18}, {"by a crowded line", 0.05, 0.06, 80}, {"from a slow phone", 0.2, 0.03}}) {
+  for (const Case& line : {Case{"next door", 0.05, 0.002},
+                           {"across the world", 0.05, 0.18},
+                           {"by a crowded line", 0.05, 0.06, 80},
+                           {"from a slow phone", 0.2, 0.03}}) {
     SCOPED_TRACE(line.what);
     constexpr float Speed = 1.6f;
     constexpr double Frame = 1.0 / 60;
@@ -44,7 +49,8 @@ TEST(WalkTrail, MovesEvenlyOverEveryLine) {
         if (heard > now) break;
         trail.Add(at, {.position = {Speed * static_cast<float>(at), 0, 0}, .speed = Speed}, now);
       }
-      const float place = trail.At(now).position.x, pace = (place - std::exchange(before, place)) / static_cast<float>(Frame);
+      const float place = trail.At(now).position.x,
+                  pace = (place - std::exchange(before, place)) / static_cast<float>(Frame);
       if (now < 2) continue;
       least = std::min<double>(least, pace), most = std::max<double>(most, pace);
     }

@@ -1,10 +1,9 @@
-#include "rooms/voice/VoiceClient.h"
-
 #include <gtest/gtest.h>
 #include <opus.h>
 
 #include <random>
 
+#include "rooms/voice/VoiceClient.h"
 #include "tests/rooms/House.h"
 
 namespace {
@@ -67,7 +66,8 @@ class VoiceTest : public HouseTest {
       talkers_[i].heard.clear();
       talkers_[i].voice->recorder->SetRecording(true);
       for (Talker& other : talkers_) {
-        if (&other != &talkers_[i]) speakers[{i, other.guest->actor()}] = talkers_[i].voice->Speaker(other.guest->actor());
+        if (&other != &talkers_[i])
+          speakers[{i, other.guest->actor()}] = talkers_[i].voice->Speaker(other.guest->actor());
       }
     }
     double start = NetLoop::Now();

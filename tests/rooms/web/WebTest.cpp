@@ -93,8 +93,10 @@ TEST_F(WebTest, EveryKindOfRequestArrivesAsItWasMeant) {
   EXPECT_EQ(Result::Success, form->result);
   EXPECT_EQ("", form->error);
   EXPECT_EQ("yes", form->Answer("x-ANSWER"));
-  EXPECT_EQ("POST /form\napplication/x-www-form-urlencoded\nhttps://example.org\n"
-            "json=%7B%22a%22%3A%22%C3%A9+%26+1%2B1%3D2%22%7D&b=", form->body);
+  EXPECT_EQ(
+      "POST /form\napplication/x-www-form-urlencoded\nhttps://example.org\n"
+      "json=%7B%22a%22%3A%22%C3%A9+%26+1%2B1%3D2%22%7D&b=",
+      form->body);
 
   auto parts = Make<WebRequest>("PUT", address_ + "/parts");
   std::string picture(300000, '\0');

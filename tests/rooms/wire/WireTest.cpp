@@ -1,16 +1,31 @@
-#include "rooms/wire/Wire.h"
-
 #include <gtest/gtest.h>
 
 #include <random>
 
 #include "rooms/net/WebFrames.h"
+#include "rooms/wire/Wire.h"
 
 namespace {
-const RoomValue everything = RoomList{
-    nullptr, true, false, uint8_t{200}, 0, -1, INT32_MIN, INT32_MAX, 1.5f, -0.1, "", "Élève 🎈", Bytes{0, 255},
-    Ints{1, -2, INT32_MIN}, Floats{0.5f, -1e30f}, Vector3{1, 2, 3}, Quaternion{0, 1, 0, 0}, RoomList{},
-    RoomTable{{"photonviewid", 100001}, {uint8_t{0}, 7}, {"", RoomList{"in", RoomList{"deeper"}}}}};
+const RoomValue everything =
+    RoomList{nullptr,
+             true,
+             false,
+             uint8_t{200},
+             0,
+             -1,
+             INT32_MIN,
+             INT32_MAX,
+             1.5f,
+             -0.1,
+             "",
+             "Élève 🎈",
+             Bytes{0, 255},
+             Ints{1, -2, INT32_MIN},
+             Floats{0.5f, -1e30f},
+             Vector3{1, 2, 3},
+             Quaternion{0, 1, 0, 0},
+             RoomList{},
+             RoomTable{{"photonviewid", 100001}, {uint8_t{0}, 7}, {"", RoomList{"in", RoomList{"deeper"}}}}};
 
 std::string Written(const RoomValue& value) {
   std::string bytes;
@@ -49,7 +64,9 @@ TEST(Wire, RefusesWhatIsNoValue) {
                {"floats beyond the end", "\x0a\xff\xff\xff\xff\xff\xff\xff\xff\x7f"},
                {"a number that never ends", "\x04\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff"},
                {"half a letter", "\x07\x01\xc3"},
-               {"a key cut off", "\x0c\x01\x09" "abc"}};
+               {"a key cut off",
+                "\x0c\x01\x09"
+                "abc"}};
   for (auto& [what, bytes] : cases) {
     SCOPED_TRACE(what);
     WireReader getter(bytes), skipper(bytes);
@@ -118,7 +135,8 @@ TEST(WebFrames, MessagesArriveWholeHoweverTheyAreCut) {
                                                    {WebFrames::Bytes, std::string(70000, 'c')}};
   for (auto& [kind, text] : sent) WebFrames::Append(bytes, static_cast<WebFrames::Kind>(kind), text, true);
   // A message in three parts, with a ping between them.
-  for (auto [kind, text, last] : {std::tuple(1, "one ", false), {0, "two ", false}, {9, "x", true}, {0, "three", true}}) {
+  for (auto [kind, text, last] :
+       {std::tuple(1, "one ", false), {0, "two ", false}, {9, "x", true}, {0, "three", true}}) {
     fragment.clear();
     WebFrames::Append(fragment, static_cast<WebFrames::Kind>(kind), text, true);
     if (!last) fragment[0] = static_cast<char>(fragment[0] & 0x7f);
@@ -144,17 +162,21 @@ TEST(WebFrames, ClosesWithTheCodeThatSaysWhatWasWrong) {
     const char* what;
     std::string bytes;
     int code;
-  } cases[] = {{"not masked", frame(0x82, "a", false), 1002},
-               {"reserved bits", frame(0xc2, "a"), 1002},
-               {"an unknown kind", frame(0x83, "a"), 1002},
-               {"a ping in parts", frame(0x09, "a"), 1002},
-               {"a long ping", frame(0x89, std::string(126, 'a')), 1002},
-               {"a part of nothing", frame(0x80, "a"), 1002},
-               {"a message within another", frame(0x02, "a") + frame(0x82, "b"), 1002},
-               {"text that is none", frame(0x81, "\xff"), 1007},
-               {"too long", frame(0x82, std::string(200001, 'a')), 1009},
-               {"too long in parts", frame(0x02, std::string(150000, 'a')) + frame(0x80, std::string(150000, 'a')), 1009},
-               {"a length beyond all bounds", "\x82\xff\xff\xff\xff\xff\xff\xff\xff\xff" "abcd", 1009}};
+  } cases[] = {
+      {"not masked", frame(0x82, "a", false), 1002},
+      {"reserved bits", frame(0xc2, "a"), 1002},
+      {"an unknown kind", frame(0x83, "a"), 1002},
+      {"a ping in parts", frame(0x09, "a"), 1002},
+      {"a long ping", frame(0x89, std::string(126, 'a')), 1002},
+      {"a part of nothing", frame(0x80, "a"), 1002},
+      {"a message within another", frame(0x02, "a") + frame(0x82, "b"), 1002},
+      {"text that is none", frame(0x81, "\xff"), 1007},
+      {"too long", frame(0x82, std::string(200001, 'a')), 1009},
+      {"too long in parts", frame(0x02, std::string(150000, 'a')) + frame(0x80, std::string(150000, 'a')), 1009},
+      {"a length beyond all bounds",
+       "\x82\xff\xff\xff\xff\xff\xff\xff\xff\xff"
+       "abcd",
+       1009}};
   for (auto& [what, bytes, code] : cases) {
     SCOPED_TRACE(what);
     EXPECT_EQ(code, Hear(bytes, 4096).code);

@@ -38,8 +38,10 @@ TEST(Accounts, ARefusedRegistrationNamesItsFields) {
   Visitor visitor{backend};
   visitor.Register("ada");
   Json good{{"Nom", "Lovelace"}, {"Prenom", "Ada"}, {"Username", "ada2"}, {"Password", "abc"}, {"Email", "a@b.c"}};
-  struct { const char *field, *value; } cases[] = {
-      {"Nom", "L"}, {"Prenom", "  A  "}, {"Username", "ADA"}, {"Password", "ab"}, {"Email", "Ada@Example.org"},
+  struct {
+    const char *field, *value;
+  } cases[] = {
+      {"Nom", "L"},      {"Prenom", "  A  "},  {"Username", "ADA"}, {"Password", "ab"}, {"Email", "Ada@Example.org"},
       {"Email", "a@.c"}, {"Email", "a b@c.d"}, {"Email", "@b.c"}};
   for (auto& [field, value] : cases) {
     Json asked = good;
@@ -117,7 +119,8 @@ TEST(Accounts, SomebodyChoosesTheirLookOnAPageOfTheirOwn) {
   std::filesystem::create_directories(place.folder / "outputs");
   for (const char* file : {"fox.glb", "fox.png", "ghost.glb"}) std::ofstream(place.folder / "outputs" / file) << "x";
 
-  std::string link = TextOf(ada.Post("/avatars/sessions", {{"user_metadata", {{"source", "unity"}}}})["data"], "studio_url");
+  std::string link =
+      TextOf(ada.Post("/avatars/sessions", {{"user_metadata", {{"source", "unity"}}}})["data"], "studio_url");
   std::string page = link.substr(link.find("/API"));
   EXPECT_NE(bob.Send("GET", page).body.find("fox"), std::string::npos);
   EXPECT_EQ(bob.Send("GET", page).body.find("ghost"), std::string::npos);  // without a portrait

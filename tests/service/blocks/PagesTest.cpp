@@ -51,7 +51,8 @@ TEST_F(OlderEvents, ComeBackPageByPageAndTheirTasksWhole) {
   EXPECT_EQ(ada.Post("/unityevents/save", saved), saved);
   Json read = Json::array();
   for (int page = 0, pages = 1; page < pages; ++page) {
-    Json answer = bob.Post("/unityevents/get", {{"sceneId", scene}, {"page", std::to_string(page)}, {"events", nullptr}});
+    Json answer =
+        bob.Post("/unityevents/get", {{"sceneId", scene}, {"page", std::to_string(page)}, {"events", nullptr}});
     pages = static_cast<int>(ToNumber(TextOf(answer, "totalPages")));
     for (Json& event : answer["events"]) read.push_back(event);
   }

@@ -113,8 +113,8 @@ TEST(Files, DocumentsOfAnySortEndInPicturesOrInNone) {
   Place place;
   Backend backend(place.folder);
   std::string pdf = TwoPages, locked = pdf, huge = pdf, endless = pdf;
-  locked.insert(locked.find("/Root"), "/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<" + std::string(64, 'A') + ">/U<" +
-                                          std::string(64, 'B') + ">>>");
+  locked.insert(locked.find("/Root"), "/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<" + std::string(64, 'A') +
+                                          ">/U<" + std::string(64, 'B') + ">>>");
   for (size_t at = 0; (at = huge.find("200 100", at)) != std::string::npos;) huge.replace(at, 7, "2000000 1000000");
   endless.replace(endless.find("Count 2"), 7, "Count 2000000000");
   struct Case {
@@ -161,10 +161,15 @@ TEST(Files, OfAModelJoinTheCatalogue) {
   EXPECT_EQ(choices["categorie"][1]["categorie"], "Boats");
   EXPECT_EQ(choices["download"][0]["text"], "Everyone");
   auto upload = [&](const Json& record, const std::string& file) {
-    return Json::parse(ada.Send("POST", "/API/v1/modele3ds/add", MultipartType,
-                                Multipart({{"json", "", record.dump()}, {"file", "dinghy.glb", file}, {"image", "dinghy.png", "a picture"}})).body);
+    return Json::parse(
+        ada.Send("POST", "/API/v1/modele3ds/add", MultipartType,
+                 Multipart(
+                     {{"json", "", record.dump()}, {"file", "dinghy.glb", file}, {"image", "dinghy.png", "a picture"}}))
+            .body);
   };
-  Json dinghy{{"Titre", "Dinghy"}, {"Categorie", "2"}, {"License", choices["license"][0]["text"]}};  // its place among the choices
+  Json dinghy{{"Titre", "Dinghy"},
+              {"Categorie", "2"},
+              {"License", choices["license"][0]["text"]}};  // its place among the choices
   EXPECT_EQ(upload(dinghy, "")["reason"], "file_required");
   EXPECT_EQ(upload({{"Titre", "Dinghy"}, {"Categorie", "3"}}, "glTF")["reason"], "bad_category");
   EXPECT_EQ(upload(dinghy, "glTF")["success"], true);

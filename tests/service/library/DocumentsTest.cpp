@@ -6,8 +6,12 @@ TEST(Documents, RefuseToSaveOverAVersionThatSomebodyElseMade) {
   Visitor ada{backend}, bob{backend};
   ada.Register("ada");
   bob.Register("bob");
-  Json body{{"content", {{"question", "Why?"}}}, {"title", {{"en", "Whys"}}}, {"sub", nullptr}, {"tags", {"a"}},
-            {"thumb", nullptr}, {"uses", {"items:7@3"}}};
+  Json body{{"content", {{"question", "Why?"}}},
+            {"title", {{"en", "Whys"}}},
+            {"sub", nullptr},
+            {"tags", {"a"}},
+            {"thumb", nullptr},
+            {"uses", {"items:7@3"}}};
   std::string id = TextOf(ada.Post("/Library/create/quizzes", body)["data"], "id");
   body["content"]["question"] = "Why not?";
   body["baseVersion"] = 1;

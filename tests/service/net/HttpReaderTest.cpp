@@ -1,9 +1,10 @@
-#include "service/net/HttpReader.h"
-
 #include <gtest/gtest.h>
 
+#include "service/net/HttpReader.h"
+
 TEST(HttpReader, ReadsTheSameHoweverTheBytesArrive) {
-  const std::string all = "\r\n\r\nPOST /a HTTP/1.1\r\nHost: x\r\nContent-Length: 3\r\n\r\nabc\r\nGET /b HTTP/1.1\r\nHost: x\r\n\r\n";
+  const std::string all =
+      "\r\n\r\nPOST /a HTTP/1.1\r\nHost: x\r\nContent-Length: 3\r\n\r\nabc\r\nGET /b HTTP/1.1\r\nHost: x\r\n\r\n";
   for (size_t piece = 1; piece <= all.size(); ++piece) {
     std::string seen;
     HttpReader reader;

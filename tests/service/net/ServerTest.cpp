@@ -1,5 +1,3 @@
-#include "service/net/Server.h"
-
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,6 +6,8 @@
 #include <unistd.h>
 
 #include <fstream>
+
+#include "service/net/Server.h"
 
 using testing::HasSubstr;
 using testing::StartsWith;
@@ -64,7 +64,8 @@ class ServerTest : public testing::Test {
   Server server_{[this](const HttpRequest& request) -> HttpResponse {
     if (request.path == "/file") return {.type = "text/plain", .file = folder_ / "file"};
     if (request.path == "/throw") throw std::runtime_error("no");
-    return {.type = "text/plain", .headers = {{"X-Note", "one\r\nX-Two: two"}},
+    return {.type = "text/plain",
+            .headers = {{"X-Note", "one\r\nX-Two: two"}},
             .body = request.method + " " + request.path + " " + request.body};
   }};
 };
@@ -100,16 +101,20 @@ TEST_F(ServerTest, RefusesWhatTwoReadersCouldReadDifferently) {
       {"GET /%zz HTTP/1.1\r\nHost: a\r\n\r\n", "400"},
       {"GET / HTTP/3.0\r\nHost: a\r\n\r\n", "505"},
       {"GET /" + std::string(40000, 'a') + " HTTP/1.1\r\n", "431"},
-      {"GET / HTTP/1.1\r\nHost: a\r\n" + [] {
-         std::string many;
-         for (int i = 0; i < 101; ++i) many += "h" + std::to_string(i) + ": 1\r\n";
-         return many;
-       }() + "\r\n", "431"},
+      {"GET / HTTP/1.1\r\nHost: a\r\n" +
+           [] {
+             std::string many;
+             for (int i = 0; i < 101; ++i) many += "h" + std::to_string(i) + ": 1\r\n";
+             return many;
+           }() +
+           "\r\n",
+       "431"},
   };
   for (auto& [request, answer] : cases) {
     SCOPED_TRACE(request.substr(0, 100));
     Raw line(server_.port());
-    EXPECT_THAT(line.Send(request + "GET /smuggled HTTP/1.1\r\nHost: a\r\n\r\n").Read(), StartsWith("HTTP/1.1 " + answer));
+    EXPECT_THAT(line.Send(request + "GET /smuggled HTTP/1.1\r\nHost: a\r\n\r\n").Read(),
+                StartsWith("HTTP/1.1 " + answer));
     EXPECT_TRUE(line.ended);
   }
 }
@@ -126,9 +131,13 @@ TEST_F(ServerTest, SendsFilesAndPartsOfThem) {
   EXPECT_TRUE(whole.ends_with("\r\n\r\n" + text));
   struct Case {
     std::string range, status, body;
-  } cases[] = {{"5-9", "206", text.substr(5, 5)},    {"3145720-", "206", text.substr(3145720)},
-               {"-4", "206", text.substr(3145724)},  {"3145727-9999999999", "206", text.substr(3145727)},
-               {"3145728-", "416", ""},              {"9-5", "200", text}, {"-", "200", text}};
+  } cases[] = {{"5-9", "206", text.substr(5, 5)},
+               {"3145720-", "206", text.substr(3145720)},
+               {"-4", "206", text.substr(3145724)},
+               {"3145727-9999999999", "206", text.substr(3145727)},
+               {"3145728-", "416", ""},
+               {"9-5", "200", text},
+               {"-", "200", text}};
   for (auto& [range, status, body] : cases) {
     SCOPED_TRACE(range);
     std::string answer = ask("Range: bytes=" + range + "\r\n");

@@ -34,20 +34,53 @@ struct OutsideInput : testing::Test {
 }  // namespace
 
 TEST_F(OutsideInput, MembersMayBeOfAnySort) {
-  const char* members[] = {"Id", "idTp", "Titre", "Description", "Tags", "See", "Visibility", "page", "limit", "query",
-                           "refs", "uses", "content", "title", "baseVersion", "sceneId", "pageId", "version",
-                           "Documents", "Textes", "environnementUnity", "SceneId", "objectid", "animations", "userId",
-                           "refreshToken", "Email", "type", "includeSub", "Code", "events", "tasks", "tutorial_pc"};
-  const char* routes[] = {"/tps/list", "/tps/add", "/tps/edit", "/scenes/getAll", "/scenes/add", "/scenes/edit",
-                          "/scenes/details_mini", "/scenes/detailsScene/1", "/scenes/ressources", "/scenes/saveObjects",
-                          "/scenes/deleteObjects/1", "/animations/get", "/animations/get2", "/animations/save",
-                          "/animations/saveAnimationObject", "/Library/batch", "/Library/create/quizzes",
-                          "/Library/save/quizzes/1", "/Library/duplicate/quizzes/1", "/Library/sceneUsage/1",
-                          "/SceneScenarios", "/objects/getAll", "/objects/list", "/objects/categories",
-                          "/ScenePermissions/grant", "/ScenePermissions/revoke", "/users/refreshTokenLogin",
-                          "/users/recoverPassword", "/Friends/remove", "/scenes/save", "/Scenes/shareLink", "/Scenes/byCode",
-                          "/QueltSpaces/shareLink", "/documents/getAll", "/documents/delete", "/modele3ds/config", "/tutorials/edit",
-                          "/unityevents/save", "/unityevents/get", "/unitytasks/save", "/unitytasks/get"};
+  const char* members[] = {
+      "Id",          "idTp",     "Titre",      "Description", "Tags",         "See",     "Visibility",
+      "page",        "limit",    "query",      "refs",        "uses",         "content", "title",
+      "baseVersion", "sceneId",  "pageId",     "version",     "Documents",    "Textes",  "environnementUnity",
+      "SceneId",     "objectid", "animations", "userId",      "refreshToken", "Email",   "type",
+      "includeSub",  "Code",     "events",     "tasks",       "tutorial_pc"};
+  const char* routes[] = {"/tps/list",
+                          "/tps/add",
+                          "/tps/edit",
+                          "/scenes/getAll",
+                          "/scenes/add",
+                          "/scenes/edit",
+                          "/scenes/details_mini",
+                          "/scenes/detailsScene/1",
+                          "/scenes/ressources",
+                          "/scenes/saveObjects",
+                          "/scenes/deleteObjects/1",
+                          "/animations/get",
+                          "/animations/get2",
+                          "/animations/save",
+                          "/animations/saveAnimationObject",
+                          "/Library/batch",
+                          "/Library/create/quizzes",
+                          "/Library/save/quizzes/1",
+                          "/Library/duplicate/quizzes/1",
+                          "/Library/sceneUsage/1",
+                          "/SceneScenarios",
+                          "/objects/getAll",
+                          "/objects/list",
+                          "/objects/categories",
+                          "/ScenePermissions/grant",
+                          "/ScenePermissions/revoke",
+                          "/users/refreshTokenLogin",
+                          "/users/recoverPassword",
+                          "/Friends/remove",
+                          "/scenes/save",
+                          "/Scenes/shareLink",
+                          "/Scenes/byCode",
+                          "/QueltSpaces/shareLink",
+                          "/documents/getAll",
+                          "/documents/delete",
+                          "/modele3ds/config",
+                          "/tutorials/edit",
+                          "/unityevents/save",
+                          "/unityevents/get",
+                          "/unitytasks/save",
+                          "/unitytasks/get"};
   for (int i = 0; i < 4000; ++i) {
     const char* route = routes[random.Below(std::size(routes))];
     Json record = Json::object();
@@ -67,10 +100,11 @@ TEST_F(OutsideInput, BodiesMayHoldAnyBytes) {
       "--ab\r\nContent-Disposition: form-data; name=\"json\"\r\n\r\n{\"Titre\":\"A\",\"Tags\":[\"b\"]}"
       "\r\n--ab\r\nContent-Disposition: form-data; name=\"image\"; filename=\"a.png\"\r\n"
       "Content-Type: image/png\r\n\r\nbytes\r\n--ab--\r\n";
-  struct { std::string type, body; } requests[] = {
-      {"multipart/form-data; boundary=ab", multipart},
-      {"application/x-www-form-urlencoded", "json=%7B%22Titre%22%3A%22A%22%7D&a=%41+b&c"},
-      {"application/json", R"({"Titre":"A","Tags":["\u00e9"],"See":1})"}};
+  struct {
+    std::string type, body;
+  } requests[] = {{"multipart/form-data; boundary=ab", multipart},
+                  {"application/x-www-form-urlencoded", "json=%7B%22Titre%22%3A%22A%22%7D&a=%41+b&c"},
+                  {"application/json", R"({"Titre":"A","Tags":["\u00e9"],"See":1})"}};
   for (int i = 0; i < 6000; ++i) {
     auto [type, body] = requests[random.Below(std::size(requests))];
     for (int changes = random.Below(4) + 1; changes > 0; --changes) {

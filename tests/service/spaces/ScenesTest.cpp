@@ -16,11 +16,15 @@ struct Scenes : testing::Test {
     scene = AddScene("Quay");
   }
   std::string AddScene(const std::string& title) {
-    return TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", title}, {"Environnement", "1"},
-                                           {"environnementUnity", ""}}), "id");
+    return TextOf(ada.Post("/scenes/add",
+                           {{"idTp", space}, {"Titre", title}, {"Environnement", "1"}, {"environnementUnity", ""}}),
+                  "id");
   }
   Json Element(const std::string& number, const std::string& name) {
-    return {{"Id", "0"}, {"Titre", name}, {"Added", "1"}, {"properties", "{\"a\":\"\\u00e9\\\"\"}"},
+    return {{"Id", "0"},
+            {"Titre", name},
+            {"Added", "1"},
+            {"properties", "{\"a\":\"\\u00e9\\\"\"}"},
             {"randomNumber", number}};
   }
   Json Save(const Visitor& who, Json record) {
@@ -44,11 +48,14 @@ TEST_F(Scenes, AreListedForTheirOwnerAndAsTheirVisibilitySays) {
   EXPECT_EQ(bob.Post("/scenes/details_mini", {{"Id", unlisted}})["data"]["TitreTp"], "Harbour");
   EXPECT_EQ(bob.Post("/scenes/details_mini", {{"Id", hidden}})["reason"], "not_found");
 
-  struct { const char* path; Json record; } others[] = {{"/scenes/delete", {{"Id", scene}}},
-                                                        {"/scenes/edit", {{"Id", scene}, {"Titre", "Mine"}}},
-                                                        {"/scenes/add", {{"idTp", space}, {"Titre", "Mine"}}},
-                                                        {"/tps/edit", {{"Id", space}, {"Titre", "Mine"}}},
-                                                        {"/tps/delete", {{"Id", space}}}};
+  struct {
+    const char* path;
+    Json record;
+  } others[] = {{"/scenes/delete", {{"Id", scene}}},
+                {"/scenes/edit", {{"Id", scene}, {"Titre", "Mine"}}},
+                {"/scenes/add", {{"idTp", space}, {"Titre", "Mine"}}},
+                {"/tps/edit", {{"Id", space}, {"Titre", "Mine"}}},
+                {"/tps/delete", {{"Id", space}}}};
   for (auto& [path, record] : others) {
     bob.Post(path, record);
     EXPECT_EQ(bob.status, 403) << path;
@@ -60,7 +67,8 @@ TEST_F(Scenes, AreListedForTheirOwnerAndAsTheirVisibilitySays) {
 
 TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
   std::string waiting = AddScene("Lighthouse");
-  backend.storage.Write([&](Database& database) { database.Run("UPDATE scenes SET approval = 'sent' WHERE id = ?", waiting); });
+  backend.storage.Write(
+      [&](Database& database) { database.Run("UPDATE scenes SET approval = 'sent' WHERE id = ?", waiting); });
   Json own = ada.Post("/scenes/getAll", {{"Id", space}})["data"];
   ASSERT_EQ(own.size(), 2u);
   EXPECT_EQ(own[0]["ApprovalStatus"], "approved");
@@ -112,7 +120,9 @@ TEST_F(Scenes, RefuseStrangersAndUnreadableRecordsWhole) {
 
 TEST_F(Scenes, KeepTheirSurroundingsUntilAnEmptyRecordTakesThemAway) {
   Json world{{"identifier", "Studio"}, {"positionX", "1.5"}}, none{{"identifier", nullptr}, {"positionX", nullptr}};
-  struct { Json sent, expected; } steps[] = {{world, world}, {nullptr, world}, {none, Json::object()}};
+  struct {
+    Json sent, expected;
+  } steps[] = {{world, world}, {nullptr, world}, {none, Json::object()}};
   for (auto& [sent, expected] : steps) {
     Save(ada, {{"environnementUnity", sent}});
     EXPECT_EQ(Details(ada)["data"]["environnementUnity"], expected) << sent;
@@ -178,8 +188,10 @@ TEST_F(Scenes, KeepTheAnimationsOfTheirElementsAsLongAsThese) {
 TEST_F(Scenes, SavedWholeLoseWhatIsNotSent) {
   Json stored = Element("21", "Map");  // belongs to the scene without standing in it
   stored["Added"] = "0";
-  Save(ada, {{"Documents", {Element("11", "Crate"), Element("12", "Barrel"), stored}}, {"Textes", {{{"randomNumber", "13"}}}}});
-  for (const char* id : {"11", "12"}) ada.Post("/animations/saveAnimationObject", {{"SceneId", scene}, {"objectid", id}});
+  Save(ada, {{"Documents", {Element("11", "Crate"), Element("12", "Barrel"), stored}},
+             {"Textes", {{{"randomNumber", "13"}}}}});
+  for (const char* id : {"11", "12"})
+    ada.Post("/animations/saveAnimationObject", {{"SceneId", scene}, {"objectid", id}});
   Json whole = ada.Post("/scenes/save", {{"Id", scene}, {"Documents", {Element("12", "Empty barrel")}}});
   EXPECT_EQ(whole["data"]["Documents"].size(), 1u);
   Json left = Details(ada)["data"];

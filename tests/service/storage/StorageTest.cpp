@@ -1,5 +1,4 @@
 #include "service/storage/Storage.h"
-
 #include "tests/service/Visitor.h"
 
 namespace {
@@ -73,9 +72,8 @@ TEST(Storage, AFullDiskFailsOnlyWhatNoLongerFitsAndSaysSo) {
     writers.emplace_back([&] {
       for (int i = 0; i < 20; ++i) {
         try {
-          storage.Write([](Database& database) {
-            database.Run("INSERT INTO notes (text) VALUES (?)", std::string(7000, 'x'));
-          });
+          storage.Write(
+              [](Database& database) { database.Run("INSERT INTO notes (text) VALUES (?)", std::string(7000, 'x')); });
           ++kept;
         } catch (const DatabaseFailure&) {
           ++failed;

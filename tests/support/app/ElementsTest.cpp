@@ -1,6 +1,6 @@
 #include "tests/support/app/ElementsTest.h"
 
-#include "app/entry/rooms/BundleSpawner.h"
+#include "app/network/BundleSpawner.h"
 
 TP ElementsTest::Level() {
   TP level;
@@ -48,8 +48,11 @@ std::set<std::string> ElementsTest::Ids() {
 int32_t ElementsTest::PlaceAs(Guest& other, const char* prefab, const char* id, float x) {
   int32_t view = other.client->AllocateViewId();
   other.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
-                      RoomTable{{"prefabname", prefab}, {"position", Vector3{x, 0, 2}}, {"rotation", Quaternion{}},
-                                {"photonviewid", view}, {"userPrefabExtension", true},
+                      RoomTable{{"prefabname", prefab},
+                                {"position", Vector3{x, 0, 2}},
+                                {"rotation", Quaternion{}},
+                                {"photonviewid", view},
+                                {"userPrefabExtension", true},
                                 {"customdata", RoomList{false, false, true, false, false, true, id}}},
                       RoomClient::To::Others, RoomClient::Keep::Yes);
   return view;

@@ -1,13 +1,13 @@
 #include "tests/support/app/HomeWeb.h"
 
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/home/QueltTpCard.h"
-#include "app/entry/rooms/RoomManager.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/home/lists/QueltTpCard.h"
 #include "app/interface/kit/QueltViewport.h"
+#include "app/network/RoomManager.h"
 #include "base/Assets.h"
 #include "base/Text.h"
-#include "service/routing/Form.h"
+#include "service/net/Form.h"
 
 SimpleTP& HomeWeb::AddSpace(const std::string& title, const std::string& owner, const std::string& cover) {
   SimpleTP space;
@@ -31,9 +31,17 @@ TPScene& HomeWeb::AddScene(const std::string& title, const std::string& cover) {
 }
 
 void HomeWeb::AddWorld(const std::string& name, const std::string& cover, bool pc, bool mobile, bool headsets) {
-  worlds.push_back({{"id", worlds.size() + 1}, {"sceneId", nullptr}, {"sceneName", name}, {"sceneObjectName", "Studio"},
-                    {"image", "/covers/" + cover + ".png"}, {"isQuest", headsets ? 1 : 0}, {"isRiff", headsets ? 1 : 0},
-                    {"isMobile", mobile ? 1 : 0}, {"isPc", pc ? 1 : 0}, {"link", ""}, {"etat", 1}});
+  worlds.push_back({{"id", worlds.size() + 1},
+                    {"sceneId", nullptr},
+                    {"sceneName", name},
+                    {"sceneObjectName", "Studio"},
+                    {"image", "/covers/" + cover + ".png"},
+                    {"isQuest", headsets ? 1 : 0},
+                    {"isRiff", headsets ? 1 : 0},
+                    {"isMobile", mobile ? 1 : 0},
+                    {"isPc", pc ? 1 : 0},
+                    {"link", ""},
+                    {"etat", 1}});
 }
 
 void HomeWeb::Furnish(int count, bool french) {
@@ -43,14 +51,20 @@ void HomeWeb::Furnish(int count, bool french) {
   };
   constexpr Text Texts[] = {
       {"The learning house", "La maison des apprentissages", "Nora Lindqvist", "welcome", 12},
-      {"First aid in the garden: what to do until the ambulance has come", "Premiers secours au jardin : les gestes qui sauvent avant l’arrivée des pompiers", "Samuel Okafor", "garden", 0},
+      {"First aid in the garden: what to do until the ambulance has come",
+       "Premiers secours au jardin : les gestes qui sauvent avant l’arrivée des pompiers", "Samuel Okafor", "garden",
+       0},
       {"Planets above our heads", "Le système solaire suspendu", "Maya Delcourt", "planets", 3},
-      {"Reading circle", "Cercle de lecture", "Médiathèque intercommunale des Trois-Vallées et de la Haute-Plaine", "reading", 0},
-      {"Around the table: how to give feedback that helps", "Autour de la table : donner un retour constructif", "Inès Marchetti", "table", 6},
-      {"Welcome day for new colleagues", "Journée d’accueil des nouveaux collaborateurs", "Samuel Okafor", "arrival", 4},
+      {"Reading circle", "Cercle de lecture", "Médiathèque intercommunale des Trois-Vallées et de la Haute-Plaine",
+       "reading", 0},
+      {"Around the table: how to give feedback that helps", "Autour de la table : donner un retour constructif",
+       "Inès Marchetti", "table", 6},
+      {"Welcome day for new colleagues", "Journée d’accueil des nouveaux collaborateurs", "Samuel Okafor", "arrival",
+       4},
       {"Open-air workshop", "Atelier en plein air", "Tom Aaltonen", "terrace", 0},
       {"Geometry on the board", "Géométrie au tableau", "Maya Delcourt", "board", 0},
-      {"Fire drill: find the way out", "Exercice d’évacuation : trouver la sortie la plus proche", "Samuel Okafor", "above", 128},
+      {"Fire drill: find the way out", "Exercice d’évacuation : trouver la sortie la plus proche", "Samuel Okafor",
+       "above", 128},
       {"The mezzanine", "La mezzanine", "Tom Aaltonen", "gallery", 0},
       {"Film club", "Ciné-club", "Nora Lindqvist", "film", 2},
       {"Our library", "Notre bibliothèque", "Maya Delcourt", "library", 0},
@@ -62,8 +76,10 @@ void HomeWeb::Furnish(int count, bool french) {
     SimpleTP& space = AddSpace(french ? text.french : text.english, text.owner, text.cover);
     if (text.people) space.player_count = text.people;
     if (i % 6 == 3) space.Password = "***";
-    space.Description = french ? "<p>Faites connaissance, apprenez à vous déplacer et à parler, et trouvez les cinq objets que Nora a cachés entre l’escalier et la terrasse.</p>"
-                               : "<p>Meet the group, learn to move and to speak, and find the five things that Nora has hidden between the stairs and the terrace.</p>";
+    space.Description = french ? "<p>Faites connaissance, apprenez à vous déplacer et à parler, et trouvez les cinq "
+                                 "objets que Nora a cachés entre l’escalier et la terrasse.</p>"
+                               : "<p>Meet the group, learn to move and to speak, and find the five things that Nora "
+                                 "has hidden between the stairs and the terrace.</p>";
     space.Tags = french ? "accueil, premiers pas, groupe" : "welcome, first steps, group";
   }
   for (const Text& text : Texts) {
@@ -96,17 +112,21 @@ void HomeWeb::Open(Stage& stage) {
 }
 
 void HomeWeb::Settle(Stage& stage) {
-  Until(stage, [] {
-    bool any = false;
-    for (Node* root : Scenes::Active().roots()) {
-      for (auto* card : root->AllBelow<Quelt::UI::QueltCoverCard>(false)) {
-        any = true;
-        bool seen = card->ActiveAndEnabled() && Quelt::UI::QueltViewport::DistanceFromView(card->node().Get<Box>()) <= 0;
-        if (seen && !card->cover->sprite()) return false;
-      }
-    }
-    return any;
-  }, 5);
+  Until(
+      stage,
+      [] {
+        bool any = false;
+        for (Node* root : Scenes::Active().roots()) {
+          for (auto* card : root->AllBelow<Quelt::UI::QueltCoverCard>(false)) {
+            any = true;
+            bool seen =
+                card->ActiveAndEnabled() && Quelt::UI::QueltViewport::DistanceFromView(card->node().Get<Box>()) <= 0;
+            if (seen && !card->cover->sprite()) return false;
+          }
+        }
+        return any;
+      },
+      5);
 }
 
 void HomeWeb::Hold(std::string route) {
@@ -132,7 +152,8 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
   auto answer = [](const Json& whole) { return HttpResponse{.body = WriteJson(whole)}; };
   if (request.path.ends_with("/queltSpaces")) return answer(worlds);
   if (request.path.ends_with("/tps/list")) return answer(Page(ReadForm(request, "http://nowhere").json));
-  if (request.path.ends_with("/tps/checkPassword")) return answer({{"success", ReadForm(request, "http://nowhere").json["password"] == "sesame"}});
+  if (request.path.ends_with("/tps/checkPassword"))
+    return answer({{"success", ReadForm(request, "http://nowhere").json["password"] == "sesame"}});
   if (request.path.ends_with("/scenes/getAll")) {
     Json data = Json::array();
     for (const TPScene& scene : scenes) {

@@ -1,7 +1,7 @@
 #pragma once
 #include <condition_variable>
 
-#include "app/entry/backend/records/Spaces.h"
+#include "app/backend/records/Spaces.h"
 #include "tests/support/app/SmallWeb.h"
 
 // A backend that knows nothing but the lists of the home screen, with pictures that come with the program.
@@ -13,17 +13,20 @@ class HomeWeb {
   ~HomeWeb() { Hold(""); }
   void Hold(std::string route);  // keeps those who ask for it waiting, until it is another one
   int Asked(const std::string& route) { return web_.Asked(route); }  // how often: "GET /API/v1/queltSpaces"
-  int broken = 0;  // so many of the next requests for lists are answered with an error
+  int broken = 0;            // so many of the next requests for lists are answered with an error
   std::vector<Json> listed;  // what was asked of the list of spaces
 
   SimpleTP& AddSpace(const std::string& title, const std::string& owner, const std::string& cover);
   TPScene& AddScene(const std::string& title, const std::string& cover);
-  void AddWorld(const std::string& name, const std::string& cover, bool pc = true, bool mobile = true, bool headsets = true);
+  void AddWorld(const std::string& name, const std::string& cover, bool pc = true, bool mobile = true,
+                bool headsets = true);
   void Furnish(int count, bool french = false);  // as a home that is lived in
 
   // Signs somebody in and opens the home screen.
   void Open(Stage& stage);
-  static bool Until(Stage& stage, const std::function<bool()>& holds, double seconds = 10) { return SmallWeb::Until(stage, holds, seconds); }
+  static bool Until(Stage& stage, const std::function<bool()>& holds, double seconds = 10) {
+    return SmallWeb::Until(stage, holds, seconds);
+  }
   void Settle(Stage& stage);  // until every card that is seen has its picture
 
  private:

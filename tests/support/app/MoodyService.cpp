@@ -2,11 +2,11 @@
 
 #include <unistd.h>
 
-#include "app/entry/backend/Online.h"
+#include "app/backend/client/Online.h"
 #include "base/Files.h"
 #include "base/Log.h"
-#include "service/Backend.h"
 #include "service/rooms/RoomServer.h"
+#include "service/routing/Backend.h"
 
 namespace {
 
@@ -63,7 +63,8 @@ void MoodyService::Leave() {
 }
 
 void MoodyService::ForgetRooms() {
-  for (const char* file : {"rooms.db", "rooms.db-wal", "rooms.db-shm"}) std::filesystem::remove(folder_ / "data" / file);
+  for (const char* file : {"rooms.db", "rooms.db-wal", "rooms.db-shm"})
+    std::filesystem::remove(folder_ / "data" / file);
 }
 
 void MoodyService::When(std::string route, Mood mood, int times) {
@@ -75,26 +76,38 @@ void MoodyService::When(std::string route, Mood mood, int times) {
 }
 
 Json MoodyService::Ask(const std::string& route, const Json& record) {
-  HttpResponse answer = backend_->Answer({.method = "POST", .path = Routes::Base + route,
-                                          .headers = {{"content-type", "application/json"}, {"authorization", "Bearer " + token_}},
-                                          .body = record.dump(), .fromThisMachine = true});
+  HttpResponse answer =
+      backend_->Answer({.method = "POST",
+                        .path = Routes::Base + route,
+                        .headers = {{"content-type", "application/json"}, {"authorization", "Bearer " + token_}},
+                        .body = record.dump(),
+                        .fromThisMachine = true});
   Expect(answer.status == 200, route + ": " + answer.body);
   return ReadJson(answer.body).OrDefault();
 }
 
 void MoodyService::AddPerson(const std::string& name) {
-  token_ = Ask("/users/register", {{"Nom", "Tester"}, {"Prenom", name}, {"Username", name}, {"Password", "secret of " + name},
+  token_ = Ask("/users/register", {{"Nom", "Tester"},
+                                   {"Prenom", name},
+                                   {"Username", name},
+                                   {"Password", "secret of " + name},
                                    {"Email", name + "@example.org"}})["token"];
 }
 
-Json MoodyService::AddSpace(const std::string& title, const std::string& scene, int files, const std::string& password) {
+Json MoodyService::AddSpace(const std::string& title, const std::string& scene, int files,
+                            const std::string& password) {
   Json space = Ask("/tps/add", {{"Titre", title}, {"See", password.empty() ? 1 : 3}, {"Password", password}})["id"];
   Json id = Ask("/scenes/add", {{"idTp", space}, {"Titre", scene}, {"Visibility", "listed"}})["id"];
   Json documents = Json::array(), paths = Json::array();
   for (int i = 0; i < files; ++i) {
-    std::string file = backend_->files.Keep("file" + std::to_string(i) + ".bin", std::string(5000, static_cast<char>('a' + i)));
+    std::string file =
+        backend_->files.Keep("file" + std::to_string(i) + ".bin", std::string(5000, static_cast<char>('a' + i)));
     paths.push_back(file.substr(file.find("/files/")));
-    documents.push_back({{"Titre", "File"}, {"Type", "AUDIO"}, {"Added", "0"}, {"Fichier", file}, {"randomNumber", std::to_string(10000001 + i)}});
+    documents.push_back({{"Titre", "File"},
+                         {"Type", "AUDIO"},
+                         {"Added", "0"},
+                         {"Fichier", file},
+                         {"randomNumber", std::to_string(10000001 + i)}});
   }
   Ask("/scenes/saveObjects", {{"Id", id}, {"Documents", documents}});
   return {{"Id", id}, {"IdTPS", space}, {"Titre", scene}, {"files", paths}};
@@ -102,12 +115,14 @@ Json MoodyService::AddSpace(const std::string& title, const std::string& scene, 
 
 int MoodyService::Asked(std::string_view route) {
   std::lock_guard hold(lock_);
-  return static_cast<int>(std::ranges::count_if(heard_, [&](const HttpRequest& request) { return RouteOf(request) == route; }));
+  return static_cast<int>(
+      std::ranges::count_if(heard_, [&](const HttpRequest& request) { return RouteOf(request) == route; }));
 }
 
 HttpRequest MoodyService::Last(std::string_view route) {
   std::lock_guard hold(lock_);
-  auto last = std::find_if(heard_.rbegin(), heard_.rend(), [&](const HttpRequest& request) { return RouteOf(request) == route; });
+  auto last = std::find_if(heard_.rbegin(), heard_.rend(),
+                           [&](const HttpRequest& request) { return RouteOf(request) == route; });
   return last == heard_.rend() ? HttpRequest{} : *last;
 }
 
@@ -156,7 +171,9 @@ HttpResponse MoodyService::Spoiled(Mood mood, const HttpRequest& request) {
       char length[24];
       std::snprintf(length, sizeof length, "%zx\r\n", half.size());
       // The next piece has no length.
-      return {.type = whole.type, .headers = {{"Transfer-Encoding", "chunked"}}, .body = length + half + "\r\nno length\r\n"};
+      return {.type = whole.type,
+              .headers = {{"Transfer-Encoding", "chunked"}},
+              .body = length + half + "\r\nno length\r\n"};
     }
     case Empty: return {};
     case Expired: return {.status = 401, .body = R"({"error":"Invalid or expired token"})"};

@@ -7,7 +7,7 @@
 #include <mutex>
 
 #include "base/Json.h"
-#include "service/Http.h"
+#include "service/net/Http.h"
 
 class Backend;
 class RoomServer;
@@ -45,11 +45,11 @@ class MoodyService {
 
   // Somebody who can sign in, with the password "secret of " and the name.
   void AddPerson(const std::string& name);
-  // A space of the last person with one scene, which is empty but needs so many files. Answers the scene as lists name it,
-  // and the paths of its "files".
+  // A space of the last person with one scene, which is empty but needs so many files. Answers the scene as lists name
+  // it, and the paths of its "files".
   Json AddSpace(const std::string& title, const std::string& scene, int files, const std::string& password = {});
   std::atomic<bool> refusesTickets = false;  // to the rooms
-  int Asked(std::string_view route);     // how often, from the start
+  int Asked(std::string_view route);         // how often, from the start
   HttpRequest Last(std::string_view route);
   std::string Mail() const;  // the last letter
 

@@ -2,15 +2,15 @@
 
 #include <thread>
 
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/backend/Online.h"
-#include "app/entry/rooms/BundleSpawner.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/RoomManager.h"
-#include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/entry/session/SceneData.h"
-#include "app/entry/session/TPSaver.h"
-#include "app/entry/session/UserData.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Online.h"
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/RoomManager.h"
+#include "app/network/VirtualWorldManager.h"
 #include "engine/render/Camera.h"
 
 RoomsTest::Backend::Backend() { Online::Use({service.address(), service.Certificate()}); }
@@ -33,7 +33,7 @@ RoomsTest::RoomsTest() {
   Templates::Add("Things/Ball", [](Node& ball) { ball.Add<NetView>(); });
   SignIn("tester");
   SceneData::instance.Get()->SceneToLoadName = "GeneralScene";
-  TPSaver::Instance.Get()->sceneID = 42;
+  TPSaver::Instance->sceneID = 42;
   Scenes::Load("HomeScene");
   stage.Run(0.1);
 }
@@ -50,8 +50,12 @@ bool RoomsTest::Until(const std::function<bool()>& holds, double seconds) {
 }
 
 void RoomsTest::SignIn(const std::string& name) {
-  Task<ApiConnection::Login> login = ApiConnection::Instance.Get()->ApiPostLogin(
-      "/users/register", {.Nom = "Tester", .Prenom = name, .Username = name, .Password = "secret of " + name, .Email = name + "@example.org"});
+  Task<ApiConnection::Login> login =
+      ApiConnection::Instance->ApiPostLogin("/users/register", {.Nom = "Tester",
+                                                                      .Prenom = name,
+                                                                      .Username = name,
+                                                                      .Password = "secret of " + name,
+                                                                      .Email = name + "@example.org"});
   ASSERT_TRUE(Until([&] { return login.Done(); }));
   ASSERT_TRUE(login.Result().user) << Record::Write(login.Result().error);
   UserData& user = *UserData::Instance.Get();
@@ -69,7 +73,7 @@ Guest& RoomsTest::Meet(const std::string& name, const std::string& key) {
 
 void RoomsTest::Enter() {
   ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
-  RoomManager::Instance.Get()->OnEnterButtonClicked("Fire drill", "GeneralScene");
+  RoomManager::Instance->OnEnterButtonClicked("Fire drill", "GeneralScene");
   ASSERT_TRUE(Until([] { return Scenes::Active().name == "GeneralScene" && Multiplayer::InRoom(); }));
 }
 

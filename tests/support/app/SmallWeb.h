@@ -21,7 +21,9 @@ class SmallWeb {
     server_.Close();
     std::filesystem::remove_all(folder_);
   }
-  std::string Link(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(server_.port()) + path; }
+  std::string Link(const std::string& path) const {
+    return "http://127.0.0.1:" + std::to_string(server_.port()) + path;
+  }
   int port() const { return server_.port(); }
   int Asked(const std::string& what) {  // "GET /chair.glb"
     std::lock_guard lock(lock_);
@@ -31,7 +33,8 @@ class SmallWeb {
   // Frames and real time go on until it holds, or for too long.
   template <class F>
   static bool Until(Stage& stage, F holds, double seconds = 10, double frame = 1.0 / 60) {
-    for (auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds); std::chrono::steady_clock::now() < end;) {
+    for (auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+         std::chrono::steady_clock::now() < end;) {
       stage.Frame(frame);
       if (holds()) return true;
       std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -3,12 +3,12 @@
 #include <chrono>
 #include <thread>
 
-#include "app/entry/backend/ApiConnection.h"
-#include "app/entry/content/PersistentLoadingCamera.h"
-#include "app/entry/rooms/Multiplayer.h"
-#include "app/entry/rooms/VirtualWorldManager.h"
-#include "app/entry/session/UserData.h"
-#include "app/interface/messages/QueltPopup.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
 
 namespace {
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
@@ -25,7 +25,7 @@ Visitor::Backend::Backend() {
 
 Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   Task<ApiConnection::Login> login =
-      ApiConnection::Instance.Get()->ApiPostLogin("/users/connect", {.Username = name, .Password = "hello " + name});
+      ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = name, .Password = "hello " + name});
   Expect(Until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
   UserData& user = *UserData::Instance.Get();
   user.isLoggedIn = true;
@@ -33,7 +33,7 @@ Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   Multiplayer::Client().me().nickname = name;
   user.token = login.Result().user->token.value_or("");
   user.id = login.Result().user->Id.value_or("");
-  BundleLoader::Instance->Get()->LoadScene("HomeScene");
+  BundleLoader::Instance->LoadScene("HomeScene");
   Expect(Until([&] { return In("HomeScene") && Multiplayer::Client().ready(); }), "No way home");
 }
 
@@ -56,15 +56,17 @@ bool Visitor::Accept(const std::function<bool()>& holds) {
 }
 
 bool Visitor::GoHome() {
-  VirtualWorldManager::Instance.Get()->LeaveRoomAndLoadHomeScene();
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
   return Until([&] { return In("HomeScene") && Multiplayer::Client().ready(); });
 }
 
-bool Visitor::In(std::string_view scene) const { return Scenes::Active().name == scene && !PersistentLoadingCamera::CoverUp(); }
+bool Visitor::In(std::string_view scene) const {
+  return Scenes::Active().name == scene && !PersistentLoadingCamera::CoverUp();
+}
 
 TPScene Visitor::FindScene(std::string_view title) {
   ApiConnection& api = *ApiConnection::Instance.Get();
-  const std::string& token = UserData::Instance.Get()->token;
+  const std::string& token = UserData::Instance->token;
   Task<Reading<TpListPage>> spaces = api.ApiPostFormData<TpListPage>("/tps/list", TpListQuery{1, 24, ""}, token);
   Expect(Until([&] { return spaces.Done(); }) && spaces.Result(), "No spaces");
   for (const SimpleTP& space : spaces.Result()->data.value_or(std::vector<SimpleTP>())) {

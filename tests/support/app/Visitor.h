@@ -1,8 +1,8 @@
 #pragma once
 #include "app/Start.h"
-#include "app/entry/backend/Online.h"
-#include "app/entry/backend/records/Spaces.h"
-#include "app/entry/entering/RoomJoinPhoton.h"
+#include "app/backend/client/Online.h"
+#include "app/backend/records/Spaces.h"
+#include "app/home/lists/RoomJoinPhoton.h"
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
@@ -17,11 +17,13 @@ class Visitor {
   TPScene FindScene(std::string_view title);  // of the space that all first runs have
   RoomJoinPhoton& Row(const TPScene& scene);
   bool Accept(const std::function<bool()>& holds);  // the same, and whatever is asked is allowed
-  bool Arrive() { return Accept([this] { return In("GeneralScene"); }); }
+  bool Arrive() {
+    return Accept([this] { return In("GeneralScene"); });
+  }
   bool GoHome();
   bool In(std::string_view scene) const;  // seen, not only loaded
 
-  static ServiceProcess& Service();  // all visitors of a program share it
+  static ServiceProcess& Service();                      // all visitors of a program share it
   static inline std::optional<Online::Place> Elsewhere;  // instead: the service of another program
 
   struct Backend {

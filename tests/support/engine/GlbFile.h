@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "base/Json.h"
-#include "engine/render/Pixels.h"
+#include "engine/files/Pixels.h"
 
 // Puts a model file together, piece by piece.
 struct GlbFile {
@@ -19,11 +19,14 @@ struct GlbFile {
   // Numbers of an accessor: floats, or indices.
   int Floats(const std::vector<float>& values, int width) {
     const char* types[] = {"", "SCALAR", "VEC2", "VEC3", "VEC4"};
-    return Add("accessors", {{"bufferView", View(values)}, {"componentType", 5126},
-                             {"count", values.size() / static_cast<size_t>(width)}, {"type", types[width]}});
+    return Add("accessors", {{"bufferView", View(values)},
+                             {"componentType", 5126},
+                             {"count", values.size() / static_cast<size_t>(width)},
+                             {"type", types[width]}});
   }
   int Indices(const std::vector<uint32_t>& values) {
-    return Add("accessors", {{"bufferView", View(values)}, {"componentType", 5125}, {"count", values.size()}, {"type", "SCALAR"}});
+    return Add("accessors",
+               {{"bufferView", View(values)}, {"componentType", 5125}, {"count", values.size()}, {"type", "SCALAR"}});
   }
   // A texture with a picture of its own.
   int Texture(const std::vector<uint8_t>& picture, const char* type = "image/png") {

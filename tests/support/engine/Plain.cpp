@@ -19,7 +19,8 @@ Image& Plain::Panel(Node& parent, std::string name, const Color& color, float ra
   float side = 2 * radius + 2;
   return node.Add<Image>([&](Image& image) {
     image.SetColor(color);
-    image.SetSprite(Make<Sprite>(ShapeOf{ShapeOf::Filled, radius}, Vector2{side, side}, Sprite::Borders{radius, radius, radius, radius}));
+    image.SetSprite(Make<Sprite>(ShapeOf{ShapeOf::Filled, radius}, Vector2{side, side},
+                                 Sprite::Borders{radius, radius, radius, radius}));
     image.SetMode(Image::Mode::Sliced);
   });
 }
@@ -27,7 +28,8 @@ Image& Plain::Panel(Node& parent, std::string name, const Color& color, float ra
 Image& Plain::Outline(Node& parent, float radius) const {
   Image& image = Panel(parent, "Outline", look_.border, radius);
   float side = 2 * radius + 2;
-  image.SetSprite(Make<Sprite>(ShapeOf{ShapeOf::Outline, radius, 1}, Vector2{side, side}, Sprite::Borders{radius, radius, radius, radius}));
+  image.SetSprite(Make<Sprite>(ShapeOf{ShapeOf::Outline, radius, 1}, Vector2{side, side},
+                               Sprite::Borders{radius, radius, radius, radius}));
   image.pointerTarget = false;
   image.box().Fill();
   image.node().Add<LayoutSize>().SetIgnored(true);
@@ -154,12 +156,17 @@ DropDown& Plain::AddDropDown(Node& parent, std::string name, const std::vector<s
   caption.box().Fill(12, 0, 36, 0);
   Label& arrow = Words(node, "Arrow", "\uE5CF", 22);
   arrow.SetFont(Font::Icons()).SetAlign(AlignX::Center, AlignY::Middle).SetColor(look_.muted);
-  arrow.box().SetShape({.anchorMin = {1, 0.5f}, .anchorMax = {1, 0.5f}, .pivot = {1, 0.5f}, .position = {-10, 0}, .sizeDelta = {24, 24}});
+  arrow.box().SetShape({.anchorMin = {1, 0.5f},
+                        .anchorMax = {1, 0.5f},
+                        .pivot = {1, 0.5f},
+                        .position = {-10, 0},
+                        .sizeDelta = {24, 24}});
 
   Image& sheet = Panel(node, "Template", look_.surface, 8);
   Node& pattern = sheet;
   pattern.SetActive(false);
-  sheet.box().SetShape({.anchorMin = {0, 0}, .anchorMax = {1, 0}, .pivot = {0.5f, 1}, .position = {0, -4}, .sizeDelta = {0, 180}});
+  sheet.box().SetShape(
+      {.anchorMin = {0, 0}, .anchorMax = {1, 0}, .pivot = {0.5f, 1}, .position = {0, -4}, .sizeDelta = {0, 180}});
   Outline(pattern, 8);
   Node& window = pattern.AddChild("Viewport");
   window.Add<Box>().Fill(4);

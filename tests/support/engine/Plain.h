@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/interface/LayoutGroup.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 

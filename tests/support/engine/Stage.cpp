@@ -7,13 +7,14 @@
 #include <stdexcept>
 
 #include "base/Files.h"
-#include "engine/interface/Box.h"
-#include "engine/interface/PointerModule.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/PointerModule.h"
 
 Stage::DataFolder::DataFolder() {
   static int count = 0;
   Files::UseProfile((std::filesystem::temp_directory_path() /
-                     ("quelt-stage-" + std::to_string(getpid()) + "-" + std::to_string(++count))).string());
+                     ("quelt-stage-" + std::to_string(getpid()) + "-" + std::to_string(++count)))
+                        .string());
 }
 Stage::DataFolder::~DataFolder() { Files::Remove(Files::Data()); }
 
@@ -140,7 +141,8 @@ Vector2 Stage::Reach(Node& node) {
   if (const View* view = canvas->view()) place = view->ToScreen(place);
   Hit hit = Hits::First({place.x, place.y});
   if (!hit) throw std::runtime_error("No pointer can hit " + node.name);
-  if (!hit.node->IsBelow(node) && !node.IsBelow(*hit.node)) throw std::runtime_error(node.name + " is covered by " + hit.node->name);
+  if (!hit.node->IsBelow(node) && !node.IsBelow(*hit.node))
+    throw std::runtime_error(node.name + " is covered by " + hit.node->name);
   return {place.x, place.y};
 }
 

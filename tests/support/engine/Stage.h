@@ -36,7 +36,7 @@ class Stage {
   void TypeInto(std::string_view field, std::string_view text);  // after what stands there
 
   Node& Shown(std::string_view name);  // the first of that name or path that is shown
-  Vector2 Reach(Node& node);  // the middle of its box on the screen, once the pointer can hit it there
+  Vector2 Reach(Node& node);           // the middle of its box on the screen, once the pointer can hit it there
 
   // Pixels from the bottom left of the screen.
   void MoveMouse(Vector2 to);

@@ -26,8 +26,13 @@ Json Account::Post(const std::string& route, const Json& record) { return Do(rou
 
 Account Account::Register(Web& web, const std::string& service, const std::string& name, const std::string& password) {
   Account account(web, service);
-  account.token_ = account.Post("/users/register", {{"Nom", "Guest"}, {"Prenom", name}, {"Email", name + "@example.org"},
-                                                    {"Username", name}, {"Password", password}}).at("token");
+  account.token_ = account
+                       .Post("/users/register", {{"Nom", "Guest"},
+                                                 {"Prenom", name},
+                                                 {"Email", name + "@example.org"},
+                                                 {"Username", name},
+                                                 {"Password", password}})
+                       .at("token");
   return account;
 }
 

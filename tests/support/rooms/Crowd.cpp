@@ -20,12 +20,17 @@ struct Crowd::Walker final : WebSocket::Listener, std::enable_shared_from_this<W
     socket = std::move(outcome.socket);
     socket->Join(web.loop(), *this);
     std::string records;
-    Protocol::Append(records, Say::Hello, [&](WireWriter& to) {
-      to.Count(Protocol::Version).Put(RoomTable{{"ticket", crowd.ticket_}});
-    });
+    Protocol::Append(records, Say::Hello,
+                     [&](WireWriter& to) { to.Count(Protocol::Version).Put(RoomTable{{"ticket", crowd.ticket_}}); });
     Protocol::Append(records, Say::Join, [&](WireWriter& to) {
       to.Byte(static_cast<uint8_t>(Protocol::How::MatchOrCreate)).Text(room).Put(RoomTable{{"MatchKey", room}});
-      to.Count(20).Count(0).Count(0).Put(RoomTable{{"MatchKey", room}}).Put(RoomList{"MatchKey"}).Text("").Put(RoomTable());
+      to.Count(20)
+          .Count(0)
+          .Count(0)
+          .Put(RoomTable{{"MatchKey", room}})
+          .Put(RoomList{"MatchKey"})
+          .Text("")
+          .Put(RoomTable());
     });
     Send(records);
   }
@@ -109,7 +114,8 @@ bool Crowd::Fill(int rooms, int players) {
     for (int i = 0; i < players; ++i) {
       auto walker = walkers_.emplace_back(std::make_shared<Walker>(*this, web, name));
       // A few at a time: people arrive one after another.
-      while (static_cast<int>(walkers_.size()) - in_ - lost_ > 64) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      while (static_cast<int>(walkers_.size()) - in_ - lost_ > 64)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
       Dial::Open(web, address_, {}, 16 << 20, [walker](Dial::Outcome outcome) { walker->Live(std::move(outcome)); });
     }
   }

@@ -9,7 +9,7 @@ class Crowd {
   struct Tally {
     uint64_t sent = 0, heard = 0;
     std::vector<uint32_t> after = std::vector<uint32_t>(2000);  // how many arrived after so many milliseconds
-    double Share(double part) const;  // milliseconds within which this part of all arrived
+    double Share(double part) const;                            // milliseconds within which this part of all arrived
   };
   Crowd(const std::string& address, const std::filesystem::path& certificate, std::string ticket);
   ~Crowd();

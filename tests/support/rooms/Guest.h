@@ -21,9 +21,9 @@ class Guest final : public Object {
   std::string name;
   double patience = 1;  // 1: tries to come back after 1, 2, 4, 8 and 16 s
   int returns = 0;
-  std::vector<Cause> causes;                      // of each time that his line ended
-  std::map<int32_t, uint64_t> streams;            // heard, by sender
-  std::vector<RoomEvent> heard;                   // but for changed properties
+  std::vector<Cause> causes;            // of each time that his line ended
+  std::map<int32_t, uint64_t> streams;  // heard, by sender
+  std::vector<RoomEvent> heard;         // but for changed properties
 
  private:
   void OnDisconnected(Cause cause);

@@ -35,7 +35,8 @@ void ServiceProcess::Start() {
   posix_spawn_file_actions_init(&files);
   posix_spawn_file_actions_adddup2(&files, answer[1], 1);
   std::string folder = folder_, users = folder_ / "users";
-  std::vector<const char*> words = {program.c_str(), "--port", port_.c_str(), "--data", folder.c_str(), "--while-used", users.c_str()};
+  std::vector<const char*> words = {program.c_str(), "--port",       port_.c_str(), "--data",
+                                    folder.c_str(),  "--while-used", users.c_str()};
   for (const std::string& option : options_) words.push_back(option.c_str());
   words.push_back(nullptr);
   Expect(posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words.data()), environ) == 0,

@@ -12,9 +12,9 @@ class ServiceProcess {
  public:
   explicit ServiceProcess(std::vector<std::string> options = {});
   ~ServiceProcess();
-  void Start();   // on the port it had before, if it had one
-  void Kill();    // as a power failure would
-  void Freeze();  // its lines stay, and say nothing
+  void Start();                                            // on the port it had before, if it had one
+  void Kill();                                             // as a power failure would
+  void Freeze();                                           // its lines stay, and say nothing
   const std::string& address() const { return address_; }  // "https://127.0.0.1:8443"
   std::string RoomAddress() const;                         // "wss://127.0.0.1:8443"
   std::filesystem::path Certificate() const { return folder_ / "certificate.pem"; }

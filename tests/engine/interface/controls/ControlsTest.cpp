@@ -72,7 +72,8 @@ TEST_F(ControlsTest, TogglesShowTheirMark) {
 TEST_F(ControlsTest, SlidersFollowThePointer) {
   Slider& slider = plain.AddSlider(panel, "Volume", 0);
   slider.SetRange(0, 10, true);
-  slider.changed.Listen(Action<float>(&ears, [this](float value) { ears.Note(std::to_string(static_cast<int>(value))); }));
+  slider.changed.Listen(
+      Action<float>(&ears, [this](float value) { ears.Note(std::to_string(static_cast<int>(value))); }));
   stage.Click("Volume");
   EXPECT_EQ(slider.value(), 5);
   // Taken beside its middle it doesn't jump.

@@ -1,9 +1,8 @@
-#include "engine/interface/controls/TextField.h"
-
 #include <gtest/gtest.h>
 
 #include "base/Text.h"
 #include "engine/input/Clipboard.h"
+#include "engine/interface/controls/TextField.h"
 #include "tests/support/engine/Plain.h"
 #include "tests/support/engine/Stage.h"
 
@@ -138,9 +137,9 @@ TEST_F(TextFieldTest, TakesOnlyWhatItMay) {
   field.SetQuietly("ab");
   std::vector<size_t> places;
   field.check = {&ears, [&places](const std::string& text, size_t place, char32_t& typed) {
-    places.push_back(place);
-    typed = typed == U'x' ? 0 : Text::Upper(typed);
-  }};
+                   places.push_back(place);
+                   typed = typed == U'x' ? 0 : Text::Upper(typed);
+                 }};
   stage.Type("cxd");
   EXPECT_EQ(field.text(), "abCD");
   EXPECT_EQ(places, (std::vector<size_t>{2, 3, 3}));
@@ -170,7 +169,8 @@ TEST_F(TextFieldTest, ThePointerPlacesTheCaretAndSelects) {
   const Label& label = *field.label();
   auto at = [&](size_t byte) {
     TextLayout::Caret caret = label.layout().CaretAt(byte);
-    Vector3 place = label.node().world().Point({label.corner().x + caret.x, label.corner().y + (caret.bottom + caret.top) / 2, 0});
+    Vector3 place =
+        label.node().world().Point({label.corner().x + caret.x, label.corner().y + (caret.bottom + caret.top) / 2, 0});
     return Vector2{place.x, place.y};
   };
   stage.ClickAt(at(4));

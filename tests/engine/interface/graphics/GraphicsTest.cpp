@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
-#include "engine/interface/Group.h"
-#include "engine/interface/Screen.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -46,7 +46,8 @@ struct Surface {
 
 Color At(const Pixels& pixels, int x, int y) {
   const uint8_t* p = pixels.At(x, y);
-  return {static_cast<float>(p[0]) / 255, static_cast<float>(p[1]) / 255, static_cast<float>(p[2]) / 255, static_cast<float>(p[3]) / 255};
+  return {static_cast<float>(p[0]) / 255, static_cast<float>(p[1]) / 255, static_cast<float>(p[2]) / 255,
+          static_cast<float>(p[3]) / 255};
 }
 
 // How much light there is in an area.
@@ -216,7 +217,8 @@ TEST(Graphics, LettersAndPicturesAreAsSharpOnATargetWithSmoothEdges) {
   Surface surface;
   surface.Add(surface.canvas, {1, 30, 62, 30}).Add<Label>().SetWrap(false).SetSize(22).SetText("Enter");
   Pixels noise(20, 20);
-  for (size_t i = 0; i < noise.rgba.size(); ++i) noise.rgba[i] = i % 4 == 3 ? 255 : static_cast<uint8_t>(i * 2654435761u >> 13);
+  for (size_t i = 0; i < noise.rgba.size(); ++i)
+    noise.rgba[i] = i % 4 == 3 ? 255 : static_cast<uint8_t>(i * 2654435761u >> 13);
   surface.Fill(surface.canvas, {4, 4, 20, 20}, White).SetSprite(Make<Sprite>(Make<Texture>(noise)));
   Pixels plain = surface.Draw();
   EXPECT_EQ(At(plain, 10, 12), At(noise, 6, 8));

@@ -1,9 +1,8 @@
-#include "engine/interface/text/TextLayout.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/interface/text/RightToLeft.h"
+#include "engine/interface/text/TextLayout.h"
 
 using testing::ElementsAre;
 
@@ -57,7 +56,8 @@ TEST(TextLayout, LinesBreakWhereReadersExpectIt) {
 }
 
 TEST(TextLayout, WhatIsMeasuredFits) {
-  for (const char* text : {"The water cycle in five steps", "<b>Élève</b> <size=70%>1/12</size>", "สวัสดีครับ", "a\nlonger line"}) {
+  for (const char* text :
+       {"The water cycle in five steps", "<b>Élève</b> <size=70%>1/12</size>", "สวัสดีครับ", "a\nlonger line"}) {
     TextLayout layout;
     layout.Set(text, {});
     Vector2 free = layout.Measure();
@@ -71,7 +71,8 @@ TEST(TextLayout, WhatIsMeasuredFits) {
 
 TEST(TextLayout, EllipsisKeepsWithinItsAreaAndLines) {
   TextFormat format{.overflow = Overflow::Ellipsis};
-  EXPECT_THAT(Lines(Laid("The water cycle in five steps", format, {90, 40})), ElementsAre("The water", "cycle in fi..."));
+  EXPECT_THAT(Lines(Laid("The water cycle in five steps", format, {90, 40})),
+              ElementsAre("The water", "cycle in fi..."));
   format.maxLines = 1;
   EXPECT_THAT(Lines(Laid("The water cycle", format, {90, 100})), ElementsAre("The water..."));
   format.wrap = false;
@@ -99,7 +100,8 @@ TEST(TextLayout, TagsChangeLettersAndBrokenOnesStayText) {
        }) {
     EXPECT_EQ(Laid(one.source).text(), one.text) << one.source;
   }
-  TextLayout layout = Laid("<color=#FF0000>a<alpha=#80>b</color>c <size=50%>d<sup>e</sup></size><b>f<i>g</b>h", {.color = {0, 0, 1, 1}});
+  TextLayout layout = Laid("<color=#FF0000>a<alpha=#80>b</color>c <size=50%>d<sup>e</sup></size><b>f<i>g</b>h",
+                           {.color = {0, 0, 1, 1}});
   std::vector<Markup::Look> looks;
   for (const auto& glyph : layout.glyphs()) looks.push_back(layout.markup().stretches[glyph.look].look);
   EXPECT_EQ(looks[0].color, Color(1, 0, 0, 1));
@@ -145,7 +147,8 @@ TEST(TextLayout, FitsItself) {
 }
 
 TEST(TextLayout, EveryScriptHasLetters) {
-  for (const char* text : {"Ελληνικά", "Привет", "こんにちは", "안녕", "नमस्ते", "ไทย", "שלום", "ﻡﺎﻠﺳ", "ქართული", "→ ∑ ★"}) {
+  for (const char* text :
+       {"Ελληνικά", "Привет", "こんにちは", "안녕", "नमस्ते", "ไทย", "שלום", "ﻡﺎﻠﺳ", "ქართული", "→ ∑ ★"}) {
     TextLayout layout = Laid(text);
     for (const auto& glyph : layout.glyphs()) EXPECT_NE(glyph.glyph, 0) << text;
   }
@@ -154,7 +157,8 @@ TEST(TextLayout, EveryScriptHasLetters) {
 TEST(TextLayout, SmallPicturesAreOneLetterEach) {
   for (const char* text : {"👍🏽", "🇫🇷", "❤️", "👩‍🏫", "1️⃣"}) {
     TextLayout layout = Laid(text);
-    auto seen = std::count_if(layout.glyphs().begin(), layout.glyphs().end(), [](const auto& glyph) { return glyph.advance > 0; });
+    auto seen = std::count_if(layout.glyphs().begin(), layout.glyphs().end(),
+                              [](const auto& glyph) { return glyph.advance > 0; });
     EXPECT_EQ(seen, 1) << text;
     EXPECT_EQ(layout.ByteAt({100, 90}), layout.text().size()) << text;
   }
@@ -175,8 +179,8 @@ TEST(RightToLeft, ArabicJoinsAndTurns) {
     RightToLeft::PutBack(marks, text);
     return RightToLeft::Order(text);
   };
-  EXPECT_EQ(shape(U"سلام"), U"\uFEE1\uFEFC\uFEB3");             // lam and alef are one letter
-  EXPECT_EQ(shape(U"بَيت"), U"\uFE96\uFEF4\uFE91\u064E");       // the vowel sign stays with its letter
+  EXPECT_EQ(shape(U"سلام"), U"\uFEE1\uFEFC\uFEB3");              // lam and alef are one letter
+  EXPECT_EQ(shape(U"بَيت"), U"\uFE96\uFEF4\uFE91\u064E");         // the vowel sign stays with its letter
   EXPECT_EQ(shape(U"غرفة 12"), U"12 \uFE94\uFED3\uFEAE\uFECF");  // numbers keep their direction
   EXPECT_EQ(shape(U""), U"");
 }

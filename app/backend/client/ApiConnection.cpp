@@ -1,0 +1,288 @@
+#include "app/backend/client/ApiConnection.h"
+
+#include "app/backend/client/Online.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+constexpr std::string_view Name = "[API_CONNECTION] ";
+
+// What these carry is nobody's business, not even the log's: passwords, and what stands for them.
+bool CarriesSecrets(std::string_view route) {
+  constexpr std::string_view Begin[] = {"/users/",        "/tps/checkpassword", "/tps/add",     "/tps/edit",
+                                        "/scenes/unlock", "/scenes/add",        "/scenes/edit", "/avatars/sessions"};
+  std::string lower = Text::Lower(route);
+  return std::ranges::any_of(Begin, [&](std::string_view begin) { return lower.starts_with(begin); });
+}
+
+// The member "error" of a body that is a JSON object.
+struct Refusal {
+  explicit Refusal(std::string_view body) {
+    Reading<Json> tree = ReadJson(body);
+    if (!tree || !tree->is_object()) return;
+    isObject = true;
+    const Json& member = PartOf(*tree, "error");
+    absent = member.is_null();
+    if (member.is_string()) text = member.get<std::string>();
+  }
+  bool isObject = false, absent = false;
+  std::optional<std::string> text;
+};
+
+std::string OneOf(std::string first, const std::string& second) { return first.empty() ? second : first; }
+
+}  // namespace
+
+void ApiConnection::OnCreate() {
+  if (ApiConnection* earlier = Instance.Get()) Destroy(earlier->node());
+  Instance = this;
+  Scenes::Keep(node());
+  if (Domain.empty()) Domain = Online::Backend().address;
+  if (ObjectsDomain.empty()) ObjectsDomain = Domain + "/";
+  if (!defaultImage) defaultImage = MissingPicture();
+}
+
+std::string ApiConnection::Link(std::string_view file) const {
+  if (file.empty() || file.find("://") != std::string_view::npos) return std::string(file);
+  std::string base = ObjectsDomain;
+  if (base.ends_with('/')) base.pop_back();
+  if (file.starts_with('/')) file.remove_prefix(1);
+  return base + "/" + std::string(file);
+}
+
+bool ApiConnection::IsJsonString(std::string_view text) { return Refusal(text).isObject; }
+
+void ApiConnection::TruncateLongStrings(Json& tree, size_t longest) {
+  if (tree.is_string()) {
+    auto& text = tree.get_ref<std::string&>();
+    if (Text::Length(text) > longest) text = Text::Cut(text, longest);
+  } else if (tree.is_structured()) {
+    for (Json& part : tree) TruncateLongStrings(part, longest);
+  }
+}
+
+void ApiConnection::DebugMessage(std::string_view text) const {
+  if (!debugMode) return;
+  size_t length = Text::Length(text);
+  Log::Info(std::string(Name) + ": " +
+            (length <= MaxLoggedChars ? std::string(text)
+                                      : Text::Cut(text, MaxLoggedChars) + "… (" + std::to_string(length) + " chars)"));
+}
+
+void ApiConnection::Trace(std::string_view route, std::string_view text) const {
+  if (debugMode && !CarriesSecrets(route)) DebugMessage(text);
+}
+
+// ---- sending
+
+Own<WebRequest> ApiConnection::Request(const char* method, const std::string& route, const std::string& token) const {
+  auto request = Make<WebRequest>(method, Domain + api + route);
+  request->headers.emplace_back("Accept-Language", Quelt::UI::QueltLoc::Language());  // letters are written in it
+  if (!token.empty()) request->headers.emplace_back("Authorization", "Bearer " + token);
+  return request;
+}
+
+Task<> ApiConnection::SendWithTimeout(Own<WebRequest> request, int seconds) {
+  request->timeout = seconds > 0 ? seconds : DefaultTimeoutSeconds;
+  co_await request->Send(Online::Way());
+  if (request->error.starts_with("timed out")) {
+    Log::Error(std::string(Name) + request->method + " " + request->url + " timed out after " +
+               std::to_string(request->timeout) + "s; aborting.");
+  }
+}
+
+Task<> ApiConnection::SendWatched(Own<WebRequest> request, std::function<void()> eachFrame) {
+  Task<> sending = request->Send(Online::Way());
+  uint64_t moved = 0;
+  double quietSince = Clock::RealTime();
+  while (!request->Done()) {
+    if (eachFrame) eachFrame();
+    uint64_t now = request->Sent() + request->Received();
+    int patience = request->UploadFraction() < 1 ? 120 : 300;
+    if (now != moved) {
+      moved = now;
+      quietSince = Clock::RealTime();
+    } else if (Clock::RealTime() - quietSince > patience) {
+      Log::Warning(std::string(Name) + request->method + " " + request->url + ": nothing moved for " +
+                   std::to_string(patience) + "s; aborting.");
+      request->Abort();
+      break;
+    }
+    co_await NextFrame();
+  }
+  co_await sending;
+}
+
+Task<ApiConnection::Answer> ApiConnection::Get(std::string route, std::string token, int timeout) {
+  auto request = Request("GET", route, token);
+  DebugMessage(request->url);
+  co_await SendWithTimeout(request, timeout);
+  if (request->error.empty()) {
+    DebugMessage(request->body);
+    co_return std::move(request->body);
+  }
+  Refusal refusal(request->body);
+  std::string reason = !refusal.isObject ? request->error
+                       : refusal.absent  ? "<no error field>"
+                                         : refusal.text.value_or("");
+  Log::Error(std::string(Name) + "GET " + request->url + " failed: HTTP " + std::to_string(request->status) + " — " +
+             reason + " | body: " + Text::Cut(request->body, MaxLoggedChars));
+  NoteRefusal(request->status, OneOf(request->body, request->error), token);
+  if (!refusal.isObject) co_return Answer::Failed(request->error);
+  co_return Answer::Failed(refusal.text ? *refusal.text : refusal.absent ? "" : "Failed to get result");
+}
+
+Task<ApiConnection::RawAnswer> ApiConnection::PostRaw(std::string route, std::string record, std::string token,
+                                                      double timeout, std::string base) {
+  auto request = Request("POST", route, token);
+  if (!base.empty()) request->url = base + route;
+  Trace(route, route);
+  Trace(route, record);
+  request->SetForm({{"json", std::move(record)}});
+  co_await SendWithTimeout(request, std::max(1, static_cast<int>(std::ceil(timeout))));
+  if (!request->error.empty() && base.empty())
+    NoteRefusal(request->status, OneOf(request->body, request->error), token);
+  co_return RawAnswer{request->status, std::move(request->body), std::move(request->error)};
+}
+
+namespace {
+
+std::string PostFailure(const std::string& body, const std::string& error) {
+  Refusal refusal(body);
+  return !refusal.isObject ? error : refusal.text ? *refusal.text : body;
+}
+
+}  // namespace
+
+Task<ApiConnection::Answer> ApiConnection::PostForm(std::string route, std::string record, std::string token,
+                                                    double timeout, std::string base) {
+  RawAnswer answer = co_await PostRaw(route, std::move(record), std::move(token), timeout, std::move(base));
+  if (answer.error.empty()) {
+    Trace(route, answer.body);
+    co_return std::move(answer.body);
+  }
+  if (!CarriesSecrets(route)) Log::Info(Text::Cut(answer.body, MaxLoggedChars));
+  co_return Answer::Failed(PostFailure(answer.body, answer.error));
+}
+
+Task<ApiConnection::Answer> ApiConnection::PostFiles(std::string route, std::vector<UploadFile> files,
+                                                     std::string record, Progress progress, std::string token) {
+  auto request = Request("POST", route, token);
+  Trace(route, route);
+  Trace(route, record);
+  uint64_t total = 0;
+  if (files.empty()) {
+    request->SetForm({{"json", std::move(record)}});
+  } else {
+    std::vector<WebRequest::Part> parts{{"json", std::move(record), "", ""}};
+    for (UploadFile& file : files) {
+      total += file.bytes.size();
+      parts.push_back(
+          {std::move(file.fieldName), std::move(file.bytes), std::move(file.fileName), std::move(file.mimeType)});
+    }
+    request->SetParts(std::move(parts));
+  }
+  co_await SendWatched(request, [request = request.Get(), progress = std::move(progress), total] {
+    if (progress) progress(request->UploadFraction(), total);
+  });
+  if (!request->error.empty()) co_return Answer::Failed(PostFailure(request->body, request->error));
+  Trace(route, request->body);
+  co_return std::move(request->body);
+}
+
+Task<ApiConnection::Answer> ApiConnection::SendJson(std::string method, std::string route, std::string record,
+                                                    std::string token) {
+  bool posted = method == "POST";
+  auto request = Request(method.c_str(), route, token);
+  if (posted) request->headers.emplace_back("accept", "text/plain");
+  Trace(route, route);
+  if (posted) Trace(route, record);
+  request->SetJson(std::move(record));
+  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
+  if (request->error.empty()) {
+    Trace(route, "Received: " + request->body);
+    co_return std::move(request->body);
+  }
+  std::string line = "Error While Sending: " + request->error;
+  posted ? Log::Info(line) : Log::Error(line);
+  NoteRefusal(request->status, OneOf(request->body, request->error), token);
+  Refusal refusal(request->body);
+  co_return Answer::Failed(posted && refusal.isObject ? refusal.text.value_or("") : request->error);
+}
+
+Task<ApiConnection::Answer> ApiConnection::PostPicture(std::string route, std::string picture) {
+  auto request = Request("POST", route, "");
+  Trace(route, route);
+  request->SetParts({{"somefield", "somedata", "", ""}, {"file", std::move(picture), "hehe.png", "image/png"}});
+  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
+  if (!request->error.empty()) co_return Answer::Failed(request->error);
+  Trace(route, request->body);
+  co_return std::move(request->body);
+}
+
+Task<ApiConnection::Login> ApiConnection::ApiPostLogin(std::string route, User record) {
+  RawAnswer answer = co_await PostRaw(std::move(route), Record::Write(record), "", DefaultTimeoutSeconds);
+  if (answer.error.empty()) {
+    Reading<User> user = Record::Read<User>(answer.body);
+    if (user) co_return Login{std::move(*user)};
+    Reading<UserError> wrong = Record::Read<UserError>(answer.body);
+    if (wrong) co_return Login{.error = std::move(*wrong), .refused = true};
+    Unreadable(wrong.why);
+    co_return Login{};
+  }
+  if (answer.status != 400) co_return Login{.error = {.error = answer.error}};
+  Reading<UserError> wrong = Record::Read<UserError>(answer.body);
+  if (!wrong) co_return Login{.error = {.error = "failed to get response from server"}};
+  co_return Login{.error = std::move(*wrong), .refused = true};
+}
+
+Task<Reading<std::string>> ApiConnection::ApiDelete(std::string route, std::string token) {
+  auto request = Request("DELETE", route, token);
+  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
+  if (request->error.empty()) co_return "deleted";
+  if (request->status == 404) {
+    Log::Warning("Delete of something the server does not have: " + request->error);
+  } else {
+    Log::Error("Error While Sending: " + request->error);
+  }
+  NoteRefusal(request->status, request->error, token);
+  co_return Answer::Failed(request->error);
+}
+
+std::string ApiConnection::Unreadable(const std::string& why) {
+  Log::Warning(std::string(Name) + "Could not read the reply: " + why);
+  return "Failed to parse data " + why;
+}
+
+// ---- what failures mean
+
+bool ApiConnection::LooksOffline(std::string_view error) {
+  if (!Web::HasNetwork()) return true;
+  std::string lower = Text::Lower(error);
+  return std::ranges::any_of(
+      std::array{"cannot connect", "cannot resolve", "timeout", "timed out", "unable to", "network", "abort"},
+      [&](const char* word) { return lower.find(word) != std::string::npos; });
+}
+
+bool ApiConnection::LooksExpired(std::string_view error) {
+  return error.starts_with("401") || Text::Contains(error, "401 Unauthorized") ||
+         Text::Contains(error, "Invalid or expired token");
+}
+
+bool ApiConnection::LoginRefused() {
+  UserData* user = UserData::Instance.Get();
+  return user && !refusedToken.Get().empty() && user->token == refusedToken.Get();
+}
+
+void ApiConnection::NoteRefusal(int status, std::string_view error, const std::string& token) {
+  if (status != 401 || token.empty() || !LooksExpired(error) || token == refusedToken.Get()) return;
+  refusedToken = token;
+  Log::Warning(std::string(Name) + "The server refused the sign-in as expired.");
+  LoginExpired->Tell("ApiConnection.LoginExpired");
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include <string>
+#include <variant>
+
+#include "app/backend/records/Catalogue.h"
+
+// A tile of the toolbox: something that can be put into the world.
+struct ToolBoxBTN {
+  // The numbers are kept and sent; the names are the words for an element's kind, in rooms as well.
+  enum mytype : int32_t {
+    myobject,
+    myimage,
+    myvideo,
+    myaudio,
+    mycamera,
+    mylight,
+    mytext,
+    mychar,
+    myenv,
+    PDF,
+    UnityObject,
+    myspawnpoint
+  };
+  mytype objtype = myobject;
+  std::string name, link, imageLink;
+  std::variant<std::monostate, TPDocument, EnvironementObject> data;
+  int builtinIndex = -1;  // among the things that come with the program; a tile with a link is none of them
+};

@@ -1,4 +1,0 @@
-#pragma once
-class Start;
-
-void StartRooms(Start& start);

@@ -1,0 +1,34 @@
+#include "app/home/entering/QueltEntry.h"
+
+#include "app/backend/session/SceneData.h"
+#include "app/home/entering/LoadingManager.h"
+#include "app/interface/cover/QueltEntryClock.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "engine/scene/Scene.h"
+
+using Quelt::UI::QueltLoadingCover;
+
+void QueltEntry::Begin() {
+  if (std::exchange(IsEntering.Get(), true)) return;
+  SceneData* chosen = SceneData::instance.Get();
+  QueltEntryClock::Continue(chosen ? "entering " + chosen->sceneName + " (" + chosen->SceneToLoadName + ")"
+                                   : "entering a world");
+  QueltLoadingCover::Show("loading.checkingFiles");
+  QueltLoadingCover::SetCounting(false);
+  if (!entryHost.Get()) entryHost = Scenes::Kept().Add(std::string(HostName));
+  if (auto* kept = entryHost.Get()->Get<LoadingManager>())
+    kept->startLoadingWindow();
+  else
+    entryHost.Get()->Add<LoadingManager>();
+}
+
+void QueltEntry::Done() {
+  if (Node* host = entryHost.Get()) DestroyNow(*host);
+  IsEntering = false;
+}
+
+void QueltEntry::Abandon() {
+  QueltEntryClock::End("entry abandoned");
+  Done();
+  QueltLoadingCover::Hide();
+}

@@ -1,0 +1,68 @@
+#include "app/home/lists/DetailLines.h"
+
+#include "app/interface/kit/LabelLinkHandler.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Text.h"
+#include "engine/scene/Node.h"
+
+using Quelt::UI::QueltLoc;
+
+namespace {
+
+// Says its line again in another language.
+class SpokenLine final : public Component {
+ public:
+  std::string labelKey, words;
+
+  void Say() {
+    if (words.empty()) return;
+    auto* links = node().Get<LabelLinkHandler>();
+    // Links are markup. What people wrote is none: nothing begins with a sign that has a gap behind it.
+    node()
+        .Get<Label>()
+        ->SetTags(links != nullptr)
+        .SetText(DetailLines::Labelled(labelKey, links ? Text::Replace(words, "<", "<\u200b") : words));
+    if (links) links->UpdateLinks();
+  }
+  void OnEnable() override {
+    QueltLoc::Changed().Listen(this, &SpokenLine::Say);
+    Say();
+  }
+  void OnDisable() override { QueltLoc::Changed().Stop(this); }
+};
+
+void Show(Label& label, bool shown) {
+  Node* row = label.node().parent();
+  (row && row->children().size() == 2 ? *row : label.node()).SetActive(shown);
+}
+
+}  // namespace
+
+void DetailLines::Said(Label* label, std::string_view words) {
+  if (!label) return;
+  label->SetText(words);
+  Show(*label, !words.empty());
+}
+
+void DetailLines::Line(Label* label, std::string_view labelKey, const std::string& words) {
+  if (!label) return;
+  SpokenLine& line = label->node().Need<SpokenLine>();
+  line.labelKey = labelKey;
+  line.words = words;
+  line.Say();
+  Show(*label, !words.empty());
+}
+
+std::string DetailLines::Labelled(std::string_view labelKey, std::string_view value) {
+  return QueltLoc::Get("common.labelValue", {QueltLoc::Get(labelKey), std::string(value)});
+}
+
+std::string DetailLines::Plain(std::string_view text) {
+  static const Pattern tags("<.*?>");
+  return Text::Trim(tags.Replace(text, ""));
+}
+
+std::string DetailLines::Tags(std::string_view stored) {
+  static const Pattern comma("\\s*,\\s*");
+  return Text::Trim(comma.Replace(stored, ", "));
+}

@@ -1,0 +1,243 @@
+#include "app/home/lists/HomeParts.h"
+
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "engine/interface/graphics/Masks.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+Color Of(ColorRole role) { return QueltThemes::Current()->Resolve(role); }
+
+// A picture behind round corners, with something in its place until it is there.
+struct Framed {
+  Image& cover;
+  Node& placeholder;
+};
+Framed FillFrame(Image& frame, float iconSize) {
+  frame.pointerTarget = false;
+  frame.node().Add<ShapeMask>();
+  Node& placeholder = Factory::Rect(frame, "Placeholder");
+  Factory::Stretch(*placeholder.Get<Box>());
+  Image& icon = QueltIconSprites::Make(placeholder, "Icon", "image", iconSize, Of(ColorRole::Border));
+  icon.box().SetAnchors({0.5f, 0.5f});
+  Box& picture = Factory::Rect(frame, "Cover");
+  Factory::Stretch(picture);
+  Image& cover = picture.node().Add<Image>([](Image& made) {
+    made.pointerTarget = false;
+    made.SetEnabled(false);
+  });
+  return {cover, placeholder};
+}
+
+// In a low sheet its picture is smaller, so that there is room for words.
+class CoverGivesWay final : public Component, public SizeHandler {
+ public:
+  Ref<Node> frame;
+  void OnEnable() override { OnResized(); }
+  void OnResized() override {
+    constexpr float Whole = (HomeParts::SheetWidth - 48) * HomeParts::CoverShare;
+    Factory::Size(*frame, -1, std::clamp(node().Get<Box>()->height() * 0.33f, 110.0f, Whole));
+  }
+};
+
+}  // namespace
+
+namespace HomeParts {
+
+Box& Head(Node& panel) {
+  Box& head = Factory::Rect(panel, "Head");
+  head.node().SetIndex(0);  // the keys come to it before the cards
+  head.SetAnchors({0, 1}, {1, 1})
+      .SetPivot({0.5f, 1})
+      .SetOffsetMin({Margin, -HeadTop - HeadHeight})
+      .SetOffsetMax({-Margin, -HeadTop});
+  Factory::Row(head, 12);
+  return head;
+}
+
+Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Node>& content, std::string_view one,
+               std::string_view many) {
+  Box& row = Factory::Rect(head, std::move(name));
+  Factory::Row(row, 16);
+  Factory::Size(row, -1, HeadHeight, 1);
+  Label& title = Factory::Text(row, "Title", TextRole::Title, key, "", Align::MiddleLeft);
+  title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Label& count = Factory::Text(row, "Count", TextRole::Body, "", "", Align::MiddleLeft);
+  count.SetWrap(false);
+  count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {
+    counter.content = content;
+    counter.oneKey = one;
+    counter.manyKey = many;
+  });
+  row.node().Add<TitleFirst>([&](TitleFirst& fit) {
+    fit.title = title;
+    fit.count = count;
+  });
+  return title;
+}
+
+TextField& Search(Node& head, std::string_view placeholderKey) {
+  QueltFieldRefs field = Factory::Field(head, "Search", "", placeholderKey, false, 0xEF7A);
+  field.root.node().Child("Label")->SetActive(false);
+  Factory::Size(field.root, -1, HeadHeight, 0).SetMinWidth(200).SetPreferredWidth(352);
+  return field.input;
+}
+
+ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
+  ScrollView& list = Factory::ScrollView(parent, std::move(name));
+  // A little wider than the cards, since they grow under the pointer.
+  list.node().Get<Box>()->Fill(Margin - 12, 0, Margin - 12, ListTop - 12);
+  Node& content = list.content()->node();
+  content.Add<GridLayout>().SetSpacing({Gap, Gap}).SetPadding({12, 10, 12, Fade});
+  content.Add<CardGrid>([&](CardGrid& grid) { grid.wordsHeight = wordsHeight; });
+  Box& end = Factory::Rect(list, "End");
+  end.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, 0}).SetOffsetMax({-12, Fade});
+  end.node().Add<Gradient>([](Gradient& gradient) {
+    Color ground = Of(ColorRole::Background), clear = ground;
+    clear.a = 0;
+    gradient.pointerTarget = false;
+    gradient.SetColor(clear);
+    gradient.SetFrom(ground);
+  });
+  return list;
+}
+
+ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now, Action<> loadAgain) {
+  Box& place = Factory::Rect(parent, "Message");
+  place.Fill(Margin, 0, Margin, ListTop);
+  Box& message = Factory::Rect(place, "Words");
+  message.SetAnchors({0.5f, 0.7f}).SetSize({560, 240});
+  Factory::Column(message, 16, {}, Align::MiddleCenter).SetExpand(false, false);
+  Image& icon = QueltIconSprites::Make(message, "Icon", "meeting_room", 56, Of(ColorRole::BorderStrong));
+  Label& title = Factory::Text(message, "Title", TextRole::Heading, "", "", Align::MiddleCenter);
+  Label& body = Factory::Text(message, "Body", TextRole::Body, "", "", Align::UpperCenter);
+  QueltButton& again =
+      Factory::Button(message, "Again", "browse.again", ButtonVariant::Primary, ControlSize::Medium, 0xE5D5);
+  again.clicked.Listen(std::move(loadAgain));
+  return place.node().Add<ListMessage>([&](ListMessage& words) {
+    words.now = std::move(now);
+    words.message = message.node();
+    words.again = again.node();
+    words.title = title;
+    words.body = body;
+    words.icon = icon;
+  });
+}
+
+Card BuildCard(Node& parent, std::string name, int titleLines, float wordsHeight) {
+  Image& plate = Factory::Panel(parent, std::move(name), ColorRole::Surface, 12);
+  Node& node = plate.node();
+  Image& frame = Factory::Panel(node, "Frame", ColorRole::SurfaceSunken, 8);
+  frame.box().Fill(10, wordsHeight, 10, 10);
+  Framed picture = FillFrame(frame, 40);
+
+  Label& title = Factory::Text(node, "Title", TextRole::Subheading, "", "", Align::UpperLeft);
+  title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(titleLines).SetWrap(titleLines > 1);
+  float height = static_cast<float>(titleLines) * 25;
+  title.box()
+      .SetAnchors({0, 0}, {1, 0})
+      .SetPivot({0, 1})
+      .SetOffsetMin({16, wordsHeight - 14 - height})
+      .SetOffsetMax({-16, wordsHeight - 14});
+  Image& edge = Factory::Outline(node, "Edge", ColorRole::Accent, 12, 2);
+  edge.node().SetActive(false);
+
+  node.Add<Button>([&](Button& button) {
+    button.target = plate;
+    button.tinted = false;
+  });
+  QueltCardFeel::On(node, &plate, nullptr);
+  return {node, picture.cover, picture.placeholder, edge, title};
+}
+
+Label& IconLine(Node& parent, std::string name, std::string_view icon, float bottom) {
+  Box& line = Factory::Rect(parent, std::move(name));
+  line.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({16, bottom}).SetOffsetMax({-44, bottom + 20});
+  Factory::Row(line, 8);
+  Factory::Size(QueltIconSprites::Make(line, "Icon", icon, 18, Of(ColorRole::TextSecondary)).node(), 18, 18);
+  Label& label = Factory::Text(line, "Words", TextRole::BodySmall, "", "", Align::MiddleLeft);
+  label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  return label;
+}
+
+Sheet BuildSheet(Node& panel) {
+  Image& plate = Factory::Panel(panel, "Details", ColorRole::Surface, 20);
+  Node& node = plate.node();
+  plate.box()
+      .SetAnchors({1, 0}, {1, 1})
+      .SetPivot({1, 0.5f})
+      .SetOffsetMin({-Margin - SheetWidth, Margin})
+      .SetOffsetMax({-Margin, -SheetTop});
+  Factory::Outline(node, "Edge", ColorRole::Border, 20);
+  node.Add<QueltSlideIn>([](QueltSlideIn& slide) { slide.distance = 32; });
+
+  Box& column = Factory::Rect(node, "Column");
+  Factory::Stretch(column, 24);
+  Factory::Column(column, 16);
+  Image& frame = Factory::Panel(column, "Frame", ColorRole::SurfaceSunken, 14);
+  column.node().Add<CoverGivesWay>([&](CoverGivesWay& fit) { fit.frame = frame.node(); });
+  Framed picture = FillFrame(frame, 56);
+  frame.node().Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
+    keeper.cover = picture.cover;
+    keeper.mark = picture.placeholder;
+  });
+  Image& spinner = QueltIconSprites::Make(frame, "Loading", "autorenew", 36, Of(ColorRole::Accent));
+  spinner.box().SetAnchors({0.5f, 0.5f});
+  spinner.node().Add<QueltSpinner>();
+  spinner.node().SetActive(false);
+
+  Label& title = Factory::Text(column, "Title", TextRole::Heading, "", "", Align::UpperLeft);
+  title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
+
+  QueltButton& close =
+      Factory::IconButton(node, "Close", 0xE5CD, "common.close", ControlSize::Small, ButtonVariant::Secondary);
+  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-32, -32});
+  close.background->SetSprite(QueltSprites::Rounded(17));
+  return {node, column, picture.cover, spinner, title, close};
+}
+
+}  // namespace HomeParts
+
+void CardGrid::OnResized() {
+  auto* grid = node().Get<GridLayout>();
+  Box* box = node().Get<Box>();
+  if (!grid || !box) return;
+  float room = box->width() - grid->padding().Along(0), gap = HomeParts::Gap;
+  if (room < 10) return;
+  int columns = std::max(1, static_cast<int>((room + gap) / (Narrowest + gap)));
+  float width = (room + gap) / static_cast<float>(columns) - gap;
+  grid->SetColumns(columns).SetCell({width, std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight)});
+}
+
+void TitleFirst::OnLateFrame() {
+  if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
+  const float both = title->Preferred().x + 16 + count->Preferred().x;
+  Factory::Size(node()).SetMinWidth(std::min(both, Most));
+  count->SetEnabled(both <= node().Get<Box>()->width() + 1);
+}
+
+void RoomForSheet::OnLateFrame() {
+  if (follows && sheet) sheet->SetActive(follows->active());
+  bool open = sheet && sheet->active();
+  if (std::exchange(open_, open) != open) since_ = Clock::RealTime();
+  if (open != made_ && (!open || Clock::RealTime() - since_ > Patience)) Make(open);
+}
+
+void RoomForSheet::Make(bool room) {
+  made_ = room;
+  float right = room ? HomeParts::Margin + HomeParts::SheetWidth + HomeParts::Gap : HomeParts::Margin;
+  for (const auto& box : beside) {
+    bool list = box && box->node().Get<ScrollView>();
+    if (box) box->SetOffsetMax({-right + (list ? 12.0f : 0.0f), box->offsetMax().y});
+  }
+}

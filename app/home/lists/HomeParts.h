@@ -1,0 +1,85 @@
+#pragma once
+#include "app/home/lists/ListMessage.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+
+// What the panels of the home screen are made of. They share their measures, so that nothing jumps between them.
+namespace HomeParts {
+
+constexpr float Margin = 32, Gap = 24, HeadTop = 110, HeadHeight = 56, ListTop = 190, Fade = 88;
+constexpr float SheetWidth = 528, SheetTop = 104, CoverShare = 0.5625f;
+
+Box& Head(Node& panel);  // the row with the heading at its left and the tools at its right
+// What is shown, and behind it how many there are. Answers the title.
+Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Node>& content, std::string_view one,
+               std::string_view many);
+TextField& Search(Node& head, std::string_view placeholderKey);
+
+// A list of cards in columns of equal width. `wordsHeight`: what a card has below its picture.
+ScrollView& Cards(Node& parent, std::string name, float wordsHeight);
+
+// What stands in the place of the cards while there are none.
+ListMessage& BuildMessage(Node& parent, std::function<ListMessage::State()> now, Action<> loadAgain);
+
+// A card with its frame for a picture, and an edge that is lit while it is the chosen one.
+struct Card {
+  Node& node;
+  Image& cover;
+  Node& placeholder;
+  Image& edge;
+  Label& title;
+};
+Card BuildCard(Node& parent, std::string name, int titleLines, float wordsHeight);
+Label& IconLine(Node& parent, std::string name, std::string_view icon, float bottom);  // at the foot of a card
+
+// The sheet at the right edge that tells more about what was chosen.
+struct Sheet {
+  Node& node;
+  Box& column;  // what is in it, from top to bottom
+  Image& cover;
+  Node& spinner;
+  Label& title;
+  Quelt::UI::QueltButton& close;
+};
+Sheet BuildSheet(Node& panel);
+
+}  // namespace HomeParts
+
+// Fills the width of a list with columns, and gives the cards the height that goes with it.
+class CardGrid final : public Component, public SizeHandler {
+ public:
+  static constexpr float Narrowest = 300;
+  float wordsHeight = 100;
+  void OnEnable() override { OnResized(); }
+  void OnResized() override;
+};
+
+// Keeps a title readable beside what else wants room: a search gives way first, then the number goes.
+class TitleFirst final : public Component {
+ public:
+  static constexpr float Most = 400;  // longer ones are cut, if need be
+  Ref<Label> title, count;
+  void OnLateFrame() override;
+
+ private:
+  Live<uint32_t> seen_;
+};
+
+// Makes room for a sheet once it has been open for a moment: not before, since the card under the pointer would move
+// away between the two taps that open it.
+class RoomForSheet final : public Component {
+ public:
+  static constexpr float Patience = 0.45f;  // seconds
+  Ref<Node> sheet;
+  Ref<Node> follows;  // if set, the sheet is open while that is
+  std::vector<Ref<Box>> beside;
+  void OnEnable() override { Make(false); }
+  void OnLateFrame() override;
+
+ private:
+  void Make(bool room);
+  bool made_ = false, open_ = false;
+  double since_ = 0;
+};

@@ -1,0 +1,45 @@
+#include "app/home/lists/ListMessage.h"
+
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltIconSprites.h"
+
+using namespace Quelt::UI;
+
+bool ListMessage::HasCards(const Node* content) {
+  auto rows = content ? content->children() : std::span<Node* const>{};
+  return std::any_of(rows.begin(), rows.end(), [](Node* row) { return row->active(); });
+}
+
+void ListMessage::OnEnable() {
+  said_ = Silent;
+  if (message) message->SetActive(false);
+}
+
+void ListMessage::OnLateFrame() {
+  if (State state = now(); state != said_) {
+    said_ = state;
+    Say();
+  }
+}
+
+void ListMessage::Say() {
+  struct Words {
+    std::string_view icon, title, body;
+  };
+  constexpr Words All[] = {{},
+                           {"meeting_room", "browse.empty", "browse.empty.body"},
+                           {"meeting_room", "browse.noScenes", "browse.noScenes.body"},
+                           {"meeting_room", "worlds.none", "worlds.none.body"},
+                           {"search_off", "browse.nothingFound", "browse.nothingFound.body"},
+                           {"cloud_off", "browse.failed", "common.offline"},
+                           {"cloud_off", "browse.failed", "login.error.service"},
+                           {"cloud_off", "worlds.failed", ""}};  // a popup says the rest
+  message->SetActive(said_ != Silent);
+  if (again) again->SetActive(said_ >= Offline);
+  if (instead) instead->SetActive(said_ == NoSpaces);
+  if (said_ == Silent) return;
+  QueltIconSprites::Set(icon.Get(), All[said_].icon);
+  LocalizedText::Say(title.Get(), All[said_].title);
+  body->node().SetActive(!All[said_].body.empty());
+  if (body->node().active()) LocalizedText::Say(body.Get(), All[said_].body);
+}

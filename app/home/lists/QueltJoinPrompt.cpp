@@ -1,0 +1,126 @@
+#include "app/home/lists/QueltJoinPrompt.h"
+
+#include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
+#include "engine/interface/graphics/Masks.h"
+
+namespace Quelt::UI {
+
+using Factory = QueltUIFactory;
+
+void QueltJoinPrompt::Show(const Own<QueltSpaceScene>& space, Action<> join) {
+  if (space && join) Ensure().Present(*space, std::move(join));
+}
+
+QueltJoinPrompt& QueltJoinPrompt::Ensure() {
+  if (!instance_.Get()) {
+    Node& root = MakeOverlay("QueltJoinPrompt", 28500).node();
+    instance_ = root.Add<QueltJoinPrompt>();
+    instance_.Get()->Build();
+  }
+  return *instance_.Get();
+}
+
+void QueltJoinPrompt::Build() {
+  group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
+  Image& scrim = Factory::Panel(node(), "Scrim", ColorRole::Overlay, 0);
+  Factory::Stretch(scrim.box());
+  auto& beside = scrim.node().Add<Button>([&](Button& button) {
+    button.target = scrim;
+    button.tinted = button.forKeys = false;
+  });
+  beside.clicked.Listen(this, &QueltJoinPrompt::Cancel);
+
+  Image& card = Factory::Panel(node(), "Card", ColorRole::Surface, 20);
+  card.box().SetSize({Width, 300});
+  Factory::Column(card, 16, {20, 20, 20, 20});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Image& edge = Factory::Outline(card, "Edge", ColorRole::Border, 20);
+  Factory::Size(edge).SetIgnored(true);
+  card_ = card.box();
+
+  Image& frame = Factory::Panel(card, "Cover", ColorRole::SurfaceSunken, 14);
+  Factory::Size(frame, -1, CoverHeight);
+  frame.node().Add<ShapeMask>();
+  Label& mark = Factory::Icon(frame, "Placeholder", 0xE80B, 54, ColorRole::Accent);
+  mark.box().SetSize({84, 84});
+  mark.node().Add<Group>().SetAlpha(0.3f);
+  Box& picture = Factory::Rect(frame, "Image");
+  Factory::Stretch(picture);
+  cover_ = picture.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
+  frame.node().Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
+    keeper.cover = cover_;
+    keeper.mark = mark.node();
+  });
+
+  title_ = Factory::Text(card, "Title", TextRole::Subheading);
+  title_->SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
+  auto line = [&](std::string name, char32_t glyph, ColorRole role, std::string_view key) -> Label& {
+    Box& row = Factory::Rect(card, std::move(name));
+    Factory::Row(row, 8);
+    Factory::Size(Factory::Icon(row, "Icon", glyph, 18, role), 20, 20);
+    Label& text = Factory::Text(row, "Text", TextRole::BodySmall, key, "", Align::MiddleLeft);
+    text.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+    return text;
+  };
+  platforms_ = line("Platforms", 0xEFC9, ColorRole::TextMuted, "");
+  downloadNote_ = *line("Download", 0xE2C0, ColorRole::Accent, "worlds.needsDownload").node().parent();
+  BuildActions(card);
+  node().SetActive(false);
+}
+
+void QueltJoinPrompt::BuildActions(Node& card) {
+  Factory::Divider(card);
+  Box& actions = Factory::Rect(card, "Actions");
+  Factory::Row(actions, 12, {}, Align::MiddleRight);
+  QueltButton& cancel =
+      Factory::Button(actions, "Cancel", "common.cancel", ButtonVariant::Secondary, ControlSize::Large);
+  QueltButton& join =
+      Factory::Button(actions, "Join", "worlds.enter", ButtonVariant::Primary, ControlSize::Large, 0xE037);
+  Factory::Size(cancel, 160, 52);
+  cancel.clicked.Listen(this, &QueltJoinPrompt::Cancel);
+  join.clicked.Listen(this, &QueltJoinPrompt::Accept);
+  confirm_ = join;
+  node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) {
+    focus.first = join;
+    focus.escape = {this, &QueltJoinPrompt::Cancel};
+  });
+}
+
+void QueltJoinPrompt::Present(const QueltSpaceScene& space, Action<> join) {
+  pending_ = std::move(join);
+  QueltChatWords::Typed(title_.Get(), space.queltSceneName);
+  platforms_->SetText(QueltSpaceCatalog::DescribePlatforms(&space));
+  downloadNote_->SetActive(space.isDlc);
+  cover_->SetSprite(space.queltImage);
+  Factory::Size(*confirm_, std::clamp(confirm_->label->Preferred().x + 76, 220.0f, 348.0f), 52);
+  node().SetActive(true);
+  group_->SetBlocksHits(true);
+  group_->SetInteractable(true);
+  QueltMotion::FadeIn(group_.Get());
+  QueltMotion::Rise(card_.Get(), 18);
+}
+
+void QueltJoinPrompt::Accept() {
+  Action<> join = std::exchange(pending_, {});
+  Dismiss();
+  join();
+}
+
+void QueltJoinPrompt::Cancel() {
+  pending_ = Action<>();
+  Dismiss();
+}
+
+void QueltJoinPrompt::Dismiss() {
+  group_->SetBlocksHits(false);
+  group_->SetInteractable(false);
+  QueltMotion::FadeOut(group_.Get(), true, QueltMotion::Fast());
+}
+
+}  // namespace Quelt::UI

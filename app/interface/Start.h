@@ -1,4 +1,0 @@
-#pragma once
-#include "engine/scene/Program.h"
-
-void StartInterface(Start& start);

@@ -1,0 +1,34 @@
+#pragma once
+#include "base/Only.h"
+#include "engine/scene/Component.h"
+
+// Says in the log which frames took long in the first minute of something, and what went on in them.
+class QueltHitchRecorder final : public Component {
+ public:
+  static constexpr float WatchSeconds = 60, LongMs = 50;
+  static constexpr int Order = -100000;  // so that a frame is measured from start to start
+
+  static void Begin(std::string_view what);
+  // What is done in this frame. Who puts a text together for it asks first whether somebody watches.
+  static void Mark(std::string_view text);
+  static bool Watching();
+
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnFrame() override;
+
+ private:
+  static constexpr size_t LinesKept = 3, LineLength = 120;
+  static inline Only<QueltHitchRecorder> instance;
+  void Restart(std::string_view what);
+  void Hear(Log::Level level, std::string_view line);
+  void Write(float milliseconds, double since);
+  void Forget();
+
+  std::string watched_ = "the room";
+  double from_ = 0, until_ = 0, frame_ = 0;
+  int longFrames_ = 0;
+  float worst_ = 0, total_ = 0;
+  std::vector<std::string> marks_, lines_;
+  size_t markCount_ = 0, lineCount_ = 0, skipped_ = 0;
+};

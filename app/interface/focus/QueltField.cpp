@@ -1,0 +1,120 @@
+#include "app/interface/focus/QueltField.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltTheme.h"
+
+namespace Quelt::UI {
+
+void QueltField::SetValue(std::string_view value) {
+  if (input) input->SetText(value);
+}
+
+void QueltField::SetErrorText(std::string_view message) {
+  if (!errorLabel) return;
+  errorLabel->SetText(message);
+  errorLabel->node().SetActive(!message.empty());
+}
+
+void QueltField::ShowError(std::string_view message) {
+  hasError_ = true;
+  SetErrorText(message);
+  Repaint();
+}
+
+void QueltField::ShowErrorKey(std::string_view key) { ShowError(QueltLoc::Get(key)); }
+
+void QueltField::ClearError() {
+  if (!std::exchange(hasError_, false)) return;
+  SetErrorText("");
+  Repaint();
+}
+
+void QueltField::Focus() {
+  if (input) input->StartTyping();
+}
+
+void QueltField::Repaint(bool focused) {
+  QueltTheme* theme = QueltThemes::Current();
+  if (!theme || !outline) return;
+  const auto& palette = theme->palette;
+  outline->SetColor(hasError_ ? palette.danger : focused ? palette.accent : palette.border);
+}
+
+void QueltField::HearEdit(const std::string&) {
+  if (clearErrorOnEdit) ClearError();
+}
+
+void QueltField::OnEnable() {
+  if (input) {
+    input->selected.Listen(this, &QueltField::HearSelect);
+    input->deselected.Listen(this, &QueltField::HearDeselect);
+    input->changed.Listen(this, &QueltField::HearEdit);
+  }
+  QueltThemes::Changed().Listen(Action<>(this, [this] { Repaint(); }));
+  Repaint();
+}
+
+void QueltField::OnDisable() {
+  if (input) {
+    input->selected.Stop(this);
+    input->deselected.Stop(this);
+    input->changed.Stop(this);
+  }
+  QueltThemes::Changed().Stop(this);
+}
+
+// ---- care
+
+bool QueltFieldCare::HasCaret(const TextField* field) {
+  if (!field || !field->label() || !field->label()->node().parent()) return true;
+  return field->label()->node().parent()->Below<TextCaret>();
+}
+
+void QueltFieldCare::Ready(TextField* field) {
+  if (!field) return;
+  if (field->selectionColor.a < 0.3f) field->selectionColor.a = 0.4f;
+  if (!field->ActiveAndEnabled() || field->typing() || HasCaret(field)) return;
+  field->SetEnabled(false);
+  field->SetEnabled(true);
+}
+
+void QueltFieldCare::RefuseTab(TextField* field) {
+  using Content = TextField::Content;
+  if (!field || field->check || field->content() == Content::Integer || field->content() == Content::Decimal) return;
+  field->check = {field, [](const std::string&, size_t, char32_t& typed) {
+                    if (typed == '\t') typed = 0;
+                  }};
+}
+
+void QueltFieldDragPass::On(Component* control) {
+  if (control) control->node().Need<QueltFieldDragPass>();
+}
+
+ScrollView* QueltFieldDragPass::List() {
+  if (!list_ && node().parent()) list_ = Ref<ScrollView>(node().parent()->Above<ScrollView>());
+  return list_.Get();
+}
+
+void QueltFieldDragPass::OnDragReady(PointerEvent& event) {
+  if (event.kind == PointerEvent::Touch && List()) List()->OnDragReady(event);
+}
+void QueltFieldDragPass::OnDragBegin(PointerEvent& event) {
+  passing_ = event.kind == PointerEvent::Touch && List() && List()->ActiveAndEnabled();
+  if (passing_) List()->OnDragBegin(event);
+}
+void QueltFieldDragPass::OnDrag(PointerEvent& event) {
+  if (passing_ && List()) List()->OnDrag(event);
+}
+void QueltFieldDragPass::OnDragEnd(PointerEvent& event) {
+  if (std::exchange(passing_, false) && List()) List()->OnDragEnd(event);
+}
+
+void QueltFieldFocus::OnLateFrame() {
+  if (!field || !edge || (known_ && was_ == field->typing())) return;
+  known_ = true;
+  was_ = field->typing();
+  if (QueltTheme* theme = QueltThemes::Current()) edge->SetColor(was_ ? theme->palette.accent : theme->palette.border);
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,206 @@
+#include "app/interface/notices/QueltStandingNotice.h"
+
+#include <cmath>
+
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "base/Numbers.h"
+#include "base/Only.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::UI {
+
+namespace {
+Only<QueltStandingNotice> instance;
+using Factory = QueltUIFactory;
+
+Color ColorOf(ColorRole role, Color plain) {
+  QueltTheme* theme = QueltThemes::Current();
+  return theme ? theme->Resolve(role) : plain;
+}
+float LargeRadius() {
+  QueltTheme* theme = QueltThemes::Current();
+  return theme ? theme->metrics.radiusLarge : 16;
+}
+}  // namespace
+
+QueltStandingNotice& QueltStandingNotice::Ensure() {
+  if (instance.Get()) return *instance.Get();
+  Node& root = MakeOverlay("QueltStandingNotice", 29000).node();
+  root.SetActive(false);
+  QueltStandingNotice& notice = root.Add<QueltStandingNotice>();
+  notice.group_ = root.Add<Group>([](Group& group) { group.SetBlocksHits(false); });
+  Box& edge = Factory::Rect(root, "Edge");
+  Factory::Stretch(edge);
+  Image& vignette = edge.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
+  vignette.SetSprite(QueltSprites::RoundedOutline(48, 40)).SetMode(Image::Mode::Sliced).SetFillsCenter(false);
+  vignette.SetColor(ColorOf(ColorRole::Info, {0.35f, 0.7f, 1, 1}));
+  notice.vignette_ = vignette;
+  Box& stack = Factory::Rect(root, "Signs");
+  stack.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize(0, 760).SetAnchoredPosition({0, -96});
+  Factory::Column(stack.node(), 12, {}, Align::UpperCenter).SetExpand(false, false).SetControl(false, false);
+  stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  notice.stack_ = stack.node();
+  instance = notice;
+  return notice;
+}
+
+QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole tint) {
+  Image& pill = Factory::Panel(*stack_, "Sign", ColorRole::SurfaceRaised, LargeRadius());
+  pill.pointerTarget = false;
+  Factory::Size(pill.node(), -1, 56);
+  pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  Factory::Size(Factory::Outline(pill.node(), "Outline", tint, LargeRadius()).node()).SetIgnored(true);
+  Factory::Row(pill.node(), 12, {20, 22, 0, 0}, Align::MiddleCenter);
+  Factory::Size(Factory::Icon(pill.node(), "Icon", glyph, 24, tint).node(), 26, 26);
+  Node& words = Factory::Rect(pill.node(), "Words");
+  Factory::Column(words, 0);
+  auto line = [&](std::string name, TextRole role, float height) -> Label& {
+    Label& label = Factory::Text(words, std::move(name), role, "", "", Align::MiddleLeft);
+    Factory::Size(label.SetWrap(false).SetTags(false).node(), -1, height);
+    return label;
+  };
+  Sign sign{.pill = pill.box()};
+  sign.title = line("Title", TextRole::BodyStrong, 22);
+  sign.detail = line("Detail", TextRole::Caption, 18);
+  sign.detail->node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  return sign;
+}
+
+void QueltStandingNotice::ShowEdge(bool cold) {
+  cold_ = cold;
+  vignette_->node().SetActive(cold);
+}
+
+void QueltStandingNotice::Raise(std::string_view key, char32_t glyph, std::string_view title, std::string_view detail,
+                                ColorRole tint, bool edge) {
+  QueltStandingNotice& notice = Ensure();
+  Sign& sign = notice.signs_[std::string(key)];
+  if (!sign.pill) sign = notice.Build(glyph, tint);
+  sign.title->SetText(title);
+  sign.detail->SetText(detail);
+  sign.detail->node().SetActive(!detail.empty());
+  notice.node().SetActive(true);
+  notice.ShowEdge(edge || notice.signs_.contains(Frozen));
+}
+
+void QueltStandingNotice::Lower(std::string_view key) {
+  if (!instance.Get()) return;
+  QueltStandingNotice& notice = *instance.Get();
+  if (auto found = notice.signs_.find(key); found != notice.signs_.end()) {
+    if (found->second.pill) {
+      found->second.pill->node().SetActive(false);
+      Destroy(found->second.pill->node());
+    }
+    notice.signs_.erase(found);
+  }
+  notice.ShowEdge(notice.signs_.contains(Frozen));
+  if (notice.signs_.empty()) notice.node().SetActive(false);
+}
+
+void QueltStandingNotice::Progress(std::string_view key, float through) {
+  if (!instance.Get()) return;
+  auto found = instance->signs_.find(key);
+  if (found == instance->signs_.end() || !found->second.pill) return;
+  Sign& sign = found->second;
+  if (through < 0) {
+    if (sign.track) DestroyNow(sign.track->node());
+    return;
+  }
+  if (!sign.track) {
+    auto bar = [](Node& parent, std::string name, ColorRole role) -> Box& {
+      Image& image = Factory::Panel(parent, std::move(name), role, 2);
+      image.pointerTarget = false;
+      return image.box();
+    };
+    Box& track = bar(sign.pill->node(), "Track", ColorRole::SurfaceSunken);
+    Factory::Size(track.node()).SetIgnored(true);
+    track.SetAnchors({0, 0}, {1, 0}).SetOffsetMin({14, 8}).SetOffsetMax({-14, 11});
+    sign.track = track;
+    sign.fill = bar(track.node(), "Fill", ColorRole::Accent);
+    sign.pill->node().Get<RowLayout>()->SetPadding({20, 22, 0, 10});
+  }
+  sign.fill->SetAnchors({0, 0}, {std::min(through, 1.0f), 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+}
+
+void QueltStandingNotice::OnFrame() {
+  shown_ += Clock::RealDelta();
+  group_->SetAlpha(std::min(1.0f, 3 * shown_));
+  if (!cold_) return;
+  float pulse = QueltMotion::Reduced() ? 0 : std::abs(std::sin(1.1f * shown_));
+  vignette_->SetColor(vignette_->color().WithAlpha(0.22f + 0.18f * (0.72f + 0.28f * pulse)));
+}
+
+// ---- older labels
+
+QueltNoticePill* QueltNoticePill::Wrap(Label* label, Node* under, float scale) {
+  if (!label || !under) return nullptr;
+  Node* pill = under->Child("Notice");
+  if (!pill) {
+    QueltTheme* theme = QueltThemes::Current();
+    float radius = Numbers::Round(0.06f * (theme ? theme->metrics.radiusPill : 500)) + 14;
+    Image& image = Factory::Panel(*under, "Notice", ColorRole::SurfaceRaised, radius * scale);
+    image.pointerTarget = false;
+    pill = &image.node();
+    Factory::Size(Factory::Outline(*pill, "Edge", ColorRole::Border, LargeRadius() * scale).node()).SetIgnored(true);
+  }
+  Factory::Row(*pill, 10 * scale, {18 * scale, 20 * scale, 0, 0}, Align::MiddleCenter);
+  Factory::Size(*pill).SetIgnored(true);
+  pill->Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  pill->Get<Box>()
+      ->SetAnchors({0.5f, 0})
+      .SetPivot({0.5f, 0})
+      .SetSize(1, 44 * scale)
+      .SetAnchoredPosition({0, 26 * scale});
+
+  if (label->node().parent() != pill) label->node().SetParent(pill, Keep::Local);
+  label->pointerTarget = false;
+  label->SetAutoSize(0, 0)
+      .SetSize(15 * scale)
+      .SetAlign(AlignX::Center, AlignY::Middle)
+      .SetWrap(false)
+      .SetLetterSpacing(0);
+  label->SetColor(ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}));
+  if (QueltTheme* theme = QueltThemes::Current(); theme && theme->typography.medium)
+    label->SetFont(*theme->typography.medium);
+  label->node().SetLocalScale(One);
+  Factory::Size(label->node()).SetIgnored(false).SetPreferredHeight(22 * scale);
+  QueltNoticePill& made = pill->Need<QueltNoticePill>();
+  made.label = Ref<Label>(label);
+  return &made;
+}
+
+void QueltNoticePill::OnEnable() {
+  Group& group = node().Need<Group>();
+  group.SetBlocksHits(false);
+  group.SetAlpha(0);
+  group_ = group;
+  shown_ = 0;
+  node().SetLocalScale({});
+}
+
+void QueltNoticePill::OnLateFrame() {
+  if (!label) return;
+  float target = Text::IsBlank(label->text()) ? 0 : 1, step = 6 * Clock::RealDelta(), before = shown_;
+  shown_ += std::clamp(target - shown_, -step, step);
+  group_->SetAlpha(shown_);
+  if ((before > 0.001f) != (shown_ > 0.001f)) node().SetLocalScale(shown_ > 0.001f ? One : Vector3{});
+}
+
+void QueltSaidBriefly::OnLateFrame() {
+  if (!label || (known_ && label->text() == was_)) return;
+  known_ = true;
+  was_ = label->text();
+  bool blank = Text::IsBlank(was_);
+  if (auto* size = label->node().Get<LayoutSize>()) size->SetIgnored(blank);
+  label->SetEnabled(!blank);
+  QueltTheme* theme = QueltThemes::Current();
+  if (blank || !theme) return;
+  Color now = label->color();
+  label->SetColor(now.g > now.r ? theme->palette.success : theme->palette.danger);
+}
+
+}  // namespace Quelt::UI

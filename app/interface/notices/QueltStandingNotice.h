@@ -1,0 +1,67 @@
+#pragma once
+#include <map>
+
+#include "app/interface/kit/QueltTheme.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::UI {
+
+// States that last, in sight until they end: frozen, muted, a download under way.
+class QueltStandingNotice final : public Component {
+ public:
+  static constexpr std::string_view Frozen = "frozen", Muted = "muted";
+
+  // Shows the notice of a key, or gives it other texts. An edge makes the whole screen look cold.
+  static void Raise(std::string_view key, char32_t glyph, std::string_view title, std::string_view detail = {},
+                    ColorRole tint = ColorRole::Info, bool edge = false);
+  static void Progress(std::string_view key, float through);  // 0 to 1; below 0 takes its line away
+  static void Lower(std::string_view key);
+
+  void OnEnable() override { shown_ = 0; }
+  void OnFrame() override;
+
+ private:
+  struct Sign {
+    Ref<Box> pill;
+    Ref<Label> title, detail;
+    Ref<Box> track, fill;
+  };
+  static QueltStandingNotice& Ensure();
+  Sign Build(char32_t glyph, ColorRole tint);
+  void ShowEdge(bool cold);
+
+  std::map<std::string, Sign, std::less<>> signs_;
+  Ref<Node> stack_;
+  Ref<Image> vignette_;
+  Ref<Group> group_;
+  float shown_ = 0;
+  bool cold_ = false;
+};
+
+// Makes a pill of an older label that passes messages: seen only while the label says something.
+class QueltNoticePill final : public Component {
+ public:
+  Ref<Label> label;
+  static QueltNoticePill* Wrap(Label* label, Node* under, float scale = 1);
+  void OnEnable() override;
+  void OnLateFrame() override;
+
+ private:
+  Ref<Group> group_;
+  float shown_ = 0;
+};
+
+// Hides an older status label while it is blank, and gives it the theme's colour for good or bad news.
+class QueltSaidBriefly final : public Component {
+ public:
+  Ref<Label> label;
+  void OnLateFrame() override;
+
+ private:
+  std::string was_;
+  bool known_ = false;
+};
+
+}  // namespace Quelt::UI

@@ -1,0 +1,215 @@
+#include "app/interface/notices/QueltToasts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/interface/kit/QueltCardBack.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "app/space/room/QueltMiniMap.h"
+#include "base/Only.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Loop.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+Only<QueltToasts> instance;
+
+struct Look {
+  ColorRole color;
+  std::string_view icon;
+  QueltUICue cue;
+};
+Look LookOf(ToastKind kind) {
+  switch (kind) {
+    case ToastKind::Success: return {ColorRole::Success, "check_circle", QueltUICue::Success};
+    case ToastKind::Warning: return {ColorRole::Warning, "warning", QueltUICue::Warning};
+    case ToastKind::Error: return {ColorRole::Danger, "error", QueltUICue::Error};
+    default: return {ColorRole::Info, "info", QueltUICue::Notify};
+  }
+}
+
+}  // namespace
+
+void QueltToasts::Show(std::string_view message, ToastKind kind, float seconds) {
+  Raise({.message = message, .kind = kind, .seconds = seconds});
+}
+void QueltToasts::ShowKey(std::string_view key, ToastKind kind, float seconds) {
+  Show(QueltLoc::Get(key), kind, seconds);
+}
+void QueltToasts::ShowKeyWith(std::string_view key, ToastKind kind, const QueltLoc::Arguments& arguments) {
+  Show(QueltLoc::Get(key, arguments), kind);
+}
+void QueltToasts::ShowIcon(std::string_view message, std::string_view icon, ToastKind kind, float seconds) {
+  Raise({.message = message, .icon = icon, .kind = kind, .seconds = seconds});
+}
+void QueltToasts::ShowQuiet(std::string_view message, std::string_view icon, float seconds) {
+  Raise({.message = message, .icon = icon, .seconds = seconds, .quiet = true});
+}
+void QueltToasts::ShowAction(std::string_view message, std::string_view icon, std::string_view actionLabel,
+                             Action<> press, float seconds) {
+  Raise({.message = message, .icon = icon, .actionLabel = actionLabel, .seconds = seconds, .press = std::move(press)});
+}
+
+void QueltToasts::DismissAll() {
+  if (!instance.Get()) return;
+  for (const auto& toast : instance->live_) {
+    if (toast) toast->Dismiss();
+  }
+}
+
+QueltToasts& QueltToasts::Ensure() {
+  if (instance.Get()) return *instance.Get();
+  Canvas& canvas = MakeOverlay("QueltToasts", 30001);  // above the loading cover
+  QueltToasts& toasts = canvas.node().Add<QueltToasts>();
+  Box& stack = QueltUIFactory::Rect(canvas.node(), "Stack");
+  stack.SetAnchors({1, 1}).SetPivot({1, 1});
+  QueltUIFactory::Column(stack.node(), 10, {}, Align::UpperRight);
+  stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  toasts.stack_ = stack;
+  toasts.Place();
+  instance = toasts;
+  return toasts;
+}
+
+void QueltToasts::Place() {
+  stack_->SetSize(0, besideMap_ ? 440 : 460).SetAnchoredPosition({besideMap_ ? -214.0f : -28.0f, -28});
+}
+
+void QueltToasts::Raise(const Wanted& wanted) {
+  if (wanted.message.empty()) return;
+  QueltToasts& toasts = Ensure();
+  std::erase_if(toasts.live_, [](const auto& toast) { return !toast; });
+  while (toasts.live_.size() >= MaxVisible) {
+    toasts.live_.front()->node().SetActive(false);
+    Destroy(toasts.live_.front()->node());
+    toasts.live_.erase(toasts.live_.begin());
+  }
+  toasts.live_.push_back(toasts.Build(wanted));
+  if (!wanted.quiet) QueltUISound::Play(LookOf(wanted.kind).cue);
+}
+
+QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
+  Look look = LookOf(wanted.kind);
+  QueltTheme* theme = QueltThemes::Current();
+  auto color = [&](ColorRole role, Color plain) { return theme ? theme->Resolve(role) : plain; };
+  Color accent = color(look.color, {1, 1, 1, 1});
+  float small = theme ? theme->typography.bodySmall : 14;
+
+  Box& box = QueltUIFactory::Rect(stack_->node(), "Toast");
+  box.SetPivot({0, 0.5f});
+  Node& row = box.node();
+  Image& background =
+      AddCardBack(row, ColorRole::SurfaceRaised, theme ? theme->metrics.radiusMedium : 10, QueltLift::Menu);
+  QueltUIFactory::Row(row, 12, {14, 16, 12, 12});
+  row.Need<LayoutSize>().SetMinHeight(56);
+
+  Image& stripe =
+      QueltUIFactory::Rect(row, "Accent").node().Add<Image>([](Image& image) { image.pointerTarget = false; });
+  stripe.SetSprite(QueltSprites::Rounded(2)).SetMode(Image::Mode::Sliced).SetColor(accent);
+  QueltUIFactory::Size(stripe.node(), 4, -1, -1, 1).SetMinHeight(28);
+
+  Box& icon = QueltUIFactory::Rect(row, "Icon");
+  QueltUIFactory::Size(icon.node(), 24, 24);
+  QueltIconSprites::Make(icon.node(), "Mark", wanted.icon.empty() ? look.icon : wanted.icon, 22, accent);
+
+  auto text = [&](std::string name, std::string_view words, AlignX align) -> Label& {
+    Label& label =
+        QueltUIFactory::Rect(row, std::move(name)).node().Add<Label>([](Label& made) { made.pointerTarget = false; });
+    if (theme && theme->typography.medium) label.SetFont(*theme->typography.medium);
+    label.SetSize(small).SetAlign(align, AlignY::Middle).SetTags(false).SetText(words);  // word for word
+    return label;
+  };
+  Label& message = text("Message", wanted.message, AlignX::Left);
+  message.SetColor(color(ColorRole::TextPrimary, {1, 1, 1, 1}));
+  QueltUIFactory::Size(message.node(), -1, -1, 1).SetPreferredWidth(360);
+  if (wanted.press && !wanted.actionLabel.empty()) {
+    Label& action = text("Action", Text::Upper(wanted.actionLabel) + "  ›", AlignX::Right);
+    action.SetBold(true).SetWrap(false).SetColor(accent);
+    action.node().Need<LayoutSize>().SetMinWidth(std::max(60.0f, action.Preferred().x));
+  }
+  QueltToastItem& item = row.Add<QueltToastItem>([&](QueltToastItem& made) {
+    made.press = wanted.press;
+    made.target = background;
+    made.tinted = false;
+    made.forKeys = bool(wanted.press);
+  });
+  item.Begin(row.Need<Group>(), wanted.seconds);
+  return item;
+}
+
+void QueltToasts::OnEnable() { Loop::Now().beforeCanvases.Listen(this, &QueltToasts::Settle); }
+void QueltToasts::OnDisable() { Loop::Now().beforeCanvases.Stop(this); }
+
+void QueltToasts::Settle() {
+  if (live_.empty()) return;
+  Layout::Update();
+  for (const auto& toast : live_) {
+    if (toast) toast->Settle();
+  }
+}
+
+void QueltToasts::OnFrame() {
+  if (besideMap_ != QueltMiniMap::Showing.Get()) {
+    besideMap_ = QueltMiniMap::Showing;
+    Place();
+  }
+  std::erase_if(live_, [](const Ref<QueltToastItem>& toast) {
+    if (toast && toast->Finished()) Destroy(toast->node());
+    return !toast || toast->Finished();
+  });
+}
+
+// ---- one toast
+
+void QueltToastItem::Begin(Group& group, float seconds) {
+  group_ = group;
+  lifetime_ = std::max(seconds, 0.8f);
+  age_ = 0;
+  group.SetAlpha(0);
+}
+
+void QueltToastItem::Show(float alpha, float offset) {
+  if (group_) group_->SetAlpha(alpha);
+  beside_ = offset;
+}
+
+void QueltToastItem::Settle() {
+  Box& box = *node().Get<Box>();
+  float now = box.anchoredPosition().y, shown = place_ + below_;
+  if (now != shown || !placed_) {  // the list has given it another place
+    below_ = placed_ ? shown - now : 0;
+    place_ = now;
+  }
+  placed_ = true;
+  below_ = QueltMotion::Reduced() || std::abs(below_) < 0.5f ? 0 : below_ * std::exp(-18 * Clock::RealDelta());
+  box.SetAnchoredPosition({beside_, place_ + below_});
+}
+
+void QueltToastItem::OnFrame() {
+  float time = Clock::RealDelta(), normal = QueltMotion::Reduced() ? 0 : QueltMotion::Normal();
+  if (!leaving_) {
+    age_ += time;
+    float come = 1 - std::pow(1 - Clamp01(age_ / std::max(normal, 1e-3f)), 3.0f);
+    Show(come, 40 * (1 - come));
+    if (!held_ && age_ >= lifetime_) leaving_ = true;
+    return;
+  }
+  leaveProgress_ += time / std::max(normal, 0.05f);
+  Show(1 - Clamp01(leaveProgress_), 32 * Clamp01(leaveProgress_));
+  if (leaveProgress_ >= 1) finished_ = true;
+}
+
+void QueltToastItem::Press() {
+  press();
+  Dismiss();
+}
+
+}  // namespace Quelt::UI

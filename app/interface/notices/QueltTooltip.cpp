@@ -1,0 +1,227 @@
+#include "app/interface/notices/QueltTooltip.h"
+
+#include <algorithm>
+
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "base/Only.h"
+#include "engine/interface/controls/Control.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+Only<QueltTooltipLayer> layer;
+Only<QueltTooltipWatch> watch;
+
+bool NeedsFilling(std::string_view key) { return QueltLoc::Get(key).find("{0}") != std::string::npos; }
+
+// The explanation that belongs to a label's own key.
+std::string TipOf(const LocalizedText& label, std::vector<std::string>* tried) {
+  if (label.key.empty()) return "";
+  if (tried && std::find(tried->begin(), tried->end(), label.key) == tried->end()) tried->push_back(label.key);
+  std::string tip = label.key + std::string(QueltTooltipTarget::TipSuffix);
+  return QueltLoc::Exists(tip) && !NeedsFilling(tip) ? tip : "";
+}
+
+}  // namespace
+
+// ---- what explains itself
+
+QueltTooltipTarget* QueltTooltipTarget::Explain(Component* control, std::string_view tooltipKey) {
+  if (!control) return nullptr;
+  QueltTooltipTarget& target = control->node().Need<QueltTooltipTarget>();
+  if (target.key.empty() && target.text.empty()) target.key = tooltipKey;
+  return &target;
+}
+
+void QueltTooltipTarget::SetText(std::string_view value) {
+  text = value;
+  key.clear();
+}
+
+void QueltTooltipTarget::SetKey(std::string_view value, QueltLoc::Arguments args) {
+  key = value;
+  arguments = std::move(args);
+}
+
+std::string QueltTooltipTarget::Explained(std::string_view tooltipKey) {
+  std::string tip = std::string(tooltipKey) + std::string(TipSuffix);
+  return tooltipKey.empty() || tooltipKey.ends_with(TipSuffix) || !QueltLoc::Exists(tip) ? std::string(tooltipKey)
+                                                                                         : tip;
+}
+
+std::string QueltTooltipTarget::TipKey() const {
+  if (key.empty()) return TipKeyFor(node());
+  std::string tip = Explained(key);
+  return arguments.empty() && NeedsFilling(tip) ? key : tip;
+}
+
+std::string QueltTooltipTarget::Say() const {
+  if (key.empty() && !text.empty()) return text;
+  return QueltLoc::Get(TipKey(), key.empty() ? QueltLoc::Arguments() : arguments);
+}
+
+std::string QueltTooltipTarget::TipKeyFor(const Node& control, std::vector<std::string>* tried) {
+  if (auto* own = control.Get<LocalizedText>()) {
+    if (std::string tip = TipOf(*own, tried); !tip.empty()) return tip;
+  }
+  Control* self = control.Get<Control>();
+  for (LocalizedText* label : control.AllBelow<LocalizedText>()) {
+    if (&label->node() == &control || (self && label->node().Above<Control>() != self)) continue;
+    if (std::string tip = TipOf(*label, tried); !tip.empty()) return tip;
+  }
+  if (!control.parent()) return "";
+  for (Node* beside : control.parent()->children()) {
+    LocalizedText* label = beside == &control ? nullptr : beside->Get<LocalizedText>();
+    if (std::string tip = label ? TipOf(*label, tried) : ""; !tip.empty()) return tip;
+  }
+  return "";
+}
+
+void QueltTooltipTarget::OnPointerDown(PointerEvent& event) {
+  if (event.id < 0 || Say().empty()) return;
+  waiting_ = true;
+  countdown_ = holdDelay;
+}
+
+void QueltTooltipTarget::OnPointerUp(PointerEvent& event) {
+  if (event.id >= 0) Release();
+}
+
+void QueltTooltipTarget::Release() {
+  waiting_ = false;
+  if (std::exchange(visible_, false)) QueltTooltipLayer::Hide();
+}
+
+void QueltTooltipTarget::OnFrame() {
+  if (!waiting_ || (countdown_ -= Clock::RealDelta()) > 0) return;
+  waiting_ = false;
+  visible_ = true;
+  QueltTooltipWatch::Yield();
+  QueltTooltipLayer::Show(Say(), node().Need<Box>());
+}
+
+// ---- the bubble
+
+QueltTooltipLayer& QueltTooltipLayer::Ensure() {
+  if (layer.Get()) return *layer.Get();
+  Node& root = MakeOverlay("QueltTooltip", 30500).node();
+  QueltTooltipLayer& made = root.Add<QueltTooltipLayer>();
+  QueltTheme* theme = QueltThemes::Current();
+  float radius = theme ? theme->metrics.radiusSmall : 6;
+  Image& back = QueltUIFactory::Panel(root, "Bubble", ColorRole::SurfaceSunken, radius);
+  back.box().SetPivot({0.5f, 0});
+  QueltUIFactory::Row(back.node(), 0, {12, 12, 7, 8}, Align::MiddleCenter);
+  back.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  QueltUIFactory::Size(QueltUIFactory::Outline(back.node(), "Edge", ColorRole::Border, radius).node()).SetIgnored(true);
+  Label& label = QueltUIFactory::Text(back.node(), "Label", TextRole::Caption, "", "", Align::MiddleCenter);
+  label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
+  label.SetWrap(false).SetTags(false);
+  if (theme && theme->typography.medium) label.SetFont(*theme->typography.medium);
+  made.group_ = back.node().Add<Group>([](Group& group) {
+    group.SetAlpha(0);
+    group.SetBlocksHits(false);
+  });
+  made.bubble_ = back.box();
+  made.label_ = label;
+  layer = made;
+  return made;
+}
+
+void QueltTooltipLayer::Show(std::string_view text, Box& anchor) {
+  if (text.empty()) return;
+  QueltTooltipLayer& now = Ensure();
+  now.label_->SetText(text);
+  now.anchor_ = anchor;
+  now.showing_ = true;
+}
+
+void QueltTooltipLayer::Hide() {
+  if (layer.Get()) layer.Get()->showing_ = false;
+}
+
+void QueltTooltipLayer::OnLateFrame() {
+  if (!anchor_ || !anchor_->node().shown()) showing_ = false;  // what it explained is gone
+  float step = Clock::RealDelta() / 0.09f;
+  fade_ = Clamp01(fade_ + (showing_ ? step : -1.6f * step));
+  group_->SetAlpha(fade_);
+  if (showing_) Place();
+}
+
+void QueltTooltipLayer::Place() {
+  auto corners = QueltScreen::ScreenCorners(*anchor_);
+  Canvas& canvas = *node().Get<Canvas>();
+  float scale = canvas.Scale(), screen = static_cast<float>(QueltScreen::Width());
+  Layout::Rebuild(bubble_->node());
+  Vector2 size = bubble_->size(), half = node().Get<Box>()->size() / 2;
+  // From pixels to the canvas, counted from its middle.
+  auto turn = [&](Vector3 pixel) { return Vector2{pixel.x, pixel.y} / scale - half; };
+  constexpr float Edge = 8, Gap = 10;
+  Vector2 low = turn(corners[0]), high = turn(corners[2]), place;
+  bool beside = corners[2].x - corners[0].x < 0.12f * screen && (corners[0].x + corners[2].x) / 2 < screen / 4;
+  if (beside) {
+    float left = high.x + Gap;
+    if (left + size.x > half.x - Edge) left -= size.x + 20;
+    place = {left + size.x / 2, (low.y + high.y) / 2 - size.y / 2};
+  } else {
+    float room = half.x - Edge - size.x / 2;
+    place = {std::clamp((low.x + high.x) / 2, -std::max(room, 0.0f), std::max(room, 0.0f)), high.y + Gap};
+    if (place.y + size.y > half.y - Edge) place.y = low.y - Gap - size.y;
+  }
+  place.y = std::max(std::min(place.y, half.y - Edge - size.y), -half.y + Edge);
+  bubble_->SetAnchoredPosition(place);
+}
+
+// ---- the watch
+
+void QueltTooltipWatch::Install() {
+  watch = Scenes::Kept().Add("QueltTooltipWatch").Add<QueltTooltipWatch>();
+}
+
+void QueltTooltipWatch::Yield() {
+  if (!watch.Get()) return;
+  watch.Get()->resting_ = nullptr;
+  watch.Get()->showing_ = false;
+}
+
+QueltTooltipTarget* QueltTooltipWatch::Under() {
+  Vector2 at = QueltScreen::PointerPosition();
+  if (!EventSystem::Current() || !QueltScreen::HasHoverPointer() || at.x < 0 || at.y < 0 ||
+      at.x > static_cast<float>(QueltScreen::Width()) || at.y > static_cast<float>(QueltScreen::Height())) {
+    return nullptr;
+  }
+  hits_.clear();
+  Hits::All(at, hits_);
+  for (Node* node = hits_.empty() ? nullptr : hits_.front().node.Get(); node; node = node->parent()) {
+    auto* target = node->Get<QueltTooltipTarget>();
+    if (target && target->ActiveAndEnabled()) return target;
+  }
+  return nullptr;
+}
+
+void QueltTooltipWatch::OnFrame() {
+  QueltTooltipTarget* target = Under();
+  if (!(resting_ == target)) {
+    resting_ = Ref<QueltTooltipTarget>(target);
+    waited_ = 0;
+    pressed_ = false;
+    if (std::exchange(showing_, false)) QueltTooltipLayer::Hide();
+  }
+  // Who presses knows enough, and wants to see what opens.
+  if (QueltScreen::PointerPressedThisFrame()) {
+    pressed_ = true;
+    if (std::exchange(showing_, false)) QueltTooltipLayer::Hide();
+  }
+  if (!target || showing_ || pressed_ || (waited_ += Clock::RealDelta()) < Dwell) return;
+  std::string text = target->Say();
+  if (text.empty()) return;
+  QueltTooltipLayer::Show(text, target->node().Need<Box>());
+  showing_ = true;
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,132 @@
+#include "app/interface/questions/QueltDownloadPrompt.h"
+
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "base/Text.h"
+
+namespace Quelt::UI {
+
+namespace {
+struct State {
+  int64_t announced = 0;
+  std::string about;
+  Ref<Node> host;
+};
+PerRun<State> state;
+}  // namespace
+
+void QueltDownloadPrompt::Announce(int64_t bytes, std::string_view subject) {
+  state->announced = bytes;
+  state->about = subject;
+}
+
+void QueltDownloadPrompt::Install() {
+  for (Scene* scene : Scenes::All()) Search(*scene);
+  Scenes::loaded().Listen(Action<Scene&, SceneMode>(&QueltDownloadPrompt::Search));
+}
+
+void QueltDownloadPrompt::Search(Scene& scene, SceneMode) {
+  for (Box* box : scene.top().AllBelow<Box>()) {
+    if (box->node().name == PanelName) Catch(*box);
+  }
+}
+
+void QueltDownloadPrompt::Watch(Node* root) {
+  if (!root) return;
+  Node* window = root->name == PanelName ? root : root->Find(PanelName);
+  Catch(window ? *window : *root);
+}
+
+void QueltDownloadPrompt::WatchStart(Node& window, Button* accept, Label* message) {
+  QueltDownloadPrompt* prompt = Catch(window);
+  if (!prompt) return;
+  if (accept) prompt->accept_ = Ref<Button>(accept);
+  if (message) prompt->message_ = Ref<Label>(message);
+  if (prompt->decline_ == prompt->accept_) prompt->decline_ = nullptr;
+  prompt->FindButtons();
+  prompt->declineCloses_ = true;
+}
+
+QueltDownloadPrompt* QueltDownloadPrompt::Catch(Node& window) {
+  if (!state->host) state->host = Ref<Node>(Scenes::Kept().Add("QueltDownloadPrompts"));
+  for (QueltDownloadPrompt* prompt : state->host->AllBelow<QueltDownloadPrompt>()) {
+    if (prompt->window_.Get() == &window) return nullptr;
+  }
+  return &state->host->Add<QueltDownloadPrompt>([&](QueltDownloadPrompt& made) {
+    made.window_ = window;
+    size_t longest = 0;
+    for (Label* label : window.AllBelow<Label>()) {
+      if (label->node().Above<Button>() || (made.message_ && Text::Length(label->text()) <= longest)) continue;
+      longest = Text::Length(label->text());
+      made.message_ = Ref<Label>(label);
+    }
+    made.FindButtons();
+  });
+}
+
+// By their names where these say it, else in their order.
+void QueltDownloadPrompt::FindButtons() {
+  auto says = [](const Button& button, std::initializer_list<std::string_view> words) {
+    return std::any_of(words.begin(), words.end(),
+                       [&](std::string_view word) { return Text::Contains(button.node().name, word); });
+  };
+  std::vector<Button*> buttons = window_->AllBelow<Button>();
+  for (Button* button : buttons) {
+    if (!accept_ && says(*button, {"allow", "accept", "yes", "ok"}))
+      accept_ = Ref<Button>(button);
+    else if (button != accept_.Get() && says(*button, {"deny", "refuse", "cancel", "no"}))
+      decline_ = Ref<Button>(button);
+  }
+  for (Button* button : buttons) {
+    if (button == accept_.Get() || button == decline_.Get()) continue;
+    if (!accept_)
+      accept_ = Ref<Button>(button);
+    else if (!decline_)
+      decline_ = Ref<Button>(button);
+  }
+}
+
+void QueltDownloadPrompt::OnLateFrame() {
+  if (!window_) return Destroy(*this);
+  bool shown = window_->shown();
+  if (shown == handled_) return;
+  handled_ = shown;
+  Conceal(shown);
+  if (shown) Ask();
+}
+
+void QueltDownloadPrompt::Conceal(bool concealed) {
+  Group& veil = window_->Need<Group>();
+  veil.SetAlpha(concealed ? 0 : 1);
+  veil.SetBlocksHits(!concealed);
+  veil.SetInteractable(!concealed);
+}
+
+std::string QueltDownloadPrompt::Size() const {
+  int64_t bytes = state->announced;
+  if (bytes <= 0 && *planned) bytes = (*planned)();
+  if (bytes > 0) return QueltNumbers::Bytes(static_cast<double>(bytes));
+  static const Pattern brackets(R"(\(([^)]*)\))");
+  auto found = message_ ? brackets.Find(message_->text()) : std::nullopt;
+  return found ? Text::Trim(found->groups[1]) : "";
+}
+
+void QueltDownloadPrompt::Ask() {
+  std::string size = Size(), about = state->about;
+  std::string key = about.empty()  ? size.empty() ? "download.messageUnknown" : "download.message"
+                    : size.empty() ? "download.modelUnknown"
+                                   : "download.model";
+  QueltLoc::Arguments arguments;
+  for (const std::string& known : {about, size}) {
+    if (!known.empty()) arguments.push_back(known);
+  }
+  auto press = [](const Ref<Button>& button) {
+    return button ? Action<>(button.Get(), [raw = button.Get()] { raw->clicked(); }) : Action<>();
+  };
+  QueltPopup::Ask(QueltLoc::Get(about.empty() ? "download.title" : "download.modelTitle"),
+                  QueltLoc::Get(key, arguments), QueltLoc::Get("download.allow"),
+                  QueltLoc::Get(declineCloses_ ? "download.deny" : "download.cancel"), press(accept_), press(decline_));
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,215 @@
+#include "app/interface/questions/QueltPopup.h"
+
+#include "app/files/pictures/Davinci.h"
+#include "app/interface/cards/QueltThumbFill.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltCardBack.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/interface/widgets/QueltSwitch.h"
+#include "base/Text.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/EventSystem.h"
+#include "base/Only.h"
+#include "engine/interface/graphics/Masks.h"
+
+namespace Quelt::UI {
+
+namespace {
+Only<QueltPopup> instance;
+using Factory = QueltUIFactory;
+constexpr float Width = 560, Beside = 28;  // of the card, and of its content from its edges
+}  // namespace
+
+void QueltPopup::Bootstrap() { Ensure(); }
+
+QueltPopup& QueltPopup::Ensure() {
+  if (!instance.Get()) {
+    instance = MakeOverlay("QueltPopup", 31000).node().Add<QueltPopup>();
+    instance->Build();
+  }
+  return *instance.Get();
+}
+
+bool QueltPopup::IsOpen() {
+  return instance.Get() && instance->view_ && instance->view_->panel->node().active();
+}
+bool QueltPopup::IsBusy() { return instance.Get() && instance->busy_; }
+
+// A card in the middle of a dimmed screen: picture, title, words, and the answers at its foot.
+void QueltPopup::Build() {
+  QueltTheme* theme = QueltThemes::Current();
+  Image& blocker = Factory::Panel(node(), "Blocker", ColorRole::Overlay, 0);
+  Factory::Stretch(blocker.box());
+  blocker.node().Get<QueltThemedImage>()->opacity = 0.72f;
+  blocker.node().Add<Group>();
+
+  Box& panel = Factory::Rect(blocker.node(), "Panel");
+  panel.SetSize({Width, 240});
+  Factory::Column(panel.node(), 16, {Beside, Beside, 28, 24}, Align::UpperCenter);
+  panel.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  AddCardBack(panel.node(), ColorRole::Surface, theme ? theme->metrics.radiusLarge : 16, QueltLift::Dialog);
+
+  Box& frame = Factory::Rect(panel.node(), "ScenePicture");
+  Factory::Size(frame.node(), -1, PictureHeight, 1);
+  Image& mask = frame.node().Add<Image>();
+  mask.SetSprite(QueltSprites::Rounded(14)).SetMode(Image::Mode::Sliced);
+  frame.node().Add<ShapeMask>([](ShapeMask& made) { made.SetShowsGraphic(false); });
+  Box& pictureBox = Factory::Rect(frame.node(), "Picture");
+  Factory::Stretch(pictureBox);
+  Image& picture = pictureBox.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
+  pictureBox.node().Add<QueltThumbFill>();
+
+  auto text = [&](std::string name, TextRole role) -> Label& {  // names that people gave may stand in them
+    return Factory::Text(panel.node(), std::move(name), role, "", "", Align::UpperCenter).SetTags(false);
+  };
+  Label& title = text("Title", TextRole::Heading);
+  Label& message = text("Message", TextRole::Body);
+  Label& description = text("Description", TextRole::BodySmall);
+  description.SetOverflow(Overflow::Ellipsis).SetMaxLines(DescriptionLines);
+  description.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+
+  Box& busy = Factory::Rect(panel.node(), "Busy");
+  Factory::Size(busy.node(), -1, 44);
+  Label& wheel = Factory::Icon(busy.node(), "Icon", 0xE627, 30, ColorRole::Accent);
+  wheel.box().SetSize({32, 32});
+  wheel.node().Add<QueltSpinner>();
+
+  Box& row = Factory::Rect(panel.node(), "Buttons");
+  Factory::Row(row.node(), 12, {0, 0, 8, 0}, Align::MiddleCenter);
+  auto button = [&](std::string name, ButtonVariant variant) -> QueltButton& {
+    QueltButton& made = Factory::Button(row.node(), std::move(name), "", variant);
+    made.node().Need<LayoutSize>().SetMinWidth(150);
+    DestroyNow(*made.node().Get<QueltPressLock>());  // it answers at once
+    return made;
+  };
+  QueltButton& cancel = button("CancelButton", ButtonVariant::Secondary);
+  QueltButton& confirm = button("ConfirmButton", ButtonVariant::Primary);
+  confirm.clicked.Listen(this, &QueltPopup::Confirm);
+  cancel.clicked.Listen(this, &QueltPopup::Cancel);
+
+  view_ = node().Add<QueltPopupView>([&](QueltPopupView& view) {
+    view.blocker = blocker;
+    view.panel = panel;
+    view.titleText = title;
+    view.messageText = message;
+    view.descriptionText = description;
+    view.confirmButton = confirm;
+    view.confirmLabel = confirm.label;
+    view.cancelButton = cancel;
+    view.cancelLabel = cancel.label;
+    view.busyIndicator = busy.node();
+    view.picture = picture;
+  });
+  panel.node().SetActive(false);
+  blocker.node().SetActive(false);
+  panel.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltPopup::Escape}; });
+}
+
+void QueltPopup::Ask(std::string_view title, std::string_view message, std::string_view confirmLabel,
+                     std::string_view cancelLabel, Action<> onConfirm, Action<> onCancel, bool destructive) {
+  Ask(title, message, confirmLabel, cancelLabel, std::move(onConfirm), std::move(onCancel), Media(), destructive);
+}
+
+void QueltPopup::Ask(std::string_view title, std::string_view message, std::string_view confirmLabel,
+                     std::string_view cancelLabel, Action<> onConfirm, Action<> onCancel, const Media& media,
+                     bool destructive) {
+  Ensure().Show({.title = title,
+                 .message = message,
+                 .confirm = confirmLabel,
+                 .cancel = cancelLabel,
+                 .onConfirm = std::move(onConfirm),
+                 .onCancel = std::move(onCancel),
+                 .media = media,
+                 .destructive = destructive});
+}
+
+void QueltPopup::Notify(std::string_view title, std::string_view message, std::string_view okLabel, Action<> onClose) {
+  std::string ok = okLabel.empty() ? QueltLoc::Get("common.ok") : std::string(okLabel);
+  Ensure().Show({.title = title, .message = message, .confirm = ok, .onConfirm = onClose, .onCancel = onClose});
+}
+
+void QueltPopup::Busy(std::string_view title, std::string_view message) {
+  Ensure().Show({.title = title, .message = message, .busy = true});
+}
+
+void QueltPopup::Show(Request request) {
+  QueltPopupView& view = *view_;
+  bool wasOpen = view.panel->node().active();
+  pendingConfirm_ = std::move(request.onConfirm);
+  pendingCancel_ = std::move(request.onCancel);
+  busy_ = request.busy;
+  harmful_ = request.destructive;
+  seen_ = false;
+  view.titleText->SetText(request.title);
+  view.titleText->node().SetActive(!request.title.empty());
+  view.messageText->SetText(request.message);
+  view.messageText->node().SetActive(!request.message.empty());
+  for (Label* words : {view.titleText.Get(), view.messageText.Get()}) QueltEvenLines::Fit(*words, Width - 2 * Beside);
+
+  const Media& media = request.media;
+  view.picture->node().parent()->SetActive(media.sprite || !media.imageUrl.empty());
+  view.picture->SetSprite(media.sprite);
+  if (!media.sprite && !media.imageUrl.empty())
+    Davinci::get()->load(media.imageUrl).into(*view.picture).asThumbnail(1024).start();
+  std::string description = Text::Trim(media.description);
+  view.descriptionText->SetText(description);
+  view.descriptionText->node().SetActive(!description.empty());
+
+  auto answer = [&](Button& button, Label& label, std::string_view words) {
+    button.node().SetActive(!request.busy && !words.empty());
+    label.SetText(words);
+  };
+  answer(*view.confirmButton, *view.confirmLabel, request.confirm);
+  answer(*view.cancelButton, *view.cancelLabel, request.cancel);
+  view.confirmButton->node().parent()->SetActive(!request.busy);
+  view.busyIndicator->SetActive(request.busy);
+  if (auto* themed = As<QueltButton>(*view.confirmButton)) {
+    themed->SetVariant(request.destructive ? ButtonVariant::Danger : ButtonVariant::Primary);
+  }
+  view.panel->node().Get<QueltHoldsFocus>()->first = request.destructive ? view.cancelButton : view.confirmButton;
+  view.blocker->node().SetActive(true);
+  view.panel->node().SetActive(true);
+  if (wasOpen) return;
+  QueltMotion::FadeIn(view.blocker->node().Get<Group>());
+  QueltMotion::Rise(view.panel.Get(), 16);
+}
+
+void QueltPopup::Close() {
+  if (!instance.Get() || !instance->view_) return;
+  QueltPopup& popup = *instance.Get();
+  popup.busy_ = false;
+  popup.pendingConfirm_ = popup.pendingCancel_ = nullptr;
+  popup.view_->panel->node().SetActive(false);
+  popup.view_->blocker->node().SetActive(false);
+  popup.view_->picture->SetSprite(nullptr);
+}
+
+void QueltPopup::Answer(bool confirmed) {
+  Action<> answer = confirmed ? pendingConfirm_ : pendingCancel_;
+  Close();
+  answer();
+}
+
+void QueltPopup::Escape() {
+  if (busy_) return;
+  Answer(!view_->cancelButton->node().shown());  // a message has but one answer
+}
+
+// Who came by pointer has no button under the keys: Enter then gives the answer that harms nothing.
+// The Enter that brought the question is no answer to it.
+void QueltPopup::OnFrame() {
+  if (!IsOpen() || !std::exchange(seen_, true) || busy_ || harmful_ || EventSystem::Selected()) return;
+  if (!Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter)) return;
+  if (QueltHoldsFocus::Current() != view_->panel->node().Get<QueltHoldsFocus>()) return;
+  Keyboard::Take(Key::Enter);
+  Keyboard::Take(Key::PadEnter);
+  Confirm();
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,34 @@
+#include "app/interface/widgets/Tab.h"
+
+void Tab::Show(bool active) {
+  isAcitve = active;
+  if (tabContainer) tabContainer->SetActive(active);
+  if (TabImage) TabImage->SetColor(active ? Color{1, 1, 1, 1} : InactiveColor);
+}
+
+void Tab::setTabActive(bool active) {
+  if (tabui_) tabui_->disableTabs();
+  Show(active);
+}
+
+void Tab::disableMe() { Show(false); }
+
+void TabsUI::disableTabs() {
+  for (const Ref<Tab>& tab : tabs) {
+    if (tab) tab->disableMe();
+  }
+}
+
+void TabsUI::OnStart() {
+  for (const Ref<Tab>& tab : tabs) {
+    if (tab) tab->initTab(this);
+  }
+  if (!tabs.empty() && tabs.front()) tabs.front()->setTabActive(true);
+  onStart();
+}
+
+void Quelt::UI::QueltTabMark::OnLateFrame() {
+  if (!tab || !skin || (std::exchange(known_, true) && was_ == tab->isAcitve)) return;
+  was_ = tab->isAcitve;
+  skin->SetSelected(was_);
+}

@@ -1,0 +1,37 @@
+#include "app/network/NetView.h"
+
+#include "app/network/Multiplayer.h"
+#include "base/PerRun.h"
+
+namespace {
+PerRun<std::vector<NetView*>> all;
+}
+
+RoomView& NetView::view() const {
+  if (!view_) view_ = Make<RoomView>(Multiplayer::Client());
+  return *view_;
+}
+
+void NetView::Keep(std::string_view name, RoomList arguments) {
+  if (!id() || !Multiplayer::InRoom()) {
+    view().calls.Run(name, arguments, {.view = &view()});
+    if (id()) view().CallWhenBack(name, std::move(arguments));
+    return;
+  }
+  view().ForgetCalls(name);
+  view().Send(CallTo::EveryoneInOrderKept, 0, name, std::move(arguments));
+}
+
+void NetView::OnCreate() { all->push_back(this); }
+
+void NetView::OnDestroy() {
+  std::erase(all.Get(), this);
+  view_ = nullptr;
+}
+
+std::vector<NetView*> NetView::All() { return all; }
+
+NetView* NetView::Find(int32_t id) {
+  auto found = std::ranges::find(all.Get(), id, &NetView::id);
+  return id == 0 || found == all->end() ? nullptr : *found;
+}

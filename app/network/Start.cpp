@@ -1,0 +1,26 @@
+#include "app/files/downloads/BundleLoader.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/QueltPhotonAuth.h"
+#include "app/network/VirtualWorldManager.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Program.h"
+
+namespace {
+
+// What the room says while a scene opens is for that scene.
+void HoldWhileScenesOpen() {
+  BundleLoader::SceneBegins->Listen(Action<>([] {
+    BundleSpawner::ClearAll();
+    Multiplayer::Client().Hold(true);
+  }));
+  BundleLoader::SceneEnds->Listen(Action<>([] { Multiplayer::Client().Hold(BundleSpawner::Busy()); }));
+}
+
+}  // namespace
+
+void StartNetwork(Start& start) {
+  start.BeforeFirstScene(QueltPhotonAuth::Bootstrap);
+  start.BeforeFirstScene(HoldWhileScenesOpen);
+  start.BeforeFirstScene([] { Application::Now().mayClose.push_back(&VirtualWorldManager::MayQuit); });
+}

@@ -1,0 +1,290 @@
+#include "app/network/VirtualWorldManager.h"
+
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/QueltPhotonAuth.h"
+#include "app/network/RoomManager.h"
+#include "base/Log.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::UI::QueltLoc;
+using Quelt::UI::QueltToasts;
+using Quelt::UI::ToastKind;
+
+namespace {
+void Warn(const std::string& text) { Log::Warning("[VirtualWorldManager] " + text); }
+}  // namespace
+
+bool VirtualWorldManager::CanRejoin(Cause cause) {
+  switch (cause) {
+    case Cause::ExceptionOnConnect:
+    case Cause::NameLookUp:
+    case Cause::Exception:
+    case Cause::SendException:
+    case Cause::ReceiveException:
+    case Cause::ServerTimeout:
+    case Cause::ClientTimeout:
+    case Cause::ServerReasonUnknown: return true;
+    default: return false;
+  }
+}
+
+bool VirtualWorldManager::DropWillRejoin() {
+  VirtualWorldManager* keeper = Instance.Get();
+  if (!keeper || keeper->leaveWanted_ || RoomManager::Switching()) return false;
+  RoomClient& client = Multiplayer::Client();
+  return keeper->rejoining_ || (client.state() == RoomClient::State::Idle && CanRejoin(client.lastCause()));
+}
+
+bool VirtualWorldManager::Stays() { return Multiplayer::InRoom() || DropWillRejoin(); }
+
+// ---- its life
+
+void VirtualWorldManager::OnCreate() {
+  if (Instance.Get()) return Destroy(node());
+  Instance = this;
+  wasInRoom_ = Multiplayer::InRoom();  // its line may end before the first frame
+}
+
+void VirtualWorldManager::OnEnable() {
+  RoomClient& client = Multiplayer::Client();
+  client.RoomJoined.Listen(this, &VirtualWorldManager::OnJoined);
+  client.RoomLeft.Listen(this, &VirtualWorldManager::OnLeft);
+  client.PlayerEntered.Listen(this, &VirtualWorldManager::OnEntered);
+  client.JoinFailed.Listen(this, &VirtualWorldManager::OnJoinFailed);
+  client.Disconnected.Listen(this, &VirtualWorldManager::OnDisconnected);
+  Application::Now().focusChanged.Listen(this, &VirtualWorldManager::ComeBack);
+  Application::Now().pauseChanged.Listen(this, &VirtualWorldManager::OnPause);
+}
+
+void VirtualWorldManager::OnDisable() {
+  RoomClient& client = Multiplayer::Client();
+  client.RoomJoined.Stop(this);
+  client.RoomLeft.Stop(this);
+  client.PlayerEntered.Stop(this);
+  client.JoinFailed.Stop(this);
+  client.Disconnected.Stop(this);
+  Application::Now().focusChanged.Stop(this);
+  Application::Now().pauseChanged.Stop(this);
+}
+
+void VirtualWorldManager::OnDestroy() {
+  if (Instance.Get() == this) Instance = nullptr;
+}
+
+void VirtualWorldManager::OnStart() {
+  wasInRoom_ = true;
+  // The line may have dropped while the scene was loading.
+  ComeBack(true);
+  Cause cause = Multiplayer::Client().lastCause();
+  if (Lost() && !rejoining_ && !QueltConnectionTrouble::Expected(cause)) GoHome(cause);
+}
+
+bool VirtualWorldManager::Lost() {
+  return Multiplayer::Client().state() == RoomClient::State::Idle && !Multiplayer::Client().room();
+}
+
+void VirtualWorldManager::ComeBack(bool here) {
+  Cause cause = Multiplayer::Client().lastCause();
+  if (here && Lost() && !rejoining_ && Rejoinable(cause)) StartRejoin(cause);
+}
+
+void VirtualWorldManager::OnEntered(RoomPlayer& player) {
+  Log::Info(player.nickname + " Player count : " + std::to_string(Multiplayer::Client().room()->players.size()));
+}
+
+// ---- leaving
+
+void VirtualWorldManager::LeaveRoomAndLoadHomeScene() {
+  if (leaving_) return;
+  if (!RoomSaveUnderWay() || !Multiplayer::InRoom()) return LeaveNow();
+  leaveWanted_ = true;
+  StopRejoining();
+  leaving_ = Run(LeaveAfterSave());
+}
+
+void VirtualWorldManager::LeaveRoomAtOnce() {
+  if (leaving_) leaving_->Stop();
+  leaving_ = nullptr;
+  LeaveNow();
+}
+
+void VirtualWorldManager::MarkLeavingOnPurpose() {
+  leaveWanted_ = true;
+  StopRejoining();
+}
+
+Routine VirtualWorldManager::LeaveAfterSave() {
+  QueltToasts::Show(QueltLoc::Get("hud.leaveAfterSave"), ToastKind::Info, SaveWait);
+  for (double begun = Clock::RealTime(); RoomSaveUnderWay() && Clock::RealTime() < begun + SaveWait;)
+    co_await NextFrame();
+  leaving_ = nullptr;
+  QueltToasts::DismissAll();
+  if (quitWanted_) {
+    quitAfterSave_ = true;
+    Application::Now().End();
+  } else {
+    LeaveNow();
+  }
+}
+
+bool VirtualWorldManager::MayQuit() {
+  VirtualWorldManager* keeper = Instance.Get();
+  if (!keeper || keeper->quitAfterSave_ || !RoomSaveUnderWay()) return true;
+  keeper->quitWanted_ = true;
+  if (!keeper->leaving_) keeper->leaving_ = keeper->Run(keeper->LeaveAfterSave());
+  return false;
+}
+
+void VirtualWorldManager::LeaveNow() {
+  MarkLeavingOnPurpose();
+  RoomClient& client = Multiplayer::Client();
+  if (client.room()) {
+    client.Leave();
+    Run(LeaveUnheard(Own<JoinedRoom>(client.room())));
+  } else if (RoomManager::Switching()) {
+    OnLeft();
+  } else if (client.state() != RoomClient::State::Idle) {
+    client.Disconnect();
+  } else {
+    GoHome();
+  }
+}
+
+// Nobody waits at the door for a service that doesn't answer.
+Routine VirtualWorldManager::LeaveUnheard(Own<JoinedRoom> room) {
+  co_await RealSeconds(2);
+  if (Multiplayer::Client().room() == room.Get()) Multiplayer::Client().Disconnect();
+}
+
+void VirtualWorldManager::OnLeft() {
+  RoomClient& client = Multiplayer::Client();
+  if (!RoomManager::Switching()) return client.Disconnect();
+  if (client.ready())
+    client.EnterLobby();
+  else
+    QueltPhotonAuth::Connect();
+}
+
+// ---- home
+
+void VirtualWorldManager::GoHome(Cause lost) {
+  MarkLeavingOnPurpose();
+  lost_ = lost;
+  if (SigningOut()) return;
+  if (leaving_) leaving_->Stop();
+  leaving_ = Run(LoadHome(lost));
+}
+
+Routine VirtualWorldManager::LoadHome(Cause lost) {
+  BundleLoader& loader = *BundleLoader::Instance.Get();
+  while (loader.IsLoading) co_await NextFrame();
+  if (SigningOut()) co_return;  // that opens the sign-in screen
+  // This component goes with its scene: what is said at home is said by nobody in particular.
+  Own<VirtualWorldManager> keep(this);
+  loader.LoadScene("HomeScene", Action<>([keep, lost] { keep->Home(lost); }));
+}
+
+void VirtualWorldManager::Home(Cause lost) {
+  onLeaveRoom();
+  if (lost == Cause::None) return;
+  if (!CanGoBackIn())
+    return QueltConnectionTrouble::BackToMenu("photon.lost.title", "photon.lost.body", NameOf(lost), false);
+  Quelt::UI::QueltPopup::Ask(QueltLoc::Get("photon.lost.title"), QueltLoc::Get("photon.lost.body"),
+                             QueltLoc::Get("photon.lost.rejoin"), QueltLoc::Get("common.close"),
+                             Action<>(&VirtualWorldManager::GoBackIn));
+}
+
+bool VirtualWorldManager::CanGoBackIn() {
+  TPSaver* chosen = TPSaver::Instance.Get();
+  return SceneData::instance.Get() && chosen && chosen->sceneID != TPSaver::TourRoom && enterAgain.Get();
+}
+
+void VirtualWorldManager::GoBackIn() { enterAgain.Get()(); }
+
+// ---- coming back
+
+void VirtualWorldManager::OnDisconnected(Cause cause) {
+  Log::Info(std::string("[VirtualWorldManager] Disconnected: ") + NameOf(cause));
+  if (RoomManager::Switching()) return;
+  if (rejoining_)
+    attempt_ = Attempt::Dropped;
+  else if (Rejoinable(cause))
+    StartRejoin(cause);
+  else if (QueltConnectionTrouble::Expected(cause))
+    GoHome();
+  else
+    GoHome(leaveWanted_ ? lost_ : cause);  // who is on the way out misses no line
+}
+
+void VirtualWorldManager::StartRejoin(Cause cause) {
+  rejoining_ = true;
+  attempt_ = Attempt::None;
+  lost_ = cause;
+  keptUntil_ = Clock::RealTime() + PlaceKept;
+  Warn(std::string("Connection lost (") + NameOf(cause) + "); trying to rejoin the room.");
+  QueltToasts::Show(QueltLoc::Get("photon.reconnecting"), ToastKind::Warning, 60);
+  if (coming_) coming_->Stop();
+  coming_ = Run(Rejoin());
+}
+
+Routine VirtualWorldManager::Rejoin() {
+  RoomClient& client = Multiplayer::Client();
+  for (float wait : RejoinWaits) {
+    co_await RealSeconds(wait);
+    if (!rejoining_) co_return;
+    if (Clock::RealTime() > keptUntil_) break;
+    if (client.state() != RoomClient::State::Idle) client.Disconnect();
+    for (double begun = Clock::RealTime(); client.state() != RoomClient::State::Idle && Clock::RealTime() < begun + 5;)
+      co_await NextFrame();
+    attempt_ = Attempt::Waiting;
+    if (!client.ReconnectAndRejoin()) break;
+    for (double begun = Clock::RealTime();
+         rejoining_ && attempt_ == Attempt::Waiting && Clock::RealTime() < begun + 15;)
+      co_await NextFrame();
+    if (!rejoining_) co_return;
+    if (attempt_ == Attempt::Refused) break;
+  }
+  coming_ = nullptr;
+  GiveUp();
+}
+
+void VirtualWorldManager::StopRejoining() {
+  leftAfterDrop.Get()();
+  rejoining_ = false;
+  if (coming_) coming_->Stop();
+  coming_ = nullptr;
+}
+
+void VirtualWorldManager::GiveUp() {
+  rejoining_ = false;
+  QueltToasts::DismissAll();
+  Warn("Could not rejoin the room; back to the menu.");
+  GoHome(lost_);
+}
+
+void VirtualWorldManager::OnJoined() {
+  wasInRoom_ = true;
+  if (!std::exchange(rejoining_, false)) return;
+  attempt_ = Attempt::Joined;
+  lost_ = Cause::None;
+  if (BundleSpawner* spawner = BundleSpawner::Instance.Get()) spawner->BeginReplayWindow();
+  QueltToasts::DismissAll();
+  QueltToasts::Success(QueltLoc::Get("photon.reconnected"));
+  Log::Info("[VirtualWorldManager] Back in the room after a dropped connection (actor " +
+            std::to_string(Multiplayer::Client().me().actor) + ").");
+}
+
+void VirtualWorldManager::OnJoinFailed(RoomClient::How, int code, const std::string& message) {
+  if (!rejoining_) return;
+  Warn("Rejoin refused (" + std::to_string(code) + " " + message + ").");
+  attempt_ = code == Protocol::StillPresent ? Attempt::Dropped : Attempt::Refused;
+}

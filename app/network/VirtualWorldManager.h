@@ -1,0 +1,65 @@
+#pragma once
+#include "base/Event.h"
+#include "base/Only.h"
+#include "base/PerRun.h"
+#include "engine/scene/Component.h"
+#include "rooms/RoomClient.h"
+
+// Keeps the person in their room: comes back after a dropped line, and goes home when they leave or can't come back.
+class VirtualWorldManager final : public Component {
+ public:
+  static constexpr std::array<float, 5> RejoinWaits{1, 2, 4, 8, 16};
+  static constexpr double PlaceKept = 55, SaveWait = 45;  // seconds
+  static inline Only<VirtualWorldManager> Instance;
+  Event<> onLeaveRoom;  // home again
+
+  void LeaveRoomAndLoadHomeScene();  // once the room is saved, if it is being saved
+  void LeaveRoomAtOnce();
+  void MarkLeavingOnPurpose();  // the line may go: nobody comes back
+  static bool RoomSaveUnderWay() { return roomSaves.Get() && roomSaves.Get()(); }
+  static bool SigningOut() { return signingOut.Get() && signingOut.Get()(); }
+  static bool MayQuit();  // while the room is being saved, the program ends after that
+  static bool DropWillRejoin();
+  static bool Stays();  // in a room, or back in it in a moment
+  static bool CanRejoin(Cause cause);
+  static bool CanGoBackIn();
+  static void GoBackIn();
+
+  // Said by those who save the room, sign out, and begin an entry.
+  static inline PerRun<std::function<bool()>> roomSaves, signingOut;
+  static inline PerRun<Action<>> enterAgain, leftAfterDrop;
+
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnStart() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+
+ private:
+  enum class Attempt { None, Waiting, Joined, Dropped, Refused };
+  void LeaveNow();
+  Routine LeaveAfterSave();
+  Routine LeaveUnheard(Own<JoinedRoom> room);
+  void OnLeft();
+  void OnEntered(RoomPlayer& player);
+  void OnJoined();
+  void OnJoinFailed(RoomClient::How how, int code, const std::string& message);
+  void OnDisconnected(Cause cause);
+  void ComeBack(bool here);
+  void OnPause(bool paused) { ComeBack(!paused); }
+  bool Rejoinable(Cause cause) const { return wasInRoom_ && !leaveWanted_ && CanRejoin(cause); }
+  void StartRejoin(Cause cause);
+  Routine Rejoin();
+  void StopRejoining();
+  void GiveUp();
+  static bool Lost();  // in no room, and without a line
+  void GoHome(Cause lost = Cause::None);
+  Routine LoadHome(Cause lost);
+  void Home(Cause lost);
+
+  Ref<RunningRoutine> leaving_, coming_;
+  bool quitWanted_ = false, quitAfterSave_ = false, leaveWanted_ = false, rejoining_ = false, wasInRoom_ = false;
+  Attempt attempt_ = Attempt::None;
+  Cause lost_ = Cause::None;
+  double keptUntil_ = 0;
+};

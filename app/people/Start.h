@@ -1,5 +1,0 @@
-#pragma once
-class Start;
-
-// Who is in a room.
-void StartPeople(Start& start);

@@ -1,0 +1,102 @@
+#include "app/people/arriving/Stroller.h"
+
+#include "app/backend/client/Online.h"
+#include "app/network/BundleSpawner.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
+#include "content/motions/BodyPlans.h"
+
+Stroller::Stroller(std::string name, int look)
+    : avatar(std::string(QueltAvatarDefaults::AvatarUrl) + "/" + std::to_string(look)),
+      chance_(static_cast<uint64_t>(look)),
+      client_(Make<RoomClient>(Online::Way())) {
+  client_->me().nickname = std::move(name);
+  client_->Connected.Listen(this, [this] { client_->JoinByName(room_); });
+  client_->RoomJoined.Listen(this, &Stroller::OnJoined);
+  pace_ = chance_.Between(0.9f, 1.35f);
+}
+
+Stroller::~Stroller() {
+  client_->Leave();  // else the place would be kept for a while, with somebody who stands there
+  client_->Disconnect();
+}
+
+void Stroller::Follow(RoomClient& who) {
+  if (!who.room()) return;
+  room_ = who.room()->name;
+  client_->Connect(who.url(), who.identity());
+}
+
+void Stroller::OnJoined() {
+  body_ = Make<RoomView>(*client_);
+  body_->SetId(client_->AllocateViewId());
+  body_->Writing.Listen(this, &Stroller::Write);
+  body_->calls.Add("RPC_AskPose", this, &Stroller::RPC_AskPose);
+  body_->calls.Add("RPC_SendAnimatorState", this, &Stroller::RPC_SendAnimatorState);
+  client_->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                 RoomTable{{"prefabname", "PC/Player"},
+                           {"position", pose.position},
+                           {"rotation", Quaternion::Euler({0, pose.heading, 0})},
+                           {"photonviewid", body_->id()},
+                           {"userPrefabExtension", false},
+                           {"customdata", RoomList{avatar, false, uint8_t{0}}}},
+                 RoomClient::To::Others, RoomClient::Keep::Yes);
+}
+
+void Stroller::RPC_AskPose(const SentBy& by) {
+  if (!by.sender) return;
+  RoomList values;
+  pose.Write(values);
+  body_->CallOne(*by.sender, "RPC_Pose", values);
+}
+
+// ---- strolling
+
+void Stroller::Begin(const FurnishedSpace::Walks& walks, size_t at) {
+  from_ = goal_ = at % walks.at.size();
+  pose.position = walks.at[goal_];
+  pose.heading = chance_.Between(0, 360);
+  rests_ = chance_.Between(0, 4);
+}
+
+void Stroller::Stroll(const FurnishedSpace::Walks& walks, const std::vector<Own<Stroller>>& all, float seconds) {
+  constexpr float Near = 0.25f, TurnsBy = 200, Quickens = 2.5f;
+  if (reacts_ > 0 && (reacts_ -= seconds) <= 0) pose.status = BodyPlans::OnFeet;
+  Vector3 way = walks.at[goal_] - pose.position;
+  way.y = 0;
+  float left = way.Length(), wish = 0;
+  if (left < Near) {
+    if ((rests_ -= seconds) <= 0 && reacts_ <= 0) GoOn(walks, all);
+  } else {
+    float off = ShorterTurn(std::atan2(way.x, way.z) * ToDegrees - pose.heading);
+    pose.heading += std::clamp(off, -TurnsBy * seconds, TurnsBy * seconds);
+    wish = std::min(pace_, 0.3f + left) * std::max(std::cos(off * ToRadians), 0.0f);
+  }
+  pose.speed += std::clamp(wish - pose.speed, -Quickens * seconds, Quickens * seconds);
+  if (wish == 0 && pose.speed < 0.02f) pose.speed = 0;
+  Vector3 ahead = Quaternion::Euler({0, pose.heading, 0}) * Forward;
+  pose.position += ahead * (pose.speed * seconds);
+  pose.position.y = Lerp(pose.position.y, walks.at[goal_].y, Clamp01(seconds * 3));
+}
+
+void Stroller::GoOn(const FurnishedSpace::Walks& walks, const std::vector<Own<Stroller>>& all) {
+  std::vector<size_t> free;
+  for (auto [one, other] : walks.ways) {
+    if (one != goal_ && other != goal_) continue;
+    size_t next = one == goal_ ? other : one;
+    bool taken =
+        std::ranges::any_of(all, [&](const Own<Stroller>& person) { return person != this && person->goal_ == next; });
+    if (!taken && next != from_) free.push_back(next);
+  }
+  if (free.empty() || chance_.Unit() < 0.3f) {
+    constexpr std::array Reactions{BodyPlans::Wave,  BodyPlans::Clap,  BodyPlans::ThumbsUp,
+                                   BodyPlans::Think, BodyPlans::Point, BodyPlans::NodYes};
+    rests_ = chance_.Between(2, 6);
+    if (chance_.Unit() < 0.5f) {
+      pose.status = Reactions[static_cast<size_t>(chance_.Below(static_cast<int>(Reactions.size())))];
+      reacts_ = 3;
+    }
+    from_ = goal_;  // the way back is free again
+    return;
+  }
+  from_ = std::exchange(goal_, free[static_cast<size_t>(chance_.Below(static_cast<int>(free.size())))]);
+}

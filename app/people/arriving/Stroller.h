@@ -1,0 +1,36 @@
+#pragma once
+#include "base/Random.h"
+#include "content/spaces/FurnishedSpace.h"
+#include "rooms/RoomClient.h"
+#include "rooms/people/WalkPose.h"
+
+// Somebody in the room who is played by nobody: a client of its own that says how it walks, as a real one does.
+class Stroller final : public Object {
+ public:
+  Stroller(std::string name, int look);  // the number of a person that comes with the program
+  ~Stroller() override;
+  void Follow(RoomClient& who);  // into the same room
+  bool In() const { return static_cast<bool>(body_); }
+  void Pump() { client_->Pump(); }
+
+  WalkPose pose;       // as the others see it
+  std::string avatar;  // its link
+
+  // Goes from point to point, where nobody else stands or goes, and now and then stops to wave or think.
+  void Begin(const FurnishedSpace::Walks& walks, size_t at);
+  void Stroll(const FurnishedSpace::Walks& walks, const std::vector<Own<Stroller>>& all, float seconds);
+
+ private:
+  void OnJoined();
+  void Write(RoomList& values) { pose.Write(values); }
+  void RPC_AskPose(const SentBy& by);
+  void RPC_SendAnimatorState() {}  // the pose says it all
+  void GoOn(const FurnishedSpace::Walks& walks, const std::vector<Own<Stroller>>& all);
+
+  Random chance_;
+  Own<RoomClient> client_;
+  Own<RoomView> body_;
+  std::string room_;
+  size_t from_ = 0, goal_ = 0;
+  float rests_ = 0, reacts_ = 0, pace_;  // seconds, seconds, metres a second
+};

@@ -1,0 +1,19 @@
+#pragma once
+#include "app/people/arriving/Stroller.h"
+#include "content/spaces/FurnishedSpace.h"
+#include "engine/scene/Component.h"
+
+// Fills the room with people who walk about, stop, and wave: for looking at it, measuring it and showing it.
+class Strollers final : public Component {
+ public:
+  static inline int Wanted = 0;  // by the command line, for all rooms
+
+  int count = Wanted;
+  FurnishedSpace::Walks walks;  // none: around the middle of the open ground
+  void OnStart() override;
+  void OnFrame() override;
+
+ private:
+  void OpenRing();
+  Live<std::vector<Own<Stroller>>> people_;
+};

@@ -1,0 +1,59 @@
+#include "app/people/avatars/QueltBlobShadow.h"
+
+#include "engine/bundles/Resources.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Quality.h"
+#include "engine/scene/Layers.h"
+
+bool QueltBlobShadow::Wanted() { return Quality::Now().shadowSize == 0 || Quality::Now().shadowDistance < 1; }
+
+void QueltBlobShadow::Attach(Node& player) {
+  if (player.Below<QueltBlobShadow>()) return;
+  Own<Material> material = Resources::Get<Material>(MaterialPath);
+  if (!material) return Log::Warning("[QueltBlobShadow] Resources/" + std::string(MaterialPath) + " is missing.");
+  Node& spot = player.AddChild("BlobShadow");
+  Node& disc = spot.AddChild("Blob");
+  disc.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
+  MeshRenderer& renderer = disc.Add<MeshRenderer>([&](MeshRenderer& made) {
+    made.SetMesh(Mesh::Quad());
+    made.SetMaterial(material);
+    made.shadows = Shadows::Off;
+    made.receivesShadows = made.lightFromPlace = made.mirrorsPlace = false;
+  });
+  spot.Add<QueltBlobShadow>([&](QueltBlobShadow& made) {
+    made.player_ = player;
+    made.disc_ = renderer;
+  });
+}
+
+void QueltBlobShadow::OnCreate() {
+  Quality::changed().Listen(this, &QueltBlobShadow::Fit);
+  Fit();
+}
+
+void QueltBlobShadow::Fit() {
+  float size = Wanted() ? Size : FeetSize;
+  disc_->node().SetLocalScale({size, size, 1});
+  fade_ = -1;
+}
+
+void QueltBlobShadow::OnLateFrame() {
+  static const uint32_t floor = ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead", "UI", "Ignore Raycast",
+                                               "Hand", "HandPlayer", "InHAnd", "Grabbing"});
+  if (!player_ || !disc_) return;
+  Vector3 feet = player_->position();
+  Physics::Hit hit;
+  if (!Physics::Cast({feet + Up * 0.4f, -Up}, hit, Reach, {floor, Physics::Look::Pass})) return SetFade(0);
+  disc_->node().SetPosition(hit.point + hit.normal * 0.01f);
+  disc_->node().SetRotation(Quaternion::Looking(-hit.normal, Forward));
+  SetFade(1 - std::min(1.0f, std::max(0.0f, feet.y - hit.point.y) / FadeHeight));
+}
+
+void QueltBlobShadow::SetFade(float fade) {
+  if (std::abs(fade - fade_) < 0.01f) return;
+  fade_ = fade;
+  Overrides values;
+  values.Set("_Fade", fade);
+  disc_->SetOverrides(values);
+  disc_->SetEnabled(fade > 0.01f);
+}

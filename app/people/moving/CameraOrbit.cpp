@@ -1,0 +1,268 @@
+#include "app/people/moving/CameraOrbit.h"
+
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/people/moving/PCPlayerUiManager.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/moving/QueltTouchFingers.h"
+#include "engine/input/Cursor.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/canvas/EventSystem.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Screen.h"
+
+using Quelt::Editing::EditPointerOverUi;
+using Quelt::Editing::EditTypingFocus;
+
+namespace {
+
+PerRun<std::vector<Ref<CameraOrbit>>> live;
+
+bool OverInterface() {
+  Mouse* mouse = Mouse::Current();
+  return mouse && EventSystem::Current() && Hits::First(mouse->position());
+}
+
+}  // namespace
+
+CameraOrbit* CameraOrbit::Current() {
+  Camera* main = Camera::Main();
+  if (auto* orbit = main ? main->node().Get<CameraOrbit>() : nullptr) return orbit;
+  for (CameraOrbit* orbit : Live()) {
+    if (orbit->ActiveAndEnabled()) return orbit;
+  }
+  return nullptr;
+}
+
+std::vector<CameraOrbit*> CameraOrbit::Live() {
+  std::vector<CameraOrbit*> all;
+  for (const auto& orbit : live.Get()) {
+    if (orbit) all.push_back(orbit.Get());
+  }
+  return all;
+}
+
+// ---- beginning and ending
+
+void CameraOrbit::OnCreate() {
+  live->push_back(Ref<CameraOrbit>(this));
+  view_ = Ref<Camera>(node().Get<Camera>());
+}
+
+void CameraOrbit::OnDestroy() {
+  std::erase_if(live.Get(), [&](const auto& orbit) { return !orbit || orbit == this; });
+}
+
+void CameraOrbit::Begin() {
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  if (initRotX && player) xDeg = player->node().rotation().ToEuler().y;
+  if (initRotY) yDeg = *initRotY;
+}
+
+void CameraOrbit::OnEnable() { Begin(); }
+
+void CameraOrbit::OnStart() {
+  Vector3 turned = node().rotation().ToEuler();
+  xDeg = turned.y;
+  if (allowMouseInputY) yDeg = ShorterTurn(turned.x);
+  current_ = desired_ = distance;
+  over_ = overHead;
+  RotateBehindTarget();
+  Begin();
+}
+
+void CameraOrbit::OnDisable() {
+  HideOwnBody(false);
+  KeepNear(false);
+  StopDrag();
+}
+
+// ---- turning
+
+float CameraOrbit::ClampAngle(float angle, float min, float max) {
+  if (angle < -360) angle += 360;
+  if (angle > 360) angle -= 360;
+  return std::clamp(angle, min, max);
+}
+
+void CameraOrbit::RotateBehindTarget() {
+  if (!target) return;
+  float now = node().rotation().ToEuler().y;
+  xDeg = now + ShorterTurn(target->rotation().ToEuler().y - now) * Clamp01(rotationDampening * Clock::Delta());
+}
+
+void CameraOrbit::Turn(float across, float up) {
+  if (allowMouseInputX)
+    xDeg += across;
+  else
+    RotateBehindTarget();
+  if (allowMouseInputY) yDeg -= up;
+}
+
+void CameraOrbit::TurnByInput() {
+  if (EditTypingFocus::Active()) return StopDrag();
+  if (DeviceManager::IsMobile()) return TurnByTouch();
+  bool free = QueltPointerMode::FreeCursor(), turns;
+  if (DeviceManager::IsDesktop()) {
+    turns = free ? DragsFromRoom() : !QueltPointerMode::IsCursorFree();
+  } else {
+    turns = Mouse::Current() && Mouse::Current()->Held();
+  }
+  if (!turns || (!free && EventSystem::Selected())) return;
+  Vector2 by = Mouse::Turn() * QueltPointerMode::MouseSpeed() * 0.02f;
+  Turn(by.x * xSpeed, by.y * ySpeed);
+}
+
+void CameraOrbit::TurnByTouch() {
+  if (joystick && joystick->ActiveAndEnabled() && joystick->isSelected) {
+    float gain = mobileJoySitckMultiplier * 0.02f;
+    Turn(joystick->Horizontal * xSpeed * gain, joystick->Vertical * ySpeed * gain);
+  }
+  if (auto drag = QueltTouchFingers::Drag()) {
+    float degrees = touchDegreesPerInch / (Screen::Dpi() > 1 ? Screen::Dpi() : 160);
+    Turn(drag->x * degrees, drag->y * degrees * 0.75f);
+  }
+}
+
+// With the right button, begun where no window lies. The cursor is gone meanwhile and comes back where it was.
+bool CameraOrbit::DragsFromRoom() {
+  Mouse* mouse = Mouse::Current();
+  if (!mouse) return false;
+  if (mouse->WentDown(Mouse::RightButton)) {
+    dragFromRoom_ = !QueltPointerMode::IsEditing() && !QueltPointerMode::IsHeld() &&
+                    !EditPointerOverUi::Chrome(mouse->position()) && !OverInterface();
+  }
+  if (!mouse->Held(Mouse::RightButton) || QueltPointerMode::IsHeld()) StopDrag();
+  if (dragFromRoom_ && !cursorHidden_ && std::abs(Mouse::Turn().x) + std::abs(Mouse::Turn().y) > 0.01f) {
+    cursorHidden_ = true;
+    Cursor::SetVisible(false);
+    Cursor::SetLocked(true);
+  }
+  if (cursorHidden_) QueltPointerMode::MarkTurning();
+  return dragFromRoom_;
+}
+
+void CameraOrbit::StopDrag() {
+  dragFromRoom_ = false;
+  if (!std::exchange(cursorHidden_, false)) return;
+  Cursor::SetLocked(false);
+  Cursor::SetVisible(true);
+}
+
+// ---- near and far
+
+bool CameraOrbit::WheelBelongsToInterface() { return !Cursor::Locked() && OverInterface(); }
+
+void CameraOrbit::Zoom() {
+  float by = 0;
+  if (DeviceManager::IsMobile()) {
+    if (auto pinch = QueltTouchFingers::PinchNow()) by = (pinch->apart - pinch->before) * mobileZoomMultiplier;
+  } else if (!WheelBelongsToInterface()) {
+    by = Mouse::Wheel();
+  }
+  if (QueltMoveLock::Held()) by = 0;
+  if (auto* controls = PCPlayerUiManager::Instance.Get()) by += std::exchange(controls->zoomValue, 0);
+  constexpr float Each = 1 / 60.0f;  // a notch comes as close on a slow machine as on a quick one
+  SetDesiredDistance(desired_ - by * Each * zoomRate * std::abs(desired_));
+}
+
+uint32_t CameraOrbit::Walls() const {
+  static const uint32_t always = Layers::Mask({"Grabbable", "Default"});
+  static const uint32_t never = Layers::Mask({"Player", "LocalAvatarHead", "LocalAvatarBody", "Hand", "HandPlayer",
+                                              "InHAnd", "Grabbing", "UI", "Map", "NotInMap", "Ignore Raycast"});
+  return (collisionLayers | always) & ~never;
+}
+
+float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const {
+  std::array<Physics::Hit, 16> hits;
+  size_t count = Physics::SweepBallAll(from, radius, direction, hits, wanted + radius, {Walls(), Physics::Look::Pass});
+  for (const Physics::Hit& hit : std::span(hits).first(count)) {
+    bool blocks =
+        hit.collider && hit.distance > 0 && hit.distance < wanted && !hit.collider->node().Above<PlayerNetworkSetup>();
+    if (blocks && hit.collider->bounds().size().Length() >= smallest) wanted = hit.distance;
+  }
+  return wanted;
+}
+
+// What the camera touches from the start, like a low ceiling, doesn't stop it: a smaller ball still meets that.
+float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted) const {
+  for (float radius : {CameraRadius, EyeRadius})
+    wanted = ClearDistance(head, direction, wanted, radius, SmallestBlocker);
+  return wanted;
+}
+
+// Under a ceiling it stays below.
+float CameraOrbit::Rise(Vector3 eye) {
+  const float wanted = overHead * Clamp01((current_ - HideOwnBodyUnder) * 2);
+  const float room = collisionLayers && wanted > 0 ? ClearForCamera(eye, Up, wanted) : wanted;
+  return over_ = std::min(over_ + (wanted - over_) * Clamp01(Clock::Delta() * zoomDampening), room);
+}
+
+void CameraOrbit::OnLateFrame() {
+  PlayerMovement* player = PlayerMovement::Instance();
+  if (!player || !player->canRotate || QueltMoveLock::LookHeld() || !target) return;
+  TurnByInput();
+  yDeg = ClampAngle(yDeg, yMinLimit, yMaxLimit);
+  xDeg = ClampAngle(xDeg, xMinLimit, xMaxLimit);
+  Quaternion turned = Quaternion::Euler({yDeg, xDeg, 0});
+  Zoom();
+
+  Vector3 head = target->position() + Up * targetHeight, ahead = turned * Forward;
+  float clear = collisionLayers ? ClearForCamera(head, -ahead, desired_) : desired_;
+  bool blocked = clear < desired_;
+  float goal = blocked ? std::max(clear - offsetFromWall, 0.0f) : desired_;
+  if (blocked && current_ >= goal)
+    current_ = goal;
+  else
+    current_ += (goal - current_) * Clamp01(Clock::Delta() * zoomDampening);
+  current_ = std::clamp(current_, blocked ? std::min(NearestInRooms, maxDistance) : minDistance, maxDistance);
+
+  Vector3 eye = head - ahead * current_;
+  eye = current_ < 0 ? OutOfWalls(eye) : eye + Up * Rise(eye);
+  KeepNear(current_ < 0);
+  node().SetRotation(turned);
+  node().SetPosition(eye);
+  if (!collisionLayers || !view_) return;
+  if (!ownBodyHidden_ && current_ < HideOwnBodyUnder)
+    HideOwnBody(true);
+  else if (ownBodyHidden_ && current_ >= ShowOwnBodyOver)
+    HideOwnBody(false);
+}
+
+// The eye of a person who stands at a wall stays on their side of it.
+Vector3 CameraOrbit::OutOfWalls(Vector3 eye) {
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  if (!collisionLayers || !player || !target->IsBelow(player->node())) return eye;
+  Vector3 person = player->node().position();
+  person.y = eye.y;
+  float away = Distance(person, eye);
+  if (away < 0.001f) return eye;
+  Vector3 direction = (eye - person) / away;
+  return person + direction * std::max(ClearDistance(person, direction, away, EyeRadius, 0) - 0.01f, 0.0f);
+}
+
+void CameraOrbit::KeepNear(bool close) {
+  if (!view_) return;
+  if (close && view_->near > FirstPersonNear + 0.001f) {
+    if (!keptNear_) keptNear_ = view_->near;
+    view_->near = FirstPersonNear;
+  } else if (!close && keptNear_) {
+    view_->near = *keptNear_;
+    keptNear_.reset();
+  }
+}
+
+void CameraOrbit::HideOwnBody(bool hidden) {
+  if (!view_ || hidden == ownBodyHidden_) return;
+  ownBodyHidden_ = hidden;
+  if (hidden) {
+    hiddenLayers_ = view_->layers & Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
+    view_->layers &= ~hiddenLayers_;
+  } else {
+    view_->layers |= std::exchange(hiddenLayers_, 0);
+  }
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include "app/people/moving/FixedJoystick.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+
+// Looks at a person from behind, and turns, comes closer and goes further as the player likes. Walls stay out of
+// its way; so close that it stands in its own person, it doesn't see that one.
+class CameraOrbit final : public Component {
+ public:
+  static constexpr float HideOwnBodyUnder = 0.55f, ShowOwnBodyOver = 0.7f, EyeRadius = 0.12f, FirstPersonNear = 0.04f,
+                         NearestInRooms = 0.12f, CameraRadius = 0.28f, SmallestBlocker = 0.6f;
+  static CameraOrbit* Current();
+  static std::vector<CameraOrbit*> Live();
+
+  Ref<Node> target;
+  float targetHeight = 0.3f, distance = 5, offsetFromWall = 0.1f, maxDistance = 2, minDistance = 0.1f;
+  float xSpeed = 200, ySpeed = 200, yMinLimit = -80, yMaxLimit = 80, xMinLimit = -360, xMaxLimit = 360;
+  float zoomRate = 40, rotationDampening = 3, zoomDampening = 5;
+  uint32_t collisionLayers = 0;  // what it may not pass; none: it passes everything and always sees its person
+  bool lockToRearOfTarget = false, allowMouseInputX = true, allowMouseInputY = true;
+  Ref<FixedJoystick> joystick;
+  float mobileJoySitckMultiplier = 2, mobileZoomMultiplier = 0.01f, touchDegreesPerInch = 60;
+  std::optional<float> initRotX, initRotY;  // where it begins: behind the player, and so far down
+  float xDeg = 0, yDeg = 0;                 // yaw and pitch
+
+  float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
+  Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
+
+  float DesiredDistance() const { return desired_; }
+  void SetDesiredDistance(float distance) { desired_ = std::clamp(distance, minDistance, maxDistance); }
+  void RotateBehindTarget();
+  void Turn(float across, float up);
+  static float ClampAngle(float angle, float min, float max);
+  static bool WheelBelongsToInterface();
+
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnStart() override;
+  void OnLateFrame() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+
+ private:
+  void Begin();
+  void TurnByInput();
+  void TurnByTouch();
+  bool DragsFromRoom();
+  void StopDrag();
+  void Zoom();
+  uint32_t Walls() const;
+  float ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
+  float ClearForCamera(Vector3 head, Vector3 direction, float wanted) const;
+  float Rise(Vector3 eye);
+  Vector3 OutOfWalls(Vector3 eye);
+  void KeepNear(bool close);
+  void HideOwnBody(bool hidden);
+
+  Ref<Camera> view_;
+  float desired_ = 5, current_ = 5, over_ = 0;
+  std::optional<float> keptNear_;
+  uint32_t hiddenLayers_ = 0;
+  bool dragFromRoom_ = false, cursorHidden_ = false, ownBodyHidden_ = false;
+};

@@ -1,0 +1,144 @@
+#include "app/people/moving/PCPlayerUiManager.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "base/Numbers.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/HitTester.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float Side = 80, StickSize = 230, KnobSize = 96, ButtonSize = 108;
+constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566;
+
+Image& Disc(Node& parent, std::string name, ColorRole role, float size, float opacity) {
+  Box& box = Factory::Rect(parent, std::move(name));
+  box.SetSize({size, size});
+  Image& disc = box.node().Add<Image>();
+  disc.SetSprite(QueltSprites::Circle(Numbers::RoundToInt(size)));
+  box.node().Add<QueltThemedImage>([&](QueltThemedImage& themed) {
+    themed.role = role;
+    themed.opacity = opacity;
+  });
+  return disc;
+}
+
+FixedJoystick& AddStick(Node& screen, std::string name, float edge) {
+  constexpr float Middle = Side + StickSize / 2;
+  Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.4f);
+  plate.box().SetAnchors({edge, 0}).SetAnchoredPosition({edge > 0 ? -Middle : Middle, Middle});
+  Image& knob = Disc(plate.node(), "Knob", ColorRole::TextPrimary, KnobSize, 0.85f);
+  knob.pointerTarget = false;
+  return plate.node().Add<FixedJoystick>([&](FixedJoystick& stick) { stick.handle = knob.box(); });
+}
+
+}  // namespace
+
+void PCPlayerUiManager::OnCreate() {
+  auto* player = node().Above<PlayerNetworkSetup>();
+  if (player && player->mine && !Instance.Get()) Instance = this;
+}
+
+void PCPlayerUiManager::OnStart() {
+  if (Instance.Get() != this) return node().SetActive(false);
+  if (DeviceManager::IsMobile()) BuildScreen();
+}
+
+void PCPlayerUiManager::BuildScreen() {
+  Node& screen = node().AddChild("JoystickCanvas");
+  screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}, 1}); });
+  screen.Add<PointerTester>();
+  movean = AddStick(screen, "Move", 0);
+  rotationan = AddStick(screen, "Look", 1);
+  auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
+    Image& plate = Disc(screen, std::move(name), ColorRole::Background, ButtonSize, 0.6f);
+    plate.box().SetAnchors({1, 0}).SetAnchoredPosition(at);
+    Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
+    plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
+    return plate.node();
+  };
+  jumpBtn = button("Jump", JumpGlyph, {-390, 150}, &PCPlayerUiManager::onClickJump);
+  runbtn = button("Run", RunGlyph, {-340, 290}, &PCPlayerUiManager::onClickRun);
+  BuildLeavePanel(screen);
+  if (PlayerMovement* player = PlayerMovement::Instance()) {
+    player->positionJoystick = movean;
+    player->rotationJoystick = rotationan;
+    if (player->mainCamera) player->mainCamera->node().Need<CameraOrbit>().joystick = rotationan;
+  }
+}
+
+void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
+  Image& card = Factory::Panel(screen, "LeaveUI", ColorRole::Surface, 24);
+  card.box().SetSize({400, 170});
+  card.node().SetLocalScale(One * 1.9f);
+  Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 24)).SetIgnored(true);
+  Factory::Column(card, 8, {20, 20, 20, 20}, Align::UpperCenter);
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Factory::Text(card, "Title", TextRole::Subheading, "scene.leaveRoom.title", "", Align::MiddleCenter);
+  Factory::Text(card, "Body", TextRole::Body, "scene.leaveRoom.body", "", Align::MiddleCenter);
+  Node& row = Factory::Rect(card, "Buttons");
+  Factory::Row(row, 12, {0, 0, 10, 0}, Align::MiddleCenter);
+  auto button = [&](std::string name, std::string_view key, ButtonVariant variant, void (PCPlayerUiManager::*press)()) {
+    QueltButton& made = Factory::Button(row, std::move(name), key, variant);
+    Factory::Size(made, 150);
+    made.clicked.Listen(this, press);
+  };
+  button("Stay", "common.stay", ButtonVariant::Secondary, &PCPlayerUiManager::showLeaveUI);
+  button("Leave", "scene.leaveRoom.confirm", ButtonVariant::Primary, &PCPlayerUiManager::onClickLeaveRoom);
+  card.node().SetActive(false);
+  leaveUI = card.node();
+}
+
+void PCPlayerUiManager::OnFrame() {
+  if (Keyboard::WentDown(Key::PadPlus)) setZoomValue(true);
+  if (Keyboard::WentDown(Key::PadMinus)) setZoomValue(false);
+}
+
+// ---- sticks and buttons
+
+void PCPlayerUiManager::Show(bool look, bool move) {
+  if (rotationan) rotationan->node().SetActive(look);
+  if (movean) movean->node().SetActive(move);
+  for (const auto& button : {runbtn, jumpBtn}) {
+    if (button) button->SetActive(move);
+  }
+}
+
+void PCPlayerUiManager::enableAllAnalogs(bool show) {
+  if (!show || DeviceManager::IsMobile()) Show(show, show);
+}
+
+void PCPlayerUiManager::enableRotationOnly() {
+  if (DeviceManager::IsMobile()) Show(true, false);
+}
+
+void PCPlayerUiManager::hideAnalogs() {
+  oldAnalogsState = movean && movean->node().active();
+  enableAllAnalogs(false);
+}
+
+void PCPlayerUiManager::showLeaveUI() {
+  if (!leaveUI) return;
+  if (!leaveUI->active()) hideAnalogs();
+  leaveUI->SetActive(!leaveUI->active());
+  if (!leaveUI->active()) returnAnalogsToOriginalStatus();
+}
+
+void PCPlayerUiManager::onClickLeaveRoom() {
+  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->LeaveRoomAndLoadHomeScene();
+}
+
+void PCPlayerUiManager::onClickRun() {
+  if (PlayerMovement* player = PlayerMovement::Instance()) player->isRunning = !player->isRunning;
+}
+
+void PCPlayerUiManager::onClickJump() {
+  if (PlayerMovement* player = PlayerMovement::Instance()) player->Jump();
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include "app/people/moving/FixedJoystick.h"
+#include "base/Only.h"
+
+// What a player has on the screen to move by: sticks, run and jump on a phone. Also keeps the step of a zoom button
+// until the camera takes it.
+class PCPlayerUiManager final : public Component {
+ public:
+  static inline Only<PCPlayerUiManager> Instance;  // of who plays here
+
+  Ref<FixedJoystick> rotationan, movean;
+  Ref<Node> runbtn, jumpBtn;
+  Ref<Node> leaveUI;            // asks whether to leave the room
+  bool oldAnalogsState = true;  // what they return to
+  float zoomValue = 0, zoomValueIncreament = 0.1f;
+
+  void enableAllAnalogs(bool show);  // phones alone show them
+  void enableRotationOnly();
+  void hideAnalogs();
+  void returnAnalogsToOriginalStatus() { enableAllAnalogs(oldAnalogsState); }
+  void showLeaveUI();  // or hides it
+  void onClickLeaveRoom();
+  void setZoomValue(bool in) { zoomValue = in ? zoomValueIncreament : -zoomValueIncreament; }
+  void onClickRun();
+  void onClickJump();
+
+  void OnCreate() override;
+  void OnStart() override;
+  void OnFrame() override;
+
+ private:
+  void BuildScreen();
+  void BuildLeavePanel(Node& screen);
+  void Show(bool look, bool move);
+};

@@ -1,0 +1,39 @@
+#include "app/people/pointing/QueltOutlineShell.h"
+
+#include "app/interface/kit/QueltParts.h"
+#include "engine/render/DrawList.h"
+#include "engine/scene/Scene.h"
+
+QueltOutlineShell& QueltOutlineShell::Build(Node& root) {
+  auto paint = [](const char* without, int queue) {
+    Own<Material> made = Material::Of("QUELT/EditOutline");
+    made->SetPass(without, false);
+    made->SetQueue(queue);
+    return made;
+  };
+  return Scenes::Active().Add("SelectionOutline").Add<QueltOutlineShell>([&](QueltOutlineShell& shell) {
+    shell.root_ = root;
+    shell.mask_ = paint("Outline", 3099);
+    shell.line_ = paint("Mask", 3100);
+  });
+}
+
+void QueltOutlineShell::Paint(const Color& colour) {
+  line_->SetColor(colour);
+  line_->Set("_OutlinePixels", pixels);
+}
+
+void QueltOutlineShell::OnEnable() { DrawList::collecting().Listen(this, &QueltOutlineShell::Draw); }
+void QueltOutlineShell::OnDisable() { DrawList::collecting().Stop(this, &QueltOutlineShell::Draw); }
+
+void QueltOutlineShell::Draw(DrawList& list) {
+  if (!list.sight().camera || !root_) return;  // mirrors don't show it
+  for (Renderer* renderer : Quelt::UI::QueltParts::Renderers(root_.Get())) {
+    if (!renderer->ActiveAndEnabled() || !(list.sight().layers >> (renderer->node().layer & 31) & 1)) continue;
+    for (const auto& paint : {mask_, line_}) {
+      list.Paint(paint.Get());
+      renderer->List(list);
+    }
+  }
+  list.Paint(nullptr);
+}

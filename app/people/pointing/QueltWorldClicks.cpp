@@ -1,0 +1,39 @@
+#include "app/people/pointing/QueltWorldClicks.h"
+
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/pointing/QueltSightGpu.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+
+namespace {
+
+PerRun<std::vector<bool (*)()>> covers;
+
+Node* ClickableAbove(Node* node) {
+  for (; node; node = node->parent()) {
+    for (const Own<Component>& component : node->components()) {
+      auto* clickable = component->ActiveAndEnabled() ? As<WorldClickable>(*component) : nullptr;
+      if (clickable && clickable->ClickWouldOpen()) return node;
+    }
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+bool QueltWorldClicks::Blocked() {
+  return std::ranges::any_of(*covers, [](auto covered) { return covered(); });
+}
+
+void QueltWorldClicks::BlockedBy(bool (*covered)()) { covers->push_back(covered); }
+
+bool QueltWorldClicks::WouldCount(Vector2 pixel) {
+  Camera* camera = QueltViewer::Camera();
+  Physics::Hit hit;
+  if (!camera || QueltPointerMode::IsEditing() || Blocked() ||
+      !Physics::Cast(camera->Through(pixel), hit, Reach, {Physics::Look::Usual}))
+    return false;
+  Node* thing = ClickableAbove(&hit.collider->node());
+  return thing && QueltSightGpu::FrontAtLatest(thing, pixel);
+}

@@ -1,0 +1,197 @@
+#include "app/room/MainSceneUI.h"
+
+#include "app/backend/session/QueltModeName.h"
+#include "app/backend/session/SceneData.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/people/arriving/SpawnManager.h"
+#include "app/people/moving/CameraManager.h"
+#include "app/people/moving/PCPlayerUiManager.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/voice/PhotonRecorderManager.h"
+#include "app/room/InteractionsManager.h"
+#include "app/room/LeftMenuManager.h"
+#include "app/room/QueltReactionWheel.h"
+#include "app/space/pictures/ViewImageOnClickManager.h"
+#include "base/Text.h"
+#include "content/motions/BodyPlans.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float Side = 22, Top = 28, BarHeight = 56;
+constexpr char32_t EyeGlyph = 0xE8F4;
+constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
+
+// Grows with the voice behind the button of the microphone.
+struct VoiceMark final : Component {
+  float shown = 0;
+  void OnFrame() override {
+    PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get();
+    float level = recorder ? recorder->VoiceLevel() : 0;
+    shown = std::max(level, shown - 3 * Clock::RealDelta());
+    node().SetLocalScale(One * Lerp(0.55f, 1.15f, shown));
+  }
+};
+
+void AddVoiceMark(QueltButton& button) {
+  constexpr float Size = 40;
+  Image& disc = Factory::Rect(button.node(), "Level").node().Add<Image>();
+  disc.SetSprite(QueltSprites::Circle(Numbers::RoundToInt(Size)));
+  disc.pointerTarget = false;
+  disc.node().Add<QueltThemedImage>([](QueltThemedImage& themed) {
+    themed.role = ColorRole::Accent;
+    themed.opacity = 0.3f;
+  });
+  disc.box().SetSize({Size, Size});
+  disc.node().Need<LayoutSize>().SetIgnored(true);
+  disc.node().Add<VoiceMark>();
+  disc.node().SetIndex(0);
+}
+
+}  // namespace
+
+void MainSceneUI::Build(Node& root) {
+  root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  root.Add<PointerTester>();
+  MainSceneUI& screen = root.Add<MainSceneUI>();
+  Image& bar = Factory::Panel(root, "UpperMenu", ColorRole::Surface, 16);
+  bar.node().Get<QueltThemedImage>()->opacity = 0.92f;
+  bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Side, -Top}).SetSize({300, BarHeight});
+  Factory::Outline(bar.node(), "Edge", ColorRole::Border, 16).node().Need<LayoutSize>().SetIgnored(true);
+  Factory::Row(bar.node(), 6, {8, 18, 6, 6});
+  bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  screen.upperMenu = bar.node().Add<Group>();
+  auto button = [&](std::string name, char32_t glyph, std::string_view tip,
+                    void (MainSceneUI::*press)()) -> QueltButton& {
+    QueltButton& made = Factory::IconButton(bar.node(), std::move(name), glyph, tip);
+    made.clicked.Listen(&screen, press);
+    return made;
+  };
+  button("Home", HomeGlyph, "scene.home.tip", &MainSceneUI::OnClickLeaveRoom);
+  button("Place", PlaceGlyph, "scene.place.tip", &MainSceneUI::OnClickResetPosition);
+  QueltButton& speaks = button("MicMute", MicrophoneGlyph, "scene.micOff.tip", &MainSceneUI::OnClickMicrophone);
+  speaks.SetSelected(true);
+  AddVoiceMark(speaks);
+  screen.micMute = speaks.node();
+  screen.micUnmute = button("MicUnmute", SilentGlyph, "scene.micOn.tip", &MainSceneUI::OnClickMicrophone).node();
+  Factory::Size(Factory::Divider(bar.node(), "Divider", true).node(), 1, 28);
+  Node& names = Factory::Rect(bar.node(), "Names");
+  Factory::Column(names, 0, {8, 0, 0, 0}, Align::MiddleLeft);
+  Label& scene = Factory::Text(names, "Scene", TextRole::BodyStrong);
+  scene.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  names.Need<LayoutSize>();
+  screen.sceneName = scene;
+  screen.modeName = Factory::Text(names, "Mode", TextRole::Caption);
+
+  screen.leftMenu = LeftMenuManager::Build(root).node();
+  Factory::IconButton(*screen.leftMenu, "SwitchCamera", EyeGlyph, "scene.view.tip")
+      .clicked.Listen(&screen, &MainSceneUI::onClickSwitchCamera);
+  InteractionSaver& reactions = root.Add<InteractionSaver>([](InteractionSaver& saver) {
+    saver.SavedAnimationList = {{BodyPlans::Wave, "Wave", "waving_hand"},
+                                {BodyPlans::Clap, "Clap", "celebration"},
+                                {BodyPlans::ThumbsUp, "Thumbs up", "thumb_up"},
+                                {BodyPlans::Think, "Think", "psychology"}};
+  });
+  QueltReactionWheel& wheel = QueltReactionWheel::Build(root, reactions.SavedAnimationList);
+  wheel.node().Need<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition(
+      {Side + BarHeight + 12, -Top - BarHeight - 16});
+  screen.reactions = wheel.node();
+  ViewImageOnClickManager::Make(root);
+}
+
+void MainSceneUI::OnCreate() {
+  if (!Instance.Get()) Instance = this;
+}
+
+void MainSceneUI::OnStart() {
+  micMute->SetActive(false);
+  micUnmute->SetActive(false);
+  if (PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get()) {
+    recorder->changed.Listen(this, &MainSceneUI::changeMicStatus);
+    changeMicStatus();
+  }
+  SceneData* chosen = SceneData::instance.Get();
+  if (!chosen) return;
+  std::string name = chosen->sceneName.empty() ? chosen->tpName : chosen->sceneName;
+  sceneName->SetText(Text::Length(name) > 40 ? Text::Cut(name, 39) + "…" : name);
+  modeName->SetText(QueltModeName::Describe(chosen->modeName));
+  modeName->node().SetActive(!modeName->text().empty());
+}
+
+void MainSceneUI::enableAllUI(bool show, bool controlMovement, bool controlRotation) {
+  upperMenu->node().SetActive(show);
+  leftMenu->SetActive(show);
+  if (InteractionsManager* mine = InteractionsManager::Mine()) mine->clearInteractions();
+  PlayerMovement* player = PlayerMovement::Instance();
+  if (player && controlMovement) player->canMove = show;
+  if (player && controlRotation) player->canRotate = show;
+  PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get();
+  if (controls && controlMovement && controlRotation) controls->enableAllAnalogs(show);
+}
+
+void MainSceneUI::enableRotation() {
+  if (PlayerMovement* player = PlayerMovement::Instance()) player->canRotate = true;
+}
+
+void MainSceneUI::OnClickResetPosition() {
+  SpawnManager* spawner = SpawnManager::Instance.Get();
+  PlayerMovement* player = PlayerMovement::Instance();
+  if (spawner && player) player->changeMyPosition(spawner->spawnPosition.position);
+}
+
+void MainSceneUI::onClickSwitchCamera() {
+  if (CameraManager* cameras = CameraManager::Instance.Get()) cameras->switchCamera();
+}
+
+// ---- the microphone
+
+void MainSceneUI::OnClickMicrophone() {
+  if (PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get()) recorder->SwitchSoundStatus();
+}
+
+void MainSceneUI::changeMicStatus() {
+  PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get();
+  bool on = recorder && recorder->GetVoiceStatus();
+  micMute->SetActive(on);
+  micUnmute->SetActive(recorder && !on);
+}
+
+// ---- leaving
+
+void MainSceneUI::AskLeave() {
+  PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get();
+  if (controls && controls->leaveUI) return controls->showLeaveUI();  // a phone has a panel for thumbs
+  enableUpperMenu(false);
+  QueltMoveLock::Hold(this);  // nobody walks on behind the question
+  QueltPopup::Ask(QueltLoc::Get("scene.leaveRoom.title"), QueltLoc::Get("scene.leaveRoom.body"),
+                  QueltLoc::Get("scene.leaveRoom.confirm"), QueltLoc::Get("common.stay"),
+                  {this, &MainSceneUI::LeaveRoom}, {this, &MainSceneUI::CancelLeaveRoom});
+  question_ = Run(WatchQuestion());
+}
+
+// Something more urgent may take its place: then nobody answers it.
+Routine MainSceneUI::WatchQuestion() {
+  while (QueltPopup::IsOpen()) co_await NextFrame();
+  CancelLeaveRoom();
+}
+
+void MainSceneUI::CancelLeaveRoom() {
+  QueltMoveLock::Drop(this);
+  enableUpperMenu(true);
+}
+
+void MainSceneUI::LeaveRoom() {
+  if (question_) question_->Stop();
+  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->LeaveRoomAndLoadHomeScene();
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "base/Only.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/graphics/Label.h"
+
+// The interface of a room: where one is, and the way out.
+class MainSceneUI final : public Component {
+ public:
+  static inline Only<MainSceneUI> Instance;
+  static void Build(Node& root);
+
+  Ref<Group> upperMenu;
+  Ref<Node> leftMenu, reactions;
+  Ref<Node> micMute, micUnmute;  // shown while the microphone is on, and while it is off
+  Ref<Label> sceneName, modeName;
+
+  // Features that need the whole screen hide the rest, and may hold the person still meanwhile.
+  void enableAllUI(bool show, bool controlMovement, bool controlRotation);
+  void enableUpperMenu(bool usable) { upperMenu->SetInteractable(usable); }
+  void enableRotation();
+  void OnClickLeaveRoom() { AskLeave(); }
+  void AskLeave();
+  void LeaveRoom();
+  void CancelLeaveRoom();
+  void OnClickResetPosition();
+  void onClickSwitchCamera();
+  void OnClickMicrophone();
+  void changeMicStatus();
+
+  void OnCreate() override;
+  void OnStart() override;
+
+ private:
+  Routine WatchQuestion();
+  Ref<RunningRoutine> question_;
+};

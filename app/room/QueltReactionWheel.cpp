@@ -1,0 +1,153 @@
+#include "app/room/QueltReactionWheel.h"
+
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/widgets/QueltButton.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr size_t Offered = 4;
+constexpr char32_t CloseGlyph = 0xE5CD;
+
+InteractionsManager* ManagerOf(const Component& part) {
+  auto* above = part.node().Above<InteractionsManager>();
+  return above ? above : InteractionsManager::Mine();
+}
+
+struct Closer final : Component {
+  void Close() {
+    if (InteractionsManager* manager = ManagerOf(*this)) manager->CloseWheel();
+  }
+};
+
+QueltButton& AddRound(Node& wheel, std::string name, float size) {
+  Box& box = Factory::Rect(wheel, std::move(name));
+  Image& disc = box.node().Add<Image>();
+  disc.SetSprite(QueltSprites::Circle(Numbers::RoundToInt(size)));
+  return box.node().Add<QueltButton>([&](QueltButton& button) {
+    button.target = disc;
+    button.background = disc;
+    button.variant = ButtonVariant::Icon;
+    button.hoverScale = 0;
+  });
+}
+
+void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) {
+  QueltButton& button = AddRound(wheel, reaction.animName, size);
+  Node& node = button.node();
+  Node& ring = Factory::Rect(node, "Ring");
+  Factory::Stretch(ring.Need<Box>());
+  Image& line = ring.Add<Image>([](Image& made) { made.pointerTarget = false; });
+  line.SetSprite(QueltSprites::RoundedOutline(Numbers::RoundToInt(size / 2), 2))
+      .SetMode(Image::Mode::Sliced)
+      .SetFillsCenter(false);
+  ring.Add<QueltThemedImage>([](QueltThemedImage& themed) { themed.role = ColorRole::Accent; });
+
+  Image& picture = QueltIconSprites::Make(node, "Picture", reaction.animImage, size * 0.4f, {1, 1, 1, 1});
+  picture.pointerTarget = false;
+  picture.box().SetAnchoredPosition({0, size * 0.11f});
+  button.iconImage = picture;
+  std::string key = "reaction." + std::to_string(reaction.animID);
+  bool known = QueltLoc::Exists(key);
+  Label& name = Factory::Text(node, "Name", TextRole::Caption, known ? key : "", known ? "" : reaction.animName,
+                              Align::MiddleCenter);
+  name.SetWrap(false);
+  name.box().SetSize({size, 18}).SetAnchoredPosition({0, size * -0.25f});
+  node.Need<QueltTooltipTarget>().key = "reaction.play.tip";
+  node.Add<QueltReactionSpoke>([&](QueltReactionSpoke& spoke) { spoke.ring = ring; });
+  InteractionElement& element = node.Add<InteractionElement>();
+  element.animID = reaction.animID;
+  button.clicked.Listen(&element, &InteractionElement::onClick);
+  button.Restyle();
+}
+
+}  // namespace
+
+// ---- the wheel
+
+QueltReactionWheel& QueltReactionWheel::Build(Node& parent, const std::vector<InteractionAnimation>& reactions) {
+  Node& root = parent.AddHiddenChild("Reactions");
+  root.Add<Box>();
+  QueltReactionWheel& wheel = root.Add<QueltReactionWheel>();
+  wheel.radius = 82;
+  wheel.spoke = 84;
+  wheel.centre = 52;
+  float size = 2 * wheel.radius + wheel.spoke + 16;
+  root.Need<Box>().SetSize({size, size});
+  Node& backdrop = Factory::Rect(root, "Backdrop");
+  backdrop.Need<Box>().SetSize({size, size});
+  backdrop.Add<Image>().SetSprite(QueltSprites::Circle(Numbers::RoundToInt(size)));
+  backdrop.Add<QueltThemedImage>([](QueltThemedImage& themed) {
+    themed.role = ColorRole::Surface;
+    themed.opacity = 0.92f;
+  });
+  for (size_t i = 0; i < std::min(Offered, reactions.size()); ++i) AddReaction(root, reactions[i], wheel.spoke);
+  QueltButton& middle = AddRound(root, wheel.middleName, wheel.centre);
+  Label& cross = Factory::Icon(middle.node(), "Icon", CloseGlyph, 22);
+  Factory::Stretch(cross.box());
+  middle.icon = cross;
+  middle.node().Need<QueltTooltipTarget>().key = "reaction.close.tip";
+  middle.clicked.Listen(&middle.node().Add<Closer>(), &Closer::Close);
+  return wheel;
+}
+
+std::vector<Node*> QueltReactionWheel::Spokes() const {
+  std::vector<Node*> spokes;
+  for (Node* child : node().children()) {
+    if (child->active() && std::ranges::find(notSpokes, child->name) == notSpokes.end()) spokes.push_back(child);
+  }
+  return spokes;
+}
+
+void QueltReactionWheel::OnLateFrame() {
+  if (int count = static_cast<int>(Spokes().size()); count != counted_) Lay();
+}
+
+void QueltReactionWheel::Lay() {
+  auto centered = [](Node& item, Vector2 at, float size) {
+    item.SetLocalScale(One);
+    item.Need<Box>().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(at).SetSize({size, size});
+  };
+  std::vector<Node*> spokes = Spokes();
+  counted_ = static_cast<int>(spokes.size());
+  std::erase_if(spokes, [&](Node* item) {
+    if (item->name != middleName) return false;
+    centered(*item, {}, centre);
+    return true;
+  });
+  for (size_t i = 0; i < spokes.size(); ++i) {
+    float angle = (from - static_cast<float>(i) * 360 / static_cast<float>(spokes.size())) * ToRadians;
+    centered(*spokes[i], Vector2{std::cos(angle), std::sin(angle)} * radius, spoke);
+  }
+}
+
+// ---- its buttons
+
+void QueltReactionSpoke::OnEnable() {
+  if (!rest_) rest_ = node().localScale();
+  if (ring) ring->SetActive(false);
+}
+
+void QueltReactionSpoke::OnDisable() {
+  if (rest_) node().SetLocalScale(*rest_);
+}
+
+void QueltReactionSpoke::OnPointerEnter(PointerEvent&) {
+  if (ring) ring->SetActive(true);
+  QueltMotion::ScaleTo(&node(), rest_->x * hoverScale, QueltMotion::Fast());
+}
+
+void QueltReactionSpoke::OnPointerExit(PointerEvent&) {
+  if (ring) ring->SetActive(false);
+  QueltMotion::ScaleTo(&node(), rest_->x, QueltMotion::Fast());
+}
+
+void InteractionElement::onClick() {
+  if (InteractionsManager* manager = ManagerOf(*this)) manager->PlayReaction(animID);
+}

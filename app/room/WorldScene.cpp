@@ -1,0 +1,62 @@
+#include "app/room/WorldScene.h"
+
+#include "app/home/entering/QueltInitScreenSkin.h"
+#include "app/making/toolbox/ToolsGenerator.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/people/arriving/SpawnManager.h"
+#include "app/people/arriving/Strollers.h"
+#include "app/people/voice/PhotonRecorderManager.h"
+#include "app/room/MainSceneUI.h"
+#include "app/space/elements/SceneMaker.h"
+#include "app/space/surroundings/OpenGround.h"
+#include "app/space/surroundings/Surroundings.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+// Brings in the person who plays on this device, once there is ground under their feet.
+class Arrival final : public Component {
+ public:
+  void OnStart() override { Run(Come()); }
+
+ private:
+  Routine Come() {
+    const SceneMaker::Awaited awaited(&SceneMaker::PendingPlayers);
+    Ref<SceneMaker> maker = SceneMaker::Instance.Get();
+    while (!Surroundings::Here.Get() && maker && maker->ExpectsSurroundings()) co_await NextFrame();
+    Surroundings* ground = Surroundings::Here.Get();
+    std::vector<FurnishedSpace::Place> places = ground ? ground->Arrivals() : std::vector<FurnishedSpace::Place>();
+    if (places.empty()) places.emplace_back();
+    node().Add<SpawnManager>([&](SpawnManager& spawner) {
+      for (const FurnishedSpace::Place& place : places)
+        spawner.spawnPositions.push_back({place.position + Up * 0.05f, place.heading});
+    });
+    if (Strollers::Wanted > 0)
+      node().Add<Strollers>(
+          [&](Strollers& guests) { guests.walks = ground ? ground->Walks() : FurnishedSpace::Walks(); });
+    co_await NextFrame();  // by then the spawner counts by itself
+  }
+};
+
+}  // namespace
+
+void BuildWorldScene(Scene& scene) { BuildReadyMadeSpace(scene, ""); }
+
+void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
+  scene.Add("VirtualWorldManager").Add<VirtualWorldManager>();
+  scene.Add("BundleSpawner").Add<BundleSpawner>();
+  Node& elements = scene.Add("AllObjects");
+  scene.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& maker) {
+    maker.AllObjectsParent = elements;
+    maker.BuildParents();
+  });
+  scene.Add("LoadingCover").Add<QueltInitScreenSkin>();
+  scene.Add("Toolbox").Add<ToolsGenerator>();
+  scene.Add("OpenGround").Add<OpenGround>();
+  if (!own.empty()) scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.identifier = own; });
+  scene.Add("Arrival").Add<Arrival>();
+  scene.Add("Voice").Add<PhotonRecorderManager>();
+  MainSceneUI::Build(scene.Add("MainSceneUI"));
+}

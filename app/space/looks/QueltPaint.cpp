@@ -1,0 +1,95 @@
+#include "app/space/looks/QueltPaint.h"
+
+#include "app/space/elements/ElementParts.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "base/PerRun.h"
+#include "engine/interface/graphics/SpriteRenderer.h"
+
+namespace {
+
+const PropertyId Gloss("_Smoothness"), Metal("_Metallic"), Reflect("_QueltReflect");
+
+// What a material that knows no shine is replaced by. Elements with the same one share it, as long as anybody wears it.
+Own<Material> StandInFor(Material& own) {
+  struct Pair {
+    Ref<Material> own, standIn;
+  };
+  static PerRun<std::vector<Pair>> known;
+  std::erase_if(known.Get(), [](const Pair& pair) { return !pair.own || !pair.standIn; });
+  for (const Pair& pair : known.Get()) {
+    if (pair.own == &own) return Own<Material>(*pair.standIn);
+  }
+  auto made = Make<Material>(Shader::Lit(), own.name + " (surface)");
+  made->SetColor(own.color());
+  if (Texture* picture = own.picture()) made->SetPicture(Own<Texture>(picture));
+  known->push_back({own, made});
+  return made;
+}
+
+}  // namespace
+
+void QueltPaint::Apply(Node& element, const QueltElementProps& props) {
+  bool wanted = props.painted || props.surfaced;
+  if (!wanted) {
+    if (auto* paint = element.Get<QueltPaint>()) paint->Clear();
+    return;
+  }
+  Coat coat{props.painted, props.surfaced, props.painted ? props.Paint() : Color{}};
+  if (props.surfaced)
+    coat.gloss = Clamp01(props.gloss), coat.metal = Clamp01(props.metal), coat.reflect = Clamp01(props.reflect);
+  element.Need<QueltPaint>().Wear(coat);
+}
+
+void QueltPaint::Wear(const Coat& coat) {
+  bool fresh = Changed();
+  if (fresh) Collect();
+  if (!fresh && coat == coat_) return;
+  coat_ = coat;
+  for (Slot& slot : slots_) Paint(slot);
+}
+
+void QueltPaint::Clear() {
+  for (const Slot& slot : slots_) {
+    if (!slot.renderer) continue;
+    if (slot.renderer->material(slot.part) == slot.worn.Get())
+      slot.renderer->SetMaterial(slot.own, static_cast<size_t>(slot.part));
+    slot.renderer->SetOverrides({}, slot.part);
+  }
+  slots_.clear();
+  treeSize_ = 0;
+}
+
+bool QueltPaint::Changed() const {
+  return treeSize_ != node().TreeSize() || std::ranges::any_of(slots_, [](const Slot& slot) {
+           return !slot.renderer || slot.renderer->material(slot.part) != slot.worn.Get();
+         });
+}
+
+void QueltPaint::Collect() {
+  Clear();
+  treeSize_ = node().TreeSize();
+  for (Renderer* renderer : node().AllBelow<Renderer>()) {
+    if (As<SpriteRenderer>(*renderer) || !ElementParts::Holds(node(), *renderer) ||
+        renderer->node().Get<QueltTraitsExempt>())
+      continue;
+    for (int part = 0; part < static_cast<int>(renderer->materials.size()); ++part) {
+      const Own<Material>& own = renderer->materials[static_cast<size_t>(part)];
+      if (own) slots_.push_back({*renderer, part, own, own});
+    }
+  }
+}
+
+void QueltPaint::Paint(Slot& slot) const {
+  bool shines = slot.own->Has(Gloss) || slot.own->Has(Metal);
+  slot.worn = coat_.surfaced && !shines ? StandInFor(*slot.own) : slot.own;
+  slot.renderer->SetMaterial(slot.worn, static_cast<size_t>(slot.part));
+  Overrides values;
+  if (const Shader::Property* main = slot.worn->shader().MainColor(); main && coat_.painted) {
+    Color colour = coat_.colour;
+    colour.a = slot.worn->color().a;
+    values.Set(main->id, colour);
+  }
+  if (coat_.surfaced)
+    values.Set(Gloss, coat_.gloss), values.Set(Metal, coat_.metal), values.Set(Reflect, coat_.reflect);
+  slot.renderer->SetOverrides(values, slot.part);
+}

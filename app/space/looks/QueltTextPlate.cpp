@@ -1,0 +1,60 @@
+#include "app/space/looks/QueltTextPlate.h"
+
+#include "app/space/elements/ElementParts.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltElementProps.h"
+
+namespace {
+constexpr float Behind = 0.004f;  // metres
+}
+
+void QueltTextPlate::Apply(Node& element, const QueltElementProps& props, ElementText* words) {
+  bool wanted = props.plate && !props.spawnpoint && words;
+  if (!wanted && !element.Get<QueltTextPlate>()) return;
+  auto& plate = element.Need<QueltTextPlate>();
+  plate.words_ = wanted ? words : nullptr;
+  plate.look_ = {props.PlateTint(),
+                 Clamp01(props.plateRound),
+                 std::clamp(props.platePad, 0.0f, 2.0f),
+                 props.plateFits,
+                 {std::clamp(props.plateWidth, 0.02f, 50.0f), std::clamp(props.plateHeight, 0.02f, 50.0f)},
+                 {}};
+  plate.Fit();
+}
+
+void QueltTextPlate::Fit() {
+  Look look = look_;
+  bool shown = words_ && words_->Visible();
+  if (shown) {
+    look.scale = words_->node().worldScale();
+    if (look.fits) {
+      Vector2 words = words_->Size();
+      shown = words.x > 0 && words.y > 0;
+      look.size = words + Vector2{2 * look.pad, 2 * look.pad};
+    }
+  }
+  if (shown && !plate_) Build();
+  if (plate_) plate_->node().SetActive(shown);
+  if (!shown || look == shown_) return;
+  shown_ = look;
+  auto share = [](float length, float scale) { return length / std::max(std::abs(scale), 0.0001f); };
+  plate_->node().SetLocalPose({0, 0, share(Behind, look.scale.z)}, {},
+                              {share(look.size.x, look.scale.x), share(look.size.y, look.scale.y), 1});
+  Material& material = *plate_->material();
+  material.SetColor(look.colour);
+  material.Set("_Size", Vector4{look.size.x, look.size.y, 0, 0});
+  material.Set("_Radius", std::min(look.size.x, look.size.y) * look.round / 2);
+}
+
+void QueltTextPlate::Build() {
+  Own<Material> material = Material::Of("QUELT/TextPlate");
+  Node& node = words_->node().AddChild("TextBackground");
+  node.Add<QueltTraitsExempt>();
+  plate_ = node.Add<MeshRenderer>([&](MeshRenderer& plate) {
+    plate.SetMesh(Mesh::Quad());
+    plate.SetMaterial(material);
+    plate.shadows = Shadows::Off;
+    plate.receivesShadows = false;
+  });
+  shown_ = {};
+}

@@ -1,0 +1,53 @@
+// Who hears it when an element's film or sound starts, stops or moves.
+#include "app/network/Multiplayer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
+
+void RuntimeMadeObject::TellMedia(std::string_view call, RoomValue value, Hearers hearers) {
+  if (!pv) return;
+  auto* media = node().Get<QueltElementTraits>();
+  std::string_view audience = media ? std::string_view(media->Props.audience) : "room";
+  RoomClient& client = Multiplayer::Client();
+  RoomView& view = pv->view();
+  if (!view.id() || !client.room() || (audience == "me" && hearers != Hearers::Room)) {
+    view.calls.Run(call, {value}, {&client.me(), static_cast<uint64_t>(client.Seconds() * 1000), &view});
+    return;
+  }
+  if (audience == "later") return pv->Keep(call, value);
+  view.ForgetCalls(call);  // it may have been for them before
+  view.Call(CallTo::Everyone, call, value);
+}
+
+void RuntimeMadeObject::TellPlaying(bool playing, Hearers hearers) {
+  auto* media = node().Get<QueltElementTraits>();
+  bool others = Multiplayer::InRoom() && media && (hearers == Hearers::Room || media->Props.audience != "me");
+  std::optional<double> pausedAt = others && !playing ? media->TryPlace() : std::nullopt;
+  // Who comes later counts from the last place that the room heard of.
+  if (others && playing && media->BeginsAnew()) TellMedia("RPC_Set_Media_Time", 0.0f, hearers);
+  TellMedia("RPC_Set_Media_Playing", playing, hearers);
+  // Each device was a little further or less far.
+  if (pausedAt) TellMedia("RPC_Set_Media_Time", static_cast<float>(*pausedAt), hearers);
+}
+
+void RuntimeMadeObject::SetMediaPlaying(bool playing) { TellPlaying(playing, Hearers::AsItsPropertiesSay); }
+void RuntimeMadeObject::SetMediaTime(float seconds) {
+  TellMedia("RPC_Set_Media_Time", seconds, Hearers::AsItsPropertiesSay);
+}
+void RuntimeMadeObject::SetMediaPlayingForRoom(bool playing) { TellPlaying(playing, Hearers::Room); }
+void RuntimeMadeObject::SetMediaTimeForRoom(float seconds) { TellMedia("RPC_Set_Media_Time", seconds, Hearers::Room); }
+
+// What the room knows of its media comes before the record that says which they are.
+void RuntimeMadeObject::RPC_Set_Media_Playing(bool playing, const SentBy& by) {
+  if (awaitingRecord)
+    return HeardEarly({this, [this, playing, at = by.at] { RPC_Set_Media_Playing(playing, {.at = at}); }});
+  auto* media = node().Get<QueltElementTraits>();
+  if (!media) return;
+  media->Run(playing);
+  if (playing) media->CatchUp(by.seconds());
+}
+
+void RuntimeMadeObject::RPC_Set_Media_Time(float seconds, const SentBy& by) {
+  if (awaitingRecord)
+    return HeardEarly({this, [this, seconds, at = by.at] { RPC_Set_Media_Time(seconds, {.at = at}); }});
+  if (auto* media = node().Get<QueltElementTraits>()) media->Anchor(seconds, by.seconds());
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/film/FilmPlayer.h"
+#include "engine/render/Renderer.h"
+
+// Shows the film of its node in the space. However the film is shaped, its longer side keeps the same length.
+class FilmScreen final : public Component {
+ public:
+  static constexpr float Length = 2, Gap = 0.13f;  // metres
+  Ref<Node> below;                                 // stays under its lower edge
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  void Fit(float width, float height);
+  Ref<FilmPlayer> film_;
+  Ref<MeshRenderer> picture_;
+};

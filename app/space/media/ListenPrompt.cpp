@@ -1,0 +1,44 @@
+#include "app/space/media/ListenPrompt.h"
+
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/space/elements/QueltUsable.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
+
+void ListenPrompt::Keep(RuntimeMadeObject& element, const ElementMedia& media, bool wanted) {
+  auto* prompt = element.node().Get<ListenPrompt>();
+  if (wanted && !prompt)
+    element.node().Add<ListenPrompt>();
+  else if (!wanted && prompt)
+    DestroyNow(*prompt);
+  else if (prompt && prompt->use_)
+    prompt->use_->distance = std::max(media.Props.reach, 1.0f), prompt->Say(media.Running());
+}
+
+void ListenPrompt::OnStart() {
+  use_ = node().Add<QueltInteractable>([this](QueltInteractable& made) {
+    made.height = 0.3f;
+    made.target = node();
+    made.targetArea = {
+        this, [this](Bounds& area) { area = {node().position() - One * 0.1f, node().position() + One * 0.1f}; }};
+    made.available = {this, [this](bool& may) {
+                        may = !QueltPointerMode::IsEditing() &&
+                              QueltUsable::Allowed(node().Get<RuntimeMadeObject>()->objectApiID);
+                      }};
+    made.Interacted.Listen(this, &ListenPrompt::Toggle);
+  });
+  use_->SetPrompt("look.clickPlay.play", "play_arrow");
+}
+
+void ListenPrompt::OnDestroy() {
+  if (use_) Destroy(*use_);
+}
+
+void ListenPrompt::Say(bool running) {
+  if (std::exchange(saysPause_, running) == running) return;
+  use_->SetPrompt(running ? "look.clickPlay.pause" : "look.clickPlay.play", running ? "pause" : "play_arrow");
+}
+
+void ListenPrompt::Toggle() {
+  node().Get<RuntimeMadeObject>()->SetMediaPlaying(!node().Get<QueltElementTraits>()->Running());
+}

@@ -1,0 +1,69 @@
+#include "app/space/media/MediaTemplates.h"
+
+#include "app/interface/kit/QueltSprites.h"
+#include "app/people/players/NameRotationFixer.h"
+#include "app/space/media/AudioAndVideoPlayer.h"
+#include "app/space/media/FilmScreen.h"
+#include "app/space/media/QueltPdfBoard.h"
+#include "app/space/media/VideoSynchronizer.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/controls/Control.h"
+#include "engine/interface/graphics/Image.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+constexpr float Unit = 0.002f, ButtonSize = 64;  // metres; units
+
+void AddButton(Node& row, std::string name) {
+  Node& node = row.AddChild(std::move(name));
+  node.Need<Box>().SetSize({ButtonSize, ButtonSize});
+  Image& disc = node.Add<Image>();
+  disc.SetSprite(QueltSprites::Circle(static_cast<int>(ButtonSize)));
+  node.Add<Button>([&](Button& button) { button.target = disc; });
+}
+
+// Buttons to listen and to stop, on a plate of their own that takes clicks and rays.
+Node& AddButtons(Node& root) {
+  Node& plate = root.AddChild("Controls");
+  plate.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
+  plate.Need<Box>().SetSize({3 * ButtonSize, 2 * ButtonSize});
+  plate.SetLocalScale(One * Unit);
+  for (HitTester* tester :
+       {static_cast<HitTester*>(&plate.Add<PointerTester>()), static_cast<HitTester*>(&plate.Add<RayTester>())}) {
+    tester->fromBehind = true;
+  }
+  AddButton(plate, "Listen");
+  AddButton(plate, "Stop");
+  return plate;
+}
+
+}  // namespace
+
+void MediaTemplates::BuildFilm(Node& root) {
+  Node& controls = AddButtons(root);
+  Node& screen = root.AddChild("Screen");
+  SoundSource& voice = screen.Add<SoundSource>();
+  screen.Add<FilmPlayer>([&](FilmPlayer& film) { film.sound = FilmPlayer::Sound::Source, film.source = voice; });
+  screen.Add<FilmScreen>([&](FilmScreen& made) { made.below = controls; });
+  root.Add<AudioAndVideoPlayer>();
+  root.Add<VideoSynchronizer>();
+}
+
+void MediaTemplates::BuildSound(Node& root) {
+  root.Add<SoundSource>();
+  AddButtons(root);
+  root.Add<NameRotationFixer>();
+  root.Add<AudioAndVideoPlayer>();
+}
+
+void MediaTemplates::BuildDocument(Node& root) {
+  constexpr int Width = 21, Height = 30;
+  constexpr float PerMetre = 25;  // pixels
+  Pixels blank(Width, Height);
+  std::ranges::fill(blank.rgba, 255);
+  root.AddChild("Page").Add<SpriteRenderer>().SetSprite(Make<Sprite>(Make<Texture>(blank), SpriteBorders{}, PerMetre));
+  root.Add<ViewImageOnClick>();
+  root.Add<QueltPdfBoard>();
+}

@@ -1,0 +1,86 @@
+#include "app/space/media/QueltElementTraits.h"
+
+#include "app/people/players/NameRotationFixer.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/looks/QueltPaint.h"
+#include "app/space/looks/QueltTextPlate.h"
+#include "app/space/physics/QueltHull.h"
+#include "app/space/pictures/ViewImageOnClick.h"
+#include "base/Random.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Light.h"
+#include "engine/scene/Clock.h"
+
+void QueltElementTraits::Apply(Node& element, std::string_view properties) {
+  element.Need<QueltElementTraits>().Adopt(QueltElementProps::Read(properties));
+}
+
+void QueltElementTraits::Adopt(QueltElementProps props) {
+  Props = std::move(props);
+  Wear();
+}
+
+// Elements take turns.
+void QueltElementTraits::OnCreate() { nextCheck_ = Clock::RealTime() + CheckSeconds * Random::Shared().Unit(); }
+
+void QueltElementTraits::OnLateFrame() {
+  if (Clock::RealTime() < nextCheck_) return;
+  nextCheck_ = Clock::RealTime() + CheckSeconds;
+  Wear();
+}
+
+// Each of these changes only what differs: mostly nothing.
+void QueltElementTraits::Wear() {
+  QueltPaint::Apply(node(), Props);
+  WearWords();
+  WearPicture();
+  WearLamps();
+  WearMedia();
+  WearDetail();
+  WearFacing();
+  QueltHull::Apply(node(), Props);
+}
+
+void QueltElementTraits::WearWords() {
+  const auto& texts = Content().texts;
+  for (const auto& text : texts) {
+    // Where people arrive concerns the makers of a space, not its visitors.
+    text->label->node().SetActive(!Props.spawnpoint);
+    if (Props.size > 0) text->SetSize(Props.size);
+    if (!Props.colour.empty()) text->SetColor(Props.Words());
+  }
+  QueltTextPlate::Apply(node(), Props, texts.empty() ? nullptr : texts[0].Get());
+}
+
+void QueltElementTraits::WearPicture() {
+  const ElementParts& parts = Content();
+  if (!parts.picture) return;
+  if (parts.viewer) parts.viewer->SetReach(Props.grow ? Props.reach : -1);
+  parts.picture->order = std::clamp(Props.drawOrder, -1, 1) * 10;
+  if (!frame_->Wear(*parts.picture, Props)) return;
+  // What was there to be bumped into has another shape now.
+  auto* element = node().Get<RuntimeMadeObject>();
+  if (element && parts.picture->node().Get<Collider>()) element->ChildRec().Forget();
+}
+
+void QueltElementTraits::WearLamps() {
+  for (const auto& light : Content().lamps) {
+    if (Props.lightRange > 0) light->range = Props.lightRange;
+    light->SetEnabled(!Props.lightOff);
+    if (light->kind == Light::Kind::Spot) light->inner = light->angle * (1 - std::clamp(Props.lightSoft, 0.0f, 1.0f));
+  }
+}
+
+void QueltElementTraits::WearDetail() {
+  int tree = Props.fullDetail ? node().TreeSize() : 0;
+  if (std::exchange(*detailed_, tree) == tree) return;
+  for (Renderer* renderer : node().AllBelow<Renderer>()) renderer->forcedLevel = Props.fullDetail ? 0 : -1;
+}
+
+void QueltElementTraits::WearFacing() {
+  auto* turner = node().Get<NameRotationFixer>();
+  if (!turner || turner->enabled() != Props.fixedFacing) return;
+  turner->SetEnabled(!Props.fixedFacing);
+  if (Props.fixedFacing && !node().children().empty()) node().children()[0]->SetLocalRotation({});
+}

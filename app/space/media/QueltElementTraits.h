@@ -1,0 +1,26 @@
+#pragma once
+#include "app/space/looks/PictureFrame.h"
+#include "app/space/media/ElementMedia.h"
+
+// Dresses an element as its properties say: its texts, its lamps, its picture, and what plays in it. Does so again and
+// again, for what an element shows may come later than its properties.
+class QueltElementTraits final : public ElementMedia {
+ public:
+  static constexpr double CheckSeconds = 0.25;
+  static void Apply(Node& element, std::string_view properties);
+  void Adopt(QueltElementProps props);
+  void Wear();
+
+  void OnCreate() override;
+  void OnLateFrame() override;
+
+ private:
+  void WearWords();
+  void WearPicture();
+  void WearLamps();
+  void WearDetail();
+  void WearFacing();
+  Live<PictureFrame> frame_;
+  Live<double> nextCheck_;
+  Live<int> detailed_;  // the size of the tree that is shown in full detail; 0: none is
+};

@@ -1,0 +1,166 @@
+#include "app/space/media/QueltPdfBoard.h"
+
+#include "app/backend/session/UserData.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/NetView.h"
+#include "app/space/media/PdfControls.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::UI;
+
+void QueltPdfBoard::OnCreate() {
+  if (!page) page = Ref<SpriteRenderer>(node().Below<SpriteRenderer>());
+  if (!opener) opener = Ref<ViewImageOnClick>(node().Get<ViewImageOnClick>());
+  if (page) {
+    baseScale_ = page->node().localScale();
+    if (page->mesh()) held_ = std::max(page->mesh()->bounds.size().x, page->mesh()->bounds.size().y);
+  }
+  if (auto* net = node().Get<NetView>()) net->view().calls.Add(PageMessage, this, &QueltPdfBoard::RPC_Pdf_Page);
+}
+
+QueltElementProps QueltPdfBoard::Props() const {
+  auto* traits = node().Get<QueltElementTraits>();
+  return traits ? traits->Props : QueltElementProps();
+}
+
+// ---- which document
+
+void QueltPdfBoard::Show(const TPDocument& record) {
+  int doc = QueltPdfLibrary::DocOf(record);
+  QueltPdfLibrary::Remember(doc, record.pages);
+  if (!heard_) wanted_ = std::max(QueltElementProps::Read(record.properties).page, 1);
+  if (std::exchange(doc_, doc) != doc) pages_.clear(), asked_ = unavailable_ = false;
+  Ask();
+}
+
+void QueltPdfBoard::Ask() {
+  if (doc_ <= 0) return whenFirstDrawn_.empty() ? void() : Failed();
+  if (std::exchange(asked_, true)) return;
+  QueltPdfLibrary::Pages(doc_,
+                         {this, [this, doc = doc_](const QueltPdfLibrary::PageList& pages) { OnPages(doc, pages); }});
+}
+
+void QueltPdfBoard::OnPages(int doc, const QueltPdfLibrary::PageList& pages) {
+  if (doc != doc_) return;
+  if (pages.empty()) return asked_ = false, Failed();  // the next one who needs it asks again
+  pages_ = pages;
+  unavailable_ = false;
+  Draw(std::min(wanted_, Count()));
+}
+
+void QueltPdfBoard::Failed() {
+  unavailable_ = true;
+  Refresh();
+  FirstDrawn();
+}
+
+void QueltPdfBoard::Begin(Action<> done) {
+  if (firstDrawn_) return done();
+  whenFirstDrawn_.push_back(std::move(done));
+  Ask();
+}
+
+void QueltPdfBoard::FirstDrawn() {
+  if (std::exchange(firstDrawn_, true)) return;
+  for (const Action<>& done : std::exchange(whenFirstDrawn_, {})) done();
+}
+
+// ---- turning pages
+
+bool QueltPdfBoard::MayTurn() const {
+  if (Props().turners != "editors") return true;
+  UserData* user = UserData::Instance.Get();
+  return user && (user->isAdmin || user->isCurrentSceneOwner);
+}
+
+bool QueltPdfBoard::Turn(int target) {
+  if (!Ready()) return false;
+  if (!MayTurn()) return QueltToasts::ShowKey("pdf.notAllowed", ToastKind::Warning), false;
+  target = std::clamp(target, 1, Count());
+  if (target == Page()) return true;
+  heard_ = true;
+  Go(target);
+  auto* net = node().Get<NetView>();
+  std::string audience = Props().pagesFor;
+  if (!net || !net->id() || !Multiplayer::InRoom() || audience == "me") return true;
+  net->view().ForgetCalls(PageMessage);
+  net->view().Call(audience == "later" ? CallTo::OthersKept : CallTo::Others, PageMessage,
+                   static_cast<int32_t>(target));
+  return true;
+}
+
+void QueltPdfBoard::RPC_Pdf_Page(int32_t target, const SentBy& by) {
+  if (Props().pagesFor == "me" && by.sender && !by.sender->local) return;
+  heard_ = true;
+  Go(target);
+}
+
+void QueltPdfBoard::Go(int target) {
+  wanted_ = std::max(target, 1);
+  if (Ready()) Draw(std::min(wanted_, Count()));
+  Refresh();
+}
+
+// ---- the page
+
+void QueltPdfBoard::Draw(int number) {
+  if (!page) return;
+  const std::string& url = pages_[static_cast<size_t>(number - 1)].url;
+  QueltPdfLibrary::Picture(
+      url, {this, [this, turn = ++turn_, number](const Own<Sprite>& picture) { OnPicture(turn, number, picture); }});
+}
+
+void QueltPdfBoard::OnPicture(int turn, int number, const Own<Sprite>& picture) {
+  if (turn != turn_) return;  // another page was asked for meanwhile
+  if (picture) Put(picture), drawn_ = number;
+  Refresh();
+  if (IsOpen()) {
+    opener->Grow();
+    ViewImageOnClickManager::Instance->ResetView();
+  }
+  FirstDrawn();
+  for (int beside : {number + 1, number - 1}) {
+    if (beside >= 1 && beside <= Count()) QueltPdfLibrary::Picture(pages_[static_cast<size_t>(beside - 1)].url);
+  }
+}
+
+// Whatever their shape, the longer side of all pages is the same.
+void QueltPdfBoard::Put(const Own<Sprite>& picture) {
+  page->SetSprite(picture);
+  Vector3 size = page->mesh()->bounds.size();
+  float longer = std::max(size.x, size.y);
+  if (std::min(longer, held_) > 1e-4f) page->node().SetLocalScale(baseScale_ * (held_ / longer));
+  auto* solid = page->node().Get<Collider>();
+  if (solid && solid->kind() == Collider::Kind::Box && Props().hull.empty()) {
+    solid->SetBox({}, {size.x, size.y, std::max(solid->size().z, 0.2f)});
+  }
+}
+
+// ---- seen large, and from below
+
+bool QueltPdfBoard::IsOpen() const {
+  return opener && ViewImageOnClick::LastGrown.Get() == opener && ViewImageOnClickManager::IsOpen();
+}
+
+QueltPdfBoard* QueltPdfBoard::Open() {
+  ViewImageOnClick* grown = ViewImageOnClick::LastGrown.Get();
+  QueltPdfBoard* board = grown ? grown->node().Get<QueltPdfBoard>() : nullptr;
+  return board && board->IsOpen() ? board : nullptr;
+}
+
+void QueltPdfBoard::Refresh() {
+  nextLook_ = Clock::RealTime() + 0.25;
+  if (!page || !QueltThemes::Current()) return;
+  bool speaks = unavailable_ || (doc_ > 0 && !Ready()), turns = Count() > 1 && Props().buttons && Props().IsFlat();
+  bool shown = (speaks || turns) && page->enabled();
+  if (shown && !controls_) controls_ = PdfControls::Build(*this);
+  if (controls_) controls_->node().SetActive(shown);
+  if (shown) controls_->Show(*this);
+}
+
+void QueltPdfBoard::OnFrame() {
+  if (Clock::RealTime() >= nextLook_) Refresh();
+}

@@ -1,0 +1,51 @@
+#include "app/space/media/QueltPdfViewerPager.h"
+
+#include "app/space/media/PdfControls.h"
+#include "app/space/media/QueltPdfBoard.h"
+#include "engine/input/Keyboard.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+void QueltPdfViewerPager::Build(Node* footer, const QueltTheme* theme, float scale) {
+  if (!footer || !theme || footer->Get<QueltPdfViewerPager>()) return;
+  Node& row = Factory::Rect(*footer, "Pages");
+  Factory::Row(row, 4 * scale, {}, Align::MiddleCenter);
+  QueltPdfViewerPager& pager = footer->Add<QueltPdfViewerPager>();
+  pager.group = row;
+  auto turns = [&](bool forward) {
+    QueltButton& arrow = PdfControls::Arrow(row, forward, 38 * scale, 20 * scale);
+    arrow.clicked.Listen(&pager, [step = forward ? 1 : -1] {
+      if (QueltPdfBoard* board = QueltPdfBoard::Open()) board->Step(step);
+    });
+    return Ref<QueltButton>(arrow);
+  };
+  pager.back = turns(false);
+  Label& counter = Factory::Text(row, "Counter", TextRole::BodySmall, "", "", Align::MiddleCenter);
+  auto* themed = counter.node().Get<QueltThemedText>();
+  themed->keepAuthoredSize = true;
+  themed->SetColor(ColorRole::TextSecondary);
+  counter.SetSize(theme->typography.bodySmall * scale).SetWrap(false);
+  Factory::Size(counter, 118 * scale);
+  pager.counter = counter;
+  pager.next = turns(true);
+  row.SetActive(false);
+}
+
+void QueltPdfViewerPager::OnFrame() {
+  QueltPdfBoard* board = QueltPdfBoard::Open();
+  bool shown = board && board->Count() > 1;
+  group->SetActive(shown);
+  if (!shown) return;
+  bool turns = board->MayTurn();
+  back->node().SetActive(turns);
+  next->node().SetActive(turns);
+  back->SetInteractable(board->Page() > 1);
+  next->SetInteractable(board->Page() < board->Count());
+  counter->SetText(QueltPdfLibrary::Saying(board->Page(), board->Count()));
+  if (!turns) return;
+  if (Keyboard::WentDown(Key::Right) || Keyboard::WentDown(Key::PageDown))
+    board->Step(1);
+  else if (Keyboard::WentDown(Key::Left) || Keyboard::WentDown(Key::PageUp))
+    board->Step(-1);
+}

@@ -1,0 +1,234 @@
+// Elements that show a model: its file, its import, and what people bump into.
+#include "app/files/downloads/CacheSystem.h"
+#include "app/files/downloads/Link.h"
+#include "app/files/models/GlbScenes.h"
+#include "app/files/models/QueltMeshLods.h"
+#include "app/files/models/QueltPartMerge.h"
+#include "app/files/pictures/MemoryOptimizer.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltFetchNotice.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/space/elements/QueltSpawnPlaceholder.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SceneMaker.h"
+#include "app/space/physics/ElementPhysics.h"
+#include "app/space/physics/PartColliders.h"
+#include "app/space/physics/QueltHull.h"
+#include "app/space/physics/QueltModelColliders.h"
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/Workers.h"
+#include "engine/files/Photo.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+using namespace QUELT::GlbTools;
+
+namespace {
+
+SceneMaker* Maker() { return SceneMaker::Instance.Get(); }
+
+// While a desktop still hides the world, nobody sees frames that take long.
+bool ImportsFlatOut() { return Maker() && !Maker()->IsSceneFullyLoaded && DeviceManager::IsDesktop(); }
+
+constexpr size_t PartsATurn = 500;  // that get their colliders in one frame
+
+// Files that could not be shown, and why: none is read twice.
+PerRun<std::map<std::string, std::string>> broken;
+
+constexpr int FetchesAgain = 5;
+
+}  // namespace
+
+// ---- its file
+
+void RuntimeMadeObject::StartContent(std::vector<std::string> links) {
+  CacheSystem* files = CacheSystem::Instance.Get();
+  if (spawnedLink.empty() || !files) return;
+  if (files->doesModelExist(spawnedLink)) {
+    SpawnedObject* same = Maker() ? Maker()->findObjectByLink(spawnedLink) : nullptr;
+    if (!same || !same->model) return AddToObjectSpawnQueue();
+    Maker()->NoteDirectSpawn(*this);
+    return CreateObject();
+  }
+  if (!PersistentLoadingCamera::CoverUp()) {
+    QueltSpawnPlaceholder::Show(node());
+    QueltFetchNotice::Begin(node().id(), myName.empty() ? node().name : myName);
+  }
+  std::erase(links, "");
+  files->DownloadObject({.links = std::move(links),
+                         .callback = {this, &RuntimeMadeObject::AddToObjectSpawnQueue},
+                         .callbackfail = {this, &RuntimeMadeObject::OnFailedToDownloadObject},
+                         .bytes = {this, [this](int64_t landed, int64_t worth) {
+                                     QueltFetchNotice::Report(node().id(), landed, worth);
+                                   }}});
+}
+
+void RuntimeMadeObject::OnFailedToDownloadObject(const std::string& why) {
+  QueltFetchNotice::End(node().id());
+  QueltSpawnPlaceholder::Hide(node());
+  if (Maker()) Maker()->NoteDirectSpawn(*this), Maker()->RemoveObjectFromQueue(*this);  // nobody waits for it
+  if (why == CacheSystem::CancelledReason) return;
+  Log::Error("[RuntimeMadeObject] " + myName + ": " + why);
+  if (why != CacheSystem::DeniedReason && failedFetches_ < FetchesAgain) FetchAgain().Forget();
+}
+
+// A line that is down for a moment leaves no gap where others see something.
+Task<> RuntimeMadeObject::FetchAgain() {
+  co_await RealSeconds(std::ldexp(4.0f, failedFetches_++));
+  if (!Ended()) Stand();
+}
+
+// ---- importing it
+
+void RuntimeMadeObject::CreateModel() {
+  CacheSystem* files = CacheSystem::Instance.Get();
+  std::string path = files ? files->isFileExists(spawnedLink) : "";
+  if (path.empty()) return Built();
+  if (isSpawnInFlight) return;
+  SpawnedObject* same = Maker() ? Maker()->findObjectByLink(spawnedLink) : nullptr;
+  if (same && !same->model) same = nullptr;
+  if (!same && Link::Extension(path) != ".glb") {
+    SayModelFailed("'" + Link::LastPart(path) + "' is no model that can be shown");
+    return Built();
+  }
+  isSpawnInFlight = true;
+  GLTFCreateObject(path, same ? same->gltfImporter : nullptr).Forget();
+}
+
+Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) {
+  const bool own = !import;
+  std::string problem = broken.Get()[path];
+  if (own && problem.empty()) {
+    import = Model::Load(
+        path, {.unbroken = ImportsFlatOut(), .uniqueNames = true, .pictures = MemoryOptimizer::ModelPictures()});
+    co_await import->task();
+    if (Ended()) co_return;
+    broken.Get()[path] = problem = import->problem;
+    for (const std::string& note : import->notes) Log::Warning("[Model] " + myName + ": " + note);
+  }
+  if (Ref<CacheSystem> files = CacheSystem::Instance.Get();
+      !problem.empty() && files && files->DropDamaged(spawnedLink)) {
+    broken.Get().erase(path);
+    isSpawnInFlight = false;
+    Built();
+    co_return StartContent({spawnedLink});
+  }
+  Ref<Node> model;
+  if (problem.empty()) model = co_await GlbScenes::InstantiateAsync(import, Ref<Node>(node()), true, ImportsFlatOut());
+  if (Ended()) co_return;
+  if (!model) {
+    isSpawnInFlight = false;
+    SayModelFailed(problem.empty() ? "there is nothing in it" : problem);
+    co_return Built();
+  }
+  model->SetLayers(static_cast<uint8_t>(Layers::Number("Grabbable")));
+  model->SetLocalPosition({});
+  // Nobody sees it before it can be stood on.
+  co_await QueltModelColliders::Build(Ref<Node>(node()), model);
+  if (Ended() || !model) co_return;
+  model->SetActive(true);
+  if (own) {
+    MemoryOptimizer::CompressModelTextures(&node());
+    QueltMeshLods::Generate(&node());
+  }
+  OnMaterialsLoad(*model, import);
+  QueltPartMerge::Attach(import, model).Forget();
+  isSpawnInFlight = false;
+  // It counts as built once it can be stood on.
+  co_await ChildRec();
+  if (Ended()) co_return;
+  Built();
+  addColliderToParts().Forget();
+}
+
+void RuntimeMadeObject::OnMaterialsLoad(Node& model, const Own<Model>& import) {
+  if (auto* row = dynamic_cast<ElementsEnvironnement*>(objectData.get()); row && row->Nom == model.name) {
+    WearPicture(row->MTLFile.value_or(""), Ref<MeshRenderer>(model.Below<MeshRenderer>(false))).Forget();
+  }
+  SceneMaker* maker = Maker();
+  if (!maker) return;
+  auto loaded = Make<SpawnedObject>();
+  loaded->apiID = objectApiID;
+  loaded->model = model;
+  loaded->link = spawnedLink;
+  loaded->runtimemade = Ref<RuntimeMadeObject>(this);
+  loaded->gltfImporter = import;
+  maker->AddSpawnedObject(loaded);
+}
+
+// Its first part alone: others may have the same material.
+Task<> RuntimeMadeObject::WearPicture(std::string link, Ref<MeshRenderer> part) {
+  CacheSystem* files = CacheSystem::Instance.Get();
+  const std::string path = files && !link.empty() ? files->isFileExists(link) : "";
+  if (path.empty()) co_return;
+  auto upload = co_await Workers::Run([path, rules = MemoryOptimizer::Images()] {
+    Pixels pixels;
+    std::string file = Files::Read(path).value_or("");
+    std::string problem = Photo::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, pixels);
+    if (problem.empty()) return MemoryOptimizer::OptimizeImage(pixels, rules);
+    Log::Warning("[RuntimeMadeObject] Could not read the texture " + path + ": " + problem);
+    return std::shared_ptr<TextureUpload>();
+  });
+  if (!upload && !Ended() && CacheSystem::Instance->DropDamaged(link)) {
+    CacheSystem::Instance->DownloadObject(
+        {.links = {link}, .callback = {this, [this, link, part] { WearPicture(link, part).Forget(); }}});
+  }
+  if (!upload || !part || !part->material()) co_return;
+  Own<Texture> picture = upload->Finish();
+  picture->SetWrap(Wrap::Repeat);
+  Own<Material> worn = part->material()->Copy();
+  worn->SetPicture(picture);
+  part->SetMaterial(worn);
+}
+
+void RuntimeMadeObject::SayModelFailed(const std::string& why) {
+  Log::Warning("[Model] " + myName + ": " + why);
+  if (pv && pv->IsMine()) {
+    QueltToasts::ShowKeyWith("world.model.failed", ToastKind::Warning, {myName.empty() ? "?" : myName});
+  }
+}
+
+// ---- what people bump into
+
+// Hidden elements get theirs too: somebody may show them later.
+Task<> RuntimeMadeObject::addColliderToParts() {
+  co_await Seconds(0.5f);
+  if (Ended()) co_return;
+  if (!node().Below<Collider>()) co_await ChildRec();
+  co_await Seconds(0.5f);
+  if (Ended()) co_return;
+  if (auto* body = node().Get<ElementPhysics>()) body->Settle();
+}
+
+Task<> RuntimeMadeObject::ChildRec() {
+  const int rebuild = ++rebuilds_;
+  auto* own = node().Get<QueltModelColliders>();
+  Ref<QueltHull> hull(node().Get<QueltHull>());
+  if (own && own->Any()) {
+    own->Refresh();
+  } else {
+    std::vector<Ref<Renderer>> parts;
+    for (Renderer* part : PartColliders::Of(node())) parts.emplace_back(part);
+    const auto form = isBoxCollider ? PartColliders::Form::Box : PartColliders::Form::Hull;
+    co_await PartColliders::Cook(parts, form);
+    // Another form may be wanted meanwhile.
+    if (Ended() || rebuild != rebuilds_) co_return;
+    hull = Ref<QueltHull>(node().Get<QueltHull>());
+    size_t done = 0;
+    for (const Ref<Renderer>& part : parts) {
+      if (++done % PartsATurn == 0 && !ImportsFlatOut()) co_await NextFrame();
+      if (Ended() || rebuild != rebuilds_) co_return;
+      if (!part) continue;
+      auto there = part->node().components();
+      for (const Own<Component>& one : std::vector(there.begin(), there.end())) {
+        auto* old = As<Collider>(*one);
+        if (old && !(hull && hull->Owns(*old))) DestroyNow(*old);
+      }
+      PartColliders::Add(*part, form, isTrigger);
+    }
+  }
+  if (hull) hull->Reassert();
+}

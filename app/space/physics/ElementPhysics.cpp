@@ -1,0 +1,133 @@
+#include "app/space/physics/ElementPhysics.h"
+
+#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/ElementParts.h"
+#include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SceneMaker.h"
+#include "app/space/physics/QueltHull.h"
+#include "app/space/physics/QueltModelColliders.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Waits.h"
+
+void ElementPhysics::OnCreate() {
+  NetView* view = node().Get<NetView>();
+  if (!view) return;
+  Calls& calls = view->view().calls;
+  calls.Add("RPC_Set_Object_Gravity", this, &ElementPhysics::RPC_Set_Object_Gravity);
+  calls.Add("RPC_Set_Object_Trigger", this, &ElementPhysics::RPC_Set_Object_Trigger);
+  calls.Add("RPC_Set_Object_Kinematic", this, &ElementPhysics::RPC_Set_Object_Kinematic);
+  calls.Add("RPC_Set_Object_Position_Frozen", this, &ElementPhysics::RPC_Set_Object_Position_Frozen);
+  calls.Add("RPC_Set_Object_Rotation_Frozen", this, &ElementPhysics::RPC_Set_Object_Rotation_Frozen);
+  calls.Add("RPC_Set_Object_Grabbable", this, &ElementPhysics::RPC_Set_Object_Grabbable);
+  calls.Add("RPC_Set_Object_Mass", this, &ElementPhysics::RPC_Set_Object_Mass);
+  calls.Add("RPC_Set_Object_Colliders", this, &ElementPhysics::RPC_Set_Object_Colliders);
+  calls.Add("RPC_Set_Object_Env", this, &ElementPhysics::RPC_Set_Object_Env);
+}
+
+RuntimeMadeObject& ElementPhysics::element() const { return *node().Get<RuntimeMadeObject>(); }
+
+void ElementPhysics::Settle() {
+  auto* body = node().Below<Body>();
+  if (!body) return;
+  const RuntimeMadeObject& thing = element();
+  NetView* view = node().Get<NetView>();
+  auto* hands = node().Get<NetworkGrabbing>();
+  body->SetGravity(hands && hands->gravityStatus && !thing.isTrigger);
+  body->SetLocks(thing.env ? Body::All
+                           : (thing.isRBPosFrozen ? Body::Move : 0) | (thing.isRBRotFrozen ? Body::Turn : 0));
+  // It falls where its owner is, and nowhere before it can land on something: what stands on a table waits for the
+  // table.
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  const bool opening = maker && !maker->IsSceneFullyLoaded;
+  if (opening && !std::exchange(*awaits_, true)) SettleInTime().Forget();
+  const bool kinematic =
+      thing.isKinematic || thing.env || !view || !view->IsMine() || !node().Below<Collider>() || opening;
+  if (!kinematic) QueltHull::BeforeFree(node());
+  body->SetKinematic(kinematic);
+}
+
+Task<> ElementPhysics::SettleInTime() {
+  while (!Ended() && SceneMaker::Instance.Get() && !SceneMaker::Instance->IsSceneFullyLoaded)
+    co_await Seconds(0.1f);
+  if (Ended()) co_return;
+  awaits_ = false;
+  Settle();
+}
+
+void ElementPhysics::SetFalls(bool falls) {
+  if (auto* hands = node().Get<NetworkGrabbing>()) hands->gravityStatus = falls;
+}
+
+void ElementPhysics::LetThrough(bool through) {
+  auto* own = node().Get<QueltModelColliders>();
+  for (Collider* collider : node().AllBelow<Collider>()) {
+    // Hollow ones can't let anybody through: whose they are takes them away.
+    if (!ElementParts::Holds(node(), *collider) || collider->kind() == Collider::Kind::Hollow) continue;
+    if (!own || !own->Owns(*collider)) collider->SetTrigger(through);
+  }
+  if (own) own->Refresh();
+}
+
+// ---- what the room says
+
+void ElementPhysics::RPC_Set_Object_Gravity(bool gravity) {
+  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Gravity, gravity);
+  if (gravity) {
+    RPC_Set_Object_Trigger(false);
+    RPC_Set_Object_Kinematic(false);
+  }
+  SetFalls(gravity);
+  Settle();
+}
+
+void ElementPhysics::RPC_Set_Object_Trigger(bool through) {
+  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Trigger, through);
+  if (through) SetFalls(false);
+  if (std::exchange(element().isTrigger, through) != through) LetThrough(through);
+  Settle();
+}
+
+void ElementPhysics::RPC_Set_Object_Kinematic(bool kinematic) {
+  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Kinematic, kinematic);
+  element().isKinematic = kinematic;
+  if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = kinematic;
+  Settle();
+}
+
+void ElementPhysics::RPC_Set_Object_Position_Frozen(bool frozen) {
+  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Position_Frozen, frozen);
+  element().isRBPosFrozen = frozen;
+  Settle();
+}
+
+void ElementPhysics::RPC_Set_Object_Rotation_Frozen(bool frozen) {
+  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Rotation_Frozen, frozen);
+  element().isRBRotFrozen = frozen;
+  Settle();
+}
+
+void ElementPhysics::RPC_Set_Object_Grabbable(bool grabbable) {
+  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Grabbable, grabbable);
+  if (auto* hold = node().Get<ApiObjectGrabbable>()) hold->isGrabbable = hold->isDistanceGrabbable = grabbable;
+}
+
+void ElementPhysics::RPC_Set_Object_Mass(float kilograms) {
+  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Mass, kilograms);
+  kilograms = std::min(std::max(Lightest, kilograms), Heaviest);  // also of what is no number
+  if (auto* body = node().Below<Body>()) body->SetMass(kilograms);
+  if (element().objectData) element().objectData->mass = kilograms;
+}
+
+void ElementPhysics::RPC_Set_Object_Colliders(bool boxes) {
+  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Colliders, boxes);
+  element().isBoxCollider = boxes;
+  element().ChildRec().Forget();
+  Settle();
+}
+
+void ElementPhysics::RPC_Set_Object_Env(bool) {
+  element().env = true;
+  Settle();
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "base/Task.h"
+#include "engine/scene/Node.h"
+
+class Body;
+class RuntimeMadeObject;
+
+// How an element behaves as a thing: whether it falls, lets people through, can be taken. Anybody may change that for
+// the whole room.
+class ElementPhysics final : public Component {
+ public:
+  static constexpr float Lightest = 0.01f, Heaviest = 100000;  // kilograms
+  void Settle();  // its body does as the element says; again, once there is something to bump into
+  void OnCreate() override;
+
+ private:
+  RuntimeMadeObject& element() const;
+  Task<> SettleInTime();  // once the world is open
+  void SetFalls(bool falls);
+  void LetThrough(bool through);
+  void RPC_Set_Object_Gravity(bool gravity);
+  void RPC_Set_Object_Trigger(bool through);
+  void RPC_Set_Object_Kinematic(bool kinematic);
+  void RPC_Set_Object_Position_Frozen(bool frozen);
+  void RPC_Set_Object_Rotation_Frozen(bool frozen);
+  void RPC_Set_Object_Grabbable(bool grabbable);
+  void RPC_Set_Object_Mass(float kilograms);
+  void RPC_Set_Object_Colliders(bool boxes);
+  void RPC_Set_Object_Env(bool);
+  Live<bool> awaits_{false};
+};

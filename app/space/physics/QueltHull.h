@@ -1,0 +1,56 @@
+#pragma once
+#include <string>
+
+#include "app/space/elements/QueltElementProps.h"
+#include "base/Task.h"
+#include "engine/physics/Collider.h"
+
+// The shape that an element's makers have chosen for what people bump into. While it is worn, what was made from the
+// parts of the element stands aside.
+class QueltHull final : public Component {
+ public:
+  static constexpr int HollowLimit = 2'500'000;  // triangles; above, each part gets a hull
+  static constexpr float ChangesAfter = 0.75f;   // seconds in which a thing has moved, or rested
+  static constexpr float RebuildsAfter = 0.5f;   // when somebody has taken a collider away
+
+  static void Apply(Node& element, const QueltElementProps& props);
+  static bool IsSized(std::string_view shape);  // "box", "sphere", "capsule", "ramp": a middle and a size say it all
+  void Wear(const QueltElementProps& props);
+  const std::string& Wearing() const { return wearing_; }  // empty: as built
+  int RampDir() const { return ((props_.hullRampDir % 4) + 4) % 4; }
+
+  // Another size for as long as somebody pulls at it.
+  void Preview(Vector3 centre, Vector3 size);
+  void EndPreview();
+  bool TryShape(Vector3& centre, Vector3& size) const;  // the last that it was given
+
+  bool Owns(const Collider& collider) const;
+  void Reassert();                        // what was made from the parts is new
+  static void BeforeFree(Node& element);  // right before its body may move by itself
+
+  void OnLateFrame() override;
+
+ private:
+  void Build();
+  void Fit();
+  void Drop();
+  void Aside();
+  void SetThrough();
+  Task<> Precise();
+  bool Moves() const;  // or may
+  bool IsExact() const { return wearing_ == "exact"; }
+
+  QueltElementProps props_;
+  std::string wearing_;
+  std::vector<Ref<Collider>> made_, stood_;
+  struct Shape {
+    Vector3 centre, size;
+    int rises = -1;
+    bool operator==(const Shape&) const = default;
+  };
+  std::optional<Shape> shaped_, preview_;
+  bool measured_ = false;               // it is as large as what is seen
+  bool hulls_ = false, moved_ = false;  // an exact one is made of hulls; how it was when that was last looked at
+  double movedSince_ = 0, nextRebuild_ = 0;
+  Live<int> building_{0}, generation_{0};
+};

@@ -1,0 +1,115 @@
+#include "app/space/surroundings/Surroundings.h"
+
+#include <map>
+
+#include "app/network/NetView.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+#include "base/Workers.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Environment.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
+#include "engine/shapes/MeshShape.h"
+
+using Space = std::shared_ptr<const FurnishedSpace>;
+
+namespace {
+
+PerRun<std::map<std::string, Task<Space>>> prepared;
+
+Space Read(const std::string& name) {
+  std::vector<std::string> known = FurnishedSpace::Names();
+  if (std::find(known.begin(), known.end(), name) == known.end()) return nullptr;
+  auto space = std::make_shared<FurnishedSpace>();
+  std::string wrong = FurnishedSpace::Read(name, *space);
+  if (wrong.empty()) return space;
+  Log::Warning("[Surroundings] " + wrong);
+  return nullptr;
+}
+
+// A box that stops people, or a ramp: then its upper side runs from the lower edge to the upper one.
+void AddWall(Node& parent, const FurnishedSpace::Wall& wall) {
+  constexpr float Thickness = 0.2f;
+  Vector3 size = wall.bounds.size(), center = wall.bounds.center();
+  Node& node = parent.AddChild(wall.name);
+  if (wall.rises == Vector3{}) {
+    node.Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
+    return;
+  }
+  bool alongX = wall.rises.x != 0;
+  Vector3 slope = wall.rises * (alongX ? size.x : size.z) + Up * size.y;
+  node.SetLocalPose(center, Quaternion::Looking(slope), One);
+  node.Add<Collider>([&](Collider& made) {
+    made.SetBox(Up * (-Thickness / 2), {alongX ? size.z : size.x, Thickness, slope.Length()});
+  });
+}
+
+std::shared_ptr<MeshShape> Round(Vector3 size) {
+  constexpr uint32_t Sides = 12;
+  std::vector<Vector3> corners;
+  std::vector<uint32_t> faces;
+  for (uint32_t i = 0; i < Sides; ++i) {
+    const float turn = 2 * Pi * static_cast<float>(i) / Sides;
+    const Vector3 rim{std::cos(turn) * size.x / 2, size.y / 2, std::sin(turn) * size.z / 2};
+    corners.insert(corners.end(), {rim, rim - Up * size.y});
+    const uint32_t next = (i + 1) % Sides;
+    faces.insert(faces.end(), {2 * i, 2 * i + 1, 2 * next, 2 * next, 2 * i + 1, 2 * next + 1});
+  }
+  return MeshShape::Of(std::move(corners), std::move(faces));
+}
+
+void AddThing(Node& parent, const FurnishedSpace::Thing& thing) {
+  constexpr float EyesHigh = 1.2f;
+  Node& node = parent.AddChild(thing.name);
+  node.SetLocalPose(thing.center, Quaternion::Euler({0, thing.heading, 0}), One);
+  // The camera looks over low furniture, and past plants and lamps.
+  if (thing.round || thing.size.y < EyesHigh) node.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
+  node.Add<Collider>([&](Collider& made) {
+    if (thing.round)
+      made.SetMesh(Round(thing.size), true);
+    else
+      made.SetBox({}, thing.size);
+  });
+}
+
+}  // namespace
+
+Task<Space> Surroundings::Prepare(std::string name) {
+  Task<Space>& reading = prepared.Get()[name];
+  if (!reading) reading = Workers::Run([name] { return Read(name); });
+  return reading;
+}
+
+void Surroundings::AddTemplates() {
+  for (const std::string& name : FurnishedSpace::Names()) {
+    Templates::Add(name, [name](Node& root) {
+      root.Add<NetView>();
+      root.Add<Body>([](Body& body) { body.SetKinematic(true); });
+      root.Add<RuntimeMadeObject>();
+      root.Add<Surroundings>([&](Surroundings& made) { made.identifier = name; });
+    });
+  }
+}
+
+// The room opens when it stands.
+Task<> Surroundings::Open() {
+  const SceneMaker::Awaited awaited(&SceneMaker::PendingEnvironments);
+  space_ = co_await Prepare(identifier);
+  if (!Ended() && space_) Show();
+}
+
+void Surroundings::Show() {
+  Environment::Now() = {};
+  space_->Show(node());
+  Node& walls = node().AddChild("Walls");
+  for (const FurnishedSpace::Wall& wall : space_->Walls()) AddWall(walls, wall);
+  Node& furniture = node().AddChild("Furniture");
+  for (const FurnishedSpace::Thing& thing : space_->Furniture()) AddThing(furniture, thing);
+  Here = this;
+}
+
+std::vector<FurnishedSpace::Place> Surroundings::Arrivals() const {
+  return space_ ? space_->Places("spawn") : std::vector<FurnishedSpace::Place>();
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "base/Only.h"
+#include "base/Task.h"
+#include "content/spaces/FurnishedSpace.h"
+#include "engine/scene/Component.h"
+
+// The building or landscape in which a world plays. It comes into the room like any other element, so that its makers
+// can take it away again; a ready-made space has its own. Reads what it shows beside the main thread.
+class Surroundings final : public Component {
+ public:
+  std::string identifier;                        // of what it shows
+  static inline Only<Surroundings> Here;  // the one that stands; none: open ground
+
+  // Reads one and keeps it for this run. Whoever knows early where somebody goes asks early. None for a name that is
+  // no building of ours.
+  static Task<std::shared_ptr<const FurnishedSpace>> Prepare(std::string name);
+  std::vector<FurnishedSpace::Place> Arrivals() const;  // where people come in
+  FurnishedSpace::Walks Walks() const { return space_ ? space_->GetWalks() : FurnishedSpace::Walks(); }
+
+  static void AddTemplates();  // by their identifiers
+  void OnCreate() override { Open().Forget(); }
+
+ private:
+  Task<> Open();
+  void Show();
+  std::shared_ptr<const FurnishedSpace> space_;
+};

@@ -1,0 +1,66 @@
+#include "content/motions/Hands.h"
+
+#include <map>
+
+FingerValues FingersOf(HandShape hand) {
+  // The thumb under the palm, spread, bent; the curl of each finger; how far they fan out.
+  static constexpr float values[][8] = {{0, 0, 0, 0, 0, 0, 0, 0},
+                                        {-0.1f, 0.25f, -0.1f, -0.12f, -0.08f, -0.04f, 0.02f, 0.1f},
+                                        {-0.15f, 0.25f, -0.2f, -0.22f, -0.25f, -0.27f, -0.27f, -0.05f},
+                                        {-0.2f, 0.55f, -0.2f, -0.24f, -0.24f, -0.24f, -0.22f, 0.45f},
+                                        {-0.55f, 0.85f, -0.25f, 0.76f, 0.77f, 0.75f, 0.72f, 0},
+                                        {0.5f, -0.2f, 0.5f, -0.2f, 0.62f, 0.68f, 0.68f, 0},
+                                        {0.45f, 0.05f, 0.25f, 0.3f, 0.16f, 0.08f, 0.04f, 0.1f},
+                                        {0.1f, 0.1f, 0.2f, 0.28f, 0.34f, 0.38f, 0.4f, 0},
+                                        {0.5f, -0.2f, 0.55f, -0.22f, -0.2f, 0.7f, 0.7f, 0.5f}};
+  const float* v = values[static_cast<size_t>(hand)];
+  FingerValues fingers{v[0], v[1], v[2], v[2]};
+  constexpr float fan[] = {1, 0.25f, 0.5f, 1};
+  for (size_t i = 0; i < 4; ++i) {
+    float curl = v[3 + i];
+    fingers[4 + i * 4] = fingers[6 + i * 4] = fingers[7 + i * 4] = curl;
+    fingers[5 + i * 4] = v[7] * fan[i];
+  }
+  return fingers;
+}
+
+void HoldHand(Posing& pose, int side, HandShape hand, float share) {
+  FingerValues fingers = FingersOf(hand);
+  size_t first = static_cast<size_t>(side ? MuscleAt::RightFingers : MuscleAt::LeftFingers);
+  for (size_t i = 0; i < fingers.size(); ++i) pose.muscles[first + i] += fingers[i] * share;
+}
+
+const ArmPose& ArmPoseNamed(std::string_view name) {
+  using enum HandShape;
+  static const std::map<std::string_view, ArmPose> poses = {
+      {"rest", {}},
+      {"wave_in", {{0.25f, 0.10f, 0.34f, 0.21f, -0.73f, 0.71f, 0.30f, -0.30f, 0.02f}, Soft}},
+      {"wave_out", {{0.25f, 0.10f, 0.29f, 0.07f, -0.84f, 0.55f, 0.01f, -0.34f, 0.07f}, Open}},
+      {"raise", {{0.75f, 0.10f, 0.61f, 0.10f, -1.01f, 0.40f, 0.01f, -0.10f, -0.67f}, Flat}},
+      {"chin", {{0.10f, 0.45f, 0.13f, 0.59f, -0.28f, 0.88f, -0.65f, -0.11f, 0.17f}, Curl}},
+      {"fold", {{-0.05f, 0.30f, 0.01f, 0.29f, 0.33f, 0.57f, -0.64f, 0.14f, -0.45f}, Loose}},
+      {"clap_open", {{0.05f, 0.30f, 0.11f, 0.22f, -0.14f, 0.68f, -0.27f, -0.36f, -0.01f}, Soft}},
+      {"clap_shut", {{0.05f, 0.40f, 0.09f, 0.41f, -0.09f, 0.62f, -0.19f, -0.62f, -0.13f}, Flat}},
+      {"thumb", {{0.05f, 0.30f, 0.10f, 0.27f, -0.27f, 0.56f, -0.38f, -0.12f, -0.26f}, Thumb}},
+      {"point", {{0.10f, 0.50f, 0.26f, 0.55f, -0.56f, 0.33f, 0.05f, -0.01f, -0.23f}, Point}},
+      {"heart", {{0.05f, 0.35f, 0.06f, -0.06f, 0.29f, 0.89f, -0.57f, 0.37f, -0.34f}, Flat}},
+      {"explain", {{0, 0.15f, 0.06f, 0.06f, -0.11f, 0.51f, -1.02f, -0.08f, 0.20f}, Soft}},
+      {"wide", {{0.10f, -0.15f, 0.11f, 0.04f, -0.39f, 0.44f, -1.03f, -0.22f, 0.47f}, Open}},
+      {"offer", {{0.05f, 0.40f, 0.08f, 0.27f, -0.25f, 0.39f, -1.02f, -0.14f, 0.29f}, Soft}},
+      {"beat", {{0, 0.25f, 0.07f, 0.19f, -0.08f, 0.57f, -0.40f, -0.33f, -0.17f}, Soft}},
+      {"stop", {{0.10f, 0.35f, 0.16f, 0.33f, -0.34f, 0.57f, 0.69f, -0.74f, -0.45f}, Open}},
+      {"shrug", {{0.85f, 0.10f, -0.15f, -0.08f, -0.36f, 0.53f, -0.97f, -0.29f, 0.85f}, Open}},
+      {"pinch", {{0.05f, 0.30f, 0.07f, 0.22f, -0.16f, 0.64f, 0.01f, -0.13f, 0.02f}, Pinch}},
+      {"count", {{0.05f, 0.25f, 0.12f, 0.24f, -0.28f, 0.75f, 0.37f, -0.58f, 0.24f}, Two}},
+      {"sweep_in", {{0.05f, 0.45f, 0.04f, 0.25f, 0.11f, 0.54f, 0.59f, 0.02f, -0.23f}, Flat}},
+      {"sweep_out", {{0.05f, 0, 0.10f, 0.06f, -0.33f, 0.40f, 0.62f, -0.09f, -0.27f}, Open}},
+      {"thigh", {{0, 0.15f, 0.05f, 0.20f, 0.09f, 0.39f, 0.53f, -0.30f, -0.46f}, Loose}},
+      {"thigh_far", {{0, 0.25f, 0.08f, 0.30f, -0.03f, 0.28f, 0.58f, -0.31f, -0.07f}, Loose}},
+      {"desk_top", {{0.12f, 0.35f, 0.31f, 0.42f, -0.07f, 0.51f, 0.27f, -0.04f, 0.38f}, Flat}},
+      {"desk_under", {{0.12f, 0.35f, 0.27f, 0.34f, 0.02f, 0.53f, 0.32f, -0.15f, 0.30f}, Flat}},
+      {"air_up", {{0.30f, 0, 0.13f, -0.15f, -0.62f, 0.62f, 0.51f, 0.19f, -0.84f}, Open}},
+      {"air_fall", {{0.45f, 0, 0.25f, -0.15f, -0.67f, 0.49f, 0.40f, 0.04f, -0.77f}, Open}},
+      {"back", {{0, -0.30f, 0.23f, -0.48f, 0.71f, 0.38f, -0.52f, -0.20f, -0.23f}, Loose}}};
+  auto found = poses.find(name);
+  return found != poses.end() ? found->second : poses.at("rest");
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include "content/motions/Posing.h"
+
+// Sitting on a seat whose top is 0.36 sizes over the floor. The hips are then 0.5 over the floor and 0.33 behind
+// the place where the body stood.
+HumanPose Seated(float time, const Humanoid& body);
+HumanPose AtTable(float time, const Humanoid& body);  // of a classroom: writes and reads
+HumanPose SittingDown(float time, const Humanoid& body);
+HumanPose StandingUp(float time, const Humanoid& body);
+inline constexpr float SitSeconds = 2.23f, StandUpSeconds = 2.27f, TableSeconds = 6;

@@ -1,0 +1,177 @@
+#include "content/people/PersonParts.h"
+
+// Collars, cuffs and hems hide where the cloth ends; soles, badges and the peak of a cap are made the same way.
+namespace {
+
+using namespace PersonParts;
+
+struct Profile {
+  float along, out;  // millimetres
+};
+const std::vector<Profile> Edge = {{-10, -3}, {-9, 3}, {-3, 5.2f}, {4, 4.8f}, {9, 2}, {10, -6}};
+
+struct Band {
+  Vector3 center, axis;
+  float start;
+  int around;
+  std::vector<Profile> profile;
+  Color color;
+};
+
+// Walks from outside towards the axis until the cloth is met, and lays the profile there.
+void Sweep(const PersonShape& shape, Mesh& mesh, const Solid& cloth, const Band& band, Moves moves = Moves::WithBody) {
+  Vector3 first = Cross(band.axis, std::abs(band.axis.z) < 0.9f ? Vector3{0, 0, 1} : Vector3{1, 0, 0}).Unit();
+  Vector3 second = Cross(band.axis, first);
+  Grid grid{band.around, static_cast<int>(band.profile.size()), true, {}};
+  grid.points.resize(static_cast<size_t>(grid.columns * grid.rows));
+  for (int i = 0; i < band.around; ++i) {
+    float turn = 2 * Pi * static_cast<float>(i) / static_cast<float>(band.around);
+    Vector3 way = first * std::cos(turn) + second * std::sin(turn);
+    float radius = band.start;
+    while (radius > 0.005f && cloth(band.center + way * radius) > 0) radius -= 0.0005f;
+    for (int row = 0; row < grid.rows; ++row) {
+      Profile at = band.profile[static_cast<size_t>(row)];
+      grid.At(i, row) = band.center + band.axis * (at.along / 1000) + way * (radius + at.out / 1000);
+    }
+  }
+  AddGrid(shape, mesh, grid, [color = Linear(band.color)](Vector3) { return color; }, moves);
+}
+
+// A flat thing laid on the front of the shirt.
+void Lay(const PersonShape& shape, Mesh& mesh, Color color, float proud, int columns, int rows, bool round,
+         const std::function<Vector2(float, float)>& place) {
+  Solid shirt = [&](Vector3 p) { return shape.WholeShirt(p); };
+  Grid grid{columns, rows, round, {}};
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column) {
+      float u = static_cast<float>(column) / static_cast<float>(round ? columns : columns - 1);
+      float v = static_cast<float>(row) / static_cast<float>(rows - 1);
+      Vector2 at = place(u, v);
+      bool rim = row == 0 || (!round && (row == rows - 1 || column == 0 || column == columns - 1));
+      grid.points.push_back({at.x, at.y, FrontOf(shirt, at.x, at.y, 0.3f) + (rim ? -0.001f : proud)});
+    }
+  }
+  AddGrid(shape, mesh, grid, [linear = Linear(color)](Vector3) { return linear; }, Moves::WithBody);
+}
+
+void Disc(const PersonShape& shape, Mesh& mesh, Color color, float proud, float radius) {
+  Lay(shape, mesh, color, proud, 24, 4, true, [=](float u, float v) {
+    constexpr float rings[] = {1, 0.97f, 0.5f, 0.0f};
+    float r = radius * rings[static_cast<size_t>(v * 3 + 0.5f)], turn = 2 * Pi * u;
+    return Vector2{r * std::cos(turn), 1.20f + r * std::sin(turn)};
+  });
+}
+
+// A heel and a toe joined by straight sides, closed below.
+void Sole(const PersonShape& shape, Mesh& mesh, bool right) {
+  constexpr int Half = 10;
+  Grid grid{2 * Half, 5, true, {}};
+  constexpr Profile rows[] = {{38, -4}, {36, 0}, {4, 0}, {0, -4}, {0, -60}};
+  for (Profile row : rows) {
+    for (int i = 0; i < 2 * Half; ++i) {
+      bool toe = i < Half;
+      float turn = Pi * static_cast<float>(i % Half) / (Half - 1) + (toe ? 0 : Pi);
+      float radius = std::max((toe ? 0.060f : 0.049f) + row.out / 1000, 0.0f);
+      Vector3 center = toe ? Vector3{0.099f, 0, 0.109f} : Vector3{0.089f, 0, -0.049f};
+      Vector3 place = center + Vector3{std::cos(turn) * radius, row.along / 1000, std::sin(turn) * radius};
+      place.x = (place.x + shape.legOut) * (right ? -1.0f : 1.0f);
+      grid.points.push_back(place);
+    }
+  }
+  if (right) {  // counted the other way round, so that the outside stays outside
+    for (int row = 0; row < grid.rows; ++row) std::reverse(&grid.At(0, row), &grid.At(0, row) + grid.columns);
+  }
+  AddGrid(shape, mesh, grid, [color = Linear(Color::Hex(0xF4EFE8))](Vector3) { return color; }, Moves::WithBody);
+}
+
+void Visor(const PersonShape& shape, Mesh& mesh) {
+  constexpr int Columns = 17;
+  Grid grid{Columns, 6, false, {}};
+  // Over the top to the edge, and back below.
+  constexpr Profile rows[] = {{6, -4}, {5, 20}, {-1, 46}, {-9, 66}, {-13, 64}, {-4, -4}};
+  for (Profile row : rows) {
+    for (int i = 0; i < Columns; ++i) {
+      float turn = (72 - 144 * static_cast<float>(i) / (Columns - 1)) * ToRadians;
+      float reach = std::pow(std::cos(turn * 90 / 74), 0.6f);
+      Vector3 rim = PersonShape::Skull + Vector3{(PersonShape::SkullSize.x + 0.020f) * std::sin(turn), 0,
+                                                 (PersonShape::SkullSize.z + 0.024f) * std::cos(turn)};
+      Vector3 out{std::sin(turn) * 0.5f, 0, 1};
+      float along = row.out > 0 ? row.out * reach : row.out;
+      Vector3 place = rim + out.Unit() * (along / 1000);
+      place.y = 1.640f + (row.along < 0 ? row.along * (0.3f + 0.7f * reach) : row.along) / 1000 -
+                0.010f * (1 - std::cos(turn));
+      grid.points.push_back(shape.FromHead(place));
+    }
+  }
+  AddGrid(shape, mesh, grid, [color = Linear(shape.look.capColor)](Vector3) { return color * 0.85f; }, Moves::WithHead);
+}
+
+}  // namespace
+
+void PersonParts::AddBands(const PersonShape& shape, Mesh& mesh) {
+  const PersonLook& look = shape.look;
+  const Solid shirt = [&](Vector3 p) { return shape.WholeShirt(p); };
+  const Solid trousers = [&](Vector3 p) { return shape.WholeTrousers(p); };
+  const Vector3 collar = PersonShape::Collar - PersonShape::CollarWay() * 0.006f;
+  const bool hood = look.top == PersonLook::Hood;
+
+  if (hood) {
+    std::vector<Profile> roll;
+    for (int i = 0; i <= 12; ++i) {
+      float turn = 2 * Pi * static_cast<float>(i) / 12;
+      roll.push_back({4 - 23 * std::cos(turn), 10 + 23 * std::sin(turn)});
+    }
+    Sweep(shape, mesh, shirt, {collar, PersonShape::CollarWay(), 0.090f, 32, roll, look.shirt});
+  } else {
+    Sweep(shape, mesh, shirt,
+          {collar, PersonShape::CollarWay(), 0.046f * shape.headScale + 0.014f, 32, Edge, look.trim});
+  }
+  for (float side : {1.0f, -1.0f}) {
+    Vector3 cuff{side * (shape.SleeveEnd() - 0.007f), 1.298f, -0.0145f};
+    Sweep(shape, mesh, shirt, {cuff, {side, 0, 0}, 0.085f, 24, Edge, look.trim});
+    Color turnUp = Lerp(look.trousers, Color{1, 1, 1, 1}, 0.22f);
+    Sweep(shape, mesh, trousers,
+          {{side * (0.089f + shape.legOut), 0.112f, -0.014f},
+           {0, 1, 0},
+           0.080f,
+           20,
+           {{-14, -4}, {-13, 3}, {0, 4}, {13, 3}, {14, -4}},
+           turnUp});
+    Sole(shape, mesh, side < 0);
+  }
+  Sweep(shape, mesh, shirt,
+        {{0, 0.880f, 0}, {0, 1, 0}, 0.26f, 40, {{-9, -6}, {-9, 2.5f}, {-2, 3.5f}, {7, 2.5f}, {10, -6}}, look.shirt});
+  if (look.top == PersonLook::Stripes) {
+    for (auto [y, color] : {std::pair{1.160f, look.trim}, {1.106f, look.mark}}) {
+      Sweep(shape, mesh, shirt,
+            {{0, y, 0}, {0, 1, 0}, 0.20f, 40, {{-13, -5}, {-13, 2.2f}, {0, 2.2f}, {13, 2.2f}, {13, -5}}, color});
+    }
+  } else if (look.top == PersonLook::Badge) {
+    Disc(shape, mesh, look.trim, 0.002f, 0.040f);
+    Disc(shape, mesh, look.mark, 0.0035f, 0.027f);
+  } else if (hood) {
+    for (float x : {-0.035f, 0.035f}) {
+      Lay(shape, mesh, look.trim, 0.005f, 4, 8, false,
+          [=](float u, float v) { return Vector2{x + 0.007f * (u - 0.5f), 1.255f + 0.097f * v}; });
+    }
+    Color darker = Lerp(look.shirt, Color{0, 0, 0, 1}, 0.12f);
+    Lay(shape, mesh, darker, 0.003f, 10, 6, false, [](float u, float v) {
+      return Vector2{0.16f * (u - 0.5f) * (1 - 0.3f * SmoothStep(0.4f, 1, v)), 0.94f + 0.09f * v};
+    });
+  }
+  if (look.cap) {
+    const Solid cap = [&](Vector3 p) {
+      Vector3 at = shape.ToHead(p);
+      return Field::Ellipsoid(at, PersonShape::Skull, PersonShape::SkullSize + Vector3{0.020f, 0.026f, 0.024f});
+    };
+    Sweep(shape, mesh, cap,
+          {shape.FromHead({0, 1.641f, -0.006f}),
+           {0, 1, 0},
+           0.26f,
+           40,
+           {{-7, -5}, {-6, 2}, {5, 2}, {7, -4}},
+           look.capColor},
+          Moves::WithHead);
+    Visor(shape, mesh);
+  }
+}

@@ -1,0 +1,70 @@
+#include "content/people/PersonLook.h"
+
+namespace {
+
+float Sound(float value, float least, float most) {
+  return std::isfinite(value) ? std::clamp(value, least, most) : (least + most) / 2;
+}
+
+// Spreads numbers that follow each other over everything there is to choose.
+struct Dice {
+  uint32_t state;
+  uint32_t Roll() {
+    state += 0x9E3779B9u;
+    uint32_t x = state;
+    x = (x ^ (x >> 16)) * 0x21F0AAADu;
+    x = (x ^ (x >> 15)) * 0x735A2D97u;
+    return x ^ (x >> 15);
+  }
+  float Between(float least, float most) { return Lerp(least, most, static_cast<float>(Roll() >> 8) / 16777216.0f); }
+  template <size_t Count>
+  uint32_t Of(const uint32_t (&values)[Count]) {
+    return values[Roll() % Count];
+  }
+};
+
+}  // namespace
+
+PersonLook PersonLook::Sound() const {
+  PersonLook sound = *this;
+  sound.height = ::Sound(height, 1.3f, 2.1f);
+  sound.build = ::Sound(build, -1, 1);
+  sound.shoulders = ::Sound(shoulders, -1, 1);
+  sound.hips = ::Sound(hips, -1, 1);
+  return sound;
+}
+
+PersonLook PersonLook::Number(uint32_t number) {
+  static constexpr uint32_t skins[] = {0xF6D7BE, 0xF2C9AE, 0xECBC96, 0xDDA57A, 0xC68A5A, 0xB06B38, 0x86481F, 0x643417};
+  static constexpr uint32_t hairs[] = {0x1D1310, 0x231512, 0x33201A, 0x4A2A18, 0x683C1B,
+                                       0x8A5426, 0xB8752E, 0xD9A648, 0xA84A20, 0x8C8884};
+  static constexpr uint32_t irises[] = {0x30180C, 0x522C10, 0x6A4416, 0x24476B, 0x2A5A78, 0x2C5A50};
+  static constexpr uint32_t shirts[] = {0x0F9382, 0xEBA91F, 0x4453C4, 0xD0455F, 0xEFE6D6, 0x37393D, 0x2A76BF,
+                                        0xE0592A, 0x6B9B37, 0x7B4FA3, 0xF08FA6, 0x1F6F8B, 0xA63D40, 0xBFD7EA};
+  static constexpr uint32_t marks[] = {0xE0592A, 0xD8432A, 0xEBA91F, 0x2A76BF, 0x1F2C3F, 0x0F9382};
+  static constexpr uint32_t trousers[] = {0x334872, 0x1F2C3F, 0x40362C, 0x8A6434,
+                                          0x1B2A4C, 0x5B6470, 0x2F4F4F, 0xB59E7A};
+  static constexpr uint32_t shoes[] = {0xF4EFE8, 0xD8322A, 0x2567A8, 0x2B2B2E, 0xEBA91F};
+  Dice dice{number * 2654435761u + 12345};
+  PersonLook look;
+  // Neighbours in number differ where one looks first: hair and top.
+  look.hair = static_cast<Hair>(number % 5);
+  look.top = static_cast<Top>((number / 5 + number) % 4);
+  look.cap = number % 7 == 4;
+  look.height = dice.Between(1.50f, 1.92f);
+  look.build = dice.Between(-0.8f, 1);
+  look.shoulders = dice.Between(-0.8f, 0.9f);
+  look.hips = dice.Between(-0.6f, 0.8f);
+  look.longSleeves = dice.Roll() % 4 == 0;
+  look.skin = Color::Hex(skins[(number * 3 + dice.Roll() % 2) % std::size(skins)]);
+  look.hairColor = Color::Hex(dice.Of(hairs));
+  look.iris = Color::Hex(dice.Of(irises));
+  look.shirt = Color::Hex(shirts[number * 5 % std::size(shirts)]);
+  look.trim = Color::Hex(0xF2EBDF);
+  look.mark = Color::Hex(dice.Of(marks));
+  if (look.mark == look.shirt) look.mark = Color::Hex(0x1F2C3F);
+  look.trousers = Color::Hex(dice.Of(trousers));
+  look.shoes = Color::Hex(dice.Of(shoes));
+  look.capColor = Color::Hex(dice.Of(marks));
+  return look;
+}

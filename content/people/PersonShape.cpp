@@ -1,0 +1,239 @@
+#include "content/people/PersonShape.h"
+
+using namespace Field;
+
+namespace {
+
+using enum HumanBone;
+
+Vector3 Left(Vector3 p) { return {std::abs(p.x), p.y, p.z}; }
+
+// Where hair begins: nape, ear, forehead.
+float Hairline(float z) { return 1.50f + 0.08f * Step(-0.055f, -0.005f, z) + 0.08f * Step(0.034f, 0.078f, z); }
+
+Vector3 OnSkull(float azimuth, float elevation, float out = 0) {
+  float a = azimuth * ToRadians, e = elevation * ToRadians;
+  Vector3 size = PersonShape::SkullSize + Vector3{out, out, out};
+  return PersonShape::Skull + size * Vector3{std::sin(a) * std::cos(e), std::sin(e), std::cos(a) * std::cos(e)};
+}
+
+}  // namespace
+
+const std::array<PersonShape::Finger, 4>& PersonShape::Fingers() {
+  static const auto fingers = [] {
+    std::array<Finger, 4> made;
+    constexpr float x[] = {0.700f, 0.705f, 0.701f, 0.693f}, z[] = {0.0375f, 0.0125f, -0.0125f, -0.0365f};
+    constexpr float length[] = {0.066f, 0.073f, 0.067f, 0.054f}, spread[] = {0.010f, 0.003f, -0.004f, -0.011f};
+    constexpr float radius[] = {0.0112f, 0.0115f, 0.0110f, 0.0100f};
+    for (size_t i = 0; i < 4; ++i) {
+      Vector3 root{x[i], 1.298f, -0.012f + z[i]};
+      made[i] = {root, root + Vector3{length[i], 0, spread[i]}, radius[i]};
+    }
+    return made;
+  }();
+  return fingers;
+}
+
+const std::array<Vector3, 3>& PersonShape::Thumb() {
+  static const std::array<Vector3, 3> thumb{
+      {{0.635f, 1.292f, 0.010f}, {0.664f, 1.288f, 0.038f}, {0.692f, 1.286f, 0.054f}}};
+  return thumb;
+}
+
+PersonShape::PersonShape(const PersonLook& chosen) : look(chosen.Sound()) {
+  headScale = 1.24f * std::pow(look.height / 1.75f, -0.5f);
+  fit = look.height / (1.372f + 0.353f * headScale);
+  trunk_ = 1 + 0.1f * look.build;
+  arms_ = 1 + 0.13f * look.build;
+  armOut = 0.014f * look.shoulders;
+  legOut = 0.006f * look.hips;
+  PlaceJoints();
+  GrowHair();
+}
+
+void PersonShape::PlaceJoints() {
+  auto set = [&](HumanBone bone, Vector3 place) { joints_[static_cast<size_t>(bone)] = place; };
+  set(Hips, {0, 0.930f, 0});
+  set(Spine, {0, 1.010f, -0.004f});
+  set(Chest, {0, 1.110f, -0.008f});
+  set(UpperChest, {0, 1.220f, -0.012f});
+  set(HumanBone::Neck, Neck);
+  set(HumanBone::Head, FromHead({0, 1.440f, -0.004f}));
+  set(Jaw, FromHead({0, 1.505f, 0.020f}));
+  for (int side = 0; side < 2; ++side) {
+    auto pair = [&](HumanBone left, Vector3 place, float out) {
+      place.x = (place.x + out) * (side ? -1.0f : 1.0f);
+      joints_[static_cast<size_t>(left) + static_cast<size_t>(side)] = place;
+    };
+    pair(LeftEye, FromHead({0.0292f, 1.5518f, 0.0508f}), 0);
+    pair(LeftShoulder, {0.028f, 1.312f, -0.008f}, 0);
+    pair(LeftUpperArm, {0.150f, 1.298f, -0.012f}, armOut);
+    pair(LeftLowerArm, {0.385f, 1.298f, -0.016f}, armOut);
+    pair(LeftHand, {0.615f, 1.298f, -0.012f}, armOut);
+    pair(LeftUpperLeg, {0.083f, 0.885f, 0}, legOut);
+    pair(LeftLowerLeg, {0.087f, 0.485f, 0.004f}, legOut);
+    pair(LeftFoot, {0.089f, 0.095f, -0.018f}, legOut);
+    pair(LeftToes, {0.097f, 0.030f, 0.085f}, legOut);
+    int bone = static_cast<int>(side ? RightThumbProximal : LeftThumbProximal);
+    auto finger = [&](Vector3 place) {
+      place.x = (place.x + armOut) * (side ? -1.0f : 1.0f);
+      joints_[static_cast<size_t>(bone++)] = place;
+    };
+    for (Vector3 place : Thumb()) finger(place);
+    for (const Finger& one : Fingers()) {
+      for (float share : {0.0f, 0.42f, 0.72f}) finger(Lerp(one.root, one.tip, share));
+    }
+  }
+}
+
+void PersonShape::GrowHair() {
+  auto lock = [&](std::array<float, 6> angles, Vector3 radii) {
+    locks_.push_back(
+        {{OnSkull(angles[0], angles[1]), OnSkull(angles[2], angles[3], 0.010f), OnSkull(angles[4], angles[5])},
+         {radii.x, radii.y, radii.z}});
+  };
+  if (look.cap) return;
+  if (look.hair == PersonLook::Sweep) {
+    lock({36, 60, 0, 41, -56, 17}, {0.030f, 0.034f, 0.013f});
+    lock({34, 72, -14, 58, -66, 31}, {0.032f, 0.034f, 0.016f});
+    lock({36, 50, -6, 27, -54, 4}, {0.022f, 0.025f, 0.010f});
+    lock({30, 80, -50, 72, -92, 44}, {0.030f, 0.030f, 0.016f});
+    lock({32, 68, 56, 55, 78, 32}, {0.024f, 0.032f, 0.013f});
+    lock({30, 76, 62, 60, 100, 38}, {0.022f, 0.028f, 0.014f});
+  } else if (look.hair == PersonLook::Bob) {
+    for (int i = -3; i <= 3; ++i) {
+      float a = 17.0f * static_cast<float>(i), end = 14 - 3 * std::abs(static_cast<float>(i));
+      lock({0.6f * a, 58, 0.85f * a, 36, a, end}, {0.012f, 0.020f, 0.013f});
+    }
+  } else if (look.hair == PersonLook::Curls) {
+    for (int i = 0; i < 90; ++i) {
+      float y = 1 - static_cast<float>(2 * i + 1) / 90, turn = 2.4f * static_cast<float>(i), r = std::sqrt(1 - y * y);
+      Vector3 place =
+          Skull + (SkullSize + Vector3{0.02f, 0.02f, 0.02f}) * Vector3{r * std::sin(turn), y, r * std::cos(turn)};
+      float radius = 0.026f + 0.008f * static_cast<float>(i * 7 % 5) / 4;
+      if (place.y > Hairline(place.z) + 0.012f) curls_.push_back({place.x, place.y, place.z, radius});
+    }
+  }
+}
+
+float PersonShape::NaturalHead(Vector3 p) const {
+  p = Left(p);
+  float f = Ellipsoid(p, Skull, SkullSize);
+  f = Join(f, Ellipsoid(p, {0, 1.538f, 0.016f}, {0.099f, 0.096f, 0.099f}), 0.06f);
+  f = Join(f, Ball(p, {0.054f, 1.507f, 0.050f}, 0.049f), 0.045f);
+  f = Join(f, Ball(p, {0, 1.462f, 0.064f}, 0.030f), 0.055f);
+  f = Without(f, Ellipsoid(p, {0.047f, 1.555f, 0.140f}, {0.030f, 0.032f, 0.024f}), 0.022f);
+  f = Join(f, Ellipsoid(p, {0, 1.528f, 0.119f}, {0.015f, 0.0125f, 0.016f}), 0.014f);
+  f = Join(f, Ellipsoid(p, {0.119f, 1.548f, -0.010f}, {0.014f, 0.033f, 0.024f}), 0.012f);
+  f = Without(f, Ellipsoid(p, {0.133f, 1.550f, -0.004f}, {0.010f, 0.021f, 0.014f}), 0.008f);
+  return Join(f, Capsule(p, {0, 1.33f, -0.024f}, {0, 1.47f, -0.014f}, 0.046f, 0.041f), 0.03f);
+}
+
+float PersonShape::Head(Vector3 p) const { return headScale * NaturalHead(ToHead(p)); }
+
+float PersonShape::NaturalHair(Vector3 p) const {
+  const bool thin = look.cap || look.hair == PersonLook::Bun || look.hair == PersonLook::Short;
+  Vector3 out = thin ? Vector3{0.009f, 0.010f, 0.010f} : Vector3{0.012f, 0.016f, 0.016f};
+  float f = Ellipsoid(p, Skull, SkullSize + out);
+  if (look.cap || look.hair != PersonLook::Bob) f = Without(f, p.y - Hairline(p.z), 0.012f);
+  if (look.cap) return f;
+  if (look.hair == PersonLook::Bob) {
+    f = Join(f, Ellipsoid(p, {0, 1.545f, -0.02f}, {0.14f, 0.12f, 0.12f}), 0.05f);
+    f = Without(f, Ellipsoid(p, {0, 1.52f, 0.128f}, {0.094f, 0.116f, 0.108f}), 0.010f);
+  }
+  if (!locks_.empty()) {
+    float hair = 1;
+    for (const Lock& lock : locks_) {
+      float one = std::min(Capsule(p, lock.points[0], lock.points[1], lock.radii[0], lock.radii[1]),
+                           Capsule(p, lock.points[1], lock.points[2], lock.radii[1], lock.radii[2]));
+      hair = Join(hair, one, 0.008f);
+    }
+    f = Join(f, hair, 0.014f);
+  }
+  for (Vector4 curl : curls_) f = Join(f, Ball(p, {curl.x, curl.y, curl.z}, curl.w), 0.010f);
+  if (look.hair == PersonLook::Bun) f = Join(f, Ball(p, {0, 1.742f, -0.078f}, 0.050f), 0.012f);
+  return f;
+}
+
+float PersonShape::Hair(Vector3 p) const { return headScale * NaturalHair(ToHead(p)); }
+
+float PersonShape::Cap(Vector3 p) const {
+  if (!look.cap) return 1;
+  p = ToHead(p);
+  return headScale * std::max(Ellipsoid(p, Skull, SkullSize + Vector3{0.020f, 0.026f, 0.024f}), 1.636f - p.y);
+}
+
+float PersonShape::Arm(Vector3 p) const {
+  p = Left(p);
+  p.x -= armOut;
+  constexpr Vector3 shoulder{0.150f, 1.298f, -0.012f}, elbow{0.385f, 1.298f, -0.016f}, wrist{0.615f, 1.298f, -0.012f};
+  float arm = Join(Capsule(p, shoulder, elbow, 0.046f * arms_, 0.0395f * arms_),
+                   Capsule(p, elbow, wrist, 0.0395f * arms_, 0.0285f * arms_), 0.006f);
+  float hand = Join(Ellipsoid(p, {0.668f, 1.298f, -0.011f}, {0.054f, 0.0195f, 0.046f}),
+                    Ellipsoid(p, {0.648f, 1.295f, 0.006f}, {0.034f, 0.0195f, 0.030f}), 0.02f);
+  float fingers = 1;
+  for (const Finger& finger : Fingers()) {
+    fingers = std::min(fingers, Capsule(p, finger.root, finger.tip, finger.radius * 1.06f, finger.radius * 0.9f));
+  }
+  hand = Join(hand, fingers, 0.012f);
+  const auto& thumb = Thumb();
+  hand = Join(hand,
+              std::min(Capsule(p, thumb[0], thumb[1], 0.015f, 0.013f), Capsule(p, thumb[1], thumb[2], 0.013f, 0.0105f)),
+              0.014f);
+  return Join(arm, hand, 0.028f);
+}
+
+float PersonShape::WholeTrousers(Vector3 p) const {
+  p = Left(p);
+  const float t = trunk_;
+  float seat = Join(Ellipsoid(p, {0, 0.925f, -0.004f}, Vector3{0.140f + 2 * legOut, 0.10f, 0.102f} * t),
+                    Ellipsoid(p, {0.060f, 0.875f, -0.042f}, Vector3{0.075f, 0.08f, 0.07f} * t), 0.05f);
+  p.x -= legOut;
+  float leg = Join(Capsule(p, {0.086f, 0.840f, 0.002f}, {0.087f, 0.490f, 0.010f}, 0.086f * t, 0.0615f * t),
+                   Capsule(p, {0.087f, 0.490f, 0.010f}, {0.089f, 0.08f, -0.016f}, 0.0615f * t, 0.050f * t), 0.006f);
+  leg = Join(leg, Ellipsoid(p, {0.088f, 0.345f, -0.012f}, Vector3{0.050f, 0.13f, 0.056f} * t), 0.05f);
+  return Join(seat, leg, 0.04f);
+}
+float PersonShape::Trousers(Vector3 p) const { return std::max(WholeTrousers(p), 0.100f - p.y); }
+
+float PersonShape::WholeShirt(Vector3 p) const {
+  const Vector3 side = Left(p);
+  const float t = trunk_, fat = std::max(look.build, 0.0f);
+  float f = Ellipsoid(side, {0, 1.215f, -0.006f}, Vector3{0.150f + armOut, 0.145f, 0.107f} * t);
+  f = Join(f, Capsule(side, {0.02f, 1.330f, -0.016f}, {0.132f + armOut, 1.300f, -0.013f}, 0.047f * t, 0.050f * t),
+           0.07f);
+  f = Join(f, Ellipsoid(side, {0, 1.05f, 0.002f + 0.018f * fat}, Vector3{0.138f, 0.15f, 0.104f + 0.026f * fat} * t),
+           0.09f);
+  f = Join(f, Ellipsoid(side, {0, 0.915f, -0.002f}, Vector3{0.152f + 2 * legOut, 0.12f, 0.112f} * t), 0.08f);
+  Vector3 arm = side;
+  arm.x -= armOut;
+  constexpr Vector3 shoulder{0.150f, 1.298f, -0.012f}, elbow{0.385f, 1.298f, -0.016f}, wrist{0.615f, 1.298f, -0.012f};
+  float sleeve = LongSleeves() ? std::min(Capsule(arm, shoulder, elbow, 0.058f * arms_, 0.052f * arms_),
+                                          Capsule(arm, elbow, wrist, 0.052f * arms_, 0.043f * arms_))
+                               : Capsule(arm, shoulder, {0.330f, 1.298f, -0.015f}, 0.057f * arms_, 0.058f * arms_);
+  f = Join(f, sleeve, 0.055f);
+  float neck = headScale * Capsule(ToHead(side), {0, 1.33f, -0.024f}, {0, 1.47f, -0.014f}, 0.046f, 0.041f) - 0.008f;
+  f = Join(f, neck, 0.028f);
+  if (p.y < 1.1f) f = Join(f, WholeTrousers(p) - 0.011f, 0.03f);
+  return f;
+}
+float PersonShape::Shirt(Vector3 p) const {
+  float f = std::max(WholeShirt(p), std::abs(p.x) - SleeveEnd());
+  return std::max({f, Dot(p - Collar, CollarWay()), 0.872f - p.y});
+}
+
+float PersonShape::Shoe(Vector3 p) const {
+  p = Left(p);
+  p.x -= legOut;
+  float f = Capsule(p, {0.089f, 0.068f, -0.050f}, {0.095f, 0.054f, 0.075f}, 0.045f, 0.045f);
+  f = Join(f, Ellipsoid(p, {0.099f, 0.051f, 0.106f}, {0.054f, 0.045f, 0.066f}), 0.03f);
+  f = Join(f, Capsule(p, {0.089f, 0.07f, -0.028f}, {0.089f, 0.125f, -0.020f}, 0.044f, 0.046f), 0.03f);
+  return std::max(f, 0.022f - p.y);
+}
+
+float PersonShape::Any(Vector3 p) const {
+  float f = std::min({Trousers(p), Shirt(p), Shoe(p)});
+  if (std::abs(p.x) > 0.1f && p.y > 1.1f && p.y < 1.45f) f = std::min(f, Arm(p));
+  if (p.y > 1.2f) f = std::min({f, Head(p), Hair(p), Cap(p)});
+  return f;
+}

@@ -1,0 +1,67 @@
+#pragma once
+#include <array>
+#include <vector>
+
+#include "content/people/Field.h"
+#include "content/people/PersonLook.h"
+#include "engine/animation/HumanBone.h"
+
+// The solids that a person is made of, one for each thing worn, and the joints within. In the figure's own axes:
+// x to its left, y up, z ahead, right-handed, metres before the model is fitted to its height. It stands in a
+// T-pose, soles on the ground.
+class PersonShape {
+ public:
+  explicit PersonShape(const PersonLook& look);
+
+  const PersonLook look;
+  float headScale;  // heads are large, and larger on small people
+  float fit;        // what brings the finished model to its height
+
+  float Head(Vector3 p) const;
+  float Hair(Vector3 p) const;
+  float Cap(Vector3 p) const;
+  float Arm(Vector3 p) const;
+  float Trousers(Vector3 p) const;
+  float Shirt(Vector3 p) const;
+  float Shoe(Vector3 p) const;
+  // Without the cuts at their ends.
+  float WholeTrousers(Vector3 p) const;
+  float WholeShirt(Vector3 p) const;
+  float Any(Vector3 p) const;
+
+  // Head, hair and face are described at a natural size first.
+  Vector3 FromHead(Vector3 p) const { return Neck + (p - Neck) * headScale; }
+  Vector3 ToHead(Vector3 p) const { return Neck + (p - Neck) / headScale; }
+  float NaturalHead(Vector3 p) const;
+
+  Vector3 Joint(HumanBone bone) const { return joints_[static_cast<size_t>(bone)]; }
+  bool LongSleeves() const { return look.longSleeves || look.top == PersonLook::Hood; }
+  float SleeveEnd() const { return (LongSleeves() ? 0.590f : 0.300f) + armOut; }
+  float armOut, legOut;  // how far broad shoulders and hips move the limbs
+
+  static constexpr Vector3 Neck{0, 1.372f, -0.016f};
+  static constexpr Vector3 Skull{0, 1.604f, -0.006f}, SkullSize{0.118f, 0.121f, 0.122f};
+  static constexpr Vector3 Collar{0, 1.392f, -0.018f};
+  static Vector3 CollarWay() { return Vector3{0, 1, 0.26f}.Unit(); }
+
+  struct Finger {
+    Vector3 root, tip;
+    float radius;
+  };
+  static const std::array<Finger, 4>& Fingers();
+  static const std::array<Vector3, 3>& Thumb();
+
+ private:
+  void PlaceJoints();
+  void GrowHair();
+  float NaturalHair(Vector3 p) const;
+
+  struct Lock {
+    Vector3 points[3];
+    float radii[3];
+  };
+  std::array<Vector3, HumanBoneCount> joints_;
+  std::vector<Lock> locks_;
+  std::vector<Vector4> curls_;  // place and radius
+  float trunk_, arms_;
+};

@@ -1,0 +1,335 @@
+#include "content/spaces/FurnishedSpace.h"
+
+#include <cstring>
+#include <filesystem>
+
+#include "base/Assets.h"
+#include "base/Files.h"
+#include "base/Hash.h"
+#include "base/Text.h"
+#include "content/spaces/SoftLight.h"
+#include "engine/render/Environment.h"
+#include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
+
+namespace {
+
+// Plans are measured in right-handed axes.
+Vector3 ToWorld(Vector3 plan) { return {-plan.x, plan.y, plan.z}; }
+Vector3 Triple(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
+
+Harmonics ToWorld(Harmonics light) {
+  for (size_t i : {3u, 4u, 7u}) light.c[i] = -light.c[i];  // those that go with x
+  return light;
+}
+
+Color Shown(Vector3 light) { return {ToDisplay(light.x), ToDisplay(light.y), ToDisplay(light.z)}; }
+
+Vector4 Values(const Json& v, float w = 0) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>(), w}; }
+
+}  // namespace
+
+std::vector<std::string> FurnishedSpace::Names() {
+  std::vector<std::string> names;
+  std::error_code error;
+  for (const auto& file : std::filesystem::directory_iterator(Assets::Path("worlds"), error)) {
+    if (file.path().extension() == ".json") names.push_back(file.path().stem().string());
+  }
+  std::sort(names.begin(), names.end());
+  return names;
+}
+
+std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into) {
+  constexpr const char* Recipe = "1";  // another one when what is built from the same plan changes
+  std::optional<std::string> text = Assets::Read("worlds/" + name + ".json");
+  if (!text) return "there is no space named " + name;
+  std::string kept = Files::Data() + "/spaces/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));
+  try {
+    into.plan_ = Json::parse(*text);
+    std::optional<std::string> packed = Files::Read(kept);
+    if (packed && into.Unpack(*packed)) return "";
+    into.Build();
+  } catch (const std::exception& error) {
+    return "the plan of " + name + " is damaged: " + error.what();
+  }
+  Files::Write(kept, into.Packed());
+  return "";
+}
+
+void FurnishedSpace::Build() {
+  std::vector<SpacePlan::Surface> surfaces = SpacePlan(plan_).Build();
+  SoftLight light(plan_["light"], surfaces, plan_["materials"]);
+  for (const SpacePlan::Surface& from : surfaces) {
+    Surface to{from.group, from.material};
+    bool ground = plan_["materials"][from.material].value("ground", false);
+    if (!ground) to.light = light.Of(from);
+    for (const SpacePlan::Corner& corner : from.corners) {
+      to.positions.push_back(ToWorld(corner.place));
+      to.normals.push_back(ToWorld(corner.normal));
+      to.colors.push_back(corner.color);
+    }
+    // The other hand turns the picture round, and with it the way round each face: clockwise from its front.
+    for (auto [a, b, c] : from.faces) to.indices.insert(to.indices.end(), {a, c, b});
+    surfaces_.push_back(std::move(to));
+  }
+  SoftLight::Ground ground = light.OfGround();
+  groundWidth_ = ground.width, groundHeight_ = ground.height, ground_ = std::move(ground.texels);
+}
+
+// ---- kept on this device
+
+namespace {
+
+// Lists of plain values, one after another, each behind its length.
+struct Packer {
+  std::string packed;
+  template <class List>
+  void operator()(const List& list) {
+    uint64_t size = list.size();
+    packed.append(reinterpret_cast<const char*>(&size), sizeof size);
+    packed.append(reinterpret_cast<const char*>(list.data()), size * sizeof(*list.data()));
+  }
+};
+
+struct Unpacker {
+  std::string_view packed;
+  bool whole = true;
+  template <class List>
+  void operator()(List& list) {
+    uint64_t size = 0;
+    whole = whole && packed.size() >= sizeof size;
+    if (whole) std::memcpy(&size, packed.data(), sizeof size), packed.remove_prefix(sizeof size);
+    whole = whole && size <= packed.size() / sizeof(*list.data());
+    if (!whole) return;
+    list.resize(size);
+    std::memcpy(list.data(), packed.data(), size * sizeof(*list.data()));
+    packed.remove_prefix(size * sizeof(*list.data()));
+  }
+};
+
+}  // namespace
+
+std::string FurnishedSpace::Packed() const {
+  Packer pack;
+  pack(std::vector{groundWidth_, groundHeight_});
+  pack(ground_);
+  for (const Surface& one : surfaces_) {
+    pack(one.group), pack(one.material), pack(one.positions), pack(one.normals), pack(one.colors), pack(one.light),
+        pack(one.indices);
+  }
+  return pack.packed;
+}
+
+bool FurnishedSpace::Unpack(std::string_view packed) {
+  Unpacker unpack{packed};
+  std::vector<int> size;
+  unpack(size), unpack(ground_);
+  while (unpack.whole && !unpack.packed.empty()) {
+    Surface one;
+    unpack(one.group), unpack(one.material), unpack(one.positions), unpack(one.normals), unpack(one.colors),
+        unpack(one.light), unpack(one.indices);
+    for (uint32_t index : one.indices) unpack.whole = unpack.whole && index < one.positions.size();
+    surfaces_.push_back(std::move(one));
+  }
+  bool good = unpack.whole && size.size() == 2 && !surfaces_.empty() &&
+              ground_.size() == static_cast<size_t>(size[0]) * static_cast<size_t>(size[1]);
+  if (good)
+    groundWidth_ = size[0], groundHeight_ = size[1];
+  else
+    surfaces_.clear(), ground_.clear();
+  return good;
+}
+
+// ---- showing
+
+Own<Material> FurnishedSpace::MakeMaterial(const std::string& name, const Own<Texture>& ground) const {
+  const Json& values = plan_["materials"][name];
+  if (values.contains("alpha")) {
+    Own<Material> glass = Material::Of("Sprites/Default");
+    Vector3 color = SpacePlan::Light(values["colour"].get<std::string>());
+    glass->SetColor(Shown(color).WithAlpha(values["alpha"].get<float>()));
+    glass->name = name;
+    return glass;
+  }
+  Own<Material> material = Material::Of("Standard/Painted");
+  material->name = name;
+  material->Set("_Rough", Line::Number(values, "rough", 0.85f));
+  material->Set("_Sheen", Line::Number(values, "sheen", 0));
+  material->Set("_Wrap", Line::Number(values, "wrap", 0));
+  material->Set("_Through", Line::Number(values, "through", 0));
+  material->Set("_Glow", Line::Number(values, "light", 0));
+  material->SetKeyword("_GLOW", values.contains("light"));
+  if (Line::Number(values, "sides", 1) > 1) material->Set("_Cull", 0.0f);
+  if (values.value("ground", false)) {
+    const Json& area = plan_["light"]["ground"];
+    Vector2 from{area["from"][0].get<float>(), area["from"][1].get<float>()},
+        to{area["to"][0].get<float>(), area["to"][1].get<float>()};
+    material->Set("_GroundLight", ground);
+    material->Set("_GroundArea", Vector4{-from.x, from.y, 1 / (from.x - to.x), 1 / (to.y - from.y)});
+  }
+  return material;
+}
+
+void FurnishedSpace::Show(Node& parent) const {
+  TextureOptions options;
+  options.format = TextureFormat::Rgba16Float;
+  auto ground = Make<Texture>(groundWidth_, groundHeight_, options);
+  std::vector<float> texels;
+  for (Vector3 texel : ground_) texels.insert(texels.end(), {texel.x / Pi, texel.y / Pi, texel.z / Pi, 1});
+  ground->WriteFloats(texels);
+
+  std::map<std::string, Own<Material>> materials;
+  for (const Surface& surface : surfaces_) {
+    Own<Material>& material = materials[surface.material];
+    if (!material) material = MakeMaterial(surface.material, ground);
+    auto mesh = Make<Mesh>(surface.group + ", " + surface.material);
+    mesh->positions = surface.positions;
+    mesh->normals = surface.normals;
+    for (Vector3 color : surface.colors) mesh->colors.push_back(Shown(color));
+    std::vector<Vector3> light;
+    for (Vector3 one : surface.light) light.push_back(one / Pi);
+    if (!light.empty()) mesh->uv[1] = light;
+    mesh->SetTriangles(surface.indices);
+    mesh->Changed();
+    Node* group = parent.Child(surface.group);
+    if (!group) group = &parent.AddChild(surface.group);
+    bool shadow = plan_["materials"][surface.material].value("shadow", true);
+    group->AddChild(surface.material).Add<MeshRenderer>([&](MeshRenderer& renderer) {
+      renderer.SetMesh(mesh);
+      renderer.SetMaterial(material);
+      renderer.shadows = shadow ? Shadows::On : Shadows::Off;
+      renderer.receivesShadows = shadow;
+    });
+  }
+  SetEnvironment(parent);
+}
+
+void FurnishedSpace::SetEnvironment(Node& parent) const {
+  const Json& light = plan_["light"];
+  Environment& around = Environment::Now();
+
+  Vector3 towards = ToWorld(Triple(light["sun"]["towards"])), shine = Triple(light["sun"]["colour"]) / Pi;
+  float most = std::max({shine.x, shine.y, shine.z});
+  Node& sun = parent.AddChild("Sun");
+  sun.SetRotation(Quaternion::Looking(-towards.Unit()));
+  sun.Add<Light>([&](Light& made) {
+    made.kind = Light::Kind::Sun;
+    made.color = Shown(shine / most);
+    made.intensity = most;
+    made.shadows = true;
+  });
+  const Json& box = light["sun"]["shadow box"];
+  around.shadowBox = {};
+  around.shadowBox.Add(ToWorld(Triple(box["from"])));
+  around.shadowBox.Add(ToWorld(Triple(box["to"])));
+
+  const Json& measured = light["harmonics"];
+  LightGrid inside;
+  inside.area = {{-6.3f, -0.3f, -4.8f}, {6.3f, 5.4f, 4.95f}};
+  for (float x : measured["x"].get<std::vector<float>>()) inside.x.insert(inside.x.begin(), -x);
+  inside.y = measured["y"].get<std::vector<float>>();
+  inside.z = measured["z"].get<std::vector<float>>();
+  size_t across = inside.x.size();
+  for (size_t i = 0; i < measured["inside"].size(); ++i) {
+    size_t row = i / across * across;
+    inside.points.push_back(ToWorld(SoftLight::Read(measured["inside"][row + across - 1 - i % across])));
+  }
+  LightGrid terrace;
+  terrace.area = {{-6.6f, -2, 4}, {6.6f, 6, 9.2f}};
+  terrace.x = terrace.y = terrace.z = {0};
+  terrace.points = {ToWorld(SoftLight::Read(measured["terrace"]))};
+  around.grids = {inside, terrace};
+  around.ambient = ToWorld(SoftLight::Read(measured["garden"]));
+
+  around.fog = true;
+  around.fogColor = Shown(Triple(light["fog"]["colour"]));
+  around.fogDensity = light["fog"]["density"].get<float>();
+  const Json& tone = light["tone"];
+  around.tone = {true, tone["exposure"].get<float>(), tone["scale"].get<float>(), tone["by channel"].get<float>(),
+                 tone["curve"].get<std::array<float, 5>>()};
+
+  Own<Material> sky = Material::Of("Sky/Clouds");
+  sky->Set("_Low", Values(light["sky"]["low"]));
+  sky->Set("_High", Values(light["sky"]["high"]));
+  sky->Set("_Halo", Values(light["sky"]["halo"]));
+  const Json& clouds = light["clouds"];
+  sky->Set("_CloudLow", Values(clouds["low"]));
+  sky->Set("_CloudHigh", Values(clouds["high"]));
+  for (size_t i = 0; i < std::min<size_t>(clouds["discs"].size(), 5); ++i)
+    sky->Set("_Disc" + std::to_string(i), Values(clouds["discs"][i]));
+  for (size_t i = 0; i < std::min<size_t>(clouds["at"].size(), 8); ++i)
+    sky->Set("_Cloud" + std::to_string(i), Values(clouds["at"][i]));
+  around.sky = sky;
+}
+
+// ---- what others look up
+
+std::vector<FurnishedSpace::Place> FurnishedSpace::Places(const std::string& kind) const {
+  std::vector<Place> places;
+  auto found = plan_["places"].find(kind);
+  if (found == plan_["places"].end()) return places;
+  for (const Json& one : found->is_object() ? (*found)["at"] : *found) {
+    const Json& at = one.is_object() ? one["at"] : one;
+    Place place{ToWorld(Triple(at)), at.size() > 3 ? -at[3].get<float>() : 0,
+                one.is_object() ? one.value("what", "") : ""};
+    if (at.size() > 4 && at[4].is_string()) place.what = at[4].get<std::string>();
+    places.push_back(place);
+  }
+  return places;
+}
+
+FurnishedSpace::Walks FurnishedSpace::GetWalks() const {
+  Walks walks;
+  auto found = plan_.find("walks");
+  if (found == plan_.end()) return walks;
+  for (const Json& at : (*found)["at"]) walks.at.push_back(ToWorld(Triple(at)));
+  for (const Json& way : (*found)["ways"]) walks.ways.emplace_back(way[0].get<size_t>(), way[1].get<size_t>());
+  return walks;
+}
+
+Vector2 FurnishedSpace::Size(const std::string& kind) const {
+  auto found = plan_["places"].find(kind);
+  if (found == plan_["places"].end() || !found->contains("size")) return {};
+  return {(*found)["size"][0].get<float>(), (*found)["size"][1].get<float>()};
+}
+
+std::vector<FurnishedSpace::Wall> FurnishedSpace::Walls() const {
+  std::vector<Wall> walls;
+  for (const Json& one : plan_["colliders"]) {
+    Wall wall{one["name"].get<std::string>()};
+    wall.bounds.Add(ToWorld(Triple(one["from"])));
+    wall.bounds.Add(ToWorld(Triple(one["to"])));
+    if (one.contains("ramp")) wall.rises = one["ramp"] == "x" ? Vector3{-1, 0, 0} : -Forward;
+    walls.push_back(wall);
+  }
+  return walls;
+}
+
+std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
+  std::vector<Thing> things;
+  auto sizes = plan_.find("furniture");
+  if (sizes == plan_.end()) return things;
+  for (const Json& group : plan_["plan"]) {
+    for (const Json& line : group) {
+      auto known = sizes->find(line["use"].get<std::string>());
+      if (known == sizes->end()) continue;
+      const bool round = known->size() == 2;  // across and high
+      const float wide = (*known)[0].get<float>(), high = (*known)[1].get<float>(),
+                  deep = round ? wide : (*known)[2].get<float>();
+      const Json& at = line["at"];
+      for (const Json& place : at[0].is_array() ? at : Json::array({at})) {
+        const float scale = place.size() > 4 ? place[4].get<float>() : 1;
+        const Vector3 size = Vector3{wide, high, deep} * scale;
+        things.push_back({known.key(), ToWorld(Triple(place)) + Up * (size.y / 2), size,
+                          place.size() > 3 ? -place[3].get<float>() : 0, round});
+      }
+    }
+  }
+  return things;
+}
+
+FurnishedSpace::View FurnishedSpace::GetView(const std::string& name) const {
+  const Json& camera = plan_["cameras"][name];
+  return {ToWorld(Triple(camera["eye"])), ToWorld(Triple(camera["towards"])), camera["angle"].get<float>(),
+          camera.value("without", std::vector<std::string>())};
+}

@@ -1,0 +1,262 @@
+#include "engine/interface/canvas/Canvas.h"
+
+#include "base/PerRun.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Visual.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
+
+namespace {
+
+struct Registry {
+  std::vector<Canvas*> awake, showing, sorted;
+  bool fresh = false;
+  uint32_t lastShown = 0;
+};
+PerRun<Registry> registry;
+
+}  // namespace
+
+// ---- settings
+
+void Canvas::SetKind(Kind kind) {
+  if (kind == kind_) return;
+  kind_ = kind;
+  Fit();
+}
+
+void Canvas::SetCamera(Component* camera) {
+  if (camera_ == camera) return;
+  camera_ = camera;
+  Fit();
+}
+
+void Canvas::SetPlaneDistance(float metres) {
+  if (metres == planeDistance_) return;
+  planeDistance_ = metres;
+  Fit();
+}
+
+void Canvas::SetScaler(const Scaler& scaler) {
+  if (scaler == scaler_) return;
+  scaler_ = scaler;
+  Fit();
+}
+
+void Canvas::SetOrder(int order) {
+  if (order == order_) return;
+  order_ = order;
+  registry->fresh = false;
+}
+
+void Canvas::SetOwnOrder(bool own) {
+  if (own == ownOrder_) return;
+  ownOrder_ = own;
+  registry->fresh = false;
+  if (Canvas* above = Above()) above->MarkTree();
+}
+
+// ---- what it belongs to
+
+Canvas* Canvas::Of(const Node& node) {
+  for (const Node* at = &node; at; at = at->parent()) {
+    Canvas* canvas = at->Get<Canvas>();
+    if (canvas && !*canvas->gone_) return canvas;
+  }
+  return nullptr;
+}
+
+Canvas* Canvas::Above() const {
+  Node* parent = node().parent();
+  return parent ? Of(*parent) : nullptr;
+}
+
+Canvas& Canvas::Root() const {
+  const Canvas* root = this;
+  while (Canvas* above = root->Above()) root = above;
+  return const_cast<Canvas&>(*root);
+}
+
+int Canvas::order() const {
+  if (ownOrder_) return order_;
+  Canvas* above = Above();
+  return above ? above->order() : order_;
+}
+
+const View* Canvas::view() const {
+  const Canvas& root = Root();
+  Component* camera = root.camera_.Get();
+  if (root.kind_ == Kind::Overlay) return nullptr;
+  if (camera) return As<View>(*camera);
+  return root.kind_ == Kind::World ? Camera::Main() : nullptr;
+}
+
+Vector2 Canvas::PixelSize() const {
+  const View* view = this->view();
+  return view ? view->PixelSize() : Screen::Size();
+}
+
+float Canvas::Scale() const { return Root().scale_; }
+
+// ---- its size
+
+float Canvas::ScaleFor(Vector2 pixels) const {
+  Vector2 ratio{pixels.x / std::max(scaler_.reference.x, 1.0f), pixels.y / std::max(scaler_.reference.y, 1.0f)};
+  float scale = scaler_.factor;
+  switch (scaler_.scaling) {
+    case Scaling::Pixels: break;
+    case Scaling::Match: scale = std::exp2(Lerp(std::log2(ratio.x), std::log2(ratio.y), scaler_.match)); break;
+    case Scaling::Expand: scale = std::min(ratio.x, ratio.y); break;
+    case Scaling::Physical: scale = scaler_.factor * Screen::Dpi() / 72; break;
+  }
+  return std::max(scale, 0.001f);
+}
+
+void Canvas::Fit() {
+  if (!isRoot()) return;
+  if (kind_ == Kind::World) {
+    scale_ = textSharpness;
+    return;
+  }
+  Box& box = node().Need<Box>();
+  const View* view = this->view();
+  Vector2 pixels = view ? view->Area().size() : Screen::Size();
+  scale_ = ScaleFor(pixels);
+  if (view) return FitInto(*view);
+  box.SetSize(pixels / scale_);
+  Vector3 place{pixels.x * box.pivot().x, pixels.y * box.pivot().y, 0};
+  Node* parent = node().parent();
+  if (!parent) {
+    node().SetLocalPose(place, {}, One * scale_);
+    return;
+  }
+  Vector3 size = parent->worldScale();
+  auto share = [&](float above) { return above == 0 ? 0 : scale_ / above; };
+  node().SetLocalPose(parent->world().Inverse().Point(place), parent->rotation().Inverse(),
+                      {share(size.x), share(size.y), share(size.z)});
+}
+
+// Lies in the camera's picture at the plane distance, from its lower left corner to its upper right one.
+void Canvas::FitInto(const View& view) {
+  Node& camera = camera_->node();
+  Vector3 origin = camera.position(), forward = camera.forward();
+  auto onPlane = [&](Vector2 pixel) {
+    Ray ray = view.Through(pixel);
+    return ray.At((planeDistance_ - Dot(ray.origin - origin, forward)) / Dot(ray.direction, forward));
+  };
+  Rect area = view.Area();
+  Vector2 pixels = area.size(), corner{area.x, area.y};
+  Box& box = node().Need<Box>();
+  box.SetSize(pixels / scale_);
+  float unit = Distance(onPlane(corner), onPlane({area.x, area.top()})) / pixels.y * scale_;
+  Node* parent = node().parent();
+  Vector3 place = onPlane(corner + pixels * box.pivot()), size = parent ? parent->worldScale() : One;
+  auto share = [&](float above) { return above == 0 ? 0 : unit / above; };
+  node().SetLocalPose(parent ? parent->world().Inverse().Point(place) : place,
+                      parent ? parent->rotation().Inverse() * camera.rotation() : camera.rotation(),
+                      {share(size.x), share(size.y), share(size.z)});
+}
+
+void Canvas::FitAll() {
+  for (size_t i = 0; i < registry->awake.size(); ++i) registry->awake[i]->Fit();
+}
+
+// ---- what it shows
+
+void Canvas::Join(Visual&) {
+  MarkTree();
+  if (++*members_ == 1) registry->showing.push_back(this);
+}
+
+void Canvas::Leave(Visual&) {
+  MarkTree();
+  if (--*members_ == 0) std::erase(registry->showing, this);
+}
+
+void Canvas::MarkShades() {
+  ++*shadeVersion;
+  for (Canvas* canvas : registry->awake) {
+    if (canvas != this && canvas->node().IsBelow(node())) ++*canvas->shadeVersion;
+  }
+}
+
+void Canvas::MarkTrees() {
+  MarkTree();
+  for (Canvas* canvas : registry->awake) {
+    if (canvas != this && canvas->node().IsBelow(node())) canvas->MarkTree();
+  }
+}
+
+std::span<const Canvas::Part> Canvas::Parts() {
+  if (*collected_ != *treeVersion) {
+    collected_ = *treeVersion;
+    parts_->clear();
+    if (node().shown()) Collect(node());
+  }
+  return *parts_;
+}
+
+void Canvas::Collect(const Node& at) {
+  for (const Own<Component>& component : at.components()) {
+    if (!component->ActiveAndEnabled()) continue;
+    if (auto* visual = As<Visual>(*component)) parts_->push_back({visual, nullptr});
+  }
+  for (Node* child : at.children()) {
+    if (!child->shown()) continue;
+    if (const Box* box = child->Get<Box>(); box && box->offstage()) continue;
+    Canvas* nested = child->Get<Canvas>();
+    if (!nested || *nested->gone_) {
+      Collect(*child);
+    } else if (nested->ActiveAndEnabled() && !nested->ownOrder_) {
+      parts_->push_back({nullptr, nested});
+    }
+  }
+}
+
+// ---- all of them
+
+int Canvas::Count() { return static_cast<int>(registry->showing.size()); }
+std::span<Canvas* const> Canvas::All() { return registry->showing; }
+
+std::span<Canvas* const> Canvas::Sorted() {
+  Registry& all = registry;
+  if (!std::exchange(all.fresh, true)) {
+    all.sorted.clear();
+    for (Canvas* canvas : all.awake) {
+      if (canvas->ownOrder_ || canvas->isRoot()) all.sorted.push_back(canvas);
+    }
+    std::sort(all.sorted.begin(), all.sorted.end(), [](Canvas* a, Canvas* b) {
+      return a->order_ != b->order_ ? a->order_ < b->order_ : *a->shownAt_ < *b->shownAt_;
+    });
+  }
+  return all.sorted;
+}
+
+void Canvas::OnCreate() {
+  // What stood here before it belongs to it now.
+  for (Visual* visual : node().AllBelow<Visual>()) visual->Rejoin();
+}
+
+void Canvas::OnEnable() {
+  registry->awake.push_back(this);
+  shownAt_ = ++registry->lastShown;
+  registry->fresh = false;
+  if (Canvas* above = Above()) above->MarkTree();
+  Fit();
+}
+
+void Canvas::OnDisable() {
+  std::erase(registry->awake, this);
+  registry->fresh = false;
+  if (Canvas* above = Above()) above->MarkTree();
+}
+
+void Canvas::OnDestroy() {
+  gone_ = true;
+  for (Visual* visual : node().AllBelow<Visual>()) visual->Rejoin();
+}
+
+void Canvas::OnParentChanged() {
+  registry->fresh = false;
+  Fit();
+}

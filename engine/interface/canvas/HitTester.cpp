@@ -1,0 +1,158 @@
+#include "engine/interface/canvas/HitTester.h"
+
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/Visual.h"
+#include "engine/physics/Physics.h"
+
+namespace {
+
+// A ray in place of a camera: whatever the pixel, this is where it points.
+class RayView final : public View {
+ public:
+  explicit RayView(const Ray& ray) : ray_(ray) {}
+  Vector2 PixelSize() const override { return {1, 1}; }
+  Vector3 ToScreen(Vector3) const override { return {}; }
+  Ray Through(Vector2) const override { return ray_; }
+
+ private:
+  Ray ray_;
+};
+
+// A canvas that is drawn by itself, with those nested in it.
+struct Surface {
+  Canvas* canvas;
+  const View* view;
+  float rank;
+  int order;
+  float distance;
+};
+
+class Search {
+ public:
+  Search(Vector2 pixel, const View* ray, bool firstOnly, std::vector<Hit>& hits)
+      : pixel_(pixel), ray_(ray), firstOnly_(firstOnly), hits_(hits) {}
+
+  void Run() {
+    static std::vector<Surface> surfaces;
+    surfaces.clear();
+    for (Canvas* canvas : Canvas::Sorted()) {
+      const View* own = canvas->view();
+      if (ray_ && canvas->Root().kind() == Canvas::Kind::Overlay) continue;
+      const View* view = ray_ ? ray_ : own;
+      surfaces.push_back({canvas, view, own ? own->Rank() : std::numeric_limits<float>::max(), canvas->order(),
+                          Distance(*canvas, view)});
+    }
+    // They come in the order of drawing, but for the cameras that draw them and for how far away they are.
+    auto before = [](const Surface& a, const Surface& b) {
+      if (a.rank != b.rank) return a.rank < b.rank;
+      if (a.order != b.order) return a.order < b.order;
+      return a.distance > b.distance;
+    };
+    for (size_t i = 1; i < surfaces.size(); ++i) {
+      for (size_t j = i; j > 0 && before(surfaces[j], surfaces[j - 1]); --j) std::swap(surfaces[j], surfaces[j - 1]);
+    }
+    for (size_t i = surfaces.size(); i-- > 0;) {
+      if (surfaces[i].distance >= 0 && Test(*surfaces[i].canvas, surfaces[i])) return;
+    }
+  }
+
+ private:
+  // Below 0: not met at all.
+  float Distance(Canvas& canvas, const View* view) const {
+    if (!view) return 0;
+    const Matrix4& world = canvas.node().world();
+    Ray ray = view->Through(pixel_);
+    Vector3 normal = world.Direction(Forward).Unit();
+    float slope = Dot(normal, ray.direction);
+    return slope == 0 ? -1 : Dot(normal, world.place() - ray.origin) / slope;
+  }
+
+  HitTester* TesterOf(Canvas& canvas, const Surface& surface) const {
+    for (const Own<Component>& component : canvas.node().components()) {
+      HitTester* tester = component->ActiveAndEnabled() ? As<HitTester>(*component) : nullptr;
+      if (!tester || tester->ForRays() != (ray_ != nullptr)) continue;
+      if (!surface.view) return tester;
+      Ray ray = surface.view->Through(pixel_);
+      if (!tester->fromBehind && Dot(canvas.node().world().Direction(Forward), ray.direction) <= 0) continue;
+      Physics::Hit thing;
+      if (tester->blockedBy && Physics::Cast(ray, thing, surface.distance, {.layers = tester->blockedBy})) continue;
+      return tester;
+    }
+    return nullptr;
+  }
+
+  // Answers whether the search is over.
+  bool Test(Canvas& canvas, const Surface& surface) {
+    HitTester* tester = TesterOf(canvas, surface);
+    auto parts = canvas.Parts();
+    for (size_t i = parts.size(); i-- > 0;) {
+      if (parts[i].canvas) {
+        if (Test(*parts[i].canvas, surface)) return true;
+        continue;
+      }
+      const Visual& visual = *parts[i].visual;
+      if (!tester || !visual.pointerTarget) continue;
+      auto point = visual.box().PointAt(pixel_, surface.view);
+      if (!point || !visual.Hit(*point) || !Reachable(visual.node(), surface.view)) continue;
+      hits_.push_back(
+          {visual.node(), tester, pixel_, visual.node().world().Point({point->x, point->y, 0}), surface.distance});
+      if (firstOnly_) return true;
+    }
+    return false;
+  }
+
+  bool Reachable(const Node& node, const View* view) const {
+    bool groups = true;
+    for (const Node* at = &node; at; at = at->parent()) {
+      for (const Own<Component>& component : at->components()) {
+        if (!component->ActiveAndEnabled()) continue;
+        if (const Group* group = groups ? As<Group>(*component) : nullptr) {
+          if (!group->blocksHits()) return false;
+          groups = !group->ignoresParents();
+        }
+        const HitFilter* filter = As<HitFilter>(*component);
+        if (filter && !filter->LetsThrough(pixel_, view)) return false;
+      }
+    }
+    return true;
+  }
+
+  Vector2 pixel_;
+  const View* ray_;
+  bool firstOnly_;
+  std::vector<Hit>& hits_;
+};
+
+Hit Only(Vector2 pixel, const View* ray) {
+  static std::vector<Hit> hits;
+  hits.clear();
+  Search(pixel, ray, true, hits).Run();
+  if (hits.empty()) return {};
+  Hit first = std::move(hits[0]);
+  hits.clear();
+  return first;
+}
+
+}  // namespace
+
+const View* Hit::view() const {
+  Canvas* canvas = tester ? tester->canvas() : nullptr;
+  return canvas ? canvas->view() : nullptr;
+}
+
+void Hits::All(Vector2 pixel, std::vector<Hit>& hits) {
+  hits.clear();
+  Search(pixel, nullptr, false, hits).Run();
+}
+
+void Hits::Along(const Ray& ray, std::vector<Hit>& hits) {
+  hits.clear();
+  RayView view(ray);
+  Search({}, &view, false, hits).Run();
+}
+
+Hit Hits::First(Vector2 pixel) { return Only(pixel, nullptr); }
+Hit Hits::FirstAlong(const Ray& ray) {
+  RayView view(ray);
+  return Only({}, &view);
+}

@@ -1,0 +1,159 @@
+#include "engine/interface/canvas/LayoutGroup.h"
+
+void LayoutGroup::Mark() {
+  if (ActiveAndEnabled()) Layout::Mark(node());
+}
+
+void LayoutGroup::ForgetItems() {
+  collected_ = false;
+  Mark();
+}
+
+void LayoutGroup::OnEnable() {
+  Box& box = node().Need<Box>();
+  Expect(!box.layout_.group, "A node has two layout groups: " + node().name);
+  box.layout_.group = this;
+  collected_ = false;
+  Layout::Mark(node());
+}
+
+void LayoutGroup::OnDisable() {
+  if (Box* box = node().Get<Box>()) box->layout_.group = nullptr;
+  Layout::Mark(node());
+}
+
+std::span<Box* const> LayoutGroup::Items() {
+  if (std::exchange(*collected_, true)) return *items_;
+  items_->clear();
+  for (Node* child : node().children()) {
+    Box* box = child->active() ? child->Get<Box>() : nullptr;
+    if (!box) continue;
+    LayoutSize* size = child->Get<LayoutSize>();
+    if (size && size->enabled() && size->ignored()) continue;
+    items_->push_back(box);
+  }
+  return *items_;
+}
+
+Sizes LayoutGroup::ItemWants(Box& item, int axis) const {
+  if (Controls(axis)) return Layout::Wants(item, axis);
+  float size = item.size()[axis];
+  return {size, size, 0};
+}
+
+float LayoutGroup::Inner(int axis) const { return node().Get<Box>()->size()[axis] - padding_.Along(axis); }
+
+float LayoutGroup::AlignShare(int axis) const {
+  int place = static_cast<int>(align_);
+  return static_cast<float>(axis ? place / 3 : place % 3) / 2;
+}
+
+// ---- rows and columns
+
+Sizes LineLayout::Expanded(Box& item, int axis) const {
+  Sizes wants = ItemWants(item, axis);
+  if (expand_[axis]) wants.flexible = std::max(wants.flexible, 1.0f);
+  return wants;
+}
+
+Sizes LineLayout::Wants(int axis) {
+  Sizes all{0, 0, 0};
+  auto items = Items();
+  for (Box* item : items) {
+    Sizes wants = Expanded(*item, axis);
+    if (axis == along_) {
+      all = {all.min + wants.min, all.preferred + wants.preferred, all.flexible + wants.flexible};
+    } else {
+      all = {std::max(all.min, wants.min), std::max(all.preferred, wants.preferred),
+             std::max(all.flexible, wants.flexible)};
+    }
+  }
+  float extra = padding().Along(axis);
+  if (axis == along_ && !items.empty()) extra += spacing_ * static_cast<float>(items.size() - 1);
+  all.min += extra;
+  all.preferred += extra;
+  return all;
+}
+
+void LineLayout::Arrange(int axis) {
+  auto items = Items();
+  if (items.empty()) return;
+  float room = Inner(axis), at = padding().Start(axis), share = AlignShare(axis);
+  auto place = [&](Box& item, float slot, float size) {
+    if (control_[axis]) {
+      item.Place(axis, at, size);
+    } else {
+      float own = item.size()[axis];
+      item.Place(axis, at + (slot - own) * share, own);
+    }
+  };
+  if (axis != along_) {
+    float start = at;
+    for (Box* item : items) {
+      Sizes wants = Expanded(*item, axis);
+      float size = std::clamp(room, wants.min, std::max(wants.min, wants.flexible > 0 ? room : wants.preferred));
+      at = start + (room - size) * share;
+      place(*item, size, size);
+    }
+    return;
+  }
+  Sizes all{0, 0, 0};
+  for (Box* item : items) {
+    Sizes wants = Expanded(*item, axis);
+    all = {all.min + wants.min, all.preferred + wants.preferred, all.flexible + wants.flexible};
+  }
+  room -= spacing_ * static_cast<float>(items.size() - 1);
+  // What hugs its content has just that room, but for rounding: a text must not wrap for that.
+  float over = room - all.preferred, each = 0, kept = 1;
+  if (over > 0.01f) {
+    if (all.flexible > 0) {
+      each = over / all.flexible;
+    } else {
+      at += over * share;
+    }
+  } else if (over < -0.01f && all.preferred > all.min) {
+    kept = std::max((room - all.min) / (all.preferred - all.min), 0.0f);
+  }
+  for (Box* item : items) {
+    Sizes wants = Expanded(*item, axis);
+    float size = Lerp(wants.min, wants.preferred, kept) + wants.flexible * each;
+    place(*item, size, size);
+    at += size + spacing_;
+  }
+}
+
+// ---- grids
+
+int GridLayout::ColumnCount() {
+  if (columns_ > 0) return columns_;
+  float step = cell_.x + spacing_.x;
+  return step > 0 ? std::max(1, static_cast<int>((Inner(0) + spacing_.x + 0.001f) / step)) : 1;
+}
+
+Sizes GridLayout::Wants(int axis) {
+  int count = static_cast<int>(Items().size()), cells;
+  auto length = [&](int number) {
+    float all = static_cast<float>(number) * (cell_[axis] + spacing_[axis]) - spacing_[axis];
+    return (number > 0 ? all : 0) + padding().Along(axis);
+  };
+  if (axis == 0) {
+    // Without a number of columns it asks for a square, and takes what it gets.
+    cells = columns_ > 0 ? columns_ : static_cast<int>(std::ceil(std::sqrt(static_cast<float>(count))));
+    return {length(columns_ > 0 ? cells : std::min(cells, 1)), length(cells), -1};
+  }
+  cells = (count + ColumnCount() - 1) / ColumnCount();
+  return {length(cells), length(cells), -1};
+}
+
+void GridLayout::Arrange(int axis) {
+  auto items = Items();
+  int columns = ColumnCount(), count = static_cast<int>(items.size());
+  int lines = axis ? (count + columns - 1) / columns : std::min(columns, count);
+  float step = cell_[axis] + spacing_[axis];
+  float start =
+      padding().Start(axis) + (Inner(axis) - static_cast<float>(lines) * step + spacing_[axis]) * AlignShare(axis);
+  for (int i = 0; i < count; ++i) {
+    items[static_cast<size_t>(i)]->Place(axis, start + static_cast<float>(axis ? i / columns : i % columns) * step,
+                                         cell_[axis]);
+  }
+}

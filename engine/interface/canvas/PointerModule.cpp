@@ -1,0 +1,202 @@
+#include "engine/interface/canvas/PointerModule.h"
+
+#include "engine/input/Cursor.h"
+#include "engine/input/Fingers.h"
+#include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
+}
+
+PointerEvent* PointerModule::Pointer(int id) const {
+  auto found = pointers_->find(id);
+  return found == pointers_->end() ? nullptr : found->second.Get();
+}
+
+PointerEvent& PointerModule::Need(int id, PointerEvent::Kind kind, PointerEvent::Button button) {
+  Own<PointerEvent>& event = (*pointers_)[id];
+  if (!event) {
+    event = Make<PointerEvent>();
+    event->id = id;
+    event->kind = kind;
+    event->button = button;
+  }
+  return *event;
+}
+
+void PointerModule::Lose(int id) {
+  auto found = pointers_->find(id);
+  if (found == pointers_->end()) return;
+  Own<PointerEvent> event = found->second;
+  pointers_->erase(found);
+  Cancel(*event);
+  event->hit = {};
+  Enter(*event);
+}
+
+void PointerModule::OnDisable() {
+  while (!pointers_->empty()) Lose(pointers_->begin()->first);
+}
+
+void PointerModule::Process(EventSystem& system) {
+  Keys(system);
+  UseMouse(system);
+  UseFingers(system);
+}
+
+void PointerModule::Keys(EventSystem& system) {
+  bool taken = false;
+  Events::Send<KeysHandler>(system.selected(), &KeysHandler::OnKeys, taken);
+  if (taken) return;
+  for (Key key : {Key::Enter, Key::PadEnter, Key::Space}) {
+    if (Keyboard::WentDown(key) && Events::Send<SubmitHandler>(system.selected(), &SubmitHandler::OnSubmit))
+      return Keyboard::Take(key);
+  }
+}
+
+void PointerModule::UseMouse(EventSystem& system) {
+  Ref<::Mouse> mouse = ::Mouse::Current();
+  if (!mouse) {
+    for (int id = -1; id >= -3; --id) Lose(id);
+    return;
+  }
+  bool hidden = Cursor::Locked() && mouse->name.empty();
+  Vector2 position = hidden ? Vector2{-1, -1} : mouse->position();
+  Hit hit = hidden ? Hit() : Hits::First(position);
+  for (int button = 0; button < 3 && mouse; ++button) {
+    Own<PointerEvent> event(&Need(-1 - button, PointerEvent::Mouse, static_cast<PointerEvent::Button>(button)));
+    Move(system, *event, position, hit);
+    if (button == 0 && mouse && mouse->scroll() != Vector2{}) Scroll(*event, mouse->scroll() / 120);
+    if (!mouse) return;
+    // Both within one frame: held now means it was let go first.
+    bool down = mouse->WentDown(button), up = mouse->WentUp(button), held = mouse->Held(button);
+    if (up && (held || !down)) Release(*event);
+    if (down) Press(system, *event);
+    if (up && down && !held) Release(*event);
+  }
+}
+
+void PointerModule::UseFingers(EventSystem& system) {
+  for (size_t i = 0; i < Fingers::All().size(); ++i) {
+    Finger finger = Fingers::All()[i];
+    if (finger.began && Pointer(finger.id)) Forget(finger.id);
+    Own<PointerEvent> event(&Need(finger.id, PointerEvent::Touch));
+    if (finger.began) event->position = finger.position;
+    Move(system, *event, finger.position, Hits::First(finger.position));
+    if (finger.began) Press(system, *event);
+    if (!finger.ended) continue;
+    Release(*event);
+    event->hit = {};
+    Enter(*event);
+    Forget(finger.id);
+  }
+}
+
+// ---- one pointer
+
+void PointerModule::Move(EventSystem& system, PointerEvent& event, Vector2 position, Hit hit) {
+  event.delta = position - event.position;
+  event.position = position;
+  event.hit = std::move(hit);
+  // Of the mouse, the left button's pointer does the hovering.
+  if (event.kind != PointerEvent::Mouse || event.button == PointerEvent::Left) {
+    Enter(event);
+    if (event.delta != Vector2{}) {
+      Node* target = Events::Find<MoveHandler>(event.over());
+      Events::Send<MoveHandler>(target, &MoveHandler::OnPointerMove, event);
+    }
+  }
+  Drag(system, event);
+}
+
+void PointerModule::Enter(PointerEvent& event) {
+  Node* over = event.over();
+  if (event.entered.empty() ? !over : event.entered.front() == over) return;
+  std::vector<Ref<Node>> before = std::exchange(event.entered, {});
+  for (Node* at = over; at; at = at->parent()) event.entered.push_back(at);
+  std::vector<Ref<Node>> now = event.entered;
+  for (const Ref<Node>& node : before) {
+    if (node && !(over && over->IsBelow(*node)))
+      Events::Send<ExitHandler>(node.Get(), &ExitHandler::OnPointerExit, event);
+  }
+  for (const Ref<Node>& node : now) {
+    if (node && std::find(before.begin(), before.end(), node) == before.end()) {
+      Events::Send<EnterHandler>(node.Get(), &EnterHandler::OnPointerEnter, event);
+    }
+  }
+}
+
+void PointerModule::Press(EventSystem& system, PointerEvent& event) {
+  Node* over = event.over();
+  bool near = (event.position - std::exchange(event.pressPosition, event.position)).Length() < system.dragThreshold;
+  event.pressHit = event.hit;
+  event.delta = {};
+  event.dragging = false;
+  event.useThreshold = true;
+  if (Events::Find<SelectHandler>(over) != system.selected()) system.Select(nullptr);
+
+  Ref<Node> last = event.clickable;
+  event.clickable = Events::Find<ClickHandler>(over);
+  bool again = near && last && last == event.clickable && Clock::RealTime() - event.pressedAt < ClickPause;
+  event.clicks = again ? event.clicks + 1 : 1;
+  event.pressedAt = Clock::RealTime();
+  event.pressed = Events::Find<DownHandler>(over);
+  if (event.pressed) {
+    Events::Send<DownHandler>(event.pressed.Get(), &DownHandler::OnPointerDown, event);
+  } else {
+    event.pressed = event.clickable;
+  }
+  event.dragged = Events::Find<DragHandler>(over);
+  if (event.dragged) Events::Send<DragReadyHandler>(event.dragged.Get(), &DragReadyHandler::OnDragReady, event);
+}
+
+void PointerModule::Drag(EventSystem& system, PointerEvent& event) {
+  if (!event.dragged || event.delta == Vector2{}) return;
+  if (!event.dragging) {
+    float moved = (event.position - event.pressPosition).Length();
+    float least = system.dragThreshold * (event.kind == PointerEvent::Tracked ? 2.0f : 1.0f);  // hands are less steady
+    if (event.useThreshold && moved < least) return;
+    event.dragging = true;
+    Events::Send<DragBeginHandler>(event.dragged.Get(), &DragBeginHandler::OnDragBegin, event);
+  }
+  // A press on one thing that becomes the drag of another is no click.
+  if (event.pressed != event.dragged) {
+    Ref<Node> pressed = std::exchange(event.pressed, nullptr);
+    event.clickable = nullptr;
+    Events::Send<UpHandler>(pressed.Get(), &UpHandler::OnPointerUp, event);
+  }
+  Events::Send<DragHandler>(event.dragged.Get(), &DragHandler::OnDrag, event);
+}
+
+void PointerModule::Release(PointerEvent& event) {
+  Events::Send<UpHandler>(event.pressed.Get(), &UpHandler::OnPointerUp, event);
+  Node* over = event.over();
+  // Whoever takes both hears of the click while the event still says that it was dragged.
+  if (event.clickable && Events::Find<ClickHandler>(over) == event.clickable.Get()) {
+    Events::Send<ClickHandler>(event.clickable.Get(), &ClickHandler::OnPointerClick, event);
+  } else {
+    event.clickable = nullptr;
+  }
+  if (event.dragged && event.dragging) {
+    Events::Send<DropHandler>(Events::Find<DropHandler>(event.over()), &DropHandler::OnDrop, event);
+    Events::Send<DragEndHandler>(event.dragged.Get(), &DragEndHandler::OnDragEnd, event);
+  }
+  event.pressed = event.dragged = nullptr;
+  event.dragging = false;
+}
+
+void PointerModule::Cancel(PointerEvent& event) {
+  Ref<Node> pressed = std::exchange(event.pressed, nullptr), dragged = std::exchange(event.dragged, nullptr);
+  event.clickable = nullptr;
+  Events::Send<UpHandler>(pressed.Get(), &UpHandler::OnPointerUp, event);
+  if (event.dragging) Events::Send<DragEndHandler>(dragged.Get(), &DragEndHandler::OnDragEnd, event);
+  event.dragging = false;
+}
+
+void PointerModule::Scroll(PointerEvent& event, Vector2 notches) {
+  event.scroll = notches;
+  Events::Send<ScrollHandler>(Events::Find<ScrollHandler>(event.over()), &ScrollHandler::OnPointerScroll, event);
+  event.scroll = {};
+}

@@ -1,5 +1,0 @@
-#pragma once
-
-class Start;
-
-void StartRender(Start& start);

@@ -1,0 +1,32 @@
+#pragma once
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+// What the network hands to a route and takes back from it. Routes know nothing of sockets.
+
+struct HttpRequest {
+  std::string method;                                       // "GET"
+  std::string path;                                         // decoded, without the query; as it was sent
+  std::map<std::string, std::string, std::less<>> query;    // decoded
+  std::map<std::string, std::string, std::less<>> headers;  // names in lower case
+  std::string body;
+  bool fromThisMachine = false;
+  bool encrypted = true;
+  std::string Header(std::string_view name) const {
+    auto found = headers.find(name);
+    return found == headers.end() ? std::string() : found->second;
+  }
+};
+
+struct HttpResponse {
+  int status = 200;
+  std::string type = "application/json";
+  std::vector<std::pair<std::string, std::string>> headers;
+  std::string body;
+  std::optional<std::filesystem::path> file;  // sent instead of the body, ranges included
+};

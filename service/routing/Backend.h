@@ -1,0 +1,30 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <map>
+
+#include "service/content/FileStore.h"
+#include "service/net/Http.h"
+#include "service/routing/Routes.h"
+#include "service/storage/Storage.h"
+
+// Everything that the service answers to a request: accounts, spaces, the library, files. Knows no sockets, so tests
+// ask it directly. Requests may come from many threads at once.
+class Backend {
+ public:
+  explicit Backend(const std::filesystem::path& place);  // throws when the folder can't be used
+  HttpResponse Answer(const HttpRequest& request);
+
+  // Who came to the rooms with a ticket; nobody (id 0) when it is wrong or over.
+  Person HolderOfTicket(std::string_view ticket);
+
+  const std::filesystem::path folder;
+  std::string address = "https://localhost";  // where people reach it
+  // How many people are in the rooms of each scene ("scene:7") and ready-made space right now.
+  std::function<std::map<std::string, int, std::less<>>()> people = [] {
+    return std::map<std::string, int, std::less<>>();
+  };
+  Storage storage;
+  FileStore files;
+  Routes routes;
+};

@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include "base/Files.h"
+#include "content/spaces/Finish.h"
+#include "content/spaces/FurnishedSpace.h"
+#include "content/spaces/SoftLight.h"
+#include "engine/render/Renderer.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+Json Plan(const char* objects, const char* places) {
+  Json plan = Json::parse(R"({"palette": {"red": "#FF0000", "blue": "#0000FF"}})");
+  plan["objects"] = Json::parse(objects);
+  plan["plan"]["room"] = Json::parse(places);
+  return plan;
+}
+
+// What a body whose faces all look outwards encloses.
+float Volume(const SpacePlan::Surface& surface) {
+  float sum = 0;
+  for (auto [a, b, c] : surface.faces) {
+    sum += Dot(surface.corners[a].place, Cross(surface.corners[b].place, surface.corners[c].place)) / 6;
+  }
+  return sum;
+}
+
+}  // namespace
+
+TEST(SpacePlan, BodiesHaveTheirSizeAndLookOutwards) {
+  struct Case {
+    const char* line;
+    float volume;
+  } cases[] = {
+      {R"({"box": [1, 2, 3], "round": 0})", 6},
+      {R"({"box": [1, 1, 1], "round": 0.2, "steps": 4})", 0.90f},
+      {R"({"ball": [2, 2, 2], "steps": 8})", 4.14f},
+      {R"({"lathe": [[0, 1], [1, 1], [1, 0], [0, 0]], "steps": 60})", 3.14f},
+      {R"({"tube": [[0, 0, 0], [0, 2, 0]], "radius": [1], "steps": 60})", 6.27f},
+      {R"({"tube": [[0, 0, 0], [3, 0, 0]], "radius": [0.5, 0.5], "steps": 60})", 2.35f},
+      {R"({"flat": [[0, 0], [2, 0], [2, 2], [1, 1], [0, 2]], "thick": 1})", 3},
+      {R"({"flat": [[0, 0], [0, 2], [2, 2], [2, 0]], "thick": 1})", 4},
+      {R"({"flat": [[0, 0], [3, 0]], "line": 0.5, "thick": 1})", 1.5f},
+      {R"({"flat": [[0, 0], [3, 0], [3, 3], [0, 3], [0, 0]], "line": 1, "thick": 1})", 12},
+      {R"({"sheet": [[0, 0], [1, 0]], "width": [1], "cut": 0, "thick": 0.1, "steps": 40, "across": 20})", 0.089f},
+      {R"({"box": [1, 2, 3], "round": 0, "at": [5, 0, 0], "mirror": "x"})", 12},
+      {R"({"box": [1, 1, 1], "round": 0, "at": [2, 0, 0], "copies": 3, "to": {"at": [9, 0, 0], "size": 3}})", 36},
+  };
+  for (const Case& one : cases) {
+    Json plan = Plan((R"({"thing": [)" + std::string(one.line) + "]}").c_str(), R"([{"use": "thing"}])");
+    auto surfaces = SpacePlan(plan).Build();
+    ASSERT_EQ(surfaces.size(), 1u) << one.line;
+    EXPECT_NEAR(Volume(surfaces[0]), one.volume, one.volume * 0.02f) << one.line;
+  }
+}
+
+TEST(SpacePlan, UsesObjectsInOtherColoursAndDropsWhatTheyHide) {
+  Json plan = Plan(
+      R"({"cube": [{"box": [1, 1, 1], "round": 0, "colour": "red"}],
+                       "pair": [{"use": "cube"}, {"use": "cube", "size": 0.5, "swap": {"red": "blue"}}]})",
+      R"([{"use": "pair", "at": [[0, 0, 0], [9, 0, 0, 90, 2]]}, {"use": "cube", "at": [20, 0, 0], "swap": {"red": "blue"}}])");
+  auto surfaces = SpacePlan(plan).Build();
+  size_t blue = 0, red = 0;
+  Bounds bounds;
+  for (const auto& corner : surfaces[0].corners) {
+    (corner.color.z > 0.5f ? blue : red) += 1;
+    bounds.Add(corner.place);
+  }
+  EXPECT_EQ(red, 2 * blue);  // the small one inside is gone both times, the last one is blue
+  EXPECT_FLOAT_EQ(bounds.min.x, -0.5f);
+  EXPECT_FLOAT_EQ(bounds.max.x, 20.5f);
+  EXPECT_NEAR(bounds.max.z, 1, 1e-5f);
+}
+
+TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
+  Stage stage;
+  FurnishedSpace space;
+  ASSERT_EQ(FurnishedSpace::Read("studio", space), "");
+  EXPECT_NE(FurnishedSpace::Read("nowhere", space), "");
+  auto spawns = space.Places("spawn");
+  ASSERT_GE(spawns.size(), 8u);
+  EXPECT_EQ(spawns[0].position, (Vector3{3, 0, 0.4f}));  // a few steps from the door, looking into the room
+  EXPECT_GT(Dot(Quaternion::Euler({0, spawns[0].heading, 0}) * Forward, -Right), 0.99f);
+
+  Node& home = stage.Add("Home");
+  space.Show(home);
+  size_t triangles = 0;
+  for (MeshRenderer* renderer : home.AllBelow<MeshRenderer>())
+    triangles += static_cast<size_t>(renderer->mesh()->TriangleCount());
+  EXPECT_GT(triangles, 60000u);
+  EXPECT_LT(triangles, 150000u);
+  Environment& around = Environment::Now();  // brighter by the windows
+  EXPECT_GT(around.AmbientAt({0, 1, 4}).At(Up).x, around.AmbientAt({4, 1, -4}).At(Up).x);
+  for (const auto& wall : space.Walls()) EXPECT_FALSE(wall.bounds.Contains(spawns[0].position + Up)) << wall.name;
+  for (const auto& thing : space.Furniture()) {
+    for (const char* kind : {"spawn", "spawn outside"}) {
+      for (const auto& place : space.Places(kind)) {
+        EXPECT_GT((Vector2{place.position.x - thing.center.x, place.position.z - thing.center.z}.Length()),
+                  std::min(thing.size.x, thing.size.z) / 2 + 0.3f)
+            << thing.name;
+      }
+    }
+  }
+}
+
+TEST(FurnishedSpace, IsKeptOnThisDeviceAndBuiltAgainWhenDamaged) {
+  Stage stage;
+  auto corners = [&] {
+    FurnishedSpace space;
+    EXPECT_EQ(FurnishedSpace::Read("studio", space), "");
+    Node& shown = stage.Add("Space");
+    space.Show(shown);
+    size_t count = 0;
+    float light = 0;
+    for (MeshRenderer* part : shown.AllBelow<MeshRenderer>()) {
+      count += part->mesh()->positions.size();
+      if (!part->mesh()->uv[1].empty()) light += part->mesh()->uv[1].values.back();
+    }
+    DestroyNow(shown);
+    return std::pair(count, light);
+  };
+  auto built = corners(), kept = corners();
+  EXPECT_EQ(built, kept);
+  std::string folder = Files::Data() + "/spaces/";
+  ASSERT_EQ(Files::List(folder).size(), 1u);
+  std::string file = folder + Files::List(folder)[0], whole = *Files::Read(file);
+  Files::Write(file, std::string_view(whole).substr(0, whole.size() / 2));
+  EXPECT_EQ(corners(), built);
+  EXPECT_EQ(Files::Size(file), whole.size());
+}
