@@ -59,7 +59,9 @@ class Action {
     return kind_ == other.kind_ && life_ == other.life_ &&
            (!kind_ || (kind_->comparable && std::memcmp(room_, other.room_, kind_->size) == 0));
   }
-  bool Belongs(const Object& object) const { return life_ && life_->object == &object; }
+  const Life* owner() const { return life_; }  // none: it belongs to no object
+  // Whether another one can be equal to it.
+  bool CanRecur() const { return kind_ && kind_->comparable; }
   // Whether, in a tree that is being copied, its object is copied along.
   bool MovesAlong() const { return life_ && life_->copy; }
 

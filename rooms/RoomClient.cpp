@@ -148,7 +148,7 @@ void RoomClient::WriteStreams() {
   RoomList values;
   for (RoomView* view : mine) {
     values.clear();
-    view->Writing.Tell("Writing a stream", values);
+    view->Writing(values);
     if (values.empty()) continue;
     // What came to rest is said twice, as one of the two may be left out on the way.
     bool same = values == view->last_;
@@ -276,17 +276,17 @@ bool RoomClient::TakeOwn(Tell what, WireReader& record) {
       me_->userId = record.Text();
       if (rejoining_) return true;
       state_ = State::Ready;
-      Connected.Tell("Connected");
+      Connected();
       return true;
-    case Tell::Refused: Refused.Tell("Refused", std::string(record.Text())); return true;
+    case Tell::Refused: Refused(std::string(record.Text())); return true;
     case Tell::Clock: return true;
     case Tell::Lobby:
       online_ = record.Small();
       if (state_ == State::Ready) {
         state_ = State::Lobby;
-        LobbyEntered.Tell("LobbyEntered");
+        LobbyEntered();
       }
-      OnlineChanged.Tell("OnlineChanged");
+      OnlineChanged();
       return true;
     case Tell::Joined: OnJoined(record); return true;
     case Tell::JoinFailed: {
@@ -299,13 +299,13 @@ bool RoomClient::TakeOwn(Tell what, WireReader& record) {
         Say(Say_::Hello, [&](WireWriter& to) { to.Count(Protocol::Version).Put(identity_); });
         if (code != Protocol::StillPresent) place_ = {};
       }
-      JoinFailed.Tell("JoinFailed", code == Protocol::NameTaken ? How::Create : how_, code, message);
+      JoinFailed(code == Protocol::NameTaken ? How::Create : how_, code, message);
       return true;
     }
     case Tell::Left:
       OutOfRoom();
       state_ = State::Ready;
-      RoomLeft.Tell("RoomLeft");
+      RoomLeft();
       return true;
     default: return false;
   }
@@ -360,7 +360,7 @@ void RoomClient::OnJoined(WireReader& record) {
   }
   TellFreeForAll();
   Own<JoinedRoom> joined = room_;
-  RoomJoined.Tell("RoomJoined");
+  RoomJoined();
   if (before.room && joined == room_) TellMissed(before);
 }
 
@@ -405,11 +405,11 @@ void RoomClient::TellMissed(const Before& before) {
   for (auto& [number, player] : before.room->players) {
     if (still() && !room->Find(number)) {
       player->inactive = false;
-      PlayerLeft.Tell("PlayerLeft", *player);
+      PlayerLeft(*player);
     }
   }
   if (still()) TellNewOwners(before.owners);
-  if (still() && room->master != before.room->master) MasterChanged.Tell("MasterChanged", room->Find(room->master));
+  if (still() && room->master != before.room->master) MasterChanged(room->Find(room->master));
   if (RoomTable changes = Changes(before.room->properties, room->properties); still() && !changes.empty())
     TellProperties(nullptr, changes);
   for (auto& [number, changes] : before.changes) {
@@ -433,8 +433,8 @@ void RoomClient::Ended(Cause cause, const std::string& error) {
   line_->Close();
   lastCause_ = cause;
   state_ = State::Idle;
-  if (wasIn) RoomLeft.Tell("RoomLeft");
-  Disconnected.Tell("Disconnected", cause);
+  if (wasIn) RoomLeft();
+  Disconnected(cause);
 }
 
 void RoomClient::TakeRoom(Tell what, WireReader& record) {
@@ -444,7 +444,7 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
     case Tell::Master: {
       room_->master = record.Int();
       if (IsMaster()) TellFreeForAll();
-      return MasterChanged.Tell("MasterChanged", room_->Find(room_->master));
+      return MasterChanged(room_->Find(room_->master));
     }
     case Tell::Event: return OnEvent(record);
     case Tell::Call: return OnCall(record);
@@ -459,10 +459,10 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
       RoomPlayer* player = room_->Find(record.Int());
       if (!view || !player) return;
       if (view->freeForAll()) return view->GiveTo(player->actor);
-      return view->Asked.Tell("Asked", *player);
+      return view->Asked(*player);
     }
     case Tell::OwnerRefused:
-      if (RoomView* view = FindView(record.Int())) view->Refused.Tell("Refused");
+      if (RoomView* view = FindView(record.Int())) view->Refused();
       return;
     default: record.Fail();
   }
@@ -480,7 +480,7 @@ void RoomClient::OnPlayerCame(WireReader& record) {
   // He has seen nothing of what stands still.
   for (auto& [id, view] : views_) view->last_.clear();
   Own<RoomPlayer> keep = player;
-  PlayerEntered.Tell("PlayerEntered", *keep);
+  PlayerEntered(*keep);
 }
 
 void RoomClient::OnPlayerLeft(WireReader& record) {
@@ -496,7 +496,7 @@ void RoomClient::OnPlayerLeft(WireReader& record) {
     room_->players.erase(found);
     owners_.heirs[actor] = heir;
   }
-  PlayerLeft.Tell("PlayerLeft", *player);
+  PlayerLeft(*player);
   if (!kept && room_) TellNewOwners(before);
 }
 
@@ -505,7 +505,7 @@ void RoomClient::OnEvent(WireReader& record) {
   event.code = record.Byte();
   event.content = record.Get();
   if (!record.Whole() || (filter && !filter(event))) return;
-  Happened.Tell("A room event", event);
+  Happened(event);
 }
 
 void RoomClient::OnCall(WireReader& record) {
@@ -554,11 +554,11 @@ void RoomClient::OnProperties(WireReader& record) {
 
 void RoomClient::TellProperties(RoomPlayer* player, const RoomTable& changes) {
   if (player) {
-    PropertiesChanged.Tell("PropertiesChanged", *player, changes);
+    PropertiesChanged(*player, changes);
   } else {
-    RoomPropertiesChanged.Tell("RoomPropertiesChanged", changes);
+    RoomPropertiesChanged(changes);
   }
-  if (Happened.Heard()) Happened.Tell("A room event", {RoomEvent::PropertiesCode, player ? player->actor : 0, changes});
+  if (Happened.Heard()) Happened({RoomEvent::PropertiesCode, player ? player->actor : 0, changes});
 }
 
 void RoomClient::OnStream(WireReader& record) {
@@ -571,7 +571,7 @@ void RoomClient::OnStream(WireReader& record) {
   if (!record.Whole() || !list) return record.Fail();
   Own<RoomView> keep(view->owned() ? view : nullptr);
   StreamReader reader(*list);
-  view->Reading.Tell("Reading a stream", reader, {room_->Find(sender), at, view});
+  view->Reading(reader, {room_->Find(sender), at, view});
 }
 
 // --- Who owns what
@@ -582,7 +582,7 @@ void RoomClient::OnOwner(int32_t id, int32_t actor) {
   RoomView* view = FindView(id);
   if (!view || before == owners_.Of(id)) return;
   view->last_.clear();
-  view->Given.Tell("Given", room_->Find(before));
+  view->Given(room_->Find(before));
 }
 
 std::vector<std::pair<int32_t, int32_t>> RoomClient::OwnersNow() const {
@@ -594,7 +594,7 @@ std::vector<std::pair<int32_t, int32_t>> RoomClient::OwnersNow() const {
 void RoomClient::TellNewOwners(const std::vector<std::pair<int32_t, int32_t>>& before) {
   for (auto [id, owner] : before) {
     RoomView* view = FindView(id);
-    if (view && room_ && owners_.Of(id) != owner) view->Given.Tell("Given", room_->Find(owner));
+    if (view && room_ && owners_.Of(id) != owner) view->Given(room_->Find(owner));
   }
 }
 

@@ -85,7 +85,7 @@ void VoiceClient::Pump() {
     recorder->SetSink(nullptr);
     state_ = State::Idle;
     tryAt_ = NetLoop::Now() + (arrivals.cause == Cause::AuthenticationRefused ? 60 : 3);
-    return Disconnected.Tell("Disconnected", arrivals.cause);
+    return Disconnected(arrivals.cause);
   }
   // The room was left, for another one or for none. A line of its own costs little; it ends with the room.
   if (followed_ && followed_ != room) {
@@ -93,7 +93,7 @@ void VoiceClient::Pump() {
     line_->Close();
     state_ = State::Idle;
     tryAt_ = 0;
-    return Disconnected.Tell("Disconnected", Cause::ClientLogic);
+    return Disconnected(Cause::ClientLogic);
   }
   if (state_ == State::Connected && !followed_ && room) Follow();
 }
@@ -101,8 +101,8 @@ void VoiceClient::Pump() {
 void VoiceClient::Take(std::string_view bytes) {
   WireReader record(bytes);
   switch (static_cast<Tell>(record.Byte())) {
-    case Tell::Welcome: state_ = State::Connected; return Connected.Tell("Connected");
-    case Tell::Refused: return Refused.Tell("Refused", std::string(record.Text()));
+    case Tell::Welcome: state_ = State::Connected; return Connected();
+    case Tell::Refused: return Refused(std::string(record.Text()));
     case Tell::Following:
       state_ = State::Joined;
       TellGroups();
@@ -114,7 +114,7 @@ void VoiceClient::Take(std::string_view bytes) {
         to->Send(std::move(voice));
       });
       if (recorder->recordWhenJoined) recorder->SetRecording(true);
-      return Joined.Tell("Joined");
+      return Joined();
     case Tell::JoinFailed: followed_ = nullptr; return;  // the room is just ending; the next look decides
     default: return;
   }

@@ -19,7 +19,7 @@ void VoiceRecorder::SetRecording(bool on) {
     std::lock_guard hold(lock_);
     frame_.clear();
   }
-  Changed.Tell("Switching the microphone");
+  Changed();
 }
 
 void VoiceRecorder::SetDevice(std::string name) {

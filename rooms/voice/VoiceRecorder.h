@@ -24,7 +24,7 @@ class VoiceRecorder final : public Object {
   bool recordWhenJoined = false;  // begins by itself once the voice client is in its room
   void SetDevice(std::string name);
   const std::string& device() const { return device_; }  // empty: the system's choice
-  void Restart() { Changed.Tell("Restarting the microphone"); }
+  void Restart() { Changed(); }
 
   bool Transmitting() const;                                    // right now, so that others hear it
   float Peak() const { return recording_ ? peak_.load() : 0; }  // 0 to 1, of the last frame

@@ -89,11 +89,11 @@ void WebChannel::Pump() {
       side->items.pop_front();
     }
     switch (item.kind) {
-      case Side::Item::OpenedNow: Opened.Tell("Opened"); break;
-      case Side::Item::Text: Message.Tell("A message", item.text); break;
+      case Side::Item::OpenedNow: Opened(); break;
+      case Side::Item::Text: Message(item.text); break;
       case Side::Item::ClosedNow:
         ended_ = true;
-        Closed.Tell("Closed", item.code);
+        Closed(item.code);
         break;
     }
   }

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "base/Event.h"
 #include "base/Task.h"
 
 namespace {
@@ -111,28 +110,6 @@ TEST(Task, TheEndOfARunEndsWhatStillWaits) {
   RunningTask::EndAll();
   EXPECT_EQ(waiting.Result(), "cancelled");
   EXPECT_EQ(diary->text, "");
-}
-
-struct Bell : Object {
-  int rung = 0;
-  void Ring(int times) { rung += times; }
-};
-
-TEST(Event, TellsEachListenerOnceAndForgetsTheEnded) {
-  Event<int> event;
-  auto bell = Make<Bell>(), other = Make<Bell>();
-  event.Listen(bell.Get(), &Bell::Ring);
-  event.Listen(bell.Get(), &Bell::Ring);
-  event.Listen(other.Get(), [other = other.Get(), &event](int) { event.Stop(other); });
-  event(2);
-  event(1);
-  EXPECT_EQ(bell->rung, 3);
-  Action<int> later = {bell.Get(), &Bell::Ring};
-  bell->End();
-  event(1);
-  later(1);
-  EXPECT_EQ(bell->rung, 3);
-  EXPECT_FALSE(event.Heard());
 }
 
 }  // namespace

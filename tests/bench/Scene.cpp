@@ -1,5 +1,6 @@
 #include "engine/scene/Scene.h"
 
+#include "base/Event.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Waits.h"
 #include "tests/bench/Bench.h"
@@ -19,6 +20,20 @@ struct Plain : Component {
 };
 
 }  // namespace
+
+// As many labels as a full screen of lists has listen to one change of the theme.
+MEASURE("event.many", "ms") {
+  struct Listener : Object {
+    void Hear() {}
+  };
+  std::vector<Own<Listener>> listeners;
+  for (int i = 0; i < 10'000; ++i) listeners.push_back(Make<Listener>());
+  Event<> event;
+  return 1000 * Quickest(20, [&] {
+           for (auto& listener : listeners) event.Listen(listener.Get(), &Listener::Hear);
+           for (auto& listener : listeners) event.Stop(listener.Get(), &Listener::Hear);
+         });
+}
 
 // Each turn of the loop resumes twice: the inner routine, and then the one that waits for it.
 MEASURE("routine.steps", "M/s") {
