@@ -1,6 +1,7 @@
 #include "rooms/RoomView.h"
 
 #include "base/Log.h"
+#include "base/Waiting.h"
 #include "rooms/RoomClient.h"
 
 using Protocol::Say;

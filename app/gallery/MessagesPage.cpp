@@ -81,8 +81,13 @@ void Messages(Node& sheet) {
                  [] { QueltPopup::Notify(Say("popup.notice.title"), Say("popup.notice.about")); });
   Specimens::Try(questions, "popup.prompt", Prompt);
   Specimens::Try(questions, "popup.picture", [] {
-    QueltPopup::Ask(Say("card.garden"), Say("popup.picture.about"), Say("enter"), QueltLoc::Get("common.cancel"), {},
-                    {}, {Specimens::Landscape(0), "", Say("popup.picture.description")});
+    QueltPopup::Ask({.title = Say("card.garden"),
+                     .message = Say("popup.picture.about"),
+                     .confirm = Say("enter"),
+                     .cancel = QueltLoc::Get("common.cancel"),
+                     .picture = Specimens::Landscape(0),
+                     .description = Say("popup.picture.description")})
+        .Forget();
   });
 
   Node& rest = Specimens::Columns(sheet);

@@ -10,6 +10,7 @@
 #include "app/interface/questions/QueltDownloadPrompt.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/sound/QueltMusic.h"
+#include "app/interface/widgets/QueltScroll.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::UI;
@@ -20,6 +21,7 @@ void StartInterface(Start& start) {
   start.BeforeFirstScene(QueltEventSystem::Bootstrap);
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);
+  start.BeforeFirstScene([] { QueltSheetDismiss::Covered->Add(&QueltPopup::IsOpen); });
   start.AfterFirstScene(QueltUiScale::Install);
   start.AfterFirstScene(QueltMusic::Bootstrap);
   start.AfterFirstScene(QueltPopup::Bootstrap);

@@ -11,11 +11,11 @@
 #include "app/network/QueltPhotonEnvironments.h"
 #include "base/Dates.h"
 #include "base/Log.h"
+#include "base/Only.h"
 #include "base/Text.h"
 #include "engine/bundles/Resources.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
-#include "base/Only.h"
 #include "engine/scene/Waits.h"
 
 using Quelt::UI::QueltLoc;
@@ -224,7 +224,7 @@ void QueltPhotonAuth::SessionExpired() {
   Forget();
   ticket->expiryTold = expired_ = true;
   AskToSignIn();
-  Refused->Tell("QueltPhotonAuth.Refused", QueltLoc::Get("photon.session.body"));
+  (*Refused)(QueltLoc::Get("photon.session.body"));
 }
 
 void QueltPhotonAuth::OnFrame() {
@@ -232,17 +232,17 @@ void QueltPhotonAuth::OnFrame() {
 }
 
 void QueltPhotonAuth::AskToSignIn() {
-  QueltPopup::Notify(QueltLoc::Get("photon.session.title"), QueltLoc::Get("photon.session.body"), "",
-                     {this, [this] {
-                        expired_ = false;
-                        signOut.Get()();
-                      }});
+  QueltPopup::Notify(QueltLoc::Get("photon.session.title"), QueltLoc::Get("photon.session.body"), "", {this, [this] {
+                                                                                                         expired_ =
+                                                                                                             false;
+                                                                                                         (*signOut)();
+                                                                                                       }});
 }
 
 void QueltPhotonAuth::Say(const std::string& bodyKey, const std::string& detail) {
   QueltConnectionTrouble::BackToMenu("photon.refused.title", bodyKey, detail, true);
   std::string text = QueltLoc::Get(bodyKey), more = Text::Trim(detail);
-  Refused->Tell("QueltPhotonAuth.Refused", more.empty() ? text : text + "\n(" + more + ")");
+  (*Refused)(more.empty() ? text : text + "\n(" + more + ")");
 }
 
 // ---- the voices have a log-in of their own; without them the room goes on
@@ -263,8 +263,8 @@ void QueltConnectionTrouble::BackToMenu(const std::string& titleKey, const std::
                                         std::string_view detail, bool offerReconnect) {
   const std::string& scene = Scenes::Active().name;
   bool signingIn = scene == "LoginScene" || scene == "StartScene";
-  bool entered = !signingIn && entering.Get() && entering.Get()();
-  if (entered) leaveLoading.Get()();
+  bool entered = !signingIn && (*entering)();
+  if (entered) (*leaveLoading)();
   // The way back into a lost room, for one, is worth more than the lobby's trouble.
   else if (offerReconnect && QueltPopup::IsOpen())
     return;

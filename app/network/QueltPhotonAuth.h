@@ -1,7 +1,7 @@
 #pragma once
 #include <chrono>
 
-#include "base/Event.h"
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
@@ -18,7 +18,7 @@ class QueltPhotonAuth final : public Component {
   static void Forget();                                     // the ticket: somebody signed out, or it was refused
   static void LoginExpired();                               // the backend says so
   static inline PerRun<Event<const std::string&>> Refused;  // with a text for people
-  static inline PerRun<Action<>> signOut;                   // said by the sign-in screen
+  static inline PerRun<Event<>> signOut;                    // somebody must sign in again
   static std::string Platform();
 
   void OnEnable() override;
@@ -54,7 +54,6 @@ class QueltConnectionTrouble {
   }
   static void BackToMenu(const std::string& titleKey, const std::string& bodyKey, std::string_view detail,
                          bool offerReconnect);
-  // What ends an entry that is under way: said by the loading screen.
-  static inline PerRun<std::function<bool()>> entering;
-  static inline PerRun<Action<>> leaveLoading;
+  static inline PerRun<AnyOf<>> entering;      // somebody is on the way into a room
+  static inline PerRun<Event<>> leaveLoading;  // and must not go on
 };

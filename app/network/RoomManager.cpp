@@ -206,17 +206,17 @@ void RoomManager::LoadWorld(const std::string& scene) {
     // The room's scene opens over the general one, and this component is gone by then.
     loader.LoadScene("QueltSpaceGeneralScene", Action<>([scene] {
                        BundleLoader::Instance->LoadScene(scene, Action<>([scene] {
-                                                                  Scene* opened = Scenes::Named(scene);
-                                                                  if (opened) Scenes::SetActive(*opened);
-                                                                  Log::Info("Set scene active " + scene);
-                                                                }),
-                                                                SceneMode::Added, &RoomManager::WorldFailedToLoad);
+                                                           Scene* opened = Scenes::Named(scene);
+                                                           if (opened) Scenes::SetActive(*opened);
+                                                           Log::Info("Set scene active " + scene);
+                                                         }),
+                                                         SceneMode::Added, &RoomManager::WorldFailedToLoad);
                      }),
                      SceneMode::Alone, &RoomManager::WorldFailedToLoad);
   } else {
     loader.LoadScene(scene, {}, SceneMode::Alone, &RoomManager::WorldFailedToLoad);
   }
-  entryDone.Get()();
+  (*entryDone)();
 }
 
 // ---- what goes wrong
@@ -270,7 +270,7 @@ Routine RoomManager::ConnectAfter(float seconds) {
 
 void RoomManager::WorldFailedToLoad(const std::string& reason) {
   Warn("The world could not be loaded: " + reason);
-  if (leftLoadingJustNow.Get() && leftLoadingJustNow.Get()()) return;
-  QueltConnectionTrouble::leaveLoading.Get()();
+  if ((*leftLoadingJustNow)()) return;
+  (*QueltConnectionTrouble::leaveLoading)();
   QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "world.error.download", "", false);
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Event.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
 #include "engine/scene/Component.h"
@@ -28,9 +28,8 @@ class RoomManager final : public Component {
   static std::string NewGameId();
   RoomClient::Options NewRoomOptions() const;
 
-  // Said by the loading screen.
-  static inline PerRun<std::function<bool()>> leftLoadingJustNow;
-  static inline PerRun<Action<>> entryDone;
+  static inline PerRun<AnyOf<>> leftLoadingJustNow;  // who gave an entry up hears of no trouble with it
+  static inline PerRun<Event<>> entryDone;
   static bool Switching() { return Instance.Get() && Instance->joiningRoom; }
 
   void OnCreate() override;

@@ -205,10 +205,10 @@ void VirtualWorldManager::Home(Cause lost) {
 
 bool VirtualWorldManager::CanGoBackIn() {
   TPSaver* chosen = TPSaver::Instance.Get();
-  return SceneData::instance.Get() && chosen && chosen->sceneID != TPSaver::TourRoom && enterAgain.Get();
+  return SceneData::instance.Get() && chosen && chosen->sceneID != TPSaver::TourRoom && enterAgain->Heard();
 }
 
-void VirtualWorldManager::GoBackIn() { enterAgain.Get()(); }
+void VirtualWorldManager::GoBackIn() { (*enterAgain)(); }
 
 // ---- coming back
 
@@ -258,7 +258,7 @@ Routine VirtualWorldManager::Rejoin() {
 }
 
 void VirtualWorldManager::StopRejoining() {
-  leftAfterDrop.Get()();
+  (*leftAfterDrop)();
   rejoining_ = false;
   if (coming_) coming_->Stop();
   coming_ = nullptr;

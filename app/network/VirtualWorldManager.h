@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Event.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
 #include "engine/scene/Component.h"
@@ -16,8 +16,8 @@ class VirtualWorldManager final : public Component {
   void LeaveRoomAndLoadHomeScene();  // once the room is saved, if it is being saved
   void LeaveRoomAtOnce();
   void MarkLeavingOnPurpose();  // the line may go: nobody comes back
-  static bool RoomSaveUnderWay() { return roomSaves.Get() && roomSaves.Get()(); }
-  static bool SigningOut() { return signingOut.Get() && signingOut.Get()(); }
+  static bool RoomSaveUnderWay() { return (*roomSaves)(); }
+  static bool SigningOut() { return (*signingOut)(); }
   static bool MayQuit();  // while the room is being saved, the program ends after that
   static bool DropWillRejoin();
   static bool Stays();  // in a room, or back in it in a moment
@@ -25,9 +25,8 @@ class VirtualWorldManager final : public Component {
   static bool CanGoBackIn();
   static void GoBackIn();
 
-  // Said by those who save the room, sign out, and begin an entry.
-  static inline PerRun<std::function<bool()>> roomSaves, signingOut;
-  static inline PerRun<Action<>> enterAgain, leftAfterDrop;
+  static inline PerRun<AnyOf<>> roomSaves, signingOut;
+  static inline PerRun<Event<>> enterAgain, leftAfterDrop;
 
   void OnCreate() override;
   void OnEnable() override;

@@ -1,7 +1,7 @@
 #include "app/room/WorldScene.h"
 
 #include "app/home/entering/QueltInitScreenSkin.h"
-#include "app/making/toolbox/ToolsGenerator.h"
+#include "app/interface/cover/RoomOpening.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/arriving/SpawnManager.h"
@@ -16,6 +16,8 @@
 
 namespace {
 
+PerRun<std::vector<std::function<void(Scene&)>>> additions;
+
 // Brings in the person who plays on this device, once there is ground under their feet.
 class Arrival final : public Component {
  public:
@@ -23,9 +25,10 @@ class Arrival final : public Component {
 
  private:
   Routine Come() {
-    const SceneMaker::Awaited awaited(&SceneMaker::PendingPlayers);
+    const RoomOpening::Wait player("your player");
     Ref<SceneMaker> maker = SceneMaker::Instance.Get();
-    while (!Surroundings::Here.Get() && maker && maker->ExpectsSurroundings()) co_await NextFrame();
+    while (!Surroundings::Here.Get() && (Surroundings::Coming || (maker && maker->ExpectsSurroundings())))
+      co_await NextFrame();
     Surroundings* ground = Surroundings::Here.Get();
     std::vector<FurnishedSpace::Place> places = ground ? ground->Arrivals() : std::vector<FurnishedSpace::Place>();
     if (places.empty()) places.emplace_back();
@@ -53,10 +56,12 @@ void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
     maker.BuildParents();
   });
   scene.Add("LoadingCover").Add<QueltInitScreenSkin>();
-  scene.Add("Toolbox").Add<ToolsGenerator>();
   scene.Add("OpenGround").Add<OpenGround>();
   if (!own.empty()) scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.identifier = own; });
   scene.Add("Arrival").Add<Arrival>();
   scene.Add("Voice").Add<PhotonRecorderManager>();
   MainSceneUI::Build(scene.Add("MainSceneUI"));
+  for (const auto& add : *additions) add(scene);
 }
+
+void AddToRooms(std::function<void(Scene&)> add) { additions->push_back(std::move(add)); }

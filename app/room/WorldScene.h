@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 
 class Scene;
@@ -8,3 +9,5 @@ class Scene;
 void BuildWorldScene(Scene& scene);
 // The same for a ready-made space, whose surroundings are always these.
 void BuildReadyMadeSpace(Scene& scene, const std::string& surroundings);
+// What another folder gives every world: `AddToRooms([](Scene& scene) { scene.Add("Toolbox").Add<...>(); })`.
+void AddToRooms(std::function<void(Scene&)> add);

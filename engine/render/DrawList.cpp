@@ -88,7 +88,7 @@ Event<DrawList&>& DrawList::collecting() { return collecting_; }
 
 void DrawList::Collect() {
   for (Renderer* renderer : Renderer::All()) {
-    if (!(sight_.layers >> (renderer->node().layer & 31) & 1) || renderer->hiddenByOthers) continue;
+    if (!(sight_.layers >> (renderer->node().layer & 31) & 1) || renderer->hiddenByOthers()) continue;
     if (renderer->shadows == (purpose_.shadow ? Shadows::Off : Shadows::Only)) continue;
     if (sight_.Sees(renderer->WorldBounds())) renderer->List(*this);
   }

@@ -16,7 +16,6 @@ Renderer::Renderer(const Renderer& other)
       receivesShadows(other.receivesShadows),
       lightFromPlace(other.lightFromPlace),
       mirrorsPlace(other.mirrorsPlace),
-      hiddenByOthers(other.hiddenByOthers),
       forcedLevel(other.forcedLevel),
       order(other.order),
       mesh_(other.mesh_),

@@ -17,11 +17,10 @@ class Renderer : public Component {
   std::vector<Own<Material>> materials;  // by part of the mesh; shared with whoever else has them
   Shadows shadows = Shadows::On;
   bool receivesShadows = true;
-  bool lightFromPlace = true;   // soft light as measured where it stands; or as the whole scene has it
-  bool mirrorsPlace = true;     // shows what probes near it see
-  bool hiddenByOthers = false;  // enabled, but something else is drawn in its place
-  int forcedLevel = -1;         // of the mesh's detail, 0 the finest; below: as large as it is on the screen
-  int order = 0;                // among transparent things of the same queue, before their depth
+  bool lightFromPlace = true;  // soft light as measured where it stands; or as the whole scene has it
+  bool mirrorsPlace = true;    // shows what probes near it see
+  int forcedLevel = -1;        // of the mesh's detail, 0 the finest; below: as large as it is on the screen
+  int order = 0;               // among transparent things of the same queue, before their depth
 
   Material* material(int part = 0) const {
     return part < static_cast<int>(materials.size()) ? materials[static_cast<size_t>(part)].Get() : nullptr;
@@ -48,6 +47,24 @@ class Renderer : public Component {
 
   static std::span<Renderer* const> All();  // those that are shown
 
+  // As long as one lives, the renderer is not drawn though it is enabled: something else is, in its place.
+  class Hide {
+   public:
+    explicit Hide(Renderer& hidden) : hidden_(hidden) { ++hidden.hides_; }
+    Hide(Hide&&) noexcept = default;
+    Hide& operator=(Hide&& other) noexcept {
+      std::swap(hidden_, other.hidden_);
+      return *this;
+    }
+    ~Hide() {
+      if (hidden_) --hidden_->hides_;
+    }
+
+   private:
+    Ref<Renderer> hidden_;
+  };
+  bool hiddenByOthers() const { return hides_ > 0; }
+
   // ---- for drawing: the world matrix by rows, and what it does to the mesh
   struct Placed {
     float rows[12];
@@ -63,6 +80,7 @@ class Renderer : public Component {
   bool follows_ = false;                 // other nodes than its own move it
 
  private:
+  int hides_ = 0;
   void Place() const;
   mutable Placed place_;
   mutable Bounds bounds_;

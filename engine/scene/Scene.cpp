@@ -20,6 +20,7 @@ PerRun<State> state;
 
 struct Ready {
   Templates::Build build;
+  std::vector<Templates::Build> more;
   Node* node = nullptr;
 };
 struct Store {
@@ -160,18 +161,32 @@ void Scenes::EndAll() {
   if (state->kept) DestroyNow(state->kept->top());
 }
 
-void Templates::Add(std::string path, Build build) { store->all[std::move(path)] = {std::move(build)}; }
+void Templates::Add(std::string path, Build build) {
+  Ready& ready = store->all[std::move(path)];
+  ready.build = std::move(build);
+  ready.node = nullptr;
+}
 
-bool Templates::Has(std::string_view path) { return store->all.find(path) != store->all.end(); }
+void Templates::Extend(std::string path, Build more) {
+  Ready& ready = store->all[std::move(path)];
+  if (ready.node) more(*ready.node);
+  ready.more.push_back(std::move(more));
+}
+
+bool Templates::Has(std::string_view path) {
+  auto found = store->all.find(path);
+  return found != store->all.end() && found->second.build;
+}
 
 const Node* Templates::Find(std::string_view path) {
   auto found = store->all.find(path);
-  if (found == store->all.end()) return nullptr;
+  if (found == store->all.end() || !found->second.build) return nullptr;
   Ready& ready = found->second;
   if (!ready.node) {
     size_t slash = path.rfind('/');
     ready.node = &store->shelf->Add(std::string(slash == std::string_view::npos ? path : path.substr(slash + 1)));
     ready.build(*ready.node);
+    for (const Build& more : ready.more) more(*ready.node);
   }
   return ready.node;
 }

@@ -31,7 +31,7 @@ PICTURE("entering-cover") {
     Stage stage(StartQuelt);
     Picture::SetSize(size);
     QueltLoc::SetLanguage(language);
-    QueltLoadingHome::Reachable = true;
+    QueltLoadingHomeWatch::Reach();
     QueltLoadingCover::Show("loading.connecting");
     Save(stage, std::string("joining") + name);
     QueltLoadingCover::Say("loading.downloading");

@@ -36,7 +36,7 @@ PerRun<std::map<std::string, double, std::less<>>> waitUntil;
 // Members of replies count whatever the case of their names.
 Json ReadReply(std::string_view text) {
   if (!Text::Trim(text).starts_with('{')) return {};
-  Json tree = Json::parse(text, nullptr, false), reply = Json::object();
+  Json tree = ReadJson(text).OrDefault(), reply = Json::object();
   if (!tree.is_object()) return {};
   for (auto& [name, value] : tree.items()) {
     std::string plain = Text::Lower(name);

@@ -284,5 +284,5 @@ void ApiConnection::NoteRefusal(int status, std::string_view error, const std::s
   if (status != 401 || token.empty() || !LooksExpired(error) || token == refusedToken.Get()) return;
   refusedToken = token;
   Log::Warning(std::string(Name) + "The server refused the sign-in as expired.");
-  LoginExpired->Tell("ApiConnection.LoginExpired");
+  (*LoginExpired)();
 }

@@ -76,7 +76,7 @@ void BundleLoader::LoadScene(std::string key, Action<> loaded, SceneMode mode, F
   IsLoading = true;
   if (auto* cover = PersistentLoadingCamera::Instance.Get()) cover->PrepareForSceneTransition();
   if (key == "HomeScene") Quelt::UI::QueltLoadingCover::SayLeaving();
-  SceneBegins->Tell("A scene load");
+  (*SceneBegins)();
   Run(Open({std::move(key), std::move(loaded), mode, std::move(failed)}));
 }
 
@@ -117,7 +117,7 @@ Routine BundleLoader::Open(Wish wish) {
   LastLoadedScene = Scenes::Named(key);
   if (wish.mode == SceneMode::Alone) lastSwitchedTo_ = LastLoadedScene;
   IsLoading = false;
-  SceneEnds->Tell("A scene load");
+  (*SceneEnds)();
   wish.loaded();
   bool sweep = wish.mode == SceneMode::Alone && (SweepsOnArrival(key) || sweepAfterRoom_);
   sweepAfterRoom_ = false;
@@ -168,7 +168,7 @@ Routine BundleLoader::Fetch(std::string key) {
 void BundleLoader::Fail(const Wish& wish, const std::string& reason) {
   Say(Log::Error, "Failed to load scene '" + wish.key + "': " + reason);
   IsLoading = false;
-  SceneEnds->Tell("A scene load");
+  (*SceneEnds)();
   auto* cover = PersistentLoadingCamera::Instance.Get();
   if (wish.failed)
     wish.failed(DescribeFailure(reason));

@@ -7,8 +7,6 @@
 #include "app/files/downloads/DownloadQuestions.h"
 #include "app/files/downloads/QueltDownloadLedger.h"
 #include "app/files/downloads/QueltDownloadNotice.h"
-#include "app/home/entering/LoadingManager.h"
-#include "app/home/entering/QueltEntry.h"
 #include "app/interface/cover/QueltLoadTrace.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -137,12 +135,11 @@ Task<> CacheSystem::Run(Request wanted) {
   if (batch->Cancelled) {
     wanted.callbackfail(CancelledReason);
   } else if (!problem.empty()) {
-    if (!QueltEntry::IsEntering) QueltDownloadNotice::Failed(problem);  // who enters a space reads of it at home
+    if (!(*entering)()) QueltDownloadNotice::Failed(problem);
     wanted.callbackfail(problem);
   } else {
     QueltDownloadLedger::Remember(lacking.manifest);
-    if (batch->Incomplete && QueltEntry::IsEntering)
-      QueltToasts::ShowKey("download.incomplete", ToastKind::Warning, 10);
+    if (batch->Incomplete && (*entering)()) QueltToasts::ShowKey("download.incomplete", ToastKind::Warning, 10);
     wanted.callback();
   }
 }
@@ -356,5 +353,5 @@ void CacheSystem::OnFailedToDownloadObject(const std::string& reason) {
   else
     Log::Error("[Download] " + reason);
   AlertSaver::setAlertForMainMenu(true, QueltLoc::Get("world.error.download"));
-  if (LoadingManager* entry = LoadingManager::Instance.Get()) entry->returnHome();
+  (*goHome)();
 }

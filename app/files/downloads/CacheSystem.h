@@ -5,6 +5,7 @@
 #include "app/files/downloads/BundleLoader.h"
 #include "app/files/downloads/CacheIndex.h"
 #include "app/files/downloads/Link.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "rooms/web/WebRequest.h"
 
@@ -78,6 +79,8 @@ class CacheSystem final : public Component {
   bool isAlreadyDownloading(const std::string& link) const { return downloadsList.contains(link); }
   float GlobalProgress() const;
   static void OnFailedToDownloadObject(const std::string& reason);
+  static inline PerRun<AnyOf<>> entering;  // somebody enters a space, and reads at home of what went wrong
+  static inline PerRun<Event<>> goHome;    // a space can't be shown without its files
 
   bool isDownloading = false;
   int currentFileReached = 1, downloadingElementsCount = 0;

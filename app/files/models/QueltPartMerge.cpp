@@ -137,10 +137,10 @@ void QueltPartMerge::Draw(const Own<Plan>& plan, std::span<MeshRenderer* const> 
   Node& holder = node().scene().Add(node().name + " merged parts");
   *holder_ = Ref<Node>(holder);
   for (const Batch& batch : plan->batches) {
-    Drawn& drawn = drawn_->emplace_back(Drawn{&batch, {}, {}});
+    Drawn& drawn = drawn_->emplace_back(Drawn{&batch, {}, {}, {}});
     for (size_t part : batch.parts) {
       drawn.parts.emplace_back(renderers[part]);
-      renderers[part]->hiddenByOthers = true;
+      drawn.hides.emplace_back(*renderers[part]);
     }
     const MeshRenderer& first = *drawn.parts[0];
     Node& parts = holder.AddChild("Parts");
@@ -168,12 +168,7 @@ void QueltPartMerge::OnDestroy() {
 }
 
 void QueltPartMerge::OnLateFrame() {
-  if (drawn_->empty()) {
-    if (!*holder_) {
-      for (MeshRenderer* part : node().AllBelow<MeshRenderer>()) part->hiddenByOthers = false;
-    }
-    return Destroy(*this);
-  }
+  if (drawn_->empty()) return Destroy(*this);
   Follow(false);
   SplitChanged();
 }
@@ -203,7 +198,7 @@ bool QueltPartMerge::Alike(Drawn& drawn) {
   drawn.next = (at + 1) % drawn.parts.size();
   const MeshRenderer *first = drawn.parts[0].Get(), *part = drawn.parts[at].Get();
   MeshRenderer* merged = drawn.merged.Get();
-  if (!first || !part || !merged || !part->hiddenByOthers || part->OverridesOf(0)) return false;
+  if (!first || !part || !merged || part->OverridesOf(0)) return false;
   if (Shown(*part) != Shown(*first) || part->material() != first->material() ||
       part->node().layer != first->node().layer || part->forcedLevel != first->forcedLevel || !first->material() ||
       first->material()->queue() > MostOpaque) {
@@ -225,9 +220,7 @@ bool QueltPartMerge::Alike(Drawn& drawn) {
 }
 
 void QueltPartMerge::Split(Drawn& drawn) {
-  for (const Ref<MeshRenderer>& part : drawn.parts) {
-    if (part) part->hiddenByOthers = false;
-  }
+  drawn.hides.clear();
   if (drawn.merged) DestroyNow(drawn.merged->node());
 }
 

@@ -36,6 +36,7 @@ class QueltPartMerge final : public Component {
   struct Drawn {
     const Batch* batch;
     std::vector<Ref<MeshRenderer>> parts;
+    std::vector<Renderer::Hide> hides;
     Ref<MeshRenderer> merged;
     size_t next = 0;  // the one looked at next
   };

@@ -3,10 +3,10 @@
 #include <set>
 
 #include "app/interface/cover/QueltHitchRecorder.h"
-#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Log.h"
+#include "base/Only.h"
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "engine/device/Device.h"
@@ -14,7 +14,6 @@
 #include "engine/render/Blit.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
-#include "base/Only.h"
 #include "engine/scene/Waits.h"
 
 namespace {
@@ -176,15 +175,13 @@ Task<> MemoryOptimizer::DrainUnderCover(float capSeconds, int frameBudgetMs) {
 
 void MemoryOptimizerRunner::Ensure() {
   static Only<MemoryOptimizerRunner> instance;
-  if (!instance.Get())
-    instance = Scenes::Kept().Add("MemoryOptimizerRunner").Add<MemoryOptimizerRunner>();
+  if (!instance.Get()) instance = Scenes::Kept().Add("MemoryOptimizerRunner").Add<MemoryOptimizerRunner>();
 }
 
 void MemoryOptimizerRunner::OnFrame() {
   constexpr float QuietFrame = 1 / 30.0f + 1e-6f;
   auto& later = MemoryOptimizer::Later.Get();
-  SceneMaker* maker = SceneMaker::Instance.Get();
-  if (later.empty() || Quelt::UI::QueltLoadingCover::IsShowing || (maker && !maker->IsSceneFullyLoaded)) return;
+  if (later.empty() || (*Quelt::UI::QueltBuildTurns::roomLoading)()) return;
   if (Clock::RealDelta() > QuietFrame) return;
   MemoryOptimizer::PendingTexture next = later.front();
   later.pop_front();

@@ -165,7 +165,7 @@ Routine LoadingManager::loadSceneDelayed() {
 }
 
 void LoadingManager::loadScene() {
-  if (isLoading || hasJoined || (!startImmediatly && roomCounts.Get() && roomCounts.Get()())) return;
+  if (isLoading || hasJoined || (!startImmediatly && (*roomCounts)())) return;
   hasJoined = true;
   QueltEntryClock::Mark("files ready; joining the room");
   SceneData* chosen = SceneData::instance.Get();

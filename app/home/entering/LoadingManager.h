@@ -1,7 +1,6 @@
 #pragma once
-#include <functional>
-
 #include "app/backend/records/SceneDocument.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
 #include "engine/scene/Component.h"
@@ -12,7 +11,7 @@ class LoadingManager final : public Component {
   static constexpr int MaxFailures = 6;
   static inline Only<LoadingManager> Instance;
   // Whether all who are in the room still wait for the same moment: said by the countdown.
-  static inline PerRun<std::function<bool()>> roomCounts;
+  static inline PerRun<AnyOf<>> roomCounts;
 
   bool isLoading = true, hasJoined = false;
   bool startImmediatly = true;  // otherwise all in the room begin at the same moment

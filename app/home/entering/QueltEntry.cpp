@@ -10,6 +10,7 @@ using Quelt::UI::QueltLoadingCover;
 
 void QueltEntry::Begin() {
   if (std::exchange(IsEntering.Get(), true)) return;
+  (*Began)();
   SceneData* chosen = SceneData::instance.Get();
   QueltEntryClock::Continue(chosen ? "entering " + chosen->sceneName + " (" + chosen->SceneToLoadName + ")"
                                    : "entering a world");

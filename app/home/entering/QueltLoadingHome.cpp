@@ -4,15 +4,11 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/home/entering/LoadingManager.h"
 #include "app/home/entering/QueltEntry.h"
-#include "app/home/lists/HomeUIDisabler.h"
-#include "app/home/lists/RoomJoinPhoton.h"
-#include "app/home/lists/TPSLoader.h"
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/RoomManager.h"
 #include "app/network/VirtualWorldManager.h"
-#include "engine/interface/canvas/Layout.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -23,12 +19,6 @@ constexpr std::string_view Home = "HomeScene";
 BundleLoader* Loader() { return BundleLoader::Instance.Get(); }
 bool Busy(const BundleLoader* loader) { return loader && (loader->IsLoading || loader->Switching); }
 }  // namespace
-
-void QueltLoadingHome::Watch() {
-  Scenes::loaded().Listen(Action<Scene&, SceneMode>([](Scene& scene, SceneMode) {
-    if (scene.name == Home) Reachable = true;
-  }));
-}
 
 bool QueltLoadingHome::LeftJustNow() { return Clock::RealTime() - LeftAt < JustNow; }
 
@@ -64,20 +54,13 @@ void QueltLoadingHome::StayInLobby() {
     Multiplayer::Client().Hold(false);
     Multiplayer::Client().Leave();
   }
-  if (HomeUIDisabler* menus = HomeUIDisabler::Instance.Get()) {
-    menus->enableMenus();
-    for (TPSLoader* list : {menus->learningModetpsloader.Get(), menus->trainingModetpsloader.Get()}) {
-      if (list) list->EnabledAllBtns(true);
-    }
-  }
-  for (size_t i = RoomJoinPhoton::All->size(); i-- > 0;) (*RoomJoinPhoton::All)[i]->ResetJoin();
+  (*Stays)();
   QueltLoadingCover::Hide();
 }
 
 void QueltLoadingHome::GoHome() {
   Multiplayer::Client().Hold(false);
-  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get())
-    return keeper->LeaveRoomAndLoadHomeScene();
+  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) return keeper->LeaveRoomAndLoadHomeScene();
   if (Multiplayer::InRoom()) Multiplayer::Client().Leave();
   if (Loader()) Loader()->LoadScene(std::string(Home));
 }
@@ -89,25 +72,6 @@ Routine QueltLoadingHome::HomeOnceLoaded(BundleLoader& loader) {
     StayInLobby();  // it was home that was loading
   else
     GoHome();
-}
-
-// ---- the button
-
-void QueltLoadingHomeWatch::OnEnable() {
-  shown_.reset();
-  OnFrame();
-}
-
-void QueltLoadingHomeWatch::OnFrame() {
-  bool reachable = QueltLoadingHome::Reachable;
-  if (shown_ == reachable) return;
-  shown_ = reachable;
-  for (Node* child : node().children()) child->SetActive(reachable);
-  for (const Own<Component>& component : node().components()) {
-    if (auto* graphic = As<Graphic>(*component)) graphic->SetEnabled(reachable);
-  }
-  if (auto* control = node().Get<Control>()) control->SetInteractable(reachable);
-  node().Need<LayoutSize>().SetIgnored(!reachable);
 }
 
 }  // namespace Quelt::UI

@@ -1,6 +1,5 @@
 #pragma once
-#include <optional>
-
+#include "base/Event.h"
 #include "base/PerRun.h"
 #include "engine/scene/Component.h"
 
@@ -13,10 +12,9 @@ class QueltLoadingHome {
  public:
   static constexpr double JustNow = 20;  // seconds
   static inline PerRun<double> LeftAt{-1000.0};
-  static inline PerRun<bool> Reachable{false};  // the home screen has been seen in this run
+  static inline PerRun<Event<>> Stays;  // at home: whoever had begun to enter from there can choose again
   static bool LeftJustNow();
   static void Leave();
-  static void Watch();
 
  private:
   static void Stop();
@@ -24,16 +22,6 @@ class QueltLoadingHome {
   static void StayInLobby();
   static void GoHome();
   static Routine HomeOnceLoaded(BundleLoader& loader);
-};
-
-// Shows the Home button of a loading screen once there is a home to go to.
-class QueltLoadingHomeWatch final : public Component {
- public:
-  void OnEnable() override;
-  void OnFrame() override;
-
- private:
-  std::optional<bool> shown_;
 };
 
 }  // namespace Quelt::UI

@@ -1,18 +1,17 @@
+#include "app/files/downloads/CacheSystem.h"
 #include "app/home/entering/LoadingManager.h"
 #include "app/home/entering/LoadingTimer.h"
 #include "app/home/entering/QueltEntry.h"
 #include "app/home/entering/QueltLoadingHome.h"
-#include "app/home/lists/HomeUIDisabler.h"
 #include "app/interface/cover/LoadingCanvas.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltBackdrop.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/cover/QueltLoadingHomeWatch.h"
 #include "app/interface/sound/QueltMusic.h"
 #include "app/network/QueltPhotonAuth.h"
 #include "app/network/RoomManager.h"
 #include "app/network/VirtualWorldManager.h"
-#include "app/room/WorldScene.h"
-#include "content/spaces/FurnishedSpace.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -22,14 +21,9 @@ namespace {
 
 void AddTemplates() { Templates::Add(std::string(PersistentLoadingCamera::CanvasTemplate), BuildLoadingCanvas); }
 
-// The worlds that rooms name, two former scenes for the way there, and the ready-made spaces.
+// Two former scenes for the way into a world.
 void AddScenes() {
-  Scenes::Add("GeneralScene", BuildWorldScene);
-  Scenes::Add("QueltSpaceGeneralScene", BuildWorldScene);
   for (const char* name : {"LoadingScene", "LoadingScene2"}) Scenes::Add(name, BuildLoadingScene);
-  for (const std::string& space : FurnishedSpace::Names()) {
-    Scenes::Add(space, [space](Scene& scene) { BuildReadyMadeSpace(scene, space); });
-  }
 }
 
 void PreparePicture() {
@@ -40,27 +34,28 @@ void PreparePicture() {
 
 // Who else takes part in an entry hears of it here.
 void JoinSeams() {
-  QueltLoadingHome::Watch();
-  QueltMusic::coverUp = &PersistentLoadingCamera::CoverUp;
-  QueltConnectionTrouble::entering = [] {
-    return QueltEntry::IsEntering || QueltLoadingCover::IsShowing || RoomManager::Switching();
-  };
-  QueltConnectionTrouble::leaveLoading = Action<>(&QueltLoadingHome::Leave);
-  RoomManager::leftLoadingJustNow = &QueltLoadingHome::LeftJustNow;
-  RoomManager::entryDone = Action<>(&QueltEntry::Done);
-  VirtualWorldManager::enterAgain = Action<>([] {
-    if (QueltEntry::IsEntering) return;
-    HomeUIDisabler::Lock();
-    QueltEntry::Begin();
-  });
-  LoadingManager::roomCounts = [] {
-    return LoadingTimer::Instance.Get() && LoadingTimer::Instance->isStillCounting();
-  };
-  QueltLoadingCover::giveUpEntry = [] {
+  Scenes::loaded().Listen(Action<Scene&, SceneMode>([](Scene& scene, SceneMode) {
+    if (scene.name == "HomeScene") QueltLoadingHomeWatch::Reach();
+  }));
+  QueltLoadingHomeWatch::Pressed->Listen(Action<>(&QueltLoadingHome::Leave));
+  QueltMusic::coverUp->Add(&PersistentLoadingCamera::CoverUp);
+  QueltConnectionTrouble::entering->Add(
+      [] { return QueltEntry::IsEntering || QueltLoadingCover::IsShowing || RoomManager::Switching(); });
+  QueltConnectionTrouble::leaveLoading->Listen(Action<>(&QueltLoadingHome::Leave));
+  RoomManager::leftLoadingJustNow->Add(&QueltLoadingHome::LeftJustNow);
+  RoomManager::entryDone->Listen(Action<>(&QueltEntry::Done));
+  VirtualWorldManager::enterAgain->Listen(Action<>(&QueltEntry::Begin));
+  CacheSystem::entering->Add([] { return QueltEntry::IsEntering.Get(); });
+  CacheSystem::goHome->Listen(Action<>([] {
+    if (LoadingManager* entry = LoadingManager::Instance.Get()) entry->returnHome();
+  }));
+  LoadingManager::roomCounts->Add(
+      [] { return LoadingTimer::Instance.Get() && LoadingTimer::Instance->isStillCounting(); });
+  QueltLoadingCover::giveUpEntry->Add([] {
     if (!QueltEntry::IsEntering && !RoomManager::Switching()) return false;
     QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
     return true;
-  };
+  });
 }
 
 }  // namespace

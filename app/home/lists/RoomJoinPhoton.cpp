@@ -108,7 +108,6 @@ void RoomJoinPhoton::EnterScene(bool alone) {
     return QueltToasts::ShowKey("room.joinFailed.body", ToastKind::Warning);
   }
   started = true;
-  HomeUIDisabler::Lock();
   TPSaver::Instance->sceneID = *id;
   TPSaver::Instance->tpId = *space;
   SceneData& chosen = *SceneData::instance.Get();

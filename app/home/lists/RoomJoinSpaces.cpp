@@ -140,8 +140,8 @@ void RoomJoinPhoton::OnConfirmDownloadUpdate() {
   QueltEntryClock::Begin("downloading " + pendingKeys.front() + "'s files (" + std::to_string(announcedBytes >> 20) +
                          " MB)");
   downloading = BundleLoader::Instance->Download(pendingKeys, {this, &RoomJoinPhoton::OnPercentageChanged},
-                                                        {this, &RoomJoinPhoton::OnDownloadComplete},
-                                                        {this, &RoomJoinPhoton::OnDownloadFailed});
+                                                 {this, &RoomJoinPhoton::OnDownloadComplete},
+                                                 {this, &RoomJoinPhoton::OnDownloadFailed});
 }
 
 void RoomJoinPhoton::OnPercentageChanged(int64_t bytes, float percent) {
@@ -180,7 +180,6 @@ void RoomJoinPhoton::OnCancelDownload() {
 void RoomJoinPhoton::OnNoUpdateFound() {
   started = true;
   StopRoutines();  // it stays started
-  HomeUIDisabler::Lock();
   SceneData& chosen = *SceneData::instance.Get();
   TPSaver& ids = *TPSaver::Instance.Get();
   ids.sceneID = ids.tpId = TPSaver::NoSavedScene;

@@ -16,11 +16,11 @@
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "base/Credentials.h"
 #include "base/Log.h"
+#include "base/Only.h"
 #include "base/Settings.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Clock.h"
-#include "base/Only.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
@@ -166,8 +166,7 @@ Routine LoginManager::SignInAgain() {
   remember->SetQuietly(true);
   User known;
   known.refreshToken = Credentials::Get("refreshtoken");
-  Reading<User> answer =
-      co_await ApiConnection::Instance->ApiPostFormData<User>("/users/refreshTokenLogin", known);
+  Reading<User> answer = co_await ApiConnection::Instance->ApiPostFormData<User>("/users/refreshTokenLogin", known);
   if (answer && answer->Result) {
     OnLoginSuccess(*answer);
     co_return;
@@ -193,8 +192,7 @@ void LoginManager::OnClickLogin() {
 Routine LoginManager::SignIn(User user) {
   Lock(true);
   SayKey("login.signingIn", Tone::Busy);
-  ApiConnection::Login answer =
-      co_await ApiConnection::Instance->ApiPostLogin("/users/connect", std::move(user));
+  ApiConnection::Login answer = co_await ApiConnection::Instance->ApiPostLogin("/users/connect", std::move(user));
   if (answer.user)
     OnLoginSuccess(*answer.user);
   else
@@ -320,8 +318,7 @@ void LoginManager::OnClickCreateAccount() {
 Routine LoginManager::Register(User user) {
   Lock(true);
   SayKey("login.signingIn", Tone::Busy);
-  ApiConnection::Login answer =
-      co_await ApiConnection::Instance->ApiPostLogin("/users/register", std::move(user));
+  ApiConnection::Login answer = co_await ApiConnection::Instance->ApiPostLogin("/users/register", std::move(user));
   if (answer.user && answer.user->Result) {
     Log::Info("Successfully registered");
     SayKey("login.registered", Tone::Good);
@@ -400,8 +397,7 @@ void LoginManager::SignInFromTrainer(std::string name, std::string secret, bool 
 
 Routine LoginManager::SignInForTrainer(User user) {
   SayKey("login.signingIn", Tone::Good);
-  ApiConnection::Login answer =
-      co_await ApiConnection::Instance->ApiPostLogin("/users/connect", std::move(user));
+  ApiConnection::Login answer = co_await ApiConnection::Instance->ApiPostLogin("/users/connect", std::move(user));
   TrainerSignInBusy = false;
   if (answer.user && answer.user->Result) {
     OnLoginSuccess(*answer.user);
@@ -419,7 +415,7 @@ Routine LoginManager::SignInForTrainer(User user) {
 void LogoutManager::SignOut() {
   SigningOut = true;
   QueltPrompt::Close();  // whoever was asked is leaving
-  RoomManager::entryDone.Get()();
+  (*RoomManager::entryDone)();
   if (RoomManager* rooms = RoomManager::Instance.Get()) rooms->CancelJoin();
   if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->MarkLeavingOnPurpose();
   Multiplayer::Client().Disconnect();

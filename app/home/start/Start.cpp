@@ -15,8 +15,8 @@ void AddScenes() {
 
 void HookUpSigningOut() {
   Credentials::Prepare();
-  QueltPhotonAuth::signOut = Action<>(&LogoutManager::SignOut);
-  VirtualWorldManager::signingOut = std::function([] { return LogoutManager::SigningOut.Get(); });
+  QueltPhotonAuth::signOut->Listen(Action<>(&LogoutManager::SignOut));
+  VirtualWorldManager::signingOut->Add([] { return LogoutManager::SigningOut.Get(); });
 }
 
 }  // namespace

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "app/home/entering/QueltLoadingHome.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltEntryClock.h"
+#include "app/interface/cover/QueltLoadingHomeWatch.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltTopBar.h"
@@ -177,7 +177,7 @@ void QueltLoadingCover::HandBack() {
   std::string seconds = std::to_string(static_cast<int>(GiveUpAfterSeconds));
   Log::Warning("[QUELT] Nothing happened for " + seconds + "s after the cover went up — handing the screen back.");
   QueltEntryClock::End("nothing moved for " + seconds + " s; loading screen handed back");
-  if (giveUpEntry.Get() && giveUpEntry.Get()()) return;
+  if ((*giveUpEntry)()) return;
   IsShowing = false;
   if (TheCamera()) TheCamera()->DeactivateLoadingCamera();
 }

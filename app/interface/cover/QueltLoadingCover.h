@@ -1,8 +1,8 @@
 #pragma once
-#include <functional>
 #include <string_view>
 
 #include "app/interface/cover/QueltLoadingScreen.h"
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 
 class PersistentLoadingCamera;
@@ -35,7 +35,7 @@ class QueltLoadingCover {
   static QueltLoadingScreen* Screen();
 
   // Takes somebody home whose entry stands still; false if none is under way.
-  static inline PerRun<std::function<bool()>> giveUpEntry;
+  static inline PerRun<AnyOf<>> giveUpEntry;
 
  private:
   struct State;

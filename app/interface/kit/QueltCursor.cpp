@@ -3,11 +3,11 @@
 #include <cmath>
 
 #include "app/interface/kit/DeviceManager.h"
+#include "base/Only.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
-#include "base/Only.h"
 #include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
@@ -88,8 +88,7 @@ QueltCursor::Shape QueltCursor::Wanted() {
   if (!Cursor::Visible()) return Shape::Hidden;
   if (!mouse) return Shape::Arrow;
   if (Hit hit = Hits::First(mouse->position())) return OfInterface(hit.node.Get(), mouse->position());
-  const auto& clickable = OverClickableInRoom.Get();
-  return clickable && clickable(mouse->position()) ? Shape::Hand : Shape::Arrow;
+  return (*OverClickableInRoom)(mouse->position()) ? Shape::Hand : Shape::Arrow;
 }
 
 QueltCursor::Shape QueltCursor::OfInterface(Node* under, Vector2 mouse) {

@@ -1,7 +1,7 @@
 #pragma once
-#include <functional>
 #include <memory>
 
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/input/Cursor.h"
 #include "engine/scene/Node.h"
@@ -13,8 +13,7 @@ class QueltCursor final : public Component {
  public:
   enum class Shape : int32_t { Unknown, Arrow, Hand, Text, Hidden };
   static void Boot();
-  static inline PerRun<std::function<bool(Vector2)>>
-      OverClickableInRoom;  // said by who knows what a click would do there
+  static inline PerRun<AnyOf<Vector2>> OverClickableInRoom;
 
   Shape current() const { return current_; }
   static Shape Wanted();

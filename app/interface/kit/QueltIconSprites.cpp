@@ -4,7 +4,6 @@
 #include <map>
 
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/widgets/QueltButton.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
 
@@ -82,26 +81,6 @@ Image& QueltIconSprites::Make(Node& parent, std::string objectName, std::string_
 
 void QueltIconSprites::Set(Image* image, std::string_view icon) {
   if (image) image->SetSprite(OrNothing(Get(icon)));
-}
-
-Image* QueltIconSprites::Swap(QueltButton* button, std::string_view icon) {
-  if (!button || icon.empty()) return nullptr;
-  if (button->iconImage) {
-    Set(button->iconImage.Get(), icon);
-    return button->iconImage.Get();
-  }
-  Label* glyph = button->icon.Get();
-  Node& parent = glyph ? *glyph->node().parent() : button->node();
-  Image& image =
-      Make(parent, "IconImage", icon, glyph ? glyph->format().size : 20, glyph ? glyph->color() : Color{1, 1, 1, 1});
-  if (glyph) {
-    image.node().SetIndex(glyph->node().index());
-    glyph->node().SetActive(false);
-  }
-  if (!parent.Get<LayoutGroup>()) image.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({0, 0});
-  button->iconImage = image;
-  button->Restyle();
-  return &image;
 }
 
 std::string_view QueltIconSprites::ForGlyph(std::string_view glyph) {

@@ -37,7 +37,7 @@ void QueltThemedImage::Apply() {
   if (!theme || !graphic || role == ColorRole::None) return;
   Color color = theme->Resolve(role);
   color.a *= opacity;
-  if (role == ColorRole::Overlay && *ClearOverlays && (*ClearOverlays)()) color.a = 0;
+  if (role == ColorRole::Overlay && (*ClearOverlays)()) color.a = 0;
   graphic->SetColor(color);
 }
 

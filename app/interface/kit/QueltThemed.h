@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "app/interface/kit/QueltTheme.h"
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -30,7 +31,7 @@ class QueltThemedImage final : public Component {
   Ref<Graphic> graphic;  // that of its own node, if none is set
 
   // While it answers true, everything in the overlay's colour is clear: for a headset that shows cards alone.
-  static inline PerRun<std::function<bool()>> ClearOverlays;
+  static inline PerRun<AnyOf<>> ClearOverlays;
 
   void Apply();
   void SetRole(ColorRole newRole);

@@ -10,7 +10,6 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/space/room/QueltMiniMap.h"
 #include "base/Only.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -157,10 +156,7 @@ void QueltToasts::Settle() {
 }
 
 void QueltToasts::OnFrame() {
-  if (besideMap_ != QueltMiniMap::Showing.Get()) {
-    besideMap_ = QueltMiniMap::Showing;
-    Place();
-  }
+  if (const bool beside = (*MapShown)(); std::exchange(besideMap_, beside) != beside) Place();
   std::erase_if(live_, [](const Ref<QueltToastItem>& toast) {
     if (toast && toast->Finished()) Destroy(toast->node());
     return !toast || toast->Finished();

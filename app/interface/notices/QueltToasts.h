@@ -2,6 +2,8 @@
 #include <functional>
 
 #include "app/interface/kit/QueltLoc.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/Control.h"
@@ -31,6 +33,7 @@ class QueltToasts final : public Component {
   static void Warning(std::string_view message) { Show(message, ToastKind::Warning); }
   static void Error(std::string_view message) { Show(message, ToastKind::Error, 5); }
   static void DismissAll();
+  static inline PerRun<AnyOf<>> MapShown;  // toasts give way to the map of a room
 
   void OnEnable() override;
   void OnDisable() override;

@@ -1,6 +1,5 @@
 #include "app/interface/questions/QueltPopup.h"
 
-#include "app/files/pictures/Davinci.h"
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
@@ -12,10 +11,10 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "base/Only.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
-#include "base/Only.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::UI {
@@ -36,9 +35,7 @@ QueltPopup& QueltPopup::Ensure() {
   return *instance.Get();
 }
 
-bool QueltPopup::IsOpen() {
-  return instance.Get() && instance->view_ && instance->view_->panel->node().active();
-}
+bool QueltPopup::IsOpen() { return instance.Get() && instance->view_ && instance->view_->panel->node().active(); }
 bool QueltPopup::IsBusy() { return instance.Get() && instance->busy_; }
 
 // A card in the middle of a dimmed screen: picture, title, words, and the answers at its foot.
@@ -111,94 +108,99 @@ void QueltPopup::Build() {
   panel.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltPopup::Escape}; });
 }
 
-void QueltPopup::Ask(std::string_view title, std::string_view message, std::string_view confirmLabel,
-                     std::string_view cancelLabel, Action<> onConfirm, Action<> onCancel, bool destructive) {
-  Ask(title, message, confirmLabel, cancelLabel, std::move(onConfirm), std::move(onCancel), Media(), destructive);
-}
+Task<Answer> QueltPopup::Ask(const Question& question) { return Ensure().Show(question); }
 
 void QueltPopup::Ask(std::string_view title, std::string_view message, std::string_view confirmLabel,
-                     std::string_view cancelLabel, Action<> onConfirm, Action<> onCancel, const Media& media,
-                     bool destructive) {
-  Ensure().Show({.title = title,
-                 .message = message,
-                 .confirm = confirmLabel,
-                 .cancel = cancelLabel,
-                 .onConfirm = std::move(onConfirm),
-                 .onCancel = std::move(onCancel),
-                 .media = media,
-                 .destructive = destructive});
+                     std::string_view cancelLabel, Action<> onConfirm, Action<> onCancel, bool destructive) {
+  Ensure()
+      .Show({.title = title,
+             .message = message,
+             .confirm = confirmLabel,
+             .cancel = cancelLabel,
+             .destructive = destructive},
+            std::move(onConfirm), std::move(onCancel))
+      .Forget();
 }
 
 void QueltPopup::Notify(std::string_view title, std::string_view message, std::string_view okLabel, Action<> onClose) {
   std::string ok = okLabel.empty() ? QueltLoc::Get("common.ok") : std::string(okLabel);
-  Ensure().Show({.title = title, .message = message, .confirm = ok, .onConfirm = onClose, .onCancel = onClose});
+  Ensure().Show({.title = title, .message = message, .confirm = ok}, onClose, onClose).Forget();
 }
 
 void QueltPopup::Busy(std::string_view title, std::string_view message) {
-  Ensure().Show({.title = title, .message = message, .busy = true});
+  Ensure().Show({.title = title, .message = message}, {}, {}, true).Forget();
 }
 
-void QueltPopup::Show(Request request) {
+Task<> QueltPopup::Free() {
+  while (IsOpen()) co_await instance->free_.task();
+}
+
+Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Action<> onCancel, bool busy) {
+  TaskSource<Answer> before = std::exchange(asked_, {});
+  Task<Answer> asked = asked_.task();
   QueltPopupView& view = *view_;
   bool wasOpen = view.panel->node().active();
-  pendingConfirm_ = std::move(request.onConfirm);
-  pendingCancel_ = std::move(request.onCancel);
-  busy_ = request.busy;
-  harmful_ = request.destructive;
+  onConfirm_ = std::move(onConfirm);
+  onCancel_ = std::move(onCancel);
+  busy_ = busy;
+  harmful_ = question.destructive;
   seen_ = false;
-  view.titleText->SetText(request.title);
-  view.titleText->node().SetActive(!request.title.empty());
-  view.messageText->SetText(request.message);
-  view.messageText->node().SetActive(!request.message.empty());
+  view.titleText->SetText(question.title);
+  view.titleText->node().SetActive(!question.title.empty());
+  view.messageText->SetText(question.message);
+  view.messageText->node().SetActive(!question.message.empty());
   for (Label* words : {view.titleText.Get(), view.messageText.Get()}) QueltEvenLines::Fit(*words, Width - 2 * Beside);
 
-  const Media& media = request.media;
-  view.picture->node().parent()->SetActive(media.sprite || !media.imageUrl.empty());
-  view.picture->SetSprite(media.sprite);
-  if (!media.sprite && !media.imageUrl.empty())
-    Davinci::get()->load(media.imageUrl).into(*view.picture).asThumbnail(1024).start();
-  std::string description = Text::Trim(media.description);
+  view.picture->node().parent()->SetActive(question.picture || question.bringPicture);
+  view.picture->SetSprite(question.picture);
+  question.bringPicture(*view.picture);
+  std::string description = Text::Trim(question.description);
   view.descriptionText->SetText(description);
   view.descriptionText->node().SetActive(!description.empty());
 
   auto answer = [&](Button& button, Label& label, std::string_view words) {
-    button.node().SetActive(!request.busy && !words.empty());
+    button.node().SetActive(!busy && !words.empty());
     label.SetText(words);
   };
-  answer(*view.confirmButton, *view.confirmLabel, request.confirm);
-  answer(*view.cancelButton, *view.cancelLabel, request.cancel);
-  view.confirmButton->node().parent()->SetActive(!request.busy);
-  view.busyIndicator->SetActive(request.busy);
+  answer(*view.confirmButton, *view.confirmLabel, question.confirm);
+  answer(*view.cancelButton, *view.cancelLabel, question.cancel);
+  view.confirmButton->node().parent()->SetActive(!busy);
+  view.busyIndicator->SetActive(busy);
   if (auto* themed = As<QueltButton>(*view.confirmButton)) {
-    themed->SetVariant(request.destructive ? ButtonVariant::Danger : ButtonVariant::Primary);
+    themed->SetVariant(question.destructive ? ButtonVariant::Danger : ButtonVariant::Primary);
   }
-  view.panel->node().Get<QueltHoldsFocus>()->first = request.destructive ? view.cancelButton : view.confirmButton;
+  view.panel->node().Get<QueltHoldsFocus>()->first = question.destructive ? view.cancelButton : view.confirmButton;
   view.blocker->node().SetActive(true);
   view.panel->node().SetActive(true);
-  if (wasOpen) return;
-  QueltMotion::FadeIn(view.blocker->node().Get<Group>());
-  QueltMotion::Rise(view.panel.Get(), 16);
+  if (!wasOpen) {
+    QueltMotion::FadeIn(view.blocker->node().Get<Group>());
+    QueltMotion::Rise(view.panel.Get(), 16);
+  }
+  before.Complete(Answer::Replaced);
+  return asked;
 }
 
 void QueltPopup::Close() {
-  if (!instance.Get() || !instance->view_) return;
-  QueltPopup& popup = *instance.Get();
-  popup.busy_ = false;
-  popup.pendingConfirm_ = popup.pendingCancel_ = nullptr;
-  popup.view_->panel->node().SetActive(false);
-  popup.view_->blocker->node().SetActive(false);
-  popup.view_->picture->SetSprite(nullptr);
+  if (instance && instance->view_) instance->Finish(Answer::Replaced);
 }
 
-void QueltPopup::Answer(bool confirmed) {
-  Action<> answer = confirmed ? pendingConfirm_ : pendingCancel_;
-  Close();
-  answer();
+void QueltPopup::Finish(Answer answer) {
+  Action<> told = answer == Answer::Yes ? onConfirm_ : answer == Answer::No ? onCancel_ : Action<>();
+  TaskSource<Answer> asked = std::exchange(asked_, {});
+  TaskSource<> free = std::exchange(free_, {});
+  busy_ = false;
+  onConfirm_ = onCancel_ = nullptr;
+  view_->panel->node().SetActive(false);
+  view_->blocker->node().SetActive(false);
+  view_->picture->SetSprite(nullptr);
+  told();
+  asked.Complete(answer);
+  free.Complete();
 }
 
 void QueltPopup::Escape() {
   if (busy_) return;
-  Answer(!view_->cancelButton->node().shown());  // a message has but one answer
+  Finish(view_->cancelButton->node().shown() ? Answer::No : Answer::Yes);  // a message has but one answer
 }
 
 // Who came by pointer has no button under the keys: Enter then gives the answer that harms nothing.

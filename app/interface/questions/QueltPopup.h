@@ -1,9 +1,7 @@
 #pragma once
-#include <functional>
 #include <string_view>
 
-#include "base/Event.h"
-#include "base/PerRun.h"
+#include "base/Task.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -21,48 +19,50 @@ class QueltPopupView final : public Component {
   Ref<Image> picture;
 };
 
+// What came of a question: an answer, or something else took its place on the screen.
+enum class Answer { Yes, No, Replaced };
+
 // The one modal popup: a question, a notice, or word that something is under way. A new one replaces what it shows.
+// `if (co_await QueltPopup::Ask({.title = ..., .confirm = ...}) != Answer::Yes) co_return;`
 class QueltPopup final : public Component {
  public:
   static constexpr float PictureHeight = 210;
   static constexpr int DescriptionLines = 4;
-  struct Media {
-    Own<Sprite> sprite;
-    std::string imageUrl, description;
+  struct Question {
+    std::string_view title, message;
+    std::string_view confirm, cancel;  // an empty one leaves its button out
+    Own<Sprite> picture;
+    Action<Image&> bringPicture;  // in place of one that is here
+    std::string_view description;
+    bool destructive = false;
   };
-
   static void Bootstrap();
   static bool IsOpen();
   static bool IsBusy();
-  // Labels are texts to show; an empty one leaves its button out.
+  static Task<Answer> Ask(const Question& question);  // always answered
+  static Task<> Free();                               // nothing is shown any more: to ask again
+  // The same with callbacks, which a popup that takes its place silences.
   static void Ask(std::string_view title, std::string_view message, std::string_view confirmLabel,
                   std::string_view cancelLabel, Action<> onConfirm, Action<> onCancel = {}, bool destructive = false);
-  static void Ask(std::string_view title, std::string_view message, std::string_view confirmLabel,
-                  std::string_view cancelLabel, Action<> onConfirm, Action<> onCancel, const Media& media,
-                  bool destructive = false);
   static void Notify(std::string_view title, std::string_view message, std::string_view okLabel = {},
                      Action<> onClose = {});
   static void Busy(std::string_view title, std::string_view message);  // until Close, or until something replaces it
-  static void Close();                                                 // answers nobody
+  static void Close();                                                 // who asked hears that it was replaced
   void OnFrame() override;
 
  private:
-  struct Request {
-    std::string_view title, message, confirm, cancel;
-    Action<> onConfirm, onCancel;
-    Media media;
-    bool busy = false, destructive = false;
-  };
   static QueltPopup& Ensure();
   void Build();
-  void Show(Request request);
-  void Answer(bool confirmed);
-  void Confirm() { Answer(true); }
-  void Cancel() { Answer(false); }
+  Task<Answer> Show(const Question& question, Action<> onConfirm = {}, Action<> onCancel = {}, bool busy = false);
+  void Finish(Answer answer);
+  void Confirm() { Finish(Answer::Yes); }
+  void Cancel() { Finish(Answer::No); }
   void Escape();
 
   Ref<QueltPopupView> view_;
-  Action<> pendingConfirm_, pendingCancel_;
+  TaskSource<Answer> asked_;
+  TaskSource<> free_;
+  Action<> onConfirm_, onCancel_;
   bool busy_ = false, harmful_ = false, seen_ = false;
 };
 

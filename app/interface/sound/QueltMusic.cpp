@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "app/interface/sound/LobbyTrack.h"
-#include "engine/scene/Clock.h"
 #include "base/Only.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::UI {
@@ -84,7 +84,7 @@ void QueltMusicDirector::FadeOutAndPause() {
 }
 
 Routine QueltMusicDirector::FadeWhenTheWorldIsVisible() {
-  auto covered = [] { return QueltMusic::coverUp.Get() && QueltMusic::coverUp.Get()(); };
+  auto covered = [] { return (*QueltMusic::coverUp)(); };
   for (float waited = 0; covered() && waited < QueltMusic::CoverTimeout; waited += Clock::RealDelta())
     co_await NextFrame();
   float from = bus().authoredVolume;

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/sound/QueltAudio.h"
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/scene/Scene.h"
 
@@ -26,7 +27,7 @@ class QueltMusic {
   static bool IsLoading(std::string_view scene);
 
   // Whether the loading cover is up, which hides the world: set by the cover.
-  static inline PerRun<bool (*)()> coverUp;
+  static inline PerRun<AnyOf<>> coverUp;
 };
 
 class QueltMusicDirector final : public Component {

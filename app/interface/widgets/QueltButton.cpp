@@ -1,6 +1,8 @@
 #include "app/interface/widgets/QueltButton.h"
 
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
@@ -58,6 +60,25 @@ void QueltButton::CaptureRest() {
 
 void QueltButton::SetSelected(bool selected) {
   if (std::exchange(selected_, selected) != selected) Restyle();
+}
+
+Image* QueltButton::ShowPicture(std::string_view name) {
+  if (name.empty()) return nullptr;
+  if (iconImage) {
+    QueltIconSprites::Set(iconImage.Get(), name);
+    return iconImage.Get();
+  }
+  Node& parent = icon ? *icon->node().parent() : node();
+  Image& image = QueltIconSprites::Make(parent, "IconImage", name, icon ? icon->format().size : 20,
+                                        icon ? icon->color() : Color{1, 1, 1, 1});
+  if (icon) {
+    image.node().SetIndex(icon->node().index());
+    icon->node().SetActive(false);
+  }
+  if (!parent.Get<LayoutGroup>()) image.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({0, 0});
+  iconImage = image;
+  Restyle();
+  return &image;
 }
 
 void QueltButton::SetVariant(ButtonVariant value) {

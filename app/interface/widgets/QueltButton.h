@@ -27,6 +27,7 @@ class QueltButton final : public Button {
   bool selected() const { return selected_; }
   void SetSelected(bool selected);  // the current choice: a chosen tab, an active tool
   void SetVariant(ButtonVariant variant);
+  Image* ShowPicture(std::string_view icon);  // in place of its glyph, of the same size and colour
   void Restyle();
 
   void Press() override;

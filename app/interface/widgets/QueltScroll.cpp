@@ -8,7 +8,6 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
@@ -213,7 +212,7 @@ void QueltSheetDismiss::OnFrame() {
   }
   if (!QueltScreen::PointerPressedThisFrame()) return;
   auto holds = [](const Box* box) { return box && box->node().shown() && QueltScreen::PointerOver(box); };
-  if (holds(node().Get<Box>()) || QueltPopup::IsOpen()) return;
+  if (holds(node().Get<Box>()) || (*Covered)()) return;
   for (const auto& area : friends) {
     if (holds(area.Get())) return;
   }

@@ -1,5 +1,7 @@
 #pragma once
 #include "app/interface/kit/QueltThemed.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::UI {
@@ -96,6 +98,7 @@ class QueltSheetDismiss final : public Component {
   std::vector<Ref<Box>> friends;  // a press there does not close it
   Ref<Component> owner;           // told by a message of that name
   std::string method;
+  static inline PerRun<AnyOf<>> Covered;  // by something whose presses don't close it either
   void Close();
   void OnEnable() override;
   void OnFrame() override;

@@ -34,7 +34,7 @@ void QueltBackdropDismiss::OnPointerClick(PointerEvent& event) {
 
 bool QueltBuildTurns::Take() {
   static PerRun<int64_t> takenOnFrame{-1};
-  if (!roomLoading.Get() || !roomLoading.Get()()) return true;
+  if (!(*roomLoading)()) return true;
   return std::exchange(takenOnFrame.Get(), Clock::Frame()) != Clock::Frame();
 }
 

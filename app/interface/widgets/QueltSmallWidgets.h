@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "base/Event.h"
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Group.h"
@@ -32,7 +32,7 @@ class QueltBackdropDismiss final : public Component, public ClickHandler {
 // Spreads heavy building over the frames while a room loads: one turn a frame.
 class QueltBuildTurns {
  public:
-  static inline PerRun<bool (*)()> roomLoading;  // said by whoever loads rooms
+  static inline PerRun<AnyOf<>> roomLoading;
   static bool Take();
 };
 

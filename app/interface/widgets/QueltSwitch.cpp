@@ -5,7 +5,6 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/making/editing/EditSurfaceSnap.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
@@ -81,30 +80,6 @@ void QueltSwitch::OnFrame() {
   shown_ = std::abs(target - shown_) <= step ? target : shown_ + std::copysign(step, target - shown_);
   Place();
   animating_ = shown_ != target;
-}
-
-// ---- surfaces
-
-using Quelt::Editing::EditSurfaceSnap;
-
-void QueltSnapSwitch::Attach(Node* onto) {
-  if (onto) onto->Need<QueltSnapSwitch>();
-}
-
-void QueltSnapSwitch::OnCreate() {
-  chip_ = Ref<Toggle>(node().Get<Toggle>());
-  if (!chip_) return;
-  chip_->changed.Clear();
-  chip_->changed.Listen(Action<bool>(this, &EditSurfaceSnap::SetEnabled));
-  chip_->SetQuietly(EditSurfaceSnap::Enabled());
-}
-
-void QueltSnapSwitch::OnLateFrame() {
-  if (chip_ && chip_->isOn() != EditSurfaceSnap::Enabled()) chip_->SetQuietly(EditSurfaceSnap::Enabled());
-}
-
-void QueltSnapSwitch::OnPointerClick(PointerEvent& event) {
-  if (!chip_ && event.button == PointerEvent::Left) EditSurfaceSnap::SetEnabled(!EditSurfaceSnap::Enabled());
 }
 
 // ---- press lock

@@ -31,18 +31,6 @@ class QueltSwitch final : public Component {
   bool animating_ = false, paintedUsable_ = true, paintedHovered_ = false;
 };
 
-// Binds a toggle to whether things settle on surfaces while they are moved, whoever else changes that.
-class QueltSnapSwitch final : public Component, public ClickHandler {
- public:
-  static void Attach(Node* onto);
-  void OnCreate() override;
-  void OnLateFrame() override;
-  void OnPointerClick(PointerEvent& event) override;
-
- private:
-  Ref<Toggle> chip_;
-};
-
 // Makes a button refuse further clicks for a moment, without a change of its looks.
 class QueltPressLock final : public Component {
  public:

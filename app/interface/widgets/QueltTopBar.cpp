@@ -1,6 +1,5 @@
 #include "app/interface/widgets/QueltTopBar.h"
 
-#include "app/home/entering/QueltLoadingHome.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltQuickMusic.h"
@@ -30,11 +29,7 @@ QueltTopBar::Built QueltTopBar::Build(Node& parent) {
   return {bar, quit};
 }
 
-QueltButton& QueltTopBar::Home(Node& bar) {
-  QueltButton& home = Factory::IconButton(bar, "Home", 0xE9B2, "common.home");
-  home.clicked.Listen(Action<>(&QueltLoadingHome::Leave));
-  return home;
-}
+QueltButton& QueltTopBar::Home(Node& bar) { return Factory::IconButton(bar, "Home", 0xE9B2, "common.home"); }
 
 void QueltTopBar::HideIfCannotClose(Node& quit) {
   if (CanClose()) return;

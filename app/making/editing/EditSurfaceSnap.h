@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 
+#include "base/Event.h"
 #include "base/PerRun.h"
 
 namespace Quelt::Editing {
@@ -11,9 +12,16 @@ enum class EditSnapTo : int32_t { None = 0, Shell = 1, Placed = 2, Grid = 4, Sur
 // Whether what is moved settles on floors, walls and other things.
 class EditSurfaceSnap {
  public:
-  static inline PerRun<EditSnapTo> To{EditSnapTo::None};
-  static bool Enabled() { return To.Get() != EditSnapTo::None; }
-  static void SetEnabled(bool on) { To = on ? EditSnapTo::Default : EditSnapTo::None; }
+  static inline PerRun<Event<>> Changed;
+  static EditSnapTo To() { return to_; }
+  static void SetTo(EditSnapTo to) {
+    if (std::exchange(to_.Get(), to) != to) (*Changed)();
+  }
+  static bool Enabled() { return To() != EditSnapTo::None; }
+  static void SetEnabled(bool on) { SetTo(on ? EditSnapTo::Default : EditSnapTo::None); }
+
+ private:
+  static inline PerRun<EditSnapTo> to_{EditSnapTo::None};
 };
 
 }  // namespace Quelt::Editing

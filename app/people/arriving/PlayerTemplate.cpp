@@ -1,14 +1,13 @@
 #include "app/people/arriving/PlayerTemplate.h"
 
 #include "app/interface/sound/QueltAudio.h"
-#include "app/making/editing/LineRendererManager.h"
 #include "app/network/VoiceView.h"
+#include "app/people/arriving/QueltFallRescue.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerPose.h"
-#include "app/room/InteractionsManager.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Layers.h"
@@ -98,8 +97,7 @@ void BuildPlayer(Node& player) {
     movement.groundRadius = 0.25f;
     movement.groundMask = Layers::Mask({"Default", "Grabbable"});
   });
-  player.Add<InteractionsManager>();
-  player.Add<LineRendererManager>();
+  player.Add<QueltFallRescue>();
   player.AddChild("Controls").Add<PCPlayerUiManager>([](PCPlayerUiManager& controls) {
     controls.zoomValueIncreament = 0.3f;
   });

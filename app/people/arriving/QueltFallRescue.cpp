@@ -5,9 +5,10 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "engine/scene/Clock.h"
 
-void QueltFallRescue::Attach(PlayerNetworkSetup& player) {
-  if (player.mine)
-    player.node().Need<QueltFallRescue>().walker_ = Ref<PlayerMovement>(player.node().Get<PlayerMovement>());
+void QueltFallRescue::OnStart() {
+  auto* player = node().Get<PlayerNetworkSetup>();
+  if (!player || !player->mine) return Destroy(*this);
+  walker_ = Ref<PlayerMovement>(node().Get<PlayerMovement>());
 }
 
 void QueltFallRescue::OnLateFrame() {

@@ -2,13 +2,13 @@
 #include "engine/scene/Node.h"
 
 class PlayerMovement;
-class PlayerNetworkSetup;
 
-// Brings back to where they came in whoever has been falling for long: off the edge of a world, or through a floor.
+// Brings back to where they came in who plays here, if they have been falling for long: off the edge of a world, or
+// through a floor.
 class QueltFallRescue final : public Component {
  public:
   static constexpr float FallSeconds = 5, FallingSpeed = 1;  // metres a second
-  static void Attach(PlayerNetworkSetup& player);
+  void OnStart() override;
   void OnLateFrame() override;
 
  private:

@@ -2,6 +2,7 @@
 
 #include "app/backend/session/UserData.h"
 #include "app/interface/cover/QueltEntryClock.h"
+#include "app/interface/cover/RoomOpening.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
@@ -9,7 +10,6 @@
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/space/elements/SceneMaker.h"
 #include "base/Random.h"
 #include "engine/scene/Waits.h"
 
@@ -28,7 +28,7 @@ void SpawnManager::SpawnPlayer() {
 
 // The room opens when they are there.
 Task<> SpawnManager::SpawnLocalPlayer() {
-  const SceneMaker::Awaited awaited(&SceneMaker::PendingPlayers);
+  const RoomOpening::Wait wait("your player");
   co_await QueltAvatarAccount::WaitForFresh(60, 3);
   UserData* user = UserData::Instance.Get();
   RoomList data{QueltAvatarDefaults::OrDefault(user ? user->avatarLink : ""), true,
@@ -38,8 +38,7 @@ Task<> SpawnManager::SpawnLocalPlayer() {
   // Each time that the line drops meanwhile, they come once it is back.
   while (!player && !Ended() && VirtualWorldManager::Stays()) {
     Own<JoinedRoom> room(Multiplayer::Client().room());
-    if (room)
-      player = co_await BundleSpawner::Instance->SpawnObject("PC/Player", spawnPosition.position, facing, data);
+    if (room) player = co_await BundleSpawner::Instance->SpawnObject("PC/Player", spawnPosition.position, facing, data);
     if (room && room == Multiplayer::Client().room()) break;
     co_await NextFrame();
   }

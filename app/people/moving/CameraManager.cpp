@@ -5,6 +5,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltPointerMode.h"
+#include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/moving/QueltTouchFingers.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
@@ -22,6 +23,7 @@ void CameraManager::OnCreate() {
   if (CameraOrbit* tps = Orbit(false)) OriginalTPSObject = tps->target, OriginaltpsMaxDistance = tps->maxDistance;
   if (CameraOrbit* fps = Orbit(true)) originalFpsObject = fps->target, OriginalfpsMaxDistance = fps->maxDistance;
   camera.SetParent(nullptr);
+  player->onPlayerLoaded.Listen(this, &CameraManager::OnDressed);
   node().Need<QueltZoomCameraMode>();
   if (!DeviceManager::IsDesktop()) return;
   node().Need<QueltPointerMode>();
@@ -40,6 +42,16 @@ void CameraManager::HearFrom(bool camera) {
 }
 
 // ---- what is looked at
+
+void CameraManager::OnDressed(Node& head) {
+  constexpr Vector3 LookPoint{0, -1.369f, 0};  // below the top of the head: what the camera circles
+  Node& model = *node().Get<PlayerNetworkSetup>()->model();
+  SetFpsCameraTarget(&QueltSteadyEye::Attach(head, model));
+  Node& look = model.AddChild("PlayerLook");
+  look.SetPosition(head.position() + LookPoint);
+  OriginalTPSObject = look;
+  Set3RDCameraTarget(&look);
+}
 
 void CameraManager::DisableCameraOrbits(bool disable) {
   for (const auto& orbit : orbits) {

@@ -32,6 +32,7 @@ class CameraManager final : public Component {
   void OnDestroy() override;
 
  private:
+  void OnDressed(Node& head);
   void HearFrom(bool camera);
   void Show(bool fps);
   float farther_ = 0;  // how far away one looked before

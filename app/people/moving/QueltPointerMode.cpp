@@ -81,7 +81,7 @@ bool QueltPointerMode::IsHeld() {
 }
 
 void QueltPointerMode::ForgetHolders() { mode->holders.clear(); }
-bool QueltPointerMode::IsEditing() { return editing.Get() && editing.Get()(); }
+bool QueltPointerMode::IsEditing() { return (*editing)(); }
 
 // ---- pointing or turning
 

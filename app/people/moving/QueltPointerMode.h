@@ -1,6 +1,5 @@
 #pragma once
-#include <functional>
-
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/scene/Component.h"
 
@@ -27,7 +26,7 @@ class QueltPointerMode final : public Component {
   static void Release();
   static void Capture();
   static bool IsEditing();
-  static inline PerRun<std::function<bool()>> editing;  // said by the editing session
+  static inline PerRun<AnyOf<>> editing;
 
   void OnCreate() override;
   void OnFrame() override;

@@ -3,14 +3,11 @@
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/avatars/QueltHumanoid.h"
-#include "app/people/moving/CameraManager.h"
-#include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/players/NameBoard.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltPlayerReveal.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/players/SoftSteps.h"
-#include "app/space/elements/SceneMaker.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Mover.h"
 #include "engine/render/SkinnedRenderer.h"
@@ -18,8 +15,7 @@
 #include "engine/scene/Waits.h"
 
 namespace {
-constexpr float BoardHeight = 0.34f;         // above the top of the head
-constexpr Vector3 LookPoint{0, -1.369f, 0};  // below it: what the camera circles
+constexpr float BoardHeight = 0.34f;  // above the top of the head
 }  // namespace
 
 void PlayerNetworkSetup::LoadAvatar(std::string url) {
@@ -51,15 +47,12 @@ Task<> PlayerNetworkSetup::Dress(std::string url, int ask) {
     Log::Warning("[PlayerNetworkSetup] No avatar could be loaded for " + node().name + "; the room opens without it.");
     if (mine) QueltEntryClock::Mark("your avatar could not be loaded (" + first + "); not waiting for it");
   }
-  if (SceneMaker* maker = SceneMaker::Instance.Get()) std::erase(maker->loadingAvatars, Ref<Node>(node()));
+  undressed_.End();
 }
 
 void PlayerNetworkSetup::HoldEntryUntilDressed() {
-  SceneMaker* maker = SceneMaker::Instance.Get();
-  if (!maker || !mine || avatarLoaded) return;
-  Ref<Node> self(node());
-  if (std::ranges::find(maker->loadingAvatars, self) != maker->loadingAvatars.end()) return;
-  maker->loadingAvatars.push_back(self);
+  if (!mine || avatarLoaded || undressed_.waiting()) return;
+  undressed_.Begin("your avatar (" + node().name + ")");
   WearAnotherMeanwhile().Forget();
 }
 
@@ -73,7 +66,7 @@ Task<> PlayerNetworkSetup::WearAnotherMeanwhile() {
   if (model_) co_return Destroy(*avatar);
   worn_ = QueltAvatarDefaults::AvatarUrl;
   Wear(*avatar);
-  if (SceneMaker* maker = SceneMaker::Instance.Get()) std::erase(maker->loadingAvatars, Ref<Node>(node()));
+  undressed_.End();
 }
 
 void PlayerNetworkSetup::Wear(Node& model) {
@@ -105,7 +98,7 @@ void PlayerNetworkSetup::Wear(Node& model) {
   onPlayerLoaded(*head_);
 }
 
-// One's own body can be touched and is left out of one's own view from near; the cameras find its head.
+// One's own body can be touched and is left out of one's own view from near.
 void PlayerNetworkSetup::WearAsMine(Node& model) {
   std::vector<SkinnedRenderer*> skins = model.AllBelow<SkinnedRenderer>(false);
   for (SkinnedRenderer* skin : skins) skin->node().layer = static_cast<uint8_t>(Layers::Number("LocalAvatarBody"));
@@ -116,13 +109,6 @@ void PlayerNetworkSetup::WearAsMine(Node& model) {
     skins[0]->node().Need<Collider>().SetCapsule(skins[0]->node().world().Inverse().Point(body.center()),
                                                  std::clamp(std::max(size.x, size.z) / 4, 0.15f, 0.4f), size.y);
   }
-  CameraManager* cameras = CameraManager::Instance.Get();
-  if (!cameras) return;
-  cameras->SetFpsCameraTarget(&QueltSteadyEye::Attach(*head_, model));
-  Node& look = model.AddChild("PlayerLook");
-  look.SetPosition(head_->position() + LookPoint);
-  cameras->OriginalTPSObject = look;
-  cameras->Set3RDCameraTarget(&look);
 }
 
 void PlayerNetworkSetup::TakeOff() {

@@ -3,7 +3,6 @@
 #include "app/backend/session/UserData.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
-#include "app/people/arriving/QueltFallRescue.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/QueltPlayerReveal.h"
 #include "engine/animation/Animator.h"
@@ -34,7 +33,7 @@ void PlayerNetworkSetup::OnDisable() {
   std::erase_if(Live.Get(), [&](const auto& one) { return !one || one == this; });
 }
 
-// Who plays here is known to the account's other devices, and can't be lost under the floor.
+// Who plays here is known to the account's other devices.
 void PlayerNetworkSetup::OnStart() {
   if (!mine) return;
   UserData* user = UserData::Instance.Get();
@@ -43,7 +42,6 @@ void PlayerNetworkSetup::OnStart() {
   NetView* view = node().Get<NetView>();
   if (user && user->isLoggedIn && user->isAdmin && view && view->id())
     view->view().Call(CallTo::EveryoneKept, "InitTickForOthers", true);
-  QueltFallRescue::Attach(*this);
 }
 
 void PlayerNetworkSetup::OnSpawned(NetView& view) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/cover/RoomOpening.h"
 #include "app/network/NetView.h"
 #include "base/Event.h"
 #include "base/Only.h"
@@ -15,7 +16,7 @@ class Animator;
 class PlayerNetworkSetup final : public Component, public SpawnHandler {
  public:
   static constexpr std::string_view RangeCall = "RPC_ChangePlayerAudioRange";
-  static inline Only<PlayerNetworkSetup> Instance;           // who plays here
+  static inline Only<PlayerNetworkSetup> Instance;                  // who plays here
   static inline PerRun<std::vector<Ref<PlayerNetworkSetup>>> Live;  // everybody who is here
 
   bool mine = false;                       // played on this device
@@ -53,6 +54,7 @@ class PlayerNetworkSetup final : public Component, public SpawnHandler {
   void OnEnable() override;
   void OnStart() override;
   void OnDisable() override;
+  void OnDestroy() override { undressed_.End(); }
 
  private:
   Task<> Dress(std::string url, int ask);
@@ -72,4 +74,5 @@ class PlayerNetworkSetup final : public Component, public SpawnHandler {
   Ref<Node> model_, head_;
   std::string url_, worn_;
   int ask_ = 0;
+  RoomOpening::Wait undressed_;
 };

@@ -107,13 +107,11 @@ Routine QueltMaterializeRun::Travel(Vector3 to) {
 }
 
 void QueltMaterializeRun::Hold(bool hidden) {
-  for (const auto& renderer : std::exchange(held_, {})) {
-    if (renderer) renderer->hiddenByOthers = false;
+  std::vector<Renderer::Hide> held;
+  if (hidden) {
+    for (Renderer* renderer : Gather()) held.emplace_back(*renderer);
   }
-  if (!hidden) return;
-  for (Renderer* renderer : Gather()) {
-    if (!std::exchange(renderer->hiddenByOthers, true)) held_.emplace_back(renderer);
-  }
+  std::swap(*held_, held);
 }
 
 std::vector<Renderer*> QueltMaterializeRun::Gather() const {
@@ -132,7 +130,7 @@ Routine QueltMaterializeRun::Build() {
   const Node& node = player_->node();
   float feet = node.position().y, top = feet;
   for (Renderer* renderer : body) {
-    if (!renderer->hiddenByOthers && renderer->enabled()) top = std::max(top, renderer->WorldBounds().max.y);
+    if (!renderer->hiddenByOthers() && renderer->enabled()) top = std::max(top, renderer->WorldBounds().max.y);
   }
   float height = std::clamp(top > feet ? top - feet : 1.8f, Least, Most);
   QueltMaterialize::Burst(node.position(), height);

@@ -54,5 +54,5 @@ class QueltMaterializeRun final : public Component {
   };
   std::vector<Dressed> dressed_;
   std::vector<Own<Material>> made_;
-  std::vector<Ref<Renderer>> held_;
+  Live<std::vector<Renderer::Hide>> held_;
 };

@@ -85,9 +85,9 @@ void QueltPlayerReveal::OnLateFrame() {
 
 void QueltPlayerReveal::Conceal() {
   seen_ = node().TreeSize();
-  for (Renderer* renderer : node().AllBelow<Renderer>()) {
-    if (!std::exchange(renderer->hiddenByOthers, true)) renderers_.emplace_back(renderer);
-  }
+  std::vector<Renderer::Hide> renderers;
+  for (Renderer* renderer : node().AllBelow<Renderer>()) renderers.emplace_back(*renderer);
+  std::swap(*renderers_, renderers);
   for (QueltTagFacing* tag : node().AllBelow<QueltTagFacing>()) tag->SetEnabled(false);  // it would show its canvas
   for (Canvas* canvas : node().AllBelow<Canvas>()) {
     if (!canvas->enabled()) continue;
@@ -110,9 +110,7 @@ void QueltPlayerReveal::Show() {
 }
 
 void QueltPlayerReveal::Uncover() {
-  for (const auto& renderer : std::exchange(renderers_, {})) {
-    if (renderer) renderer->hiddenByOthers = false;
-  }
+  renderers_->clear();
   for (const auto& canvas : std::exchange(canvases_, {})) {
     if (canvas) canvas->SetEnabled(true);
   }

@@ -31,7 +31,7 @@ class QueltPlayerReveal final : public Component {
   bool hidden_ = false, away_ = false, greeted_ = false, solid_ = false;  // solid: its colliders stay
   double since_ = 0, nextCheck_ = 0;
   int seen_ = -1;  // how many nodes it had when it was hidden last
-  std::vector<Ref<Renderer>> renderers_;
+  Live<std::vector<Renderer::Hide>> renderers_;
   std::vector<Ref<Canvas>> canvases_;
   std::vector<Ref<Collider>> colliders_;
 };

@@ -8,8 +8,6 @@
 
 namespace {
 
-PerRun<std::vector<bool (*)()>> covers;
-
 Node* ClickableAbove(Node* node) {
   for (; node; node = node->parent()) {
     for (const Own<Component>& component : node->components()) {
@@ -21,12 +19,6 @@ Node* ClickableAbove(Node* node) {
 }
 
 }  // namespace
-
-bool QueltWorldClicks::Blocked() {
-  return std::ranges::any_of(*covers, [](auto covered) { return covered(); });
-}
-
-void QueltWorldClicks::BlockedBy(bool (*covered)()) { covers->push_back(covered); }
 
 bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();

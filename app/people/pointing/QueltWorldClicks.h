@@ -1,14 +1,15 @@
 #pragma once
+#include "base/AnyOf.h"
 #include "base/Math.h"
+#include "base/PerRun.h"
 
 // Clicks on things in the world count only while nothing covers it: a film in a window, a quiz, the loading cover.
 class QueltWorldClicks {
  public:
   static constexpr float Reach = 60;  // metres
 
-  static bool Blocked();
-  // What covers the world says so before the first scene: `QueltWorldClicks::BlockedBy(&FilmWindow::IsOpen)`.
-  static void BlockedBy(bool (*covers)());
+  static inline PerRun<AnyOf<>> covered;  // `QueltWorldClicks::covered->Add(&FilmWindow::IsOpen)`
+  static bool Blocked() { return (*covered)(); }
 
   // Whether a click there would do something to a thing in the world.
   static bool WouldCount(Vector2 pixel);

@@ -2,8 +2,8 @@
 #include "app/files/models/QueltShaderWarmup.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/interface/cover/QueltEntryClock.h"
+#include "app/interface/cover/RoomOpening.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/people/characters/QueltCharacter.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -50,9 +50,8 @@ bool SceneMaker::AllPlaced(double quiet) const {
 }
 
 Routine SceneMaker::AwaitLastPieces() {
-  double nextReport = Clock::RealTime() + 5, longest = 0;
+  double nextReport = Clock::RealTime() + 5;
   for (;; co_await NextFrame()) {
-    std::erase_if(loadingAvatars, [](const auto& avatar) { return !avatar; });
     if (Settled()) {
       SetLoadingStatus(LoadPhase::Finishing, QueltLoc::Get("world.finishing"));
     } else {
@@ -61,10 +60,7 @@ Routine SceneMaker::AwaitLastPieces() {
       SetLoadingStatus(LoadPhase::Finishing, std::move(message), warmedUpModels, totalObjectsToLoad);
     }
     const double now = Clock::RealTime();
-    if (Settled() && loadingAvatars.empty() && PendingEnvironments <= 0 && PendingPlayers <= 0) {
-      if (longest == 0) longest = now + CharacterWaitSeconds;
-      if (QueltCharacter::Building <= 0 || now > longest) co_return;
-    }
+    if (Settled() && RoomOpening::Ready()) co_return;
     if (now < nextReport) continue;
     QueltEntryClock::Note("still waiting for: " + WhatIsMissing());
     nextReport = now + 5;
@@ -97,17 +93,12 @@ std::string SceneMaker::WhatIsMissing() const {
   auto add = [&](bool is, const std::string& what) {
     if (is) missing += (missing.empty() ? "" : ", ") + what;
   };
-  std::string avatars;
-  for (const Ref<Node>& avatar : loadingAvatars)
-    avatars += (avatars.empty() ? "" : ", ") + (avatar ? avatar->name : "gone");
   auto number = [](auto count) { return std::to_string(count); };
-  add(QueltCharacter::Building > 0, number(QueltCharacter::Building.Get()) + " character(s)");
   add(!finishedLoading, "animations and events");
-  add(!avatars.empty(), "your avatar (" + avatars + ")");
   add(listedObjects < 0, "the list of objects");
   add(warmedUpModels < totalObjectsToLoad, "objects " + number(warmedUpModels) + "/" + number(totalObjectsToLoad));
   add(!spawningQueue.empty(), number(spawningQueue.size()) + " queued objects");
-  add(PendingEnvironments > 0, number(PendingEnvironments) + " environment(s)");
-  add(PendingPlayers > 0, "your player");
+  const std::string others = RoomOpening::Missing();
+  add(!others.empty(), others);
   return missing.empty() ? "nothing" : missing;
 }

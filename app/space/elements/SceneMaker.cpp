@@ -3,6 +3,7 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/QueltSceneWarmer.h"
+#include "app/interface/cover/RoomOpening.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
@@ -46,6 +47,7 @@ bool RoomHasHistory() {
 
 void SceneMaker::OnCreate() {
   if (!Instance.Get()) Instance = this;
+  RoomOpening::Begin();
   QueltRemovedObjects::NextVisit();
   RoomClient& client = Multiplayer::Client();
   isMasterAtStart = client.IsMaster() && !RoomHasHistory();
@@ -130,7 +132,7 @@ void SceneMaker::UseNoDetails() {
 
 bool SceneMaker::ExpectsSurroundings() const {
   bool none = IsAPIDataReady ? myTP->environnementUnity.identifier.value_or("").empty() : listedObjects == 0;
-  return PendingEnvironments > 0 || (!none && !finishedLoading);
+  return !none && !finishedLoading;
 }
 
 void SceneMaker::NoteRows() {

@@ -32,7 +32,7 @@ struct Apiobject {
 class SceneMaker final : public Component {
  public:
   static constexpr const char* PlacedCountKey = "quelt.placed";  // of the room: how many elements stand in it
-  static inline Only<SceneMaker> Instance;                // none outside a world
+  static inline Only<SceneMaker> Instance;                       // none outside a world
 
   Ref<Node> AllObjectsParent;  // of all elements, by way of those below
   Ref<Node> contentParent, lightParent, cameraParent, documentParent, textParent, charachterParent, environementParent;
@@ -68,27 +68,11 @@ class SceneMaker final : public Component {
 
   // ---- until the room opens
   enum class LoadPhase { None, Spawn, Animations, Events, Finishing };
-  static constexpr float CharacterWaitSeconds = 20, CompressUnderCoverSeconds = 15, WarmupUnderCoverSeconds = 10;
+  static constexpr float CompressUnderCoverSeconds = 15, WarmupUnderCoverSeconds = 10;
   bool IsSceneFullyLoaded = false;
   LoadPhase currentLoadPhase = LoadPhase::None;
   std::string LoadMessage;
-  float LoadFraction = -1;                          // of the whole way; below 0 before the first message
-  int PendingEnvironments = 0, PendingPlayers = 0;  // on their way: the room waits for them
-  std::vector<Ref<Node>> loadingAvatars;            // the same
-  // Counts one of them as long as it lives.
-  class Awaited {
-   public:
-    explicit Awaited(int SceneMaker::* count) : maker_(Instance.Get()), count_(count) { Add(1); }
-    ~Awaited() { Add(-1); }
-    Awaited(const Awaited&) = delete;
-
-   private:
-    void Add(int more) const {
-      if (maker_) maker_.Get()->*count_ += more;
-    }
-    Ref<SceneMaker> maker_;
-    int SceneMaker::* count_;
-  };
+  float LoadFraction = -1;  // of the whole way; below 0 before the first message
   // Phases never go back, nor does the fraction. `Spawn` counts by itself.
   void SetLoadingStatus(LoadPhase phase, std::string message, int done = -1, int total = -1);
   static float BandStart(LoadPhase phase);

@@ -11,9 +11,9 @@
 namespace {
 
 void JoinClicks() {
-  QueltWorldClicks::BlockedBy(&Quelt::UI::QueltPopup::IsOpen);
-  QueltWorldClicks::BlockedBy(&PersistentLoadingCamera::CoverUp);
-  Quelt::UI::QueltCursor::OverClickableInRoom = &QueltWorldClicks::WouldCount;
+  QueltWorldClicks::covered->Add(&Quelt::UI::QueltPopup::IsOpen);
+  QueltWorldClicks::covered->Add(&PersistentLoadingCamera::CoverUp);
+  Quelt::UI::QueltCursor::OverClickableInRoom->Add(&QueltWorldClicks::WouldCount);
 }
 
 bool RoomLoading() {
@@ -24,6 +24,6 @@ bool RoomLoading() {
 
 void StartSpaceElements(Start& start) {
   start.BeforeFirstScene(JoinClicks);
-  start.BeforeFirstScene([] { Quelt::UI::QueltBuildTurns::roomLoading = &RoomLoading; });
+  start.BeforeFirstScene([] { Quelt::UI::QueltBuildTurns::roomLoading->Add(&RoomLoading); });
   start.Loaded(AddElementTemplates);
 }

@@ -3,5 +3,5 @@
 #include "engine/scene/Program.h"
 
 void StartSpacePictures(Start& start) {
-  start.BeforeFirstScene([] { QueltWorldClicks::BlockedBy(&ViewImageOnClickManager::IsOpen); });
+  start.BeforeFirstScene([] { QueltWorldClicks::covered->Add(&ViewImageOnClickManager::IsOpen); });
 }

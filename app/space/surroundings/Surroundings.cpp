@@ -95,8 +95,10 @@ void Surroundings::AddTemplates() {
 
 // The room opens when it stands.
 Task<> Surroundings::Open() {
-  const SceneMaker::Awaited awaited(&SceneMaker::PendingEnvironments);
+  const RoomOpening::Wait wait("environment(s)");
+  Coming = this;
   space_ = co_await Prepare(identifier);
+  if (Coming == this) Coming = nullptr;
   if (!Ended() && space_) Show();
 }
 

@@ -11,8 +11,9 @@
 // can take it away again; a ready-made space has its own. Reads what it shows beside the main thread.
 class Surroundings final : public Component {
  public:
-  std::string identifier;                        // of what it shows
-  static inline Only<Surroundings> Here;  // the one that stands; none: open ground
+  std::string identifier;                   // of what it shows
+  static inline Only<Surroundings> Here;    // the one that stands; none: open ground
+  static inline Only<Surroundings> Coming;  // on its way
 
   // Reads one and keeps it for this run. Whoever knows early where somebody goes asks early. None for a name that is
   // no building of ours.

@@ -132,7 +132,7 @@ TEST_F(KeepingTest, NobodyIsBroughtBackWhoSignsOut) {
 
 TEST_F(KeepingTest, TheRoomIsSavedBeforeOneLeavesOrCloses) {
   bool saving = true;
-  VirtualWorldManager::roomSaves = [&] { return saving; };
+  VirtualWorldManager::roomSaves->Add([&] { return saving; });
   for (bool ends : {true, false}) {
     SCOPED_TRACE(ends ? "the save ends" : "the save hangs");
     saving = true;

@@ -123,7 +123,7 @@ TEST_F(LoadingManagerTest, OnlyAnEmptyIdMeansThatThereIsNothing) {
 
 TEST_F(LoadingManagerTest, WhoBeginsWithAllOthersWaitsForThem) {
   bool counting = true;
-  LoadingManager::roomCounts = [&counting] { return counting; };
+  LoadingManager::roomCounts->Add([&counting] { return counting; });
   TPSaver::Instance->sceneID = 7;
   QueltEntry::Begin();
   Loader().startImmediatly = false;

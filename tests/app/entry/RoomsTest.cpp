@@ -30,8 +30,7 @@ TEST_F(RoomsTest, TheSameSceneIsTheSameRoomUnlessOneWantsToBeAlone) {
 
 TEST_F(RoomsTest, ThingsAreThereForWhoComesLaterAndGoForAll) {
   Enter();
-  Task<Ref<Node>> ball =
-      BundleSpawner::Instance->SpawnObject("Things/Ball", {1, 2, 3}, {}, {std::string("red")}, true);
+  Task<Ref<Node>> ball = BundleSpawner::Instance->SpawnObject("Things/Ball", {1, 2, 3}, {}, {std::string("red")}, true);
   ASSERT_TRUE(Until([&] { return ball.Done(); }));
   Ref<Node> made = ball.Result();
   ASSERT_TRUE(made && made->shown());
@@ -308,7 +307,8 @@ TEST_F(RoomsTest, ARoomThatCantBeMadeIsTriedThreeTimes) {
 
 TEST_F(RoomsTest, AnExpiredSignInIsSaidOnceAndSignsOut) {
   int out = 0;
-  QueltPhotonAuth::signOut = Action<>([&out] { ++out; });
+  QueltPhotonAuth::signOut->Clear();
+  QueltPhotonAuth::signOut->Listen(Action<>([&out] { ++out; }));
   UserData::Instance->token = "old";
   Task<Reading<Json>> asked = ApiConnection::Instance->ApiGet<Json>("/avatars/me", "old");
   ASSERT_TRUE(Until([&] { return asked.Done(); }));

@@ -81,7 +81,7 @@ TEST_F(KitTest, ThemedPiecesFollowTheTheme) {
   EXPECT_EQ(panel.sprite()->name, "QueltRounded16");
   QueltThemes::Raise();
   EXPECT_FLOAT_EQ(panel.color().a, 224 / 255.0f * 0.5f);
-  QueltThemedImage::ClearOverlays = std::function([] { return true; });
+  QueltThemedImage::ClearOverlays->Add([] { return true; });
   QueltThemes::Raise();
   EXPECT_EQ(panel.color().a, 0);
   Image& edge = Factory::Rect(panel.node(), "Edge").node().Add<Image>();

@@ -94,7 +94,7 @@ TEST_F(InterfaceSoundTest, MusicLeavesWhenTheWorldIsSeen) {
   Workers::Finish();
   stage.Run(0.5);
   static bool covered = true;
-  QueltMusic::coverUp = +[] { return covered; };
+  QueltMusic::coverUp->Add([] { return covered; });
   EXPECT_TRUE(QueltMusic::Source()->playing());
   Go("LoadingScene");
   Go("World");

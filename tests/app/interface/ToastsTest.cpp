@@ -3,7 +3,6 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/space/room/QueltMiniMap.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -64,7 +63,7 @@ TEST_F(ToastsTest, GiveWayToTheMap) {
   QueltToasts::Show("Saved");
   stage.Run(0.3);
   float right = stage.Find("Stack").Get<Box>()->Corners()[2].x;
-  QueltMiniMap::Showing = true;
+  QueltToasts::MapShown->Add([] { return true; });
   stage.Run(0.1);
   EXPECT_LT(stage.Find("Stack").Get<Box>()->Corners()[2].x, right - 90);
 }

@@ -19,6 +19,7 @@
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/interface/widgets/QueltTagField.h"
 #include "app/making/editing/EditSurfaceSnap.h"
+#include "app/making/editing/QueltSnapSwitch.h"
 #include "base/Text.h"
 #include "engine/interface/controls/Slider.h"
 #include "tests/support/engine/Stage.h"
@@ -316,12 +317,12 @@ TEST_F(WidgetsTest, AMenuShowsNamesAsTheyStand) {
 TEST_F(WidgetsTest, AButtonGetsAPictureWithOrWithoutAGlyph) {
   QueltButton& plain = root.AddChild("Plain").Add<QueltButton>();
   plain.node().Need<Box>();
-  Image* picture = QueltIconSprites::Swap(&plain, "close");
+  Image* picture = plain.ShowPicture("close");
   ASSERT_TRUE(picture);
   EXPECT_EQ(picture->box().size(), (Vector2{20, 20}));
-  EXPECT_EQ(QueltIconSprites::Swap(&plain, "check"), picture);
+  EXPECT_EQ(plain.ShowPicture("check"), picture);
   QueltButton& glyph = Factory::IconButton(root, "Close", 0xE5CD, "common.close");
-  ASSERT_TRUE(QueltIconSprites::Swap(&glyph, "close"));
+  ASSERT_TRUE(glyph.ShowPicture("close"));
   EXPECT_FALSE(glyph.icon->node().active());
 }
 

@@ -27,8 +27,7 @@ struct PresenceTest : RoomsTest {
     Enter();
     stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
     stage.Add("Spawner of people").Add<SpawnManager>();
-    ASSERT_TRUE(
-        Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; }));
+    ASSERT_TRUE(Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; }));
   }
 
   // The guest gets a body, also for those who come later. Unseen, until it says that it is ready.
@@ -314,13 +313,13 @@ TEST_F(PresenceTest, WhoIsPutElsewhereIsUnseenUntilTheyAreThere) {
     lena.client->Raise(QueltMaterialize::TeleportEvent, std::move(wrong));
   }
   Until([] { return false; }, 0.3);
-  EXPECT_FALSE(body.hiddenByOthers);
+  EXPECT_FALSE(body.hiddenByOthers());
   EXPECT_EQ(body.material(), skin);
 
   lena.client->Raise(QueltMaterialize::TeleportEvent, RoomList{id, Vector3{}, there});
-  ASSERT_TRUE(Until([&] { return body.hiddenByOthers; }));
+  ASSERT_TRUE(Until([&] { return body.hiddenByOthers(); }));
   copy.SetPosition(there);
-  ASSERT_TRUE(Until([&] { return !body.hiddenByOthers; }, 1));
+  ASSERT_TRUE(Until([&] { return !body.hiddenByOthers(); }, 1));
   stage.Frame();
   EXPECT_NE(body.material(), skin);  // takes shape
   EXPECT_TRUE(Until([&] { return body.material() == skin; }));
@@ -333,7 +332,6 @@ TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {
     return HttpResponse{};
   });
   std::lock_guard silent(gate);
-  SceneMaker& maker = stage.Add("SceneMaker").Add<SceneMaker>();
   Node& player = stage.Add("Player");
   BuildPlayer(player);
   PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
@@ -341,10 +339,10 @@ TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {
   setup.LoadAvatar(web.Link("/mine.glb"));
   setup.HoldEntryUntilDressed();
   stage.Run(10);
-  EXPECT_EQ(maker.loadingAvatars.size(), 1u);
+  EXPECT_FALSE(RoomOpening::Ready());
   stage.Run(6);
   EXPECT_TRUE(Until([&] { return setup.avatarLoaded; }));
-  EXPECT_TRUE(maker.loadingAvatars.empty());
+  EXPECT_TRUE(RoomOpening::Ready());
 }
 
 TEST_F(PresenceTest, ANewLookIsOnSoonAfterItWasChosen) {

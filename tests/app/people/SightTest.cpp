@@ -132,7 +132,7 @@ TEST_F(Sight, SeenIsWhatShowsAtAll) {
 TEST_F(Sight, ClicksLandOnlyWhereNothingCoversTheWorld) {
   static bool covered;
   covered = false;
-  QueltWorldClicks::BlockedBy([] { return covered; });
+  QueltWorldClicks::covered->Add([] { return covered; });
   Component& part = *thing.Get<Collider>();
   stage.MoveMouse(middle);
   EXPECT_TRUE(QueltSightGpu::ClickLandsOn(&part));

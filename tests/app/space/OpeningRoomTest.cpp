@@ -1,3 +1,4 @@
+#include "app/interface/cover/RoomOpening.h"
 #include "app/network/Multiplayer.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
@@ -53,9 +54,14 @@ TEST(OpeningRoom, SaysHowFarItIsAndWhatIsMissing) {
     EXPECT_NEAR(maker->LoadFraction, one.fraction, 1e-5f) << one.message;
     EXPECT_EQ(maker->LoadMessage, one.shown);
   }
-  Node& avatar = stage.Add("[Player]mila");
-  maker->loadingAvatars = {Ref<Node>(avatar), Ref<Node>()};
-  maker->PendingPlayers = 1;
+  RoomOpening::Wait player("your player"), first("character(s)", 20), second("character(s)", 20);
   EXPECT_EQ(maker->WhatIsMissing(),
-            "animations and events, your avatar ([Player]mila, gone), the list of objects, objects 3/10, your player");
+            "animations and events, the list of objects, objects 3/10, your player, 2 character(s)");
+  EXPECT_FALSE(RoomOpening::Ready());
+  player.End();
+  EXPECT_FALSE(RoomOpening::Ready());
+  stage.Run(19);
+  EXPECT_FALSE(RoomOpening::Ready());
+  stage.Run(2);
+  EXPECT_TRUE(RoomOpening::Ready());  // their patience has ended
 }

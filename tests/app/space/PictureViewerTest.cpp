@@ -161,9 +161,10 @@ TEST_F(PictureViewer, OverWhatOpensThePointerIsAHand) {
   EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
   click.SetReach(0);
   EXPECT_EQ(over(), QueltCursor::Shape::Hand);
-  QueltPointerMode::editing = [] { return true; };
+  bool editing = true;
+  QueltPointerMode::editing->Add([&] { return editing; });
   EXPECT_EQ(over(), QueltCursor::Shape::Arrow);
-  QueltPointerMode::editing = nullptr;
+  editing = false;
   picture.SetPosition({0, 0, 65});
   picture.SetLocalScale(One * 30);
   EXPECT_EQ(over(), QueltCursor::Shape::Arrow);

@@ -62,8 +62,11 @@ TEST(Camera, SeesWhatIsBeforeItOnItsLayers) {
   thing.node().SetLocalPosition({0, 0, -5});
   EXPECT_EQ(scene.Seen(), "");
   thing.node().SetLocalPosition({0, 0, 5});
-  thing.hiddenByOthers = true;
+  std::optional<Renderer::Hide> hide(thing), other(thing);
+  hide.reset();
   EXPECT_EQ(scene.Seen(), "");
+  other.reset();
+  EXPECT_EQ(scene.Seen(), "r");
 }
 
 TEST(Camera, SortsByQueueThenByDepth) {

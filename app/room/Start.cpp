@@ -1,0 +1,23 @@
+#include "app/room/InteractionsManager.h"
+#include "app/room/WorldScene.h"
+#include "content/spaces/FurnishedSpace.h"
+#include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
+
+namespace {
+
+// The worlds that rooms name, and the ready-made spaces.
+void AddScenes() {
+  Scenes::Add("GeneralScene", BuildWorldScene);
+  Scenes::Add("QueltSpaceGeneralScene", BuildWorldScene);
+  for (const std::string& space : FurnishedSpace::Names()) {
+    Scenes::Add(space, [space](Scene& scene) { BuildReadyMadeSpace(scene, space); });
+  }
+}
+
+}  // namespace
+
+void StartRoom(Start& start) {
+  start.Loaded(AddScenes);
+  start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<InteractionsManager>(); }); });
+}
