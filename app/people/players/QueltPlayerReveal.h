@@ -1,8 +1,8 @@
 #pragma once
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/render/Renderer.h"
 
 class Collider;
-class Renderer;
 
 // Nobody is seen half-built: keeps a person who comes in out of sight until their own device says that they are ready,
 // and one whose line dropped until they are back.

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "app/interface/cover/RoomOpening.h"
 #include "app/network/NetView.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"

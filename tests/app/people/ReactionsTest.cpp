@@ -28,9 +28,7 @@ struct ReactionsTest : testing::Test {
     screen.SetActive(false);  // as a scene is while it is built
     MainSceneUI::Build(screen);
     screen.SetActive(true);
-    player = &stage.Add("Player");
-    player->SetActive(false);
-    BuildPlayer(*player);
+    player = Templates::Make("PC/Player");
     PlayerNetworkSetup& setup = *player->Get<PlayerNetworkSetup>();
     setup.mine = setup.avatarLoaded = true;
     setup.cam->node().SetActive(true);
