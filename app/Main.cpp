@@ -57,14 +57,20 @@ int Complain(const std::string& line) {
 int main(int count, char** words) {
   Options options;
   if (std::string wrong = options.Read(count, words); !wrong.empty()) return Complain(wrong + "\n" + Options::Usage);
-  if (options.help) return std::fputs(Options::Usage, stdout), 0;
+  if (options.help) {
+    std::fputs(Options::Usage, stdout);
+    return 0;
+  }
   std::string serviceFolder = Files::Data() + "/service";  // all profiles share it
   Files::UseProfile(options.profile);
   if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("SDL_VIDEODRIVER")) {
     return Complain("There is no display here; ./pictures draws every screen into out/pictures instead.");
   }
   bool phone = options.device == "phone";
-  if (!options.width) options.width = phone ? 1200 : 1280, options.height = phone ? 540 : 720;
+  if (!options.width) {
+    options.width = phone ? 1200 : 1280;
+    options.height = phone ? 540 : 720;
+  }
   if (!Device::OpenWindow("Quelt", options.width, options.height)) return Complain("The window could not be opened.");
   Device::SetTarget(Device::Screen());
   Device::Clear(Quelt::UI::QueltTheme::Palette().background);  // until the first screen is there

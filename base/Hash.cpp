@@ -38,7 +38,7 @@ std::string Sha256(std::string_view bytes) { return Digest(EVP_sha256(), bytes);
 std::string HmacSha1(std::string_view key, std::string_view bytes) { return Keyed(EVP_sha1(), key, bytes); }
 std::string HmacSha256(std::string_view key, std::string_view bytes) { return Keyed(EVP_sha256(), key, bytes); }
 
-bool Same(std::string_view a, std::string_view b) {
+bool EqualInConstantTime(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
 }
 

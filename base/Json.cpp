@@ -191,11 +191,15 @@ class Reader {
     };
     Take('-');
     bool right = digits(), whole = true;
-    if (Take('.')) whole = false, right &= digits();
+    if (Take('.')) {
+      whole = false;
+      right &= digits();
+    }
     if (at_ != end_ && (*at_ == 'e' || *at_ == 'E')) {
       ++at_;
       if (!Take('-')) Take('+');
-      whole = false, right &= digits();
+      whole = false;
+      right &= digits();
     }
     if (!right) {
       Fail("this is no value");
@@ -290,8 +294,8 @@ std::optional<bool> AsFlag(const Json& value) {
   if (value.is_number()) return value.get<double>() != 0;
   if (!value.is_string()) return std::nullopt;
   std::string text = Text::Trim(value.get_ref<const std::string&>());
-  if (Text::Same(text, "true")) return true;
-  return Text::Same(text, "false") ? std::optional(false) : std::nullopt;
+  if (Text::EqualIgnoringCase(text, "true")) return true;
+  return Text::EqualIgnoringCase(text, "false") ? std::optional(false) : std::nullopt;
 }
 
 Json FromFloat(float value) {

@@ -40,7 +40,8 @@ Quaternion Quaternion::Looking(Vector3 forward, Vector3 up) {
 }
 
 Quaternion Quaternion::Between(Vector3 from, Vector3 to) {
-  from = from.Unit(), to = to.Unit();
+  from = from.Unit();
+  to = to.Unit();
   float cosine = Dot(from, to);
   if (cosine < -0.99999f) return Around(Cross(std::abs(from.x) < 0.9f ? Right : Up, from), 180);
   Vector3 axis = Cross(from, to);
@@ -58,7 +59,8 @@ Quaternion Slerp(Quaternion from, Quaternion to, float share) {
   float a = 1 - share, b = share;
   if (cosine < 0.9995f) {
     float angle = std::acos(cosine), sine = std::sin(angle);
-    a = std::sin(a * angle) / sine, b = std::sin(b * angle) / sine;
+    a = std::sin(a * angle) / sine;
+    b = std::sin(b * angle) / sine;
   }
   b *= sign;
   return Quaternion{from.x * a + to.x * b, from.y * a + to.y * b, from.z * a + to.z * b, from.w * a + to.w * b}.Unit();

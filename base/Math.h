@@ -27,7 +27,7 @@ inline float Pursue(float value, float goal, float& speed, float smoothing, floa
   return goal + (away + push) * fade;
 }
 // The same turn, from -180 up to 180.
-inline float ShorterTurn(float degrees) { return degrees - 360 * std::floor((degrees + 180) / 360); }
+inline float WrapDegrees(float degrees) { return degrees - 360 * std::floor((degrees + 180) / 360); }
 
 struct Vector2 {
   float x = 0, y = 0;
@@ -182,8 +182,14 @@ struct Bounds {
   bool Empty() const { return min.x > max.x; }
   Vector3 center() const { return (min + max) * 0.5f; }
   Vector3 size() const { return Empty() ? Vector3{} : max - min; }
-  void Add(Vector3 point) { min = Min(min, point), max = Max(max, point); }
-  void Add(const Bounds& o) { min = Min(min, o.min), max = Max(max, o.max); }
+  void Add(Vector3 point) {
+    min = Min(min, point);
+    max = Max(max, point);
+  }
+  void Add(const Bounds& o) {
+    min = Min(min, o.min);
+    max = Max(max, o.max);
+  }
   bool Contains(Vector3 p) const {
     return p.x >= min.x && p.y >= min.y && p.z >= min.z && p.x <= max.x && p.y <= max.y && p.z <= max.z;
   }

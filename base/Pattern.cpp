@@ -42,7 +42,10 @@ void Pattern::Each(std::string_view text, size_t from, F visit) const {
         int64_t begin = matcher->start64(group, status), end = matcher->end64(group, status);
         match.groups.emplace_back(
             begin < 0 ? std::string_view() : text.substr(static_cast<size_t>(begin), static_cast<size_t>(end - begin)));
-        if (group == 0) match.at = static_cast<size_t>(begin), match.end = static_cast<size_t>(end);
+        if (group == 0) {
+          match.at = static_cast<size_t>(begin);
+          match.end = static_cast<size_t>(end);
+        }
       }
       if (!visit(std::move(match))) break;
     }

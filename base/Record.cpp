@@ -75,7 +75,7 @@ const RecordKind::Place* RecordKind::Find(std::string_view name, size_t& next) c
     if (places_[next].name == name) return &places_[next++];
   }
   for (const Place& place : places_) {
-    if (place.name.size() == name.size() && Text::Same(place.name, name)) return &place;
+    if (place.name.size() == name.size() && Text::EqualIgnoringCase(place.name, name)) return &place;
   }
   return nullptr;
 }

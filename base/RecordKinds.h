@@ -48,9 +48,16 @@ void WriteMap(const void* map, const MapKind& kind, Json& to, JsonRules& rules);
 template <class T>
 concept Map = requires { typename T::mapped_type; };
 template <class T>
-concept List = requires(T list) { list.emplace_back(), list.clear(); } && !Map<T>;
+concept List = requires(T list) {
+  list.emplace_back();
+  list.clear();
+} && !Map<T>;
 template <class T>
-concept Maybe = requires(T value) { value.has_value(), value.emplace(), value.reset(); };
+concept Maybe = requires(T value) {
+  value.has_value();
+  value.emplace();
+  value.reset();
+};
 template <class T>
 concept MaybeThere = Maybe<T> && Maybe<typename T::value_type>;  // a member that is missing, null or set
 template <class T>

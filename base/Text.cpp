@@ -109,7 +109,8 @@ char32_t Read(std::string_view text, size_t& at) {
   for (; more; --more, ++at) {
     if (at == text.size() || byte(at) < low || byte(at) > high) return Wrong;
     character = character << 6 | (byte(at) & 0x3F);
-    low = 0x80, high = 0xBF;
+    low = 0x80;
+    high = 0xBF;
   }
   return character;
 }
@@ -206,6 +207,7 @@ char32_t Upper(char32_t character) {
 }
 char32_t Lower(char32_t character) {
   if (character < 0x80) return InAscii(character, 'A', 'Z') ? character + 32 : character;
+  if (character < 0x80) return character >= 'A' && character <= 'Z' ? character + 32 : character;
   return character == 0x130 ? character : static_cast<char32_t>(u_tolower(static_cast<UChar32>(character)));
 }
 std::string Upper(std::string_view text) {
@@ -229,7 +231,7 @@ std::string WithoutAccents(std::string_view text) {
 
 std::string Folded(std::string_view text) { return WithoutAccents(Lower(text)); }
 
-bool Same(std::string_view a, std::string_view b) {
+bool EqualIgnoringCase(std::string_view a, std::string_view b) {
   size_t i = 0, j = 0;
   while (i < a.size() && j < b.size()) {
     char32_t one = Read(a, i), other = Read(b, j);
@@ -238,7 +240,7 @@ bool Same(std::string_view a, std::string_view b) {
   return i == a.size() && j == b.size();
 }
 
-bool Contains(std::string_view text, std::string_view part) {
+bool ContainsIgnoringCase(std::string_view text, std::string_view part) {
   return Upper(text).find(Upper(part)) != std::string::npos;
 }
 

@@ -70,8 +70,8 @@ std::string Composed(std::string_view text);    // normal form C
 std::string WithoutAccents(std::string_view text);
 std::string Folded(std::string_view text);  // lower case without accents, for searching
 
-bool Same(std::string_view a, std::string_view b);            // case ignored, accents not
-bool Contains(std::string_view text, std::string_view part);  // case ignored as well
+bool EqualIgnoringCase(std::string_view a, std::string_view b);  // accents count
+bool ContainsIgnoringCase(std::string_view text, std::string_view part);
 // For lists that people read: below 0 when `a` comes first, 0 when they differ at most in case.
 int Order(std::string_view a, std::string_view b);
 

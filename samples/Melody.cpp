@@ -42,7 +42,13 @@ std::vector<float> Samples::Melody() {
 std::string Samples::Sound(const std::vector<float>& sound) {
   std::string file = "RIFF....WAVEfmt ";
   auto add = [&file](uint32_t value, size_t bytes) { file.append(reinterpret_cast<const char*>(&value), bytes); };
-  add(16, 4), add(1, 2), add(1, 2), add(MelodyRate, 4), add(MelodyRate * 2, 4), add(2, 2), add(16, 2);
+  add(16, 4);
+  add(1, 2);
+  add(1, 2);
+  add(MelodyRate, 4);
+  add(MelodyRate * 2, 4);
+  add(2, 2);
+  add(16, 2);
   file += "data";
   add(static_cast<uint32_t>(sound.size() * 2), 4);
   for (float value : sound) {

@@ -64,10 +64,14 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
   auto word = [&file](size_t value) {
     for (int shift = 0; shift < 32; shift += 8) file.push_back(static_cast<uint8_t>(value >> shift));
   };
-  word(0x46546C67), word(2), word(28 + json.size() + bytes.size());
-  word(json.size()), word(0x4E4F534A);
+  word(0x46546C67);
+  word(2);
+  word(28 + json.size() + bytes.size());
+  word(json.size());
+  word(0x4E4F534A);
   file.insert(file.end(), json.begin(), json.end());
-  word(bytes.size()), word(0x004E4942);
+  word(bytes.size());
+  word(0x004E4942);
   file.insert(file.end(), bytes.begin(), bytes.end());
   return file;
 }

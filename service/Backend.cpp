@@ -43,7 +43,7 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
 }
 
 HttpResponse Backend::Answer(const HttpRequest& request) {
-  if (Text::Same(request.path.substr(0, std::strlen(Routes::Base)), Routes::Base)) {
+  if (Text::EqualIgnoringCase(request.path.substr(0, std::strlen(Routes::Base)), Routes::Base)) {
     return routes.Answer(*this, request);
   }
   if (request.method != "GET" && request.method != "HEAD") {

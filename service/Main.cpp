@@ -32,7 +32,10 @@ int main(int count, char** values) {
   std::string users;
   for (int i = 1; i < count; ++i) {
     std::string_view name = values[i];
-    if (name == "--help") return std::fputs(usage, stdout), 0;
+    if (name == "--help") {
+      std::fputs(usage, stdout);
+      return 0;
+    }
     if (name == "--plain") {
       settings.plain = true;
       continue;

@@ -198,7 +198,7 @@ Routine QueltPhotonAuth::FetchTicketThenConnect() {
 
 void QueltPhotonAuth::OnRefused(const std::string& message) {
   Log::Warning(std::string(Name) + "The rooms refused the connection: " + message);
-  if (Text::Contains(message, "none configured")) {
+  if (Text::ContainsIgnoringCase(message, "none configured")) {
     Log::Error(std::string(Name) +
                "The rooms know no tickets; this environment's customAuth has to be off until they do.");
     ++refusals_;

@@ -4,7 +4,7 @@
 
 #include "content/motions/GestureScores.h"
 #include "content/motions/Standing.h"
-#include "engine/animation/Turn.h"
+#include "engine/animation/RotationVector.h"
 
 namespace {
 

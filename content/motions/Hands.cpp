@@ -3,23 +3,30 @@
 #include <map>
 
 FingerValues FingersOf(HandShape hand) {
-  // The thumb under the palm, spread, bent; the curl of each finger; how far they fan out.
-  static constexpr float values[][8] = {{0, 0, 0, 0, 0, 0, 0, 0},
-                                        {-0.1f, 0.25f, -0.1f, -0.12f, -0.08f, -0.04f, 0.02f, 0.1f},
-                                        {-0.15f, 0.25f, -0.2f, -0.22f, -0.25f, -0.27f, -0.27f, -0.05f},
-                                        {-0.2f, 0.55f, -0.2f, -0.24f, -0.24f, -0.24f, -0.22f, 0.45f},
-                                        {-0.55f, 0.85f, -0.25f, 0.76f, 0.77f, 0.75f, 0.72f, 0},
-                                        {0.5f, -0.2f, 0.5f, -0.2f, 0.62f, 0.68f, 0.68f, 0},
-                                        {0.45f, 0.05f, 0.25f, 0.3f, 0.16f, 0.08f, 0.04f, 0.1f},
-                                        {0.1f, 0.1f, 0.2f, 0.28f, 0.34f, 0.38f, 0.4f, 0},
-                                        {0.5f, -0.2f, 0.55f, -0.22f, -0.2f, 0.7f, 0.7f, 0.5f}};
-  const float* v = values[static_cast<size_t>(hand)];
-  FingerValues fingers{v[0], v[1], v[2], v[2]};
+  struct Shape {
+    HandShape hand;
+    float thumbUnderPalm, thumbSpread, thumbBend;
+    std::array<float, 4> curl;  // from the index finger to the little one
+    float fan;                  // how far they spread
+  };
+  using enum HandShape;
+  static constexpr Shape shapes[] = {{Loose, 0, 0, 0, {0, 0, 0, 0}, 0},
+                                     {Soft, -0.1f, 0.25f, -0.1f, {-0.12f, -0.08f, -0.04f, 0.02f}, 0.1f},
+                                     {Flat, -0.15f, 0.25f, -0.2f, {-0.22f, -0.25f, -0.27f, -0.27f}, -0.05f},
+                                     {Open, -0.2f, 0.55f, -0.2f, {-0.24f, -0.24f, -0.24f, -0.22f}, 0.45f},
+                                     {Thumb, -0.55f, 0.85f, -0.25f, {0.76f, 0.77f, 0.75f, 0.72f}, 0},
+                                     {Point, 0.5f, -0.2f, 0.5f, {-0.2f, 0.62f, 0.68f, 0.68f}, 0},
+                                     {Pinch, 0.45f, 0.05f, 0.25f, {0.3f, 0.16f, 0.08f, 0.04f}, 0.1f},
+                                     {Curl, 0.1f, 0.1f, 0.2f, {0.28f, 0.34f, 0.38f, 0.4f}, 0},
+                                     {Two, 0.5f, -0.2f, 0.55f, {-0.22f, -0.2f, 0.7f, 0.7f}, 0.5f}};
+  const Shape& shape =
+      *std::find_if(std::begin(shapes), std::end(shapes), [hand](auto& one) { return one.hand == hand; });
+  FingerValues fingers{shape.thumbUnderPalm, shape.thumbSpread, shape.thumbBend, shape.thumbBend};
   constexpr float fan[] = {1, 0.25f, 0.5f, 1};
   for (size_t i = 0; i < 4; ++i) {
-    float curl = v[3 + i];
+    float curl = shape.curl[i];
     fingers[4 + i * 4] = fingers[6 + i * 4] = fingers[7 + i * 4] = curl;
-    fingers[5 + i * 4] = v[7] * fan[i];
+    fingers[5 + i * 4] = shape.fan * fan[i];
   }
   return fingers;
 }
@@ -32,6 +39,7 @@ void HoldHand(Posing& pose, int side, HandShape hand, float share) {
 
 const ArmPose& ArmPoseNamed(std::string_view name) {
   using enum HandShape;
+  // Shoulder up and forward; arm up, forward and turned in; elbow bent; forearm turned in; hand bent and tilted.
   static const std::map<std::string_view, ArmPose> poses = {
       {"rest", {}},
       {"wave_in", {{0.25f, 0.10f, 0.34f, 0.21f, -0.73f, 0.71f, 0.30f, -0.30f, 0.02f}, Soft}},

@@ -8,7 +8,7 @@ FingerValues FingersOf(HandShape hand);
 void HoldHand(Posing& pose, int side, HandShape hand, float share);
 
 struct ArmPose {
-  std::array<float, 9> arm{};  // as the muscles of one arm
+  std::array<float, 9> arm{};  // by ArmMuscle
   HandShape hand = HandShape::Loose;
 };
 const ArmPose& ArmPoseNamed(std::string_view name);  // "rest" for what is not known

@@ -4,6 +4,7 @@
 #include "content/motions/Jump.h"
 #include "content/motions/Seat.h"
 #include "content/motions/Standing.h"
+#include "content/motions/Walker.h"
 #include "engine/animation/Animator.h"
 
 namespace {
@@ -58,9 +59,14 @@ struct OnFeet final : BodyMotion {
       my.walker.Forget();
       my.Go(goesOn || my.rising > -2 ? Mine::Ground : Mine::Lands, goesOn ? 0.16f : 0.07f);
     }
-    if (my.phase == Mine::Jumps && my.time >= JumpSeconds) my.Go(Mine::Air, 0), my.fall = 0;
-    if (my.phase == Mine::Lands && (my.time >= LandSeconds || wished > 0.05f))
-      my.walker.Forget(), my.Go(Mine::Ground, 0.18f);
+    if (my.phase == Mine::Jumps && my.time >= JumpSeconds) {
+      my.Go(Mine::Air, 0);
+      my.fall = 0;
+    }
+    if (my.phase == Mine::Lands && (my.time >= LandSeconds || wished > 0.05f)) {
+      my.walker.Forget();
+      my.Go(Mine::Ground, 0.18f);
+    }
     if (!std::exchange(my.known, true)) my.fading = 1;
 
     HumanPose pose;

@@ -1,6 +1,6 @@
 #include "content/motions/Posing.h"
 
-#include "engine/animation/Turn.h"
+#include "engine/animation/RotationVector.h"
 
 namespace {
 
@@ -63,7 +63,7 @@ void Posing::Mix(const Posing& other, float share) {
 HumanPose Posing::Finish(const Humanoid& body) const {
   HumanPose pose;
   pose.muscles = muscles;
-  const Quaternion turn = Turn(Y, -hips.yaw) * Turn(X, hips.pitch) * Turn(Z, hips.roll);
+  const Quaternion turn = Rotation(Y, -hips.yaw) * Rotation(X, hips.pitch) * Rotation(Z, hips.roll);
   Vector3 place = body.PlaceOf(HumanBone::Hips) + Vector3{-hips.x, hips.y, hips.z} * body.size;
 
   struct Leg {
@@ -82,7 +82,7 @@ HumanPose Posing::Finish(const Humanoid& body) const {
     float ball = body.Has(toes) ? std::max(body.PlaceOf(toes).z - ankle.z, 0.02f * body.size) : 0.11f * body.size;
     // It turns about a point on the floor, under the ball or under the heel.
     Vector3 pivot{0, -ankle.y, foot.pitch > 0 ? ball : -0.7f * ball};
-    Quaternion yaw = Turn(Y, out * foot.yaw), pitch = Turn(X, foot.pitch);
+    Quaternion yaw = Rotation(Y, out * foot.yaw), pitch = Rotation(X, foot.pitch);
     leg.foot = yaw * pitch;
     leg.ankle = ankle + Vector3{out * foot.x, foot.lift, foot.z} * body.size + yaw * (pivot - pitch * pivot);
     leg.hip = turn * (body.PlaceOf(upper) - body.PlaceOf(HumanBone::Hips));
@@ -98,12 +98,12 @@ HumanPose Posing::Finish(const Humanoid& body) const {
     }
   }
 
-  BoneTurns turns;
+  BoneRotations turns;
   for (int side = 0; side < 2; ++side) {
     const Leg& leg = legs[side];
     const Foot& foot = feet[static_cast<size_t>(side)];
     Vector3 hip = place + leg.hip, way = leg.ankle - hip;
-    Vector3 knee = Turn(Y, (side ? -0.75f : 0.75f) * foot.yaw) * Z + turn * Z * 0.35f + Y * 0.25f;
+    Vector3 knee = Rotation(Y, (side ? -0.75f : 0.75f) * foot.yaw) * Z + turn * Z * 0.35f + Y * 0.25f;
     float reach = Within(way.Length(), leg.thigh, leg.shin);
     way = way.Unit();
     Vector3 middle = Bend(hip, way, reach, knee, leg.thigh, leg.shin), across = Cross(knee, way).Unit();
@@ -112,7 +112,7 @@ HumanPose Posing::Finish(const Humanoid& body) const {
     turns[Index(LeftUpperLeg, side)] = turn.Inverse() * thigh;
     turns[Index(LeftLowerLeg, side)] = thigh.Inverse() * shin;
     turns[Index(LeftFoot, side)] = shin.Inverse() * leg.foot;
-    turns[Index(LeftToes, side)] = Turn(X, -std::min(std::max(foot.pitch, 0.0f), 55.0f) * foot.toe);
+    turns[Index(LeftToes, side)] = Rotation(X, -std::min(std::max(foot.pitch, 0.0f), 55.0f) * foot.toe);
     FromLeg(turns, side, pose);
     HumanPose::Foot& goal = pose.feet[static_cast<size_t>(side)];
     goal.place = Flip((leg.ankle - body.PlaceOf(static_cast<HumanBone>(Index(LeftFoot, side)))) / body.size);
@@ -140,7 +140,7 @@ void ReachFor(const Humanoid& body, Humanoid::Figure& figure, int side, Vector3 
   Quaternion above = figure.whole[upper] * figure.turns[upper].Inverse(), handBefore = figure.whole[hand];
   float bend = std::acos(std::clamp(Dot(along, forearm), -1.0f, 1.0f)) * ToDegrees;
   figure.turns[upper] = above.Inverse() * whole;
-  figure.turns[lower] = Turn(Vector3{0, side ? 1.0f : -1.0f, 0}, bend);
+  figure.turns[lower] = Rotation(Vector3{0, side ? 1.0f : -1.0f, 0}, bend);
   if (keepHand) figure.turns[hand] = (whole * figure.turns[lower]).Inverse() * handBefore;
   body.Spread(figure, {static_cast<HumanBone>(upper), static_cast<HumanBone>(lower), static_cast<HumanBone>(hand)});
 }

@@ -2,7 +2,7 @@
 
 #include "content/motions/Hands.h"
 #include "content/motions/Standing.h"
-#include "engine/animation/Turn.h"
+#include "engine/animation/RotationVector.h"
 
 namespace {
 
@@ -88,8 +88,9 @@ HumanPose Between(float t, const Shares& s, float glance, const Humanoid& body) 
                               pose.muscles[first + HandTilt]};
     ReachFor(body, now, side, wrist, pole, false);
     FromArm(now.turns, side, pose);
-    pose.muscles[first + ForearmTurnIn] = kept[0], pose.muscles[first + HandBend] = kept[1],
-                         pose.muscles[first + HandTilt] = kept[2];
+    pose.muscles[first + ForearmTurnIn] = kept[0];
+    pose.muscles[first + HandBend] = kept[1];
+    pose.muscles[first + HandTilt] = kept[2];
   }
   return pose;
 }

@@ -1,7 +1,7 @@
 #include "content/motions/Walker.h"
 
 #include "content/motions/Standing.h"
-#include "engine/animation/Turn.h"
+#include "engine/animation/RotationVector.h"
 
 namespace {
 
@@ -31,15 +31,18 @@ Posing::Foot Walker::ToBody(Spot spot, int side) const {
   float x = spot.x - object_.place.x, z = spot.z - object_.place.z;
   float right = x * std::cos(turn) - z * std::sin(turn), ahead = x * std::sin(turn) + z * std::cos(turn);
   return {out * (right + ankle.x * object_.scale) / size_, (ahead - ankle.z * object_.scale) / size_,
-          out * WrapAngle(spot.heading - object_.heading)};
+          out * WrapDegrees(spot.heading - object_.heading)};
 }
 
-void Walker::Measure(const Object& object, float wished, float delta) {
+void Walker::Measure(const Footing& object, float wished, float delta) {
   const bool going = wished > 0.05f;
   Vector2 moved{object.place.x - object_.place.x, object.place.z - object_.place.z};
-  float turned = WrapAngle(object.heading - object_.heading);
+  float turned = WrapDegrees(object.heading - object_.heading);
   if (!known_ || moved.Length() > 1 + 15 * delta || delta <= 0) {
-    if (delta > 0 || !known_) velocity_ = {}, turning_ = 0;
+    if (delta > 0 || !known_) {
+      velocity_ = {};
+      turning_ = 0;
+    }
   } else {
     velocity_ = Follow(velocity_, moved / delta, 0.05f, delta);
     still_ = moved.Length() < 0.1f * delta ? still_ + delta : 0;
@@ -47,19 +50,21 @@ void Walker::Measure(const Object& object, float wished, float delta) {
   }
   // What carries a standing body carries its feet; so does a leap from one place to another.
   if (known_ && !walking_ && !going && (velocity_.Length() > 0.5f || moved.Length() > 0.5f)) {
+    const Footing before = object_;
     for (int side = 0; side < 2; ++side) {
       Foot& foot = feet_[static_cast<size_t>(side)];
       Posing::Foot at = ToBody(foot.spot, side), from = ToBody(foot.from, side);
-      std::swap(object_, const_cast<Object&>(object));
-      foot.spot = ToWorld(at, side), foot.from = ToWorld(from, side);
-      std::swap(object_, const_cast<Object&>(object));
+      object_ = object;
+      foot.spot = ToWorld(at, side);
+      foot.from = ToWorld(from, side);
+      object_ = before;
     }
   }
   object_ = object;
   speed_ = velocity_.Length();
 }
 
-HumanPose Walker::Next(const Humanoid& body, const Object& object, float wished, float delta) {
+HumanPose Walker::Next(const Humanoid& body, const Footing& object, float wished, float delta) {
   body_ = &body;
   size_ = body.size * object.scale;
   Measure(object, wished, delta);
@@ -99,7 +104,7 @@ HumanPose Walker::Next(const Humanoid& body, const Object& object, float wished,
     if (walking_) {
       // Backwards, the same steps run the other way.
       float way = std::atan2(velocity_.x, velocity_.y) * ToDegrees - object_.heading;
-      course_ = WrapAngle(way);
+      course_ = WrapDegrees(way);
       float forward = std::abs(course_) > 100 ? -1.0f : 1.0f;
       phase_ += forward * gait.cyclesPerSecond * delta;
     }
@@ -130,7 +135,10 @@ HumanPose Walker::Next(const Humanoid& body, const Object& object, float wished,
 
 // The left foot is on the floor already, just where the gait has it; the right one leaves for its first step.
 void Walker::SetOff(float wished) {
-  if (speed_ < wished) velocity_ = velocity_ * (wished / speed_), speed_ = wished;  // it will be that fast in a moment
+  if (speed_ < wished) {
+    velocity_ = velocity_ * (wished / speed_);
+    speed_ = wished;
+  }  // it will be that fast in a moment
   Gait gait(speed_, size_);
   phase_ = gait.StartPhase();
   Posing first = gait.At(phase_);
@@ -164,13 +172,16 @@ void Walker::KeepFeet(Posing& posing, const Posing& stand, float delta) {
     Foot& foot = feet_[static_cast<size_t>(side)];
     wanted[side] = ToWorld(stand.feet[static_cast<size_t>(side)], side);
     wrong[side] = std::hypot(foot.spot.x - wanted[side].x, foot.spot.z - wanted[side].z) / (0.1f * size_) +
-                  std::abs(WrapAngle(foot.spot.heading - wanted[side].heading)) / 32;
+                  std::abs(WrapDegrees(foot.spot.heading - wanted[side].heading)) / 32;
     foot.impatience = foot.step < 0 && wrong[side] > 0.3f ? foot.impatience + delta : 0;
   }
   for (int side : {wrong[1] > wrong[0] ? 1 : 0, wrong[1] > wrong[0] ? 0 : 1}) {
     Foot &foot = feet_[static_cast<size_t>(side)], &other = feet_[static_cast<size_t>(1 - side)];
     bool free = other.step < 0 || other.step > 0.72f * StepSeconds;
-    if (foot.step < 0 && free && (wrong[side] > 1 || foot.impatience > 0.22f)) foot.step = 0, foot.from = foot.spot;
+    if (foot.step < 0 && free && (wrong[side] > 1 || foot.impatience > 0.22f)) {
+      foot.step = 0;
+      foot.from = foot.spot;
+    }
   }
   for (int side = 0; side < 2; ++side) {
     Foot& foot = feet_[static_cast<size_t>(side)];
@@ -181,7 +192,7 @@ void Walker::KeepFeet(Posing& posing, const Posing& stand, float delta) {
       float share = Glide(0, StepSeconds, foot.step);
       high = std::sin(Pi * share);
       foot.spot = {Lerp(foot.from.x, wanted[side].x, share), Lerp(foot.from.z, wanted[side].z, share),
-                   foot.from.heading + WrapAngle(wanted[side].heading - foot.from.heading) * share};
+                   foot.from.heading + WrapDegrees(wanted[side].heading - foot.from.heading) * share};
       if (foot.step >= StepSeconds) foot.step = -1;
     }
     float old = shareBefore_ > 0 ? 1 - SmoothStep(0, 0.12f, sinceChange_) : 0;  // of the walk that just ended
@@ -194,7 +205,7 @@ void Walker::KeepFeet(Posing& posing, const Posing& stand, float delta) {
 
 void Walker::WalkFeet(Posing& posing, const Posing& gait, float delta) {
   // Steps lead where the body goes, not where it looks.
-  const float course = (std::abs(course_) > 100 ? WrapAngle(course_ + 180) : course_) * ToRadians;
+  const float course = (std::abs(course_) > 100 ? WrapDegrees(course_ + 180) : course_) * ToRadians;
   for (int side = 0; side < 2; ++side) {
     Foot& foot = feet_[static_cast<size_t>(side)];
     Posing::Foot to = gait.feet[static_cast<size_t>(side)];
@@ -207,7 +218,7 @@ void Walker::WalkFeet(Posing& posing, const Posing& gait, float delta) {
       float share = Glide(0, foot.stepLength, foot.step), high = std::sin(Pi * share);
       Spot end = ToWorld(to, side);
       Spot now{Lerp(foot.from.x, end.x, share), Lerp(foot.from.z, end.z, share),
-               foot.from.heading + WrapAngle(end.heading - foot.from.heading) * share};
+               foot.from.heading + WrapDegrees(end.heading - foot.from.heading) * share};
       shown = ToBody(now, side);
       shown.lift = to.lift * share + 0.035f * high * high;
       shown.pitch = to.pitch * share + 15 * high * (1 - share);
@@ -226,10 +237,14 @@ void Walker::WalkFeet(Posing& posing, const Posing& gait, float delta) {
       foot.off = {std::clamp(at.x - to.x, -0.12f, 0.12f), std::clamp(at.z - to.z, -0.25f, 0.25f),
                   std::clamp(at.yaw - to.yaw, -35.0f, 35.0f)};
     }
-    if (foot.step < 0 || foot.step >= foot.stepLength)
-      shown.x += foot.off.x, shown.z += foot.off.z, shown.yaw += foot.off.yaw;
+    if (foot.step < 0 || foot.step >= foot.stepLength) {
+      shown.x += foot.off.x;
+      shown.z += foot.off.z;
+      shown.yaw += foot.off.yaw;
+    }
     foot.spot = ToWorld(shown, side);
-    foot.lift = shown.lift, foot.pitch = shown.pitch;
+    foot.lift = shown.lift;
+    foot.pitch = shown.pitch;
     posing.feet[static_cast<size_t>(side)] = shown;
   }
 }

@@ -1,18 +1,14 @@
 #pragma once
 #include "content/motions/Gait.h"
+#include "engine/animation/BodyMotion.h"
 
 // A body on its feet: it stands, turns, sets off, walks, runs and stops as its object moves over the floor. Each
 // foot keeps its place in the world until it takes a step.
 class Walker {
  public:
-  struct Object {
-    Vector3 place;
-    float heading = 0;  // degrees, to the right
-    float scale = 1;
-  };
   // It goes as fast as its object really does; `wished` tells a walk from being carried: with 0, a body stands on
   // what moves it.
-  HumanPose Next(const Humanoid& body, const Object& object, float wished, float delta);
+  HumanPose Next(const Humanoid& body, const Footing& object, float wished, float delta);
   void Forget() { known_ = false; }  // it comes from somewhere else
   float speed() const { return speed_; }
 
@@ -33,14 +29,14 @@ class Walker {
   };
   Spot ToWorld(const Posing::Foot& foot, int side) const;
   Posing::Foot ToBody(Spot spot, int side) const;
-  void Measure(const Object& object, float wished, float delta);
+  void Measure(const Footing& object, float wished, float delta);
   void SetOff(float wished);
   void Begin(const Posing& stand);
   void KeepFeet(Posing& posing, const Posing& stand, float delta);
   void WalkFeet(Posing& posing, const Posing& gait, float delta);
 
   const Humanoid* body_ = nullptr;
-  Object object_;
+  Footing object_;
   bool known_ = false, walking_ = false;
   float size_ = 1, speed_ = 0, turning_ = 0;  // degrees a second to the left
   float course_ = 0;                          // where it goes, against where it looks

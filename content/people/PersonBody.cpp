@@ -1,6 +1,6 @@
 #include "content/people/PersonBody.h"
 
-#include "engine/animation/Turn.h"
+#include "engine/animation/RotationVector.h"
 #include "engine/render/SkinnedRenderer.h"
 
 namespace {

@@ -85,8 +85,13 @@ const char* PersonModel::JointName(HumanBone bone) {
   static const auto names = [] {
     std::array<std::string, HumanBoneCount> made;
     auto set = [&](HumanBone at, const char* name) { made[static_cast<size_t>(at)] = name; };
-    set(Hips, "Hips"), set(Spine, "Spine"), set(Chest, "Spine1"), set(UpperChest, "Spine2");
-    set(Neck, "Neck"), set(Head, "Head"), set(Jaw, "Jaw");
+    set(Hips, "Hips");
+    set(Spine, "Spine");
+    set(Chest, "Spine1");
+    set(UpperChest, "Spine2");
+    set(Neck, "Neck");
+    set(Head, "Head");
+    set(Jaw, "Jaw");
     for (size_t side = 0; side < 2; ++side) {
       const std::string word = side ? "Right" : "Left";
       for (auto [left, name] : {std::pair{LeftEye, "Eye"},
@@ -155,10 +160,14 @@ std::vector<uint8_t> PersonModel::Glb() const {
   auto number = [&](size_t value) {
     for (int shift = 0; shift < 32; shift += 8) glb.push_back(static_cast<uint8_t>(value >> shift));
   };
-  number(0x46546C67), number(2), number(28 + text.size() + buffer.bytes.size());
-  number(text.size()), number(0x4E4F534A);
+  number(0x46546C67);
+  number(2);
+  number(28 + text.size() + buffer.bytes.size());
+  number(text.size());
+  number(0x4E4F534A);
   glb.insert(glb.end(), text.begin(), text.end());
-  number(buffer.bytes.size()), number(0x004E4942);
+  number(buffer.bytes.size());
+  number(0x004E4942);
   glb.insert(glb.end(), buffer.bytes.begin(), buffer.bytes.end());
   return glb;
 }

@@ -62,7 +62,10 @@ void ShareArm(const PersonShape& shape, Vector3 p, float part, Sharing& sharing)
     toRest = std::min(toRest, Field::Capsule(at, finger.root, finger.tip, finger.radius, finger.radius));
     float along = std::max((at.x - finger.root.x) / (finger.tip.x - finger.root.x), 0.0f);
     float off = std::abs(at.z - Lerp(finger.root.z, finger.tip.z, along));
-    if (off < least) least = off, nearest = i;
+    if (off < least) {
+      least = off;
+      nearest = i;
+    }
   }
   if (toThumb < toRest) {
     Vector3 way = (thumb[2] - thumb[0]).Unit();

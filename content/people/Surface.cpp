@@ -126,12 +126,30 @@ struct Planes {
   double xx = 0, xy = 0, xz = 0, xw = 0, yy = 0, yz = 0, yw = 0, zz = 0, zw = 0, ww = 0, weight = 0;
   void Add(Vector3 normal, float offset, float area) {
     double x = normal.x, y = normal.y, z = normal.z, w = offset, a = area;
-    xx += a * x * x, xy += a * x * y, xz += a * x * z, xw += a * x * w, yy += a * y * y;
-    yz += a * y * z, yw += a * y * w, zz += a * z * z, zw += a * z * w, ww += a * w * w, weight += a;
+    xx += a * x * x;
+    xy += a * x * y;
+    xz += a * x * z;
+    xw += a * x * w;
+    yy += a * y * y;
+    yz += a * y * z;
+    yw += a * y * w;
+    zz += a * z * z;
+    zw += a * z * w;
+    ww += a * w * w;
+    weight += a;
   }
   void Add(const Planes& o) {
-    xx += o.xx, xy += o.xy, xz += o.xz, xw += o.xw, yy += o.yy;
-    yz += o.yz, yw += o.yw, zz += o.zz, zw += o.zw, ww += o.ww, weight += o.weight;
+    xx += o.xx;
+    xy += o.xy;
+    xz += o.xz;
+    xw += o.xw;
+    yy += o.yy;
+    yz += o.yz;
+    yw += o.yw;
+    zz += o.zz;
+    zw += o.zw;
+    ww += o.ww;
+    weight += o.weight;
   }
   double Squared(Vector3 p) const {
     double x = p.x, y = p.y, z = p.z;

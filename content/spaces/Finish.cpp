@@ -85,7 +85,10 @@ void Finish::Halve(Patch& patch, float longest) {
     for (int side = 0; side < 3; ++side) {
       float length = Distance(patch.points[face[static_cast<size_t>(side)]],
                               patch.points[face[static_cast<size_t>((side + 1) % 3)]]);
-      if (length > most) most = length, edge = side;
+      if (length > most) {
+        most = length;
+        edge = side;
+      }
     }
     if (most <= longest) {
       ++i;

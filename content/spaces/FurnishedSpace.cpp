@@ -18,6 +18,13 @@ namespace {
 Vector3 ToWorld(Vector3 plan) { return {-plan.x, plan.y, plan.z}; }
 Vector3 Triple(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
 
+Bounds ToWorld(const Bounds& plan) {
+  Bounds bounds;
+  bounds.Add(ToWorld(plan.min));
+  bounds.Add(ToWorld(plan.max));
+  return bounds;
+}
+
 Harmonics ToWorld(Harmonics light) {
   for (size_t i : {3u, 4u, 7u}) light.c[i] = -light.c[i];  // those that go with x
   return light;
@@ -45,7 +52,9 @@ std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into) 
   if (!text) return "there is no space named " + name;
   std::string kept = Files::Data() + "/spaces/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));
   try {
-    into.plan_ = Json::parse(*text);
+    Reading<Json> plan = ReadJson(*text);
+    if (!plan) return "the plan of " + name + " can't be read: " + plan.why;
+    into.plan_ = std::move(*plan);
     std::optional<std::string> packed = Files::Read(kept);
     if (packed && into.Unpack(*packed)) return "";
     into.Build();
@@ -73,7 +82,9 @@ void FurnishedSpace::Build() {
     surfaces_.push_back(std::move(to));
   }
   SoftLight::Ground ground = light.OfGround();
-  groundWidth_ = ground.width, groundHeight_ = ground.height, ground_ = std::move(ground.texels);
+  groundWidth_ = ground.width;
+  groundHeight_ = ground.height;
+  ground_ = std::move(ground.texels);
 }
 
 // ---- kept on this device
@@ -98,7 +109,10 @@ struct Unpacker {
   void operator()(List& list) {
     uint64_t size = 0;
     whole = whole && packed.size() >= sizeof size;
-    if (whole) std::memcpy(&size, packed.data(), sizeof size), packed.remove_prefix(sizeof size);
+    if (whole) {
+      std::memcpy(&size, packed.data(), sizeof size);
+      packed.remove_prefix(sizeof size);
+    }
     whole = whole && size <= packed.size() / sizeof(*list.data());
     if (!whole) return;
     list.resize(size);
@@ -114,8 +128,13 @@ std::string FurnishedSpace::Packed() const {
   pack(std::vector{groundWidth_, groundHeight_});
   pack(ground_);
   for (const Surface& one : surfaces_) {
-    pack(one.group), pack(one.material), pack(one.positions), pack(one.normals), pack(one.colors), pack(one.light),
-        pack(one.indices);
+    pack(one.group);
+    pack(one.material);
+    pack(one.positions);
+    pack(one.normals);
+    pack(one.colors);
+    pack(one.light);
+    pack(one.indices);
   }
   return pack.packed;
 }
@@ -123,20 +142,29 @@ std::string FurnishedSpace::Packed() const {
 bool FurnishedSpace::Unpack(std::string_view packed) {
   Unpacker unpack{packed};
   std::vector<int> size;
-  unpack(size), unpack(ground_);
+  unpack(size);
+  unpack(ground_);
   while (unpack.whole && !unpack.packed.empty()) {
     Surface one;
-    unpack(one.group), unpack(one.material), unpack(one.positions), unpack(one.normals), unpack(one.colors),
-        unpack(one.light), unpack(one.indices);
+    unpack(one.group);
+    unpack(one.material);
+    unpack(one.positions);
+    unpack(one.normals);
+    unpack(one.colors);
+    unpack(one.light);
+    unpack(one.indices);
     for (uint32_t index : one.indices) unpack.whole = unpack.whole && index < one.positions.size();
     surfaces_.push_back(std::move(one));
   }
   bool good = unpack.whole && size.size() == 2 && !surfaces_.empty() &&
               ground_.size() == static_cast<size_t>(size[0]) * static_cast<size_t>(size[1]);
-  if (good)
-    groundWidth_ = size[0], groundHeight_ = size[1];
-  else
-    surfaces_.clear(), ground_.clear();
+  if (good) {
+    groundWidth_ = size[0];
+    groundHeight_ = size[1];
+  } else {
+    surfaces_.clear();
+    ground_.clear();
+  }
   return good;
 }
 
@@ -225,7 +253,7 @@ void FurnishedSpace::SetEnvironment(Node& parent) const {
 
   const Json& measured = light["harmonics"];
   LightGrid inside;
-  inside.area = {{-6.3f, -0.3f, -4.8f}, {6.3f, 5.4f, 4.95f}};
+  inside.area = ToWorld(SoftLight::Area(measured["inside area"]));
   for (float x : measured["x"].get<std::vector<float>>()) inside.x.insert(inside.x.begin(), -x);
   inside.y = measured["y"].get<std::vector<float>>();
   inside.z = measured["z"].get<std::vector<float>>();
@@ -235,7 +263,7 @@ void FurnishedSpace::SetEnvironment(Node& parent) const {
     inside.points.push_back(ToWorld(SoftLight::Read(measured["inside"][row + across - 1 - i % across])));
   }
   LightGrid terrace;
-  terrace.area = {{-6.6f, -2, 4}, {6.6f, 6, 9.2f}};
+  terrace.area = ToWorld(SoftLight::Area(measured["terrace area"]));
   terrace.x = terrace.y = terrace.z = {0};
   terrace.points = {ToWorld(SoftLight::Read(measured["terrace"]))};
   around.grids = {inside, terrace};

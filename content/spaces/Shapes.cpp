@@ -145,10 +145,18 @@ Patch Shapes::Box(const Json& line, bool ball, float chance) {
     if (rings++)
       patch.Weave(static_cast<uint32_t>(rings - 2) * count, static_cast<uint32_t>(rings - 1) * count, count, true);
   };
-  for (int i = 0; i < between; ++i) ring(rows.front(), static_cast<float>(i) / static_cast<float>(between)), weave();
-  for (const Turn& row : rows) ring(row, 1), weave();
-  for (int i = between - 1; i >= 0; --i)
-    ring(rows.back(), static_cast<float>(i) / static_cast<float>(between)), weave();
+  for (int i = 0; i < between; ++i) {
+    ring(rows.front(), static_cast<float>(i) / static_cast<float>(between));
+    weave();
+  }
+  for (const Turn& row : rows) {
+    ring(row, 1);
+    weave();
+  }
+  for (int i = between - 1; i >= 0; --i) {
+    ring(rows.back(), static_cast<float>(i) / static_cast<float>(between));
+    weave();
+  }
   return patch;
 }
 
@@ -159,7 +167,10 @@ Patch Shapes::Lathe(const Json& line) {
   int steps = Steps(line, 20);
   float arc = Line::Number(line, "arc", 360), low = 1e9f, high = -1e9f;
   bool whole = arc >= 360;
-  for (Vector3 point : outline) low = std::min(low, point.y), high = std::max(high, point.y);
+  for (Vector3 point : outline) {
+    low = std::min(low, point.y);
+    high = std::max(high, point.y);
+  }
   Patch patch;
   patch.closed = whole && outline.front().x == 0 && outline.back().x == 0 && high > low;
   auto count = static_cast<uint32_t>(whole ? steps : steps + 1);
@@ -280,12 +291,14 @@ std::vector<std::array<uint32_t, 3>> Fill(const std::vector<Vector3>& outline) {
     }
     bool straight = std::abs(corner) <= 1e-12f;
     if (!ear && !straight) {
-      at = after, ++tries;
+      at = after;
+      ++tries;
       continue;
     }
     if (ear) faces.push_back({a, b, c});
     left.erase(left.begin() + static_cast<ptrdiff_t>(at));
-    at %= left.size(), tries = 0;
+    at %= left.size();
+    tries = 0;
   }
   if (left.size() == 3) faces.push_back({left[0], left[1], left[2]});
   return faces;
@@ -296,7 +309,9 @@ void AddWalls(Patch& patch, const std::vector<Vector3>& outline, float thick, bo
   for (size_t i = 0; i + (closed ? 0 : 1) < outline.size(); ++i) {
     Vector3 a = outline[i], b = outline[(i + 1) % outline.size()], up{0, 0, thick};
     uint32_t first = patch.Add(a);
-    patch.Add(b), patch.Add(b + up), patch.Add(a + up);
+    patch.Add(b);
+    patch.Add(b + up);
+    patch.Add(a + up);
     patch.faces.push_back({first, first + 1, first + 2});
     patch.faces.push_back({first, first + 2, first + 3});
   }
@@ -336,7 +351,10 @@ Patch Shapes::Flat(const Json& line) {
     if (points.empty() || Distance(points.back(), point) > 1e-5f) points.push_back(point);
   }
   float thick = Line::Number(line, "thick", 0), low = 1e9f, high = -1e9f;
-  for (Vector3 point : points) low = std::min(low, point.y), high = std::max(high, point.y);
+  for (Vector3 point : points) {
+    low = std::min(low, point.y);
+    high = std::max(high, point.y);
+  }
   Patch patch;
   if (!line.contains("line")) {
     if (Distance(points.front(), points.back()) < 1e-5f) points.pop_back();

@@ -21,13 +21,23 @@ Harmonics SoftLight::Read(const Json& values) {
   return made;
 }
 
+Bounds SoftLight::Area(const Json& area) {
+  Bounds bounds;
+  for (const char* corner : {"from", "to"}) {
+    const Json& at = area[corner];
+    bounds.Add(Vector3{at[0].get<float>(), at[1].get<float>(), at[2].get<float>()});
+  }
+  return bounds;
+}
+
 SoftLight::SoftLight(const Json& light, const std::vector<SpacePlan::Surface>& surfaces, const Json& materials)
     : light_(light),
       materials_(materials),
       rays_(light["occlusion"]["rays"].get<int>()),
       reach_(light["occlusion"]["reach"].get<float>()) {
   const Json& measured = light["harmonics"];
-  inside_.area = {{-6.3f, -0.3f, -4.8f}, {6.3f, 5.4f, 4.95f}};
+  inside_.area = Area(measured["inside area"]);
+  terraceArea_ = Area(measured["terrace area"]);
   inside_.x = measured["x"].get<std::vector<float>>();
   inside_.y = measured["y"].get<std::vector<float>>();
   inside_.z = measured["z"].get<std::vector<float>>();
@@ -86,7 +96,8 @@ void SoftLight::Gather(Vector3 from, Vector3 normal, bool buildingOnly, Around& 
     Vector3 top{normal.x > 0 ? high.x : low.x, normal.y > 0 ? high.y : low.y, normal.z > 0 ? high.z : low.z};
     if (Dot(top, normal) <= 0) continue;
     if (!branch.count) {
-      open[count++] = branch.first, open[count++] = branch.first + 1;
+      open[count++] = branch.first;
+      open[count++] = branch.first + 1;
       continue;
     }
     auto first = static_cast<uint32_t>(near.faces.size());
@@ -149,8 +160,7 @@ Vector3 SoftLight::Shade(Vector3 light, float strength, float shaded) const {
 Vector3 SoftLight::At(Vector3 place, Vector3 normal) const {
   Vector3 before = place + normal * 0.2f;
   if (inside_.area.Contains(before)) return inside_.At(before).At(normal);
-  bool terrace = std::abs(before.x) < 6.6f && before.z > 4 && before.z < 9.2f;
-  return (terrace ? terrace_ : garden_).At(normal);
+  return (terraceArea_.Contains(before) ? terrace_ : garden_).At(normal);
 }
 
 std::vector<Vector3> SoftLight::Of(const SpacePlan::Surface& surface) const {
@@ -164,7 +174,10 @@ std::vector<Vector3> SoftLight::Of(const SpacePlan::Surface& surface) const {
   std::vector<float> faces(count);
   for (auto [a, b, c] : surface.faces) {
     Vector3 middle = (surface.corners[a].place + surface.corners[b].place + surface.corners[c].place) / 3;
-    for (uint32_t corner : {a, b, c}) middles[corner] += middle, ++faces[corner];
+    for (uint32_t corner : {a, b, c}) {
+      middles[corner] += middle;
+      ++faces[corner];
+    }
   }
   std::vector<Vector3> light(count);
   constexpr size_t Piece = 512;

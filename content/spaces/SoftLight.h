@@ -20,6 +20,7 @@ class SoftLight {
 
   Vector3 At(Vector3 place, Vector3 normal) const;  // without what stands near
   static Harmonics Read(const Json& values);
+  static Bounds Area(const Json& area);  // as the plan has it: from, to
 
  private:
   struct Face {
@@ -49,6 +50,7 @@ class SoftLight {
   Vector3 Shade(Vector3 light, float strength, float shaded) const;
 
   LightGrid inside_;
+  Bounds terraceArea_;
   Harmonics terrace_, garden_;
   const Json& light_;
   const Json& materials_;

@@ -151,7 +151,9 @@ Patch SpacePlan::Row(const Json& line, int copy, const Swaps& swaps) {
   Patch patch;
   auto quad = [&](Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector3 color) {
     uint32_t first = patch.Add(a);
-    patch.Add(b), patch.Add(c), patch.Add(d);
+    patch.Add(b);
+    patch.Add(c);
+    patch.Add(d);
     patch.colors.insert(patch.colors.end(), 4, color);
     patch.faces.push_back({first, first + 1, first + 2});
     patch.faces.push_back({first, first + 2, first + 3});
@@ -224,7 +226,8 @@ std::vector<SpacePlan::Surface> SpacePlan::Build() {
         Matrix4 stand = PlaceOf(place) * Matrix4::Pose({}, Quaternion::Euler(angles));
         for (const auto& [material, from] : object.surfaces) {
           Surface& to = all[{group, material}];
-          to.group = group, to.material = material;
+          to.group = group;
+          to.material = material;
           auto first = static_cast<uint32_t>(to.corners.size());
           for (const Corner& corner : from.corners) {
             to.corners.push_back({stand.Point(corner.place), stand.Direction(corner.normal).Unit(), corner.color});

@@ -157,7 +157,10 @@ void AnimationClip::Read(const VectorTrack& track, float time, float* into) cons
       return Quaternion{value(key, 1, 0), value(key, 1, 1), value(key, 1, 2), value(key, 1, 3)};
     };
     Quaternion between = Slerp(turn(place.from), turn(place.to), place.share);
-    into[0] = between.x, into[1] = between.y, into[2] = between.z, into[3] = between.w;
+    into[0] = between.x;
+    into[1] = between.y;
+    into[2] = between.z;
+    into[3] = between.w;
   }
 }
 

@@ -183,7 +183,7 @@ void Animator::Move(Played& played, const AnimatorPlan::Layer& plan, float delta
     played.time = std::clamp(played.time, 0.0f, length);
 }
 
-Walker::Object Animator::ObjectNow() const {
+Footing Animator::ObjectNow() const {
   const Matrix4& world = node().world();
   Vector3 ahead = world.Direction(Forward), up = world.Direction(Up);
   return {world.place(), std::atan2(ahead.x, ahead.z) * ToDegrees, up.Length()};
@@ -214,7 +214,7 @@ void Animator::ShowClips(Layer& layer, const AnimatorPlan::Layer& plan, float sh
 
 void Animator::Evaluate(float delta) {
   if (!Ready()) return;
-  Walker::Object object = ObjectNow();
+  Footing object = ObjectNow();
   if (!std::isfinite(object.place.x + object.place.y + object.place.z + object.heading + object.scale)) {
     if (!std::exchange(warned_, true))
       Log::Warning("[Animator] " + node().name + " stands at a place that is no number");
@@ -231,7 +231,10 @@ void Animator::Evaluate(float delta) {
     layer.fading += delta;
     Follow(layer, plan);
     const float share = layer.fading < layer.fade ? SmoothStep(0, layer.fade, layer.fading) : 1;
-    if (share >= 1) layer.before = {}, layer.left.reset();
+    if (share >= 1) {
+      layer.before = {};
+      layer.left.reset();
+    }
     ShowClips(layer, plan, share);
     if (!body_) continue;
 

@@ -80,7 +80,7 @@ class Animator final : public Component {
   void Move(Played& played, const AnimatorPlan::Layer& plan, float delta);
   std::optional<HumanPose> PoseOf(Played& played, const AnimatorPlan::Layer& plan, float delta);
   void ShowClips(Layer& layer, const AnimatorPlan::Layer& plan, float share);
-  Walker::Object ObjectNow() const;
+  Footing ObjectNow() const;
 
   Own<AnimatorPlan> plan_;
   Own<Humanoid> body_;

@@ -2,10 +2,16 @@
 #include <functional>
 #include <memory>
 
-#include "content/motions/Walker.h"
 #include "engine/animation/Humanoid.h"
 
 class Animator;
+
+// Where the object stands that a body belongs to, in the world.
+struct Footing {
+  Vector3 place;
+  float heading = 0;  // degrees, to the right
+  float scale = 1;
+};
 
 // What a state of an animator makes a body do. Shared by all who play it; what it must remember of one of them is
 // its Memory.
@@ -15,7 +21,7 @@ class BodyMotion : public Object {
     float time = 0, delta = 0;  // seconds, of the motion
     const Humanoid& body;
     const Animator& animator;
-    Walker::Object object;  // that the body belongs to, in the world
+    Footing object;
   };
   struct Memory {
     virtual ~Memory() = default;

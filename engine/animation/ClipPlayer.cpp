@@ -47,10 +47,16 @@ bool ClipPlayer::Play(std::string_view name) {
 bool ClipPlayer::Play() { return defaultClip && Play(defaultClip->name); }
 
 void ClipPlayer::Stop(std::string_view name) {
-  if (State* state = Find(name)) state->enabled = false, state->time = 0;
+  if (State* state = Find(name)) {
+    state->enabled = false;
+    state->time = 0;
+  }
 }
 void ClipPlayer::Stop() {
-  for (State& state : states_) state.enabled = false, state.time = 0;
+  for (State& state : states_) {
+    state.enabled = false;
+    state.time = 0;
+  }
 }
 
 bool ClipPlayer::Playing(std::string_view name) const {

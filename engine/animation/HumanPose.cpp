@@ -1,6 +1,6 @@
 #include "engine/animation/HumanPose.h"
 
-#include "engine/animation/Turn.h"
+#include "engine/animation/RotationVector.h"
 
 namespace {
 
@@ -17,8 +17,11 @@ struct Quick {
   Quick() {
     for (size_t i = 0; i < MuscleCount; ++i) {
       const Muscle& muscle = Muscles()[i];
-      axis[i] = muscle.axis, rest[i] = muscle.rest, unit[i] = muscle.unit;
-      twin[i] = static_cast<size_t>(muscle.twin), sign[i] = muscle.flips ? -1.0f : 1.0f;
+      axis[i] = muscle.axis;
+      rest[i] = muscle.rest;
+      unit[i] = muscle.unit;
+      twin[i] = static_cast<size_t>(muscle.twin);
+      sign[i] = muscle.flips ? -1.0f : 1.0f;
     }
   }
 };
@@ -34,8 +37,8 @@ struct Reading {
     return table.rest[i] + pose.muscles[i] * table.unit[i];
   }
   Vector3 Vector(int muscle) const { return table.axis[static_cast<size_t>(muscle)] * Angle(muscle); }
-  Quaternion One(int muscle) const { return Turn(Vector(muscle)); }
-  Quaternion Two(int muscle) const { return Turn(Vector(muscle) + Vector(muscle + 1)); }
+  Quaternion One(int muscle) const { return Rotation(Vector(muscle)); }
+  Quaternion Two(int muscle) const { return Rotation(Vector(muscle) + Vector(muscle + 1)); }
 };
 
 struct Writing {
@@ -48,14 +51,14 @@ struct Writing {
     Set(muscle, TwistAbout(turn, table.axis[static_cast<size_t>(muscle)]));
   }
   void Two(int muscle, Quaternion turn) const {
-    Vector3 vector = AsTurn(turn);
+    Vector3 vector = RotationVector(turn);
     Set(muscle, Dot(vector, table.axis[static_cast<size_t>(muscle)]));
     Set(muscle + 1, Dot(vector, table.axis[static_cast<size_t>(muscle) + 1]));
   }
   // Drops the roll about the bone and answers it.
   float TwoWithoutRoll(int muscle, Quaternion turn, Vector3 along) const {
     float roll = TwistAbout(turn, along);
-    Two(muscle, turn * Turn(along, -roll));
+    Two(muscle, turn * Rotation(along, -roll));
     return roll;
   }
 };
@@ -84,11 +87,11 @@ Limb Leg(int side) {
           Sided(X, side)};
 }
 
-void WriteLimb(const Reading& read, const Limb& limb, BoneTurns& turns) {
-  Quaternion roll = Turn(limb.along, read.Angle(limb.first + 2) / 2);
-  Quaternion lowerRoll = Turn(limb.along, read.Angle(limb.first + 4) / 2);
+void WriteLimb(const Reading& read, const Limb& limb, BoneRotations& turns) {
+  Quaternion roll = Rotation(limb.along, read.Angle(limb.first + 2) / 2);
+  Quaternion lowerRoll = Rotation(limb.along, read.Angle(limb.first + 4) / 2);
   turns[Index(limb.upper)] = read.Two(limb.first) * roll;
-  turns[Index(limb.lower)] = roll * Turn(limb.hinge, read.Angle(limb.first + 3)) * lowerRoll;
+  turns[Index(limb.lower)] = roll * Rotation(limb.hinge, read.Angle(limb.first + 3)) * lowerRoll;
   turns[Index(limb.end)] = lowerRoll * read.Two(limb.first + 5);
 }
 
@@ -100,15 +103,15 @@ void ReadLimb(const Writing& write, const Limb& limb, Quaternion upper, Quaterni
   float vx = Dot(v, x), vh = Dot(v, h), vk = Dot(v, k);
   float sum = 2 * std::atan2(vx, lower.w) * ToDegrees, difference = 2 * std::atan2(vk, vh) * ToDegrees;
   float bend = 2 * std::atan2(std::hypot(vh, vk), std::hypot(vx, lower.w)) * ToDegrees;
-  float off = WrapAngle((sum + difference) / 2 - a);
-  if (std::abs(off) > 90 && bend < 30) off = WrapAngle(off + 180);  // stretched beyond straight
+  float off = WrapDegrees((sum + difference) / 2 - a);
+  if (std::abs(off) > 90 && bend < 30) off = WrapDegrees(off + 180);  // stretched beyond straight
   // A straight joint has no plane in which it bends.
   float b = a + off * SmoothStep(1, 6, bend);
-  Quaternion rest = Turn(x, -b) * lower;
+  Quaternion rest = Rotation(x, -b) * lower;
   bend = TwistAbout(rest, h);
-  float c = TwistAbout(Turn(h, -bend) * rest, x);
+  float c = TwistAbout(Rotation(h, -bend) * rest, x);
   float e = TwistAbout(end, x);
-  write.Two(limb.first + 5, Turn(x, -e) * end);
+  write.Two(limb.first + 5, Rotation(x, -e) * end);
   write.Set(limb.first + 2, a + b);
   write.Set(limb.first + 3, bend);
   write.Set(limb.first + 4, c + e);
@@ -116,7 +119,7 @@ void ReadLimb(const Writing& write, const Limb& limb, Quaternion upper, Quaterni
 
 }  // namespace
 
-void ToTurns(const HumanPose& pose, BoneTurns& turns) {
+void ToBoneRotations(const HumanPose& pose, BoneRotations& turns) {
   Reading read{pose};
   turns[Index(Hips)] = Flip(pose.rotation);
   int muscle = 0;
@@ -143,29 +146,30 @@ void ToTurns(const HumanPose& pose, BoneTurns& turns) {
   }
 }
 
-void FromLeg(const BoneTurns& turns, int side, HumanPose& pose) {
+void FromLeg(const BoneRotations& turns, int side, HumanPose& pose) {
   Writing write{pose};
   Limb leg = Leg(side);
   ReadLimb(write, leg, turns[Index(leg.upper)], turns[Index(leg.lower)], turns[Index(leg.end)]);
   write.One(leg.first + LegMuscle::ToesUp, turns[Index(side ? RightToes : LeftToes)]);
 }
 
-void FromArm(const BoneTurns& turns, int side, HumanPose& pose) {
+void FromArm(const BoneRotations& turns, int side, HumanPose& pose) {
   Writing write{pose};
   Limb arm = Arm(side);
   float roll = write.TwoWithoutRoll(side ? MuscleAt::RightArm : MuscleAt::LeftArm,
                                     turns[Index(side ? RightShoulder : LeftShoulder)], arm.along);
-  ReadLimb(write, arm, Turn(arm.along, roll) * turns[Index(arm.upper)], turns[Index(arm.lower)], turns[Index(arm.end)]);
+  ReadLimb(write, arm, Rotation(arm.along, roll) * turns[Index(arm.upper)], turns[Index(arm.lower)],
+           turns[Index(arm.end)]);
 }
 
-void FromTurns(const BoneTurns& turns, HumanPose& pose) {
+void FromBoneRotations(const BoneRotations& turns, HumanPose& pose) {
   Writing write{pose};
   pose.rotation = Flip(turns[Index(Hips)]);
   int muscle = 0;
   for (HumanBone bone : {Spine, Chest, UpperChest, Neck, Head}) {
     Quaternion turn = turns[Index(bone)];
     float twist = TwistAbout(turn, -Y);
-    write.Two(muscle, turn * Turn(Y, twist));
+    write.Two(muscle, turn * Rotation(Y, twist));
     write.Set(muscle + 2, twist);
     muscle += 3;
   }

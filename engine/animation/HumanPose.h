@@ -23,11 +23,11 @@ struct HumanPose {
 HumanPose Blend(const HumanPose& from, const HumanPose& to, float share);
 
 // The turn of each bone against its parent, free of any skeleton's own axes; the first is that of the whole body.
-// In the figure's own axes (see Turn.h).
-using BoneTurns = std::array<Quaternion, HumanBoneCount>;
+// In the figure's own axes (see RotationVector.h).
+using BoneRotations = std::array<Quaternion, HumanBoneCount>;
 
-void ToTurns(const HumanPose& pose, BoneTurns& turns);
-void FromTurns(const BoneTurns& turns, HumanPose& pose);
+void ToBoneRotations(const HumanPose& pose, BoneRotations& turns);
+void FromBoneRotations(const BoneRotations& turns, HumanPose& pose);
 // One leg alone: side 0 is left.
-void FromLeg(const BoneTurns& turns, int side, HumanPose& pose);
-void FromArm(const BoneTurns& turns, int side, HumanPose& pose);
+void FromLeg(const BoneRotations& turns, int side, HumanPose& pose);
+void FromArm(const BoneRotations& turns, int side, HumanPose& pose);

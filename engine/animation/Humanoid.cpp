@@ -1,6 +1,6 @@
 #include "engine/animation/Humanoid.h"
 
-#include "engine/animation/Turn.h"
+#include "engine/animation/RotationVector.h"
 #include "engine/scene/Node.h"
 
 namespace {
@@ -174,7 +174,7 @@ void Humanoid::Prepare(std::span<const Joint> skeleton, const std::array<int, Hu
 }
 
 // What a missing bone would do is done by a neighbour, as far as there is one.
-void Humanoid::Merge(BoneTurns& turns) const {
+void Humanoid::Merge(BoneRotations& turns) const {
   auto give = [&](HumanBone from, HumanBone to, bool after) {
     if (Has(from)) return;
     Quaternion &mine = turns[Index(from)], &other = turns[Index(to)];
@@ -189,7 +189,7 @@ void Humanoid::Merge(BoneTurns& turns) const {
 }
 
 void Humanoid::Unfold(const HumanPose& pose, Figure& figure) const {
-  ToTurns(pose, figure.turns);
+  ToBoneRotations(pose, figure.turns);
   Merge(figure.turns);
   figure.places[0] = hips_ + (Flip(pose.position) - Up) * size;
   Spread(figure);
@@ -248,14 +248,15 @@ void Humanoid::PlantFeet(const HumanPose& pose, Figure& figure) const {
 }
 
 void Humanoid::ToSkeleton(const HumanPose& pose, Skeleton& skeleton) const {
-  BoneTurns turns;
+  BoneRotations turns;
   Vector3 hips;
   if (pose.feet[0].weight > 0 || pose.feet[1].weight > 0) {
     Figure figure;
     Unfold(pose, figure);
-    turns = figure.turns, hips = figure.places[0];
+    turns = figure.turns;
+    hips = figure.places[0];
   } else {
-    ToTurns(pose, turns);
+    ToBoneRotations(pose, turns);
     Merge(turns);
     hips = hips_ + (Flip(pose.position) - Up) * size;
   }
@@ -267,8 +268,8 @@ void Humanoid::ToSkeleton(const HumanPose& pose, Skeleton& skeleton) const {
 }
 
 HumanPose Humanoid::FromSkeleton(const Skeleton& skeleton) const {
-  BoneTurns turns;
-  ToTurns({}, turns);  // what is missing reads as at rest
+  BoneRotations turns;
+  ToBoneRotations({}, turns);  // what is missing reads as at rest
   for (auto [shoulder, arm] : {std::pair{LeftShoulder, LeftUpperArm}, {RightShoulder, RightUpperArm}}) {
     const Known& known = joints_[Index(arm)];
     Quaternion turn = known.above * Flip(skeleton.rotations[Index(arm)]) * known.own.Inverse();
@@ -280,7 +281,7 @@ HumanPose Humanoid::FromSkeleton(const Skeleton& skeleton) const {
     turns[i] = known.above * Flip(skeleton.rotations[i]) * known.own.Inverse();
   }
   HumanPose pose;
-  FromTurns(turns, pose);
+  FromBoneRotations(turns, pose);
   pose.position = Flip((Flip(hipsParent_.Point(skeleton.hips)) - hips_) / size + Up);
   return pose;
 }

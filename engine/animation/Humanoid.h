@@ -47,7 +47,7 @@ class Humanoid final : public Object {
 
   // ---- in the figure's own axes, metres from the object's origin
   struct Figure {
-    BoneTurns turns;                               // each against its parent
+    BoneRotations turns;                           // each against its parent
     std::array<Quaternion, HumanBoneCount> whole;  // against the T-pose
     std::array<Vector3, HumanBoneCount> places;
   };
@@ -67,7 +67,7 @@ class Humanoid final : public Object {
     Vector3 place;
   };
   void Prepare(std::span<const Joint> skeleton, const std::array<int, HumanBoneCount>& found);
-  void Merge(BoneTurns& turns) const;
+  void Merge(BoneRotations& turns) const;
   void PlantFeet(const HumanPose& pose, Figure& figure) const;
 
   std::array<Known, HumanBoneCount> joints_;

@@ -59,12 +59,28 @@ class Tween final : public Object {
   // Those given run side by side, as one: it ends with the last of them.
   static Tween& Together(Object& owner, std::initializer_list<Ref<Tween>> parts);
 
-  Tween& SetEase(Ease ease) { return ease_ = ease, *this; }
-  Tween& SetDelay(float seconds) { return delay_ = seconds, *this; }
-  Tween& InRealTime(bool real = true) { return real_ = real, *this; }
-  Tween& SetLaps(int laps, bool backAndForth = true) { return laps_ = laps, backAndForth_ = backAndForth, *this; }
+  Tween& SetEase(Ease ease) {
+    ease_ = ease;
+    return *this;
+  }
+  Tween& SetDelay(float seconds) {
+    delay_ = seconds;
+    return *this;
+  }
+  Tween& InRealTime(bool real = true) {
+    real_ = real;
+    return *this;
+  }
+  Tween& SetLaps(int laps, bool backAndForth = true) {
+    laps_ = laps;
+    backAndForth_ = backAndForth;
+    return *this;
+  }
   Tween& Forever() { return SetLaps(0); }
-  Tween& OnDone(Action<> done) { return done_ = std::move(done), *this; }
+  Tween& OnDone(Action<> done) {
+    done_ = std::move(done);
+    return *this;
+  }
 
   void Pause() { paused_ = true; }  // its delay too
   void Resume() { paused_ = false; }

@@ -35,7 +35,10 @@ class Resources {
     std::optional<std::string> text = ReadText(path);
     if (!text) return {};
     Reading<T> record = Record::Read<T>(*text);
-    if (!record) return Unusable(path, record.why), std::optional<T>();
+    if (!record) {
+      Unusable(path, record.why);
+      return std::optional<T>();
+    }
     return std::move(*record);
   }
   template <class T>

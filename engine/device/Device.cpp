@@ -207,7 +207,7 @@ bool Device::OpenWindow(const std::string& title, int width, int height) {
 }
 
 SDL_Window* Device::Window() { return context ? context->window : nullptr; }
-const Device::Limits& Device::Can() { return Now().limits; }
+const Device::Limits& Device::Capabilities() { return Now().limits; }
 
 // ---- the screen
 
@@ -313,7 +313,10 @@ void Device::Clear(std::optional<Color> color, bool depth) {
     what |= GL_COLOR_BUFFER_BIT;
   }
   if (depth && target.hasDepth()) what |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
-  if (what) glClear(what), target.drawn = true;
+  if (what) {
+    glClear(what);
+    target.drawn = true;
+  }
   SetClip(clip);
 }
 
@@ -344,10 +347,14 @@ void Device::SetState(const DrawState& state) {
   }
   if (known.stencil != state.stencil) {
     Switch(GL_STENCIL_TEST, state.stencil != DrawState::NoStencil, now.stencil);
-    if (state.stencil == DrawState::Mark)
-      glStencilFunc(GL_ALWAYS, 1, 255), glStencilOp(GL_KEEP, GL_REPLACE, GL_REPLACE);
-    if (state.stencil == DrawState::OutsideMarks)
-      glStencilFunc(GL_NOTEQUAL, 1, 255), glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    if (state.stencil == DrawState::Mark) {
+      glStencilFunc(GL_ALWAYS, 1, 255);
+      glStencilOp(GL_KEEP, GL_REPLACE, GL_REPLACE);
+    }
+    if (state.stencil == DrawState::OutsideMarks) {
+      glStencilFunc(GL_NOTEQUAL, 1, 255);
+      glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    }
   }
   known = state;
 }
@@ -472,16 +479,23 @@ void Device::DeliverReads() {
   static Pixels pixels;
   for (Reading& reading : context->readings) {
     GLenum state = glClientWaitSync(reading.done, GL_SYNC_FLUSH_COMMANDS_BIT, ++reading.age > 600 ? 1'000'000'000 : 0);
-    if (state != GL_TIMEOUT_EXPIRED || reading.age > 600) ready.push_back(std::move(reading)), reading.buffer = 0;
+    if (state != GL_TIMEOUT_EXPIRED || reading.age > 600) {
+      ready.push_back(std::move(reading));
+      reading.buffer = 0;
+    }
   }
   std::erase_if(context->readings, [](const Reading& reading) { return !reading.buffer; });
   for (Reading& reading : ready) {
-    pixels.width = reading.width, pixels.height = reading.height;
+    pixels.width = reading.width;
+    pixels.height = reading.height;
     pixels.rgba.assign(size_t{4} * static_cast<size_t>(reading.width) * static_cast<size_t>(reading.height), 0);
     glBindBuffer(GL_PIXEL_PACK_BUFFER, reading.buffer);
     auto size = static_cast<GLsizeiptr>(pixels.rgba.size());
     const void* bytes = glMapBufferRange(GL_PIXEL_PACK_BUFFER, 0, size, GL_MAP_READ_BIT);
-    if (bytes) std::memcpy(pixels.rgba.data(), bytes, pixels.rgba.size()), glUnmapBuffer(GL_PIXEL_PACK_BUFFER);
+    if (bytes) {
+      std::memcpy(pixels.rgba.data(), bytes, pixels.rgba.size());
+      glUnmapBuffer(GL_PIXEL_PACK_BUFFER);
+    }
     glBindBuffer(GL_PIXEL_PACK_BUFFER, 0);
     glDeleteBuffers(1, &reading.buffer);
     glDeleteSync(reading.done);

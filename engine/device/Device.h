@@ -93,7 +93,7 @@ struct Limits {
   bool es = false;
   std::string name;
 };
-const Limits& Can();
+const Limits& Capabilities();
 
 // From any other thread than the main one: calls the work with a context that shares textures and buffers, and
 // returns when the device has them. False, and no call, where it can't: then the main thread must do it.

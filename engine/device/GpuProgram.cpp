@@ -12,10 +12,10 @@ namespace {
 
 // What both families of the language lack in each other, so that one source serves both.
 std::string Preamble(bool fragment) {
-  std::string text = Device::Can().es ? "#version 310 es\nprecision highp float;\nprecision highp int;\n"
-                                        "precision highp sampler2D;\nprecision highp sampler2DShadow;\n"
-                                        "precision highp samplerCube;\n"
-                                      : "#version 450 core\n";
+  std::string text = Device::Capabilities().es ? "#version 310 es\nprecision highp float;\nprecision highp int;\n"
+                                                 "precision highp sampler2D;\nprecision highp sampler2DShadow;\n"
+                                                 "precision highp samplerCube;\n"
+                                               : "#version 450 core\n";
   text += fragment ? "#define FRAGMENT 1\n#define VARYING in\n#define OUTPUT layout(location = 0) out\n"
                    : "#define VERTEX 1\n#define VARYING out\n";
   return text;

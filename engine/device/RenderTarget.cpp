@@ -25,7 +25,7 @@ RenderTarget::RenderTarget(int width, int height, const TargetOptions& options)
     : Texture(width, height, options),
       samples_(options.format == TextureFormat::Depth || options.cube
                    ? 1
-                   : std::clamp(options.samples, 1, Device::Can().samples)) {
+                   : std::clamp(options.samples, 1, Device::Capabilities().samples)) {
   auto make = [](GLuint& frame) {
     glGenFramebuffers(1, &frame);
     glBindFramebuffer(GL_FRAMEBUFFER, frame);

@@ -45,7 +45,7 @@ Texture& Plain(const char* name, std::array<uint8_t, 4> color) {
 // How often a picture must be halved until this device can hold it.
 int TooLarge(const Pixels& pixels) {
   int halvings = 0;
-  while (std::max(pixels.width, pixels.height) >> halvings > Device::Can().textureSize) ++halvings;
+  while (std::max(pixels.width, pixels.height) >> halvings > Device::Capabilities().textureSize) ++halvings;
   return halvings;
 }
 
@@ -53,7 +53,7 @@ int TooLarge(const Pixels& pixels) {
 
 Texture::Texture(int width, int height, const TextureOptions& options)
     : width_(width), height_(height), options_(options) {
-  int longest = Device::Can().textureSize;
+  int longest = Device::Capabilities().textureSize;
   Expect(width > 0 && height > 0 && width <= longest && height <= longest,
          "A texture can't be " + std::to_string(width) + " x " + std::to_string(height));
   glGenTextures(1, &handle_);
@@ -94,7 +94,7 @@ void Texture::ApplyOptions() {
   set(GL_TEXTURE_WRAP_S, Of(options_.wrap));
   set(GL_TEXTURE_WRAP_T, Of(options_.wrap));
   if (options_.format == TextureFormat::Depth) set(GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
-  int most = Device::Can().anisotropy;
+  int most = Device::Capabilities().anisotropy;
   if (most > 1) set(GL_TEXTURE_MAX_ANISOTROPY_EXT, std::clamp(options_.anisotropy, 1, most));
 }
 
@@ -144,7 +144,8 @@ void Texture::WriteFloats(std::span<const float> values) {
 
 void Texture::Become(Texture& other) {
   std::swap(handle_, other.handle_);
-  std::swap(width_, other.width_), std::swap(height_, other.height_);
+  std::swap(width_, other.width_);
+  std::swap(height_, other.height_);
   std::swap(options_, other.options_);
 }
 

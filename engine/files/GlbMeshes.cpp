@@ -142,7 +142,10 @@ void GlbReader::ReadPart(const Json& from, ModelData::Mesh& mesh) {
   // Into our left-handed world: x changes its sign, so triangles are turned round; textures begin at the bottom.
   for (Vector3& position : part.positions) position.x = -position.x;
   for (Vector3& normal : part.normals) normal.x = -normal.x;
-  for (Vector4& tangent : part.tangents) tangent.x = -tangent.x, tangent.w = -tangent.w;
+  for (Vector4& tangent : part.tangents) {
+    tangent.x = -tangent.x;
+    tangent.w = -tangent.w;
+  }
   for (auto& set : part.uv) {
     for (Vector2& uv : set) uv.y = 1 - uv.y;
   }
@@ -168,7 +171,7 @@ void GlbReader::ReadDraco(const Json& from, const Json& attributes, std::map<std
   }
   const Json& ids = In(from, "attributes");
   for (const auto& [name, id] : ids.items()) {
-    if (!id.is_number_unsigned() || !attributes.contains(name)) continue;
+    if (!IsCount(id) || !attributes.contains(name)) continue;
     const draco::PointAttribute* attribute = mesh.GetAttributeByUniqueId(id.get<uint32_t>());
     if (!attribute) throw Broken("a packed mesh lacks " + name);
     Accessor& read = into[name];
@@ -177,7 +180,7 @@ void GlbReader::ReadDraco(const Json& from, const Json& attributes, std::map<std
     read.type = ComponentTypeOf(attribute->data_type());
     read.normalized = attribute->normalized();
     const Json& declared = In(attributes, name.c_str());
-    if (declared.is_number_unsigned() && declared.get<size_t>() < List("accessors").size()) {
+    if (IsCount(declared) && declared.get<size_t>() < List("accessors").size()) {
       read.normalized = In(List("accessors")[declared.get<size_t>()], "normalized") == true;
     }
     size_t element = static_cast<size_t>(attribute->byte_stride());

@@ -67,14 +67,17 @@ int WidthOf(const std::string& type) {
 }
 
 // From the file's right-handed world into ours: x changes its sign.
-Vector3 Turn(Vector3 v) { return {-v.x, v.y, v.z}; }
-Quaternion Turn(Quaternion q) { return {q.x, -q.y, -q.z, q.w}; }
+Vector3 ToWorld(Vector3 v) { return {-v.x, v.y, v.z}; }
+Quaternion ToWorld(Quaternion q) { return {q.x, -q.y, -q.z, q.w}; }
 
 void TakeApart(const Matrix4& matrix, ModelData::Node& node) {
   Vector3 x = matrix.Direction(Right), y = matrix.Direction(Up), z = matrix.Direction(Forward);
   node.position = matrix.place();
   node.scale = {x.Length(), y.Length(), z.Length()};
-  if (matrix.Determinant3() < 0) node.scale.x = -node.scale.x, x = -x;
+  if (matrix.Determinant3() < 0) {
+    node.scale.x = -node.scale.x;
+    x = -x;
+  }
   node.rotation = Quaternion::Looking(z, y);
 }
 
@@ -91,13 +94,15 @@ void GlbReader::Open(std::span<const uint8_t> file) {
     if (length > end - at - 8) throw Broken("it is cut off");
     auto chunk = file.subspan(at + 8, length);
     if (kind == 0x4E4F534A && json_.is_null()) {
-      json_ = Json::parse(chunk.begin(), chunk.end(), nullptr, false);
+      Reading<Json> description = ReadJson({reinterpret_cast<const char*>(chunk.data()), chunk.size()});
+      if (!description) throw Broken("its description can't be read: " + description.why);
+      json_ = std::move(*description);
     } else if (kind == 0x004E4942 && binary.empty()) {
       binary = chunk;
     }
     at += 8 + ((length + 3) & ~size_t{3});
   }
-  if (!json_.is_object()) throw Broken("its description can't be read");
+  if (!json_.is_object()) throw Broken("it has no description");
   for (const Json& buffer : List("buffers")) {
     std::string link = String(buffer, "uri");
     if (link.starts_with("data:")) {
@@ -169,7 +174,7 @@ GlbReader::Accessor GlbReader::Read(int64_t index) {
   Accessor read;
   const Json& count = In(from, "count");
   const Json& type = In(from, "componentType");
-  if (!count.is_number_unsigned() || !type.is_number_integer()) throw Broken("an accessor is incomplete");
+  if (!IsCount(count) || !type.is_number_integer()) throw Broken("an accessor is incomplete");
   read.count = count.get<size_t>();
   read.type = type.get<int>();
   read.width = WidthOf(String(from, "type"));
@@ -181,9 +186,9 @@ GlbReader::Accessor GlbReader::Read(int64_t index) {
   if (view.is_number_integer()) {
     auto bytes = View(view.get<int64_t>());
     const Json& offsetJson = In(from, "byteOffset");
-    size_t offset = offsetJson.is_number_unsigned() ? offsetJson.get<size_t>() : 0;
+    size_t offset = IsCount(offsetJson) ? offsetJson.get<size_t>() : 0;
     const Json& strideJson = In(List("bufferViews")[view.get<size_t>()], "byteStride");
-    size_t stride = strideJson.is_number_unsigned() ? strideJson.get<size_t>() : element;
+    size_t stride = IsCount(strideJson) ? strideJson.get<size_t>() : element;
     if (stride < element || stride > 4096) throw Broken("a stride is wrong");
     if (read.count && (offset > bytes.size() || element > bytes.size() - offset ||
                        (read.count - 1) > (bytes.size() - offset - element) / stride)) {
@@ -204,7 +209,7 @@ GlbReader::Accessor GlbReader::Read(int64_t index) {
 
 void GlbReader::ReadSparse(const Json& from, Accessor& into) {
   const Json& countJson = In(from, "count");
-  size_t count = countJson.is_number_unsigned() ? countJson.get<size_t>() : 0;
+  size_t count = IsCount(countJson) ? countJson.get<size_t>() : 0;
   const Json &places = In(from, "indices"), &values = In(from, "values");
   if (count > into.count || !In(places, "bufferView").is_number_integer() ||
       !In(values, "bufferView").is_number_integer() || !In(places, "componentType").is_number_integer()) {
@@ -214,11 +219,12 @@ void GlbReader::ReadSparse(const Json& from, Accessor& into) {
   size_t size = static_cast<size_t>(ComponentSize(type)), element = into.count ? into.bytes.size() / into.count : 0;
   auto placeBytes = View(places["bufferView"].get<int64_t>()), valueBytes = View(values["bufferView"].get<int64_t>());
   auto skip = [](std::span<const uint8_t> bytes, const Json& part) {
-    size_t offset = In(part, "byteOffset").is_number_unsigned() ? part["byteOffset"].get<size_t>() : 0;
+    size_t offset = IsCount(In(part, "byteOffset")) ? part["byteOffset"].get<size_t>() : 0;
     if (offset > bytes.size()) throw Broken("a sparse accessor leaves its buffer view");
     return bytes.subspan(offset);
   };
-  placeBytes = skip(placeBytes, places), valueBytes = skip(valueBytes, values);
+  placeBytes = skip(placeBytes, places);
+  valueBytes = skip(valueBytes, values);
   if (count > placeBytes.size() / size || (element && count > valueBytes.size() / element)) {
     throw Broken("a sparse accessor leaves its buffer view");
   }
@@ -289,7 +295,7 @@ void GlbReader::ReadPictures() {
   for (const Json& from : List("textures")) {
     ModelData::Texture& texture = model_.textures.emplace_back();
     const Json& webp = In(In(In(from, "extensions"), "EXT_texture_webp"), "source");
-    if (webp.is_number_unsigned() && webp.get<size_t>() < model_.pictures.size())
+    if (IsCount(webp) && webp.get<size_t>() < model_.pictures.size())
       texture.picture = webp.get<int>();
     else
       texture.picture = Index(from, "source", model_.pictures.size());
@@ -303,7 +309,8 @@ void GlbReader::ReadPictures() {
              : kind == 33648 ? ModelData::Texture::Mirror
                              : ModelData::Texture::Repeat;
     };
-    texture.wrapX = wrap("wrapS"), texture.wrapY = wrap("wrapT");
+    texture.wrapX = wrap("wrapS");
+    texture.wrapY = wrap("wrapT");
   }
 }
 
@@ -389,11 +396,12 @@ void GlbReader::ReadNodes() {
     if (::Floats(from, "translation", three)) node.position = {three[0], three[1], three[2]};
     if (::Floats(from, "rotation", four)) node.rotation = Quaternion{four[0], four[1], four[2], four[3]}.Unit();
     if (::Floats(from, "scale", three)) node.scale = {three[0], three[1], three[2]};
-    node.position = Turn(node.position), node.rotation = Turn(node.rotation);
+    node.position = ToWorld(node.position);
+    node.rotation = ToWorld(node.rotation);
   }
   for (size_t i = 0; i < nodes.size(); ++i) {
     for (const Json& child : In(nodes[i], "children")) {
-      if (!child.is_number_unsigned() || child.get<size_t>() >= nodes.size()) throw Broken("a child is missing");
+      if (!IsCount(child) || child.get<size_t>() >= nodes.size()) throw Broken("a child is missing");
       int index = child.get<int>();
       ModelData::Node& below = model_.nodes[static_cast<size_t>(index)];
       if (below.parent >= 0) throw Broken("a node has two parents");
@@ -421,7 +429,7 @@ void GlbReader::ReadNodes() {
     ModelData::Scene& scene = model_.scenes.emplace_back();
     scene.name = String(from, "name");
     for (const Json& root : In(from, "nodes")) {
-      if (!root.is_number_unsigned() || root.get<size_t>() >= nodes.size()) throw Broken("a scene's node is missing");
+      if (!IsCount(root) || root.get<size_t>() >= nodes.size()) throw Broken("a scene's node is missing");
       if (model_.nodes[root.get<size_t>()].parent >= 0) throw Broken("a scene's root has a parent");
       scene.roots.push_back(root.get<int>());
     }
@@ -433,7 +441,7 @@ void GlbReader::ReadSkins() {
   for (const Json& from : List("skins")) {
     ModelData::Skin& skin = model_.skins.emplace_back();
     for (const Json& joint : In(from, "joints")) {
-      if (!joint.is_number_unsigned() || joint.get<size_t>() >= model_.nodes.size()) throw Broken("a joint is missing");
+      if (!IsCount(joint) || joint.get<size_t>() >= model_.nodes.size()) throw Broken("a joint is missing");
       skin.joints.push_back(joint.get<int>());
     }
     skin.root = Index(from, "skeleton", model_.nodes.size());
@@ -444,7 +452,10 @@ void GlbReader::ReadSkins() {
     for (size_t i = 0; i < skin.joints.size(); ++i) {
       Matrix4& matrix = skin.inverseBind[i];
       std::copy_n(values.begin() + static_cast<ptrdiff_t>(i * 16), 16, matrix.m.begin());
-      for (int axis = 1; axis < 4; ++axis) matrix(0, axis) = -matrix(0, axis), matrix(axis, 0) = -matrix(axis, 0);
+      for (int axis = 1; axis < 4; ++axis) {
+        matrix(0, axis) = -matrix(0, axis);
+        matrix(axis, 0) = -matrix(axis, 0);
+      }
     }
   }
 }
@@ -482,8 +493,10 @@ void GlbReader::ReadClips() {
       size_t step = static_cast<size_t>(width);
       for (size_t i = 0; i + step <= track.values.size(); i += step) {
         if (track.path == Track::Position) track.values[i] = -track.values[i];
-        if (track.path == Track::Rotation)
-          track.values[i + 1] = -track.values[i + 1], track.values[i + 2] = -track.values[i + 2];
+        if (track.path == Track::Rotation) {
+          track.values[i + 1] = -track.values[i + 1];
+          track.values[i + 2] = -track.values[i + 2];
+        }
       }
       clip.length = std::max(clip.length, track.times.back());
       clip.tracks.push_back(std::move(track));

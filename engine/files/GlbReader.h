@@ -46,6 +46,7 @@ class GlbReader {
   ModelData::TextureUse Use(const Json& from, const char* name) const;
   void Spend(size_t bytes);  // before memory is taken
 
+  static bool IsCount(const Json& value) { return value.is_number_integer() && value.get<int64_t>() >= 0; }
   const Json& List(const char* name) const;
   int Index(const Json& from, const char* name, size_t size) const;  // -1 when absent
 

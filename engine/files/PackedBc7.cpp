@@ -86,7 +86,10 @@ void Line(const Block& block, Four& low, Four& high) {
   float square = std::max(way[0] * way[0] + way[1] * way[1] + way[2] * way[2] + way[3] * way[3], 1e-6f);
   Sixteen along = (off[0] * way[0] + off[1] * way[1] + off[2] * way[2] + off[3] * way[3]) / square;
   float least = along[0], most = along[0];
-  for (int i = 1; i < 16; ++i) least = std::min(least, along[i]), most = std::max(most, along[i]);
+  for (int i = 1; i < 16; ++i) {
+    least = std::min(least, along[i]);
+    most = std::max(most, along[i]);
+  }
   for (int part = 0; part < 4; ++part) {
     low[part] = std::clamp(middle[part] + way[part] * least, 0.0f, 255.0f);
     high[part] = std::clamp(middle[part] + way[part] * most, 0.0f, 255.0f);
@@ -97,7 +100,10 @@ void Line(const Block& block, Four& low, Four& high) {
 void Place(const Block& block, const Four& low, const Four& high, Steps& steps) {
   Four way;
   float square = 0;
-  for (int part = 0; part < 4; ++part) way[part] = high[part] - low[part], square += way[part] * way[part];
+  for (int part = 0; part < 4; ++part) {
+    way[part] = high[part] - low[part];
+    square += way[part] * way[part];
+  }
   steps = Steps{};
   if (square < 1e-3f) return;
   Sixteen along{};
@@ -127,7 +133,10 @@ Four AsShown(const End& end) {
 
 void Write(End low, End high, Steps& steps, uint8_t* to) {
   // The first step has a bit less: it must be one of the lower half.
-  if (steps[0] >= 8) std::swap(low, high), steps = 15 - steps;
+  if (steps[0] >= 8) {
+    std::swap(low, high);
+    steps = 15 - steps;
+  }
   uint64_t words[2] = {1 << 6 | static_cast<uint64_t>(low.last) << 63, static_cast<uint64_t>(high.last)};
   for (int part = 0; part < 4; ++part) {
     words[0] |= static_cast<uint64_t>(low.parts[part] | high.parts[part] << 7) << (7 + part * 14);

@@ -39,11 +39,18 @@ void Choose(const uint8_t* pixels, Half& half, const Color& shown) {
           int one = std::clamp(shown[part] + by, 0, 255) - pixel[part];
           wrong += one * one;
         }
-        if (wrong < nearest) nearest = wrong, choices[i] = choice;
+        if (wrong < nearest) {
+          nearest = wrong;
+          choices[i] = choice;
+        }
       }
       off += nearest;
     }
-    if (off < half.off) half.off = off, half.steps = steps, std::copy_n(choices, 8, half.choices);
+    if (off < half.off) {
+      half.off = off;
+      half.steps = steps;
+      std::copy_n(choices, 8, half.choices);
+    }
   }
 }
 
@@ -98,8 +105,10 @@ uint64_t PackColors(const uint8_t* pixels) {
 
 uint64_t PackAlpha(const uint8_t* pixels) {
   int low = 255, high = 0;
-  for (int i = 0; i < 16; ++i)
-    low = std::min<int>(low, pixels[i * 4 + 3]), high = std::max<int>(high, pixels[i * 4 + 3]);
+  for (int i = 0; i < 16; ++i) {
+    low = std::min<int>(low, pixels[i * 4 + 3]);
+    high = std::max<int>(high, pixels[i * 4 + 3]);
+  }
   auto written = [](int middle, int stretch, int steps) {
     return static_cast<uint64_t>(middle) << 56 | static_cast<uint64_t>(stretch) << 52 |
            static_cast<uint64_t>(steps) << 48;
@@ -118,12 +127,18 @@ uint64_t PackAlpha(const uint8_t* pixels) {
       uint64_t choice = 0;
       for (int step = 0; step < 8; ++step) {
         int wrong = std::abs(std::clamp(middle + by[step] * stretch, 0, 255) - pixels[i * 4 + 3]);
-        if (wrong < nearest) nearest = wrong, choice = static_cast<uint64_t>(step);
+        if (wrong < nearest) {
+          nearest = wrong;
+          choice = static_cast<uint64_t>(step);
+        }
       }
       off += nearest * nearest;
       block |= choice << (45 - (i % 4 * 4 + i / 4) * 3);
     }
-    if (off < least) least = off, best = block;
+    if (off < least) {
+      least = off;
+      best = block;
+    }
   }
   return best;
 }

@@ -19,10 +19,10 @@ struct Notes {
   }
 };
 
-Pixels Turned(const Pixels& from, int lie) {
-  const bool aside = lie >= 5;  // rows are columns
-  const bool fromRight = lie == 2 || lie == 3 || lie == 7 || lie == 8,
-             fromBelow = lie == 3 || lie == 4 || lie == 6 || lie == 7;
+Pixels Upright(const Pixels& from, int orientation) {
+  const bool aside = orientation >= 5;  // rows are columns
+  const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8,
+             fromBelow = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
   Pixels to(aside ? from.height : from.width, aside ? from.width : from.height);
   for (int y = 0; y < to.height; ++y) {
     uint8_t* pixel = to.At(0, to.height - 1 - y);
@@ -37,9 +37,9 @@ Pixels Turned(const Pixels& from, int lie) {
 
 }  // namespace
 
-int Photo::Lie(std::span<const uint8_t> file) {
+int Photo::Orientation(std::span<const uint8_t> file) {
   constexpr uint8_t Camera = 0xe1, Picture = 0xda;
-  constexpr uint32_t HowItLies = 0x0112;
+  constexpr uint32_t OrientationTag = 0x0112;
   for (size_t at = 2; at + 4 <= file.size() && file[at] == 0xff && file[at + 1] != Picture;) {
     const size_t length = static_cast<size_t>(file[at + 2] << 8 | file[at + 3]);
     std::span<const uint8_t> part =
@@ -49,9 +49,9 @@ int Photo::Lie(std::span<const uint8_t> file) {
       const size_t list = notes.Number(4, 4);
       for (size_t i = 0, count = notes.Number(list, 2); i < count; ++i) {
         const size_t entry = list + 2 + i * 12;
-        if (notes.Number(entry, 2) != HowItLies) continue;
-        const uint32_t lie = notes.Number(entry + 8, 2);
-        return lie >= 1 && lie <= 8 ? static_cast<int>(lie) : 1;
+        if (notes.Number(entry, 2) != OrientationTag) continue;
+        const uint32_t orientation = notes.Number(entry + 8, 2);
+        return orientation >= 1 && orientation <= 8 ? static_cast<int>(orientation) : 1;
       }
       return 1;
     }
@@ -62,7 +62,7 @@ int Photo::Lie(std::span<const uint8_t> file) {
 
 std::string Photo::Decode(std::span<const uint8_t> file, Pixels& into) {
   std::string wrong = Pixels::Decode(file, into);
-  const int lie = wrong.empty() && file[0] == 0xff ? Lie(file) : 1;
-  if (lie != 1) into = Turned(into, lie);
+  const int orientation = wrong.empty() && file[0] == 0xff ? Orientation(file) : 1;
+  if (orientation != 1) into = Upright(into, orientation);
   return wrong;
 }

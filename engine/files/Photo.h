@@ -13,6 +13,6 @@ namespace Photo {
 std::string Decode(std::span<const uint8_t> file, Pixels& into);
 
 // 1 upright, 3 upside down, 6 and 8 on a side; 2, 4, 5 and 7 the same mirrored.
-int Lie(std::span<const uint8_t> file);
+int Orientation(std::span<const uint8_t> file);
 
 }  // namespace Photo

@@ -170,7 +170,8 @@ Pixels Pixels::Halved() const {
       for (const uint8_t* one : {from, from + right, from + above, from + above + right}) {
         uint32_t pixel;
         std::memcpy(&pixel, one, 4);
-        even += pixel & Parts, odd += pixel >> 8 & Parts;
+        even += pixel & Parts;
+        odd += pixel >> 8 & Parts;
       }
       uint32_t mean = (even >> 2 & Parts) | (odd >> 2 & Parts) << 8;
       std::memcpy(to, &mean, 4);

@@ -14,7 +14,8 @@ constexpr size_t PicturesAhead = 5;
 void Copy(const MediaFile& media, int width, int height, std::vector<Pixels>& copies) {
   for (size_t i = 0;; ++i, width = std::max(width / 2, 1), height = std::max(height / 2, 1)) {
     if (i == copies.size()) copies.emplace_back();
-    copies[i].width = width, copies[i].height = height;
+    copies[i].width = width;
+    copies[i].height = height;
     media.CopyPicture(width, height, copies[i].rgba);
     if (width == 1 && height == 1) return;
   }

@@ -43,7 +43,9 @@ void SimulatedHeadset::PlayWithMouseAndKeys() {
   left.stick = {key(Key::D) - key(Key::A), key(Key::W) - key(Key::S)};
   right.stick = {0, std::clamp(mouse ? mouse->scroll().y / 120 : 0, -1.0f, 1.0f)};
   right.trigger = pressed(mouse && (mouse->Held() || mouse->WentDown()));
-  left.grip = key(Key::Q), right.grip = key(Key::E);
-  left.primary = Keyboard::Held(Key::F), right.primary = Keyboard::Held(Key::R);
+  left.grip = key(Key::Q);
+  right.grip = key(Key::E);
+  left.primary = Keyboard::Held(Key::F);
+  right.primary = Keyboard::Held(Key::R);
   left.menu = Keyboard::Held(Key::Tab);
 }

@@ -147,7 +147,10 @@ struct Input::Apply {
       case PlugEvent::Keyboard:
         if (now.keyboard && !event.present) Log::Info("[Input] The keyboard is gone");
         now.keyboard = event.present;
-        if (!event.present) now.up |= now.held, now.held.reset();
+        if (!event.present) {
+          now.up |= now.held;
+          now.held.reset();
+        }
         break;
       case PlugEvent::Mouse:
         if (Mouse* mouse = RealMouse(); mouse && !event.present) {
@@ -200,7 +203,10 @@ void Input::Update() {
   }
   std::erase_if(now.fingers, [](const Finger& finger) { return finger.ended; });
   if (!Fingers::Find(now.primary)) now.primary = -1;
-  for (Finger& finger : now.fingers) finger.began = false, finger.movement = {};
+  for (Finger& finger : now.fingers) {
+    finger.began = false;
+    finger.movement = {};
+  }
   now.now.swap(now.queue);
   for (const InputEvent& event : now.now) std::visit(Apply{now}, event);
   now.now.clear();
@@ -257,7 +263,7 @@ void Mouse::Remove() {
   if (!state->mouse && !state->mice.empty()) state->mouse = state->mice.front();
 }
 
-Vector2 Mouse::Turn() { return Current() ? Current()->movement() * 0.05f : Vector2{}; }
+Vector2 Mouse::Look() { return Current() ? Current()->movement() * 0.05f : Vector2{}; }
 float Mouse::Wheel() { return Current() ? Current()->scroll().y / 1200 : 0; }
 
 Vector2 Mouse::Pointer() {

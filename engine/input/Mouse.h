@@ -31,7 +31,7 @@ class Mouse final : public Object {
   void Remove();  // it has ended when the call returns
 
   // The current mouse on the scale on which views turn and zoom: 0.05 a pixel, 0.1 a notch. Zero without one.
-  static Vector2 Turn();
+  static Vector2 Look();
   static float Wheel();
   // Where the user points: the middle of the screen while the cursor is locked, the mouse, or nowhere (-1, -1).
   static Vector2 Pointer();

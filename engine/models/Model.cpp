@@ -15,23 +15,23 @@ namespace {
 
 constexpr size_t LargestFile = size_t{1} << 30;
 
-// Who loads now, and who waits for a turn.
+// Who loads now, and who waits for a slot.
 struct Traffic {
   int loading = 0;
   std::deque<TaskSource<>> waiting;
 };
 PerRun<Traffic> traffic;
 
-struct Turn {
-  Turn() { ++traffic->loading; }
-  ~Turn() {
+struct LoadingSlot {
+  LoadingSlot() { ++traffic->loading; }
+  ~LoadingSlot() {
     --traffic->loading;
     if (traffic->waiting.empty()) return;
     TaskSource<> next = std::move(traffic->waiting.front());
     traffic->waiting.pop_front();
     next.Complete();
   }
-  Turn(const Turn&) = delete;
+  LoadingSlot(const LoadingSlot&) = delete;
 };
 
 struct Read {
@@ -63,7 +63,7 @@ Own<Model> Model::Begin(Source source, ModelOptions options) {
 Task<> Model::Run(Source source) {
   try {
     while (traffic->loading >= MostAtOnce) co_await traffic->waiting.emplace_back().task().Until(options_.cancel);
-    Turn turn;
+    LoadingSlot slot;
     CancelSource either(options_.cancel, stop_.token()), over;
     Watch(over.token()).Forget();
     Task<> load = LoadAll(std::move(source));
@@ -95,7 +95,10 @@ Task<> Model::LoadAll(Source source) {
     auto result = std::make_shared<::Read>();
     if (!source.path.empty()) {
       std::optional<std::string> file = Files::Read(source.path, LargestFile);
-      if (!file) return result->problem = "the file can't be read", result;
+      if (!file) {
+        result->problem = "the file can't be read";
+        return result;
+      }
       result->problem = ModelData::Read({reinterpret_cast<const uint8_t*>(file->data()), file->size()}, result->data);
     } else {
       result->problem = ModelData::Read(source.file, result->data);
@@ -130,7 +133,7 @@ Task<std::shared_ptr<TextureUpload>> Model::Decode(ModelPicture picture) {
     break;
   }
   ModelOptions::Pictures how = options_.pictures;
-  how.longest = std::min(how.longest, Device::Can().textureSize);
+  how.longest = std::min(how.longest, Device::Capabilities().textureSize);
   co_return co_await Workers::Run([bytes = known ? std::vector<uint8_t>() : from.bytes, known, picture, how] {
     if (known) return picture.Send(std::move(*known), how);
     Pixels pixels;
@@ -150,7 +153,10 @@ Task<> Model::MakePictures(std::vector<ModelPicture> pictures) {
     const std::string& name = data_.pictures[static_cast<size_t>(pictures[i].picture)].name;
     try {
       std::shared_ptr<TextureUpload> upload = co_await decoded;
-      if (upload) textures_[i] = upload->Finish(), textures_[i]->name = name;
+      if (upload) {
+        textures_[i] = upload->Finish();
+        textures_[i]->name = name;
+      }
     } catch (const Cancelled&) {
       throw;
     } catch (const std::exception& error) {
@@ -163,7 +169,9 @@ Task<> Model::MakePictures(std::vector<ModelPicture> pictures) {
 Task<> Model::MakeMeshes() {
   auto data = std::make_shared<ModelData>();
   std::swap(data->meshes, data_.meshes);
-  data->materials = data_.materials, data->nodes = data_.nodes, data->skins = data_.skins;
+  data->materials = data_.materials;
+  data->nodes = data_.nodes;
+  data->skins = data_.skins;
   auto made = co_await Workers::Run([data] { return std::make_shared<std::vector<ModelMesh>>(ModelMesh::All(*data)); });
   meshes_ = std::move(*made);
   data_.materials = std::move(data->materials);

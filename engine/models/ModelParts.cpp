@@ -66,9 +66,16 @@ void MakeFlat(ModelData::Part& part) {
     for (uint32_t index : part.indices) own.push_back(array[index]);
     array = std::move(own);
   };
-  spread(part.positions), spread(part.tangents), spread(part.colors), spread(part.weights), spread(part.joints);
+  spread(part.positions);
+  spread(part.tangents);
+  spread(part.colors);
+  spread(part.weights);
+  spread(part.joints);
   for (auto& set : part.uv) spread(set);
-  for (ModelData::Shape& shape : part.shapes) spread(shape.positions), spread(shape.normals);
+  for (ModelData::Shape& shape : part.shapes) {
+    spread(shape.positions);
+    spread(shape.normals);
+  }
   part.normals.resize(part.positions.size());
   for (uint32_t i = 0; i < part.indices.size(); ++i) part.indices[i] = i;
   for (size_t i = 0; i + 2 < part.positions.size(); i += 3) {
@@ -131,12 +138,17 @@ Own<Mesh> MakeMesh(ModelData::Mesh from, const ModelData& model, const std::vect
 // Corners follow the bones that the skin has; without any of them, the mesh itself.
 void KeepBones(Mesh& mesh) {
   if (mesh.binds.empty() || mesh.joints.empty() || mesh.weights.empty()) {
-    mesh.joints.clear(), mesh.weights.clear(), mesh.binds.clear();
+    mesh.joints.clear();
+    mesh.weights.clear();
+    mesh.binds.clear();
   }
   for (size_t i = 0; i < mesh.joints.size(); ++i) {
     float* const shares[] = {&mesh.weights[i].x, &mesh.weights[i].y, &mesh.weights[i].z, &mesh.weights[i].w};
     for (size_t j = 0; j < 4; ++j) {
-      if (mesh.joints[i][j] >= mesh.binds.size()) mesh.joints[i][j] = 0, *shares[j] = 0;
+      if (mesh.joints[i][j] >= mesh.binds.size()) {
+        mesh.joints[i][j] = 0;
+        *shares[j] = 0;
+      }
     }
   }
 }

@@ -109,7 +109,8 @@ void Body::OnEnable() {
 }
 
 void Body::OnDisable() {
-  velocity_ = velocity(), spin_ = spin();
+  velocity_ = velocity();
+  spin_ = spin();
   PhysicsWorld& world = PhysicsWorld::Now();
   world.simulation.Leave(*this);
   std::unique_ptr<PlacedBody> left = std::move(placed_);  // from here on nobody belongs to it

@@ -9,14 +9,14 @@ struct PlacedBody;
 class Body final : public Component {
  public:
   enum Lock : uint8_t {
-    MoveX = 1,
-    MoveY = 2,
-    MoveZ = 4,
-    Move = 7,
-    TurnX = 8,
-    TurnY = 16,
-    TurnZ = 32,
-    Turn = 56,
+    PositionX = 1,
+    PositionY = 2,
+    PositionZ = 4,
+    Position = 7,
+    RotationX = 8,
+    RotationY = 16,
+    RotationZ = 32,
+    Rotation = 56,
     All = 63
   };
   enum class Detection : uint8_t { Discrete, Continuous, Speculative };  // the latter two never pass through a wall

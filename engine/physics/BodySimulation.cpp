@@ -20,7 +20,7 @@ enum : int { Rests, Settled, Moved };  // a rigid body's number: what it did in 
 btVector3 Wide(Vector3 v) { return {v.x, v.y, v.z}; }
 Vector3 Narrow(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
 btTransform Wide(Vector3 place, Quaternion turn) { return btTransform({turn.x, turn.y, turn.z, turn.w}, Wide(place)); }
-Quaternion Turn(const btTransform& pose) {
+Quaternion RotationOf(const btTransform& pose) {
   btQuaternion turn = pose.getRotation();
   return {turn.x(), turn.y(), turn.z(), turn.w()};
 }
@@ -245,11 +245,13 @@ void BodySimulation::Rebuild(Body& body) {
   placed.thickness = std::min({size.x, size.y, size.z}) / 2;
 
   btCollisionShape* shape = &library_->nothing;
-  placed.frame = {}, placed.frameTurn = {};
+  placed.frame = {};
+  placed.frameTurn = {};
   std::unique_ptr<btCompoundShape> compound;
   if (count == 1) {
     shape = placed.parts[0]->placed_->simulated.shape.get();
-    placed.frame = placed.places[0], placed.frameTurn = placed.turns[0];
+    placed.frame = placed.places[0];
+    placed.frameTurn = placed.turns[0];
   } else if (count > 1) {
     placed.frame = middle / volumes;
     compound = std::make_unique<btCompoundShape>();
@@ -274,8 +276,8 @@ void BodySimulation::Rebuild(Body& body) {
     rigid.setCollisionFlags(rigid.getCollisionFlags() | btCollisionObject::CF_KINEMATIC_OBJECT);
   } else {
     auto open = [&](int lock) { return body.locks_ & lock ? 0.0f : 1.0f; };
-    rigid.setLinearFactor({open(Body::MoveX), open(Body::MoveY), open(Body::MoveZ)});
-    rigid.setAngularFactor({open(Body::TurnX), open(Body::TurnY), open(Body::TurnZ)});
+    rigid.setLinearFactor({open(Body::PositionX), open(Body::PositionY), open(Body::PositionZ)});
+    rigid.setAngularFactor({open(Body::RotationX), open(Body::RotationY), open(Body::RotationZ)});
     rigid.setLinearVelocity(Wide(velocity));
     rigid.setAngularVelocity(Wide(spin));
     if (!body.gravity_) rigid.setFlags(rigid.getFlags() | BT_DISABLE_WORLD_GRAVITY);
@@ -313,10 +315,12 @@ void BodySimulation::PutWhereItsNodeIs(Body& body) {
 void BodySimulation::WriteBack(Body& body) {
   PlacedBody& placed = *body.placed_;
   const btTransform& pose = placed.rigid->getWorldTransform();
-  Quaternion turn = (Turn(pose) * placed.frameTurn.Inverse()).Unit();
+  Quaternion turn = (RotationOf(pose) * placed.frameTurn.Inverse()).Unit();
   Vector3 place = Narrow(pose.getOrigin()) - turn * placed.frame;
-  placed.before = placed.after, placed.beforeTurn = placed.afterTurn;
-  placed.after = place, placed.afterTurn = turn;
+  placed.before = placed.after;
+  placed.beforeTurn = placed.afterTurn;
+  placed.after = place;
+  placed.afterTurn = turn;
   if (body.smooth && !std::exchange(placed.smoothing, true)) smoothing_.push_back(&body);
   Node& node = body.node();
   writing = true;
@@ -360,7 +364,8 @@ void BodySimulation::Place(Collider& collider) {
   if (changed) {
     std::unique_ptr<btCollisionShape> shape;
     const Solid& solid = placed.solid;
-    simulated.offset = {}, simulated.turn = {};
+    simulated.offset = {};
+    simulated.turn = {};
     Vector3 across = stretch.Point(collider.center());
     if (hollow) {
       shape = std::make_unique<MeshSurface>(*placed.tree, stretch);
@@ -397,7 +402,10 @@ void BodySimulation::Place(Collider& collider) {
     shape->setUserPointer(&collider);
     simulated.stretch = stretch;
     // What still uses the old shape lets go of it first.
-    if (simulated.object) library_->world.removeCollisionObject(simulated.object.get()), simulated.object = nullptr;
+    if (simulated.object) {
+      library_->world.removeCollisionObject(simulated.object.get());
+      simulated.object = nullptr;
+    }
     if (placed.body && std::find(placed.body->placed_->parts.begin(), placed.body->placed_->parts.end(), &collider) !=
                            placed.body->placed_->parts.end()) {
       Remove(*placed.body);
@@ -483,8 +491,8 @@ void BodySimulation::Forget(Collider& collider) {
 void BodySimulation::WakeAround(const Bounds& box) {
   if (writing || box.Empty() || bodies_.empty()) return;
   constexpr float Room = 0.05f;
-  PhysicsWorld::Now().Within({box.min - One * Room, box.max + One * Room}, {Physics::Look::All, Physics::Look::Pass},
-                             [this](Collider& collider) {
+  PhysicsWorld::Now().Within({box.min - One * Room, box.max + One * Room},
+                             {Physics::Filter::All, Physics::Filter::Pass}, [this](Collider& collider) {
                                Body* body = collider.body();
                                if (body && body->placed_ && body->placed_->rigid && !body->kinematic()) Wake(*body);
                                return true;
@@ -497,7 +505,8 @@ bool BodySimulation::Step(float seconds) {
   if (!active_ && !disturbed_) {
     for (Body* body : smoothing_) {
       PlacedBody& placed = *body->placed_;
-      placed.before = placed.after, placed.beforeTurn = placed.afterTurn;
+      placed.before = placed.after;
+      placed.beforeTurn = placed.afterTurn;
     }
     return false;
   }
@@ -538,7 +547,7 @@ void BodySimulation::HoldBack(Body& body, Vector3 from) {
   Bounds reach = ball.bounds();
   reach.Add({reach.min + way, reach.max + way});
   std::optional<SurfacePoint> first;
-  PhysicsWorld::Now().Within(reach, {Physics::Look::All, Physics::Look::Pass}, [&](Collider& collider) {
+  PhysicsWorld::Now().Within(reach, {Physics::Filter::All, Physics::Filter::Pass}, [&](Collider& collider) {
     const PlacedCollider& other = *collider.placed_;
     if (other.body == &body || (other.body && !other.body->kinematic())) return true;
     if (!placed.parts.empty() && !placed.parts[0]->Meets(collider)) return true;

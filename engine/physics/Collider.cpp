@@ -28,17 +28,26 @@ void Collider::Reshape() {
 }
 
 void Collider::SetBox(Vector3 center, Vector3 size) {
-  kind_ = Kind::Box, center_ = center, size_ = size, mesh_ = nullptr;
+  kind_ = Kind::Box;
+  center_ = center;
+  size_ = size;
+  mesh_ = nullptr;
   Reshape();
 }
 
 void Collider::SetBall(Vector3 center, float radius) {
-  kind_ = Kind::Ball, center_ = center, size_ = {radius, radius * 2, 0}, mesh_ = nullptr;
+  kind_ = Kind::Ball;
+  center_ = center;
+  size_ = {radius, radius * 2, 0};
+  mesh_ = nullptr;
   Reshape();
 }
 
 void Collider::SetCapsule(Vector3 center, float radius, float height, int axis) {
-  kind_ = Kind::Capsule, center_ = center, size_ = {radius, height, 0}, axis_ = static_cast<uint8_t>(axis),
+  kind_ = Kind::Capsule;
+  center_ = center;
+  size_ = {radius, height, 0};
+  axis_ = static_cast<uint8_t>(axis);
   mesh_ = nullptr;
   Reshape();
 }
@@ -109,6 +118,6 @@ void Collider::OnMoved() {
   if (placed_) PhysicsWorld::Now().Queue(*this);
 }
 void Collider::OnDestroy() { PhysicsWorld::Now().Forget(*this); }
-void Collider::OnParentChanged() {
+void Collider::OnParentChanged(Keep) {
   if (placed_) PhysicsWorld::Now().Rejoin(*this);
 }

@@ -52,7 +52,7 @@ class Collider : public Component {
   void OnEnable() override;
   void OnDisable() override;
   void OnMoved() override;
-  void OnParentChanged() override;
+  void OnParentChanged(Keep) override;
   void OnDestroy() override;
 
  protected:

@@ -9,7 +9,8 @@ Mover::Mover() {
 }
 
 void Mover::SetShape(Vector3 center, float radius, float height) {
-  center_ = center, size_ = {radius, height, 0};
+  center_ = center;
+  size_ = {radius, height, 0};
   Reshape();
 }
 
@@ -30,7 +31,7 @@ void Mover::OnDisable() {
 
 void Mover::Gather(const Bounds& reach) {
   obstacles_->clear();
-  PhysicsWorld::Now().Within(reach, {Physics::Look::All, Physics::Look::Pass}, [&](Collider& collider) {
+  PhysicsWorld::Now().Within(reach, {Physics::Filter::All, Physics::Filter::Pass}, [&](Collider& collider) {
     const PlacedCollider& placed = *PhysicsWorld::At(collider);
     bool own = &collider == this || (placed.body && placed.body == body()) || collider.node().IsBelow(node());
     if (own || !Meets(collider)) return true;

@@ -43,7 +43,7 @@ using Four = float __attribute__((ext_vector_type(4)));
 // Calls hit(touch, collider) for each collider that the ray meets, nearer ones first as a rule; it may shorten
 // the ray.
 template <class F>
-void AlongRay(const PhysicsWorld& world, const Ray& ray, float& length, Physics::Look look, F hit) {
+void AlongRay(const PhysicsWorld& world, const Ray& ray, float& length, Physics::Filter filter, F hit) {
   struct Waiting {
     const btDbvtNode* node;
     float distance;
@@ -60,7 +60,8 @@ void AlongRay(const PhysicsWorld& world, const Ray& ray, float& length, Physics:
     float in = std::max({near.x, near.y, near.z, 0.0f}), out = std::min({far.x, far.y, far.z, length});
     return in <= out ? in : -1;
   };
-  bool both = look.triggers == Physics::Look::Count || (look.triggers == Physics::Look::AsSet && world.triggersCount);
+  bool both =
+      filter.triggers == Physics::Filter::Count || (filter.triggers == Physics::Filter::AsSet && world.triggersCount);
   for (const btDbvt* tree : {&world.solids, &world.triggers}) {
     if (!tree->m_root || (tree == &world.triggers && !both)) continue;
     int count = 0;
@@ -71,9 +72,9 @@ void AlongRay(const PhysicsWorld& world, const Ray& ray, float& length, Physics:
       if (next.node->isleaf()) {
         // Most of them are missed: only of those that are met the layer matters.
         const PlacedCollider& placed = *static_cast<PlacedCollider*>(next.node->data);
-        if (placed.tree && !placed.OnLayer(look.layers)) continue;
+        if (placed.tree && !placed.OnLayer(filter.layers)) continue;
         auto touch = PhysicsWorld::CastOn(placed, ray, length);
-        if (touch && placed.OnLayer(look.layers)) hit(*touch, *placed.collider);
+        if (touch && placed.OnLayer(filter.layers)) hit(*touch, *placed.collider);
         continue;
       }
       if (count + 2 > 256) continue;
@@ -95,23 +96,23 @@ bool Start(const Ray& ray, Ray& straight) {
 Physics::Hit Met(const SurfacePoint& touch, Collider& collider) { return {touch, &collider, collider.body()}; }
 
 template <class F>
-void AlongPath(const PhysicsWorld& world, const Solid& solid, Vector3 path, Physics::Look look, F found) {
+void AlongPath(const PhysicsWorld& world, const Solid& solid, Vector3 path, Physics::Filter filter, F found) {
   Bounds reach = solid.bounds();
   reach.Add({reach.min + path, reach.max + path});
-  world.Within(reach, look, found);
+  world.Within(reach, filter, found);
 }
 
 // A path that is long enough for any world, and short enough to be counted.
 Vector3 Path(Vector3 direction, float length) { return direction.Unit() * std::min(length, 10000.0f); }
 
-bool SweepFirst(const Solid& solid, Vector3 direction, Physics::Hit& hit, float length, Physics::Look look) {
+bool SweepFirst(const Solid& solid, Vector3 direction, Physics::Hit& hit, float length, Physics::Filter filter) {
   PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Vector3 path = Path(direction, length);
   float whole = path.Length(), left = whole;
   if (!std::isfinite(whole + solid.center.Length()) || whole == 0) return false;
   bool found = false;
-  AlongPath(world, solid, path, look, [&](Collider& collider) {
+  AlongPath(world, solid, path, filter, [&](Collider& collider) {
     if (auto touch = PhysicsWorld::SweepOn(solid, path * (left / whole), *world.At(collider));
         touch && touch->distance <= left) {
       left = touch->distance;
@@ -123,13 +124,13 @@ bool SweepFirst(const Solid& solid, Vector3 direction, Physics::Hit& hit, float 
   return found;
 }
 
-size_t Touching(const Solid& solid, std::span<Collider*> into, Physics::Look look) {
+size_t Touching(const Solid& solid, std::span<Collider*> into, Physics::Filter filter) {
   PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   size_t count = 0;
   Bounds bounds = solid.bounds();
   if (into.empty() || !std::isfinite(bounds.size().LengthSquared())) return 0;
-  world.Within(bounds, look, [&](Collider& collider) {
+  world.Within(bounds, filter, [&](Collider& collider) {
     if (PhysicsWorld::Overlap(solid, bounds, *world.At(collider))) into[count++] = &collider;
     return count < into.size();
   });
@@ -138,13 +139,13 @@ size_t Touching(const Solid& solid, std::span<Collider*> into, Physics::Look loo
 
 }  // namespace
 
-bool Physics::Cast(const Ray& ray, Physics::Hit& hit, float length, Physics::Look look) {
+bool Physics::Cast(const Ray& ray, Physics::Hit& hit, float length, Physics::Filter filter) {
   PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Ray straight;
   if (!Start(ray, straight)) return false;
   bool found = false;
-  AlongRay(world, straight, length, look, [&](const SurfacePoint& touch, Collider& collider) {
+  AlongRay(world, straight, length, filter, [&](const SurfacePoint& touch, Collider& collider) {
     length = touch.distance;
     hit = Met(touch, collider);
     found = true;
@@ -152,22 +153,22 @@ bool Physics::Cast(const Ray& ray, Physics::Hit& hit, float length, Physics::Loo
   return found;
 }
 
-size_t Physics::CastAll(const Ray& ray, std::span<Physics::Hit> into, float length, Physics::Look look) {
+size_t Physics::CastAll(const Ray& ray, std::span<Physics::Hit> into, float length, Physics::Filter filter) {
   PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Ray straight;
   size_t count = 0;
   if (!Start(ray, straight)) return 0;
-  AlongRay(world, straight, length, look, [&](const SurfacePoint& touch, Collider& collider) {
+  AlongRay(world, straight, length, filter, [&](const SurfacePoint& touch, Collider& collider) {
     if (count < into.size()) into[count++] = Met(touch, collider);
   });
   return count;
 }
 
-std::vector<Physics::Hit> Physics::CastAll(const Ray& ray, float length, Physics::Look look) {
+std::vector<Physics::Hit> Physics::CastAll(const Ray& ray, float length, Physics::Filter filter) {
   std::vector<Physics::Hit> hits(16);
   while (true) {
-    size_t count = CastAll(ray, hits, length, look);
+    size_t count = CastAll(ray, hits, length, filter);
     if (count < hits.size()) {
       hits.resize(count);
       return hits;
@@ -177,46 +178,47 @@ std::vector<Physics::Hit> Physics::CastAll(const Ray& ray, float length, Physics
 }
 
 bool Physics::SweepBall(Vector3 center, float radius, Vector3 direction, Physics::Hit& hit, float length,
-                        Physics::Look look) {
-  return SweepFirst(Solid::Ball(center, radius), direction, hit, length, look);
+                        Physics::Filter filter) {
+  return SweepFirst(Solid::Ball(center, radius), direction, hit, length, filter);
 }
 
 bool Physics::SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Physics::Hit& hit,
-                       float length, Physics::Look look) {
-  return SweepFirst(Solid::Box(Matrix4::Pose(center, turned), {}, size), direction, hit, length, look);
+                       float length, Physics::Filter filter) {
+  return SweepFirst(Solid::Box(Matrix4::Pose(center, turned), {}, size), direction, hit, length, filter);
 }
 
 size_t Physics::SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Physics::Hit> into,
-                             float length, Physics::Look look) {
+                             float length, Physics::Filter filter) {
   PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Solid ball = Solid::Ball(center, radius);
   Vector3 path = Path(direction, length);
   size_t count = 0;
   if (into.empty() || path == Vector3{} || !std::isfinite(path.Length() + center.Length())) return 0;
-  AlongPath(world, ball, path, look, [&](Collider& collider) {
+  AlongPath(world, ball, path, filter, [&](Collider& collider) {
     if (auto touch = PhysicsWorld::SweepOn(ball, path, *world.At(collider))) into[count++] = Met(*touch, collider);
     return count < into.size();
   });
   return count;
 }
 
-size_t Physics::TouchBall(Vector3 center, float radius, std::span<Collider*> into, Physics::Look look) {
-  return Touching(Solid::Ball(center, radius), into, look);
+size_t Physics::TouchBall(Vector3 center, float radius, std::span<Collider*> into, Physics::Filter filter) {
+  return Touching(Solid::Ball(center, radius), into, filter);
 }
 
-size_t Physics::TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<Collider*> into, Physics::Look look) {
-  return Touching(Solid::Capsule((from + to) * 0.5f, (to - from) * 0.5f, radius), into, look);
+size_t Physics::TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<Collider*> into,
+                             Physics::Filter filter) {
+  return Touching(Solid::Capsule((from + to) * 0.5f, (to - from) * 0.5f, radius), into, filter);
 }
 
 size_t Physics::TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into,
-                         Physics::Look look) {
-  return Touching(Solid::Box(Matrix4::Pose(center, turned), {}, size), into, look);
+                         Physics::Filter filter) {
+  return Touching(Solid::Box(Matrix4::Pose(center, turned), {}, size), into, filter);
 }
 
-bool Physics::Touches(Vector3 center, float radius, Physics::Look look) {
+bool Physics::Touches(Vector3 center, float radius, Physics::Filter filter) {
   Collider* one[1];
-  return TouchBall(center, radius, one, look) > 0;
+  return TouchBall(center, radius, one, filter) > 0;
 }
 
 bool Physics::TriggersCount() { return PhysicsWorld::Now().triggersCount; }

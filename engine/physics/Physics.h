@@ -17,30 +17,30 @@ struct Hit : SurfacePoint {
 };
 
 // Which colliders count.
-struct Look {
+struct Filter {
   static constexpr uint32_t All = ~0u, Usual = All & ~(1u << 2);  // layer 2 is for what rays pass by
   uint32_t layers = All;
   enum Triggers : uint8_t { AsSet, Count, Pass } triggers = AsSet;
 };
 
 // Whatever a ray or a sweep starts in, it doesn't meet. Directions needn't have length one.
-bool Cast(const Ray& ray, Hit& hit, float length = Far, Look look = {});
-bool SweepBall(Vector3 center, float radius, Vector3 direction, Hit& hit, float length = Far, Look look = {});
+bool Cast(const Ray& ray, Hit& hit, float length = Far, Filter filter = {});
+bool SweepBall(Vector3 center, float radius, Vector3 direction, Hit& hit, float length = Far, Filter filter = {});
 bool SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction, Hit& hit, float length = Far,
-              Look look = {});
+              Filter filter = {});
 
 // One hit of each collider, its nearest, in no order. The first form fills what there is room for and takes no
 // memory; beyond that any hits may be missing.
-size_t CastAll(const Ray& ray, std::span<Hit> into, float length = Far, Look look = {});
-std::vector<Hit> CastAll(const Ray& ray, float length = Far, Look look = {});
+size_t CastAll(const Ray& ray, std::span<Hit> into, float length = Far, Filter filter = {});
+std::vector<Hit> CastAll(const Ray& ray, float length = Far, Filter filter = {});
 size_t SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Hit> into, float length = Far,
-                    Look look = {});
+                    Filter filter = {});
 
 // Colliders that touch a place.
-size_t TouchBall(Vector3 center, float radius, std::span<Collider*> into, Look look = {});
-size_t TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<Collider*> into, Look look = {});
-size_t TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into, Look look = {});
-bool Touches(Vector3 center, float radius, Look look = {});
+size_t TouchBall(Vector3 center, float radius, std::span<Collider*> into, Filter filter = {});
+size_t TouchCapsule(Vector3 from, Vector3 to, float radius, std::span<Collider*> into, Filter filter = {});
+size_t TouchBox(Vector3 center, Vector3 size, Quaternion turned, std::span<Collider*> into, Filter filter = {});
+bool Touches(Vector3 center, float radius, Filter filter = {});
 
 bool TriggersCount();  // for those who don't say; at first they do
 void SetTriggersCount(bool count);

@@ -205,7 +205,10 @@ void PhysicsWorld::Found(Collider& one, Collider& other, bool trigger, Vector3 p
     other.placed_->touching.push_back(&pair);
     return began_.push_back(pair);
   }
-  if (!trigger) pair.point = point, pair.normal = pair.first == &one ? normal : -normal;
+  if (!trigger) {
+    pair.point = point;
+    pair.normal = pair.first == &one ? normal : -normal;
+  }
   pair.trigger = trigger;
   pair.seen = step_;
 }
@@ -225,9 +228,9 @@ void PhysicsWorld::FindTriggers() {
       return true;
     };
     if (one->trigger_) {
-      Within(placed.bounds, {Physics::Look::All, Physics::Look::Count}, look);
+      Within(placed.bounds, {Physics::Filter::All, Physics::Filter::Count}, look);
     } else {
-      Within(placed.bounds, {Physics::Look::All, Physics::Look::Count},
+      Within(placed.bounds, {Physics::Filter::All, Physics::Filter::Count},
              [&](Collider& other) { return !other.trigger_ || look(other); });
     }
   }

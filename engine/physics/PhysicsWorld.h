@@ -55,7 +55,8 @@ class PhysicsWorld {
   void Step();
 
   template <class F>
-  void Within(const Bounds& box, Physics::Look look, F found) const;  // calls found(collider) until it answers false
+  void Within(const Bounds& box, Physics::Filter filter,
+              F found) const;  // calls found(collider) until it answers false
   static std::optional<SurfacePoint> CastOn(const PlacedCollider& placed, const Ray& ray, float length);
   static std::optional<SurfacePoint> SweepOn(const Solid& moving, Vector3 path, const PlacedCollider& placed);
   static const PlacedCollider* At(const Collider& collider) { return collider.placed_.get(); }
@@ -94,9 +95,9 @@ inline btDbvtVolume Volume(const Bounds& box) {
 }
 
 template <class F>
-void PhysicsWorld::Within(const Bounds& box, Physics::Look look, F found) const {
+void PhysicsWorld::Within(const Bounds& box, Physics::Filter filter, F found) const {
   btDbvtVolume volume = Volume(box);
-  bool both = look.triggers == Physics::Look::Count || (look.triggers == Physics::Look::AsSet && triggersCount);
+  bool both = filter.triggers == Physics::Filter::Count || (filter.triggers == Physics::Filter::AsSet && triggersCount);
   const btDbvtNode* waiting[256];
   for (const btDbvt* tree : {&solids, &triggers}) {
     if (tree == &triggers && !both) return;
@@ -112,7 +113,7 @@ void PhysicsWorld::Within(const Bounds& box, Physics::Look look, F found) const 
         continue;
       }
       const PlacedCollider& placed = *static_cast<PlacedCollider*>(node->data);
-      if (placed.bounds.Meets(box) && placed.OnLayer(look.layers) && !found(*placed.collider)) return;
+      if (placed.bounds.Meets(box) && placed.OnLayer(filter.layers) && !found(*placed.collider)) return;
     }
   }
 }

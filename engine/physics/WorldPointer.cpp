@@ -27,7 +27,7 @@ bool Under(Vector2 point, Physics::Hit& hit) {
     Rect shown{static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width),
                static_cast<float>(area.height)};
     if (!shown.Contains(point)) continue;
-    if (Physics::Cast(camera.Through(point), hit, camera.far, {camera.layers & Physics::Look::Usual})) return true;
+    if (Physics::Cast(camera.Through(point), hit, camera.far, {camera.layers & Physics::Filter::Usual})) return true;
   }
   return false;
 }
@@ -92,7 +92,8 @@ void WorldPointer::Update() {
   bool held = finger ? !finger->ended : mouse && mouse->Held();
 
   if (down && node) {
-    now.pressed = node, now.pressedBody = body;
+    now.pressed = node;
+    now.pressedBody = body;
     Tell(node, body, PointerTarget::Press);
   }
   if (now.pressed && up) {
@@ -106,7 +107,8 @@ void WorldPointer::Update() {
   if (finger && finger->ended) node = body = nullptr;  // it hovers nowhere
   if (!(now.hovered == node)) {
     Tell(now.hovered, now.hoveredBody, PointerTarget::Leave);
-    now.hovered = node, now.hoveredBody = body;
+    now.hovered = node;
+    now.hoveredBody = body;
     Tell(node, body, PointerTarget::Enter);
   }
   Tell(node, body, PointerTarget::Over);

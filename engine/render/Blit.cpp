@@ -19,7 +19,9 @@ void Blit(const Texture* from, RenderTarget& to, const Material* material, int p
   TargetScope scope(to);
   DrawList::Prepare(material ? *material : *copy, pass, {}, from);
   DrawState state = (material ? *material : *copy).look().states[static_cast<size_t>(pass)];
-  state.depth = Compare::Off, state.writeDepth = false, state.faces = Faces::Both;
+  state.depth = Compare::Off;
+  state.writeDepth = false;
+  state.faces = Faces::Both;
   Device::SetState(state);
   Device::BindArrays(arrays);
   Device::Draw(0, 6, false);

@@ -145,7 +145,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
 
 int DrawList::AddBones(std::span<const Matrix4> pose) {
   if (pose.empty()) return -1;
-  size_t step = static_cast<size_t>(Device::Can().blockStep) / sizeof(float);
+  size_t step = static_cast<size_t>(Device::Capabilities().blockStep) / sizeof(float);
   size_t at = (bones_.size() + step - 1) / step * step;
   bones_.resize(at + pose.size() * 12);
   float* to = &bones_[at];
@@ -187,7 +187,10 @@ void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
   if (purpose_.shadow) {
     if (queue > 2500) return;
     static const Own<Material> solid = Material::Of("Standard/Depth");
-    if (!item.material->HasHoles() && solid) item.material = solid.Get(), item.overrides = nullptr;
+    if (!item.material->HasHoles() && solid) {
+      item.material = solid.Get();
+      item.overrides = nullptr;
+    }
     item.use = static_cast<uint8_t>((item.use & ~Shader::Stretched) | Shader::Shadow);
     item.mirrored = false;
   }
@@ -246,14 +249,21 @@ uint16_t DrawList::LightsFor(int layer) {
     const Light& light = *all[i];
     if (!(light.layers >> (layer & 31) & 1) || light.intensity <= 0) continue;
     if (light.kind == Light::Kind::Sun) {
-      if (light.intensity > sun) sun = light.intensity, set.sun = static_cast<int>(i);
+      if (light.intensity > sun) {
+        sun = light.intensity;
+        set.sun = static_cast<int>(i);
+      }
       continue;
     }
     float weight = light.intensity * light.range / (1 + Distance(light.node().position(), sight_.eye));
     int at = set.count < MostLamps ? set.count++ : MostLamps - 1;
     if (at == MostLamps - 1 && set.lamps[at] >= 0 && weights[at] >= weight) continue;
-    for (; at > 0 && weights[at - 1] < weight; --at) weights[at] = weights[at - 1], set.lamps[at] = set.lamps[at - 1];
-    weights[at] = weight, set.lamps[at] = static_cast<int>(i);
+    for (; at > 0 && weights[at - 1] < weight; --at) {
+      weights[at] = weights[at - 1];
+      set.lamps[at] = set.lamps[at - 1];
+    }
+    weights[at] = weight;
+    set.lamps[at] = static_cast<int>(i);
   }
   auto found = std::find(lightSets_.begin(), lightSets_.end(), set);
   known = static_cast<int>(found - lightSets_.begin());
@@ -294,7 +304,7 @@ bool DrawList::Together(const Item& a, const Item& b) const {
 }
 
 size_t DrawList::Block(size_t bytes) {
-  size_t step = static_cast<size_t>(Device::Can().blockStep), at = (used_ + step - 1) / step * step;
+  size_t step = static_cast<size_t>(Device::Capabilities().blockStep), at = (used_ + step - 1) / step * step;
   used_ = at + bytes;
   if (buffer_.size() < used_) buffer_.resize(used_ * 2);
   return at;
@@ -305,7 +315,7 @@ void DrawList::Pack() {
   used_ = 0;
   PackCamera();
   PackLights();
-  size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536));
+  size_t most = static_cast<size_t>(std::min(Device::Capabilities().uniformBytes, 65536));
   for (size_t at = 0; at < keys_.size();) {
     const Item& first = items_[keys_[at].item];
     if (!first.material) {
@@ -445,8 +455,10 @@ void DrawList::DrawBatch(const Batch& batch) {
     if (property.kind != Shader::Kind::Texture) continue;
     const Texture* texture = look.textures[static_cast<size_t>(property.place)].Get();
     if (item.alone && item.overrides) {
-      if (const Texture* above = item.overrides->TextureOf(property.id))
-        texture = above, textures |= 1u << property.place;
+      if (const Texture* above = item.overrides->TextureOf(property.id)) {
+        texture = above;
+        textures |= 1u << property.place;
+      }
     }
     Device::Bind(property.place, texture && !texture->Ended() ? texture : property.picture);
   }
@@ -456,7 +468,7 @@ void DrawList::DrawBatch(const Batch& batch) {
   Device::SetState(state);
   Device::SetMirrored(item.mirrored != sight_.mirrored);
   Device::BindArrays(item.arrays);
-  size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536));
+  size_t most = static_cast<size_t>(std::min(Device::Capabilities().uniformBytes, 65536));
   BindBlock(InstancesBlock, deviceBuffer_, batch.values, most);
   if (sent_.lights != item.lights) {
     BindBlock(LightsBlock, deviceBuffer_, lightSets_[item.lights].block, sizeof(LightValues));
@@ -477,8 +489,8 @@ void DrawList::DrawBatch(const Batch& batch) {
 void DrawList::Prepare(const Material& material, int pass, const Matrix4& toClip, const Texture* picture) {
   static uint32_t buffer = 0;
   static std::vector<std::byte> bytes;
-  size_t most = static_cast<size_t>(std::min(Device::Can().uniformBytes, 65536)),
-         step = static_cast<size_t>(Device::Can().blockStep);
+  size_t most = static_cast<size_t>(std::min(Device::Capabilities().uniformBytes, 65536)),
+         step = static_cast<size_t>(Device::Capabilities().blockStep);
   size_t first = (sizeof(CameraValues) + step - 1) / step * step;
   bytes.assign(first + most, std::byte{});
   CameraValues camera{};
@@ -502,7 +514,10 @@ void DrawList::Prepare(const Material& material, int pass, const Matrix4& toClip
   for (const Shader::Property& property : material.shader().properties()) {
     if (property.kind != Shader::Kind::Texture) continue;
     const Texture* texture = look.textures[static_cast<size_t>(property.place)].Get();
-    if (property.main && picture) texture = picture, textures |= 1u << property.place;
+    if (property.main && picture) {
+      texture = picture;
+      textures |= 1u << property.place;
+    }
     Device::Bind(property.place, texture && !texture->Ended() ? texture : property.picture);
   }
   Device::Use(material.Program(pass, textures, 0));

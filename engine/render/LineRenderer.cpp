@@ -20,7 +20,10 @@ class Strip {
   }
 
   void Lay() {
-    mesh_.positions.clear(), mesh_.normals.clear(), mesh_.colors.clear(), values_.clear();
+    mesh_.positions.clear();
+    mesh_.normals.clear();
+    mesh_.colors.clear();
+    values_.clear();
     size_t segments = lengths_.size();
     for (size_t i = 0; i <= segments; ++i) {
       bool first = i == 0, last = i == segments;
@@ -175,7 +178,9 @@ void LineRenderer::List(DrawList& list) {
     Strip(*found->mesh, look_, places, [&](Vector3 place) {
       return look_.facesViewer ? (eye - place).Unit() : front;
     }).Lay();
-    found->eye = eye, found->world = world, found->changes = changes_;
+    found->eye = eye;
+    found->world = world;
+    found->changes = changes_;
   }
   found->frame = Clock::Frame();
   list.AddMesh(*found->mesh, *material, 0, Matrix4(), node().layer, OverridesOf(0), order);

@@ -10,9 +10,15 @@ void WriteValue(const Shader::Property& property, const Vector4& value, float* v
   if (property.kind == Shader::Kind::Float) {
     *to = value.x;
   } else if (property.kind == Shader::Kind::Light) {
-    to[0] = ToLinear(value.x), to[1] = ToLinear(value.y), to[2] = ToLinear(value.z), to[3] = value.w;
+    to[0] = ToLinear(value.x);
+    to[1] = ToLinear(value.y);
+    to[2] = ToLinear(value.z);
+    to[3] = value.w;
   } else {
-    to[0] = value.x, to[1] = value.y, to[2] = value.z, to[3] = value.w;
+    to[0] = value.x;
+    to[1] = value.y;
+    to[2] = value.z;
+    to[3] = value.w;
   }
 }
 
@@ -197,7 +203,10 @@ void Material::Refresh() const {
     look.states.push_back(state);
   }
   uint64_t hash = 1469598103934665603u;
-  auto add = [&](uint64_t value) { hash = (hash ^ value) * 1099511628211u, hash ^= hash >> 29; };
+  auto add = [&](uint64_t value) {
+    hash = (hash ^ value) * 1099511628211u;
+    hash ^= hash >> 29;
+  };
   add(reinterpret_cast<uintptr_t>(shader_));
   add(look.keywords);
   for (const Own<Texture>& texture : look.textures) add(reinterpret_cast<uintptr_t>(texture.Get()));

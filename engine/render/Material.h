@@ -97,7 +97,10 @@ class Overrides {
   void Set(PropertyId id, const Own<Texture>& texture);
   const Vector4* Get(PropertyId id) const;
   bool Empty() const { return values_.empty() && textures_.empty(); }
-  void Clear() { values_.clear(), textures_.clear(); }
+  void Clear() {
+    values_.clear();
+    textures_.clear();
+  }
 
   void Apply(const Shader& shader, float* values) const;
   Texture* TextureOf(PropertyId id) const;

@@ -56,7 +56,10 @@ void UvSet::Append(size_t own, const UvSet& other, size_t added) {
     }
     return wider;
   };
-  if (parts != wide) values = in(*this), parts = wide;
+  if (parts != wide) {
+    values = in(*this);
+    parts = wide;
+  }
   values.resize(own * static_cast<size_t>(wide));
   std::vector<float> more = in(other);
   values.insert(values.end(), more.begin(), more.end());
@@ -85,7 +88,10 @@ Mesh::Mesh(const Mesh& other)
 Mesh::~Mesh() {
   if (shape_) shape_->TakeOver(std::move(positions), std::move(indices));
   if (!corners_) return;
-  if (arrays_) Device::ForgetArrays(arrays_), glDeleteVertexArrays(1, &arrays_);
+  if (arrays_) {
+    Device::ForgetArrays(arrays_);
+    glDeleteVertexArrays(1, &arrays_);
+  }
   GiveBack({corners_, rest_, indexBuffer_});
 }
 
@@ -99,6 +105,11 @@ void Mesh::SetTriangles(std::vector<uint32_t> triangles) {
 void Mesh::AddPart(std::span<const uint32_t> triangles) {
   parts.push_back({static_cast<int>(indices.size()), static_cast<int>(triangles.size())});
   indices.insert(indices.end(), triangles.begin(), triangles.end());
+}
+
+const std::shared_ptr<MeshShape>& Mesh::Solid() const {
+  if (!shape_) shape_ = std::make_shared<MeshShape>(positions, indices);
+  return shape_;
 }
 
 void Mesh::Changed() {
@@ -138,7 +149,9 @@ void Mesh::ComputeNormals() {
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {
     uint32_t a = indices[i], b = indices[i + 1], c = indices[i + 2];
     Vector3 normal = Cross(positions[b] - positions[a], positions[c] - positions[a]);  // as long as the face is large
-    normals[a] += normal, normals[b] += normal, normals[c] += normal;
+    normals[a] += normal;
+    normals[b] += normal;
+    normals[c] += normal;
   }
   for (Vector3& normal : normals) normal = normal.Unit();
 }
@@ -152,7 +165,10 @@ void Mesh::ComputeTangents() {
     Vector4 t0 = uv[0][corner[0]], t1 = uv[0][corner[1]], t2 = uv[0][corner[2]];
     float u1 = t1.x - t0.x, v1 = t1.y - t0.y, u2 = t2.x - t0.x, v2 = t2.y - t0.y, area = u1 * v2 - u2 * v1;
     if (std::abs(area) < 1e-12f) continue;
-    for (uint32_t one : corner) along[one] += (a * v2 - b * v1) / area, up[one] += (b * u1 - a * u2) / area;
+    for (uint32_t one : corner) {
+      along[one] += (a * v2 - b * v1) / area;
+      up[one] += (b * u1 - a * u2) / area;
+    }
   }
   tangents.resize(positions.size());
   for (size_t i = 0; i < positions.size(); ++i) {
@@ -181,7 +197,13 @@ void Mesh::Forget() {
   readable_ = false;
   if (shape_) shape_->TakeOver(std::move(positions), std::move(indices));
   auto drop = [](auto& array) { array = {}; };
-  drop(positions), drop(normals), drop(tangents), drop(colors), drop(joints), drop(weights), drop(indices);
+  drop(positions);
+  drop(normals);
+  drop(tangents);
+  drop(colors);
+  drop(joints);
+  drop(weights);
+  drop(indices);
   for (UvSet& set : uv) drop(set);
   if (shapes.empty()) return;
 }

@@ -22,11 +22,11 @@ void Weave(Mesh& mesh, int columns, int rows, uint32_t first) {
   mesh.SetTriangles(std::move(triangles));
 }
 
-// Turned about the y axis, from below to above. Each ring: radius, height and the normal's outward and upward part.
+// Spun about the y axis, from below to above. Each ring: radius, height and the normal's outward and upward part.
 struct Ring {
   float radius, height, out, up;
 };
-Own<Mesh> Turn(std::span<const Ring> rings, int around, bool caps) {
+Own<Mesh> Lathe(std::span<const Ring> rings, int around, bool caps) {
   auto mesh = Make<Mesh>();
   std::vector<Vector2> places;
   for (size_t row = 0; row < rings.size(); ++row) {
@@ -111,7 +111,7 @@ Own<Mesh> Mesh::MakeSphere(int around, int upwards) {
           up = std::sin(angle);
     rings.push_back({out / 2, up / 2, out, up});
   }
-  return Finish(Turn(rings, around, false), "Sphere");
+  return Finish(Lathe(rings, around, false), "Sphere");
 }
 
 Own<Mesh> Mesh::MakeCapsule(float radius, float height, int around) {
@@ -125,7 +125,7 @@ Own<Mesh> Mesh::MakeCapsule(float radius, float height, int around) {
       rings.push_back({out * radius, up * radius + static_cast<float>(half) * straight, out, up});
     }
   }
-  return Finish(Turn(rings, around, false), "Capsule");
+  return Finish(Lathe(rings, around, false), "Capsule");
 }
 
 const Own<Mesh>& Mesh::Box() {
@@ -139,7 +139,7 @@ const Own<Mesh>& Mesh::Sphere() {
 const Own<Mesh>& Mesh::Cylinder() {
   static const Own<Mesh> mesh = [] {
     const Ring rings[] = {{0.5f, -1, 1, 0}, {0.5f, 1, 1, 0}};
-    return Finish(Turn(rings, 32, true), "Cylinder");
+    return Finish(Lathe(rings, 32, true), "Cylinder");
   }();
   return mesh;
 }

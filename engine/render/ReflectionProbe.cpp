@@ -49,7 +49,8 @@ ReflectionProbe* ReflectionProbe::For(Vector3 place) {
     float room = probe->size.x * probe->size.y * probe->size.z;
     if (best && (probe->importance < best->importance || (probe->importance == best->importance && room >= smallest)))
       continue;
-    best = probe, smallest = room;
+    best = probe;
+    smallest = room;
   }
   return best;
 }

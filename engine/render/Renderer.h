@@ -33,7 +33,10 @@ class Renderer : public Component {
   const Overrides* OverridesOf(int part) const;
 
   const Own<Mesh>& mesh() const { return mesh_; }
-  void SetMesh(const Own<Mesh>& mesh) { mesh_ = mesh, MarkBounds(); }
+  void SetMesh(const Own<Mesh>& mesh) {
+    mesh_ = mesh;
+    MarkBounds();
+  }
 
   const Bounds& WorldBounds() const;  // current, also within the frame that moved or made it
   bool follows() const { return follows_; }

@@ -188,7 +188,7 @@ const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures
   static const std::string scene = Assets::Read("shaders/parts/scene.glsl").value_or("");
   static const std::string ends = Assets::Read("shaders/parts/main.glsl").value_or("");
   std::ostringstream text;
-  text << "#define MOST_VECTORS " << std::min(Device::Can().uniformBytes, 65536) / 16 << "\n"
+  text << "#define MOST_VECTORS " << std::min(Device::Capabilities().uniformBytes, 65536) / 16 << "\n"
        << "#define INSTANCE_VECTORS " << WorldVectors + vectors_ << "\n"
        << scene;
   for (const Property& property : properties_) {

@@ -66,7 +66,10 @@ uint32_t SkinnedRenderer::ShapedArrays() const {
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof(Mesh::Corner)), corners.data(),
                GL_STREAM_DRAW);
   if (other) {
-    if (shaped.arrays) Device::ForgetArrays(shaped.arrays), glDeleteVertexArrays(1, &shaped.arrays);
+    if (shaped.arrays) {
+      Device::ForgetArrays(shaped.arrays);
+      glDeleteVertexArrays(1, &shaped.arrays);
+    }
     shaped.arrays = mesh.MakeArrays(shaped.buffer);
     shaped.mesh = &mesh;
     shaped.version = mesh.version();
@@ -119,7 +122,10 @@ Own<Mesh> SkinnedRenderer::Bake(bool forScaledNode) const {
   if (!mesh() || !mesh()->readable()) return nullptr;
   const Mesh& from = *mesh();
   Own<Mesh> baked = Make<Mesh>(from);
-  baked->joints.clear(), baked->weights.clear(), baked->binds.clear(), baked->shapes.clear();
+  baked->joints.clear();
+  baked->weights.clear();
+  baked->binds.clear();
+  baked->shapes.clear();
   std::vector<Mesh::Corner> corners;
   Shape(corners);
   std::span<const Matrix4> pose = Pose();

@@ -80,11 +80,15 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
     if (!(sight.layers >> (renderer->node().layer & 31) & 1)) continue;
     Bounds bounds = renderer->WorldBounds().Transformed(toSun);
     if (bounds.Empty()) continue;
-    if (renderer->shadows != Shadows::Off) casters.Add(bounds), now.Add(*renderer);
+    if (renderer->shadows != Shadows::Off) {
+      casters.Add(bounds);
+      now.Add(*renderer);
+    }
     if (renderer->receivesShadows) receivers.Add(bounds);
   }
   if (casters.Empty() || receivers.Empty()) return;
-  seen.min = Max(seen.min, Min(receivers.min, receivers.max)), seen.max = Min(seen.max, receivers.max);
+  seen.min = Max(seen.min, Min(receivers.min, receivers.max));
+  seen.max = Min(seen.max, receivers.max);
   if (seen.min.x >= seen.max.x || seen.min.y >= seen.max.y) return;
 
   static Own<RenderTarget> map;
@@ -103,7 +107,8 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   if (around.shadowBox.Empty()) side = std::exp2(std::ceil(std::log2(side) * 4) / 4);
   float texel = side / static_cast<float>(map->width());
   Vector3 center = seen.center();
-  center.x = std::round(center.x / texel) * texel, center.y = std::round(center.y / texel) * texel;
+  center.x = std::round(center.x / texel) * texel;
+  center.y = std::round(center.y / texel) * texel;
   float near = std::min(casters.min.z, seen.min.z) - 0.1f, far = std::max(seen.max.z, near + 1) + 0.1f;
   Matrix4 place = Matrix4::Pose({-center.x, -center.y, -near}, {});
 
@@ -115,7 +120,9 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   purpose.toSun = Matrix4::Pose({0.5f, 0.5f, 0.5f}, {}, One * 0.5f) * fromSun.toClip;
 
   // As long as nothing moves, the map stays as it is.
-  now.toClip = fromSun.toClip, now.layers = fromSun.layers, now.map = map->handle();
+  now.toClip = fromSun.toClip;
+  now.layers = fromSun.layers;
+  now.map = map->handle();
   if (now == drawn) return;
   drawn = now;
   DrawList::Purpose depth;

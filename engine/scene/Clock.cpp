@@ -31,7 +31,7 @@ int32_t Clock::Ticks() {
 float Clock::Scale() { return state->scale; }
 void Clock::SetScale(float scale) { state->scale = std::max(scale, 0.0f); }
 
-void Clock::Turn(double realDelta) {
+void Clock::Advance(double realDelta) {
   State& now = state;
   ++now.frame;
   now.realTime += realDelta;

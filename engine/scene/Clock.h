@@ -16,7 +16,7 @@ int32_t Ticks();      // milliseconds since the start; wraps
 float Scale();
 void SetScale(float scale);
 
-// Turned by the frame loop. Game time never jumps: after a long sleep it goes on with a third of a second.
-void Turn(double realDelta);
+// Called by the frame loop. Game time never jumps: after a long sleep it goes on with a third of a second.
+void Advance(double realDelta);
 
 }  // namespace Clock

@@ -9,6 +9,8 @@
 class Node;
 struct ComponentType;
 
+enum class Keep { World, Local };  // which pose stays when a node gets another parent
+
 // Behaviour on a node. Only the handlers that a type overrides are ever called; keep them public.
 class Component : public Object {
  public:
@@ -25,8 +27,8 @@ class Component : public Object {
   virtual void OnDestroy() {}  // once, if it was created
   // Its node's pose in the world changed since it was last read: only make a note, it may change again.
   virtual void OnMoved() {}
-  virtual void OnParentChanged() {}    // the node or one above it has a new parent
-  virtual void OnChildrenChanged() {}  // the node's own children: added, removed, reordered, shown or hidden
+  virtual void OnParentChanged(Keep) {}  // the node or one above it has a new parent
+  virtual void OnChildrenChanged() {}    // the node's own children: added, removed, reordered, shown or hidden
 
   // Types that must come earlier or later than others in each frame say so: `static constexpr int Order = -500;`
   static constexpr int Order = 0;

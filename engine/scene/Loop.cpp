@@ -34,7 +34,7 @@ Loop& Loop::Now() { return loop; }
 void Loop::Frame(double realDelta) {
   Loop& now = loop;
   now.scenes();
-  Clock::Turn(realDelta);
+  Clock::Advance(realDelta);
   Waits::BeginFrame();
   now.input();
   Workers::Deliver();

@@ -75,7 +75,7 @@ void Node::Link(Node& parent, int index) {
   parent.children_.insert(parent.children_.begin() + static_cast<ptrdiff_t>(at), this);
   for (Node* above = &parent; above; above = above->parent_) above->treeSize_ += treeSize_;
   MarkMoved();
-  parent.Tell(ComponentType::ChildrenChanged, false);
+  parent.TellChildrenChanged();
 }
 
 void Node::Unlink() {
@@ -85,7 +85,7 @@ void Node::Unlink() {
   auto own = std::find(parent->children_.rbegin(), parent->children_.rend(), this);
   parent->children_.erase(own.base() - 1);
   for (Node* above = parent; above; above = above->parent_) above->treeSize_ -= treeSize_;
-  parent->Tell(ComponentType::ChildrenChanged, false);
+  parent->TellChildrenChanged();
   RemoveOwner();
 }
 
@@ -106,8 +106,7 @@ void Node::SetParent(Node* parent, Keep keep) {
                  {share(size.x, above.x), share(size.y, above.y), share(size.z, above.z)});
   }
   Refresh();
-  kept = keep;
-  Tell(ComponentType::ParentChanged, true);
+  TellParentChanged(keep);
 }
 
 void Node::MoveTo(Scene& scene) {
@@ -136,7 +135,7 @@ void Node::SetIndex(int index) {
   } else {
     std::rotate(to, from, from + 1);
   }
-  parent_->Tell(ComponentType::ChildrenChanged, false);
+  parent_->TellChildrenChanged();
 }
 
 bool Node::IsBelow(const Node& other) const {
@@ -146,15 +145,22 @@ bool Node::IsBelow(const Node& other) const {
   return false;
 }
 
-void Node::Tell(ComponentType::Handler handler, bool below) {
-  if (told_ & handler) {
-    for (size_t i = 0; i < components_.size(); ++i) {
-      Own<Component> component = components_[i];
-      if (!component->type().Handles(handler)) continue;
-      handler == ComponentType::ParentChanged ? component->OnParentChanged() : component->OnChildrenChanged();
-    }
+template <class F>
+void Node::Tell(ComponentType::Handler handler, F tell) {
+  if (!(told_ & handler)) return;
+  for (size_t i = 0; i < components_.size(); ++i) {
+    Own<Component> component = components_[i];
+    if (component->type().Handles(handler)) tell(*component);
   }
-  for (size_t i = 0; below && i < children_.size(); ++i) children_[i]->Tell(handler, true);
+}
+
+void Node::TellParentChanged(Keep keep) {
+  Tell(ComponentType::ParentChanged, [keep](Component& component) { component.OnParentChanged(keep); });
+  for (size_t i = 0; i < children_.size(); ++i) children_[i]->TellParentChanged(keep);
+}
+
+void Node::TellChildrenChanged() {
+  Tell(ComponentType::ChildrenChanged, [](Component& component) { component.OnChildrenChanged(); });
 }
 
 // ---- shown or hidden
@@ -163,7 +169,7 @@ void Node::SetActive(bool active) {
   if (active == active_) return;
   active_ = active;
   Refresh();
-  if (parent_) parent_->Tell(ComponentType::ChildrenChanged, false);
+  if (parent_) parent_->TellChildrenChanged();
 }
 
 void Node::Refresh() {

@@ -7,8 +7,6 @@
 
 class Scene;
 
-enum class Keep { World, Local };  // which pose stays when a node gets another parent
-
 // A thing in a scene: a name, a place, children, and components that make it do something.
 class Node final : public Object {
  public:
@@ -34,7 +32,6 @@ class Node final : public Object {
   Scene& scene() const;
   std::span<Node* const> children() const { return children_; }
   void SetParent(Node* parent, Keep keep = Keep::World);  // none makes it a root of its scene
-  static inline Keep kept = Keep::World;                  // for those who hear of a new parent
   void MoveTo(Scene& scene);                              // as one of its roots
   int index() const;                                      // among the parent's children
   void SetIndex(int index);
@@ -102,7 +99,10 @@ class Node final : public Object {
   void Finish();
   void MarkMoved();
   void Place() const;
-  void Tell(ComponentType::Handler handler, bool below);
+  template <class F>
+  void Tell(ComponentType::Handler handler, F tell);  // its own components
+  void TellParentChanged(Keep keep);                  // and to all below
+  void TellChildrenChanged();
   void CountTold();
   bool Visit(bool hidden, const void* context, bool (*visit)(const void*, Component&)) const;
 

@@ -46,7 +46,10 @@ struct Core {
         const Vector3* best = solid.hull->corners.data();
         float farthest = -std::numeric_limits<float>::max();
         for (const Vector3& corner : solid.hull->corners) {
-          if (float reach = ::Dot(corner, local); reach > farthest) farthest = reach, best = &corner;
+          if (float reach = ::Dot(corner, local); reach > farthest) {
+            farthest = reach;
+            best = &corner;
+          }
         }
         return center + axes[0] * double(best->x) + axes[1] * double(best->y) + axes[2] * double(best->z);
       }
@@ -76,11 +79,18 @@ struct Simplex {
     for (int i = 0; i < count; ++i) sum = sum + corners[i].second * corners[i].share;
     return sum;
   }
-  void Set(const Corner& a) { corners[0] = a, corners[0].share = 1, count = 1; }
+  void Set(const Corner& a) {
+    corners[0] = a;
+    corners[0].share = 1;
+    count = 1;
+  }
   void Set(const Corner& a, const Corner& b, double share) {
     Corner first = a, second = b;
-    first.share = 1 - share, second.share = share;
-    corners[0] = first, corners[1] = second, count = 2;
+    first.share = 1 - share;
+    second.share = share;
+    corners[0] = first;
+    corners[1] = second;
+    count = 2;
   }
 
   static Simplex Line(const Corner& a, const Corner& b) {
@@ -101,21 +111,42 @@ struct Simplex {
     Simplex result;
     Vector ab = b.at - a.at, ac = c.at - a.at;
     double d1 = -Dot(ab, a.at), d2 = -Dot(ac, a.at);
-    if (d1 <= 0 && d2 <= 0) return result.Set(a), result;
+    if (d1 <= 0 && d2 <= 0) {
+      result.Set(a);
+      return result;
+    }
     double d3 = -Dot(ab, b.at), d4 = -Dot(ac, b.at);
-    if (d3 >= 0 && d4 <= d3) return result.Set(b), result;
+    if (d3 >= 0 && d4 <= d3) {
+      result.Set(b);
+      return result;
+    }
     double vc = d1 * d4 - d3 * d2;
-    if (vc <= 0 && d1 >= 0 && d3 <= 0) return result.Set(a, b, d1 / (d1 - d3)), result;
+    if (vc <= 0 && d1 >= 0 && d3 <= 0) {
+      result.Set(a, b, d1 / (d1 - d3));
+      return result;
+    }
     double d5 = -Dot(ab, c.at), d6 = -Dot(ac, c.at);
-    if (d6 >= 0 && d5 <= d6) return result.Set(c), result;
+    if (d6 >= 0 && d5 <= d6) {
+      result.Set(c);
+      return result;
+    }
     double vb = d5 * d2 - d1 * d6;
-    if (vb <= 0 && d2 >= 0 && d6 <= 0) return result.Set(a, c, d2 / (d2 - d6)), result;
+    if (vb <= 0 && d2 >= 0 && d6 <= 0) {
+      result.Set(a, c, d2 / (d2 - d6));
+      return result;
+    }
     double va = d3 * d6 - d5 * d4;
-    if (va <= 0 && d4 - d3 >= 0 && d5 - d6 >= 0) return result.Set(b, c, (d4 - d3) / (d4 - d3 + d5 - d6)), result;
+    if (va <= 0 && d4 - d3 >= 0 && d5 - d6 >= 0) {
+      result.Set(b, c, (d4 - d3) / (d4 - d3 + d5 - d6));
+      return result;
+    }
     double sum = va + vb + vc;
     if (!(sum > 0)) return Line(a, b);
-    result.corners[0] = a, result.corners[1] = b, result.corners[2] = c;
-    result.corners[1].share = vb / sum, result.corners[2].share = vc / sum;
+    result.corners[0] = a;
+    result.corners[1] = b;
+    result.corners[2] = c;
+    result.corners[1].share = vb / sum;
+    result.corners[2].share = vc / sum;
     result.corners[0].share = 1 - result.corners[1].share - result.corners[2].share;
     result.count = 3;
     return result;
@@ -134,7 +165,10 @@ struct Simplex {
       if (!flat && zero * other > 0) continue;  // zero is on the same side as the fourth corner
       Simplex near = Triangle(a, b, c);
       Vector point = near.Nearest();
-      if (double square = Dot(point, point); square < least) least = square, best = near;
+      if (double square = Dot(point, point); square < least) {
+        least = square;
+        best = near;
+      }
     }
     if (best.count == 0) return false;
     *this = best;
@@ -185,7 +219,8 @@ SolidGap Between(const Solid& first, const Solid& second, float enough) {
       --simplex.count;
       break;
     }
-    way = next, square = nextSquare;
+    way = next;
+    square = nextSquare;
   }
   double distance = std::sqrt(square);
   Vector normal = way * (1 / distance);
@@ -210,7 +245,10 @@ SolidGap WayOut(const Solid& first, const Solid& second) {
     if (normal == Vector3{}) return;
     double reach = Dot(core.Farthest(Vector(-normal)), Vector(normal));
     float distance = static_cast<float>(reach - Dot(Vector(on) - origin, Vector(normal))) - radii;
-    if (distance > best.distance) best.distance = distance, best.normal = normal;
+    if (distance > best.distance) {
+      best.distance = distance;
+      best.normal = normal;
+    }
   };
   const Vector3(&axes)[3] = second.axes;
   Vector3 back[3] = {Cross(axes[1], axes[2]), Cross(axes[2], axes[0]), Cross(axes[0], axes[1])};

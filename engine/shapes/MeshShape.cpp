@@ -3,7 +3,6 @@
 #include <LinearMath/btConvexHullComputer.h>
 
 #include "base/Log.h"
-#include "engine/render/Mesh.h"
 
 namespace {
 
@@ -134,11 +133,6 @@ void MeshShape::TakeOver(std::vector<Vector3> corners, std::vector<uint32_t> ind
 void MeshShape::Close() {
   std::call_once(hullOnce_, [this] { hullReady_ = true; });
   std::call_once(treeOnce_, [this] { treeReady_ = true; });
-}
-
-const std::shared_ptr<MeshShape>& Mesh::Solid() const {
-  if (!shape_) shape_ = std::make_shared<MeshShape>(positions, indices);
-  return shape_;
 }
 
 const Hull* MeshShape::Convex() {

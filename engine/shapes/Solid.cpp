@@ -93,7 +93,9 @@ bool Inside(const Solid& solid, const Ray& ray, Vector3& origin, Vector3& direct
           z = Cross(solid.axes[0], solid.axes[1]);
   float volume = Dot(solid.axes[0], x);
   if (volume == 0) return false;
-  back[0] = x / volume, back[1] = y / volume, back[2] = z / volume;
+  back[0] = x / volume;
+  back[1] = y / volume;
+  back[2] = z / volume;
   Vector3 from = ray.origin - solid.center;
   origin = {Dot(from, back[0]), Dot(from, back[1]), Dot(from, back[2])};
   direction = {Dot(ray.direction, back[0]), Dot(ray.direction, back[1]), Dot(ray.direction, back[2])};
@@ -113,7 +115,10 @@ std::optional<SurfacePoint> CastBox(const Solid& solid, const Ray& ray, float le
     float share = 1 / direction[axis];
     float near = (-std::copysign(1.0f, share) - origin[axis]) * share;
     float far = (std::copysign(1.0f, share) - origin[axis]) * share;
-    if (near > enter) enter = near, side = axis;
+    if (near > enter) {
+      enter = near;
+      side = axis;
+    }
     leave = std::min(leave, far);
   }
   if (enter > leave || enter < 0 || enter > length) return {};
@@ -130,7 +135,10 @@ std::optional<SurfacePoint> CastHull(const Solid& solid, const Ray& ray, float l
     if (speed == 0) {
       if (above > 0) return {};
     } else if (float distance = -above / speed; speed < 0) {
-      if (distance > enter) enter = distance, face = &plane;
+      if (distance > enter) {
+        enter = distance;
+        face = &plane;
+      }
     } else {
       leave = std::min(leave, distance);
     }

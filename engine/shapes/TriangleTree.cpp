@@ -64,14 +64,18 @@ void Split(Item* items, const Range& range, Range& left, Range& right) {
       sum += counts[i];
       after[i] = sum ? Surface(all) * static_cast<float>(sum) : 0;
     }
-    all = {}, sum = 0;
+    all = {};
+    sum = 0;
     float least = std::numeric_limits<float>::max();
     int best = 0;
     for (int i = 0; i < Bins - 1; ++i) {
       if (counts[i]) all.Add(boxes[i]);
       sum += counts[i];
       float cost = (sum ? Surface(all) * static_cast<float>(sum) : 0) + after[i + 1];
-      if (sum > 0 && sum < range.count() && cost < least) least = cost, best = i;
+      if (sum > 0 && sum < range.count() && cost < least) {
+        least = cost;
+        best = i;
+      }
     }
     if (least < std::numeric_limits<float>::max()) {
       Item* middle =
@@ -79,7 +83,8 @@ void Split(Item* items, const Range& range, Range& left, Range& right) {
       cut = static_cast<uint32_t>(middle - items);
     }
   }
-  left = {range.from, cut, {}}, right = {cut, range.to, {}};
+  left = {range.from, cut, {}};
+  right = {cut, range.to, {}};
   for (Range* half : {&left, &right}) {
     for (uint32_t i = half->from; i < half->to; ++i) {
       half->box.min = Min(half->box.min, items[i].min);
@@ -142,15 +147,20 @@ class TreeBuilder {
       Bounds box = i < used ? slots[i].box : Bounds{};
       uint32_t first = 0, count = 0;
       if (i < used && slots[i].count() <= MostInLeaf) {
-        first = slots[i].from, count = slots[i].count();
+        first = slots[i].from;
+        count = slots[i].count();
       } else if (i < used && parts && slots[i].count() <= later_) {
         parts->push_back({slots[i], index, i});
       } else if (i < used) {
         first = Grow(branches, slots[i], parts);
       }
       Branch& branch = branches[index];
-      for (int axis = 0; axis < 3; ++axis) branch.low[axis][i] = box.min[axis], branch.high[axis][i] = box.max[axis];
-      branch.first[i] = first, branch.count[i] = count;
+      for (int axis = 0; axis < 3; ++axis) {
+        branch.low[axis][i] = box.min[axis];
+        branch.high[axis][i] = box.max[axis];
+      }
+      branch.first[i] = first;
+      branch.count[i] = count;
     }
     return index;
   }

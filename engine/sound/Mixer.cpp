@@ -84,7 +84,8 @@ size_t Mixer::Take(Playing& playing, std::span<float> stereo) {
     auto share = static_cast<float>(voice.position - static_cast<double>(at));
     if (share == 0) {
       const float* frame = samples + static_cast<size_t>(at) * channels;
-      stereo[i * 2] = frame[0], stereo[i * 2 + 1] = frame[right];
+      stereo[i * 2] = frame[0];
+      stereo[i * 2 + 1] = frame[right];
     } else {
       const float* frame[4];
       if (at >= 1 && at + 2 < frames) {
@@ -126,7 +127,8 @@ void Mixer::AddTo(Playing& playing, std::span<float> stereo) {
     float left = block_[i * 2], right = block_[i * 2 + 1];
     stereo[i * 2] += (left * own + right * other) * gain[0];
     stereo[i * 2 + 1] += (right * own + left * other) * gain[1];
-    gain[0] += change[0], gain[1] += change[1];
+    gain[0] += change[0];
+    gain[1] += change[1];
   }
   playing.now = target;
 }

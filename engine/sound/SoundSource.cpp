@@ -163,7 +163,10 @@ void SoundSource::Update() {
       main(voice);
       voice.loop = loop;
     });
-    if (!there) now.voice = 0, now.paused = false;
+    if (!there) {
+      now.voice = 0;
+      now.paused = false;
+    }
   }
   std::erase_if(now.once, [&](const Once& once) { return !mixer.Change(once.id, follow(volume * once.volume)); });
 }

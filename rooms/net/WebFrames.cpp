@@ -4,6 +4,7 @@
 #include <openssl/sha.h>
 
 #include "base/Base64.h"
+#include "base/Text.h"
 #include "rooms/wire/Wire.h"
 
 namespace {
@@ -86,13 +87,13 @@ int WebFrames::Reader::Join(const Frame& frame, Kind& kind, std::string_view& wh
   kind = frame.kind;
   if (kind >= Close) return 0;
   if ((kind == Continued) != (partsKind_ != Continued)) return 1002;
-  if (frame.last && kind != Continued) return kind == Text && !Wire::IsText(whole) ? 1007 : 0;
+  if (frame.last && kind != Continued) return kind == Text && !Text::IsValid(whole) ? 1007 : 0;
   if (parts_.size() + whole.size() > limit_) return 1009;
   if (kind != Continued) partsKind_ = kind;
   parts_ += whole;
   if (!frame.last) return -1;
   whole = parts_;
   kind = std::exchange(partsKind_, Continued);
-  if (kind == Text && !Wire::IsText(whole)) return 1007;
+  if (kind == Text && !Text::IsValid(whole)) return 1007;
   return 0;
 }

@@ -98,9 +98,12 @@ struct Reader {
 
 void RigPoseCodec::Write(const RigPose& pose, std::span<uint8_t, Size> into) {
   Writer to{into.data()};
-  to.Place(pose.HeadPosition), to.Turn(pose.HeadRotation);
-  to.Place(pose.LeftPosition), to.Turn(pose.LeftRotation);
-  to.Place(pose.RightPosition), to.Turn(pose.RightRotation);
+  to.Place(pose.HeadPosition);
+  to.Turn(pose.HeadRotation);
+  to.Place(pose.LeftPosition);
+  to.Turn(pose.LeftRotation);
+  to.Place(pose.RightPosition);
+  to.Turn(pose.RightRotation);
   to.Put((pose.LeftTracked ? 1 : 0) | (pose.RightTracked ? 2 : 0), 1);
   to.Hand(pose.LeftGrip, pose.LeftTrigger);
   to.Hand(pose.RightGrip, pose.RightTrigger);
@@ -110,11 +113,15 @@ bool RigPoseCodec::Read(std::span<const uint8_t> from, RigPose& pose) {
   pose = {};
   if (from.size() < SizeWithoutFingers) return false;
   Reader bytes{from.data()};
-  pose.HeadPosition = bytes.Place(), pose.HeadRotation = bytes.Turn();
-  pose.LeftPosition = bytes.Place(), pose.LeftRotation = bytes.Turn();
-  pose.RightPosition = bytes.Place(), pose.RightRotation = bytes.Turn();
+  pose.HeadPosition = bytes.Place();
+  pose.HeadRotation = bytes.Turn();
+  pose.LeftPosition = bytes.Place();
+  pose.LeftRotation = bytes.Turn();
+  pose.RightPosition = bytes.Place();
+  pose.RightRotation = bytes.Turn();
   uint32_t tracked = bytes.Take(1);
-  pose.LeftTracked = tracked & 1, pose.RightTracked = tracked & 2;
+  pose.LeftTracked = tracked & 1;
+  pose.RightTracked = tracked & 2;
   if (from.size() < Size) return true;
   bytes.Hand(pose.LeftGrip, pose.LeftTrigger);
   bytes.Hand(pose.RightGrip, pose.RightTrigger);

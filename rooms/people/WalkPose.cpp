@@ -24,7 +24,10 @@ WalkPose WalkPose::Read(StreamReader& from) {
   WalkPose pose;
   pose.position = from.Next<Vector3>();
   Floats floats = from.Next<Floats>();
-  if (floats.size() == 2) pose.heading = floats[0], pose.speed = floats[1];
+  if (floats.size() == 2) {
+    pose.heading = floats[0];
+    pose.speed = floats[1];
+  }
   auto state = from.Next<int32_t>(1);
   pose.grounded = state & 1;
   pose.falling = state & 2;
@@ -35,7 +38,7 @@ WalkPose WalkPose::Read(StreamReader& from) {
 WalkPose WalkPose::Between(const WalkPose& a, const WalkPose& b, float share) {
   WalkPose pose = share < 0.5f ? a : b;
   pose.position = a.position + (b.position - a.position) * share;
-  pose.heading = a.heading + ShorterTurn(b.heading - a.heading) * share;
+  pose.heading = a.heading + WrapDegrees(b.heading - a.heading) * share;
   pose.speed = Lerp(a.speed, b.speed, share);
   return pose;
 }

@@ -1,5 +1,6 @@
 #include "rooms/web/WebRequest.h"
 
+#include "base/Text.h"
 #include "rooms/net/HttpReason.h"
 #include "rooms/web/Transfers.h"
 
@@ -25,12 +26,6 @@ struct WebRequest::Running final : Transfers::Transfer {
 };
 
 namespace {
-std::string Lower(std::string_view text) {
-  std::string lower(text);
-  for (char& c : lower) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-  return lower;
-}
-
 std::string Encode(std::string_view text) {
   static constexpr char digits[] = "0123456789ABCDEF";
   std::string encoded;
@@ -141,10 +136,7 @@ Task<> WebRequest::Send(Web& web) {
         if (line.starts_with("HTTP/")) to->answers.clear();  // of a redirect, or of a "continue"
         size_t colon = line.find(':');
         if (colon != std::string_view::npos) {
-          std::string_view value = line.substr(colon + 1);
-          while (!value.empty() && std::isspace(static_cast<unsigned char>(value.front()))) value.remove_prefix(1);
-          while (!value.empty() && std::isspace(static_cast<unsigned char>(value.back()))) value.remove_suffix(1);
-          to->answers.emplace_back(Lower(line.substr(0, colon)), value);
+          to->answers.emplace_back(Text::Lower(line.substr(0, colon)), Text::Trim(line.substr(colon + 1)));
         }
         return size * count;
       });
@@ -232,7 +224,7 @@ uint64_t WebRequest::Received() const { return running_ ? running_->received.loa
 uint64_t WebRequest::Expected() const { return running_ ? running_->toReceive.load() : expected_; }
 
 std::string WebRequest::Answer(std::string_view header) const {
-  std::string name = Lower(header);
+  std::string name = Text::Lower(header);
   for (auto& [own, value] : answers_) {
     if (own == name) return value;
   }

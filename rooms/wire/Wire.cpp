@@ -1,5 +1,6 @@
 #include "rooms/wire/Wire.h"
 
+#include "base/Text.h"
 namespace {
 enum Type : uint8_t {
   Null,
@@ -46,28 +47,6 @@ struct Putter {
 };
 }  // namespace
 
-bool Wire::IsText(std::string_view bytes) {
-  auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
-  auto* end = at + bytes.size();
-  while (at < end) {
-    if (*at < 0x80) {
-      ++at;
-      continue;
-    }
-    int more = *at >= 0xf0 ? 3 : *at >= 0xe0 ? 2 : 1;
-    if (*at < 0xc2 || *at > 0xf4 || end - at <= more) return false;
-    uint32_t value = *at & (0x3fu >> more);
-    for (int i = 1; i <= more; ++i) {
-      if ((at[i] & 0xc0) != 0x80) return false;
-      value = value << 6 | (at[i] & 0x3fu);
-    }
-    static constexpr uint32_t least[] = {0, 0x80, 0x800, 0x10000};
-    if (value < least[more] || value > 0x10ffff || (value >= 0xd800 && value < 0xe000)) return false;
-    at += more + 1;
-  }
-  return true;
-}
-
 WireWriter& WireWriter::Put(const RoomValue& value) {
   std::visit(Putter{*this}, value.any());
   return *this;
@@ -96,7 +75,7 @@ WireWriter& WireWriter::Put(const RoomTable& table) {
 }
 
 std::string_view WireReader::Checked(std::string_view text) {
-  if (!Wire::IsText(text)) Fail();
+  if (!Text::IsValid(text)) Fail();
   return text;
 }
 
@@ -107,13 +86,15 @@ uint64_t WireReader::Count() {
     value |= static_cast<uint64_t>(byte & 127) << shift;
     if (byte < 128) return value;
   }
-  return Fail(), 0;
+  Fail();
+  return 0;
 }
 
 uint32_t WireReader::Small() {
   uint64_t value = Count();
   if (value <= UINT32_MAX) return static_cast<uint32_t>(value);
-  return Fail(), 0;
+  Fail();
+  return 0;
 }
 
 size_t WireReader::Enter() {
@@ -121,7 +102,8 @@ size_t WireReader::Enter() {
   values_ += std::min<uint64_t>(count, Wire::MaxValues + 1);
   // Every entry takes a byte at least: a longer list than what follows is a lie.
   if (depth_ < Wire::MaxDepth && count <= rest_.size() && values_ <= Wire::MaxValues) return count;
-  return Fail(), 0;
+  Fail();
+  return 0;
 }
 
 RoomKey WireReader::GetKey() {
@@ -170,14 +152,20 @@ RoomValue WireReader::Get() {
     }
     case IntsType: {
       uint64_t count = Count();
-      if (count > rest_.size()) return Fail(), RoomValue();
+      if (count > rest_.size()) {
+        Fail();
+        return RoomValue();
+      }
       Ints ints(count);
       for (int32_t& one : ints) one = Int();
       return ints;
     }
     case FloatsType: {
       uint64_t count = Count();
-      if (count > rest_.size() / sizeof(float)) return Fail(), RoomValue();
+      if (count > rest_.size() / sizeof(float)) {
+        Fail();
+        return RoomValue();
+      }
       Floats floats(count);
       std::string_view bytes = Raw(count * sizeof(float));
       if (count) std::memcpy(floats.data(), bytes.data(), bytes.size());
@@ -193,7 +181,7 @@ RoomValue WireReader::Get() {
       float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>(), w = Fixed<float>();
       return Quaternion{x, y, z, w};
     }
-    default: return Fail(), RoomValue();
+    default: Fail(); return RoomValue();
   }
 }
 

@@ -7,7 +7,6 @@
 namespace Wire {
 inline constexpr int MaxDepth = 24;          // lists and tables within one another
 inline constexpr size_t MaxValues = 200000;  // in one message, so that a few bytes can't ask for much memory
-bool IsText(std::string_view bytes);         // well-formed UTF-8
 }  // namespace Wire
 
 class WireWriter {
@@ -81,7 +80,10 @@ class WireReader {
   }
   std::string_view Text() { return Raw(Count()); }
   std::string_view Raw(uint64_t size) {
-    if (size > rest_.size()) return Fail(), std::string_view();
+    if (size > rest_.size()) {
+      Fail();
+      return std::string_view();
+    }
     std::string_view bytes = rest_.substr(0, size);
     rest_.remove_prefix(size);
     return bytes;

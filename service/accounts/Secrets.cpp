@@ -30,5 +30,5 @@ bool Secrets::Opens(std::string_view password, const std::string& locked) {
   std::vector<std::string> parts = Text::Split(locked, ":");
   bool known = parts.size() == 4;
   std::string key = Scrypt(password, known ? parts[2] : "nobody", known ? std::stoull(parts[1]) : Cost);
-  return known && Hash::Same(key, parts[3]);
+  return known && Hash::EqualInConstantTime(key, parts[3]);
 }

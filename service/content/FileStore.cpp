@@ -67,7 +67,7 @@ std::filesystem::path FileStore::OfLink(const std::string& link) const {
 }
 
 int FileStore::Pages(const std::string& link) const {
-  if (link.size() < 4 || !Text::Same(std::string_view(link).substr(link.size() - 4), ".pdf")) return 0;
+  if (link.size() < 4 || !Text::EqualIgnoringCase(std::string_view(link).substr(link.size() - 4), ".pdf")) return 0;
   std::filesystem::path file = OfLink(link);
   if (file.empty()) return 0;
   {
@@ -107,7 +107,7 @@ bool FileStore::MakePage(const std::filesystem::path& picture) const {
   if (page < 1 || std::to_string(page) != name || picture.extension() != ".jpg") return false;
   std::error_code ignored;
   for (auto& file : std::filesystem::directory_iterator(picture.parent_path(), ignored)) {
-    if (!Text::Same(file.path().extension().string(), ".pdf")) continue;
+    if (!Text::EqualIgnoringCase(file.path().extension().string(), ".pdf")) continue;
     // Under a name of its own first: several may ask for the page at once.
     std::filesystem::path draft = folder_ / "drafts" / Secure::HexId();
     std::string number = std::to_string(page);

@@ -38,7 +38,7 @@ std::optional<std::string> Parameter(std::string_view line, std::string_view nam
     at = std::min(line.find_first_not_of("; \t", at), line.size());
     size_t equals = line.find('=', at);
     if (equals == std::string_view::npos) break;
-    bool wanted = Text::Same(line.substr(at, equals - at), name);
+    bool wanted = Text::EqualIgnoringCase(line.substr(at, equals - at), name);
     std::string value;
     at = equals + 1;
     if (at < line.size() && line[at] == '"') {
@@ -75,10 +75,10 @@ void ReadMultipart(Form& form, std::string_view body, const std::string& boundar
     for (const std::string& each : Text::Split(body.substr(0, head), "\r\n")) {
       size_t colon = std::min(each.find(':'), each.size());
       std::string_view value = std::string_view(each).substr(std::min(colon + 1, each.size()));
-      if (Text::Same(each.substr(0, colon), "Content-Disposition")) {
+      if (Text::EqualIgnoringCase(each.substr(0, colon), "Content-Disposition")) {
         name = Parameter(value, "name").value_or("");
         file = Parameter(value, "filename");
-      } else if (Text::Same(each.substr(0, colon), "Content-Type")) {
+      } else if (Text::EqualIgnoringCase(each.substr(0, colon), "Content-Type")) {
         type = Text::Trim(value);
       }
     }

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "base/Log.h"
+#include "base/Text.h"
 #include "rooms/net/HttpReason.h"
 
 HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line)
@@ -79,10 +80,8 @@ void HttpConnection::Ask(HttpRequest request) {
 bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
   auto found = server_.paths_.find(request.path);
   if (found == server_.paths_.end()) return false;
-  auto lower = request.Header("upgrade");
-  for (char& c : lower) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
   std::string key = request.Header("sec-websocket-key");
-  if (request.method != "GET" || lower != "websocket" || key.size() != 24 ||
+  if (request.method != "GET" || !Text::EqualIgnoringCase(request.Header("upgrade"), "websocket") || key.size() != 24 ||
       request.Header("sec-websocket-version") != "13") {
     Refuse(400);
     return true;
@@ -144,7 +143,8 @@ bool HttpConnection::OpenFile(const HttpRequest& request, HttpResponse& response
     return false;
   }
   size_t size = static_cast<size_t>(about.st_size);
-  fileAt_ = 0, fileEnd_ = size;
+  fileAt_ = 0;
+  fileEnd_ = size;
   response.headers.emplace_back("Accept-Ranges", "bytes");
   std::string range = request.Header("range");
   if (response.status == 200 && range.starts_with("bytes=") && range.find(',') == std::string::npos) {

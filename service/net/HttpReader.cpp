@@ -1,5 +1,6 @@
 #include "service/net/HttpReader.h"
 
+#include "base/Text.h"
 namespace {
 bool IsWord(std::string_view text) {  // what names of methods and headers are made of
   return !text.empty() && std::all_of(text.begin(), text.end(), [](unsigned char c) {
@@ -7,17 +8,6 @@ bool IsWord(std::string_view text) {  // what names of methods and headers are m
   });
 }
 
-std::string_view Trim(std::string_view text) {
-  while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
-  while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
-  return text;
-}
-
-std::string Lower(std::string_view text) {
-  std::string lower(text);
-  for (char& c : lower) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-  return lower;
-}
 }  // namespace
 
 HttpReader::State HttpReader::Take(std::string_view& bytes) {
@@ -89,8 +79,8 @@ HttpReader::State HttpReader::ReadHead() {
       return Refuse(400);
     }
     if (++count > MaxHeaders) return Refuse(431);
-    std::string name = Lower(text.substr(0, colon));
-    std::string_view value = Trim(text.substr(colon + 1));
+    std::string name = Text::Lower(text.substr(0, colon));
+    std::string value = Text::Trim(text.substr(colon + 1), " \t");
     auto [place, added] = request_.headers.try_emplace(name, value);
     if (added) continue;
     // A second one of these would let two readers see two different requests.
@@ -105,10 +95,10 @@ HttpReader::State HttpReader::ReadHead() {
     if (text.empty() || text.find_first_not_of("0123456789") != std::string::npos) return Refuse(400);
     if (text.size() > 18 || (length_ = std::stoull(text)) > MaxBody) return Refuse(413);
   }
-  std::string connection = Lower(request_.Header("connection"));
+  std::string connection = Text::Lower(request_.Header("connection"));
   keepAlive_ = version == "HTTP/1.1" ? connection.find("close") == std::string::npos
                                      : connection.find("keep-alive") != std::string::npos;
-  expectsContinue_ = length_ > 0 && Lower(request_.Header("expect")) == "100-continue";
+  expectsContinue_ = length_ > 0 && Text::Lower(request_.Header("expect")) == "100-continue";
   return length_ ? State::Body : State::Ready;
 }
 

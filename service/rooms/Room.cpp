@@ -1,6 +1,7 @@
 #include "service/rooms/Room.h"
 
 #include "base/Log.h"
+#include "base/Text.h"
 #include "service/rooms/RoomClock.h"
 #include "service/rooms/Secret.h"
 
@@ -265,7 +266,7 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   if (to == To::Some) some = {record.Int()};
   bool keep = record.Byte();
   std::string_view arguments = record.Skip();
-  if (!record.Whole() || to > To::Some || name.size() > 300 || !Wire::IsText(name)) {
+  if (!record.Whole() || to > To::Some || name.size() > 300 || !Text::IsValid(name)) {
     return Refuse(peer, "a call that makes no sense");
   }
   std::string told;

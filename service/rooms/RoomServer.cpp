@@ -1,6 +1,7 @@
 #include "service/rooms/RoomServer.h"
 
 #include "base/Log.h"
+#include "base/Text.h"
 
 using Protocol::How;
 using Protocol::Say;
@@ -171,7 +172,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   options.shown = record.GetList();
   std::string nickname(record.Text());
   RoomTable properties = record.GetTable();
-  if (!record.Whole() || how > How::Create || !Wire::IsText(nickname) || !Wire::IsText(name)) {
+  if (!record.Whole() || how > How::Create || !Text::IsValid(nickname) || !Text::IsValid(name)) {
     return Fail(peer, Protocol::NoMatch, "The request makes no sense");
   }
 

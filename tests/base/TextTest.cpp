@@ -37,10 +37,10 @@ TEST(Text, IsRepairedWhereItIsNoUtf8) {
 TEST(Text, ChangesCaseWithoutChangingLengths) {
   EXPECT_EQ(Text::Upper("straße é ŷ i"), "STRAßE É Ŷ I");
   EXPECT_EQ(Text::Lower("ÀÉ İ I"), "àé İ i");
-  EXPECT_TRUE(Text::Same("Élan", "éLAN"));
-  EXPECT_FALSE(Text::Same("Élan", "Elan"));
-  EXPECT_FALSE(Text::Same("Ela", "Elan"));
-  EXPECT_TRUE(Text::Contains("Le Café", "CAFÉ"));
+  EXPECT_TRUE(Text::EqualIgnoringCase("Élan", "éLAN"));
+  EXPECT_FALSE(Text::EqualIgnoringCase("Élan", "Elan"));
+  EXPECT_FALSE(Text::EqualIgnoringCase("Ela", "Elan"));
+  EXPECT_TRUE(Text::ContainsIgnoringCase("Le Café", "CAFÉ"));
   EXPECT_EQ(Text::Folded("  Crème BRÛLÉE"), "  creme brulee");
   EXPECT_EQ(Text::Decomposed("é"), "e\u0301");
   EXPECT_EQ(Text::WithoutAccents("한국 ñ"), "한국 n");

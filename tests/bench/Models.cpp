@@ -68,7 +68,10 @@ MEASURE("model.frame", "ms, the longest of a large model") {
   for (bool placed = false; !placed;) {
     std::this_thread::sleep_for(std::chrono::milliseconds(2));
     auto start = std::chrono::steady_clock::now();
-    if (model->Done()) model->Place(Scenes::Active().Add("Hall"))->SetActive(true), placed = true;
+    if (model->Done()) {
+      model->Place(Scenes::Active().Add("Hall"))->SetActive(true);
+      placed = true;
+    }
     program.Frame(1 / 60.0);
     longest = std::max(longest, Seconds(start));
   }
@@ -112,7 +115,9 @@ MEASURE("model.parts", "ms, the longest frame while a model of 20,000 parts come
   Node& node = stage.Add("Machine");
   node.Add<Body>([](Body& body) { body.SetKinematic(true); });
   auto& element = node.Add<RuntimeMadeObject>();
-  element.mytype = "myobject", element.myName = "Machine", element.spawnedLink = link;
+  element.mytype = "myobject";
+  element.myName = "Machine";
+  element.spawnedLink = link;
   element.CreateObject();
   double longest = 0;
   auto frame = [&] {

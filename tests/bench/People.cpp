@@ -34,7 +34,10 @@ struct Crowd {
     Node& eye = scene.Add("Camera");
     eye.SetLocalPosition({0, 1.5f, -12});
     camera = &eye.Add<Camera>();
-    for (int i = 0; i < 60; ++i) Walk(), program.Frame(1 / 60.0);
+    for (int i = 0; i < 60; ++i) {
+      Walk();
+      program.Frame(1 / 60.0);
+    }
   }
   void Walk() {
     time += 1 / 60.0f;

@@ -115,7 +115,10 @@ MEASURE("+company", "") {
   if (!Enter(jonas, static_cast<size_t>(Strollers::Wanted) + 2)) return 0;
   PlayerMovement& player = *PlayerMovement::Instance();
   CameraOrbit& eye = *CameraOrbit::Current();
-  if (walks) player.changeMyPosition({-2, 0.02f, 0.3f}), eye.yDeg = 0;
+  if (walks) {
+    player.changeMyPosition({-2, 0.02f, 0.3f});
+    eye.yDeg = 0;
+  }
   std::ofstream file(notes);
   file.precision(10);
   bool walked = false;
@@ -199,7 +202,11 @@ MEASURE("pose.lag", "ms") {
       sum += off;
       most = std::max(most, off);
     }
-    if (sum < best) best = sum, lag = late, farthest = most;
+    if (sum < best) {
+      best = sum;
+      lag = late;
+      farthest = most;
+    }
   }
   float jump = 0;
   for (size_t i = 1; i < seen.size(); ++i) {

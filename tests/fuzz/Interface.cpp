@@ -31,7 +31,10 @@ READER(Label, "<b>a</b> <color=#12345678>b<u color=red>c</u> <size=85%>d</size>"
     format.upperCase = kind == 2;
     format.overflow = kind & 1 ? Overflow::Ellipsis : Overflow::Show;
     format.maxLines = kind == 3 ? 2 : 1000;
-    if (kind == 2) format.smallest = 5, format.largest = 20;
+    if (kind == 2) {
+      format.smallest = 5;
+      format.largest = 20;
+    }
     TextLayout layout;
     layout.Set(input, format);
     Vector2 free = layout.Measure(), narrow = layout.Measure(60);

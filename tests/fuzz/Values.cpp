@@ -51,15 +51,21 @@ READER(Text, "aé😀b \xFF", "Crème BRÛLÉE\r\n\u00A0x", "\xED\xA0\x80") {
   }
   Check(Text::Length(Text::Upper(fixed)) == Text::Length(fixed) &&
         Text::Length(Text::Lower(fixed)) == Text::Length(fixed));
-  Check(Text::Order(text, text) == 0 && Text::Same(Text::Lower(text), text) == Text::Same(text, Text::Lower(text)));
-  Text::Folded(text), Text::Trim(text), Text::Lines(text), Text::Composed(text), Text::IsBlank(text);
+  Check(Text::Order(text, text) == 0 &&
+        Text::EqualIgnoringCase(Text::Lower(text), text) == Text::EqualIgnoringCase(text, Text::Lower(text)));
+  Text::Folded(text);
+  Text::Trim(text);
+  Text::Lines(text);
+  Text::Composed(text);
+  Text::IsBlank(text);
   static const Pattern words("(?<![a-z])(\\w+)\\s*");
   words.Replace(text, "-");
 }
 
 READER(Numbers, "0.##;-0;'x'", "{0:00}:{1,5:N2}", "-1.5e-7", "#,##0.00 %", "{{{0}}}", "\\0;;F12") {
   for (double value : {0.0, -0.0049, 1234567.895, 1e300, -4e-310}) {
-    Numbers::TryFormat(value, input), Numbers::TryFormat(static_cast<float>(value), input);
+    Numbers::TryFormat(value, input);
+    Numbers::TryFormat(static_cast<float>(value), input);
   }
   Numbers::TryFormat(INT64_MIN, input);
   Numbers::Fill(input, {"text", 7, 2.5f});
@@ -70,7 +76,8 @@ READER(Numbers, "0.##;-0;'x'", "{0:00}:{1,5:N2}", "-1.5e-7", "#,##0.00 %", "{{{0
 
 READER(Dates, "2025-03-04T09:05:07.1234567+01:00", "2024-02-29 10:00", "yyyy-MMM-dd'T'HH:mm:ss.fff", "0001-01-01") {
   Moment now = Dates::FromSeconds(1.7e9);
-  Dates::Format(now, input), Dates::FormatLocal(now, input);
+  Dates::Format(now, input);
+  Dates::FormatLocal(now, input);
   if (auto moment = Dates::Parse(input)) Check(Dates::Parse(Dates::Utc(*moment, 7)) == moment);
 }
 

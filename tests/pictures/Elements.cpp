@@ -19,7 +19,10 @@ PICTURE("elements") {
     Vector3 there = element->node().position(), from = there + (Vector3{0, 1.6f, 0} - there).Unit() * 1.8f;
     from.y = std::max(there.y, 0.3f) + 0.4f;
     eye.node().SetLocalPose(from, Quaternion::Looking(there - from), One);
-    for (int i = 0; i < 40; ++i) Workers::Finish(), mila.stage.Frame();
+    for (int i = 0; i < 40; ++i) {
+      Workers::Finish();
+      mila.stage.Frame();
+    }
     Frames::Picture().SavePng(Picture::Path("elements-" + element->objectApiID + ".png"));
   }
 }

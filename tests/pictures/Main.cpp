@@ -28,7 +28,10 @@ void Picture::SetSize(Vector2 size) {
 }
 
 void Picture::Save(Stage& stage, const std::string& name) {
-  for (int i = 0; i < 60; ++i) Workers::Finish(), stage.Frame();
+  for (int i = 0; i < 60; ++i) {
+    Workers::Finish();
+    stage.Frame();
+  }
   Frames::Picture().SavePng(Path(name + ".png"));
 }
 

@@ -64,9 +64,10 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
           float delta = static_cast<float>(Clock::RealTime() - std::exchange(before, Clock::RealTime()));
           walks = walks && walked < 2.2f;
           if (walks) walked += Pace * delta;
-          if (!comes)
-            other->pose.position = from + Right * walked,
+          if (!comes) {
+            other->pose.position = from + Right * walked;
             other->pose.heading = Lerp(Coming, Met, Clamp01((walked - 1.7f) * 2));
+          }
           other->pose.speed = walks && !comes ? Pace : 0;
           other->Pump();
           return holds();

@@ -48,7 +48,10 @@ PICTURE("shapes") {
   });
   Node& lamp = stage.Add("Lamp");
   lamp.SetLocalPosition({-3.4f, 1, 1});
-  lamp.Add<Light>([](Light& light) { light.color = Color::Hex(0xFF8030), light.range = 4; });
+  lamp.Add<Light>([](Light& light) {
+    light.color = Color::Hex(0xFF8030);
+    light.range = 4;
+  });
   Node& eye = stage.Add("Camera");
   eye.SetLocalPosition({0.5f, 3.2f, -5.2f});
   eye.SetLocalRotation(Quaternion::Euler({22, 0, 0}));
@@ -56,7 +59,12 @@ PICTURE("shapes") {
   Environment::Now().sky = Material::Of("Sky/Clouds");
   Node& probe = stage.Add("Probe");
   probe.SetLocalPosition({0, 3, 3});
-  probe.Add<ReflectionProbe>([](ReflectionProbe& made) { made.size = {60, 40, 60}, made.boxed = false; }).Render();
+  probe
+      .Add<ReflectionProbe>([](ReflectionProbe& made) {
+        made.size = {60, 40, 60};
+        made.boxed = false;
+      })
+      .Render();
   stage.Frame();
   Frames::Picture().SavePng(Picture::Path("shapes.png"));
 }
@@ -98,7 +106,8 @@ PICTURE("marks") {
   for (int axis = 0; axis < 3; ++axis) {
     for (int i = 0; i < 4; ++i) {
       Vector3 a, b;
-      a[axis] = -0.5f, b[axis] = 0.5f;
+      a[axis] = -0.5f;
+      b[axis] = 0.5f;
       a[(axis + 1) % 3] = b[(axis + 1) % 3] = i & 1 ? 0.5f : -0.5f;
       a[(axis + 2) % 3] = b[(axis + 2) % 3] = i & 2 ? 0.5f : -0.5f;
       auto first = static_cast<uint32_t>(lines->positions.size());
@@ -137,7 +146,10 @@ PICTURE("marks") {
   }
   Node& sun = stage.Add("Sun");
   sun.SetLocalRotation(Quaternion::Euler({42, 35, 0}));
-  sun.Add<Light>([](Light& light) { light.kind = Light::Kind::Sun, light.shadows = true; });
+  sun.Add<Light>([](Light& light) {
+    light.kind = Light::Kind::Sun;
+    light.shadows = true;
+  });
   Node& eye = stage.Add("Camera");
   eye.SetLocalPose({0.3f, 3.6f, -7}, Quaternion::Euler({20, 0, 0}), One);
   eye.Add<Camera>([](Camera& camera) { camera.fieldOfView = 45; });

@@ -162,7 +162,10 @@ PICTURE("covers") {
       group->SetActive(std::find(cover.without.begin(), cover.without.end(), group->name) == cover.without.end());
     }
     std::vector<FurnishedSpace::Place> people = cover.people;
-    for (FurnishedSpace::Place& person : people) person.position.x *= -1, person.heading *= -1;
+    for (FurnishedSpace::Place& person : people) {
+      person.position.x *= -1;
+      person.heading *= -1;
+    }
     PutPeople(stage, people, cover.look);
     Vector3 turned{-1, 1, 1};
     Camera& camera = stage.Add("Camera").Add<Camera>();
@@ -203,7 +206,10 @@ PICTURE("models") {
   for (int i = 0; i < 4; ++i) {
     PersonModel person(PersonLook::Number(static_cast<uint32_t>(i + 40)));
     Own<Model> model = Model::Load(person.Glb());
-    while (!model->Done()) Workers::Finish(), stage.Frame();
+    while (!model->Done()) {
+      Workers::Finish();
+      stage.Frame();
+    }
     Node& body = *model->Place(stage.Add("Visitor"));
     std::vector<NamedBone> names;
     for (size_t bone = 0; bone < HumanBoneCount; ++bone) {

@@ -64,9 +64,8 @@ PICTURE("corners") {
   Visitor mila;
   Screen::Set({1280, 720});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] {
-        return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded;
-      }))
+  if (!mila.Arrive() ||
+      !mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; }))
     return;
   mila.Until([] { return false; }, 2);
   PlayerMovement& player = *PlayerMovement::Instance();
@@ -82,14 +81,14 @@ PICTURE("corners") {
       Vector3 before = player.node().position(), way = goal - before;
       way.y = 0;
       if (way.Length() < 0.25f) break;
-      float heading = std::atan2(way.x, way.z) * ToDegrees, by = ShorterTurn(heading - eye.xDeg);
+      float heading = std::atan2(way.x, way.z) * ToDegrees, by = WrapDegrees(heading - eye.xDeg);
       eye.xDeg += std::clamp(by, -3.0f, 3.0f);
       turned = std::abs(by);
       mila.stage.Frame();
       Vector3 now = player.node().position(), step = now - before;
       rises = std::max(rises, std::abs(step.y));
       flying += !body.onGround();
-      inside += Physics::Touches(eye.node().position(), 0.04f, {walls, Physics::Look::Pass});
+      inside += Physics::Touches(eye.node().position(), 0.04f, {walls, Physics::Filter::Pass});
       step.y = 0;
       still = turned < 5 && step.Length() < 0.004f ? still + 1 : 0;
     }
@@ -105,7 +104,8 @@ PICTURE("corners") {
   float low = 1e9f, high = -1e9f;
   for (int i = 0; i < 120; ++i) {
     mila.stage.Frame();
-    low = std::min(low, player.node().position().y), high = std::max(high, player.node().position().y);
+    low = std::min(low, player.node().position().y);
+    high = std::max(high, player.node().position().y);
   }
   std::printf("  trembles by %.2f mm\n", (high - low) * 1000);
   mila.GoHome();

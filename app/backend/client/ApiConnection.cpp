@@ -271,8 +271,8 @@ bool ApiConnection::LooksOffline(std::string_view error) {
 }
 
 bool ApiConnection::LooksExpired(std::string_view error) {
-  return error.starts_with("401") || Text::Contains(error, "401 Unauthorized") ||
-         Text::Contains(error, "Invalid or expired token");
+  return error.starts_with("401") || Text::ContainsIgnoringCase(error, "401 Unauthorized") ||
+         Text::ContainsIgnoringCase(error, "Invalid or expired token");
 }
 
 bool ApiConnection::LoginRefused() {

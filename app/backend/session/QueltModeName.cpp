@@ -11,7 +11,7 @@ std::string QueltModeName::Describe(std::string_view mode) {
                                                                     {"assetment", "mode.assessment"},
                                                                     {"assess", "mode.assessment"}};
   for (auto [word, key] : Keys) {
-    if (Text::Contains(mode, word)) return QueltLoc::Get(key);
+    if (Text::ContainsIgnoringCase(mode, word)) return QueltLoc::Get(key);
   }
   return std::string(mode);
 }

@@ -42,7 +42,10 @@ struct StallWatch {
   int64_t bytes = -1;
   double since = 0;
   bool Stalls(int64_t now) {
-    if (now != bytes) bytes = now, since = Clock::RealTime();
+    if (now != bytes) {
+      bytes = now;
+      since = Clock::RealTime();
+    }
     return Clock::RealTime() - since > BundleLoader::StallSeconds;
   }
 };

@@ -173,7 +173,10 @@ Task<> CacheSystem::RunOwn(OwnRequest wanted) {
     co_await NextFrame();
     if (audience.Gone()) batch->Failed = true;
   }
-  if (batch->Reset == resets_) currentFileReached = 1, downloadingElementsCount = 0;
+  if (batch->Reset == resets_) {
+    currentFileReached = 1;
+    downloadingElementsCount = 0;
+  }
   FinishRun(*batch);
   if (audience.Gone()) co_return;
   if (batch->Cancelled) {
@@ -241,7 +244,10 @@ Task<CacheSystem::Outcome> CacheSystem::Attempt(Batch batch, size_t slot, std::s
   while (!answer.Done() && batch->Serial == cancelSerial) {
     int64_t received = batch->InFlight[slot] = static_cast<int64_t>(request->Received());
     if (!declared) batch->Expected += declared = static_cast<int64_t>(request->Expected());
-    if (received != heard) heard = received, quietSince = Clock::RealTime();
+    if (received != heard) {
+      heard = received;
+      quietSince = Clock::RealTime();
+    }
     if (Clock::RealTime() - quietSince > QuietSeconds) {
       Log::Warning("[CacheSystem] " + link + ": nothing arrived for " + Numbers::Format(QuietSeconds, "0") +
                    " s; giving up on this attempt.");

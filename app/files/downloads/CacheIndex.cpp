@@ -143,6 +143,9 @@ std::optional<std::vector<ObjectJsonData>> CacheIndex::Lines() {
     return {};
   }
   std::vector<ObjectJsonData> lines;
-  ReadLines(*text, [&](const ObjectJsonData& line) { return lines.push_back(line), true; });
+  ReadLines(*text, [&](const ObjectJsonData& line) {
+    lines.push_back(line);
+    return true;
+  });
   return lines;
 }

@@ -50,8 +50,15 @@ struct QueltMeshLods::Source {
 std::vector<QueltSimplifier::Attributes> QueltMeshLods::Source::Attributes() const {
   std::vector<QueltSimplifier::Attributes> all(positions.size());
   for (size_t i = 0; i < all.size(); ++i) {
-    if (!normals.empty()) all[i][0] = normals[i].x, all[i][1] = normals[i].y, all[i][2] = normals[i].z;
-    if (!uv.empty()) all[i][3] = uv[i * uvWidth], all[i][4] = uv[i * uvWidth + 1];
+    if (!normals.empty()) {
+      all[i][0] = normals[i].x;
+      all[i][1] = normals[i].y;
+      all[i][2] = normals[i].z;
+    }
+    if (!uv.empty()) {
+      all[i][3] = uv[i * uvWidth];
+      all[i][4] = uv[i * uvWidth + 1];
+    }
   }
   return all;
 }
@@ -141,9 +148,12 @@ std::shared_ptr<QueltMeshLods::Source> QueltMeshLods::Read(const Mesh& mesh) {
   const Vector3 size = mesh.bounds.size();
   if (triangles < MinTriangles || triangles > MaxTriangles || FlatAndDetailed(size, triangles)) return nullptr;
   auto source = std::make_shared<Source>();
-  source->positions = mesh.positions, source->normals = mesh.normals;
-  source->uv = mesh.uv[0].values, source->uvWidth = static_cast<size_t>(mesh.uv[0].parts);
-  source->indices = mesh.indices, source->parts = mesh.parts;
+  source->positions = mesh.positions;
+  source->normals = mesh.normals;
+  source->uv = mesh.uv[0].values;
+  source->uvWidth = static_cast<size_t>(mesh.uv[0].parts);
+  source->indices = mesh.indices;
+  source->parts = mesh.parts;
   source->diagonal = std::max(size.Length(), 1e-6f);
   source->triangles = triangles;
   return source;
@@ -188,7 +198,8 @@ Mesh::Levels QueltMeshLods::Build(const Source& source) {
   }
   if (errors.empty()) return levels;
   Curve curve = CurveOf(errors, source.diagonal);
-  levels.slope = curve.slope, levels.bias = curve.bias;
+  levels.slope = curve.slope;
+  levels.bias = curve.bias;
   Mesh::SendBeside(levels, source.indices, source.positions.size());
   return levels;
 }

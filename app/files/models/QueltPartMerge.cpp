@@ -148,8 +148,10 @@ void QueltPartMerge::Draw(const Own<Plan>& plan, std::span<MeshRenderer* const> 
     drawn.merged = parts.Add<MeshRenderer>([&](MeshRenderer& merged) {
       merged.SetMesh(batch.mesh);
       merged.materials = first.materials;
-      merged.shadows = first.shadows, merged.receivesShadows = first.receivesShadows;
-      merged.lightFromPlace = first.lightFromPlace, merged.mirrorsPlace = first.mirrorsPlace;
+      merged.shadows = first.shadows;
+      merged.receivesShadows = first.receivesShadows;
+      merged.lightFromPlace = first.lightFromPlace;
+      merged.mirrorsPlace = first.mirrorsPlace;
     });
   }
   Follow(true);
@@ -215,7 +217,8 @@ bool QueltPartMerge::Alike(Drawn& drawn) {
   if (merged->material() != first->material()) merged->materials = first->materials;
   merged->node().layer = first->node().layer;
   merged->forcedLevel = first->forcedLevel;
-  merged->shadows = first->shadows, merged->receivesShadows = first->receivesShadows;
+  merged->shadows = first->shadows;
+  merged->receivesShadows = first->receivesShadows;
   return true;
 }
 

@@ -22,14 +22,29 @@ struct PlaceHash {
 }  // namespace
 
 void QueltSimplifier::Planes::Add(Vector3 n, float distance, float size) {
-  xx += size * n.x * n.x, yy += size * n.y * n.y, zz += size * n.z * n.z;
-  xy += size * n.x * n.y, xz += size * n.x * n.z, yz += size * n.y * n.z;
-  x += size * n.x * distance, y += size * n.y * distance, z += size * n.z * distance;
+  xx += size * n.x * n.x;
+  yy += size * n.y * n.y;
+  zz += size * n.z * n.z;
+  xy += size * n.x * n.y;
+  xz += size * n.x * n.z;
+  yz += size * n.y * n.z;
+  x += size * n.x * distance;
+  y += size * n.y * distance;
+  z += size * n.z * distance;
   one += size * distance * distance;
 }
 
 void QueltSimplifier::Planes::Add(const Planes& o) {
-  xx += o.xx, yy += o.yy, zz += o.zz, xy += o.xy, xz += o.xz, yz += o.yz, x += o.x, y += o.y, z += o.z, one += o.one;
+  xx += o.xx;
+  yy += o.yy;
+  zz += o.zz;
+  xy += o.xy;
+  xz += o.xz;
+  yz += o.yz;
+  x += o.x;
+  y += o.y;
+  z += o.z;
+  one += o.one;
 }
 
 float QueltSimplifier::Planes::At(Vector3 p) const {
@@ -39,7 +54,10 @@ float QueltSimplifier::Planes::At(Vector3 p) const {
 
 void QueltSimplifier::Slopes::Add(const Slopes& other) {
   squares.Add(other.squares);
-  for (size_t i = 0; i < AttributeCount; ++i) along[i] += other.along[i], base[i] += other.base[i];
+  for (size_t i = 0; i < AttributeCount; ++i) {
+    along[i] += other.along[i];
+    base[i] += other.base[i];
+  }
   size += other.size;
 }
 
@@ -69,7 +87,8 @@ QueltSimplifier::QueltSimplifier(std::span<const Vector3> positions, std::span<c
       auto [point, fresh] = known.try_emplace(positions[index], static_cast<uint32_t>(points_.size()));
       if (fresh) points_.emplace_back().place = (positions[index] - bounds.min) / scale_;
       Corner& made = corners_.emplace_back();
-      made.given = index, made.point = point->second;
+      made.given = index;
+      made.point = point->second;
       for (size_t i = 0; i < AttributeCount; ++i) made.values[i] = attributes[index][i] * Weight;
     }
     indices_.push_back(corner);
@@ -95,7 +114,8 @@ void QueltSimplifier::Measure(size_t triangle) {
     Vector3 slope = a * ((bb * toA - ab * toB) / whole) + b * ((aa * toB - ab * toA) / whole);
     float base = first - Dot(slope, place);
     slopes.squares.Add(slope, base, size);
-    slopes.along[i] = slope * size, slopes.base[i] = base * size;
+    slopes.along[i] = slope * size;
+    slopes.base[i] = base * size;
   }
   for (int i = 0; i < 3; ++i) {
     Corner& one = corners_[corner[i]];
@@ -130,7 +150,10 @@ void QueltSimplifier::ListAround() {
   for (Point& point : points_) point.count = 0;
   for (uint32_t corner : indices_) ++points_[corners_[corner].point].count;
   uint32_t first = 0;
-  for (Point& point : points_) point.first = first, first += std::exchange(point.count, 0);
+  for (Point& point : points_) {
+    point.first = first;
+    first += std::exchange(point.count, 0);
+  }
   around_.resize(first);
   for (size_t i = 0; i < indices_.size(); ++i) {
     Point& point = points_[PointAt(i)];
@@ -156,7 +179,10 @@ void QueltSimplifier::Run(size_t target, float limit, bool loose, std::span<cons
 // The cheapest steps that don't touch one another.
 bool QueltSimplifier::Pass(size_t target, float limit, bool loose, std::span<const uint8_t> flags) {
   ListAround();
-  for (uint32_t i = 0; i < points_.size(); ++i) points_[i].becomes = i, points_[i].busy = false;
+  for (uint32_t i = 0; i < points_.size(); ++i) {
+    points_[i].becomes = i;
+    points_[i].busy = false;
+  }
   for (uint32_t i = 0; i < corners_.size(); ++i) corners_[i].becomes = i;
   std::vector<Step> steps;
   for (uint32_t i = 0; i < points_.size(); ++i) {
@@ -185,7 +211,10 @@ bool QueltSimplifier::Pass(size_t target, float limit, bool loose, std::span<con
   size_t kept = 0;
   for (size_t at = 0; at < indices_.size(); at += 3) {
     uint32_t corner[3], point[3];
-    for (size_t i = 0; i < 3; ++i) corner[i] = corners_[indices_[at + i]].becomes, point[i] = corners_[corner[i]].point;
+    for (size_t i = 0; i < 3; ++i) {
+      corner[i] = corners_[indices_[at + i]].becomes;
+      point[i] = corners_[corner[i]].point;
+    }
     if (point[0] == point[1] || point[1] == point[2] || point[2] == point[0]) continue;
     for (uint32_t one : corner) indices_[kept++] = one;
   }
@@ -278,7 +307,10 @@ bool QueltSimplifier::Pair(uint32_t from, uint32_t to, bool loose, std::span<con
                float off = 0;
                for (size_t a = 0; a < AttributeCount; ++a)
                  off += std::pow(corners_[corner].values[a] - corners_[here].values[a], 2.0f);
-               if (off < least) least = off, next = corner;
+               if (off < least) {
+                 least = off;
+                 next = corner;
+               }
              }
            }
            pairs_.emplace_back(here, next);

@@ -63,7 +63,10 @@ std::shared_ptr<Made> Read(const std::string& bytes, int thumbnail, MemoryOptimi
   auto made = std::make_shared<Made>();
   Pixels pixels;
   std::span<const uint8_t> file(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
-  if (!Photo::Decode(file, pixels).empty()) return made->problem = "Failed to decode image data.", made;
+  if (!Photo::Decode(file, pixels).empty()) {
+    made->problem = "Failed to decode image data.";
+    return made;
+  }
   made->upload =
       thumbnail > 0 ? MemoryOptimizer::Thumbnail(pixels, thumbnail) : MemoryOptimizer::OptimizeImage(pixels, rules);
   return made;
@@ -164,7 +167,10 @@ void Davinci::release(const Node& target) { All().claims.erase(target.id()); }
 Davinci::Shared Davinci::Known() const {
   auto found = All().memory.find(memKey);
   if (found == All().memory.end()) return nullptr;
-  if (found->second->texture->Ended()) return All().memory.erase(found), nullptr;
+  if (found->second->texture->Ended()) {
+    All().memory.erase(found);
+    return nullptr;
+  }
   found->second->lastUsed = ++All().useTick;
   return found->second;
 }
@@ -326,7 +332,10 @@ void Davinci::Assign(Entry& entry) {
 }
 
 void Davinci::SetAlpha(float alpha) {
-  auto with = [alpha](Color color) { return color.a = alpha, color; };
+  auto with = [alpha](Color color) {
+    color.a = alpha;
+    return color;
+  };
   if (auto* image = dynamic_cast<Image*>(target_.Get())) image->SetColor(with(image->color()));
   if (auto* sprite = dynamic_cast<SpriteRenderer*>(target_.Get())) sprite->SetColor(with(sprite->color()));
   if (auto* mesh = dynamic_cast<MeshRenderer*>(target_.Get()))

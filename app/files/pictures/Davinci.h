@@ -31,7 +31,10 @@ class Davinci final : public Object {
   Davinci& setCached(bool keep);  // what is downloaded, on this device
   Davinci& setFadeTime(float seconds);
   Davinci& setEnableLog(bool on);
-  Davinci& asThumbnail(int longestSide) { return thumbnail = std::max(longestSide, 0), *this; }  // in pixels
+  Davinci& asThumbnail(int longestSide) {
+    thumbnail = std::max(longestSide, 0);
+    return *this;
+  }  // in pixels
   Davinci& withStartAction(Action<> action) { return Set(onStartAction, std::move(action), "On start action set : "); }
   Davinci& withDownloadProgressChangedAction(Action<int> action) {
     return Set(onDownloadProgressChange, std::move(action), "On download progress changed action set : ");

@@ -46,10 +46,12 @@ Own<RenderTarget> Drawn(const Texture& texture, int width, int height) {
   Own<RenderTarget> last;
   const Texture* from = &texture;
   for (int across = texture.width(), up = texture.height();;) {
-    across = std::max(across / 2, width), up = std::max(up / 2, height);
+    across = std::max(across / 2, width);
+    up = std::max(up / 2, height);
     Own<RenderTarget> next = TemporaryTarget(across, up, options);
     Blit(from, *next);
-    last = next, from = last.Get();
+    last = next;
+    from = last.Get();
     if (across == width && up == height) return last;
   }
 }

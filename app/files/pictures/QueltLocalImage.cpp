@@ -44,7 +44,7 @@ Task<bool> QueltLocalImage::Show(std::string path, Ref<Image> image) {
   if (!image || !IsLocal(path)) co_return false;
   const uint32_t id = image->node().id();
   const int turn = ++turns.Get();
-  auto reading = co_await Workers::Run([path, longest = Device::Can().textureSize] {
+  auto reading = co_await Workers::Run([path, longest = Device::Capabilities().textureSize] {
     auto result = std::make_shared<::Reading>();
     std::optional<std::string> bytes = Files::Read(path);
     if (!bytes) result->complaint = "Could not read " + path + ": " + Files::WhyNot();

@@ -96,7 +96,10 @@ void LoadingManager::downloadDocuments(const TP& scene) {
   for (const TPDocument& document : scene.Documents) {
     if (document.Type != "PDF") add(document.Fichier);
   }
-  for (const ElementsEnvironnement& element : scene.ElementsEnvironnement) add(element.OBJFile), add(element.MTLFile);
+  for (const ElementsEnvironnement& element : scene.ElementsEnvironnement) {
+    add(element.OBJFile);
+    add(element.MTLFile);
+  }
   for (const TPCharacter& character : scene.Characters) add(character.File);
   if (std::string key = scene.environnementUnity.identifier.value_or(""); !key.empty()) {
     files.addressables.push_back(key);

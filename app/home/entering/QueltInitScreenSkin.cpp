@@ -52,7 +52,9 @@ void QueltInitScreenSkin::Release() {
 
 void QueltInitScreenSkin::OnDestroy() {
   // Somebody went home before the world stood: the cover now belongs to that way.
-  if (holding_ && BundleLoader::Instance->IsLoading)
-    holding_ = false, QueltLoadingCover::Show("loading.leaving");
+  if (holding_ && BundleLoader::Instance->IsLoading) {
+    holding_ = false;
+    QueltLoadingCover::Show("loading.leaving");
+  }
   Release();
 }

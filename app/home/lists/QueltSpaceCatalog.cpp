@@ -10,8 +10,7 @@
 using Quelt::UI::QueltLoc;
 
 QueltSpaceCatalog& QueltSpaceCatalog::Instance() {
-  if (!instance_.Get())
-    instance_ = Scenes::Kept().Add("QueltSpaceCatalog").Add<QueltSpaceCatalog>();
+  if (!instance_.Get()) instance_ = Scenes::Kept().Add("QueltSpaceCatalog").Add<QueltSpaceCatalog>();
   return *instance_.Get();
 }
 
@@ -28,8 +27,8 @@ void QueltSpaceCatalog::Fetch(bool force, Told told) {
 }
 
 Routine QueltSpaceCatalog::Ask() {
-  auto answer = co_await ApiConnection::Instance->ApiGet<std::vector<QueltSpaceApiEntry>>(
-      "/queltSpaces", UserData::Instance->token);
+  auto answer = co_await ApiConnection::Instance->ApiGet<std::vector<QueltSpaceApiEntry>>("/queltSpaces",
+                                                                                          UserData::Instance->token);
   if (!answer) {
     Log::Error("[QueltSpaceCatalog] GET /queltSpaces failed: " + answer.why);
     Finish(QueltLoc::Get("worlds.error.list"));
@@ -53,7 +52,7 @@ QueltSpaceScene* QueltSpaceCatalog::Find(const List& spaces, std::string_view na
   std::string wanted = Text::Trim(name);
   if (wanted.empty()) return nullptr;
   for (const auto& space : spaces) {
-    if (Text::Same(Text::Trim(space->queltSceneName), wanted)) return space.Get();
+    if (Text::EqualIgnoringCase(Text::Trim(space->queltSceneName), wanted)) return space.Get();
   }
   return nullptr;
 }

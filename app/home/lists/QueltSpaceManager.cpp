@@ -211,6 +211,6 @@ Routine QueltSpaceManager::SearchSoon() {
 void QueltSpaceManager::Search() {
   if (!searchField || !queltSpaceContent) return;
   for (Node* row : queltSpaceContent->children()) {
-    if (!QueltPool::Holding(row)) row->SetActive(Text::Contains(row->name, searchField->text()));
+    if (!QueltPool::Holding(row)) row->SetActive(Text::ContainsIgnoringCase(row->name, searchField->text()));
   }
 }

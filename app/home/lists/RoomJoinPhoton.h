@@ -1,7 +1,7 @@
 #pragma once
-#include "base/Only.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/home/lists/TPDefiner.h"
+#include "base/Only.h"
 
 class QueltSpaceIdentifier;
 struct QueltSpaceDLC;
@@ -24,9 +24,18 @@ class RoomJoinPhoton final : public Component {
   void onClickJoinRoom() { ClickScene(false); }        // with everybody else who picks the scene
   void onClickJoinOfflineRoom() { ClickScene(true); }  // alone
   void onClickJoinQueltSpaceRoom();
-  void startOnlineDirectly() { clicks = 2, onClickJoinRoom(); }
-  void startOfflineDirectly() { clicks = 2, onClickJoinOfflineRoom(); }
-  void startQueltSpaceDirectly() { clicks = 2, onClickJoinQueltSpaceRoom(); }
+  void startOnlineDirectly() {
+    clicks = 2;
+    onClickJoinRoom();
+  }
+  void startOfflineDirectly() {
+    clicks = 2;
+    onClickJoinOfflineRoom();
+  }
+  void startQueltSpaceDirectly() {
+    clicks = 2;
+    onClickJoinQueltSpaceRoom();
+  }
   void Describe(TPSceneDefiner& row);
   void ResetJoin();
   static void Forget() { Selected = nullptr; }

@@ -208,7 +208,7 @@ void TPSLoader::Search() {
     return;
   }
   for (Node* row : sceneTpContent ? sceneTpContent->children() : std::span<Node* const>{}) {
-    if (!QueltPool::Holding(row)) row->SetActive(Text::Contains(row->name, wanted));
+    if (!QueltPool::Holding(row)) row->SetActive(Text::ContainsIgnoringCase(row->name, wanted));
   }
 }
 

@@ -17,7 +17,10 @@ bool QueltCardFeel::Touchscreen() { return DeviceManager::IsMobile(); }
 
 void QueltCardFeel::Settle() {
   // Before it is shown, a plate doesn't have the theme's colour yet.
-  if (plate && !hasRest && node().shown()) rest = plate->color(), hasRest = true;
+  if (plate && !hasRest && node().shown()) {
+    rest = plate->color();
+    hasRest = true;
+  }
   if (!quiet) return;
   Tween::StopAll(*quiet);
   quiet->SetAlpha(Touchscreen() || keepQuiet || over ? 1 : 0);

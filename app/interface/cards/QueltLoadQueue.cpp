@@ -12,8 +12,7 @@ Only<QueltLoadQueue> instance;
 }
 
 QueltLoadQueue* QueltLoadQueue::Instance(bool make) {
-  if (!instance.Get() && make)
-    instance = Scenes::Kept().Add("QueltLoadQueue").Add<QueltLoadQueue>();
+  if (!instance.Get() && make) instance = Scenes::Kept().Add("QueltLoadQueue").Add<QueltLoadQueue>();
   return instance.Get();
 }
 
@@ -34,7 +33,10 @@ void QueltLoadQueue::OnLateFrame() {
     for (size_t i = 0; i < waiting_.size(); ++i) {
       Box* row = waiting_[i].row.Get();
       float distance = row ? QueltViewport::DistanceFromView(row) : -1;
-      if (distance < least) least = distance, nearest = i;
+      if (distance < least) {
+        least = distance;
+        nearest = i;
+      }
     }
     Waiting next = std::move(waiting_[nearest]);
     waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(nearest));

@@ -79,7 +79,9 @@ constexpr std::string_view Ellipsis = "…";
 }  // namespace
 
 std::string QueltLoadingWords::Translate(std::string_view text) {
-  auto begins = [&](const auto& phrase) { return Text::Same(text.substr(0, phrase.first.size()), phrase.first); };
+  auto begins = [&](const auto& phrase) {
+    return Text::EqualIgnoringCase(text.substr(0, phrase.first.size()), phrase.first);
+  };
   auto phrase = std::find_if(Phrases.begin(), Phrases.end(), begins);
   if (phrase == Phrases.end()) return std::string(text);
   std::string words = QueltLoc::Get(phrase->second);

@@ -71,7 +71,7 @@ std::vector<QueltFilePicker::Place> QueltFilePicker::Places() {
     if (path.empty() || !fs::is_directory(path, error)) return;
     std::string plain = path.size() > 1 && path.ends_with('/') ? path.substr(0, path.size() - 1) : path;
     for (const Place& known : places) {
-      if (Text::Same(known.path, plain)) return;
+      if (Text::EqualIgnoringCase(known.path, plain)) return;
     }
     places.push_back({QueltLoc::Get(key), std::string(icon), plain});
   };

@@ -16,7 +16,8 @@ void QueltFetchNotice::Begin(uint32_t id, const std::string& name) {
 void QueltFetchNotice::Report(uint32_t id, int64_t landed, int64_t worth) {
   auto known = live->find(id);
   if (known == live->end()) return;
-  known->second.landed = landed, known->second.worth = worth;
+  known->second.landed = landed;
+  known->second.worth = worth;
   Redraw();
 }
 
@@ -33,8 +34,10 @@ void QueltFetchNotice::Redraw() {
   constexpr char32_t Download = 0xE2C0;
   if (live->empty()) return QueltStandingNotice::Lower(Key);
   double landed = 0, worth = 0;
-  for (const auto& [id, one] : *live)
-    landed += static_cast<double>(one.landed), worth += static_cast<double>(one.worth);
+  for (const auto& [id, one] : *live) {
+    landed += static_cast<double>(one.landed);
+    worth += static_cast<double>(one.worth);
+  }
   const double share = worth < 1 ? -1 : std::clamp(landed / worth, 0.0, 1.0);
   auto size = [](double bytes) { return QueltNumbers::Bytes(std::max(bytes, 1024.0)); };
   std::string title = live->size() == 1 ? QueltLoc::Get("fetch.one", {live->begin()->second.name})

@@ -69,7 +69,7 @@ QueltDownloadPrompt* QueltDownloadPrompt::Catch(Node& window) {
 void QueltDownloadPrompt::FindButtons() {
   auto says = [](const Button& button, std::initializer_list<std::string_view> words) {
     return std::any_of(words.begin(), words.end(),
-                       [&](std::string_view word) { return Text::Contains(button.node().name, word); });
+                       [&](std::string_view word) { return Text::ContainsIgnoringCase(button.node().name, word); });
   };
   std::vector<Button*> buttons = window_->AllBelow<Button>();
   for (Button* button : buttons) {

@@ -53,7 +53,7 @@ void QueltLegacyPopupBridge::TakeOver(Node& panel) const {
     Button* button = child->Get<Button>();
     if (child->name.starts_with("PopupTitle"))
       title = TextIn(*child);
-    else if (button && Text::Contains(child->name, "yes"))
+    else if (button && Text::ContainsIgnoringCase(child->name, "yes"))
       confirm = button;
     else if (button && !cancel)
       cancel = button;

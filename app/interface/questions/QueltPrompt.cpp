@@ -108,8 +108,10 @@ void QueltPrompt::Submit() {
   Action<const Values&> answer = answered_;
   if (waits)
     Wait();
-  else
-    closing_ = true, Close();
+  else {
+    closing_ = true;
+    Close();
+  }
   answer(values);
 }
 

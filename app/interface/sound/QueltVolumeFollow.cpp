@@ -7,7 +7,9 @@
 namespace Quelt::UI {
 
 void QueltVolumeFollow::Bind(QueltAudioBus follows, ::Slider* at, Label* figure) {
-  bus = follows, slider = Ref<::Slider>(at), readout = Ref<Label>(figure);
+  bus = follows;
+  slider = Ref<::Slider>(at);
+  readout = Ref<Label>(figure);
   Refresh();
 }
 

@@ -306,7 +306,9 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   under.box().Fill(4, 2, 4, 2);
   item.node().Add<QueltRowPress>([&](QueltRowPress& press) {
     press.plate = under;
-    press.restPlate = clear, press.hoverPlate = words.WithAlpha(0.07f), press.downPlate = words.WithAlpha(0.12f);
+    press.restPlate = clear;
+    press.hoverPlate = words.WithAlpha(0.07f);
+    press.downPlate = words.WithAlpha(0.12f);
   });
   Image& mark = Panel(item.node(), "Background", ColorRole::AccentSoft, 6);
   mark.box().Fill(4, 2, 4, 2);
@@ -338,7 +340,8 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   });
   root.Add<QueltRowPress>([&](QueltRowPress& press) {
     press.edge = edge;
-    press.restEdge = ColorOf(ColorRole::Border, clear), press.hoverEdge = ColorOf(ColorRole::BorderStrong, clear);
+    press.restEdge = ColorOf(ColorRole::Border, clear);
+    press.hoverEdge = ColorOf(ColorRole::BorderStrong, clear);
   });
   root.Add<QueltDropdownFit>();
   return dropdown;

@@ -120,7 +120,10 @@ void QueltButton::ScaleFor(State state) {
   float rest = restScale_.x, scale = rest, seconds = QueltMotion::Fast();
   Box* box = node().Get<Box>();
   if (state == State::Hovered && hoverScale > 0 && (!box || box->width() <= 200)) scale = rest * hoverScale;
-  if (state == State::Pressed) scale = rest * PressScale(), seconds *= 0.6f;
+  if (state == State::Pressed) {
+    scale = rest * PressScale();
+    seconds *= 0.6f;
+  }
   QueltMotion::ScaleTo(&node(), scale, seconds);
 }
 

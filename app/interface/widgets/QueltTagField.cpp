@@ -70,7 +70,8 @@ std::string QueltTagField::Clean(std::string_view word) const {
 }
 
 bool QueltTagField::Has(std::string_view word) const {
-  return std::any_of(tags_.begin(), tags_.end(), [&](const std::string& tag) { return Text::Same(tag, word); });
+  return std::any_of(tags_.begin(), tags_.end(),
+                     [&](const std::string& tag) { return Text::EqualIgnoringCase(tag, word); });
 }
 
 std::string QueltTagField::ProblemOf(const std::string& word) const {
@@ -159,7 +160,7 @@ void QueltTagField::Set(const std::vector<std::string>& words) {
 }
 
 void QueltTagField::Remove(std::string_view word) {
-  if (std::erase_if(tags_, [&](const std::string& tag) { return Text::Same(tag, word); }) == 0) return;
+  if (std::erase_if(tags_, [&](const std::string& tag) { return Text::EqualIgnoringCase(tag, word); }) == 0) return;
   if (field_) field_->ClearError();
   Draw();
 }

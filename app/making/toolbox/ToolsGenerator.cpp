@@ -59,9 +59,15 @@ Task<> ToolsGenerator::SpawnEnvironmentIfMissing(EnvironementTransform wanted) {
   record.Type = "UnityObject";
   record.Added = "1";
   record.randomNumber = IQueltRecord::NewRandomNumber();
-  record.PositionX = wanted.positionX, record.PositionY = wanted.positionY, record.PositionZ = wanted.positionZ;
-  record.RotationX = wanted.rotationX, record.RotationY = wanted.rotationY, record.RotationZ = wanted.rotationZ;
-  record.ScaleX = wanted.scaleX, record.ScaleY = wanted.scaleY, record.ScaleZ = wanted.scaleZ;
+  record.PositionX = wanted.positionX;
+  record.PositionY = wanted.positionY;
+  record.PositionZ = wanted.positionZ;
+  record.RotationX = wanted.rotationX;
+  record.RotationY = wanted.rotationY;
+  record.RotationZ = wanted.rotationZ;
+  record.ScaleX = wanted.scaleX;
+  record.ScaleY = wanted.scaleY;
+  record.ScaleZ = wanted.scaleZ;
   record.gravity = record.isTrigger = false;
   RoomView& view = made->Get<NetView>()->view();
   view.Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn", key, std::string(), std::string("UnityObject"),

@@ -67,7 +67,7 @@ void Stroller::Stroll(const FurnishedSpace::Walks& walks, const std::vector<Own<
   if (left < Near) {
     if ((rests_ -= seconds) <= 0 && reacts_ <= 0) GoOn(walks, all);
   } else {
-    float off = ShorterTurn(std::atan2(way.x, way.z) * ToDegrees - pose.heading);
+    float off = WrapDegrees(std::atan2(way.x, way.z) * ToDegrees - pose.heading);
     pose.heading += std::clamp(off, -TurnsBy * seconds, TurnsBy * seconds);
     wish = std::min(pace_, 0.3f + left) * std::max(std::cos(off * ToRadians), 0.0f);
   }

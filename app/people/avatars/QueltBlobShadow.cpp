@@ -43,7 +43,7 @@ void QueltBlobShadow::OnLateFrame() {
   if (!player_ || !disc_) return;
   Vector3 feet = player_->position();
   Physics::Hit hit;
-  if (!Physics::Cast({feet + Up * 0.4f, -Up}, hit, Reach, {floor, Physics::Look::Pass})) return SetFade(0);
+  if (!Physics::Cast({feet + Up * 0.4f, -Up}, hit, Reach, {floor, Physics::Filter::Pass})) return SetFade(0);
   disc_->node().SetPosition(hit.point + hit.normal * 0.01f);
   disc_->node().SetRotation(Quaternion::Looking(-hit.normal, Forward));
   SetFade(1 - std::min(1.0f, std::max(0.0f, feet.y - hit.point.y) / FadeHeight));

@@ -20,8 +20,14 @@ void CameraManager::OnCreate() {
   playerAudioListener = Ref<SoundListener>(node().Get<SoundListener>());
   cameraAudioListener = Ref<SoundListener>(camera.Get<SoundListener>());
   for (CameraOrbit* orbit : camera.AllBelow<CameraOrbit>()) orbits.emplace_back(orbit);
-  if (CameraOrbit* tps = Orbit(false)) OriginalTPSObject = tps->target, OriginaltpsMaxDistance = tps->maxDistance;
-  if (CameraOrbit* fps = Orbit(true)) originalFpsObject = fps->target, OriginalfpsMaxDistance = fps->maxDistance;
+  if (CameraOrbit* tps = Orbit(false)) {
+    OriginalTPSObject = tps->target;
+    OriginaltpsMaxDistance = tps->maxDistance;
+  }
+  if (CameraOrbit* fps = Orbit(true)) {
+    originalFpsObject = fps->target;
+    OriginalfpsMaxDistance = fps->maxDistance;
+  }
   camera.SetParent(nullptr);
   player->onPlayerLoaded.Listen(this, &CameraManager::OnDressed);
   node().Need<QueltZoomCameraMode>();
@@ -71,13 +77,25 @@ void CameraManager::Set3RDCameraTarget(Node* target) {
 
 void CameraManager::resetCameras() {
   EnablePlayerAudioListener();
-  if (CameraOrbit* tps = Orbit(false)) tps->target = OriginalTPSObject, tps->maxDistance = OriginaltpsMaxDistance;
-  if (CameraOrbit* fps = Orbit(true)) fps->target = originalFpsObject, fps->maxDistance = OriginalfpsMaxDistance;
+  if (CameraOrbit* tps = Orbit(false)) {
+    tps->target = OriginalTPSObject;
+    tps->maxDistance = OriginaltpsMaxDistance;
+  }
+  if (CameraOrbit* fps = Orbit(true)) {
+    fps->target = originalFpsObject;
+    fps->maxDistance = OriginalfpsMaxDistance;
+  }
 }
 
 void CameraManager::changeCameraTarget(Node* target) {
-  if (CameraOrbit* tps = Orbit(false)) tps->target = Ref<Node>(target), tps->maxDistance = OriginaltpsMaxDistance;
-  if (CameraOrbit* fps = Orbit(true)) fps->target = Ref<Node>(target), fps->maxDistance = OriginalfpsMaxDistance;
+  if (CameraOrbit* tps = Orbit(false)) {
+    tps->target = Ref<Node>(target);
+    tps->maxDistance = OriginaltpsMaxDistance;
+  }
+  if (CameraOrbit* fps = Orbit(true)) {
+    fps->target = Ref<Node>(target);
+    fps->maxDistance = OriginalfpsMaxDistance;
+  }
 }
 
 // ---- the two views
@@ -102,7 +120,8 @@ void CameraManager::Show(bool fps) {
     float yaw = other->xDeg, pitch = other->yDeg;
     other->SetEnabled(false);
     shown->SetEnabled(true);
-    shown->xDeg = yaw, shown->yDeg = pitch;
+    shown->xDeg = yaw;
+    shown->yDeg = pitch;
   }
   shown->SetEnabled(true);
 }

@@ -68,7 +68,7 @@ void CameraOrbit::OnEnable() { Begin(); }
 void CameraOrbit::OnStart() {
   Vector3 turned = node().rotation().ToEuler();
   xDeg = turned.y;
-  if (allowMouseInputY) yDeg = ShorterTurn(turned.x);
+  if (allowMouseInputY) yDeg = WrapDegrees(turned.x);
   current_ = desired_ = distance;
   over_ = overHead;
   RotateBehindTarget();
@@ -92,7 +92,7 @@ float CameraOrbit::ClampAngle(float angle, float min, float max) {
 void CameraOrbit::RotateBehindTarget() {
   if (!target) return;
   float now = node().rotation().ToEuler().y;
-  xDeg = now + ShorterTurn(target->rotation().ToEuler().y - now) * Clamp01(rotationDampening * Clock::Delta());
+  xDeg = now + WrapDegrees(target->rotation().ToEuler().y - now) * Clamp01(rotationDampening * Clock::Delta());
 }
 
 void CameraOrbit::Turn(float across, float up) {
@@ -113,7 +113,7 @@ void CameraOrbit::TurnByInput() {
     turns = Mouse::Current() && Mouse::Current()->Held();
   }
   if (!turns || (!free && EventSystem::Selected())) return;
-  Vector2 by = Mouse::Turn() * QueltPointerMode::MouseSpeed() * 0.02f;
+  Vector2 by = Mouse::Look() * QueltPointerMode::MouseSpeed() * 0.02f;
   Turn(by.x * xSpeed, by.y * ySpeed);
 }
 
@@ -137,7 +137,7 @@ bool CameraOrbit::DragsFromRoom() {
                     !EditPointerOverUi::Chrome(mouse->position()) && !OverInterface();
   }
   if (!mouse->Held(Mouse::RightButton) || QueltPointerMode::IsHeld()) StopDrag();
-  if (dragFromRoom_ && !cursorHidden_ && std::abs(Mouse::Turn().x) + std::abs(Mouse::Turn().y) > 0.01f) {
+  if (dragFromRoom_ && !cursorHidden_ && std::abs(Mouse::Look().x) + std::abs(Mouse::Look().y) > 0.01f) {
     cursorHidden_ = true;
     Cursor::SetVisible(false);
     Cursor::SetLocked(true);
@@ -179,7 +179,8 @@ uint32_t CameraOrbit::Walls() const {
 
 float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const {
   std::array<Physics::Hit, 16> hits;
-  size_t count = Physics::SweepBallAll(from, radius, direction, hits, wanted + radius, {Walls(), Physics::Look::Pass});
+  size_t count =
+      Physics::SweepBallAll(from, radius, direction, hits, wanted + radius, {Walls(), Physics::Filter::Pass});
   for (const Physics::Hit& hit : std::span(hits).first(count)) {
     bool blocks =
         hit.collider && hit.distance > 0 && hit.distance < wanted && !hit.collider->node().Above<PlayerNetworkSetup>();

@@ -4,11 +4,11 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/moving/QueltMovementKeys.h"
+#include "base/Only.h"
 #include "engine/animation/Animator.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/physics/Physics.h"
-#include "base/Only.h"
 #include "engine/scene/Clock.h"
 
 using Quelt::Editing::EditTypingFocus;
@@ -124,7 +124,7 @@ void PlayerMovement::KeepOnGround() {
   Vector3 middle = node().world().Point(controller_->center());
   float reach = std::max(controller_->height() / 2, controller_->radius()) + controller_->skin;
   Physics::Hit hit;
-  if (!Physics::Cast({middle, -Up}, hit, reach + controller_->step, {groundMask, Physics::Look::Pass})) return;
+  if (!Physics::Cast({middle, -Up}, hit, reach + controller_->step, {groundMask, Physics::Filter::Pass})) return;
   if (hit.normal.y < std::cos(controller_->slope * ToRadians)) return;
   controller_->Move(-Up * (hit.distance - reach + controller_->skin));
 }
@@ -141,7 +141,7 @@ void PlayerMovement::Fall() {
 
 void PlayerMovement::TurnTo(Vector3 direction) {
   float goal = std::atan2(direction.x, direction.z) * ToDegrees, now = node().rotation().ToEuler().y;
-  float yaw = Pursue(now, now + ShorterTurn(goal - now), turnSpeed_, TURN_SMOOTH_TIME, Clock::Delta());
+  float yaw = Pursue(now, now + WrapDegrees(goal - now), turnSpeed_, TURN_SMOOTH_TIME, Clock::Delta());
   node().SetRotation(Quaternion::Euler({0, yaw, 0}));
 }
 

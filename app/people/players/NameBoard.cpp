@@ -69,7 +69,10 @@ void QueltNamePlateVoice::OnLateFrame() {
   if (!rim || !theme || !quiet_) return;
   bool speaks = speaking && speaking->shown();
   if (std::exchange(was_, speaks) != speaks) since_ = Clock::RealTime();
-  if (!speaks) return rim->SetColor(*quiet_), void();
+  if (!speaks) {
+    rim->SetColor(*quiet_);
+    return void();
+  }
   double breath = 0.62 + 0.38 * std::sin(2 * Pi * (Clock::RealTime() - since_) / std::max(period, 0.2f));
   Color glow = theme->Resolve(ColorRole::Accent);
   glow.a = quiet_->a + (1 - quiet_->a) * Clamp01(static_cast<float>(breath));

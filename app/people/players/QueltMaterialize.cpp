@@ -33,7 +33,9 @@ QueltMaterialize::Look* QueltMaterialize::Ready() {
   made.body = body->Copy();
   made.body->name = "QueltMaterializeBody";
   made.body->Set("_EdgeColor", bright);
-  made.spark = copy(0, 1), made.ring = copy(1, 1), made.column = copy(2, 0.85f);
+  made.spark = copy(0, 1);
+  made.ring = copy(1, 1);
+  made.column = copy(2, 0.85f);
   made.chime = QueltMaterializeChime::Make();
   return &made;
 }

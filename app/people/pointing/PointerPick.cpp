@@ -36,7 +36,7 @@ Node* QueltInteractable::Under(Vector2 pixel) {
   if (!camera) return nullptr;
   std::array<Physics::Hit, 16> hits;
   size_t count =
-      Physics::CastAll(camera->Through(pixel), hits, PickReach, {Physics::Look::Usual, Physics::Look::Count});
+      Physics::CastAll(camera->Through(pixel), hits, PickReach, {Physics::Filter::Usual, Physics::Filter::Count});
   const Physics::Hit* nearest = nullptr;
   for (const Physics::Hit& hit : std::span(hits).first(count)) {
     if ((!nearest || hit.distance < nearest->distance) && Counts(*hit.collider)) nearest = &hit;

@@ -22,7 +22,8 @@ struct Sides {
     Bounds box = of.mesh()->bounds;
     Vector3 half = box.size() * 0.5f;
     center = world.Point(box.center());
-    axes[0] = world.Direction({half.x, 0, 0}), axes[1] = world.Direction({0, half.y, 0}),
+    axes[0] = world.Direction({half.x, 0, 0});
+    axes[1] = world.Direction({0, half.y, 0});
     axes[2] = world.Direction({0, 0, half.z});
     std::ranges::sort(axes, std::greater(), [](Vector3 axis) { return axis.Length(); });
   }
@@ -73,7 +74,10 @@ void QueltFocusHighlight::OnLateFrame() {
   auto shown = [](const Renderer* part) { return part->ActiveAndEnabled() && part->mesh(); };
   auto parts = QueltParts::Renderers(target_.Get());
   bool solid = std::ranges::any_of(parts, [&](const Renderer* part) { return shown(part) && !Flat(*part); });
-  if (!solid && shell_) Destroy(shell_->node()), shell_ = nullptr;
+  if (!solid && shell_) {
+    Destroy(shell_->node());
+    shell_ = nullptr;
+  }
   if (solid && !shell_) {
     shell_ = QueltOutlineShell::Build(*target_);
     shell_->pixels = OutlinePixels;

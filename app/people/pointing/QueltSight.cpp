@@ -53,7 +53,7 @@ bool QueltSight::Line(Vector3 from, Vector3 to, const Node* target, const Node* 
   float length = Distance(from, to) - Short;
   if (length <= 0.01f) return true;
   std::array<Physics::Hit, 32> hits;
-  size_t count = Physics::CastAll({from, to - from}, hits, length, {Physics::Look::Usual, Physics::Look::Pass});
+  size_t count = Physics::CastAll({from, to - from}, hits, length, {Physics::Filter::Usual, Physics::Filter::Pass});
   return std::ranges::all_of(std::span(hits).first(count),
                              [&](const Physics::Hit& hit) { return Passable(*hit.collider, target, ignore); });
 }

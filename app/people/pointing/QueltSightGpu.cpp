@@ -86,7 +86,8 @@ float Entry(const Ray& ray, const Bounds& box) {
     float from = box.min[axis] - ray.origin[axis], to = box.max[axis] - ray.origin[axis], step = ray.direction[axis];
     if (step == 0 && (from > 0 || to < 0)) return -1;
     if (step == 0) continue;
-    in = std::max(in, std::min(from / step, to / step)), out = std::min(out, std::max(from / step, to / step));
+    in = std::max(in, std::min(from / step, to / step));
+    out = std::min(out, std::max(from / step, to / step));
   }
   return in <= out ? in : -1;
 }
@@ -113,7 +114,8 @@ struct Question {
     // Bounds of what bends are worked out each time: most of that are people.
     if (renderer.follows() && node.Above<PlayerNetworkSetup>()) return false;
     Bounds box = renderer.WorldBounds();
-    box.min -= One * thickness, box.max += One * thickness;
+    box.min -= One * thickness;
+    box.max += One * thickness;
     float entry = Entry(ray, box);
     return entry >= 0 && entry <= length && Solid(renderer) && !node.IsBelow(target) &&
            !(ignore && node.IsBelow(*ignore)) && !node.Above<PlayerNetworkSetup>();
@@ -161,7 +163,8 @@ struct Question {
   static Question At(const Camera& camera, Node& target, Vector2 point, const Node* ignore) {
     Ray ray = camera.Through(point);
     Bounds box = QueltSight::DrawnArea(&target);
-    box.min -= One * 0.05f, box.max += One * 0.05f;
+    box.min -= One * 0.05f;
+    box.max += One * 0.05f;
     float entry = Entry(ray, box), length = entry < 0 ? Far : entry + box.size().Length();
     return {camera, target, ignore, {point.x - 1.5f, point.y - 1.5f, 3, 3}, ray, length, 0.05f};
   }
@@ -236,7 +239,10 @@ bool QueltSightGpu::Seen(Node* target, const Bounds& box, const Node* ignore) {
   Answer& answer = **found;
   if (!answer.pending && answer.Age() >= FreshSeconds) {
     if (std::exchange(now.frame, Clock::Frame()) != Clock::Frame()) now.asked = 0;
-    if (now.asked < PerFrame) ++now.asked, AskWhole(answer, box, ignore);
+    if (now.asked < PerFrame) {
+      ++now.asked;
+      AskWhole(answer, box, ignore);
+    }
   }
   return answer.known && answer.seen;
 }

@@ -24,7 +24,7 @@ bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();
   Physics::Hit hit;
   if (!camera || QueltPointerMode::IsEditing() || Blocked() ||
-      !Physics::Cast(camera->Through(pixel), hit, Reach, {Physics::Look::Usual}))
+      !Physics::Cast(camera->Through(pixel), hit, Reach, {Physics::Filter::Usual}))
     return false;
   Node* thing = ClickableAbove(&hit.collider->node());
   return thing && QueltSightGpu::FrontAtLatest(thing, pixel);

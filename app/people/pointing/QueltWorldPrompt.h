@@ -24,7 +24,10 @@ class QueltWorldPrompt final : public Component,
   void Set(std::string_view key, std::string_view icon, Quelt::UI::QueltLoc::Arguments arguments = {});
   void SetHint(std::string_view key);
   void SetShown(bool shown);  // it fades
-  void Follow(Node& to, float over) { anchor_ = to, height_ = over; }
+  void Follow(Node& to, float over) {
+    anchor_ = to;
+    height_ = over;
+  }
 
   bool Hovered = false;
   Event<> Pressed;

@@ -110,7 +110,10 @@ bool RuntimeMadeObject::IsSeen() const {
 
 void RuntimeMadeObject::ShowParts() {
   auto seen = [of = this, is = IsSeen()](const Component& part) mutable {
-    if (auto* element = part.node().Above<RuntimeMadeObject>(); element != of) of = element, is = element->IsSeen();
+    if (auto* element = part.node().Above<RuntimeMadeObject>(); element != of) {
+      of = element;
+      is = element->IsSeen();
+    }
     return is;
   };
   for (Renderer* renderer : node().AllBelow<Renderer>()) {

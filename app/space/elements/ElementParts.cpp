@@ -52,8 +52,15 @@ bool ElementParts::AnyGone() const {
 bool ElementParts::Find(const Node& element) {
   if (treeSize_ == element.TreeSize() && !AnyGone()) return false;
   treeSize_ = element.TreeSize();
-  FindFirst(film, element), FindFirst(picture, element), FindFirst(viewer, element);
-  had_[0] = bool(film), had_[1] = bool(picture), had_[2] = bool(viewer);
-  FindAll(sounds, element), FindAll(buttons, element), FindAll(texts, element), FindAll(lamps, element);
+  FindFirst(film, element);
+  FindFirst(picture, element);
+  FindFirst(viewer, element);
+  had_[0] = bool(film);
+  had_[1] = bool(picture);
+  had_[2] = bool(viewer);
+  FindAll(sounds, element);
+  FindAll(buttons, element);
+  FindAll(texts, element);
+  FindAll(lamps, element);
   return true;
 }

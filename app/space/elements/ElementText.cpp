@@ -18,7 +18,8 @@ ElementText& ElementText::Build(Node& parent) {
   QueltUIFactory::Stretch(label.box());
   label.pointerTarget = false;
   auto* themed = label.node().Get<QueltThemedText>();
-  themed->keepAuthoredSize = true, themed->manageColor = false;
+  themed->keepAuthoredSize = true;
+  themed->manageColor = false;
   return plate.Add<ElementText>([&](ElementText& text) { text.label = label; });
 }
 

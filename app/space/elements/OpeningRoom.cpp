@@ -33,8 +33,10 @@ Routine SceneMaker::AwaitElements() {
   const double start = Clock::Time();
   double changed = start;
   for (std::pair before(-1, -1); Clock::Time() - start < AtMost; co_await NextFrame()) {
-    if (std::pair now(warmedUpModels, totalObjectsToLoad); now != before || !spawningQueue.empty())
-      before = now, changed = Clock::Time();
+    if (std::pair now(warmedUpModels, totalObjectsToLoad); now != before || !spawningQueue.empty()) {
+      before = now;
+      changed = Clock::Time();
+    }
     if (Settled() && AllPlaced(Clock::Time() - changed)) co_return;
     if (totalObjectsToLoad > 0)
       SetLoadingStatus(LoadPhase::Spawn, QueltLoc::Get("world.spawning", {warmedUpModels, totalObjectsToLoad}));
@@ -82,7 +84,10 @@ float SceneMaker::BandEnd(LoadPhase phase) {
 void SceneMaker::SetLoadingStatus(LoadPhase phase, std::string message, int done, int total) {
   if (phase < currentLoadPhase) return;
   currentLoadPhase = phase;
-  if (phase == LoadPhase::Spawn) done = warmedUpModels, total = totalObjectsToLoad;
+  if (phase == LoadPhase::Spawn) {
+    done = warmedUpModels;
+    total = totalObjectsToLoad;
+  }
   float share = done >= 0 && total > 0 ? Clamp01(static_cast<float>(done) / static_cast<float>(total)) : 0;
   LoadFraction = std::max(LoadFraction, BandStart(phase) + (BandEnd(phase) - BandStart(phase)) * share);
   LoadMessage = std::move(message);

@@ -91,13 +91,21 @@ struct QueltElementProps {
   static std::string Written(const Color& colour);
   Color PlateTint() const;
   Color Paint() const { return Read(paint, {1, 1, 1}); }
-  void SetPaint(const Color& colour) { paint = Written(colour), painted = true; }
+  void SetPaint(const Color& colour) {
+    paint = Written(colour);
+    painted = true;
+  }
   Color Tint() const { return Read(tint, {1, 1, 1}); }
   void SetTint(const Color& colour) { tint = Written(colour); }
   Color Words() const { return Read(colour, {1, 1, 1}); }
   void SetWords(const Color& words) { colour = Written(words); }
   Vector3 Pivot() const { return {pivotX, pivotY, pivotZ}; }
-  void SetPivot(Vector3 pivot) { pivotX = pivot.x, pivotY = pivot.y, pivotZ = pivot.z, hasPivot = true; }
+  void SetPivot(Vector3 pivot) {
+    pivotX = pivot.x;
+    pivotY = pivot.y;
+    pivotZ = pivot.z;
+    hasPivot = true;
+  }
 
   static std::string Surrounding();  // of a new panorama
   static std::string Sun();          // of a new sky

@@ -17,12 +17,14 @@ constexpr const char* OncePerScene[] = {"players", "sceneLook"};
 constexpr float Pi = 3.1415927f;  // times degrees: that is how angles are kept
 
 void SetPlace(ElementPose& pose, Vector3 place) {
-  pose.PositionX = Numbers::Format(place.x), pose.PositionY = Numbers::Format(place.y),
+  pose.PositionX = Numbers::Format(place.x);
+  pose.PositionY = Numbers::Format(place.y);
   pose.PositionZ = Numbers::Format(place.z);
 }
 
 void SetSize(ElementPose& pose, Vector3 scale) {
-  pose.ScaleX = Numbers::Format(scale.x), pose.ScaleY = Numbers::Format(scale.y),
+  pose.ScaleX = Numbers::Format(scale.x);
+  pose.ScaleY = Numbers::Format(scale.y);
   pose.ScaleZ = Numbers::Format(scale.z);
 }
 
@@ -48,14 +50,17 @@ void QueltObjectRecord::FillLive(const RuntimeMadeObject& element, IQueltRecord&
   SetPlace(record, node.position());
   SetSize(record, node.localScale());
   Vector3 turn = node.rotation().ToEuler();
-  record.RotationX = Numbers::Format(turn.x), record.RotationY = Numbers::Format(turn.y),
+  record.RotationX = Numbers::Format(turn.x);
+  record.RotationY = Numbers::Format(turn.y);
   record.RotationZ = Numbers::Format(turn.z);
   record.SetRecordName(node.name);
   record.SetRecordProps(element.CurrentProps());
   if (auto* body = node.Get<Body>()) record.mass = body->mass();
   if (auto* hands = node.Get<NetworkGrabbing>()) record.gravity = hands->gravityStatus;
-  if (auto* hold = node.Get<ApiObjectGrabbable>())
-    record.grabbable = hold->isGrabbable, record.distanceGrabbable = hold->isDistanceGrabbable;
+  if (auto* hold = node.Get<ApiObjectGrabbable>()) {
+    record.grabbable = hold->isGrabbable;
+    record.distanceGrabbable = hold->isDistanceGrabbable;
+  }
   record.kinematic = element.isKinematic;
   record.frozenPosition = element.env || element.isRBPosFrozen;
   record.frozenRotation = element.env || element.isRBRotFrozen;

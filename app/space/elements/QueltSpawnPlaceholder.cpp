@@ -45,7 +45,8 @@ void QueltSpawnPlaceholder::OnStart() {
   block.Add<MeshRenderer>([](MeshRenderer& cube) {
     cube.SetMesh(Mesh::Box());
     cube.SetMaterial(Paint());
-    cube.shadows = Shadows::Off, cube.receivesShadows = false;
+    cube.shadows = Shadows::Off;
+    cube.receivesShadows = false;
   });
   *block_ = Ref<Node>(block);
   Node& label = node().AddChild("SpawnPercent");

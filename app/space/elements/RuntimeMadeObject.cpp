@@ -158,8 +158,10 @@ void RuntimeMadeObject::TakeFromRecord() {
   isRBRotFrozen = record.frozenRotation;
   isKinematic = record.kinematic;
   if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = isKinematic;
-  if (auto* hold = node().Get<ApiObjectGrabbable>())
-    hold->isGrabbable = record.grabbable, hold->isDistanceGrabbable = record.distanceGrabbable;
+  if (auto* hold = node().Get<ApiObjectGrabbable>()) {
+    hold->isGrabbable = record.grabbable;
+    hold->isDistanceGrabbable = record.distanceGrabbable;
+  }
   if (auto* body = node().Get<Body>(); body && record.mass > 0) body->SetMass(record.mass);
   record.SetRecordProps(Latest(record.RecordProps()));
 }

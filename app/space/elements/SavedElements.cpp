@@ -32,7 +32,10 @@ SavedElement OfDocument(const TPDocument& record) {
     saved.extension = saved.prefab.find('/') != std::string::npos;
   }
   for (const DocumentKind& known : Documents) {
-    if (known.type == type) saved.kind = known.kind, saved.prefab = known.prefab;
+    if (known.type == type) {
+      saved.kind = known.kind;
+      saved.prefab = known.prefab;
+    }
   }
   return saved;
 }
@@ -70,9 +73,12 @@ std::string SavedElement::Write(const IQueltRecord& record) {
   auto write = [&]<class T>(std::type_identity<T>) {
     if (auto* exact = dynamic_cast<const T*>(&record)) json = Record::Write(*exact);
   };
-  write(std::type_identity<TPDocument>()), write(std::type_identity<TPTexte>()), write(std::type_identity<Lumiere>());
-  write(std::type_identity<TPCamera>()), write(std::type_identity<TPCharacter>()),
-      write(std::type_identity<ElementsEnvironnement>());
+  write(std::type_identity<TPDocument>());
+  write(std::type_identity<TPTexte>());
+  write(std::type_identity<Lumiere>());
+  write(std::type_identity<TPCamera>());
+  write(std::type_identity<TPCharacter>());
+  write(std::type_identity<ElementsEnvironnement>());
   return json;
 }
 

@@ -143,8 +143,12 @@ void SceneMaker::NoteRows() {
       if (!row.randomNumber.value_or("").empty()) records_.try_emplace(*row.randomNumber, &row);
     }
   };
-  note(myTP->Documents), note(myTP->Cameras), note(myTP->Textes), note(myTP->Lumieres);
-  note(myTP->Characters), note(myTP->ElementsEnvironnement);
+  note(myTP->Documents);
+  note(myTP->Cameras);
+  note(myTP->Textes);
+  note(myTP->Lumieres);
+  note(myTP->Characters);
+  note(myTP->ElementsEnvironnement);
   // Of two with one id everybody would find the first.
   auto place = [this](const auto& list) {
     for (const auto& row : list) {
@@ -157,8 +161,12 @@ void SceneMaker::NoteRows() {
         Log::Warning("[SceneMaker] '" + SavedElement::Of(row).name + "' has no id of its own and is not placed.");
     }
   };
-  place(myTP->Cameras), place(myTP->Textes), place(myTP->Lumieres), place(myTP->Documents);
-  place(myTP->Characters), place(myTP->ElementsEnvironnement);
+  place(myTP->Cameras);
+  place(myTP->Textes);
+  place(myTP->Lumieres);
+  place(myTP->Documents);
+  place(myTP->Characters);
+  place(myTP->ElementsEnvironnement);
 }
 
 const IQueltRecord* SceneMaker::FindObjectDataByApiID(const std::string& id) const {

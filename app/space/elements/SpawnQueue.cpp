@@ -84,8 +84,10 @@ Routine SceneMaker::WatchQueue() {
   double changed = Clock::Time();
   for (std::tuple<size_t, int, int> before;; co_await Seconds(1)) {
     ReleaseStuckSpawns();
-    if (std::tuple now(spawningQueue.size(), warmedUpModels, placing_); now != before)
-      before = now, changed = Clock::Time();
+    if (std::tuple now(spawningQueue.size(), warmedUpModels, placing_); now != before) {
+      before = now;
+      changed = Clock::Time();
+    }
     if (spawningQueue.empty() && !placing_ && Clock::Time() - changed > QuietSeconds)
       totalObjectsToLoad = std::min(totalObjectsToLoad, warmedUpModels);
   }

@@ -35,7 +35,9 @@ bool PictureFrame::Wear(SpriteRenderer& picture, const QueltElementProps& props)
   if (!shown || !shown->texture()) return false;
   if (shown != shaped_) plain_ = shown;
   if (framed_ == plain_.Get() && frame_ == props.frame && fit_ == props.fit) return false;
-  framed_ = plain_.Get(), frame_ = props.frame, fit_ = props.fit;
+  framed_ = plain_.Get();
+  frame_ = props.frame;
+  fit_ = props.fit;
 
   float aspect = Aspect(props.frame);
   Back(picture, props.fit == "plate" ? aspect : 0);
@@ -43,7 +45,8 @@ bool PictureFrame::Wear(SpriteRenderer& picture, const QueltElementProps& props)
   if (aspect > 0 && props.fit == "fill") {
     const Own<Texture>& texture = plain_->sharedTexture();
     Rect part = Crop(plain_->size(), aspect);
-    part.x += plain_->area().x, part.y += plain_->area().y;
+    part.x += plain_->area().x;
+    part.y += plain_->area().y;
     shaped_ = Make<Sprite>(texture, part, Sprite::Borders{}, plain_->pixelsPerUnit);
     shaped_->name = "QueltFramed";
   }

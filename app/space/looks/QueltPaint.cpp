@@ -35,8 +35,11 @@ void QueltPaint::Apply(Node& element, const QueltElementProps& props) {
     return;
   }
   Coat coat{props.painted, props.surfaced, props.painted ? props.Paint() : Color{}};
-  if (props.surfaced)
-    coat.gloss = Clamp01(props.gloss), coat.metal = Clamp01(props.metal), coat.reflect = Clamp01(props.reflect);
+  if (props.surfaced) {
+    coat.gloss = Clamp01(props.gloss);
+    coat.metal = Clamp01(props.metal);
+    coat.reflect = Clamp01(props.reflect);
+  }
   element.Need<QueltPaint>().Wear(coat);
 }
 
@@ -89,7 +92,10 @@ void QueltPaint::Paint(Slot& slot) const {
     colour.a = slot.worn->color().a;
     values.Set(main->id, colour);
   }
-  if (coat_.surfaced)
-    values.Set(Gloss, coat_.gloss), values.Set(Metal, coat_.metal), values.Set(Reflect, coat_.reflect);
+  if (coat_.surfaced) {
+    values.Set(Gloss, coat_.gloss);
+    values.Set(Metal, coat_.metal);
+    values.Set(Reflect, coat_.reflect);
+  }
   slot.renderer->SetOverrides(values, slot.part);
 }

@@ -158,7 +158,10 @@ void ElementMedia::WearSound() {
   for (const auto& sound : content.sounds) {
     sound->volume = volume;
     sound->spatial = Props.spatial ? 1 : 0;
-    if (Props.spatial) sound->rollOff = SoundSource::RollOff::Linear, sound->maxDistance = reach;
+    if (Props.spatial) {
+      sound->rollOff = SoundSource::RollOff::Linear;
+      sound->maxDistance = reach;
+    }
   }
   if (!content.film || content.film->sound != FilmPlayer::Sound::Direct) return;
   float near = content.sounds.empty() ? 1 : content.sounds[0]->minDistance;

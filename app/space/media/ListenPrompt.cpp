@@ -11,8 +11,10 @@ void ListenPrompt::Keep(RuntimeMadeObject& element, const ElementMedia& media, b
     element.node().Add<ListenPrompt>();
   else if (!wanted && prompt)
     DestroyNow(*prompt);
-  else if (prompt && prompt->use_)
-    prompt->use_->distance = std::max(media.Props.reach, 1.0f), prompt->Say(media.Running());
+  else if (prompt && prompt->use_) {
+    prompt->use_->distance = std::max(media.Props.reach, 1.0f);
+    prompt->Say(media.Running());
+  }
 }
 
 void ListenPrompt::OnStart() {

@@ -45,7 +45,10 @@ void MediaTemplates::BuildFilm(Node& root) {
   Node& controls = AddButtons(root);
   Node& screen = root.AddChild("Screen");
   SoundSource& voice = screen.Add<SoundSource>();
-  screen.Add<FilmPlayer>([&](FilmPlayer& film) { film.sound = FilmPlayer::Sound::Source, film.source = voice; });
+  screen.Add<FilmPlayer>([&](FilmPlayer& film) {
+    film.sound = FilmPlayer::Sound::Source;
+    film.source = voice;
+  });
   screen.Add<FilmScreen>([&](FilmScreen& made) { made.below = controls; });
   root.Add<AudioAndVideoPlayer>();
   root.Add<VideoSynchronizer>();

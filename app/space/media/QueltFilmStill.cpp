@@ -55,7 +55,10 @@ void QueltFilmStill::GiveTurn() {
   float least = 0;
   for (const auto& still : waiting.Get()) {
     std::optional<float> distance = Distance(still->node());
-    if (distance && (!nearest || *distance <= least)) nearest = still.Get(), least = *distance;
+    if (distance && (!nearest || *distance <= least)) {
+      nearest = still.Get();
+      least = *distance;
+    }
   }
   if (!nearest) return;
   std::erase(waiting.Get(), nearest);

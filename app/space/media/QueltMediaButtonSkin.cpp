@@ -13,7 +13,10 @@ void QueltMediaButtonSkin::Dress(Button& button, std::string_view what) {
   Node& node = button.node();
   const QueltTheme* theme = QueltThemes::Current();
   if (!theme || node.Child(Glyph)) return;
-  auto pale = [](Color color) { return color.a = 0.92f, color; };
+  auto pale = [](Color color) {
+    color.a = 0.92f;
+    return color;
+  };
   for (Image* image : node.AllBelow<Image>()) {
     if (&image->node() == &node)
       image->SetColor(pale(theme->palette.surface));

@@ -32,7 +32,10 @@ void QueltPdfBoard::Show(const TPDocument& record) {
   int doc = QueltPdfLibrary::DocOf(record);
   QueltPdfLibrary::Remember(doc, record.pages);
   if (!heard_) wanted_ = std::max(QueltElementProps::Read(record.properties).page, 1);
-  if (std::exchange(doc_, doc) != doc) pages_.clear(), asked_ = unavailable_ = false;
+  if (std::exchange(doc_, doc) != doc) {
+    pages_.clear();
+    asked_ = unavailable_ = false;
+  }
   Ask();
 }
 
@@ -45,7 +48,10 @@ void QueltPdfBoard::Ask() {
 
 void QueltPdfBoard::OnPages(int doc, const QueltPdfLibrary::PageList& pages) {
   if (doc != doc_) return;
-  if (pages.empty()) return asked_ = false, Failed();  // the next one who needs it asks again
+  if (pages.empty()) {
+    asked_ = false;
+    return Failed();
+  }  // the next one who needs it asks again
   pages_ = pages;
   unavailable_ = false;
   Draw(std::min(wanted_, Count()));
@@ -78,7 +84,10 @@ bool QueltPdfBoard::MayTurn() const {
 
 bool QueltPdfBoard::Turn(int target) {
   if (!Ready()) return false;
-  if (!MayTurn()) return QueltToasts::ShowKey("pdf.notAllowed", ToastKind::Warning), false;
+  if (!MayTurn()) {
+    QueltToasts::ShowKey("pdf.notAllowed", ToastKind::Warning);
+    return false;
+  }
   target = std::clamp(target, 1, Count());
   if (target == Page()) return true;
   heard_ = true;
@@ -115,7 +124,10 @@ void QueltPdfBoard::Draw(int number) {
 
 void QueltPdfBoard::OnPicture(int turn, int number, const Own<Sprite>& picture) {
   if (turn != turn_) return;  // another page was asked for meanwhile
-  if (picture) Put(picture), drawn_ = number;
+  if (picture) {
+    Put(picture);
+    drawn_ = number;
+  }
   Refresh();
   if (IsOpen()) {
     opener->Grow();

@@ -69,7 +69,10 @@ void RuntimeMadeObject::StartContent(std::vector<std::string> links) {
 void RuntimeMadeObject::OnFailedToDownloadObject(const std::string& why) {
   QueltFetchNotice::End(node().id());
   QueltSpawnPlaceholder::Hide(node());
-  if (Maker()) Maker()->NoteDirectSpawn(*this), Maker()->RemoveObjectFromQueue(*this);  // nobody waits for it
+  if (Maker()) {
+    Maker()->NoteDirectSpawn(*this);
+    Maker()->RemoveObjectFromQueue(*this);
+  }  // nobody waits for it
   if (why == CacheSystem::CancelledReason) return;
   Log::Error("[RuntimeMadeObject] " + myName + ": " + why);
   if (why != CacheSystem::DeniedReason && failedFetches_ < FetchesAgain) FetchAgain().Forget();

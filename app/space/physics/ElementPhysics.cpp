@@ -36,7 +36,7 @@ void ElementPhysics::Settle() {
   auto* hands = node().Get<NetworkGrabbing>();
   body->SetGravity(hands && hands->gravityStatus && !thing.isTrigger);
   body->SetLocks(thing.env ? Body::All
-                           : (thing.isRBPosFrozen ? Body::Move : 0) | (thing.isRBRotFrozen ? Body::Turn : 0));
+                           : (thing.isRBPosFrozen ? Body::Position : 0) | (thing.isRBRotFrozen ? Body::Rotation : 0));
   // It falls where its owner is, and nowhere before it can land on something: what stands on a table waits for the
   // table.
   SceneMaker* maker = SceneMaker::Instance.Get();
@@ -49,8 +49,7 @@ void ElementPhysics::Settle() {
 }
 
 Task<> ElementPhysics::SettleInTime() {
-  while (!Ended() && SceneMaker::Instance.Get() && !SceneMaker::Instance->IsSceneFullyLoaded)
-    co_await Seconds(0.1f);
+  while (!Ended() && SceneMaker::Instance.Get() && !SceneMaker::Instance->IsSceneFullyLoaded) co_await Seconds(0.1f);
   if (Ended()) co_return;
   awaits_ = false;
   Settle();

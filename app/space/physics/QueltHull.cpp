@@ -128,7 +128,8 @@ bool QueltHull::Owns(const Collider& collider) const {
 
 bool QueltHull::TryShape(Vector3& centre, Vector3& size) const {
   if (!shaped_ || made_.empty() || !made_[0]) return false;
-  centre = shaped_->centre, size = shaped_->size;
+  centre = shaped_->centre;
+  size = shaped_->size;
   return true;
 }
 
@@ -176,7 +177,10 @@ void QueltHull::OnLateFrame() {
     Fit();
   }
   if (!IsExact()) return;
-  if (bool moves = Moves(); moves != moved_) moved_ = moves, movedSince_ = now;
+  if (bool moves = Moves(); moves != moved_) {
+    moved_ = moves;
+    movedSince_ = now;
+  }
   if (moved_ && !hulls_) BeforeFree(node());
   if (moved_ != hulls_ && !made_.empty() && now - movedSince_ > ChangesAfter && *building_ == 0) Precise().Forget();
 }

@@ -106,11 +106,11 @@ void Box::Arrange(Rect outer) {
   }
 }
 
-void Box::OnParentChanged() {
+void Box::OnParentChanged(Keep keep) {
   Box* above = Above();
   Rect outer = above ? above->rect() : Rect{};
   if (outer == outer_ && !stale_) return;  // only one further up is new
-  if (Node::kept == Keep::World && !stale_) {
+  if (keep == Keep::World && !stale_) {
     // It stays where it is: its position is what the new parent makes of that.
     Vector2 anchors = anchorMax_ - anchorMin_;
     Vector3 now = node().localPosition();

@@ -90,7 +90,7 @@ class Box final : public Component {
   bool offstage() const { return *offstage_; }
 
   void OnCreate() override { Refresh(); }
-  void OnParentChanged() override;
+  void OnParentChanged(Keep keep) override;
   void OnChildrenChanged() override;
 
  private:

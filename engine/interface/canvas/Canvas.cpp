@@ -256,7 +256,7 @@ void Canvas::OnDestroy() {
   for (Visual* visual : node().AllBelow<Visual>()) visual->Rejoin();
 }
 
-void Canvas::OnParentChanged() {
+void Canvas::OnParentChanged(Keep) {
   registry->fresh = false;
   Fit();
 }

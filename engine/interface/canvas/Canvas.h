@@ -81,7 +81,7 @@ class Canvas final : public Component {
   void OnEnable() override;
   void OnDisable() override;
   void OnDestroy() override;
-  void OnParentChanged() override;
+  void OnParentChanged(Keep) override;
 
  private:
   void Collect(const Node& node);

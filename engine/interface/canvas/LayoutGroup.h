@@ -66,8 +66,14 @@ class LineLayout : public LayoutGroup {
  public:
   float spacing() const { return spacing_; }
   LineLayout& SetSpacing(float spacing) { return Put(spacing_, spacing); }
-  LineLayout& SetPadding(const Padding& padding) { return LayoutGroup::SetPadding(padding), *this; }
-  LineLayout& SetAlign(Align align) { return LayoutGroup::SetAlign(align), *this; }
+  LineLayout& SetPadding(const Padding& padding) {
+    LayoutGroup::SetPadding(padding);
+    return *this;
+  }
+  LineLayout& SetAlign(Align align) {
+    LayoutGroup::SetAlign(align);
+    return *this;
+  }
   LineLayout& SetControl(bool width, bool height) { return Put(control_[0], width).Put(control_[1], height); }
   LineLayout& SetExpand(bool width, bool height) { return Put(expand_[0], width).Put(expand_[1], height); }
 
@@ -81,7 +87,8 @@ class LineLayout : public LayoutGroup {
  private:
   template <class T>
   LineLayout& Put(T& field, T value) {
-    return Set(field, value), *this;
+    Set(field, value);
+    return *this;
   }
   Sizes Expanded(Box& item, int axis) const;
   int along_;
@@ -102,9 +109,18 @@ class ColumnLayout final : public LineLayout {
 // Children in cells of one size, row by row: as many columns as fit, or a fixed number.
 class GridLayout final : public LayoutGroup {
  public:
-  GridLayout& SetCell(Vector2 size) { return Set(cell_, size), *this; }
-  GridLayout& SetSpacing(Vector2 spacing) { return Set(spacing_, spacing), *this; }
-  GridLayout& SetColumns(int columns) { return Set(columns_, columns), *this; }  // 0: as many as fit
+  GridLayout& SetCell(Vector2 size) {
+    Set(cell_, size);
+    return *this;
+  }
+  GridLayout& SetSpacing(Vector2 spacing) {
+    Set(spacing_, spacing);
+    return *this;
+  }
+  GridLayout& SetColumns(int columns) {
+    Set(columns_, columns);
+    return *this;
+  }  // 0: as many as fit
   Vector2 cell() const { return cell_; }
   Vector2 spacing() const { return spacing_; }
   int ColumnCount();

@@ -9,7 +9,7 @@ void Visual::OnEnable() {
 
 void Visual::OnDisable() { Rejoin(); }
 
-void Visual::OnParentChanged() { Rejoin(); }
+void Visual::OnParentChanged(Keep) { Rejoin(); }
 
 void Visual::Rejoin() {
   Canvas* now = ActiveAndEnabled() ? Canvas::Of(node()) : nullptr;

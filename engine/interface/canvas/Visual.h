@@ -15,7 +15,7 @@ class Visual : public Component {
 
   void OnEnable() override;
   void OnDisable() override;
-  void OnParentChanged() override;
+  void OnParentChanged(Keep) override;
   void Rejoin();  // finds its canvas again
 
  private:

@@ -40,7 +40,7 @@ class Control : public Component,
 
   void OnEnable() override;
   void OnDisable() override;
-  void OnParentChanged() override { OnGroupChanged(); }
+  void OnParentChanged(Keep) override { OnGroupChanged(); }
   void OnGroupChanged() override;
   void OnPointerEnter(PointerEvent& event) override;
   void OnPointerExit(PointerEvent& event) override;

@@ -87,7 +87,8 @@ void ScrollView::MoveBy(Vector2 units) {
 // Content that is smaller than the viewport rests at its top left.
 Vector2 ScrollView::Beyond(Vector2 moved) const {
   Rect area = ContentArea(), view = viewport()->rect();
-  area.x += moved.x, area.y += moved.y;
+  area.x += moved.x;
+  area.y += moved.y;
   Vector2 beyond;
   if (horizontal) {
     if (area.x > view.x || area.width <= view.width) {

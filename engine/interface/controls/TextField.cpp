@@ -413,7 +413,8 @@ void TextField::KeepInView() {
     from = {std::min(from.x, line.left), std::min(from.y, line.baseline - line.descent)};
     to = {std::max(to.x, line.left + line.width), std::max(to.y, line.baseline + line.ascent)};
   }
-  high.x += caretWidth, to.x += caretWidth;
+  high.x += caretWidth;
+  to.x += caretWidth;
   Vector3 at = box.node().localPosition();
   Vector2 offset = Vector2{at.x, at.y} + corner, move;
   Rect view = viewport_->rect();

@@ -8,8 +8,10 @@ uint8_t Byte(float share) { return static_cast<uint8_t>(std::lround(Clamp01(shar
 
 // Letters and pictures have no shape: they keep there what part of their texture is theirs.
 void Bound(Corner& like, Rect part) {
-  like.shape[0] = std::min(part.x, part.right()), like.shape[1] = std::min(part.y, part.top());
-  like.shape[2] = std::max(part.x, part.right()), like.shape[3] = std::max(part.y, part.top());
+  like.shape[0] = std::min(part.x, part.right());
+  like.shape[1] = std::min(part.y, part.top());
+  like.shape[2] = std::max(part.x, part.right());
+  like.shape[3] = std::max(part.y, part.top());
 }
 
 }  // namespace
@@ -33,7 +35,8 @@ Brush::Brush(std::vector<Corner>& into, const Matrix4& toPixels, Rect clip, bool
 Rect Brush::InPixels(Rect area) const {
   Vector3 low = At(area.x, area.y), high = low;
   for (Vector3 corner : {At(area.right(), area.y), At(area.x, area.top()), At(area.right(), area.top())}) {
-    low = Min(low, corner), high = Max(high, corner);
+    low = Min(low, corner);
+    high = Max(high, corner);
   }
   return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
@@ -70,7 +73,9 @@ Rect Brush::Snap(Rect area) const {
 
 void Brush::Paint(Corner& corner, const Color& color) const {
   Color seen = color * tint_;
-  corner.color[0] = Byte(seen.r), corner.color[1] = Byte(seen.g), corner.color[2] = Byte(seen.b),
+  corner.color[0] = Byte(seen.r);
+  corner.color[1] = Byte(seen.g);
+  corner.color[2] = Byte(seen.b);
   corner.color[3] = Byte(seen.a);
 }
 
@@ -87,17 +92,32 @@ void Brush::Add(Rect pixels, Rect part, const Corner& like) {
   size_t at = into_.size();
   into_.resize(at + 4, like);
   Corner* corner = &into_[at];
-  corner[0].x = left, corner[0].y = bottom, corner[0].u = u0, corner[0].v = v0;
-  corner[1].x = left, corner[1].y = top, corner[1].u = u0, corner[1].v = v1;
-  corner[2].x = right, corner[2].y = top, corner[2].u = u1, corner[2].v = v1;
-  corner[3].x = right, corner[3].y = bottom, corner[3].u = u1, corner[3].v = v0;
+  corner[0].x = left;
+  corner[0].y = bottom;
+  corner[0].u = u0;
+  corner[0].v = v0;
+  corner[1].x = left;
+  corner[1].y = top;
+  corner[1].u = u0;
+  corner[1].v = v1;
+  corner[2].x = right;
+  corner[2].y = top;
+  corner[2].u = u1;
+  corner[2].v = v1;
+  corner[3].x = right;
+  corner[3].y = bottom;
+  corner[3].u = u1;
+  corner[3].v = v0;
 }
 
 void Brush::Add(const Vector3 (&places)[4], const Vector2 (&parts)[4], const Corner& like) {
   for (int i = 0; i < 4; ++i) {
     Corner& corner = into_.emplace_back(like);
-    corner.x = places[i].x, corner.y = places[i].y, corner.z = places[i].z;
-    corner.u = parts[i].x, corner.v = parts[i].y;
+    corner.x = places[i].x;
+    corner.y = places[i].y;
+    corner.z = places[i].z;
+    corner.u = parts[i].x;
+    corner.v = parts[i].y;
     See({places[i].x, places[i].y, 0, 0});
   }
 }
@@ -149,7 +169,9 @@ void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
     }
     case ShapeOf::Glow: like.kind = Corner::Glow; break;
   }
-  like.shape[0] = half.x, like.shape[1] = half.y, like.shape[2] = radius;
+  like.shape[0] = half.x;
+  like.shape[1] = half.y;
+  like.shape[2] = radius;
   Rect part{middle.x - width / 2, middle.y - height / 2, width, height};
   // A pixel more all around, for edges that end within one.
   float more = snaps_ ? 0 : 1;
@@ -213,8 +235,11 @@ void Brush::Triangle(const Point& a, const Point& b, const Point& c) {
   for (const Point* point : {&a, &b, &c, &c}) {
     Corner& corner = into_.emplace_back();
     Vector3 place = At(point->place.x, point->place.y);
-    corner.x = place.x, corner.y = place.y, corner.z = place.z;
-    corner.u = point->part.x, corner.v = point->part.y;
+    corner.x = place.x;
+    corner.y = place.y;
+    corner.z = place.z;
+    corner.u = point->part.x;
+    corner.v = point->part.y;
     Bound(corner, {left, low, right - left, high - low});
     See({place.x, place.y, 0, 0});
     corner.kind = Corner::Picture;

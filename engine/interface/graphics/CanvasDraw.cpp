@@ -48,7 +48,8 @@ void CanvasPicture::Pack() {
     entry.room = static_cast<uint32_t>(room);
   }
   packed_ = true;
-  changedFrom_ = 0, changedTo_ = corners_.size();
+  changedFrom_ = 0;
+  changedTo_ = corners_.size();
   MakeBatches();
 }
 
@@ -65,7 +66,10 @@ void CanvasPicture::MakeBatches() {
       Batch& last = batches_.back();
       const Entry& before = entries_[last.entry];
       if (entry.TogetherWith(before) && (!entry.texture || !last.pictures || entry.texture == before.texture)) {
-        if (entry.texture && !last.pictures) last.pictures = true, last.entry = i;
+        if (entry.texture && !last.pictures) {
+          last.pictures = true;
+          last.entry = i;
+        }
         last.count = entry.first + entry.room - last.first;
         continue;
       }
@@ -82,7 +86,8 @@ void CanvasPicture::UseMasks(const Entry& entry) {
     const Shade& shade = shades_[static_cast<size_t>(entry.shade)];
     auto add = [&](const Mask& mask) {
       if (count == MostMasks) return;
-      rows[count * 2] = mask.across, rows[count * 2 + 1] = mask.up;
+      rows[count * 2] = mask.across;
+      rows[count * 2 + 1] = mask.up;
       shapes[count++] = mask.shape;
       const Texture* picture = mask.graphic ? mask.graphic->Outline().picture : nullptr;
       part = picture ? Vector4{mask.part.x, mask.part.y, mask.part.width, mask.part.height} : Vector4{0, 0, 0, 0};
@@ -111,7 +116,8 @@ void CanvasPicture::UseMasks(const Entry& entry) {
 // A canvas that moves on another one, or over the screen, rests on whole pixels as well.
 static Matrix4 OnWholePixels(Matrix4 place) {
   if (std::abs(place.m[0] - 1) < 1e-3f && std::abs(place.m[5] - 1) < 1e-3f && std::abs(place.m[1]) < 1e-4f) {
-    place.m[12] = std::round(place.m[12]), place.m[13] = std::round(place.m[13]);
+    place.m[12] = std::round(place.m[12]);
+    place.m[13] = std::round(place.m[13]);
   }
   return place;
 }

@@ -53,7 +53,10 @@ bool CanvasPicture::Place(float pixelsPerWorldUnit) {
   float wanted = std::max(world.Direction({1, 0, 0}).Length() * pixelsPerWorldUnit, 1e-6f);
   int64_t now = Clock::Frame();
   float before = density_;
-  if (std::abs(wanted - wanted_) > wanted * 1e-4f) wanted_ = wanted, wantedSince_ = now;
+  if (std::abs(wanted - wanted_) > wanted * 1e-4f) {
+    wanted_ = wanted;
+    wantedSince_ = now;
+  }
   if (canvas_->Root().kind() == Canvas::Kind::World) {
     if (density_ < wanted * 0.9f || density_ > wanted * 2) density_ = Step(wanted);
   } else if (density_ == 0 || now - drawnAt_ > Settled || now - wantedSince_ >= Settled || density_ < wanted * 0.5f ||
@@ -77,7 +80,10 @@ void CanvasPicture::Update(float pixelsPerWorldUnit) {
 
   for (int tries = 0; tries < 3; ++tries) {
     // When the letters lost their places, all texts need them again.
-    if (letters_ != GlyphAtlas::Generation()) letters_ = GlyphAtlas::Generation(), all = true;
+    if (letters_ != GlyphAtlas::Generation()) {
+      letters_ = GlyphAtlas::Generation();
+      all = true;
+    }
     if (all || collected) {
       for (Entry& entry : entries_) {
         if (!entry.graphic) continue;
@@ -184,7 +190,8 @@ void CanvasPicture::Refresh(Shade& shade) {
       Vector3 low = (toPixels_ * node.world()).Point({area.x, area.y, 0}),
               high = (toPixels_ * node.world()).Point({area.right(), area.top(), 0});
       Rect pixels{std::round(low.x), std::round(low.y), 0, 0};
-      pixels.width = std::round(high.x) - pixels.x, pixels.height = std::round(high.y) - pixels.y;
+      pixels.width = std::round(high.x) - pixels.x;
+      pixels.height = std::round(high.y) - pixels.y;
       shade.clip = Common(shade.clip, pixels);
       return;
     }
@@ -212,7 +219,8 @@ int CanvasPicture::AddMask(Rect area, const Node& node, float radius, float soft
   bool upright = std::abs(right.y) < 1e-4f * wide && std::abs(up.x) < 1e-4f * high && right.x > 0 && up.y > 0;
   if (upright && radius <= 0 && softness <= 0 && !graphic) return -1;
   Mask mask;
-  mask.graphic = graphic, mask.part = part;
+  mask.graphic = graphic;
+  mask.part = part;
   Vector3 middle = place.Point({area.x + area.width / 2, area.y + area.height / 2, 0});
   Vector2 half{area.width * wide / 2, area.height * high / 2};
   if (upright) {  // as images are snapped
@@ -276,7 +284,10 @@ void CanvasPicture::Paint(Entry& entry) {
     if (packed_) {
       auto end = std::copy(painted.corners.begin(), painted.corners.end(), corners_.begin() + entry.first);
       std::fill(end, corners_.begin() + entry.first + entry.room, Corner{});
-      if (changedFrom_ == changedTo_) changedFrom_ = entry.first, changedTo_ = entry.first + entry.room;
+      if (changedFrom_ == changedTo_) {
+        changedFrom_ = entry.first;
+        changedTo_ = entry.first + entry.room;
+      }
       changedFrom_ = std::min<size_t>(changedFrom_, entry.first);
       changedTo_ = std::max<size_t>(changedTo_, entry.first + entry.room);
     }
@@ -300,7 +311,11 @@ void CanvasPicture::Paint(Entry& entry) {
                                                        : Effort::Full;
   if (effort != entry.effort || texture != entry.texture || masked != entry.masked || own != entry.own ||
       depth != entry.depth) {
-    entry.texture = texture, entry.masked = masked, entry.own = own, entry.depth = depth, entry.effort = effort;
+    entry.texture = texture;
+    entry.masked = masked;
+    entry.own = own;
+    entry.depth = depth;
+    entry.effort = effort;
     packed_ = false;
   }
 }

@@ -33,7 +33,10 @@ class Sheet {
                   &drawn.bytes[static_cast<size_t>(row * drawn.width) * depth_],
                   static_cast<size_t>(drawn.width) * depth_);
     }
-    if (changedFrom_ == changedTo_) changedFrom_ = cell.y, changedTo_ = cell.y + cell.height;
+    if (changedFrom_ == changedTo_) {
+      changedFrom_ = cell.y;
+      changedTo_ = cell.y + cell.height;
+    }
     changedFrom_ = std::min(changedFrom_, static_cast<int>(cell.y));
     changedTo_ = std::max(changedTo_, cell.y + cell.height);
   }
@@ -41,7 +44,8 @@ class Sheet {
   void Empty() {
     std::fill(pixels_.begin(), pixels_.end(), uint8_t{0});
     shelves_.clear();
-    top_ = changedFrom_ = 0, changedTo_ = size_;
+    top_ = changedFrom_ = 0;
+    changedTo_ = size_;
   }
 
   const Texture& Picture() {
@@ -51,7 +55,8 @@ class Sheet {
       options.format = format_;
       texture_ = Make<Texture>(size_, size_, options);
       texture_->name = name_;
-      changedFrom_ = 0, changedTo_ = size_;
+      changedFrom_ = 0;
+      changedTo_ = size_;
     }
     if (changedFrom_ < changedTo_)
       texture_->Write(0, changedFrom_, size_, changedTo_ - changedFrom_, At(0, changedFrom_));
@@ -71,14 +76,16 @@ class Sheet {
   bool Find(int width, int height, GlyphAtlas::Cell& cell) {
     for (Shelf& shelf : shelves_) {
       if (shelf.height < height || shelf.height > height + height / 4 + 2 || shelf.used + width > size_) continue;
-      cell.x = static_cast<uint16_t>(shelf.used), cell.y = static_cast<uint16_t>(shelf.y);
+      cell.x = static_cast<uint16_t>(shelf.used);
+      cell.y = static_cast<uint16_t>(shelf.y);
       shelf.used += width;
       return true;
     }
     int room = (height + 3) / 4 * 4;
     if (top_ + room > size_ || width > size_) return false;
     shelves_.push_back({top_, room, width});
-    cell.x = 0, cell.y = static_cast<uint16_t>(top_);
+    cell.x = 0;
+    cell.y = static_cast<uint16_t>(top_);
     top_ += room;
     return true;
   }
@@ -127,7 +134,8 @@ GlyphAtlas::Cell GlyphAtlas::Get(Face::Id face, uint16_t glyph, float pixels, in
   Cell cell;
   if (Face::Get(face).Draw(glyph, static_cast<float>(sixteenths) / 16, static_cast<float>(phase) / Phases, drawn)) {
     cell.colored = drawn.colored;
-    cell.width = static_cast<uint16_t>(drawn.width + 2), cell.height = static_cast<uint16_t>(drawn.height + 2);
+    cell.width = static_cast<uint16_t>(drawn.width + 2);
+    cell.height = static_cast<uint16_t>(drawn.height + 2);
     cell.left = static_cast<int16_t>(drawn.left - 1);
     cell.bottom = static_cast<int16_t>(drawn.top - drawn.height - 1);
     Sheet& sheet = drawn.colored ? atlas.colored : atlas.letters;

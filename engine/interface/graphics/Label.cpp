@@ -98,7 +98,8 @@ Vector2 Label::Preferred(float width) const {
   if (known.width != width) {
     if (!laid.set || format_.largest > 0) {
       laid.layout.Set(changer_ ? changer_->Change(text_) : text_, format_);
-      laid.set = true, laid.arranged = false;
+      laid.set = true;
+      laid.arranged = false;
     }
     float across = margins_.left + margins_.right;
     known.size = laid.layout.Measure(width < TextLayout::Unlimited ? std::max(width - across, 0.0f) : width);

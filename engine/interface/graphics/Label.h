@@ -64,7 +64,10 @@ class Label : public Graphic, public Sizer {
  private:
   template <class T>
   Label& Set(T TextFormat::* field, std::type_identity_t<T> value) {
-    if (!(format_.*field == value)) format_.*field = value, Changed();
+    if (!(format_.*field == value)) {
+      format_.*field = value;
+      Changed();
+    }
     return *this;
   }
   void Changed();

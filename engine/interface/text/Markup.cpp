@@ -75,7 +75,8 @@ std::optional<Length> ReadLength(std::string_view value) {
   if (end.ec != std::errc() || !(std::abs(length.value) < 100'000)) return {};
   std::string_view unit = value.substr(static_cast<size_t>(end.ptr - value.data()));
   if (unit == "%") {
-    length.share = true, length.value /= 100;
+    length.share = true;
+    length.value /= 100;
   } else if (SameWord(unit, "em")) {
     length.share = true;
   } else if (!unit.empty() && !SameWord(unit, "px")) {
@@ -110,7 +111,8 @@ class Reader {
       if (literal) {
         if (!SameWord(tag, "/noparse")) continue;
         Write(source.substr(plain, begin - plain));
-        plain = end + 1, literal = false;
+        plain = end + 1;
+        literal = false;
         continue;
       }
       bool noparse = SameWord(tag, "noparse");
@@ -121,7 +123,8 @@ class Reader {
       Write(source.substr(plain, begin - plain));
       std::swap(before, look_);
       if (line) Write("\n");
-      plain = end + 1, literal = noparse;
+      plain = end + 1;
+      literal = noparse;
     }
     Write(source.substr(plain));
     if (into_.stretches.empty()) into_.stretches.push_back({0, look_});
@@ -204,21 +207,27 @@ class Reader {
       case Strike: next.struck = true; break;
       case Unbroken: next.unbroken = true; break;
       case Underline:
-        next.underlined = true, next.ruleColor = next.color, next.ruleInked = next.inked;
+        next.underlined = true;
+        next.ruleColor = next.color;
+        next.ruleInked = next.inked;
         if (!more.empty()) {
           size_t split = more.find('=');
           if (split == std::string_view::npos || !SameWord(Trim(more.substr(0, split)), "color")) return false;
           std::optional<Color> color = ReadColor(Trim(more.substr(split + 1)));
           if (!color) return false;
-          next.ruleColor = *color, next.ruleInked = true;
+          next.ruleColor = *color;
+          next.ruleInked = true;
         }
         break;
       case Ink:
         if (std::optional<Color> color = ReadColor(value)) {
           color->a *= first_.color.a;  // a faded label stays faded
-          if (next.underlined && next.ruleColor == next.color && next.ruleInked == next.inked)
-            next.ruleColor = *color, next.ruleInked = true;
-          next.color = *color, next.inked = true;
+          if (next.underlined && next.ruleColor == next.color && next.ruleInked == next.inked) {
+            next.ruleColor = *color;
+            next.ruleInked = true;
+          }
+          next.color = *color;
+          next.inked = true;
           break;
         }
         return false;
@@ -275,16 +284,24 @@ class Reader {
       case Bold: look_.bold = before.bold; break;
       case Italic: look_.italic = before.italic; break;
       case Underline:
-        look_.underlined = before.underlined, look_.ruleColor = before.ruleColor, look_.ruleInked = before.ruleInked;
+        look_.underlined = before.underlined;
+        look_.ruleColor = before.ruleColor;
+        look_.ruleInked = before.ruleInked;
         break;
       case Strike: look_.struck = before.struck; break;
       case Ink:
-      case Alpha: look_.color = before.color, look_.inked = before.inked; break;
+      case Alpha:
+        look_.color = before.color;
+        look_.inked = before.inked;
+        break;
       case Size: look_.size = before.size; break;
       case Mark: look_.mark = before.mark; break;
       case Link: look_.link = before.link; break;
       case Sup:
-      case Sub: look_.size = before.size, look_.rise = before.rise; break;
+      case Sub:
+        look_.size = before.size;
+        look_.rise = before.rise;
+        break;
       case Indent: look_.indent = before.indent; break;
       case Unbroken: look_.unbroken = before.unbroken; break;
       case Kinds: break;

@@ -128,7 +128,9 @@ void ShapeNow(std::string_view text, const Shaper::Style& style, Shaped& into) {
     }
     if (wanted == id && written == script) continue;
     if (start > from) ShapeRun(text, from, start, id, script, style.evenDigits, into);
-    from = start, id = wanted, script = written;
+    from = start;
+    id = wanted;
+    script = written;
   }
   if (from < text.size()) ShapeRun(text, from, text.size(), id, script, style.evenDigits, into);
 }

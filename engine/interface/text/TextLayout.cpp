@@ -33,8 +33,10 @@ void TextLayout::Set(std::string_view text, const TextFormat& format) {
 void TextLayout::SetAt(float size) {
   size_ = size;
   Markup::Look look;
-  look.bold = format_.bold, look.italic = format_.italic;
-  look.underlined = format_.underlined, look.struck = format_.struck;
+  look.bold = format_.bold;
+  look.italic = format_.italic;
+  look.underlined = format_.underlined;
+  look.struck = format_.struck;
   look.color = look.ruleColor = format_.color;
   look.size = size;
   markup_.Read(source_, look, format_.tags, format_.upperCase);
@@ -148,7 +150,10 @@ void TextLayout::FindBreaks(const Paragraph& paragraph) {
   if (!breaker) return;
   std::string_view text = std::string_view(markup_.text).substr(paragraph.from, paragraph.to - paragraph.from);
   std::string read;
-  if (format_.rightToLeft) AppendReversed(text, read), text = read;
+  if (format_.rightToLeft) {
+    AppendReversed(text, read);
+    text = read;
+  }
   UErrorCode error = U_ZERO_ERROR;
   UText source = UTEXT_INITIALIZER;
   utext_openUTF8(&source, text.data(), static_cast<int64_t>(text.size()), &error);
@@ -213,9 +218,15 @@ void TextLayout::BreakParagraph(Paragraph& paragraph, float width, size_t most) 
     for (; n < count; ++n) {
       const Glyph& one = shaped_[glyph(n)];
       bool begins = n == start || shaped_[glyph(n - 1)].at != one.at;
-      if (begins) cluster = n, seenBefore = seen;
+      if (begins) {
+        cluster = n;
+        seenBefore = seen;
+      }
       if (n == start || shaped_[glyph(n - 1)].look != one.look) pen = std::max(pen, IndentOf(one.look, width));
-      if (paragraph.breaksFound && n > start && breaks_[boundary(n)]) lastBreak = n, seenAtBreak = seen;
+      if (paragraph.breaksFound && n > start && breaks_[boundary(n)]) {
+        lastBreak = n;
+        seenAtBreak = seen;
+      }
       pen += one.advance;
       if (IsSpace(markup_.text, one.at)) continue;
       seen = std::max(seen, pen - (one.advance > 0 ? Spacing(one.look) : 0));
@@ -224,12 +235,15 @@ void TextLayout::BreakParagraph(Paragraph& paragraph, float width, size_t most) 
         if (breaks_.size() != shaped_.size() + 1) breaks_.assign(shaped_.size() + 1, 0);
         FindBreaks(paragraph);
         paragraph.breaksFound = true;
-        lastBreak = start, n = start - 1, pen = seen = 0;
+        lastBreak = start;
+        n = start - 1;
+        pen = seen = 0;
         continue;
       }
       if (lastBreak > start) break;
       if (cluster > start) {  // a word longer than the line
-        lastBreak = cluster, seenAtBreak = seenBefore;
+        lastBreak = cluster;
+        seenAtBreak = seenBefore;
         break;
       }
     }
@@ -246,7 +260,8 @@ void TextLayout::BreakLines(float width, size_t most) {
   most =
       std::min(most, static_cast<size_t>(std::max(format_.maxLines, 1)) + 1);  // one more shows that some are left out
   if (spansWidth_ == width && (spansMost_ == most || spans_.size() < spansMost_)) return;
-  spansWidth_ = width, spansMost_ = most;
+  spansWidth_ = width;
+  spansMost_ = most;
   spans_.clear();
   for (Paragraph& paragraph : paragraphs_) {
     if (spans_.size() >= most) break;

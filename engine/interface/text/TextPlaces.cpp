@@ -122,7 +122,10 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
   uint32_t last = ~0u;
   for (const Glyph& glyph : glyphs) {
     float pen = pens.back();
-    if (glyph.look != last) last = glyph.look, pen = std::max(pen, IndentOf(last, width));
+    if (glyph.look != last) {
+      last = glyph.look;
+      pen = std::max(pen, IndentOf(last, width));
+    }
     pens.push_back(pen + glyph.advance);
   }
   size_t kept = glyphs.size();
@@ -130,7 +133,10 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
   while (kept > 0 && (pens[kept] + dotsWidth > width + Slack || blank(kept - 1) ||
                       (kept < glyphs.size() && glyphs[kept].at == glyphs[kept - 1].at))) {
     --kept;
-    if (kept > 0 && glyphs[kept - 1].look != look) look = glyphs[kept - 1].look, dotsWidth = dotsFor(look);
+    if (kept > 0 && glyphs[kept - 1].look != look) {
+      look = glyphs[kept - 1].look;
+      dotsWidth = dotsFor(look);
+    }
   }
   uint32_t at = kept < glyphs.size() ? glyphs[kept].at : back ? span.from : span.to;
   if (at >= markup_.text.size()) at = markup_.text.empty() ? 0 : static_cast<uint32_t>(markup_.text.size() - 1);

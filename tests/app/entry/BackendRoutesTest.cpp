@@ -52,7 +52,8 @@ TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
   TPCreation making{.Type = "VR", .Titre = "Harbour", .Tags = {"ships", "sea"}, .See = 1};
   auto space = Upload<TPCreationResult>("/tps/add", making, {picture});
   ASSERT_TRUE(space.Success);
-  making.Id = space.id, making.Titre = "Old harbour";
+  making.Id = space.id;
+  making.Titre = "Old harbour";
   EXPECT_TRUE(Upload<TPCreationResult>("/tps/Edit", making, {}).Success);
   auto own = Get<SimpleTPTemplate>("/tps/getAll/" + person);
   ASSERT_TRUE(own.Good() && own.data->size() == 1);
@@ -74,7 +75,10 @@ TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
 
   TP furnished = question;
   TPDocument& crate = furnished.Documents.emplace_back();
-  crate.Id = "0", crate.Titre = "Crate", crate.Added = "1", crate.randomNumber = "12345678",
+  crate.Id = "0";
+  crate.Titre = "Crate";
+  crate.Added = "1";
+  crate.randomNumber = "12345678";
   crate.properties = R"({"a":1})";
   EXPECT_TRUE(Post<TPTemplate>("/scenes/saveObjects", furnished).Good());
   auto details = Post<TPTemplate>("/scenes/detailsScene/" + scene, TPPaginatedRequest{.Id = scene});

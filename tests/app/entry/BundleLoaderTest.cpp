@@ -164,7 +164,8 @@ TEST(BundleLoader, BringsWhatIsMissingAndTriesAgain) {
   far->here = false;
   ticket = bring();
   stage.Run(0.05);
-  ticket->Cancel(), ticket->Cancel();
+  ticket->Cancel();
+  ticket->Cancel();
   stage.Run(0.05);
   EXPECT_EQ(log.Take(),
             "Download cancelled; stopping 1 bundle request(s).\nCancelled download ended (1 request(s) aborted).\n");

@@ -60,7 +60,8 @@ TEST_F(DavinciTest, OnePictureServesAllWhoWantIt) {
   std::string link = web_.Link("/a picture.png");
   Ask(link, first, *one)->start();
   Ask(web_.Link("/a%20picture.png"), second, *two)->start();
-  Await(*one), Await(*two);
+  Await(*one);
+  Await(*two);
   EXPECT_EQ(one->words, "downloaded loaded ended ");
   EXPECT_EQ(web_.Asked("GET /a picture.png"), 1);
   ASSERT_TRUE(first.sprite());
@@ -94,7 +95,8 @@ TEST_F(DavinciTest, ATargetShowsWhatItAskedForLast) {
     Davinci::release(row);
     Destroy(leaving.node());
     Ask(web_.Link("/fast"), image, *next)->start();
-    Await(*next), Await(*gone);
+    Await(*next);
+    Await(*gone);
   }
   Own<Sprite> shown = image.sprite();
   Ask(web_.Link("/slow"), Target("Other"), *next)->start();
@@ -173,7 +175,9 @@ TEST_F(DavinciTest, MemoryForgetsWhatWasUsedLongAgo) {
     return atOnce;
   };
   huge_ = File(3600, 3600);
-  show("/huge/1"), show("/small"), show("/huge/2");  // 66 MB each, of 128
+  show("/huge/1");
+  show("/small");
+  show("/huge/2");  // 66 MB each, of 128
   EXPECT_TRUE(show("/small"));
   EXPECT_TRUE(show("/huge/2"));
   EXPECT_FALSE(show("/huge/1"));

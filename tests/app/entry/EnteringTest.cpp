@@ -67,7 +67,10 @@ TEST(Entering, WithTheKeysAloneIntoARoomAndHome) {
   Stage& stage = mila.stage;
   auto press = [&](std::string_view name) {
     auto there = [&] { return EventSystem::Selected() && EventSystem::Selected()->name == name; };
-    for (int i = 0; i < 30 && !there(); ++i) stage.Press(Key::Tab), stage.Frame();
+    for (int i = 0; i < 30 && !there(); ++i) {
+      stage.Press(Key::Tab);
+      stage.Frame();
+    }
     EXPECT_TRUE(there()) << name;
     stage.Press(Key::Enter);
     stage.Run(0.5);
@@ -211,7 +214,10 @@ TEST(Entering, AReadyMadeSpaceIsAWorldOfItsOwn) {
   ASSERT_TRUE(mila.Until([&] { return !found.empty(); }));
   QueltSpaceManager& screen = mila.stage.Add("Elsewhere").AddHiddenChild("Screen").Add<QueltSpaceManager>();
   Node& row = mila.stage.Add("Row");
-  row.Add<QueltSpaceIdentifier>([&](QueltSpaceIdentifier& card) { card.myScene = found[0], card.myManager = screen; });
+  row.Add<QueltSpaceIdentifier>([&](QueltSpaceIdentifier& card) {
+    card.myScene = found[0];
+    card.myManager = screen;
+  });
   row.Add<RoomJoinPhoton>().startQueltSpaceDirectly();
   ASSERT_TRUE(mila.Accept([&] { return mila.In("studio"); }));
   EXPECT_EQ(Multiplayer::Client().room()->name.find("space-" + std::to_string(found[0]->apiId) + "-together-"), 0u);

@@ -27,7 +27,10 @@ Own<Model> Load(Stage& stage, std::vector<std::string> names, Json more = Json::
   }
   file.json.update(more);
   Own<Model> model = Model::Load(file.Bytes());
-  while (!model->Done()) Workers::Finish(), stage.Frame();
+  while (!model->Done()) {
+    Workers::Finish();
+    stage.Frame();
+  }
   return model;
 }
 

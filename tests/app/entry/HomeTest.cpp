@@ -309,12 +309,21 @@ TEST_F(HomeTest, AFurtherPageThatFailsIsAskedForAgainAfterARest) {
   TPSLoader& list = Open();
   web_.broken = 3;
   auto toTheEnd = [&] { list.tpSpawnContent->Above<ScrollView>()->SetPosition({0, 0}); };
-  ASSERT_TRUE(Until([&] { return toTheEnd(), list.CouldNotLoad(); }));
+  ASSERT_TRUE(Until([&] {
+    toTheEnd();
+    return list.CouldNotLoad();
+  }));
   const size_t asked = web_.listed.size();
-  for (int i = 1; i < TPSLoader::PageRest; ++i) toTheEnd(), stage_.Run(1);
+  for (int i = 1; i < TPSLoader::PageRest; ++i) {
+    toTheEnd();
+    stage_.Run(1);
+  }
   EXPECT_EQ(web_.listed.size(), asked);
   EXPECT_LT(Titles(*list.tpSpawnContent).size(), 120u);
-  EXPECT_TRUE(Until([&] { return toTheEnd(), Titles(*list.tpSpawnContent).size() == 120; }));
+  EXPECT_TRUE(Until([&] {
+    toTheEnd();
+    return Titles(*list.tpSpawnContent).size() == 120;
+  }));
 }
 
 TEST_F(HomeTest, ComesPageByPageWithoutWhatIsNotToBeListed) {
@@ -462,7 +471,8 @@ TEST_F(HomeTest, TheCatalogueIsAskedForOnceAndAnswersInOrder) {
                      order += name + std::to_string(spaces.size()) + (error.empty() ? "" : "!");
                    }));
   };
-  ask(false, 'a'), ask(true, 'b');
+  ask(false, 'a');
+  ask(true, 'b');
   ASSERT_TRUE(Until([&] { return order == "a1b1"; })) << order;
   ask(false, 'c');
   EXPECT_EQ(order, "a1b1c1");
@@ -485,7 +495,10 @@ TEST_F(HomeTest, TheProfileDropsDownAndFoldsUp) {
   UserData::Instance->image = "/covers/table.png";
   auto& portrait = *Quelt::UI::QueltProfileMenu::Shown.Get()->avatar;
   ASSERT_TRUE(Until([&] { return portrait.enabled(); }));
-  auto open = [&] { return stage_.Run(0.3), stage_.Find("ProfilePanel").active(); };
+  auto open = [&] {
+    stage_.Run(0.3);
+    return stage_.Find("ProfilePanel").active();
+  };
   stage_.Click("Profile");
   EXPECT_TRUE(portrait.enabled());  // the picture is not gone for a moment
   EXPECT_TRUE(open());

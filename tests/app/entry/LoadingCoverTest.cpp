@@ -84,7 +84,10 @@ TEST(LoadingCover, SaysThatItGoesHomeWhoeverAsksForIt) {
 TEST(LoadingCover, GivesTheScreenBackWhenNothingMoves) {
   Stage stage(StartQuelt);
   int asked = 0;
-  Cover::giveUpEntry->Add([&] { return ++asked, false; });
+  Cover::giveUpEntry->Add([&] {
+    ++asked;
+    return false;
+  });
   Cover::Show("loading.connecting");
   for (int i = 0; i < 70; ++i) stage.Frame(3);  // a frame counts for half a second at most
   EXPECT_TRUE(Cover::IsShowing.Get());

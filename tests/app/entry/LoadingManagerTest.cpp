@@ -104,7 +104,8 @@ TEST_F(LoadingManagerTest, TriesSixTimesMoreThanOnce) {
 }
 
 TEST_F(LoadingManagerTest, AnExpiredSignInIsNotTriedAgain) {
-  failures_ = 100, failure_ = "Invalid or expired token";
+  failures_ = 100;
+  failure_ = "Invalid or expired token";
   QueltEntry::Begin();
   EXPECT_TRUE(SmallWeb::Until(stage_, [] { return QueltPopup::IsOpen(); }));
   stage_.Run(10);

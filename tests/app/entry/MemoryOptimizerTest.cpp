@@ -62,7 +62,10 @@ TEST(MemoryOptimizer, TexturesInUseArePackedWhereTheyAre) {
   MemoryOptimizer::CompressModelTextures(&thing);  // what waits already is not taken twice
   ASSERT_EQ(MemoryOptimizer::Later->size(), 1u);
   Task<> drained = MemoryOptimizer::DrainUnderCover(15, 50);
-  for (int frame = 0; frame < 200 && !drained.Done(); ++frame) Workers::Finish(), stage.Frame();
+  for (int frame = 0; frame < 200 && !drained.Done(); ++frame) {
+    Workers::Finish();
+    stage.Frame();
+  }
   EXPECT_TRUE(drained.Done());
 
   EXPECT_EQ(material->GetTexture("_BaseMap"), colors.Get());

@@ -76,7 +76,10 @@ TEST(Records, AQuestionNamesOneThingAndLeavesTheRestOpen) {
 
 TEST(Records, APlacedModelGoesBackIntoTheCatalogue) {
   ElementsEnvironnement placed;
-  placed.Id = "own", placed.idElement = "12", placed.idCategorie = "3", placed.Categorie = "Chairs",
+  placed.Id = "own";
+  placed.idElement = "12";
+  placed.idCategorie = "3";
+  placed.Categorie = "Chairs";
   placed.Nom = "Stool";
   EnvironementObject model;
   model.CopyFromElementEnv(placed);

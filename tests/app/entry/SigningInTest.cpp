@@ -242,7 +242,10 @@ TEST_F(SigningInTest, TheLongestPageIsReadableAtTheLargestSize) {
     above = corners(part)[0].y;
   }
   EXPECT_LT(above, 0);
-  for (int i = 0; i < 7; ++i) stage.Press(Key::Tab), stage.Frame();
+  for (int i = 0; i < 7; ++i) {
+    stage.Press(Key::Tab);
+    stage.Frame();
+  }
   stage.Run(0.5);
   EXPECT_GT(corners("Foot/Link")[0].y, 0);
 }

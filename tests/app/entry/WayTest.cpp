@@ -157,7 +157,10 @@ class Way {
   }
   void Unlock() {
     TPSLoader& list = *TPSLoader::Instance.Get();
-    if (!list.passwordPopUp->shown()) stage.Click("Vault"), stage.Click("Vault");
+    if (!list.passwordPopUp->shown()) {
+      stage.Click("Vault");
+      stage.Click("Vault");
+    }
     list.passwordField->SetText("open sesame");
     stage.Run(1);  // buttons rest for a moment
     stage.Click("Password/Card/Actions/Open");
@@ -174,7 +177,10 @@ class Way {
   void Return() {
     if (!spoiled_) return;
     service.Leave();
-    if (*spoiled_ == Error) service.ForgetRooms(), service.Return();
+    if (*spoiled_ == Error) {
+      service.ForgetRooms();
+      service.Return();
+    }
   }
 
   // ---- what comes of it

@@ -69,7 +69,10 @@ TEST_F(SmallWidgets, ListsSayHowManyAndThatTheyAreEmpty) {
   Node& message = Place("Nothing", {300, 30}).node();
   Node& idle = Place("Idle", {300, 30}).node();
   Label& count = Factory::Text(root, "Count", TextRole::Body);
-  auto& state = root.Add<QueltEmptyState>([&](QueltEmptyState& made) { made.content = list, made.message = message; });
+  auto& state = root.Add<QueltEmptyState>([&](QueltEmptyState& made) {
+    made.content = list;
+    made.message = message;
+  });
   count.node().Add<QueltCountLabel>([&](QueltCountLabel& made) { made.content = list; });
   idle.Add<QueltEmptyWhenIdle>([&](QueltEmptyWhenIdle& made) { made.list = list; });
   stage.Run(1);

@@ -113,7 +113,10 @@ TEST_F(Sight, TheLatestAnswerComesAFrameLater) {
 
 TEST_F(Sight, SeenIsWhatShowsAtAll) {
   auto visible = [&] {
-    for (int i = 0; i < 20; ++i) QueltSight::Visible(&thing, QueltSight::DrawnArea(&thing)), stage.Frame();
+    for (int i = 0; i < 20; ++i) {
+      QueltSight::Visible(&thing, QueltSight::DrawnArea(&thing));
+      stage.Frame();
+    }
     return QueltSight::Visible(&thing, QueltSight::DrawnArea(&thing));
   };
   Wall();

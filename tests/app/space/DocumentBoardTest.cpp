@@ -13,7 +13,10 @@ struct BoardTest : ElementsTest {
   // Three pages, the last one landscape, in no order.
   TPDocument Record(const std::string& properties) {
     TPDocument record = Level().Documents[0];
-    record.Type = "PDF", record.Titre = "Plan", record.properties = properties, record.Id = "7";
+    record.Type = "PDF";
+    record.Titre = "Plan";
+    record.properties = properties;
+    record.Id = "7";
     for (int index : {3, 1, 2}) {
       std::string file = Files::Data() + "/page" + std::to_string(index) + ".png";
       EXPECT_TRUE(Pixels(index == 3 ? 60 : 30, 40).SavePng(file));

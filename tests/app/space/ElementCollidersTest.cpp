@@ -60,7 +60,8 @@ class ElementCollidersTest : public testing::Test {
   // How far one gets along z from two metres before it, at a height and beside the middle.
   float Reach(float x, float y) {
     Physics::Hit hit;
-    return Physics::Cast({{x, y, -2}, Forward}, hit, 4, {Physics::Look::All, Physics::Look::Pass}) ? hit.distance : 4;
+    return Physics::Cast({{x, y, -2}, Forward}, hit, 4, {Physics::Filter::All, Physics::Filter::Pass}) ? hit.distance
+                                                                                                       : 4;
   }
   QueltHull* Hull() { return root.Get<QueltHull>(); }
 };
@@ -114,8 +115,11 @@ TEST_F(ElementCollidersTest, AShapeIsWornInPlaceOfTheParts) {
   for (const Case& one :
        {Case{"box", {2, 2, 1}, 1.5f, 1.5f}, Case{"sphere", {1, 2, 1}, 4, 1}, Case{"capsule", {1, 2, 0.5f}, 4, 1.5f}}) {
     QueltElementProps props;
-    props.hull = one.hull, props.hullCy = 1;
-    props.hullSx = one.size.x, props.hullSy = one.size.y, props.hullSz = one.size.z;
+    props.hull = one.hull;
+    props.hullCy = 1;
+    props.hullSx = one.size.x;
+    props.hullSy = one.size.y;
+    props.hullSz = one.size.z;
     Wear(props);
     EXPECT_FALSE(own.enabled());
     EXPECT_NEAR(Reach(0.45f, 1.95f), one.atTop, 0.02f) << one.hull;
@@ -157,7 +161,9 @@ TEST_F(ElementCollidersTest, ARampRisesWhereItSays) {
   const Vector3 high[] = {{0, 0, 0.9f}, {0.9f, 0, 0}, {0, 0, -0.9f}, {-0.9f, 0, 0}};
   for (int rises = 0; rises < 4; ++rises) {
     QueltElementProps props;
-    props.hull = "ramp", props.hullRampDir = rises - 4, props.hullSx = props.hullSy = props.hullSz = 2;
+    props.hull = "ramp";
+    props.hullRampDir = rises - 4;
+    props.hullSx = props.hullSy = props.hullSz = 2;
     Wear(props);
     for (float side : {1.0f, -1.0f}) {
       Physics::Hit hit;

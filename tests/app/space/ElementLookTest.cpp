@@ -37,7 +37,8 @@ TEST_F(ElementLookTest, PicturesFitTheirFrames) {
                                                      {"9:16", "plate", {0, 0, 192, 108}, {1.9968f, 3.5499f}},
                                                      {"1:1", "fit", {0, 0, 192, 108}, {}},
                                                      {"", "fill", {0, 0, 192, 108}, {}}}) {
-    props.frame = one.frame, props.fit = one.fit;
+    props.frame = one.frame;
+    props.fit = one.fit;
     Wear();
     const Rect& area = picture.sprite()->area();
     EXPECT_NEAR(area.x, one.shown.x, 0.01f) << one.frame << one.fit;
@@ -52,7 +53,10 @@ TEST_F(ElementLookTest, PicturesFitTheirFrames) {
   EXPECT_EQ(picture.sprite(), wide);
 
   // A new picture is framed by itself.
-  props.frame = "1:1", props.fit = "fill", props.drawOrder = 5, props.grow = false;
+  props.frame = "1:1";
+  props.fit = "fill";
+  props.drawOrder = 5;
+  props.grow = false;
   Wear();
   picture.SetSprite(Picture(50, 80));
   stage.Run(0.3);
@@ -62,7 +66,10 @@ TEST_F(ElementLookTest, PicturesFitTheirFrames) {
 }
 
 TEST_F(ElementLookTest, ThePropertiesAlsoReachWhatComesLater) {
-  props.lightRange = 4, props.size = 7, props.colour = "no colour", props.fullDetail = true;
+  props.lightRange = 4;
+  props.size = 7;
+  props.colour = "no colour";
+  props.fullDetail = true;
   Wear();
   Light& lamp = element.AddChild("Lamp").Add<Light>();
   ElementText& text = ElementText::Build(element);
@@ -87,7 +94,9 @@ TEST_F(ElementLookTest, APlateFitsTheWordsBeforeIt) {
   ElementText& text = ElementText::Build(element);
   text.SetSize(2);
   element.SetLocalScale(One * 2);
-  props.plate = true, props.platePad = 0.1f, props.plateRound = 1;
+  props.plate = true;
+  props.platePad = 0.1f;
+  props.plateRound = 1;
   Wear();
   stage.Run(0.05);
   EXPECT_FALSE(stage.Has("TextBackground"));
@@ -100,7 +109,9 @@ TEST_F(ElementLookTest, APlateFitsTheWordsBeforeIt) {
   EXPECT_LT((size() - words - Vector2{0.2f, 0.2f}).Length(), 0.001f);
   EXPECT_NEAR(plate.Get<MeshRenderer>()->material()->GetFloat("_Radius"), size().y / 2, 0.001f);
 
-  props.plateFits = false, props.plateWidth = 3, props.plateHeight = 1;
+  props.plateFits = false;
+  props.plateWidth = 3;
+  props.plateHeight = 1;
   Wear();
   EXPECT_LT((size() - Vector2{3, 1}).Length(), 0.001f);
   props.plate = false;
@@ -122,7 +133,9 @@ TEST_F(ElementLookTest, PaintLeavesSharedMaterialsAlone) {
   EXPECT_FALSE(wood.OverridesOf(0)->Get("_Smoothness"));
   EXPECT_EQ(shared->color(), (Color{0.5f, 0.5f, 0.5f, 0.25f}));
 
-  props.surfaced = true, props.gloss = 0.8f, props.metal = 5;
+  props.surfaced = true;
+  props.gloss = 0.8f;
+  props.metal = 5;
   Wear();
   EXPECT_EQ(wood.OverridesOf(0)->Get("_Smoothness")->x, 0.8f);
   EXPECT_EQ(wood.OverridesOf(0)->Get("_Metallic")->x, 1);

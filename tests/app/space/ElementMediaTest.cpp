@@ -85,7 +85,9 @@ struct SharedFilmTest : ElementsTest {
     TP level = Level();
     level.Documents.resize(1);
     TPDocument& row = level.Documents[0];
-    row.Type = "VID", row.Fichier = "films/rising.mp4", row.Titre = "Rising";
+    row.Type = "VID";
+    row.Fichier = "films/rising.mp4";
+    row.Titre = "Rising";
     row.properties = std::string(R"({"audience":")") + audience + R"("})";
     ElementsTest::Furnish(std::move(level));
     ASSERT_TRUE(
@@ -157,7 +159,10 @@ TEST_F(SharedFilmTest, WhoComesLateSeesTheSameMoment) {
   Furnish("later");
   film->loop = true;  // however long the way in takes
   double place = -1, moment = 0;
-  film->seeked.Listen(film.Get(), [&, one = film.Get()] { place = one->time(), moment = 0.5 + Now() - began; });
+  film->seeked.Listen(film.Get(), [&, one = film.Get()] {
+    place = one->time();
+    moment = 0.5 + Now() - began;
+  });
   ASSERT_TRUE(Until([&] { return place >= 0; }));
   EXPECT_TRUE(film->playing());
   EXPECT_GT(moment, 1.5);

@@ -45,11 +45,14 @@ TEST_F(ElementsTest, TheFirstOnePlacesTheLevelForAll) {
 TEST_F(ElementsTest, RowsOfOneIdAreOneElement) {
   TP level = Level();
   TPTexte older = level.Textes[0];
-  level.Textes[0].Id = "7", older.Id = "6", older.Text = "Older";
+  level.Textes[0].Id = "7";
+  older.Id = "6";
+  older.Text = "Older";
   level.Textes.push_back(older);
   level.Documents[1] = level.Documents[0];
   TPDocument odd = level.Documents[0];
-  odd.randomNumber = "15", odd.Type = "ZIP";
+  odd.randomNumber = "15";
+  odd.Type = "ZIP";
   level.Documents.push_back(odd);
   Enter();
   Furnish(level);
@@ -128,7 +131,8 @@ TEST_F(ElementsTest, AModelWhoseServerIsAwayForAMomentComesLater) {
   const int port = web->port();
   TP level = Level();
   TPDocument& row = level.Documents[0];
-  row.Type = "3D", row.Fichier = web->Link("/statue.glb");
+  row.Type = "3D";
+  row.Fichier = web->Link("/statue.glb");
   web.reset();
   Enter();
   Furnish(std::move(level));

@@ -77,10 +77,13 @@ TEST_P(LateHungTest, LookTheSame) {
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   auto board = Make<RoomView>(*lena.client), note = Make<RoomView>(*lena.client);
   auto place = [&](RoomView& view, const char* id) { view.SetId(PlaceAs(lena, "SceneMaker/TextPrefab", id, 1)); };
-  if (GetParam())
-    place(*board, Board), place(*note, Note);
-  else
-    place(*note, Note), place(*board, Board);
+  if (GetParam()) {
+    place(*board, Board);
+    place(*note, Note);
+  } else {
+    place(*note, Note);
+    place(*board, Board);
+  }
   note->Call(CallTo::EveryoneInOrderKept, "RPC_SetParent", board->id());
   board->Call(CallTo::EveryoneInOrderKept, "RPC_SetMeshRenderer", false);
   Enter();

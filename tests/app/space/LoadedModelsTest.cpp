@@ -64,7 +64,8 @@ TEST(LoadedModels, ElementsAreFoundByTheBackendsId) {
   maker.AllObjectsParent = all;
   auto& hidden = all.AddHiddenChild("Hidden").Add<RuntimeMadeObject>();
   auto& elsewhere = stage.Add("Elsewhere").Add<RuntimeMadeObject>();
-  hidden.objectApiID = "12", elsewhere.objectApiID = "13";
+  hidden.objectApiID = "12";
+  elsewhere.objectApiID = "13";
   EXPECT_EQ(maker.FindObjectByApiId("12"), &hidden);
   EXPECT_EQ(maker.FindObjectByApiId("13"), nullptr);
 }

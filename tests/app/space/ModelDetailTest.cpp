@@ -36,7 +36,10 @@ struct Scenery {
     });
   }
   void Wait() {
-    for (int i = 0; i < 8; ++i) Workers::Finish(), stage.Frame();
+    for (int i = 0; i < 8; ++i) {
+      Workers::Finish();
+      stage.Frame();
+    }
   }
   Pixels Seen(float distance) {
     camera.node().SetLocalPosition({0, 0, -distance});

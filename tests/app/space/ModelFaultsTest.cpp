@@ -48,12 +48,17 @@ TEST(ModelFaults, TheRestStands) {
     files.Keep(link, one.file);
     for (int copy = 0; copy < 2; ++copy) {  // a file is read once, whatever came of it
       RuntimeMadeObject& element = stage.Add(one.name).Add<RuntimeMadeObject>();
-      element.mytype = "myobject", element.myName = one.name, element.spawnedLink = link;
+      element.mytype = "myobject";
+      element.myName = one.name;
+      element.spawnedLink = link;
       element.CreateObject();
       elements.push_back(&element);
     }
   }
-  for (int i = 0; i < 30; ++i) Workers::Finish(), stage.Frame();
+  for (int i = 0; i < 30; ++i) {
+    Workers::Finish();
+    stage.Frame();
+  }
   for (size_t i = 0; i < elements.size(); ++i) {
     const Case& one = cases[i / 2];
     auto* shown = elements[i]->node().Below<MeshRenderer>();
@@ -74,7 +79,9 @@ TEST(ModelFaults, APictureWhoseCopyIsDamagedIsFetchedAgain) {
   row->MTLFile = web.Link("/wood.png");
   files.Keep(*row->MTLFile, picture.substr(0, 20));
   RuntimeMadeObject& element = stage.Add("Table").Add<RuntimeMadeObject>();
-  element.mytype = "myobject", element.spawnedLink = "https://files.invalid/table.glb", element.objectData = row;
+  element.mytype = "myobject";
+  element.spawnedLink = "https://files.invalid/table.glb";
+  element.objectData = row;
   files.Keep(element.spawnedLink, Triangle({0, 0, 0, 1, 0, 0, 0, 1, 0}));
   element.CreateObject();
   EXPECT_TRUE(SmallWeb::Until(stage, [&] {

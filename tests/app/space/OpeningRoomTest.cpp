@@ -12,7 +12,9 @@ TEST_F(OpeningRoomTest, WhatCannotBeShownKeepsNobodyWaiting) {
   const TPDocument like = level.Documents[0];
   auto add = [&](const char* id, const char* type, const std::string& link) {
     TPDocument row = like;
-    row.randomNumber = id, row.Type = type, row.Fichier = link;
+    row.randomNumber = id;
+    row.Type = type;
+    row.Fichier = link;
     level.Documents.push_back(row);
   };
   add("", "3D", "https://example.org/chair.glb");
@@ -37,7 +39,8 @@ TEST(OpeningRoom, SaysHowFarItIsAndWhatIsMissing) {
   using Phase = SceneMaker::LoadPhase;
   Stage stage;
   SceneMaker* maker = &stage.Add("SceneMaker").Add<SceneMaker>();
-  maker->warmedUpModels = 3, maker->totalObjectsToLoad = 10;
+  maker->warmedUpModels = 3;
+  maker->totalObjectsToLoad = 10;
   struct Case {
     Phase phase;
     const char* message;

@@ -48,7 +48,10 @@ class PartMergeTest : public testing::Test {
     camera.node().SetLocalPosition({0, 0, 8});  // the file faces the other way
     camera.node().SetLocalRotation(Quaternion::Euler({0, 180, 0}));
   }
-  void Wait() { Workers::Finish(), stage.Frame(); }
+  void Wait() {
+    Workers::Finish();
+    stage.Frame();
+  }
   Node& Place(bool merged = true) {
     Node* placed = model->Place(stage.Add("Element"));
     placed->SetActive(true);

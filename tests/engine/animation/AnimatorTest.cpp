@@ -2,7 +2,7 @@
 
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
-#include "engine/animation/Turn.h"
+#include "engine/animation/RotationVector.h"
 #include "tests/support/engine/Dummy.h"
 #include "tests/support/engine/Stage.h"
 

@@ -115,7 +115,10 @@ TEST(AnimationClip, FindsTheNodesOfItsModel) {
   model.nodes.resize(4);
   model.nodes[0].name = "Car";
   model.nodes[0].children = {1, 2, 3};
-  for (size_t i = 1; i < 4; ++i) model.nodes[i].parent = 0, model.nodes[i].name = i < 3 ? "Wheel" : "Face";
+  for (size_t i = 1; i < 4; ++i) {
+    model.nodes[i].parent = 0;
+    model.nodes[i].name = i < 3 ? "Wheel" : "Face";
+  }
   using Track = ModelData::Track;
   model.clips.push_back({"Drive",
                          {{Track::Position, Track::Linear, 2, {0, 1}, {0, 0, 0, 0, 5, 0}},

@@ -66,7 +66,8 @@ TEST_F(HeadsetTest, ButtonsReachActionsInTheSameFrameAndHandsBuzz) {
   Headset::SetDevice(&headset);
   InputAction menu("Menu", InputAction::Button, "<XRController>{LeftHand}/menu");
   InputAction grip("Grip", InputAction::Value, "<XRController>{RightHand}/{Grip}");
-  menu.Enable(), grip.Enable();
+  menu.Enable();
+  grip.Enable();
   headset.hand(Hand::Left).menu = true;
   headset.hand(Hand::Right).grip = 0.3f;
   stage.Frame();

@@ -54,13 +54,13 @@ TEST_F(InputTest, LettersFollowTheLayout) {
 
 TEST_F(InputTest, TheMouseAddsUpWhatHappensInAFrame) {
   EXPECT_FALSE(Mouse::Current());
-  EXPECT_EQ(Mouse::Turn(), Vector2{});
+  EXPECT_EQ(Mouse::Look(), Vector2{});
   Frame(MouseEvent{nullptr, {{10, 20}, {3, 0}, {}, 1}}, MouseEvent{nullptr, {{12, 20}, {2, 0}, {0, 120}, 0}});
   const Mouse& mouse = *Mouse::Current();
   EXPECT_EQ(mouse.position(), (Vector2{12, 20}));
   EXPECT_EQ(mouse.movement(), (Vector2{5, 0}));
   EXPECT_TRUE(mouse.WentDown() && mouse.WentUp() && !mouse.Held());
-  EXPECT_FLOAT_EQ(Mouse::Turn().x, 0.25f);
+  EXPECT_FLOAT_EQ(Mouse::Look().x, 0.25f);
   EXPECT_FLOAT_EQ(Mouse::Wheel(), 0.1f);
   Frame();
   EXPECT_EQ(mouse.movement(), Vector2{});
@@ -132,7 +132,10 @@ TEST_F(InputTest, ActionsHearEveryDeviceTheyAreBoundTo) {
       .Bind("<XRController>{RightHand}/{PrimaryButton}")
       .Bind("<XRController>{RightHand}/triggerPressed");
   cut.BindWith("<Keyboard>/ctrl", "<Keyboard>/o");
-  for (InputAction* action : {&use, &cut, &stick}) action->performed.Listen(&taker, &Taker::Count), action->Enable();
+  for (InputAction* action : {&use, &cut, &stick}) {
+    action->performed.Listen(&taker, &Taker::Count);
+    action->Enable();
+  }
   struct Case {
     std::vector<InputEvent> events;
     int performed;
@@ -194,14 +197,31 @@ TEST_F(InputTest, TheWindowSpeaksInPixelsFromTheBottomLeft) {
       SDL_PushEvent(&event);
     };
     push([](SDL_Event& e) {
-      e.type = SDL_MOUSEMOTION, e.motion.x = 100, e.motion.y = 200, e.motion.xrel = 3, e.motion.yrel = 4;
+      e.type = SDL_MOUSEMOTION;
+      e.motion.x = 100;
+      e.motion.y = 200;
+      e.motion.xrel = 3;
+      e.motion.yrel = 4;
     });
     push([](SDL_Event& e) {
-      e.type = SDL_MOUSEBUTTONDOWN, e.button.button = SDL_BUTTON_RIGHT, e.button.x = 100, e.button.y = 200;
+      e.type = SDL_MOUSEBUTTONDOWN;
+      e.button.button = SDL_BUTTON_RIGHT;
+      e.button.x = 100;
+      e.button.y = 200;
     });
-    push([](SDL_Event& e) { e.type = SDL_MOUSEWHEEL, e.wheel.preciseY = -0.5f; });
-    push([](SDL_Event& e) { e.type = SDL_KEYDOWN, e.key.keysym.scancode = SDL_SCANCODE_LSHIFT; });
-    push([](SDL_Event& e) { e.type = SDL_FINGERDOWN, e.tfinger.x = 0.25f, e.tfinger.y = 0.25f; });
+    push([](SDL_Event& e) {
+      e.type = SDL_MOUSEWHEEL;
+      e.wheel.preciseY = -0.5f;
+    });
+    push([](SDL_Event& e) {
+      e.type = SDL_KEYDOWN;
+      e.key.keysym.scancode = SDL_SCANCODE_LSHIFT;
+    });
+    push([](SDL_Event& e) {
+      e.type = SDL_FINGERDOWN;
+      e.tfinger.x = 0.25f;
+      e.tfinger.y = 0.25f;
+    });
     stage.Frame();
     ASSERT_TRUE(Mouse::Current());
     EXPECT_EQ(Mouse::Current()->position(), (Vector2{200, 800}));
@@ -215,10 +235,20 @@ TEST_F(InputTest, TheWindowSpeaksInPixelsFromTheBottomLeft) {
     // "ab", Tab, "c", all before the next frame.
     source.TakeText(true, {});
     auto type = [&](SDL_Scancode key, const char* text) {
-      push([&](SDL_Event& e) { e.type = SDL_KEYDOWN, e.key.keysym.scancode = key; });
-      if (*text) push([&](SDL_Event& e) { e.type = SDL_TEXTINPUT, std::strcpy(e.text.text, text); });
+      push([&](SDL_Event& e) {
+        e.type = SDL_KEYDOWN;
+        e.key.keysym.scancode = key;
+      });
+      if (*text)
+        push([&](SDL_Event& e) {
+          e.type = SDL_TEXTINPUT;
+          std::strcpy(e.text.text, text);
+        });
     };
-    type(SDL_SCANCODE_A, "a"), type(SDL_SCANCODE_B, "b"), type(SDL_SCANCODE_TAB, ""), type(SDL_SCANCODE_C, "c");
+    type(SDL_SCANCODE_A, "a");
+    type(SDL_SCANCODE_B, "b");
+    type(SDL_SCANCODE_TAB, "");
+    type(SDL_SCANCODE_C, "c");
     for (const char* expected : {"ab", "Tab", "c", ""}) {
       stage.Frame();
       std::string struck;

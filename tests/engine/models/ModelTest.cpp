@@ -17,7 +17,10 @@
 namespace {
 
 void Finish(Stage& stage, const Model& model) {
-  for (int frame = 0; frame < 1000 && !model.Done(); ++frame) Workers::Finish(), stage.Frame();
+  for (int frame = 0; frame < 1000 && !model.Done(); ++frame) {
+    Workers::Finish();
+    stage.Frame();
+  }
   ASSERT_TRUE(model.Done());
 }
 
@@ -41,7 +44,8 @@ struct Squares : GlbFile {
   int triangles = Indices({0, 1, 2, 0, 2, 3});
 
   int Add(Json material, Json node = Json::object(), Json part = Json::object()) {
-    part["attributes"]["POSITION"] = corners, part["attributes"]["TEXCOORD_0"] = places;
+    part["attributes"]["POSITION"] = corners;
+    part["attributes"]["TEXCOORD_0"] = places;
     part["indices"] = triangles;
     part["material"] = GlbFile::Add("materials", std::move(material));
     node["mesh"] = GlbFile::Add("meshes", {{"primitives", Json::array({part})}});
@@ -74,7 +78,8 @@ TEST(Model, ShowsWhatItsFileSays) {
                     {{"bufferView", file.View(PlainPicture({0, 0, 255}, "image/webp"))}, {"mimeType", "image/webp"}});
   file.Add(plain({0, 1, 1, 1}));
   Json holes = plain({1, 1, 1, 0.3f}), glass = plain({1, 0, 0, 0});
-  holes["alphaMode"] = "MASK", glass["alphaMode"] = "BLEND";
+  holes["alphaMode"] = "MASK";
+  glass["alphaMode"] = "BLEND";
   file.Add(holes);
   file.Add(glass);
   int colors = file.Floats({1, 0, 1, 1, 0, 1, 1, 0, 1, 1, 0, 1}, 3);
@@ -97,8 +102,10 @@ TEST(Model, ShowsWhatItsFileSays) {
   auto target = Make<RenderTarget>(160, 20);
   Camera& camera = stage.Add("Camera").Add<Camera>([&](Camera& made) {
     made.SetTarget(target);
-    made.clear = Camera::Clear::Color, made.background = {0, 0, 0, 0};
-    made.flat = true, made.size = 1;
+    made.clear = Camera::Clear::Color;
+    made.background = {0, 0, 0, 0};
+    made.flat = true;
+    made.size = 1;
   });
   camera.node().SetLocalPosition({7, 0, -5});
   ::Environment::Now().ambient = Harmonics::Even({1, 1, 1});
@@ -162,7 +169,8 @@ TEST(Model, StandsInManyPlaces) {
   EXPECT_EQ(model->Place(stage.Add("Here"), 1), nullptr);
 
   Node &one = *model->Place(stage.Find("Here")), &other = *model->Place(stage.Add("There"));
-  one.SetActive(true), other.SetActive(true);
+  one.SetActive(true);
+  other.SetActive(true);
   model = nullptr;  // what stands stays
   stage.Frame();
   auto* square = one.Child("Door")->Get<SkinnedRenderer>();
@@ -215,8 +223,10 @@ TEST(Model, APersonsFileLooksLikeThePerson) {
   auto target = Make<RenderTarget>(96, 192);
   Camera& camera = stage.Add("Camera").Add<Camera>([&](Camera& made) {
     made.SetTarget(target);
-    made.clear = Camera::Clear::Color, made.background = {1, 1, 1, 1};
-    made.flat = true, made.size = 1;
+    made.clear = Camera::Clear::Color;
+    made.background = {1, 1, 1, 1};
+    made.flat = true;
+    made.size = 1;
   });
   camera.node().SetLocalPose({0, 0.9f, 4}, Quaternion::Around(Up, 180), One);
   stage.Add("Sun").Add<Light>([](Light& light) { light.kind = Light::Kind::Sun; });
@@ -284,7 +294,10 @@ TEST(Model, SixLoadAtOnceAndNoneForEver) {
     models.push_back(Model::Load(file.Bytes(), {.addOns = {slow.back()}}));
   }
   auto begun = [&] {
-    for (int i = 0; i < 5; ++i) Workers::Finish(), stage.Frame();
+    for (int i = 0; i < 5; ++i) {
+      Workers::Finish();
+      stage.Frame();
+    }
     int count = 0;
     for (const Own<Slow>& one : slow) count += one->read;
     return count;
@@ -336,7 +349,10 @@ TEST(Model, PlacesAnythingThatCanBeRead) {
     std::string changed = text;
     for (unsigned changes = random() % 4; changes > 0;) {
       char& c = changed[random() % changed.size()];
-      if (std::isdigit(static_cast<unsigned char>(c))) c = "0123456789"[random() % 10], --changes;
+      if (std::isdigit(static_cast<unsigned char>(c))) {
+        c = "0123456789"[random() % 10];
+        --changes;
+      }
     }
     GlbFile damaged;
     damaged.json = Json::parse(changed, nullptr, false);
@@ -349,7 +365,10 @@ TEST(Model, PlacesAnythingThatCanBeRead) {
     ++placed;
     tree->SetActive(true);
     if (ClipPlayer* player = tree->Get<ClipPlayer>()) player->Sample(player->Clips()[0]->name, 0.7f);
-    for (SkinnedRenderer* skin : tree->AllBelow<SkinnedRenderer>()) skin->SetWeight(0, 50), skin->Bake();
+    for (SkinnedRenderer* skin : tree->AllBelow<SkinnedRenderer>()) {
+      skin->SetWeight(0, 50);
+      skin->Bake();
+    }
     camera.Render();
     Destroy(*tree->parent());
   }

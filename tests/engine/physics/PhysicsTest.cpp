@@ -25,7 +25,7 @@ struct PhysicsTest : testing::Test {
     return node.Add<Collider>([&](Collider& collider) { collider.SetBall({}, radius); });
   }
   static Body& Free(Collider& collider) { return collider.node().Add<Body>(); }
-  std::string Met(Ray ray, Physics::Look look = {}) {
+  std::string Met(Ray ray, Physics::Filter look = {}) {
     Physics::Hit hit;
     return Physics::Cast(ray, hit, 100, look) ? hit.collider->node().name : "";
   }
@@ -62,14 +62,14 @@ TEST_F(PhysicsTest, QueriesSeeWhatMovedInTheSameFrame) {
   near.node().SetActive(true);
   near.SetTrigger(true);
   EXPECT_EQ(Met(Ahead), "near");
-  EXPECT_EQ(Met(Ahead, {.triggers = Physics::Look::Pass}), "far");
+  EXPECT_EQ(Met(Ahead, {.triggers = Physics::Filter::Pass}), "far");
   Physics::SetTriggersCount(false);
   EXPECT_EQ(Met(Ahead), "far");
-  EXPECT_EQ(Met(Ahead, {.triggers = Physics::Look::Count}), "near");
+  EXPECT_EQ(Met(Ahead, {.triggers = Physics::Filter::Count}), "near");
   near.SetTrigger(false);
   near.node().layer = 2;
   EXPECT_EQ(Met(Ahead), "near");
-  EXPECT_EQ(Met(Ahead, {Physics::Look::Usual}), "far");
+  EXPECT_EQ(Met(Ahead, {Physics::Filter::Usual}), "far");
   DestroyNow(near.node());
   EXPECT_EQ(Met(Ahead), "far");
   stage.Find("far").SetLocalScale({1, 1, 4});
@@ -101,7 +101,7 @@ TEST_F(PhysicsTest, BodiesFallRestAndSleep) {
   Box("floor", {0, -0.5f, 0}, {20, 1, 20});
   Body &box = Free(Box("box", {0, 2, 0}, {1, 0.5f, 1})), &ball = Free(Ball("ball", {3, 1, 0}, 0.25f));
   Body& held = Free(Box("held", {-3, 2, 0}));
-  held.SetLocks(Body::Move);
+  held.SetLocks(Body::Position);
   Body& floating = Free(Box("floating", {-6, 2, 0}));
   floating.SetGravity(false);
   stage.Run(0.5f);
@@ -155,7 +155,8 @@ TEST_F(PhysicsTest, ABodyOfVeryManyPartsHoldsWhatLiesOnAnyOfThem) {
     plank.Add<Collider>().SetBox({}, One);
   }
   Collider &first = Box("first", {3, 2, 0}), &last = Box("last", {1498, 2, 0});
-  Free(first), Free(last);
+  Free(first);
+  Free(last);
   stage.Run(2);
   for (Collider* one : {&first, &last}) EXPECT_NEAR(one->node().position().y, 1, 0.01f);
 }
@@ -308,7 +309,10 @@ TEST_F(PhysicsTest, TriggersHearWhoComesStaysAndGoes) {
 TEST_F(PhysicsTest, AHandlerMayEndWhatTouches) {
   struct Eater : Object {
     int eaten = 0, left = 0;
-    void Eat(const Contact& contact) { ++eaten, DestroyNow(contact.other.node()); }
+    void Eat(const Contact& contact) {
+      ++eaten;
+      DestroyNow(contact.other.node());
+    }
     void Leave(const Contact&) { ++left; }
   } eater;
   Collider& zone = Box("zone", {});

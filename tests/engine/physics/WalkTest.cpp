@@ -237,7 +237,8 @@ TEST(Walk, NothingHoldsOrSwallowsIt) {
     float farthest = 0;
     Vector3 from = person.center;
     for (int turn = 0; turn < 360; turn += 30) {
-      person.center = from, person.falling = 5;
+      person.center = from;
+      person.falling = 5;
       person.Go(Quaternion::Euler({0, static_cast<float>(turn), 0}) * Forward * 3, 0.5f);
       farthest = std::max(farthest, Distance(person.center, from));
     }

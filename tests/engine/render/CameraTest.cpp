@@ -260,8 +260,11 @@ TEST(Light, TheSunThrowsShadows) {
   MeshRenderer& thing = scene.Put(Make<Material>(Shader::Lit()), {2, 2, 0});
   Node& sun = scene.stage.Add("Sun");
   sun.SetLocalRotation(Quaternion::Looking({-1, -1, 0}));  // the shadow of what is at x = 2 falls on x = 0
-  Light& light =
-      sun.Add<Light>([](Light& made) { made.kind = Light::Kind::Sun, made.intensity = 2, made.shadows = true; });
+  Light& light = sun.Add<Light>([](Light& made) {
+    made.kind = Light::Kind::Sun;
+    made.intensity = 2;
+    made.shadows = true;
+  });
   EXPECT_EQ(scene.Seen(), "");
   EXPECT_EQ(scene.Seen(20, 20), "rgb");
   thing.shadows = Shadows::Off;

@@ -12,7 +12,9 @@ Pixels Slope(int width, int height) {
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
       uint8_t* p = pixels.At(x, y);
-      p[0] = static_cast<uint8_t>(x * 255 / width), p[1] = static_cast<uint8_t>(y * 255 / height), p[2] = 40,
+      p[0] = static_cast<uint8_t>(x * 255 / width);
+      p[1] = static_cast<uint8_t>(y * 255 / height);
+      p[2] = 40;
       p[3] = static_cast<uint8_t>(255 - x);
     }
   }
@@ -85,7 +87,7 @@ TEST(Photo, StandsUprightHoweverThePhoneWasHeld) {
       ASSERT_EQ(Photo::Decode(file, photo), "") << int(one.lie);
       ASSERT_EQ(photo.width, one.aside ? 16 : 32) << int(one.lie);
       EXPECT_GT(photo.At(one.right ? photo.width - 4 : 3, one.below ? 3 : photo.height - 4)[0], 200) << int(one.lie);
-      for (size_t cut = 0; cut < 40; ++cut) Photo::Lie(std::span(file).first(cut));  // half a note is none
+      for (size_t cut = 0; cut < 40; ++cut) Photo::Orientation(std::span(file).first(cut));  // half a note is none
     }
   }
 }

@@ -413,7 +413,10 @@ TEST_F(RoomTest, EveryFailureHasItsNumber) {
     client->Refused.Listen([&](const std::string& message) { refusal = message; });
     client->Connect(url, {{"ticket", ticket}});
     EXPECT_EQ(State::Connecting, client->state());
-    EXPECT_TRUE(guests_.Until([&] { return client->Pump(), !causes.empty(); }));
+    EXPECT_TRUE(guests_.Until([&] {
+      client->Pump();
+      return !causes.empty();
+    }));
     EXPECT_THAT(causes, ElementsAre(cause));
     EXPECT_EQ(cause == Cause::AuthenticationRefused, !refusal.empty());
     EXPECT_EQ(State::Idle, client->state());

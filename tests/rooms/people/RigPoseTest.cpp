@@ -27,7 +27,10 @@ TEST(RigPose, IsWrittenAsOtherDevicesReadIt) {
   pose.HeadPosition = {1.5f, -0.25f, 0};
   pose.HeadRotation = {0.5f, 0.5f, 0.5f, 0.5f};
   pose.RightTracked = true;
-  pose.LeftGrip = 0.3f, pose.LeftTrigger = 0.7f, pose.RightGrip = 0.5f, pose.RightTrigger = 7;
+  pose.LeftGrip = 0.3f;
+  pose.LeftTrigger = 0.7f;
+  pose.RightGrip = 0.5f;
+  pose.RightTrigger = 7;
   std::vector<uint8_t> bytes = Bytes(pose);
   EXPECT_EQ(Part(bytes, 0, 10), (std::vector<uint8_t>{0x00, 0x3E, 0x00, 0xB4, 0, 0, 0x69, 0xA7, 0x9D, 0x36}));
   EXPECT_EQ(Part(bytes, 30, 3), (std::vector<uint8_t>{2, 4 << 4 | 10, 8 << 4 | 15}));
@@ -66,7 +69,9 @@ TEST(RigPose, IsShownAMomentLate) {
   };
   auto height = [&](double now) { return buffer.Sample(now).HeadPosition.y; };
   EXPECT_EQ(height(1), 0);
-  add(1, 1), add(1.05, 2), add(1.02, 9);
+  add(1, 1);
+  add(1.05, 2);
+  add(1.02, 9);
   EXPECT_NEAR(height(1.125), 1.5f, 0.001f);
   EXPECT_EQ(height(1.2), 2);
   EXPECT_EQ(height(1.05), 1);

@@ -52,7 +52,8 @@ TEST(WalkTrail, MovesEvenlyOverEveryLine) {
       const float place = trail.At(now).position.x,
                   pace = (place - std::exchange(before, place)) / static_cast<float>(Frame);
       if (now < 2) continue;
-      least = std::min<double>(least, pace), most = std::max<double>(most, pace);
+      least = std::min<double>(least, pace);
+      most = std::max<double>(most, pace);
     }
     EXPECT_GT(least, 0.65 * Speed);
     EXPECT_LT(most, 1.35 * Speed);

@@ -172,11 +172,17 @@ TEST_F(WebTest, AChannelTellsInItsOwnPumpAlone) {
   EXPECT_FALSE(channel->Open("nonsense"));
   channel->Send("too early");
   ASSERT_TRUE(channel->Open("wss" + address_.substr(5) + "/ws", {{"Authorization", "Bearer x"}}));
-  ASSERT_TRUE(Until([&] { return channel->Pump(), told.size() == 2; }));
+  ASSERT_TRUE(Until([&] {
+    channel->Pump();
+    return told.size() == 2;
+  }));
   channel->Send("one");
   channel->Send("longest");
   channel->Send("close 4001");
-  ASSERT_TRUE(Until([&] { return channel->Pump(), told.size() == 5; }));
+  ASSERT_TRUE(Until([&] {
+    channel->Pump();
+    return told.size() == 5;
+  }));
   EXPECT_THAT(told, ElementsAre("open", "hello Bearer x", "one", std::string(30, 'a'), "closed 4001"));
 }
 
@@ -192,7 +198,10 @@ TEST_F(WebTest, AChannelEndsWithTheCodeOfItsReason) {
     channel->Closed.Listen([&](int how) { codes.push_back(how); });
     channel->Opened.Listen([&, text = text] { channel->Send(text); });
     channel->Open("wss" + address_.substr(5) + path);
-    ASSERT_TRUE(Until([&] { return channel->Pump(), !codes.empty(); }));
+    ASSERT_TRUE(Until([&] {
+      channel->Pump();
+      return !codes.empty();
+    }));
     EXPECT_THAT(codes, ElementsAre(code));
   }
   // An own close is told to the other side, and here to nobody.
@@ -201,7 +210,10 @@ TEST_F(WebTest, AChannelEndsWithTheCodeOfItsReason) {
   channel->Opened.Listen([&] { open = true; });
   channel->Closed.Listen([&](int) { closed = true; });
   channel->Open("wss" + address_.substr(5) + "/ws");
-  ASSERT_TRUE(Until([&] { return channel->Pump(), open; }));
+  ASSERT_TRUE(Until([&] {
+    channel->Pump();
+    return open;
+  }));
   loop_.DoAndWait([&] { codes_.clear(); });
   channel->Close();
   ASSERT_TRUE(Until([&] {

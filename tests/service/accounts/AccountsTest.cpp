@@ -115,7 +115,8 @@ TEST(Accounts, SomebodyChoosesTheirLookOnAPageOfTheirOwn) {
   Place place;
   Backend backend(place.folder);
   Visitor ada{backend}, bob{backend};
-  ada.Register("ada"), bob.Register("bob");
+  ada.Register("ada");
+  bob.Register("bob");
   std::filesystem::create_directories(place.folder / "outputs");
   for (const char* file : {"fox.glb", "fox.png", "ghost.glb"}) std::ofstream(place.folder / "outputs" / file) << "x";
 

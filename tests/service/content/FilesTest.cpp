@@ -153,7 +153,8 @@ TEST(Files, OfAModelJoinTheCatalogue) {
   Place place;
   Backend backend(place.folder);
   Visitor ada{backend}, bob{backend};
-  ada.Register("ada"), bob.Register("bob");
+  ada.Register("ada");
+  bob.Register("bob");
   backend.storage.Write([](Database& database) {
     database.Run("INSERT INTO catalogueCategories (id, type, name) VALUES (4, '3d', 'Trees'), (7, '3d', 'Boats')");
   });

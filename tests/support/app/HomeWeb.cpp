@@ -148,7 +148,10 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
     return picture ? HttpResponse{.type = "image/png", .body = *picture} : HttpResponse{.status = 404};
   }
   if (request.path.ends_with("/avatars/me")) return {.body = R"({"data":{"has_avatar":false}})"};
-  if (broken > 0) return --broken, HttpResponse{.status = 500, .type = "text/html", .body = "<html>Oops</html>"};
+  if (broken > 0) {
+    --broken;
+    return HttpResponse{.status = 500, .type = "text/html", .body = "<html>Oops</html>"};
+  }
   auto answer = [](const Json& whole) { return HttpResponse{.body = WriteJson(whole)}; };
   if (request.path.ends_with("/queltSpaces")) return answer(worlds);
   if (request.path.ends_with("/tps/list")) return answer(Page(ReadForm(request, "http://nowhere").json));
@@ -171,7 +174,7 @@ Json HomeWeb::Page(const Json& query) {
   listed.push_back(query);
   std::vector<SimpleTP> found;
   for (const SimpleTP& space : spaces) {
-    if (Text::Contains(space.Titre, query["query"].get<std::string>())) found.push_back(space);
+    if (Text::ContainsIgnoringCase(space.Titre, query["query"].get<std::string>())) found.push_back(space);
   }
   int page = query["page"], limit = query["limit"], count = static_cast<int>(found.size());
   TpListPage reply;

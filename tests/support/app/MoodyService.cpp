@@ -150,7 +150,10 @@ HttpResponse MoodyService::Hear(const HttpRequest& request) {
       Plan* plan = PlanFor(route);
       return leaving_ || !plan || plan->mood != Silent || plan->times < 1;
     });
-    if (Plan* plan = PlanFor(route); plan && plan->times > 0) --plan->times, mood = plan->mood;
+    if (Plan* plan = PlanFor(route); plan && plan->times > 0) {
+      --plan->times;
+      mood = plan->mood;
+    }
   }
   return mood == Well || mood == Silent ? backend_->Answer(request) : Spoiled(mood, request);
 }

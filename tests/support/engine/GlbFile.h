@@ -48,10 +48,14 @@ struct GlbFile {
     auto number = [&](size_t value) {
       for (int shift = 0; shift < 32; shift += 8) file.push_back(static_cast<uint8_t>(value >> shift));
     };
-    number(0x46546C67), number(2), number(28 + text.size() + binary.size());
-    number(text.size()), number(0x4E4F534A);
+    number(0x46546C67);
+    number(2);
+    number(28 + text.size() + binary.size());
+    number(text.size());
+    number(0x4E4F534A);
     file.insert(file.end(), text.begin(), text.end());
-    number(binary.size()), number(0x004E4942);
+    number(binary.size());
+    number(0x004E4942);
     file.insert(file.end(), binary.begin(), binary.end());
     return file;
   }

@@ -62,7 +62,10 @@ int Sum(const Pixels& pixels, int x, int y, int width, int height) {
 Own<Texture> Halves() {  // left red, right green
   Pixels pixels(4, 4);
   for (int y = 0; y < 4; ++y) {
-    for (int x = 0; x < 4; ++x) pixels.At(x, y)[x < 2 ? 0 : 1] = 255, pixels.At(x, y)[3] = 255;
+    for (int x = 0; x < 4; ++x) {
+      pixels.At(x, y)[x < 2 ? 0 : 1] = 255;
+      pixels.At(x, y)[3] = 255;
+    }
   }
   TextureOptions options;
   options.smooth = false;
