@@ -36,6 +36,9 @@ class Calls {
   }
   enum class Outcome { Done, Unknown, Unfit };
   Outcome Run(std::string_view name, const RoomList& arguments, const SentBy& by) const;
+  // An object that isn't ready yet lets its calls wait: they run in their order when it goes on.
+  void Wait() { waits_ = true; }
+  void GoOn();
 
  private:
   struct Entry {
@@ -63,4 +66,6 @@ class Calls {
     }
   }
   std::vector<Entry> entries_;
+  mutable std::vector<Action<>> waiting_;
+  bool waits_ = false;
 };

@@ -7,6 +7,13 @@
 using Protocol::Say;
 
 Calls::Outcome Calls::Run(std::string_view name, const RoomList& arguments, const SentBy& by) const {
+  if (waits_) {
+    // Who called may leave meanwhile.
+    waiting_.push_back([this, name = std::string(name), arguments, by, sender = Own<RoomPlayer>(by.sender)] {
+      if (Run(name, arguments, by) != Outcome::Done) Log::Warning("[Calls] \"" + name + "\" was called in vain.");
+    });
+    return Outcome::Done;
+  }
   Outcome outcome = Outcome::Unknown;
   for (size_t i = 0; i < entries_.size(); ++i) {
     if (entries_[i].name != name || !entries_[i].action) continue;
@@ -21,6 +28,11 @@ Calls::Outcome Calls::Run(std::string_view name, const RoomList& arguments, cons
     if (!fits && outcome == Outcome::Unknown) outcome = Outcome::Unfit;
   }
   return outcome;
+}
+
+void Calls::GoOn() {
+  waits_ = false;
+  for (const Action<>& call : std::exchange(waiting_, {})) call();
 }
 
 RoomView::~RoomView() { SetId(0); }

@@ -1,8 +1,29 @@
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/room/WorldScene.h"
+#include "app/space/elements/ElementKind.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Log.h"
+#include "base/Numbers.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
+namespace {
+
+// What comes with the program is named by its place in the tool box.
+void PutInBuiltIn(RuntimeMadeObject& element) {
+  element.spawnedLink.clear();
+  ToolsGenerator* box = ToolsGenerator::Instance.Get();
+  const auto known = box ? box->defaultObjects : std::vector<ToolsGenerator::defaultObj>();
+  auto place = static_cast<size_t>(Numbers::ParseLong(element.myName).value_or(-1));
+  if (place >= known.size())
+    return Log::Warning("[ToolsGenerator] The tool box has no object '" + element.myName + "'.");
+  element.ShowName(known[place].name);
+  if (Node* inside = Templates::Make(known[place].prefab, &element.node())) inside->SetActive(true);
+}
+
+}  // namespace
+
 void StartMakingToolbox(Start& start) {
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("Toolbox").Add<ToolsGenerator>(); }); });
+  start.Loaded([] { ElementKind::Show("default", PutInBuiltIn); });
 }

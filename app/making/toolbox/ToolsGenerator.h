@@ -11,7 +11,7 @@ class ToolsGenerator final : public Component {
   static inline Only<ToolsGenerator> Instance;
 
   std::vector<ToolBoxBTN> ObjectsInSpawnlist;
-  void GenerateUI(ToolBoxBTN tile) { ObjectsInSpawnlist.push_back(std::move(tile)); }
+  void GenerateUI(const ToolBoxBTN& tile) { ObjectsInSpawnlist.push_back(tile); }
 
   // What comes with the program. Rooms know it by its place in this list.
   struct defaultObj {
@@ -20,10 +20,9 @@ class ToolsGenerator final : public Component {
   std::vector<defaultObj> defaultObjects;
 
   void LoadObjects();
-  Task<> SpawnEnvironmentIfMissing(EnvironementTransform wanted);
 
   void OnCreate() override;
-  void OnStart() override { LoadObjects(); }
+  void OnStart() override;
 
  private:
   Routine Load();

@@ -7,7 +7,6 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
-#include "app/space/media/QueltElementTraits.h"
 #include "base/Random.h"
 #include "engine/input/Controllers.h"
 #include "engine/input/Fingers.h"
@@ -223,8 +222,8 @@ std::string QueltInteractable::UseWith() const {
   std::string word;
   if (useWithOf)
     useWithOf(word);
-  else if (auto* traits = Target().Above<QueltElementTraits>())
-    word = traits->Props.useWith;
+  else if (auto* thing = Target().Above<WorldThing>())
+    word = thing->UseWith();
   return word;
 }
 

@@ -5,7 +5,6 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
-#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/graphics/Image.h"
@@ -278,6 +277,7 @@ Vector2 QueltSightGpu::ClickPoint() {
 bool QueltSightGpu::ClickLandsOn(const Component* clicked) {
   if (QueltWorldClicks::Blocked()) return false;
   if (!clicked) return true;
-  auto* element = clicked->node().Above<RuntimeMadeObject>();
-  return FrontAtNow(element ? &element->node() : &clicked->node(), ClickPoint());
+  Node* thing = &clicked->node();
+  while (thing && !thing->Get<WorldThing>()) thing = thing->parent();
+  return FrontAtNow(thing ? thing : &clicked->node(), ClickPoint());
 }

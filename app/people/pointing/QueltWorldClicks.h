@@ -15,6 +15,15 @@ class QueltWorldClicks {
   static bool WouldCount(Vector2 pixel);
 };
 
+// A thing in the world as a whole: who clicks or uses a part of it means the thing.
+class WorldThing {
+ public:
+  virtual std::string_view UseWith() const = 0;  // one of the words of `QueltInteractable`
+
+ protected:
+  ~WorldThing() = default;
+};
+
 // A component whose thing does something when it is clicked, or may: the mouse pointer shows it.
 class WorldClickable {
  public:

@@ -1,8 +1,6 @@
 #include "app/space/elements/ElementCalls.h"
 
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/media/QueltElementTraits.h"
-#include "app/space/pictures/ViewImageOnClick.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -20,49 +18,17 @@ void ElementCalls::OnCreate() {
   calls.Add("RPC_SetActive", this, &ElementCalls::RPC_SetActive);
   calls.Add("RPC_SetParent", this, &ElementCalls::RPC_SetParent);
   calls.Add("RPC_Set_Object_Parent", this, &ElementCalls::RPC_Set_Object_Parent);
-  calls.Add("RPC_ChangeMaterialsColors", this, &ElementCalls::RPC_ChangeMaterialsColors);
-  calls.Add("RPC_GrowImage", this, &ElementCalls::RPC_GrowImage);
-  calls.Add("RPC_MinimizeImage", this, &ElementCalls::RPC_MinimizeImage);
 }
 
 RuntimeMadeObject& ElementCalls::element() const { return *node().Get<RuntimeMadeObject>(); }
 
 // ---- what is seen of it
 
-void ElementCalls::RPC_SetName(const std::string& name) {
-  element().HeardEarly(this, &ElementCalls::RPC_SetName, name);
-  element().ShowName(name);
-}
+void ElementCalls::RPC_SetName(const std::string& name) { element().ShowName(name); }
 
-void ElementCalls::RPC_SetMeshRenderer(bool visible) {
-  element().HeardEarly(this, &ElementCalls::RPC_SetMeshRenderer, visible);
-  element().SetMeshRenderer(visible);
-}
+void ElementCalls::RPC_SetMeshRenderer(bool visible) { element().SetMeshRenderer(visible); }
 
 void ElementCalls::RPC_SetActive(bool active) { node().SetActive(active); }
-
-// Only a coat over its settings, until somebody changes those.
-void ElementCalls::RPC_ChangeMaterialsColors(float r, float g, float b, float a) {
-  element().HeardEarly({this, [this, r, g, b, a, settings = element().Latest("")] {
-                          if (element().Latest("") == settings) RPC_ChangeMaterialsColors(r, g, b, a);
-                        }});
-  auto& traits = node().Need<QueltElementTraits>();
-  QueltElementProps props = traits.Props;
-  props.SetPaint({r, g, b, a});
-  traits.Adopt(std::move(props));
-}
-
-void ElementCalls::RPC_GrowImage() {
-  if (auto* picture = node().Below<ViewImageOnClick>()) return picture->Grow();
-  Log::Warning("[RPC_GrowImage] No ViewImageOnClick on '" + node().name + "'. Block targeted a non-image object?");
-}
-
-void ElementCalls::RPC_MinimizeImage() {
-  if (auto* picture = node().Below<ViewImageOnClick>()) picture->ForgetGrow();
-  ViewImageOnClick* shown = ViewImageOnClick::LastGrown.Get();
-  bool others = shown && !shown->node().IsBelow(node());
-  if (ViewImageOnClickManager::IsOpen() && !others) ViewImageOnClickManager::Instance->Close();
-}
 
 // ---- what it hangs under
 
@@ -74,28 +40,24 @@ void ElementCalls::HangUnder(Node* parent) {
   if (element().IsSeen() != seen) element().ShowParts();
 }
 
-void ElementCalls::HangAsBefore() {
-  if (orginalParent || !element().awaitingRecord) HangUnder(orginalParent.Get());
-}
+void ElementCalls::HangAsBefore() { HangUnder(orginalParent.Get()); }
 
 void ElementCalls::HangUnder(NetView& parent) {
   // Its record will move it, but not what hangs under it.
   auto* other = parent.node().Get<RuntimeMadeObject>();
-  if (!other || !other->awaitingRecord) return HangUnder(&parent.node());
-  other->HeardEarly({this, [this, id = parent.id()] {
-                       if (NetView* later = parentId == id ? NetView::Find(id) : nullptr) HangUnder(*later);
-                     }});
+  if (!other) return HangUnder(&parent.node());
+  other->WhenKnown({this, [this, id = parent.id()] {
+                      if (NetView* later = parentId == id ? NetView::Find(id) : nullptr) HangUnder(&later->node());
+                    }});
 }
 
 void ElementCalls::Leave(int32_t forParent) {
-  // Its record says where it belongs.
-  if (!orginalParent && !element().awaitingRecord) orginalParent = node().parent();
+  if (!orginalParent) orginalParent = node().parent();
   if (attachLater) attachLater->Stop();
   parentId = forParent;
 }
 
 void ElementCalls::RPC_SetParent(int32_t id) {
-  element().HeardEarly(this, &ElementCalls::RPC_SetParent, id);
   NetView* parent = NetView::Find(id);
   if (!parent && id != -1) return Log::Info("Faield to find parent to change parent");
   Leave(id);
@@ -106,7 +68,6 @@ void ElementCalls::RPC_SetParent(int32_t id) {
 }
 
 void ElementCalls::RPC_Set_Object_Parent(int32_t id) {
-  element().HeardEarly(this, &ElementCalls::RPC_Set_Object_Parent, id);
   Leave(id);
   if (id == 0) return HangAsBefore();
   if (NetView* parent = NetView::Find(id)) return HangUnder(*parent);

@@ -21,9 +21,6 @@ class ElementCalls final : public Component {
   void RPC_SetActive(bool active);
   void RPC_SetParent(int32_t id);
   void RPC_Set_Object_Parent(int32_t id);
-  void RPC_ChangeMaterialsColors(float r, float g, float b, float a);
-  void RPC_GrowImage();
-  void RPC_MinimizeImage();
 
   Ref<Node> orginalParent;  // before anybody hung it elsewhere
   int32_t parentId = 0;     // as it was told last

@@ -1,4 +1,4 @@
-// The models that elements of this world have loaded, and the elements by their ids.
+// The models that elements of this world have loaded.
 #include <algorithm>
 
 #include "app/space/elements/SceneMaker.h"
@@ -33,11 +33,3 @@ bool SceneMaker::DeleteObjectByLinkAndModel(std::string_view link, const Runtime
 }
 
 std::string SceneMaker::getFileFormat(std::string_view link) { return std::string(link.substr(link.rfind('.') + 1)); }
-
-RuntimeMadeObject* SceneMaker::FindObjectByApiId(std::string_view id) const {
-  if (!AllObjectsParent) return nullptr;
-  for (RuntimeMadeObject* element : AllObjectsParent->AllBelow<RuntimeMadeObject>()) {
-    if (element->objectApiID == id) return element;
-  }
-  return nullptr;
-}

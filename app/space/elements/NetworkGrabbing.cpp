@@ -2,7 +2,6 @@
 
 #include "app/network/BundleSpawner.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/physics/ElementPhysics.h"
 
 void NetworkGrabbing::OnCreate() {
   NetView* view = node().Get<NetView>();
@@ -17,6 +16,4 @@ void NetworkGrabbing::OnGiven(RoomPlayer*) {
   auto* element = node().Get<RuntimeMadeObject>();
   if (element && element->beingDeleted && node().Get<NetView>()->IsMine())
     return BundleSpawner::Instance->DeleteObject(node());
-  // Only its owner lets it fall.
-  if (auto* body = node().Get<ElementPhysics>()) body->Settle();
 }

@@ -1,8 +1,8 @@
 #include "app/space/elements/ObjectNetworkTagger.h"
 
 #include "app/network/NetView.h"
-#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltTraitsExempt.h"
 
 namespace {
 constexpr Vector3 Above{0, 1, 0.5f};

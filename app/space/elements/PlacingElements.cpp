@@ -1,5 +1,5 @@
 // Who puts the saved elements into the room, and what the room remembers of it.
-#include "app/making/toolbox/ToolsGenerator.h"
+#include "app/interface/cover/QueltEntryClock.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRemovedObjects.h"
@@ -43,8 +43,8 @@ Task<> SceneMaker::spawnTPModels(bool missingOnly) {
     co_await BundleSpawner::Instance->HearAll();
     if (room != Multiplayer::Client().room())
       rows.clear();
-    else if (ToolsGenerator* box = ToolsGenerator::Instance.Get())
-      co_await box->SpawnEnvironmentIfMissing(level->environnementUnity);
+    else
+      co_await SpawnEnvironmentIfMissing(level->environnementUnity);
     double begun = Clock::SinceStart();
     for (const IQueltRecord* row : rows) {
       if (Ended() || room != Multiplayer::Client().room()) break;
@@ -97,6 +97,45 @@ Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord
                     SavedElement::Write(*record));
   view->view().Call(CallTo::EveryoneInOrderKept, "SetSpawnedFromApi", true);
   co_return made;
+}
+
+// ---- the place in which it plays
+
+Task<> SceneMaker::SpawnEnvironmentIfMissing(EnvironementTransform wanted) {
+  constexpr size_t Ending = 36;  // behind the key, in the path of what was made of it
+  const std::string key = wanted.identifier.value_or("");
+  auto isOfIt = [&](BundleObjectTag* tag) {
+    return tag->contentPath.size() == key.size() + Ending && tag->contentPath.starts_with(key);
+  };
+  BundleSpawner* spawner = BundleSpawner::Instance.Get();
+  if (key.empty() || !spawner || std::ranges::any_of(BundleObjectTag::All(), isOfIt)) co_return;
+  auto number = [](const std::optional<std::string>& text) { return SavedElement::toFloat(text); };
+  Quaternion rotation =
+      Quaternion::Euler({number(wanted.rotationX), number(wanted.rotationY), number(wanted.rotationZ)});
+  RoomList data{false, true, false, false, true};
+  Ref<Node> made = co_await spawner->SpawnObject(
+      key, {number(wanted.positionX), number(wanted.positionY), number(wanted.positionZ)}, rotation, std::move(data));
+  QueltEntryClock::Note("room environment " + key + (made ? " placed" : " failed to load"));
+  if (!made) co_return Log::Error("[SceneMaker] SpawnObject returned null for '" + key + "'; skipping this object.");
+  TPDocument record;
+  record.isUnityEnvironement = true;
+  record.Description = record.Titre = key;
+  record.Type = "UnityObject";
+  record.Added = "1";
+  record.randomNumber = IQueltRecord::NewRandomNumber();
+  record.PositionX = wanted.positionX;
+  record.PositionY = wanted.positionY;
+  record.PositionZ = wanted.positionZ;
+  record.RotationX = wanted.rotationX;
+  record.RotationY = wanted.rotationY;
+  record.RotationZ = wanted.rotationZ;
+  record.ScaleX = wanted.scaleX;
+  record.ScaleY = wanted.scaleY;
+  record.ScaleZ = wanted.scaleZ;
+  record.gravity = record.isTrigger = false;
+  RoomView& view = made->Get<NetView>()->view();
+  view.Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn", key, std::string(), std::string("UnityObject"),
+            Record::Write(record));
 }
 
 // ---- what the room remembers

@@ -29,3 +29,27 @@ std::string QueltBlob::KeepExtras(std::string_view current, std::string_view inc
   }
   return merged.size() == own ? std::string(incoming) : Write(merged);
 }
+
+std::optional<Json> QueltBlob::Block(std::string_view properties, std::string_view kind) {
+  Json tree = Parse(properties);
+  auto found = tree.find(kind);
+  return found != tree.end() && found->is_object() ? std::optional(std::move(*found)) : std::nullopt;
+}
+
+std::string QueltBlob::WithBlock(std::string_view properties, std::string_view kind, Json block) {
+  Json tree = Parse(properties);
+  if (block.is_null())
+    tree.erase(std::string(kind));
+  else
+    tree[std::string(kind)] = std::move(block);
+  return Write(tree);
+}
+
+std::vector<std::string> QueltBlob::BlockNames(std::string_view properties) {
+  std::vector<std::string> names;
+  const Json tree = Parse(properties);
+  for (const auto& [key, value] : tree.items()) {
+    if (value.is_object() && !IsInspectorKey(key)) names.push_back(key);
+  }
+  return names;
+}

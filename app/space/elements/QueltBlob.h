@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Json.h"
+#include "base/Record.h"
 
 // What an element keeps of itself is one object: what the inspector sets, by the names of the fields of
 // `QueltElementProps`, and beside that a block for each feature that has something to do with it.
@@ -10,4 +11,16 @@ class QueltBlob {
   static bool IsInspectorKey(std::string_view key);
   // The new properties, with all of the present ones that the inspector knows nothing of.
   static std::string KeepExtras(std::string_view current, std::string_view incoming);
+
+  // One feature's part; none where there is no such object.
+  static std::optional<Json> Block(std::string_view properties, std::string_view kind);
+  template <class T>
+  static std::optional<T> Block(std::string_view properties, std::string_view kind) {
+    std::optional<Json> block = Block(properties, kind);
+    Reading<T> read = block ? Record::Read<T>(*block, Record::Blocks) : Reading<T>::Failed("");
+    return read ? std::optional(std::move(*read)) : std::nullopt;
+  }
+  // The properties with this block in place of the old one. A null takes it away.
+  static std::string WithBlock(std::string_view properties, std::string_view kind, Json block);
+  static std::vector<std::string> BlockNames(std::string_view properties);
 };

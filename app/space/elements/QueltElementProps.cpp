@@ -4,7 +4,6 @@
 
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/media/QueltElementTraits.h"
 #include "base/Numbers.h"
 
 namespace {
@@ -67,6 +66,5 @@ std::string QueltElementProps::Surrounding() { return WithMode("sphere"); }
 std::string QueltElementProps::Sun() { return WithMode("sky"); }
 
 bool QueltElementProps::IsTeleportable(const RuntimeMadeObject* element) {
-  auto* traits = element ? element->node().Get<QueltElementTraits>() : nullptr;
-  return traits && traits->Props.teleportable;
+  return element && element->Props().teleportable;
 }

@@ -1,26 +1,18 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 
-#include "app/files/pictures/QueltVideoPlayers.h"
 #include "app/interface/notices/QueltFetchNotice.h"
-#include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/elements/ElementKind.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/media/QueltElementTraits.h"
-#include "app/space/media/QueltPdfBoard.h"
 #include "base/Log.h"
-#include "base/Numbers.h"
-#include "engine/film/FilmPlayer.h"
 #include "engine/physics/Body.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Light.h"
-#include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
 namespace {
@@ -73,6 +65,7 @@ void RuntimeMadeObject::OnSpawned(NetView& net) {
   if (data.size() < 7 || data[6].Or<std::string>("").empty()) return;
   objectApiID = data[6].Or<std::string>("");
   awaitingRecord = true;
+  pv->view().calls.Wait();
   AwaitWorld().Forget();
 }
 
@@ -90,6 +83,7 @@ bool RuntimeMadeObject::OnUnheard() {
 void RuntimeMadeObject::OnDestroy() {
   std::erase(All.Get(), this);
   ContentChanged();
+  QueltRecords::Gone(*this);
   Quelt::UI::QueltFetchNotice::End(node().id());
   QueltRemovedObjects::Note(objectApiID, bornInVisit);
   if (SceneMaker* maker = Maker()) {
@@ -118,11 +112,13 @@ void RuntimeMadeObject::FindRecord() {
   } else {
     Log::Error("[RuntimeMadeObject] Could not find API data for object with ID: " + objectApiID);
   }
-  for (const Action<>& again : std::exchange(heardEarly, {})) again();
+  pv->view().calls.GoOn();
+  for (const Action<>& then : std::exchange(whenKnown_, {})) then();
 }
 
-void RuntimeMadeObject::HeardEarly(Action<> again) {
-  if (awaitingRecord) heardEarly.push_back(std::move(again));
+void RuntimeMadeObject::WhenKnown(Action<> then) {
+  if (!awaitingRecord) return then();
+  whenKnown_.push_back(std::move(then));
 }
 
 void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link,
@@ -142,7 +138,6 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
   }
   // Only whoever placed it has set its size.
   if (objectData) node().SetLocalScale(SavedElement::Scale(*objectData));
-  if (kind == "default") PutInBuiltIn();
   Stand();
   if (kind != "mycamera") ApplyProps();
   if (!isMeshVisible) SetMeshRenderer(false);
@@ -163,41 +158,13 @@ void RuntimeMadeObject::TakeFromRecord() {
     hold->isDistanceGrabbable = record.distanceGrabbable;
   }
   if (auto* body = node().Get<Body>(); body && record.mass > 0) body->SetMass(record.mass);
-  record.SetRecordProps(Latest(record.RecordProps()));
-}
-
-// Its name is a place in the tool box.
-void RuntimeMadeObject::PutInBuiltIn() {
-  spawnedLink.clear();
-  ToolsGenerator* box = ToolsGenerator::Instance.Get();
-  const auto known = box ? box->defaultObjects : std::vector<ToolsGenerator::defaultObj>();
-  auto place = static_cast<size_t>(Numbers::ParseLong(myName).value_or(-1));
-  if (place >= known.size()) return Log::Warning("[RuntimeMadeObject] The tool box has no object '" + myName + "'.");
-  ShowName(known[place].name);
-  if (Node* inside = Templates::Make(known[place].prefab, &node())) inside->SetActive(true);
+  if (props_.text()) record.SetRecordProps(*props_.text());
 }
 
 void RuntimeMadeObject::Stand() {
   auto* document = dynamic_cast<TPDocument*>(objectData.get());
   isSceneEnvironment = document && document->isUnityEnvironement;
-  if (auto* camera = dynamic_cast<TPCamera*>(objectData.get())) {
-    if (auto* seen = node().Below<Camera>()) SetCameraData(*seen, *camera);
-  } else if (auto* text = dynamic_cast<TPTexte*>(objectData.get())) {
-    if (auto* words = node().Below<ElementText>()) SetTextData(*words, *text);
-  } else if (auto* lamp = dynamic_cast<Lumiere*>(objectData.get())) {
-    if (auto* light = node().Below<Light>()) SetLightData(*light, *lamp);
-  } else if (mytype == "myvideo") {
-    if (auto* film = node().Below<FilmPlayer>()) QueltVideoPlayers::Aim(*film, FilmAddress(spawnedLink));
-  } else if (mytype == "myimage" || mytype == "myaudio" || mytype == "PDF") {
-    auto* board = node().Get<QueltPdfBoard>();
-    if (board && document) board->Show(*document);
-    AddToObjectSpawnQueue();
-  } else if (auto* model = dynamic_cast<ElementsEnvironnement*>(objectData.get());
-             model && !model->MTLFile.value_or("").empty()) {
-    StartContent({spawnedLink, *model->MTLFile});
-  } else if (SavedElement::IsModel(mytype)) {
-    StartContent({spawnedLink});
-  }
+  ElementKind::Named(mytype).Arrive(*this);
 }
 
 void RuntimeMadeObject::SetSpawnedFromApi(bool loaded) {
@@ -227,8 +194,7 @@ void RuntimeMadeObject::SetMyParent(Node* parent) {
 }
 
 void RuntimeMadeObject::ChangeMaterialsColors(const Color& color) {
-  auto* traits = node().Get<QueltElementTraits>();
-  QueltElementProps props = traits ? traits->Props : QueltElementProps();
+  QueltElementProps props = Props();
   props.SetPaint(color);
   SetElementProps(props.Write());
 }
@@ -237,27 +203,35 @@ void RuntimeMadeObject::ShowName(const std::string& name) { myName = node().name
 
 // ---- its properties
 
-std::string RuntimeMadeObject::CurrentProps() const { return Latest(objectData ? objectData->RecordProps() : ""); }
+std::string RuntimeMadeObject::CurrentProps() const {
+  return props_.text() ? *props_.text() : objectData ? objectData->RecordProps() : "";
+}
 
+// What the features keep in it is only known with the record.
 void RuntimeMadeObject::SetElementProps(const std::string& json) {
-  // What the features keep in it is only known with the record.
-  if (awaitingRecord) return HeardEarly({this, [this, json] { SetElementProps(json); }});
-  SetElementBlob(QueltBlob::KeepExtras(CurrentProps(), json));
+  WhenKnown({this, [this, json] { SetElementBlob(QueltBlob::KeepExtras(CurrentProps(), json)); }});
 }
 
+// Its looks change when the room says so. But whoever changes it next has to know, and features go ahead.
 void RuntimeMadeObject::SetElementBlob(const std::string& json) {
-  if (!pv) return RPC_Set_Element_Props(json);
-  // It shows when the room says so, but whoever changes it next has to know.
-  liveProps = json;
-  hasLiveProps = true;
-  pv->Keep("RPC_Set_Element_Props", json);
+  props_.Set(CurrentProps(), json, Multiplayer::InRoom());
+  QueltRecords::Adopt(*this, QueltBlob::Parse(json));
+  if (pv)
+    pv->Keep("RPC_Set_Element_Props", json);
+  else
+    RPC_Set_Element_Props(json, {});
 }
 
-void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json) {
-  liveProps = json;
-  hasLiveProps = true;
-  if (objectData) objectData->SetRecordProps(json);
+void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json, const SentBy& by) {
+  const bool ours = by.sender ? by.sender->local : by.at == 0;
+  if (props_.Hear(json, ours)) pv->Keep("RPC_Set_Element_Props", *props_.text());
+  if (objectData) objectData->SetRecordProps(CurrentProps());
   ApplyProps();
 }
 
-void RuntimeMadeObject::ApplyProps() { QueltElementTraits::Apply(node(), CurrentProps()); }
+void RuntimeMadeObject::ApplyProps() {
+  const Json properties = QueltBlob::Parse(CurrentProps());
+  shownProps_ = Record::Read<QueltElementProps>(properties).OrDefault();
+  PropsChanged();
+  QueltRecords::Adopt(*this, properties);
+}

@@ -1,20 +1,20 @@
 #pragma once
 #include "app/backend/records/SceneDocument.h"
 #include "app/network/NetView.h"
+#include "app/people/pointing/QueltWorldClicks.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/SharedProps.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/models/Model.h"
 
-class Body;
-class Camera;
-class ElementText;
-class Light;
+class ElementFeatureBase;
 class MeshRenderer;
 
 // An element of a space: whatever its makers have put there. Everyone in the room has a copy, which finds its own
 // record and builds what the record says.
-class RuntimeMadeObject final : public Component, public SpawnHandler {
+class RuntimeMadeObject final : public Component, public SpawnHandler, public WorldThing {
  public:
   static inline PerRun<std::vector<RuntimeMadeObject*>> All;  // in the order in which they came
   static inline PerRun<int> ContentVersion;                   // rises with each that comes, is built or goes
@@ -30,19 +30,18 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   bool env = false, isBoxCollider = true, isTrigger = false, isKinematic = true, isMeshVisible = true;
   bool isRBPosFrozen = false, isRBRotFrozen = false, isSceneEnvironment = false, isLoadedFromApi = false;
   bool beingDeleted = false;
+  // Its record is on its way. What the room calls meanwhile, on any of its components, waits for that.
   bool awaitingRecord = false;
-  // What the room says before the record is here is said again after it: the room knows better.
-  void HeardEarly(Action<> again);
-  template <class T, class... Args>
-  void HeardEarly(T* by, void (T::*call)(Args...), const std::type_identity_t<Args>&... with) {
-    if (awaitingRecord) HeardEarly({by, [=] { (by->*call)(with...); }});
-  }
+  void WhenKnown(Action<> then);  // at once, if its record is here
 
   // What the inspector and the features have set of it, for the whole room.
   std::string CurrentProps() const;
-  std::string Latest(const std::string& recorded) const { return hasLiveProps ? liveProps : recorded; }
-  void SetElementProps(const std::string& json);  // the inspector's part alone
-  void SetElementBlob(const std::string& json);   // all of it
+  void SetElementProps(const std::string& json);                  // the inspector's part alone
+  void SetElementBlob(const std::string& json);                   // all of it
+  const QueltElementProps& Props() const { return shownProps_; }  // the inspector's part, as the room has told it
+  Event<> PropsChanged;
+  std::vector<ElementFeatureBase*> features;  // by QueltRecords, as these properties say
+  int propsTurn = 0;
 
   static std::string FilmAddress(const std::string& link);  // a file here, or where to fetch it from
   // Its film or its sounds, for those whom its properties name, or for the whole room.
@@ -60,16 +59,26 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void ShowName(const std::string& name);
   void SetMeshRenderer(bool visible);
   RuntimeMadeObject* HangsUnder() const;  // another element, or none
-  bool IsSeen() const;                    // what hangs under something hidden is hidden with it
-  void ShowParts();                       // as far as they are to be seen
+  // What hangs under an element as an element of its own is no part of it.
+  static bool Holds(const Node& element, const Component& part);
+  bool IsSeen() const;  // what hangs under something hidden is hidden with it
+  void ShowParts();     // as far as they are to be seen
   Event<bool> onVisibilityChanged;
 
   Task<Ref<Node>> CloneObjectAt(Vector3 place);  // as it stands now; none where it can't be copied
   void OnClickDelete();                          // as soon as it is ours
 
-  void CreateObject();  // builds what its kind shows: the loader says when
-  Task<> ChildRec();    // what people bump into, from what they see of it
+  // ---- for the kinds of elements
+  void AddToObjectSpawnQueue();                       // builds it in its turn
+  void StartContent(std::vector<std::string> links);  // the same with a model, once its files are here
+  void CreateObject();                                // its turn has come
+  void CreateModel();
+  void Built();  // what its kind shows is there, or never will be
+  void OnFinishLoadingImages();
+  Event<> ContentBuilt;
+  Task<> ChildRec();  // what people bump into, from what they see of it
 
+  std::string_view UseWith() const override { return shownProps_.useWith; }
   void OnCreate() override;
   void OnSpawned(NetView& view) override;
   bool OnUnheard() override;
@@ -82,13 +91,12 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void Arrive(const std::string& name, const std::string& link, const std::string& kind,
               std::shared_ptr<IQueltRecord> record);
   void TakeFromRecord();
-  void PutInBuiltIn();
   void Stand();
   void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind,
                                   const std::string& json);
   void SetSpawnedFromApi(bool loaded);
   void RPC_Photon_Props(const std::string& name);
-  void RPC_Set_Element_Props(const std::string& json);
+  void RPC_Set_Element_Props(const std::string& json, const SentBy& by);
   void SetTypeManualy(const std::string& kind) { mytype = kind; }
   void ApplyProps();
 
@@ -100,27 +108,19 @@ class RuntimeMadeObject final : public Component, public SpawnHandler {
   void RPC_Set_Media_Time(float seconds, const SentBy& by);
 
   // ---- the content
-  void StartContent(std::vector<std::string> links);
-  void AddToObjectSpawnQueue();
   void OnFailedToDownloadObject(const std::string& why);
   Task<> FetchAgain();
-  void SetCameraData(Camera& camera, const TPCamera& record);
-  void SetTextData(ElementText& text, const TPTexte& record);
-  void SetLightData(Light& light, const Lumiere& record);
-  void CreateModel();
   Task<> GLTFCreateObject(std::string path, Own<Model> import);  // none: from its file
   void OnMaterialsLoad(Node& model, const Own<Model>& import);
   Task<> WearPicture(std::string link, Ref<MeshRenderer> part);
-  Task<> LoadSound();
   void SayModelFailed(const std::string& why);
-  void OnFinishLoadingImages();
-  void Built();
   Task<> KeepAfterAll();
   Task<> addColliderToParts();
 
   Ref<NetView> pv;
-  std::string liveProps;
-  std::vector<Action<>> heardEarly;
+  SharedProps props_;
+  QueltElementProps shownProps_;
+  std::vector<Action<>> whenKnown_;
   int bornInVisit = 0, rebuilds_ = 0, failedFetches_ = 0;
-  bool hasLiveProps = false, isSpawnInFlight = false;
+  bool isSpawnInFlight = false;
 };

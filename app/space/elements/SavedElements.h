@@ -12,7 +12,6 @@ struct SavedElement {
   static SavedElement Of(const IQueltRecord& record);
   static std::shared_ptr<IQueltRecord> Read(std::string_view kind, std::string_view json);  // none where there is none
   static std::string Write(const IQueltRecord& record);
-  static bool IsModel(std::string_view kind);
   bool IsQueued() const;  // it is built in its turn
 
   static float toFloat(const std::optional<std::string>& figure, float otherwise = 0);

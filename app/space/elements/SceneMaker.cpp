@@ -5,6 +5,7 @@
 #include "app/files/downloads/QueltSceneWarmer.h"
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/Multiplayer.h"
+#include "app/space/elements/ElementKind.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "base/Log.h"
@@ -83,15 +84,8 @@ void SceneMaker::BuildParents() {
 }
 
 Node* SceneMaker::ParentFor(std::string_view kind) const {
-  if (kind == "mycamera") return cameraParent.Get();
-  if (kind == "mytext") return textParent.Get();
-  if (kind == "mylight") return lightParent.Get();
-  if (kind == "mychar") return charachterParent.Get();
-  if (kind == "myenv") return environementParent.Get();
-  if (kind == "default") return nullptr;
-  bool document = kind == "myobject" || kind == "UnityObject" || kind == "myimage" || kind == "myaudio" ||
-                  kind == "myvideo" || kind == "PDF";
-  return (document ? documentParent : contentParent).Get();
+  auto parent = ElementKind::Named(kind).parent;
+  return parent ? (this->*parent).Get() : nullptr;
 }
 
 // ---- the level

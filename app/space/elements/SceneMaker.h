@@ -3,7 +3,7 @@
 #include <set>
 
 #include "app/backend/records/Animations.h"
-#include "app/backend/records/Catalogue.h"
+#include "app/backend/records/ToolBoxBTN.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Event.h"
 #include "base/Only.h"
@@ -52,7 +52,8 @@ class SceneMaker final : public Component {
   const IQueltRecord* FindObjectDataByApiID(const std::string& id) const;
 
   // ---- placing, for everybody in the room
-  Task<> spawnTPModels(bool missingOnly);  // what stands there already is never placed again
+  Task<> spawnTPModels(bool missingOnly);                          // what stands there already is never placed again
+  Task<> SpawnEnvironmentIfMissing(EnvironementTransform wanted);  // the place in which it plays
   // With its id alone when everybody has the record, else with the record.
   Task<Ref<Node>> SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi);
   static std::optional<int> PlacedCount();  // none: the level was never placed to its end
@@ -80,6 +81,7 @@ class SceneMaker final : public Component {
   std::string WhatIsMissing() const;
 
   // ---- what people can put into it
+  Event<const ToolBoxBTN&> ToolFound;
   std::vector<std::string> envObjectsInMenu;  // files of the models that the tool box has
   void Spawn3DToMenu(const std::string& file, const std::string& image, const EnvironementObject& model);
 
@@ -90,7 +92,6 @@ class SceneMaker final : public Component {
   SpawnedObject* findObjectByLink(std::string_view link) const;  // the first one
   std::vector<Own<SpawnedObject>> findObjectsByLink(std::string_view link) const;
   bool DeleteObjectByLinkAndModel(std::string_view link, const RuntimeMadeObject& element);
-  RuntimeMadeObject* FindObjectByApiId(std::string_view id) const;
   static std::string getFileFormat(std::string_view link);  // without the point
 
   void OnCreate() override;

@@ -5,15 +5,12 @@
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/QueltPhotonAuth.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Waits.h"
 
 namespace {
-
-ToolsGenerator* Box() { return ToolsGenerator::Instance.Get(); }
 
 struct Kind {
   std::string_view type;
@@ -52,8 +49,6 @@ void SceneMaker::OnGetSceneDetails(const TP& scene) {
     if (space > 0) chosen->tpId = static_cast<int>(space);
   }
   checkTpOwner(&scene);
-  ToolsGenerator* box = Box();
-  if (!box) return;
   for (const TPDocument& document : scene.Documents) {
     const Kind* kind = std::ranges::find(Kinds, document.Type.value_or(""), &Kind::type);
     if (kind == std::end(Kinds)) continue;
@@ -61,7 +56,7 @@ void SceneMaker::OnGetSceneDetails(const TP& scene) {
     std::string image = kind->tool == ToolBoxBTN::myimage ? link : document.Image.value_or("");
     TPDocument data = document;
     data.isRessource = 0;
-    box->GenerateUI({kind->tool, document.Titre.value_or(""), link, image, std::move(data)});
+    ToolFound({kind->tool, document.Titre.value_or(""), link, image, std::move(data)});
   }
   for (::ElementsEnvironnement placed : scene.ElementsEnvironnement) {
     placed.idElement = placed.Id;
@@ -69,7 +64,7 @@ void SceneMaker::OnGetSceneDetails(const TP& scene) {
     model.CopyFromElementEnv(placed);
     std::string file = model.OBJFile.value_or("");
     envObjectsInMenu.push_back(file);
-    box->GenerateUI({ToolBoxBTN::myobject, model.nom.value_or(""), file, model.Image.value_or(""), model});
+    ToolFound({ToolBoxBTN::myobject, model.nom.value_or(""), file, model.Image.value_or(""), model});
   }
 }
 
@@ -81,10 +76,8 @@ void SceneMaker::checkTpOwner(const TP* scene) {
 void SceneMaker::Spawn3DToMenu(const std::string& file, const std::string& image, const EnvironementObject& model) {
   CacheSystem::Instance->DownloadWithoutQueue(
       {.links = {file},
-       .callback = {this,
-                    [=] {
-                      if (Box()) Box()->GenerateUI({ToolBoxBTN::myobject, model.nom.value_or(""), file, image, model});
-                    }},
+       .callback = {this, [this, file, image,
+                           model] { ToolFound({ToolBoxBTN::myobject, model.nom.value_or(""), file, image, model}); }},
        .onFail = {this, &SceneMaker::OnFailedToDownloadObject}});
 }
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "app/interface/kit/DeviceManager.h"
-#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/ElementKind.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
@@ -41,9 +41,9 @@ bool SceneMaker::MayStart(const RuntimeMadeObject& element) const {
     // Of two with the same file the second is made from what the first has read.
     if (one.element == &element || (!element.spawnedLink.empty() && one.element->spawnedLink == element.spawnedLink))
       return false;
-    inFlight += SavedElement::IsModel(one.element->mytype);
+    inFlight += ElementKind::Named(one.element->mytype).isModel;
   }
-  return inFlight < models || !SavedElement::IsModel(element.mytype);
+  return inFlight < models || !ElementKind::Named(element.mytype).isModel;
 }
 
 void SceneMaker::DispatchSpawns() {

@@ -5,7 +5,11 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementTemplates.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/PlainElements.h"
 #include "app/space/elements/SceneMaker.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -20,10 +24,19 @@ bool RoomLoading() {
   return Quelt::UI::QueltLoadingCover::IsShowing || (SceneMaker::Instance && !SceneMaker::Instance->IsSceneFullyLoaded);
 }
 
+void AddTemplates() {
+  ElementTemplates::Add("GameObjectPrefab", [](Node&) {});
+  ElementTemplates::Add("TextPrefab", [](Node& root) { ElementText::Build(root); });
+  ElementTemplates::Add("LightPrefab", [](Node& root) { root.AddChild("Light").Add<Light>(); });
+  // Others look through it when they are told to.
+  ElementTemplates::Add("CameraPrefab", [](Node& root) { root.Add<Camera>().SetEnabled(false); });
+}
+
 }  // namespace
 
 void StartSpaceElements(Start& start) {
   start.BeforeFirstScene(JoinClicks);
   start.BeforeFirstScene([] { Quelt::UI::QueltBuildTurns::roomLoading->Add(&RoomLoading); });
-  start.Loaded(AddElementTemplates);
+  start.Loaded(AddTemplates);
+  start.Loaded(ShowPlainElements);
 }

@@ -1,7 +1,8 @@
 #include "app/space/looks/QueltPaint.h"
 
-#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 
@@ -72,7 +73,7 @@ void QueltPaint::Collect() {
   Clear();
   treeSize_ = node().TreeSize();
   for (Renderer* renderer : node().AllBelow<Renderer>()) {
-    if (As<SpriteRenderer>(*renderer) || !ElementParts::Holds(node(), *renderer) ||
+    if (As<SpriteRenderer>(*renderer) || !RuntimeMadeObject::Holds(node(), *renderer) ||
         renderer->node().Get<QueltTraitsExempt>())
       continue;
     for (int part = 0; part < static_cast<int>(renderer->materials.size()); ++part) {

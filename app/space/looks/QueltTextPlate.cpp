@@ -1,8 +1,8 @@
 #include "app/space/looks/QueltTextPlate.h"
 
-#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/QueltTraitsExempt.h"
 
 namespace {
 constexpr float Behind = 0.004f;  // metres

@@ -36,10 +36,7 @@ void RuntimeMadeObject::SetMediaTime(float seconds) {
 void RuntimeMadeObject::SetMediaPlayingForRoom(bool playing) { TellPlaying(playing, Hearers::Room); }
 void RuntimeMadeObject::SetMediaTimeForRoom(float seconds) { TellMedia("RPC_Set_Media_Time", seconds, Hearers::Room); }
 
-// What the room knows of its media comes before the record that says which they are.
 void RuntimeMadeObject::RPC_Set_Media_Playing(bool playing, const SentBy& by) {
-  if (awaitingRecord)
-    return HeardEarly({this, [this, playing, at = by.at] { RPC_Set_Media_Playing(playing, {.at = at}); }});
   auto* media = node().Get<QueltElementTraits>();
   if (!media) return;
   media->Run(playing);
@@ -47,7 +44,5 @@ void RuntimeMadeObject::RPC_Set_Media_Playing(bool playing, const SentBy& by) {
 }
 
 void RuntimeMadeObject::RPC_Set_Media_Time(float seconds, const SentBy& by) {
-  if (awaitingRecord)
-    return HeardEarly({this, [this, seconds, at = by.at] { RPC_Set_Media_Time(seconds, {.at = at}); }});
   if (auto* media = node().Get<QueltElementTraits>()) media->Anchor(seconds, by.seconds());
 }

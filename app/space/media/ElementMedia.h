@@ -1,6 +1,6 @@
 #pragma once
-#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/media/ElementParts.h"
 #include "base/Event.h"
 
 // What plays in an element: its film, or its sounds. Starts, stops and moves on this device; the element itself tells

@@ -22,7 +22,25 @@ void QueltElementTraits::Adopt(QueltElementProps props) {
 }
 
 // Elements take turns.
-void QueltElementTraits::OnCreate() { nextCheck_ = Clock::RealTime() + CheckSeconds * Random::Shared().Unit(); }
+void QueltElementTraits::OnCreate() {
+  nextCheck_ = Clock::RealTime() + CheckSeconds * Random::Shared().Unit();
+  auto* element = node().Get<RuntimeMadeObject>();
+  if (!element) return;
+  element->PropsChanged.Listen(this, &QueltElementTraits::WearElement);
+  element->ContentBuilt.Listen(this, &QueltElementTraits::Wear);
+  if (auto* view = node().Get<NetView>()) {
+    view->view().calls.Add("RPC_ChangeMaterialsColors", this, &QueltElementTraits::RPC_ChangeMaterialsColors);
+  }
+}
+
+void QueltElementTraits::WearElement() { Adopt(node().Get<RuntimeMadeObject>()->Props()); }
+
+// Only a coat over its settings, until somebody changes those.
+void QueltElementTraits::RPC_ChangeMaterialsColors(float r, float g, float b, float a) {
+  QueltElementProps props = Props;
+  props.SetPaint({r, g, b, a});
+  Adopt(std::move(props));
+}
 
 void QueltElementTraits::OnLateFrame() {
   if (Clock::RealTime() < nextCheck_) return;

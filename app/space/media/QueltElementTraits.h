@@ -15,6 +15,8 @@ class QueltElementTraits final : public ElementMedia {
   void OnLateFrame() override;
 
  private:
+  void WearElement();
+  void RPC_ChangeMaterialsColors(float r, float g, float b, float a);
   void WearWords();
   void WearPicture();
   void WearLamps();

@@ -7,11 +7,11 @@
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
-void QueltPdfViewerPager::Build(Node* footer, const QueltTheme* theme, float scale) {
-  if (!footer || !theme || footer->Get<QueltPdfViewerPager>()) return;
-  Node& row = Factory::Rect(*footer, "Pages");
+void QueltPdfViewerPager::Build(Node& footer, const QueltTheme& theme, float scale) {
+  if (footer.Get<QueltPdfViewerPager>()) return;
+  Node& row = Factory::Rect(footer, "Pages");
   Factory::Row(row, 4 * scale, {}, Align::MiddleCenter);
-  QueltPdfViewerPager& pager = footer->Add<QueltPdfViewerPager>();
+  QueltPdfViewerPager& pager = footer.Add<QueltPdfViewerPager>();
   pager.group = row;
   auto turns = [&](bool forward) {
     QueltButton& arrow = PdfControls::Arrow(row, forward, 38 * scale, 20 * scale);
@@ -25,7 +25,7 @@ void QueltPdfViewerPager::Build(Node* footer, const QueltTheme* theme, float sca
   auto* themed = counter.node().Get<QueltThemedText>();
   themed->keepAuthoredSize = true;
   themed->SetColor(ColorRole::TextSecondary);
-  counter.SetSize(theme->typography.bodySmall * scale).SetWrap(false);
+  counter.SetSize(theme.typography.bodySmall * scale).SetWrap(false);
   Factory::Size(counter, 118 * scale);
   pager.counter = counter;
   pager.next = turns(true);

@@ -7,6 +7,6 @@ class QueltPdfViewerPager final : public Component {
   Ref<Node> group;
   Ref<Quelt::UI::QueltButton> back, next;
   Ref<Label> counter;
-  static void Build(Node* footer, const Quelt::UI::QueltTheme* theme, float scale);  // once
+  static void Build(Node& footer, const Quelt::UI::QueltTheme& theme, float scale);  // once
   void OnFrame() override;
 };

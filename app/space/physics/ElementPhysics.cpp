@@ -1,7 +1,6 @@
 #include "app/space/physics/ElementPhysics.h"
 
 #include "app/space/elements/ApiObjectGrabbable.h"
-#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
@@ -14,6 +13,7 @@
 void ElementPhysics::OnCreate() {
   NetView* view = node().Get<NetView>();
   if (!view) return;
+  view->view().Given.Listen(this, [this](RoomPlayer*) { Settle(); });  // only its owner lets it fall
   Calls& calls = view->view().calls;
   calls.Add("RPC_Set_Object_Gravity", this, &ElementPhysics::RPC_Set_Object_Gravity);
   calls.Add("RPC_Set_Object_Trigger", this, &ElementPhysics::RPC_Set_Object_Trigger);
@@ -63,7 +63,7 @@ void ElementPhysics::LetThrough(bool through) {
   auto* own = node().Get<QueltModelColliders>();
   for (Collider* collider : node().AllBelow<Collider>()) {
     // Hollow ones can't let anybody through: whose they are takes them away.
-    if (!ElementParts::Holds(node(), *collider) || collider->kind() == Collider::Kind::Hollow) continue;
+    if (!RuntimeMadeObject::Holds(node(), *collider) || collider->kind() == Collider::Kind::Hollow) continue;
     if (!own || !own->Owns(*collider)) collider->SetTrigger(through);
   }
   if (own) own->Refresh();
@@ -72,7 +72,6 @@ void ElementPhysics::LetThrough(bool through) {
 // ---- what the room says
 
 void ElementPhysics::RPC_Set_Object_Gravity(bool gravity) {
-  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Gravity, gravity);
   if (gravity) {
     RPC_Set_Object_Trigger(false);
     RPC_Set_Object_Kinematic(false);
@@ -82,45 +81,38 @@ void ElementPhysics::RPC_Set_Object_Gravity(bool gravity) {
 }
 
 void ElementPhysics::RPC_Set_Object_Trigger(bool through) {
-  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Trigger, through);
   if (through) SetFalls(false);
   if (std::exchange(element().isTrigger, through) != through) LetThrough(through);
   Settle();
 }
 
 void ElementPhysics::RPC_Set_Object_Kinematic(bool kinematic) {
-  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Kinematic, kinematic);
   element().isKinematic = kinematic;
   if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = kinematic;
   Settle();
 }
 
 void ElementPhysics::RPC_Set_Object_Position_Frozen(bool frozen) {
-  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Position_Frozen, frozen);
   element().isRBPosFrozen = frozen;
   Settle();
 }
 
 void ElementPhysics::RPC_Set_Object_Rotation_Frozen(bool frozen) {
-  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Rotation_Frozen, frozen);
   element().isRBRotFrozen = frozen;
   Settle();
 }
 
 void ElementPhysics::RPC_Set_Object_Grabbable(bool grabbable) {
-  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Grabbable, grabbable);
   if (auto* hold = node().Get<ApiObjectGrabbable>()) hold->isGrabbable = hold->isDistanceGrabbable = grabbable;
 }
 
 void ElementPhysics::RPC_Set_Object_Mass(float kilograms) {
-  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Mass, kilograms);
   kilograms = std::min(std::max(Lightest, kilograms), Heaviest);  // also of what is no number
   if (auto* body = node().Below<Body>()) body->SetMass(kilograms);
   if (element().objectData) element().objectData->mass = kilograms;
 }
 
 void ElementPhysics::RPC_Set_Object_Colliders(bool boxes) {
-  element().HeardEarly(this, &ElementPhysics::RPC_Set_Object_Colliders, boxes);
   element().isBoxCollider = boxes;
   element().ChildRec().Forget();
   Settle();

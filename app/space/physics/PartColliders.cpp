@@ -3,7 +3,7 @@
 #include <set>
 
 #include "app/space/elements/EditBounds.h"
-#include "app/space/elements/ElementParts.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Workers.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/scene/Layers.h"
@@ -12,7 +12,7 @@
 std::vector<Renderer*> PartColliders::Of(const Node& element) {
   std::vector<Renderer*> parts = element.AllBelow<Renderer>();
   std::erase_if(parts, [&](const Renderer* part) {
-    return !part->mesh() || part->node().Above<EditExcludeFromBounds>() || !ElementParts::Holds(element, *part);
+    return !part->mesh() || part->node().Above<EditExcludeFromBounds>() || !RuntimeMadeObject::Holds(element, *part);
   });
   return parts;
 }

@@ -1,7 +1,6 @@
 #include "app/space/physics/QueltHull.h"
 
 #include "app/space/elements/EditBounds.h"
-#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/physics/PartColliders.h"
@@ -56,7 +55,8 @@ void QueltHull::Drop() {
 
 void QueltHull::Aside() {
   for (Collider* own : node().AllBelow<Collider>()) {
-    if (!own->enabled() || Owns(*own) || own->node().Get<EditExcludeFromBounds>() || !ElementParts::Holds(node(), *own))
+    if (!own->enabled() || Owns(*own) || own->node().Get<EditExcludeFromBounds>() ||
+        !RuntimeMadeObject::Holds(node(), *own))
       continue;
     own->SetEnabled(false);
     stood_.emplace_back(own);

@@ -4,7 +4,6 @@
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/space/media/QueltPdfViewerPager.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -80,7 +79,7 @@ struct Build {
     Factory::Size(Words(foot, "Hint", TextRole::BodySmall, "viewer.hint", theme.typography.bodySmall,
                         ColorRole::TextSecondary, Align::MiddleLeft),
                   0, -1, 1);
-    QueltPdfViewerPager::Build(&foot, &theme, s);
+    QueltImageViewerSkin::FootBegun.Get()(foot, theme, s);
     auto zoom = [&](std::string name, char32_t glyph, auto press) -> QueltButton& {
       QueltButton& button = Icon(foot, std::move(name), glyph, 38);
       if (auto* lock = button.node().Get<QueltPressLock>()) lock->cooldown = 0;

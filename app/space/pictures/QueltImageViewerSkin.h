@@ -4,6 +4,8 @@
 
 namespace Quelt::UI {
 
+class QueltTheme;
+
 // Makes of the picture viewer's plain panel a card over a dimmed room: caption, picture, and buttons for the zoom.
 class QueltImageViewerSkin {
  public:
@@ -11,6 +13,8 @@ class QueltImageViewerSkin {
   static constexpr float WidthShare = 0.74f, HeightShare = 0.84f, HeadHeight = 56, FootHeight = 54;
   static constexpr int Above = 30000;
   static void Apply(ViewImageOnClickManager* viewer);
+  // Its foot is being built: others may put their own things there, in this scale.
+  static inline PerRun<Event<Node&, const QueltTheme&, float>> FootBegun;
 };
 
 // Keeps the card at its share of the screen.

@@ -4,6 +4,7 @@
 
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/NetView.h"
+#include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "base/Workers.h"
@@ -88,7 +89,7 @@ void Surroundings::AddTemplates() {
     Templates::Add(name, [name](Node& root) {
       root.Add<NetView>();
       root.Add<Body>([](Body& body) { body.SetKinematic(true); });
-      root.Add<RuntimeMadeObject>();
+      ElementTemplates::MakeElement(root);
       root.Add<Surroundings>([&](Surroundings& made) { made.identifier = name; });
     });
   }

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/space/elements/ElementParts.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/interface/graphics/SpriteRenderer.h"

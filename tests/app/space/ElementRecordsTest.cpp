@@ -23,18 +23,15 @@ TEST_F(ElementRecordsTest, WhatTheRoomSaidBeforeTheRecordCameWins) {
   Enter();
   ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("11"); }));
   RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
-  ASSERT_TRUE(Until([&] { return !words.CurrentProps().empty(); }));
   EXPECT_TRUE(words.awaitingRecord);
-  std::string heard;
-  words.HeardEarly({&words, [&] { heard += words.myName; }});
-  words.HeardEarly({&words, [&] { heard += "!"; }});
-
+  std::string known;
+  words.WhenKnown({&words, [&] { known += words.myName; }});
   Furnish();
   ASSERT_TRUE(Until([&] { return !words.awaitingRecord; }));
-  EXPECT_EQ(heard, "Welcome!");
+  EXPECT_EQ(known, "Welcome");
   EXPECT_EQ(words.node().Below<ElementText>()->label->color(), (Color{0, 0, 1, 1}));
-  words.HeardEarly({&words, [&] { heard = "late"; }});
-  EXPECT_EQ(heard, "Welcome!");
+  words.WhenKnown({&words, [&] { known += "!"; }});
+  EXPECT_EQ(known, "Welcome!");
 }
 
 TEST_F(ElementRecordsTest, TheInspectorLeavesAloneWhatFeaturesKeepInAnElement) {

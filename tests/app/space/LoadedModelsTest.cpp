@@ -56,16 +56,3 @@ TEST(TPSaver, TheFirstOneStaysWithWhatWasChosen) {
   EXPECT_FALSE(gone);
   EXPECT_EQ(TPSaver::Instance->sceneID, 12);
 }
-
-TEST(LoadedModels, ElementsAreFoundByTheBackendsId) {
-  Stage stage;
-  SceneMaker& maker = stage.Add("SceneMaker").Add<SceneMaker>();
-  Node& all = stage.Add("AllObjects");
-  maker.AllObjectsParent = all;
-  auto& hidden = all.AddHiddenChild("Hidden").Add<RuntimeMadeObject>();
-  auto& elsewhere = stage.Add("Elsewhere").Add<RuntimeMadeObject>();
-  hidden.objectApiID = "12";
-  elsewhere.objectApiID = "13";
-  EXPECT_EQ(maker.FindObjectByApiId("12"), &hidden);
-  EXPECT_EQ(maker.FindObjectByApiId("13"), nullptr);
-}

@@ -1,6 +1,7 @@
-#include "app/space/elements/ElementParts.h"
+#include "app/space/media/ElementParts.h"
 
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/film/FilmPlayer.h"
@@ -19,7 +20,7 @@ template <class T>
 void FindFirst(Ref<T>& found, const Node& element) {
   found = nullptr;
   for (T* part : element.AllBelow<T>()) {
-    if (!ElementParts::Holds(element, *part)) continue;
+    if (!RuntimeMadeObject::Holds(element, *part)) continue;
     if (!Exempt(*part, element)) found = part;
     return;
   }
@@ -29,7 +30,7 @@ template <class T>
 void FindAll(std::vector<Ref<T>>& found, const Node& element) {
   found.clear();
   for (T* part : element.AllBelow<T>()) {
-    if (ElementParts::Holds(element, *part) && !Exempt(*part, element)) found.emplace_back(part);
+    if (RuntimeMadeObject::Holds(element, *part) && !Exempt(*part, element)) found.emplace_back(part);
   }
 }
 
@@ -39,10 +40,6 @@ bool Gone(const std::vector<Ref<T>>& parts) {
 }
 
 }  // namespace
-
-bool ElementParts::Holds(const Node& element, const Component& part) {
-  return part.node().Above<RuntimeMadeObject>() == element.Above<RuntimeMadeObject>();
-}
 
 bool ElementParts::AnyGone() const {
   return (had_[0] && !film) || (had_[1] && !picture) || (had_[2] && !viewer) || Gone(sounds) || Gone(buttons) ||

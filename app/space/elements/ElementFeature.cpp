@@ -1,0 +1,34 @@
+#include "app/space/elements/ElementFeature.h"
+
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Log.h"
+
+// A feature of a hidden element is created when that is shown. This stands behind it, and so is created next.
+class FeatureWaker final : public Component {
+ public:
+  Ref<ElementFeatureBase> feature;
+  void OnCreate() override {
+    if (feature) feature->SayBlock();
+    Destroy(*this);
+  }
+};
+
+RuntimeMadeObject& ElementFeatureBase::element() const { return *node().Get<RuntimeMadeObject>(); }
+
+void ElementFeatureBase::Tell(Json block) { QueltRecords::Write(element(), kind_, std::move(block)); }
+
+void ElementFeatureBase::Take(const Json& block) {
+  tree_ = block;
+  if (std::string why = Read(block); !why.empty())
+    Log::Warning("[" + type().Name() + "] unreadable " + kind_ + " on " + node().name + ": " + why);
+}
+
+void ElementFeatureBase::SayBlock() {
+  if (told_ || node().shown()) {
+    told_ = true;
+    OnBlock();
+  } else if (!node().Get<FeatureWaker>()) {
+    node().Add<FeatureWaker>([this](FeatureWaker& waker) { waker.feature = this; });
+  }
+}

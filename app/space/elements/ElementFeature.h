@@ -1,0 +1,58 @@
+#pragma once
+#include "app/network/NetView.h"
+#include "base/Record.h"
+
+class RuntimeMadeObject;
+
+// What all features of elements have in common. Yours derives from `ElementFeature<Block>`.
+class ElementFeatureBase : public Component {
+ public:
+  RuntimeMadeObject& element() const;
+  const std::string& kind() const { return kind_; }  // the name of its block
+  // Takes its block away, for everybody, and with it the feature.
+  void Remove() { Tell(nullptr); }
+
+ protected:
+  // Its block came, or somebody changed it, here or elsewhere. First told after `OnCreate`.
+  virtual void OnBlock() {}
+  // Lets everybody in the room call the method by this name: `Answer("RPC_Door_Knock", &Door::Knock)`.
+  template <class T, class... Parameters>
+  void Answer(std::string name, void (T::*method)(Parameters...)) {
+    if (auto* view = node().Get<NetView>()) view->view().calls.Add(std::move(name), static_cast<T*>(this), method);
+  }
+  void Tell(Json block);
+
+ private:
+  friend class QueltRecords;
+  friend class FeatureWaker;
+  virtual std::string Read(const Json& block) = 0;  // why it can't be read; mostly empty
+  void Take(const Json& block);
+  void SayBlock();
+
+  std::string kind_;
+  Json tree_;
+  bool told_ = false;
+};
+
+// Keeps data with an element and acts on it. While the element's properties hold a block of its kind, the feature
+// stands on the element; nobody else adds or removes it:
+//
+//   struct DoorBlock { float opens = 90; FIELDS(opens) };
+//   class Door final : public ElementFeature<DoorBlock> { void OnBlock() override; };
+//   start.Loaded([] { QueltRecords::Add<Door>("door"); });
+template <class Block>
+class ElementFeature : public ElementFeatureBase {
+ public:
+  const Block& block() const { return block_; }
+  // For everybody, and here at once.
+  void Write(const Block& changed) { Tell(Record::ToTree(changed, Record::Blocks)); }
+
+ private:
+  std::string Read(const Json& tree) final {
+    Reading<Block> read = Record::Read<Block>(tree, Record::Blocks);
+    std::string why = read ? "" : std::move(read.why);
+    block_ = std::move(read).OrDefault();
+    return why;
+  }
+  Block block_;
+};

@@ -1,0 +1,80 @@
+#include "app/space/elements/QueltRecords.h"
+
+#include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+void QueltRecords::Register(std::string kind, Make make) {
+  Expect(!QueltBlob::IsInspectorKey(kind), "A block has the name of a property of elements");
+  Expect(std::ranges::find(kinds.Get(), kind, &Kind::name) == kinds->end(), "Two features keep a block of one name");
+  kinds->push_back({std::move(kind), make});
+}
+
+const std::vector<RuntimeMadeObject*>& QueltRecords::All(std::string_view kind) {
+  static const std::vector<RuntimeMadeObject*> none;
+  auto found = std::ranges::find(kinds.Get(), kind, &Kind::name);
+  return found == kinds->end() ? none : found->elements;
+}
+
+std::optional<Json> QueltRecords::Read(const RuntimeMadeObject& element, std::string_view kind) {
+  return QueltBlob::Block(element.CurrentProps(), kind);
+}
+
+void QueltRecords::Write(RuntimeMadeObject& element, std::string_view kind, Json block) {
+  element.WhenKnown({&element, [&element, kind = std::string(kind), block = std::move(block)] {
+                       element.SetElementBlob(QueltBlob::WithBlock(element.CurrentProps(), kind, block));
+                     }});
+}
+
+ElementFeatureBase* QueltRecords::Find(const RuntimeMadeObject& element, std::string_view kind) {
+  auto found = std::ranges::find(element.features, kind, &ElementFeatureBase::kind);
+  return found == element.features.end() ? nullptr : *found;
+}
+
+// ---- what an element has
+
+void QueltRecords::Adopt(RuntimeMadeObject& element, const Json& properties) {
+  Ref<RuntimeMadeObject> here(element);
+  // A feature may change them again meanwhile. All have heard of that then.
+  const int turn = ++element.propsTurn;
+  for (size_t i = 0; i < kinds->size() && here && element.propsTurn == turn; ++i) {
+    Kind& kind = kinds.Get()[i];
+    try {
+      Adopt(element, kind, PartOf(properties, kind.name));
+    } catch (...) {
+      LogEscaped(kind.name.c_str(), std::current_exception());
+    }
+  }
+}
+
+void QueltRecords::Adopt(RuntimeMadeObject& element, Kind& kind, const Json& block) {
+  ElementFeatureBase* feature = Find(element, kind.name);
+  if (!feature && !block.is_object()) return;
+  if (!feature) {
+    kind.make(element.node(), [&](ElementFeatureBase& made) {
+      feature = &made;
+      made.kind_ = kind.name;
+      made.Take(block);
+      element.features.push_back(&made);
+      kind.elements.push_back(&element);
+    });
+    feature->SayBlock();
+  } else if (!block.is_object()) {
+    std::erase(element.features, feature);
+    std::erase(kind.elements, &element);
+    DestroyNow(*feature);
+  } else if (feature->tree_ != block) {
+    feature->Take(block);
+    feature->SayBlock();
+  } else {
+    return;
+  }
+  Changed.Get()(kind.name, element);
+}
+
+void QueltRecords::Gone(RuntimeMadeObject& element) {
+  for (ElementFeatureBase* feature : std::exchange(element.features, {})) {
+    auto kind = std::ranges::find(kinds.Get(), feature->kind_, &Kind::name);
+    std::erase(kind->elements, &element);
+    Changed.Get()(kind->name, element);
+  }
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include <functional>
+
+#include "app/space/elements/ElementFeature.h"
+#include "base/Event.h"
+#include "base/PerRun.h"
+
+// Knows which features the elements of this space have: each keeps a block of its own in the properties of its element.
+class QueltRecords {
+ public:
+  // While an element has a block of this kind, the feature stands on it.
+  template <std::derived_from<ElementFeatureBase> T>
+  static void Add(std::string kind) {
+    Register(std::move(kind), [](Node& element, const Fill& fill) { element.Add<T>(fill); });
+  }
+
+  // The elements that have one, in the order in which they got it. Mind that the list changes with them.
+  static const std::vector<RuntimeMadeObject*>& All(std::string_view kind);
+  template <class T>
+  static std::vector<T*> All(std::string_view kind);  // the features themselves
+  // An element got a block of this kind, has another one now, or has none any more.
+  static inline PerRun<Event<std::string_view, RuntimeMadeObject&>> Changed;
+
+  static std::optional<Json> Read(const RuntimeMadeObject& element, std::string_view kind);
+  static void Write(RuntimeMadeObject& element, std::string_view kind, Json block);  // for everybody; null: none
+
+  // ---- for the element
+  static void Adopt(RuntimeMadeObject& element, const Json& properties);
+  static void Gone(RuntimeMadeObject& element);
+
+ private:
+  using Fill = std::function<void(ElementFeatureBase&)>;
+  using Make = void (*)(Node& element, const Fill& fill);
+  struct Kind {
+    std::string name;
+    Make make;
+    std::vector<RuntimeMadeObject*> elements;
+  };
+  static void Register(std::string kind, Make make);
+  static void Adopt(RuntimeMadeObject& element, Kind& kind, const Json& block);
+  static ElementFeatureBase* Find(const RuntimeMadeObject& element, std::string_view kind);
+  static inline PerRun<std::vector<Kind>> kinds;  // in the order in which they were added; never fewer
+};
+
+template <class T>
+std::vector<T*> QueltRecords::All(std::string_view kind) {
+  std::vector<T*> all;
+  for (RuntimeMadeObject* element : All(kind)) all.push_back(static_cast<T*>(Find(*element, kind)));
+  return all;
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include <optional>
+
+#include "base/Json.h"
+
+// The properties of an element, as everybody in the room shares them. They travel as one text. What was changed here is
+// laid over the texts of others who haven't heard of it yet: so two people can change different things at once.
+class SharedProps {
+ public:
+  static constexpr double GuardSeconds = 5;  // how long others may take to hear of a change
+
+  // None until somebody set them in this room: until then the element's record has them.
+  const std::optional<std::string>& text() const { return text_; }
+
+  // Changed here. What was only said while the line was down gives way to what others have set meanwhile.
+  void Set(const std::string& before, std::string text, bool inRoom);
+  // The room told them. True: it has to hear `text()` once more, for something was missing.
+  bool Hear(std::string text, bool ours);
+
+ private:
+  struct Change {
+    std::string block, member;  // no member: all of the block
+    Json value;                 // null: it was taken away
+    std::vector<Json> older;    // what stands there where nobody has heard of it
+    bool inRoom = true;
+    double heard = -1;  // when the room told it
+  };
+  static std::vector<Change> Between(const Json& before, const Json& after);
+  static void Put(Json& tree, const Change& change);
+  bool LayOver(Json& theirs);  // whether anything was missing there
+
+  std::optional<std::string> text_;
+  std::string said_;  // the last text that went out from here
+  std::vector<Change> mine_;
+};

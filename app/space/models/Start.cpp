@@ -1,0 +1,19 @@
+#include "app/space/elements/ElementKind.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Program.h"
+
+namespace {
+
+void Fetch(RuntimeMadeObject& element) {
+  auto* placed = dynamic_cast<const ElementsEnvironnement*>(element.objectData.get());
+  element.StartContent({element.spawnedLink, placed ? placed->MTLFile.value_or("") : ""});
+}
+
+void ShowModels() {
+  for (const char* kind : {"myobject", "UnityObject", "mychar", "myenv"})
+    ElementKind::Show(kind, Fetch, [](RuntimeMadeObject& element) { element.CreateModel(); });
+}
+
+}  // namespace
+
+void StartSpaceModels(Start& start) { start.Loaded(ShowModels); }
