@@ -19,9 +19,7 @@ SSL_CTX* MakeContext() {
 }
 }  // namespace
 
-Web::Web() : everybody_(MakeContext()), transfers_(std::make_unique<Transfers>()) {
-  SSL_CTX_set_default_verify_paths(everybody_);
-}
+Web::Web() : transfers_(std::make_unique<Transfers>()) {}
 
 Web::~Web() {
   transfers_.reset();
@@ -82,7 +80,12 @@ ssl_ctx_st* Web::TlsFor(const Address& address) {
   if (!address.secure) return nullptr;
   std::lock_guard hold(lock_);
   auto found = trusted_.find(Place(address));
-  return found == trusted_.end() ? everybody_ : found->second.context;
+  if (found != trusted_.end()) return found->second.context;
+  if (!everybody_) {  // reads some hundred certificates
+    everybody_ = MakeContext();
+    SSL_CTX_set_default_verify_paths(everybody_);
+  }
+  return everybody_;
 }
 
 void Web::Secure(void* curl, const std::string& url) {

@@ -17,18 +17,22 @@ std::string Scrypt(std::string_view password, std::string_view salt, uint64_t co
   return Text::Hex(key);
 }
 
-constexpr uint64_t Cost = 1 << 15;
+// Tests make many accounts and don't keep them: they set QUELT_PASSWORDS to "quick".
+uint64_t Cost() {
+  const char* choice = std::getenv("QUELT_PASSWORDS");
+  return choice && std::string_view(choice) == "quick" ? 1 << 4 : 1 << 15;
+}
 
 }  // namespace
 
 std::string Secrets::Locked(std::string_view password) {
   std::string salt = Text::Hex(Secure::Bytes(16));
-  return "scrypt:" + std::to_string(Cost) + ":" + salt + ":" + Scrypt(password, salt, Cost);
+  return "scrypt:" + std::to_string(Cost()) + ":" + salt + ":" + Scrypt(password, salt, Cost());
 }
 
 bool Secrets::Opens(std::string_view password, const std::string& locked) {
   std::vector<std::string> parts = Text::Split(locked, ":");
   bool known = parts.size() == 4;
-  std::string key = Scrypt(password, known ? parts[2] : "nobody", known ? std::stoull(parts[1]) : Cost);
+  std::string key = Scrypt(password, known ? parts[2] : "nobody", known ? std::stoull(parts[1]) : Cost());
   return known && Hash::EqualInConstantTime(key, parts[3]);
 }

@@ -3,7 +3,6 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
-#include "service/content/Command.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 
@@ -328,20 +327,26 @@ class Planter {
   int64_t welcome_ = 0;  // the document, in a library
 };
 
+// The build makes them and puts them beside the folder of the programs.
+std::filesystem::path Samples() {
+  std::error_code unknown;
+  std::filesystem::path above = std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path().parent_path();
+  for (const char* place : {"samples", "share/quelt/samples"}) {
+    if (std::filesystem::exists(above / place / "welcome.pdf", unknown)) return above / place;
+  }
+  Log::Warning("[Seed] There are no samples at " + above.string() +
+               ": the first spaces have no pictures, sounds and models");
+  return {};
+}
+
 }  // namespace
 
 void Seed::Plant(const std::filesystem::path& folder) {
   // All of it grows aside; the database comes last, and whoever starts without one begins anew.
-  std::filesystem::path bed = folder / "first-run", samples = bed / "samples";
+  std::filesystem::path bed = folder / "first-run";
   std::filesystem::remove_all(bed);
-  std::filesystem::create_directories(samples);
-  std::error_code unknown;
-  std::filesystem::path program =
-      std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path() / "quelt-samples";
-  if (RunCommand({program, samples}, 120).empty()) {
-    Log::Warning("[Seed] " + program.string() + " made no samples: the first space has no pictures, sounds and models");
-  }
-  Planter(bed, samples).Plant();
+  std::filesystem::create_directories(bed);
+  Planter(bed, Samples()).Plant();
   for (const char* part : {"files", "outputs", "assets", "quelt.db"}) {
     std::filesystem::remove_all(folder / part);
     std::filesystem::rename(bed / part, folder / part);

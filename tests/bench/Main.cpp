@@ -58,4 +58,7 @@ int Measure::RunAll(const std::string& beginning) {
   return whole ? 0 : 1;
 }
 
-int main(int count, char** values) { return Measure::RunAll(count > 1 ? values[1] : ""); }
+int main(int count, char** values) {
+  Stage::real = true;
+  return Measure::RunAll(count > 1 ? values[1] : "");
+}

@@ -71,6 +71,6 @@ READER(Font, FontFile("NotoSansLycian-Regular.ttf"), FontFile("NotoSansHatran-Re
   GlyphPixels pixels;
   for (uint16_t glyph = 0; glyph < 12; ++glyph) {
     if (face->Draw(glyph, 14.5f, 0.25f, pixels))
-      Check(pixels.grey.size() == static_cast<size_t>(pixels.width * pixels.height));
+      Check(pixels.bytes.size() == static_cast<size_t>(pixels.width * pixels.height * (pixels.colored ? 4 : 1)));
   }
 }

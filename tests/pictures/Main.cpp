@@ -50,4 +50,7 @@ int Picture::DrawAll(const std::string& beginning) {
   return 0;
 }
 
-int main(int count, char** values) { return Picture::DrawAll(count > 1 ? values[1] : ""); }
+int main(int count, char** values) {
+  Stage::real = true;
+  return Picture::DrawAll(count > 1 ? values[1] : "");
+}

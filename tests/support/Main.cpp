@@ -10,6 +10,7 @@ int main(int count, char** values) {
   if (!mkdtemp(folder.data())) return 1;
   setenv("QUELT_DATA", folder.c_str(), 1);
   setenv("QUELT_SECRETS", "memory", 1);
+  setenv("QUELT_PASSWORDS", "quick", 1);
   int result = RUN_ALL_TESTS();
   std::filesystem::remove_all(folder);
   return result;

@@ -126,7 +126,7 @@ TEST(Entering, HomeEndsAnEntryAndTheNextOneWorks) {
   mila.stage.Frame();
   mila.stage.Find("LoadingScreen/TopBar/Home").Get<Button>()->Press();  // a question may already lie over it
   EXPECT_FALSE(QueltEntry::IsEntering || QueltLoadingCover::IsShowing || PersistentLoadingCamera::CoverUp());
-  mila.Until([] { return false; }, 0.5);
+  mila.Run(0.5);
   EXPECT_TRUE(mila.In("HomeScene") && !Multiplayer::InRoom());
 
   // Once in the room's scene, the way home leads through the room.
@@ -161,7 +161,7 @@ TEST(Entering, HomeOpensOnceHoweverOftenOneAsks) {
     if (!homes) QueltLoadingHome::Leave();
     return mila.In("HomeScene") && !Multiplayer::InRoom();
   }));
-  mila.Until([] { return false; }, 1);
+  mila.Run(1);
   EXPECT_TRUE(mila.In("HomeScene"));
   EXPECT_EQ(homes, 1);
 }

@@ -212,14 +212,14 @@ TEST(Home, WithTheMouseAloneFromTheCardsIntoTheRoom) {
   BundleLoader::Instance->LoadScene("HomeScene");
   auto list = [] { return TPSLoader::Instance.Get(); };
   ASSERT_TRUE(mila.Until([&] { return list() && !list()->alltps.empty() && mila.In("HomeScene"); }));
-  mila.Until([] { return false; }, 0.3);
+  mila.Run(0.3);
   mila.stage.Click("The studio");
-  mila.Until([] { return false; }, 0.8);
+  mila.Run(0.8);
   mila.stage.Click("SingleWayIn/Enter");
   ASSERT_TRUE(mila.Until([&] { return list()->InScenes(); }));
-  mila.Until([] { return false; }, 0.3);
+  mila.Run(0.3);
   mila.stage.Click("Morning in the studio");
-  mila.Until([] { return false; }, 0.8);
+  mila.Run(0.8);
   mila.stage.Click("WaysIn/Together");
   EXPECT_TRUE(mila.Arrive());
   EXPECT_EQ(SceneData::instance.Get()->tpName, "The studio");

@@ -125,7 +125,7 @@ TEST_F(KeepingTest, NobodyIsBroughtBackWhoSignsOut) {
       seen.insert(Scenes::Active().name);
       return Scenes::Active().name == "LoginScene" && !LogoutManager::SigningOut;
     }));
-    Until([] { return false; }, 0.5);
+    CatchUp();
     EXPECT_FALSE(seen.contains("HomeScene") || QueltPopup::IsOpen() || Multiplayer::InRoom());
   }
 }

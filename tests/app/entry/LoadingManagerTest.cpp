@@ -24,6 +24,7 @@ class LoadingManagerTest : public testing::Test {
   std::string failure_ = "sorry";
   SmallWeb web_{[this](const HttpRequest& request) -> HttpResponse {
     if (!request.path.starts_with("/API")) return {.type = "text/plain", .body = std::string(3000, 'a')};
+    if (request.path.ends_with("/tps/list")) return {.body = R"({"success":true,"data":[]})"};  // home asks
     if (failures_-- > 0) return {.status = 500, .body = R"({"error":")" + failure_ + "\"}"};
     if (request.path.ends_with("/7")) return {.body = R"({"success":true,"data":{"idTp":""}})"};
     if (request.path.ends_with("/8")) {

@@ -43,7 +43,7 @@ TEST_F(RoomsTest, ThingsAreThereForWhoComesLaterAndGoForAll) {
   ASSERT_TRUE(Until([&] { return late.heard.size() == 2; }));
   Guest& later = Meet("anna", "scene:42");
   ASSERT_TRUE(Until([&] { return later.In(); }));
-  Until([] { return false; }, 0.2);
+  CatchUp();
   EXPECT_TRUE(later.heard.empty());
 }
 
@@ -74,7 +74,7 @@ TEST_F(RoomsTest, ADroppedLineComesBackAndNothingStandsTwice) {
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
   EXPECT_TRUE(VirtualWorldManager::DropWillRejoin());
   ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }, 20));
-  Until([] { return false; }, 0.5);
+  CatchUp();
   EXPECT_EQ(Scenes::Active().name, "GeneralScene");
   EXPECT_EQ(BundleObjectTag::All().size(), 1u);
 }
@@ -301,7 +301,7 @@ TEST_F(RoomsTest, ARoomThatCantBeMadeIsTriedThreeTimes) {
     client.JoinFailed(RoomClient::How::Create, Protocol::NameTaken, "A room of this name exists");
     EXPECT_EQ(Quelt::UI::QueltPopup::IsOpen(), failures == 3);
   }
-  Until([] { return false; }, 0.5);
+  CatchUp();
   EXPECT_TRUE(Scenes::Active().name == "HomeScene" && !client.room());
 }
 

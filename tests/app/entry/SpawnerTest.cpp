@@ -105,7 +105,7 @@ TEST_F(SpawnerTest, WhatIsSaidOfAThingWaitsUntilItStands) {
   bool opened = false;
   BundleLoader::Instance->LoadScene("Annex", Action<>([&] { opened = true; }), SceneMode::Added);
   ASSERT_TRUE(Until([&] { return opened; }));
-  Until([] { return false; }, 0.2);
+  CatchUp();
   EXPECT_FALSE(NetView::Find(ball));
   far->here.Complete();
   ASSERT_TRUE(Until([&] { return NetView::Find(ball); }));
@@ -133,7 +133,7 @@ TEST_F(SpawnerTest, WhatLoadsForARoomThatWasLeftIsForgotten) {
   Enter();
   ASSERT_TRUE(Until([] { return BundleSpawner::Busy(); }));
   first.Complete();
-  Until([] { return false; }, 0.2);
+  CatchUp();
   EXPECT_FALSE(NetView::Find(ball));
   far->here.Complete();
   ASSERT_TRUE(Until([&] { return NetView::Find(ball); }));

@@ -36,6 +36,7 @@ class Way {
     service.AddPerson("lena");
     scene = service.AddSpace("The studio", "Morning", 3);
     service.AddSpace("Vault", "Gold", 0, "open sesame");
+    service.AddWorld("Island");
     Settings::SetInt("AgreedTerms", 1);
     patience_.lock();
   }
@@ -136,7 +137,10 @@ class Way {
     Login().recoveryEmail->SetValue("lena@example.org");
     Login().SendForgotPasswordEmail();
   }
-  void List() { TPSLoader::Instance->ReloadScenesFromAPI(); }
+  void List() {
+    if (!std::exchange(another_, true)) service.AddSpace("The attic", "Evening", 0);
+    TPSLoader::Instance->ReloadScenesFromAPI();
+  }
   void Open() {
     stage.Click("The studio");
     stage.Click("The studio");
@@ -151,7 +155,7 @@ class Way {
     stage.Run(0.3);
     QueltSpaceManager* screen = QueltSpaceManager::instance.Get();
     if (screen && screen->ActiveAndEnabled())
-      stage.Click("WorldsPanel/QueltSpace/Empty/Again");
+      stage.Click("WorldsPanel/QueltSpace/Message/Words/Again");
     else
       stage.Click("Tabs/WorldsPanel");
   }
@@ -195,9 +199,11 @@ class Way {
   bool Home() { return In("HomeScene") && Multiplayer::Client().ready(); }
   bool Told() { return Login().messages[0]->text() == QueltLoc::Get("forgot.sent"); }
   bool Listed() { return stage.Has("The studio") && !TPSLoader::Instance->Loading(); }
+  bool ListedAnew() { return stage.Has("The attic") && Listed(); }
   bool Opened() { return TPSLoader::Instance->InScenes(); }
   bool WorldsListed() {
-    return QueltSpaceManager::instance.Get() && QueltSpaceManager::instance.Get()->spacesReady && Free();
+    QueltSpaceManager* screen = QueltSpaceManager::instance.Get();
+    return screen && !screen->finalSpacesList.empty() && Free();
   }
   bool Inside() { return In("GeneralScene") && Multiplayer::InRoom(); }
 
@@ -240,6 +246,7 @@ class Way {
   }
 
   std::optional<Fault> spoiled_;
+  bool another_ = false;
   std::mutex patience_;
   SmallWeb elsewhere_{[this](const HttpRequest&) { return Elsewhere(); }};
 };
@@ -296,7 +303,7 @@ const Step Steps[] = {
      "/tps/list",
      &Way::AtHome,
      &Way::List,
-     &Way::Listed,
+     &Way::ListedAnew,
      {"common.offline", "common.offline", "login.error.service", "login.error.service", "login.error.service",
       "photon.session.body"}},
     {"scenes",
@@ -348,40 +355,50 @@ const Step Steps[] = {
      {"photon.lost.body", nullptr, "photon.lost.body", nullptr, nullptr, nullptr}},
 };
 
-void PrintTo(const Step& step, std::ostream* to) { *to << step.name; }
+struct Trouble {
+  const Step* step;
+  Fault fault;
+};
 
-class WayTest : public testing::TestWithParam<Step> {};
+std::vector<Trouble> Troubles() {
+  std::vector<Trouble> all;
+  for (const Step& step : Steps) {
+    for (int fault = Away; fault <= SignedOut; ++fault) {
+      if (step.reads[static_cast<size_t>(fault)]) all.push_back({&step, static_cast<Fault>(fault)});
+    }
+  }
+  return all;
+}
+
+void PrintTo(const Trouble& trouble, std::ostream* to) { *to << trouble.step->name << ": " << Names[trouble.fault]; }
+
+class WayTest : public testing::TestWithParam<Trouble> {};
 
 }  // namespace
 
 TEST_P(WayTest, SaysWhatIsWrongAndTheNextTryWorks) {
-  const Step& step = GetParam();
-  for (int fault = Away; fault <= SignedOut; ++fault) {
-    const char* expected = step.reads[static_cast<size_t>(fault)];
-    if (!expected) continue;
-    SCOPED_TRACE(std::string(step.name) + ": " + Names[fault]);
-    Way way;
-    auto done = [&] { return (way.*step.done)(); };
-    (way.*step.begin)();
-    if (testing::Test::HasFatalFailure()) return;
-    way.Spoil(static_cast<Fault>(fault), step.route);
-    (way.*step.act)();
-    if (*expected) {
-      EXPECT_TRUE(way.Until([&] { return way.Said().contains(expected); })) << testing::PrintToString(way.Said());
-      EXPECT_EQ(way.Said().size(), 1u) << testing::PrintToString(way.Said());
-      way.Repair(step.route);
-      way.Confirm();
-      if (fault == SignedOut) {
-        ASSERT_TRUE(way.Until([&] { return Way::In("LoginScene") && !LogoutManager::SigningOut; }));
-        way.SignIn();
-        ASSERT_TRUE(way.Until([&] { return way.Home() && way.Listed(); }));
-      } else {
-        EXPECT_TRUE(way.Until([&] { return way.Free(); }));
-      }
-      if (!done()) (way.*step.act)();
-    }
-    EXPECT_TRUE(way.Until(done)) << testing::PrintToString(way.Said());
+  const auto& [step, fault] = GetParam();
+  const char* expected = step->reads[static_cast<size_t>(fault)];
+  Way way;
+  auto done = [&] { return (way.*step->done)(); };
+  (way.*step->begin)();
+  if (testing::Test::HasFatalFailure()) return;
+  way.Spoil(fault, step->route);
+  (way.*step->act)();
+  EXPECT_TRUE(way.Until([&] { return way.Said().contains(expected); })) << testing::PrintToString(way.Said());
+  EXPECT_EQ(way.Said().size(), 1u) << testing::PrintToString(way.Said());
+  EXPECT_FALSE(done());
+  way.Repair(step->route);
+  way.Confirm();
+  if (fault == SignedOut) {
+    ASSERT_TRUE(way.Until([&] { return Way::In("LoginScene") && !LogoutManager::SigningOut; }));
+    way.SignIn();
+    ASSERT_TRUE(way.Until([&] { return way.Home() && way.Listed(); }));
+  } else {
+    EXPECT_TRUE(way.Until([&] { return way.Free(); }));
   }
+  if (!done()) (way.*step->act)();
+  EXPECT_TRUE(way.Until(done)) << testing::PrintToString(way.Said());
 }
 
 TEST(Way, WhoHasLeftIsAskedNothingMore) {
@@ -418,8 +435,8 @@ TEST(Way, WhatWasFetchedIsKept) {
   EXPECT_GT(way.service.Asked(files[1]), asked[1]);
 }
 
-INSTANTIATE_TEST_SUITE_P(, WayTest, testing::ValuesIn(Steps), [](const auto& step) {
-  std::string name = step.param.name;
-  std::erase(name, '-');
+INSTANTIATE_TEST_SUITE_P(, WayTest, testing::ValuesIn(Troubles()), [](const auto& test) {
+  std::string name = std::string(test.param.step->name) + " " + Names[test.param.fault];
+  std::erase_if(name, [](char letter) { return letter == '-' || letter == ' '; });
   return name;
 });

@@ -91,10 +91,10 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
     return !all.empty() && std::ranges::none_of(all, &Renderer::hiddenByOthers) &&
            copy.avatarUI->Get<Canvas>()->enabled();
   };
-  Until([] { return false; }, 0.4);
+  CatchUp();
   EXPECT_FALSE(seen());
   lena.client->SetProperties(lena.client->me(), {{"vShown", id + 1}});  // an object that she had before
-  Until([] { return false; }, 0.4);
+  CatchUp();
   EXPECT_FALSE(seen());
   lena.client->SetProperties(lena.client->me(), {{"vShown", id}});
   EXPECT_TRUE(Until(seen));
@@ -132,7 +132,7 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   ASSERT_TRUE(Until([&] { return PlayerNetworkSetup::Live->size() == 1; }));
   Guest& omar = Meet("omar");
   ASSERT_TRUE(Until([&] { return !omar.heard.empty(); }));
-  Until([] { return false; }, 0.3);
+  CatchUp();
   EXPECT_EQ(omar.heard.size(), 1u);
 }
 
@@ -154,11 +154,11 @@ TEST_F(PresenceTest, WhoLeavesWhileOurLineIsDownIsGoneAllTheSame) {
     ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
     lena.client->Leave();
     EXPECT_TRUE(Until([] { return PlayerNetworkSetup::Live->size() == 1; }));
-    Until([] { return false; }, 0.3);
+    CatchUp();
     EXPECT_EQ(PlayerNetworkSetup::Live->size(), 1u);
     Guest& later = Meet(meanwhile ? "anna" : "tom");
     ASSERT_TRUE(Until([&] { return !later.heard.empty(); }));
-    Until([] { return false; }, 0.3);
+    CatchUp();
     EXPECT_EQ(later.heard.size(), 1u);
     later.client->Leave();
   }
@@ -197,7 +197,7 @@ TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
   ASSERT_TRUE(Until([&] { return !NetView::Find(id); }));
   Guest& omar = Meet("omar");
   ASSERT_TRUE(Until([&] { return omar.In(); }));
-  Until([] { return false; }, 0.3);
+  CatchUp();
   EXPECT_TRUE(omar.heard.empty());
 }
 
@@ -217,7 +217,7 @@ TEST_F(PresenceTest, WhatIsKeptOfSomebodyGoneIsNoTrouble) {
     if (level != Log::Level::Info) said.append(line);
   });
   Enter();
-  Until([] { return false; }, 0.5);
+  CatchUp();
   EXPECT_EQ(said, "");
   EXPECT_FALSE(NetView::Find(id));
 }
@@ -233,7 +233,7 @@ TEST_F(PresenceTest, ALineShowsWhatSomebodyEdits) {
   mine.myView->Keep(LineRendererManager::DrawLine, ball.id(), true);
   ASSERT_TRUE(Until([&] { return mine.lr->enabled(); }));
   ball.node().SetPosition({2, 2, 2});
-  Until([] { return false; }, 0.1);
+  CatchUp();
   EXPECT_EQ(mine.lr->points(), (std::vector<Vector3>{mine.node().position(), {2, 2, 2}}));
 
   gizmo.mainTargetRoot = nullptr;
@@ -312,7 +312,7 @@ TEST_F(PresenceTest, WhoIsPutElsewhereIsUnseenUntilTheyAreThere) {
        {RoomList{id, Vector3{}}, RoomList{id, "here", there}, RoomList{mine, Vector3{}, there}}) {  // not hers to say
     lena.client->Raise(QueltMaterialize::TeleportEvent, std::move(wrong));
   }
-  Until([] { return false; }, 0.3);
+  CatchUp();
   EXPECT_FALSE(body.hiddenByOthers());
   EXPECT_EQ(body.material(), skin);
 

@@ -50,7 +50,7 @@ struct BoardTest : ElementsTest {
     listener->view->SetId(board->node().Get<NetView>()->id());
     listener->view->calls.Add(QueltPdfBoard::PageMessage, listener.Get(), &Listener::Page);
     EXPECT_TRUE(Until([&] { return guest.In(); }));
-    Until([] { return false; }, 0.2);
+    CatchUp();
     return listener;
   }
 };
@@ -81,7 +81,7 @@ TEST_F(BoardTest, TurnsItsPagesForThoseWhomItsPropertiesName) {
   }
   // Each has their own page now.
   lena->view->Call(CallTo::Others, QueltPdfBoard::PageMessage, int32_t{3});
-  Until([] { return false; }, 0.2);
+  CatchUp();
   EXPECT_EQ(board->Page(), 1);
 }
 
@@ -92,11 +92,11 @@ TEST_F(BoardTest, TheLastWishCounts) {
   board->Turn(2);
   board->Turn(3);
   ASSERT_TRUE(Shows(3));
-  Until([] { return false; }, 0.2);
+  CatchUp();
   EXPECT_EQ(board->Page(), 3);
   EXPECT_NEAR(board->page->mesh()->bounds.size().x * board->page->node().localScale().x, longer, 1e-3f);
   board->Show(Record(""));  // the same once more
-  Until([] { return false; }, 0.2);
+  CatchUp();
   EXPECT_EQ(board->Page(), 3);
   board->node().Get<QueltElementTraits>()->Adopt(QueltElementProps::Read(R"({"turners":"editors"})"));
   EXPECT_FALSE(board->Turn(1));

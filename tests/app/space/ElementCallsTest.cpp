@@ -117,7 +117,7 @@ TEST_F(ElementCallsTest, AThingFallsWhereItsOwnerIsAndCanLand) {
   EXPECT_FALSE(body.kinematic());
   EXPECT_TRUE(body.gravity());
   float height = words.node().position().y;
-  Until([] { return false; }, 0.2);
+  CatchUp();
   EXPECT_LT(words.node().position().y, height);
 
   Tell(words, "RPC_Set_Object_Trigger", true);
@@ -173,7 +173,7 @@ TEST_F(ElementCallsTest, AParentMayComeLater) {
   Tell(words, "RPC_Set_Object_Parent", int32_t{0});
   EXPECT_EQ(words.node().parent(), before);
   stage.Add("Too late").Add<NetView>().view().SetId(4712);
-  Until([] { return false; }, 0.6);
+  CatchUp();
   EXPECT_EQ(words.node().parent(), before);
 }
 
@@ -249,7 +249,7 @@ TEST_F(ElementCallsTest, WhatIsDeletedIsGoneForEverybody) {
 
   Guest& late = Meet("late");
   ASSERT_TRUE(Until([&] { return late.In(); }));
-  Until([] { return false; }, 0.3);
+  CatchUp();
   EXPECT_TRUE(late.heard.empty()) << below;
 }
 

@@ -47,7 +47,7 @@ TEST_F(ElementFaultsTest, WordsThatMakeNoSenseLeaveTheElementAsItIs) {
     stage.Run(0.1);
   }
   Settle(words);
-  Until([] { return false; }, 0.5);
+  CatchUp();
   EXPECT_EQ(words.CurrentProps(), "{}");
   EXPECT_EQ(words.node().Below<ElementText>()->label->text(), "Welcome");
 }
@@ -76,7 +76,7 @@ TEST_F(ElementFaultsTest, ARecordThatMakesNoSenseLeavesAGap) {
   ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("4711"); }));
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) element->node().Add<Collider>().SetBox({}, One);
   Settle(*RuntimeMadeObject::WithId("11"));
-  Until([] { return false; }, 1);
+  CatchUp();
   EXPECT_EQ(RuntimeMadeObject::All->size(), 6u);
   EXPECT_EQ(RuntimeMadeObject::WithId("11")->node().Below<ElementText>()->label->text(), "Welcome");
 }

@@ -115,7 +115,7 @@ struct SharedFilmTest : ElementsTest {
     listener->view->calls.Add("RPC_Set_Media_Playing", listener.Get(), &Listener::Playing);
     listener->view->calls.Add("RPC_Set_Media_Time", listener.Get(), &Listener::Time);
     EXPECT_TRUE(Until([&] { return guest.In(); }));
-    Until([] { return false; }, 0.2);
+    CatchUp();
     return listener;
   }
 };
@@ -130,7 +130,7 @@ TEST_F(SharedFilmTest, ReachesThoseWhomItsPropertiesName) {
   };
   for (const Case& one : {Case{"me", 0, 0}, Case{"later", 1, 1}, Case{"room", 1, 0}}) {
     Element().SetElementBlob(std::string(R"({"audience":")") + one.audience + R"("})");
-    Until([] { return false; }, 0.2);
+    CatchUp();
     lena->plays.clear();
     Press("Listen");
     ASSERT_TRUE(Until([&] { return film->playing(); })) << one.audience;
@@ -140,7 +140,7 @@ TEST_F(SharedFilmTest, ReachesThoseWhomItsPropertiesName) {
     lena->times.clear();
     Press("Stop");
     ASSERT_TRUE(Until([&] { return !film->playing() && film->time() == 0; })) << one.audience;
-    Until([] { return false; }, 0.2);
+    CatchUp();
     EXPECT_EQ(lena->times.size(), 2 * one.now) << one.audience;  // where it was, then the beginning
   }
 }
@@ -154,7 +154,7 @@ TEST_F(SharedFilmTest, WhoComesLateSeesTheSameMoment) {
   view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Media_Time", 0.5f);
   view->Call(CallTo::EveryoneInOrderKept, "RPC_Set_Media_Playing", true);
   double began = lena.client->Seconds();
-  Until([] { return false; }, 1);
+  ASSERT_TRUE(Until([&] { return lena.client->Seconds() > began + 1; }));
   Enter();
   Furnish("later");
   film->loop = true;  // however long the way in takes

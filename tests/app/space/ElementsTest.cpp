@@ -84,7 +84,7 @@ TEST_F(ElementsTest, WhatAHostLeftUnplacedComesFromTheNextOne) {
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId("11"); }));
   lena.client->Leave();
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->size() >= 3; }));
-  Until([] { return false; }, 0.5);
+  CatchUp();
   EXPECT_EQ(Ids(), (std::set<std::string>{"11", "12", "13"}));
 }
 

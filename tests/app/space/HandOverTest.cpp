@@ -33,7 +33,7 @@ struct HandOverTest : ElementsTest {
   std::multiset<std::string> SeenByNewcomer(const std::string& key) {
     Guest& guest = Meet("newcomer" + std::to_string(others.all.size()), key);
     EXPECT_TRUE(Until([&] { return guest.In(); }));
-    Until([] { return false; }, 0.2);
+    CatchUp();
     std::map<int32_t, std::string> standing;
     for (const RoomEvent& event : guest.heard) {
       const RoomTable* table = event.content.As<RoomTable>();
@@ -88,7 +88,7 @@ TEST_F(HandOverTest, WhateverTheDecidingOneLeavesUndoneIsDoneOnce) {
     OpenWorld();
     reach(BeforeItsRecordIsHere);
     maker->UseDetails(Level());
-    if (one.gone == AfterThat) Until([] { return false; }, 0.2);
+    if (one.gone == AfterThat) CatchUp();
     reach(AfterThat);
     EXPECT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
     EXPECT_EQ(Ids(), (std::set<std::string>{"11", "12", "13"}));

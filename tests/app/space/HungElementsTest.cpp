@@ -33,7 +33,7 @@ TEST_F(HungElementsTest, HavePropertiesOfTheirOwn) {
   ASSERT_TRUE(Until([&] { return Words(Board).LetterSize() == 7 && hum.volume == 0.25f; }));
   ASSERT_TRUE(Words(Note).node().IsBelow(RuntimeMadeObject::WithId(Board)->node()));
   for (int i = 0; i < 10; ++i) {
-    Until([] { return false; }, 0.05);
+    CatchUp();
     EXPECT_EQ(Words(Note).LetterSize(), 3);
     EXPECT_EQ(hum.volume, 0.25f);
   }
@@ -88,9 +88,9 @@ TEST_P(LateHungTest, LookTheSame) {
   board->Call(CallTo::EveryoneInOrderKept, "RPC_SetMeshRenderer", false);
   Enter();
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId(Note) && RuntimeMadeObject::WithId(Board); }));
-  Until([] { return false; }, 0.2);
+  CatchUp();
   Furnish(TwoTexts());
-  Until([] { return false; }, 0.2);
+  CatchUp();
   EXPECT_TRUE(RuntimeMadeObject::WithId(Note)->node().parent() == &RuntimeMadeObject::WithId(Board)->node());
   EXPECT_FALSE(Shown(Note) || Shown(Board));
   note->Call(CallTo::EveryoneInOrderKept, "RPC_SetParent", int32_t{-1});

@@ -113,6 +113,12 @@ Json MoodyService::AddSpace(const std::string& title, const std::string& scene, 
   return {{"Id", id}, {"IdTPS", space}, {"Titre", scene}, {"files", paths}};
 }
 
+void MoodyService::AddWorld(const std::string& name) {
+  backend_->storage.Write([&](Database& database) {
+    database.Run("INSERT INTO worlds (identifier, name, image) VALUES (?, ?, '')", name, name);
+  });
+}
+
 int MoodyService::Asked(std::string_view route) {
   std::lock_guard hold(lock_);
   return static_cast<int>(

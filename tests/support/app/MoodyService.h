@@ -48,6 +48,7 @@ class MoodyService {
   // A space of the last person with one scene, which is empty but needs so many files. Answers the scene as lists name
   // it, and the paths of its "files".
   Json AddSpace(const std::string& title, const std::string& scene, int files, const std::string& password = {});
+  void AddWorld(const std::string& name);    // a ready-made space
   std::atomic<bool> refusesTickets = false;  // to the rooms
   int Asked(std::string_view route);         // how often, from the start
   HttpRequest Last(std::string_view route);

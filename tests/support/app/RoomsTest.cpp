@@ -49,13 +49,44 @@ bool RoomsTest::Until(const std::function<bool()>& holds, double seconds) {
   return holds();
 }
 
+void RoomsTest::CatchUp() {
+  struct Ear final : Object {
+    int echoes = 0;
+    void Hear(const RoomEvent& event) { echoes += event.code == Guest::Echo; }
+  };
+  Own<Ear> ear = Make<Ear>();
+  RoomClient& mine = Multiplayer::Client();
+  mine.Happened.Listen(ear.Get(), &Ear::Hear);
+  for (int round = 0; round < 3; ++round) {
+    // Each says it to all, so that everybody hears as many as there are people in the same room.
+    std::map<std::string, int> said;
+    auto name = [](const RoomClient& client) { return client.room() ? client.room()->name : std::string(); };
+    auto say = [&](RoomClient& client) {
+      if (client.state() != RoomClient::State::Joined) return;
+      client.Raise(Guest::Echo, {}, RoomClient::To::All);
+      ++said[name(client)];
+    };
+    ear->echoes = 0;
+    say(mine);
+    for (const Own<Guest>& guest : others) guest->echoes = 0, say(*guest->client);
+    auto heard = [&](const RoomClient& client, int echoes) {
+      return client.state() != RoomClient::State::Joined || client.held() || echoes >= said[name(client)];
+    };
+    EXPECT_TRUE(Until([&] {
+      return heard(mine, ear->echoes) &&
+             std::ranges::all_of(others, [&](const Own<Guest>& guest) { return heard(*guest->client, guest->echoes); });
+    }));
+    stage.Run(0.5);
+  }
+}
+
 void RoomsTest::SignIn(const std::string& name) {
   Task<ApiConnection::Login> login =
       ApiConnection::Instance->ApiPostLogin("/users/register", {.Nom = "Tester",
-                                                                      .Prenom = name,
-                                                                      .Username = name,
-                                                                      .Password = "secret of " + name,
-                                                                      .Email = name + "@example.org"});
+                                                                .Prenom = name,
+                                                                .Username = name,
+                                                                .Password = "secret of " + name,
+                                                                .Email = name + "@example.org"});
   ASSERT_TRUE(Until([&] { return login.Done(); }));
   ASSERT_TRUE(login.Result().user) << Record::Write(login.Result().error);
   UserData& user = *UserData::Instance.Get();

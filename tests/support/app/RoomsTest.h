@@ -17,7 +17,9 @@ struct RoomsTest : testing::Test {
   Guests others;
 
   RoomsTest();
-  bool Until(const std::function<bool()>& holds, double seconds = 10);
+  bool Until(const std::function<bool()>& holds, double seconds = 30);
+  // Until everybody in a room has heard all that was said, and what others said to that.
+  void CatchUp();
   void SignIn(const std::string& name);
   Guest& Meet(const std::string& name, const std::string& key = "scene:42");
   void Enter();

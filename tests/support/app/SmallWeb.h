@@ -32,7 +32,7 @@ class SmallWeb {
 
   // Frames and real time go on until it holds, or for too long.
   template <class F>
-  static bool Until(Stage& stage, F holds, double seconds = 10, double frame = 1.0 / 60) {
+  static bool Until(Stage& stage, F holds, double seconds = 30, double frame = 1.0 / 60) {
     for (auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
          std::chrono::steady_clock::now() < end;) {
       stage.Frame(frame);

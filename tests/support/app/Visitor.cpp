@@ -1,6 +1,7 @@
 #include "tests/support/app/Visitor.h"
 
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "app/backend/client/ApiConnection.h"
@@ -9,10 +10,20 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "base/Files.h"
+#include "engine/scene/Clock.h"
 
 namespace {
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 }  // namespace
+
+// To light a furnished space takes seconds of all cores: `./test` names a folder where the first to do it leaves it.
+void Visitor::KeepBuiltSpaces() {
+  const char* folder = std::getenv("QUELT_BUILT_SPACES");
+  std::error_code exists;
+  std::filesystem::create_directories(Files::Data(), exists);
+  if (folder) std::filesystem::create_directory_symlink(folder, Files::Data() + "/spaces", exists);
+}
 
 ServiceProcess& Visitor::Service() {
   static ServiceProcess service;
@@ -24,6 +35,7 @@ Visitor::Backend::Backend() {
 }
 
 Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
+  KeepBuiltSpaces();
   Task<ApiConnection::Login> login =
       ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = name, .Password = "hello " + name});
   Expect(Until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
@@ -37,15 +49,22 @@ Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   Expect(Until([&] { return In("HomeScene") && Multiplayer::Client().ready(); }), "No way home");
 }
 
+void Visitor::Frame() {
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  double now = Now(), passed = now - std::exchange(last_, now);
+  stage.Frame(Stage::real ? passed : 1.0 / 60);
+  longestFrame = std::max(longestFrame, Now() - now);
+}
+
 bool Visitor::Until(const std::function<bool()>& holds, double seconds) {
-  double last = Now(), end = last + seconds;
-  while (!holds() && last < end) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    double now = Now();
-    stage.Frame(now - std::exchange(last, now));
-    longestFrame = std::max(longestFrame, Now() - now);
-  }
+  last_ = Now();
+  for (double end = last_ + seconds; !holds() && last_ < end;) Frame();
   return holds();
+}
+
+void Visitor::Run(double seconds) {
+  last_ = Now();
+  for (double end = Clock::RealTime() + seconds; Clock::RealTime() < end;) Frame();
 }
 
 bool Visitor::Accept(const std::function<bool()>& holds) {

@@ -12,9 +12,9 @@ class Visitor {
  public:
   explicit Visitor(const std::string& name = "mila");
 
-  // Time goes by as it does for people, until it holds; false when that takes too long.
-  bool Until(const std::function<bool()>& holds, double seconds = 20);
-  TPScene FindScene(std::string_view title);  // of the space that all first runs have
+  bool Until(const std::function<bool()>& holds, double seconds = 60);  // false when that takes too long
+  void Run(double seconds);                                             // while the service and workers go on
+  TPScene FindScene(std::string_view title);                            // of the space that all first runs have
   RoomJoinPhoton& Row(const TPScene& scene);
   bool Accept(const std::function<bool()>& holds);  // the same, and whatever is asked is allowed
   bool Arrive() {
@@ -31,4 +31,9 @@ class Visitor {
   } backend;
   Stage stage;
   double longestFrame = 0;  // seconds
+
+ private:
+  static void KeepBuiltSpaces();
+  void Frame();
+  double last_ = 0;
 };

@@ -7,6 +7,8 @@
 #include <stdexcept>
 
 #include "base/Files.h"
+#include "engine/bundles/Resources.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/PointerModule.h"
 
@@ -18,7 +20,21 @@ Stage::DataFolder::DataFolder() {
 }
 Stage::DataFolder::~DataFolder() { Files::Remove(Files::Data()); }
 
-Stage::Stage(void (*hookUp)(Start&), const std::string& scene) : program_(hookUp, scene) {}
+namespace {
+void (*chosen)(Start&) = nullptr;
+
+// To read the large picture behind the first screens takes longer than most tests.
+void LeaveOutBackdrop() {
+  Resources::Add("QUELT/Pictures/Studio", []() -> Own<Object> { return Make<Texture>(16, 9); });
+}
+
+void HookUp(Start& start) {
+  chosen(start);
+  if (!Stage::real) start.Loaded(LeaveOutBackdrop);
+}
+}  // namespace
+
+Stage::Stage(void (*hookUp)(Start&), const std::string& scene) : program_((chosen = hookUp, HookUp), scene) {}
 
 void Stage::Run(double seconds) {
   for (int frames = static_cast<int>(std::ceil(seconds * 60 - 1e-6)); frames > 0; --frames) Frame();

@@ -12,6 +12,9 @@
 class Stage {
  public:
   explicit Stage(void (*hookUp)(Start&) = StartEngine, const std::string& scene = "");
+  // For pictures and measures: everything is read as it is for people, also what tests don't look at, and waiting
+  // takes as long.
+  static inline bool real = false;
 
   void Run(double seconds);  // in frames of a sixtieth of a second
   void Frame(double seconds = 1.0 / 60) { program_.Frame(seconds); }

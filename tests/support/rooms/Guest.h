@@ -25,11 +25,18 @@ class Guest final : public Object {
   std::map<int32_t, uint64_t> streams;  // heard, by sender
   std::vector<RoomEvent> heard;         // but for changed properties
 
+  // Whoever hears its own echo has heard all that the room was told before.
+  static constexpr uint8_t Echo = 199;
+  int echoes = 0;
+
  private:
   void OnDisconnected(Cause cause);
   void OnJoined();
   void OnHappened(const RoomEvent& event) {
-    if (event.code != RoomEvent::PropertiesCode) heard.push_back(event);
+    if (event.code == Echo)
+      ++echoes;
+    else if (event.code != RoomEvent::PropertiesCode)
+      heard.push_back(event);
   }
   void Look();
 
