@@ -48,7 +48,7 @@ void QueltSpaceCardArt::Load(Action<> done) {
   auto& renderer = node().AddChild("QueltCardThumbnail").Add<SpriteRenderer>();
   loader_ = Ref<Node>(renderer.node());
   ApiConnection::Instance->getCachedImage(node().Get<QueltSpaceIdentifier>()->myScene->imageUrl,
-                                                {this, [this, done] { OnLoaded(done); }}, &renderer);
+                                          {this, [this, done] { OnLoaded(done); }}, &renderer);
 }
 
 void QueltSpaceCardArt::OnLoaded(Action<> done) {

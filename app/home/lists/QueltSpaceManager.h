@@ -1,8 +1,8 @@
 #pragma once
-#include "base/Only.h"
 #include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/home/lists/QueltSpaceDownloader.h"
 #include "app/interface/kit/QueltExitTo.h"
+#include "base/Only.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"

@@ -1,6 +1,6 @@
 #pragma once
-#include "base/Only.h"
 #include "app/home/lists/QueltSpaceManager.h"
+#include "base/Only.h"
 
 class RoomJoinPhoton;
 

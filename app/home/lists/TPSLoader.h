@@ -20,8 +20,8 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
  public:
   static constexpr int PageSize = 12, MaxAttempts = 3, ServerPage = 24, EverythingLimit = 1000;
   static constexpr float HeadsetSearchPause = 1.2f, SearchPause = 0.35f, RetryWait = 1.5f, ErrorSeconds = 3,
-                         PageRest = 10,           // after all attempts at a page have failed
-      Patience = 0.25f;                           // before it says that a space is being opened
+                         PageRest = 10,    // after all attempts at a page have failed
+      Patience = 0.25f;                    // before it says that a space is being opened
   static inline Only<TPSLoader> Instance;  // the first one
 
   // ---- its parts, set by who builds the panel

@@ -1,7 +1,7 @@
 #pragma once
-#include "base/Only.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/focus/QueltField.h"
+#include "base/Only.h"
 #include "engine/interface/canvas/Group.h"
 #include "rooms/Cause.h"
 

@@ -157,7 +157,7 @@ void QueltIntiliazer::Ask(std::string_view key, QueltLoc::Arguments arguments) {
 void QueltIntiliazer::Fetch() {
   SetStatus("loading.downloading");
   BundleLoader::Instance->Download(StartKeys(), {this, &QueltIntiliazer::OnProgress},
-                                          {this, &QueltIntiliazer::OnComplete}, {this, &QueltIntiliazer::OnFailed});
+                                   {this, &QueltIntiliazer::OnComplete}, {this, &QueltIntiliazer::OnFailed});
 }
 
 void QueltIntiliazer::OnProgress(int64_t total, float percent) {

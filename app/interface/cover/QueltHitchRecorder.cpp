@@ -18,8 +18,7 @@ std::string Whole(float value) { return Numbers::Format(value, "0"); }
 }  // namespace
 
 void QueltHitchRecorder::Begin(std::string_view what) {
-  if (!instance.Get())
-    instance = Scenes::Kept().Add("QueltHitchRecorder").Add<QueltHitchRecorder>();
+  if (!instance.Get()) instance = Scenes::Kept().Add("QueltHitchRecorder").Add<QueltHitchRecorder>();
   instance.Get()->Restart(what);
 }
 

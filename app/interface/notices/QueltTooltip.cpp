@@ -179,9 +179,7 @@ void QueltTooltipLayer::Place() {
 
 // ---- the watch
 
-void QueltTooltipWatch::Install() {
-  watch = Scenes::Kept().Add("QueltTooltipWatch").Add<QueltTooltipWatch>();
-}
+void QueltTooltipWatch::Install() { watch = Scenes::Kept().Add("QueltTooltipWatch").Add<QueltTooltipWatch>(); }
 
 void QueltTooltipWatch::Yield() {
   if (!watch.Get()) return;

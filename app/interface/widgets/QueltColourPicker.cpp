@@ -11,8 +11,8 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Numbers.h"
-#include "base/Text.h"
 #include "base/Only.h"
+#include "base/Text.h"
 #include "engine/input/Keyboard.h"
 
 namespace Quelt::UI {

@@ -9,9 +9,9 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "base/Only.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
-#include "base/Only.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::UI {

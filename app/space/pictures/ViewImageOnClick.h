@@ -1,7 +1,7 @@
 #pragma once
-#include "base/Only.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
+#include "base/Only.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/WorldPointer.h"
 

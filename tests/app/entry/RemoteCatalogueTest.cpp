@@ -48,8 +48,7 @@ TEST(RemoteCatalogue, BringsContentThatLiesBehindALink) {
   std::string said;
   auto bring = [&](const char* key) {
     said.clear();
-    BundleLoader::Instance->Download(
-        {key}, {}, [&] { said = "here"; }, [&](const std::string& why) { said = why; });
+    BundleLoader::Instance->Download({key}, {}, [&] { said = "here"; }, [&](const std::string& why) { said = why; });
     SmallWeb::Until(stage, [&] { return !said.empty(); }, 10, 0.1);
     return said;
   };
