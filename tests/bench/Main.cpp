@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "tests/bench/Bench.h"
+#include "tests/support/engine/Stage.h"
 
 namespace {
 Measure* first = nullptr;
