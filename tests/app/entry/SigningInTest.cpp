@@ -147,7 +147,7 @@ TEST_F(SigningInTest, WhatIsTakenIsSaidAtItsField) {
   EXPECT_FALSE(Login().firstName->HasError() || Login().lastName->HasError() || Login().newPassword->HasError());
   stage.Type("2");  // there already
   Fill(*Login().email, ".uk");
-  stage.Run(0.5);  // nobody sends twice by mistake
+  stage.Run(1);  // buttons rest for a moment
   stage.Press(Key::Enter);
   EXPECT_TRUE(In("HomeScene")) << Said();
 }

@@ -26,7 +26,7 @@ class Guest final : public Object {
   std::vector<RoomEvent> heard;         // but for changed properties
 
   // Whoever hears its own echo has heard all that the room was told before.
-  static constexpr uint8_t Echo = 199;
+  static constexpr uint8_t Echo = 198;
   int echoes = 0;
 
  private:
