@@ -91,8 +91,8 @@ void Texture::ApplyOptions() {
   set(GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
   set(GL_TEXTURE_MIN_FILTER, options_.mips ? (smooth ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_NEAREST)
                                            : (smooth ? GL_LINEAR : GL_NEAREST));
-  set(GL_TEXTURE_WRAP_S, Of(options_.wrap));
-  set(GL_TEXTURE_WRAP_T, Of(options_.wrap));
+  set(GL_TEXTURE_WRAP_S, Of(options_.wrap.x));
+  set(GL_TEXTURE_WRAP_T, Of(options_.wrap.y));
   if (options_.format == TextureFormat::Depth) set(GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
   int most = Device::Capabilities().anisotropy;
   if (most > 1) set(GL_TEXTURE_MAX_ANISOTROPY_EXT, std::clamp(options_.anisotropy, 1, most));
@@ -101,7 +101,7 @@ void Texture::ApplyOptions() {
 void Texture::SetSmooth(bool smooth) {
   if (std::exchange(options_.smooth, smooth) != smooth) ApplyOptions();
 }
-void Texture::SetWrap(Wrap wrap) {
+void Texture::SetWrap(Wraps wrap) {
   if (std::exchange(options_.wrap, wrap) != wrap) ApplyOptions();
 }
 void Texture::SetAnisotropy(int samples) {

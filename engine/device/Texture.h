@@ -7,11 +7,17 @@
 // Depth: for shadow maps. Packed: in a quarter of the room; only what is uploaded beside the main thread can be so.
 enum class TextureFormat : uint8_t { Rgba8, R8, Rgba16Float, Depth, Packed };
 enum class Wrap : uint8_t { Clamp, Repeat, Mirror };
+struct Wraps {  // across and upwards
+  constexpr Wraps(Wrap both) : x(both), y(both) {}
+  constexpr Wraps(Wrap x, Wrap y) : x(x), y(y) {}
+  bool operator==(const Wraps&) const = default;
+  Wrap x, y;
+};
 
 struct TextureOptions {
   TextureFormat format = TextureFormat::Rgba8;
   bool smooth = true;  // or its pixels stay squares
-  Wrap wrap = Wrap::Clamp;
+  Wraps wrap = Wrap::Clamp;
   bool mips = false;  // smaller copies, so that it doesn't shimmer when it is drawn small
   int anisotropy = 1;
   bool cube = false;  // six square faces around a point, found by a direction: +x, -x, +y, -y, +z, -z
@@ -36,7 +42,7 @@ class Texture : public Object {
   size_t Bytes() const;
 
   void SetSmooth(bool smooth);
-  void SetWrap(Wrap wrap);
+  void SetWrap(Wraps wrap);
   void SetAnisotropy(int samples);
 
   // Replaces a part; rows follow one another from the bottom, in the texture's own format.

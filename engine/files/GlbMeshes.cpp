@@ -100,17 +100,11 @@ void GlbReader::ReadPart(const Json& from, ModelData::Mesh& mesh) {
   take("TANGENT", part.tangents, 4, 4);
   take("TEXCOORD_0", part.uv[0], 2, 2);
   take("TEXCOORD_1", part.uv[1], 2, 2);
-  take("WEIGHTS_0", part.weights, 4, 4);
   take("COLOR_0", part.colors, 3, 4);
   if (auto found = attributes.find("COLOR_0"); found != attributes.end() && found->second.width == 3) {
     for (Vector4& color : part.colors) color.w = 1;
   }
-  if (auto found = attributes.find("JOINTS_0"); found != attributes.end()) {
-    std::vector<uint32_t> joints = Whole(found->second);
-    if (found->second.width != 4 || found->second.count != count) throw Broken("a mesh has wrong joints");
-    part.joints.resize(count);
-    for (size_t i = 0; i < joints.size(); ++i) part.joints[i / 4][i % 4] = static_cast<uint16_t>(joints[i]);
-  }
+  ReadBones(attributes, part);
 
   if (!draco.is_object()) {
     std::vector<uint32_t> indices;
@@ -151,6 +145,32 @@ void GlbReader::ReadPart(const Json& from, ModelData::Mesh& mesh) {
   }
   for (size_t i = 0; i < part.indices.size(); i += 3) std::swap(part.indices[i + 1], part.indices[i + 2]);
   mesh.parts.push_back(std::move(part));
+}
+
+// Some exporters let more than four bones pull at a corner, in further sets of four: the strongest four stay.
+void GlbReader::ReadBones(const std::map<std::string, Accessor, std::less<>>& attributes, ModelData::Part& part) const {
+  size_t count = part.positions.size();
+  for (int set = 0;; ++set) {
+    auto joints = attributes.find("JOINTS_" + std::to_string(set));
+    auto weights = attributes.find("WEIGHTS_" + std::to_string(set));
+    if (joints == attributes.end() || weights == attributes.end()) return;
+    std::vector<uint32_t> bones = Whole(joints->second);
+    std::vector<float> shares = Floats(weights->second, 4);
+    if (bones.size() != count * 4 || shares.size() != count * 4) throw Broken("a mesh has too few or too many joints");
+    part.joints.resize(count);
+    part.weights.resize(count);
+    for (size_t i = 0; i < bones.size(); ++i) {
+      Vector4& own = part.weights[i / 4];
+      float* const kept[] = {&own.x, &own.y, &own.z, &own.w};
+      size_t weakest = 0;
+      for (size_t j = 1; j < 4; ++j) {
+        if (*kept[j] < *kept[weakest]) weakest = j;
+      }
+      if (shares[i] <= *kept[weakest]) continue;
+      *kept[weakest] = shares[i];
+      part.joints[i / 4][weakest] = static_cast<uint16_t>(std::min(bones[i], uint32_t{UINT16_MAX}));
+    }
+  }
 }
 
 void GlbReader::ReadDraco(const Json& from, const Json& attributes, std::map<std::string, Accessor, std::less<>>& into,
@@ -195,6 +215,31 @@ void GlbReader::ReadDraco(const Json& from, const Json& attributes, std::map<std
       std::memcpy(read.bytes.data() + point.value() * packed, attribute->GetAddress(value), packed);
     }
   }
+}
+
+// The file counts from the top, and so does its turning; we count from the bottom.
+Vector2 ModelData::TexturePlaces::At(Vector2 uv) const {
+  float x = uv.x * scale.x, down = (1 - uv.y) * scale.y, sine = std::sin(rotation), cosine = std::cos(rotation);
+  return {cosine * x + sine * down + offset.x, offset.y + scale.y + sine * x - cosine * down};
+}
+
+namespace {
+template <class F>
+std::optional<ModelData::TexturePlaces> FirstPlaces(const ModelData::Material& material, F wanted) {
+  for (const ModelData::TextureUse* use :
+       {&material.baseMap, &material.normalMap, &material.surfaceMap, &material.emissionMap, &material.occlusionMap}) {
+    if (use->texture >= 0 && wanted(*use)) return *use;
+  }
+  return {};
+}
+}  // namespace
+
+ModelData::TexturePlaces ModelData::Material::firstPlaces() const {
+  return FirstPlaces(*this, [](const TexturePlaces&) { return true; }).value_or(TexturePlaces());
+}
+
+std::optional<ModelData::TexturePlaces> ModelData::Material::secondPlaces() const {
+  return FirstPlaces(*this, [first = firstPlaces()](const TexturePlaces& one) { return !(one == first); });
 }
 
 size_t ModelData::Triangles() const {

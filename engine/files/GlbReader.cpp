@@ -8,6 +8,9 @@ namespace {
 
 using Broken = GlbReader::Broken;
 constexpr size_t MostMemory = size_t{3} << 30, MostNodes = 100'000;
+// A file can say that a list is long without having its values. What it may ask for grows with its size: packed meshes
+// become some 60 times as large.
+constexpr size_t MemoryOfAny = size_t{16} << 20, MemoryPerByte = 256;
 
 uint32_t Number(std::span<const uint8_t> bytes, size_t at) {
   uint32_t value;
@@ -84,8 +87,14 @@ void TakeApart(const Matrix4& matrix, ModelData::Node& node) {
 }  // namespace
 
 void GlbReader::Open(std::span<const uint8_t> file) {
-  if (file.size() < 20 || Number(file, 0) != 0x46546C67) throw Broken("it is no GLB file");
-  if (Number(file, 4) != 2) throw Broken("its version is not 2");
+  if (file.size() < 20 || Number(file, 0) != 0x46546C67) {
+    bool text = !file.empty() && file[0] == '{';
+    throw Broken(text ? "it is a glTF text whose parts lie in other files: save it as GLB" : "it is no GLB file");
+  }
+  if (uint32_t version = Number(file, 4); version != 2) {
+    throw Broken("it is of version " + std::to_string(version) + " of GLB; save it as version 2");
+  }
+  most_ = std::min(MostMemory, MemoryOfAny + std::min(file.size(), MostMemory) * MemoryPerByte);
   size_t end = std::min<size_t>(Number(file, 8), file.size());
   std::span<const uint8_t> binary;
   for (size_t at = 12; at + 8 <= end;) {
@@ -109,7 +118,8 @@ void GlbReader::Open(std::span<const uint8_t> file) {
       own_.push_back(Base64::Decode(std::string_view(link).substr(std::min(link.find(',') + 1, link.size()))));
       buffers_.push_back(own_.back());
     } else {
-      buffers_.push_back(link.empty() && buffers_.empty() ? binary : std::span<const uint8_t>());
+      if (!link.empty()) throw Broken("its meshes lie in another file, \"" + link + "\": save it as one GLB file");
+      buffers_.push_back(buffers_.empty() ? binary : std::span<const uint8_t>());
     }
   }
 }
@@ -118,10 +128,23 @@ void GlbReader::ReadAll() {
   for (const Json& name : List("extensionsRequired")) {
     static constexpr std::string_view known[] = {"KHR_draco_mesh_compression", "KHR_mesh_quantization",
                                                  "KHR_texture_transform", "EXT_texture_webp"};
+    // The rest of the model can be shown without these.
+    static constexpr std::pair<std::string_view, const char*> unseen[] = {
+        {"KHR_lights_punctual", "Its lamps don't shine"},
+        {"KHR_texture_basisu", "Its pictures are packed as KTX2 and can't be shown"},
+        {"KHR_xmp_json_ld", nullptr}};
     if (!name.is_string()) continue;
     std::string text = name.get<std::string>();
-    if (text.starts_with("KHR_materials_")) continue;  // it can be shown without its finer points
-    if (std::find(std::begin(known), std::end(known), text) == std::end(known)) throw Broken("it needs " + text);
+    if (text.starts_with("KHR_materials_") || std::find(std::begin(known), std::end(known), text) != std::end(known)) {
+      continue;
+    }
+    auto without = std::find_if(std::begin(unseen), std::end(unseen), [&](auto& one) { return one.first == text; });
+    if (without == std::end(unseen)) {
+      throw Broken(text == "EXT_meshopt_compression"
+                       ? "its meshes are packed with meshopt: save it without, or with Draco"
+                       : "it can't be shown without " + text);
+    }
+    if (without->second) model_.notes.push_back(without->second);
   }
   ReadPictures();
   ReadMaterials();
@@ -146,7 +169,9 @@ int GlbReader::Index(const Json& from, const char* name, size_t size) const {
 }
 
 void GlbReader::Spend(size_t bytes) {
-  if (bytes > MostMemory - spent_) throw Broken("it is too large");
+  if (bytes > most_ - spent_) {
+    throw Broken(most_ == MostMemory ? "it is too large" : "it claims to hold more than fits into a file of its size");
+  }
   spent_ += bytes;
 }
 
@@ -324,7 +349,7 @@ ModelData::TextureUse GlbReader::Use(const Json& from, const char* name) const {
   std::array<float, 2> pair;
   if (::Floats(transform, "scale", pair)) use.scale = {pair[0], pair[1]};
   if (::Floats(transform, "offset", pair)) use.offset = {pair[0], pair[1]};
-  use.turn = Float(transform, "rotation", 0);
+  use.rotation = Float(transform, "rotation", 0);
   // The file counts from the top, we from the bottom.
   use.offset.y = 1 - use.offset.y - use.scale.y;
   return use;
@@ -430,9 +455,20 @@ void GlbReader::ReadNodes() {
     scene.name = String(from, "name");
     for (const Json& root : In(from, "nodes")) {
       if (!IsCount(root) || root.get<size_t>() >= nodes.size()) throw Broken("a scene's node is missing");
-      if (model_.nodes[root.get<size_t>()].parent >= 0) throw Broken("a scene's root has a parent");
       scene.roots.push_back(root.get<int>());
     }
+    // Some exporters name nodes that stand below others: these come with the others, or alone.
+    std::vector<bool> named(nodes.size());
+    std::erase_if(scene.roots, [&](int root) {
+      bool twice = named[static_cast<size_t>(root)];
+      named[static_cast<size_t>(root)] = true;
+      return twice;
+    });
+    std::erase_if(scene.roots, [&](int root) {
+      int above = model_.nodes[static_cast<size_t>(root)].parent;
+      while (above >= 0 && !named[static_cast<size_t>(above)]) above = model_.nodes[static_cast<size_t>(above)].parent;
+      return above >= 0;
+    });
   }
   model_.defaultScene = Index(json_, "scene", model_.scenes.size());
 }

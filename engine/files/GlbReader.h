@@ -30,6 +30,7 @@ class GlbReader {
   void ReadMaterials();
   void ReadMeshes();
   void ReadPart(const Json& from, ModelData::Mesh& mesh);
+  void ReadBones(const std::map<std::string, Accessor, std::less<>>& attributes, ModelData::Part& part) const;
   void ReadDraco(const Json& from, const Json& attributes, std::map<std::string, Accessor, std::less<>>& into,
                  ModelData::Part& part);
   void ReadNodes();
@@ -54,5 +55,5 @@ class GlbReader {
   Json json_;
   std::vector<std::vector<uint8_t>> own_;  // buffers that stand in the text itself
   std::vector<std::span<const uint8_t>> buffers_;
-  size_t spent_ = 0;
+  size_t most_ = 0, spent_ = 0;  // bytes
 };

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -20,10 +21,16 @@ struct ModelData {
     bool smooth = true;
     enum Wrap : uint8_t { Repeat, Mirror, Clamp } wrapX = Repeat, wrapY = Repeat;
   };
-  struct TextureUse {
-    int texture = -1, uvSet = 0;
+  // Where a picture is read: the mesh's places, scaled, turned and moved.
+  struct TexturePlaces {
+    int uvSet = 0;
     Vector2 offset, scale{1, 1};
-    float turn = 0;  // radians
+    float rotation = 0;  // radians, the places against the clock
+    bool operator==(const TexturePlaces&) const = default;
+    Vector2 At(Vector2 uv) const;
+  };
+  struct TextureUse : TexturePlaces {
+    int texture = -1;
   };
   struct Material {
     std::string name;
@@ -34,6 +41,9 @@ struct ModelData {
     enum Alpha : uint8_t { Opaque, Mask, Blend } alpha = Opaque;
     bool bothSides = false, unlit = false;
     bool cornerColors = false;  // some mesh that wears it has colours of its own
+    // A mesh carries two sets of places: those of the first picture, and those of the first that is read elsewhere.
+    TexturePlaces firstPlaces() const;
+    std::optional<TexturePlaces> secondPlaces() const;
   };
   struct Shape {  // what a blend shape adds
     std::vector<Vector3> positions, normals;

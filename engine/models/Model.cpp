@@ -134,12 +134,15 @@ Task<std::shared_ptr<TextureUpload>> Model::Decode(ModelPicture picture) {
   }
   ModelOptions::Pictures how = options_.pictures;
   how.longest = std::min(how.longest, Device::Capabilities().textureSize);
-  co_return co_await Workers::Run([bytes = known ? std::vector<uint8_t>() : from.bytes, known, picture, how] {
-    if (known) return picture.Send(std::move(*known), how);
-    Pixels pixels;
-    if (std::string problem = Pixels::Decode(bytes, pixels); !problem.empty()) throw std::runtime_error(problem);
-    return picture.Send(std::move(pixels), how);
-  });
+  co_return co_await Workers::Run(
+      [bytes = known ? std::vector<uint8_t>() : from.bytes, known, picture, how,
+       missing = from.link.empty() ? "it is empty" : "it lies in another file, \"" + from.link + '"'] {
+        if (known) return picture.Send(std::move(*known), how);
+        if (bytes.empty()) throw std::runtime_error(missing);
+        Pixels pixels;
+        if (std::string problem = Pixels::Decode(bytes, pixels); !problem.empty()) throw std::runtime_error(problem);
+        return picture.Send(std::move(pixels), how);
+      });
 }
 
 Task<> Model::MakePictures(std::vector<ModelPicture> pictures) {
@@ -189,26 +192,35 @@ void Model::MakeMaterials(const std::vector<ModelPicture>& pictures) {
           std::find(pictures.begin(), pictures.end(), ModelPicture::Of(data_, use.texture, kind, from.roughness));
       if (found != pictures.end()) material->Set(property, textures_[static_cast<size_t>(found - pictures.begin())]);
     };
+    const ModelData::TexturePlaces places = from.firstPlaces();
+    const std::optional<ModelData::TexturePlaces> second = from.secondPlaces();
+    // Those of a third kind are left out where they would be read at the wrong places.
+    auto setDetail = [&](const char* property, const char* elsewhere, const ModelData::TextureUse& use, Kind kind) {
+      bool there = second && use == *second;
+      if (!there && !(use == places)) return;
+      material->SetKeyword(elsewhere, there && use.texture >= 0);
+      set(property, use, kind);
+    };
     const Color& color = from.baseColor;
     material->SetColor({ToDisplay(color.r), ToDisplay(color.g), ToDisplay(color.b), color.a});
     set("_BaseMap", from.baseMap);
-    material->SetTiling("_BaseMap", from.baseMap.scale, from.baseMap.offset);
+    if (places.rotation == 0) material->SetTiling("_BaseMap", places.scale, places.offset);
     material->SetKeyword("_CORNER_COLORS", from.cornerColors);
     material->Set("_Metallic", from.metallic);
     material->Set("_Smoothness", 1 - from.roughness);
     if (from.surfaceMap.texture >= 0) {
-      set("_MetallicGlossMap", from.surfaceMap, Kind::Surface);
+      setDetail("_MetallicGlossMap", "_SURFACE_ELSEWHERE", from.surfaceMap, Kind::Surface);
       if (material->GetTexture("_MetallicGlossMap")) material->Set("_Smoothness", 1);  // the picture has it all
     }
-    set("_BumpMap", from.normalMap, Kind::Normals);
+    setDetail("_BumpMap", "_BUMP_ELSEWHERE", from.normalMap, Kind::Normals);
     material->Set("_BumpScale", from.bump);
-    if (from.occlusionMap.uvSet == from.baseMap.uvSet) set("_OcclusionMap", from.occlusionMap, Kind::Surface);
+    setDetail("_OcclusionMap", "_OCCLUSION_ELSEWHERE", from.occlusionMap, Kind::Surface);
     material->Set("_OcclusionStrength", from.occlusion);
     if (from.emission != Vector3{}) {
       material->SetKeyword("_EMISSION", true);
       material->Set("_EmissionColor",
                     Color{ToDisplay(from.emission.x), ToDisplay(from.emission.y), ToDisplay(from.emission.z)});
-      set("_EmissionMap", from.emissionMap);
+      setDetail("_EmissionMap", "_EMISSION_ELSEWHERE", from.emissionMap, Kind::Shown);
     }
     if (from.bothSides) material->Set("_Cull", 0);
     if (from.alpha == ModelData::Material::Mask) {

@@ -12,8 +12,7 @@ ModelPicture ModelPicture::Of(const ModelData& model, int texture, Kind kind, fl
   if (texture < 0) return {};
   const ModelData::Texture& from = model.textures[static_cast<size_t>(texture)];
   constexpr Wrap wraps[] = {Wrap::Repeat, Wrap::Mirror, Wrap::Clamp};
-  // A texture has one way for both axes here; the one that repeats matters more.
-  return {from.picture, kind, kind == Surface ? roughness : 1, from.smooth, wraps[std::min(from.wrapX, from.wrapY)]};
+  return {from.picture, kind, kind == Surface ? roughness : 1, from.smooth, {wraps[from.wrapX], wraps[from.wrapY]}};
 }
 
 std::vector<ModelPicture> ModelPicture::All(const ModelData& model) {
@@ -85,6 +84,24 @@ void MakeFlat(ModelData::Part& part) {
   }
 }
 
+// The first set of places becomes that of the material's first picture, the second that of those read elsewhere.
+// Turned ones are turned here; scaling and moving the first is left to the material's tiling.
+void PlacePictures(ModelData::Part& part, const ModelData::Material& material) {
+  auto given = [&](const ModelData::TexturePlaces& places) {
+    return part.uv[part.uv[places.uvSet].empty() ? 0 : places.uvSet];
+  };
+  auto placed = [&](const ModelData::TexturePlaces& places) {
+    std::vector<Vector2> uv = given(places);
+    for (Vector2& at : uv) at = places.At(at);
+    return uv;
+  };
+  const ModelData::TexturePlaces first = material.firstPlaces();
+  const std::optional<ModelData::TexturePlaces> second = material.secondPlaces();
+  std::vector<Vector2> own = first.rotation == 0 ? given(first) : placed(first);
+  part.uv[1] = second ? placed(*second) : std::vector<Vector2>();
+  part.uv[0] = std::move(own);
+}
+
 template <class T>
 void Join(std::vector<T>& to, std::vector<T>&& from, size_t before, size_t count, T plain) {
   if (to.empty() && from.empty()) return;
@@ -106,7 +123,7 @@ Own<Mesh> MakeMesh(ModelData::Mesh from, const ModelData& model, const std::vect
   for (ModelData::Part& part : from.parts) {
     const ModelData::Material* material =
         part.material < 0 ? nullptr : &model.materials[static_cast<size_t>(part.material)];
-    if (material && material->baseMap.uvSet == 1) std::swap(part.uv[0], part.uv[1]);
+    if (material) PlacePictures(part, *material);
     if (material && material->normalMap.texture >= 0 && part.tangents.empty()) needsTangents = true;
     if (part.material < 0 ? !part.colors.empty() : colored[static_cast<size_t>(part.material)]) needsColors = true;
     MakeFlat(part);
@@ -135,7 +152,8 @@ Own<Mesh> MakeMesh(ModelData::Mesh from, const ModelData& model, const std::vect
   return mesh;
 }
 
-// Corners follow the bones that the skin has; without any of them, the mesh itself.
+// Corners follow the bones that the skin has, and together these pull with all their strength: else the figure would
+// shrink towards its middle. Without any bones, they follow the mesh itself.
 void KeepBones(Mesh& mesh) {
   if (mesh.binds.empty() || mesh.joints.empty() || mesh.weights.empty()) {
     mesh.joints.clear();
@@ -149,6 +167,13 @@ void KeepBones(Mesh& mesh) {
         mesh.joints[i][j] = 0;
         *shares[j] = 0;
       }
+    }
+    float whole = 0;
+    for (float* share : shares) whole += * share = std::max(*share, 0.0f);
+    if (whole > 0) {
+      for (float* share : shares) *share /= whole;
+    } else {
+      mesh.weights[i] = {1, 0, 0, 0};
     }
   }
 }

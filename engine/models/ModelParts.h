@@ -16,7 +16,7 @@ struct ModelPicture {
   Kind kind = Shown;
   float roughness = 1;  // that a surface's picture is multiplied with
   bool smooth = true;
-  Wrap wrap = Wrap::Repeat;
+  Wraps wrap = Wrap::Repeat;
   bool operator==(const ModelPicture&) const = default;
 
   static ModelPicture Of(const ModelData& model, int texture, Kind kind = Shown, float roughness = 1);

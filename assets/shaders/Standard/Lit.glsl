@@ -19,12 +19,17 @@
 #property state _Cull 2
 #property state _ColorMask 15
 #keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _CORNER_COLORS
+#keywords _BUMP_ELSEWHERE _SURFACE_ELSEWHERE _OCCLUSION_ELSEWHERE _EMISSION_ELSEWHERE
 #include light
 
 VARYING vec3 normal;
 #if defined(HAS_BaseMap) || defined(HAS_BumpMap) || defined(HAS_MetallicGlossMap) || defined(HAS_EmissionMap) || defined(HAS_OcclusionMap)
 #define TEXTURED
 VARYING vec2 uv;
+#endif
+#if defined(TEXTURED) && (defined(_BUMP_ELSEWHERE) || defined(_SURFACE_ELSEWHERE) || defined(_OCCLUSION_ELSEWHERE) || defined(_EMISSION_ELSEWHERE))
+#define ELSEWHERE  // some pictures are read at the mesh's second places
+VARYING vec2 uvElsewhere;
 #endif
 #ifdef HAS_BumpMap
 VARYING vec4 tangent;
@@ -38,6 +43,9 @@ vec3 Vertex() {
   normal = NormalToWorld(cornerNormal);
 #ifdef TEXTURED
   uv = cornerUv.xy;
+#endif
+#ifdef ELSEWHERE
+  uvElsewhere = cornerUv1.xy;
 #endif
 #ifdef HAS_BumpMap
   tangent = vec4(TurnToWorld(cornerTangent.xyz), cornerTangent.w);
@@ -56,7 +64,19 @@ vec4 Fragment() {
   base *= tint;
 #endif
 #ifdef TEXTURED
-  vec2 at = uv * _BaseMap_ST.xy + _BaseMap_ST.zw;
+  vec2 at = uv * _BaseMap_ST.xy + _BaseMap_ST.zw, atBump = at, atSurface = at, atOcclusion = at, atEmission = at;
+#ifdef _BUMP_ELSEWHERE
+  atBump = uvElsewhere;
+#endif
+#ifdef _SURFACE_ELSEWHERE
+  atSurface = uvElsewhere;
+#endif
+#ifdef _OCCLUSION_ELSEWHERE
+  atOcclusion = uvElsewhere;
+#endif
+#ifdef _EMISSION_ELSEWHERE
+  atEmission = uvElsewhere;
+#endif
 #endif
 #ifdef HAS_BaseMap
   vec4 texel = texture(_BaseMap, at);
@@ -68,24 +88,24 @@ vec4 Fragment() {
   vec3 place = placed.xyz;
   Surface s = Surface(place, normalize(normal), base.rgb, _Metallic, _Smoothness);
 #ifdef HAS_BumpMap
-  vec3 bump = texture(_BumpMap, at).xyz * 2.0 - 1.0;
+  vec3 bump = texture(_BumpMap, atBump).xyz * 2.0 - 1.0;
   vec3 along = normalize(tangent.xyz), up = cross(s.normal, along) * tangent.w;
   s.normal = normalize(along * bump.x * _BumpScale + up * bump.y * _BumpScale + s.normal * bump.z);
 #endif
   if (!gl_FrontFacing) s.normal = -s.normal;
 #ifdef HAS_MetallicGlossMap
-  vec4 gloss = texture(_MetallicGlossMap, at);  // red: metallic, alpha: smoothness
+  vec4 gloss = texture(_MetallicGlossMap, atSurface);  // red: metallic, alpha: smoothness
   s.metallic *= gloss.r;
   s.smoothness *= gloss.a;
 #endif
   vec3 light = Lit(s);
 #ifdef HAS_OcclusionMap
-  light *= mix(1.0, texture(_OcclusionMap, at).g, _OcclusionStrength);
+  light *= mix(1.0, texture(_OcclusionMap, atOcclusion).g, _OcclusionStrength);
 #endif
 #ifdef _EMISSION
   vec3 glow = _EmissionColor.rgb;
 #ifdef HAS_EmissionMap
-  glow *= ToLight(texture(_EmissionMap, at).rgb);
+  glow *= ToLight(texture(_EmissionMap, atEmission).rgb);
 #endif
   light += glow;
 #endif

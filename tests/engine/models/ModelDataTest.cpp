@@ -123,6 +123,49 @@ TEST(ModelData, SaysWhatIsWrong) {
   EXPECT_EQ(ModelData::Read({}, model), "it is no GLB file");
 }
 
+TEST(ModelData, RefusesWhatAFileOfItsSizeCannotHold) {
+  GlbFile file;
+  for (int i = 0; i < 4; ++i) {
+    int positions = file.Add("accessors", {{"componentType", 5126}, {"count", 50'000'000}, {"type", "VEC3"}});
+    file.Add("meshes", {{"primitives", {{{"attributes", {{"POSITION", positions}}}}}}});
+  }
+  ModelData model;
+  EXPECT_EQ(ModelData::Read(file.Bytes(), model), "it claims to hold more than fits into a file of its size");
+}
+
+// What exporters write although they shouldn't, and what can be left out, hides nothing else.
+TEST(ModelData, ReadsWhatExportersReallyWrite) {
+  GlbFile file;
+  file.json["extensionsRequired"] = {"KHR_lights_punctual"};
+  file.json["nodes"] = {{{"children", {1}}}, {{"children", {2}}}, Json::object(), {{"children", {4}}}, Json::object()};
+  file.json["scenes"] = {{{"nodes", {2, 0, 4, 0}}}};
+  ModelData model;
+  ASSERT_EQ(ModelData::Read(file.Bytes(), model), "");
+  EXPECT_EQ(model.scenes[0].roots, (std::vector{0, 4}));  // 2 comes with 0; 4 without the one above it
+  EXPECT_EQ(model.notes, std::vector<std::string>{"Its lamps don't shine"});
+}
+
+TEST(ModelData, KeepsTheFourStrongestBones) {
+  GlbFile file;
+  auto joints = [&](std::vector<uint32_t> bones) {
+    int list = file.Indices(bones);
+    file.json["accessors"][static_cast<size_t>(list)].update({{"count", 1}, {"type", "VEC4"}});
+    return list;
+  };
+  file.Add("meshes", {{"primitives",
+                       {{{"attributes",
+                          {{"POSITION", file.Floats({0, 0, 0}, 3)},
+                           {"JOINTS_0", joints({1, 2, 3, 4})},
+                           {"WEIGHTS_0", file.Floats({0.1f, 0.2f, 0.05f, 0.15f}, 4)},
+                           {"JOINTS_1", joints({5, 6, 7, 8})},
+                           {"WEIGHTS_1", file.Floats({0.3f, 0, 0.12f, 0.08f}, 4)}}}}}}});
+  ModelData model;
+  ASSERT_EQ(ModelData::Read(file.Bytes(), model), "");
+  std::array<uint16_t, 4> bones = model.meshes[0].parts[0].joints[0];
+  std::ranges::sort(bones);
+  EXPECT_EQ(bones, (std::array<uint16_t, 4>{2, 4, 5, 7}));
+}
+
 // With the sanitizers on, this finds what a hostile file could do; QUELT_MUTATIONS asks for more.
 TEST(ModelData, SurvivesAnyDamage) {
   const char* wanted = std::getenv("QUELT_MUTATIONS");

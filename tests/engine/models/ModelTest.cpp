@@ -120,6 +120,115 @@ TEST(Model, ShowsWhatItsFileSays) {
   EXPECT_EQ(words, "r.. .g. ..b .gb ... ... r.b ..b ");
 }
 
+namespace {
+
+// What a square shows in its four quarters, from above left to below right: one letter each.
+std::string Quarters(Squares& file) {
+  Stage stage;
+  Own<Model> model = Model::Load(file.Bytes());
+  Finish(stage, *model);
+  EXPECT_EQ(model->problem, "");
+  model->Place(stage.Add("Here"))->SetActive(true);
+  auto target = Make<RenderTarget>(64, 64);
+  Camera& camera = stage.Add("Camera").Add<Camera>([&](Camera& made) {
+    made.SetTarget(target);
+    made.clear = Camera::Clear::Color;
+    made.background = {0, 0, 0, 1};
+    made.flat = true;
+    made.size = 0.5f;
+    made.tone = false;
+  });
+  camera.node().SetLocalPosition({0, 0, -5});
+  ::Environment::Now().ambient = Harmonics::Even({1, 1, 1});
+  camera.Render();
+  Pixels seen = Device::Read(*target);
+  std::string letters;
+  for (int y : {48, 16}) {
+    for (int x : {16, 48}) {
+      const uint8_t* p = seen.At(x, y);
+      int color = (p[0] > 100) + 2 * (p[1] > 100) + 4 * (p[2] > 100);
+      letters += ".rgybmcw"[color];
+    }
+  }
+  return letters;
+}
+
+// Red, green, blue and white quarters.
+std::vector<uint8_t> FourColors() {
+  Pixels pixels(64, 64);
+  for (int y = 0; y < 64; ++y) {
+    for (int x = 0; x < 64; ++x) {
+      uint8_t* p = pixels.At(x, y);
+      bool right = x >= 32, below = y < 32;
+      p[0] = right == below ? 255 : 0;
+      p[1] = right ? 255 : 0;
+      p[2] = below ? 255 : 0;
+      p[3] = 255;
+    }
+  }
+  return pixels.EncodePng();
+}
+
+}  // namespace
+
+TEST(Model, PicturesLieAsTheFileSays) {
+  struct Case {
+    const char *transform, *sampler, *seen;
+    bool elsewhere = false;
+  };
+  for (const Case& one :
+       {Case{"{}", "{}", "rgbw"},
+        // The places turn against the clock, so the picture turns with it.
+        Case{R"({"rotation": 1.5707963, "offset": [0, 1]})", "{}", "brwg"},
+        Case{R"({"offset": [0.5, 0]})", "{}", "grwb"}, Case{R"({"offset": [0.5, 0.5]})", R"({"wrapS": 33071})", "wwgg"},
+        Case{R"({"offset": [0.5, 0.5]})", R"({"wrapT": 33071})", "wbwb"}, Case{"{}", "{}", "wwww", true}}) {
+    Squares file;
+    int texture = file.Texture(FourColors());
+    file.json["samplers"] = {Json::parse(one.sampler)};
+    file.json["textures"][0]["sampler"] = 0;
+    Json use = {{"index", texture}, {"extensions", {{"KHR_texture_transform", Json::parse(one.transform)}}}};
+    Json part = Json::object();
+    if (one.elsewhere) {
+      use["texCoord"] = 1;
+      part["attributes"]["TEXCOORD_1"] = file.Floats({0.7f, 0.7f, 0.9f, 0.7f, 0.9f, 0.9f, 0.7f, 0.9f}, 2);
+    }
+    file.Add({{"extensions", {{"KHR_materials_unlit", Json::object()}}},
+              {"pbrMetallicRoughness", {{"baseColorTexture", use}}}},
+             Json::object(), part);
+    EXPECT_EQ(Quarters(file), one.seen) << one.transform << one.sampler;
+  }
+}
+
+// A glow is read at places of its own, while the picture below it keeps the first ones.
+TEST(Model, EachPictureHasItsOwnPlaces) {
+  Squares file;
+  int texture = file.Texture(FourColors());
+  Json part;
+  part["attributes"]["TEXCOORD_1"] = file.Floats({0, 0.4f, 0.4f, 0.4f, 0.4f, 0, 0, 0}, 2);
+  file.Add({{"emissiveFactor", {1, 1, 1}},
+            {"emissiveTexture", {{"index", texture}, {"texCoord", 1}}},
+            {"pbrMetallicRoughness", {{"metallicFactor", 0}, {"baseColorTexture", {{"index", texture}}}}}},
+           Json::object(), part);
+  EXPECT_EQ(Quarters(file), "rymw");
+}
+
+// Shares that don't add up to one would pull the figure together, bones that are missing too.
+TEST(Model, FiguresKeepTheirSize) {
+  Squares file;
+  int joints = file.Indices({0, 9, 0, 0, 0, 9, 0, 0, 0, 9, 0, 0, 0, 9, 0, 0});
+  file.json["accessors"][static_cast<size_t>(joints)].update({{"count", 4}, {"type", "VEC4"}});
+  int shares = file.Floats({0.5f, 0.2f, 0, 0, 0.5f, 0, 0, 0, 0, 0.5f, 0, 0, 0, 0, 0, 0}, 4);
+  file.Add(Json::object(), {{"skin", 0}}, {{"attributes", {{"JOINTS_0", joints}, {"WEIGHTS_0", shares}}}});
+  file.json["skins"] = {{{"joints", {0}}}};
+  Stage stage;
+  Own<Model> model = Model::Load(file.Bytes());
+  Finish(stage, *model);
+  ASSERT_EQ(model->problem, "");
+  Node& tree = *model->Place(stage.Add("Here"));
+  tree.SetActive(true);
+  for (const Vector4& w : tree.Below<SkinnedRenderer>()->mesh()->weights) EXPECT_EQ(w, (Vector4{1, 0, 0, 0}));
+}
+
 TEST(Model, OneSeesThroughGlass) {
   struct Case {
     const char* extensions;
