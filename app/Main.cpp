@@ -18,6 +18,7 @@
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/SdlSource.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Pace.h"
 #include "engine/scene/Screen.h"
 #include "engine/sound/SoundSource.h"
 
@@ -25,6 +26,7 @@ namespace {
 
 // What the window says that is no input.
 struct WindowKeeper : Object {
+  bool lostPicture = false;  // the window must be filled again
   void Hear(const SDL_Event& event) {
     Application& application = Application::Now();
     if (event.type == SDL_QUIT) application.AskToClose();
@@ -33,6 +35,11 @@ struct WindowKeeper : Object {
     switch (event.window.event) {
       case SDL_WINDOWEVENT_FOCUS_GAINED: return application.SetFocused(true);
       case SDL_WINDOWEVENT_FOCUS_LOST: return application.SetFocused(false);
+      case SDL_WINDOWEVENT_MINIMIZED:
+      case SDL_WINDOWEVENT_HIDDEN: application.seen = false; return;
+      case SDL_WINDOWEVENT_RESTORED:
+      case SDL_WINDOWEVENT_SHOWN:
+      case SDL_WINDOWEVENT_EXPOSED: application.seen = lostPicture = true; return;
     }
   }
   void Fit() {
@@ -46,6 +53,12 @@ struct WindowKeeper : Object {
     Device::SetScreenSize(width, height);
   }
 };
+
+double ScreenRate() {
+  SDL_DisplayMode mode;
+  int display = std::max(SDL_GetWindowDisplayIndex(Device::Window()), 0);
+  return SDL_GetCurrentDisplayMode(display, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+}
 
 int Complain(const std::string& line) {
   std::fprintf(stderr, "%s\n", line.c_str());
@@ -100,13 +113,15 @@ int main(int count, char** words) {
   bool worn = options.device == "headset";
   if (worn) Headset::SetDevice(&headset);
   Sounds::OpenDevice();
+  Pace pace(ScreenRate());
   auto before = std::chrono::steady_clock::now();
   while (!Application::Now().quitting) {
     auto now = std::chrono::steady_clock::now();
     if (worn) headset.PlayWithMouseAndKeys();
     program.Frame(std::chrono::duration<double>(now - std::exchange(before, now)).count());
     keeper->Fit();
-    Device::Present();
+    bool news = Device::Present(std::exchange(keeper->lostPicture, false));
+    pace.Rest(news, [&](double seconds) { devices.Wait(seconds); });
   }
   Headset::SetDevice(nullptr);
   Input::SetSource(nullptr);

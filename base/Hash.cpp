@@ -4,6 +4,8 @@
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
 
+#include <cstring>
+
 #include "base/Log.h"
 #include "base/Text.h"
 
@@ -37,6 +39,23 @@ std::string Sha1(std::string_view bytes) { return Digest(EVP_sha1(), bytes); }
 std::string Sha256(std::string_view bytes) { return Digest(EVP_sha256(), bytes); }
 std::string HmacSha1(std::string_view key, std::string_view bytes) { return Keyed(EVP_sha1(), key, bytes); }
 std::string HmacSha256(std::string_view key, std::string_view bytes) { return Keyed(EVP_sha256(), key, bytes); }
+
+uint64_t Mix(uint64_t before, const void* values, size_t bytes) {
+  const char* from = static_cast<const char*>(values);
+  auto mix = [&before](uint64_t word) {
+    before = (before ^ word) * 0x9e3779b97f4a7c15u;
+    before ^= before >> 32;
+  };
+  uint64_t word = bytes;
+  for (; bytes >= sizeof word; bytes -= sizeof word, from += sizeof word) {
+    std::memcpy(&word, from, sizeof word);
+    mix(word);
+  }
+  word = bytes;
+  std::memcpy(&word, from, bytes);
+  mix(word);
+  return before;
+}
 
 bool EqualInConstantTime(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltDesignSpace.h"
 #include "app/interface/kit/QueltEventSystem.h"
+#include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltUiScale.h"
@@ -22,6 +23,7 @@ void StartInterface(Start& start) {
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);
   start.BeforeFirstScene([] { QueltSheetDismiss::Covered->Add(&QueltPopup::IsOpen); });
+  start.BeforeFirstScene(QueltGraphicsTier::Init);
   start.AfterFirstScene(QueltUiScale::Install);
   start.AfterFirstScene(QueltMusic::Bootstrap);
   start.AfterFirstScene(QueltPopup::Bootstrap);

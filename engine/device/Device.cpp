@@ -33,6 +33,8 @@ struct Context {
   Own<RenderTarget> screen;
   int screenWidth = 1280, screenHeight = 720, screenSamples = 4;
 
+  bool fresh = false;  // the screen's picture has not been shown yet
+
   Own<RenderTarget> target;
   PixelRect viewport;
   std::optional<PixelRect> clip;
@@ -41,6 +43,8 @@ struct Context {
   GLuint program = 0, arrays = 0, textures[Units] = {};
   int unit = 0;
   std::vector<Reading> readings, ready;
+
+  void NoteDrawn();  // into the target
 };
 Context* context = nullptr;
 
@@ -234,9 +238,10 @@ void Device::SetScreenSize(int width, int height) {
 }
 void Device::SetScreenSamples(int samples) { Now().screenSamples = std::max(samples, 1); }
 
-void Device::Present() {
+bool Device::Present(bool again) {
   Context& now = Now();
-  if (!now.window) return;
+  if (!std::exchange(now.fresh, false) && !again) return false;
+  if (!now.window) return true;
   RenderTarget& screen = Screen();
   screen.Resolve();
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
@@ -248,6 +253,21 @@ void Device::Present() {
   SDL_GL_SwapWindow(now.window);
   SetClip(clip);
   RestoreTarget();
+  return true;
+}
+
+// The main thread alone uses what was sent beside it, and notes it then.
+static uint64_t changes = 0;
+uint64_t Device::Changes() { return changes; }
+void Device::NoteChange() { ++changes; }
+
+void Context::NoteDrawn() {
+  target->drawn = true;
+  if (target == screen) {
+    fresh = true;
+  } else {
+    Device::NoteChange();
+  }
 }
 
 void Device::RestoreTarget() {
@@ -315,7 +335,7 @@ void Device::Clear(std::optional<Color> color, bool depth) {
   if (depth && target.hasDepth()) what |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
   if (what) {
     glClear(what);
-    target.drawn = true;
+    now.NoteDrawn();
   }
   SetClip(clip);
 }
@@ -415,7 +435,7 @@ void Device::Draw(int first, int count, bool wideIndices, int instances) {
   Context& now = Now();
   if (!now.target) Target();
   if (!now.program || count <= 0) return;
-  now.target->drawn = true;
+  now.NoteDrawn();
   const void* offset = reinterpret_cast<const void*>(static_cast<intptr_t>(first) * (wideIndices ? 4 : 2));
   GLenum type = wideIndices ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT;
   if (instances == 1)

@@ -56,7 +56,14 @@ namespace Device {
 bool OpenWindow(const std::string& title, int width, int height);  // false where there is no display
 void Open();  // whoever needs it calls this; headless, unless there is a window
 SDL_Window* Window();
-void Present();  // shows the screen's picture in the window
+// Shows the screen's picture in the window. False, and nothing to do, if it is still the same; `again` shows it all the
+// same, where the window has lost it.
+bool Present(bool again = false);
+
+// Counts what has changed of all that pictures are made of: textures, meshes, targets, canvases. As long as it stands
+// still, the same commands draw the same picture.
+uint64_t Changes();
+void NoteChange();
 
 // What the user sees: cameras without a target and canvases draw here. As large as the window, or as set.
 RenderTarget& Screen();

@@ -85,6 +85,7 @@ Texture::~Texture() {
 }
 
 void Texture::ApplyOptions() {
+  Device::NoteChange();
   Device::Select(*this);
   auto set = [this](GLenum what, GLint value) { glTexParameteri(kind(), what, value); };
   bool smooth = options_.smooth;
@@ -129,6 +130,7 @@ void Texture::Write(int x, int y, int width, int height, const void* data, int c
              y + height <= std::max(height_ >> copy, 1),
          "Written outside of texture " + name);
   Format format = Of(options_.format);
+  Device::NoteChange();
   Device::Select(*this);
   GLenum part = options_.cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(face) : GL_TEXTURE_2D;
   glTexSubImage2D(part, copy, x, y, width, height, format.parts, format.kind, data);
@@ -138,11 +140,13 @@ void Texture::WriteFloats(std::span<const float> values) {
   Expect(options_.format == TextureFormat::Rgba16Float &&
              values.size() == static_cast<size_t>(width_) * static_cast<size_t>(height_) * 4,
          "Texture " + name + " doesn't take these floats");
+  Device::NoteChange();
   Device::Select(*this);
   glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width_, height_, GL_RGBA, GL_FLOAT, values.data());
 }
 
 void Texture::Become(Texture& other) {
+  Device::NoteChange();
   std::swap(handle_, other.handle_);
   std::swap(width_, other.width_);
   std::swap(height_, other.height_);

@@ -27,6 +27,7 @@ VertexStream::~VertexStream() {
 
 void VertexStream::Fill(const void* vertices, size_t bytes, std::span<const uint32_t> indices) {
   count_ = static_cast<int>(indices.size());
+  Device::NoteChange();
   if (!count_) return;
   if (!arrays_) {
     Device::Open();
@@ -60,6 +61,7 @@ void VertexStream::Fill(const void* vertices, size_t bytes, std::span<const uint
 
 void VertexStream::Change(size_t firstByte, const void* vertices, size_t bytes) {
   if (!arrays_) return;
+  Device::NoteChange();
   glBindBuffer(GL_ARRAY_BUFFER, vertices_);
   glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(firstByte), static_cast<GLsizeiptr>(bytes), vertices);
 }

@@ -51,6 +51,8 @@ void SdlSource::Poll() {
   }
 }
 
+void SdlSource::Wait(double seconds) { SDL_WaitEventTimeout(nullptr, static_cast<int>(seconds * 1000)); }
+
 Vector2 SdlSource::Pixel(float x, float y) const {
   int width = 1, height = 1;
   SDL_GetWindowSize(window_, &width, &height);

@@ -1,5 +1,6 @@
 #include "engine/render/Camera.h"
 
+#include "base/Hash.h"
 #include "base/PerRun.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/ReflectionProbe.h"
@@ -137,7 +138,8 @@ void Camera::Render() {
   Draw();
 }
 
-void Camera::Draw() {
+template <class F>
+void Camera::WithList(F use) {
   if (target_ && target_->Ended()) return;
   ReflectionProbe::CatchUp();
   Sight sight = this->sight();
@@ -155,11 +157,28 @@ void Camera::Draw() {
   list.Pack();
   TargetScope scope(target_ ? *target_ : Device::Screen());
   Device::SetViewport(area);
-  if (clear != Clear::Nothing) {
-    bool paints = clear == Clear::Color || clear == Clear::Sky;
-    Device::Clear(paints ? std::optional(background) : std::nullopt);
-  }
-  list.Send();
+  use(list);
   list.Give();
-  cameras->afterEach(*this);
+}
+
+uint64_t Camera::Signature() {
+  cameras->beforeEach(*this);
+  uint64_t signature = 0;
+  WithList([&](const DrawList& list) {
+    const auto target = Device::Target().handle();
+    signature = Hash::Mix(Hash::Mix(Hash::Mix(list.Signature(), Device::Viewport()), background), target);
+    signature = Hash::Mix(signature, clear);
+  });
+  return signature;
+}
+
+void Camera::Draw() {
+  WithList([&](DrawList& list) {
+    if (clear != Clear::Nothing) {
+      bool paints = clear == Clear::Color || clear == Clear::Sky;
+      Device::Clear(paints ? std::optional(background) : std::nullopt);
+    }
+    list.Send();
+    cameras->afterEach(*this);
+  });
 }

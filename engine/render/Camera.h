@@ -31,6 +31,8 @@ class Camera final : public Component, public View {
   void SetTarget(const Own<RenderTarget>& target) { target_ = target; }
   void CopyFrom(const Camera& other);  // everything but the node's place
   void Render();                       // now, complete when it returns; enabled or not
+  // Draws nothing, but answers the same as before if it would draw the same picture (see DrawList).
+  uint64_t Signature();
 
   Matrix4 ViewMatrix() const;        // world to view, z forward
   Matrix4 ProjectionMatrix() const;  // view to picture; depths from -1 to 1
@@ -58,6 +60,8 @@ class Camera final : public Component, public View {
  private:
   friend class Frames;
   void Draw();
+  template <class F>
+  void WithList(F use);  // all that it sees, while its target is the active one
   Own<RenderTarget> target_;
 };
 
@@ -68,8 +72,13 @@ class Frames {
   static void Draw();                      // all cameras, then what lies over the screen
   static Pixels Picture();                 // what the player would see now
   static Event<RenderTarget&>& overlay();  // interfaces draw here, over all cameras
+  static Event<uint64_t&>& signatures();   // and mix in here what their picture depends on
+  // Whether frames draw the screen: with a window, as long as it can be seen. Others only draw what is asked for.
+  static bool DrawsScreen();
+  static void SetDrawsScreen(bool draws);  // without a window: to measure
   static void HookUp();
 
  private:
   static void DrawScreen();
+  static bool SameAsBefore();
 };

@@ -4,6 +4,7 @@
 
 #include <bit>
 
+#include "base/Hash.h"
 #include "base/PerRun.h"
 #include "engine/render/Camera.h"
 #include "engine/render/ReflectionProbe.h"
@@ -72,6 +73,7 @@ void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
   purpose_ = purpose;
   if (purpose_.shadow) purpose_.lights = false;
   paint_ = nullptr;
+  usesTime_ = false;
   items_.clear();
   keys_.clear();
   batches_.clear();
@@ -90,6 +92,7 @@ void DrawList::Collect() {
   for (Renderer* renderer : Renderer::All()) {
     if (!(sight_.layers >> (renderer->node().layer & 31) & 1) || renderer->hiddenByOthers()) continue;
     if (renderer->shadows == (purpose_.shadow ? Shadows::Off : Shadows::Only)) continue;
+    if (!purpose_.bending && renderer->follows()) continue;
     if (sight_.Sees(renderer->WorldBounds())) renderer->List(*this);
   }
   int64_t frame = Clock::Frame();
@@ -196,6 +199,7 @@ void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
   }
   const Material& material = *item.material;
   item.look = material.look().hash;
+  usesTime_ |= material.shader().usesTime();
   item.alone = item.bones >= 0 || (item.overrides && item.overrides->HasTextures());
   auto passes = static_cast<int>(purpose_.shadow ? 1 : material.shader().passes().size());
   for (int pass = 0; pass < passes; ++pass) {
@@ -305,8 +309,9 @@ bool DrawList::Together(const Item& a, const Item& b) const {
 
 size_t DrawList::Block(size_t bytes) {
   size_t step = static_cast<size_t>(Device::Capabilities().blockStep), at = (used_ + step - 1) / step * step;
+  if (buffer_.size() < at + bytes) buffer_.resize((at + bytes) * 2);
+  std::fill(buffer_.begin() + static_cast<ptrdiff_t>(used_), buffer_.begin() + static_cast<ptrdiff_t>(at), std::byte{});
   used_ = at + bytes;
-  if (buffer_.size() < used_) buffer_.resize(used_ * 2);
   return at;
 }
 
@@ -340,6 +345,7 @@ void DrawList::Pack() {
     boneBlock_ = Block(bones_.size() * sizeof(float));
     std::memcpy(buffer_.data() + boneBlock_, bones_.data(), bones_.size() * sizeof(float));
   }
+  filled_ = used_;
   Block(most);  // so that every block the shaders name lies within the buffer, whole
 }
 
@@ -443,6 +449,40 @@ void DrawList::Send() {
     sent_ = {};
   }
   Device::SetMirrored(false);
+}
+
+uint64_t DrawList::Signature() const {
+  CameraValues camera;
+  std::memcpy(&camera, buffer_.data() + camera_, sizeof camera);
+  if (!usesTime_) camera.clock = {};
+  uint64_t all = Hash::Mix(0, camera);
+  size_t rest = camera_ + sizeof camera;
+  all = Hash::Mix(all, buffer_.data() + rest, filled_ - rest);
+  for (const Batch& batch : batches_) {
+    const Item& item = items_[batch.item];
+    if (!item.material) {
+      all = Hash::Mix(all, item.whole->Signature(sight_));
+      continue;
+    }
+    const Mesh::Part part = item.mesh->PartOf(item.part, item.level);
+    const uint64_t drawn[] = {item.look,
+                              item.arrays,
+                              static_cast<uint64_t>(part.first),
+                              static_cast<uint64_t>(part.count),
+                              static_cast<uint64_t>(batch.instances),
+                              static_cast<uint64_t>(item.pass),
+                              item.use,
+                              item.lights,
+                              item.ambient,
+                              item.mirrored,
+                              static_cast<uint64_t>(item.bones)};
+    all = Hash::Mix(all, drawn);
+    if (!item.overrides || !item.overrides->HasTextures()) continue;
+    for (const Shader::Property& property : item.material->shader().properties()) {
+      if (property.kind == Shader::Kind::Texture) all = Hash::Mix(all, item.overrides->TextureOf(property.id));
+    }
+  }
+  return all;
 }
 
 void DrawList::DrawBatch(const Batch& batch) {

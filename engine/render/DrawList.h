@@ -13,6 +13,7 @@ class ReflectionProbe;
 class Whole {
  public:
   virtual void Draw(const Sight& sight) = 0;
+  virtual uint64_t Signature(const Sight& sight) = 0;  // as that of a list
 
  protected:
   ~Whole() = default;
@@ -28,6 +29,7 @@ class DrawList {
     bool fog = true, tone = true;
     bool linear = false;  // light as it is, not as displays show it
     bool reflections = true;
+    bool bending = true;  // also what follows bones
     const Texture* sunDepth = nullptr;
     Matrix4 toSun;               // from the world into the shadow map
     const Light* sun = nullptr;  // whose map that is
@@ -51,6 +53,8 @@ class DrawList {
                const Overrides* values, int order = 0);
   void Pack();  // sorts it, and lays out all the device needs
   void Send();  // draws
+  // The same as before if it would draw the same picture, as long as Device::Changes() stands still.
+  uint64_t Signature() const;
 
   // For those who draw corners of their own, given as they are in the picture, with any material: sets all but the
   // arrays. `picture` takes the place of the material's main one.
@@ -108,7 +112,7 @@ class DrawList {
   std::vector<Key> keys_;
   std::vector<Batch> batches_;
   std::vector<std::byte> buffer_;
-  size_t used_ = 0, camera_ = 0, boneBlock_ = 0;
+  size_t used_ = 0, filled_ = 0, camera_ = 0, boneBlock_ = 0;
   struct {
     int lights = -1, ambient = -1;
   } sent_;
@@ -128,7 +132,7 @@ class DrawList {
   };
   std::vector<AmbientSet> ambients_;
   uint32_t deviceBuffer_ = 0;
-  bool taken_ = false;
+  bool taken_ = false, usesTime_ = false;
 };
 
 // Draws a mesh in this frame without a node, in the sight of one camera or of all.

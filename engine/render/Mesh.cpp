@@ -302,6 +302,7 @@ void Mesh::Send() const {
   if (!readable_) return;
   stale_ = false;
   Device::Open();
+  Device::NoteChange();
   if (!std::exchange(filled_, false)) FillBuffers();
   if (!arrays_) glGenVertexArrays(1, &arrays_);
   Device::BindArrays(arrays_);

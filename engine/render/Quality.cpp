@@ -5,9 +5,9 @@
 namespace {
 
 constexpr Quality::Level levels[] = {
-    {"Phone Low", 1, 0, 0, false},       {"Phone Medium", 2, 1024, 20, false},   {"Phone High", 4, 2048, 30, false},
-    {"Desktop Low", 1, 1024, 25, false}, {"Desktop Medium", 4, 2048, 40, false}, {"Desktop High", 4, 4096, 60, false},
-    {"Headset Low", 2, 0, 0, false},     {"Headset Medium", 4, 1024, 20, false}, {"Headset High", 4, 2048, 30, false}};
+    {"Phone Low", 1, 0, 0, false},       {"Phone Medium", 2, 1024, 20, false},  {"Phone High", 4, 2048, 30, true},
+    {"Desktop Low", 1, 1024, 25, false}, {"Desktop Medium", 4, 2048, 40, true}, {"Desktop High", 4, 4096, 60, true},
+    {"Headset Low", 2, 0, 0, false},     {"Headset Medium", 4, 1024, 20, true}, {"Headset High", 4, 2048, 30, true}};
 constexpr int Usual = 4;
 
 PerRun<int> current{Usual};

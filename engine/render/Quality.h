@@ -12,7 +12,7 @@ struct Level {
   int samples;           // for smooth edges
   int shadowSize;        // pixels along a side of the sun's map; 0: the sun throws no shadows
   float shadowDistance;  // metres, where a scene doesn't say
-  bool afterwards;       // the finished picture is worked over: no level does
+  bool movingShadows;    // people throw shadows too; else only what stands still does, drawn once
 };
 
 std::span<const Level> Levels();

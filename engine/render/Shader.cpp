@@ -100,6 +100,7 @@ Shader::Shader(std::string name, const std::string& source) : name_(std::move(na
     if (ours) ReadLine(line);
     code_ += (ours ? "" : line) + "\n";
   }
+  usesTime_ = code_.find("clock.") != std::string::npos;
   if (passes_.empty()) passes_.push_back({"Main", {}});
   // Whole vectors first, then the single floats behind them.
   int place = 0;

@@ -71,7 +71,8 @@ class Shader {
   std::span<const Pass> passes() const { return passes_; }
   std::span<const std::string> keywords() const { return keywords_; }
   int queue() const { return queue_; }
-  int vectors() const { return vectors_; }  // of four floats, that one material needs
+  bool usesTime() const { return usesTime_; }  // its pictures change by themselves
+  int vectors() const { return vectors_; }     // of four floats, that one material needs
   int textures() const { return textures_; }
 
   // Compiled when first needed. Keywords and textures are bits in the order of their lists.
@@ -86,5 +87,6 @@ class Shader {
   std::vector<Pass> passes_;
   std::vector<std::string> keywords_;
   int queue_ = 2000, vectors_ = 0, textures_ = 0;
+  bool usesTime_ = false;
   mutable std::vector<std::pair<uint64_t, std::unique_ptr<GpuProgram>>> variants_;
 };

@@ -61,6 +61,7 @@ uint32_t SkinnedRenderer::ShapedArrays() const {
   if (!shaped.stale && !other) return shaped.arrays;
   static std::vector<Mesh::Corner> corners;
   Shape(corners);
+  Device::NoteChange();
   if (!shaped.buffer) glGenBuffers(1, &shaped.buffer);
   glBindBuffer(GL_ARRAY_BUFFER, shaped.buffer);
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof(Mesh::Corner)), corners.data(),

@@ -2,6 +2,7 @@
 
 #include <epoxy/gl.h>
 
+#include "base/Hash.h"
 #include "engine/device/Device.h"
 #include "engine/render/Quality.h"
 
@@ -43,22 +44,10 @@ struct Standing {
   bool operator==(const Standing&) const = default;
 
   void Add(const Renderer& renderer) {
-    auto mix = [this](const void* data, size_t size) {
-      const auto* words = static_cast<const uint32_t*>(data);
-      for (size_t i = 0; i < size / sizeof(uint32_t); ++i) {
-        places = (places ^ words[i]) * 0x9e3779b97f4a7c15u;
-        places ^= places >> 32;
-      }
-    };
     const Mesh* mesh = renderer.mesh().Get();
-    mix(&mesh, sizeof mesh);
-    uint32_t version = mesh ? mesh->version() : 0;
-    mix(&version, sizeof version);
+    places = Hash::Mix(Hash::Mix(places, mesh), mesh ? mesh->version() : 0);
     // What bends is known by its bounds, which follow every bone.
-    if (renderer.follows())
-      mix(&renderer.WorldBounds(), sizeof(Bounds));
-    else
-      mix(renderer.placed().rows, sizeof renderer.placed().rows);
+    places = renderer.follows() ? Hash::Mix(places, renderer.WorldBounds()) : Hash::Mix(places, renderer.placed().rows);
   }
 };
 
@@ -80,7 +69,7 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
     if (!(sight.layers >> (renderer->node().layer & 31) & 1)) continue;
     Bounds bounds = renderer->WorldBounds().Transformed(toSun);
     if (bounds.Empty()) continue;
-    if (renderer->shadows != Shadows::Off) {
+    if (renderer->shadows != Shadows::Off && (quality.movingShadows || !renderer->follows())) {
       casters.Add(bounds);
       now.Add(*renderer);
     }
@@ -127,6 +116,7 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   drawn = now;
   DrawList::Purpose depth;
   depth.shadow = true;
+  depth.bending = quality.movingShadows;
   depth.picture = {static_cast<float>(map->width()), static_cast<float>(map->height())};
   DrawList& list = DrawList::Take();
   list.Begin(fromSun, depth);

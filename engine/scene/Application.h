@@ -9,6 +9,7 @@
 struct Application {
   std::string version = "0.1";  // of this build
   bool focused = true, paused = false, quitting = false;
+  bool seen = true;  // the window isn't put away: else nothing is drawn, while everything else goes on
 
   Event<bool> focusChanged, pauseChanged;
   Event<> left;    // no longer seen or used: focus lost or paused. A good moment to save

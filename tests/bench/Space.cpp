@@ -10,6 +10,7 @@
 #include <sstream>
 #include <thread>
 
+#include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -154,6 +155,24 @@ MEASURE("space.frame", "ms") {
   }
   std::fprintf(stderr, "On average %.2f ms, with %d things in sight\n", all * 1000, drawn);
   return best * 1000;
+}
+
+// A frame of the furnished space with 10 people in it, drawn in software at 1280 x 720.
+MEASURE("space.draw", "ms") {
+  Company others(8, false);
+  Visitor mila;
+  if (!Enter(mila, 10)) return 1e9;
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
+  Frames::SetDrawsScreen(true);
+  mila.Until([] { return false; }, 3);
+  constexpr int Block = 20;
+  return 1000 / Block * Quickest(10, [&] {
+           for (int i = 0; i < Block; ++i) {
+             mila.stage.Frame();
+             Device::Present();
+           }
+           Device::Read(Device::Screen());  // waits for the last of them
+         });
 }
 
 MEASURE("space.memory", "MB") {

@@ -5,7 +5,10 @@
 #include "engine/render/Quality.h"
 #include "engine/scene/Layers.h"
 
-bool QueltBlobShadow::Wanted() { return Quality::Now().shadowSize == 0 || Quality::Now().shadowDistance < 1; }
+bool QueltBlobShadow::Wanted() {
+  const Quality::Level& level = Quality::Now();
+  return level.shadowSize == 0 || level.shadowDistance < 1 || !level.movingShadows;
+}
 
 void QueltBlobShadow::Attach(Node& player) {
   if (player.Below<QueltBlobShadow>()) return;

@@ -9,7 +9,7 @@ class QueltBlobShadow final : public Component {
   static constexpr std::string_view MaterialPath = "QUELT/BlobShadow";
   static constexpr float Size = 1.3f, FeetSize = 0.72f, Reach = 2.5f, FadeHeight = 1.2f;  // metres
   static void Attach(Node& player);
-  static bool Wanted();  // the device draws no real shadows
+  static bool Wanted();  // the device draws no real shadows of people
 
   void OnCreate() override;
   void OnLateFrame() override;

@@ -1,9 +1,11 @@
+#include "base/Hash.h"
 #include "engine/device/Device.h"
 #include "engine/device/GpuProgram.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
 namespace {
@@ -48,6 +50,7 @@ void CanvasPicture::Pack() {
     entry.room = static_cast<uint32_t>(room);
   }
   packed_ = true;
+  ++changes_;
   changedFrom_ = 0;
   changedTo_ = corners_.size();
   MakeBatches();
@@ -192,11 +195,31 @@ void CanvasPicture::Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit) {
   Send(worldToClip * (canvas_->Root().kind() == Canvas::Kind::Overlay ? OnWholePixels(toWorld_) : toWorld_));
 }
 
-void CanvasPicture::Draw(const Sight& sight) {
+void CanvasPicture::Draw(const Sight& sight) { Draw(sight.toClip, PixelsPerUnit(sight)); }
+
+uint64_t CanvasPicture::Signature(const Sight& sight) {
+  Update(PixelsPerUnit(sight));
+  return Signature();
+}
+
+uint64_t CanvasPicture::Signature() const {
+  uint64_t all = Hash::Mix(Hash::Mix(changes_, this), toWorld_);
+  for (const Batch& batch : batches_) {
+    if (batch.nested) all = Hash::Mix(all, batch.nested->canvas_->ActiveAndEnabled() ? batch.nested->Signature() : 0);
+    const Material* own = batch.nested ? nullptr : entries_[batch.entry].own;
+    if (!own || own->Ended()) continue;
+    std::span<const float> values = own->values();
+    all = Hash::Mix(Hash::Mix(all, values.data(), values.size_bytes()), own->look().hash);
+    if (own->shader().usesTime()) all = Hash::Mix(all, Clock::Frame());
+  }
+  return all;
+}
+
+float CanvasPicture::PixelsPerUnit(const Sight& sight) const {
   const Canvas& root = canvas_->Root();
   const Matrix4& world = root.node().world();
   float unit = std::max(world.Direction({1, 0, 0}).Length(), 1e-9f);
-  if (root.kind() == Canvas::Kind::Camera) return Draw(sight.toClip, root.Scale() / unit);
+  if (root.kind() == Canvas::Kind::Camera) return root.Scale() / unit;
   // As many pixels as its nearest point takes.
   Rect rect = canvas_->node().Need<Box>().rect();
   const Matrix4& place = canvas_->node().world();
@@ -204,7 +227,7 @@ void CanvasPicture::Draw(const Sight& sight) {
   Vector3 nearest = place.Point({std::clamp(eye.x, rect.x, rect.right()), std::clamp(eye.y, rect.y, rect.top()), 0});
   float height = static_cast<float>(Device::Viewport().height) / 2 * sight.projection(1, 1);
   bool flat = sight.projection(3, 3) != 0;
-  Draw(sight.toClip, flat ? height : height / std::max(Distance(nearest, sight.eye), 0.05f));
+  return flat ? height : height / std::max(Distance(nearest, sight.eye), 0.05f);
 }
 
 namespace {
@@ -231,6 +254,12 @@ void UpdateOverlays() {
 
 void HookUpCanvases() {
   Frames::overlay().Listen(Action<RenderTarget&>([](RenderTarget&) { DrawOverlays(); }));
+  Frames::signatures().Listen(Action<uint64_t&>([](uint64_t& all) {
+    EachOverlay([&](CanvasPicture& picture) {
+      picture.Update(1);
+      all = Hash::Mix(all, picture.Signature());
+    });
+  }));
   DrawList::collecting().Listen(Action<DrawList&>([](DrawList& list) {
     constexpr int Queue = 3000;
     for (Canvas* canvas : Canvas::Sorted()) {

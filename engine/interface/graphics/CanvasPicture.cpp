@@ -165,6 +165,7 @@ void CanvasPicture::RefreshShades(bool check) {
   std::vector<Mask> masksBefore = std::exchange(masks_, {});
   for (size_t i = 1; i < shades_.size(); ++i) Refresh(shades_[i]);
   bool sameMasks = masksBefore == masks_;
+  if (!sameMasks) ++changes_;
   if (!check || (before == shades_ && sameMasks)) return;
   for (Entry& entry : entries_) {
     if (!entry.graphic) continue;
@@ -280,6 +281,7 @@ void CanvasPicture::Paint(Entry& entry) {
   bool sameClip = shade.clip == painted.clip || (!painted.cut && Contains(shade.clip, painted.seen));
   if (painted.stale || !sameShape || !SamePlace(place, painted.toPixels) || alpha != painted.alpha || !sameClip) {
     PaintAnew(graphic, place, sameShape, shade.clip, alpha);
+    ++changes_;
     if (painted.corners.size() > entry.room) packed_ = false;
     if (packed_) {
       auto end = std::copy(painted.corners.begin(), painted.corners.end(), corners_.begin() + entry.first);

@@ -16,6 +16,8 @@ class CanvasPicture final : public Object, public Whole {
   void Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit);
   void Update(float pixelsPerWorldUnit);   // the part of it that needs no device
   void Draw(const Sight& sight) override;  // before its camera, or in the world
+  uint64_t Signature(const Sight& sight) override;
+  uint64_t Signature() const;  // of what was last updated
   void Add(Graphic& graphic) { dirty_.push_back(&graphic); }
   size_t Draws() const { return batches_.size(); }
 
@@ -64,6 +66,7 @@ class CanvasPicture final : public Object, public Whole {
 
   bool Place(float pixelsPerWorldUnit);
   void Send(const Matrix4& pixelsToClip);
+  float PixelsPerUnit(const Sight& sight) const;  // of the world
   void Collect();
   int ShadeOf(const Node* node);
   int ShadeOf(const Graphic& graphic);
@@ -93,6 +96,7 @@ class CanvasPicture final : public Object, public Whole {
   std::vector<Batch> batches_;
   size_t changedFrom_ = 0, changedTo_ = 0;
   bool packed_ = false;
+  uint32_t changes_ = 0;  // of corners, masks or the order of drawing
   std::optional<VertexStream> stream_;
 };
 

@@ -184,7 +184,7 @@ TEST(Model, PicturesLieAsTheFileSays) {
         Case{R"({"offset": [0.5, 0.5]})", R"({"wrapT": 33071})", "wbwb"}, Case{"{}", "{}", "wwww", true}}) {
     Squares file;
     int texture = file.Texture(FourColors());
-    file.json["samplers"] = {Json::parse(one.sampler)};
+    file.json["samplers"] = Json::array({Json::parse(one.sampler)});
     file.json["textures"][0]["sampler"] = 0;
     Json use = {{"index", texture}, {"extensions", {{"KHR_texture_transform", Json::parse(one.transform)}}}};
     Json part = Json::object();
