@@ -55,6 +55,11 @@ void Component::Refresh() {
   }
 }
 
+void Component::Rest() { FrameList::Rest(*this); }
+void Component::Wake() {
+  if (awake_ && started_) FrameList::Wake(*this);
+}
+
 // Its memory stays until the frame ends, and its node stays in memory as long as it does.
 void Component::Finish() {
   if (Ended()) return;

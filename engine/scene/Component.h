@@ -41,6 +41,12 @@ class Component : public Object {
   bool ActiveAndEnabled() const { return awake_; }
   const ComponentType& type() const { return *type_; }
 
+  // Whoever only works when something has changed rests, and has the change wake it:
+  //   void OnCreate() override { label->rewritten.Listen(this, &Fit::Wake); }
+  //   void OnLateFrame() override { Measure(), Rest(); }
+  void Rest();  // no OnFrame and no OnLateFrame
+  void Wake();  // until it rests again; shown anew, it is awake too. In time for the late frame under way
+
   // Runs the first step at once. On a hidden node nothing is started, and the answer is none.
   Ref<RunningRoutine> Run(Routine routine);
   void StopRoutines();

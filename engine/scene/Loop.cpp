@@ -12,7 +12,8 @@ namespace {
 
 struct Lists {
   FrameList byKind[3]{FrameList(FrameList::Frames), FrameList(FrameList::LateFrames), FrameList(FrameList::Steps)};
-  std::vector<Own<Component>> starting;
+  std::vector<Own<Component>> starting, woken;
+  bool late = false;  // late frames are under way
 };
 PerRun<Lists> lists;
 PerRun<Loop> loop;
@@ -107,11 +108,38 @@ void FrameList::Run(F call) {
   }
 }
 
+// Whoever is woken by one of them still has its own in this frame, once.
+void FrameList::RunLate(FrameList& list) {
+  lists->late = true;
+  list.Run([](Component& component) { component.OnLateFrame(); });
+  lists->late = false;
+  std::vector<Own<Component>>& woken = lists->woken;
+  for (const Own<Component>& component : woken) {
+    if (component->slots_[LateFrames] < 0) continue;
+    try {
+      component->OnLateFrame();
+    } catch (...) {
+      LogEscaped(component->type().Name().c_str(), std::current_exception());
+    }
+  }
+  woken.clear();
+}
+
+void FrameList::Rest(Component& component) {
+  for (Kind kind : {Frames, LateFrames}) lists->byKind[kind].Remove(component);
+}
+
+void FrameList::Wake(Component& component) {
+  const bool rested = component.slots_[Frames] < 0 && component.slots_[LateFrames] < 0;
+  Join(component);
+  if (rested && lists->late && component.slots_[LateFrames] >= 0) lists->woken.push_back(Own<Component>(&component));
+}
+
 void FrameList::RunKind(Kind kind) {
   FrameList& list = lists->byKind[kind];
   switch (kind) {
     case Frames: return list.Run([](Component& component) { component.OnFrame(); });
-    case LateFrames: return list.Run([](Component& component) { component.OnLateFrame(); });
+    case LateFrames: return RunLate(list);
     case Steps: return list.Run([](Component& component) { component.OnStep(); });
   }
 }

@@ -34,10 +34,13 @@ class FrameList {
 
   static void Join(Component& component);  // awake: starts, then is called each frame
   static void Leave(Component& component);
+  static void Rest(Component& component);
+  static void Wake(Component& component);
   static void RunStarts();
   static void RunKind(Kind kind);
 
  private:
+  static void RunLate(FrameList& list);
   struct Group {
     int order;
     std::vector<Component*> members;

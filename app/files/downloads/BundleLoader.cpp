@@ -75,7 +75,10 @@ void BundleLoader::OnLowMemory() { memoryLow_ = true; }
 // ---- scenes
 
 void BundleLoader::LoadScene(std::string key, Action<> loaded, SceneMode mode, Failed failed) {
-  if (IsLoading) return Say(Log::Warning, "'" + key + "' was asked for while another scene is loading; ignored.");
+  if (IsLoading) {
+    Say(Log::Warning, "'" + key + "' was asked for while another scene is loading; ignored.");
+    return failed("Another scene is loading.");
+  }
   IsLoading = true;
   if (auto* cover = PersistentLoadingCamera::Instance.Get()) cover->PrepareForSceneTransition();
   if (key == "HomeScene") Quelt::UI::QueltLoadingCover::SayLeaving();

@@ -44,7 +44,7 @@ class BundleLoader final : public Component {
   bool logDownloadBreakdown = false;  // writes into the log how large each bundle is
   Ref<Scene> LastLoadedScene;
 
-  // Refused, without a callback, while another scene loads.
+  // Fails while another scene loads.
   void LoadScene(std::string key, Action<> loaded = {}, SceneMode mode = SceneMode::Alone, Failed failed = {});
   bool AbortSceneFetch();
 

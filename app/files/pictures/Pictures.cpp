@@ -63,9 +63,8 @@ void ApiConnection::getCachedImage(const std::string& link, Image* image, Node* 
   if (link.empty() || QueltObjectKinds::Undecodable(link)) {
     Davinci::release(*image);
     onFailLoadingCachedImage(image);
-    if (link.empty()) return;
-    if (marker) marker->SetActive(false);
-    return done();
+    if (marker) marker->SetActive(false);  // also that of the picture it showed or awaited before
+    return link.empty() ? void() : done();
   }
   if (marker) marker->SetActive(true);
   Action<const std::string&> failed{this, [this, link, shown = Ref<Image>(image)](const std::string& why) {
@@ -83,7 +82,10 @@ void ApiConnection::onFailLoadingCachedImage(Image* image) const {
 
 void ApiConnection::getCachedImage(const std::string& link, Action<> done, SpriteRenderer* renderer, Node* marker,
                                    int thumbnail) {
-  if (link.empty() || !renderer || QueltObjectKinds::Undecodable(link)) return done();
+  if (link.empty() || !renderer || QueltObjectKinds::Undecodable(link)) {
+    if (marker) marker->SetActive(false);
+    return done();
+  }
   if (marker) marker->SetActive(true);
   auto failed = [link](const std::string& why) { Log::Warning("Got error : " + why + " " + link); };
   Own<Davinci> loading = Davinci::get();

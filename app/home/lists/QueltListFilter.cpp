@@ -60,6 +60,7 @@ void QueltListFilter::Apply() {
 
 bool QueltListFilter::Matches(const Node& row) const {
   auto* identifier = row.Get<QueltSpaceIdentifier>();
+  if (identifier && !identifier->found) return false;
   if (platform == Platform::Any || !identifier || !identifier->myScene) return true;
   const QueltSpaceScene& space = *identifier->myScene;
   switch (platform) {

@@ -65,9 +65,13 @@ void QueltSpaceCardArt::OnLoaded(Action<> done) {
 
 void QueltSpaceCardArt::OnLateFrame() {
   filled_ ? Fit() : Apply();
-  auto* identifier = edge ? node().Get<QueltSpaceIdentifier>() : nullptr;
-  if (identifier)
-    edge->SetActive(identifier->myManager && identifier->myManager->previewedSpace == identifier->myScene);
+  auto* identifier = node().Get<QueltSpaceIdentifier>();
+  QueltSpaceManager* manager = identifier ? identifier->myManager.Get() : nullptr;
+  if (identifier && edge) edge->SetActive(manager && manager->previewedSpace == identifier->myScene);
+  if (!filled_ || !manager || !cover) return;  // looks whether it comes near
+  if (Box* frame = cover->node().parent()->Get<Box>()) frame->resized.Listen(this, &QueltSpaceCardArt::Wake);
+  manager->PreviewChanged.Listen(this, &QueltSpaceCardArt::Wake);
+  Rest();
 }
 
 void QueltSpaceCardArt::OnDisable() {
@@ -95,14 +99,14 @@ QueltSpaceScene* QueltSpaceDetail::Find(std::string_view name) {
 }
 
 void QueltSpaceDetail::OnEnable() {
-  QueltLoc::Changed().Listen(this, &QueltSpaceDetail::LookAgain);
-  LookAgain();
+  QueltLoc::Changed().Listen(this, &QueltSpaceDetail::Wake);
+  if (title) title->rewritten.Listen(this, &QueltSpaceDetail::Wake);
 }
 
 void QueltSpaceDetail::OnLateFrame() {
-  if (!title || title->text() == last_) return;
-  last_ = title->text();
-  QueltSpaceScene* space = Find(last_);
+  Rest();
+  if (!title) return;
+  QueltSpaceScene* space = Find(title->text());
   if (platforms) {
     platforms->SetText(space ? QueltSpaceCatalog::DescribePlatforms(space) : "");
     platforms->node().SetActive(space);

@@ -36,10 +36,6 @@ class QueltSpaceDetail final : public Component {
   static QueltSpaceScene* Find(std::string_view name);
   void OnEnable() override;
   void OnLateFrame() override;
-
- private:
-  void LookAgain() { last_ = "\n"; }
-  std::string last_;
 };
 
 }  // namespace Quelt::UI

@@ -65,6 +65,7 @@ void QueltSpaceManager::ClearList() {
 
 void QueltSpaceManager::LoadSpaces() {
   previewedSpace = nullptr;
+  PreviewChanged();
   spacesReady = false;
   int request = ++requestGeneration_;
   finalSpacesList.clear();
@@ -98,7 +99,10 @@ void QueltSpaceManager::Build() {
   QueltSkeleton::Hide(queltSpaceContent.Get());
   ClearList();
   for (const auto& space : finalSpacesList) {
-    if (auto* row = QueltPool::Take(queltSpaceContent.Get(), PrefabToLoad.Get())) Fill(*row, space);
+    if (auto* row = QueltPool::Take(queltSpaceContent.Get(), PrefabToLoad.Get())) {
+      row->found = true;
+      Fill(*row, space);
+    }
   }
 }
 
@@ -166,6 +170,7 @@ void QueltSpaceManager::KeepCover(QueltSpaceScene& space, const Own<Sprite>& pic
 
 void QueltSpaceManager::SetPreview(const Own<QueltSpaceScene>& space) {
   previewedSpace = space;
+  PreviewChanged();
   if (!videoImage) return;
   ApiConnection* api = ApiConnection::Instance.Get();
   videoImage->SetSprite(space && space->queltImage ? space->queltImage : api ? api->defaultImage : nullptr);
@@ -185,6 +190,7 @@ void QueltSpaceManager::showStartBtn(bool shown) {
 
 void QueltSpaceManager::CloseDetails() {
   previewedSpace = nullptr;
+  PreviewChanged();
   showStartBtn(false);
   showCopyBtn(false);
 }
@@ -210,7 +216,7 @@ Routine QueltSpaceManager::SearchSoon() {
 
 void QueltSpaceManager::Search() {
   if (!searchField || !queltSpaceContent) return;
-  for (Node* row : queltSpaceContent->children()) {
-    if (!QueltPool::Holding(row)) row->SetActive(Text::ContainsIgnoringCase(row->name, searchField->text()));
-  }
+  for (auto* row : queltSpaceContent->AllBelow<QueltSpaceIdentifier>())
+    row->found = Text::ContainsIgnoringCase(row->node().name, searchField->text());
+  Searched();
 }

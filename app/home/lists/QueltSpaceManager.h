@@ -18,6 +18,7 @@ class QueltSpaceIdentifier final : public Component {
   Own<QueltSpaceScene> myScene;
   Ref<QueltSpaceManager> myManager;
   std::vector<std::string> additionalDownloadKeys;
+  bool found = true;  // by the search; its list's filter shows it, or not
 };
 
 // The screen of the ready-made spaces: each time it is shown, it asks for them anew.
@@ -38,10 +39,12 @@ class QueltSpaceManager final : public Component {
   Ref<QueltSpaceDownloader> downloader;
   Ref<TextField> searchField;
   Ref<Quelt::UI::QueltExitTo> exit;
+  Event<> Searched;
 
   QueltSpaceCatalog::List finalSpacesList;
   bool spacesReady = false;
   Own<QueltSpaceScene> previewedSpace;
+  Event<> PreviewChanged;
 
   void LoadSpaces();
   bool CouldNotLoad() const { return failed_; }

@@ -42,7 +42,13 @@ void QueltCoverCard::OnLateFrame() {
     }
   }
   KeepCover();
-  if (TPSLoader* loader = edge ? Loader() : nullptr) edge->SetActive(loader->chosen == &node());
+  TPSLoader* loader = Loader();
+  if (loader && edge) edge->SetActive(loader->chosen() == &node());
+  if (Waits()) return;
+  if (cover) cover->pictured.Listen(this, &QueltCoverCard::Wake);
+  if (Box* frame = Frame()) frame->resized.Listen(this, &QueltCoverCard::Wake);
+  if (loader) loader->Marked.Listen(this, &QueltCoverCard::Wake);
+  Rest();
 }
 
 // A picture still on its way belongs to what it stood for until now, and others may take its turn.
@@ -89,6 +95,11 @@ TPSLoader* QueltTpCard::Loader() const {
   return opens ? opens->tpsLoader.Get() : nullptr;
 }
 
+bool QueltTpCard::Waits() const {
+  TPSLoader* loader = Loader();
+  return QueltCoverCard::Waits() || (loader && loader->opened == &node());
+}
+
 void QueltTpCard::OnLateFrame() {
   QueltCoverCard::OnLateFrame();
   TPSLoader* loader = Loader();
@@ -125,7 +136,7 @@ void QueltSceneCard::OnEnable() {
 }
 
 void QueltSceneCard::Choose() {
-  if (TPSLoader* loader = Loader()) loader->chosen = node();
+  if (TPSLoader* loader = Loader()) loader->Choose(&node());
 }
 
 void QueltSceneCard::Fill() {

@@ -24,7 +24,8 @@ class QueltCoverCard : public Component {
   virtual std::string_view TipKey() const = 0;
   virtual bool Known() const = 0;  // what it stands for
   virtual TPSLoader* Loader() const = 0;
-  Box* Frame() const;  // around the picture
+  virtual bool Waits() const { return !filled_; }  // else it rests until something changes
+  Box* Frame() const;                              // around the picture
   void LoadCover(const std::string& link);
 
  private:
@@ -48,6 +49,7 @@ class QueltTpCard final : public QueltCoverCard {
   std::string_view TipKey() const override { return "browse.card.tip"; }
   bool Known() const override;
   TPSLoader* Loader() const override;
+  bool Waits() const override;
 };
 
 // The face of a scene among those of its space.

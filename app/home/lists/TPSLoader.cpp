@@ -353,7 +353,7 @@ void TPSLoader::showEnterBtn(bool shown) {
   Shown(sceneDetailsMenu, shown);
   if (about) about->SetPosition({0, 1});
   if (shown) return;
-  chosen = nullptr;
+  Choose(nullptr);
   Shown(waysIn, false);
   Shown(singleWayIn, false);
   if (videoImage) videoImage->SetSprite(originalBG);
@@ -385,6 +385,12 @@ Routine TPSLoader::ClearError() {
 void TPSLoader::Opens(Node& row) {
   opened = row;
   openingSince_ = Clock::RealTime();
+  Marked();
+}
+
+void TPSLoader::Choose(Node* row) {
+  chosen_ = Ref<Node>(row);
+  Marked();
 }
 
 bool TPSLoader::Opening(const Node& row) const {

@@ -49,7 +49,9 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Event<> OnCancelPassword;
   Event<> OnLoadedElements;  // the first page is there, or none will come
 
-  Ref<Node> chosen;                        // the row that the details tell about
+  Event<> Marked;                                 // another row is chosen or opened
+  Node* chosen() const { return chosen_.Get(); }  // the row that the details tell about
+  void Choose(Node* row);
   Ref<Node> opened;                        // the row whose scenes are shown, or on their way
   Ref<TPScenesLoader> LatestSelectedRoom;  // whose password is asked for, or what was opened last
   int SceneListAsk = 0;                    // scenes that somebody asked for earlier are no longer wanted
@@ -134,6 +136,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   int attempts_ = 0, loadedPage_ = 0, totalItems_ = -1, unlisted_ = 0;
   int generation_ = 0;  // answers to earlier loads are dropped
   double openingSince_ = 0;
+  Ref<Node> chosen_;
   double restsUntil_ = 0;  // real time: no further page is asked for before
   std::string openWhenLoaded_;
   Ref<ScrollView> gallery_;

@@ -95,7 +95,7 @@ void TPScenesLoader::Describe() {
   Line(list.sceneDescriptionField.Get(), "browse.description", RemoveHtmlTags(space.Description));
   Line(list.sceneTag.Get(), "browse.tags", DetailLines::Tags(space.Tags));
   list.showEnterBtn(true);
-  list.chosen = node();
+  list.Choose(&node());
   list.showWaysIn(false);
   RoomJoinPhoton::Forget();
   list.showCopyBtn(true);

@@ -56,6 +56,7 @@ void BuildHead(Node& panel, QueltSpaceManager& screen) {
   panel.Add<QueltListFilter>([&](QueltListFilter& filter) {
     filter.content = screen.queltSpaceContent;
     filter.platformControl = platforms;
+    screen.Searched.Listen(&filter, &QueltListFilter::Apply);
   });
 }
 

@@ -431,7 +431,7 @@ void LogoutManager::SignOut() {
 
 Routine LogoutManager::OpenSignIn() {
   BundleLoader& loader = *BundleLoader::Instance.Get();
-  for (double begun = Clock::RealTime(); loader.IsLoading && Clock::RealTime() < begun + 90;) co_await NextFrame();
+  while (loader.IsLoading) co_await NextFrame();  // it would refuse
   if (Scenes::Active().name == "LoginScene") {
     SigningOut = false;
     co_return;

@@ -32,6 +32,7 @@ void QueltAssetCard::OnFrame() {
     if (body) body->SetAnchoredPosition({0, lift_ * 3 * (page ? page->scale : 1)});
   }
   bool waits = pressedAt_ >= 0 && !held_ && !carrying_ && !scrolling_ && Touching();
+  if (!waits && lift_ == lifted) return Rest();
   if (!waits || Clock::RealTime() - pressedAt_ < HoldSeconds) return;
   held_ = true;
   Paint();
@@ -39,10 +40,12 @@ void QueltAssetCard::OnFrame() {
 
 void QueltAssetCard::OnPointerEnter(PointerEvent&) {
   over_ = true;
+  Wake();
   Paint();
 }
 void QueltAssetCard::OnPointerExit(PointerEvent&) {
   over_ = down_ = false;
+  Wake();
   Paint();
 }
 
@@ -53,12 +56,14 @@ void QueltAssetCard::OnPointerDown(PointerEvent& event) {
   pressedAt_ = Clock::RealTime();
   pressedWhere_ = event.position;
   pressedWith_ = event;
+  Wake();
   Paint();
 }
 
 void QueltAssetCard::OnPointerUp(PointerEvent&) {
   down_ = false;
   pressedAt_ = -1;
+  Wake();
   if (held_ && !carrying_ && !scrolling_) {
     held_ = false;
     heldOpened_ = true;
@@ -80,6 +85,7 @@ void QueltAssetCard::OnDragReady(PointerEvent& event) {
 
 void QueltAssetCard::OnDragBegin(PointerEvent& event) {
   if (event.button != PointerEvent::Left) return;  // an unsteady right click is still one for the menu
+  Wake();
   if (page && page->CanCarry(*this) && (!IsTouch(event) || held_)) {
     held_ = false;
     carrying_ = true;
@@ -104,6 +110,7 @@ void QueltAssetCard::OnDrag(PointerEvent& event) {
 
 void QueltAssetCard::OnDragEnd(PointerEvent& event) {
   if (event.button != PointerEvent::Left) return;
+  Wake();
   if (std::exchange(carrying_, false)) {
     if (page) page->EndCarry(*this, event);
     Paint();

@@ -3,19 +3,17 @@
 namespace Quelt::UI {
 
 void QueltThumbFill::OnEnable() {
-  image_ = Ref<Image>(node().Get<Image>());
   node().Need<AspectFitter>().SetMode(AspectFitter::Cover);
-  if (image_) image_->SetKeepsAspect(false);
+  if (auto* image = node().Get<Image>()) {
+    image->SetKeepsAspect(false);
+    image->pictured.Listen(this, &QueltThumbFill::Fit);
+  }
   Fit();
 }
 
-void QueltThumbFill::OnLateFrame() {
-  if (image_ && image_->sprite() != seen_) Fit();
-}
-
 void QueltThumbFill::Fit() {
-  seen_ = image_ ? image_->sprite() : nullptr;
-  Vector2 size = seen_ ? seen_->size() : Vector2{1, 1};
+  auto* image = node().Get<Image>();
+  Vector2 size = image && image->sprite() ? image->sprite()->size() : Vector2{1, 1};
   node().Need<AspectFitter>().SetAspect(std::clamp(size.x / std::max(size.y, 1.0f), 0.2f, 5.0f));
 }
 

@@ -7,12 +7,9 @@ namespace Quelt::UI {
 class QueltThumbFill final : public Component {
  public:
   void OnEnable() override;
-  void OnLateFrame() override;
 
  private:
   void Fit();
-  Ref<Image> image_;
-  Own<Sprite> seen_;
 };
 
 }  // namespace Quelt::UI

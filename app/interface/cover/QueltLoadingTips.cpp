@@ -107,7 +107,10 @@ void QueltLoadingWords::OnEnable() {
 void QueltLoadingWords::OnDisable() { QueltLoc::Changed().Stop(this, &QueltLoadingWords::Forget); }
 
 void QueltLoadingWords::OnLateFrame() {
-  if (!label_ || label_->text() == said_) return;
+  if (!label_) return;
+  label_->rewritten.Listen(this, &QueltLoadingWords::Wake);
+  Rest();
+  if (label_->text() == said_) return;
   said_ = Translate(label_->text());
   label_->SetText(said_);
 }

@@ -111,10 +111,12 @@ void QueltFieldDragPass::OnDragEnd(PointerEvent& event) {
 }
 
 void QueltFieldFocus::OnLateFrame() {
-  if (!field || !edge || (known_ && was_ == field->typing())) return;
-  known_ = true;
-  was_ = field->typing();
-  if (QueltTheme* theme = QueltThemes::Current()) edge->SetColor(was_ ? theme->palette.accent : theme->palette.border);
+  if (!field || !edge) return;
+  field->selected.Listen(this, &QueltFieldFocus::Hear);
+  field->deselected.Listen(this, &QueltFieldFocus::Hear);
+  Rest();
+  if (QueltTheme* theme = QueltThemes::Current())
+    edge->SetColor(field->typing() ? theme->palette.accent : theme->palette.border);
 }
 
 }  // namespace Quelt::UI

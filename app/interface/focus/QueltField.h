@@ -69,7 +69,7 @@ class QueltFieldFocus final : public Component {
   void OnLateFrame() override;
 
  private:
-  bool known_ = false, was_ = false;
+  void Hear(const std::string&) { Wake(); }
 };
 
 }  // namespace Quelt::UI

@@ -56,7 +56,10 @@ void QueltDesignSpace::OnDisable() {
 
 void QueltDesignSpace::OnLateFrame() {
   Box* parent = Above();
-  if (parent && !(parent->size() == lastParent_)) Apply();
+  if (!parent) return;
+  parent->resized.Listen(this, &QueltDesignSpace::Wake);
+  Rest();
+  if (!(parent->size() == lastParent_)) Apply();
 }
 
 }  // namespace Quelt::UI

@@ -134,6 +134,8 @@ void QueltSpinner::OnDisable() {
 void QueltShowWhenSprited::OnLateFrame() {
   Image* image = node().Get<Image>();
   if (!image) return;
+  image->pictured.Listen(this, &QueltShowWhenSprited::Wake);
+  Rest();
   bool pictured = bool(image->sprite());
   image->SetEnabled(pictured);
   if (placeholder) placeholder->SetActive(!pictured);

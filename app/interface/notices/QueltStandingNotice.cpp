@@ -188,13 +188,16 @@ void QueltNoticePill::OnLateFrame() {
   shown_ += std::clamp(target - shown_, -step, step);
   group_->SetAlpha(shown_);
   if ((before > 0.001f) != (shown_ > 0.001f)) node().SetLocalScale(shown_ > 0.001f ? One : Vector3{});
+  if (shown_ != target) return;
+  label->rewritten.Listen(this, &QueltNoticePill::Wake);
+  Rest();
 }
 
 void QueltSaidBriefly::OnLateFrame() {
-  if (!label || (known_ && label->text() == was_)) return;
-  known_ = true;
-  was_ = label->text();
-  bool blank = Text::IsBlank(was_);
+  if (!label) return;
+  label->rewritten.Listen(this, &QueltSaidBriefly::Wake);
+  Rest();
+  bool blank = Text::IsBlank(label->text());
   if (auto* size = label->node().Get<LayoutSize>()) size->SetIgnored(blank);
   label->SetEnabled(!blank);
   QueltTheme* theme = QueltThemes::Current();

@@ -58,10 +58,6 @@ class QueltSaidBriefly final : public Component {
  public:
   Ref<Label> label;
   void OnLateFrame() override;
-
- private:
-  std::string was_;
-  bool known_ = false;
 };
 
 }  // namespace Quelt::UI

@@ -87,6 +87,7 @@ void QueltTooltipTarget::OnPointerDown(PointerEvent& event) {
   if (event.id < 0 || Say().empty()) return;
   waiting_ = true;
   countdown_ = holdDelay;
+  Wake();
 }
 
 void QueltTooltipTarget::OnPointerUp(PointerEvent& event) {
@@ -99,7 +100,8 @@ void QueltTooltipTarget::Release() {
 }
 
 void QueltTooltipTarget::OnFrame() {
-  if (!waiting_ || (countdown_ -= Clock::RealDelta()) > 0) return;
+  if (!waiting_) return Rest();
+  if ((countdown_ -= Clock::RealDelta()) > 0) return;
   waiting_ = false;
   visible_ = true;
   QueltTooltipWatch::Yield();

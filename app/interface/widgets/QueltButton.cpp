@@ -177,6 +177,8 @@ void QueltButtonSkin::OnLateFrame() {
     control_ = Ref<Control>(node().Get<Control>());
     if (!control_) return;
   }
+  control_->restated.Listen(this, &QueltButtonSkin::Wake);
+  Rest();
   if (std::exchange(wasUsable_, Usable()) != Usable()) Restyle();
 }
 

@@ -7,6 +7,7 @@
 namespace Quelt::UI {
 
 void QueltAspectBox::OnLateFrame() {
+  Rest();
   auto* size = node().Get<LayoutSize>();
   Box* box = node().Get<Box>();
   if (!size || !box || box->width() < 2) return;
@@ -19,24 +20,24 @@ void QueltAspectBox::OnLateFrame() {
 void QueltBubbleWidth::OnLateFrame() {
   if (!label) label = Ref<Label>(node().Get<Label>());
   auto* size = node().Get<LayoutSize>();
-  if (!label || !size || (measured_ && label->text() == said_)) return;
-  measured_ = true;
-  said_ = label->text();
+  if (!label || !size) return;
+  label->rewritten.Listen(this, &QueltBubbleWidth::Wake);
+  Rest();
   size->SetPreferredWidth(std::min(label->Preferred(atMost).x, atMost));
 }
 
 void QueltChipFit::OnLateFrame() {
-  if (!label || !plate || (measured_ && label->text() == said_)) return;
-  measured_ = true;
-  said_ = label->text();
-  float width = said_.empty() ? 0 : label->Preferred().x, whole = std::max(least, padding + width + padding + mark);
+  if (!label || !plate) return;
+  label->rewritten.Listen(this, &QueltChipFit::Wake);
+  Rest();
+  float width = label->text().empty() ? 0 : label->Preferred().x,
+        whole = std::max(least, padding + width + padding + mark);
   label->node().Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width);
   plate->SetSize(0, whole);
   if (auto* size = plate->node().Get<LayoutSize>()) size->SetMinWidth(whole).SetPreferredWidth(whole);
 }
 
 void QueltFitLabel::OnEnable() {
-  measured_ = false;
   auto* button = node().Get<QueltButton>();
   auto* skin = node().Get<QueltButtonSkin>();
   if (!label && button) label = button->label;
@@ -46,9 +47,9 @@ void QueltFitLabel::OnEnable() {
 
 void QueltFitLabel::OnLateFrame() {
   auto* size = node().Get<LayoutSize>();
-  if (!label || !size || (measured_ && label->text() == said_)) return;
-  measured_ = true;
-  said_ = label->text();
+  if (!label || !size) return;
+  label->rewritten.Listen(this, &QueltFitLabel::Wake);
+  Rest();
   float width = std::clamp(label->Preferred().x + room, atLeast, atMost);
   if (std::abs(width - size->width().preferred) >= 0.5f) size->SetMinWidth(width).SetPreferredWidth(width);
 }
@@ -84,10 +85,9 @@ void QueltClampWidth::OnLateFrame() {
   auto* label = node().Get<Label>();
   auto* size = node().Get<LayoutSize>();
   if (!label || !size) return;
-  float width = std::min(std::max(label->Preferred().x, min), max);
-  if (std::abs(width - applied_) < 0.5f) return;
-  applied_ = width;
-  size->SetPreferredWidth(width);
+  label->rewritten.Listen(this, &QueltClampWidth::Wake);
+  Rest();
+  size->SetPreferredWidth(std::min(std::max(label->Preferred().x, min), max));
 }
 
 void QueltEvenLines::Fit(Label& label, float width) {
@@ -116,17 +116,14 @@ Vector2 QueltCoverFit::Fit(Image* picture) {
 
 void QueltCoverPlaceholder::OnLateFrame() {
   if (!cover) return;
-  bool pictured = bool(cover->sprite());
-  if (cover->enabled() != pictured) {
-    cover->SetEnabled(pictured);
-    fitted_ = {};
-  }
-  if (mark) mark->SetActive(!pictured);
   Node* parent = cover->node().parent();
-  Box* frame = parent ? parent->Get<Box>() : nullptr;
-  if (!pictured || !frame || (lastSprite_ == cover->sprite() && frame->size() == fitted_)) return;
-  lastSprite_ = cover->sprite();
-  if (Vector2 size = QueltCoverFit::Fit(cover.Get()); size.x > 0) fitted_ = size;
+  cover->pictured.Listen(this, &QueltCoverPlaceholder::Wake);
+  if (Box* frame = parent ? parent->Get<Box>() : nullptr) frame->resized.Listen(this, &QueltCoverPlaceholder::Wake);
+  Rest();
+  const bool pictured = bool(cover->sprite());
+  cover->SetEnabled(pictured);
+  if (mark) mark->SetActive(!pictured);
+  QueltCoverFit::Fit(cover.Get());
 }
 
 }  // namespace Quelt::UI

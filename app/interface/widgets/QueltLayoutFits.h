@@ -5,13 +5,13 @@
 
 namespace Quelt::UI {
 
-// Sizes that follow a content where the layout alone can't. Each touches the layout only when its input changed.
+// Sizes that follow a content where the layout alone can't. Each rests until its input changes.
 
-class QueltAspectBox final : public Component {
+class QueltAspectBox final : public Component, public SizeHandler {
  public:
   float ratio = 0.5625f;  // height by width
   float atLeast = 120;
-  void OnEnable() override { applied_ = -1; }
+  void OnResized() override { Wake(); }
   void OnLateFrame() override;
 
  private:
@@ -22,12 +22,7 @@ class QueltBubbleWidth final : public Component {
  public:
   Ref<Label> label;  // its own, if none is set
   float atMost = 940;
-  void OnEnable() override { measured_ = false; }
   void OnLateFrame() override;
-
- private:
-  std::string said_;
-  bool measured_ = false;
 };
 
 class QueltChipFit final : public Component {
@@ -35,12 +30,7 @@ class QueltChipFit final : public Component {
   Ref<Label> label;
   Ref<Box> plate;
   float mark = 0, padding = 0, least = 0;
-  void OnEnable() override { measured_ = false; }
   void OnLateFrame() override;
-
- private:
-  std::string said_;
-  bool measured_ = false;
 };
 
 // Keeps a button as wide as its words.
@@ -50,10 +40,6 @@ class QueltFitLabel final : public Component {
   float atLeast = 150, atMost = 420, room = 52;
   void OnEnable() override;
   void OnLateFrame() override;
-
- private:
-  std::string said_;
-  bool measured_ = false;
 };
 
 // Makes a card smaller where its screen has no room for it.
@@ -71,9 +57,6 @@ class QueltClampWidth final : public Component {
  public:
   float min = 0, max = 260;
   void OnLateFrame() override;
-
- private:
-  float applied_ = -1;
 };
 
 class QueltEvenLines {
@@ -93,10 +76,6 @@ class QueltCoverPlaceholder final : public Component {
   Ref<Image> cover;
   Ref<Node> mark;  // shown while there is no picture
   void OnLateFrame() override;
-
- private:
-  Vector2 fitted_;
-  Own<Sprite> lastSprite_;
 };
 
 }  // namespace Quelt::UI

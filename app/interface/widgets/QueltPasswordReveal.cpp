@@ -116,9 +116,10 @@ std::string QueltPlainText::Clean(std::string_view text) {
 
 void QueltPlainText::OnLateFrame() {
   Label* label = node().Get<Label>();
-  if (!label || label->text() == lastSeen_) return;
-  lastSeen_ = Clean(label->text());
-  label->SetText(lastSeen_);
+  if (!label) return;
+  label->rewritten.Listen(this, &QueltPlainText::Wake);
+  Rest();
+  label->SetText(Clean(label->text()));
 }
 
 // ---- typed sliders

@@ -59,9 +59,6 @@ class QueltPlainText final : public Component {
  public:
   static std::string Clean(std::string_view text);
   void OnLateFrame() override;
-
- private:
-  std::string lastSeen_;
 };
 
 // Lets the value of a slider be typed: its label becomes a field when it is clicked.

@@ -163,7 +163,10 @@ void QueltFallbackText::Forget() {
 }
 
 void QueltFallbackText::OnLateFrame() {
-  if (!label || key.empty() || label->text().find_first_not_of(" \t\r\n") != std::string::npos) return;
+  if (!label || key.empty()) return;
+  label->rewritten.Listen(this, &QueltFallbackText::Wake);
+  Rest();
+  if (label->text().find_first_not_of(" \t\r\n") != std::string::npos) return;
   label->SetText(QueltLoc::Get(key));
 }
 

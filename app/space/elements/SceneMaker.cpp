@@ -49,6 +49,7 @@ bool RoomHasHistory() {
 void SceneMaker::OnCreate() {
   if (!Instance.Get()) Instance = this;
   RoomOpening::Begin();
+  checkTpOwner(nullptr);  // until the record says whose scene it is
   QueltRemovedObjects::NextVisit();
   RoomClient& client = Multiplayer::Client();
   isMasterAtStart = client.IsMaster() && !RoomHasHistory();
@@ -60,10 +61,7 @@ void SceneMaker::OnDestroy() { QueltRemovedObjects::NextVisit(); }
 
 void SceneMaker::OnStart() {
   TPSaver* chosen = TPSaver::Instance.Get();
-  if (chosen && chosen->sceneID > 0)
-    Run(getSceneData(chosen->sceneID));
-  else
-    checkTpOwner(nullptr);
+  if (chosen && chosen->sceneID > 0) Run(getSceneData(chosen->sceneID));
   Run(WatchQueue());
   Run(OpenRoom());
 }

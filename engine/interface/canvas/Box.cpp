@@ -45,10 +45,12 @@ void Box::Tell() {
       LogEscaped(component->type().Name().c_str(), std::current_exception());
     }
   }
+  resized();
 }
 
 Box::Box(const Box& other)
     : Component(other),
+      resized(other.resized),
       anchorMin_(other.anchorMin_),
       anchorMax_(other.anchorMax_),
       pivot_(other.pivot_),

@@ -2,6 +2,7 @@
 #include <array>
 #include <optional>
 
+#include "base/Event.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/View.h"
 
@@ -37,6 +38,8 @@ class Box final : public Component {
  public:
   Box() = default;
   Box(const Box& other);
+
+  Event<> resized;  // for those beside it; components of its own node are a SizeHandler
 
   Vector2 anchorMin() const { return anchorMin_; }
   Vector2 anchorMax() const { return anchorMax_; }

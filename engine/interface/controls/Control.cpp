@@ -30,6 +30,7 @@ void Control::SetInteractable(bool interactable) {
   if (interactable == interactable_) return;
   interactable_ = interactable;
   Refresh();
+  restated();
 }
 
 void Control::OnGroupChanged() {
@@ -49,6 +50,7 @@ void Control::Refresh(bool atOnce) {
   if (now == *state_ && !atOnce) return;
   state_ = now;
   OnState(now, atOnce);
+  restated();
 }
 
 void Control::OnPointerEnter(PointerEvent& event) {

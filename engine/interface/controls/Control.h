@@ -28,6 +28,7 @@ class Control : public Component,
   bool takesSelection = false;  // whether a press selects it
   bool forKeys = true;          // whether the keyboard stops at it
 
+  Event<> restated;  // it can be used or no longer, is pointed at, pressed or chosen
   bool interactable() const { return interactable_; }
   void SetInteractable(bool interactable);
   bool Usable() const { return interactable_ && groupAllows_ && ActiveAndEnabled(); }

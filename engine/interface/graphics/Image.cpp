@@ -2,6 +2,13 @@
 
 #include "engine/interface/text/TextLayout.h"
 
+Image& Image::SetSprite(const Own<Sprite>& sprite) {
+  if (sprite == sprite_) return *this;
+  Set(sprite_, sprite, true);
+  pictured();
+  return *this;
+}
+
 void Image::OnEnable() {
   Graphic::OnEnable();
   if (sprite_) Layout::Mark(node());

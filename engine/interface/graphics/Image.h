@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Event.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/graphics/Graphic.h"
 #include "engine/interface/graphics/Sprite.h"
@@ -12,6 +13,7 @@ class Image : public Graphic, public Sizer {
     Tiled,   // repeated at its own size
     Radial,  // a sector of the whole
   };
+  Event<> pictured;  // it has another sprite, or none
   const Own<Sprite>& sprite() const { return sprite_; }
   Mode mode() const { return mode_; }
   bool fillsCenter() const { return fillsCenter_; }
@@ -19,7 +21,7 @@ class Image : public Graphic, public Sizer {
   float multiplier() const { return multiplier_; }
   float share() const { return share_; }
 
-  Image& SetSprite(const Own<Sprite>& sprite) { return Set(sprite_, sprite, true); }
+  Image& SetSprite(const Own<Sprite>& sprite);
   Image& SetMode(Mode mode) { return Set(mode_, mode, true); }
   Image& SetFillsCenter(bool fills) { return Set(fillsCenter_, fills); }  // of a sliced one
   Image& SetKeepsAspect(bool keeps) { return Set(keepsAspect_, keeps); }

@@ -16,6 +16,7 @@ Label& Label::SetText(std::string_view text) {
   if (text == text_) return *this;
   text_ = text;
   Changed();
+  rewritten();
   return *this;
 }
 

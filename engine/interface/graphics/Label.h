@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Event.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/graphics/Graphic.h"
 #include "engine/interface/text/TextLayout.h"
@@ -13,6 +14,7 @@ class TextChanger : public Object {
 class Label : public Graphic, public Sizer {
  public:
   Label() = default;
+  Event<> rewritten;  // it has another text
   const std::string& text() const { return text_; }
   const TextFormat& format() const { return format_; }
   struct Margins {

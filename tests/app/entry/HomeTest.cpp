@@ -410,6 +410,12 @@ TEST_F(HomeTest, ReadyMadeSpacesThatRunHereCanBeChosen) {
   auto& filter = *screen.node().Below<Quelt::UI::QueltListFilter>();
   filter.OnPlatform(2);
   EXPECT_FALSE(rows[1]->active());
+  screen.searchField->SetText("quest/");
+  screen.searchField->Submit();
+  EXPECT_FALSE(rows[0]->active() || rows[1]->active());  // neither undoes the other
+  filter.OnPlatform(0);
+  EXPECT_FALSE(rows[0]->active());
+  EXPECT_TRUE(rows[1]->active());
   screen.LoadSpaces();
   ASSERT_TRUE(Until([&] { return screen.spacesReady; }));
   filter.OnPlatform(0);
