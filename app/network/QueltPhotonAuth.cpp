@@ -18,6 +18,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
+using Quelt::UI::Answer;
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPopup;
 using Quelt::UI::QueltToasts;
@@ -223,20 +224,18 @@ void QueltPhotonAuth::LoginExpired() {
 void QueltPhotonAuth::SessionExpired() {
   Forget();
   ticket->expiryTold = expired_ = true;
-  AskToSignIn();
+  Run(AskToSignIn());
   (*Refused)(QueltLoc::Get("photon.session.body"));
 }
 
-void QueltPhotonAuth::OnFrame() {
-  if (expired_ && !QueltPopup::IsOpen()) AskToSignIn();  // another popup had taken its place
-}
-
-void QueltPhotonAuth::AskToSignIn() {
-  QueltPopup::Notify(QueltLoc::Get("photon.session.title"), QueltLoc::Get("photon.session.body"), "", {this, [this] {
-                                                                                                         expired_ =
-                                                                                                             false;
-                                                                                                         (*signOut)();
-                                                                                                       }});
+Routine QueltPhotonAuth::AskToSignIn() {
+  while (expired_ && co_await QueltPopup::Ask({.title = QueltLoc::Get("photon.session.title"),
+                                               .message = QueltLoc::Get("photon.session.body"),
+                                               .confirm = QueltLoc::Get("common.ok")}) == Answer::Replaced) {
+    co_await NextFrame();
+    co_await QueltPopup::Free();
+  }
+  if (std::exchange(expired_, false)) (*signOut)();
 }
 
 void QueltPhotonAuth::Say(const std::string& bodyKey, const std::string& detail) {

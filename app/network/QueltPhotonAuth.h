@@ -23,7 +23,6 @@ class QueltPhotonAuth final : public Component {
 
   void OnEnable() override;
   void OnDisable() override;
-  void OnFrame() override;
 
  private:
   static QueltPhotonAuth& Host();
@@ -31,7 +30,7 @@ class QueltPhotonAuth final : public Component {
   Routine FetchTicketThenConnect();
   void ConnectWithTicket();
   void SessionExpired();
-  void AskToSignIn();
+  Routine AskToSignIn();
   void Say(const std::string& bodyKey, const std::string& detail);
   void OnConnected() { refusals_ = 0; }
   void OnRefused(const std::string& message);

@@ -27,15 +27,14 @@ struct WebRequest::Running final : Transfers::Transfer {
 
 namespace {
 std::string Encode(std::string_view text) {
-  static constexpr char digits[] = "0123456789ABCDEF";
   std::string encoded;
-  for (unsigned char c : text) {
-    if (std::isalnum(c) || c == '-' || c == '_' || c == '.' || c == '~') {
-      encoded += static_cast<char>(c);
+  for (const char& c : text) {
+    if (std::isalnum(static_cast<unsigned char>(c)) || c == '-' || c == '_' || c == '.' || c == '~') {
+      encoded += c;
     } else if (c == ' ') {
       encoded += '+';
     } else {
-      encoded += {'%', digits[c >> 4], digits[c & 15]};
+      encoded += '%' + Text::Upper(Text::Hex({&c, 1}));
     }
   }
   return encoded;

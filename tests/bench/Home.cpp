@@ -69,3 +69,20 @@ MEASURE("home.rest", "% of a core") {
   std::fprintf(stderr, "%d of %d frames were drawn\n", drawn, frames);
   return share;
 }
+
+// A frame of the home screen when nothing happens on it.
+MEASURE("home.frame", "us") {
+  Stage stage(StartQuelt);
+  Screen::Set({1920, 1080});
+  Device::SetScreenSize(1920, 1080);
+  HomeWeb web;
+  web.Furnish(200);
+  stage.Run(0.2);
+  web.Open(stage);
+  web.Settle(stage);
+  stage.Run(3);
+  constexpr int Count = 200;
+  return 1e6 / Count * Quickest(10, [&] {
+           for (int i = 0; i < Count; ++i) stage.Frame();
+         });
+}

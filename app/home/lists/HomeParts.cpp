@@ -206,6 +206,28 @@ Sheet BuildSheet(Node& panel) {
   return {node, column, picture.cover, spinner, title, close};
 }
 
+Box& BuildDialog(Node& panel, std::string name, std::string_view titleKey) {
+  Image& scrim = Factory::Panel(panel, std::move(name), ColorRole::Overlay, 0);
+  Factory::Stretch(scrim.box());
+  Image& card = Factory::Panel(scrim, "Card", ColorRole::Surface, 20);
+  card.box().SetSize({480, 240});
+  Factory::Column(card, 16, {28, 28, 28, 28});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  card.node().Add<QueltAppear>();
+  Factory::Text(card, "Title", TextRole::Heading, titleKey);
+  scrim.node().SetActive(false);
+  return card.box();
+}
+
+QueltButton& AddAnswer(Node& card, std::string name, std::string_view key, ButtonVariant variant) {
+  Node* actions = card.Child("Actions");
+  if (!actions) {
+    actions = &Factory::Rect(card, "Actions").node();
+    Factory::Row(*actions, 12, {}, Align::MiddleRight);
+  }
+  return Factory::Button(*actions, std::move(name), key, variant);
+}
+
 }  // namespace HomeParts
 
 void CardGrid::OnResized() {

@@ -45,6 +45,10 @@ struct Sheet {
 };
 Sheet BuildSheet(Node& panel);
 
+// A card over everything else in the panel, hidden at first, with its answers side by side at its foot.
+Box& BuildDialog(Node& panel, std::string name, std::string_view titleKey);
+Quelt::UI::QueltButton& AddAnswer(Node& card, std::string name, std::string_view key, Quelt::UI::ButtonVariant variant);
+
 }  // namespace HomeParts
 
 // Fills the width of a list with columns, and gives the cards the height that goes with it.

@@ -181,29 +181,20 @@ void BuildErrorLine(Node& panel, TPSLoader& list) {
 }
 
 void BuildPassword(Node& panel, TPSLoader& list) {
-  Image& scrim = Factory::Panel(panel, "Password", ColorRole::Overlay, 0);
-  Factory::Stretch(scrim.box());
-  scrim.node().Add<Group>([](Group& group) { group.SetIgnoresParents(true); });
-  Image& card = Factory::Panel(scrim, "Card", ColorRole::Surface, 20);
-  card.box().SetSize({480, 300});
-  Factory::Column(card, 16, {28, 28, 28, 28});
-  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  card.node().Add<QueltAppear>();
-  Factory::Text(card, "Title", TextRole::Heading, "browse.password.title");
+  Box& card = BuildDialog(panel, "Password", "browse.password.title");
+  Node& scrim = *card.node().parent();
+  scrim.Add<Group>([](Group& group) { group.SetIgnoresParents(true); });
   Factory::Text(card, "Body", TextRole::Body, "browse.password.body");
   QueltFieldRefs field = Factory::Field(card, "Field", "browse.password.label", "", true);
   list.passwordField = field.input;
   list.passwordError = field.error;
-  Box& actions = Factory::Rect(card, "Actions");
-  Factory::Row(actions, 12, {}, Align::MiddleRight);
-  QueltButton& cancel = Factory::Button(actions, "Cancel", "common.cancel");
-  QueltButton& open = Factory::Button(actions, "Open", "browse.password.open", ButtonVariant::Primary);
+  QueltButton& cancel = AddAnswer(card, "Cancel", "common.cancel", ButtonVariant::Secondary);
+  QueltButton& open = AddAnswer(card, "Open", "browse.password.open", ButtonVariant::Primary);
   cancel.clicked.Listen(&list, &TPSLoader::onClickCancelPassword);
   open.clicked.Listen(&list, &TPSLoader::onClickConfirmPassword);
   card.node().Add<QueltFormNavigation>([&](QueltFormNavigation& keys) { keys.submitButton = open; });
-  list.passwordPopUp = scrim.node();
-  scrim.node().SetActive(false);
-  scrim.node().Add<QueltHoldsFocus>().escape = {&list, &TPSLoader::onClickCancelPassword};
+  list.passwordPopUp = scrim;
+  scrim.Add<QueltHoldsFocus>().escape = {&list, &TPSLoader::onClickCancelPassword};
 }
 
 }  // namespace

@@ -86,34 +86,11 @@ Node& BuildDetails(Node& panel, QueltSpaceManager& screen) {
   return sheet.node;
 }
 
-// A card over everything else in the panel.
-Box& BuildDialog(Node& panel, std::string name, std::string_view titleKey) {
-  Image& scrim = Factory::Panel(panel, std::move(name), ColorRole::Overlay, 0);
-  Factory::Stretch(scrim.box());
-  Image& card = Factory::Panel(scrim, "Card", ColorRole::Surface, 20);
-  card.box().SetSize({480, 240});
-  Factory::Column(card, 16, {28, 28, 28, 28});
-  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  card.node().Add<QueltAppear>();
-  Factory::Text(card, "Title", TextRole::Heading, titleKey);
-  scrim.node().SetActive(false);
-  return card.box();
-}
-
-QueltButton& Answer(Node& card, std::string name, std::string_view key, ButtonVariant variant) {
-  Node* actions = card.Child("Actions");
-  if (!actions) {
-    actions = &Factory::Rect(card, "Actions").node();
-    Factory::Row(*actions, 12, {}, Align::MiddleRight);
-  }
-  return Factory::Button(*actions, std::move(name), key, variant);
-}
-
 void BuildDownload(Node& panel, QueltSpaceManager& screen) {
   Box& question = BuildDialog(panel, "ConfirmDownload", "worlds.download.title");
   Label& needs = Factory::Text(question, "Needs", TextRole::Body);
-  QueltButton& decline = Answer(question, "Decline", "common.cancel", ButtonVariant::Secondary);
-  QueltButton& begin = Answer(question, "Start", "worlds.download.start", ButtonVariant::Primary);
+  QueltButton& decline = AddAnswer(question, "Decline", "common.cancel", ButtonVariant::Secondary);
+  QueltButton& begin = AddAnswer(question, "Start", "worlds.download.start", ButtonVariant::Primary);
 
   Box& progress = BuildDialog(panel, "Download", "loading.downloading");
   Slider& bar = Factory::Slider(progress, "Progress", 0);
@@ -124,7 +101,7 @@ void BuildDownload(Node& panel, QueltSpaceManager& screen) {
   if (bar.handle()) bar.handle()->node().SetActive(false);
   Label& far = Factory::Text(progress, "Far", TextRole::BodySmall);
   far.SetEvenDigits(true);
-  QueltButton& cancel = Answer(progress, "Cancel", "common.cancel", ButtonVariant::Secondary);
+  QueltButton& cancel = AddAnswer(progress, "Cancel", "common.cancel", ButtonVariant::Secondary);
 
   screen.confirmDownloadMenu = *question.node().parent();
   screen.downloadMenu = *progress.node().parent();

@@ -101,6 +101,7 @@ void TextField::StartTyping() {
     if (*typing_) return;
   }
   typing_ = true;
+  Wake();
   cancelled_ = joins_ = false;
   before_ = text_;
   undo_->clear();
@@ -444,7 +445,7 @@ void TextField::KeepInView() {
 }
 
 void TextField::OnLateFrame() {
-  if (!*typing_ || !drawnCaret_) return;
+  if (!*typing_ || !drawnCaret_) return Rest();
   bool lit = static_cast<int64_t>((Clock::RealTime() - *shownSince_) / Blink) % 2 == 0;
   if (lit == drawnCaret_->lit) return;
   drawnCaret_->lit = lit;
