@@ -172,17 +172,21 @@ void MainSceneUI::changeMicStatus() {
 void MainSceneUI::AskLeave() {
   PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get();
   if (controls && controls->leaveUI) return controls->showLeaveUI();  // a phone has a panel for thumbs
-  enableUpperMenu(false);
-  QueltMoveLock::Hold(this);  // nobody walks on behind the question
-  QueltPopup::Ask(QueltLoc::Get("scene.leaveRoom.title"), QueltLoc::Get("scene.leaveRoom.body"),
-                  QueltLoc::Get("scene.leaveRoom.confirm"), QueltLoc::Get("common.stay"),
-                  {this, &MainSceneUI::LeaveRoom}, {this, &MainSceneUI::CancelLeaveRoom});
-  question_ = Run(WatchQuestion());
+  Run(AskInPopup());
 }
 
-// Something more urgent may take its place: then nobody answers it.
-Routine MainSceneUI::WatchQuestion() {
-  while (QueltPopup::IsOpen()) co_await NextFrame();
+Routine MainSceneUI::AskInPopup() {
+  enableUpperMenu(false);
+  QueltMoveLock::Hold(this);  // nobody walks on behind the question
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("scene.leaveRoom.title"),
+                                                  .message = QueltLoc::Get("scene.leaveRoom.body"),
+                                                  .confirm = QueltLoc::Get("scene.leaveRoom.confirm"),
+                                                  .cancel = QueltLoc::Get("common.stay")});
+  if (answer == Answer::Yes) {
+    LeaveRoom();
+    co_return;
+  }
+  co_await QueltPopup::Free();  // something more urgent may have taken its place
   CancelLeaveRoom();
 }
 
@@ -192,6 +196,5 @@ void MainSceneUI::CancelLeaveRoom() {
 }
 
 void MainSceneUI::LeaveRoom() {
-  if (question_) question_->Stop();
   if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->LeaveRoomAndLoadHomeScene();
 }

@@ -31,6 +31,5 @@ class MainSceneUI final : public Component {
   void OnStart() override;
 
  private:
-  Routine WatchQuestion();
-  Ref<RunningRoutine> question_;
+  Routine AskInPopup();
 };

@@ -3,8 +3,7 @@
 #include <memory>
 
 #include "base/Task.h"
-#include "engine/interface/controls/Control.h"
-#include "engine/interface/graphics/Label.h"
+#include "engine/scene/Component.h"
 
 // Who hears how a download ends. When the objects that would be told have ended, it is of no use to anybody.
 struct DownloadAudience {
@@ -14,22 +13,12 @@ struct DownloadAudience {
   bool Gone() const { return any && !done && !failed; }
 };
 
-// Asks people before much is downloaded, one question at a time. The panel itself is never seen: the themed prompt asks
-// in its place and presses its buttons.
+// Asks people before much is downloaded, one question at a time, when nothing else is asked.
 class DownloadQuestions final : public Component {
  public:
-  Ref<Node> additionObjectsToDownload;  // the panel
-  Ref<Label> downloadTxt;
-  Ref<Button> acceptBtn, denyBtn;
-
   // Ends with the answer. Nothing to download needs none; a question that nobody waits for any more counts as declined.
   Task<bool> Permission(int64_t bytes, std::string subject, DownloadAudience audience);
-  void OnAcceptBtn() { Answer(true); }
-  void OnDenyBtn() { Answer(false); }
-  void ShowAcceptanceUi(bool show) { additionObjectsToDownload->SetActive(show); }
   void AbandonQuestions();  // as if all were declined
-
-  void OnCreate() override;
 
  private:
   struct Ask {
@@ -40,11 +29,8 @@ class DownloadQuestions final : public Component {
     bool Open() const { return !answered && !audience.Gone(); }
   };
   Task<> AskInTurn();
-  void Prepare(const Ask& ask);
-  void Answer(bool accepted);
-  void PutAway();
+  Task<> Say(std::shared_ptr<Ask> ask);
 
-  std::deque<std::shared_ptr<Ask>> asking;
-  std::shared_ptr<Ask> current;
-  bool pumping_ = false;
+  std::deque<std::shared_ptr<Ask>> asking_;  // the first one now
+  bool pumping_ = false, onScreen_ = false;
 };

@@ -17,7 +17,9 @@ QueltLoadQueue* QueltLoadQueue::Instance(bool make) {
 }
 
 void QueltLoadQueue::Request(Box* row, Job job) {
-  if (row && job) Instance(true)->waiting_.push_back({row, std::move(job)});
+  if (!row || !job) return;
+  Instance(true)->waiting_.push_back({row, std::move(job)});
+  Instance(true)->Wake();
 }
 
 void QueltLoadQueue::Forget(Box* row) {
@@ -42,6 +44,7 @@ void QueltLoadQueue::OnLateFrame() {
     waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(nearest));
     if (next.row && next.row->node().shown()) Begin(next.begin);
   }
+  if (waiting_.empty()) Rest();
 }
 
 void QueltLoadQueue::Begin(const Job& job) {

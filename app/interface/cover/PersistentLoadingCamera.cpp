@@ -96,11 +96,12 @@ void PersistentLoadingCamera::OnSceneLoaded(Scene& scene, SceneMode) {
   }
   if (!Up()) return;
   waiting_ = true;
+  Wake();
   waitsSince_ = Clock::Time();
 }
 
 void PersistentLoadingCamera::OnFrame() {
-  if (!waiting_) return;
+  if (!waiting_) return Rest();
   Camera* main = Camera::Main();
   if (main && loadingCamera != main) {
     waiting_ = false;

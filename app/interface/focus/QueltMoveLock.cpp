@@ -1,40 +1,34 @@
 #include "app/interface/focus/QueltMoveLock.h"
 
-#include <vector>
-
+#include "base/Holders.h"
 #include "base/PerRun.h"
 #include "engine/scene/Clock.h"
 
 namespace {
 
-struct Holder {
-  Ref<const Object> owner;
-  bool look;
-};
-PerRun<std::vector<Holder>> holders;
+PerRun<Holders> still, looking;
 PerRun<int64_t> spaceFrame{int64_t{-10}};
 PerRun<double> spaceUntil{0.0};
-
-std::vector<Holder>& Living() {
-  std::erase_if(holders.Get(), [](const Holder& holder) { return !holder.owner; });
-  return holders;
-}
 
 }  // namespace
 
 void QueltMoveLock::Hold(const Object* owner, bool look) {
-  if (!owner) return;
-  Drop(owner);
-  holders->push_back({Ref<const Object>(owner), look});
+  still->Add(owner);
+  look ? looking->Add(owner) : looking->Remove(owner);
 }
 
 void QueltMoveLock::Drop(const Object* owner) {
-  std::erase_if(holders.Get(), [&](const Holder& holder) { return holder.owner == owner; });
+  still->Remove(owner);
+  looking->Remove(owner);
 }
 
-bool QueltMoveLock::Held() { return !Living().empty(); }
-bool QueltMoveLock::LookHeld() { return std::ranges::any_of(Living(), &Holder::look); }
-void QueltMoveLock::Forget() { holders->clear(); }
+bool QueltMoveLock::Held() { return still->Any(); }
+bool QueltMoveLock::LookHeld() { return looking->Any(); }
+
+void QueltMoveLock::Forget() {
+  still->Clear();
+  looking->Clear();
+}
 
 void QueltKeyClaims::ListenSpace() { spaceFrame = Clock::Frame(); }
 

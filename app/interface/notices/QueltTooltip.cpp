@@ -141,6 +141,7 @@ void QueltTooltipLayer::Show(std::string_view text, Box& anchor) {
   now.label_->SetText(text);
   now.anchor_ = anchor;
   now.showing_ = true;
+  now.Wake();
 }
 
 void QueltTooltipLayer::Hide() {
@@ -152,7 +153,10 @@ void QueltTooltipLayer::OnLateFrame() {
   float step = Clock::RealDelta() / 0.09f;
   fade_ = Clamp01(fade_ + (showing_ ? step : -1.6f * step));
   group_->SetAlpha(fade_);
-  if (showing_) Place();
+  if (showing_)
+    Place();
+  else if (fade_ == 0)
+    Rest();
 }
 
 void QueltTooltipLayer::Place() {

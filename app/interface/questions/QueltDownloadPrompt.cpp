@@ -2,7 +2,6 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "base/Text.h"
 
 namespace Quelt::UI {
@@ -93,7 +92,7 @@ void QueltDownloadPrompt::OnLateFrame() {
   if (shown == handled_) return;
   handled_ = shown;
   Conceal(shown);
-  if (shown) Ask();
+  if (shown) AskInItsPlace().Forget();
 }
 
 void QueltDownloadPrompt::Conceal(bool concealed) {
@@ -112,8 +111,7 @@ std::string QueltDownloadPrompt::Size() const {
   return found ? Text::Trim(found->groups[1]) : "";
 }
 
-void QueltDownloadPrompt::Ask() {
-  std::string size = Size(), about = state->about;
+Task<Answer> QueltDownloadPrompt::Ask(const std::string& size, const std::string& about, bool declineCloses) {
   std::string key = about.empty()  ? size.empty() ? "download.messageUnknown" : "download.message"
                     : size.empty() ? "download.modelUnknown"
                                    : "download.model";
@@ -121,12 +119,16 @@ void QueltDownloadPrompt::Ask() {
   for (const std::string& known : {about, size}) {
     if (!known.empty()) arguments.push_back(known);
   }
-  auto press = [](const Ref<Button>& button) {
-    return button ? Action<>(button.Get(), [raw = button.Get()] { raw->clicked(); }) : Action<>();
-  };
-  QueltPopup::Ask(QueltLoc::Get(about.empty() ? "download.title" : "download.modelTitle"),
-                  QueltLoc::Get(key, arguments), QueltLoc::Get("download.allow"),
-                  QueltLoc::Get(declineCloses_ ? "download.deny" : "download.cancel"), press(accept_), press(decline_));
+  return QueltPopup::Ask({.title = QueltLoc::Get(about.empty() ? "download.title" : "download.modelTitle"),
+                          .message = QueltLoc::Get(key, arguments),
+                          .confirm = QueltLoc::Get("download.allow"),
+                          .cancel = QueltLoc::Get(declineCloses ? "download.deny" : "download.cancel")});
+}
+
+Task<> QueltDownloadPrompt::AskInItsPlace() {
+  const Answer answer = co_await Ask(Size(), state->about, declineCloses_);
+  if (answer == Answer::Replaced) co_return;
+  if (Button* pressed = answer == Answer::Yes ? accept_.Get() : decline_.Get()) pressed->clicked();
 }
 
 }  // namespace Quelt::UI

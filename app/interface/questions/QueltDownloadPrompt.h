@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "app/interface/questions/QueltPopup.h"
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/Control.h"
@@ -22,6 +23,8 @@ class QueltDownloadPrompt final : public Component {
   // The start screen's own window, whose refusal closes the program.
   static void WatchStart(Node& window, Button* accept, Label* message);
   static void Install();
+  // May so much be downloaded? Either may be unknown and empty. Whether refusing closes the program is said too.
+  static Task<Answer> Ask(const std::string& size, const std::string& about, bool declineCloses = false);
 
   void OnLateFrame() override;
 
@@ -30,7 +33,7 @@ class QueltDownloadPrompt final : public Component {
   static void Search(Scene& scene, SceneMode mode = SceneMode::Added);
   void FindButtons();
   void Conceal(bool concealed);
-  void Ask();
+  Task<> AskInItsPlace();
   std::string Size() const;
 
   Ref<Node> window_;

@@ -66,13 +66,15 @@ void QueltQuickMusic::OnDisable() {
 
 void QueltQuickMusic::Turn(bool open) {
   open_ = open;
+  Wake();
   if (slider) slider->SetInteractable(open);
   if (button) button->SetSelected(open);
 }
 
 void QueltQuickMusic::OnFrame() {
   const float wanted = open_ ? Width : 0, step = Clock::RealDelta() * Width / Glide;
-  if (shown_ != wanted) Apply(shown_ + std::clamp(wanted - shown_, -step, step));
+  if (shown_ == wanted) return Rest();
+  Apply(shown_ + std::clamp(wanted - shown_, -step, step));
 }
 
 void QueltQuickMusic::Apply(float width) {

@@ -87,6 +87,7 @@ void QueltReorder::OnPointerDown(PointerEvent& event) {
   drag_->pressedAt = Clock::RealTime();
   drag_->held = false;
   drag_->touch = event.kind == PointerEvent::Touch;
+  Wake();
 }
 
 void QueltReorder::OnPointerUp(PointerEvent&) {
@@ -138,7 +139,10 @@ void QueltReorder::OnFrame() {
     drag.held = true;
     node().Need<Group>().SetAlpha(0.8f);
   }
-  if (drag.carrying) AutoScroll();
+  if (drag.carrying)
+    AutoScroll();
+  else if (drag.pressedAt < 0)
+    Rest();
 }
 
 // ---- carrying
@@ -152,6 +156,7 @@ void QueltReorder::Lift(const PointerEvent& event) {
   drag.fromSibling = node().index();
   drag.held = false;
   drag.carrying = true;
+  Wake();
   drag.pressedAt = -1;
   drag.at = event.position;
 

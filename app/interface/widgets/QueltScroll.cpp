@@ -55,11 +55,12 @@ void QueltSmoothWheel::OnPointerScroll(PointerEvent& event) {
     return around->OnPointerScroll(event);
   target_ = goal;
   moving_ = true;
+  Wake();
   scroll_->Stop();
 }
 
 void QueltSmoothWheel::OnLateFrame() {
-  if (!moving_ || !scroll_ || !scroll_->content()) return;
+  if (!moving_ || !scroll_ || !scroll_->content()) return Rest();
   target_ = std::min(target_, Most());
   float place = Pursue(PlaceOf(*scroll_), target_, speed_, Glide, Clock::RealDelta());
   if (std::abs(place - target_) < 0.5f) {

@@ -4,6 +4,7 @@ void Tab::Show(bool active) {
   isAcitve = active;
   if (tabContainer) tabContainer->SetActive(active);
   if (TabImage) TabImage->SetColor(active ? Color{1, 1, 1, 1} : InactiveColor);
+  shown();
 }
 
 void Tab::setTabActive(bool active) {
@@ -28,7 +29,8 @@ void TabsUI::OnStart() {
 }
 
 void Quelt::UI::QueltTabMark::OnLateFrame() {
-  if (!tab || !skin || (std::exchange(known_, true) && was_ == tab->isAcitve)) return;
-  was_ = tab->isAcitve;
-  skin->SetSelected(was_);
+  if (!tab || !skin) return;
+  tab->shown.Listen(this, &QueltTabMark::Wake);
+  Rest();
+  skin->SetSelected(tab->isAcitve);
 }

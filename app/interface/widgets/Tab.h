@@ -9,6 +9,7 @@ class Tab final : public Component {
   Ref<Image> TabImage;
   Ref<Node> tabContainer;
   bool isAcitve = false;
+  Event<> shown;
   Color InactiveColor{0.5f, 0.5f, 0.5f, 1};
 
   void initTab(TabsUI* strip) { tabui_ = Ref<TabsUI>(strip); }
@@ -36,9 +37,6 @@ class QueltTabMark final : public Component {
   Ref<Tab> tab;
   Ref<QueltButtonSkin> skin;
   void OnLateFrame() override;
-
- private:
-  bool known_ = false, was_ = false;
 };
 
 }  // namespace Quelt::UI

@@ -3,6 +3,7 @@
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "base/Holders.h"
 #include "base/Settings.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
@@ -18,7 +19,7 @@ struct Mode {
   Ref<QueltPointerMode> instance;
   bool free = true;
   int64_t turning = -10;
-  std::vector<Ref<const Object>> holders;
+  Holders holders;
 };
 PerRun<Mode> mode;
 
@@ -66,21 +67,13 @@ void QueltPointerMode::MarkTurning() { mode->turning = Clock::Frame(); }
 bool QueltPointerMode::Turning() { return Clock::Frame() - mode->turning < 2; }
 
 void QueltPointerMode::Hold(const Object* holder) {
-  if (holder && std::ranges::find(mode->holders, holder) == mode->holders.end())
-    mode->holders.push_back(Ref<const Object>(holder));
+  mode->holders.Add(holder);
   Release();
 }
 
-void QueltPointerMode::Drop(const Object* holder) {
-  std::erase_if(mode->holders, [&](const auto& one) { return one == holder; });
-}
-
-bool QueltPointerMode::IsHeld() {
-  std::erase_if(mode->holders, [](const auto& holder) { return !holder; });
-  return !mode->holders.empty();
-}
-
-void QueltPointerMode::ForgetHolders() { mode->holders.clear(); }
+void QueltPointerMode::Drop(const Object* holder) { mode->holders.Remove(holder); }
+bool QueltPointerMode::IsHeld() { return mode->holders.Any(); }
+void QueltPointerMode::ForgetHolders() { mode->holders.Clear(); }
 bool QueltPointerMode::IsEditing() { return (*editing)(); }
 
 // ---- pointing or turning

@@ -74,7 +74,8 @@ TEST(BundleLoader, OpensOneSceneAtATimeUnderTheCover) {
   Ref<Node> old(visitor);
   loader.LoadScene("GeneralScene", {loads.Get(), &Loads::OnOpened});
   EXPECT_TRUE(loader.IsLoading && PersistentLoadingCamera::CoverUp());
-  loader.LoadScene("HomeScene", {loads.Get(), &Loads::OnOpened});
+  loader.LoadScene("HomeScene", {loads.Get(), &Loads::OnOpened}, SceneMode::Alone, {loads.Get(), &Loads::OnFailed});
+  EXPECT_EQ(std::exchange(loads->problem, ""), "Another scene is loading.\n");
   EXPECT_EQ(log.Take(), "'HomeScene' was asked for while another scene is loading; ignored.\n");
   Node& made = Scenes::Active().Add("Made meanwhile");
   stage.Run(0.05);

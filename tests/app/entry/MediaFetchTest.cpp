@@ -95,7 +95,7 @@ TEST_F(MediaFetchTest, PicturesOrTheDefaultOneAndAnEndOfWaiting) {
                           {"", false, false, false}}) {
     SCOPED_TRACE(one.link);
     bool told = false;
-    marker.SetActive(false);
+    marker.SetActive(one.link.empty());  // that of a picture that was awaited before
     api.getCachedImage(one.link, &image, &marker, [&] { told = true; }, 16);
     EXPECT_EQ(marker.active(), one.waits);
     SmallWeb::Until(stage, [&] { return told; }, one.told ? 10 : 0.1);

@@ -1,3 +1,4 @@
+#include "app/backend/session/UserData.h"
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/Multiplayer.h"
 #include "engine/scene/Clock.h"
@@ -67,4 +68,12 @@ TEST(OpeningRoom, SaysHowFarItIsAndWhatIsMissing) {
   EXPECT_FALSE(RoomOpening::Ready());
   stage.Run(2);
   EXPECT_TRUE(RoomOpening::Ready());  // their patience has ended
+}
+
+TEST(OpeningRoom, NobodyKeepsTheRightsTheyHadInTheSceneBefore) {
+  Stage stage;
+  UserData& user = stage.Add("User").Add<UserData>();
+  user.isCurrentSceneOwner = true;
+  stage.Add("SceneMaker").Add<SceneMaker>();
+  EXPECT_FALSE(user.isCurrentSceneOwner);
 }

@@ -1,0 +1,24 @@
+#pragma once
+#include <algorithm>
+#include <vector>
+
+#include "base/Object.h"
+
+// Those who hold something open, still or hidden. It is held as long as one of them lives and has not let go.
+class Holders {
+ public:
+  void Add(const Object* holder) {
+    if (holder && std::ranges::find(all_, holder) == all_.end()) all_.emplace_back(holder);
+  }
+  void Remove(const Object* holder) {
+    std::erase_if(all_, [&](const auto& one) { return one == holder; });
+  }
+  void Clear() { all_.clear(); }
+  bool Any() {
+    std::erase_if(all_, [](const auto& one) { return !one; });
+    return !all_.empty();
+  }
+
+ private:
+  std::vector<Ref<const Object>> all_;
+};
