@@ -8,6 +8,7 @@
 #include "service/blocks/Pages.h"
 #include "service/library/Library.h"
 #include "service/people/Friends.h"
+#include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
 
 namespace {
@@ -22,6 +23,15 @@ std::filesystem::path Made(const std::filesystem::path& folder) {
   return folder / "quelt.db";
 }
 
+bool IsRoute(const HttpRequest& request) {
+  return Text::EqualIgnoringCase(request.path.substr(0, std::strlen(Routes::Base)), Routes::Base);
+}
+
+Person PersonOf(Database& database, int64_t id) {
+  Rows rows = database.Ask("SELECT id, username, admin FROM people WHERE id = ?", id);
+  return rows.Next() ? Person{rows.Number(0), std::string(rows.Text(1)), rows.Number(2) != 0} : Person{};
+}
+
 }  // namespace
 
 Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Made(place)), files(place) {
@@ -34,6 +44,7 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
   AddPermissions(*this);
   AddElements(*this);
   AddAnimations(*this);
+  AddApproval(*this);
   AddSharing(*this);
   AddMedia(*this);
   AddDocuments(*this);
@@ -43,7 +54,13 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
 }
 
 HttpResponse Backend::Answer(const HttpRequest& request) {
-  if (Text::EqualIgnoringCase(request.path.substr(0, std::strlen(Routes::Base)), Routes::Base)) {
+  if (storage.Gone()) {
+    return Reply::Refused({503, "data_gone", "The folder of the service was deleted while it ran: " + folder.string()});
+  }
+  if (IsRoute(request)) {
+    if (request.fromBrowser && !routes.Is(request, Routes::Page)) {
+      return Reply::Refused({404, "not_found", "There is no such page."});
+    }
     return routes.Answer(*this, request);
   }
   if (request.method != "GET" && request.method != "HEAD") {
@@ -54,10 +71,35 @@ HttpResponse Backend::Answer(const HttpRequest& request) {
   return {.type = FileStore::Type(*file), .headers = {{"X-Content-Type-Options", "nosniff"}}, .file = file};
 }
 
+std::optional<HttpResponse> Backend::Admit(const HttpRequest& head, size_t length) {
+  constexpr size_t MostJson = 16 << 20;
+  try {
+    storage.Read([&](Database& database) { return routes.asker(database, head); });
+  } catch (const Refusal&) {
+    return Reply::SignedOut();
+  }
+  bool files = Text::ContainsIgnoringCase(head.Header("content-type").substr(0, 20), "multipart/");
+  if (files || length <= MostJson) return std::nullopt;
+  return Reply::Refused({413, "too_large", "This is more than the service takes at once."});
+}
+
+bool Backend::IsSlow(const HttpRequest& request) const {
+  return IsRoute(request) ? routes.Is(request, Routes::Slow) : FileStore::IsPage(request.path);
+}
+
 Person Backend::HolderOfTicket(std::string_view ticket) {
-  return storage.Read([&](Database& database) {
-    Rows rows = database.Ask("SELECT id, username, admin FROM people WHERE id = ?",
-                             Keys::Holder(database, Keys::Kind::Ticket, ticket));
-    return rows.Next() ? Person{rows.Number(0), std::string(rows.Text(1)), rows.Number(2) != 0} : Person{};
+  return storage.Read(
+      [&](Database& database) { return PersonOf(database, Keys::Holder(database, Keys::Kind::Ticket, ticket)); });
+}
+
+Backend::RoomRights Backend::RightsInRoom(int64_t person, int64_t scene) {
+  return storage.Read([&](Database& database) -> RoomRights {
+    const Person asker = PersonOf(database, person);
+    if (!scene) return {true, asker.admin};
+    try {
+      return {true, SceneToEnter(database, asker, scene).owns(asker)};
+    } catch (const Refusal&) {
+      return {false, false};
+    }
   });
 }

@@ -12,7 +12,8 @@ constexpr char usage[] =
     "quelt-service --port N --data FOLDER\n"
     "  --address A   listen there instead of on this machine alone (127.0.0.1)\n"
     "  --plain       without TLS; only on this machine\n"
-    "  --empty       without the accounts and spaces of a first start\n"
+    "  --local-accounts  begins with two accounts whose passwords everybody knows, and lets them sign in; only where\n"
+    "                no other machine reaches this service, also not through a proxy\n"
     "  --while-used FILE  ends when no program holds a lock on that file any more\n";
 
 int Complain(const std::string& line) {
@@ -28,7 +29,7 @@ bool Unused(const std::string& file) {
 }  // namespace
 
 int main(int count, char** values) {
-  Service::Settings settings{.port = -1, .seeded = true};
+  Service::Settings settings{.port = -1};
   std::string users;
   for (int i = 1; i < count; ++i) {
     std::string_view name = values[i];
@@ -40,8 +41,8 @@ int main(int count, char** values) {
       settings.plain = true;
       continue;
     }
-    if (name == "--empty") {
-      settings.seeded = false;
+    if (name == "--local-accounts") {
+      settings.localAccounts = true;
       continue;
     }
     if (name != "--port" && name != "--data" && name != "--address" && name != "--while-used") {

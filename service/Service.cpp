@@ -4,13 +4,19 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include "base/Files.h"
 #include "service/seed/Seed.h"
 
 Service::Service()
-    : rooms_([this](std::string_view ticket) {
-        Person holder = backend_->HolderOfTicket(ticket);
-        return holder.id ? std::to_string(holder.id) : std::string();
-      }),
+    : rooms_(
+          [this](std::string_view ticket) {
+            Person holder = backend_->HolderOfTicket(ticket);
+            return holder.id ? std::to_string(holder.id) : std::string();
+          },
+          [this](const std::string& user, int64_t scene) {
+            auto [enter, keepsOrder] = backend_->RightsInRoom(ToNumber(user), scene);
+            return RoomRights{enter, keepsOrder};
+          }),
       server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}
 
 Service::~Service() {
@@ -29,19 +35,36 @@ std::string Service::Open(const Settings& settings) {
   lock_ = open((settings.data / "in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (lock_ < 0) return "cannot write into the folder " + settings.data.string();
   if (flock(lock_, LOCK_EX | LOCK_NB) != 0) return "another service already works in " + settings.data.string();
-  bool here = settings.address.starts_with("127.") || settings.address == "::1";
+  const bool here = settings.address.starts_with("127.") || settings.address == "::1";
+  if (settings.localAccounts && !here) return "local accounts are only for a service that this machine alone reaches";
+  const std::filesystem::path database = settings.data / "quelt.db";
+  // Rooms are written once everything has begun: before that, an empty file is what a cut-off first start left.
+  if (exists(settings.data / "rooms.db") && exists(database) && file_size(database) == 0) {
+    return database.string() + " is empty, although it was in use: put it back, or remove it to begin anew";
+  }
   try {
-    if (settings.seeded && here && !exists(settings.data / "quelt.db")) Seed::Plant(settings.data);
+    if (settings.localAccounts && !exists(database)) Seed::Plant(settings.data);
     backend_ = std::make_unique<Backend>(settings.data);
+    backend_->localAccounts = settings.localAccounts;
   } catch (const std::exception& failure) {
     return failure.what();
   }
   backend_->people = [this] { return rooms_.People(); };
   rooms_.Open(settings.data);
   rooms_.Serve(server_);
-  std::string trouble = server_.Open({settings.address, settings.port, settings.data, settings.plain});
-  if (trouble.empty()) backend_->address = Address();
-  return trouble;
+  server_.admit = [this](const HttpRequest& head, size_t length) { return backend_->Admit(head, length); };
+  server_.isSlow = [this](const HttpRequest& request) { return backend_->IsSlow(request); };
+  std::string trouble = server_.Open({.address = settings.address,
+                                      .port = settings.port,
+                                      .folder = settings.data,
+                                      .plain = settings.plain,
+                                      .forBrowsers = here && !settings.plain});
+  if (!trouble.empty()) return trouble;
+  backend_->address =
+      server_.portForBrowsers() ? "http://127.0.0.1:" + std::to_string(server_.portForBrowsers()) : Address();
+  // Where to find it, for those who see that the folder is in use.
+  if (!Files::Write(settings.data / "address", Address() + "\n")) return "cannot write into " + settings.data.string();
+  return {};
 }
 
 std::string Service::Address() const {

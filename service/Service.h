@@ -8,9 +8,11 @@ class Service {
   struct Settings {
     std::filesystem::path data;
     std::string address = "127.0.0.1";
-    int port = 0;         // 0: any that is free
-    bool plain = false;   // without TLS
-    bool seeded = false;  // a new folder begins with two people and a furnished space, on this machine alone
+    int port = 0;        // 0: any that is free
+    bool plain = false;  // without TLS
+    // A new folder begins with two people, whose passwords everybody knows, and a furnished space; these two may sign
+    // in. Only where nobody else reaches the service, also not through a proxy.
+    bool localAccounts = false;
   };
   Service();
   ~Service();

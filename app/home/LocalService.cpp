@@ -70,11 +70,22 @@ std::string LocalService::Join(const fs::path& folder) {
   flock(using_, LOCK_SH);  // one that is about to end is waited for
   flock(starting, LOCK_EX);
   address_ = ReadAddress(folder);
-  // The port of the last time, since links to files hold it; if it is taken, any other will do.
-  std::string wrong = Answers(address_) ? "" : Start({address_.substr(address_.rfind(':') + 1), Port, "0"});
+  // The lock says whether it lives: anybody may answer at its old address. The port of the last time, since links to
+  // files hold it; if it is taken, any other will do.
+  std::string wrong = Lives(folder) ? Meet() : Start({address_.substr(address_.rfind(':') + 1), Port, "0"});
   close(starting);
   if (wrong.empty()) watch_ = std::thread([this] { Watch(); });
   return wrong;
+}
+
+// One that somebody has just started may not listen yet.
+std::string LocalService::Meet() {
+  for (int tries = 0; tries < MostSeconds * 10; ++tries) {
+    address_ = ReadAddress(folder_);
+    if (Answers(address_)) return "";
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }
+  return "the local service that works in " + folder_.string() + " does not answer";
 }
 
 std::string LocalService::Start(const std::vector<std::string>& ports) {
@@ -82,7 +93,6 @@ std::string LocalService::Start(const std::vector<std::string>& ports) {
     std::string address;
     if (port.empty() || !Run(port, address)) continue;
     address_ = address;
-    std::ofstream(folder_ / "address") << address_ << '\n';
     return "";
   }
   return "the local service does not start; " + (folder_ / "log").string() + " says why";
@@ -102,8 +112,8 @@ bool LocalService::Run(const std::string& port, std::string& address) {
   posix_spawnattr_t attributes;
   posix_spawnattr_init(&attributes);
   posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);  // Ctrl+C here does not end it for the others
-  const char* words[] = {program.c_str(), "--port",       port.c_str(),  "--data",
-                         data.c_str(),    "--while-used", users.c_str(), nullptr};
+  const char* words[] = {program.c_str(), "--port",      port.c_str(),       "--data", data.c_str(),
+                         "--while-used",  users.c_str(), "--local-accounts", nullptr};
   pid_t child = 0;
   int result = posix_spawn(&child, program.c_str(), &files, &attributes, const_cast<char**>(words), environ);
   posix_spawn_file_actions_destroy(&files);

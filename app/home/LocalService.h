@@ -19,6 +19,7 @@ class LocalService {
   std::filesystem::path Certificate() const { return folder_ / "certificate.pem"; }  // the only one to trust
 
  private:
+  std::string Meet();
   std::string Start(const std::vector<std::string>& ports);
   bool Run(const std::string& port, std::string& address);
   void Watch();

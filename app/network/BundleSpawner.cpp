@@ -190,7 +190,13 @@ void BundleSpawner::OnEvent(const RoomEvent& event) {
   if (event.code == ManualInstantiationCodePhoton) return LoadAsyncObject(*table).Forget();
   if (event.code != ManualDestroyCodePhoton) return;
   int32_t id = Entry<int32_t>(*table, "photonviewid");
-  if (NetView* view = NetView::Find(id)) Destroy(view->node());
+  NetView* view = NetView::Find(id);
+  RoomPlayer* owner = view ? Multiplayer::Client().room()->Find(view->view().owner()) : nullptr;
+  if (owner && !owner->inactive && owner->actor != event.sender) {
+    return Log::Warning(std::string(Name) + "Player " + std::to_string(event.sender) + " can't delete object " +
+                        std::to_string(id) + ": it belongs to somebody who is here.");
+  }
+  if (view) Destroy(view->node());
   Log::Info(std::string(Name) + "Deleted object " + std::to_string(id));
 }
 

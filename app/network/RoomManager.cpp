@@ -230,6 +230,10 @@ void RoomManager::OnJoinFailed(RoomClient::How how, int code, const std::string&
               "; joining the scene's shared room instead.");
     return JoinOrCreate();
   }
+  if (code == Protocol::NotAllowed || code == Protocol::SentOut) {
+    return JoinFailed("room.joinFailed.title",
+                      code == Protocol::SentOut ? "room.joinFailed.sentOut" : "room.joinFailed.notAllowed", code, "");
+  }
   if (how == RoomClient::How::Match && !joiningRoom) return;
   if (how == RoomClient::How::Match && code == Protocol::NoMatch) return CreateAndJoinRoom();
   if (how == RoomClient::How::Create || how == RoomClient::How::MatchOrCreate) {

@@ -59,6 +59,7 @@ void VirtualWorldManager::OnEnable() {
   client.RoomJoined.Listen(this, &VirtualWorldManager::OnJoined);
   client.RoomLeft.Listen(this, &VirtualWorldManager::OnLeft);
   client.PlayerEntered.Listen(this, &VirtualWorldManager::OnEntered);
+  client.RoomPropertiesChanged.Listen(this, &VirtualWorldManager::OnProperties);
   client.JoinFailed.Listen(this, &VirtualWorldManager::OnJoinFailed);
   client.Disconnected.Listen(this, &VirtualWorldManager::OnDisconnected);
   Application::Now().focusChanged.Listen(this, &VirtualWorldManager::ComeBack);
@@ -70,6 +71,7 @@ void VirtualWorldManager::OnDisable() {
   client.RoomJoined.Stop(this);
   client.RoomLeft.Stop(this);
   client.PlayerEntered.Stop(this);
+  client.RoomPropertiesChanged.Stop(this);
   client.JoinFailed.Stop(this);
   client.Disconnected.Stop(this);
   Application::Now().focusChanged.Stop(this);
@@ -95,6 +97,10 @@ bool VirtualWorldManager::Lost() {
 void VirtualWorldManager::ComeBack(bool here) {
   Cause cause = Multiplayer::Client().lastCause();
   if (here && Lost() && !rejoining_ && Rejoinable(cause)) StartRejoin(cause);
+}
+
+void VirtualWorldManager::OnProperties(const RoomTable& changes) {
+  if (changes.Get<bool>(Protocol::Unsaved)) QueltToasts::Show(QueltLoc::Get("room.unsaved"), ToastKind::Warning, 20);
 }
 
 void VirtualWorldManager::OnEntered(RoomPlayer& player) {

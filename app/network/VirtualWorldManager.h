@@ -41,6 +41,7 @@ class VirtualWorldManager final : public Component {
   Routine LeaveUnheard(Own<JoinedRoom> room);
   void OnLeft();
   void OnEntered(RoomPlayer& player);
+  void OnProperties(const RoomTable& changes);
   void OnJoined();
   void OnJoinFailed(RoomClient::How how, int code, const std::string& message);
   void OnDisconnected(Cause cause);

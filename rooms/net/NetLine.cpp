@@ -8,6 +8,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include "base/Waiting.h"
+
 NetLine::NetLine(int socket, ssl_ctx_st* tls, bool asServer, const std::string& host)
     : socket_(socket), asServer_(asServer) {
   KeepSmallPacketsMoving(socket);
@@ -124,7 +126,26 @@ std::string NetLine::Peer() const {
   return text;
 }
 
+template <class F>
+void NetLine::Guard(F work) {
+  try {
+    work();
+  } catch (...) {
+    LogEscaped("What a line brought", std::current_exception());
+    error_ = "failed";
+    if (socket_ >= 0 && loop_) EndWith(End::Failed);
+  }
+}
+
+void NetLine::Feed(std::span<char> bytes) {
+  Guard([&] { owner_->OnData(bytes); });
+}
+
 void NetLine::OnReady(bool read, bool write) {
+  Guard([&] { Work(read, write); });
+}
+
+void NetLine::Work(bool read, bool write) {
   if (connecting_) {
     int failure = 0;
     socklen_t size = sizeof failure;

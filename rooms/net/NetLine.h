@@ -9,7 +9,8 @@ struct ssl_st;
 struct ssl_ctx_st;
 
 // One connection, with or without TLS. Nothing here ever waits: what the socket doesn't take at once is kept and
-// goes out when it can. Belongs to one loop at a time. To end one inside its own callbacks, Bury it.
+// goes out when it can. Belongs to one loop at a time. To end one inside its own callbacks, Bury it. A callback that
+// throws ends this line alone.
 class NetLine final : NetLoop::Watcher {
  public:
   enum class End { Closed, Failed };
@@ -35,9 +36,10 @@ class NetLine final : NetLoop::Watcher {
 
   void Write(std::string_view bytes);
   size_t Unsent() const { return unsent_.size() - sent_; }
-  void Pause(bool reading);  // reads no more, until told so
-  void Finish();             // ends it once everything is out and the other side has closed; Cut it if that takes long
-  void Cut();                // ends it at once
+  void Pause(bool reading);          // reads no more, until told so
+  void Feed(std::span<char> bytes);  // to the owner, as if they had just come
+  void Finish();  // ends it once everything is out and the other side has closed; Cut it if that takes long
+  void Cut();     // ends it at once
   bool open() const { return socket_ >= 0 && ready_; }
   const std::string& error() const { return error_; }
   std::string Peer() const;  // its address as text
@@ -46,6 +48,9 @@ class NetLine final : NetLoop::Watcher {
 
  private:
   void OnReady(bool read, bool write) override;
+  void Work(bool read, bool write);
+  template <class F>
+  void Guard(F work);
   void Shake();
   void Read();
   void Send();

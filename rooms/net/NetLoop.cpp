@@ -9,6 +9,19 @@
 #include <future>
 
 #include "base/Log.h"
+#include "base/Waiting.h"
+
+namespace {
+// One piece of work that fails harms no other on its thread.
+template <class F>
+void Try(F&& work) {
+  try {
+    work();
+  } catch (...) {
+    LogEscaped("Work on a network thread", std::current_exception());
+  }
+}
+}  // namespace
 
 NetLoop::NetLoop(const char* name, bool patient)
     : patient_(patient),
@@ -56,10 +69,14 @@ void NetLoop::DoAndWait(const std::function<void()>& work) {
   if (Here()) return work();
   std::promise<void> done;
   Do([&] {
-    work();
-    done.set_value();
+    try {
+      work();
+      done.set_value();
+    } catch (...) {
+      done.set_exception(std::current_exception());
+    }
   });
-  done.get_future().wait();
+  done.get_future().get();
 }
 
 void NetLoop::Watch(int socket, Watcher& watcher, bool write) {
@@ -115,7 +132,7 @@ bool NetLoop::RunSockets(int milliseconds) {
   for (size_t i = 0; i < batch_.size(); ++i) {
     if (!batch_[i]) continue;
     uint32_t what = events[i].events;
-    batch_[i]->OnReady(what & (EPOLLIN | EPOLLHUP | EPOLLERR), what & (EPOLLOUT | EPOLLHUP | EPOLLERR));
+    Try([&] { batch_[i]->OnReady(what & (EPOLLIN | EPOLLHUP | EPOLLERR), what & (EPOLLOUT | EPOLLHUP | EPOLLERR)); });
   }
   batch_.clear();
   return count == static_cast<int>(events.size());
@@ -130,7 +147,7 @@ void NetLoop::RunHanded() {
     eventfd_read(wake_, &count);
     work.swap(handed_);
   }
-  for (auto& piece : work) piece();
+  for (auto& piece : work) Try(piece);
 }
 
 // Answers how long until the next one, or below 0 when there is none.
@@ -138,7 +155,7 @@ double NetLoop::RunTimers() {
   double now = Now();
   while (!timers_.empty() && timers_.begin()->first <= now) {
     auto work = std::move(timers_.extract(timers_.begin()).mapped().second);
-    work();
+    Try(work);
   }
   return timers_.empty() ? -1 : std::max(0.0, timers_.begin()->first - Now());
 }

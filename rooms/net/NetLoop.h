@@ -28,8 +28,8 @@ class NetLoop {
   void Stop();
   void Drop();  // after Stop: forgets all work, and what it held
 
-  void Do(std::function<void()> work);  // from any thread
-  void DoAndWait(const std::function<void()>& work);
+  void Do(std::function<void()> work);                // from any thread
+  void DoAndWait(const std::function<void()>& work);  // what it throws reaches the caller
   bool Here() const { return std::this_thread::get_id() == thread_.get_id(); }
 
   // The rest is for the loop's own thread.

@@ -10,7 +10,7 @@ void WebSocket::Join(NetLoop& loop, Listener& listener) {
   if (early_.empty()) return;
   loop.Do([self = shared_from_this()] {
     std::string bytes = std::move(self->early_);
-    if (self->line_->open()) self->OnData(bytes);
+    if (self->line_->open()) self->line_->Feed(bytes);
   });
 }
 

@@ -3,6 +3,7 @@
 #include <openssl/rand.h>
 
 #include "base/Base64.h"
+#include "base/Text.h"
 
 namespace {
 // Speaks the handshake on a fresh line and then hands it on.
@@ -52,12 +53,13 @@ class Handshake final : NetLine::Owner, public std::enable_shared_from_this<Hand
     answer_.append(bytes.data(), bytes.size());
     size_t end = answer_.find("\r\n\r\n");
     if (end == std::string::npos) return answer_.size() > 32 << 10 ? Fail("an answer without end") : void();
-    std::string head = answer_.substr(0, end + 2), lower = head;
-    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-    size_t at = lower.find("\r\nsec-websocket-accept:");
-    bool fits = at != std::string::npos &&
-                head.substr(at, head.find("\r\n", at + 2) - at).find(WebFrames::AcceptKey(key_)) != std::string::npos;
-    if (!head.starts_with("HTTP/1.1 101") || !fits) return Fail("refused: " + head.substr(0, head.find("\r\n")));
+    const std::vector<std::string> head = Text::Split(answer_.substr(0, end), "\r\n");
+    bool fits = std::ranges::any_of(head, [this](const std::string& line) {
+      size_t colon = line.find(':');
+      return colon != std::string::npos && Text::EqualIgnoringCase(line.substr(0, colon), "Sec-WebSocket-Accept") &&
+             Text::Trim(line.substr(colon + 1)) == WebFrames::AcceptKey(key_);
+    });
+    if (!head[0].starts_with("HTTP/1.1 101") || !fits) return Fail("refused: " + head[0]);
     line_->Leave();
     // The line is still in the middle of a read; it goes on once that has returned.
     loop_.Do([self = shared_from_this(), rest = answer_.substr(end + 4)] {

@@ -11,6 +11,11 @@
 #include "rooms/web/Transfers.h"
 
 namespace {
+// A certificate that stands for itself: nobody has signed it, and it was made by whatever the clock showed then.
+void TakeAsItIs(SSL_CTX* context) {
+  X509_VERIFY_PARAM_set_flags(SSL_CTX_get0_param(context), X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME);
+}
+
 SSL_CTX* MakeContext() {
   SSL_CTX* context = SSL_CTX_new(TLS_client_method());
   SSL_CTX_set_min_proto_version(context, TLS1_2_VERSION);
@@ -68,8 +73,7 @@ void Web::Trust(std::string_view url, const std::filesystem::path& certificate) 
     Log::Warning("[Web] " + certificate.string() + " is no certificate; " + address.host + " will be refused.");
     ERR_clear_error();
   }
-  // It stands for itself: nobody has signed it.
-  X509_VERIFY_PARAM_set_flags(SSL_CTX_get0_param(context), X509_V_FLAG_PARTIAL_CHAIN);
+  TakeAsItIs(context);
   std::lock_guard hold(lock_);
   Trusted& trusted = trusted_[Place(address)];
   if (trusted.context) replaced_.push_back(trusted.context);  // a line may still use it
@@ -95,6 +99,11 @@ void Web::Secure(void* curl, const std::string& url) {
   if (found == trusted_.end()) return;
   curl_easy_setopt(curl, CURLOPT_CAINFO, found->second.certificate.c_str());
   curl_easy_setopt(curl, CURLOPT_CAPATH, nullptr);
+  curl_easy_setopt(
+      curl, CURLOPT_SSL_CTX_FUNCTION, +[](CURL*, void* context, void*) {
+        TakeAsItIs(static_cast<SSL_CTX*>(context));
+        return CURLE_OK;
+      });
 }
 
 void Web::Post(std::function<void()> work) {

@@ -59,7 +59,17 @@ enum class To : uint8_t { Others, All, Master, Some };
 enum class Keep : uint8_t { No, Yes, Remove };
 
 // Why a join failed. Anything but Present is final.
-inline constexpr int NoMatch = 32760, StillPresent = 32746, NoRoom = 32758, Full = 1, NameTaken = 2, PlaceGone = 3;
+inline constexpr int NoMatch = 32760, StillPresent = 32746, NoRoom = 32758, Full = 1, NameTaken = 2, PlaceGone = 3,
+                     NotAllowed = 4, SentOut = 5;
+
+// The room property by which people find each other. It stays as the room was opened with.
+inline constexpr const char* MatchKey = "MatchKey";
+
+// Stands in the room's properties while the service can't write: what changes is lost if it ends.
+inline constexpr const char* Unsaved = "unsaved";
+
+// The events that make objects and delete them; their content names one under "photonviewid".
+inline constexpr uint8_t Spawned = 22, Deleted = 23;
 
 struct RoomOptions {
   uint32_t players = 20, placeKept = 60000, emptyKept = 30000;  // milliseconds

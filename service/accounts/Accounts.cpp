@@ -18,7 +18,7 @@ constexpr const char* Tables[] = {
          first TEXT NOT NULL, last TEXT NOT NULL,
          password TEXT NOT NULL,
          admin INTEGER NOT NULL DEFAULT 0,
-         here INTEGER NOT NULL DEFAULT 0,  -- signs in from this machine alone
+         here INTEGER NOT NULL DEFAULT 0,  -- signs in where local accounts may
          image TEXT NOT NULL DEFAULT '', avatar TEXT NOT NULL DEFAULT '',
          tours TEXT NOT NULL DEFAULT '{}');
        CREATE TABLE keys (
@@ -44,7 +44,7 @@ Json SignedIn(Database& database, int64_t person) {
             {"Email", rows.Text(6)},
             {"Validate", 1},
             {"error", nullptr}};
-  user.update(Json::parse(rows.Text(7)));
+  user.update(ReadJson(rows.Text(7)).OrDefault());
   return user;
 }
 
@@ -70,17 +70,20 @@ Stored Find(Call& call, const std::string& username, const std::string& email = 
   return call.backend.storage.Read([&](Database& database) {
     Rows rows =
         database.Ask("SELECT id, password FROM people WHERE username = ?1 AND (?2 = '' OR email = ?2) AND here <= ?3",
-                     username, email, call.request.fromThisMachine);
+                     username, email, call.backend.localAccounts);
     return rows.Next() ? Stored{rows.Number(0), std::string(rows.Text(1))} : Stored{};
   });
 }
 
 HttpResponse Connect(Call& call) {
-  Stored known = Find(call, Text::Trim(TextOf(call.body, "Username")));
+  std::string name = Text::Trim(TextOf(call.body, "Username"));
+  Guesses::Try attempt = call.backend.guesses.Begin("account " + Text::Lower(name), call.request.from);
+  Stored known = Find(call, name);
   // Outside of every transaction: it takes a tenth of a second.
   if (!Secrets::Opens(TextOf(call.body, "Password"), known.password)) {
     return RefusedFields("The user name or the password is wrong.", {});
   }
+  attempt.Right();
   return Reply::Whole(call.backend.storage.Write([&](Database& database) { return SignedIn(database, known.person); }));
 }
 
@@ -122,8 +125,10 @@ HttpResponse Register(Call& call) {
   });
   if (answer.status == 200) return answer;
   // Who asks again because the answer was lost on its way has this account already, and knows its password.
+  Guesses::Try attempt = call.backend.guesses.Begin("account " + Text::Lower(username), call.request.from);
   Stored known = Find(call, username, email);
   if (!known.person || !Secrets::Opens(password, known.password)) return answer;
+  attempt.Right();
   return Reply::Whole(call.backend.storage.Write([&](Database& database) { return SignedIn(database, known.person); }));
 }
 
@@ -131,7 +136,7 @@ HttpResponse SignInAgain(Call& call) {
   std::string key = TextOf(call.body, "refreshToken");
   return Reply::Whole(call.backend.storage.Write([&](Database& database) -> Json {
     int64_t person = Keys::Holder(database, Keys::Kind::Refresh, key);
-    if (!database.Ask("SELECT 1 FROM people WHERE id = ? AND here <= ?", person, call.request.fromThisMachine).Next()) {
+    if (!database.Ask("SELECT 1 FROM people WHERE id = ? AND here <= ?", person, call.backend.localAccounts).Next()) {
       return {{"Result", false}, {"error", "Please sign in again."}};
     }
     // The old one still helps for an hour: the answer with the new one may be lost on its way.
@@ -143,7 +148,7 @@ HttpResponse SignInAgain(Call& call) {
 // Which tours somebody has seen, by device.
 HttpResponse KeepTours(Call& call, Database& database) {
   Rows rows = database.Ask("SELECT tours FROM people WHERE id = ?", call.person.id);
-  Json tours = rows.Next() ? Json::parse(rows.Text(0)) : Json::object();
+  Json tours = rows.Next() ? ReadJson(rows.Text(0)).OrDefault() : Json::object();
   for (const char* tour : {"tutorial_pc", "tutorial_mobile", "tutorial_vr"}) {
     if (call.body.contains(tour)) tours[tour] = WholeOf(call.body, tour);
   }
@@ -167,9 +172,12 @@ HttpResponse Version(Call&) {
 
 void AddAccounts(Backend& backend) {
   backend.storage.Keep("accounts", Tables);
+  backend.routes.asker = [&backend](Database& database, const HttpRequest& request) {
+    return Keys::Asker(database, request, backend.localAccounts);
+  };
   backend.routes.Public("GET /tps/update", Version);
-  backend.routes.Public("POST /users/connect", Connect);
-  backend.routes.Public("POST /users/register", Register);
+  backend.routes.Public("POST /users/connect", Connect, Routes::Slow);
+  backend.routes.Public("POST /users/register", Register, Routes::Slow);
   backend.routes.Public("POST /users/refreshTokenLogin", SignInAgain);
   backend.routes.Writes("POST /photon/ticket", Ticket);
   backend.routes.Writes("POST /tutorials/edit", KeepTours);

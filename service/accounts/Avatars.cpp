@@ -69,6 +69,6 @@ HttpResponse TakeAvatar(Call& call) {
 void AddAvatars(Backend& backend) {
   backend.routes.Reads("GET /avatars/me", MyAvatar);
   backend.routes.Writes("POST /avatars/sessions", OpenStudio);
-  backend.routes.Public("GET /avatars/studio", ShowStudio);
-  backend.routes.Public("POST /avatars/studio", TakeAvatar);
+  backend.routes.Public("GET /avatars/studio", ShowStudio, Routes::Page);
+  backend.routes.Public("POST /avatars/studio", TakeAvatar, Routes::Page);
 }

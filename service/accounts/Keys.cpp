@@ -33,13 +33,13 @@ void Keys::End(Database& database, Kind kind, std::string_view key, int64_t seco
                static_cast<int>(kind));
 }
 
-Person Keys::Asker(Database& database, const HttpRequest& request) {
+Person Keys::Asker(Database& database, const HttpRequest& request, bool localAccounts) {
   std::string line = request.Header("authorization");
   constexpr std::string_view Bearer = "Bearer ";
   if (line.starts_with(Bearer)) {
     int64_t holder = Holder(database, Kind::SignIn, std::string_view(line).substr(Bearer.size()));
-    Rows rows = database.Ask("SELECT id, username, admin FROM people WHERE id = ? AND here <= ?", holder,
-                             request.fromThisMachine);
+    Rows rows =
+        database.Ask("SELECT id, username, admin FROM people WHERE id = ? AND here <= ?", holder, localAccounts);
     if (rows.Next()) return {rows.Number(0), std::string(rows.Text(1)), rows.Number(2) != 0};
   }
   throw Refusal{401, "signed_out", ""};

@@ -7,7 +7,7 @@
 // What people show to be known again. Each key is random, goes out once, and is kept only as a hash with an end.
 namespace Keys {
 
-enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5 };
+enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5, Approval = 6 };
 
 std::string Give(Database& database, Kind kind, int64_t person, int64_t seconds);
 // Who holds it, or nobody (0) when it is unknown or over.
@@ -15,7 +15,7 @@ int64_t Holder(Database& database, Kind kind, std::string_view key);
 void End(Database& database, Kind kind, std::string_view key, int64_t seconds);  // no later than in so many
 
 // Who sent a request, by its "Authorization"; a Refusal of 401 when nobody is signed in.
-Person Asker(Database& database, const HttpRequest& request);
+Person Asker(Database& database, const HttpRequest& request, bool localAccounts);
 
 int64_t Now();  // seconds since 1970
 

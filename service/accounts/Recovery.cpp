@@ -1,9 +1,8 @@
-#include "base/Dates.h"
-#include "base/Files.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
+#include "service/accounts/Letters.h"
 #include "service/accounts/Secrets.h"
 #include "service/accounts/Words.h"
 #include "service/routing/Backend.h"
@@ -12,12 +11,11 @@ namespace {
 
 constexpr int64_t Hour = 3600;
 
-// The service sends no mail of its own: it writes each letter into the folder "mail" beside its database.
 HttpResponse Recover(Call& call) {
   std::string email = Text::Trim(TextOf(call.body, "Email")), key, name;
   call.backend.storage.Write([&](Database& database) {
     Rows rows =
-        database.Ask("SELECT id, first FROM people WHERE email = ? AND here <= ?", email, call.request.fromThisMachine);
+        database.Ask("SELECT id, first FROM people WHERE email = ? AND here <= ?", email, call.backend.localAccounts);
     if (!rows.Next()) throw Refusal{404, "not_found", "There is no account with this address."};
     name = rows.Text(1);
     key = Keys::Give(database, Keys::Kind::Recovery, rows.Number(0), Hour);
@@ -26,10 +24,8 @@ HttpResponse Recover(Call& call) {
   // The address is our own and not the one that was asked at: that would let a stranger choose where the key goes.
   std::string link =
       call.backend.address + Routes::Base + "/users/newPassword?language=" + words.language() + "&key=" + key;
-  std::string letter = "To: " + email + "\nSubject: " + words("mail.password.subject") + "\n\n" +
-                       Numbers::Fill(words("mail.password.text"), {name, link}) + "\n";
-  std::string file = "mail/" + Dates::Format(Dates::Now(), "yyyy-MM-dd HH-mm-ss-fff") + ".txt";
-  if (!Files::Write(call.backend.folder / file, letter)) throw Refusal{500, "failed", "The mail could not be written."};
+  SendLetter(call.backend, email, words("mail.password.subject"),
+             Numbers::Fill(words("mail.password.text"), {name, link}));
   return Reply::Whole({{"message", "A mail is on its way."}});
 }
 
@@ -74,6 +70,6 @@ HttpResponse TakeNewPassword(Call& call) {
 
 void AddRecovery(Backend& backend) {
   backend.routes.Public("POST /users/recoverPassword", Recover);
-  backend.routes.Public("GET /users/newPassword", AskForNewPassword);
-  backend.routes.Public("POST /users/newPassword", TakeNewPassword);
+  backend.routes.Public("GET /users/newPassword", AskForNewPassword, Routes::Page);
+  backend.routes.Public("POST /users/newPassword", TakeNewPassword, Routes::Slow | Routes::Page);
 }

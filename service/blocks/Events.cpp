@@ -24,7 +24,7 @@ HttpResponse Save(Call& call, Database& database) {
 Json ListOf(Call& call, Database& database, const char* name) {
   int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "sceneId")).scene;
   Rows rows = database.Ask("SELECT content FROM olderLists WHERE scene = ? AND name = ?", scene, name);
-  return rows.Next() ? Json::parse(rows.Text(0)) : Json::array();
+  return rows.Next() ? ReadJson(rows.Text(0)).OrDefault() : Json::array();
 }
 
 HttpResponse EventsByPage(Call& call, Database& database) {

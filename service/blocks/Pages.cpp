@@ -13,10 +13,16 @@ constexpr const char* Tables[] = {
 
 const std::string PageRows = "SELECT id, scene, page, name, person, version, made, changed, document FROM pages ";
 
-Json Page(const Rows& rows) {
-  return {{"id", rows.Number(0)},       {"scene_id", rows.Number(1)}, {"page_id", rows.Text(2)},
-          {"page_name", rows.Text(3)},  {"user_id", rows.Text(4)},    {"version", rows.Number(5)},
-          {"created_at", rows.Text(6)}, {"updated_at", rows.Text(7)}, {"scenario_json", Json::parse(rows.Text(8))}};
+std::string Page(const Rows& rows, Json answer = Json::object()) {
+  answer.update({{"id", rows.Number(0)},
+                 {"scene_id", rows.Number(1)},
+                 {"page_id", rows.Text(2)},
+                 {"page_name", rows.Text(3)},
+                 {"user_id", rows.Text(4)},
+                 {"version", rows.Number(5)},
+                 {"created_at", rows.Text(6)},
+                 {"updated_at", rows.Text(7)}});
+  return With(answer, "scenario_json", rows.Text(8));
 }
 
 HttpResponse SavePage(Call& call, Database& database) {
@@ -44,9 +50,7 @@ HttpResponse SavePage(Call& call, Database& database) {
       scene, page, TextOf(call.body, "pageName"), call.person.id, version ? version + 1 : 2, WriteJson(document));
   Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
   rows.Next();
-  Json answer{{"success", true}, {version ? "updated" : "created", true}};
-  answer.update(Page(rows));
-  return Reply::Whole(answer);
+  return Reply::Text(Page(rows, {{"success", true}, {version ? "updated" : "created", true}}));
 }
 
 // One page when the address names it, else all of a scene.
@@ -55,12 +59,12 @@ HttpResponse ReadPages(Call& call, Database& database) {
   if (std::string page = call.Query("pageId"); !page.empty()) {
     Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
     if (!rows.Next()) throw Refusal{404, "not_found", "There is no such page."};
-    return Reply::Data(Page(rows));
+    return Reply::DataText(Page(rows));
   }
-  Json pages = Json::array();
+  JsonList pages;
   Rows rows = database.Ask(PageRows + "WHERE scene = ? ORDER BY id", scene);
-  while (rows.Next()) pages.push_back(Page(rows));
-  return Reply::Data(std::move(pages));
+  while (rows.Next()) pages.Add(Page(rows));
+  return Reply::DataText(pages.Whole());
 }
 
 HttpResponse DeletePage(Call& call, Database& database) {

@@ -120,6 +120,10 @@ bool FileStore::MakePage(const std::filesystem::path& picture) const {
   return false;
 }
 
+bool FileStore::IsPage(const std::string& path) {
+  return path.find("/" + std::string(PagePicture)) != std::string::npos;
+}
+
 const char* FileStore::Type(const std::filesystem::path& file) {
   std::string end = Text::Lower(file.extension().string());
   for (auto& [known, type] : Types) {

@@ -19,6 +19,7 @@ class FileStore {
   // The file for the path of a request; pictures of pages are made when first asked for.
   std::optional<std::filesystem::path> Find(const std::string& path) const;
   static const char* Type(const std::filesystem::path& file);
+  static bool IsPage(const std::string& path);  // of a document, which may have to be drawn first
 
  private:
   std::filesystem::path OfLink(const std::string& link) const;

@@ -31,13 +31,14 @@ void KeepUses(Database& database, const std::string& user, const Json& body) {
   }
 }
 
-Json Document(Database& database, std::string_view kind, int64_t id, int64_t version) {
+// Empty when there is none.
+std::string Document(Database& database, std::string_view kind, int64_t id, int64_t version) {
   Rows rows = database.Ask(
       "SELECT documentVersions.version, content FROM documents JOIN documentVersions ON document = id"
       " WHERE kind = ? AND id = ? AND documentVersions.version = iif(?3 = 0, documents.version, ?3)",
       kind, id, version);
-  if (!rows.Next()) return nullptr;
-  return {{"id", std::to_string(id)}, {"version", rows.Number(0)}, {"content", Json::parse(rows.Text(1))}};
+  if (!rows.Next()) return {};
+  return With({{"id", std::to_string(id)}, {"version", rows.Number(0)}}, "content", rows.Text(1));
 }
 
 HttpResponse List(Call& call, Database& database) {
@@ -49,7 +50,7 @@ HttpResponse List(Call& call, Database& database) {
       call.person.id, kind, std::clamp<int64_t>(call.Query("limit", 100), 1, 1000));
   while (rows.Next()) {
     Json item{{"id", rows.Text(0)}, {"version", rows.Number(1)}};
-    item.update(Json::parse(rows.Text(2)));
+    item.update(ReadJson(rows.Text(2)).OrDefault());
     items.push_back(std::move(item));
   }
   // The laboratory's kinds are asked for as a bare list.
@@ -58,21 +59,21 @@ HttpResponse List(Call& call, Database& database) {
 }
 
 HttpResponse Batch(Call& call, Database& database) {
-  Json items = Json::array();
+  JsonList items;
   for (const Json& each : PartOf(call.body, "refs")) {
     std::string reference = each.is_string() ? each.get<std::string>() : "";
     size_t colon = std::min(reference.find(':'), reference.size());
-    Json document = Document(database, reference.substr(0, colon),
-                             ToNumber(reference.substr(std::min(colon + 1, reference.size()))), 0);
-    if (!document.is_null()) items.push_back(std::move(document));
+    std::string document = Document(database, reference.substr(0, colon),
+                                    ToNumber(reference.substr(std::min(colon + 1, reference.size()))), 0);
+    if (!document.empty()) items.Add(document);
   }
-  return Reply::Data({{"items", std::move(items)}});
+  return Reply::DataText(With(Json::object(), "items", items.Whole()));
 }
 
 HttpResponse Get(Call& call, Database& database) {
-  Json document = Document(database, call.parts[0], call.Number(1), call.parts.size() > 2 ? call.Number(2) : 0);
-  if (document.is_null()) throw Refusal{404, "not_found", "This document is gone."};
-  return Reply::Data(std::move(document));
+  std::string document = Document(database, call.parts[0], call.Number(1), call.parts.size() > 2 ? call.Number(2) : 0);
+  if (document.empty()) throw Refusal{404, "not_found", "This document is gone."};
+  return Reply::DataText(document);
 }
 
 void Keep(Database& database, int64_t id, int64_t version, const std::string& kind, const Json& body) {
@@ -123,7 +124,7 @@ Json UsersOf(Database& database, const std::string& reference) {
   while (rows.Next()) {
     std::string user(rows.Text(0));
     size_t colon = user.find(':');
-    Json title = rows.Empty(1) ? PartOf(Json::parse(rows.Text(2)), "title") : Json(rows.Text(1));
+    Json title = rows.Empty(1) ? PartOf(ReadJson(rows.Text(2)).OrDefault(), "title") : Json(rows.Text(1));
     users.push_back({{"kind", user.substr(0, colon)}, {"id", user.substr(colon + 1)}, {"title", std::move(title)}});
   }
   return users;

@@ -132,7 +132,7 @@ void AddMedia(Backend& backend) {
   backend.storage.Keep("library", Tables);
   backend.routes.Reads("GET /libraries", List);
   backend.routes.Reads("POST /documents/get", Document);
-  backend.routes.Works("POST /libraries", Save);
-  backend.routes.Works("PUT /libraries/{}", Save);
+  backend.routes.Works("POST /libraries", Save, Routes::Slow);
+  backend.routes.Works("PUT /libraries/{}", Save, Routes::Slow);
   backend.routes.Writes("DELETE /libraries/{}", Delete);
 }

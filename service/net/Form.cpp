@@ -110,15 +110,16 @@ std::string Form::Field(std::string_view name) const {
 Form ReadForm(const HttpRequest& request, const std::string& own) {
   Form form;
   form.json = Json::object();
-  if (request.body.empty()) return form;
+  const std::string_view body = request.Content();
+  if (body.empty()) return form;
   std::string type = request.Header("content-type");
   std::string kind = Text::Lower(Text::Trim(type.substr(0, type.find(';'))));
   if (kind == "multipart/form-data") {
-    ReadMultipart(form, request.body, Parameter(type, "boundary").value_or(""));
+    ReadMultipart(form, body, Parameter(type, "boundary").value_or(""));
   } else if (kind == "application/x-www-form-urlencoded") {
-    ReadEncoded(form, request.body);
+    ReadEncoded(form, body);
   } else {
-    form.json = JsonIn(Links::Kept(request.body, own));
+    form.json = JsonIn(Links::Kept(std::string(body), own));
     return form;
   }
   for (auto& [name, value] : form.fields) value = Links::Kept(std::move(value), own);

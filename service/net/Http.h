@@ -7,6 +7,8 @@
 #include <utility>
 #include <vector>
 
+#include "service/net/Upload.h"
+
 // What the network hands to a route and takes back from it. Routes know nothing of sockets.
 
 struct HttpRequest {
@@ -15,8 +17,11 @@ struct HttpRequest {
   std::map<std::string, std::string, std::less<>> query;    // decoded
   std::map<std::string, std::string, std::less<>> headers;  // names in lower case
   std::string body;
-  bool fromThisMachine = false;
+  std::shared_ptr<Upload> upload;  // holds the body when it is large
+  std::string from;                // the address of who asks
   bool encrypted = true;
+  bool fromBrowser = false;  // came in where pages for browsers are shown, and gets nothing else
+  std::string_view Content() const { return upload ? upload->Bytes() : body; }
   std::string Header(std::string_view name) const {
     auto found = headers.find(name);
     return found == headers.end() ? std::string() : found->second;

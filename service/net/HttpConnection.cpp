@@ -8,11 +8,13 @@
 #include "base/Text.h"
 #include "rooms/net/HttpReason.h"
 
-HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line)
-    : server_(server), loop_(loop), line_(std::move(line)), since_(NetLoop::Now()) {
-  std::string peer = line_->Peer();
-  fromThisMachine_ = peer.starts_with("127.") || peer == "::1" || peer.starts_with("::ffff:127.");
-}
+HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line, bool forBrowsers)
+    : server_(server),
+      loop_(loop),
+      line_(std::move(line)),
+      from_(line_->Peer()),
+      forBrowsers_(forBrowsers),
+      since_(NetLoop::Now()) {}
 
 HttpConnection::~HttpConnection() {
   if (file_ >= 0) close(file_);
@@ -43,6 +45,10 @@ void HttpConnection::Read(std::string_view bytes) {
   moved_ += bytes.size();
   auto state = reader_.Take(bytes);
   if (state == HttpReader::State::Refused) return Refuse(reader_.refusal());
+  if (state == HttpReader::State::Asking) {
+    rest_.assign(bytes);
+    return AskAdmission();
+  }
   if (reader_.waitsForConsent()) {
     reader_.Consented();
     line_->Write("HTTP/1.1 100 Continue\r\n\r\n");
@@ -51,16 +57,41 @@ void HttpConnection::Read(std::string_view bytes) {
   keepAlive_ = reader_.keepAlive();
   rest_.assign(bytes);
   HttpRequest request = reader_.Next();
-  request.fromThisMachine = fromThisMachine_;
-  request.encrypted = !server_.plain_;
-  if (!request.Header("upgrade").empty() && BecomeWebSocket(request)) return;
+  request.from = from_;
+  request.encrypted = !server_.plain_ && !forBrowsers_;
+  request.fromBrowser = forBrowsers_;
+  if (!forBrowsers_ && !request.Header("upgrade").empty() && BecomeWebSocket(request)) return;
   Ask(std::move(request));
+}
+
+// Before much is taken from anybody.
+void HttpConnection::AskAdmission() {
+  Enter(Phase::Working);
+  line_->Pause(true);
+  server_.quick_->Do(from_, [server = &server_, loop = &loop_, self = weak_from_this(), head = reader_.head(),
+                             length = reader_.length()] {
+    std::optional<HttpResponse> refusal = server->admit(head, length);
+    std::shared_ptr<Upload> upload = refusal ? nullptr : Upload::Begin(server->folder_);
+    loop->Do([self, refusal = std::move(refusal), upload = std::move(upload)] {
+      auto connection = self.lock();
+      if (!connection || connection->phase_ != Phase::Working) return;
+      if (refusal) {
+        connection->keepAlive_ = false;
+        return connection->Respond({}, *refusal);
+      }
+      connection->reader_.Admit(upload);
+      connection->Enter(Phase::Reading);
+      connection->line_->Pause(false);
+      connection->Read(std::exchange(connection->rest_, {}));
+    });
+  });
 }
 
 void HttpConnection::Ask(HttpRequest request) {
   Enter(Phase::Working);
   line_->Pause(true);
-  server_.Do([server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
+  WorkPool& pool = server_.isSlow(request) ? *server_.slow_ : *server_.quick_;
+  pool.Do(from_, [server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
     HttpResponse response;
     try {
       response = server->answer_(request);
@@ -69,6 +100,7 @@ void HttpConnection::Ask(HttpRequest request) {
       response = {.status = 500, .body = R"({"error":"The service failed to answer"})"};
     }
     request.body = {};
+    request.upload = {};
     loop->Do([self, request = std::move(request), response = std::move(response)]() mutable {
       if (auto connection = self.lock(); connection && connection->phase_ == Phase::Working) {
         connection->Respond(request, std::move(response));

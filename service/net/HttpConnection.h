@@ -6,14 +6,14 @@
 // again or becomes a WebSocket.
 class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this<HttpConnection> {
  public:
-  HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line);
+  HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line, bool forBrowsers);
   ~HttpConnection();
   void Begin();
   // Ends what takes too long. False once there is nothing left of it.
   bool Check(double now);
 
  private:
-  enum class Phase { Opening, Reading, Working, Writing, Leaving, Over };
+  enum class Phase { Opening, Reading, Working, Writing, Leaving, Over };  // Working: others are, for it
   void OnOpen() override;
   void OnData(std::span<char> bytes) override;
   void OnDrained() override;
@@ -21,6 +21,7 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
 
   void Read(std::string_view bytes);
   void Enter(Phase phase);
+  void AskAdmission();
   void Ask(HttpRequest request);
   bool BecomeWebSocket(const HttpRequest& request);
   void Respond(const HttpRequest& request, HttpResponse response);
@@ -33,7 +34,9 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   std::unique_ptr<NetLine> line_;
   HttpReader reader_;
   std::string rest_;  // came too early: part of the next request
-  bool fromThisMachine_ = false, keepAlive_ = true;
+  const std::string from_;
+  const bool forBrowsers_;
+  bool keepAlive_ = true;
   Phase phase_ = Phase::Opening;
   double since_;
   size_t moved_ = 0, seen_ = 0;  // bytes of this phase, and those that the last check saw

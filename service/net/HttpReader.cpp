@@ -1,13 +1,13 @@
 #include "service/net/HttpReader.h"
 
 #include "base/Text.h"
+
 namespace {
 bool IsWord(std::string_view text) {  // what names of methods and headers are made of
   return !text.empty() && std::all_of(text.begin(), text.end(), [](unsigned char c) {
     return std::isalnum(c) || std::strchr("!#$%&'*+-.^_`|~", c);
   });
 }
-
 }  // namespace
 
 HttpReader::State HttpReader::Take(std::string_view& bytes) {
@@ -31,12 +31,25 @@ HttpReader::State HttpReader::Take(std::string_view& bytes) {
     state_ = ReadHead();
   }
   if (state_ == State::Body) {
-    size_t part = std::min(bytes.size(), length_ - request_.body.size());
-    request_.body += bytes.substr(0, part);
-    bytes.remove_prefix(part);
-    if (request_.body.size() == length_) state_ = State::Ready;
+    std::string_view part = bytes.substr(0, length_ - Taken());
+    if (!request_.upload) {
+      request_.body += part;
+    } else if (!request_.upload->Write(part)) {
+      return Refuse(507);
+    }
+    bytes.remove_prefix(part.size());
+    if (Taken() == length_) state_ = State::Ready;
   }
   return state_;
+}
+
+void HttpReader::Admit(std::shared_ptr<Upload> into) {
+  if (!into) {
+    Refuse(507);
+    return;
+  }
+  request_.upload = std::move(into);
+  state_ = State::Body;
 }
 
 HttpRequest HttpReader::Next() {
@@ -98,8 +111,8 @@ HttpReader::State HttpReader::ReadHead() {
   std::string connection = Text::Lower(request_.Header("connection"));
   keepAlive_ = version == "HTTP/1.1" ? connection.find("close") == std::string::npos
                                      : connection.find("keep-alive") != std::string::npos;
-  expectsContinue_ = length_ > 0 && Text::Lower(request_.Header("expect")) == "100-continue";
-  return length_ ? State::Body : State::Ready;
+  expectsContinue_ = length_ > 0 && Text::EqualIgnoringCase(request_.Header("expect"), "100-continue");
+  return length_ > SmallBody ? State::Asking : length_ ? State::Body : State::Ready;
 }
 
 bool HttpReader::ReadTarget(std::string_view target) {

@@ -6,22 +6,27 @@
 class HttpReader {
  public:
   static constexpr size_t MaxHead = 32 << 10, MaxHeaders = 100, MaxBody = 512u << 20;
-  enum class State { Head, Body, Ready, Refused };
+  static constexpr size_t SmallBody = 64 << 10;  // anybody may send so much; it is held in memory
+  // Asking: the head of a large request is read, and somebody has to say whether the rest may come.
+  enum class State { Head, Asking, Body, Ready, Refused };
 
   // Takes what belongs to the current request and leaves the rest for the next one.
   State Take(std::string_view& bytes);
   State state() const { return state_; }
-  HttpRequest Next();  // hands the finished request over and begins afresh
+  void Admit(std::shared_ptr<Upload> into);  // ends the asking; none: there is no room for it
+  const HttpRequest& head() const { return request_; }
+  size_t length() const { return length_; }  // of the body
+  HttpRequest Next();                        // hands the finished request over and begins afresh
   bool begun() const { return state_ != State::Head || !head_.empty(); }
   bool keepAlive() const { return keepAlive_; }
   bool waitsForConsent() const { return expectsContinue_ && state_ == State::Body; }
   void Consented() { expectsContinue_ = false; }
   int refusal() const { return refusal_; }  // the status that says why
-  size_t taken() const { return head_.size() + request_.body.size(); }
 
   static bool Decode(std::string_view text, std::string& into, bool plusIsSpace);
 
  private:
+  size_t Taken() const { return request_.upload ? request_.upload->size() : request_.body.size(); }
   State ReadHead();
   State Refuse(int status);
   bool ReadTarget(std::string_view target);

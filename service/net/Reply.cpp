@@ -8,6 +8,12 @@ HttpResponse Reply::Data(Json data) {
   return Whole({{"success", true}, {"error", nullptr}, {"data", std::move(data)}});
 }
 
+HttpResponse Reply::Text(std::string json) { return {.body = std::move(json)}; }
+
+HttpResponse Reply::DataText(const std::string& json) {
+  return Text(With({{"success", true}, {"error", nullptr}}, "data", json));
+}
+
 HttpResponse Reply::Done() { return Whole({{"success", true}}); }
 
 HttpResponse Reply::Refused(const Refusal& refusal) {
@@ -22,6 +28,18 @@ HttpResponse Reply::SignedOut() {
   HttpResponse response = Whole({{"error", "Invalid or expired token"}});
   response.status = 401;
   return response;
+}
+
+std::string Reply::Escaped(std::string_view text) {
+  std::string escaped;
+  for (char c : text) {
+    if (std::string_view("<>&'\"").find(c) == std::string_view::npos) {
+      escaped += c;
+    } else {
+      escaped += "&#" + std::to_string(static_cast<int>(c)) + ";";
+    }
+  }
+  return escaped;
 }
 
 HttpResponse Reply::Page(int status, const std::string& body, const std::string& language) {
@@ -41,6 +59,13 @@ HttpResponse Reply::Page(int status, const std::string& body, const std::string&
           .body = "<!doctype html><html lang=" + language +
                   "><meta name=viewport content='width=device-width'><title>Quelt</title>" + Look +
                   "<main><b>Quelt</b>" + body + "</main>"};
+}
+
+std::string With(const Json& record, std::string_view member, std::string_view stored) {
+  std::string text = WriteJson(record);
+  text.pop_back();
+  if (!record.empty()) text += ',';
+  return text.append("\"").append(member).append("\":").append(stored).append("}");
 }
 
 int64_t ToNumber(std::string_view text) {

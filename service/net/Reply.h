@@ -17,11 +17,27 @@ namespace Reply {
 HttpResponse Whole(const Json& answer);  // as it stands
 HttpResponse Data(Json data);            // in the envelope that most answers share
 HttpResponse Done();                     // the envelope alone
+HttpResponse Text(std::string json);     // already written
+HttpResponse DataText(const std::string& json);
 HttpResponse Refused(const Refusal& refusal);
 HttpResponse SignedOut();
+std::string Escaped(std::string_view text);  // as it may stand in a page
 HttpResponse Page(int status, const std::string& body, const std::string& language = "en");  // for a browser
 
 }  // namespace Reply
+
+// A record as text, with one more member whose value is stored JSON: that isn't read on its way out, however large it
+// is.
+std::string With(const Json& record, std::string_view member, std::string_view stored);
+// Texts of JSON as a list: `for (...) list.Add(text)`, and `list.Whole()` once.
+class JsonList {
+ public:
+  void Add(std::string_view json) { text_.append(text_.size() > 1 ? "," : "").append(json); }
+  std::string Whole() const { return text_ + "]"; }
+
+ private:
+  std::string text_ = "[";
+};
 
 int64_t ToNumber(std::string_view text);                    // 0 when it is none
 int64_t WholeOf(const Json& record, std::string_view key);  // ids, which clients write as text or as a number

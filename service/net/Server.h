@@ -1,12 +1,10 @@
 #pragma once
-#include <atomic>
-#include <condition_variable>
-#include <deque>
 #include <filesystem>
 
 #include "rooms/net/WebSocket.h"
 #include "service/net/Certificate.h"
 #include "service/net/Http.h"
+#include "service/net/WorkPool.h"
 
 // The network of the service: one port for everything. Plain requests are answered on worker threads; WebSockets
 // are handed, by path, to whoever serves them.
@@ -15,8 +13,9 @@ class Server {
   struct Settings {
     std::string address = "127.0.0.1";
     int port = 0;                  // 0: any that is free
-    std::filesystem::path folder;  // holds the certificate
+    std::filesystem::path folder;  // holds the certificate, and what large requests bring
     bool plain = false;            // without TLS: only on this machine
+    bool forBrowsers = false;      // a second port, plain and for this machine alone, since browsers warn of the first
   };
   using Answer = std::function<HttpResponse(const HttpRequest&)>;
   // Gets the socket on a thread of the network, between two loops: it joins one of its own.
@@ -25,34 +24,37 @@ class Server {
   explicit Server(Answer answer);
   Server(const Server&) = delete;
   ~Server();
-  void Serve(const std::string& path, size_t largestMessage, Welcome welcome);  // before Open
+  // These three before Open.
+  void Serve(const std::string& path, size_t largestMessage, Welcome welcome);
+  // Asked before a large body is taken, by the head and the body's length: an answer turns it down.
+  std::function<std::optional<HttpResponse>(const HttpRequest& head, size_t length)> admit =
+      [](const HttpRequest&, size_t) { return std::nullopt; };
+  // Whether the answer takes long enough to need threads of its own, so that nobody else waits for it.
+  std::function<bool(const HttpRequest&)> isSlow = [](const HttpRequest&) { return false; };
 
   // Answers what went wrong, or nothing.
   std::string Open(const Settings& settings);
   int port() const { return port_; }
+  int portForBrowsers() const { return portForBrowsers_; }
   void Close();  // takes no more, and ends every plain connection
 
  private:
   friend class HttpConnection;
   struct Door;
+  struct Entrance;
   struct Path {
     size_t largestMessage;
     Welcome welcome;
   };
-  std::string Listen(const Settings& settings);
-  void Work();
-  void Do(std::function<void()> work);
+  std::string Listen(const std::string& address, int& port, bool forBrowsers);
 
   Answer answer_;
   std::map<std::string, Path, std::less<>> paths_;
   Certificate certificate_;
+  std::filesystem::path folder_;
   bool plain_ = false;
-  int port_ = 0, listener_ = -1;
+  int port_ = 0, portForBrowsers_ = 0;
   std::vector<std::unique_ptr<Door>> doors_;
-
-  std::mutex lock_;
-  std::condition_variable more_;
-  std::deque<std::function<void()>> waiting_;  // under the lock, as is the next
-  bool closing_ = false;
-  std::vector<std::thread> workers_;
+  std::vector<std::unique_ptr<Entrance>> entrances_;  // served by the first door
+  std::unique_ptr<WorkPool> quick_, slow_;
 };

@@ -1,22 +1,23 @@
 #include "service/rooms/Room.h"
 
+#include "base/Hash.h"
 #include "base/Log.h"
+#include "base/Random.h"
 #include "base/Text.h"
 #include "service/rooms/RoomClock.h"
-#include "service/rooms/Secret.h"
 
 using Protocol::Say;
 using Protocol::Tell;
 using Protocol::To;
 
-Room::Room(Front& front, NetLoop& loop, const RoomClock& clock, std::unique_ptr<RoomState> state)
-    : front_(front), loop_(loop), clock_(clock), state_(std::move(state)) {}
+Room::Room(Front& front, NetLoop& loop, const RoomClock& clock, int64_t scene, std::unique_ptr<RoomState> state)
+    : front_(front), loop_(loop), clock_(clock), scene_(scene), state_(std::move(state)) {}
 
-RoomTable Room::Shown() const {
+RoomTable Room::ShownOf(const RoomState& state) {
   RoomTable shown;
-  for (const RoomValue& key : state_->options().shown) {
+  for (const RoomValue& key : state.options().shown) {
     const std::string* name = key.As<std::string>();
-    const RoomValue* value = name ? state_->properties().Find(std::string_view(*name)) : nullptr;
+    const RoomValue* value = name ? state.properties().Find(std::string_view(*name)) : nullptr;
     if (value) shown[*name] = *value;
   }
   return shown;
@@ -43,12 +44,24 @@ void Room::Announce(Tell kind, F fill, int32_t except, int32_t only) {
   Plan();
 }
 
+// The last record is told once he has left this loop: what he answers to it is for the lobby.
+template <class F>
+void Room::SendBack(std::shared_ptr<Peer> peer, Tell kind, F fill) {
+  peer->actor = 0;
+  std::string last;
+  Protocol::Append(last, kind, fill);
+  peer->MoveTo(loop_, [front = &front_, peer, last] {
+    peer->Send(last);
+    front->ComesBack(peer);
+  });
+}
+
 // --- Coming and going
 
 void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties) {
   if (!peer->connected()) return front_.PlaceFreed(id());
-  std::string secret = Secret::Make();
-  int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Secret::Hash(secret), std::move(properties));
+  std::string secret = Secure::Bytes(32);  // lets him back to his place; only its hash is kept
+  int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Hash::Sha256(secret), std::move(properties));
   Member& member = members_[actor];
   member.peer = std::move(peer);
   Arrive(member, actor, secret);
@@ -57,7 +70,7 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
 void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret) {
   auto place = state_->places().find(actor);
   int problem = 0;
-  if (place == state_->places().end() || !Secret::Fits(secret, place->second.secretHash)) {
+  if (place == state_->places().end() || !Hash::EqualInConstantTime(Hash::Sha256(secret), place->second.secretHash)) {
     problem = Protocol::PlaceGone;
   } else if (Member& member = members_[actor]; member.peer) {
     // His old line may have died without a word. As long as it speaks, it is he.
@@ -67,11 +80,14 @@ void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view se
       std::shared_ptr<Peer> old = member.peer;
       Away(actor);
       old->Close(7);
+      // In a room that keeps no places, his went with his line.
+      place = state_->places().find(actor);
+      if (place == state_->places().end()) problem = Protocol::PlaceGone;
     }
   }
   if (problem) {
-    peer->Tell(Tell::JoinFailed, [&](WireWriter& to) { to.Int(problem).Text("The place is not free to return to"); });
-    return SendBack(std::move(peer));
+    return SendBack(std::move(peer), Tell::JoinFailed,
+                    [&](WireWriter& to) { to.Int(problem).Text("The place is not free to return to"); });
   }
   peer->user = place->second.user;
   peer->Tell(Tell::Welcome, [&](WireWriter& to) { to.Text(peer->user).Fixed(clock_.Now()); });
@@ -108,13 +124,12 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
     to.Count(state_->owners().heirs.size());
     for (auto [gone, heir] : state_->owners().heirs) to.Int(gone).Int(heir);
   });
+  member.welcome.clear();
   for (auto& [number, kept] : state_->kept()) {
     records += kept.record;
-    if (records.size() < 256 << 10) continue;
-    peer.Send(records);
-    records.clear();
+    if (records.size() >= 256 << 10) member.welcome.push_back(std::exchange(records, {}));
   }
-  if (!records.empty()) peer.Send(records);
+  member.welcome.push_back(std::move(records));
   peer.MoveIn(loop_, *this);
 }
 
@@ -144,10 +159,7 @@ void Room::Lapse(int32_t actor) {
   loop_.Bury(member.peer);
   std::shared_ptr<Peer> voice = std::move(member.voice);
   members_.erase(actor);
-  if (voice) {
-    voice->Tell(Tell::Left, [](WireWriter&) {});
-    SendBack(std::move(voice));
-  }
+  if (voice) SendBack(std::move(voice), Tell::Left, [](WireWriter&) {});
   int32_t before = master_;
   if (master_ == actor) {
     auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
@@ -172,13 +184,7 @@ void Room::OnLeave(Peer& peer, bool stay) {
   } else {
     Lapse(peer.actor);
   }
-  self->Tell(Tell::Left, [](WireWriter&) {});
-  SendBack(std::move(self));
-}
-
-void Room::SendBack(std::shared_ptr<Peer> peer) {
-  peer->actor = 0;
-  peer->MoveTo(loop_, [front = &front_, peer] { front->ComesBack(peer); });
+  SendBack(std::move(self), Tell::Left, [](WireWriter&) {});
 }
 
 // --- What members say
@@ -187,8 +193,7 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
   if (Member& member = members_[peer.actor]; member.voice.get() == &peer) {
     if (what == Say::Voice || what == Say::Groups) return OnVoice(peer, what, record);
     if (what != Say::Leave) return Refuse(peer, "something that is no voice");
-    peer.Tell(Tell::Left, [](WireWriter&) {});
-    return SendBack(std::exchange(member.voice, nullptr));
+    return SendBack(std::exchange(member.voice, nullptr), Tell::Left, [](WireWriter&) {});
   }
   switch (what) {
     case Say::Stream: return OnStream(peer, record);
@@ -199,6 +204,8 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
       bool all = !record.Byte();
       std::string name(record.Text());
       if (!record.Whole()) return Refuse(peer, "a removal of calls that makes no sense");
+      if (!all && Moderation::IsCall(name) && !KeepsOrder(peer.user)) return Refuse(peer, "an order that isn't his");
+      if (all && !MayDelete(peer, view)) return Refuse(peer, "the end of another player's object");
       return state_->ForgetCalls(view, all ? nullptr : &name);
     }
     case Say::Properties: return OnProperties(peer, record);
@@ -237,6 +244,13 @@ void Room::ToReceivers(std::string_view record, To to, const std::vector<int32_t
   Plan();
 }
 
+// Whoever is here decides himself about what is his, but for what anybody may take.
+bool Room::MayDelete(const Peer& peer, int32_t view) const {
+  int32_t owner = state_->owners().Of(view);
+  auto member = members_.find(owner);
+  return owner == peer.actor || member == members_.end() || !member->second.peer || state_->FreeForAll(view);
+}
+
 void Room::OnEvent(Peer& peer, WireReader& record) {
   uint8_t code = record.Byte();
   auto to = static_cast<To>(record.Byte());
@@ -249,6 +263,12 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   std::string_view content = record.Skip();
   if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove)
     return Refuse(peer, "an event that makes no sense");
+  if (code == Protocol::Deleted || (code == Protocol::Spawned && keep == Protocol::Keep::Remove)) {
+    RoomValue object = WireReader(content).Get();
+    const RoomTable* table = object.As<RoomTable>();
+    const int32_t* view = table ? table->Get<int32_t>("photonviewid") : nullptr;
+    if (!view || !MayDelete(peer, *view)) return Refuse(peer, "the end of another player's object");
+  }
   if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, WireReader(content).Get());
   std::string told;
   Protocol::Append(told, Tell::Event, [&](WireWriter& writer) { writer.Int(peer.actor).Byte(code).Raw(content); });
@@ -269,6 +289,8 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   if (!record.Whole() || to > To::Some || name.size() > 300 || !Text::IsValid(name)) {
     return Refuse(peer, "a call that makes no sense");
   }
+  if (Moderation::IsCall(name) && !Moderate(peer, view, name, arguments))
+    return Refuse(peer, "an order that isn't his");
   std::string told;
   Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
     writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(name).Raw(arguments);
@@ -281,12 +303,14 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
   int32_t actor = record.Int();
   RoomTable changes = record.GetTable(), expected = record.GetTable();
   if (!record.Whole()) return Refuse(peer, "properties that make no sense");
+  if (!actor && changes.Find(std::string_view(Protocol::MatchKey))) return Refuse(peer, "another key for the room");
+  if (!actor && Moderation::Reserved(changes)) return Refuse(peer, "what only the service writes");
   if (!state_->SetProperties(actor, changes, expected)) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
   if (actor) return;
   for (const RoomValue& key : state_->options().shown) {
     const std::string* name = key.As<std::string>();
-    if (name && changes.Find(std::string_view(*name))) return front_.ShownChanged(id(), Shown());
+    if (name && changes.Find(std::string_view(*name))) return front_.ShownChanged(id(), ShownOf(*state_));
   }
 }
 
@@ -304,11 +328,65 @@ void Room::OnStream(Peer& peer, WireReader& record) {
   Plan();
 }
 
+// --- Who keeps order
+
+bool Room::KeepsOrder(const std::string& user) const {
+  return state_->properties().Find(std::string_view(Moderation::PromotedKey(user))) ||
+         front_.RightsOf(user, scene_).keepsOrder;
+}
+
+void Room::Mark(std::string key, bool on) {
+  const RoomTable changes{{std::move(key), on ? RoomValue(true) : RoomValue()}};
+  if (state_->SetProperties(0, changes, {})) {
+    Announce(Tell::Properties, [&](WireWriter& to) { to.Int(0).Put(changes); });
+  }
+}
+
+// Answers whether the others may hear it.
+bool Room::Moderate(Peer& peer, int32_t view, std::string_view name, std::string_view arguments) {
+  if (!KeepsOrder(peer.user)) return false;
+  auto target = state_->places().find(state_->owners().Of(view));
+  if (target == state_->places().end()) return name != Moderation::Ban;
+  const std::string user = target->second.user;
+  if (name == Moderation::Promote) {
+    const RoomValue value = WireReader(arguments).Get();
+    const RoomList* list = value.As<RoomList>();
+    const bool* on = list && !list->empty() ? (*list)[0].As<bool>() : nullptr;
+    if (!on) return false;
+    Mark(Moderation::PromotedKey(user), *on);
+  }
+  if (name == Moderation::Ban) {
+    if (front_.RightsOf(user, scene_).keepsOrder) return false;
+    Mark(Moderation::PromotedKey(user), false);
+    Mark(Moderation::BanKey(user), true);
+    front_.SentOut(id(), user);
+    // His program says goodbye and leaves; one that doesn't is shown out.
+    loop_.After(Farewell, [self = weak_from_this(), user] {
+      if (auto room = self.lock()) room->ShowOut(user);
+    });
+  }
+  return true;
+}
+
+void Room::ShowOut(const std::string& user) {
+  std::vector<int32_t> actors;
+  for (auto& [actor, place] : state_->places()) {
+    if (place.user == user) actors.push_back(actor);
+  }
+  for (int32_t actor : actors) {
+    if (std::shared_ptr<Peer> peer = members_[actor].peer) {
+      OnLeave(*peer, false);
+    } else {
+      Lapse(actor);
+    }
+  }
+}
+
 // --- Who owns what
 
 int32_t Room::ActingOwner(int32_t view) const {
   int32_t owner = state_->owners().Of(view);
-  return owner ? owner : master_;
+  return members_.contains(owner) ? owner : master_;
 }
 
 void Room::SetOwner(int32_t view, int32_t actor) {
@@ -347,9 +425,9 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
 
 void Room::Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view secret) {
   auto place = state_->places().find(actor);
-  if (place == state_->places().end() || !Secret::Fits(secret, place->second.secretHash)) {
-    voice->Tell(Tell::JoinFailed, [](WireWriter& to) { to.Int(Protocol::PlaceGone).Text("No such place"); });
-    return SendBack(std::move(voice));
+  if (place == state_->places().end() || !Hash::EqualInConstantTime(Hash::Sha256(secret), place->second.secretHash)) {
+    return SendBack(std::move(voice), Tell::JoinFailed,
+                    [](WireWriter& to) { to.Int(Protocol::PlaceGone).Text("No such place"); });
   }
   Member& member = members_[actor];
   if (member.voice) member.voice->Close(17);
@@ -395,8 +473,18 @@ void Room::Plan() {
   });
 }
 
+uint64_t Room::Written() {
+  for (int i = 0; i < 2 && state_->Written() >= markChange_; ++i) {
+    written_ = mark_;
+    mark_ = log_.end();
+    markChange_ = state_->changed();
+  }
+  return written_;
+}
+
 void Room::TakeTurn() {
   planned_ = false;
+  const uint64_t written = Written();
   uint64_t slowest = log_.end();
   static thread_local std::string records;
   for (auto& [actor, member] : members_) {
@@ -406,22 +494,30 @@ void Room::TakeTurn() {
     }
     if (!member.peer) continue;
     Peer& peer = *member.peer;
+    if (written >= peer.position) {
+      for (const std::string& part : std::exchange(member.welcome, {})) peer.Send(part);
+    }
     if (peer.Unsent()) {
       peer.lagging = true;
-    } else if (peer.position != log_.end()) {
+    } else if (peer.position < written) {
       records.clear();
-      log_.Take(peer.position, actor, std::exchange(peer.lagging, false), records, 256 << 10);
+      log_.Take(peer.position, written, actor, std::exchange(peer.lagging, false), records, 256 << 10);
       if (!records.empty()) peer.Send(records);
     }
     slowest = std::min(slowest, peer.position);
   }
   // Where something happened, more will: the next turn is planned, so that its loop looks in just before it.
-  if (log_.Trim(slowest) || slowest != log_.end()) Plan();
+  if (log_.Trim(slowest) || slowest != log_.end() || written != log_.end()) Plan();
 }
 
 // Once a second: who was silent, stuck or away for too long.
 void Room::Look() {
   if (ended_) return;
+  loop_.After(1, [self = weak_from_this()] {
+    if (auto room = self.lock()) room->Look();
+  });
+  const bool unsaved = state_->properties().Find(std::string_view(Protocol::Unsaved));
+  if (unsaved != state_->Failing()) Mark(Protocol::Unsaved, !unsaved);
   double now = NetLoop::Now();
   std::vector<int32_t> lapsed;
   std::vector<std::shared_ptr<Peer>> silent;
@@ -447,7 +543,4 @@ void Room::Look() {
     peer->Close(7);
   }
   for (int32_t actor : lapsed) Lapse(actor);
-  loop_.After(1, [self = weak_from_this()] {
-    if (auto room = self.lock()) room->Look();
-  });
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "service/rooms/Moderation.h"
 #include "service/rooms/Peer.h"
 #include "service/rooms/RoomLog.h"
 #include "service/rooms/RoomState.h"
@@ -15,17 +16,20 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     virtual void PlaceFreed(uint64_t room) = 0;
     virtual void ShownChanged(uint64_t room, RoomTable shown) = 0;
     virtual void ComesBack(std::shared_ptr<Peer> peer) = 0;  // between two loops
+    virtual void SentOut(uint64_t room, const std::string& user) = 0;
+    virtual RoomRights RightsOf(const std::string& user, int64_t scene) const = 0;
 
    protected:
     ~Front() = default;
   };
-  static constexpr double Turn = 0.012, Silence = 10;  // seconds
+  static constexpr double Turn = 0.012, Silence = 10, Farewell = 3;  // seconds
   static constexpr size_t MostBehind = 32 << 20;
 
-  Room(Front& front, NetLoop& loop, const RoomClock& clock, std::unique_ptr<RoomState> state);
+  // `scene` is the one whose people meet here; 0: none.
+  Room(Front& front, NetLoop& loop, const RoomClock& clock, int64_t scene, std::unique_ptr<RoomState> state);
   uint64_t id() const { return state_->id(); }
   NetLoop& loop() const { return loop_; }
-  RoomTable Shown() const;
+  static RoomTable ShownOf(const RoomState& state);
 
   // The rest belongs to its loop. Whoever enters comes from the lobby, where his place was counted.
   void Begin();
@@ -38,6 +42,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   struct Member {
     std::shared_ptr<Peer> peer, voice;  // none while he is away
     double keptUntil = 0;
+    std::vector<std::string> welcome;  // the room as he finds it; waits until his place is written
     uint8_t spokenGroup = 0;
     std::array<bool, 256> hears{true};
     std::string unheard;  // voice of this turn
@@ -52,6 +57,11 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnStream(Peer& peer, WireReader& record);
   void OnVoice(Peer& peer, Protocol::Say what, WireReader& record);
   void OnLeave(Peer& peer, bool stay);
+  bool MayDelete(const Peer& peer, int32_t view) const;
+  bool KeepsOrder(const std::string& user) const;
+  bool Moderate(Peer& peer, int32_t view, std::string_view name, std::string_view arguments);
+  void Mark(std::string key, bool on);
+  void ShowOut(const std::string& user);
 
   template <class F>
   void Announce(Protocol::Tell kind, F fill, int32_t except = 0, int32_t only = 0);
@@ -59,22 +69,28 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Arrive(Member& member, int32_t actor, const std::string& secret);
   void Away(int32_t actor);
   void Lapse(int32_t actor);
-  void SendBack(std::shared_ptr<Peer> peer);
+  template <class F>
+  void SendBack(std::shared_ptr<Peer> peer, Protocol::Tell kind, F fill);
   void ChooseMaster();
   int32_t ActingOwner(int32_t view) const;  // the master where nobody owns it
   void SetOwner(int32_t view, int32_t actor);
   void Refuse(Peer& peer, const char* what);
 
   void Plan();
+  uint64_t Written();
   void TakeTurn();
   void Look();
 
   Front& front_;
   NetLoop& loop_;
   const RoomClock& clock_;
+  const int64_t scene_;
   std::unique_ptr<RoomState> state_;
   RoomLog log_;
   std::map<int32_t, Member> members_;
   int32_t master_ = 0;
+  // Up to here members may hear what happened. From `mark_` on it waits until the room's change of that number is
+  // written.
+  uint64_t written_ = 0, mark_ = 0, markChange_ = 0;
   bool planned_ = false, ended_ = false;
 };

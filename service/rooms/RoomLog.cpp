@@ -11,16 +11,17 @@ void RoomLog::AlsoTo(int32_t only) {
   entries_.push_back(entry);
 }
 
-void RoomLog::Take(uint64_t& position, int32_t actor, bool lagging, std::string& into, size_t most) const {
-  auto at = static_cast<size_t>(position - first_);
+void RoomLog::Take(uint64_t& position, uint64_t end, int32_t actor, bool lagging, std::string& into,
+                   size_t most) const {
+  auto at = static_cast<size_t>(position - first_), count = static_cast<size_t>(end - first_);
   // For those who lag: how many streams of each view are passed over.
   std::unordered_map<int32_t, int> over;
   if (lagging) {
-    for (size_t i = at; i < entries_.size(); ++i) {
+    for (size_t i = at; i < count; ++i) {
       if (entries_[i].streamOf) ++over.try_emplace(entries_[i].streamOf, -LatestStreams).first->second;
     }
   }
-  for (; at < entries_.size() && into.size() < most; ++at) {
+  for (; at < count && into.size() < most; ++at) {
     const Entry& entry = entries_[at];
     if (lagging && entry.streamOf && over[entry.streamOf]-- > 0) continue;
     if (entry.except == actor || (entry.only && entry.only != actor)) continue;

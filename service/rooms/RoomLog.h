@@ -18,8 +18,9 @@ class RoomLog {
   void Add(std::string_view record, int32_t except, int32_t only, int32_t streamOf = 0);
   // The record that was added last goes to one more.
   void AlsoTo(int32_t only);
-  // Appends what an actor hasn't had yet and moves his position on. Stops early once `most` bytes are there.
-  void Take(uint64_t& position, int32_t actor, bool lagging, std::string& into, size_t most) const;
+  // Appends what an actor hasn't had yet, up to an end, and moves his position on. Stops early once `most` bytes are
+  // there.
+  void Take(uint64_t& position, uint64_t end, int32_t actor, bool lagging, std::string& into, size_t most) const;
   // Nobody needs what is before it. Answers whether there was any.
   bool Trim(uint64_t position);
   size_t Behind(uint64_t position) const;  // bytes

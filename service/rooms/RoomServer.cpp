@@ -1,13 +1,34 @@
 #include "service/rooms/RoomServer.h"
 
 #include "base/Log.h"
+#include "base/Numbers.h"
 #include "base/Text.h"
 
 using Protocol::How;
 using Protocol::Say;
 using Protocol::Tell;
 
-RoomServer::RoomServer(CheckTicket check) : check_(std::move(check)) {
+namespace {
+// The scene whose people meet in a room, by the room's name ("scene-7-together-a1b2c3") and by the key under which it
+// is found ("scene:7"). 0: none. Nothing where the two disagree.
+std::optional<int64_t> SceneOf(std::string_view name, std::string_view match) {
+  auto number = [](std::string_view text, std::string_view beginning) -> int64_t {
+    if (!text.starts_with(beginning)) return 0;
+    text.remove_prefix(beginning.size());
+    return Numbers::ParseLong(text.substr(0, text.find('-'))).value_or(0);
+  };
+  int64_t named = number(name, "scene-"), matched = number(match, "scene:");
+  if (named && matched && named != matched) return std::nullopt;
+  return named ? named : matched;
+}
+
+std::string_view MatchOf(const RoomTable& properties) {
+  const std::string* match = properties.Get<std::string>(Protocol::MatchKey);
+  return match ? std::string_view(*match) : std::string_view();
+}
+}  // namespace
+
+RoomServer::RoomServer(CheckTicket check, Rights rights) : check_(std::move(check)), rights_(std::move(rights)) {
   unsigned cores = std::max(2u, std::thread::hardware_concurrency());
   for (unsigned i = 0; i < std::clamp(cores / 2, 1u, 16u); ++i)
     loops_.push_back(std::make_unique<NetLoop>("quelt-rooms", true));
@@ -28,7 +49,7 @@ void RoomServer::Close() {
 
 void RoomServer::Open(const std::filesystem::path& folder) {
   auto found = store_.Open(folder / "rooms.db");
-  clock_.Begin(store_.epoch());
+  clock_.Begin(store_.epoch(), store_.time());
   lobby_.DoAndWait([&] {
     for (auto& [id, rows] : found) {
       lastRoom_ = std::max(lastRoom_, id);
@@ -65,6 +86,12 @@ void RoomServer::PlaceFreed(uint64_t room) {
     if (found == rooms_.end()) return;
     Count(found->second, -1);
     if (!found->second.places) CloseWhenEmpty(found->second);
+  });
+}
+
+void RoomServer::SentOut(uint64_t room, const std::string& user) {
+  lobby_.Do([this, room, user] {
+    if (auto found = rooms_.find(room); found != rooms_.end()) found->second.sentOut.insert(user);
   });
 }
 
@@ -176,10 +203,17 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
     return Fail(peer, Protocol::NoMatch, "The request makes no sense");
   }
 
-  Listed* listed = how == How::Match || how == How::MatchOrCreate ? Match(expected) : Find(name);
+  Listed* listed = how == How::Match || how == How::MatchOrCreate ? Match(expected, peer.user) : Find(name);
   if (how == How::ByName && !listed) return Fail(peer, Protocol::NoRoom, "The room no longer exists");
   if (how == How::Match && !listed) return Fail(peer, Protocol::NoMatch, "No room fits");
   if (how == How::Create && listed) return Fail(peer, Protocol::NameTaken, "A room of this name exists");
+  std::optional<int64_t> scene = listed ? listed->scene : SceneOf(name, MatchOf(options.properties));
+  if (!scene || (*scene && !rights_(peer.user, *scene).enter)) {
+    return Fail(peer, Protocol::NotAllowed, "This scene is private or asks for its password");
+  }
+  if (WasSentOut(peer.user, *scene, listed ? listed->match : std::string(MatchOf(options.properties)))) {
+    return Fail(peer, Protocol::SentOut, "You were sent out of this room");
+  }
   if (!listed) {
     if (name.empty() || name.size() > 300 || Find(name))
       return Fail(peer, Protocol::NameTaken, "A room needs a name of its own");
@@ -200,17 +234,28 @@ RoomServer::Listed* RoomServer::Find(std::string_view name) {
   return nullptr;
 }
 
+// Another room of the same people would be a way back.
+bool RoomServer::WasSentOut(const std::string& user, int64_t scene, const std::string& match) const {
+  return std::ranges::any_of(rooms_, [&](const auto& entry) {
+    const Listed& room = entry.second;
+    return room.sentOut.contains(user) && ((scene && room.scene == scene) || (!match.empty() && room.match == match));
+  });
+}
+
 // The oldest that has a place, so that people meet instead of spreading out.
-RoomServer::Listed* RoomServer::Match(const RoomTable& expected) {
+RoomServer::Listed* RoomServer::Match(const RoomTable& expected, const std::string& user) {
+  std::map<int64_t, bool> open{{0, true}};  // by scene
+  auto fits = [&](const Listed& listed) {
+    return std::all_of(expected.begin(), expected.end(), [&](const RoomTable::Entry& entry) {
+      const RoomValue* value = listed.shown.Find(entry.key);
+      return value && *value == entry.value;
+    });
+  };
   for (auto& [id, listed] : rooms_) {
-    if (listed.places < listed.most && std::all_of(
-                                           expected.begin(), expected.end(),
-                                           [&](const RoomTable::Entry& entry) {
-                                             const RoomValue* value = listed.shown.Find(entry.key);
-                                             return value && *value == entry.value;
-                                           })) {
-      return &listed;
-    }
+    if (listed.places >= listed.most || !fits(listed)) continue;
+    auto [known, fresh] = open.try_emplace(listed.scene, false);
+    if (fresh) known->second = rights_(user, listed.scene).enter;
+    if (known->second) return &listed;
   }
   return nullptr;
 }
@@ -219,9 +264,14 @@ RoomServer::Listed& RoomServer::Enlist(std::unique_ptr<RoomState> state, NetLoop
   const int people = static_cast<int>(state->places().size());
   Listed listed{.name = state->name(), .most = state->options().players, .emptyKept = state->options().emptyKept};
   uint64_t id = state->id();
-  listed.room = std::make_shared<Room>(static_cast<Room::Front&>(*this), loop, clock_, std::move(state));
-  listed.shown = listed.room->Shown();
-  if (const std::string* match = listed.shown.Get<std::string>("MatchKey")) listed.match = *match;
+  for (auto& [key, value] : state->properties()) {
+    if (std::string user = key.text() ? Moderation::BannedUser(*key.text()) : ""; !user.empty())
+      listed.sentOut.insert(user);
+  }
+  listed.shown = Room::ShownOf(*state);
+  listed.match = MatchOf(listed.shown);
+  listed.scene = SceneOf(listed.name, listed.match).value_or(0);
+  listed.room = std::make_shared<Room>(static_cast<Room::Front&>(*this), loop, clock_, listed.scene, std::move(state));
   Count(listed, people);
   loop.Do([room = listed.room] { room->Begin(); });
   return rooms_[id] = std::move(listed);
@@ -250,7 +300,12 @@ void RoomServer::TellOnline(Peer& peer) {
 
 // Once a second: who is silent or never said who he is, and now and then the news.
 void RoomServer::Look() {
+  lobby_.After(1, [this] { Look(); });
   double now = NetLoop::Now();
+  if (online_ && now - notedAt_ >= NoteTime) {
+    notedAt_ = now;
+    store_.NoteTime(clock_.Now());
+  }
   bool news = now - newsAt_ >= LobbyNews;
   if (news) newsAt_ = now;
   std::vector<std::shared_ptr<Peer>> gone;
@@ -265,5 +320,4 @@ void RoomServer::Look() {
     Lost(*peer);
     peer->Close(7);
   }
-  lobby_.After(1, [this] { Look(); });
 }

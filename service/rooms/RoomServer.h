@@ -12,10 +12,12 @@ class RoomServer final : Peer::Home, Room::Front {
  public:
   // Who holds a ticket: his user id, or nothing.
   using CheckTicket = std::function<std::string(std::string_view)>;
+  // What a user may do in the rooms of a scene, or of none (0). From any thread.
+  using Rights = std::function<RoomRights(const std::string& user, int64_t scene)>;
   static constexpr size_t FewPlaces = 300;
-  static constexpr double LobbyNews = 3, HelloWithin = 10;  // seconds
+  static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = 5;  // seconds
 
-  explicit RoomServer(CheckTicket check);
+  explicit RoomServer(CheckTicket check, Rights rights = [](const std::string&, int64_t) { return RoomRights(); });
   ~RoomServer();
   void Open(const std::filesystem::path& folder);  // brings back the rooms that were open
   void Serve(Server& server);
@@ -28,6 +30,8 @@ class RoomServer final : Peer::Home, Room::Front {
     std::shared_ptr<Room> room;
     std::string name, match;
     RoomTable shown;
+    int64_t scene = 0;
+    std::set<std::string> sentOut;  // users who don't come back as long as the room lives
     uint32_t places = 0, most = 0, emptyKept = 0;
     uint64_t emptyTimer = 0;
   };
@@ -42,13 +46,16 @@ class RoomServer final : Peer::Home, Room::Front {
   void PlaceFreed(uint64_t room) override;
   void ShownChanged(uint64_t room, RoomTable shown) override;
   void ComesBack(std::shared_ptr<Peer> peer) override;
+  void SentOut(uint64_t room, const std::string& user) override;
+  RoomRights RightsOf(const std::string& user, int64_t scene) const override { return rights_(user, scene); }
 
   void Receive(std::shared_ptr<Peer> peer);
   void OnHello(Peer& peer, WireReader& record);
   void OnBack(Peer& peer, WireReader& record, bool voice);
   void OnJoin(Peer& peer, WireReader& record);
   Listed* Find(std::string_view name);
-  Listed* Match(const RoomTable& expected);
+  Listed* Match(const RoomTable& expected, const std::string& user);
+  bool WasSentOut(const std::string& user, int64_t scene, const std::string& match) const;
   Listed& Enlist(std::unique_ptr<RoomState> state, NetLoop& loop);
   void CloseWhenEmpty(Listed& listed);
   void Count(Listed& listed, int people);
@@ -58,6 +65,7 @@ class RoomServer final : Peer::Home, Room::Front {
   NetLoop& Choose();
 
   CheckTicket check_;
+  Rights rights_;
   RoomClock clock_;
   RoomStore store_;
   std::atomic<uint32_t> online_ = 0, speaking_ = 0;
@@ -66,7 +74,7 @@ class RoomServer final : Peer::Home, Room::Front {
   std::unordered_map<Peer*, Visitor> visitors_;
   std::vector<std::unique_ptr<NetLoop>> loops_;
   NetLoop lobby_{"quelt-lobby"};
-  double newsAt_ = 0;
+  double newsAt_ = 0, notedAt_ = 0;
   mutable std::mutex peopleLock_;
   std::map<std::string, int, std::less<>> people_;
 };

@@ -36,6 +36,13 @@ bool Holds(const RoomValue& content, const RoomValue& filter) {
   });
 }
 
+size_t SizeOf(const RoomKey& key, const RoomValue& value) {
+  static thread_local std::string bytes;
+  bytes.clear();
+  WireWriter(bytes).Put(value);
+  return bytes.size() + (key.text() ? key.text()->size() : 1);
+}
+
 // What an event brings, out of the record that tells of it.
 RoomValue ContentOf(std::string_view record) {
   WireReader outer(record), inner(outer.Text());
@@ -53,26 +60,32 @@ RoomState::RoomState(uint64_t id, std::string name, Protocol::RoomOptions option
   SetProperties(0, first, {});
 }
 
+void RoomState::Put(Part part, std::string key, std::string value) {
+  changed_ = recorder_->Put(id_, part, std::move(key), std::move(value));
+}
+
+void RoomState::Drop(Part part, std::string key) { changed_ = recorder_->Drop(id_, part, std::move(key)); }
+
 void RoomState::SaveHead() {
   std::string head;
   WireWriter writer(head);
   writer.Text(name_).Count(options_.players).Count(options_.placeKept).Count(options_.emptyKept).Put(options_.shown);
   writer.Int(lastActor_).Count(owners_.heirs.size());
   for (auto [actor, heir] : owners_.heirs) writer.Int(actor).Int(heir);
-  recorder_->Put(id_, Part::Head, {}, std::move(head));
+  Put(Part::Head, {}, std::move(head));
 }
 
 void RoomState::SavePlace(const Place& place) {
   std::string value;
   WireWriter(value).Text(place.user).Text(place.nickname).Text(place.secretHash);
-  recorder_->Put(id_, Part::Place, Number(static_cast<uint32_t>(place.actor)), std::move(value));
+  Put(Part::Place, Number(static_cast<uint32_t>(place.actor)), std::move(value));
 }
 
 void RoomState::SaveOwner(int32_t view) {
   std::string value;
   auto found = owners_.given.find(view);
   WireWriter(value).Byte(freeForAll_.contains(view)).Int(found == owners_.given.end() ? -1 : found->second);
-  recorder_->Put(id_, Part::Owner, Number(static_cast<uint32_t>(view)), std::move(value));
+  Put(Part::Owner, Number(static_cast<uint32_t>(view)), std::move(value));
 }
 
 std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, RoomRecorder& recorder) {
@@ -110,6 +123,7 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         std::string_view name = std::string_view(key).substr(9);
         RoomKey property = key[8] == 'b' && !name.empty() ? RoomKey(static_cast<uint8_t>(name[0])) : RoomKey(name);
         (actor ? state->places_[actor].properties : state->properties_)[property] = reader.Get();
+        state->propertyBytes_ += value.size() + name.size();
         break;
       }
       case Part::Kept: {
@@ -149,11 +163,33 @@ int32_t RoomState::AddPlace(std::string user, std::string nickname, std::string 
 void RoomState::RemovePlace(int32_t actor, int32_t heir) {
   auto found = places_.find(actor);
   if (found == places_.end()) return;
-  for (auto& [key, value] : found->second.properties) recorder_->Drop(id_, Part::Property, PropertyKey(actor, key));
-  recorder_->Drop(id_, Part::Place, Number(static_cast<uint32_t>(actor)));
+  for (auto& [key, value] : found->second.properties) {
+    propertyBytes_ -= SizeOf(key, value);
+    Drop(Part::Property, PropertyKey(actor, key));
+  }
+  Drop(Part::Place, Number(static_cast<uint32_t>(actor)));
   places_.erase(found);
+  for (auto& [gone, next] : owners_.heirs) {
+    if (next == actor) next = heir;
+  }
   owners_.heirs[actor] = heir;
+  if (owners_.heirs.size() > ManyHeirs) ForgetHeirs();
   SaveHead();
+}
+
+// Of those who left nothing behind. Otherwise a room remembers everybody who ever looked in.
+void RoomState::ForgetHeirs() {
+  std::set<int32_t> left;  // something
+  for (auto& [view, owner] : owners_.given) left.insert(owner);
+  for (auto& [view, calls] : callsOf_) left.insert(Protocol::Creator(view));
+  if (auto spawned = eventsOf_.find(Protocol::Spawned); spawned != eventsOf_.end()) {
+    for (uint64_t number : spawned->second) {
+      const RoomTable* table = kept_.at(number).content.As<RoomTable>();
+      const int32_t* view = table ? table->Get<int32_t>("photonviewid") : nullptr;
+      if (view) left.insert(Protocol::Creator(*view));
+    }
+  }
+  std::erase_if(owners_.heirs, [&](const auto& heir) { return !left.contains(heir.first); });
 }
 
 bool RoomState::SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected) {
@@ -165,16 +201,22 @@ bool RoomState::SetProperties(int32_t actor, const RoomTable& changes, const Roo
     const RoomValue* now = table.Find(key);
     if (now ? *now != value : !value.IsNull()) return false;
   }
-  table.Merge(changes);
+  size_t added = 0;
+  for (auto& [key, value] : changes) added += value.IsNull() ? 0 : SizeOf(key, value);
+  if (added && propertyBytes_ + added > MostPropertyBytes) return false;
   for (auto& [key, value] : changes) {
+    if (const RoomValue* now = table.Find(key)) propertyBytes_ -= SizeOf(key, *now);
     std::string name = PropertyKey(actor, key);
     if (value.IsNull()) {
-      recorder_->Drop(id_, Part::Property, std::move(name));
+      table.Remove(key);
+      Drop(Part::Property, std::move(name));
       continue;
     }
+    table[key] = value;
+    propertyBytes_ += SizeOf(key, value);
     std::string bytes;
     WireWriter(bytes).Put(value);
-    recorder_->Put(id_, Part::Property, std::move(name), std::move(bytes));
+    Put(Part::Property, std::move(name), std::move(bytes));
   }
   return true;
 }
@@ -193,7 +235,7 @@ bool RoomState::Keep(Kept kept) {
   uint64_t number = ++lastKept_;
   std::string value;
   WireWriter(value).Int(kept.code).Int(kept.view).Text(kept.name).Raw(kept.record);
-  recorder_->Put(id_, Part::Kept, Number(number), std::move(value));
+  Put(Part::Kept, Number(number), std::move(value));
   Index(number, kept);
   kept_.emplace_hint(kept_.end(), number, std::move(kept));
   return true;
@@ -212,7 +254,7 @@ void RoomState::ForgetKept(uint64_t number) {
   auto found = kept_.find(number);
   keptBytes_ -= found->second.record.size();
   kept_.erase(found);
-  recorder_->Drop(id_, Part::Kept, Number(number));
+  Drop(Part::Kept, Number(number));
 }
 
 void RoomState::ForgetEvents(uint8_t code, const RoomValue& filter) {

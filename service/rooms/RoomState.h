@@ -5,13 +5,16 @@
 
 #include "rooms/wire/Owners.h"
 
-// Where a room's lasting state is written as it changes. Never waits.
+// Where a room's lasting state is written as it changes. Never waits: a change has a number, and is on the disk once
+// `Written` has reached that.
 class RoomRecorder {
  public:
   enum class Part : uint8_t { Head, Place, Property, Kept, Owner };
-  virtual void Put(uint64_t room, Part part, std::string key, std::string value) = 0;
-  virtual void Drop(uint64_t room, Part part, std::string key) = 0;
+  virtual uint64_t Put(uint64_t room, Part part, std::string key, std::string value) = 0;
+  virtual uint64_t Drop(uint64_t room, Part part, std::string key) = 0;
   virtual void DropRoom(uint64_t room) = 0;
+  virtual uint64_t Written() const = 0;
+  virtual bool Failing() const = 0;
 
  protected:
   ~RoomRecorder() = default;
@@ -33,13 +36,18 @@ class RoomState {
     int code = -1;  // of an event
     RoomValue content;
   };
-  static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000, MostViews = 200000;
+  static constexpr size_t ManyHeirs = 200;  // of whom those who left nothing behind are forgotten
+  static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,
+                          MostPropertyBytes = 16 << 20, MostViews = 200000;
 
   RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder);
   // From what a recorder was given. None when it makes no sense.
   using Rows = std::vector<std::tuple<RoomRecorder::Part, std::string, std::string>>;
   static std::unique_ptr<RoomState> Restore(uint64_t id, const Rows& rows, RoomRecorder& recorder);
   void Forget() { recorder_->DropRoom(id_); }
+  uint64_t changed() const { return changed_; }  // the number of the latest change
+  uint64_t Written() const { return recorder_->Written(); }
+  bool Failing() const { return recorder_->Failing(); }
 
   uint64_t id() const { return id_; }
   const std::string& name() const { return name_; }
@@ -68,6 +76,9 @@ class RoomState {
 
  private:
   RoomState(uint64_t id, RoomRecorder& recorder) : id_(id), recorder_(&recorder) {}
+  void Put(RoomRecorder::Part part, std::string key, std::string value);
+  void Drop(RoomRecorder::Part part, std::string key);
+  void ForgetHeirs();
   void SaveHead();
   void SaveOwner(int32_t view);
   void SavePlace(const Place& place);
@@ -88,5 +99,6 @@ class RoomState {
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;
   uint64_t lastKept_ = 0;
-  size_t keptBytes_ = 0;
+  size_t keptBytes_ = 0, propertyBytes_ = 0;
+  uint64_t changed_ = 0;
 };

@@ -1,57 +1,38 @@
 #include "service/rooms/RoomStore.h"
 
-#include <sqlite3.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 #include "base/Log.h"
+#include "rooms/net/NetLoop.h"
 #include "service/rooms/RoomClock.h"
+#include "service/storage/Database.h"
 
-namespace {
-class Statement {
- public:
-  Statement(sqlite3* database, const char* sql) { sqlite3_prepare_v2(database, sql, -1, &statement_, nullptr); }
-  Statement(const Statement&) = delete;
-  ~Statement() { sqlite3_finalize(statement_); }
-  Statement& Bind(int at, uint64_t value) {
-    sqlite3_bind_int64(statement_, at, static_cast<int64_t>(value));
-    return *this;
-  }
-  Statement& Bind(int at, std::string_view value) {
-    sqlite3_bind_blob64(statement_, at, value.data() ? value.data() : "", value.size(), SQLITE_STATIC);
-    return *this;
-  }
-  bool Next() { return sqlite3_step(statement_) == SQLITE_ROW; }
-  bool Run() {
-    bool done = sqlite3_step(statement_) == SQLITE_DONE;
-    sqlite3_reset(statement_);
-    return done;
-  }
-  std::string Text() { return Next() ? Bytes(0) : std::string(); }
-  uint64_t Number(int at) { return static_cast<uint64_t>(sqlite3_column_int64(statement_, at)); }
-  std::string Bytes(int at) {
-    auto bytes = static_cast<const char*>(sqlite3_column_blob(statement_, at));
-    return {bytes ? bytes : "", static_cast<size_t>(sqlite3_column_bytes(statement_, at))};
-  }
+RoomStore::RoomStore() = default;
 
- private:
-  sqlite3_stmt* statement_ = nullptr;
-};
-}  // namespace
+RoomStore::~RoomStore() { Close(); }
 
-bool RoomStore::Prepare(const std::filesystem::path& file) {
-  if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK) return false;
-  return sqlite3_exec(database_,
-                      "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;"
-                      "CREATE TABLE IF NOT EXISTS state (room INTEGER, part INTEGER, key BLOB, value BLOB,"
-                      " PRIMARY KEY (room, part, key)) WITHOUT ROWID;"
-                      "CREATE TABLE IF NOT EXISTS epoch (began INTEGER);",
-                      nullptr, nullptr, nullptr) == SQLITE_OK &&
-         Statement(database_, "PRAGMA quick_check(1)").Text() == "ok";
+void RoomStore::Prepare(const std::filesystem::path& file) {
+  database_ = std::make_unique<Database>(file, Database::Use::Write);
+  // What is written survives the end of this program at once, and a power cut after the next `Sync`.
+  database_->RunAll(
+      "PRAGMA synchronous = NORMAL;"
+      "CREATE TABLE IF NOT EXISTS state (room INTEGER, part INTEGER, key BLOB, value BLOB,"
+      " PRIMARY KEY (room, part, key)) WITHOUT ROWID;"
+      "CREATE TABLE IF NOT EXISTS epoch (began INTEGER);"
+      "CREATE TABLE IF NOT EXISTS clock (shown INTEGER);");
+  Rows rows = database_->Ask("PRAGMA quick_check(1)");
+  if (!rows.Next() || rows.Text(0) != "ok") throw DatabaseFailure(file.string() + " is damaged", 0);
 }
 
 std::map<uint64_t, RoomState::Rows> RoomStore::Open(const std::filesystem::path& file) {
-  if (!Prepare(file)) {
-    Log::Error("[RoomStore] " + file.string() + " can't be read; it is put aside and the rooms begin anew.");
-    sqlite3_close(std::exchange(database_, nullptr));
+  file_ = file;
+  try {
+    Prepare(file);
+  } catch (const DatabaseFailure& failure) {
+    Log::Error("[RoomStore] " + file.string() + " can't be read (" + failure.what() +
+               "); it is put aside and the rooms begin anew.");
+    database_.reset();
     std::error_code ignored;
     for (const char* end : {"", "-wal", "-shm"}) {
       std::filesystem::path part = file.string() + end;
@@ -60,15 +41,21 @@ std::map<uint64_t, RoomState::Rows> RoomStore::Open(const std::filesystem::path&
     Prepare(file);
   }
   std::map<uint64_t, RoomState::Rows> rooms;
-  Statement all(database_, "SELECT room, part, key, value FROM state ORDER BY room, part, key");
-  while (all.Next()) rooms[all.Number(0)].emplace_back(static_cast<Part>(all.Number(1)), all.Bytes(2), all.Bytes(3));
-  Statement epoch(database_, "SELECT began FROM epoch");
+  Rows all = database_->Ask("SELECT room, part, key, value FROM state ORDER BY room, part, key");
+  while (all.Next()) {
+    rooms[static_cast<uint64_t>(all.Number(0))].emplace_back(static_cast<Part>(all.Number(1)), all.Text(2),
+                                                             all.Text(3));
+  }
+  Rows epoch = database_->Ask("SELECT began, (SELECT shown FROM clock) FROM epoch");
   if (epoch.Next() && !rooms.empty()) {
-    epoch_ = epoch.Number(0);
+    epoch_ = static_cast<uint64_t>(epoch.Number(0));
+    time_ = static_cast<uint64_t>(epoch.Number(1));
   } else {
     epoch_ = RoomClock::SystemNow() - 1000;
-    Statement(database_, "DELETE FROM epoch").Run();
-    Statement(database_, "INSERT INTO epoch VALUES (?)").Bind(1, epoch_).Run();
+    time_ = 0;
+    while (epoch.Next()) {}
+    database_->RunAll("DELETE FROM epoch; DELETE FROM clock; INSERT INTO clock VALUES (0);");
+    database_->Run("INSERT INTO epoch VALUES (?)", static_cast<int64_t>(epoch_));
   }
   closing_ = false;
   thread_ = std::thread([this] { Work(); });
@@ -83,19 +70,22 @@ void RoomStore::Close() {
   }
   more_.notify_all();
   thread_.join();
-  sqlite3_close(std::exchange(database_, nullptr));
+  database_.reset();
 }
 
-void RoomStore::Put(uint64_t room, Part part, std::string key, std::string value) {
+uint64_t RoomStore::Change(uint64_t room, Part part, std::string key, std::optional<std::string> value) {
   std::lock_guard hold(lock_);
   if (waiting_.empty()) more_.notify_one();
   waiting_.rows[{room, part, std::move(key)}] = std::move(value);
+  return ++asked_;
 }
 
-void RoomStore::Drop(uint64_t room, Part part, std::string key) {
-  std::lock_guard hold(lock_);
-  if (waiting_.empty()) more_.notify_one();
-  waiting_.rows[{room, part, std::move(key)}] = std::nullopt;
+uint64_t RoomStore::Put(uint64_t room, Part part, std::string key, std::string value) {
+  return Change(room, part, std::move(key), std::move(value));
+}
+
+uint64_t RoomStore::Drop(uint64_t room, Part part, std::string key) {
+  return Change(room, part, std::move(key), std::nullopt);
 }
 
 void RoomStore::DropRoom(uint64_t room) {
@@ -103,6 +93,12 @@ void RoomStore::DropRoom(uint64_t room) {
   if (waiting_.empty()) more_.notify_one();
   Erase(waiting_.rows, room);
   waiting_.closed.push_back(room);
+}
+
+void RoomStore::NoteTime(uint64_t now) {
+  std::lock_guard hold(lock_);
+  if (waiting_.empty()) more_.notify_one();
+  waiting_.time = now;
 }
 
 void RoomStore::Erase(std::map<Place, std::optional<std::string>>& rows, uint64_t room) {
@@ -115,11 +111,24 @@ void RoomStore::Work() {
     more_.wait(hold, [this] { return closing_ || !waiting_.empty(); });
     more_.wait_for(hold, Pause, [this] { return closing_; });
     Changes changes = std::exchange(waiting_, {});
+    uint64_t last = asked_;
     hold.unlock();
-    bool written = Write(changes);
+    std::string problem;
+    try {
+      Write(changes);
+    } catch (const DatabaseFailure& failure) {
+      problem = failure.what();
+    }
+    if (problem.empty() && failing_.exchange(false)) Log::Warning("[RoomStore] The rooms are written again.");
+    // Where nothing can be written, the rooms go on; they would stand still otherwise.
+    written_ = last;
+    if (problem.empty()) Sync();
     hold.lock();
-    if (written || closing_) continue;
-    Log::Error("[RoomStore] The rooms could not be written; trying again in a second.");
+    if (problem.empty() || closing_) continue;
+    if (!failing_.exchange(true)) {
+      Log::Error("[RoomStore] The rooms can't be written: " + problem +
+                 ". They go on, but what changes there now is lost if the service ends before there is room again.");
+    }
     for (uint64_t room : waiting_.closed) Erase(changes.rows, room);
     waiting_.rows.merge(changes.rows);  // what is newer stays
     waiting_.closed.insert(waiting_.closed.begin(), changes.closed.begin(), changes.closed.end());
@@ -127,20 +136,38 @@ void RoomStore::Work() {
   }
 }
 
-bool RoomStore::Write(const Changes& changes) {
-  Statement close(database_, "DELETE FROM state WHERE room = ?");
-  Statement put(database_, "INSERT OR REPLACE INTO state VALUES (?, ?, ?, ?)");
-  Statement drop(database_, "DELETE FROM state WHERE room = ? AND part = ? AND key = ?");
-  bool good = Statement(database_, "BEGIN IMMEDIATE").Run();
-  for (uint64_t room : changes.closed) good = good && close.Bind(1, room).Run();
-  for (auto& [place, value] : changes.rows) {
-    auto& [room, part, key] = place;
-    Statement& change = value ? put : drop;
-    change.Bind(1, room).Bind(2, static_cast<uint64_t>(part)).Bind(3, key);
-    if (value) change.Bind(4, *value);
-    good = good && change.Run();
+void RoomStore::Write(const Changes& changes) {
+  database_->Run("BEGIN IMMEDIATE");
+  try {
+    for (uint64_t room : changes.closed) {
+      database_->Run("DELETE FROM state WHERE room = ?", static_cast<int64_t>(room));
+    }
+    for (auto& [place, value] : changes.rows) {
+      auto& [room, part, key] = place;
+      auto number = static_cast<int64_t>(room);
+      if (value) {
+        database_->Run("INSERT OR REPLACE INTO state VALUES (?, ?, ?, ?)", number, static_cast<int>(part), Blob{key},
+                       Blob{*value});
+      } else {
+        database_->Run("DELETE FROM state WHERE room = ? AND part = ? AND key = ?", number, static_cast<int>(part),
+                       Blob{key});
+      }
+    }
+    if (changes.time) database_->Run("UPDATE clock SET shown = ?", static_cast<int64_t>(changes.time));
+    database_->Run("COMMIT");
+  } catch (...) {
+    if (database_->InTransaction()) database_->RunAll("ROLLBACK");
+    throw;
   }
-  if (good) return Statement(database_, "COMMIT").Run();
-  Statement(database_, "ROLLBACK").Run();
-  return false;
+}
+
+// At most once a second: the disk may take as long as a turn of the rooms.
+void RoomStore::Sync() {
+  if (NetLoop::Now() - syncedAt_ < 1) return;
+  int log = open((file_.string() + "-wal").c_str(), O_RDONLY | O_CLOEXEC);
+  if (log >= 0) {
+    fdatasync(log);
+    close(log);
+  }
+  syncedAt_ = NetLoop::Now();
 }

@@ -1,46 +1,62 @@
 #pragma once
+#include <atomic>
 #include <condition_variable>
 #include <filesystem>
+#include <memory>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "service/rooms/RoomState.h"
 
-struct sqlite3;
+class Database;
 
-// Writes the rooms' lasting state to disk, on a thread of its own: what changed within a twentieth of a second goes
-// out together, all of it or nothing. The rooms never wait for it.
+// Writes the rooms' lasting state to disk, on a thread of its own: what changed while it wrote goes out together, all
+// of it or nothing. The rooms never wait for it, but tell nobody of a change before it is written.
 class RoomStore final : public RoomRecorder {
  public:
-  static constexpr std::chrono::milliseconds Pause{50};
+  static constexpr std::chrono::milliseconds Pause{2};
 
-  ~RoomStore() { Close(); }
+  RoomStore();
+  ~RoomStore();
   // Answers the rooms that were open. A damaged file is put aside and begun anew.
   std::map<uint64_t, RoomState::Rows> Open(const std::filesystem::path& file);
   void Close();                              // writes what is left
   uint64_t epoch() const { return epoch_; }  // when the oldest of these rooms began, by the system's clock
+  uint64_t time() const { return time_; }    // what the rooms' clock showed when it was last noted
+  void NoteTime(uint64_t now);
 
-  void Put(uint64_t room, Part part, std::string key, std::string value) override;
-  void Drop(uint64_t room, Part part, std::string key) override;
+  uint64_t Put(uint64_t room, Part part, std::string key, std::string value) override;
+  uint64_t Drop(uint64_t room, Part part, std::string key) override;
   void DropRoom(uint64_t room) override;
+  uint64_t Written() const override { return written_; }
+  bool Failing() const override { return failing_; }
 
  private:
   using Place = std::tuple<uint64_t, Part, std::string>;
   struct Changes {
     std::vector<uint64_t> closed;                      // these go before anything else
     std::map<Place, std::optional<std::string>> rows;  // only the last word on each counts
-    bool empty() const { return closed.empty() && rows.empty(); }
+    uint64_t time = 0;
+    bool empty() const { return closed.empty() && rows.empty() && !time; }
   };
-  bool Prepare(const std::filesystem::path& file);
+  void Prepare(const std::filesystem::path& file);
+  uint64_t Change(uint64_t room, Part part, std::string key, std::optional<std::string> value);
   static void Erase(std::map<Place, std::optional<std::string>>& rows, uint64_t room);
   void Work();
-  bool Write(const Changes& changes);
+  void Write(const Changes& changes);
+  void Sync();
 
-  sqlite3* database_ = nullptr;
-  uint64_t epoch_ = 0;
+  std::filesystem::path file_;
+  std::unique_ptr<Database> database_;
+  uint64_t epoch_ = 0, time_ = 0;
+  double syncedAt_ = 0;
   std::mutex lock_;
   std::condition_variable more_;
-  Changes waiting_;  // under the lock, as is the next
+  Changes waiting_;  // under the lock, as are the next two
+  uint64_t asked_ = 0;
   bool closing_ = false;
+  std::atomic<uint64_t> written_ = 0;
+  std::atomic<bool> failing_ = false;
   std::thread thread_;
 };

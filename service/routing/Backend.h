@@ -5,6 +5,7 @@
 
 #include "service/content/FileStore.h"
 #include "service/net/Http.h"
+#include "service/routing/Guesses.h"
 #include "service/routing/Routes.h"
 #include "service/storage/Storage.h"
 
@@ -14,12 +15,24 @@ class Backend {
  public:
   explicit Backend(const std::filesystem::path& place);  // throws when the folder can't be used
   HttpResponse Answer(const HttpRequest& request);
+  // Asked before a large body is taken: strangers have little to say, and only files are really large. An answer turns
+  // it down.
+  std::optional<HttpResponse> Admit(const HttpRequest& head, size_t length);
+  bool IsSlow(const HttpRequest& request) const;
 
   // Who came to the rooms with a ticket; nobody (id 0) when it is wrong or over.
   Person HolderOfTicket(std::string_view ticket);
+  // What somebody may do in the rooms of a scene, or of none (0): to come in, they ask what its page asks.
+  struct RoomRights {
+    bool enter, keepsOrder;
+  };
+  RoomRights RightsInRoom(int64_t person, int64_t scene);
 
   const std::filesystem::path folder;
-  std::string address = "https://localhost";  // where people reach it
+  std::string address = "https://localhost";  // where browsers reach its pages
+  // Lets the people of a first start in, whose passwords everybody knows: only where nobody else can ask.
+  bool localAccounts = false;
+  Guesses guesses;
   // How many people are in the rooms of each scene ("scene:7") and ready-made space right now.
   std::function<std::map<std::string, int, std::less<>>()> people = [] {
     return std::map<std::string, int, std::less<>>();

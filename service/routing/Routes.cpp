@@ -2,7 +2,6 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
-#include "service/accounts/Keys.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 
@@ -30,13 +29,16 @@ int64_t Call::Query(std::string_view name, int64_t without) const {
 
 void Routes::Reads(std::string_view path, InTransaction work) { Add(Kind::Reads, path, work, nullptr); }
 void Routes::Writes(std::string_view path, InTransaction work) { Add(Kind::Writes, path, work, nullptr); }
-void Routes::Works(std::string_view path, OnItsOwn work) { Add(Kind::Works, path, nullptr, work); }
-void Routes::Public(std::string_view path, OnItsOwn work) { Add(Kind::Public, path, nullptr, work); }
+void Routes::Works(std::string_view path, OnItsOwn work, int traits) { Add(Kind::Works, path, nullptr, work, traits); }
+void Routes::Public(std::string_view path, OnItsOwn work, int traits) {
+  Add(Kind::Public, path, nullptr, work, traits);
+}
 
-void Routes::Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn) {
+void Routes::Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn, int traits) {
   size_t space = path.find(' ');
   Expect(space != std::string_view::npos, "A route begins with its method: " + std::string(path));
-  Route route{kind, std::string(path.substr(0, space)), Segments(path.substr(space + 1)), inTransaction, onItsOwn};
+  Route route{kind,  std::string(path.substr(0, space)), Segments(path.substr(space + 1)), inTransaction, onItsOwn,
+              traits};
   for (std::string& segment : route.segments) segment = Text::Lower(segment);
   for (const Route& other : routes_) {
     Expect(other.method != route.method || other.segments != route.segments, "Two routes: " + std::string(path));
@@ -70,6 +72,12 @@ const Routes::Route* Routes::Find(const HttpRequest& request, std::vector<std::s
   return best;
 }
 
+bool Routes::Is(const HttpRequest& request, Trait trait) const {
+  std::vector<std::string> parts;
+  const Route* route = Find(request, parts);
+  return route && (route->traits & trait);
+}
+
 HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const {
   try {
     std::vector<std::string> parts;
@@ -82,23 +90,27 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
     return response;
   } catch (const Refusal& refusal) {
     return refusal.status == 401 ? Reply::SignedOut() : Reply::Refused(refusal);
+  } catch (const DatabaseFailure& failure) {
+    Log::Error("[Service] " + request.method + " " + request.path + ": " + failure.what());
+    if (failure.Full()) return Reply::Refused({507, "disk_full", "The disk of the service is full."});
+    return Reply::Refused({500, "failed", "The service could not do this."});
   } catch (const std::exception& failure) {
     Log::Error("[Service] " + request.method + " " + request.path + ": " + failure.what());
     return Reply::Refused({500, "failed", "The service could not do this."});
   }
 }
 
-HttpResponse Routes::Run(const Route& route, Call& call) {
+HttpResponse Routes::Run(const Route& route, Call& call) const {
   Storage& storage = call.backend.storage;
   auto work = [&](Database& database) {
-    call.person = Keys::Asker(database, call.request);
+    call.person = asker(database, call.request);
     return route.inTransaction(call, database);
   };
   switch (route.kind) {
     case Kind::Reads: return storage.Read(work);
     case Kind::Writes: return storage.Write(work);
     case Kind::Works:
-      call.person = storage.Read([&](Database& database) { return Keys::Asker(database, call.request); });
+      call.person = storage.Read([&](Database& database) { return asker(database, call.request); });
       break;
     case Kind::Public: break;
   }

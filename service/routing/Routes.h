@@ -31,17 +31,23 @@ struct Call {
 //
 // Reads and Writes run the function in one transaction, which a Refusal undoes, with the asker's sign-in checked in
 // it. Works leaves the transactions to the function: for files and other slow work. Public asks for no sign-in.
+// A Slow one tries passwords or reads documents, and gets threads where nobody else waits for it; a Page is shown by a
+// browser.
 class Routes {
  public:
   using InTransaction = HttpResponse (*)(Call&, Database&);
   using OnItsOwn = HttpResponse (*)(Call&);
   void Reads(std::string_view path, InTransaction work);
   void Writes(std::string_view path, InTransaction work);
-  void Works(std::string_view path, OnItsOwn work);
-  void Public(std::string_view path, OnItsOwn work);
+  enum Trait { Usual = 0, Slow = 1, Page = 2 };
+  void Works(std::string_view path, OnItsOwn work, int traits = Usual);
+  void Public(std::string_view path, OnItsOwn work, int traits = Usual);
+  // Who sent a request; a Refusal of 401 when nobody is signed in.
+  std::function<Person(Database&, const HttpRequest&)> asker;
 
   static constexpr char Base[] = "/API/v1";
   HttpResponse Answer(Backend& backend, const HttpRequest& request) const;
+  bool Is(const HttpRequest& request, Trait trait) const;
 
  private:
   enum class Kind { Reads, Writes, Works, Public };
@@ -51,10 +57,11 @@ class Routes {
     std::vector<std::string> segments;  // in lower case; {} stands for any
     InTransaction inTransaction = nullptr;
     OnItsOwn onItsOwn = nullptr;
+    int traits = Usual;
   };
-  void Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn);
+  void Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn, int traits = Usual);
   const Route* Find(const HttpRequest& request, std::vector<std::string>& parts) const;
-  static HttpResponse Run(const Route& route, Call& call);
+  HttpResponse Run(const Route& route, Call& call) const;
 
   std::vector<Route> routes_;
 };

@@ -16,7 +16,9 @@ struct Spot {
 class Planter {
  public:
   Planter(const std::filesystem::path& folder, const std::filesystem::path& samples)
-      : backend_(folder), folder_(folder), samples_(samples) {}
+      : backend_(folder), folder_(folder), samples_(samples) {
+    backend_.localAccounts = true;
+  }
 
   void Plant() {
     std::string mila = Register("mila", "Mila", "Sommer"), jonas = Register("jonas", "Jonas", "Keller");
@@ -51,8 +53,7 @@ class Planter {
     HttpResponse answer = backend_.Answer({.method = "POST",
                                            .path = Routes::Base + path,
                                            .headers = {{"authorization", "Bearer " + token}, {"host", "localhost"}},
-                                           .body = WriteJson(record),
-                                           .fromThisMachine = true});
+                                           .body = WriteJson(record)});
     if (answer.status != 200) throw std::runtime_error(path + " answered " + answer.body);
     return ReadJson(answer.body).OrDefault();
   }
@@ -136,6 +137,8 @@ class Planter {
          {"Visibility", "listed"},
          {"Password", "open sesame"}});
     SetPictures(space, "arrival", {{scene, "arrival"}, {secret, "nook"}});
+    backend_.storage.Write(
+        [&](Database& database) { database.Run("UPDATE scenes SET approval = 'approved' WHERE space = ?", space); });
 
     Json documents = Json::array(), models = Json::array();
     auto document = [&](const char* type, const char* title, const char* file, Spot spot, double scale,

@@ -9,27 +9,25 @@ constexpr const char* Tables[] = {
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, element TEXT NOT NULL, type TEXT NOT NULL,
          content TEXT NOT NULL, PRIMARY KEY (scene, element));)"};
 
-Json Record(int64_t scene, std::string_view element, std::string_view type, Json animations) {
-  return {{"SceneId", std::to_string(scene)},
-          {"objectid", element},
-          {"objecttype", type},
-          {"animations", std::move(animations)}};
+std::string Record(int64_t scene, std::string_view element, std::string_view type, std::string_view animations) {
+  return With({{"SceneId", std::to_string(scene)}, {"objectid", element}, {"objecttype", type}}, "animations",
+              animations);
 }
 
 HttpResponse OfScene(Call& call, Database& database) {
   int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "SceneId")).scene;
-  Json all = Json::array();
+  JsonList all;
   Rows rows = database.Ask("SELECT element, type, content FROM animations WHERE scene = ? ORDER BY element", scene);
-  while (rows.Next()) all.push_back(Record(scene, rows.Text(0), rows.Text(1), Json::parse(rows.Text(2))));
-  return Reply::Whole(all);
+  while (rows.Next()) all.Add(Record(scene, rows.Text(0), rows.Text(1), rows.Text(2)));
+  return Reply::Text(all.Whole());
 }
 
 HttpResponse OfElement(Call& call, Database& database) {
   int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "SceneId")).scene;
   std::string element = TextOf(call.body, "objectid");
   Rows rows = database.Ask("SELECT type, content FROM animations WHERE scene = ? AND element = ?", scene, element);
-  if (!rows.Next()) return Reply::Whole(Record(scene, element, TextOf(call.body, "objecttype"), Json::array()));
-  return Reply::Whole(Record(scene, element, rows.Text(0), Json::parse(rows.Text(1))));
+  if (!rows.Next()) return Reply::Text(Record(scene, element, TextOf(call.body, "objecttype"), "[]"));
+  return Reply::Text(Record(scene, element, rows.Text(0), rows.Text(1)));
 }
 
 void Keep(Call& call, Database& database, const Json& record) {

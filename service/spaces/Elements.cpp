@@ -1,5 +1,4 @@
 #include "base/Text.h"
-#include "service/accounts/Keys.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
@@ -48,9 +47,8 @@ std::string Head(Database& database, int64_t scene) {
             {"Image", rows.Text(6)},
             {"Background", false},
             {"TypeBackground", ""},
-            {"BackgroundFile", ""},
-            {"environnementUnity", Json::parse(rows.Text(7))}};
-  std::string text = WriteJson(head);
+            {"BackgroundFile", ""}};
+  std::string text = With(head, "environnementUnity", rows.Text(7));
   text.pop_back();
   return text;
 }
@@ -188,7 +186,7 @@ void SaveSurroundings(Database& database, int64_t scene, const Json& record) {
   if (found == record.end() || !found->is_object()) return;
   Json surroundings = Json::object();
   for (auto& [key, value] : found->items()) {
-    if (value.is_string() && value != "") surroundings[key] = value;
+    if (value.is_string() && value != "") AddMember(surroundings.get_ref<Json::object_t&>(), key) = value;
   }
   database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", WriteJson(surroundings), scene);
 }
@@ -210,7 +208,7 @@ HttpResponse Save(Call& call, bool whole) {
   int64_t scene = WholeOf(call.body, "Id");
   std::vector<Element> elements = ElementsOf(call, scene);
   std::string text = Opening + call.backend.storage.Write([&](Database& database) {
-    call.person = Keys::Asker(database, call.request);
+    call.person = call.backend.routes.asker(database, call.request);
     SceneToEdit(database, call.person, scene);
     for (Element& element : elements) Save(database, scene, element);
     if (whole) DropOthers(database, scene, elements);
@@ -270,7 +268,7 @@ HttpResponse ListMedia(Call& call, Database& database) {
       "SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND content ->> 'Added' IS NOT '1'"
       " ORDER BY id",
       scene, Documents);
-  while (rows.Next()) media.push_back(Medium(rows.Number(0), scene, Json::parse(rows.Text(1))));
+  while (rows.Next()) media.push_back(Medium(rows.Number(0), scene, ReadJson(rows.Text(1)).OrDefault()));
   return Reply::Whole(media);
 }
 

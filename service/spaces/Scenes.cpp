@@ -27,7 +27,7 @@ constexpr const char* Tables[] = {
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, person INTEGER NOT NULL,
          times INTEGER NOT NULL, until INTEGER NOT NULL, PRIMARY KEY (scene, person)) WITHOUT ROWID;)",
     // "draft", "sent", "approved", "rejected" or "revoked"
-    "ALTER TABLE scenes ADD COLUMN approval TEXT NOT NULL DEFAULT 'approved'"};
+    "ALTER TABLE scenes ADD COLUMN approval TEXT NOT NULL DEFAULT 'approved'", "DROP TABLE wrongPasswords"};
 
 Json Worlds(Database& database) {
   Json worlds = Json::array();
@@ -73,7 +73,10 @@ HttpResponse ListScenes(Call& call, Database& database) {
   Rows rows = database.Ask(
       "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, "
       "world,"
-      " approval FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id",
+      " approval, (SELECT code FROM sceneCodes WHERE scene = scenes.id),"
+      " (SELECT reason FROM approvals WHERE scene = scenes.id ORDER BY id DESC LIMIT 1),"
+      " (SELECT message FROM approvals WHERE scene = scenes.id ORDER BY id DESC LIMIT 1)"
+      " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id",
       WholeOf(call.body, "Id"));
   while (rows.Next()) {
     SceneRights rights;
@@ -105,28 +108,35 @@ HttpResponse ListScenes(Call& call, Database& database) {
                       {"Visibility", rights.visibility},
                       {"Protected", rights.isProtected},
                       {"Secured", rights.asks()}});
+    if (!rows.Empty(12)) scenes.back()["Code"] = rows.Text(12);
+    // What was said about it is between its makers and the administrators.
+    if (rights.mayEdit) scenes.back().update({{"ApprovalReason", rows.Text(13)}, {"ApprovalMessage", rows.Text(14)}});
   }
   return Reply::Data(std::move(scenes));
 }
 
 HttpResponse SceneInShort(Call& call, Database& database) {
-  SceneRights rights = SceneToFind(database, call.person, WholeOf(call.body, "Id"));
+  // A link never spares the password: who doesn't know it yet is asked for it, and then comes back.
+  SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "Id"));
   Rows rows = database.Ask(
       "SELECT scenes.title, spaces.title, scenes.description, username, iif(scenes.image = '', spaces.image,"
-      " scenes.image), approval FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner"
+      " scenes.image), approval, (SELECT code FROM sceneCodes WHERE scene = scenes.id) FROM scenes JOIN spaces ON "
+      "spaces.id = space JOIN people ON people.id = owner"
       " WHERE scenes.id = ?",
       rights.scene);
   rows.Next();
-  return Reply::Data({{"Id", std::to_string(rights.scene)},
-                      {"idTp", std::to_string(rights.space)},
-                      {"Titre", rows.Text(0)},
-                      {"TitreTp", rows.Text(1)},
-                      {"Description", rows.Text(2)},
-                      {"Owner", rows.Text(3)},
-                      {"OwnerId", std::to_string(rights.owner)},
-                      {"secured", rights.asks()},
-                      {"Image", rows.Text(4)},
-                      {"ApprovalStatus", rows.Text(5)}});
+  Json scene{{"Id", std::to_string(rights.scene)},
+             {"idTp", std::to_string(rights.space)},
+             {"Titre", rows.Text(0)},
+             {"TitreTp", rows.Text(1)},
+             {"Description", rows.Text(2)},
+             {"Owner", rows.Text(3)},
+             {"OwnerId", std::to_string(rights.owner)},
+             {"secured", rights.asks()},
+             {"Image", rows.Text(4)},
+             {"ApprovalStatus", rows.Text(5)}};
+  if (!rows.Empty(6)) scene["Code"] = rows.Text(6);
+  return Reply::Data(std::move(scene));
 }
 
 void CheckScenePassword(const std::string& password) {
@@ -159,8 +169,10 @@ HttpResponse SaveScene(Call& call) {
   return call.backend.storage.Write([&](Database& database) {
     if (!scene) {
       SpaceToChange(database, call.person, space);
-      scene =
-          database.Add("INSERT INTO scenes (space, title, description, kind, world) VALUES (?, '', '', '', '')", space);
+      scene = database.Add(
+          "INSERT INTO scenes (space, title, description, kind, world, approval)"
+          " VALUES (?, '', '', '', '', 'draft')",
+          space);
     }
     // Who may edit what stands in a scene may still not decide who sees it.
     SceneRights rights = SceneToEdit(database, call.person, scene);
@@ -199,34 +211,24 @@ HttpResponse DeleteScene(Call& call, Database& database) {
 }
 
 HttpResponse Unlock(Call& call) {
-  constexpr int64_t Tries = 5, Pause = 60;
   int64_t scene = WholeOf(call.body, "Id"), person = call.person.id;
-  // Counted before the password is tried, so that many tries at once count as well.
-  std::string locked = call.backend.storage.Write([&](Database& database) {
+  std::string locked = call.backend.storage.Read([&](Database& database) {
     SceneToFind(database, call.person, scene);
-    int64_t now = Keys::Now(), until = 0;
-    if (Rows rows = database.Ask("SELECT until FROM wrongPasswords WHERE scene = ? AND person = ?", scene, person);
-        rows.Next()) {
-      until = rows.Number(0);
-    }
-    if (until > now) {
-      throw Refusal{429, "slow_down", "Too many tries. Please wait.", {{"retryAfter", until - now}}};
-    }
-    database.Run(
-        "INSERT INTO wrongPasswords VALUES (?1, ?2, 1, 0) ON CONFLICT DO UPDATE SET"
-        " until = iif(times + 1 >= ?3, ?4, 0), times = iif(times + 1 >= ?3, 0, times + 1)",
-        scene, person, Tries, now + Pause);
     Rows rows = database.Ask("SELECT password FROM scenes WHERE id = ?", scene);
     rows.Next();
     return std::string(rows.Text(0));
   });
-  if (!locked.empty() && !Secrets::Opens(TextOf(call.body, "password"), locked)) {
-    throw Refusal{403, "scene_password_invalid", "This is not the password."};
+  if (!locked.empty()) {
+    Guesses::Try attempt =
+        call.backend.guesses.Begin("scene " + std::to_string(scene), "person " + std::to_string(person));
+    if (!Secrets::Opens(TextOf(call.body, "password"), locked)) {
+      throw Refusal{403, "scene_password_invalid", "This is not the password."};
+    }
+    attempt.Right();
   }
   return call.backend.storage.Write([&](Database& database) {
     database.Run("INSERT OR IGNORE INTO unlocked SELECT id, ? FROM scenes WHERE id = ? AND password = ?", person, scene,
                  locked);
-    database.Run("DELETE FROM wrongPasswords WHERE scene = ? AND person = ?", scene, person);
     return Reply::Done();
   });
 }
@@ -240,8 +242,8 @@ void AddScenes(Backend& backend) {
   backend.routes.Reads("POST /spaces/getAll", ListSpacesApart);
   backend.routes.Reads("POST /scenes/getAll", ListScenes);
   backend.routes.Reads("POST /scenes/details_mini", SceneInShort);
-  backend.routes.Works("POST /scenes/add", SaveScene);
-  backend.routes.Works("POST /scenes/edit", SaveScene);
+  backend.routes.Works("POST /scenes/add", SaveScene, Routes::Slow);
+  backend.routes.Works("POST /scenes/edit", SaveScene, Routes::Slow);
   backend.routes.Writes("POST /scenes/delete", DeleteScene);
-  backend.routes.Works("POST /scenes/unlock", Unlock);
+  backend.routes.Works("POST /scenes/unlock", Unlock, Routes::Slow);
 }

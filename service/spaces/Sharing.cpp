@@ -43,8 +43,11 @@ HttpResponse ShareReadyMade(Call& call, Database& database) {
 }
 
 HttpResponse SceneOfCode(Call& call, Database& database) {
+  Guesses::Try attempt = call.backend.guesses.Begin("code", "person " + std::to_string(call.person.id));
   Rows rows = database.Ask("SELECT scene FROM sceneCodes WHERE code = upper(?)", TextOf(call.body, "Code"));
-  SceneRights rights = SceneToFind(database, call.person, rows.Next() ? rows.Number(0) : 0);
+  const int64_t scene = rows.Next() ? rows.Number(0) : 0;
+  if (scene) attempt.Right();
+  SceneRights rights = SceneToEnter(database, call.person, scene);
   return Reply::Data({{"Id", std::to_string(rights.scene)}, {"idTp", std::to_string(rights.space)}});
 }
 

@@ -99,11 +99,16 @@ HttpResponse ListSpaces(Call& call, Database& database) {
 }
 
 HttpResponse CheckPassword(Call& call) {
+  int64_t space = WholeOf(call.body, "tpId");
   std::string locked = call.backend.storage.Read([&](Database& database) {
-    Rows rows = database.Ask("SELECT password FROM spaces WHERE id = ?", WholeOf(call.body, "tpId"));
+    Rows rows = database.Ask("SELECT password FROM spaces WHERE id = ?", space);
     return std::string(rows.Next() ? rows.Text(0) : "");
   });
-  return Reply::Whole({{"success", Secrets::Opens(TextOf(call.body, "password"), locked)}});
+  Guesses::Try attempt =
+      call.backend.guesses.Begin("space " + std::to_string(space), "person " + std::to_string(call.person.id));
+  bool opens = Secrets::Opens(TextOf(call.body, "password"), locked);
+  if (opens) attempt.Right();
+  return Reply::Whole({{"success", opens}});
 }
 
 // Adds a space, or changes the one that the request names.
@@ -165,9 +170,9 @@ void AddSpaces(Backend& backend) {
   backend.storage.Keep("spaces", Tables);
   backend.routes.Reads("GET /tps/getAll/{}", SpacesOfPerson);
   backend.routes.Reads("POST /tps/list", ListSpaces);
-  backend.routes.Works("POST /tps/checkPassword", CheckPassword);
-  backend.routes.Works("POST /tps/add", SaveSpace);
-  backend.routes.Works("POST /tps/edit", SaveSpace);
+  backend.routes.Works("POST /tps/checkPassword", CheckPassword, Routes::Slow);
+  backend.routes.Works("POST /tps/add", SaveSpace, Routes::Slow);
+  backend.routes.Works("POST /tps/edit", SaveSpace, Routes::Slow);
   backend.routes.Writes("POST /tps/delete", DeleteSpace);
   backend.routes.Reads("GET /scenes/categories", Categories);
 }

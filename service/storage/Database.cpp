@@ -13,6 +13,8 @@ namespace {
 
 }  // namespace
 
+bool DatabaseFailure::Full() const { return (code & 0xff) == SQLITE_FULL; }
+
 Rows::Rows(Database& database, std::string_view sql, Nothing) {
   auto found = database.idle_.find(sql);
   if (found == database.idle_.end()) found = database.idle_.emplace(sql, std::vector<sqlite3_stmt*>()).first;
@@ -60,6 +62,13 @@ void Rows::Bind(int at, double value) { sqlite3_bind_double(statement_, at, valu
 void Rows::Bind(int at, std::string_view value) {
   const char* text = value.data() ? value.data() : "";  // no text at all would be stored as nothing
   if (sqlite3_bind_text64(statement_, at, text, value.size(), SQLITE_STATIC, SQLITE_UTF8) != SQLITE_OK) {
+    Fail(sqlite3_db_handle(statement_), sqlite3_sql(statement_));
+  }
+}
+
+void Rows::Bind(int at, Blob value) {
+  const char* bytes = value.bytes.data() ? value.bytes.data() : "";
+  if (sqlite3_bind_blob64(statement_, at, bytes, value.bytes.size(), SQLITE_STATIC) != SQLITE_OK) {
     Fail(sqlite3_db_handle(statement_), sqlite3_sql(statement_));
   }
 }

@@ -11,7 +11,13 @@ struct sqlite3_stmt;
 
 struct DatabaseFailure : std::runtime_error {
   DatabaseFailure(const std::string& what, int number) : std::runtime_error(what), code(number) {}
+  bool Full() const;  // the disk had no room left
   int code;
+};
+
+// Bytes that are no text.
+struct Blob {
+  std::string_view bytes;
 };
 
 // A question to a database and its rows: `while (rows.Next()) rows.Text(0)`. Texts last until the next row.
@@ -36,6 +42,7 @@ class Rows {
   void Bind(int at, bool value) { Bind(at, int64_t{value}); }
   void Bind(int at, double value);
   void Bind(int at, std::string_view value);  // the text must live until the rows are read
+  void Bind(int at, Blob value);              // and so must these
   void Bind(int at, const std::string& value) { Bind(at, std::string_view(value)); }
   void Bind(int at, const char* value) { Bind(at, std::string_view(value)); }
 

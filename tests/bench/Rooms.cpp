@@ -60,7 +60,7 @@ MEASURE("rooms.join", "ms") {
   guests.web.Trust(service.address(), service.Certificate());
   std::string ticket = service.Ticket(guests.web, "builder");
   Guest& builder = guests.Add("Builder");
-  builder.Meet("scene:1", "scene-1");
+  builder.Meet("room", "the room");
   builder.Connect(service.RoomAddress(), ticket);
   guests.Until([&] { return builder.In(); });
   for (int i = 1; i <= 2000; ++i) {
@@ -78,7 +78,7 @@ MEASURE("rooms.join", "ms") {
     visitor.Connect(service.RoomAddress(), ticket);
     guests.Until([&] { return visitor.client->ready(); });
     double start = NetLoop::Now();
-    visitor.Meet("scene:1", "scene-1");
+    visitor.Meet("room", "the room");
     if (!guests.Until([&] { return visitor.heard.size() >= 2000; })) return 1e9;
     best = std::min(best, (NetLoop::Now() - start) * 1000);
   }

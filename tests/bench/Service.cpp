@@ -1,9 +1,12 @@
+#include "service/Service.h"
+
+#include <curl/curl.h>
+
 #include <barrier>
 #include <thread>
 
 #include "base/Files.h"
 #include "base/Log.h"
-#include "service/routing/Backend.h"
 #include "tests/bench/Bench.h"
 
 namespace {
@@ -100,6 +103,30 @@ double PerSecond(int each, Work work) {
   return Callers * each / std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
 }
 
+// Somebody who signs in from an address of this machine, over one connection. Answers the status.
+class Caller {
+ public:
+  Caller(int port, const char* from) : curl_(curl_easy_init()) {
+    const std::string url = "http://127.0.0.1:" + std::to_string(port) + "/API/v1/users/connect";
+    curl_easy_setopt(curl_, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(curl_, CURLOPT_INTERFACE, from);
+    curl_easy_setopt(curl_, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(
+        curl_, CURLOPT_WRITEFUNCTION, +[](char*, size_t size, size_t count, void*) { return size * count; });
+  }
+  ~Caller() { curl_easy_cleanup(curl_); }
+  long SignIn(const std::string& name, const std::string& password) {
+    const std::string form = "json=" + WriteJson({{"Username", name}, {"Password", password}});
+    curl_easy_setopt(curl_, CURLOPT_COPYPOSTFIELDS, form.c_str());
+    long status = 0;
+    if (curl_easy_perform(curl_) == CURLE_OK) curl_easy_getinfo(curl_, CURLINFO_RESPONSE_CODE, &status);
+    return status;
+  }
+
+ private:
+  CURL* curl_;
+};
+
 }  // namespace
 
 // Batches of 30 elements, by 8 callers at once, each on the disk before its answer.
@@ -120,4 +147,52 @@ MEASURE("service.read", "pages/s") {
     size_t size = world.Send("/scenes/detailsScene/" + world.scene, R"({"limit":99999,"page":1})").body.size();
     Expect(size > Elements * 500, "Not the whole scene");
   });
+}
+
+// How long 99 of 100 sign-ins take while somebody guesses passwords at full speed from an address of his own.
+MEASURE("service.guess", "ms") {
+  std::filesystem::path folder = Files::Temporary() + "/bench-guess";
+  std::filesystem::remove_all(folder);
+  std::vector<double> took;
+  {
+    Service service;
+    std::string wrong = service.Open({.data = folder, .plain = true});
+    Expect(wrong.empty(), wrong);
+    constexpr int People = 4, Each = 60, Guessers = 24;
+    Backend backend(folder);
+    for (int person = 0; person < People; ++person) {
+      const std::string name = "person" + std::to_string(person);
+      const Json record{
+          {"Nom", "Bench"}, {"Prenom", name}, {"Username", name}, {"Password", name}, {"Email", name + "@example.org"}};
+      backend.Answer({.method = "POST", .path = "/API/v1/users/register", .body = WriteJson(record)});
+    }
+    std::atomic<bool> over = false;
+    std::vector<std::thread> guessers, people;
+    for (int guesser = 0; guesser < Guessers; ++guesser) {
+      guessers.emplace_back([&, guesser] {
+        Caller caller(service.port(), "127.0.0.9");
+        for (int i = 0; !over; ++i) caller.SignIn("person" + std::to_string((i + guesser) % 100), std::to_string(i));
+      });
+    }
+    std::mutex lock;
+    for (int person = 0; person < People; ++person) {
+      people.emplace_back([&, person] {
+        const std::string name = "person" + std::to_string(person), from = "127.0.0.1" + std::to_string(person);
+        Caller caller(service.port(), from.c_str());
+        for (int i = 0; i < Each; ++i) {
+          auto began = std::chrono::steady_clock::now();
+          Expect(caller.SignIn(name, name) == 200, "Not signed in");
+          std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - began;
+          std::lock_guard hold(lock);
+          took.push_back(time.count());
+        }
+      });
+    }
+    for (std::thread& person : people) person.join();
+    over = true;
+    for (std::thread& guesser : guessers) guesser.join();
+  }
+  std::filesystem::remove_all(folder);
+  std::ranges::sort(took);
+  return took[took.size() * 99 / 100];
 }

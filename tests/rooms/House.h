@@ -18,9 +18,11 @@ class House {
   }
   std::string url() const { return "ws://127.0.0.1:" + std::to_string(server.port()); }
 
+  RoomServer::Rights rights = [](const std::string&, int64_t) { return RoomRights(); };
   RoomServer rooms{[](std::string_view ticket) {
-    return ticket.starts_with("for ") ? std::string(ticket.substr(4)) : std::string();
-  }};
+                     return ticket.starts_with("for ") ? std::string(ticket.substr(4)) : std::string();
+                   },
+                   [this](const std::string& user, int64_t scene) { return rights(user, scene); }};
   Server server{[](const HttpRequest&) { return HttpResponse{.status = 404}; }};
 };
 

@@ -13,15 +13,18 @@ TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {
   EXPECT_FALSE(std::filesystem::exists(place.folder / "files/half"));
 
   Backend backend(place.folder);
-  Visitor mila{backend}, jonas{backend}, far{backend, "", false};
+  Visitor mila{backend}, jonas{backend}, far{backend};
   Json login{{"Username", "mila"}, {"Password", "hello mila"}};
   far.Post("/users/connect", login);
   EXPECT_EQ(far.status, 400);
+  backend.localAccounts = true;
   mila.token = TextOf(mila.Post("/users/connect", login), "token");
   jonas.token = TextOf(jonas.Post("/users/connect", {{"Username", "jonas"}, {"Password", "hello jonas"}}), "token");
   far.token = mila.token;
+  backend.localAccounts = false;
   far.Get("/Friends/list");
   EXPECT_EQ(far.status, 401);
+  backend.localAccounts = true;
   EXPECT_EQ(mila.Get("/Friends/list")["data"][0]["username"], "jonas");
 
   std::string space =

@@ -24,7 +24,7 @@ std::string Encoded(std::string_view text) {
 }  // namespace
 
 HttpResponse Visitor::Send(std::string method, std::string path, std::string type, std::string body) const {
-  HttpRequest request{.method = std::move(method), .body = std::move(body), .fromThisMachine = fromThisMachine};
+  HttpRequest request{.method = std::move(method), .body = std::move(body), .from = from};
   std::string_view query = std::string_view(path).substr(std::min(path.find('?'), path.size()));
   request.path = path.substr(0, path.size() - query.size());
   while (!query.empty()) {

@@ -14,7 +14,7 @@ struct Place {
 struct Visitor {
   Backend& backend;
   std::string token = {};
-  bool fromThisMachine = true;
+  std::string from = {};  // the address
 
   HttpResponse Send(std::string method, std::string path, std::string type = "", std::string body = "") const;
   Json Get(const std::string& path) const;

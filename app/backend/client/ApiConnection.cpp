@@ -236,7 +236,9 @@ Task<ApiConnection::Login> ApiConnection::ApiPostLogin(std::string route, User r
     Unreadable(wrong.why);
     co_return Login{};
   }
-  if (answer.status != 400) co_return Login{.error = {.error = answer.error}};
+  if (answer.status != 400) {
+    co_return Login{.error = {.error = answer.error}, .reason = TextOf(ReadJson(answer.body).OrDefault(), "reason")};
+  }
   Reading<UserError> wrong = Record::Read<UserError>(answer.body);
   if (!wrong) co_return Login{.error = {.error = "failed to get response from server"}};
   co_return Login{.error = std::move(*wrong), .refused = true};

@@ -76,6 +76,7 @@ class ApiConnection final : public Component {
     std::optional<User> user;
     UserError error;       // without any text when the answer made no sense
     bool refused = false;  // by the backend, not by a fault on the way
+    std::string reason;    // why it can't right now, as a word
   };
   Task<Login> ApiPostLogin(std::string route, User record);
   Task<Reading<std::string>> ApiDelete(std::string route, std::string token = {});

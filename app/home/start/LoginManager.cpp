@@ -40,6 +40,9 @@ std::string Trimmed(LoginManager::Field& field) {
 // Only who was refused has a wrong password: the others did nothing wrong.
 const char* WhyNot(const ApiConnection::Login& answer) {
   if (answer.refused) return "login.error.failed";
+  if (answer.reason == "slow_down") return "login.error.wait";
+  if (answer.reason == "disk_full") return "login.error.full";
+  if (answer.reason == "data_gone") return "login.error.gone";
   return answer.error.error.empty() || ApiConnection::LooksOffline(answer.error.error) ? "common.offline"
                                                                                        : "login.error.service";
 }

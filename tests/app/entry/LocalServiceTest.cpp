@@ -1,8 +1,10 @@
+#include <arpa/inet.h>
 #include <curl/curl.h>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include <fstream>
@@ -77,6 +79,26 @@ TEST(LocalService, KeepsItsPort) {
   LocalService service;
   ASSERT_EQ(service.Join(folder), "");
   EXPECT_TRUE(service.address().ends_with(":" + port)) << service.address();
+}
+
+// Whatever answers at the address of the last time, the service's own lock says whether it lives.
+TEST(LocalService, IsNotTakenForAStrangerAtItsOldPort) {
+  auto folder = std::filesystem::temp_directory_path() / ("quelt-stranger-" + std::to_string(getpid()));
+  std::filesystem::create_directories(folder);
+  int stranger = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in own{.sin_family = AF_INET};
+  own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof own;
+  ASSERT_EQ(bind(stranger, reinterpret_cast<sockaddr*>(&own), size), 0);
+  ASSERT_EQ(listen(stranger, 10), 0);
+  getsockname(stranger, reinterpret_cast<sockaddr*>(&own), &size);
+  const std::string port = std::to_string(ntohs(own.sin_port));
+  std::ofstream(folder / "address") << "https://127.0.0.1:" << port << '\n';
+  LocalService service;
+  EXPECT_EQ(service.Join(folder), "");
+  EXPECT_FALSE(service.address().ends_with(":" + port)) << service.address();
+  EXPECT_TRUE(Answers(service.address()));
+  close(stranger);
 }
 
 TEST(LocalService, SaysWhatIsWrong) {

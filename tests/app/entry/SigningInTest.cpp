@@ -22,7 +22,7 @@ namespace {
 
 struct SigningInTest : testing::Test {
   struct Backend {
-    ServiceProcess service{{"--empty"}};
+    ServiceProcess service;
     Backend() { Online::Use({service.address(), service.Certificate()}); }
   } backend;
   Stage stage{StartQuelt};

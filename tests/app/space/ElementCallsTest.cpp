@@ -240,6 +240,9 @@ TEST_F(ElementCallsTest, WhatIsDeletedIsGoneForEverybody) {
   view->SetId(id);
   view->Asked.Listen(&lena, [&](RoomPlayer& by) { view->GiveTo(by.actor); });
   int32_t below = PlaceAs(lena, "SceneMaker/LightPrefab", "12", 3);
+  std::string free;  // anybody may take it, as with all elements
+  Protocol::Append(free, Protocol::Say::FreeForAll, [below](WireWriter& to) { to.Byte(1).Count(1).Int(below); });
+  lena.client->line()->Send(free);
   Enter();
   Furnish();
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId("12"); }));

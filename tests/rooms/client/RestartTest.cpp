@@ -13,7 +13,7 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
     Guest& guest = guests.Add("Guest " + std::to_string(i));
     guest.patience = 0.2;
     guest.Stream(40);
-    guest.Meet("scene:1", "scene-1-together-abcdef");
+    guest.Meet("room", "the room");
     guest.Connect(service.RoomAddress(), ticket);
   }
   auto all = [&](auto holds) {
@@ -23,11 +23,11 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
   ASSERT_TRUE(guests.Until([&] { return all(seen); }, 30));
   ASSERT_TRUE(guests.Until([&] { return all([](Guest& guest) { return guest.streams.size() == 19; }); }, 30));
 
-  // Everybody builds, until the moment at which the service dies. What the others had heard of a tenth of a second
-  // before must be there afterwards.
+  // Everybody builds, until the moment at which the service dies. What anybody has heard of by then must be there
+  // afterwards.
   std::map<int32_t, int32_t> actors;
   for (auto& guest : guests) actors[guest->actor()] = 0;
-  int32_t built = 0, safe = 0;
+  int32_t built = 0;
   for (int round = 0; round < 40; ++round) {
     for (auto& guest : guests) {
       int32_t number = ++built;
@@ -35,22 +35,21 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
       if (round % 4 == 0) guest->client->SetRoomProperties({{"it." + std::to_string(number), number}});
     }
     guests.Run(0.03);
-    if (round != 30) continue;
-    int32_t until = built;
-    ASSERT_TRUE(guests.Until(
-        [&] {
-          return all([&](Guest& guest) {
-            return std::count_if(guest.heard.begin(), guest.heard.end(), [&](const RoomEvent& event) {
-                     return *event.content.As<RoomTable>()->Get<int32_t>("photonviewid") <= until;
-                   }) == until;
-          });
-        },
-        20));
-    guests.Run(0.1);
-    safe = until;
   }
   service.Kill();
-  for (auto& guest : guests) guest->heard.clear();
+  std::set<int32_t> told, shown;
+  for (auto& guest : guests) {
+    for (int32_t number = 1; number <= built; ++number) {
+      if (guest->client->room()->properties.Find(RoomKey("it." + std::to_string(number)))) shown.insert(number);
+    }
+  }
+  ASSERT_TRUE(guests.Until([&] { return all([](Guest& guest) { return !guest.In(); }); }));
+  for (auto& guest : guests) {
+    for (auto& event : guest->heard) told.insert(*event.content.As<RoomTable>()->Get<int32_t>("photonviewid"));
+    guest->heard.clear();
+  }
+  EXPECT_GT(told.size(), 600u);
+  EXPECT_GT(shown.size(), 100u);
   service.Start();
   ASSERT_TRUE(guests.Until(
       [&] {
@@ -67,9 +66,8 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
     ++actors[guest->actor()];
     std::map<int32_t, int> here;
     for (auto& event : guest->heard) ++here[*event.content.As<RoomTable>()->Get<int32_t>("photonviewid")];
-    for (int32_t number = 1; number <= safe; ++number) {
-      ASSERT_EQ(1, here[number]) << number;
-      if ((number - 1) / 20 % 4) continue;
+    for (int32_t number : told) ASSERT_EQ(1, here[number]) << number;
+    for (int32_t number : shown) {
       auto* value = guest->client->room()->properties.Get<int32_t>("it." + std::to_string(number));
       ASSERT_TRUE(value && *value == number) << number;
     }

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <openssl/pem.h>
+#include <openssl/x509.h>
 
 #include <fstream>
 #include <thread>
@@ -74,7 +76,7 @@ class WebTest : public testing::Test {
     if (request.path == "/401") return {.status = 401, .body = R"({"error":"Invalid or expired token"})"};
     if (request.path == "/slow") std::this_thread::sleep_for(std::chrono::milliseconds(1300));
     std::string all = request.method + " " + request.path + "\n" + request.Header("content-type") + "\n" +
-                      request.Header("origin") + "\n" + request.body;
+                      request.Header("origin") + "\n" + std::string(request.Content());
     return {.type = "text/plain", .headers = {{"X-Answer", "yes"}}, .body = all};
   }};
   Web web_;
@@ -114,6 +116,33 @@ TEST_F(WebTest, EveryKindOfRequestArrivesAsItWasMeant) {
   auto head = Do(Make<WebRequest>("HEAD", address_ + "/head"));
   EXPECT_EQ("", head->body);
   EXPECT_EQ("13", head->Answer("Content-Length"));
+}
+
+// The clock was wrong when the certificate was made.
+TEST_F(WebTest, TheCertificateIsTrustedWhateverItsDates) {
+  for (long days : {-4000, 4000}) {
+    Server other{[](const HttpRequest&) { return HttpResponse{.body = "here"}; }};
+    const std::filesystem::path folder = folder_ / std::to_string(days);
+    create_directories(folder);
+    Certificate made;
+    ASSERT_EQ("", made.Open(folder));
+    auto open = [&](const char* name, const char* how) {
+      return std::unique_ptr<FILE, int (*)(FILE*)>(std::fopen((folder / name).c_str(), how), std::fclose);
+    };
+    X509* certificate = PEM_read_X509(open("certificate.pem", "r").get(), nullptr, nullptr, nullptr);
+    EVP_PKEY* key = PEM_read_PrivateKey(open("certificate.key", "r").get(), nullptr, nullptr, nullptr);
+    X509_time_adj_ex(X509_getm_notBefore(certificate), static_cast<int>(days), 0, nullptr);
+    X509_time_adj_ex(X509_getm_notAfter(certificate), static_cast<int>(days + 3650), 0, nullptr);
+    ASSERT_TRUE(X509_sign(certificate, key, EVP_sha256()));
+    ASSERT_TRUE(PEM_write_X509(open("certificate.pem", "w").get(), certificate));
+    X509_free(certificate);
+    EVP_PKEY_free(key);
+
+    ASSERT_EQ("", other.Open({.folder = folder}));
+    const std::string address = "https://127.0.0.1:" + std::to_string(other.port());
+    web_.Trust(address, folder / "certificate.pem");
+    EXPECT_EQ("here", Do(Make<WebRequest>("GET", address + "/"))->body) << days;
+  }
 }
 
 TEST_F(WebTest, FailuresSayWhatTheyAre) {

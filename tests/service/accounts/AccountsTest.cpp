@@ -1,4 +1,5 @@
 #include <fstream>
+#include <thread>
 
 #include "tests/service/Visitor.h"
 
@@ -133,4 +134,70 @@ TEST(Accounts, SomebodyChoosesTheirLookOnAPageOfTheirOwn) {
   EXPECT_EQ(choose(page, "fox"), 200);
   EXPECT_EQ(ada.Get("/avatars/me")["data"]["avatar"], "/outputs/fox.glb");
   EXPECT_EQ(bob.Get("/avatars/me")["data"]["has_avatar"], false);
+}
+
+TEST(Accounts, PasswordsCannotBeGuessed) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, guesser{backend}, neighbour{backend};
+  ada.Register("ada");
+  guesser.from = "10.0.0.9";
+  const Json right{{"Username", "ada"}, {"Password", "secret of ada"}};
+  for (int i = 0; i < Guesses::Tries; ++i) {
+    guesser.Post("/users/connect", {{"Username", "Ada"}, {"Password", "guess " + std::to_string(i)}});
+    EXPECT_EQ(guesser.status, 400);
+  }
+  Json answer = guesser.Post("/users/connect", right);
+  EXPECT_EQ(guesser.status, 429);
+  EXPECT_GT(WholeOf(answer, "retryAfter"), 0);
+  // A registration that is sent again asks for the password as well.
+  guesser.Post("/users/register", {{"Nom", "Tester"},
+                                   {"Prenom", "ada"},
+                                   {"Email", "ada@example.org"},
+                                   {"Username", "ada"},
+                                   {"Password", "secret of ada"}});
+  EXPECT_EQ(guesser.status, 429);
+  neighbour.from = "10.0.0.8";
+  EXPECT_EQ(neighbour.Post("/users/connect", right)["Result"], true);
+
+  std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Cellar"}, {"See", 3}, {"Password", "open"}}), "id");
+  ada.from = "10.0.0.7";
+  auto open = [&](const char* password) {
+    return ada.Post("/tps/checkPassword", {{"tpId", space}, {"password", password}})["success"] == true;
+  };
+  EXPECT_TRUE(open("open"));
+  for (int i = 0; i < Guesses::Tries; ++i) EXPECT_FALSE(open("shut"));
+  EXPECT_FALSE(open("open"));
+  EXPECT_EQ(ada.status, 429);
+}
+
+TEST(Accounts, EachLetterIsKept) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend};
+  ada.Register("ada");
+  std::vector<std::thread> askers;
+  for (int i = 0; i < 8; ++i) {
+    askers.emplace_back([&backend] {
+      for (int letter = 0; letter < 25; ++letter) {
+        Visitor{backend}.Post("/users/recoverPassword", {{"Email", "ada@example.org"}});
+      }
+    });
+  }
+  for (std::thread& asker : askers) asker.join();
+  auto letters = std::filesystem::directory_iterator(place.folder / "mail");
+  EXPECT_EQ(std::distance(begin(letters), end(letters)), 200);
+}
+
+TEST(Accounts, AFullDiskIsNamed) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend};
+  ada.Register("ada");
+  backend.storage.Write([](Database& database) { database.RunAll("PRAGMA max_page_count = 1"); });
+  Json answer;
+  for (int i = 0; i < 500 && ada.status != 507; ++i) {
+    answer = ada.Post("/users/connect", {{"Username", "ada"}, {"Password", "secret of ada"}});
+  }
+  EXPECT_EQ(answer["reason"], "disk_full");
 }

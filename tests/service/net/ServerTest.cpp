@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <fstream>
+#include <future>
 
 #include "service/net/Server.h"
 
@@ -151,6 +152,65 @@ TEST_F(ServerTest, SendsFilesAndPartsOfThem) {
 
 TEST_F(ServerTest, ARouteThatFailsIsAnAnswerLikeAnyOther) {
   EXPECT_THAT(Ask("GET /throw HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n"), StartsWith("HTTP/1.1 500"));
+}
+
+TEST_F(ServerTest, WhoSendsMuchIsAskedFirst) {
+  Server strict([](const HttpRequest& request) {
+    return HttpResponse{.body =
+                            std::to_string(request.Content().size()) + (request.Content().ends_with("z") ? "!" : "")};
+  });
+  strict.admit = [](const HttpRequest& head, size_t length) -> std::optional<HttpResponse> {
+    if (head.Header("authorization") == "key" && length < 1'000'000) return std::nullopt;
+    return HttpResponse{.status = 401, .body = "who are you"};
+  };
+  ASSERT_EQ("", strict.Open({.folder = folder_, .plain = true}));
+  auto head = [](const std::string& length, const std::string& more = "") {
+    return "POST / HTTP/1.1\r\nHost: a\r\nConnection: close\r\nContent-Length: " + length + "\r\n" + more + "\r\n";
+  };
+  // The refusal comes before the body, which nobody holds.
+  std::string refused = Raw(strict.port()).Send(head("200000")).Read("who are you");
+  EXPECT_THAT(refused, StartsWith("HTTP/1.1 401"));
+  EXPECT_THAT(Raw(strict.port()).Send(head("1000000", "Authorization: key\r\n")).Read("who are you"),
+              StartsWith("HTTP/1.1 401"));
+  EXPECT_THAT(Raw(strict.port()).Send(head("5") + "hello").Read(), HasSubstr("\r\n\r\n5"));
+  Raw line(strict.port());
+  line.Send(head("200000", "Authorization: key\r\nExpect: 100-continue\r\n") + std::string(10, 'x'));
+  EXPECT_THAT(line.Read("\r\n\r\n"), StartsWith("HTTP/1.1 100"));
+  line.Send(std::string(199'989, 'x') + "z");
+  EXPECT_THAT(line.Read(), HasSubstr("\r\n\r\n200000!"));
+}
+
+TEST_F(ServerTest, NobodyWaitsForTheSlowWorkOfOthers) {
+  std::promise<void> end;
+  std::shared_future<void> ended = end.get_future().share();
+  Server server([&](const HttpRequest& request) {
+    if (request.path == "/slow") ended.wait();
+    return HttpResponse{.body = request.path};
+  });
+  server.isSlow = [](const HttpRequest& request) { return request.path == "/slow"; };
+  ASSERT_EQ("", server.Open({.folder = folder_, .plain = true}));
+  std::vector<std::unique_ptr<Raw>> slow;
+  for (int i = 0; i < 40; ++i) {
+    slow.push_back(std::make_unique<Raw>(server.port()));
+    slow.back()->Send("GET /slow HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n");
+  }
+  EXPECT_THAT(Raw(server.port()).Send("GET /quick HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n").Read(),
+              HasSubstr("/quick"));
+  end.set_value();
+  EXPECT_THAT(slow.back()->Read(), HasSubstr("/slow"));
+}
+
+TEST(WorkPool, ThoseWhoAskTakeTurns) {
+  std::promise<void> begin, done;
+  std::string order;
+  WorkPool pool(1);
+  pool.Do("first", [&] { begin.get_future().wait(); });
+  for (int i = 0; i < 4; ++i) pool.Do("a", [&] { order += 'a'; });
+  for (const char* who : {"b", "c"}) pool.Do(who, [&, who] { order += who; });
+  pool.Do("a", [&] { done.set_value(); });
+  begin.set_value();
+  done.get_future().wait();
+  EXPECT_EQ(order, "abcaaa");
 }
 
 TEST_F(ServerTest, SaysWhyItCannotListen) {

@@ -1,3 +1,4 @@
+#include "base/Files.h"
 #include "tests/service/Visitor.h"
 
 namespace {
@@ -15,10 +16,14 @@ struct Scenes : testing::Test {
                    "id");
     scene = AddScene("Quay");
   }
-  std::string AddScene(const std::string& title) {
-    return TextOf(ada.Post("/scenes/add",
-                           {{"idTp", space}, {"Titre", title}, {"Environnement", "1"}, {"environnementUnity", ""}}),
-                  "id");
+  std::string AddScene(const std::string& title, const char* approval = "approved") {
+    std::string id =
+        TextOf(ada.Post("/scenes/add",
+                        {{"idTp", space}, {"Titre", title}, {"Environnement", "1"}, {"environnementUnity", ""}}),
+               "id");
+    backend.storage.Write(
+        [&](Database& database) { database.Run("UPDATE scenes SET approval = ? WHERE id = ?", approval, id); });
+    return id;
   }
   Json Element(const std::string& number, const std::string& name) {
     return {{"Id", "0"},
@@ -66,16 +71,51 @@ TEST_F(Scenes, AreListedForTheirOwnerAndAsTheirVisibilitySays) {
 }
 
 TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
-  std::string waiting = AddScene("Lighthouse");
-  backend.storage.Write(
-      [&](Database& database) { database.Run("UPDATE scenes SET approval = 'sent' WHERE id = ?", waiting); });
-  Json own = ada.Post("/scenes/getAll", {{"Id", space}})["data"];
-  ASSERT_EQ(own.size(), 2u);
-  EXPECT_EQ(own[0]["ApprovalStatus"], "approved");
-  EXPECT_EQ(own[1]["ApprovalStatus"], "sent");
-  EXPECT_EQ(bob.Post("/scenes/getAll", {{"Id", space}})["data"].size(), 1u);
-  EXPECT_EQ(bob.Post("/scenes/details_mini", {{"Id", waiting}})["data"]["ApprovalStatus"], "sent");
-  EXPECT_EQ(bob.Post("/tps/list", {{"page", 1}, {"limit", 24}})["data"][0]["ApprovedScenes"], 1);
+  Visitor chief{backend}, anybody{backend};
+  chief.Register("chief");
+  backend.storage.Write([](Database& database) { database.Run("UPDATE people SET admin = username = 'chief'"); });
+  const std::string fresh =
+      TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "<b>Lighthouse"}, {"Visibility", "listed"}}), "id");
+  auto state = [&] { return ada.Post("/scenes/approvalStatus", {{"Id", fresh}})["data"]; };
+  auto seenByBob = [&] { return bob.Post("/scenes/getAll", {{"Id", space}})["data"].size(); };
+  EXPECT_EQ(state()["Status"], "draft");
+  EXPECT_EQ(seenByBob(), 1u);
+
+  EXPECT_EQ(ada.Post("/scenes/requestApproval", {{"Id", fresh}, {"Message", "  "}})["reason"], "message_required");
+  EXPECT_EQ(bob.Post("/scenes/requestApproval", {{"Id", fresh}, {"Message", "Mine"}})["reason"], "forbidden");
+  Json sent = ada.Post("/scenes/requestApproval", {{"Id", fresh}, {"Message", " It shines "}})["data"];
+  EXPECT_EQ(sent["Status"], "sent");
+  EXPECT_EQ(sent["Message"], "It shines");
+  EXPECT_EQ(sent["History"][0]["Status"], "pending");
+  EXPECT_EQ(ada.Post("/scenes/requestApproval", {{"Id", fresh}, {"Message", "Again"}})["reason"], "already_pending");
+
+  // The administrator's letter leads to a page that decides.
+  std::vector<std::filesystem::path> letters;
+  for (const auto& letter : std::filesystem::directory_iterator(place.folder / "mail")) letters.push_back(letter);
+  ASSERT_EQ(letters.size(), 1u);
+  const std::string letter = Files::Read(letters[0]).value_or("");
+  EXPECT_NE(letter.find("To: chief@example.org"), std::string::npos);
+  const size_t link = letter.find("/API/v1/scenes/approval?");
+  const std::string page = letter.substr(link, letter.find('\n', link) - link);
+  EXPECT_NE(anybody.Send("GET", page).body.find("&#60;b&#62;Lighthouse"), std::string::npos);
+  auto decide = [&](const std::string& where, const char* answer) {
+    return anybody.Send("POST", where, "application/x-www-form-urlencoded", std::string("reason=No&answer=") + answer)
+        .status;
+  };
+  EXPECT_EQ(decide(page + "0", "accepted"), 410);
+  EXPECT_EQ(decide(page, "revoked"), 410);
+  EXPECT_EQ(decide(page, "accepted"), 200);
+  EXPECT_EQ(decide(page, "rejected"), 410);
+  EXPECT_EQ(state()["Approved"], 1);
+  EXPECT_EQ(seenByBob(), 2u);
+  EXPECT_EQ(bob.Post("/tps/list", {{"page", 1}, {"limit", 24}})["data"][0]["ApprovedScenes"], 2);
+  EXPECT_EQ(decide(page, "revoked"), 200);
+  EXPECT_EQ(seenByBob(), 1u);
+  Json revoked = ada.Post("/scenes/getAll", {{"Id", space}})["data"][1];
+  EXPECT_EQ(revoked["ApprovalStatus"], "revoked");
+  EXPECT_EQ(revoked["ApprovalReason"], "No");
+  EXPECT_EQ(ada.Post("/scenes/requestApproval", {{"Id", fresh}, {"Message", "Better now"}})["data"]["History"].size(),
+            2u);
 }
 
 TEST_F(Scenes, KeepTheirElementsByNumberAndGiveThemBackInPages) {
@@ -138,6 +178,10 @@ TEST_F(Scenes, AskForTheirPasswordOnceAndSlowGuessersDown) {
   EXPECT_EQ(Details(bob)["reason"], "scene_password_required");
   EXPECT_EQ(bob.status, 403);
   EXPECT_EQ(bob.Post("/scenes/getAll", {{"Id", space}})["data"][0]["Secured"], true);
+  // Neither a link nor a code spares it.
+  EXPECT_EQ(bob.Post("/scenes/details_mini", {{"Id", scene}})["reason"], "scene_password_required");
+  Json code = ada.Post("/Scenes/shareLink", {{"Id", scene}})["data"]["code"];
+  EXPECT_EQ(bob.Post("/Scenes/byCode", {{"Code", code}})["reason"], "scene_password_required");
 
   EXPECT_EQ(bob.Post("/scenes/unlock", {{"Id", ToNumber(scene)}, {"password", "anchors"}})["reason"],
             "scene_password_invalid");
@@ -219,4 +263,7 @@ TEST_F(Scenes, AreFoundByTheirCodeWhereNoListShowsThem) {
   for (const Json& wrong : {secret["code"], Json("ABCDEFGH"), Json("")}) {
     EXPECT_EQ(bob.Post("/Scenes/byCode", {{"Code", wrong}})["reason"], "not_found") << wrong;
   }
+  for (int i = 0; i < Guesses::Tries; ++i) bob.Post("/Scenes/byCode", {{"Code", "ABCDEFG" + std::to_string(i)}});
+  bob.Post("/Scenes/byCode", {{"Code", code}});
+  EXPECT_EQ(bob.status, 429);
 }

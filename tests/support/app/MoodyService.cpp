@@ -80,8 +80,7 @@ Json MoodyService::Ask(const std::string& route, const Json& record) {
       backend_->Answer({.method = "POST",
                         .path = Routes::Base + route,
                         .headers = {{"content-type", "application/json"}, {"authorization", "Bearer " + token_}},
-                        .body = record.dump(),
-                        .fromThisMachine = true});
+                        .body = record.dump()});
   Expect(answer.status == 200, route + ": " + answer.body);
   return ReadJson(answer.body).OrDefault();
 }
@@ -98,6 +97,9 @@ Json MoodyService::AddSpace(const std::string& title, const std::string& scene, 
                             const std::string& password) {
   Json space = Ask("/tps/add", {{"Titre", title}, {"See", password.empty() ? 1 : 3}, {"Password", password}})["id"];
   Json id = Ask("/scenes/add", {{"idTp", space}, {"Titre", scene}, {"Visibility", "listed"}})["id"];
+  backend_->storage.Write([&](Database& database) {
+    database.Run("UPDATE scenes SET approval = 'approved' WHERE id = ?", id.get<std::string>());
+  });
   Json documents = Json::array(), paths = Json::array();
   for (int i = 0; i < files; ++i) {
     std::string file =

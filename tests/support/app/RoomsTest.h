@@ -11,7 +11,7 @@
 struct RoomsTest : testing::Test {
   struct Backend {
     Backend();
-    ServiceProcess service{{"--empty"}};
+    ServiceProcess service;
   } backend;
   Stage stage{StartQuelt};
   Guests others;

@@ -26,7 +26,7 @@ void Visitor::KeepBuiltSpaces() {
 }
 
 ServiceProcess& Visitor::Service() {
-  static ServiceProcess service;
+  static ServiceProcess service{true};
   return service;
 }
 

@@ -13,7 +13,7 @@
 #include "base/Log.h"
 #include "tests/support/rooms/Account.h"
 
-ServiceProcess::ServiceProcess(std::vector<std::string> options) : options_(std::move(options)) {
+ServiceProcess::ServiceProcess(bool seeded) : seeded_(seeded) {
   std::string name = (std::filesystem::temp_directory_path() / "quelt-service-XXXXXX").string();
   folder_ = mkdtemp(name.data());
   using_ = open((folder_ / "users").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
@@ -37,7 +37,7 @@ void ServiceProcess::Start() {
   std::string folder = folder_, users = folder_ / "users";
   std::vector<const char*> words = {program.c_str(), "--port",       port_.c_str(), "--data",
                                     folder.c_str(),  "--while-used", users.c_str()};
-  for (const std::string& option : options_) words.push_back(option.c_str());
+  if (seeded_) words.push_back("--local-accounts");
   words.push_back(nullptr);
   Expect(posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words.data()), environ) == 0,
          "No service at " + program);

@@ -10,7 +10,8 @@
 // The real service as a program of its own, in a folder that goes with it.
 class ServiceProcess {
  public:
-  explicit ServiceProcess(std::vector<std::string> options = {});
+  // A seeded one begins with two accounts and a furnished space.
+  explicit ServiceProcess(bool seeded = false);
   ~ServiceProcess();
   void Start();                                            // on the port it had before, if it had one
   void Kill();                                             // as a power failure would
@@ -23,7 +24,7 @@ class ServiceProcess {
   double ProcessorSeconds() const;
 
  private:
-  std::vector<std::string> options_;
+  const bool seeded_;
   std::filesystem::path folder_;
   std::string address_, port_ = "0";
   pid_t process_ = -1;

@@ -1,0 +1,42 @@
+#include "service/net/Upload.h"
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <stdexcept>
+
+std::shared_ptr<Upload> Upload::Begin(const std::filesystem::path& folder) {
+  std::string name = (folder / "upload-XXXXXX").string();
+  int file = mkostemp(name.data(), O_CLOEXEC);
+  if (file < 0) return nullptr;
+  unlink(name.c_str());
+  return std::shared_ptr<Upload>(new Upload(file));
+}
+
+Upload::~Upload() {
+  if (mapped_) munmap(mapped_, size_);
+  close(file_);
+}
+
+bool Upload::Write(std::string_view bytes) {
+  while (!bytes.empty()) {
+    ssize_t written = write(file_, bytes.data(), bytes.size());
+    if (written < 0 && errno == EINTR) continue;
+    if (written <= 0) return false;
+    size_ += static_cast<size_t>(written);
+    bytes.remove_prefix(static_cast<size_t>(written));
+  }
+  return true;
+}
+
+std::string_view Upload::Bytes() {
+  if (!mapped_ && size_) {
+    void* mapped = mmap(nullptr, size_, PROT_READ, MAP_PRIVATE, file_, 0);
+    if (mapped == MAP_FAILED) throw std::runtime_error("an upload can't be read back");
+    mapped_ = mapped;
+  }
+  return {static_cast<const char*>(mapped_), size_};
+}

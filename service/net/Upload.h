@@ -1,0 +1,22 @@
+#pragma once
+#include <filesystem>
+#include <memory>
+#include <string_view>
+
+// What a large request brings, in a file without a name: it takes no memory while it arrives, and is gone with the
+// request.
+class Upload {
+ public:
+  static std::shared_ptr<Upload> Begin(const std::filesystem::path& folder);  // none where nothing can be written
+  ~Upload();
+  Upload(const Upload&) = delete;
+  bool Write(std::string_view bytes);  // false when the disk is full
+  size_t size() const { return size_; }
+  std::string_view Bytes();  // once all are there
+
+ private:
+  explicit Upload(int file) : file_(file) {}
+  int file_;
+  size_t size_ = 0;
+  void* mapped_ = nullptr;
+};

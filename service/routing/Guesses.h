@@ -1,0 +1,34 @@
+#pragma once
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+// How often somebody may guess passwords and codes. Who was wrong a few times waits a while; who guesses at many things
+// waits as well, only later.
+class Guesses {
+ public:
+  static constexpr int Tries = 5, TriesAtAll = 60;
+  static constexpr double Pause = 60, Forgotten = 600;  // seconds
+
+  class Try {
+   public:
+    void Right();  // it was no guess
+
+   private:
+    friend class Guesses;
+    Try(Guesses& guesses, size_t one, size_t all) : guesses_(guesses), one_(one), all_(all) {}
+    Guesses& guesses_;
+    size_t one_, all_;
+  };
+  // Counts before anything is compared, so that many at once count as well. Throws a Refusal of 429 when it is one too
+  // many. `who` is an account where there is one, else an address.
+  Try Begin(const std::string& what, const std::string& who);
+
+ private:
+  struct Wrong {
+    int times = 0;
+    double last = 0, until = 0;
+  };
+  std::mutex lock_;
+  std::unordered_map<size_t, Wrong> wrong_;  // under the lock
+};

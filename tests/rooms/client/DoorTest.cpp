@@ -1,0 +1,282 @@
+#include <gmock/gmock.h>
+
+#include "service/rooms/RoomClock.h"
+#include "service/rooms/RoomStore.h"
+#include "tests/rooms/House.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+// Scene 7 is private to user 1; nobody can tell about scene 13.
+class DoorTest : public HouseTest {
+ protected:
+  void SetUp() override {
+    HouseTest::SetUp();
+    house_->rights = [](const std::string& user, int64_t scene) {
+      if (scene == 13) throw std::runtime_error("as it should");
+      return RoomRights{scene != 7 || user == "1", user == "1"};
+    };
+  }
+  Guest& Connect(const std::string& name, const std::string& user) {
+    Guest& guest = guests_.Add(name);
+    guest.patience = 0.05;
+    guest.client->JoinFailed.Listen(
+        &guest, [this](RoomClient::How, int code, const std::string&) { failures_.push_back(code); });
+    guest.Connect(house_->url(), "for " + user);
+    EXPECT_TRUE(guests_.Until([&] { return guest.client->ready(); }));
+    return guest;
+  }
+  static RoomClient::Options Keyed(const std::string& key) {
+    return {.properties = {{"MatchKey", key}}, .shown = {"MatchKey"}};
+  }
+  std::vector<int> failures_;
+  int32_t said_ = 0;
+};
+
+// A program that says no more than it must.
+struct Line final : WebSocket::Listener {
+  void OnBytes(std::string_view message) override {
+    for (WireReader reader(message); reader.ok() && !reader.rest().empty();) {
+      WireReader record(reader.Text());
+      const auto what = static_cast<Protocol::Tell>(record.Byte());
+      if (what == Protocol::Tell::Joined) {
+        record.Text();
+        actor = record.Int();
+        secret = record.Text();
+        joined = true;
+      }
+      if (what == Protocol::Tell::JoinFailed) failure = record.Int();
+    }
+  }
+  void OnClosed(int, std::string_view) override {}
+  template <class F>
+  void Say(Protocol::Say what, F fill) {
+    std::string message(4, '\0');
+    Protocol::Append(message, what, fill);
+    socket->Send(message);
+  }
+  std::shared_ptr<WebSocket> socket;
+  std::string secret;
+  int32_t actor = 0;
+  std::atomic<bool> joined = false;
+  std::atomic<int> failure = 0;
+};
+}  // namespace
+
+TEST_F(DoorTest, ARoomAsksForTheRightsOfItsScene) {
+  Guest &owner = Connect("Owner", "1"), &spy = Connect("Spy", "2");
+  owner.client->JoinOrCreate({{"MatchKey", "scene:7"}}, "scene-7-together-a", Keyed("scene:7"));
+  ASSERT_TRUE(guests_.Until([&] { return owner.In(); }));
+  using Try = std::function<void(RoomClient&)>;
+  const std::pair<Try, int> tries[] = {
+      {[](RoomClient& spy) { spy.JoinOrCreate({{"MatchKey", "scene:7"}}, "x", Keyed("scene:7")); },
+       Protocol::NotAllowed},
+      {[](RoomClient& spy) { spy.JoinByName("scene-7-together-a"); }, Protocol::NotAllowed},
+      {[](RoomClient& spy) { spy.JoinMatch({{"MatchKey", "scene:7"}}); }, Protocol::NoMatch},
+      {[](RoomClient& spy) { spy.JoinMatch({}); }, Protocol::NoMatch},
+      // Those who may would come to him.
+      {[](RoomClient& spy) { spy.Create("mine", Keyed("scene:7")); }, Protocol::NotAllowed},
+      {[](RoomClient& spy) { spy.Create("scene-7-together-b", Keyed("mine")); }, Protocol::NotAllowed},
+      {[](RoomClient& spy) { spy.Create("scene-8-together-b", Keyed("scene:7")); }, Protocol::NotAllowed},
+  };
+  for (size_t i = 0; i < std::size(tries); ++i) {
+    tries[i].first(*spy.client);
+    ASSERT_TRUE(guests_.Until([&] { return failures_.size() == i + 1; })) << i;
+    EXPECT_EQ(failures_.back(), tries[i].second) << i;
+  }
+  spy.client->Create("mine", Keyed("mine"));
+  ASSERT_TRUE(guests_.Until([&] { return spy.In(); }));
+  spy.client->SetRoomProperties({{"MatchKey", "scene:7"}});
+  spy.client->SetRoomProperties({{"door", "open"}});
+  ASSERT_TRUE(guests_.Until([&] { return spy.client->room()->properties.Find(RoomKey("door")); }));
+  EXPECT_EQ(*spy.client->room()->properties.Get<std::string>("MatchKey"), "mine");
+}
+
+TEST_F(DoorTest, WhatFailsOnANetworkThreadEndsOneLineAlone) {
+  Guest &ada = Connect("Ada", "1"), &unlucky = Connect("Unlucky", "2");
+  ada.client->Create("room", Keyed("room"));
+  ASSERT_TRUE(guests_.Until([&] { return ada.In(); }));
+  unlucky.client->JoinOrCreate({{"MatchKey", "scene:13"}}, "x", Keyed("scene:13"));
+  ASSERT_TRUE(guests_.Until([&] { return !unlucky.causes.empty(); }));
+  Guest& ben = Connect("Ben", "3");
+  ben.client->JoinByName("room");
+  EXPECT_TRUE(guests_.Until([&] { return ben.In() && ada.client->room()->players.size() == 2; }));
+  EXPECT_THAT(ada.causes, IsEmpty());
+}
+
+TEST_F(DoorTest, WhoeverIsHereCannotBeDeleted) {
+  Guest &ada = Connect("Ada", "1"), &ben = Connect("Ben", "2");
+  for (Guest* guest : {&ada, &ben}) {
+    guest->client->JoinOrCreate({{"MatchKey", "room"}}, "room", Keyed("room"));
+    ASSERT_TRUE(guests_.Until([&] { return guest->In(); }));
+  }
+  auto body = Make<RoomView>(*ada.client), seen = Make<RoomView>(*ben.client);
+  const int32_t id = ada.client->AllocateViewId();
+  body->SetId(id), seen->SetId(id);
+  const RoomTable named{{"photonviewid", id}};
+  ada.client->Raise(Protocol::Spawned, named, RoomClient::To::Others, RoomClient::Keep::Yes);
+  ASSERT_TRUE(guests_.Until([&] { return ben.heard.size() == 1; }));
+  auto remove = [&] {
+    ben.client->ForgetEvents(Protocol::Spawned, named);
+    ben.client->ForgetEvents(Protocol::Spawned, {});
+    ben.client->Raise(Protocol::Deleted, named, RoomClient::To::All);
+    ben.client->Raise(1, "done", RoomClient::To::All);
+    ben.heard.clear();
+    EXPECT_TRUE(guests_.Until([&] { return !ben.heard.empty() && ben.heard.back().code == 1; }));
+    return ben.heard.size() == 2;
+  };
+  EXPECT_FALSE(remove());
+  Guest& cem = Connect("Cem", "3");
+  cem.client->JoinByName("room");
+  ASSERT_TRUE(guests_.Until([&] { return !cem.heard.empty(); }));
+  EXPECT_EQ(cem.heard[0].content, RoomValue(named));
+  ada.client->Leave();
+  ASSERT_TRUE(guests_.Until([&] { return ben.client->room()->players.size() == 2; }));
+  EXPECT_TRUE(remove());
+}
+
+TEST_F(DoorTest, OrderIsKeptByThoseWhoMay) {
+  Guest &owner = Connect("Owner", "1"), &ben = Connect("Ben", "2"), &cem = Connect("Cem", "3");
+  auto enter = [&](Guest& guest) {
+    guest.client->JoinOrCreate({{"MatchKey", "scene:9"}}, "scene-9-together-a", Keyed("scene:9"));
+    return guests_.Until([&] { return guest.In() || !failures_.empty(); }) && failures_.empty();
+  };
+  std::map<Guest*, Own<RoomView>> bodies;  // by whose it is, as the owner sees them
+  for (Guest* guest : {&owner, &ben, &cem}) {
+    ASSERT_TRUE(enter(*guest));
+    bodies[guest] = Make<RoomView>(*owner.client);
+    bodies[guest]->SetId(guest->client->AllocateViewId());
+  }
+  struct Ear final : Object {
+    explicit Ear(RoomClient& client, int32_t id) : view(Make<RoomView>(client)) {
+      view->calls.Add("RPC_SetMuted", this, &Ear::Muted);
+      view->SetId(id);
+    }
+    void Muted(bool muted, const std::string& by) { heard.push_back(by + (muted ? " mutes" : " unmutes")); }
+    Own<RoomView> view;
+    std::vector<std::string> heard;
+  };
+  auto ear = Make<Ear>(*cem.client, bodies[&cem]->id());
+  auto call = [&](Guest& by, Guest& whom, const char* name, auto... arguments) {
+    auto view = Make<RoomView>(*by.client);
+    const int32_t id = bodies[&whom]->id();
+    view->SetId(id);
+    view->Call(CallTo::EveryoneInOrder, name, arguments...);
+    by.client->Flush();
+    by.client->SetRoomProperties({{"said", ++said_}});
+    EXPECT_TRUE(guests_.Until([&] {
+      const int32_t* said = cem.client->room() ? cem.client->room()->properties.Get<int32_t>("said") : &said_;
+      return said && *said == said_;
+    }));
+  };
+  call(ben, cem, "RPC_SetMuted", true, std::string("Ben"));
+  EXPECT_THAT(ear->heard, IsEmpty());
+  call(owner, cem, "RPC_SetMuted", true, std::string("Owner"));
+  EXPECT_THAT(ear->heard, ElementsAre("Owner mutes"));
+  // Whom the owner promotes may do the same, but for the owner.
+  call(ben, ben, "RPC_SetAdmin", true, std::string("Ben"));
+  call(ben, cem, "RPC_SetMuted", false, std::string("Ben"));
+  EXPECT_EQ(ear->heard.size(), 1u);
+  call(owner, ben, "RPC_SetAdmin", true, std::string("Owner"));
+  call(ben, cem, "RPC_SetMuted", false, std::string("Ben"));
+  EXPECT_THAT(ear->heard, ElementsAre("Owner mutes", "Ben unmutes"));
+  call(ben, owner, "RPC_SetBanned");
+  ben.client->SetRoomProperties({{"ban:1", true}});
+
+  // A ban is written by the service, whatever the program of the banned one does.
+  call(ben, cem, "RPC_SetBanned");
+  EXPECT_TRUE(ben.client->room()->properties.Find(RoomKey("ban:3")));
+  EXPECT_FALSE(ben.client->room()->properties.Find(RoomKey("ban:1")));
+  cem.client->SetRoomProperties({{"ban:3", nullptr}});
+  ASSERT_TRUE(guests_.Until([&] { return !cem.In() && cem.client->ready(); }));
+  EXPECT_TRUE(owner.In());
+  int port = house_->server.port();
+  for (bool restarted : {false, true}) {
+    if (restarted) {
+      guests_.Run(0.05);
+      auto rights = house_->rights;
+      house_.reset();
+      house_ = std::make_unique<House>(folder_, port);
+      house_->rights = rights;
+      ASSERT_TRUE(guests_.Until([&] { return owner.In() && ben.In(); }, 20));
+    }
+    Guest& again = restarted ? Connect("Cem again", "3") : cem;
+    using Try = std::function<void(RoomClient&)>;
+    for (const Try& attempt : std::initializer_list<Try>{
+             [](RoomClient& client) { client.JoinOrCreate({{"MatchKey", "scene:9"}}, "x", Keyed("scene:9")); },
+             [](RoomClient& client) { client.JoinByName("scene-9-together-a"); },
+             [](RoomClient& client) { client.Create("scene-9-together-b", Keyed("scene:9")); }}) {
+      failures_.clear();
+      attempt(*again.client);
+      ASSERT_TRUE(guests_.Until([&] { return !failures_.empty(); }));
+      EXPECT_EQ(failures_.back(), Protocol::SentOut);
+    }
+  }
+}
+
+TEST_F(DoorTest, PropertiesTakeNoMoreThanTheirShare) {
+  Guest& ada = Connect("Ada", "1");
+  ada.client->Create("room", Keyed("room"));
+  ASSERT_TRUE(guests_.Until([&] { return ada.In(); }));
+  const std::string much(900'000, 'x');
+  for (int i = 0; i < 25; ++i) ada.client->SetRoomProperties({{"it." + std::to_string(i), much}});
+  ada.client->SetRoomProperties({{"it.0", nullptr}});
+  ada.client->SetRoomProperties({{"it.0", "small"}});
+  ASSERT_TRUE(guests_.Until([&] {
+    const std::string* first = ada.client->room()->properties.Get<std::string>("it.0");
+    return first && *first == "small";
+  }));
+  EXPECT_LT(ada.client->room()->properties.size(), 20u);
+}
+
+// In a room that keeps no places, whoever comes back while his old line seems alive finds neither.
+TEST_F(DoorTest, NobodyReturnsToAPlaceThatWasNotKept) {
+  auto open = [&](const std::shared_ptr<Line>& line, std::function<void()> begin) {
+    Dial::Open(guests_.web, house_->url() + Protocol::RoomPath, {}, 1 << 20, [&, line, begin](Dial::Outcome outcome) {
+      line->socket = outcome.socket;
+      line->socket->Join(guests_.web.loop(), *line);
+      begin();
+    });
+  };
+  auto old = std::make_shared<Line>(), next = std::make_shared<Line>();
+  open(old, [old] {
+    old->Say(Protocol::Say::Hello,
+             [](WireWriter& to) { to.Count(Protocol::Version).Put(RoomTable{{"ticket", "for 1"}}); });
+    old->Say(Protocol::Say::Join, [](WireWriter& to) {
+      to.Byte(static_cast<uint8_t>(Protocol::How::Create)).Text("room").Put(RoomTable());
+      to.Count(20).Count(0).Count(0).Put(RoomTable()).Put(RoomList()).Text("Ada").Put(RoomTable());
+    });
+  });
+  ASSERT_TRUE(guests_.Until([&] { return old->joined.load(); }));
+  guests_.Run(2.6);
+  open(next, [old, next] {
+    next->Say(Protocol::Say::Back,
+              [&](WireWriter& to) { to.Count(Protocol::Version).Text("room").Int(old->actor).Text(old->secret); });
+  });
+  ASSERT_TRUE(guests_.Until([&] { return next->failure != 0; }));
+  EXPECT_EQ(next->failure, Protocol::PlaceGone);
+  Guest& ben = Connect("Ben", "2");  // the service stands
+  ben.client->Create("another", Keyed("another"));
+  EXPECT_TRUE(guests_.Until([&] { return ben.In(); }));
+  guests_.web.loop().DoAndWait([&] {
+    old->socket->Cut();
+    next->socket->Cut();
+  });
+}
+
+TEST(RoomClock, GoesOnWhenTheSystemsClockWasSetBack) {
+  std::string name = testing::TempDir() + "quelt-clock-XXXXXX";
+  const std::filesystem::path folder = mkdtemp(name.data());
+  for (uint64_t shown : {uint64_t{0}, uint64_t{5'000'000}}) {
+    RoomStore store;
+    store.Open(folder / "rooms.db");
+    RoomClock clock;
+    clock.Begin(store.epoch(), store.time());
+    EXPECT_GE(clock.Now(), shown);
+    EXPECT_LT(clock.Now(), shown + 60'000);
+    store.Put(1, RoomRecorder::Part::Head, "", "a room");
+    store.NoteTime(5'000'000);
+  }
+  remove_all(folder);
+}
