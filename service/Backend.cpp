@@ -8,7 +8,6 @@
 #include "service/blocks/Pages.h"
 #include "service/library/Library.h"
 #include "service/people/Friends.h"
-#include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
 
 namespace {
@@ -27,11 +26,6 @@ bool IsRoute(const HttpRequest& request) {
   return Text::EqualIgnoringCase(request.path.substr(0, std::strlen(Routes::Base)), Routes::Base);
 }
 
-Person PersonOf(Database& database, int64_t id) {
-  Rows rows = database.Ask("SELECT id, username, admin FROM people WHERE id = ?", id);
-  return rows.Next() ? Person{rows.Number(0), std::string(rows.Text(1)), rows.Number(2) != 0} : Person{};
-}
-
 }  // namespace
 
 Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Made(place)), files(place) {
@@ -48,6 +42,7 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
   AddSharing(*this);
   AddMedia(*this);
   AddDocuments(*this);
+  AddTemplates(*this);
   AddCatalogue(*this);
   AddPages(*this);
   AddEvents(*this);
@@ -89,17 +84,5 @@ bool Backend::IsSlow(const HttpRequest& request) const {
 
 Person Backend::HolderOfTicket(std::string_view ticket) {
   return storage.Read(
-      [&](Database& database) { return PersonOf(database, Keys::Holder(database, Keys::Kind::Ticket, ticket)); });
-}
-
-Backend::RoomRights Backend::RightsInRoom(int64_t person, int64_t scene) {
-  return storage.Read([&](Database& database) -> RoomRights {
-    const Person asker = PersonOf(database, person);
-    if (!scene) return {true, asker.admin};
-    try {
-      return {true, SceneToEnter(database, asker, scene).owns(asker)};
-    } catch (const Refusal&) {
-      return {false, false};
-    }
-  });
+      [&](Database& database) { return Keys::PersonOf(database, Keys::Holder(database, Keys::Kind::Ticket, ticket)); });
 }

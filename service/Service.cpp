@@ -5,7 +5,24 @@
 #include <unistd.h>
 
 #include "base/Files.h"
+#include "service/accounts/Keys.h"
 #include "service/seed/Seed.h"
+#include "service/spaces/Rights.h"
+
+namespace {
+
+// The rooms of a scene ask what its page asks. Without a scene only administrators keep order.
+RoomRights RightsOf(Database& database, const std::string& user, int64_t scene) {
+  const Person person = Keys::PersonOf(database, ToNumber(user));
+  if (!scene) return {true, person.admin};
+  try {
+    return {true, SceneToEnter(database, person, scene).owns(person)};
+  } catch (const Refusal&) {
+    return {false, false};
+  }
+}
+
+}  // namespace
 
 Service::Service()
     : rooms_(
@@ -14,8 +31,7 @@ Service::Service()
             return holder.id ? std::to_string(holder.id) : std::string();
           },
           [this](const std::string& user, int64_t scene) {
-            auto [enter, keepsOrder] = backend_->RightsInRoom(ToNumber(user), scene);
-            return RoomRights{enter, keepsOrder};
+            return backend_->storage.Read([&](Database& database) { return RightsOf(database, user, scene); });
           }),
       server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}
 

@@ -33,6 +33,11 @@ void Keys::End(Database& database, Kind kind, std::string_view key, int64_t seco
                static_cast<int>(kind));
 }
 
+Person Keys::PersonOf(Database& database, int64_t id) {
+  Rows rows = database.Ask("SELECT id, username, admin FROM people WHERE id = ?", id);
+  return rows.Next() ? Person{rows.Number(0), std::string(rows.Text(1)), rows.Number(2) != 0} : Person{};
+}
+
 Person Keys::Asker(Database& database, const HttpRequest& request, bool localAccounts) {
   std::string line = request.Header("authorization");
   constexpr std::string_view Bearer = "Bearer ";

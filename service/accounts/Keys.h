@@ -14,6 +14,7 @@ std::string Give(Database& database, Kind kind, int64_t person, int64_t seconds)
 int64_t Holder(Database& database, Kind kind, std::string_view key);
 void End(Database& database, Kind kind, std::string_view key, int64_t seconds);  // no later than in so many
 
+Person PersonOf(Database& database, int64_t id);  // nobody where there is no such account
 // Who sent a request, by its "Authorization"; a Refusal of 401 when nobody is signed in.
 Person Asker(Database& database, const HttpRequest& request, bool localAccounts);
 

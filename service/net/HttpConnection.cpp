@@ -8,6 +8,12 @@
 #include "base/Text.h"
 #include "rooms/net/HttpReason.h"
 
+namespace {
+
+HttpResponse Failure() { return {.status = 500, .body = R"({"error":"The service failed to answer"})"}; }
+
+}  // namespace
+
 HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<NetLine> line, bool forBrowsers)
     : server_(server),
       loop_(loop),
@@ -70,8 +76,15 @@ void HttpConnection::AskAdmission() {
   line_->Pause(true);
   server_.quick_->Do(from_, [server = &server_, loop = &loop_, self = weak_from_this(), head = reader_.head(),
                              length = reader_.length()] {
-    std::optional<HttpResponse> refusal = server->admit(head, length);
-    std::shared_ptr<Upload> upload = refusal ? nullptr : Upload::Begin(server->folder_);
+    std::optional<HttpResponse> refusal;
+    std::shared_ptr<Upload> upload;
+    try {
+      refusal = server->admit(head, length);
+      if (!refusal) upload = Upload::Begin(server->folder_);
+    } catch (const std::exception& error) {
+      Log::Error("[Server] " + head.method + " " + head.path + " could not be admitted: " + error.what());
+      refusal = Failure();
+    }
     loop->Do([self, refusal = std::move(refusal), upload = std::move(upload)] {
       auto connection = self.lock();
       if (!connection || connection->phase_ != Phase::Working) return;
@@ -97,7 +110,7 @@ void HttpConnection::Ask(HttpRequest request) {
       response = server->answer_(request);
     } catch (const std::exception& error) {
       Log::Error("[Server] " + request.method + " " + request.path + " failed: " + error.what());
-      response = {.status = 500, .body = R"({"error":"The service failed to answer"})"};
+      response = Failure();
     }
     request.body = {};
     request.upload = {};

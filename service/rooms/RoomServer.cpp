@@ -199,7 +199,8 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   options.shown = record.GetList();
   std::string nickname(record.Text());
   RoomTable properties = record.GetTable();
-  if (!record.Whole() || how > How::Create || !Text::IsValid(nickname) || !Text::IsValid(name)) {
+  if (!record.Whole() || how > How::Create || !Text::IsValid(nickname) || !Text::IsValid(name) ||
+      Moderation::Reserved(options.properties)) {
     return Fail(peer, Protocol::NoMatch, "The request makes no sense");
   }
 

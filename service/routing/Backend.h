@@ -22,11 +22,6 @@ class Backend {
 
   // Who came to the rooms with a ticket; nobody (id 0) when it is wrong or over.
   Person HolderOfTicket(std::string_view ticket);
-  // What somebody may do in the rooms of a scene, or of none (0): to come in, they ask what its page asks.
-  struct RoomRights {
-    bool enter, keepsOrder;
-  };
-  RoomRights RightsInRoom(int64_t person, int64_t scene);
 
   const std::filesystem::path folder;
   std::string address = "https://localhost";  // where browsers reach its pages

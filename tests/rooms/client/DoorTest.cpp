@@ -3,6 +3,8 @@
 #include "service/rooms/RoomClock.h"
 #include "service/rooms/RoomStore.h"
 #include "tests/rooms/House.h"
+#include "tests/support/rooms/Account.h"
+#include "tests/support/rooms/ServiceProcess.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -79,6 +81,8 @@ TEST_F(DoorTest, ARoomAsksForTheRightsOfItsScene) {
       {[](RoomClient& spy) { spy.Create("mine", Keyed("scene:7")); }, Protocol::NotAllowed},
       {[](RoomClient& spy) { spy.Create("scene-7-together-b", Keyed("mine")); }, Protocol::NotAllowed},
       {[](RoomClient& spy) { spy.Create("scene-8-together-b", Keyed("scene:7")); }, Protocol::NotAllowed},
+      // Nobody promotes himself.
+      {[](RoomClient& spy) { spy.Create("room", {.properties = {{"promoted:2", true}}}); }, Protocol::NoMatch},
   };
   for (size_t i = 0; i < std::size(tries); ++i) {
     tries[i].first(*spy.client);
@@ -113,7 +117,8 @@ TEST_F(DoorTest, WhoeverIsHereCannotBeDeleted) {
   }
   auto body = Make<RoomView>(*ada.client), seen = Make<RoomView>(*ben.client);
   const int32_t id = ada.client->AllocateViewId();
-  body->SetId(id), seen->SetId(id);
+  body->SetId(id);
+  seen->SetId(id);
   const RoomTable named{{"photonviewid", id}};
   ada.client->Raise(Protocol::Spawned, named, RoomClient::To::Others, RoomClient::Keep::Yes);
   ASSERT_TRUE(guests_.Until([&] { return ben.heard.size() == 1; }));
@@ -263,6 +268,27 @@ TEST_F(DoorTest, NobodyReturnsToAPlaceThatWasNotKept) {
     old->socket->Cut();
     next->socket->Cut();
   });
+}
+
+// The whole way: accounts, a scene of one of them, and the rooms of the same service.
+TEST(Door, OfAPrivateSceneIsOpenToItsOwnerAlone) {
+  ServiceProcess service;
+  Guests guests;
+  guests.web.Trust(service.address(), service.Certificate());
+  Account ada = Account::Register(guests.web, service.address(), "ada", "secret of ada"),
+          ben = Account::Register(guests.web, service.address(), "ben", "secret of ben");
+  const Json space = ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}})["id"];
+  const std::string scene =
+      TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Cellar"}, {"Visibility", "private"}}), "id");
+  int failure = 0;
+  for (Account* account : {&ben, &ada}) {
+    Guest& guest = guests.Add("Guest");
+    guest.client->JoinFailed.Listen(&guest, [&](RoomClient::How, int code, const std::string&) { failure = code; });
+    guest.Connect(service.RoomAddress(), account->Ticket());
+    guest.Meet("scene:" + scene, "scene-" + scene + "-together-a");
+    ASSERT_TRUE(guests.Until([&] { return account == &ada ? guest.In() : failure != 0; }));
+    EXPECT_EQ(failure, Protocol::NotAllowed);
+  }
 }
 
 TEST(RoomClock, GoesOnWhenTheSystemsClockWasSetBack) {

@@ -39,7 +39,7 @@ TEST_F(FaultTest, OneWhoStopsReadingHarmsNobody) {
     ++heard;
   }
   EXPECT_GT(heard, 200);
-  EXPECT_LT(slowest, 1);
+  EXPECT_LT(slowest, 5);  // he is given up after 10 s
   ASSERT_TRUE(guests_.Until([&] { return !left.empty(); }, 20));
   EXPECT_TRUE(left[0].first);  // his place is kept
   EXPECT_LT(left[0].second - start, 25);

@@ -179,3 +179,26 @@ TEST(Files, OfAModelJoinTheCatalogue) {
   EXPECT_EQ(models[0]["nom"], "Dinghy");
   EXPECT_TRUE(TextOf(models[0], "OBJFile").ends_with("/dinghy.glb"));
 }
+
+TEST(Files, OfASceneAreATemplateForAllOnceTheirMakerSaysSo) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, bob{backend};
+  ada.Register("ada");
+  bob.Register("bob");
+  Json item = ReadJson(ada.Send("POST", "/API/v1/libraries", MultipartType,
+                                Multipart({{"Type", "", "DATA"}, {"file", "template.json", "{}"}}))
+                           .body)
+                  .OrDefault();
+  const Json published{{"id", item["id"]}, {"name", "Classroom"}, {"line", "20 seats"}, {"url", "https://elsewhere/x"}};
+  EXPECT_EQ(bob.Post("/Templates/save", published)["reason"], "not_found");
+  EXPECT_EQ(ada.Post("/Templates/save", published)["success"], true);
+  Json all = bob.Get("/Templates/list")["data"];
+  ASSERT_EQ(all.size(), 1u);
+  EXPECT_EQ(all[0]["name"], "Classroom");
+  EXPECT_EQ(all[0]["url"], item["fichier"]);
+  const std::string gone = "/Templates/delete/" + std::to_string(WholeOf(item, "id"));
+  EXPECT_EQ(bob.Post(gone, Json::object())["reason"], "not_found");
+  EXPECT_EQ(ada.Post(gone, Json::object())["success"], true);
+  EXPECT_EQ(bob.Get("/Templates/list")["data"].size(), 0u);
+}
