@@ -12,6 +12,7 @@ constexpr char usage[] =
     "quelt-service --port N --data FOLDER\n"
     "  --address A   listen there instead of on this machine alone (127.0.0.1)\n"
     "  --plain       without TLS; only on this machine\n"
+    "  --proxy       requests come through a proxy on this machine, which says in X-Forwarded-For who asks\n"
     "  --local-accounts  begins with two accounts whose passwords everybody knows, and lets them sign in; only where\n"
     "                no other machine reaches this service, also not through a proxy\n"
     "  --while-used FILE  ends when no program holds a lock on that file any more\n";
@@ -39,6 +40,10 @@ int main(int count, char** values) {
     }
     if (name == "--plain") {
       settings.plain = true;
+      continue;
+    }
+    if (name == "--proxy") {
+      settings.proxy = true;
       continue;
     }
     if (name == "--local-accounts") {

@@ -74,6 +74,7 @@ std::string Service::Open(const Settings& settings) {
                                       .port = settings.port,
                                       .folder = settings.data,
                                       .plain = settings.plain,
+                                      .proxy = settings.proxy,
                                       .forBrowsers = here && !settings.plain});
   if (!trouble.empty()) return trouble;
   backend_->address =

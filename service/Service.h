@@ -10,6 +10,7 @@ class Service {
     std::string address = "127.0.0.1";
     int port = 0;        // 0: any that is free
     bool plain = false;  // without TLS
+    bool proxy = false;  // see Server::Settings
     // A new folder begins with two people, whose passwords everybody knows, and a furnished space; these two may sign
     // in. Only where nobody else reaches the service, also not through a proxy.
     bool localAccounts = false;

@@ -64,6 +64,9 @@ void HttpConnection::Read(std::string_view bytes) {
   rest_.assign(bytes);
   HttpRequest request = reader_.Next();
   request.from = from_;
+  if (std::string asker = request.Header("x-forwarded-for"); server_.proxy_ && !asker.empty()) {
+    request.from = Text::Trim(asker.substr(asker.rfind(',') + 1));  // the last one is what the proxy saw itself
+  }
   request.encrypted = !server_.plain_ && !forBrowsers_;
   request.fromBrowser = forBrowsers_;
   if (!forBrowsers_ && !request.Header("upgrade").empty() && BecomeWebSocket(request)) return;
@@ -104,7 +107,8 @@ void HttpConnection::Ask(HttpRequest request) {
   Enter(Phase::Working);
   line_->Pause(true);
   WorkPool& pool = server_.isSlow(request) ? *server_.slow_ : *server_.quick_;
-  pool.Do(from_, [server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
+  const std::string from = request.from;
+  pool.Do(from, [server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
     HttpResponse response;
     try {
       response = server->answer_(request);

@@ -69,6 +69,7 @@ void Server::Serve(const std::string& path, size_t largestMessage, Welcome welco
 
 std::string Server::Open(const Settings& settings) {
   plain_ = settings.plain;
+  proxy_ = settings.proxy;
   folder_ = settings.folder;
   if (!plain_) {
     if (std::string problem = certificate_.Open(settings.folder); !problem.empty()) return problem;

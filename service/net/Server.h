@@ -15,6 +15,7 @@ class Server {
     int port = 0;                  // 0: any that is free
     std::filesystem::path folder;  // holds the certificate, and what large requests bring
     bool plain = false;            // without TLS: only on this machine
+    bool proxy = false;            // one on this machine passes requests on, and says in X-Forwarded-For who asks
     bool forBrowsers = false;      // a second port, plain and for this machine alone, since browsers warn of the first
   };
   using Answer = std::function<HttpResponse(const HttpRequest&)>;
@@ -52,7 +53,7 @@ class Server {
   std::map<std::string, Path, std::less<>> paths_;
   Certificate certificate_;
   std::filesystem::path folder_;
-  bool plain_ = false;
+  bool plain_ = false, proxy_ = false;
   int port_ = 0, portForBrowsers_ = 0;
   std::vector<std::unique_ptr<Door>> doors_;
   std::vector<std::unique_ptr<Entrance>> entrances_;  // served by the first door

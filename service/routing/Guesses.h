@@ -3,12 +3,12 @@
 #include <string>
 #include <unordered_map>
 
-// How often somebody may guess passwords and codes. Who was wrong a few times waits a while; who guesses at many things
-// waits as well, only later.
+// How often somebody may guess passwords and codes: a few times at one thing, more often at many, and again as time
+// goes by.
 class Guesses {
  public:
-  static constexpr int Tries = 5, TriesAtAll = 60;
-  static constexpr double Pause = 60, Forgotten = 600;  // seconds
+  static constexpr int Tries = 5, TriesAtAll = 60;  // each within so many seconds:
+  static constexpr double Pause = 60;
 
   class Try {
    public:
@@ -25,10 +25,9 @@ class Guesses {
   Try Begin(const std::string& what, const std::string& who);
 
  private:
-  struct Wrong {
-    int times = 0;
-    double last = 0, until = 0;
+  struct Made {
+    double tries = 0, last = 0;  // fewer with every second
   };
   std::mutex lock_;
-  std::unordered_map<size_t, Wrong> wrong_;  // under the lock
+  std::unordered_map<size_t, Made> made_;  // under the lock
 };

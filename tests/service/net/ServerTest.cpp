@@ -200,6 +200,19 @@ TEST_F(ServerTest, NobodyWaitsForTheSlowWorkOfOthers) {
   EXPECT_THAT(slow.back()->Read(), HasSubstr("/slow"));
 }
 
+TEST_F(ServerTest, AProxyIsBelievedOnlyWhereThereIsOne) {
+  for (bool proxy : {false, true}) {
+    Server server([](const HttpRequest& request) { return HttpResponse{.body = "from " + request.from}; });
+    ASSERT_EQ("", server.Open({.folder = folder_, .plain = true, .proxy = proxy}));
+    std::string answer = Raw(server.port())
+                             .Send(
+                                 "GET / HTTP/1.1\r\nHost: a\r\nConnection: close\r\n"
+                                 "X-Forwarded-For: 10.0.0.1, 10.0.0.2\r\n\r\n")
+                             .Read();
+    EXPECT_TRUE(answer.ends_with(proxy ? "from 10.0.0.2" : "from 127.0.0.1")) << answer;
+  }
+}
+
 TEST(WorkPool, ThoseWhoAskTakeTurns) {
   std::promise<void> begin, done;
   std::string order;
