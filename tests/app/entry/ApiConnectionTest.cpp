@@ -248,7 +248,8 @@ TEST_F(ApiConnectionTest, FilesFollowTheRecordAndTellHowFarTheyAre) {
   EXPECT_EQ(total, 300007u);
   HttpRequest sent = service.Last("/modele3ds/add");
   EXPECT_EQ(sent.Header("authorization"), "Bearer token");
-  size_t record = sent.body.find("a chair"), model = sent.body.find("chair.glb"), picture = sent.body.find("chair.png");
+  const std::string_view body = sent.Content();
+  size_t record = body.find("a chair"), model = body.find("chair.glb"), picture = body.find("chair.png");
   EXPECT_TRUE(record < model && model < picture && picture != std::string::npos);
 
   // Without a file it is a plain form.

@@ -351,7 +351,7 @@ TEST_F(PresenceTest, ANewLookIsOnSoonAfterItWasChosen) {
                                         Action<const std::string&>([&](const std::string& reason) { why = reason; }))
       .Forget();
   ASSERT_TRUE(Until([&] { return !link.empty() || !why.empty(); }));
-  EXPECT_TRUE(link.starts_with(backend.service.address())) << why;
+  EXPECT_TRUE(link.starts_with("http://127.0.0.1:")) << link << why;  // a browser would warn of the service's own
   auto changes = [&](const std::string& from, double seconds) {
     std::optional<bool> changed;
     QueltAvatarAccount::WatchForChange(from, seconds, Action<bool>([&](bool now) { changed = now; })).Forget();
