@@ -1,0 +1,41 @@
+#pragma once
+#include "app/blocks/language/BlockDefinition.h"
+#include "base/Json.h"
+#include "base/PerRun.h"
+#include "base/Record.h"
+#include "base/Task.h"
+
+// The blocks that there are: those that come with the program, from the files in assets/CobbleCatalog, a feature's in
+// a file of its own, and what the backend has beyond them.
+class BlockCatalog {
+ public:
+  static constexpr std::string_view CatalogPath = "/ScenarioBlocks", DefaultPageId = "default",
+                                    ShippedCatalogPath = "CobbleCatalog", MoreCategory = "cat_more";
+  static constexpr Color DefaultGray{0.53f, 0.53f, 0.53f};
+  struct Option {
+    std::string Label, Value;
+    FIELDS(Named("label", Label), Named("value", Value))
+  };
+
+  // The program's own are there from the first question on; this adds the backend's, if it is wanted and answers.
+  static Task<> LoadAsync(std::string pageId, bool preferApi);
+  static const std::vector<Own<BlockDefinition>>& Definitions();
+  static const BlockDefinition* Find(std::string_view blockId);
+  static const std::vector<Own<BlockCategoryDefinition>>& Categories();
+  static const std::vector<Own<BlockSubcategoryDefinition>>& Subcategories();
+  static const ByName<std::vector<Option>>& Dropdowns();
+  static int32_t SchemaVersion();
+  static bool IsReady();  // nothing is being loaded
+};
+
+// What a type of the catalogue means for an input: "number", "scene_object", "custom_dropdown:actions".
+struct ParamTypeMapper {
+  struct Mapping {
+    ParameterType Type = ParameterType::String;
+    std::string DynamicProviderKey;
+    std::vector<std::string> StaticOptions;
+  };
+  static Mapping ToParameterType(std::string_view type, const std::optional<std::string>& providerKey,
+                                 const ByName<std::vector<BlockCatalog::Option>>& dropdowns);
+  static bool IsReservedProvider(std::string_view key);
+};

@@ -1,0 +1,60 @@
+#pragma once
+#include <functional>
+
+#include "app/blocks/language/BlockProgram.h"
+#include "app/blocks/language/ExecutableCommand.h"
+
+// The head of a script that runs each time something happens. It listens on every device from the page's start to its
+// end; its scope says where the script runs.
+//
+//   class DoorTrigger final : public EventCommand {
+//     std::string target_;
+//    public:
+//     explicit DoorTrigger(BlockParameters& inputs) : target_(inputs.GetDropdown("target")) {}
+//     Task<> OnEnterAsync(ScriptRun run) override {
+//       Door::Opened->Listen(this, &DoorTrigger::OnDoor);   // void OnDoor() { Signal(); }
+//       co_await ListenAsync(TriggerScope::Local);
+//       Door::Opened->Stop(this);
+//     }
+//   };
+class EventCommand : public ExecutableCommand {
+ public:
+  using Disarm = std::function<void()>;
+  bool IsTrigger() const final { return true; }
+
+  // Runs the script, unless it still runs or nobody listens yet. Begins before it returns, but within a step of
+  // another script right after that step.
+  void Signal(const ScriptRun* cause = nullptr);
+
+ protected:
+  // Until the page stops; then it returns like any other. For the scope of an owner, say whose.
+  Task<> ListenAsync(TriggerScope scope, std::function<Node*()> scopeTarget = {});
+  // The same on a thing, and on its successor when it goes away and another of that name comes.
+  Task<> ListenOnAsync(std::string selector, Ref<Node> target, TriggerScope scope, std::function<Disarm(Node&)> arm,
+                       bool scopeOnTarget = false);
+  // Runs the script at once, also while it runs already. False where this device doesn't run it.
+  Task<bool> FireAsync(TriggerScope scope, Ref<Node> target = {}, std::optional<ScriptRun> cause = {});
+
+  static Node* ResolveTarget(const std::string& selector);
+  Task<Ref<Node>> WaitForTargetAsync(std::string selector);  // none for no name
+
+  const ScriptRun& run() const { return run_; }  // of the page
+
+ private:
+  friend class ExecutableContext;
+  friend class BlockCompiler;
+  void Begin(ScriptRun run);
+  void BodyEnded() { running_ = false; }
+  std::optional<ScriptRun> RunFor(TriggerScope scope, const Node* target, const ScriptRun* cause) const;
+  Task<> KeepArmed(std::string selector, Cancel over);
+
+  ScriptRun run_;
+  int32_t body_ = 0;  // where the script below it begins
+  TriggerScope scope_ = TriggerScope::Local;
+  std::function<Node*()> scopeTarget_;
+  bool listening_ = false, running_ = false;
+  // What a bound one listens on.
+  Ref<Node> armedOn_;
+  Disarm disarm_;
+  std::function<Disarm(Node&)> arm_;
+};

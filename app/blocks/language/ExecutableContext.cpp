@@ -1,0 +1,213 @@
+#include "app/blocks/language/ExecutableContext.h"
+
+#include <algorithm>
+
+#include "app/blocks/language/BlockCompiler.h"
+#include "app/blocks/language/EventCommand.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/blocks/language/ScriptAuthority.h"
+#include "app/blocks/language/ScriptEngine.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace {
+PerRun<std::map<uint32_t, Ref<ExecutableContext>>> ofCopies;  // by the number of the copy's node
+PerRun<std::map<std::string, Own<ExecutableContext>, std::less<>>> pages;
+}  // namespace
+
+ExecutableContext::ExecutableContext(Node* sceneObject, ExecutableContext* parent)
+    : SceneObject(sceneObject), IsClone(parent), parent_(parent) {
+  if (parent) PageVariables = parent->PageVariables;
+}
+
+ExecutableContext::~ExecutableContext() {
+  if (program) program->Release();
+}
+
+ExecutableContext& ExecutableContext::Page() { return parent_ ? parent_->Page() : *this; }
+
+void ExecutableContext::Load(std::shared_ptr<const UnifiedPageDocument> page) {
+  document_ = std::move(page);
+  Own<BlockProgram> before = program;
+  program = document_ ? BlockCompiler::Compile(*document_, *this) : nullptr;
+  if (before) before->Release();
+}
+
+void ExecutableContext::Execute() {
+  StartedAt = std::max(static_cast<float>(Clock::Time()), 0.001f);
+  EndRoomScripts();
+  if (running_) running_->cancel.Request();
+  ScriptEngine::DropCancelled();
+  running_.emplace();
+  parked_.clear();
+  bool joining = std::exchange(JoiningRun, false);
+  if (!program) return;
+
+  Own<BlockProgram> now = program;  // a script may start the page anew
+  Cancel token = running_->cancel.token();
+  for (size_t i = 0; i < now->scripts.size() && !token.Requested(); ++i) {
+    const BlockProgram::Script& script = now->scripts[i];
+    if (script.trigger) {
+      script.trigger->Begin({.Token = token, .Context = this});
+    } else if (script.kind == BlockProgram::Script::AsCopy) {
+      Launch(script.begin, token);
+    } else if (joining || !ScriptAuthority::RunsRoomScripts()) {
+      parked_.push_back(i);
+    } else {
+      Launch(script.begin, RoomScriptsToken());
+    }
+  }
+  if (joining && !token.Requested()) TakeOverStartScripts();
+}
+
+void ExecutableContext::Launch(int32_t place, Cancel token) {
+  ScriptEngine::Start(place, {.Token = std::move(token), .Context = this});
+}
+
+Cancel ExecutableContext::RoomScriptsToken() {
+  if (!roomScripts_) roomScripts_.emplace(running_->cancel.token());
+  return roomScripts_->cancel.token();
+}
+
+void ExecutableContext::EndRoomScripts() {
+  if (!roomScripts_) return;
+  roomScripts_->cancel.Request();
+  roomScripts_.reset();
+  ScriptEngine::DropCancelled();
+}
+
+// Each goes on with its first endless loop: what came before it was done by another device.
+void ExecutableContext::TakeOverStartScripts() {
+  if (!running_ || !program || !ScriptAuthority::RunsRoomScripts()) return;
+  Own<BlockProgram> now = program;
+  for (size_t script : std::exchange(parked_, {})) {
+    if (int32_t loop = now->scripts[script].firstForever; loop >= 0 && running_) Launch(loop, RoomScriptsToken());
+  }
+}
+
+void ExecutableContext::YieldStartScripts() {
+  if (!roomScripts_ || ScriptAuthority::RunsRoomScripts()) return;
+  EndRoomScripts();
+  parked_.clear();
+  for (size_t i = 0; program && i < program->scripts.size(); ++i) {
+    if (program->scripts[i].kind == BlockProgram::Script::Start) parked_.push_back(i);
+  }
+}
+
+void ExecutableContext::Stop(bool removeCopies) {
+  Own<ExecutableContext> self(this);
+  parked_.clear();
+  JoiningRun = false;
+  EndRoomScripts();
+  for (const Own<ExecutableContext>& copy : std::exchange(clones_, {})) {
+    copy->Stop(removeCopies);
+    if (removeCopies && !ScriptAuthority::Online() && copy->SceneObject) {
+      SceneTargets::DeleteAsync(copy->SceneObject, {}).Forget();
+    }
+  }
+  if (!running_) return;
+  running_->cancel.Request();
+  running_.reset();
+  ScriptEngine::DropCancelled();
+}
+
+void ExecutableContext::Dispose() {
+  Stop(true);
+  disposed_ = true;
+  if (SceneObject) Destroy(*SceneObject);
+}
+
+// ---- copies of things
+
+bool ExecutableContext::TryIncrementCloneCount() {
+  if (parent_) return Page().TryIncrementCloneCount();
+  for (const Own<ExecutableContext>& copy : clones_) {
+    if (!copy->SceneObject) copy->Stop(true);  // nobody else ends the scripts of one that was destroyed
+  }
+  std::erase_if(clones_, [](const Own<ExecutableContext>& copy) { return copy->disposed_ || !copy->SceneObject; });
+  if (clones_.size() + pendingClones_ >= MaxClones) return false;
+  ++pendingClones_;
+  return true;
+}
+
+void ExecutableContext::ReleaseClone() {
+  size_t& pending = Page().pendingClones_;
+  if (pending > 0) --pending;
+}
+
+void ExecutableContext::TrackClone(const Own<ExecutableContext>& copy) {
+  if (!copy) return;
+  Page().clones_.push_back(copy);
+  if (copy->SceneObject) (*ofCopies)[copy->SceneObject->id()] = copy;
+}
+
+void ExecutableContext::AdoptCopy(Node& copy, Node* source) {
+  if (IsClone || !running_) return;
+  if (auto known = ofCopies->find(copy.id()); known != ofCopies->end() && known->second && !known->second->disposed_) {
+    return;
+  }
+  auto context = Make<ExecutableContext>(&copy, this);
+  context->CloneSource = source;
+  context->Load(document_);
+  TrackClone(context);
+  context->Execute();
+}
+
+void ExecutableContext::StopCloneScripts(const Node& copy) {
+  auto known = ofCopies->find(copy.id());
+  if (known == ofCopies->end()) return;
+  Own<ExecutableContext> context(known->second.Get());
+  ofCopies->erase(known);
+  if (!context) return;
+  context->Stop(true);
+  context->disposed_ = true;
+}
+
+// ---- frames
+
+void FrameMethods::Bootstrap() {
+  Node& node = Scenes::Kept().Add("[FrameMethods]");
+  node.Add<FrameMethods>();
+}
+
+void FrameMethods::OnFrame() {
+  UpdateEvent->Tell("A block that watches each frame");
+  ScriptEngine::Frame();
+}
+
+// ---- pages that run
+
+void PageExecutionRegistry::Register(const std::string& pageId, const Own<ExecutableContext>& context) {
+  if (!context || pageId.empty()) return;
+  bool fresh = !pages->contains(pageId);
+  (*pages)[pageId] = context;
+  if (fresh) OnPageStarted->Tell("A listener of started pages", pageId);
+}
+
+void PageExecutionRegistry::Unregister(const std::string& pageId) {
+  if (pages->erase(pageId)) OnPageStopped->Tell("A listener of stopped pages", pageId);
+}
+
+ExecutableContext* PageExecutionRegistry::GetContext(std::string_view pageId) {
+  auto found = pages->find(pageId);
+  return found == pages->end() ? nullptr : found->second.Get();
+}
+
+std::vector<std::string> PageExecutionRegistry::RunningIds() {
+  std::vector<std::string> ids;
+  for (const auto& [id, context] : *pages) ids.push_back(id);
+  return ids;
+}
+
+void PageExecutionRegistry::StopPage(const std::string& pageId, bool removeCopies) {
+  auto found = pages->find(pageId);
+  if (found == pages->end()) return;
+  Own<ExecutableContext> context = found->second;
+  pages->erase(found);
+  context->Stop(removeCopies);
+  OnPageStopped->Tell("A listener of stopped pages", pageId);
+}
+
+void PageExecutionRegistry::StopAll(bool removeCopies) {
+  for (const std::string& id : RunningIds()) StopPage(id, removeCopies);
+}

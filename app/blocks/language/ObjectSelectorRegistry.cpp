@@ -1,0 +1,139 @@
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+
+#include <algorithm>
+
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/people/pointing/QueltFocusHighlight.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+struct Items {
+  std::vector<ObjectSelectorItem*> all;
+  // As of the last look: names change without a word.
+  std::vector<std::string> names, labels;
+  std::map<std::string, size_t, std::less<>> byLabel;
+  int64_t lookedIn = -1;
+  bool stale = true, telling = false;
+};
+PerRun<Items> items;
+
+Task<> TellSoon() {
+  if (std::exchange(items->telling, true)) co_return;
+  co_await NextFrame();
+  items->telling = false;
+  ObjectSelectorRegistry::ItemsChanged->Tell("A listener of the things of a space");
+}
+
+const Items& Labelled() {
+  Items& now = *items;
+  if (!now.stale && now.lookedIn == Clock::Frame()) return now;
+  now.lookedIn = Clock::Frame();
+  bool same = !now.stale && std::ranges::equal(now.all, now.names, {},
+                                               [](auto* item) -> const std::string& { return item->node().name; });
+  if (same) return now;
+  if (!now.stale) TellSoon().Forget();
+  now.stale = false;
+  now.names.clear();
+  now.labels.clear();
+  now.byLabel.clear();
+  std::map<std::string, int> last;  // the number of the last of that name
+  for (size_t i = 0; i < now.all.size(); ++i) {
+    const std::string& name = now.names.emplace_back(now.all[i]->node().name);
+    std::string label = name;
+    for (int& number = last.try_emplace(name, 1).first->second; now.byLabel.contains(label);) {
+      label = name + " " + std::to_string(++number);
+    }
+    now.byLabel[label] = i;
+    now.labels.push_back(std::move(label));
+  }
+  return now;
+}
+
+constexpr std::pair<const char*, const char*> ElementLists[]{
+    {"scene_objects.audio", "myaudio"}, {"scene_objects.video", "myvideo"}, {"scene_objects.image", "myimage"},
+    {"scene_objects.text", "mytext"},   {"scene_objects.pdf", "PDF"},       {"scene_objects.light", "mylight"}};
+
+}  // namespace
+
+void ObjectSelectorItem::OnEnable() { ObjectSelectorRegistry::Register(*this); }
+
+void ObjectSelectorItem::OnDisable() {
+  SetHighlighted(false);
+  ObjectSelectorRegistry::Unregister(*this);
+}
+
+void ObjectSelectorItem::SetHighlighted(bool on) {
+  if (on && !highlight_) highlight_ = &QueltFocusHighlight::Show(node());
+  if (!on && highlight_) Destroy(highlight_->node());
+  if (!on) highlight_ = nullptr;
+}
+
+void ObjectSelectorRegistry::Register(ObjectSelectorItem& item) {
+  items->all.push_back(&item);
+  items->stale = true;
+  TellSoon().Forget();
+}
+
+void ObjectSelectorRegistry::Unregister(ObjectSelectorItem& item) {
+  std::erase(items->all, &item);
+  items->stale = true;
+  TellSoon().Forget();
+}
+
+std::vector<Node*> ObjectSelectorRegistry::GetAll() {
+  std::vector<Node*> all;
+  for (ObjectSelectorItem* item : items->all) all.push_back(&item->node());
+  return all;
+}
+
+std::vector<std::string> ObjectSelectorRegistry::GetDisplayNames(const Keep& keep) {
+  const Items& now = Labelled();
+  std::vector<std::string> labels;
+  for (size_t i = 0; i < now.all.size(); ++i) {
+    if (!keep || keep(now.all[i]->node())) labels.push_back(now.labels[i]);
+  }
+  return labels;
+}
+
+std::string ObjectSelectorRegistry::LabelOf(const Node* thing) {
+  const Items& now = Labelled();
+  for (size_t i = 0; i < now.all.size(); ++i) {
+    if (&now.all[i]->node() == thing) return now.labels[i];
+  }
+  return {};
+}
+
+Node* ObjectSelectorRegistry::GetObject(std::string_view selector) {
+  if (selector.empty()) return nullptr;
+  const Items& now = Labelled();
+  if (auto found = now.byLabel.find(selector); found != now.byLabel.end()) return &now.all[found->second]->node();
+  for (ObjectSelectorItem* item : now.all) {
+    auto* element = item->node().Get<RuntimeMadeObject>();
+    if (element && element->objectApiID == selector) return &item->node();
+  }
+  for (ObjectSelectorItem* item : now.all) {
+    if (item->node().name == selector) return &item->node();
+  }
+  return nullptr;
+}
+
+DropdownList ObjectSelectorRegistry::ListOf(Keep keep) {
+  return {.options = [keep = std::move(keep)] { return GetDisplayNames(keep); }, .ofObjects = true};
+}
+
+void ObjectSelectorRegistry::RegisterDropdowns() {
+  DynamicDropdownRegistry::Register("scene_objects", {.options = [] { return GetDisplayNames(); }, .ofObjects = true});
+  for (const auto& [list, kind] : ElementLists) {
+    DynamicDropdownRegistry::Register(list, ListOf([kind](Node& thing) {
+                                        auto* element = thing.Get<RuntimeMadeObject>();
+                                        return element && element->mytype == kind;
+                                      }));
+  }
+  ItemsChanged->Listen([] {
+    DynamicDropdownRegistry::Changed("scene_objects");
+    for (const auto& [list, kind] : ElementLists) DynamicDropdownRegistry::Changed(list);
+  });
+}

@@ -1,0 +1,84 @@
+#include "app/blocks/language/ScriptAuthority.h"
+
+#include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/NetView.h"
+#include "base/Text.h"
+
+const Audience Audience::Everyone, Audience::TriggeringPlayer{Kinds::TriggeringPlayer, {}};
+
+bool Audience::Contains(int32_t actor) const { return IsGroup() && *Membership && (*Membership)(*this, actor); }
+
+bool Audience::IsPersonalFor(const ScriptRun* run) const {
+  return IsGroup() || (Kind == Kinds::TriggeringPlayer && run && run->TriggerActor != 0);
+}
+
+std::string Audience::Write() const {
+  switch (Kind) {
+    case Kinds::Everyone: return "All users connected";
+    case Kinds::TriggeringPlayer: return "User who triggered event";
+    case Kinds::Role: return "role:" + Id;
+    case Kinds::Team: return "team:" + Id;
+  }
+  return {};
+}
+
+bool ScriptAuthority::Online() { return Multiplayer::InRoom(); }
+
+int32_t ScriptAuthority::LocalActor() { return Online() ? Multiplayer::Client().me().actor : 0; }
+
+bool ScriptAuthority::RunsRoomScripts() { return !Away.Get() && (!Online() || Multiplayer::Client().IsMaster()); }
+
+bool ScriptAuthority::RunsHere(TriggerScope scope, const Node* target) {
+  if (scope == TriggerScope::Local) return true;
+  if (Away.Get()) return false;
+  if (!Online()) return true;
+  if (scope == TriggerScope::Owner && target) {
+    if (const NetView* view = target->Above<NetView>()) {
+      const RoomPlayer* owner = Multiplayer::Client().room()->Find(view->view().owner());
+      if (owner && !owner->inactive) return view->IsMine();
+    }
+  }
+  return Multiplayer::Client().IsMaster();
+}
+
+bool ScriptAuthority::Reaches(const Audience& audience, const ScriptRun* run) {
+  if (audience.IsGroup()) return audience.Contains(LocalActor());
+  if (audience == Audience::Everyone) return true;
+  return !run || run->TriggeredHere() || run->TriggerActor == 0;
+}
+
+Audience ScriptAuthority::ParseAudience(std::string_view text, Audience fallback) {
+  std::string value = Text::Trim(text);
+  if (value.starts_with("role:")) return {Audience::Kinds::Role, value.substr(5)};
+  if (value.starts_with("team:")) return {Audience::Kinds::Team, value.substr(5)};
+  value = Text::Lower(value);
+  auto holds = [&](std::string_view word) { return value.find(word) != std::string::npos; };
+  if (holds("trigger") || value == "me" || value.starts_with("user who")) return Audience::TriggeringPlayer;
+  return holds("every") || holds("all") ? Audience::Everyone : fallback;
+}
+
+ScriptRun ScriptRun::For(TriggerScope scope, Cancel token, int32_t depth) {
+  int32_t actor = scope == TriggerScope::Room ? 0 : ScriptAuthority::LocalActor();
+  return {.Token = std::move(token), .TriggerActor = actor, .Depth = depth};
+}
+
+ScriptRun ScriptRun::Next(Cancel token) const {
+  ScriptRun next = *this;
+  next.Token = std::move(token);
+  ++next.Depth;
+  return next;
+}
+
+bool ScriptRun::TriggeredHere() const {
+  return !ScriptAuthority::Online() || TriggerActor == ScriptAuthority::LocalActor();
+}
+
+Node* ScriptRun::Target(std::string_view selector, std::string_view block) const {
+  Node* target = SceneTargets::Resolve(selector, block);
+  if (target && Context && Context->IsClone && Context->SceneObject && Context->CloneSource == target) {
+    return Context->SceneObject.Get();
+  }
+  return target;
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "app/blocks/language/ScriptAuthority.h"
+#include "base/Action.h"
+
+// What scripts do to other people's devices: show a message, teleport, highlight. A block sends an effect with a text
+// to an audience; each device that it reaches applies it. `ScriptEffects::Register("freeze", &Freeze)`.
+class ScriptEffects {
+ public:
+  using Handler = void (*)(const std::string& payload, const ScriptRun& cause);
+  static void Register(std::string_view kind, Handler handler);
+  static void Send(std::string_view kind, const std::string& payload, const Audience& audience, const ScriptRun* run);
+  static void Apply(std::string_view kind, const std::string& payload, int32_t triggerActor, int32_t depth);
+
+  // Carries effects to the others in the room. Said by whoever keeps the room's scripts in step.
+  using Carrier = Action<const std::string&, const std::string&, const Audience&, const ScriptRun&>;
+  static inline PerRun<Carrier> Transport;
+};

@@ -1,0 +1,353 @@
+#include "app/blocks/language/ScriptEngine.h"
+
+#include <cmath>
+
+#include "app/blocks/language/EventCommand.h"
+#include "app/blocks/language/ExecutableContext.h"
+#include "base/Numbers.h"
+#include "base/Random.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+constexpr size_t MostStartsAtOnce = 100000;  // scripts that start each other without a wait go on in the next frame
+
+struct Waiting {
+  std::vector<Own<RunningScript>> ready;  // the last goes on first
+  std::vector<Own<RunningScript>> frame, time;
+  size_t starts = 0;
+  bool going = false;
+};
+PerRun<Waiting> state;
+
+// Equal as far as people care: one ten-thousandth of the larger number, or of 1.
+inline bool Same(float a, float b) {
+  return std::abs(a - b) <= 0.0001f * std::max(1.f, std::max(std::abs(a), std::abs(b)));
+}
+
+inline float Remainder(float a, float b) {  // with the sign of b
+  if (b == 0) return 0;
+  float rest = std::fmod(a, b);
+  return rest != 0 && (rest < 0) != (b < 0) ? rest + b : rest;
+}
+
+float RandomBetween(float a, float b) {
+  float low = std::min(a, b), high = std::max(a, b);
+  float slack = std::max(1e-6f * std::max(std::abs(low), std::abs(high)), 8 * std::numeric_limits<float>::denorm_min());
+  auto whole = [slack](float value) { return std::abs(value - std::nearbyint(value)) < slack; };
+  if (!whole(low) || !whole(high)) return std::min(high, Random::Shared().Between(low, high));
+  double count = std::nearbyint(double{high}) - std::nearbyint(double{low}) + 1;
+  double chosen = std::floor(count * (Random::Shared().Next() * 0x1p-32));
+  return static_cast<float>(std::nearbyint(double{low}) + chosen);
+}
+
+float Ask(BlockProgram& program, size_t reporter) {
+  const BlockProgram::Asked& asked = program.reporters[reporter];
+  try {
+    if (asked.value) return asked.value(program.context.Get(), asked.target);
+    return asked.truth(program.context.Get(), asked.target);
+  } catch (...) {
+    LogEscaped("A value of a script", std::current_exception());
+    return 0;
+  }
+}
+
+}  // namespace
+
+Task<> RunningScript::Ended() {
+  if (!endedTask_) endedTask_.emplace();
+  if (!program_) endedTask_->Complete();
+  return endedTask_->task();
+}
+
+Task<> RunningScript::GoOnAfter(Task<> work) {
+  Own<RunningScript> self(this);
+  bool on = false;
+  try {
+    co_await work.Until(run_.Token);
+    on = true;
+  } catch (const Cancelled&) {
+  } catch (...) {
+    LogEscaped("A block", std::current_exception());
+  }
+  if (on)
+    ScriptEngine::Ready(self);
+  else
+    ScriptEngine::Finish(*this);
+}
+
+Own<RunningScript> ScriptEngine::Start(int32_t place, ScriptRun run, Action<> ended) {
+  auto script = Make<RunningScript>();
+  Expect(run.Context && run.Context->program, "A script was started without a program");
+  script->program_ = run.Context->program;
+  script->run_ = std::move(run);
+  script->place_ = place;
+  script->loops_.resize(static_cast<size_t>(script->program_->loops));
+  script->ended_ = std::move(ended);
+  Ready(script);
+  return script;
+}
+
+void ScriptEngine::Ready(Own<RunningScript> script) {
+  Waiting& waiting = *state;
+  if (waiting.starts >= MostStartsAtOnce) {
+    waiting.frame.push_back(std::move(script));
+    return;
+  }
+  ++waiting.starts;
+  waiting.ready.push_back(std::move(script));
+  if (waiting.going) return;
+  waiting.going = true;
+  while (!waiting.ready.empty()) {
+    Own<RunningScript> next = std::move(waiting.ready.back());
+    waiting.ready.pop_back();
+    size_t before = waiting.ready.size();
+    Pause pause = Go(*next);
+    if (pause == Pause::Over) Finish(*next);
+    // Those that it started go on before it, the first of them first.
+    auto begin = waiting.ready.begin() + static_cast<ptrdiff_t>(before);
+    std::reverse(begin, waiting.ready.end());
+    if (pause == Pause::Others) waiting.ready.insert(begin, std::move(next));
+  }
+  waiting.going = false;
+}
+
+void ScriptEngine::Finish(RunningScript& script) {
+  if (!script.program_) return;
+  script.program_ = nullptr;
+  if (script.endedTask_) script.endedTask_->Complete();
+  std::exchange(script.ended_, {})();
+}
+
+void ScriptEngine::Frame() {
+  Waiting& waiting = *state;
+  waiting.starts = 0;
+  std::vector<Own<RunningScript>> now = std::exchange(waiting.frame, {});
+  auto later = [](const Own<RunningScript>& a, const Own<RunningScript>& b) { return a->due_ > b->due_; };
+  while (!waiting.time.empty() && waiting.time.front()->due_ <= Clock::Time()) {
+    std::ranges::pop_heap(waiting.time, later);
+    now.push_back(std::move(waiting.time.back()));
+    waiting.time.pop_back();
+  }
+  for (Own<RunningScript>& script : now) Ready(std::move(script));
+  if (waiting.frame.empty()) {
+    now.clear();
+    waiting.frame = std::move(now);  // its memory is used again
+  }
+  VariableNews::Flush();
+}
+
+void ScriptEngine::DropCancelled() {
+  std::vector<Own<RunningScript>> dropped;
+  for (auto* list : {&state->frame, &state->time}) {
+    auto rest = std::ranges::stable_partition(
+        *list, [](const Own<RunningScript>& script) { return !script->run_.Token.Requested(); });
+    std::ranges::move(rest, std::back_inserter(dropped));
+    list->erase(rest.begin(), rest.end());
+  }
+  std::ranges::make_heap(state->time, [](const auto& a, const auto& b) { return a->due_ > b->due_; });
+  for (const Own<RunningScript>& script : dropped) Finish(*script);
+}
+
+float ScriptEngine::Read(BlockProgram& program, int32_t input) {
+  program.FindVariables();
+  Pause none = Pause::Over;
+  return Run(program, program.inputs.data() + input, nullptr, none);
+}
+
+ScriptEngine::Pause ScriptEngine::Go(RunningScript& script) {
+  if (!script.program_ || script.run_.Token.Requested()) return Pause::Over;
+  Own<BlockProgram> program = script.program_;
+  program->FindVariables();
+  Pause pause = Pause::Over;
+  Run(*program, program->steps.data() + script.place_, &script, pause);
+  return pause;
+}
+
+ScriptEngine::Pause ScriptEngine::WaitFor(RunningScript& script, float seconds) {
+  if (!(seconds > 0)) {
+    state->frame.emplace_back(&script);
+    return Pause::Waits;
+  }
+  script.due_ = Clock::Time() + std::min(seconds, 86400.f);
+  state->time.emplace_back(&script);
+  std::ranges::push_heap(state->time, [](const auto& a, const auto& b) { return a->due_ > b->due_; });
+  return Pause::Waits;
+}
+
+// Over: the script goes on at once. Anything else is why it doesn't.
+ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand& command) {
+  VariableNews::Flush();
+  size_t others = state->ready.size();
+  Task<> work;
+  try {
+    work = command.OnEnterAsync(script.run_);
+  } catch (...) {
+    TaskSource<> failed;
+    failed.Fail(std::current_exception());
+    work = failed.task();
+  }
+  if (work && (!work.Done() || work.Failed())) {
+    script.GoOnAfter(std::move(work)).Forget();
+    return Pause::Waits;
+  }
+  return state->ready.size() > others ? Pause::Others : Pause::Over;
+}
+
+#define BINARY(code, result) \
+  case Step::code: {         \
+    float left = *--below;   \
+    float right = top;       \
+    top = result;            \
+    break;                   \
+  }
+
+float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* script, Pause& pause) {
+  // What steps leave: the last value, and those below it.
+  float few[32], top = 0;
+  std::vector<float> many;
+  float* below = few;
+  if (program.deepest >= 32) {
+    many.resize(static_cast<size_t>(program.deepest) + 1);
+    below = many.data();
+  }
+  const BlockProgram::Cell* const cells = program.cells.data();
+  RunningScript::Loop* const loops = script ? script->loops_.data() : nullptr;
+  const int64_t frame = Clock::Frame();
+  auto leave = [&](float value) {
+    *below++ = top;
+    top = value;
+  };
+  auto take = [&] { return std::exchange(top, *--below); };
+  auto stayAt = [&](const Step* place) { script->place_ = static_cast<int32_t>(place - program.steps.data()); };
+
+  for (;;) {
+    const Step& step = *at++;
+    switch (step.code) {
+      case Step::Number: leave(step.number); break;
+      case Step::OfVariable: {
+        const Variable* variable = cells[step.what].variable.Get();
+        leave(variable ? variable->AsNumber() : 0);
+        break;
+      }
+      case Step::Truth: {
+        const Variable* variable = cells[step.what].variable.Get();
+        leave(variable && variable->Bool());
+        break;
+      }
+      case Step::Readable: {
+        const Variable* variable = cells[step.what].variable.Get();
+        if (!variable)
+          leave(0);
+        else
+          leave(variable->Type == VariableType::String ? variable->TextAsNumber(NAN) : variable->AsNumber());
+        break;
+      }
+      case Step::Reporter:
+        leave(Ask(program, static_cast<size_t>(step.what)));
+        break;
+
+        BINARY(Sum, left + right)
+        BINARY(Subtract, left - right)
+        BINARY(Multiply, left * right)
+        BINARY(Divide, right / left)  // the divisor is read first
+        BINARY(Mod, Remainder(left, right))
+        BINARY(Min, std::min(left, right))
+        BINARY(Max, std::max(left, right))
+        BINARY(Random, RandomBetween(left, right))
+        BINARY(Equal, Same(left, right))
+        BINARY(NotEqual, !Same(left, right))
+        BINARY(Greater, left > right)
+        BINARY(Smaller, left < right)
+        BINARY(AtLeast, left > right || Same(left, right))
+        BINARY(AtMost, left < right || Same(left, right))
+      case Step::Round: top = std::nearbyint(top); break;
+      case Step::Abs: top = std::abs(top); break;
+      case Step::Not: top = top == 0; break;
+      case Step::OrElse:
+        if (top != 0)
+          at += step.to;
+        else
+          take();
+        break;
+      case Step::AndThen:
+        if (top == 0)
+          at += step.to;
+        else
+          take();
+        break;
+      case Step::IfZero:
+        if (top == 0) at += step.to;
+        break;
+      case Step::Value: return top;
+
+      case Step::Jump: at += step.to; break;
+      case Step::Unless:
+        if (take() == 0) at += step.to;
+        break;
+      case Step::ForeverPass: loops[step.what].frame = frame; break;
+      case Step::ForeverAgain:
+        at += step.to;
+        if (loops[step.what].frame != frame) break;
+        stayAt(at);
+        pause = WaitFor(*script, 0);
+        return 0;
+      case Step::RepeatBegin:
+        loops[step.what] = {0, Numbers::RoundToInt(take()), 0};
+        if (loops[step.what].left <= 0) at += step.to;
+        break;
+      case Step::RepeatPass: loops[step.what].frame = frame; break;
+      case Step::RepeatRest:
+        if (++loops[step.what].done % 10 != 0 || loops[step.what].frame != frame) break;
+        stayAt(at);
+        pause = WaitFor(*script, 0);
+        return 0;
+      case Step::RepeatAgain:
+        if (--loops[step.what].left > 0) at += step.to;
+        break;
+      case Step::WaitSeconds:
+        stayAt(at);
+        pause = WaitFor(*script, take());
+        return 0;
+      case Step::WaitFrame:
+        stayAt(at);
+        pause = WaitFor(*script, 0);
+        return 0;
+      case Step::Until:
+        if (take() != 0) break;
+        stayAt(at + step.to);
+        pause = WaitFor(*script, 0);
+        return 0;
+
+      // Whoever listens to the variable may have started other scripts, which come first.
+      case Step::SetVariable:
+      case Step::AddToVariable: {
+        Variable* variable = cells[step.what].variable.Get();
+        float number = take();
+        if (!variable) break;
+        if (step.code == Step::AddToVariable) {
+          variable->Add(number);
+        } else if (variable->IsNumeric()) {
+          variable->Set(number);
+        } else {
+          variable->Set(program.ReadText(program.texts[static_cast<size_t>(step.to)]));
+        }
+        if (!variable->ValueChanged.Heard()) break;
+        stayAt(at);
+        pause = Pause::Others;
+        return 0;
+      }
+      case Step::Command: {
+        stayAt(at);
+        Own<ExecutableCommand> command = program.commands[static_cast<size_t>(step.what)];
+        pause = Enter(*script, *command);
+        if (pause == Pause::Over && !script->run_.Token.Requested()) {
+          program.FindVariables();
+          break;
+        }
+        return 0;
+      }
+      case Step::Stop: pause = Pause::Over; return 0;
+    }
+  }
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include "app/blocks/language/BlockProgram.h"
+#include "app/blocks/language/ScriptRun.h"
+#include "base/Task.h"
+
+// A script that runs: its place in the program, the loops it is in, and who caused it.
+class RunningScript final : public Object {
+ public:
+  Task<> Ended();  // also when it was stopped
+
+ private:
+  friend class ScriptEngine;
+  struct Loop {
+    int64_t frame = 0;  // in which the pass began
+    int32_t left = 0, done = 0;
+  };
+  Task<> GoOnAfter(Task<> work);
+  Own<BlockProgram> program_;
+  ScriptRun run_;
+  int32_t place_ = 0;
+  double due_ = 0;
+  std::vector<Loop> loops_;
+  Action<> ended_;
+  std::optional<TaskSource<>> endedTask_;
+};
+
+// Runs all scripts of the program in one loop over their steps. A script runs until it waits: for the next frame, for a
+// time, or for the task of a block.
+class ScriptEngine {
+ public:
+  // Begins at a place of the program of the run's context, before it returns. Within a step of another script: right
+  // after that step, before the other goes on.
+  static Own<RunningScript> Start(int32_t place, ScriptRun run, Action<> ended = {});
+  static void Frame();          // goes on with whoever waited for it
+  static void DropCancelled();  // those that wait, and whose run was cancelled
+  static float Read(BlockProgram& program, int32_t input);
+
+ private:
+  friend class RunningScript;
+  enum class Pause { Over, Waits, Others };
+  static void Ready(Own<RunningScript> script);
+  static void Finish(RunningScript& script);
+  static Pause Go(RunningScript& script);
+  static Pause Enter(RunningScript& script, ExecutableCommand& command);
+  static Pause WaitFor(RunningScript& script, float seconds);
+  static float Run(BlockProgram& program, const Step* at, RunningScript* script, Pause& pause);
+};

@@ -1,0 +1,27 @@
+#pragma once
+#include <string_view>
+
+#include "base/Cancel.h"
+#include "base/Object.h"
+
+class ExecutableContext;
+class Node;
+
+// Who runs what a trigger starts: whoever saw the event, whoever runs the room's scripts, or the owner of its thing.
+enum class TriggerScope : int32_t { Local, Room, Owner };
+
+// One run of a script, as it is handed to each of its blocks.
+struct ScriptRun {
+  Cancel Token;              // ends it
+  int32_t TriggerActor = 0;  // the player who caused it; 0: none
+  int32_t Depth = 0;         // through how many triggers the cause came
+  bool FromNotification = false;
+  Ref<ExecutableContext> Context;  // the page, or the copy of a thing, whose script it is; none for effects
+
+  static ScriptRun For(TriggerScope scope, Cancel token, int32_t depth = 0);  // without a cause
+  ScriptRun Next(Cancel token) const;                                         // what it causes itself
+  bool TriggeredHere() const;                                                 // by the player of this device
+
+  // The thing that a block names, or none. That is said once for each name: "Move skipped: ...".
+  Node* Target(std::string_view selector, std::string_view block) const;
+};

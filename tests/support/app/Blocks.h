@@ -1,0 +1,63 @@
+#pragma once
+#include "app/blocks/language/BlockCompiler.h"
+#include "app/blocks/language/ExecutableContext.h"
+
+// Scripts as tests write them:
+//
+//   Script("events_click", {}, {Block("control_repeat", {{"count", 3}}, {{Block("action", {{"target", "Door"}})}})})
+struct BlockInputValue {
+  std::string socket;
+  SocketValue value;
+  BlockInputValue(std::string socket, Json typed) : socket(std::move(socket)), value(std::move(typed)) {}
+  BlockInputValue(std::string socket, UnifiedBlock nested) : socket(std::move(socket)), value(std::move(nested)) {}
+};
+using BlockInputValues = std::vector<BlockInputValue>;
+using Blocks = std::vector<UnifiedBlock>;
+
+inline UnifiedBlock Block(std::string type, BlockInputValues inputs = {}, std::vector<Blocks> mouths = {}) {
+  UnifiedBlock block;
+  static int number = 0;
+  block.Guid = "block " + std::to_string(++number);
+  block.Type = std::move(type);
+  for (BlockInputValue& input : inputs) (*block.Arguments)[input.socket] = std::move(input.value);
+  for (Blocks& mouth : mouths) block.Body.push_back({std::move(mouth)});
+  return block;
+}
+
+inline UnifiedBlock VariableBlock(std::string key) {
+  UnifiedBlock block = Block("variables_reporter");
+  block.VariableKey = std::move(key);
+  return block;
+}
+
+// The head of a script with what hangs below it.
+inline UnifiedBlock Script(UnifiedBlock head, Blocks below) {
+  head.X = head.Y = 0;
+  head.Body.resize(BlockCompiler::BodySocketCount(head.Type));
+  head.Body.push_back({std::move(below)});
+  return head;
+}
+inline UnifiedBlock Script(std::string head, BlockInputValues inputs, Blocks below) {
+  return Script(Block(std::move(head), std::move(inputs)), std::move(below));
+}
+inline UnifiedBlock AtStart(Blocks below) { return Script("events_when_page_starts", {}, std::move(below)); }
+
+// A page that runs by itself, with variables of its own.
+struct TestPage {
+  Own<ExecutableContext> context = Make<ExecutableContext>();
+  TestPage() { context->PageVariables = Make<VariablesManager>(); }
+  ~TestPage() { context->Stop(false); }
+  Variable& Add(const std::string& key, VariableType type = VariableType::Float, std::string_view value = "0") {
+    return context->PageVariables->AddVariable(key, type, value);
+  }
+  void Load(Blocks roots) {
+    auto page = std::make_shared<UnifiedPageDocument>();
+    page->PageId = page->PageName = "Test";
+    page->Roots = std::move(roots);
+    context->Load(std::move(page));
+  }
+  void Run(Blocks roots) {
+    Load(std::move(roots));
+    context->Execute();
+  }
+};
