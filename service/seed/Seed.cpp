@@ -195,6 +195,44 @@ class Planter {
          {"Textes", {text, arrival}},
          {"Lumieres", {light}},
          {"ElementsEnvironnement", models}});
+    if (!models.empty()) AddScript(token, scene, TextOf(models.back(), "randomNumber"), TextOf(text, "randomNumber"));
+  }
+
+  // Whoever clicks the globe turns it once around, and the words on the wall say so.
+  void AddScript(const std::string& token, const std::string& scene, const std::string& globe,
+                 const std::string& words) {
+    int number = 0;
+    auto block = [&number](const char* type, Json arguments, Json below = nullptr) {
+      Json made{{"guid", "globe-" + std::to_string(++number)},
+                {"type", type},
+                {"arguments", std::move(arguments)},
+                {"comment", ""},
+                {"locked", false},
+                {"body", Json::array()}};
+      if (!below.is_null()) made["body"].push_back({{"branch", std::move(below)}});
+      return made;
+    };
+    Json say = block("action_set_text_value", {{"target", words},
+                                               {"value", "The globe has turned {turns} times"},
+                                               {"audience", "All users connected"}});
+    Json count = block("variables_change_variable", {{"variable", "turns"}, {"amount", "1"}});
+    Json turn = block("motion_rotate_by", {{"target", globe}, {"rx", 0}, {"ry", 360}, {"rz", 0}, {"dur", 4}});
+    Json clicked = block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", globe}},
+                         Json::array({std::move(turn), std::move(count), std::move(say)}));
+    clicked["x"] = 120;
+    clicked["y"] = -120;
+    Ask(token, "/SceneScenarios",
+        {{"sceneId", scene},
+         {"pageId", "globe"},
+         {"pageName", "The globe turns"},
+         {"groupName", nullptr},
+         {"autoStart", true},
+         {"user", "mila"},
+         {"version", 1},
+         {"seq", 0},
+         {"variables", {{{"key", "turns"}, {"type", "int"}, {"default", "0"}}}},
+         {"messages", Json::array()},
+         {"roots", Json::array({std::move(clicked)})}});
   }
 
   // What a home screen looks like after some weeks.

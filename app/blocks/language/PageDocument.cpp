@@ -100,7 +100,7 @@ const SocketValue* UnifiedBlock::Find(std::string_view socket) const {
   return found == Arguments->end() ? nullptr : &found->second;
 }
 
-Reading<UnifiedPageDocument> UnifiedPageDocument::Read(const Json& tree) {
+Reading<UnifiedPageDocument> UnifiedPageDocument::FromTree(const Json& tree) {
   leftOut = 0;
   auto page = Record::Read<UnifiedPageDocument>(tree);
   if (page && leftOut > 0) {
@@ -112,7 +112,7 @@ Reading<UnifiedPageDocument> UnifiedPageDocument::Read(const Json& tree) {
 
 Reading<UnifiedPageDocument> UnifiedPageDocument::Read(std::string_view text) {
   Reading<Json> tree = ReadJson(text);
-  return tree ? Read(*tree) : Reading<UnifiedPageDocument>::Failed(std::move(tree.why));
+  return tree ? FromTree(*tree) : Reading<UnifiedPageDocument>::Failed(std::move(tree.why));
 }
 
 std::string UnifiedPageDocument::Now() { return Dates::Utc(Dates::Now(), 7); }

@@ -99,7 +99,7 @@ struct UnifiedPageDocument {
          Named("roots", Via<BlockListConverter>(Roots)))
 
   // From any thread. What had to be left out is said in one line of the log.
-  static Reading<UnifiedPageDocument> Read(const Json& tree);
+  static Reading<UnifiedPageDocument> FromTree(const Json& tree);
   static Reading<UnifiedPageDocument> Read(std::string_view text);
   static std::string Now();  // as it stands in UpdatedAt
 };

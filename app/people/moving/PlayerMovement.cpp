@@ -87,7 +87,7 @@ void PlayerMovement::OnFrame() {
   if (!player_ || !player_->avatarLoaded || player_->isFrozen) return;
   bool typing = EditTypingFocus::Active();
   if (!canStopAnimation) Animate();
-  if (!canMove || QueltMoveLock::Held() || typing) {
+  if (!canMove || heldByScript || QueltMoveLock::Held() || typing) {
     isRunning = false;
     CurrentMoveSpeed = 0;
     if (!controller_ || !controller_->ActiveAndEnabled()) return;

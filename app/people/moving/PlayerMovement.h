@@ -18,6 +18,7 @@ class PlayerMovement final : public Component {
   Ref<FixedJoystick> positionJoystick, rotationJoystick;
   bool isTouchMovement = false;
 
+  bool heldByScript = false;  // as if they may not move, whatever else lets them
   bool canMove = true, canRotate = true, canStopAnimation = false, canToggleAction = true;
   bool isRunning = false;
   float CurrentMoveSpeed = 0;

@@ -67,17 +67,7 @@ Bounds QueltGrowPrompt::Area() const {
 void QueltGrowPrompt::Available(bool& may) {
   use_->distance = Reach();
   offer_.canGrow(may);
-  may = may && QueltReach::Within(node().position(), Reach()) && Aimed();
-}
-
-bool QueltGrowPrompt::Aimed() const {
-  const Node* eye = QueltViewer::Eye();
-  if (!eye) return true;
-  Bounds area = Area();
-  Vector3 way = area.center() - eye->position();
-  float length = way.Length(), size = std::atan2(area.size().Length() / 2, std::max(length, 0.1f));
-  float off = length < 1e-5f ? 0 : std::acos(std::clamp(Dot(eye->forward(), way) / length, -1.0f, 1.0f));
-  return off <= size + AimAngle * ToRadians;
+  may = may && QueltReach::Within(node().position(), Reach()) && QueltReach::Faces(Area(), AimAngle);
 }
 
 // ---- where

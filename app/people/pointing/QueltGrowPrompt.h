@@ -34,7 +34,6 @@ class QueltGrowPrompt final : public Component {
   Bounds Area() const;
   float Reach() const { return offer_.reach > 0 ? offer_.reach : UnlimitedReach; }
   void Available(bool& may);
-  bool Aimed() const;
   void Place();
 
   Offer offer_;

@@ -6,4 +6,6 @@
 class QueltReach {
  public:
   static bool Within(Vector3 point, float metres);
+  // Whether they look at a thing, or at most so many degrees past its edge.
+  static bool Faces(const Bounds& area, float degrees);
 };

@@ -1,0 +1,10 @@
+#include "app/blocks/world/World.h"
+#include "engine/scene/Program.h"
+
+void StartBlocksWorld(Start& start) {
+  start.Loaded(RegisterWorldTriggers);
+  start.Loaded(RegisterMotion);
+  start.Loaded(RegisterWorldTexts);
+  start.Loaded(RegisterPlayerActions);
+  start.Loaded(RegisterReporters);
+}

@@ -1,0 +1,103 @@
+#include "app/blocks/world/TransformMotion.h"
+
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/blocks/world/World.h"
+#include "engine/animation/Tween.h"
+
+namespace {
+
+Task<bool> TakeToMove(Ref<Node> thing, Cancel cancel) {
+  if (!thing) co_return false;
+  bool ours = co_await SceneTargets::TakeOwnership(thing, cancel);
+  if (!thing) co_return false;
+  if (!ours) {
+    Log::Warning("[Cobble] '" + thing->name + "' was not handed over in time: its move is only seen here.");
+  }
+  co_return true;
+}
+
+Task<> Play(Own<Tween> tween, Cancel cancel) {
+  tween->SetEase(Ease::Linear);
+  try {
+    co_await tween->task().Until(cancel);
+  } catch (const Cancelled&) {
+    tween->Stop();
+    throw;
+  }
+}
+
+}  // namespace
+
+Task<> TransformMotion::MoveTo(Ref<Node> thing, Vector3 position, float seconds, Cancel cancel) {
+  if (!co_await TakeToMove(thing, cancel)) co_return;
+  if (seconds > 0)
+    co_await Play(Own<Tween>(Tween::MoveTo(*thing, position, seconds)), cancel);
+  else
+    thing->SetPosition(position);
+}
+
+Task<> TransformMotion::MoveBy(Ref<Node> thing, Vector3 offset, float seconds, Cancel cancel) {
+  if (!thing) return {};
+  return MoveTo(thing, thing->position() + offset, seconds, std::move(cancel));
+}
+
+Task<> TransformMotion::RotateTo(Ref<Node> thing, Vector3 degrees, float seconds, Cancel cancel) {
+  if (!co_await TakeToMove(thing, cancel)) co_return;
+  if (seconds > 0)
+    co_await Play(Own<Tween>(Tween::TurnTo(*thing, Quaternion::Euler(degrees), seconds)), cancel);
+  else
+    thing->SetRotation(Quaternion::Euler(degrees));
+}
+
+Task<> TransformMotion::RotateBy(Ref<Node> thing, Vector3 degrees, float seconds, Cancel cancel) {
+  if (!co_await TakeToMove(thing, cancel)) co_return;
+  Node& node = *thing;
+  if (!(seconds > 0)) {
+    node.SetRotation(Quaternion::Euler(degrees) * node.rotation());
+    co_return;
+  }
+  Tween& turn = Tween::Run(node, seconds, [&node, degrees]() -> Tween::Step {
+    return [&node, degrees, from = node.rotation()](float share) {
+      node.SetRotation(Quaternion::Euler(degrees * share) * from);
+    };
+  });
+  co_await Play(Own<Tween>(turn), cancel);
+}
+
+Task<> TransformMotion::ScaleTo(Ref<Node> thing, Vector3 scale, float seconds, Cancel cancel) {
+  if (!co_await TakeToMove(thing, cancel)) co_return;
+  if (seconds > 0)
+    co_await Play(Own<Tween>(Tween::ScaleTo(*thing, scale, seconds)), cancel);
+  else
+    thing->SetLocalScale(scale);
+}
+
+// ---- the blocks
+
+namespace {
+
+using Motion = Task<> (*)(Ref<Node>, Vector3, float, Cancel);
+
+template <Motion motion>
+Task<> Move(ScriptRun run, float x, float y, float z, float seconds, Choice target) {
+  return motion(run.Target(target, motion == &TransformMotion::RotateBy || motion == &TransformMotion::RotateTo ? "Turn"
+                                                                                                             : "Move"),
+                {x, y, z}, seconds, run.Token);
+}
+
+Task<> Resize(ScriptRun run, Choice target, float x, float y, float z, float seconds) {
+  return TransformMotion::ScaleTo(run.Target(target, "Resize to"), {x, y, z}, seconds, run.Token);
+}
+
+}  // namespace
+
+void RegisterMotion() {
+  BlockCommandRegistry::Register("motion_move_by", {"x", "y", "z", "dur", "target"}, &Move<&TransformMotion::MoveBy>);
+  BlockCommandRegistry::Register("motion_move_to", {"x", "y", "z", "dur", "target"}, &Move<&TransformMotion::MoveTo>);
+  BlockCommandRegistry::Register("motion_rotate_by", {"rx", "ry", "rz", "dur", "target"},
+                                 &Move<&TransformMotion::RotateBy>);
+  BlockCommandRegistry::Register("motion_rotate_to", {"rx", "ry", "rz", "dur", "target"},
+                                 &Move<&TransformMotion::RotateTo>);
+  BlockCommandRegistry::Register("motion_scale_to", {"target", "x", "y", "z", "dur"}, &Resize);
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+// The blocks that touch the space and the people in it.
+void RegisterWorldTriggers();  // clicks, keys
+void RegisterMotion();         // moving, turning, resizing things
+void RegisterWorldTexts();     // the words of texts
+void RegisterPlayerActions();  // teleporting, freezing, messages
+void RegisterReporters();      // where things and players are

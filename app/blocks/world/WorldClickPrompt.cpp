@@ -1,0 +1,90 @@
+#include "app/blocks/world/WorldClickPrompt.h"
+
+#include "app/interface/kit/QueltParts.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltReach.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "base/Random.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+const Node* Player() {
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  return player ? &player->node() : nullptr;
+}
+}  // namespace
+
+void WorldClickPrompt::OnStart() {
+  anchor_ = node().AddChild("ClickPromptAnchor");
+  use_ = node().Add<QueltInteractable>([this](QueltInteractable& use) {
+    use.mode = QueltInteractable::Mode::Proximity;
+    use.distance = Distance();
+    use.anchor = anchor_;
+    use.height = 0;
+    use.target = node();
+    use.targetArea = {this, &WorldClickPrompt::Area};
+    use.available = {this, &WorldClickPrompt::Available};
+    use.Interacted.Listen(this, [this] {
+      if (owner) owner->UseFromPrompt();
+    });
+  });
+  Place();
+}
+
+// Many of them don't work in the same frame.
+void WorldClickPrompt::OnFrame() {
+  if (Clock::RealTime() < nextPlace_) return;
+  nextPlace_ = Clock::RealTime() + Random::Shared().Between(0.45f, 0.55f);
+  if (Close()) Place();
+}
+
+void WorldClickPrompt::OnDestroy() {
+  if (use_) Destroy(*use_);
+  if (anchor_) Destroy(*anchor_);
+}
+
+float WorldClickPrompt::Distance() const {
+  float reach = owner ? owner->ReachMetres() : 0;
+  return reach > 0 ? std::max(reach, 0.8f) : WorldPointerListener::Reach;
+}
+
+bool WorldClickPrompt::Close() const {
+  const Node* player = Player();
+  if (!player) return true;
+  Vector3 way = node().position() - player->position();
+  way.y = 0;
+  return way.Length() <= Distance() + 4 + (hasArea_ ? area_.size().Length() / 2 : 0);
+}
+
+void WorldClickPrompt::Area(Bounds& area) {
+  Vector3 place = node().position();
+  area = hasArea_ ? area_ : Bounds{place - One * 0.15f, place + One * 0.15f};
+}
+
+// Level with the top of the thing, but neither at the player's feet nor over their eyes.
+void WorldClickPrompt::Place() {
+  hasArea_ = Quelt::UI::QueltParts::DrawnBounds(&node(), area_);
+  otherPrompt_ = QueltInteractable::AnyOtherUnder(&node(), use_.Get());
+  if (!anchor_) return;
+  Bounds area;
+  Area(area);
+  Vector3 center = area.center(), half = area.size() * 0.5f;
+  const Node *eye = QueltViewer::Eye(), *player = Player();
+  Vector3 towards = eye ? eye->position() - center : Vector3();
+  towards.y = 0;
+  if (towards.Length() < 0.01f) towards = -node().forward();
+  towards.y = 0;
+  towards = towards.Unit();
+  float floor = player ? player->position().y : area.min.y, eyes = eye ? eye->position().y : floor + 1.6f;
+  float least = floor + 0.5f, top = area.max.y + std::max(0.12f, 0.35f - 2 * half.y);
+  float height = top < least ? least : std::min(top, std::max(least, eyes + 0.3f));
+  float out = std::min(std::abs(towards.x) * half.x + std::abs(towards.z) * half.z + 0.1f, 1.f);
+  anchor_->SetPosition({center.x + towards.x * out, height, center.z + towards.z * out});
+}
+
+void WorldClickPrompt::Available(bool& may) {
+  may = owner && owner->HasClick() && owner->CanUseNow() && hasArea_ && !otherPrompt_;
+  if (!may) return;
+  use_->distance = Distance();
+  may = QueltReach::Faces(area_, AimAngle);
+}

@@ -1,0 +1,190 @@
+#include "app/blocks/world/WorldPointerListener.h"
+
+#include "app/blocks/world/WorldClickPrompt.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltParts.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSightGpu.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/QueltUsable.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/input/Fingers.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::UI::QueltParts;
+
+namespace {
+
+struct LastUsed {
+  Ref<Node> thing;
+  double at = -100;
+};
+PerRun<LastUsed> lastUsed;
+
+// How far a finger may slide and still tap.
+float DragThreshold() { return std::max(12.f, Screen::Dpi() * 0.08f); }
+
+Bounds Around(const Node& thing) {
+  Bounds box;
+  bool any = false;
+  for (Renderer* shape : QueltParts::Shapes(&thing)) {
+    if (!shape->enabled()) continue;
+    Bounds one = shape->WorldBounds();
+    box = any ? Bounds{Min(box.min, one.min), Max(box.max, one.max)} : one;
+    any = true;
+  }
+  return any ? box : Bounds{thing.position(), thing.position()};
+}
+
+}  // namespace
+
+WorldPointerListener& WorldPointerListener::Acquire(Node& thing) {
+  WorldPointerListener& listener = thing.Need<WorldPointerListener>();
+  ++listener.state_->users;
+  return listener;
+}
+
+void WorldPointerListener::Release() {
+  state_->users = std::max(0, state_->users - 1);
+  if (state_->users == 0 && ActiveAndEnabled()) Run(GoUnlessWanted());
+}
+
+Routine WorldPointerListener::GoUnlessWanted() {
+  co_await NextFrame();
+  if (state_->users > 0) co_return;
+  for (const Ref<Component>& relay : state_->relays) {
+    if (relay) Destroy(*relay);
+  }
+  if (state_->prompt) Destroy(*state_->prompt);
+  Destroy(*this);
+}
+
+// ---- whether a click counts
+
+bool WorldPointerListener::UsableHere() const {
+  auto* element = node().Get<RuntimeMadeObject>();
+  return !element || QueltUsable::Allowed(element->objectApiID);
+}
+
+bool WorldPointerListener::CanUseNow() const {
+  return !QueltPointerMode::IsEditing() && !QueltWorldClicks::Blocked() && UsableHere();
+}
+
+float WorldPointerListener::ReachMetres() const {
+  auto* element = node().Get<RuntimeMadeObject>();
+  return element ? QueltElementProps::Read(element->CurrentProps()).reach : Reach;
+}
+
+float WorldPointerListener::DistanceToMe() const {
+  Bounds box = Around(node());
+  float nearest = std::numeric_limits<float>::max();
+  auto from = [&](Vector3 point) { nearest = std::min(nearest, Distance(point, Max(box.min, Min(point, box.max)))); };
+  if (const Node* eye = QueltViewer::Eye()) from(eye->position());
+  if (PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get()) from(player->node().position() + Up * 1.1f);
+  return nearest;
+}
+
+bool WorldPointerListener::WithinReach() const {
+  float reach = ReachMetres();
+  return reach <= 0 || DistanceToMe() <= reach;
+}
+
+std::string_view WorldPointerListener::WhyNoPress() const {
+  if (!UsableHere()) return "switched_off";
+  bool solid = std::ranges::any_of(QueltParts::Colliders(&node()),
+                                   [](const Collider* part) { return part->enabled() && part->node().shown(); });
+  return CanUseNow() && solid ? "" : "not_clickable";
+}
+
+Node* WorldPointerListener::UsedRecently(float seconds) {
+  return Clock::RealTime() - lastUsed->at <= seconds ? lastUsed->thing.Get() : nullptr;
+}
+
+// ---- clicks
+
+void WorldPointerListener::OnPointer(Message message) {
+  State& now = *state_;
+  if (message == Press) {
+    Down();
+  } else if (message == Click) {
+    UpAsButton();
+  } else if (message == Enter) {
+    if (now.hovering++ == 0 && !QueltWorldClicks::Blocked() && !QueltPointerMode::IsEditing()) {
+      PointerEntered.Tell("A listener of the pointer");
+    }
+  } else if (message == Leave && now.hovering > 0 && --now.hovering == 0) {
+    PointerExited.Tell("A listener of the pointer");
+  }
+}
+
+// A mouse clicks with the press; a finger may still slide away, and a ray too.
+void WorldPointerListener::Down() {
+  State& now = *state_;
+  now.pressPoint = QueltSightGpu::ClickPoint();
+  now.onInterface = !DeviceManager::IsHeadset() && Hits::First(now.pressPoint);
+  now.pressed = DeviceManager::IsHeadset() || Fingers::Primary();
+  if (!now.pressed) Fire();
+}
+
+void WorldPointerListener::UpAsButton() {
+  if (!std::exchange(state_->pressed, false)) return;
+  bool slid = (QueltSightGpu::ClickPoint() - state_->pressPoint).Length() > DragThreshold();
+  if (DeviceManager::IsHeadset() || !slid) Fire();
+}
+
+void WorldPointerListener::Fire() {
+  if (state_->onInterface || !CanUseNow() || !WithinReach()) return;
+  if (DeviceManager::IsHeadset() || QueltSightGpu::ClickLandsOn(this)) Count();
+}
+
+void WorldPointerListener::UseFromPrompt() {
+  if (CanUseNow()) Count();
+}
+
+// Once a frame, however many colliders and prompts tell of the same click.
+void WorldPointerListener::Count() {
+  if (std::exchange(state_->lastClickFrame, Clock::Frame()) == Clock::Frame()) return;
+  lastUsed = LastUsed{node(), Clock::RealTime()};
+  Clicked.Tell("A listener of clicks");
+}
+
+// ---- parts and prompt
+
+void WorldPointerListener::OnEnable() { Run(Watch()); }
+
+void WorldPointerListener::OnDisable() {
+  state_->pressed = false;
+  if (std::exchange(state_->hovering, 0) > 0) PointerExited.Tell("A listener of the pointer");
+}
+
+// What the thing is made of may come later, or change.
+Routine WorldPointerListener::Watch() {
+  for (;;) {
+    int shape = node().TreeSize();
+    if (std::exchange(state_->watchedShape, shape) != shape) {
+      for (Collider* part : QueltParts::Colliders(&node())) {
+        if (&part->node() == &node() || part->node().Get<WorldPointerRelay>()) continue;
+        state_->relays.push_back(
+            &part->node().Add<WorldPointerRelay>([this](WorldPointerRelay& relay) { relay.owner = *this; }));
+      }
+      state_->watchedShape = node().TreeSize();
+    }
+    KeepPrompt();
+    co_await RealSeconds(1);
+  }
+}
+
+void WorldPointerListener::KeepPrompt() {
+  bool wanted = HasClick() && UsableHere() && !DeviceManager::IsHeadset() && OwnPrompts < 1;
+  if (wanted && !state_->prompt) {
+    state_->prompt = node().Add<WorldClickPrompt>([this](WorldClickPrompt& prompt) { prompt.owner = *this; });
+  } else if (!wanted && state_->prompt) {
+    Destroy(*state_->prompt);
+    state_->prompt = nullptr;
+  }
+}

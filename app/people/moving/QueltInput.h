@@ -1,0 +1,33 @@
+#pragma once
+#include "engine/input/Controllers.h"
+#include "engine/input/InputAction.h"
+#include "engine/input/Key.h"
+
+enum class QueltHand : int32_t { Left, Right, Either };
+enum class QueltControllerButton : int32_t { Trigger, Grip, Primary, Secondary, StickClick, Menu };
+
+// One question for every device: was this pressed in this frame? In a headset, keys are also answered by the
+// controllers, so that what is written for a keyboard works there too.
+class QueltInput {
+ public:
+  static constexpr float StickPush = 0.7f;
+  static InputAction& Button(QueltHand hand, QueltControllerButton button);
+  static bool ControllerPressed(QueltHand hand, QueltControllerButton button);  // never without a headset
+  static bool ControllerHeld(QueltHand hand, QueltControllerButton button);
+  static bool StickPushed(Vector2 direction);  // the left one, from the middle towards it
+  static bool KeyDown(Key key);
+  static bool AnyKeyDown();  // the mouse's don't count
+};
+
+// The grip of each hand.
+class QueltHandGrips {
+ public:
+  static bool Pressed(bool leftHand) { return Grip(leftHand).WentDown(); }
+  static bool Held(bool leftHand) { return Grip(leftHand).Pressed(); }
+  static void Buzz(bool leftHand, float strength, float seconds);
+
+ private:
+  static InputAction& Grip(bool leftHand) {
+    return QueltInput::Button(leftHand ? QueltHand::Left : QueltHand::Right, QueltControllerButton::Grip);
+  }
+};
