@@ -57,9 +57,8 @@ void ScriptActionButton::Build() {
   Node& copy = jump->CopyHidden(jump->parent());
   copy.name = "ScriptAction";
   for (Button* old : copy.AllBelow<Button>()) DestroyNow(*old);
-  phoneButton_ = copy.Add<Button>([this](Button& button) {
-    button.clicked.Listen(this, [this] { phoneTapped_ = true; });
-  });
+  phoneButton_ =
+      copy.Add<Button>([this](Button& button) { button.clicked.Listen(this, [this] { phoneTapped_ = true; }); });
   Box &place = *copy.Get<Box>(), &below = *jump->Get<Box>();
   place.SetAnchoredPosition(below.anchoredPosition() + Vector2{0, 1.25f * below.height()});
   if (Node* icon = copy.Find("Icon")) DestroyNow(*icon);

@@ -81,9 +81,10 @@ using Motion = Task<> (*)(Ref<Node>, Vector3, float, Cancel);
 
 template <Motion motion>
 Task<> Move(ScriptRun run, float x, float y, float z, float seconds, Choice target) {
-  return motion(run.Target(target, motion == &TransformMotion::RotateBy || motion == &TransformMotion::RotateTo ? "Turn"
-                                                                                                             : "Move"),
-                {x, y, z}, seconds, run.Token);
+  return motion(
+      run.Target(target,
+                 motion == &TransformMotion::RotateBy || motion == &TransformMotion::RotateTo ? "Turn" : "Move"),
+      {x, y, z}, seconds, run.Token);
 }
 
 Task<> Resize(ScriptRun run, Choice target, float x, float y, float z, float seconds) {

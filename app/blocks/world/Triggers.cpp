@@ -87,7 +87,8 @@ class KeyPressedEventCommand final : public PressTrigger {
     if (!key_.IsVR()) return QueltInput::KeyDown(key_.key);
     return QueltInput::ControllerPressed(
         static_cast<QueltHand>(static_cast<int>(key_.hand) - static_cast<int>(ValidKeys::VRHand::Left)),
-        static_cast<QueltControllerButton>(static_cast<int>(key_.button) - static_cast<int>(ValidKeys::Button::Trigger)));
+        static_cast<QueltControllerButton>(static_cast<int>(key_.button) -
+                                           static_cast<int>(ValidKeys::Button::Trigger)));
   }
   ValidKeys key_;
 };

@@ -5,7 +5,8 @@
 class WorldClickPrompt;
 
 // Tells those who listen to a thing of the space that somebody on this device clicked it or points at it. All of them
-// share one: `Acquire` it, listen, and `Release` it. On computers and phones it also offers a prompt to who stands near.
+// share one: `Acquire` it, listen, and `Release` it. On computers and phones it also offers a prompt to who stands
+// near.
 class WorldPointerListener final : public Component, public PointerTarget, public WorldClickable {
  public:
   static constexpr float Reach = 2.5f;  // metres, unless the thing's makers chose others
@@ -15,8 +16,8 @@ class WorldPointerListener final : public Component, public PointerTarget, publi
 
   int OwnPrompts = 0;  // of other features of the thing: it needs no second one
   bool HasClick() const { return Clicked.Heard(); }
-  bool UsableHere() const;  // nobody took it from this player
-  bool CanUseNow() const;   // nobody edits, and nothing covers the world
+  bool UsableHere() const;    // nobody took it from this player
+  bool CanUseNow() const;     // nobody edits, and nothing covers the world
   float ReachMetres() const;  // 0: any distance
   bool WithinReach() const;
   float DistanceToMe() const;

@@ -23,8 +23,8 @@ TEST(PageDocuments, ComeBackAsTheyWere) {
   ASSERT_TRUE(page) << page.why;
   EXPECT_EQ(Record::Write(*page), compact);
   // Whatever isn't an object of values is none; without any, that is written.
-  for (auto [written, read] : {std::pair{R"("arguments":[],)", R"("arguments":{},)"},
-                               {R"("arguments":null,)", R"("arguments":{},)"}}) {
+  for (auto [written, read] :
+       {std::pair{R"("arguments":[],)", R"("arguments":{},)"}, {R"("arguments":null,)", R"("arguments":{},)"}}) {
     std::string text = R"({"roots":[{"guid":"a","type":"t",)" + std::string(written) + R"("comment":""}]})";
     EXPECT_NE(Record::Write(*UnifiedPageDocument::Read(text)).find(read), std::string::npos) << written;
   }
@@ -81,8 +81,8 @@ TEST_F(Program, FollowsEdits) {
                                    .ChainBelowGuid = below});
   };
   auto move = [&](const char* guid, std::optional<std::string> below, std::optional<std::string> parent = {}) {
-    return pages.ApplyBlockMove({.PageId = "p", .BlockGuid = guid, .ParentGuid = parent, .SocketName = "Condition",
-                                 .ChainBelowGuid = below});
+    return pages.ApplyBlockMove(
+        {.PageId = "p", .BlockGuid = guid, .ParentGuid = parent, .SocketName = "Condition", .ChainBelowGuid = below});
   };
   EXPECT_TRUE(create("d", "b"));
   EXPECT_TRUE(create("e", "a"));  // directly below the head
@@ -118,9 +118,18 @@ TEST_F(Program, NumbersItsVersionsAndEdits) {
 // Cut, garbled and mixed up: a broken page never harms the program, and a good one beside it runs.
 TEST_F(Program, SurvivesBrokenPages) {
   std::string whole = WriteJson(*ReadJson(Stored));
-  const char* words[] = {"null", "[]",  "{}",       "\"\"",       "-1",          "1e99",
-                         "\"control_forever\"", "\"control_if_else\"", "\"variables_set_variable\"",
-                         "\"operators_divide\"", "\"trigger_selection_on_mouse\"", "{\"type\":\"operators_and\"}"};
+  const char* words[] = {"null",
+                         "[]",
+                         "{}",
+                         "\"\"",
+                         "-1",
+                         "1e99",
+                         "\"control_forever\"",
+                         "\"control_if_else\"",
+                         "\"variables_set_variable\"",
+                         "\"operators_divide\"",
+                         "\"trigger_selection_on_mouse\"",
+                         "{\"type\":\"operators_and\"}"};
   Random chance(1);
   Log::SetOn(false);
   int read = 0;
