@@ -43,8 +43,8 @@ namespace BlockValues {
 
 const SocketValue* Find(const UnifiedBlock& block, std::string_view socket) {
   if (const SocketValue* value = block.Find(socket)) return value;
-  if (Text::Same(socket, "condition")) return block.Find("conditionalsocket");
-  if (Text::Same(socket, "conditionalsocket")) return block.Find("condition");
+  if (Text::EqualIgnoringCase(socket, "condition")) return block.Find("conditionalsocket");
+  if (Text::EqualIgnoringCase(socket, "conditionalsocket")) return block.Find("condition");
   return nullptr;
 }
 
@@ -65,7 +65,7 @@ int32_t ToInt(const Json& value) {
 bool ToBool(const Json& value) {
   if (!value.is_string()) return ToFloat(value) != 0;
   const std::string& text = value.get_ref<const std::string&>();
-  return text == "1" || Text::Same(Text::Trim(text), "true");
+  return text == "1" || Text::EqualIgnoringCase(Text::Trim(text), "true");
 }
 
 std::string ToText(const Json& value) {

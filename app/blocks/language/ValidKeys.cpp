@@ -55,7 +55,7 @@ std::vector<std::string> ValidKeys::Names() {
 
 ValidKeys ValidKeys::Named(std::string_view name) {
   for (const Entry& key : All()) {
-    if (Text::Same(key.name, name)) return key.key;
+    if (Text::EqualIgnoringCase(key.name, name)) return key.key;
   }
   return {};
 }

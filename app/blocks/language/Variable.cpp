@@ -54,7 +54,7 @@ std::string Variable::ResetToDefault() {
   switch (Type) {
     case VariableType::Float: ChangeValue(QueltNumbers::Parse(DeclaredDefault)); break;
     case VariableType::Int: ChangeIntValue(Numbers::ParseInt(DeclaredDefault).value_or(0)); break;
-    case VariableType::Bool: ChangeBoolValue(Text::Same(Text::Trim(DeclaredDefault), "true")); break;
+    case VariableType::Bool: ChangeBoolValue(Text::EqualIgnoringCase(Text::Trim(DeclaredDefault), "true")); break;
     case VariableType::String: ChangeStringValue(DeclaredDefault); break;
   }
   return AsText();
@@ -88,7 +88,7 @@ void Variable::Set(float number) {
 }
 
 void Variable::Set(const std::string& text) {
-  if (Type == VariableType::Bool && Text::Same(text, "reverse")) {
+  if (Type == VariableType::Bool && Text::EqualIgnoringCase(text, "reverse")) {
     Note(Untold::Set, 0);
     ChangeBoolValue(!truth_);
   } else if (IsNumeric()) {
@@ -162,8 +162,8 @@ std::string_view Variable::Word::Of(VariableType type) {
 }
 
 VariableType Variable::Word::Type(std::string_view word) {
-  if (Text::Same(word, "int")) return VariableType::Int;
-  if (Text::Same(word, "bool")) return VariableType::Bool;
-  if (Text::Same(word, "string")) return VariableType::String;
+  if (Text::EqualIgnoringCase(word, "int")) return VariableType::Int;
+  if (Text::EqualIgnoringCase(word, "bool")) return VariableType::Bool;
+  if (Text::EqualIgnoringCase(word, "string")) return VariableType::String;
   return VariableType::Float;
 }

@@ -101,7 +101,7 @@ PageData* PageManager::GetPage(std::string_view id) const {
 
 PageData* PageManager::GetPageByName(std::string_view name) const {
   for (const Own<PageData>& page : pages_) {
-    if (Text::Same(page->Name, name)) return page.Get();
+    if (Text::EqualIgnoringCase(page->Name, name)) return page.Get();
   }
   return nullptr;
 }

@@ -142,8 +142,8 @@ std::vector<PageMetadata> ApiPageStore::Pages(const Json& data) {
 }
 
 bool ApiPageStore::IsVersionConflict(std::string_view why) {
-  return why.find("409") != std::string_view::npos || Text::Contains(why, "conflict") ||
-         Text::Contains(why, "stale version");
+  return why.find("409") != std::string_view::npos || Text::ContainsIgnoringCase(why, "conflict") ||
+         Text::ContainsIgnoringCase(why, "stale version");
 }
 
 int64_t ApiPageStore::ExtractCurrentVersion(std::string_view why) {
