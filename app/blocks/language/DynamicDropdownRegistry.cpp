@@ -69,9 +69,7 @@ const DropdownList* DynamicDropdownRegistry::Get(std::string_view providerId) {
   return found == lists->end() ? nullptr : &found->second;
 }
 
-void DynamicDropdownRegistry::Changed(std::string_view providerId) {
-  OptionsChanged->Tell("A listener of a drop-down's options", std::string(providerId));
-}
+void DynamicDropdownRegistry::Changed(std::string_view providerId) { (*OptionsChanged)(std::string(providerId)); }
 
 const std::map<std::string, Options, std::less<>>& AudienceDropdownProvider::Keys() {
   static const std::string all = "All users connected", one = "User who triggered event";

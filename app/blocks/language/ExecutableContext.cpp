@@ -171,7 +171,7 @@ void FrameMethods::Bootstrap() {
 }
 
 void FrameMethods::OnFrame() {
-  UpdateEvent->Tell("A block that watches each frame");
+  (*UpdateEvent)();
   ScriptEngine::Frame();
 }
 
@@ -181,11 +181,11 @@ void PageExecutionRegistry::Register(const std::string& pageId, const Own<Execut
   if (!context || pageId.empty()) return;
   bool fresh = !pages->contains(pageId);
   (*pages)[pageId] = context;
-  if (fresh) OnPageStarted->Tell("A listener of started pages", pageId);
+  if (fresh) (*OnPageStarted)(pageId);
 }
 
 void PageExecutionRegistry::Unregister(const std::string& pageId) {
-  if (pages->erase(pageId)) OnPageStopped->Tell("A listener of stopped pages", pageId);
+  if (pages->erase(pageId)) (*OnPageStopped)(pageId);
 }
 
 ExecutableContext* PageExecutionRegistry::GetContext(std::string_view pageId) {
@@ -205,7 +205,7 @@ void PageExecutionRegistry::StopPage(const std::string& pageId, bool removeCopie
   Own<ExecutableContext> context = found->second;
   pages->erase(found);
   context->Stop(removeCopies);
-  OnPageStopped->Tell("A listener of stopped pages", pageId);
+  (*OnPageStopped)(pageId);
 }
 
 void PageExecutionRegistry::StopAll(bool removeCopies) {

@@ -14,7 +14,7 @@ BlockMessage* MessagesManager::AddMessage(const std::string& name, bool isShared
     message->IsShared = isShared;
   else
     message = messages_.emplace_back(Make<BlockMessage>(name, isShared)).Get();
-  OnMessagesUpdated->Tell("A listener of the messages");
+  (*OnMessagesUpdated)();
   return message;
 }
 
@@ -24,19 +24,19 @@ std::string MessagesManager::Rename(const std::string& oldName, const std::strin
   BlockMessage* message = GetByName(oldName);
   if (!message) return {};
   message->Value = ResolveUniqueName(newName);
-  OnMessagesUpdated->Tell("A listener of the messages");
+  (*OnMessagesUpdated)();
   return message->Value;
 }
 
 bool MessagesManager::Remove(const std::string& name) {
   if (!std::erase_if(messages_, [&](const Own<BlockMessage>& message) { return message->Value == name; })) return false;
-  OnMessagesUpdated->Tell("A listener of the messages");
+  (*OnMessagesUpdated)();
   return true;
 }
 
 void MessagesManager::Clear() {
   messages_.clear();
-  OnMessagesUpdated->Tell("A listener of the messages");
+  (*OnMessagesUpdated)();
 }
 
 BlockMessage* MessagesManager::GetByName(std::string_view name) const {
@@ -53,5 +53,5 @@ std::string MessagesManager::ResolveUniqueName(const std::string& name) const {
 
 void MessageHandler::RaiseEvent(const std::string& name, const ScriptRun* cause) {
   Own<BlockMessage> message(MessagesManager::Instance().GetByName(name));
-  if (message) EvtHandler->Tell("A receiver of a message", *message, cause);
+  if (message) (*EvtHandler)(*message, cause);
 }

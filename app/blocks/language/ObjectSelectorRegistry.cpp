@@ -24,7 +24,7 @@ Task<> TellSoon() {
   if (std::exchange(items->telling, true)) co_return;
   co_await NextFrame();
   items->telling = false;
-  ObjectSelectorRegistry::ItemsChanged->Tell("A listener of the things of a space");
+  (*ObjectSelectorRegistry::ItemsChanged)();
 }
 
 const Items& Labelled() {

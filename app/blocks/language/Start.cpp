@@ -3,6 +3,7 @@
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/events/Events.h"
+#include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
 
@@ -34,5 +35,6 @@ void RegisterLanguage() {
 
 void StartBlocksLanguage(Start& start) {
   start.Loaded(RegisterLanguage);
+  start.Loaded(ElementTemplates::AddToAll<ObjectSelectorItem>);
   start.BeforeFirstScene(FrameMethods::Bootstrap);
 }

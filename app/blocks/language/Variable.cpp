@@ -32,22 +32,22 @@ Variable::Variable(std::string key, VariableType type, std::string_view defaultV
 
 void Variable::ChangeValue(float value) {
   if (Type == VariableType::Float) number_ = value;
-  ValueChanged.Tell("A listener of a variable", *this);
+  ValueChanged(*this);
 }
 
 void Variable::ChangeIntValue(int32_t value) {
   if (Type == VariableType::Int) whole_ = value;
-  ValueChanged.Tell("A listener of a variable", *this);
+  ValueChanged(*this);
 }
 
 void Variable::ChangeBoolValue(bool value) {
   if (Type == VariableType::Bool) truth_ = value;
-  ValueChanged.Tell("A listener of a variable", *this);
+  ValueChanged(*this);
 }
 
 void Variable::ChangeStringValue(std::string value) {
   if (Type == VariableType::String) text_ = std::move(value);
-  ValueChanged.Tell("A listener of a variable", *this);
+  ValueChanged(*this);
 }
 
 std::string Variable::ResetToDefault() {
@@ -78,7 +78,7 @@ void Variable::Put(float number) {
   } else {
     whole_ = Numbers::RoundToInt(number);
   }
-  if (ValueChanged.Heard()) ValueChanged.Tell("A listener of a variable", *this);
+  if (ValueChanged.Heard()) ValueChanged(*this);
 }
 
 void Variable::Set(float number) {
@@ -106,7 +106,7 @@ void Variable::Add(float amount) {
     Put(number_ + amount);
   } else {
     whole_ = Numbers::RoundToInt(static_cast<double>(whole_) + amount);
-    if (ValueChanged.Heard()) ValueChanged.Tell("A listener of a variable", *this);
+    if (ValueChanged.Heard()) ValueChanged(*this);
   }
 }
 

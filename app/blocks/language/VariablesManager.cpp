@@ -77,7 +77,7 @@ std::vector<UnifiedVariable> VariableTable::Stored() const {
 
 void VariableTable::Changed() {
   ++Version.Get();
-  OnVariablesUpdated.Tell("A listener of the variables");
+  OnVariablesUpdated();
 }
 
 VariablesManager& VariablesManager::Instance() {
@@ -88,12 +88,12 @@ VariablesManager& VariablesManager::Instance() {
 void VariablesManager::SetCurrent(VariablesManager* manager) {
   current_ = Own<VariablesManager>(manager);
   ++Version.Get();
-  GlobalVariablesChanged->Tell("A listener of the variables", nullptr);
+  (*GlobalVariablesChanged)(nullptr);
 }
 
 void VariablesManager::Changed() {
   VariableTable::Changed();
-  GlobalVariablesChanged->Tell("A listener of the variables", this);
+  (*GlobalVariablesChanged)(this);
 }
 
 SceneVariablesManager& SceneVariablesManager::Instance() {
@@ -109,7 +109,7 @@ void SceneVariablesManager::Clear() {
 
 void SceneVariablesManager::Changed() {
   VariableTable::Changed();
-  if (this == instance_->Get()) AnyUpdated->Tell("A listener of the variables", this);
+  if (this == instance_->Get()) (*AnyUpdated)(this);
 }
 
 std::string_view VariableLabel::StripPrefix(std::string_view label) {

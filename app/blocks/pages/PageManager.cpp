@@ -67,7 +67,7 @@ void PageManager::Apply(std::vector<PageMetadata> list) {
   for (PageMetadata& listed : list) {
     if (listed.Document) Take(std::move(*listed.Document));
   }
-  OnPagesListed.Tell("A listener of the pages");
+  OnPagesListed();
   std::vector<Own<PageData>> all = pages_;
   for (const Own<PageData>& page : all) {
     if (page->AutoStart) ExecutePageWithoutBroadcast(*page, foundRunning_);
@@ -124,7 +124,7 @@ PageData& PageManager::CreatePageWithoutBroadcast(std::string name, std::string 
   page->Context->pageId = page->Id;
   pages_.push_back(page);
   ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name);
-  OnPageCreated.Tell("A listener of new pages", *page);
+  OnPageCreated(*page);
   return *page;
 }
 
@@ -138,7 +138,7 @@ void PageManager::ExecutePageWithoutBroadcast(PageData& page, bool joiningRun) {
   page.Context->Load(std::move(document));
   PageExecutionRegistry::Register(page.Id, page.Context);
   page.Context->Execute();
-  OnPageExecutionChanged.Tell("A listener of running pages", page);
+  OnPageExecutionChanged(page);
 }
 
 void PageManager::StopPageWithoutBroadcast(PageData& page) {
@@ -147,7 +147,7 @@ void PageManager::StopPageWithoutBroadcast(PageData& page) {
   PageExecutionRegistry::Unregister(page.Id);
   page.Context->Stop(true);
   Run(ResetVariables(Own<PageData>(page)));
-  OnPageExecutionChanged.Tell("A listener of running pages", page);
+  OnPageExecutionChanged(page);
 }
 
 Routine PageManager::ResetVariables(Own<PageData> page) {

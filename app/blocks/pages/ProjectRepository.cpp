@@ -8,11 +8,6 @@
 
 namespace {
 
-template <class... Args, class... Given>
-void Tell(Event<Args...>& event, const Given&... given) {
-  event.Tell("[ProjectRepository] A listener", given...);
-}
-
 // Places a block as an edit says. It is given back where what it should stand in or hang below isn't there.
 template <class Payload>
 bool Place(UnifiedPageDocument& page, const UnifiedBlock& block, const Payload& to) {
@@ -62,7 +57,7 @@ void ProjectRepository::Clear() {
   std::vector<Kept> gone = std::exchange(pages_, {});
   versions_.clear();
   hydrated_ = false;
-  for (const Kept& kept : gone) Tell(OnPageRemoved, kept.id);
+  for (const Kept& kept : gone) OnPageRemoved(kept.id);
 }
 
 ProjectRepository::Kept* ProjectRepository::Find(std::string_view pageId) {
@@ -106,13 +101,13 @@ void ProjectRepository::UpsertPage(UnifiedPageDocument page) {
   if (!kept) kept = &pages_.emplace_back(Kept{id, nullptr});
   kept->page = std::make_shared<UnifiedPageDocument>(std::move(page));
   hydrated_ = true;
-  Tell(OnPageUpserted, id);
+  OnPageUpserted(id);
 }
 
 bool ProjectRepository::RemovePage(const std::string& pageId) {
   if (!std::erase_if(pages_, [&](const Kept& kept) { return kept.id == pageId; })) return false;
   versions_.erase(pageId);
-  Tell(OnPageRemoved, pageId);
+  OnPageRemoved(pageId);
   return true;
 }
 
@@ -121,7 +116,7 @@ bool ProjectRepository::RenamePage(const std::string& pageId, const std::string&
   if (!page || page->PageName == name) return false;
   page = nullptr;
   Edit(pageId)->PageName = name;
-  Tell(OnPageRenamed, pageId);
+  OnPageRenamed(pageId);
   return true;
 }
 
@@ -138,7 +133,7 @@ void ProjectRepository::SetVersion(const std::string& pageId, int64_t version) {
   if (pageId.empty() || GetVersion(pageId) >= version) return;
   versions_[pageId] = version;
   if (UnifiedPageDocument* page = Edit(pageId)) page->Version = version;
-  Tell(OnVersionChanged, pageId, version);
+  OnVersionChanged(pageId, version);
 }
 
 // ---- edits
@@ -251,7 +246,7 @@ const std::string& PageOpenRegistry::OpenPageId() { return *openPage; }
 void PageOpenRegistry::SetOpen(const std::string& pageId) {
   if (pageId == *openPage) return;
   std::string before = std::exchange(*openPage, pageId);
-  OnOpenPageChanged->Tell("[PageOpenRegistry] A listener", before, pageId);
+  (*OnOpenPageChanged)(before, pageId);
 }
 
 // ---- the numbers of edits

@@ -115,10 +115,10 @@ void WorldPointerListener::OnPointer(Message message) {
     UpAsButton();
   } else if (message == Enter) {
     if (now.hovering++ == 0 && !QueltWorldClicks::Blocked() && !QueltPointerMode::IsEditing()) {
-      PointerEntered.Tell("A listener of the pointer");
+      PointerEntered();
     }
   } else if (message == Leave && now.hovering > 0 && --now.hovering == 0) {
-    PointerExited.Tell("A listener of the pointer");
+    PointerExited();
   }
 }
 
@@ -150,7 +150,7 @@ void WorldPointerListener::UseFromPrompt() {
 void WorldPointerListener::Count() {
   if (std::exchange(state_->lastClickFrame, Clock::Frame()) == Clock::Frame()) return;
   lastUsed = LastUsed{node(), Clock::RealTime()};
-  Clicked.Tell("A listener of clicks");
+  Clicked();
 }
 
 // ---- parts and prompt
@@ -159,7 +159,7 @@ void WorldPointerListener::OnEnable() { Run(Watch()); }
 
 void WorldPointerListener::OnDisable() {
   state_->pressed = false;
-  if (std::exchange(state_->hovering, 0) > 0) PointerExited.Tell("A listener of the pointer");
+  if (std::exchange(state_->hovering, 0) > 0) PointerExited();
 }
 
 // What the thing is made of may come later, or change.

@@ -65,7 +65,7 @@ void Show(const std::string& payload, const ScriptRun& cause) {
   if (!notice || notice->Text.empty()) return;
   float seconds = std::clamp(0.06f * static_cast<float>(Text::Length(notice->Text)) + 2.5f, 3.5f, 10.f);
   QueltToasts::Show(notice->Text, static_cast<ToastKind>(std::clamp(notice->Kind, 0, 3)), seconds);
-  received->Tell("A receiver of a notification", notice->Text, cause);
+  (*received)(notice->Text, cause);
 }
 
 class OnNotificationReceivedCommand final : public EventCommand {
