@@ -212,9 +212,9 @@ class Planter {
       if (!below.is_null()) made["body"].push_back({{"branch", std::move(below)}});
       return made;
     };
-    Json say = block(
-        "action_set_text_value",
-        {{"target", words}, {"value", "The globe has turned {turns} times"}, {"audience", "All users connected"}});
+    Json say =
+        block("action_set_text_value",
+              {{"target", words}, {"value", "Turns of the globe: {turns}"}, {"audience", "All users connected"}});
     Json count = block("variables_change_variable", {{"variable", "turns"}, {"amount", "1"}});
     Json turn = block("motion_rotate_by", {{"target", globe}, {"rx", 0}, {"ry", 360}, {"rz", 0}, {"dur", 4}});
     Json clicked = block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", globe}},

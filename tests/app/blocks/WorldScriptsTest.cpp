@@ -1,0 +1,132 @@
+// Scripts in a space: they start when somebody clicks a thing, and everybody sees what they do.
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/world/FreezePlayer.h"
+#include "app/blocks/world/PlayedText.h"
+#include "app/blocks/world/TransformMotion.h"
+#include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/space/elements/ElementText.h"
+#include "engine/interface/graphics/Label.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
+
+namespace {
+
+// Pages that never leave this device.
+struct PagesHere final : Object, IPageStore {
+  std::vector<PageMetadata> pages;
+  Task<Reading<UnifiedPageDocument>> Load(std::string, std::string) override {
+    co_return Reading<UnifiedPageDocument>::Failed("none");
+  }
+  Task<Reading<UnifiedPageDocument>> Save(std::string, UnifiedPageDocument page) override { co_return page; }
+  Task<Reading<std::vector<PageMetadata>>> List(std::string) override { co_return pages; }
+  Task<Reading<bool>> Delete(std::string, std::string) override { co_return true; }
+};
+
+UnifiedBlock SetText(const char* target, const char* text) {
+  return Block("action_set_text_value", {{"target", target}, {"value", text}});
+}
+
+struct WorldScripts : ElementsTest {
+  void Open(Blocks roots) {
+    UnifiedPageDocument page;
+    page.PageId = page.PageName = "Page";
+    page.Variables = {{"turns", "int", "0"}};
+    page.Roots = std::move(roots);
+    auto store = std::make_shared<PagesHere>();
+    store->pages = {{.PageId = "Page", .Document = page}};
+    IPageStore::Use(store);
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }, 30));
+    maker->node().Need<PageManager>();
+    ASSERT_TRUE(Until([] { return PageExecutionRegistry::IsRunning("Page"); }));
+  }
+  Node& Thing(const char* id) { return RuntimeMadeObject::WithId(id)->node(); }
+  std::string Words(const char* id) { return PlayedText::Words(Thing(id))->label->text(); }
+};
+
+TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
+  struct Ear : Object {
+    std::string text;
+    void Hear(const std::string& said) { text = said; }
+  };
+  auto ear = Make<Ear>();
+  view->calls.Add(std::string(PlayedText::Call), ear.Get(), &Ear::Hear);
+
+  Enter();
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("11"); }));
+  Open({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "11"}},
+               {Block("variables_change_variable", {{"variable", "turns"}, {"amount", "1"}}),
+                SetText("11", "Clicked {turns} times")}),
+        AtStart({SetText("11", "Set up"),
+                 Block("control_forever", {},
+                       {{SetText("11", "Master"), Block("control_wait_seconds", {{"seconds", 99}})}})})});
+  EXPECT_NE(Words("11"), "Set up") << "lena runs what begins with the page";
+  WorldPointerListener* listener = Thing("11").Get<WorldPointerListener>();
+  ASSERT_TRUE(listener);
+  listener->UseFromPrompt();
+  stage.Frame();
+  listener->UseFromPrompt();
+  ASSERT_TRUE(Until([&] { return ear->text == "Clicked 2 times" && Words("11") == ear->text; })) << ear->text;
+  // Whoever runs the room's scripts after her goes on with their loops.
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return Words("11") == "Master"; })) << Words("11");
+}
+
+TEST_F(WorldScripts, MoveThingsEvenlyAndStopWhereTheyAre) {
+  Node& box = stage.Add("Box");
+  box.Add<ObjectSelectorItem>();
+  auto move = [&](const char* block, BlockInputValues inputs) {
+    inputs.push_back({"target", "Box"});
+    return Block(block, std::move(inputs));
+  };
+  TestPage page;
+  page.Run({AtStart({move("motion_move_by", {{"y", 1}, {"dur", 2}}), move("motion_move_to", {{"x", 5}})})});
+  stage.Run(1);
+  EXPECT_NEAR(box.position().y, 0.5f, 0.03f);
+  stage.Run(1.1);
+  EXPECT_NEAR(box.position().x, 5, 0.001f);
+  page.Run({AtStart({move("motion_rotate_by", {{"ry", 720}, {"dur", 4}}), move("motion_move_to", {{"x", 0}})})});
+  stage.Run(1);
+  EXPECT_LT(Angle(box.rotation(), Quaternion::Euler({0, 180, 0})), 5);
+  page.context->Stop(true);
+  Quaternion there = box.rotation();
+  stage.Run(4);
+  EXPECT_LT(Angle(box.rotation(), there), 0.1f);
+  EXPECT_NEAR(box.position().x, 5, 0.001f);
+  page.Run({AtStart({move("motion_rotate_to", {{"ry", 350}}), move("motion_rotate_to", {{"ry", 10}, {"dur", 1}}),
+                     move("motion_scale_to", {{"x", 2}, {"y", 2}, {"z", 2}})})});
+  stage.Run(0.55);
+  EXPECT_LT(Angle(box.rotation(), Quaternion()), 2) << "the shortest way";
+  stage.Run(0.6);
+  EXPECT_EQ(box.localScale(), One * 2);
+}
+
+TEST_F(WorldScripts, NameThingsApart) {
+  for (const char* name : {"Cube", "Cube", "Cube 2", "Cube"}) stage.Add(name).Add<ObjectSelectorItem>();
+  auto labels = ObjectSelectorRegistry::GetDisplayNames();
+  EXPECT_EQ(labels, (std::vector<std::string>{"Cube", "Cube 2", "Cube 2 2", "Cube 3"}));
+  Node* third = ObjectSelectorRegistry::GetObject("Cube 2 2");
+  ASSERT_TRUE(third);
+  third->name = "Ball";
+  stage.Frame();
+  EXPECT_EQ(ObjectSelectorRegistry::GetObject("Ball"), third);
+  EXPECT_FALSE(ObjectSelectorRegistry::GetObject("Cube 2 2") || ObjectSelectorRegistry::GetObject(""));
+}
+
+TEST_F(WorldScripts, SpeakToPeople) {
+  TestPage page;
+  page.Run(
+      {AtStart({Block("players_show_message", {{"message", "Find the planet"}, {"audience", "me"}, {"wait", "Skip"}}),
+                Block("players_freeze", {{"action", "Freeze"}, {"audience", "me"}})})});
+  EXPECT_TRUE(Quelt::UI::QueltPopup::IsOpen() && FreezePlayer::Frozen());
+  page.Run({AtStart({Block("players_freeze", {{"action", " unfreeze "}, {"audience", "me"}})})});
+  EXPECT_FALSE(FreezePlayer::Frozen());
+}
+
+}  // namespace
