@@ -26,7 +26,15 @@ class SocketValue {
   std::unique_ptr<UnifiedBlock> block_;
 };
 
-using BlockArguments = ByName<SocketValue>;
+struct BlockArguments : ByName<SocketValue> {
+  BlockArguments() = default;
+  BlockArguments(const BlockArguments&) = default;
+  BlockArguments(BlockArguments&&) = default;
+  BlockArguments& operator=(BlockArguments other) {  // the keys of the base can't be assigned
+    swap(other);
+    return *this;
+  }
+};
 
 // Whatever isn't an object of values reads as no values.
 struct ArgumentsConverter {
