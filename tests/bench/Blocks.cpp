@@ -32,7 +32,7 @@ MEASURE("blocks.rate", "M/s") {
   constexpr int Passes = 100;
   return 10000 * Passes / 1e6 / Quickest(50, [&] {
            for (int i = 0; i < Passes; ++i) {
-             Clock::Turn(0.001);
+             Clock::Advance(0.001);
              ScriptEngine::Frame();
            }
          });
@@ -51,7 +51,7 @@ MEASURE("blocks.loops", "ms") {
   }
   page.Run(std::move(roots));
   return 1000 * Quickest(500, [&] {
-           Clock::Turn(0.001);
+           Clock::Advance(0.001);
            ScriptEngine::Frame();
          });
 }
