@@ -1,5 +1,6 @@
 #include "app/space/elements/ElementTemplates.h"
 
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/NetworkGrabbing.h"
@@ -19,6 +20,7 @@ void ElementTemplates::Add(const char* name, void (*fill)(Node& element)) {
   Templates::Add(std::string("SceneMaker/") + name + ".prefab", [fill](Node& root) {
     root.Add<NetView>();
     root.Add<Body>([](Body& body) { body.SetKinematic(true); });
+    root.Add<QueltNetworkTransform>();
     fill(root);
     root.Add<ApiObjectGrabbable>();
     MakeElement(root);

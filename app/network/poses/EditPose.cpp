@@ -1,0 +1,21 @@
+#include "app/network/poses/EditPose.h"
+
+namespace Quelt::Editing {
+
+void EditPose::PutOn(Node& node) const {
+  const Node* above = node.parent();
+  if (!above) return node.SetLocalPose(Position, Rotation, Scale);
+  node.SetLocalPose(above->world().Inverse().Point(Position), above->rotation().Inverse() * Rotation, Scale);
+}
+
+float AngleBetween(Quaternion a, Quaternion b) {
+  const float likeness = std::min(std::abs(Dot(a, b)), 1.0f);
+  return likeness > 0.999999f ? 0 : 2 * std::acos(likeness) * ToDegrees;
+}
+
+bool TransformSyncPolicy::HasMoved(const EditPose& from, const EditPose& to) const {
+  return Distance(from.Position, to.Position) > PositionDeadband ||
+         AngleBetween(from.Rotation, to.Rotation) > AngleDeadband || Distance(from.Scale, to.Scale) > ScaleDeadband;
+}
+
+}  // namespace Quelt::Editing
