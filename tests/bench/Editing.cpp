@@ -89,7 +89,9 @@ MEASURE("edit.pick", "ms") {
 
 MEASURE("edit.drag", "ms") {
   Dragging dragging;
+  const float from = dragging.store.blocks[49]->node().position().x;
   dragging.Frame();
+  Expect(dragging.store.blocks[49]->node().position().x > from, "The fiftieth thing stays behind");
   return Quickest(5,
                   [&] {
                     for (int i = 0; i < 100; ++i) dragging.Frame();

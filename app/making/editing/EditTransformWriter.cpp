@@ -17,10 +17,11 @@ void EditTransformWriter::Begin(IEditTarget* target) {
 
 bool EditTransformWriter::Apply(const EditPose& pose) {
   if (!dragging_ || !IEditTarget::Lives(target_)) return false;
-  offered_ = pose;
+  offered_ = {EditTransformBounds::ClampPosition(pose.Position), pose.Rotation,
+              EditTransformBounds::ClampScale(pose.Scale)};
   if (!Owns()) return false;
-  target_->MoveTo(pose);
-  written_ = pose;
+  target_->MoveTo(offered_);
+  written_ = offered_;
   return true;
 }
 

@@ -8,14 +8,9 @@ void EditPose::PutOn(Node& node) const {
   node.SetLocalPose(above->world().Inverse().Point(Position), above->rotation().Inverse() * Rotation, Scale);
 }
 
-float AngleBetween(Quaternion a, Quaternion b) {
-  const float likeness = std::min(std::abs(Dot(a, b)), 1.0f);
-  return likeness > 0.999999f ? 0 : 2 * std::acos(likeness) * ToDegrees;
-}
-
 bool TransformSyncPolicy::HasMoved(const EditPose& from, const EditPose& to) const {
-  return Distance(from.Position, to.Position) > PositionDeadband ||
-         AngleBetween(from.Rotation, to.Rotation) > AngleDeadband || Distance(from.Scale, to.Scale) > ScaleDeadband;
+  return Distance(from.Position, to.Position) > PositionDeadband || Angle(from.Rotation, to.Rotation) > AngleDeadband ||
+         Distance(from.Scale, to.Scale) > ScaleDeadband;
 }
 
 }  // namespace Quelt::Editing

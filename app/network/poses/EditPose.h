@@ -21,7 +21,4 @@ struct TransformSyncPolicy {
   bool HasMoved(const EditPose& from, const EditPose& to) const;
 };
 
-// Between two turns, in degrees, whichever way round they are written.
-float AngleBetween(Quaternion a, Quaternion b);
-
 }  // namespace Quelt::Editing
