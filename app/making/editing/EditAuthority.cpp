@@ -53,11 +53,10 @@ void EditAuthority::HearDespawned() {
 
 void EditAuthority::Set(EditAuthorityState state) {
   if (std::exchange(state_, state) == state) return;
-  Changed.Tell("EditAuthority.Changed", state);
+  Changed(state);
   const bool trouble = state == State_::Refused || state == State_::Lost;
   if (std::exchange(reported_, trouble) || !trouble) return;
-  Announced.Tell("EditAuthority.Announced",
-                 state == State_::Refused ? EditLocalizationKeys::NotYours : EditLocalizationKeys::TakenOver);
+  Announced(state == State_::Refused ? EditLocalizationKeys::NotYours : EditLocalizationKeys::TakenOver);
 }
 
 }  // namespace Quelt::Editing

@@ -16,8 +16,8 @@ float TanOfHalf(float fieldOfView) { return std::tan(std::clamp(fieldOfView, 1.0
 void EditCameraDriver::SetMode(EditCameraMode mode) {
   if (std::exchange(mode_, mode) == mode) return;
   lastPointer_.reset();
-  StandDownRequested.Tell("StandDownRequested", mode == EditCameraMode::Fly);
-  ModeChanged.Tell("EditCameraMode", mode);
+  StandDownRequested(mode == EditCameraMode::Fly);
+  ModeChanged(mode);
 }
 
 void EditCameraDriver::SetHeld(bool held) {
@@ -98,7 +98,7 @@ void EditCameraDriver::Focus(const std::optional<Bounds>& framed, const Node* av
     const Vector3 middle = avatar->position() + Up * (Tall / 2);
     box = {middle - One * (Tall / 2), middle + One * (Tall / 2)};
   }
-  if (held_) return FocusWhileHeld.Tell("FocusWhileHeld", box);
+  if (held_) return FocusWhileHeld(box);
   SetMode(EditCameraMode::Fly);
   if (glide_) glide_->Stop();
   Node& rig = view_->node();

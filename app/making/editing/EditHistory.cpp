@@ -8,7 +8,7 @@ void EditHistory::Push(Own<IEditCommand> command) {
   undo_.push_back(std::move(command));
   redo_.clear();
   if (undo_.size() > MaxEntries) undo_.erase(undo_.begin());
-  Changed.Tell("EditHistory.Changed");
+  Changed();
 }
 
 EditHistoryOutcome EditHistory::Step(Stack& from, Stack& to, bool undoing) {
@@ -32,7 +32,7 @@ EditHistoryOutcome EditHistory::Step(Stack& from, Stack& to, bool undoing) {
     undoing ? command->Undo() : command->Redo();
     outcome = EditHistoryOutcome::Applied;
   }
-  Changed.Tell("EditHistory.Changed");
+  Changed();
   return outcome;
 }
 
@@ -40,7 +40,7 @@ void EditHistory::Clear() {
   if (undo_.empty() && redo_.empty()) return;
   undo_.clear();
   redo_.clear();
-  Changed.Tell("EditHistory.Changed");
+  Changed();
 }
 
 // ---- both kinds of steps

@@ -10,32 +10,32 @@ void EditSession::SetEditing(bool isEditing) {
     SetTool(EditTool::Select);
     SetPivotFreeMove(false);
   }
-  EditingChanged.Tell("EditingChanged", isEditing);
+  EditingChanged(isEditing);
 }
 
 void EditSession::SetCanEdit(bool can) {
   if (std::exchange(canEdit_, can) == can) return;
   if (!can) SetEditing(false);
-  CanEditChanged.Tell("CanEditChanged", can);
+  CanEditChanged(can);
 }
 
 void EditSession::HoldForPicking(bool held) {
   if (held == heldForPicking_) return;
   if (held) Deselect();
   heldForPicking_ = held;
-  PickHoldChanged.Tell("PickHoldChanged", held);
+  PickHoldChanged(held);
 }
 
 void EditSession::SetTool(EditTool tool) {
-  if (std::exchange(tool_, tool) != tool) ToolChanged.Tell("ToolChanged", tool);
+  if (std::exchange(tool_, tool) != tool) ToolChanged(tool);
 }
 
 void EditSession::SetSpace(EditSpace space) {
-  if (std::exchange(space_, space) != space) SpaceChanged.Tell("SpaceChanged", space);
+  if (std::exchange(space_, space) != space) SpaceChanged(space);
 }
 
 void EditSession::SetPivotFreeMove(bool on) {
-  if (std::exchange(pivotFreeMove_, on) != on) PivotFreeMoveChanged.Tell("PivotFreeMoveChanged", on);
+  if (std::exchange(pivotFreeMove_, on) != on) PivotFreeMoveChanged(on);
 }
 
 // ---- what is selected
@@ -49,8 +49,8 @@ bool EditSession::IsSelected(const IEditTarget& target) const {
 }
 
 void EditSession::Announce() {
-  SelectionChanged.Tell("SelectionChanged", Selection());
-  SelectionsChanged.Tell("SelectionsChanged", selections_);
+  SelectionChanged(Selection());
+  SelectionsChanged(selections_);
 }
 
 void EditSession::Select(IEditTarget* target, double now) {
@@ -78,9 +78,9 @@ void EditSession::ToggleSelect(IEditTarget* target, double now) {
   }
   if (Selection() != before) {
     authority_->Watch(Selection(), now);
-    SelectionChanged.Tell("SelectionChanged", Selection());
+    SelectionChanged(Selection());
   }
-  SelectionsChanged.Tell("SelectionsChanged", selections_);
+  SelectionsChanged(selections_);
 }
 
 void EditSession::HearDespawned() {
@@ -115,7 +115,7 @@ void EditSession::EditAll(const EditObjectState& next, bool includeName) {
   if (!steps.empty()) history_->Push(Make<EditStateCommand>(std::move(steps)));
   if (!skipped) return;
   const int count = static_cast<int>(all.size());
-  Announced.Tell("EditSession.Announced", EditLocalizationKeys::PartlyApplied, {count - skipped, count});
+  Announced(EditLocalizationKeys::PartlyApplied, {count - skipped, count});
 }
 
 EditStateBlocks EditSession::SharedBlocks() const {

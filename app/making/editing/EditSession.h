@@ -47,8 +47,8 @@ class EditSession final : public Object {
   }
   EditStateBlocks SharedBlocks() const;  // in which all are alike
 
-  void Focus() { FocusRequested.Tell("FocusRequested", selections_); }
-  void RaiseTappedNothing(const Ray& ray) { TappedNothing.Tell("TappedNothing", ray); }
+  void Focus() { FocusRequested(selections_); }
+  void RaiseTappedNothing(const Ray& ray) { TappedNothing(ray); }
 
   Event<bool> EditingChanged, CanEditChanged, PivotFreeMoveChanged, PickHoldChanged;
   Event<IEditTarget*> SelectionChanged;  // the leading one, or none

@@ -50,7 +50,7 @@ std::optional<EditTool> EditShortcutInput::ToolFor(EditShortcut shortcut) {
 
 void EditShortcutInput::OnFrame() {
   if (!IsListening || !Editing(Session)) return;
-  if (const EditShortcut shortcut = Pressed(); shortcut != EditShortcut::None) Fired.Tell("EditShortcut", shortcut);
+  if (const EditShortcut shortcut = Pressed(); shortcut != EditShortcut::None) Fired(shortcut);
 }
 
 void EditNudgeInput::Settle() {
@@ -72,7 +72,7 @@ void EditNudgeInput::OnFrame() {
   const Camera* view = Pointer ? Pointer->View() : nullptr;
   const float metres = Pointer ? Pointer->Handles.PositionStep : 0, degrees = Pointer ? Pointer->Handles.AngleStep : 0;
   group_.Nudge(*Session, ask, metres, degrees, view ? view->node().forward() : Forward);
-  Stepped.Tell("EditNudge.Stepped");
+  Stepped();
 }
 
 }  // namespace Quelt::Editing

@@ -106,7 +106,7 @@ EditSnapPolicy::Placement EditSnapPolicy::Settle(Vector3 loose, Quaternion facin
 
 EditSnapPolicy::Placement EditSnapPolicy::Settle(Vector3 loose, Quaternion facing, const Bounds& box,
                                                  const Node* ignore, float grid, Vector3 towards) {
-  const EditSnapTo to = EditSurfaceSnap::To;
+  const EditSnapTo to = EditSurfaceSnap::To();
   if (to == EditSnapTo::None) return {loose, facing, false};
   const Vector3 from = loose + facing * box.center();
   const float reach = box.size().Length() / 2;

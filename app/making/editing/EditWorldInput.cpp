@@ -110,13 +110,10 @@ void EditWorldInput::Hold(Vector2 point) {
   if (!dragged || !press.target) return;
   if (press.pivot) {
     auto* anchor = press.target->node().Get<EditPivotAnchor>();
-    if (anchor)
-      PivotDragged.Tell("PivotDragged",
-                        anchor->FromWorldPoint(press.anchor + dragged->Position - press.before.Position));
+    if (anchor) PivotDragged(anchor->FromWorldPoint(press.anchor + dragged->Position - press.before.Position));
     return;
   }
-  if (group_.Follow(*press.target, press.before, OnSurfaces(AboutAnchor(*dragged))))
-    DragMoved.Tell("DragMoved", *press.target);
+  if (group_.Follow(*press.target, press.before, OnSurfaces(AboutAnchor(*dragged)))) DragMoved(*press.target);
 }
 
 // ---- where a drag leads
@@ -159,10 +156,10 @@ void EditWorldInput::Release(Vector2 point, bool aimed) {
   Handles.End();
   if (gizmo_) gizmo_->SetHeld(GizmoAxis::None);
   if (dragged && press.pivot) {
-    PivotReleased.Tell("PivotReleased");
+    PivotReleased();
   } else if (dragged) {
     session_->Record(group_.Finish());
-    DragEnded.Tell("DragEnded");
+    DragEnded();
   }
   const bool tapped = aimed && !dragged && !press.moved && !session_->IsHeldForPicking();
   if (tapped && !EditPointerOverUi::Chrome(point)) Tap(point);

@@ -259,7 +259,7 @@ void QueltNetworkTransform::OnFrame() {
     const bool news = hadAuthority_.has_value();
     hadAuthority_ = mine;
     if (news && mine) TakeOver();
-    if (news) AuthorityChanged.Tell("AuthorityChanged");
+    if (news) AuthorityChanged();
   }
   if (mine) return WatchPhysics();
   if (hasTarget_ && (!arrived_ || moved_)) Follow();
