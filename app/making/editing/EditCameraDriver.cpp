@@ -51,7 +51,7 @@ void EditCameraDriver::Look() {
   if (pointer == last) return;
   const Vector2 turned = (pointer - last) * DegreesPerPixel;
   const Vector3 now = view_->node().rotation().ToEuler();
-  const float pitch = std::clamp(ShorterTurn(now.x) - turned.y, -89.0f, 89.0f);
+  const float pitch = std::clamp(WrapDegrees(now.x) - turned.y, -89.0f, 89.0f);
   view_->node().SetRotation(Quaternion::Euler({pitch, now.y + turned.x, 0}));
 }
 

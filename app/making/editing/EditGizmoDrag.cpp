@@ -142,7 +142,7 @@ std::optional<EditPose> EditGizmoDrag::Turn(const Ray& ray, Vector2 screen) {
   if (!last_) {
     turned_ = *degrees;
   } else if (last_->onScreen == onScreen) {
-    turned_ += ShorterTurn(*degrees - last_->degrees);  // also beyond a whole turn
+    turned_ += WrapDegrees(*degrees - last_->degrees);  // also beyond a whole turn
   }
   last_ = {*degrees, onScreen};
   EditPose pose = press_.Pose;

@@ -30,7 +30,8 @@ struct Drawing {
   }
   bool Near(Bounds box) const {
     const float reach = (Distance(box.center(), ray.origin) + box.size().Length()) * widening;
-    box.min -= One * reach, box.max += One * reach;
+    box.min -= One * reach;
+    box.max += One * reach;
     return EntryInto(box, ray) >= 0;
   }
   static bool Solid(const Renderer& renderer) {
@@ -100,7 +101,9 @@ IEditTarget* EditPicker::Pick(const Camera& camera, Vector2 point) {
       IEditTarget* target = now.found[number - 1];
       const int across = x - Region / 2, up = y - Region / 2;
       const int away = across * across + up * up + (target->IsSurroundings() ? 100 : 0);
-      if (away < least) least = away, best = target;
+      if (away >= least) continue;
+      least = away;
+      best = target;
     }
   }
   return best;

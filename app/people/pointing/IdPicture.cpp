@@ -10,7 +10,8 @@ float EntryInto(const Bounds& box, const Ray& ray) {
     float from = box.min[axis] - ray.origin[axis], to = box.max[axis] - ray.origin[axis], step = ray.direction[axis];
     if (step == 0 && (from > 0 || to < 0)) return -1;
     if (step == 0) continue;
-    in = std::max(in, std::min(from / step, to / step)), out = std::min(out, std::max(from / step, to / step));
+    in = std::max(in, std::min(from / step, to / step));
+    out = std::min(out, std::max(from / step, to / step));
   }
   return in <= out ? in : -1;
 }
