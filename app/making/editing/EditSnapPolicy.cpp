@@ -63,7 +63,7 @@ void Look(Vector3 from, Vector3 direction, float reach, const Node* ignore,
           std::optional<EditSnapPolicy::Surface>& best) {
   std::array<Physics::Hit, 16> hits;
   const size_t count = Physics::CastAll({from - direction * 0.05f, direction}, hits, reach + LookMetres,
-                                        {Physics::Look::All, Physics::Look::Count});
+                                        {Physics::Filter::All, Physics::Filter::Count});
   for (const Physics::Hit& hit : std::span(hits).first(count)) {
     const Node& thing = hit.collider->node();
     if (Dot(hit.normal, direction) >= 0 || (ignore && thing.IsBelow(*ignore)) || thing.Above<PlayerNetworkSetup>())

@@ -1,5 +1,6 @@
 #include "app/making/editing/EditStateCodec.h"
 
+#include "app/interface/kit/QueltTheme.h"
 #include "app/making/editing/EditLog.h"
 #include "base/Json.h"
 #include "base/Numbers.h"
@@ -102,7 +103,7 @@ EditObjectState EditStateCodec::Read(std::string_view json, const EditObjectStat
 
   // How a thing looks is never taken from elsewhere.
   const Json& appearance = PartOf(*document, "appearance");
-  const std::optional<Color> tint = TryParseHex(TextOf(appearance, "tint"));
+  const std::optional<Color> tint = UI::QueltTheme::TryHex(TextOf(appearance, "tint"));
   state.Appearance = {tint.has_value(), tint.value_or(Color{1, 1, 1, 1}), FlagOf(appearance, "visible", true)};
   return state;
 }
@@ -115,15 +116,6 @@ std::string EditStateCodec::ToHex(const Color& colour) {
     hex += "0123456789abcdef"[value & 15];
   }
   return hex;
-}
-
-std::optional<Color> EditStateCodec::TryParseHex(std::string_view hex) {
-  hex = Text::Trim(hex);
-  if (hex.size() != 7 || hex[0] != '#') return {};
-  uint32_t rgb = 0;
-  const auto [end, error] = std::from_chars(hex.data() + 1, hex.data() + 7, rgb, 16);
-  if (error != std::errc() || end != hex.data() + 7) return {};
-  return Color::Hex(rgb);
 }
 
 }  // namespace Quelt::Editing

@@ -11,6 +11,5 @@ std::string Write(const EditObjectState& state, std::string_view existing = {});
 EditObjectState Read(std::string_view json, const EditObjectState& fallback = {});
 
 std::string ToHex(const Color& colour);  // "#rrggbb"
-std::optional<Color> TryParseHex(std::string_view hex);
 
 }  // namespace Quelt::Editing::EditStateCodec

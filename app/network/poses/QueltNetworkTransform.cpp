@@ -204,7 +204,8 @@ void QueltNetworkTransform::SendFrozen(const RoomPlayer* one) {
 
 // ---- hearing where it is
 
-void QueltNetworkTransform::Read(StreamReader& values, const SentBy&) {
+void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
+  heardAt_ = by.at;
   const auto flags = values.Next<uint8_t>();
   EditPose heard = target_;
   if (flags & HasPosition) {
@@ -228,12 +229,13 @@ bool QueltNetworkTransform::SpeaksForIt(const SentBy& by) const {
 }
 
 void QueltNetworkTransform::RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by) {
-  if (SpeaksForIt(by) && !HasAuthority()) tracker_.ReceivedFrozen({position, rotation, scale});
+  if (!SpeaksForIt(by) || HasAuthority()) return;
+  if (by.at >= heardAt_ || IsDisplaced()) tracker_.ReceivedFrozen({position, rotation, scale});
 }
 
 void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held,
                                            const SentBy& by) {
-  if (!SpeaksForIt(by) || HasAuthority() || KeepsOwnPose()) return;
+  if (!SpeaksForIt(by) || HasAuthority() || KeepsOwnPose() || by.at < heardAt_) return;
   target_ = {position, rotation, scale};
   hasTarget_ = knowsPose_ = true;
   arrived_ = false;

@@ -90,6 +90,7 @@ class QueltNetworkTransform final : public Component {
   bool hasSent_ = false, hasTarget_ = false, arrived_ = false, moved_ = false, driven_ = false, knowsPose_ = false;
   bool sentDisplaced_ = false, sentHeld_ = false, settleParity_ = false;
   int repeatState_ = 0, settle_ = 0;
+  uint64_t heardAt_ = 0;                 // calls wait for the element's record, and may be older than the last stream
   bool held_ = false, holding_ = false;  // by its owner; by us, as soon as it is ours
   bool bodyGravity_ = false, bodyKinematic_ = false, hasBodyState_ = false;
   bool keptOwn_ = false, wasSimulating_ = false;

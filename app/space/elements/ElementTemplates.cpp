@@ -20,7 +20,6 @@ void ElementTemplates::Add(const char* name, void (*fill)(Node& element)) {
   Templates::Add(std::string("SceneMaker/") + name + ".prefab", [fill](Node& root) {
     root.Add<NetView>();
     root.Add<Body>([](Body& body) { body.SetKinematic(true); });
-    root.Add<QueltNetworkTransform>();
     fill(root);
     root.Add<ApiObjectGrabbable>();
     MakeElement(root);
@@ -28,6 +27,7 @@ void ElementTemplates::Add(const char* name, void (*fill)(Node& element)) {
 }
 
 void ElementTemplates::MakeElement(Node& root) {
+  root.Add<QueltNetworkTransform>();
   root.Add<RuntimeMadeObject>();
   root.Add<NetworkGrabbing>();
   root.Add<ElementCalls>();

@@ -14,9 +14,9 @@
 void ElementPhysics::OnCreate() {
   // Only its owner lets it fall.
   if (auto* pose = node().Get<QueltNetworkTransform>()) pose->AuthorityChanged.Listen(this, &ElementPhysics::Settle);
+  if (auto* hands = node().Get<NetworkGrabbing>()) hands->HeldChanged.Listen(this, &ElementPhysics::Settle);
   NetView* view = node().Get<NetView>();
   if (!view) return;
-  view->view().Given.Listen(this, [this](RoomPlayer*) { Settle(); });  // only its owner lets it fall
   Calls& calls = view->view().calls;
   calls.Add("RPC_Set_Object_Gravity", this, &ElementPhysics::RPC_Set_Object_Gravity);
   calls.Add("RPC_Set_Object_Trigger", this, &ElementPhysics::RPC_Set_Object_Trigger);
