@@ -18,6 +18,8 @@ void EditGroupMove::Begin(const EditSession& session) {
     if (!IEditTarget::Lives(target) || !target->CanWrite()) continue;
     if (used_ == writers_.size()) writers_.emplace_back();
     writers_[used_++].Begin(target.Get());
+    // What hangs under it goes along at once, instead of after its owner has seen that.
+    for (IEditTarget* below : target->node().AllBelow<IEditTarget>()) below->Claim();
   }
   std::ranges::stable_sort(std::span(writers_).first(used_), {}, DepthOf);
 }

@@ -43,30 +43,47 @@ void EditHistory::Clear() {
   Changed();
 }
 
-// ---- both kinds of steps
-
-namespace {
+// ---- what was done
 
 template <class Step>
-bool MayWrite(const std::vector<Step>& steps) {
-  return std::ranges::all_of(
-      steps, [](const Step& step) { return !IEditTarget::Lives(step.Target) || step.Target->CanWrite(); });
+std::string EditSteps<Step>::Describe() const {
+  if (steps_.size() == 1) return std::string(Step::Verb) + " an object";
+  return std::string(Step::Verb) + " " + std::to_string(steps_.size()) + " objects";
 }
 
 template <class Step>
-void ClaimAll(const std::vector<Step>& steps) {
-  for (const Step& step : steps) {
+bool EditSteps<Step>::IsStaleFor(bool undoing) const {
+  return std::ranges::any_of(steps_, [&](const Step& step) {
+    return !IEditTarget::Lives(step.Target) || !step.StandsAt(undoing ? step.After : step.Before);
+  });
+}
+
+template <class Step>
+bool EditSteps<Step>::CanWrite() const {
+  return std::ranges::all_of(
+      steps_, [](const Step& step) { return !IEditTarget::Lives(step.Target) || step.Target->CanWrite(); });
+}
+
+template <class Step>
+void EditSteps<Step>::RequestAuthority() {
+  for (const Step& step : steps_) {
     if (step.Target) step.Target->Claim();
   }
 }
 
-std::string Told(const char* what, size_t count) {
-  return what + (count == 1 ? std::string(" an object") : " " + std::to_string(count) + " objects");
+template <class Step>
+void EditSteps<Step>::Undo() {
+  for (const Step& step : steps_) {
+    if (IEditTarget::Lives(step.Target)) step.Put(step.Before);
+  }
 }
 
-}  // namespace
-
-// ---- places
+template <class Step>
+void EditSteps<Step>::Redo() {
+  for (const Step& step : steps_) {
+    if (IEditTarget::Lives(step.Target)) step.Put(step.After);
+  }
+}
 
 bool EditTransformCommand::Matches(const EditPose& a, const EditPose& b) {
   constexpr TransformSyncPolicy Tolerance{0.001f, 0.1f, 0.001f};
@@ -77,52 +94,11 @@ bool EditTransformCommand::IsWorthRecording(std::span<const EditTransformStep> s
   return std::ranges::any_of(steps, [](const auto& step) { return !Matches(step.Before, step.After); });
 }
 
-std::string EditTransformCommand::Describe() const { return Told("move", steps_.size()); }
-
-bool EditTransformCommand::IsStaleFor(bool undoing) const {
-  return std::ranges::any_of(steps_, [&](const EditTransformStep& step) {
-    return !IEditTarget::Lives(step.Target) || !Matches(step.Target->Pose(), undoing ? step.After : step.Before);
-  });
+bool EditTransformStep::StandsAt(const EditPose& pose) const {
+  return EditTransformCommand::Matches(Target->Pose(), pose);
 }
 
-bool EditTransformCommand::CanWrite() const { return MayWrite(steps_); }
-void EditTransformCommand::RequestAuthority() { ClaimAll(steps_); }
-
-void EditTransformCommand::Undo() {
-  for (const EditTransformStep& step : steps_) {
-    if (IEditTarget::Lives(step.Target)) step.Target->MoveTo(step.Before);
-  }
-}
-
-void EditTransformCommand::Redo() {
-  for (const EditTransformStep& step : steps_) {
-    if (IEditTarget::Lives(step.Target)) step.Target->MoveTo(step.After);
-  }
-}
-
-// ---- states
-
-std::string EditStateCommand::Describe() const { return Told("edit", steps_.size()); }
-
-bool EditStateCommand::IsStaleFor(bool undoing) const {
-  return std::ranges::any_of(steps_, [&](const EditStateStep& step) {
-    return !IEditTarget::Lives(step.Target) || step.Target->State() != (undoing ? step.After : step.Before);
-  });
-}
-
-bool EditStateCommand::CanWrite() const { return MayWrite(steps_); }
-void EditStateCommand::RequestAuthority() { ClaimAll(steps_); }
-
-void EditStateCommand::Undo() {
-  for (const EditStateStep& step : steps_) {
-    if (IEditTarget::Lives(step.Target)) step.Target->ApplyState(step.Before);
-  }
-}
-
-void EditStateCommand::Redo() {
-  for (const EditStateStep& step : steps_) {
-    if (IEditTarget::Lives(step.Target)) step.Target->ApplyState(step.After);
-  }
-}
+template class EditSteps<EditTransformStep>;
+template class EditSteps<EditStateStep>;
 
 }  // namespace Quelt::Editing

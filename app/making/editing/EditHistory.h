@@ -42,47 +42,47 @@ class EditHistory final : public Object {
   Stack undo_, redo_;
 };
 
+// Things that were changed in one go, each from one value to another.
+template <class Step>
+class EditSteps : public IEditCommand {
+ public:
+  explicit EditSteps(std::vector<Step> steps) : steps_(std::move(steps)) {}
+  std::string Describe() const final;
+  bool IsStaleFor(bool undoing) const final;
+  bool CanWrite() const final;
+  void RequestAuthority() final;
+  void Undo() final;
+  void Redo() final;
+
+ private:
+  std::vector<Step> steps_;
+};
+
 struct EditTransformStep {
+  static constexpr const char* Verb = "move";
   Ref<IEditTarget> Target;
   EditPose Before, After;
+  bool StandsAt(const EditPose& pose) const;
+  void Put(const EditPose& pose) const { Target->MoveTo(pose); }
 };
 
 // Things that were moved, turned or stretched.
-class EditTransformCommand final : public IEditCommand {
+class EditTransformCommand final : public EditSteps<EditTransformStep> {
  public:
-  explicit EditTransformCommand(std::vector<EditTransformStep> steps) : steps_(std::move(steps)) {}
+  using EditSteps::EditSteps;
   static bool IsWorthRecording(std::span<const EditTransformStep> steps);
   static bool Matches(const EditPose& a, const EditPose& b);
-
-  std::string Describe() const override;
-  bool IsStaleFor(bool undoing) const override;
-  bool CanWrite() const override;
-  void RequestAuthority() override;
-  void Undo() override;
-  void Redo() override;
-
- private:
-  std::vector<EditTransformStep> steps_;
 };
 
 struct EditStateStep {
+  static constexpr const char* Verb = "edit";
   Ref<IEditTarget> Target;
   EditObjectState Before, After;
+  bool StandsAt(const EditObjectState& state) const { return Target->State() == state; }
+  void Put(const EditObjectState& state) const { Target->ApplyState(state); }
 };
 
 // Things whose state was changed.
-class EditStateCommand final : public IEditCommand {
- public:
-  explicit EditStateCommand(std::vector<EditStateStep> steps) : steps_(std::move(steps)) {}
-  std::string Describe() const override;
-  bool IsStaleFor(bool undoing) const override;
-  bool CanWrite() const override;
-  void RequestAuthority() override;
-  void Undo() override;
-  void Redo() override;
-
- private:
-  std::vector<EditStateStep> steps_;
-};
+using EditStateCommand = EditSteps<EditStateStep>;
 
 }  // namespace Quelt::Editing
