@@ -34,4 +34,5 @@ struct HttpResponse {
   std::vector<std::pair<std::string, std::string>> headers;
   std::string body;
   std::optional<std::filesystem::path> file;  // sent instead of the body, ranges included
+  double after = 0;                           // seconds until it is sent: who asks too often waits
 };

@@ -118,9 +118,16 @@ void HttpConnection::Ask(HttpRequest request) {
     }
     request.body = {};
     request.upload = {};
-    loop->Do([self, request = std::move(request), response = std::move(response)]() mutable {
-      if (auto connection = self.lock(); connection && connection->phase_ == Phase::Working) {
-        connection->Respond(request, std::move(response));
+    loop->Do([self, loop, request = std::move(request), response = std::move(response)]() mutable {
+      const double after = response.after;
+      auto respond = [self, request = std::move(request), response = std::move(response)] {
+        auto connection = self.lock();
+        if (connection && connection->phase_ == Phase::Working) connection->Respond(request, response);
+      };
+      if (after > 0) {
+        loop->After(after, std::move(respond));
+      } else {
+        respond();
       }
     });
   });

@@ -21,6 +21,7 @@ HttpResponse Reply::Refused(const Refusal& refusal) {
   answer.update(refusal.more);
   HttpResponse response = Whole(answer);
   response.status = refusal.status;
+  if (refusal.status == 429) response.after = 1;
   return response;
 }
 

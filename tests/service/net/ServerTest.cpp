@@ -200,6 +200,21 @@ TEST_F(ServerTest, NobodyWaitsForTheSlowWorkOfOthers) {
   EXPECT_THAT(slow.back()->Read(), HasSubstr("/slow"));
 }
 
+TEST_F(ServerTest, WhoAsksTooOftenWaitsForTheAnswer) {
+  Server server([](const HttpRequest& request) {
+    return HttpResponse{.body = request.path, .after = request.path == "/often" ? 0.5 : 0};
+  });
+  ASSERT_EQ("", server.Open({.folder = folder_, .plain = true}));
+  auto ask = [&](const std::string& path) {
+    const double sent = NetLoop::Now();
+    EXPECT_THAT(Raw(server.port()).Send("GET " + path + " HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n").Read(),
+                HasSubstr(path));
+    return NetLoop::Now() - sent;
+  };
+  EXPECT_GE(ask("/often"), 0.5);
+  ask("/once");
+}
+
 TEST_F(ServerTest, AProxyIsBelievedOnlyWhereThereIsOne) {
   for (bool proxy : {false, true}) {
     Server server([](const HttpRequest& request) { return HttpResponse{.body = "from " + request.from}; });
