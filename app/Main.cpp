@@ -60,6 +60,21 @@ double ScreenRate() {
   return SDL_GetCurrentDisplayMode(display, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
 }
 
+// A larger one where the screen has room for it.
+void ChooseWindow(Options& options) {
+  constexpr float Most = 0.9f;  // of the desktop: its edges and titles stay in view
+  options.width = 1280;
+  options.height = 720;
+  SDL_Rect room;
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0) return;
+  for (auto [width, height] : {std::pair(1600, 900), std::pair(1920, 1080)}) {
+    if (static_cast<float>(width) > Most * static_cast<float>(room.w)) return;
+    if (static_cast<float>(height) > Most * static_cast<float>(room.h)) return;
+    options.width = width;
+    options.height = height;
+  }
+}
+
 int Complain(const std::string& line) {
   std::fprintf(stderr, "%s\n", line.c_str());
   return 1;
@@ -80,9 +95,11 @@ int main(int count, char** words) {
     return Complain("There is no display here; ./pictures draws every screen into out/pictures instead.");
   }
   bool phone = options.device == "phone";
-  if (!options.width) {
-    options.width = phone ? 1200 : 1280;
-    options.height = phone ? 540 : 720;
+  if (!options.width && phone) {
+    options.width = 1200;
+    options.height = 540;
+  } else if (!options.width) {
+    ChooseWindow(options);
   }
   if (!Device::OpenWindow("Quelt", options.width, options.height)) return Complain("The window could not be opened.");
   Device::SetTarget(Device::Screen());
@@ -92,7 +109,7 @@ int main(int count, char** words) {
   LocalService service;
   if (options.backend.empty()) {
     if (std::string wrong = service.Join(serviceFolder); !wrong.empty()) return Complain(wrong);
-    Online::Use({service.address(), service.Certificate()});
+    Online::Use({service.address(), service.Certificate(), true});
     std::printf("The local service listens at %s\n", service.address().c_str());
     std::fflush(stdout);
   } else {

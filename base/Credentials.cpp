@@ -153,6 +153,12 @@ void Prepare() {
   if (vault->asked) vault->Beside([](Vault& same) { same.Load(); });
 }
 
+bool Last() {
+  Vault& vault = Ready();
+  std::lock_guard lock(vault.mutex);
+  return vault.lasting;
+}
+
 std::string Get(std::string_view key) {
   Vault& vault = Ready();
   std::lock_guard lock(vault.mutex);

@@ -7,6 +7,7 @@
 namespace Credentials {
 
 void Prepare();  // asks the service for everything it keeps for us, so that the first Get need not wait
+bool Last();     // beyond this run
 std::string Get(std::string_view key);  // empty if there is none
 void Set(std::string_view key, std::string_view value);
 void Remove(std::string_view key);

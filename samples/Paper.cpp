@@ -77,10 +77,12 @@ std::string Samples::Paper() {
              {"people",
               "Bring somebody along",
               {"Whoever opens this scene meets you here.", "You see and hear each other."}}}}),
-      Page("Make it your own", "A room becomes an activity in three steps.",
-           {{{"1", "Place something", {"Your library holds pictures, films, sounds,", "documents and models."}},
-             {"2", "Give it a task", {"A quiz, an item to find,", "or a guide to talk to."}},
-             {"3", "Save", {"What you saved is here again", "the next time somebody enters."}}}})};
+      Page("Try things out", "Everything here was placed by somebody.",
+           {{{"1",
+              "Click the globe",
+              {"It turns, and the words on the wall count.", "Its maker wrote that, as a script."}},
+             {"2", "Click the film", {"It begins for everybody.", "Another click pauses it."}},
+             {"3", "Go outside", {"The glass door stands open,", "and the garden is yours as well."}}}})};
 
   std::string file = "%PDF-1.4\n";
   std::vector<size_t> places;

@@ -8,6 +8,8 @@
 #include "app/people/arriving/Strollers.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/room/MainSceneUI.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/surroundings/OpenGround.h"
 #include "app/space/surroundings/Surroundings.h"
@@ -17,6 +19,17 @@
 namespace {
 
 PerRun<std::vector<std::function<void(Scene&)>>> additions;
+
+// Where the makers of the scene want people to come in.
+std::vector<FurnishedSpace::Place> ChosenArrivals(const SceneMaker* maker) {
+  std::vector<FurnishedSpace::Place> places;
+  if (!maker || !maker->myTP) return places;
+  for (const TPTexte& text : maker->myTP->Textes) {
+    if (QueltElementProps::Read(text.properties).spawnpoint)
+      places.push_back({SavedElement::Position(text), SavedElement::Rotation(text).ToEuler().y});
+  }
+  return places;
+}
 
 // Brings in the person who plays on this device, once there is ground under their feet.
 class Arrival final : public Component {
@@ -31,6 +44,7 @@ class Arrival final : public Component {
       co_await NextFrame();
     Surroundings* ground = Surroundings::Here.Get();
     std::vector<FurnishedSpace::Place> places = ground ? ground->Arrivals() : std::vector<FurnishedSpace::Place>();
+    if (std::vector<FurnishedSpace::Place> chosen = ChosenArrivals(maker.Get()); !chosen.empty()) places = chosen;
     if (places.empty()) places.emplace_back();
     node().Add<SpawnManager>([&](SpawnManager& spawner) {
       for (const FurnishedSpace::Place& place : places)

@@ -195,6 +195,8 @@ void Sounds::SetVolume(float volume) {
   output->mixer.SetVolume(output->volume);
 }
 
+bool Sounds::Heard() { return output->device != 0; }
+
 void Sounds::OpenDevice() {
   if (output->device) return;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {

@@ -66,6 +66,7 @@ class Sounds {
   static void Begin();  // hooks into the frame
   // Plays through the device; without one, or when never called, sound runs silently with the frames.
   static void OpenDevice();
+  static bool Heard();  // by people, through a device
   static void SetVolume(float volume);
   static float Volume();
   static void SetPaused(bool paused);

@@ -5,6 +5,7 @@
 #include "base/Random.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
+#include "service/net/Links.h"
 #include "service/routing/Backend.h"
 
 namespace {
@@ -12,10 +13,13 @@ namespace {
 constexpr int64_t Hour = 3600;
 
 HttpResponse MyAvatar(Call& call, Database& database) {
-  Rows rows = database.Ask("SELECT avatar FROM people WHERE id = ?", call.person.id);
-  std::string avatar(rows.Next() ? rows.Text(0) : "");
-  return Reply::Data(
-      {{"user_id", std::to_string(call.person.id)}, {"avatar", avatar}, {"has_avatar", !avatar.empty()}});
+  Rows rows = database.Ask("SELECT avatar, image FROM people WHERE id = ?", call.person.id);
+  const bool known = rows.Next();
+  std::string avatar(known ? rows.Text(0) : ""), image(known ? rows.Text(1) : "");
+  return Reply::Data({{"user_id", std::to_string(call.person.id)},
+                      {"avatar", avatar},
+                      {"has_avatar", !avatar.empty()},
+                      {"image", image}});
 }
 
 HttpResponse OpenStudio(Call& call, Database& database) {
@@ -58,7 +62,8 @@ HttpResponse TakeAvatar(Call& call) {
     return Reply::Page(400, "<h1>Nobody looks like that</h1><p>Please choose another one.");
   bool done = call.backend.storage.Write([&](Database& database) {
     int64_t person = Keys::Holder(database, Keys::Kind::Studio, call.Query("key"));
-    return database.Run("UPDATE people SET avatar = ? WHERE id = ?", "/outputs/" + name + ".glb", person) > 0;
+    return database.Run("UPDATE people SET avatar = ?, image = ? WHERE id = ?", "/outputs/" + name + ".glb",
+                        Links::Here + ("outputs/" + name) + ".png", person) > 0;
   });
   return done ? Reply::Page(200, "<h1>This is you now</h1><p>You can close this page and go back to Quelt.")
               : Reply::Page(410, "<h1>This page is out of date</h1><p>Please open it again from Quelt.");

@@ -45,7 +45,7 @@ class Planter {
       AddLibrary(database, "jonas");
     });
     AddMoreSpaces(mila, jonas);
-    AddSpace(mila);
+    AddStudio(mila);
   }
 
  private:
@@ -118,15 +118,79 @@ class Planter {
     }
   }
 
-  void AddSpace(const std::string& token) {
-    std::string space = TextOf(Ask(token, "/tps/add",
-                                   {{"Type", "VR"},
-                                    {"Titre", "The studio"},
-                                    {"Description", "A bright room with a garden, to try things out."},
-                                    {"Categorie", "1"},
-                                    {"Tags", {"welcome", "studio"}},
-                                    {"See", 1}}),
-                               "id");
+  // What stands in one scene.
+  struct Things {
+    Json documents = Json::array(), texts = Json::array(), lights = Json::array(), models = Json::array();
+  };
+  void Document(Things& things, const char* type, const char* title, const char* file, Spot spot, double scale,
+                const Json& properties = Json::object()) {
+    if (Keep(file).empty()) return;
+    things.documents.push_back({{"isUnityEnvironement", false},
+                                {"Titre", title},
+                                {"Description", ""},
+                                {"Categorie", "0"},
+                                {"Fichier", Keep(file)},
+                                {"Type", type},
+                                {"Image", ""},
+                                {"Added", "1"},
+                                {"isRessource", 0}});
+    Place(things.documents.back(), spot, scale);
+    things.documents.back()["properties"] = properties.empty() ? "" : WriteJson(properties);
+  }
+  void Film(Things& things) {
+    Document(things, "VID", "Sunrise", "sunrise.mp4", {5.9155, 1.52, 1.48, 90}, 1.025,
+             {{"audience", "later"}, {"clickPlay", true}, {"volume", 0.8}, {"spatial", true}, {"range", 12}});
+  }
+  void Model(Things& things, const char* name, const char* file, Spot spot) {
+    if (Keep(file + std::string(".glb")).empty()) return;
+    things.models.push_back({{"idElement", "4"},
+                             {"Nom", name},
+                             {"Image", Keep(file + std::string(".png"))},
+                             {"Folder", ""},
+                             {"MTLFile", ""},
+                             {"OBJFile", Keep(file + std::string(".glb"))},
+                             {"Type", "3D"},
+                             {"idCategorie", "2"},
+                             {"Categorie", "Learning"}});
+    Place(things.models.back(), spot, 1);
+    things.models.back()["grabbable"] = true;
+  }
+  void Words(Things& things, const char* words, const char* size, Spot spot, const Json& properties = Json::object()) {
+    things.texts.push_back({{"Text", words}, {"Couleur", "#EDE9DA"}, {"Taille", size}});
+    Place(things.texts.back(), spot, 1);
+    things.texts.back()["properties"] = properties.empty() ? "" : WriteJson(properties);
+  }
+  // On a dark plate, to be read before a bright background.
+  void Sign(Things& things, const char* words, Spot spot, const char* size = "1.3") {
+    Words(things, words, size, spot, {{"plate", true}});
+  }
+  void Arrival(Things& things, Spot spot) {
+    Words(things, "Arrival", "38", spot, {{"spawnpoint", true}, {"point", {{"spawn", true}}}});
+  }
+  void Save(const std::string& token, const std::string& scene, const Things& things) {
+    Ask(token, "/scenes/saveObjects",
+        {{"Id", scene},
+         {"Documents", things.documents},
+         {"Textes", things.texts},
+         {"Lumieres", things.lights},
+         {"ElementsEnvironnement", things.models}});
+  }
+
+  std::string AddSpace(const std::string& token, const char* title, const char* description, const char* category,
+                       const std::vector<std::string>& tags) {
+    return TextOf(Ask(token, "/tps/add",
+                      {{"Type", "VR"},
+                       {"Titre", title},
+                       {"Description", description},
+                       {"Categorie", category},
+                       {"Tags", tags},
+                       {"See", 1}}),
+                  "id");
+  }
+
+  void AddStudio(const std::string& token) {
+    std::string space =
+        AddSpace(token, "The studio", "A bright room with a garden, to try things out.", "1", {"welcome", "studio"});
     std::string scene = AddScene(token, space, "Morning in the studio", "Come in, sit down, look around.");
     std::string secret = AddScene(token, space, "Behind the door", "Its password is: open sesame");
     Ask(token, "/scenes/edit",
@@ -137,65 +201,37 @@ class Planter {
          {"Visibility", "listed"},
          {"Password", "open sesame"}});
     SetPictures(space, "arrival", {{scene, "arrival"}, {secret, "nook"}});
-    backend_.storage.Write(
-        [&](Database& database) { database.Run("UPDATE scenes SET approval = 'approved' WHERE space = ?", space); });
 
-    Json documents = Json::array(), models = Json::array();
-    auto document = [&](const char* type, const char* title, const char* file, Spot spot, double scale,
-                        Json properties) {
-      if (Keep(file).empty()) return;
-      documents.push_back({{"isUnityEnvironement", false},
-                           {"Titre", title},
-                           {"Description", ""},
-                           {"Categorie", "0"},
-                           {"Fichier", Keep(file)},
-                           {"Type", type},
-                           {"Image", ""},
-                           {"Added", "1"},
-                           {"isRessource", 0}});
-      Place(documents.back(), spot, scale);
-      documents.back()["properties"] = properties.empty() ? "" : WriteJson(properties);
-    };
-    document("IMG", "Hills in the morning", "sunrise.png", {-2.95, 1.75, -4.47, 180}, 0.078, Json::object());
-    document("AUDIO", "Morning melody", "melody.wav", {4.75, 1.3, 0.35}, 1,
+    Things things;
+    Arrival(things, {-4.1, 0, 0.4, 90});
+    Document(things, "IMG", "Hills in the morning", "sunrise.png", {-2.95, 1.75, -4.47, 180}, 0.078);
+    Document(things, "AUDIO", "Morning melody", "melody.wav", {4.75, 1.3, 0.35}, 1,
              {{"clickPlay", true}, {"buttons", false}, {"volume", 0.6}, {"spatial", true}, {"range", 10}});
-    document("VID", "Sunrise", "sunrise.mp4", {5.9155, 1.52, 1.48, 90}, 1.025,
-             {{"audience", "later"}, {"volume", 0.8}, {"spatial", true}, {"range", 12}});
-    document("PDF", "Welcome", "welcome.pdf", {-5.95, 1.6, -2.1, -90}, 1.296, {{"doc", welcome_}});
-    if (!Keep("globe.glb").empty()) {
-      models.push_back({{"idElement", "4"},
-                        {"Nom", "Globe"},
-                        {"Image", Keep("globe.png")},
-                        {"Folder", ""},
-                        {"MTLFile", ""},
-                        {"OBJFile", Keep("globe.glb")},
-                        {"Type", "3D"},
-                        {"idCategorie", "2"},
-                        {"Categorie", "Learning"}});
-      Place(models.back(), {1.08, 0.366, -1.38}, 1);
-      models.back()["grabbable"] = true;
-    }
-    Json text{{"Text", "Welcome to the studio"}, {"Couleur", "#EDE9DA"}, {"Taille", "1.2"}, {"properties", ""}};
-    Place(text, {5.97, 1.94, -0.97, 90}, 1);
-    Json arrival{{"Text", "Arrival"},
-                 {"Couleur", "#FFFFFF"},
-                 {"Taille", "38"},
-                 {"properties", R"({"spawnpoint":true,"point":{"spawn":true}})"}};
-    Place(arrival, {-4.1, 0, 0.4, 90}, 1);
+    Film(things);
+    Document(things, "PDF", "Welcome", "welcome.pdf", {-5.95, 1.6, -2.1, -90}, 1.296, {{"doc", welcome_}});
+    Model(things, "Globe", "globe", {1.08, 0.366, -1.38});
+    Words(things, "Welcome to the studio", "1.2", {5.97, 1.94, -0.97, 90});
     Json light{{"Nom", "Reading lamp"}, {"Type", "PointLight"},  {"Fov", "50"},
                {"Near", "1"},           {"Far", "20"},           {"Color", "#FFD9A0"},
                {"Intensity", "1.2"},    {"SkyColor", "#ffffff"}, {"GroundColor", "#ffffff"},
                {"Distance", "5"},       {"Decay", "0"},          {"Width", "0"},
                {"Height", "0"},         {"Angle", "1"},          {"Penumbra", "1"},
                {"properties", ""}};
-    Place(light, {-0.5, 1.6, -2.9}, 1);
-    Ask(token, "/scenes/saveObjects",
-        {{"Id", scene},
-         {"Documents", documents},
-         {"Textes", {text, arrival}},
-         {"Lumieres", {light}},
-         {"ElementsEnvironnement", models}});
-    if (!models.empty()) AddScript(token, scene, TextOf(models.back(), "randomNumber"), TextOf(text, "randomNumber"));
+    constexpr double FootOfLamp = 3.572;  // documents say where the foot of such a lamp stands
+    Place(light, {-0.5, 1.6 - FootOfLamp, -2.9}, 1);
+    things.lights.push_back(light);
+    Save(token, scene, things);
+    if (!things.models.empty())
+      AddScript(token, scene, TextOf(things.models.back(), "randomNumber"),
+                TextOf(things.texts.back(), "randomNumber"));
+
+    // Up on the gallery.
+    Things hidden;
+    Arrival(hidden, {3.2, 2.55, -2.7, 90});
+    Words(hidden, "You found the quiet corner", "1", {5.97, 4.25, -3.2, 90}, {{"plate", true}});
+    Document(hidden, "IMG", "Hills in the morning", "sunrise.png", {4.4, 4.1, -4.47, 180}, 0.078);
+    Model(hidden, "Building blocks", "blocks", {4.9, 2.55, -3.3});
+    Save(token, secret, hidden);
   }
 
   // Whoever clicks the globe turns it once around, and the words on the wall say so.
@@ -235,83 +271,53 @@ class Planter {
          {"roots", Json::array({std::move(clicked)})}});
   }
 
-  // What a home screen looks like after some weeks.
+  // Each keeps what its title promises.
   void AddMoreSpaces(const std::string& mila, const std::string& jonas) {
-    struct Scene {
-      const char *title, *description, *picture, *approval = "approved";
-    };
-    struct Space {
-      const std::string& owner;
-      const char *title, *description;
-      std::vector<std::string> tags;
-      const char* picture;
-      std::vector<Scene> scenes;
-    };
-    const Space spaces[] = {
-        {jonas,
-         "Film club",
-         "Once a month a short film, and an hour to talk about it.",
-         {"film"},
-         "film",
-         {{"The film of the month", "Take a seat, it begins on time.", "film"}}},
-        {jonas,
-         "Fire drill: find the way out",
-         "Where the exits are, and what one leaves behind.",
-         {"safety"},
-         "above",
-         {{"The alarm", "Leave the house calmly, by the nearest way.", "above"},
-          {"Meeting point", "Is everybody here?", "terrace"}}},
-        {mila,
-         "Around the table: feedback that helps",
-         "Say what you saw, what it did to you, and what you wish.",
-         {"talks"},
-         "table",
-         {{"First round", "In groups of three.", "table"}}},
-        {jonas,
-         "Planets above our heads",
-         "How far, how large, how fast: a walk through the solar system.",
-         {"science"},
-         "planets",
-         {{"The eight planets", "Look up.", "planets"},
-          {"Questions on the board", "Draw what you remember.", "board"}}},
-        {mila,
-         "Reading circle",
-         "A chapter a week. New readers are welcome.",
-         {"books"},
-         "reading",
-         {{"This week", "Chapter four.", "reading"}, {"The shelves", "Find something for the weekend.", "library"}}},
-        {mila,
-         "First aid in the garden",
-         "What to do until the ambulance has come.",
-         {"safety", "health"},
-         "garden",
-         {{"What comes first", "Look, speak, call.", "garden"},
-          {"Sunstroke", "Shade, water, rest.", "parasol"},
-          {"Bandages", "Everybody winds one.", "terrace", "sent"}}},
-        {mila,
-         "Welcome day for new colleagues",
-         "Who we are, and where the coffee is.",
-         {"welcome"},
-         "welcome",
-         {{"Good morning", "Meet the others and look around.", "welcome"}}}};
-    for (const Space& one : spaces) {
-      std::string space = TextOf(Ask(one.owner, "/tps/add",
-                                     {{"Type", "VR"},
-                                      {"Titre", one.title},
-                                      {"Description", one.description},
-                                      {"Categorie", "1"},
-                                      {"Tags", one.tags},
-                                      {"See", 1}}),
-                                 "id");
-      std::vector<std::pair<std::string, const char*>> pictures;
-      for (const Scene& scene : one.scenes) {
-        pictures.emplace_back(AddScene(one.owner, space, scene.title, scene.description), scene.picture);
-        backend_.storage.Write([&](Database& database) {
-          database.Run("UPDATE scenes SET approval = ? WHERE id = ?", scene.approval, pictures.back().first);
-        });
-      }
-      SetPictures(space, one.picture, pictures);
+    std::string club =
+        AddSpace(jonas, "Film club", "Once a month a short film, and an hour to talk about it.", "2", {"film"});
+    std::string film = AddScene(jonas, club, "The film of the month", "Click the screen, and it begins for everybody.");
+    SetPictures(club, "film", {{film, "film"}});
+    Things cinema;
+    Arrival(cinema, {2.4, 0, 0.9, 90});
+    Film(cinema);
+    Sign(cinema, "Tonight: Sunrise", {5.95, 2.4, 1.48, 90});
+    Save(jonas, film, cinema);
+
+    std::string sky =
+        AddSpace(jonas, "Planets above our heads", "How far they are, and how long they take.", "1", {"science"});
+    std::string planets = AddScene(jonas, sky, "The eight planets", "They hang under the roof: look up.");
+    SetPictures(sky, "planets", {{planets, "planets"}});
+    Things orbits;
+    Arrival(orbits, {-2.6, 0, 0.3, 90});
+    // In a row before the windows, the sun on the left.
+    const char* signs[] = {"Mercury\n58 million km\n88 days",    "Venus\n108 million km\n225 days",
+                           "Earth\n150 million km\n1 year",      "Mars\n228 million km\n1.9 years",
+                           "Jupiter\n778 million km\n12 years",  "Saturn\n1,430 million km\n29 years",
+                           "Uranus\n2,870 million km\n84 years", "Neptune\n4,500 million km\n165 years"};
+    double along = 5.5;
+    for (const char* sign : signs) {
+      Sign(orbits, sign, {along, 1.5, 4.35, 0}, "0.7");
+      along -= 0.95;
     }
+    Save(jonas, planets, orbits);
+
+    std::string aid = AddSpace(mila, "First aid in the garden", "What to do until the ambulance has come.", "1",
+                               {"safety", "health"});
+    std::string first = AddScene(mila, aid, "What comes first", "Three things, in this order.");
+    std::string heat = AddScene(mila, aid, "Sunstroke", "Shade, water, rest.");
+    SetPictures(aid, "garden", {{first, "garden"}, {heat, "parasol"}});
+    Things garden;
+    Arrival(garden, {-2.4, 0, 7.8, 0});
+    Sign(garden, "1. Look\nIs it safe to go there?", {0.5, 1.5, 11.5, 0});
+    Sign(garden, "2. Speak\nDo they answer?", {-2.4, 1.5, 11.5, 0});
+    Sign(garden, "3. Call 112\nWhere, what, how many?", {-5.3, 1.5, 11.5, 0});
+    Save(mila, first, garden);
+    Things shade;
+    Arrival(shade, {0.8, 0, 6.9, 90});
+    Sign(shade, "Shade\nHead and back raised", {6.9, 1.6, 4.6, 90});
+    Sign(shade, "Water\nIn small sips", {6.9, 1.6, 6.9, 90});
+    Sign(shade, "Rest\nNever left alone", {6.9, 1.6, 9, 90});
+    Save(mila, heat, shade);
   }
 
   void SetPictures(const std::string& space, const std::string& picture,
@@ -319,7 +325,8 @@ class Planter {
     backend_.storage.Write([&](Database& database) {
       database.Run("UPDATE spaces SET image = ? WHERE id = ?", Keep(picture + ".png"), space);
       for (auto [scene, cover] : scenes)
-        database.Run("UPDATE scenes SET image = ? WHERE id = ?", Keep(cover + std::string(".png")), scene);
+        database.Run("UPDATE scenes SET image = ?, approval = 'approved' WHERE id = ?",
+                     Keep(cover + std::string(".png")), scene);
     });
   }
 

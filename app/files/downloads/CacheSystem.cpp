@@ -119,6 +119,8 @@ void CacheSystem::CalculateFilesTotalSize(std::vector<std::string> links, Action
 }
 
 Task<int64_t> CacheSystem::Measure(std::vector<std::string> links, Action<int, int> progress) {
+  const Online::Place& backend = Online::Backend();
+  if (backend.here) std::erase_if(links, [&](const std::string& link) { return link.starts_with(backend.address); });
   const int count = static_cast<int>(links.size());
   progress(0, count);
   std::deque<Task<int64_t>> running;

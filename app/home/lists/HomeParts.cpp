@@ -252,7 +252,9 @@ void RoomForSheet::OnLateFrame() {
   if (follows && sheet) sheet->SetActive(follows->active());
   bool open = sheet && sheet->active();
   if (std::exchange(open_, open) != open) since_ = Clock::RealTime();
-  if (open != made_ && (!open || Clock::RealTime() - since_ > Patience)) Make(open);
+  const bool settled = Clock::RealTime() - since_ > Patience;
+  if (open) sheet->Need<Group>().SetBlocksHits(settled);
+  if (open != made_ && (!open || settled)) Make(open);
 }
 
 void RoomForSheet::Make(bool room) {

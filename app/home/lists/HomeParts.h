@@ -71,8 +71,8 @@ class TitleFirst final : public Component {
   Live<uint32_t> seen_;
 };
 
-// Makes room for a sheet once it has been open for a moment: not before, since the card under the pointer would move
-// away between the two taps that open it.
+// Makes room for a sheet once it has been open for a moment, and lets taps through it until then: not before, since the
+// card under the pointer would move away, or lie under the sheet, between the two taps that open it.
 class RoomForSheet final : public Component {
  public:
   static constexpr float Patience = 0.45f;  // seconds

@@ -10,6 +10,7 @@
 #include "app/home/lists/TPSLoader.h"
 #include "app/home/start/LoginManager.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltFairSize.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -37,6 +38,7 @@ Node& BuildCanvas(Scene& scene) {
   Canvas& canvas = root.Add<Canvas>([](Canvas& made) { made.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
   root.Add<PointerTester>();
   QueltUiScale::Adopt(&canvas);
+  root.Add<QueltFairSize>();
   Factory::Stretch(Factory::Panel(root, "Ground", ColorRole::Background, 0).box());
   return root;
 }

@@ -1,6 +1,7 @@
 #include "app/home/start/EntryFrame.h"
 
 #include "app/interface/cover/QueltBackdrop.h"
+#include "app/interface/kit/QueltFairSize.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltBrand.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -60,6 +61,7 @@ Node& EntryFrame::Build(Scene& scene) {
   });
   Node& canvas = scene.Add("Canvas");
   canvas.Add<Canvas>([](Canvas& made) { made.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  canvas.Add<QueltFairSize>();
   canvas.Add<PointerTester>();
   Factory::Stretch(Factory::Panel(canvas, "Ground", ColorRole::Background, 0).box());
   AddPicture(canvas);

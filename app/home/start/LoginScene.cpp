@@ -3,6 +3,7 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
+#include "base/Credentials.h"
 #include "engine/scene/Scene.h"
 
 using namespace Quelt::UI;
@@ -74,7 +75,9 @@ struct Pages {
     Node& row = Factory::Rect(page, "Options");
     Factory::Row(row, 12, {0, -EntryFrame::LinkPadding, 0, 0});
     Factory::FillWidth(row);
-    login.remember = Factory::Switch(row, "Remember", "login.remember", true);
+    // Without a keyring the password is asked for again.
+    login.remember =
+        Factory::Switch(row, "Remember", Credentials::Last() ? "login.remember" : "login.rememberName", true);
     login.remember->SetQuietly(true);
     Factory::Size(Factory::Rect(row, "Gap").node(), -1, -1, 1);
     AddLink(Factory::AsLink(Factory::Button(row, "Forgot", "login.forgot", ButtonVariant::Link)),

@@ -240,13 +240,13 @@ void AddTerms(Node& column, UpdatesManager& updates) {
   Factory::Stretch(*list.node().Get<Box>(), 8);
   Node& content = list.content()->node();
   Factory::Column(content, 6, {16, 24, 16, 16});
-  for (int i = 1; i <= 6; ++i) {
+  for (int i = 1; i <= 4; ++i) {
     std::string key = "terms." + std::to_string(i);
     Label& title = Factory::Text(content, "Title", TextRole::BodyStrong, key + ".title");
     title.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
     Label& text = Factory::Text(content, "Text", TextRole::Body, key);
     text.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
-    if (i < 6) Factory::Size(Factory::Rect(content, "Gap").node(), -1, 12);
+    if (i < 4) Factory::Size(Factory::Rect(content, "Gap").node(), -1, 12);
   }
   Node& row = Factory::Rect(page, "Agree");
   Factory::Row(row, 0);

@@ -10,7 +10,7 @@ namespace Quelt::UI {
 
 namespace {
 constexpr float Patience = 0.3f, SweepsAfter = 0.8f;  // seconds: most steps without a number are over by then
-constexpr float TrailStrength = 0.35f;
+constexpr float TrailStrength = 0.35f, FarthestBehind = 0.04f;
 }  // namespace
 
 // Who raises the cover says more, if there is more to say.
@@ -49,7 +49,9 @@ void QueltLoadingScreen::OnLateFrame() {
   if (counting_ == true) {
     float amount = Amount(), far = amount - filled_;
     bool there = QueltMotion::Reduced() || far < 0.001f;
-    if (far != 0) Fill(there ? amount : filled_ + far * (1 - std::exp(-9 * Clock::RealDelta())));
+    // It glides, but never far behind the number beside it.
+    if (far != 0)
+      Fill(there ? amount : std::max(filled_ + far * (1 - std::exp(-9 * Clock::RealDelta())), amount - FarthestBehind));
     reached_ = filled_;
   } else if (reached_ > 0 && sweeping_ < SweepsAfter) {
     sweeping_ += std::min(Clock::RealDelta(), 0.05f);

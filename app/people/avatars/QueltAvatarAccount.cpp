@@ -15,9 +15,9 @@
 namespace {
 
 struct AvatarMeData {
-  std::optional<std::string> user_id, avatar;
+  std::optional<std::string> user_id, avatar, image;
   bool has_avatar = false;
-  FIELDS(user_id, avatar, has_avatar)
+  FIELDS(user_id, avatar, has_avatar, image)
 };
 struct AvatarMeReply {
   std::optional<AvatarMeData> data;
@@ -128,6 +128,7 @@ Task<bool> QueltAvatarAccount::Ask(int account) {
   }
   if (!reply->data) co_return false;
   state->answered = Clock::RealTime();
+  if (!reply->data->image.value_or("").empty()) Person()->image = *reply->data->image;  // who changes, changes both
   Wear(reply->data->has_avatar ? Resolve(reply->data->avatar.value_or("")) : "");
   co_return true;
 }

@@ -3,6 +3,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/sound/SoundSource.h"
 
 using namespace Quelt::UI;
 
@@ -55,13 +56,13 @@ void PhotonRecorderManager::Follow() {
   *microphone_ = nullptr;
   if (Recorder().recording()) {
     *microphone_ = OpenMicrophone();
-    if (!*microphone_) return GiveUp("voice.noMicrophone");
+    if (!*microphone_) return GiveUp(Sounds::Heard() ? "voice.noMicrophone" : "voice.noSound");
   }
   changed();
 }
 
 void PhotonRecorderManager::OnFrame() {
-  if (*microphone_ && (*microphone_)->Lost()) GiveUp("voice.pulledOut");
+  if (*microphone_ && (*microphone_)->Lost()) GiveUp(Sounds::Heard() ? "voice.pulledOut" : "voice.noSound");
 }
 
 void PhotonRecorderManager::GiveUp(std::string_view reason) {

@@ -1,6 +1,5 @@
 #include "app/space/elements/ElementTemplates.h"
 
-#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/NetworkGrabbing.h"
@@ -27,7 +26,6 @@ void ElementTemplates::Add(const char* name, void (*fill)(Node& element)) {
 }
 
 void ElementTemplates::MakeElement(Node& root) {
-  root.Add<QueltNetworkTransform>();
   root.Add<RuntimeMadeObject>();
   root.Add<NetworkGrabbing>();
   root.Add<ElementCalls>();

@@ -83,7 +83,7 @@ Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord
                 false,
                 true,
                 isLoadedFromApi ? record->randomNumber.value_or("") : std::string()};
-  Ref<Node> made = co_await spawner->SpawnObject(saved.prefab, SavedElement::Position(*record),
+  Ref<Node> made = co_await spawner->SpawnObject(saved.prefab, SavedElement::RoomPosition(*record),
                                                  SavedElement::Rotation(*record), std::move(data), saved.extension);
   if (!made) {
     Log::Warning("[SceneMaker] Skipping a saved object whose prefab no longer exists: '" + saved.prefab + "'.");

@@ -2,11 +2,13 @@
 
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/LightSystem.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SavedElements.h"
 #include "base/Numbers.h"
 #include "engine/physics/Body.h"
 #include "engine/render/Light.h"
@@ -20,6 +22,15 @@ void SetPlace(ElementPose& pose, Vector3 place) {
   pose.PositionX = Numbers::Format(place.x);
   pose.PositionY = Numbers::Format(place.y);
   pose.PositionZ = Numbers::Format(place.z);
+}
+
+// Once the record says what lamp it is, how it is turned and how large.
+void SetRoomPlace(IQueltRecord& record, Vector3 place) {
+  if (auto* lamp = dynamic_cast<const Lumiere*>(&record)) {
+    place = LightSystem::RoomToRecord(lamp->Type.value_or(""), place, SavedElement::Rotation(record),
+                                      SavedElement::Scale(record));
+  }
+  SetPlace(record, place);
 }
 
 void SetSize(ElementPose& pose, Vector3 scale) {
@@ -47,7 +58,6 @@ void Fill(Lumiere& record, const Light& light) {
 
 void QueltObjectRecord::FillLive(const RuntimeMadeObject& element, IQueltRecord& record) {
   const Node& node = element.node();
-  SetPlace(record, node.position());
   SetSize(record, node.localScale());
   Vector3 turn = node.rotation().ToEuler();
   record.RotationX = Numbers::Format(turn.x);
@@ -74,6 +84,7 @@ void QueltObjectRecord::FillLive(const RuntimeMadeObject& element, IQueltRecord&
   } else if (auto* lamp = dynamic_cast<Lumiere*>(&record)) {
     if (auto* light = node.Below<Light>()) Fill(*lamp, *light);
   }
+  SetRoomPlace(record, node.position());
 }
 
 std::shared_ptr<IQueltRecord> QueltObjectRecord::Capture(const RuntimeMadeObject& element) {
@@ -92,8 +103,8 @@ std::shared_ptr<IQueltRecord> QueltObjectRecord::ForCopy(const RuntimeMadeObject
   while (RuntimeMadeObject::WithId(*record->randomNumber) || QueltRemovedObjects::WasRemoved(*record->randomNumber));
   record->haveAnimation = false;
   if (auto* document = dynamic_cast<TPDocument*>(record.get())) document->Added = "1";
-  SetPlace(*record, place);
   if (element.HangsUnder()) SetSize(*record, element.node().worldScale());  // the copy hangs under nothing
+  SetRoomPlace(*record, place);
   Json props = QueltBlob::Parse(record->RecordProps());
   size_t all = props.size();
   for (const char* key : OncePerScene) props.erase(key);

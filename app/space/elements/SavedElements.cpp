@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/space/elements/ElementKind.h"
+#include "app/space/elements/LightSystem.h"
 
 SavedElement SavedElement::Of(const IQueltRecord& record) {
   SavedElement saved;
@@ -40,6 +41,12 @@ float SavedElement::toFloat(const std::optional<std::string>& figure, float othe
 
 Vector3 SavedElement::Position(const ElementPose& pose) {
   return {toFloat(pose.PositionX), toFloat(pose.PositionY), toFloat(pose.PositionZ)};
+}
+
+Vector3 SavedElement::RoomPosition(const IQueltRecord& record) {
+  const Vector3 saved = Position(record);
+  auto* lamp = dynamic_cast<const Lumiere*>(&record);
+  return lamp ? LightSystem::RecordToRoom(lamp->Type.value_or(""), saved, Rotation(record), Scale(record)) : saved;
 }
 
 Quaternion SavedElement::Rotation(const ElementPose& pose) {

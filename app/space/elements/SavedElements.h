@@ -16,6 +16,7 @@ struct SavedElement {
 
   static float toFloat(const std::optional<std::string>& figure, float otherwise = 0);
   static Vector3 Position(const ElementPose& pose);
+  static Vector3 RoomPosition(const IQueltRecord& record);  // where its element stands
   static Quaternion Rotation(const ElementPose& pose);
   static Vector3 Scale(const IQueltRecord& record);
 };

@@ -225,6 +225,21 @@ TEST(Home, WithTheMouseAloneFromTheCardsIntoTheRoom) {
   EXPECT_EQ(SceneData::instance.Get()->tpName, "The studio");
 }
 
+// The details open where the right column is.
+TEST_F(HomeTest, EveryCardOpensWithADoubleClick) {
+  web_.Furnish(6);
+  for (SimpleTP& space : web_.spaces) space.Password = {};
+  TPSLoader& list = Open();
+  for (const std::string& title : Titles(*list.tpSpawnContent)) {
+    DoubleClick(title);
+    ASSERT_TRUE(Until([&] { return list.InScenes(); })) << title;
+    stage_.Run(1);
+    stage_.Click("Back");
+    ASSERT_TRUE(Until([&] { return !list.InScenes() && !list.Loading(); }));
+    stage_.Run(1);
+  }
+}
+
 TEST_F(HomeTest, ALateAnswerAfterBackChangesNothing) {
   web_.AddSpace("Lab", "Nora", "");
   web_.AddScene("Morning", "");

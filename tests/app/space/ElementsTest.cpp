@@ -5,6 +5,9 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/LightSystem.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/SavedElements.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "base/Files.h"
@@ -20,6 +23,23 @@
 #include "tests/support/app/Visitor.h"
 
 namespace {
+
+// Documents know the foot of a lamp, the room its light.
+TEST_F(ElementsTest, ALampStandsOnItsFootAndIsSavedThere) {
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  RuntimeMadeObject& lamp = *RuntimeMadeObject::WithId("12");
+  EXPECT_NEAR(lamp.node().position().y, 2 * 3.572f, 0.001f);
+  lamp.node().SetPosition(lamp.node().position() + Up);
+  EXPECT_NEAR(SavedElement::Position(*QueltObjectRecord::Capture(lamp)).y, 1, 0.001f);
+  EXPECT_NEAR(SavedElement::Position(*QueltObjectRecord::ForCopy(lamp, Up * 9)).y, 9 - 2 * 3.572f, 0.001f);
+
+  // A street lamp hangs beside its foot: turned to the side, the light is before or behind it.
+  Vector3 light = LightSystem::RecordToRoom("SpotLight", {}, Quaternion::Euler({0, 90, 0}), One);
+  EXPECT_NEAR(light.x, -0.01f, 0.001f);
+  EXPECT_NEAR(light.z, 2.657f, 0.001f);
+}
 
 TEST_F(ElementsTest, TheFirstOnePlacesTheLevelForAll) {
   Enter();
