@@ -358,7 +358,7 @@ void RoomClient::OnJoined(WireReader& record) {
     lastView_ = 0;
     for (auto& [id, view] : views_) view->ForgetHeard();
   }
-  TellFreeForAll();
+  TellTaking();
   Own<JoinedRoom> joined = room_;
   RoomJoined();
   if (before.room && joined == room_) TellMissed(before);
@@ -443,7 +443,7 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
     case Tell::PlayerLeft: return OnPlayerLeft(record);
     case Tell::Master: {
       room_->master = record.Int();
-      if (IsMaster()) TellFreeForAll();
+      if (IsMaster()) TellTaking();
       return MasterChanged(room_->Find(room_->master));
     }
     case Tell::Event: return OnEvent(record);
@@ -458,7 +458,8 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
       RoomView* view = FindView(record.Int());
       RoomPlayer* player = room_->Find(record.Int());
       if (!view || !player) return;
-      if (view->freeForAll()) return view->GiveTo(player->actor);
+      // The room didn't know yet that it answers for this one.
+      if (view->taking() != RoomView::Taking::OwnerAnswers && !view->held_) return view->GiveTo(player->actor);
       return view->Asked(*player);
     }
     case Tell::OwnerRefused:
@@ -582,6 +583,7 @@ void RoomClient::OnOwner(int32_t id, int32_t actor) {
   RoomView* view = FindView(id);
   if (!view || before == owners_.Of(id)) return;
   view->last_.clear();
+  if (view->held_) view->Hold(true);
   view->Given(room_->Find(before));
 }
 
@@ -598,8 +600,16 @@ void RoomClient::TellNewOwners(const std::vector<std::pair<int32_t, int32_t>>& b
   }
 }
 
-void RoomClient::TellFreeForAll() {
+// The room forgets who holds what when a line drops, and what is ours now may have been another's.
+void RoomClient::TellTaking() {
+  std::vector<int32_t> given;
   for (RoomView* view : Views()) {
-    if (view->freeForAll()) view->SetFreeForAll(true);
+    if (view->taking() != RoomView::Taking::OwnerAnswers && (view->IsMine() || IsMaster())) given.push_back(view->id());
+    if (view->held_) view->Hold(true);
   }
+  if (given.empty()) return;
+  Say(Say_::FreeForAll, [&](WireWriter& to) {
+    to.Byte(1).Count(given.size());
+    for (int32_t id : given) to.Int(id);
+  });
 }

@@ -142,7 +142,7 @@ class RoomClient final : public Object {
   void Ended(Cause cause, const std::string& error);
   void OutOfRoom();
   int32_t ActingOwner(int32_t view) const;
-  void TellFreeForAll();
+  void TellTaking();
   std::vector<std::pair<int32_t, int32_t>> OwnersNow() const;
   void TellNewOwners(const std::vector<std::pair<int32_t, int32_t>>& before);
   void Shrink();

@@ -46,7 +46,8 @@ void RoomView::SetId(int32_t id) {
   if (!id) return;
   if (!views.emplace(id, this).second)
     Log::Warning("[RoomView] The number " + std::to_string(id) + " is taken already.");
-  if (freeForAll_) SetFreeForAll(true);
+  if (taking_ != Taking::OwnerAnswers) SetTaking(taking_);
+  if (held_) Hold(true);
 }
 
 int32_t RoomView::owner() const { return client_.owners_.Of(id_); }
@@ -59,7 +60,7 @@ bool RoomView::IsMine() const {
 
 void RoomView::AskForIt() {
   if (!id_ || !client_.room() || owner() == client_.me().actor) return;
-  if (freeForAll_) return GiveTo(client_.me().actor);
+  if (taking_ == Taking::Free) return GiveTo(client_.me().actor);
   client_.Say(Say::AskOwner, [&](WireWriter& to) { to.Int(id_); });
 }
 
@@ -67,13 +68,18 @@ void RoomView::GiveTo(int32_t actor) {
   if (!id_ || !client_.room()) return;
   client_.Say(Say::GiveOwner, [&](WireWriter& to) { to.Int(id_).Int(actor); });
   // Whoever takes what is free for all moves it from this moment on; the others hear of it soon.
-  if (freeForAll_ && actor == client_.me().actor) client_.OnOwner(id_, actor);
+  if (taking_ == Taking::Free && actor == client_.me().actor) client_.OnOwner(id_, actor);
 }
 
-void RoomView::SetFreeForAll(bool free) {
-  freeForAll_ = free;
+void RoomView::SetTaking(Taking taking) {
+  taking_ = taking;
   if (!id_ || !client_.room() || !(IsMine() || client_.IsMaster())) return;
-  client_.Say(Say::FreeForAll, [&](WireWriter& to) { to.Byte(free).Count(1).Int(id_); });
+  client_.Say(Say::FreeForAll, [&](WireWriter& to) { to.Byte(taking != Taking::OwnerAnswers).Count(1).Int(id_); });
+}
+
+void RoomView::Hold(bool held) {
+  held_ = held;
+  if (id_ && client_.room() && IsMine()) client_.Say(Say::Hold, [&](WireWriter& to) { to.Byte(held).Int(id_); });
 }
 
 void RoomView::Send(CallTo to, int32_t actor, std::string_view name, RoomList arguments) {

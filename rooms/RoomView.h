@@ -43,14 +43,20 @@ class RoomView final : public Object {
   int32_t owner() const;    // 0: nobody, the master decides
   int32_t creator() const;  // 0: it belongs to the scene
   bool IsMine() const;
-  // Asks the owner, whose client answers with GiveTo or not at all. Free for all, it is ours at once.
-  void AskForIt();
+  // Who decides when somebody asks for it.
+  enum class Taking : uint8_t {
+    OwnerAnswers,  // his client gives it away, or not
+    RoomAnswers,   // whoever asks gets it, also while its owner is away, unless somebody holds it
+    Free,          // the same, and whoever takes it doesn't wait for the answer
+  };
+  void SetTaking(Taking taking);
+  Taking taking() const { return taking_; }
+  void AskForIt();  // the answer is Given or Refused
   void GiveTo(int32_t actor);
-  void SetFreeForAll(bool free);
-  bool freeForAll() const { return freeForAll_; }
+  void Hold(bool held);      // as long as it is ours and we hold it, the room gives it to nobody else
   Event<RoomPlayer&> Asked;  // its owner hears who wants it
   Event<RoomPlayer*> Given;  // everyone hears who had it before
-  Event<> Refused;           // to whom it was asked for
+  Event<> Refused;           // who asked for it hears that somebody keeps it
 
   // The owner's observers write in the order in which they listen; nothing written, nothing sent.
   Event<RoomList&> Writing;
@@ -76,7 +82,8 @@ class RoomView final : public Object {
   friend class RoomClient;
   RoomClient& client_;
   int32_t id_ = 0;
-  bool freeForAll_ = false;
+  Taking taking_ = Taking::OwnerAnswers;
+  bool held_ = false;
   RoomList last_;    // what was streamed last
   int repeats_ = 0;  // how often that went out unchanged
 

@@ -25,11 +25,12 @@ enum class Say : uint8_t {  // what a client says
   Properties,               // actor or 0 for the room, changes, expected
   AskOwner,                 // view
   GiveOwner,                // view, actor
-  FreeForAll,               // views that anybody may take without asking, flag
+  FreeForAll,               // flag, views that anybody gets who asks, unless somebody holds them
   Stream,                   // view, values
   Follow,                   // voice: room, actor, secret
   Groups,                   // voice: the one spoken to, those listened to
   Voice,                    // voice: number of the frame, Opus
+  Hold,                     // flag, a view that its owner has in his hands
 };
 
 enum class Tell : uint8_t {  // what the service says

@@ -147,6 +147,7 @@ void Room::Lost(Peer& peer) {
 void Room::Away(int32_t actor) {
   Member& member = members_[actor];
   loop_.Bury(std::exchange(member.peer, nullptr));
+  std::erase_if(held_, [&](auto& one) { return one.second == actor; });
   uint32_t kept = state_->options().placeKept;
   if (kept == 0) return Lapse(actor);
   member.keptUntil = NetLoop::Now() + kept / 1000.0;
@@ -159,6 +160,7 @@ void Room::Lapse(int32_t actor) {
   loop_.Bury(member.peer);
   std::shared_ptr<Peer> voice = std::move(member.voice);
   members_.erase(actor);
+  std::erase_if(held_, [&](auto& one) { return one.second == actor; });
   if (voice) SendBack(std::move(voice), Tell::Left, [](WireWriter&) {});
   int32_t before = master_;
   if (master_ == actor) {
@@ -212,6 +214,7 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
     case Say::AskOwner:
     case Say::GiveOwner:
     case Say::FreeForAll: return OnOwner(peer, what, record);
+    case Say::Hold: return OnHold(peer, record);
     case Say::Leave: return OnLeave(peer, record.Byte());
     default: return Refuse(peer, "something that has no place in a room");
   }
@@ -390,7 +393,25 @@ int32_t Room::ActingOwner(int32_t view) const {
 }
 
 void Room::SetOwner(int32_t view, int32_t actor) {
+  held_.erase(view);
   if (state_->SetOwner(view, actor)) Announce(Tell::Owner, [&](WireWriter& to) { to.Int(view).Int(actor); });
+}
+
+bool Room::HeldByAnother(int32_t view, int32_t actor) const {
+  auto held = held_.find(view);
+  return held != held_.end() && held->second != actor;
+}
+
+void Room::OnHold(Peer& peer, WireReader& record) {
+  const bool held = record.Byte();
+  const int32_t view = record.Int();
+  if (!record.Whole()) return Refuse(peer, "a hold that makes no sense");
+  if (ActingOwner(view) != peer.actor) return;  // it was given away before he took hold of it
+  if (!held) {
+    held_.erase(view);
+  } else if (held_.size() < RoomState::MostViews) {
+    held_[view] = peer.actor;
+  }
 }
 
 void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
@@ -409,13 +430,19 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
   if (what == Say::GiveOwner) {
     int32_t to = record.Int();
     if (!record.Whole() || (to && !members_.contains(to))) return Refuse(peer, "an object for nobody");
-    if (owner == peer.actor || (to == peer.actor && state_->FreeForAll(view))) return SetOwner(view, to);
+    if (owner == peer.actor) return SetOwner(view, to);
+    if (to == peer.actor && state_->FreeForAll(view)) {
+      if (!HeldByAnother(view, peer.actor)) return SetOwner(view, to);
+      // He didn't wait for the answer, so he has to hear whose it still is.
+      return Announce(Tell::Owner, [&](WireWriter& writer) { writer.Int(view).Int(owner); }, 0, peer.actor);
+    }
     return Refuse(peer, "another player's object away");
   }
   if (!record.Whole() || view <= 0) return Refuse(peer, "a request that makes no sense");
-  if (owner == peer.actor || state_->FreeForAll(view)) return SetOwner(view, peer.actor);
+  const bool free = state_->FreeForAll(view), held = HeldByAnother(view, peer.actor);
+  if (owner == peer.actor || (free && !held)) return SetOwner(view, peer.actor);
   auto found = members_.find(owner);
-  if (found == members_.end() || !found->second.peer) {
+  if (held || found == members_.end() || !found->second.peer) {
     return Announce(Tell::OwnerRefused, [&](WireWriter& to) { to.Int(view); }, 0, peer.actor);
   }
   Announce(Tell::OwnerAsked, [&](WireWriter& to) { to.Int(view).Int(peer.actor); }, 0, owner);

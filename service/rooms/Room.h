@@ -74,6 +74,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void ChooseMaster();
   int32_t ActingOwner(int32_t view) const;  // the master where nobody owns it
   void SetOwner(int32_t view, int32_t actor);
+  void OnHold(Peer& peer, WireReader& record);
+  bool HeldByAnother(int32_t view, int32_t actor) const;
   void Refuse(Peer& peer, const char* what);
 
   void Plan();
@@ -88,6 +90,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   std::unique_ptr<RoomState> state_;
   RoomLog log_;
   std::map<int32_t, Member> members_;
+  std::unordered_map<int32_t, int32_t> held_;  // views that somebody has in his hands, and who
   int32_t master_ = 0;
   // Up to here members may hear what happened. From `mark_` on it waits until the room's change of that number is
   // written.

@@ -1,10 +1,16 @@
 #include "tests/support/app/Blocks.h"
 
 #include "app/Start.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/ScriptEngine.h"
+#include "app/blocks/world/WorldPointerListener.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/NetView.h"
 #include "engine/scene/Clock.h"
 #include "tests/bench/Bench.h"
+#include "tests/support/app/Visitor.h"
 #include "tests/support/engine/Stage.h"
+#include "tests/support/rooms/Guest.h"
 
 namespace {
 UnifiedBlock Change(const std::string& variable, Json amount) {
@@ -54,4 +60,47 @@ MEASURE("blocks.loops", "ms") {
            Clock::Advance(0.001);
            ScriptEngine::Frame();
          });
+}
+
+// From a click on the globe of the studio until somebody else in the room sees it turn.
+MEASURE("blocks.step", "ms") {
+  Visitor mila;
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  Node* globe = nullptr;
+  auto ready = [&] {
+    globe = ObjectSelectorRegistry::GetObject("Globe");
+    return PageExecutionRegistry::IsRunning("globe") && globe && globe->Get<WorldPointerListener>();
+  };
+  if (!mila.Arrive() || !mila.Until(ready)) return 1e9;
+  Guests guests;
+  ServiceProcess& service = Visitor::Service();
+  guests.web.Trust(service.address(), service.Certificate());
+  Guest& jonas = guests.Add("jonas");
+  jonas.Connect(service.RoomAddress(), service.Ticket(guests.web, "watcher"));
+  if (!guests.Until([&] { return jonas.client->ready(); })) return 1e9;
+  jonas.client->JoinByName(Multiplayer::Client().room()->name);
+  if (!guests.Until([&] { return jonas.In(); })) return 1e9;
+  auto view = Make<RoomView>(*jonas.client);
+  view->SetId(globe->Get<NetView>()->id());
+  double seen = 0;
+  view->Reading.Listen([&](StreamReader&, const SentBy&) {
+    if (seen == 0) seen = NetLoop::Now();
+  });
+  auto watch = [&] {
+    jonas.Pump();
+    guests.web.Pump();
+    return seen > 0;
+  };
+  mila.Until(watch, 1);  // what is said of it once
+  std::vector<double> times;
+  for (int click = 0; click < 3; ++click) {
+    seen = 0;
+    double start = NetLoop::Now();
+    globe->Get<WorldPointerListener>()->UseFromPrompt();
+    if (!mila.Until(watch, 5)) return 1e9;
+    times.push_back(seen - start);
+    mila.stage.Run(5);
+  }
+  std::ranges::sort(times);
+  return times[1] * 1000;
 }

@@ -5,6 +5,7 @@
 #include "app/backend/session/QueltOrganizer.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ScriptAuthority.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Random.h"
@@ -27,6 +28,7 @@ void TakeMessages(const UnifiedPageDocument& page) {
 
 void PageManager::OnCreate() {
   Instance = this;
+  if (!PhotonCobblenewSync::Instance) node().AddChild("PhotonCobblenewSync").Add<PhotonCobblenewSync>();
   RoomClient& room = Multiplayer::Client();
   foundRunning_ = Multiplayer::InRoom() && room.room()->players.size() > 1;
   room.MasterChanged.Listen(this, &PageManager::OnMaster);
@@ -72,6 +74,7 @@ void PageManager::Apply(std::vector<PageMetadata> list) {
   for (const Own<PageData>& page : all) {
     if (page->AutoStart) ExecutePageWithoutBroadcast(*page, foundRunning_);
   }
+  if (PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->CatchUp();
 }
 
 void PageManager::Take(UnifiedPageDocument document) {
@@ -147,6 +150,12 @@ void PageManager::StopPageWithoutBroadcast(PageData& page) {
   PageExecutionRegistry::Unregister(page.Id);
   page.Context->Stop(true);
   Run(ResetVariables(Own<PageData>(page)));
+  if (PageExecutionRegistry::RunningIds().empty()) {
+    ScriptEffects::Apply("freeze", "0", 0, 0);
+    if (PhotonCobblenewSync::Instance && ScriptAuthority::RunsRoomScripts()) {
+      PhotonCobblenewSync::Instance->ForgetKeptEffects();
+    }
+  }
   OnPageExecutionChanged(page);
 }
 

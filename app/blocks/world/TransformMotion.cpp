@@ -3,6 +3,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/world/World.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "engine/animation/Tween.h"
 
 namespace {
@@ -14,6 +15,8 @@ Task<bool> TakeToMove(Ref<Node> thing, Cancel cancel) {
   if (!ours) {
     Log::Warning("[Cobble] '" + thing->name + "' was not handed over in time: its move is only seen here.");
   }
+  // What a script does to a thing is never saved.
+  if (auto* pose = thing->Get<QueltNetworkTransform>()) pose->MarkDisplaced();
   co_return true;
 }
 

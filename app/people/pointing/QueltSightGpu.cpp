@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltParts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/IdPicture.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
@@ -9,7 +10,6 @@
 #include "engine/input/Mouse.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
-#include "engine/render/DrawList.h"
 #include "engine/scene/Clock.h"
 
 using Quelt::UI::QueltParts;
@@ -26,70 +26,15 @@ struct Answer final : Object {
   double Age() const { return Clock::RealTime() - at; }
 };
 
-// One colour for whatever is drawn with it, but for the transparent parts of sprites.
-struct Paint {
-  Own<Material> meshes;
-  std::vector<Own<Material>> sprites;  // each keeps its picture until all is drawn
-  size_t used = 0;
-
-  static Own<Material> Make(const Color& color, int queue, const char* without) {
-    Own<Material> made = Material::Of("QUELT/Editing/EditPickId");
-    if (!made) return nullptr;
-    made->SetColor(color);
-    made->SetQueue(queue);
-    made->SetPass(without, false);
-    return made;
-  }
-  const Material* For(const SpriteRenderer& sprite) {
-    if (used == sprites.size()) sprites.push_back(Make(meshes->color(), meshes->queue(), "Meshes"));
-    Material& paint = *sprites[used++];
-    const Own<Texture>& picture = sprite.sprite()->sharedTexture();
-    static const PropertyId shown("_MainTex");
-    if (paint.GetTexture(shown) != picture.Get()) paint.Set(shown, picture);
-    return &paint;
-  }
-  void Add(DrawList& list, Renderer& renderer) {
-    auto* sprite = dynamic_cast<SpriteRenderer*>(&renderer);
-    list.Paint(sprite && sprite->sprite() ? For(*sprite) : meshes.Get());
-    renderer.List(list);
-  }
-};
-
 struct Sights {
-  Own<RenderTarget> picture;
-  Paint hides, shows;
+  Own<IdPicture> picture = Make<IdPicture>(Size);
   std::vector<Own<Answer>> answers;  // about whole things
   Own<Answer> pointer = Make<Answer>();
   Vector2 pointerAt;
   int64_t frame = -1;
   int asked = 0;
-
-  bool Ready() {
-    if (picture) return true;
-    hides.meshes = Paint::Make({0, 0, 0, 1}, 2000, "Sprites");
-    shows.meshes = Paint::Make({1, 1, 1, 1}, 2001, "Sprites");  // where both are equally far, the thing shows
-    if (!shows.meshes) return false;
-    TargetOptions options;
-    options.smooth = false;
-    picture = Make<RenderTarget>(Size, Size, options);
-    return true;
-  }
 };
 PerRun<Sights> sights;
-
-// How far it is to where a ray comes into a box: 0 from within, below 0 where it passes by.
-float Entry(const Ray& ray, const Bounds& box) {
-  if (box.Empty()) return -1;
-  float in = 0, out = std::numeric_limits<float>::max();
-  for (int axis = 0; axis < 3; ++axis) {
-    float from = box.min[axis] - ray.origin[axis], to = box.max[axis] - ray.origin[axis], step = ray.direction[axis];
-    if (step == 0 && (from > 0 || to < 0)) return -1;
-    if (step == 0) continue;
-    in = std::max(in, std::min(from / step, to / step));
-    out = std::min(out, std::max(from / step, to / step));
-  }
-  return in <= out ? in : -1;
-}
 
 bool Solid(const Renderer& renderer) {
   if (dynamic_cast<const SpriteRenderer*>(&renderer)) return true;
@@ -115,47 +60,27 @@ struct Question {
     Bounds box = renderer.WorldBounds();
     box.min -= One * thickness;
     box.max += One * thickness;
-    float entry = Entry(ray, box);
+    float entry = EntryInto(box, ray);
     return entry >= 0 && entry <= length && Solid(renderer) && !node.IsBelow(target) &&
            !(ignore && node.IsBelow(*ignore)) && !node.Above<PlayerNetworkSetup>();
   }
 
-  Sight View() const {
-    Rect all = camera.Area();
-    Matrix4 crop;
-    crop(0, 0) = all.width / window.width;
-    crop(1, 1) = all.height / window.height;
-    crop(0, 3) = (all.width + 2 * (all.x - window.center().x)) / window.width;
-    crop(1, 3) = (all.height + 2 * (all.y - window.center().y)) / window.height;
-    Sight sight;
-    sight.Set(camera.ViewMatrix(), crop * camera.ProjectionMatrix());
-    return sight;
-  }
-
-  void Draw() const {
-    Sights& now = sights;
-    now.hides.used = now.shows.used = 0;
-    DrawList& list = DrawList::Take();
-    DrawList::Purpose purpose;
-    purpose.lights = false;
-    list.Begin(View(), purpose);
+  RenderTarget& Draw() const {
+    constexpr Color Black{0, 0, 0, 1}, White{1, 1, 1, 1};
+    constexpr int First = 2000, Then = 2001;  // where both are equally far, the thing shows
+    IdPicture& picture = *sights->picture;
+    picture.Begin(camera, window);
     for (Renderer* renderer : Renderer::All()) {
-      if (Hides(*renderer, camera.layers)) now.hides.Add(list, *renderer);
+      if (Hides(*renderer, camera.layers)) picture.Add(*renderer, Black, First);
     }
     for (Renderer* renderer : QueltParts::Renderers(&target)) {
-      if (renderer->ActiveAndEnabled()) now.shows.Add(list, *renderer);
+      if (renderer->ActiveAndEnabled()) picture.Add(*renderer, White, Then);
     }
     for (TextureImage* screen : QueltParts::Screens(&target)) {
-      if (!screen->canvas() || screen->canvas()->Root().kind() != Canvas::Kind::World) continue;
-      Rect box = screen->box().rect();
-      Matrix4 place = Matrix4::Pose({box.center().x, box.center().y, 0}, {}, {box.width, box.height, 1});
-      list.AddMesh(*Mesh::Quad(), *now.shows.meshes, 0, screen->node().world() * place, 0, nullptr);
+      if (screen->canvas() && screen->canvas()->Root().kind() == Canvas::Kind::World)
+        picture.Add(screen->box(), screen->box().rect(), White, Then);
     }
-    list.Pack();
-    TargetScope scope(*now.picture);
-    Device::Clear(Color{0, 0, 0, 0});
-    list.Send();
-    list.Give();
+    return picture.Draw();
   }
 
   // A few pixels around a point.
@@ -164,7 +89,7 @@ struct Question {
     Bounds box = QueltSight::DrawnArea(&target);
     box.min -= One * 0.05f;
     box.max += One * 0.05f;
-    float entry = Entry(ray, box), length = entry < 0 ? Far : entry + box.size().Length();
+    float entry = EntryInto(box, ray), length = entry < 0 ? Far : entry + box.size().Length();
     return {camera, target, ignore, {point.x - 1.5f, point.y - 1.5f, 3, 3}, ray, length, 0.05f};
   }
 };
@@ -182,14 +107,14 @@ bool WhiteAnywhere(const Pixels& picture) {
 }
 
 void Ask(Answer& answer, const Question& question, bool (*shows)(const Pixels&)) {
-  question.Draw();
+  RenderTarget& picture = question.Draw();
   answer.at = Clock::RealTime();
   answer.pending = true;
-  Device::ReadLater(*sights->picture, {&answer, [&answer, shows](Pixels& picture, bool read) {
-                                         answer.pending = false;
-                                         answer.known = true;
-                                         answer.seen = !read || shows(picture);
-                                       }});
+  Device::ReadLater(picture, {&answer, [&answer, shows](Pixels& picture, bool read) {
+                                answer.pending = false;
+                                answer.known = true;
+                                answer.seen = !read || shows(picture);
+                              }});
 }
 
 // Of what lies before the camera; empty where there is nothing.
@@ -210,7 +135,7 @@ Rect OnScreen(const Camera& camera, const Bounds& box) {
 void AskWhole(Answer& answer, const Bounds& box, const Node* ignore) {
   Camera* camera = QueltViewer::Camera();
   answer.at = Clock::RealTime();
-  bool blind = !camera || !sights->Ready();
+  bool blind = !camera || !sights->picture->Ready();
   Rect window = blind ? Rect() : OnScreen(*camera, box);
   if (blind || window.width < 1 || window.height < 1) {
     answer.known = true;
@@ -248,15 +173,14 @@ bool QueltSightGpu::Seen(Node* target, const Bounds& box, const Node* ignore) {
 
 bool QueltSightGpu::FrontAtNow(Node* target, Vector2 at, const Node* ignore) {
   Camera* camera = QueltViewer::Camera();
-  if (!target || !camera || !sights->Ready()) return true;
-  Question::At(*camera, *target, at, ignore).Draw();
-  return WhiteInTheMiddle(Device::Read(*sights->picture));
+  if (!target || !camera || !sights->picture->Ready()) return true;
+  return WhiteInTheMiddle(Device::Read(Question::At(*camera, *target, at, ignore).Draw()));
 }
 
 bool QueltSightGpu::FrontAtLatest(Node* target, Vector2 at, const Node* ignore) {
   Camera* camera = QueltViewer::Camera();
   Sights& now = sights;
-  if (!target || !camera || !now.Ready()) return true;
+  if (!target || !camera || !now.picture->Ready()) return true;
   Answer& answer = *now.pointer;
   bool moved = (at - now.pointerAt).Length() > PointerSlack;
   if (!answer.pending && (moved || !(answer.target == target) || answer.Age() >= FreshSeconds)) {

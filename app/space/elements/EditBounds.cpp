@@ -1,10 +1,27 @@
 #include "app/space/elements/EditBounds.h"
 
-#include "engine/interface/canvas/Visual.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/render/Renderer.h"
 
-std::optional<Bounds> EditBounds::TryMeasure(const Node& space, const Node& root) {
-  const Matrix4 toSpace = space.world().Inverse();
+bool EditBounds::IsInWorld(const Visual& visual) {
+  return visual.ActiveAndEnabled() && visual.canvas() && visual.canvas()->Root().kind() == Canvas::Kind::World;
+}
+
+Rect EditBounds::Drawn(const Visual& visual) {
+  auto* label = dynamic_cast<const Label*>(&visual);
+  if (!label) return visual.box().rect();
+  const auto& lines = label->layout().lines();
+  if (label->text().empty() || lines.empty()) return {};
+  Vector2 least{1e9f, 1e9f}, most = -least;
+  for (const TextLayout::Line& line : lines) {
+    least = {std::min(least.x, line.left), std::min(least.y, line.baseline - line.descent)};
+    most = {std::max(most.x, line.left + line.width), std::max(most.y, line.baseline + line.ascent)};
+  }
+  const Vector2 corner = label->corner() + least;
+  return {corner.x, corner.y, most.x - least.x, most.y - least.y};
+}
+
+std::optional<Bounds> EditBounds::Measure(const Matrix4& toSpace, const Node& root) {
   Bounds all;
   for (const Renderer* shown : root.AllBelow<Renderer>(false)) {
     if (!shown->enabled() || shown->node().Get<EditExcludeFromBounds>() || !shown->mesh()) continue;
@@ -12,8 +29,13 @@ std::optional<Bounds> EditBounds::TryMeasure(const Node& space, const Node& root
                              : shown->mesh()->bounds.Transformed(toSpace * shown->node().world()));
   }
   for (const Visual* shown : root.AllBelow<Visual>(false)) {
-    if (shown->node().Get<EditExcludeFromBounds>()) continue;
-    for (Vector3 corner : shown->box().Corners()) all.Add(toSpace.Point(corner));
+    if (!IsInWorld(*shown) || shown->node().Get<EditExcludeFromBounds>()) continue;
+    const Rect part = Drawn(*shown);
+    if (part.width <= 0 || part.height <= 0) continue;
+    const Matrix4 place = toSpace * shown->node().world();
+    for (Vector2 corner :
+         {Vector2{part.x, part.y}, {part.right(), part.y}, {part.x, part.top()}, {part.right(), part.top()}})
+      all.Add(place.Point({corner.x, corner.y, 0}));
   }
   if (all.Empty()) return {};
   Vector3 middle = all.center(), half = Max(all.size(), One * Least) / 2;

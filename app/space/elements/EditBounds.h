@@ -3,6 +3,8 @@
 
 #include "engine/scene/Node.h"
 
+class Visual;
+
 // Marks what only helps to edit or to wait: it counts neither for the size of things nor for what people bump into.
 class EditExcludeFromBounds final : public Component {};
 
@@ -10,6 +12,16 @@ class EditExcludeFromBounds final : public Component {};
 class EditBounds {
  public:
   static constexpr float Least = 0.05f;  // metres along each side, so that flat things can be got hold of
-  // Of all that is shown below the root, in the measure of another node. None where nothing is.
-  static std::optional<Bounds> TryMeasure(const Node& space, const Node& root);
+  // Of all that is shown below the root, in the measure of another node, or in the world. None where nothing is.
+  static std::optional<Bounds> TryMeasure(const Node& space, const Node& root) {
+    return Measure(space.world().Inverse(), root);
+  }
+  static std::optional<Bounds> TryMeasureWorld(const Node& root) { return Measure(Matrix4(), root); }
+
+  static bool IsInWorld(const Visual& visual);
+  // What can be seen of it, in units of its box: of words, the words, however much room they have.
+  static Rect Drawn(const Visual& visual);
+
+ private:
+  static std::optional<Bounds> Measure(const Matrix4& toSpace, const Node& root);
 };

@@ -1,5 +1,6 @@
 #include "app/space/elements/ElementTemplates.h"
 
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/NetworkGrabbing.h"
@@ -26,6 +27,7 @@ void ElementTemplates::Add(const char* name, void (*fill)(Node& element)) {
 }
 
 void ElementTemplates::MakeElement(Node& root) {
+  root.Add<QueltNetworkTransform>();
   root.Add<RuntimeMadeObject>();
   root.Add<NetworkGrabbing>();
   root.Add<ElementCalls>();

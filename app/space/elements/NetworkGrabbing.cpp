@@ -4,16 +4,40 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 
 void NetworkGrabbing::OnCreate() {
-  NetView* view = node().Get<NetView>();
-  if (!view) return;
-  view->view().Asked.Listen(this, &NetworkGrabbing::OnAsked);
-  view->view().Given.Listen(this, &NetworkGrabbing::OnGiven);
+  NetView* net = node().Get<NetView>();
+  if (!net) return;
+  RoomView& view = net->view();
+  view.SetTaking(RoomView::Taking::RoomAnswers);
+  view.Given.Listen(this, &NetworkGrabbing::OnGiven);
+  view.calls.Add("StartNetworkGrabbing", this, &NetworkGrabbing::StartNetworkGrabbing);
+  view.calls.Add("StopNetworkGrabbing", this, &NetworkGrabbing::StopNetworkGrabbing);
 }
 
-void NetworkGrabbing::OnAsked(RoomPlayer& by) { node().Get<NetView>()->view().GiveTo(by.actor); }
+void NetworkGrabbing::OnSelectedEntered() {
+  NetView* net = node().Get<NetView>();
+  if (!net) return Take(true);
+  net->Keep("StartNetworkGrabbing");
+  TransferOwnership();
+}
+
+void NetworkGrabbing::OnSelectedExited() {
+  NetView* net = node().Get<NetView>();
+  if (!net) return Take(false);
+  net->Keep("StopNetworkGrabbing");
+}
+
+void NetworkGrabbing::TransferOwnership() {
+  NetView* net = node().Get<NetView>();
+  if (net && !net->IsMine()) net->view().AskForIt();
+}
+
+void NetworkGrabbing::Take(bool held) {
+  held_ = held;
+  HeldChanged();
+}
 
 void NetworkGrabbing::OnGiven(RoomPlayer*) {
   auto* element = node().Get<RuntimeMadeObject>();
   if (element && element->beingDeleted && node().Get<NetView>()->IsMine())
-    return BundleSpawner::Instance->DeleteObject(node());
+    BundleSpawner::Instance->DeleteObject(node());
 }

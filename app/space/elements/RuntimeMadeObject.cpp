@@ -3,6 +3,7 @@
 #include "app/interface/notices/QueltFetchNotice.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/NetworkGrabbing.h"
@@ -136,8 +137,9 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
   if (SceneMaker* maker = Maker()) {
     if (Node* parent = maker->ParentFor(kind)) node().SetParent(parent);
   }
-  // Only whoever placed it has set its size.
-  if (objectData) node().SetLocalScale(SavedElement::Scale(*objectData));
+  // Only whoever placed it has set its size. What the room has said meanwhile is newer.
+  auto* pose = node().Get<QueltNetworkTransform>();
+  if (objectData && !(pose && pose->KnowsPose())) node().SetLocalScale(SavedElement::Scale(*objectData));
   Stand();
   if (kind != "mycamera") ApplyProps();
   if (!isMeshVisible) SetMeshRenderer(false);

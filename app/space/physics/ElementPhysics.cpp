@@ -1,5 +1,6 @@
 #include "app/space/physics/ElementPhysics.h"
 
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -11,9 +12,11 @@
 #include "engine/scene/Waits.h"
 
 void ElementPhysics::OnCreate() {
+  // Only its owner lets it fall.
+  if (auto* pose = node().Get<QueltNetworkTransform>()) pose->AuthorityChanged.Listen(this, &ElementPhysics::Settle);
+  if (auto* hands = node().Get<NetworkGrabbing>()) hands->HeldChanged.Listen(this, &ElementPhysics::Settle);
   NetView* view = node().Get<NetView>();
   if (!view) return;
-  view->view().Given.Listen(this, [this](RoomPlayer*) { Settle(); });  // only its owner lets it fall
   Calls& calls = view->view().calls;
   calls.Add("RPC_Set_Object_Gravity", this, &ElementPhysics::RPC_Set_Object_Gravity);
   calls.Add("RPC_Set_Object_Trigger", this, &ElementPhysics::RPC_Set_Object_Trigger);
@@ -34,7 +37,8 @@ void ElementPhysics::Settle() {
   const RuntimeMadeObject& thing = element();
   NetView* view = node().Get<NetView>();
   auto* hands = node().Get<NetworkGrabbing>();
-  body->SetGravity(hands && hands->gravityStatus && !thing.isTrigger);
+  const bool held = hands && hands->IsHeld();
+  const bool falls = hands && hands->gravityStatus && !thing.isTrigger && !held;
   body->SetLocks(thing.env ? Body::All
                            : (thing.isRBPosFrozen ? Body::Position : 0) | (thing.isRBRotFrozen ? Body::Rotation : 0));
   // It falls where its owner is, and nowhere before it can land on something: what stands on a table waits for the
@@ -43,8 +47,10 @@ void ElementPhysics::Settle() {
   const bool opening = maker && !maker->IsSceneFullyLoaded;
   if (opening && !std::exchange(*awaits_, true)) SettleInTime().Forget();
   const bool kinematic =
-      thing.isKinematic || thing.env || !view || !view->IsMine() || !node().Below<Collider>() || opening;
+      held || thing.isKinematic || thing.env || !view || !view->IsMine() || !node().Below<Collider>() || opening;
   if (!kinematic) QueltHull::BeforeFree(node());
+  if (auto* pose = node().Get<QueltNetworkTransform>()) return pose->RememberBodyState(falls, kinematic);
+  body->SetGravity(falls);
   body->SetKinematic(kinematic);
 }
 

@@ -1,11 +1,13 @@
 // Scripts in a space: they start when somebody clicks a thing, and everybody sees what they do.
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/PlayedText.h"
 #include "app/blocks/world/TransformMotion.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/Blocks.h"
@@ -76,6 +78,51 @@ TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
   // Whoever runs the room's scripts after her goes on with their loops.
   lena.client->Leave();
   ASSERT_TRUE(Until([&] { return Words("11") == "Master"; })) << Words("11");
+}
+
+// The master's values win, changes of two people add up, and effects reach those whom they are for.
+TEST_F(WorldScripts, ShareVariablesAndEffects) {
+  struct Ear : Object {
+    std::vector<std::string> heard;
+    void Set(const std::string&, const std::string& key, const std::string& value) { heard.push_back(key + value); }
+    void Change(const std::string&, const std::string& key, const std::string& by) { heard.push_back(key + "+" + by); }
+    void Effect(const std::string& kind, const std::string& payload, int32_t, int32_t) {
+      heard.push_back(kind + payload);
+    }
+  };
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(PhotonCobblenewSync::ViewId);
+  auto ear = Make<Ear>();
+  view->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
+  view->calls.Add("RPC_ChangeVariableBy", ear.Get(), &Ear::Change);
+  view->calls.Add("RPC_Effect", ear.Get(), &Ear::Effect);
+  Enter();
+  Open({});
+  PageData& page = *PageManager::Instance->GetPage("Page");
+  Variable& turns = *page.VariablesManager->GetVariableByKey("turns");
+  auto hears = [&](const std::string& what) {
+    return Until([&] { return std::ranges::find(ear->heard, what) != ear->heard.end(); });
+  };
+  turns.Add(1);
+  turns.Add(1);
+  EXPECT_TRUE(hears("turns+2")) << "to the master, once a frame";
+  view->Call(CallTo::Others, "RPC_SetVariable", std::string("Page"), std::string("turns"), std::string("7"));
+  EXPECT_TRUE(Until([&] { return turns.Int() == 7; }));
+  ScriptEffects::Send("freeze", "1", Audience::Everyone, nullptr);
+  EXPECT_TRUE(FreezePlayer::Frozen() && hears("freeze1"));
+  EXPECT_TRUE(Until([&] { return lena.client->room()->properties.Get<bool>("cn_fx_freeze"); }));
+
+  lena.client->Leave();
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }));
+  Guest& jonas = Meet("jonas");
+  ASSERT_TRUE(Until([&] { return jonas.In() && People() == 2; }));
+  auto his = Make<RoomView>(*jonas.client);
+  his->SetId(PhotonCobblenewSync::ViewId);
+  his->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
+  his->Call(CallTo::Master, "RPC_ChangeVariableBy", std::string("Page"), std::string("turns"), std::string("3"));
+  EXPECT_TRUE(hears("turns10"));
 }
 
 TEST_F(WorldScripts, MoveThingsEvenlyAndStopWhereTheyAre) {

@@ -130,7 +130,7 @@ TEST_F(FaultTest, APlaceOpensOnlyToItsOwnSecret) {
 // Whatever a client sends, the service stands and the others play on.
 TEST_F(FaultTest, TheServiceStandsAnyMutation) {
   Guest& ada = Come("Ada");
-  std::vector<std::string> good(6);
+  std::vector<std::string> good(7);
   Protocol::Append(good[0], Say::Event, [](WireWriter& to) {
     to.Byte(22).Byte(3).Count(2).Int(1).Int(2).Byte(1).Put(
         RoomTable{{"photonviewid", 5}, {"a", RoomList{1, "b", 2.5}}});
@@ -142,6 +142,7 @@ TEST_F(FaultTest, TheServiceStandsAnyMutation) {
   Protocol::Append(good[3], Say::Stream, [](WireWriter& to) { to.Int(100001).PutAsValue({Bytes(20)}); });
   Protocol::Append(good[4], Say::ForgetCalls, [](WireWriter& to) { to.Int(5).Byte(1).Text("RPC"); });
   Protocol::Append(good[5], Say::FreeForAll, [](WireWriter& to) { to.Byte(1).Count(2).Int(5).Int(6); });
+  Protocol::Append(good[6], Say::Hold, [](WireWriter& to) { to.Byte(1).Int(5); });
   std::mt19937 random(5);
   std::vector<Own<Guest>> wild;
   for (int i = 0; i < 3; ++i) wild.emplace_back(Come("Wild"));

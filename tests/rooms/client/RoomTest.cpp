@@ -349,8 +349,8 @@ TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
 
   // What is free for all changes hands without a word, also that of the scene.
   auto prop = view(ada, 999), same = view(ben, 999);
-  prop->SetFreeForAll(true);
-  same->SetFreeForAll(true);
+  prop->SetTaking(RoomView::Taking::Free);
+  same->SetTaking(RoomView::Taking::Free);
   Settle();
   EXPECT_TRUE(prop->IsMine());
   same->AskForIt();
@@ -360,6 +360,54 @@ TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
   // Whoever leaves for good leaves what he owned to the master.
   ben.client->Leave();
   ASSERT_TRUE(guests_.Until([&] { return hers->IsMine() && prop->IsMine(); }));
+}
+
+// Whoever asks for a thing gets it from the room, unless it is in somebody's hands.
+TEST_F(RoomTest, ThingsThatNobodyHoldsGoToWhoeverAsks) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  const int32_t id = ben.client->AllocateViewId();
+  std::map<Guest*, Own<RoomView>> vase;
+  int refused = 0;
+  for (Guest* guest : {&ada, &ben, &cem}) {
+    vase[guest] = Make<RoomView>(*guest->client);
+    vase[guest]->SetTaking(RoomView::Taking::RoomAnswers);
+    vase[guest]->SetId(id);
+    vase[guest]->Refused.Listen(guest, [&] { ++refused; });
+  }
+  auto owns = [&](Guest& guest) {
+    return guests_.Until(
+        [&] { return std::ranges::all_of(vase, [&](auto& one) { return one.second->owner() == guest.actor(); }); });
+  };
+  Settle();
+  vase[&cem]->AskForIt();
+  EXPECT_FALSE(vase[&cem]->IsMine());  // not before the room says so
+  ASSERT_TRUE(owns(cem));
+
+  vase[&cem]->Hold(true);
+  Settle();
+  vase[&ben]->AskForIt();
+  ASSERT_TRUE(guests_.Until([&] { return refused == 1; }));
+  EXPECT_TRUE(vase[&cem]->IsMine());
+
+  // Hands that are away hold nothing. Who comes back takes hold again of what is still theirs.
+  const auto drop = [&](Guest& guest) {
+    const int32_t actor = guest.actor();
+    guest.patience = 1000;
+    guest.client->line()->Break();
+    return guests_.Until([&] { return ada.client->room()->Find(actor)->inactive && !guest.In(); });
+  };
+  ASSERT_TRUE(drop(cem));
+  cem.client->ReconnectAndRejoin();
+  ASSERT_TRUE(guests_.Until([&] { return cem.In(); }));
+  Settle();
+  vase[&ben]->AskForIt();
+  ASSERT_TRUE(guests_.Until([&] { return refused == 2; }));
+  ASSERT_TRUE(drop(cem));
+  vase[&ben]->AskForIt();
+  ASSERT_TRUE(guests_.Until([&] { return vase[&ben]->IsMine() && vase[&ada]->owner() == ben.actor(); }));
+  cem.client->ReconnectAndRejoin();
+  ASSERT_TRUE(owns(ben));
+  EXPECT_EQ(refused, 2);
 }
 
 // A room that closes at once when it is empty, and somebody who comes at that very moment: they find it whole, or a new

@@ -1,0 +1,113 @@
+#include "app/making/editing/EditCameraDriver.h"
+
+#include "app/interface/focus/EditPointer.h"
+#include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Editing {
+
+namespace {
+
+float TanOfHalf(float fieldOfView) { return std::tan(std::clamp(fieldOfView, 1.0f, 179.0f) * ToRadians / 2); }
+
+}  // namespace
+
+void EditCameraDriver::SetMode(EditCameraMode mode) {
+  if (std::exchange(mode_, mode) == mode) return;
+  lastPointer_.reset();
+  StandDownRequested(mode == EditCameraMode::Fly);
+  ModeChanged(mode);
+}
+
+void EditCameraDriver::SetHeld(bool held) {
+  held_ = held;
+  if (held && glide_) glide_->Stop();
+}
+
+void EditCameraDriver::OnFrame() {
+  if (mode_ != EditCameraMode::Fly || held_ || !IsListening || !view_ || glide_) return;
+  if (!EditTypingFocus::Active()) Fly();
+  Look();
+  Dolly();
+  Pan();
+}
+
+void EditCameraDriver::Fly() {
+  if (Keyboard::Control() || Keyboard::Meta()) return;
+  const auto held = [](Key key, Key arrow) { return static_cast<float>(Keyboard::Held(key) || Keyboard::Held(arrow)); };
+  const Vector3 way{held(Key::D, Key::Right) - held(Key::A, Key::Left), held(Key::E, Key::E) - held(Key::Q, Key::Q),
+                    held(Key::W, Key::Up) - held(Key::S, Key::Down)};
+  if (way == Vector3{}) return;
+  const float speed = MetresPerSecond * (Keyboard::Shift() ? Sprint : 1);
+  Move(view_->node().rotation() * way.Unit() * (speed * Clock::RealDelta()));
+}
+
+void EditCameraDriver::Look() {
+  const Mouse* mouse = Mouse::Current();
+  if (!mouse || !mouse->Held(Mouse::RightButton)) return lastPointer_.reset();
+  const Vector2 pointer = mouse->position(), last = lastPointer_.value_or(pointer);
+  lastPointer_ = pointer;
+  if (pointer == last) return;
+  const Vector2 turned = (pointer - last) * DegreesPerPixel;
+  const Vector3 now = view_->node().rotation().ToEuler();
+  const float pitch = std::clamp(WrapDegrees(now.x) - turned.y, -89.0f, 89.0f);
+  view_->node().SetRotation(Quaternion::Euler({pitch, now.y + turned.x, 0}));
+}
+
+void EditCameraDriver::Dolly() {
+  const Mouse* mouse = Mouse::Current();
+  if (!mouse || EditPointerOverUi::Scrolls(mouse->position())) {
+    wheel_ = 0;
+    return;
+  }
+  const float turned = mouse->scroll().y / 120;
+  if (turned * wheel_ < 0) wheel_ = 0;  // whoever turns back begins anew
+  wheel_ += turned;
+  const float notches = std::trunc(wheel_);
+  if (notches == 0) return;
+  wheel_ -= notches;
+  Move(view_->node().forward() * std::clamp(notches * MetresPerNotch, -MostMetres, MostMetres));
+}
+
+// What is eight metres away goes along with the pointer.
+void EditCameraDriver::Pan() {
+  const Mouse* mouse = Mouse::Current();
+  if (!mouse || !mouse->Held(Mouse::Middle) || mouse->movement() == Vector2{}) return;
+  const float metres = PanDistance * 2 * TanOfHalf(view_->fieldOfView) / std::max(view_->PixelSize().y, 1.0f);
+  const Vector2 pixels = mouse->movement();
+  const Vector3 by = view_->node().rotation() * Vector3{pixels.x, pixels.y, 0} * -metres;
+  Move(by.Length() > MostMetres ? by.Unit() * MostMetres : by);
+}
+
+// ---- looking at something
+
+float EditCameraDriver::DistanceFor(const Bounds& box, float fieldOfView) {
+  constexpr float Padding = 1.35f, Least = 1.2f;
+  const float radius = std::max(box.size().Length() / 2, 0.01f);
+  return std::max(radius / TanOfHalf(fieldOfView) * Padding, Least);
+}
+
+void EditCameraDriver::Focus(const std::optional<Bounds>& framed, const Node* avatar) {
+  if (!view_ || (!framed && !avatar)) return;
+  constexpr float Tall = 1.8f, Seconds = 0.45f;
+  Bounds box;
+  if (framed) {
+    box = *framed;
+  } else {
+    const Vector3 middle = avatar->position() + Up * (Tall / 2);
+    box = {middle - One * (Tall / 2), middle + One * (Tall / 2)};
+  }
+  if (held_) return FocusWhileHeld(box);
+  SetMode(EditCameraMode::Fly);
+  if (glide_) glide_->Stop();
+  Node& rig = view_->node();
+  const Vector3 forward = rig.forward();
+  glide_ = Tween::Together(
+      rig, {Tween::MoveTo(rig, box.center() - forward * DistanceFor(box, view_->fieldOfView), Seconds)
+                .SetEase(Ease::OutCubic)
+                .InRealTime(),
+            Tween::TurnTo(rig, Quaternion::Looking(forward), Seconds).SetEase(Ease::OutCubic).InRealTime()});
+}
+
+}  // namespace Quelt::Editing

@@ -1,0 +1,88 @@
+#pragma once
+#include "app/making/editing/EditTarget.h"
+
+namespace Quelt::Editing {
+
+// Something that was done and can be taken back, and done again. Others change the same things meanwhile: each says
+// itself whether it still fits.
+class IEditCommand : public Object {
+ public:
+  virtual std::string Describe() const = 0;
+  virtual bool IsStaleFor(bool undoing) const = 0;  // somebody has changed what it describes
+  virtual bool CanWrite() const { return true; }    // all of it may be changed from here
+  virtual void RequestAuthority() {}
+  virtual void Undo() = 0;
+  virtual void Redo() = 0;
+};
+
+enum class EditHistoryOutcome : int32_t {
+  Applied = 0,
+  Empty = 1,
+  AllStale = 2,  // nothing of it still fitted
+  NotYours = 3   // somebody has what it needs; it was asked for, and stays next
+};
+
+// What was done, for undo and redo.
+class EditHistory final : public Object {
+ public:
+  static constexpr size_t MaxEntries = 60;
+  void Push(Own<IEditCommand> command);
+  EditHistoryOutcome Undo() { return Step(undo_, redo_, true); }
+  EditHistoryOutcome Redo() { return Step(redo_, undo_, false); }
+  void Clear();
+  bool CanUndo() const { return !undo_.empty(); }
+  bool CanRedo() const { return !redo_.empty(); }
+  size_t UndoCount() const { return undo_.size(); }
+  size_t RedoCount() const { return redo_.size(); }
+  Event<> Changed;
+
+ private:
+  using Stack = std::vector<Own<IEditCommand>>;  // the newest last
+  EditHistoryOutcome Step(Stack& from, Stack& to, bool undoing);
+  Stack undo_, redo_;
+};
+
+// Things that were changed in one go, each from one value to another.
+template <class Step>
+class EditSteps : public IEditCommand {
+ public:
+  explicit EditSteps(std::vector<Step> steps) : steps_(std::move(steps)) {}
+  std::string Describe() const final;
+  bool IsStaleFor(bool undoing) const final;
+  bool CanWrite() const final;
+  void RequestAuthority() final;
+  void Undo() final;
+  void Redo() final;
+
+ private:
+  std::vector<Step> steps_;
+};
+
+struct EditTransformStep {
+  static constexpr const char* Verb = "move";
+  Ref<IEditTarget> Target;
+  EditPose Before, After;
+  bool StandsAt(const EditPose& pose) const;
+  void Put(const EditPose& pose) const { Target->MoveTo(pose); }
+};
+
+// Things that were moved, turned or stretched.
+class EditTransformCommand final : public EditSteps<EditTransformStep> {
+ public:
+  using EditSteps::EditSteps;
+  static bool IsWorthRecording(std::span<const EditTransformStep> steps);
+  static bool Matches(const EditPose& a, const EditPose& b);
+};
+
+struct EditStateStep {
+  static constexpr const char* Verb = "edit";
+  Ref<IEditTarget> Target;
+  EditObjectState Before, After;
+  bool StandsAt(const EditObjectState& state) const { return Target->State() == state; }
+  void Put(const EditObjectState& state) const { Target->ApplyState(state); }
+};
+
+// Things whose state was changed.
+using EditStateCommand = EditSteps<EditStateStep>;
+
+}  // namespace Quelt::Editing

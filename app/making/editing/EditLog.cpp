@@ -1,0 +1,26 @@
+#include "app/making/editing/EditLog.h"
+
+#include "base/Log.h"
+
+namespace Quelt::Editing {
+
+namespace {
+
+std::string Line(EditLogChannel channel, std::string_view message) {
+  const char* name = channel == EditLogChannel::Selection ? "Selection"
+                     : channel == EditLogChannel::Gizmo   ? "Gizmo"
+                     : channel == EditLogChannel::Net     ? "Net"
+                     : channel == EditLogChannel::Ui      ? "Ui"
+                                                          : "History";
+  return "[Edit." + std::string(name) + "] " + std::string(message);
+}
+
+}  // namespace
+
+void EditLog::Info(EditLogChannel channel, std::string_view message) {
+  if (Enabled.Get() & uint32_t(channel)) Log::Info(Line(channel, message));
+}
+
+void EditLog::Warn(EditLogChannel channel, std::string_view message) { Log::Warning(Line(channel, message)); }
+
+}  // namespace Quelt::Editing

@@ -1,0 +1,29 @@
+#pragma once
+#include "app/making/editing/EditTarget.h"
+
+namespace Quelt::Editing {
+
+// Moves one thing at a time, for as long as a hand is on it, and only while it is ours.
+class EditTransformWriter {
+ public:
+  void Begin(IEditTarget* target);   // ends what came before
+  bool Apply(const EditPose& pose);  // false while it isn't ours: the pose is written at the end, if it is then
+  void End();
+  void Cancel();  // leaves it where it is
+
+  bool IsDragging() const { return dragging_; }
+  bool HasAuthority() { return !dragging_ || Owns(); }
+  IEditTarget* Target() const { return target_.Get(); }
+  const EditPose& Written() const { return written_; }
+  EditPose Grabbed;  // where it was when writing began
+  // In somebody's hands: it doesn't fall, and nobody else gets it.
+  static void SetHeld(IEditTarget& target, bool held);
+
+ private:
+  bool Owns();
+  Ref<IEditTarget> target_;
+  EditPose written_, offered_;
+  bool dragging_ = false, warned_ = false;
+};
+
+}  // namespace Quelt::Editing

@@ -1,0 +1,181 @@
+#include "app/making/editing/EditWorldInput.h"
+
+#include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/EditPicker.h"
+#include "app/making/editing/EditSnapPolicy.h"
+#include "app/space/elements/EditPivotAnchor.h"
+#include "engine/input/Fingers.h"
+#include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Editing {
+
+// ---- tools with handles of their own
+
+namespace {
+PerRun<std::vector<IEditPointerClaim*>> claims;
+}
+
+void EditPointerClaims::Add(IEditPointerClaim* claim) {
+  if (claim && !Has(claim)) claims->push_back(claim);
+}
+void EditPointerClaims::Remove(IEditPointerClaim* claim) { std::erase(claims.Get(), claim); }
+bool EditPointerClaims::Has(const IEditPointerClaim* claim) {
+  return std::ranges::find(claims.Get(), claim) != claims->end();
+}
+IEditPointerClaim* EditPointerClaims::Press(Vector2 point, const Camera& view) {
+  const auto all = claims.Get();
+  const auto taker = std::ranges::find_if(all, [&](auto* claim) { return claim->TryPress(point, view); });
+  return taker == all.end() ? nullptr : *taker;
+}
+
+// ---- the pointer
+
+void EditWorldInput::Initialize(EditSession& session, EditGizmoView& gizmo) {
+  session_ = session;
+  gizmo_ = gizmo;
+}
+
+// A finger counts before the mouse. One that was lifted is reported where it was last.
+std::optional<EditWorldInput::Pointer> EditWorldInput::ReadPointer() {
+  if (const Finger* finger = Fingers::Primary(); finger && !finger->ended) {
+    onFinger_ = true;
+    lastFinger_ = finger->position;
+    return Pointer{finger->position, true};
+  }
+  const Mouse* mouse = Mouse::Current();
+  if (onFinger_ && press_ && !(mouse && mouse->Held())) return Pointer{lastFinger_, false};
+  if (!mouse) return Fingers::Present() ? std::optional(Pointer{lastFinger_, false}) : std::nullopt;
+  if (mouse->Held()) onFinger_ = false;
+  return Pointer{mouse->position(), mouse->Held()};
+}
+
+void EditWorldInput::OnFrame() {
+  const bool listens = IsListening && view_ && session_ && session_->IsEditing();
+  const auto pointer = listens ? ReadPointer() : std::nullopt;
+  if (!pointer) {
+    Release({}, false);
+  } else if (!pointer->down) {
+    Release(pointer->at, true);
+  } else if (press_) {
+    Hold(pointer->at);
+  } else {
+    Press(pointer->at);
+  }
+}
+
+void EditWorldInput::Press(Vector2 point) {
+  PressState& press = press_.emplace(PressState{.at = point});
+  if (EditPointerOverUi::Chrome(point)) {
+    press.ignored = true;
+    return;
+  }
+  EditTypingFocus::Release();
+  press.claim = EditPointerClaims::Press(point, *view_);
+  if (!press.claim) Grab(press);
+}
+
+void EditWorldInput::Grab(PressState& press) {
+  IEditTarget* target = session_->Selection();
+  press.pivot = session_->IsPivotFreeMove();
+  const EditTool chosen = press.pivot ? EditTool::Move : session_->Tool();
+  if (!target || chosen == EditTool::Select || !gizmo_ || !gizmo_->IsAttached() || !session_->CanWriteSelection())
+    return;
+  const GizmoHitPolicy::Points points = gizmo_->ReadPoints();
+  const auto [grab, axis] = GizmoHitPolicy::Grab(chosen, press.at, points, EditGizmoView::Reach());
+  const EditTool tool = EditToolResolution::Resolve(chosen, grab);
+  if (axis == GizmoAxis::None || tool == EditTool::Select) return;
+  press.target = target;
+  press.before = target->Pose();
+  press.anchor = gizmo_->Origin();
+  if (!Handles.Begin(tool, axis,
+                     {view_->Through(press.at), press.at, points.Centre, press.before, gizmo_->Orientation(),
+                      -view_->node().forward()}))
+    return;
+  if (!press.pivot) group_.Begin(*session_);
+  gizmo_->SetHeld(axis);
+}
+
+void EditWorldInput::Hold(Vector2 point) {
+  PressState& press = *press_;
+  if (press.ignored) return;
+  press.moved = press.moved || (point - press.at).Length() > TapSlopPixels;
+  if (press.claim) {
+    if (EditPointerClaims::Has(press.claim)) press.claim->Drag(point, *view_);
+    return;
+  }
+  if (!press.moved || !Handles.IsActive()) return;
+  const std::optional<EditPose> dragged = Handles.Update(view_->Through(point), point);
+  if (!dragged || !press.target) return;
+  if (press.pivot) {
+    auto* anchor = press.target->node().Get<EditPivotAnchor>();
+    if (anchor) PivotDragged(anchor->FromWorldPoint(press.anchor + dragged->Position - press.before.Position));
+    return;
+  }
+  if (group_.Follow(*press.target, press.before, OnSurfaces(AboutAnchor(*dragged)))) DragMoved(*press.target);
+}
+
+// ---- where a drag leads
+
+// The handles may stand beside the thing's own place: they are what stays where it is.
+EditPose EditWorldInput::AboutAnchor(EditPose pose) const {
+  const EditPose& before = press_->before;
+  const Vector3 offset = before.Position - press_->anchor;
+  if (offset.LengthSquared() < 1e-10f) return pose;
+  Vector3 local = before.Rotation.Inverse() * offset;
+  for (int axis = 0; axis < 3; ++axis) {
+    if (std::abs(before.Scale[axis]) > 1e-6f) local[axis] *= pose.Scale[axis] / before.Scale[axis];
+  }
+  pose.Position += press_->anchor + pose.Rotation * local - before.Position;
+  return pose;
+}
+
+EditPose EditWorldInput::OnSurfaces(EditPose pose) const {
+  const IEditTarget* target = press_->target.Get();
+  if (!EditSurfaceSnap::Enabled() || Handles.Tool() != EditTool::Move) return pose;
+  const Vector3 size = target->node().worldScale();
+  Bounds box{{}, {}};
+  if (const auto rest = target->RestBounds()) box = {rest->min * size, rest->max * size};
+  const auto settled = EditSnapPolicy::Settle(pose.Position, pose.Rotation, box, &target->node(), Handles.PositionStep,
+                                              view_->node().forward());
+  return {settled.Position, settled.Rotation, pose.Scale};
+}
+
+// ---- letting go
+
+void EditWorldInput::Release(Vector2 point, bool aimed) {
+  if (!press_) return;
+  const PressState press = *std::exchange(press_, std::nullopt);
+  if (press.ignored) return;
+  if (press.claim) {
+    if (EditPointerClaims::Has(press.claim)) press.claim->Release(aimed);
+    return;
+  }
+  const bool dragged = Handles.IsActive();
+  Handles.End();
+  if (gizmo_) gizmo_->SetHeld(GizmoAxis::None);
+  if (dragged && press.pivot) {
+    PivotReleased();
+  } else if (dragged) {
+    session_->Record(group_.Finish());
+    DragEnded();
+  }
+  const bool tapped = aimed && !dragged && !press.moved && !session_->IsHeldForPicking();
+  if (tapped && !EditPointerOverUi::Chrome(point)) Tap(point);
+}
+
+void EditWorldInput::Tap(Vector2 point) {
+  const double now = Clock::RealTime();
+  const double since = now - std::exchange(tappedLast_, now);
+  const float away = (point - std::exchange(tappedAt_, point)).Length();
+  const bool twice = since < DoubleTapSeconds && away <= TapSlopPixels;
+  IEditTarget* target = EditPicker::Pick(*view_, point);
+  if (target && target->IsSurroundings() && !twice) target = nullptr;
+  if (target && (Keyboard::Control() || Keyboard::Meta() || Keyboard::Shift()))
+    return session_->ToggleSelect(target, now);
+  session_->Select(target, now);
+  if (!target) session_->RaiseTappedNothing(view_->Through(point));
+}
+
+}  // namespace Quelt::Editing

@@ -1,0 +1,39 @@
+#include "app/network/poses/AuthoredPoseTracker.h"
+
+namespace Quelt::Editing {
+
+void AuthoredPoseTracker::Authored(const EditPose& pose) {
+  displaced_ = false;
+  rest_ = pose;
+}
+
+void AuthoredPoseTracker::Rest(const EditPose& live) {
+  if (!displaced_) rest_ = live;
+}
+
+bool AuthoredPoseTracker::Displace(const EditPose& leaving) {
+  if (std::exchange(displaced_, true)) return false;
+  authored_ = leaving;
+  return true;
+}
+
+bool AuthoredPoseTracker::Simulated(const EditPose& live, const TransformSyncPolicy& policy) {
+  if (displaced_) return false;
+  if (!rest_) rest_ = live;
+  return policy.HasMoved(*rest_, live) && Displace(*rest_);
+}
+
+void AuthoredPoseTracker::Received(bool displaced, const EditPose& target) {
+  if (displaced) {
+    Displace(rest_.value_or(target));
+  } else {
+    Authored(target);
+  }
+}
+
+void AuthoredPoseTracker::ReceivedFrozen(const EditPose& frozen) {
+  authored_ = frozen;
+  displaced_ = true;
+}
+
+}  // namespace Quelt::Editing

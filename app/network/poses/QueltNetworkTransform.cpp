@@ -1,0 +1,293 @@
+#include "app/network/poses/QueltNetworkTransform.h"
+
+#include "app/network/Multiplayer.h"
+#include "engine/physics/Body.h"
+#include "engine/scene/Clock.h"
+
+using Quelt::Editing::EditPose;
+
+namespace {
+
+constexpr float CatchUpPerSecond = 15, TeleportMetres = 8;
+constexpr float ArrivedMetres = 0.0005f, ArrivedScale = 0.00001f, ArrivedDot = 0.99999988f;
+constexpr Quelt::Editing::TransformSyncPolicy Policy;
+
+PerRun<std::vector<QueltNetworkTransform*>> all;
+
+// Far from the middle of the world numbers are coarser.
+float Slack(Vector3 value, float least) {
+  return std::max({std::abs(value.x), std::abs(value.y), std::abs(value.z)}) * 0.0000004f + least;
+}
+
+bool Within(Vector3 a, Vector3 b, float least) {
+  const float slack = Slack(b, least);
+  return (a - b).LengthSquared() <= slack * slack;
+}
+
+}  // namespace
+
+void QueltNetworkTransform::Hook() {
+  RoomClient& client = Multiplayer::Client();
+  client.PlayerEntered.Listen(Action<RoomPlayer&>([](RoomPlayer& player) {
+    for (QueltNetworkTransform* one : all.Get()) one->TellNewcomer(player);
+  }));
+  // What play is moving goes on, though its owner's line is gone: whoever is master now sees to it.
+  const auto adopt = [] {
+    if (!Multiplayer::Client().IsMaster()) return;
+    for (QueltNetworkTransform* one : all.Get()) one->Adopt();
+  };
+  client.PlayerLeft.Listen(Action<RoomPlayer&>([adopt](RoomPlayer&) { adopt(); }));
+  client.MasterChanged.Listen(Action<RoomPlayer*>([adopt](RoomPlayer*) { adopt(); }));
+  // Whoever came while our line was down has heard nothing from us.
+  client.RoomJoined.Listen(Action<>([] {
+    for (QueltNetworkTransform* one : all.Get()) one->hasSent_ = false;
+  }));
+}
+
+void QueltNetworkTransform::OnCreate() {
+  all->push_back(this);
+  target_ = EditPose::Of(node());
+  if (auto* body = node().Get<Body>()) body_ = *body;
+  NetView* net = node().Get<NetView>();
+  if (!net) return;
+  view_ = *net;
+  RoomView& view = net->view();
+  view.Writing.Listen(this, &QueltNetworkTransform::Write);
+  view.Reading.Listen(this, &QueltNetworkTransform::Read);
+  view.calls.Add("RpcFrozenPose", this, &QueltNetworkTransform::RpcFrozenPose);
+  view.calls.Add("RpcCurrentPose", this, &QueltNetworkTransform::RpcCurrentPose);
+}
+
+void QueltNetworkTransform::OnDestroy() { std::erase(all.Get(), this); }
+
+// ---- who may move it
+
+bool QueltNetworkTransform::InRoom() const { return view_ && view_->id() != 0 && Multiplayer::InRoom(); }
+
+bool QueltNetworkTransform::KeepsOwnCopy() const { return Personal && !(EditingNow.Get() && EditingNow.Get()()); }
+
+bool QueltNetworkTransform::HasAuthority() const { return KeepsOwnCopy() || !InRoom() || view_->IsMine(); }
+
+bool QueltNetworkTransform::OwnerAway() const {
+  const RoomPlayer* owner = InRoom() ? Multiplayer::Client().room()->Find(view_->view().owner()) : nullptr;
+  return owner && owner->inactive;
+}
+
+void QueltNetworkTransform::Adopt() {
+  if (IsDisplaced() && !held_ && !KeepsOwnPose() && OwnerAway()) view_->view().AskForIt();
+}
+
+void QueltNetworkTransform::TakeOver() {
+  if (hasTarget_) Put(target_);  // as its owner left it
+  TakeHeld(holding_);
+  hasSent_ = false;
+}
+
+// ---- moving it
+
+void QueltNetworkTransform::Put(const EditPose& pose) {
+  pose.PutOn(node());
+  node().world();  // so that it is heard when somebody else moves it
+  moved_ = false;
+}
+
+void QueltNetworkTransform::Rest() {
+  target_ = EditPose::Of(node());
+  hasTarget_ = arrived_ = true;
+}
+
+void QueltNetworkTransform::MoveTo(Vector3 position, Quaternion rotation, Vector3 scale) {
+  if (!HasAuthority()) return;
+  const EditPose pose{position, rotation, scale};
+  Put(pose);
+  target_ = pose;
+  hasTarget_ = knowsPose_ = true;
+  arrived_ = false;
+  tracker_.Authored(pose);
+  settle_ = SettleTicks;
+}
+
+void QueltNetworkTransform::MarkDisplaced() {
+  if (HasAuthority() && tracker_.Displace(EditPose::Of(node())) && !KeepsOwnPose()) SendFrozen();
+}
+
+void QueltNetworkTransform::SetDriven(bool driven) {
+  if (std::exchange(driven_, driven) == driven || driven) return;
+  Rest();
+  settle_ = SettleTicks;
+}
+
+// ---- holding it
+
+void QueltNetworkTransform::SetHeld(bool held) {
+  holding_ = held;
+  TakeHeld(held);
+  if (view_) view_->view().Hold(held);
+}
+
+void QueltNetworkTransform::TakeHeld(bool held) {
+  if (std::exchange(held_, held) != held) ApplyHeldToBody();
+}
+
+void QueltNetworkTransform::RememberBodyState(bool usesGravity, bool isKinematic) {
+  bodyGravity_ = usesGravity;
+  bodyKinematic_ = isKinematic;
+  hasBodyState_ = true;
+  if (!held_) ApplyHeldToBody();
+}
+
+void QueltNetworkTransform::ApplyHeldToBody() {
+  if (!body_) return;
+  if (!std::exchange(hasBodyState_, true)) {
+    bodyGravity_ = body_->gravity();
+    bodyKinematic_ = body_->kinematic();
+  }
+  body_->SetGravity(!held_ && bodyGravity_);
+  body_->SetKinematic(held_ || bodyKinematic_);
+}
+
+// ---- saying where it is
+
+void QueltNetworkTransform::Write(RoomList& values) {
+  if (driven_) return;
+  const bool displaced = IsDisplaced();
+  if (KeepsOwnPose()) {
+    if (SharesView) values.emplace_back(static_cast<uint8_t>(displaced ? Displaced : 0));
+    return;
+  }
+  const EditPose now = EditPose::Of(node());
+  uint8_t flags = 0;
+  const bool moved = !hasSent_ || Policy.HasMoved(sent_, now);
+  if (moved) {
+    const bool resized = !hasSent_ || Distance(now.Scale, sent_.Scale) > Policy.ScaleDeadband;
+    flags = HasPosition | HasRotation | (resized ? HasScale : 0);
+    settle_ = SettleTicks;
+  }
+  if (displaced != sentDisplaced_ || held_ != sentHeld_) {
+    repeatState_ = StateRepeats;
+    settle_ = SettleTicks;
+  }
+  if (!moved && settle_ > 0) {
+    if (settle_-- == SettleTicks) settleParity_ = !settleParity_;
+    flags = HasPosition | HasRotation | HasScale | Settled | (settleParity_ ? Parity : 0);
+  } else if (!moved && repeatState_ == 0 && !SharesView) {
+    return;
+  }
+  if (repeatState_ > 0) --repeatState_;
+  sentDisplaced_ = displaced;
+  sentHeld_ = held_;
+  values.emplace_back(static_cast<uint8_t>(flags | (held_ ? Held : 0) | (displaced ? Displaced : 0)));
+  if (flags & HasPosition) {
+    values.emplace_back(now.Position);
+    values.emplace_back(now.Rotation);
+  }
+  if (flags & HasScale) values.emplace_back(now.Scale);
+  sent_ = now;
+  hasSent_ = true;
+}
+
+// Who has been away hears it too. For owners who are away the master speaks.
+void QueltNetworkTransform::TellNewcomer(const RoomPlayer& player) {
+  if (!InRoom() || KeepsOwnPose()) return;
+  if (!view_->IsMine() && !(Multiplayer::Client().IsMaster() && OwnerAway())) return;
+  const EditPose now = EditPose::Of(node());
+  view_->view().CallOne(player, "RpcCurrentPose", now.Position, now.Rotation, now.Scale, held_);
+  if (IsDisplaced()) SendFrozen(&player);
+}
+
+void QueltNetworkTransform::SendFrozen(const RoomPlayer* one) {
+  if (!InRoom()) return;
+  const EditPose& pose = tracker_.Frozen();
+  RoomList values{pose.Position, pose.Rotation, pose.Scale};
+  view_->view().Send(one ? CallTo::One : CallTo::Others, one ? one->actor : 0, "RpcFrozenPose", std::move(values));
+}
+
+// ---- hearing where it is
+
+void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
+  heardAt_ = by.at;
+  const auto flags = values.Next<uint8_t>();
+  EditPose heard = target_;
+  if (flags & HasPosition) {
+    heard.Position = values.Next<Vector3>(heard.Position);
+    heard.Rotation = values.Next<Quaternion>(heard.Rotation);
+  }
+  if (flags & HasScale) heard.Scale = values.Next<Vector3>(heard.Scale);
+  if (HasAuthority() || driven_ || KeepsOwnPose()) return;
+  if (flags & (HasPosition | HasScale)) {
+    target_ = heard;
+    hasTarget_ = knowsPose_ = true;
+    arrived_ = false;
+  }
+  TakeHeld(flags & Held);
+  tracker_.Received(flags & Displaced, target_);
+}
+
+bool QueltNetworkTransform::SpeaksForIt(const SentBy& by) const {
+  return by.sender && (by.sender->actor == view_->view().owner() ||
+                       (Multiplayer::InRoom() && by.sender->actor == Multiplayer::Client().room()->master));
+}
+
+void QueltNetworkTransform::RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by) {
+  if (!SpeaksForIt(by) || HasAuthority()) return;
+  if (by.at >= heardAt_ || IsDisplaced()) tracker_.ReceivedFrozen({position, rotation, scale});
+}
+
+void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held,
+                                           const SentBy& by) {
+  if (!SpeaksForIt(by) || HasAuthority() || KeepsOwnPose() || by.at < heardAt_) return;
+  target_ = {position, rotation, scale};
+  hasTarget_ = knowsPose_ = true;
+  arrived_ = false;
+  Put(target_);
+  TakeHeld(held);
+  tracker_.Received(false, target_);  // else that is said next
+}
+
+// ---- every frame
+
+void QueltNetworkTransform::OnFrame() {
+  if (KeepsOwnCopy()) {
+    keptOwn_ = true;
+    return;
+  }
+  if (std::exchange(keptOwn_, PersonalPose) && !PersonalPose) {
+    Rest();
+    hasSent_ = false;
+  }
+  if (PersonalPose || driven_) return;
+  const bool mine = HasAuthority();
+  if (hadAuthority_ != mine) {
+    const bool news = hadAuthority_.has_value();
+    hadAuthority_ = mine;
+    if (news && mine) TakeOver();
+    if (news) AuthorityChanged();
+  }
+  if (mine) return WatchPhysics();
+  if (hasTarget_ && (!arrived_ || moved_)) Follow();
+}
+
+void QueltNetworkTransform::Follow() {
+  const EditPose now = EditPose::Of(node());
+  arrived_ = (now.Position - target_.Position).LengthSquared() > TeleportMetres * TeleportMetres;
+  if (arrived_) return Put(target_);
+  const float share = Clamp01(1 - std::exp(-CatchUpPerSecond * Clock::Delta()));
+  const EditPose next{Lerp(now.Position, target_.Position, share), Slerp(now.Rotation, target_.Rotation, share),
+                      Lerp(now.Scale, target_.Scale, share)};
+  arrived_ = Within(next.Position, target_.Position, ArrivedMetres) &&
+             std::abs(Dot(next.Rotation, target_.Rotation)) >= ArrivedDot &&
+             Within(next.Scale, target_.Scale, ArrivedScale);
+  Put(arrived_ ? target_ : next);
+}
+
+// Whatever falls or is pushed is no longer where it belongs.
+void QueltNetworkTransform::WatchPhysics() {
+  if (!body_ || IsDisplaced()) return;
+  if (held_ || body_->kinematic()) {
+    wasSimulating_ = false;
+  } else if (!std::exchange(wasSimulating_, true)) {
+    tracker_.Rest(EditPose::Of(node()));
+  } else if (!body_->asleep() && tracker_.Simulated(EditPose::Of(node()), Policy) && !KeepsOwnPose()) {
+    SendFrozen();
+  }
+}

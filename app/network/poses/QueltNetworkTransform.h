@@ -1,0 +1,98 @@
+#pragma once
+#include "app/network/NetView.h"
+#include "app/network/poses/AuthoredPoseTracker.h"
+#include "base/PerRun.h"
+
+class Body;
+
+// Keeps a thing in the same place for everybody in the room: its owner says where it is, the others follow. Also knows
+// where its makers have put it, while play carries it about.
+class QueltNetworkTransform final : public Component {
+ public:
+  using EditPose = Quelt::Editing::EditPose;
+
+  QueltNetworkTransform() = default;
+  QueltNetworkTransform(const QueltNetworkTransform& other) : Component(other) {}  // a copy has a place of its own
+
+  // ---- who may move it
+  bool HasAuthority() const;
+  Event<> AuthorityChanged;   // told in the frame after; also when the line drops and comes back
+  bool Personal = false;      // each player has a copy of their own, except while editing
+  bool PersonalPose = false;  // this device moves it for its player alone
+  bool KeepsOwnCopy() const;
+  bool KeepsOwnPose() const { return PersonalPose || KeepsOwnCopy(); }
+  static inline PerRun<bool (*)()> EditingNow;  // none: nobody edits
+
+  // ---- moving it
+  // For good, as its makers do: from there it goes on, and that is what is saved. Nothing without authority.
+  void MoveTo(Vector3 position, Quaternion rotation, Vector3 scale);
+  void MoveTo(const EditPose& pose) { MoveTo(pose.Position, pose.Rotation, pose.Scale); }
+  // Play says this just before it moves the thing, and then sets the pose of the node.
+  void MarkDisplaced();
+  bool IsDisplaced() const { return tracker_.IsDisplaced(); }
+  EditPose AuthoredPose() const { return tracker_.Resolve(EditPose::Of(node())); }
+  // Every device moves it by itself and in step: nothing is said and nothing followed.
+  bool Driven() const { return driven_; }
+  void SetDriven(bool driven);
+  // The room has said where it is, or it was moved here. What was saved of its pose is older.
+  bool KnowsPose() const { return knowsPose_; }
+
+  // ---- holding it
+  bool IsHeld() const { return held_; }  // by whoever owns it
+  void SetHeld(bool held);               // by us. It doesn't fall, and the room gives it to nobody else.
+  void RememberBodyState(bool usesGravity, bool isKinematic);  // how its body is while nobody holds it
+
+  bool SharesView = false;  // others write into the same stream, so that something must always be said
+
+  void OnCreate() override;
+  void OnFrame() override;
+  void OnMoved() override { moved_ = true; }
+  void OnDestroy() override;
+
+  // Tells newcomers, and everybody after a dropped line, where things are.
+  static void Hook();
+
+ private:
+  enum Flag : uint8_t {
+    HasPosition = 1,
+    HasRotation = 2,
+    HasScale = 4,
+    Held = 8,
+    Displaced = 16,
+    Settled = 32,
+    Parity = 64
+  };
+  static constexpr int StateRepeats = 3, SettleTicks = 2;
+
+  void Write(RoomList& values);
+  void Read(StreamReader& values, const SentBy& by);
+  void RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by);
+  void RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held, const SentBy& by);
+  bool SpeaksForIt(const SentBy& by) const;
+  bool InRoom() const;
+  bool OwnerAway() const;
+  void Adopt();
+  void TellNewcomer(const RoomPlayer& player);
+  void SendFrozen(const RoomPlayer* one = nullptr);  // none: to all others
+
+  void Rest();  // follows nothing, where it is now
+  void Put(const EditPose& pose);
+  void Follow();
+  void TakeOver();
+  void WatchPhysics();
+  void TakeHeld(bool held);
+  void ApplyHeldToBody();
+
+  Ref<NetView> view_;
+  Ref<Body> body_;
+  Quelt::Editing::AuthoredPoseTracker tracker_;
+  EditPose sent_, target_;
+  bool hasSent_ = false, hasTarget_ = false, arrived_ = false, moved_ = false, driven_ = false, knowsPose_ = false;
+  bool sentDisplaced_ = false, sentHeld_ = false, settleParity_ = false;
+  int repeatState_ = 0, settle_ = 0;
+  uint64_t heardAt_ = 0;                 // calls wait for the element's record, and may be older than the last stream
+  bool held_ = false, holding_ = false;  // by its owner; by us, as soon as it is ours
+  bool bodyGravity_ = false, bodyKinematic_ = false, hasBodyState_ = false;
+  bool keptOwn_ = false, wasSimulating_ = false;
+  std::optional<bool> hadAuthority_;
+};
