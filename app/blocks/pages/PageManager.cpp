@@ -131,6 +131,32 @@ PageData& PageManager::CreatePageWithoutBroadcast(std::string name, std::string 
   return *page;
 }
 
+void PageManager::ExecutePage(PageData& page) {
+  if (PhotonCobblenewSync::Instance)
+    PhotonCobblenewSync::Instance->BroadcastPlay(page.Id, ProjectRepository::Instance().GetVersion(page.Id));
+  else
+    ExecutePageWithoutBroadcast(page);
+}
+
+void PageManager::StopPage(PageData& page) {
+  if (PhotonCobblenewSync::Instance)
+    PhotonCobblenewSync::Instance->BroadcastStopPage(page.Id);
+  else
+    StopPageWithoutBroadcast(page);
+}
+
+void PageManager::StopAll() {
+  if (PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->BroadcastStop();
+}
+
+Routine PageManager::StartAll() {
+  std::vector<Own<PageData>> all = pages_;
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (i > 0 && i % 5 == 0) co_await NextFrame();
+    ExecutePage(*all[i]);
+  }
+}
+
 void PageManager::ExecutePageWithoutBroadcast(PageData& page, bool joiningRun) {
   if (page.IsExecuting) return;
   auto document = ProjectRepository::Instance().TryGetPage(page.Id);

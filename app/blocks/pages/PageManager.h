@@ -32,9 +32,17 @@ class PageManager final : public Component {
   Event<PageData&> OnPageCreated, OnPageExecutionChanged;
   Event<> OnPagesListed;  // all that the backend has are here
 
+  // On every device of the room.
+  void ExecutePage(PageData& page);
+  void StopPage(PageData& page);
+  void ExecuteAll() { Run(StartAll()); }
+  void StopAll();
+
   // On this device. Joining: it runs in the room already.
   void ExecutePageWithoutBroadcast(PageData& page, bool joiningRun = false);
   void StopPageWithoutBroadcast(PageData& page);
+
+  void Take(UnifiedPageDocument page);  // as it was fetched, for its next start
 
   void OnCreate() override;
   void OnStart() override;
@@ -43,7 +51,7 @@ class PageManager final : public Component {
  private:
   Routine FetchPages();
   void Apply(std::vector<PageMetadata> list);
-  void Take(UnifiedPageDocument page);
+  Routine StartAll();
   Routine ResetVariables(Own<PageData> page);
   // Who runs the room's scripts may change at any time.
   void SettleScripts();

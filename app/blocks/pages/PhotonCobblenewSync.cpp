@@ -38,6 +38,10 @@ void PhotonCobblenewSync::OnCreate() {
   node().Need<NetView>();
   view().SetId(ViewId);
   Calls& calls = view().calls;
+  calls.Add("RPC_StartScript", this, &PhotonCobblenewSync::RPC_StartScript);
+  calls.Add("RPC_StopPage", this, &PhotonCobblenewSync::RPC_StopPage);
+  calls.Add("RPC_StopAll", this, &PhotonCobblenewSync::RPC_StopAll);
+  calls.Add("RPC_LateJoinComplete", this, &PhotonCobblenewSync::RPC_LateJoinComplete);
   calls.Add("RPC_SetVariable", this, &PhotonCobblenewSync::RPC_SetVariable);
   calls.Add("RPC_ChangeVariableBy", this, &PhotonCobblenewSync::RPC_ChangeVariableBy);
   calls.Add("RPC_ResetAllVariables", this, &PhotonCobblenewSync::RPC_ResetAllVariables);
@@ -54,6 +58,63 @@ void PhotonCobblenewSync::OnDestroy() {
   VariableNews::Tell = Action<const std::vector<VariableNews>&>();
   VariableNews::TellReset = Action<const std::string&>();
   ScriptEffects::Transport = ScriptEffects::Carrier();
+}
+
+// ---- pages
+
+void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageVersion) {
+  auto version = static_cast<int32_t>(pageVersion);
+  if (ScriptAuthority::Online())
+    view().Call(CallTo::Everyone, "RPC_StartScript", pageId, ++scriptVersion_, version);
+  else
+    RPC_StartScript(pageId, scriptVersion_ + 1, version);
+}
+
+void PhotonCobblenewSync::BroadcastStopPage(const std::string& pageId) {
+  if (ScriptAuthority::Online())
+    view().Call(CallTo::Everyone, "RPC_StopPage", pageId);
+  else
+    RPC_StopPage(pageId);
+}
+
+void PhotonCobblenewSync::BroadcastStop() {
+  if (ScriptAuthority::Online())
+    view().Call(CallTo::Everyone, "RPC_StopAll");
+  else
+    RPC_StopAll();
+}
+
+void PhotonCobblenewSync::RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion) {
+  scriptVersion_ = std::max(scriptVersion_, version);
+  wanted_.insert(pageId);
+  Start(pageId, pageVersion, catchingUp_).Forget();
+}
+
+Task<> PhotonCobblenewSync::Start(std::string pageId, int64_t pageVersion, bool joining) {
+  ProjectRepository& pages = ProjectRepository::Instance();
+  if (pages.GetVersion(pageId) < pageVersion) {
+    auto newer = co_await IPageStore::Current().Load(pages.SceneId(), pageId);
+    if (Ended() || !PageManager::Instance) co_return;
+    if (newer)
+      PageManager::Instance->Take(std::move(*newer));
+    else
+      Log::Warning("[PhotonCobblenewSync] Page '" + pageId + "' runs as it was: " + newer.why);
+  }
+  PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(pageId) : nullptr;
+  if (page && wanted_.contains(pageId)) PageManager::Instance->ExecutePageWithoutBroadcast(*page, joining);
+}
+
+void PhotonCobblenewSync::RPC_StopPage(const std::string& pageId) {
+  wanted_.erase(pageId);
+  PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(pageId) : nullptr;
+  if (page) PageManager::Instance->StopPageWithoutBroadcast(*page);
+}
+
+void PhotonCobblenewSync::RPC_StopAll() {
+  wanted_.clear();
+  if (!PageManager::Instance) return;
+  std::vector<Own<PageData>> pages = PageManager::Instance->Pages();
+  for (const Own<PageData>& page : pages) PageManager::Instance->StopPageWithoutBroadcast(*page);
 }
 
 // ---- variables
@@ -111,8 +172,10 @@ void PhotonCobblenewSync::CatchUp() {
   int32_t me = ScriptAuthority::LocalActor();
   if (Multiplayer::Client().IsMaster())
     (*RoomPlayerEvents::Arrived)(me);
-  else
+  else {
+    catchingUp_ = true;
     view().Call(CallTo::Master, "RPC_RequestLateJoinSupplement", me);
+  }
   ApplyKeptEffects();
 }
 
@@ -128,6 +191,16 @@ void PhotonCobblenewSync::RPC_RequestLateJoinSupplement(int32_t, const SentBy& b
   for (const Own<PageData>& page : PageManager::Instance->Pages()) add(*page->VariablesManager, page->Id);
   add(SceneVariablesManager::Instance(), std::string(ReservedPageIds::SceneScope));
   if (!batch.empty()) view().CallOne(*by.sender, "RPC_ReplayVariableBatch", Record::Write(batch));
+  // Pages that start by themselves run there already, unless somebody has stopped them here.
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
+    if (page->IsExecuting) {
+      auto known = static_cast<int32_t>(ProjectRepository::Instance().GetVersion(page->Id));
+      view().CallOne(*by.sender, "RPC_StartScript", page->Id, scriptVersion_, known);
+    } else if (page->AutoStart) {
+      view().CallOne(*by.sender, "RPC_StopPage", page->Id);
+    }
+  }
+  view().CallOne(*by.sender, "RPC_LateJoinComplete");
   (*RoomPlayerEvents::Arrived)(by.sender->actor);
 }
 

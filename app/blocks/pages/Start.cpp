@@ -1,7 +1,9 @@
+#include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Program.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
@@ -12,6 +14,49 @@ std::vector<std::string> PageNames() {
   return names;
 }
 
+// ---- the blocks that start and stop pages
+
+PageData* Find(const Choice& name) {
+  return PageManager::Instance && !name.empty() ? PageManager::Instance->GetPageByName(name) : nullptr;
+}
+
+void RunPage(ScriptRun, Choice page) {
+  if (PageData* found = Find(page)) PageManager::Instance->ExecutePage(*found);
+}
+
+void StopPage(ScriptRun, Choice page) {
+  if (PageData* found = Find(page)) PageManager::Instance->StopPage(*found);
+}
+
+void RestartPage(ScriptRun, Choice page) {
+  PageData* found = Find(page);
+  if (!found) return;
+  if (found->IsExecuting) PageManager::Instance->StopPage(*found);
+  PageManager::Instance->ExecutePage(*found);
+}
+
+Task<> WaitUntilPageStops(ScriptRun run, Choice page) {
+  Own<PageData> found(Find(page));
+  while (found && found->IsExecuting) co_await Seconds(0.05f, run.Token);
+}
+
+void RunAllPages(ScriptRun) {
+  if (PageManager::Instance) PageManager::Instance->ExecuteAll();
+}
+
+void StopAllPages(ScriptRun) {
+  if (PageManager::Instance) PageManager::Instance->StopAll();
+}
+
+void RegisterPageBlocks() {
+  BlockCommandRegistry::Register("pages_run_page", {"page"}, &RunPage);
+  BlockCommandRegistry::Register("pages_stop_page", {"page"}, &StopPage);
+  BlockCommandRegistry::Register("pages_restart_page", {"page"}, &RestartPage);
+  BlockCommandRegistry::Register("pages_wait_until_stops", {"page"}, &WaitUntilPageStops);
+  BlockCommandRegistry::Register("pages_run_all", {}, &RunAllPages);
+  BlockCommandRegistry::Register("pages_stop_all", {}, &StopAllPages);
+}
+
 void WatchWorlds(Scene&, SceneMode) {
   if (SceneMaker::Instance) SceneMaker::Instance->node().Need<PageManager>();
 }
@@ -20,5 +65,6 @@ void WatchWorlds(Scene&, SceneMode) {
 
 void StartBlocksPages(Start& start) {
   start.Loaded([] { DynamicDropdownRegistry::Register("pages", {.options = &PageNames}); });
+  start.Loaded(RegisterPageBlocks);
   start.BeforeFirstScene([] { Scenes::loaded().Listen(Action<Scene&, SceneMode>(&WatchWorlds)); });
 }

@@ -10,4 +10,5 @@ void StartBlocksWorld(Start& start) {
   start.Loaded(RegisterWorldTexts);
   start.Loaded(RegisterPlayerActions);
   start.Loaded(RegisterReporters);
+  start.Loaded(RegisterWorldEffects);
 }

@@ -94,9 +94,53 @@ Task<> Resize(ScriptRun run, Choice target, float x, float y, float z, float sec
   return TransformMotion::ScaleTo(run.Target(target, "Resize to"), {x, y, z}, seconds, run.Token);
 }
 
+// ---- the action blocks: the same, from where the thing is
+
+Task<> Translate(ScriptRun run, Choice target, float x, float y, float z, float seconds) {
+  return TransformMotion::MoveBy(run.Target(target, "Move by"), {x, y, z}, seconds, run.Token);
+}
+
+Task<> Rotate(ScriptRun run, Choice target, float x, float y, float z, float seconds) {
+  return TransformMotion::RotateBy(run.Target(target, "Turn by"), {x, y, z}, seconds, run.Token);
+}
+
+Task<> Grow(ScriptRun run, Choice target, float x, float y, float z, float seconds) {
+  Node* thing = run.Target(target, "Grow by");
+  if (!thing) return {};
+  return TransformMotion::ScaleTo(thing, thing->localScale() + Vector3{x, y, z}, seconds, run.Token);
+}
+
+Task<> Multiply(ScriptRun run, Choice target, float x, float y, float z, float seconds) {
+  Node* thing = run.Target(target, "Resize by");
+  if (!thing) return {};
+  Vector3 size = thing->localScale();
+  return TransformMotion::ScaleTo(thing, {size.x * x, size.y * y, size.z * z}, seconds, run.Token);
+}
+
+Task<> SetPosition(ScriptRun run, Choice target, float x, float y, float z) {
+  return TransformMotion::MoveTo(run.Target(target, "Put at"), {x, y, z}, 0, run.Token);
+}
+
+Task<> SetRotation(ScriptRun run, Choice target, float x, float y, float z) {
+  return TransformMotion::RotateTo(run.Target(target, "Set angle"), {x, y, z}, 0, run.Token);
+}
+
+Task<> SetSize(ScriptRun run, Choice target, float x, float y, float z) {
+  return TransformMotion::ScaleTo(run.Target(target, "Set size"), {x, y, z}, 0, run.Token);
+}
+
 }  // namespace
 
 void RegisterMotion() {
+  constexpr std::array by{"target", "dx", "dy", "dz", "time"};
+  BlockCommandRegistry::Register("action_transform_translate", by, &Translate);
+  BlockCommandRegistry::Register("action_transform_rotate", by, &Rotate);
+  BlockCommandRegistry::Register("action_transform_add_scale", by, &Grow);
+  BlockCommandRegistry::Register("action_transform_scale", by, &Grow);
+  BlockCommandRegistry::Register("action_transform_multiply_scale", {"target", "fx", "fy", "fz", "time"}, &Multiply);
+  BlockCommandRegistry::Register("action_transform_set_position", {"target", "x", "y", "z"}, &SetPosition);
+  BlockCommandRegistry::Register("action_transform_set_rotation", {"target", "x", "y", "z"}, &SetRotation);
+  BlockCommandRegistry::Register("action_transform_set_scale", {"target", "x", "y", "z"}, &SetSize);
   BlockCommandRegistry::Register("motion_move_by", {"x", "y", "z", "dur", "target"}, &Move<&TransformMotion::MoveBy>);
   BlockCommandRegistry::Register("motion_move_to", {"x", "y", "z", "dur", "target"}, &Move<&TransformMotion::MoveTo>);
   BlockCommandRegistry::Register("motion_rotate_by", {"rx", "ry", "rz", "dur", "target"},

@@ -6,3 +6,4 @@ void RegisterMotion();         // moving, turning, resizing things
 void RegisterWorldTexts();     // the words of texts
 void RegisterPlayerActions();  // teleporting, freezing, messages
 void RegisterReporters();      // where things and players are
+void RegisterWorldEffects();   // highlights, short sounds

@@ -114,6 +114,13 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   EXPECT_TRUE(FreezePlayer::Frozen() && hears("freeze1"));
   EXPECT_TRUE(Until([&] { return lena.client->room()->properties.Get<bool>("cn_fx_freeze"); }));
 
+  // Pages stop and start for everybody.
+  view->Call(CallTo::Others, "RPC_StopPage", std::string("Page"));
+  EXPECT_TRUE(Until([&] { return !page.IsExecuting && !FreezePlayer::Frozen(); }));
+  view->Call(CallTo::Others, "RPC_StartScript", std::string("Page"), int32_t{1}, int32_t{0});
+  EXPECT_TRUE(Until([&] { return page.IsExecuting; }));
+  turns.ChangeIntValue(7);
+
   lena.client->Leave();
   ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }));
   Guest& jonas = Meet("jonas");
@@ -123,6 +130,22 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   his->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
   his->Call(CallTo::Master, "RPC_ChangeVariableBy", std::string("Page"), std::string("turns"), std::string("3"));
   EXPECT_TRUE(hears("turns10"));
+}
+
+TEST_F(WorldScripts, StartTheirOwnPageAnew) {
+  Enter();
+  Open({AtStart({SetText("11", "Set up")}),
+        Script("events_when_variable_changes", {{"variable", "turns"}},
+               {SetText("11", "Again"), Block("pages_restart_page", {{"page", "PAGE"}}), SetText("11", "Never")})});
+  PageData& page = *PageManager::Instance->GetPage("Page");
+  ASSERT_TRUE(Until([&] { return Words("11") == "Set up"; }));
+  std::vector<bool> runs;
+  PageManager::Instance->OnPageExecutionChanged.Listen([&](PageData& one) { runs.push_back(one.IsExecuting); });
+  page.VariablesManager->GetVariableByKey("turns")->Add(1);
+  EXPECT_EQ(runs, (std::vector<bool>{false, true}));
+  ASSERT_TRUE(Until([&] { return Words("11") == "Set up"; }));
+  stage.Run(0.3);
+  EXPECT_EQ(Words("11"), "Set up");
 }
 
 TEST_F(WorldScripts, MoveThingsEvenlyAndStopWhereTheyAre) {
@@ -147,11 +170,13 @@ TEST_F(WorldScripts, MoveThingsEvenlyAndStopWhereTheyAre) {
   EXPECT_LT(Angle(box.rotation(), there), 0.1f);
   EXPECT_NEAR(box.position().x, 5, 0.001f);
   page.Run({AtStart({move("motion_rotate_to", {{"ry", 350}}), move("motion_rotate_to", {{"ry", 10}, {"dur", 1}}),
-                     move("motion_scale_to", {{"x", 2}, {"y", 2}, {"z", 2}})})});
+                     move("motion_scale_to", {{"x", 2}, {"y", 2}, {"z", 2}}),
+                     move("action_transform_multiply_scale", {{"fx", 2}, {"fy", 1}, {"fz", 1}}),
+                     move("action_transform_add_scale", {{"dy", 1}})})});
   stage.Run(0.55);
   EXPECT_LT(Angle(box.rotation(), Quaternion()), 2) << "the shortest way";
   stage.Run(0.6);
-  EXPECT_EQ(box.localScale(), One * 2);
+  EXPECT_EQ(box.localScale(), (Vector3{4, 3, 2}));
 }
 
 TEST_F(WorldScripts, NameThingsApart) {
