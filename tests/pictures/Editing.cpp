@@ -1,15 +1,16 @@
-#include "app/making/editing/EditGizmoView.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Editing;
 
-// The handles on something in the studio, with each tool.
+// Something in the studio that is selected, with each tool.
 PICTURE("handles") {
   Visitor mila;
   Picture::SetSize({1280, 720});
@@ -24,14 +25,15 @@ PICTURE("handles") {
   PlayerMovement::Instance()->changeMyPosition({there.x + 1, 0, there.z + 2.5f});
   CameraOrbit::Current()->xDeg = 200;
   mila.stage.Run(1);
-  EditGizmoView& handles = EditGizmoView::Build(mila.stage.Add("EditMode"));
-  handles.Attach(QueltViewer::Camera(), thing->node());
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.SetEditing(true);
+  session.Select(thing->node().Get<QueltEditTarget>(), Clock::RealTime());
+  session.Focus();
+  mila.stage.Run(1);
   const std::pair<const char*, EditTool> tools[] = {
       {"move", EditTool::Move}, {"turn", EditTool::Rotate}, {"size", EditTool::Scale}, {"all", EditTool::All}};
   for (const auto& [name, tool] : tools) {
-    handles.SetTool(tool);
+    session.SetTool(tool);
     Picture::Save(mila.stage, std::string("handles-") + name);
   }
-  handles.SetHeld(GizmoAxis::X);
-  Picture::Save(mila.stage, "handles-held");
 }

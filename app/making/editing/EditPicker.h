@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "app/making/editing/EditTarget.h"
 #include "engine/render/Camera.h"
 

@@ -110,7 +110,7 @@ void EditSession::EditAll(const EditObjectState& next, bool includeName) {
         before, next, target == leading ? changed : MultiEditPolicy::Fannable(changed, includeName));
     if (after == before) continue;
     target->ApplyState(after);
-    steps.push_back({target, before, after});
+    steps.push_back({target, before, target->State()});
   }
   if (!steps.empty()) history_->Push(Make<EditStateCommand>(std::move(steps)));
   if (!skipped) return;

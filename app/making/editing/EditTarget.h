@@ -1,6 +1,4 @@
 #pragma once
-#include <span>
-
 #include "app/making/editing/EditObjectState.h"
 #include "app/network/poses/EditPose.h"
 #include "base/Event.h"
@@ -32,17 +30,6 @@ class IEditTarget : public Component {
   void Claim();  // asks for it where that is needed
 
   static bool Lives(const Ref<IEditTarget>& target) { return target && target->IsAlive(); }
-};
-
-// All things that can be edited now.
-class IEditTargetSource {
- public:
-  virtual std::span<const Ref<IEditTarget>> Targets() const = 0;  // in the order in which they came
-  virtual IEditTarget* Find(std::string_view id) const = 0;
-  Event<IEditTarget&> Appeared;
-
- protected:
-  ~IEditTargetSource() = default;
 };
 
 // The widest limits of places and sizes. What is no number becomes harmless.

@@ -1,7 +1,17 @@
 #include "app/making/editing/LineRendererManager.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/space/elements/ElementTemplates.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
 void StartMakingEditing(Start& start) {
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<LineRendererManager>(); }); });
+  start.Loaded(ElementTemplates::AddToAll<QueltEditTarget>);
+  start.Loaded([] {
+    QueltPointerMode::editing->Add(&QueltEditPresenter::IsEditing);
+    QueltNetworkTransform::EditingNow = &QueltEditPresenter::IsEditing;
+  });
 }

@@ -1,0 +1,46 @@
+#pragma once
+#include "app/making/editing/EditCameraDriver.h"
+#include "app/making/editing/EditShortcuts.h"
+#include "base/Only.h"
+
+class QueltOutlineShell;
+
+// Edit mode as the program has it: one session, its undo, handles, keys and camera, and what the user sees and hears of
+// them. Panels work on `Session()`.
+class QueltEditPresenter final : public Component {
+ public:
+  static QueltEditPresenter& Ensure();
+  static inline Only<QueltEditPresenter> Instance;
+  static bool IsEditing() { return Instance && Instance->Session().IsEditing(); }
+
+  Quelt::Editing::EditSession& Session() const { return *session_; }
+  Quelt::Editing::EditHistory& History() const { return *history_; }
+  Quelt::Editing::EditWorldInput& Input() const { return *input_; }
+  Quelt::Editing::EditCameraDriver& CameraDriver() const { return *camera_; }
+  bool IsHolding() const;  // something is in the user's hands
+  void UndoOnce() { Step(true); }
+  void RedoOnce() { Step(false); }
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  void Step(bool undoing);
+  void ShowEditing(bool editing);
+  void ShowSelection(Quelt::Editing::IEditTarget* leading);
+  void ShowOutlines(const Quelt::Editing::EditSession::Selected& selected);
+  void HearAuthority(Quelt::Editing::EditAuthorityState state);
+  void HearShortcut(Quelt::Editing::EditShortcut shortcut);
+  void FrameSelection(const Quelt::Editing::EditSession::Selected& selected);
+  void LeaveScene();
+
+  Own<Quelt::Editing::EditAuthority> authority_;
+  Own<Quelt::Editing::EditHistory> history_;
+  Own<Quelt::Editing::EditSession> session_;
+  Ref<Quelt::Editing::EditGizmoView> gizmo_;
+  Ref<Quelt::Editing::EditWorldInput> input_;
+  Ref<Quelt::Editing::EditNudgeInput> nudges_;
+  Ref<Quelt::Editing::EditCameraDriver> camera_;
+  Ref<Camera> view_;
+  std::vector<Ref<QueltOutlineShell>> outlines_;
+};

@@ -1,0 +1,155 @@
+#include "app/making/editing/QueltEditTarget.h"
+
+#include "app/network/Multiplayer.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/EditPivotAnchor.h"
+#include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Body.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::Editing;
+
+namespace {
+PerRun<std::vector<QueltEditTarget*>> all;
+}
+
+// ---- all of them
+
+std::vector<QueltEditTarget*> QueltEditTarget::All() { return all; }
+
+QueltEditTarget* QueltEditTarget::Find(std::string_view id) {
+  const auto found = std::ranges::find_if(all.Get(), [&](auto* one) { return one->IsAlive() && one->Id() == id; });
+  return found == all->end() ? nullptr : *found;
+}
+
+void QueltEditTarget::OnCreate() {
+  all->push_back(this);
+  node().Need<EditPivotAnchor>();
+  element().PropsChanged.Listen(this, &QueltEditTarget::ShowPivot);
+  if (auto* pose = node().Get<QueltNetworkTransform>())
+    pose->AuthorityChanged.Listen(this, [this] { AuthorityChanged(); });
+  if (auto* net = node().Get<NetView>()) net->view().Refused.Listen(this, [this] { AuthorityChanged(); });
+  Appeared.Get()(*this);
+}
+
+void QueltEditTarget::OnDestroy() {
+  gone_ = true;
+  std::erase(all.Get(), this);
+  Despawned();
+}
+
+// ---- what it is
+
+RuntimeMadeObject& QueltEditTarget::element() const { return *node().Get<RuntimeMadeObject>(); }
+
+std::string QueltEditTarget::Id() const {
+  const std::string& id = element().objectApiID;
+  return id.empty() ? "local:" + std::to_string(node().id()) : id;
+}
+
+bool QueltEditTarget::IsAlive() const { return !gone_ && !Ended() && !element().beingDeleted; }
+bool QueltEditTarget::IsSurroundings() const { return element().env || element().isSceneEnvironment; }
+std::optional<Bounds> QueltEditTarget::RestBounds() const { return node().Get<EditPivotAnchor>()->RestBounds(); }
+
+// ---- who may change it
+
+bool QueltEditTarget::IsNetworked() const {
+  auto* net = node().Get<NetView>();
+  return net && net->id() && Multiplayer::InRoom();
+}
+bool QueltEditTarget::HasAuthority() const { return !IsNetworked() || node().Get<NetView>()->IsMine(); }
+void QueltEditTarget::RequestAuthority() {
+  if (!HasAuthority()) node().Get<NetView>()->view().AskForIt();
+}
+
+void QueltEditTarget::MoveTo(const EditPose& pose) {
+  if (!IsLocked()) node().Get<QueltNetworkTransform>()->MoveTo(pose);
+}
+
+// ---- how it is
+
+const EditObjectState& QueltEditTarget::State() const {
+  if (Clock::RealTime() >= toldUntil_) state_ = Read();
+  return state_;
+}
+
+EditObjectState QueltEditTarget::Read() const {
+  const RuntimeMadeObject& thing = element();
+  const QueltElementProps& props = thing.Props();
+  const auto frozen = [](bool all) { return all ? EditFrozenAxes::All : EditFrozenAxes::None; };
+  EditObjectState state;
+  state.Identity = {thing.myName, props.locked, EditFrozenAxes(props.lockedAxes & 7)};
+  state.Transform = state.Transform.WithPivot(props.Pivot());
+  const auto* hands = node().Get<NetworkGrabbing>();
+  state.Physics = {hands && hands->gravityStatus, thing.isKinematic,           thing.isTrigger,
+                   !thing.isBoxCollider,          frozen(thing.isRBPosFrozen), frozen(thing.isRBRotFrozen)};
+  if (const auto* body = node().Get<Body>()) state.Physics = state.Physics.WithMass(body->mass());
+  if (const auto* hold = node().Get<ApiObjectGrabbable>())
+    state.Interaction = {hold->isGrabbable, hold->isDistanceGrabbable};
+  state.Interaction = state.Interaction.WithDistance(props.holdFrom);
+  if (props.painted) state.Appearance = state.Appearance.WithTint(props.Paint());
+  state.Appearance.IsVisible = thing.isMeshVisible;
+  return state;
+}
+
+void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
+  const EditObjectState before = State();
+  EditObjectState next = wanted;
+  // What falls lets nobody through, and what lets people through doesn't fall: the later wish counts.
+  if (next.Physics.UsesGravity && next.Physics.IsTrigger && before.Physics != next.Physics) {
+    next.Physics.IsTrigger = before.Physics.UsesGravity;
+    next.Physics.UsesGravity = !next.Physics.IsTrigger;
+  }
+  const EditStateBlocks changed = MultiEditPolicy::Changed(before, next);
+  if (changed == EditStateBlocks::None) return;
+  state_ = next;
+  toldUntil_ = Clock::RealTime() + 1;
+  auto* net = node().Get<NetView>();
+  if (next.Identity.Name != before.Identity.Name) element().SetPhotonName(next.Identity.Name);
+  if (MultiEditPolicy::Has(changed, EditStateBlocks::Physics)) TellPhysics(before.Physics, next.Physics);
+  if (next.Interaction.IsGrabbable != before.Interaction.IsGrabbable)
+    net->Keep("RPC_Set_Object_Grabbable", next.Interaction.IsGrabbable);
+  if (next.Appearance.IsVisible != before.Appearance.IsVisible)
+    net->Keep("RPC_SetMeshRenderer", next.Appearance.IsVisible);
+  TellProps(next);
+  // The thing itself goes to its new middle, so that nothing seems to move.
+  if (!MultiEditPolicy::Has(changed, EditStateBlocks::Transform)) return;
+  const Vector3 place = node().Get<EditPivotAnchor>()->Apply(next.Transform.Pivot);
+  node().Get<QueltNetworkTransform>()->MoveTo(place, node().rotation(), node().localScale());
+}
+
+// The room takes the other two away from what begins to fall.
+void QueltEditTarget::TellPhysics(EditPhysicsBlock now, const EditPhysicsBlock& next) const {
+  auto* net = node().Get<NetView>();
+  if (next.UsesGravity != now.UsesGravity) net->Keep("RPC_Set_Object_Gravity", next.UsesGravity);
+  if (next.UsesGravity && !now.UsesGravity) now.IsTrigger = now.IsKinematic = false;
+  if (next.IsTrigger != now.IsTrigger) net->Keep("RPC_Set_Object_Trigger", next.IsTrigger);
+  if (next.IsKinematic != now.IsKinematic) net->Keep("RPC_Set_Object_Kinematic", next.IsKinematic);
+  if (next.IsMeshCollider != now.IsMeshCollider) net->Keep("RPC_Set_Object_Colliders", !next.IsMeshCollider);
+  if (next.FrozenPosition != now.FrozenPosition)
+    net->Keep("RPC_Set_Object_Position_Frozen", next.FrozenPosition != EditFrozenAxes::None);
+  if (next.FrozenRotation != now.FrozenRotation)
+    net->Keep("RPC_Set_Object_Rotation_Frozen", next.FrozenRotation != EditFrozenAxes::None);
+  if (next.Mass != now.Mass) net->Keep("RPC_Set_Object_Mass", next.Mass);
+}
+
+void QueltEditTarget::TellProps(const EditObjectState& next) const {
+  const QueltElementProps before = element().Props();
+  QueltElementProps props = before;
+  props.locked = next.Identity.IsLocked;
+  props.lockedAxes = int(next.Identity.LockedAxes);
+  props.holdFrom = next.Interaction.DistanceMetres;
+  props.painted = next.Appearance.HasTint;
+  if (next.Appearance.HasTint) props.SetPaint(next.Appearance.Tint);
+  if (next.Transform != EditTransformBlock().WithPivot(before.Pivot())) props.SetPivot(next.Transform.Pivot);
+  if (const std::string text = props.Write(); text != before.Write()) element().SetElementProps(text);
+}
+
+// Its place is where its owner says.
+void QueltEditTarget::ShowPivot() {
+  const QueltElementProps& props = element().Props();
+  auto* anchor = node().Get<EditPivotAnchor>();
+  if (props.hasPivot && !(anchor->HasPivot() && anchor->Pivot() == props.Pivot())) anchor->Apply(props.Pivot());
+}

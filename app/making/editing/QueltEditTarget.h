@@ -1,0 +1,44 @@
+#pragma once
+#include "app/making/editing/EditTarget.h"
+#include "base/PerRun.h"
+
+class EditPivotAnchor;
+class QueltNetworkTransform;
+class RuntimeMadeObject;
+
+// An element as editing sees it. Stands on every element; what is changed here is told to the whole room.
+class QueltEditTarget final : public Quelt::Editing::IEditTarget {
+ public:
+  using EditPose = Quelt::Editing::EditPose;
+  using EditObjectState = Quelt::Editing::EditObjectState;
+  static std::vector<QueltEditTarget*> All();
+  static QueltEditTarget* Find(std::string_view id);
+  static inline PerRun<Event<QueltEditTarget&>> Appeared;
+
+  RuntimeMadeObject& element() const;
+  bool IsLocked() const { return State().Identity.IsLocked; }
+
+  std::string Id() const override;
+  bool IsAlive() const override;
+  bool IsSurroundings() const override;
+  std::optional<Bounds> RestBounds() const override;
+  const EditObjectState& State() const override;
+  void ApplyState(const EditObjectState& wanted) override;
+  bool IsNetworked() const override;
+  bool HasAuthority() const override;
+  void RequestAuthority() override;
+  void MoveTo(const EditPose& pose) override;
+
+  void OnCreate() override;
+  void OnDestroy() override;
+
+ private:
+  EditObjectState Read() const;
+  void TellPhysics(Quelt::Editing::EditPhysicsBlock now, const Quelt::Editing::EditPhysicsBlock& next) const;
+  void TellProps(const EditObjectState& next) const;
+  void ShowPivot();
+
+  mutable EditObjectState state_;
+  double toldUntil_ = -1;  // until then the room may not have told yet what was changed here
+  bool gone_ = false;
+};

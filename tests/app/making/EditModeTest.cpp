@@ -1,0 +1,110 @@
+// A creator changes a space while others are in it.
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/scene/Clock.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Editing;
+
+namespace {
+
+struct EditModeTest : ElementsTest {
+  Guest* lena = nullptr;
+  Own<RoomView> hers;  // the lamp, as lena has it
+  Vector3 seen;        // where she sees it
+  QueltEditTarget* lamp = nullptr;
+
+  void Begin() {
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    lamp = QueltEditTarget::Find("12");
+    ASSERT_TRUE(lamp);
+    lena = &Meet("lena");
+    ASSERT_TRUE(Until([&] { return lena->In(); }));
+    hers = Make<RoomView>(*lena->client);
+    hers->SetTaking(RoomView::Taking::RoomAnswers);
+    hers->Reading.Listen(lena, [this](StreamReader& values, const SentBy&) {
+      if (values.Next<uint8_t>() & 1) seen = values.Next<Vector3>();
+    });
+    hers->SetId(lamp->node().Get<NetView>()->id());
+    session().SetEditing(true);
+    lamp->MoveTo({{0, 0, 5}, {}, One});
+    session().Select(lamp, Clock::RealTime());
+    stage.Run(0.1);
+  }
+  QueltEditPresenter& mode() { return QueltEditPresenter::Ensure(); }
+  EditSession& session() { return mode().Session(); }
+  // On the arm that points to the right, so many metres along it.
+  Vector2 Arm(float metres) {
+    const Vector3 at = QueltViewer::Camera()->ToScreen(lamp->node().position() + Right * metres);
+    return {at.x, at.y};
+  }
+  // Until things are as the room has told them, not as they were only wished here.
+  void HearRoom() {
+    Until([] { return false; }, 0.2);
+    stage.Run(1.2);
+  }
+  bool SheSees(float x) {
+    return Until([&] { return std::abs(seen.x - x) < 0.01f; }, 5);
+  }
+};
+
+TEST_F(EditModeTest, WhatIsDraggedIsSeenUndoneAndHandedOver) {
+  Begin();
+  const Vector2 from = Arm(0.5f), to = Arm(1.5f);
+  stage.MoveMouse(from);
+  stage.HoldMouse(true);
+  stage.MoveMouse(Lerp(from, to, 0.5f));
+  // The line drops while it is in the creator's hands.
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  stage.MoveMouse(to);
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+  stage.HoldMouse(false);
+  stage.Frame();
+  EXPECT_NEAR(lamp->node().position().x, 1, 0.02f);
+  EXPECT_TRUE(SheSees(lamp->node().position().x)) << seen.x;
+  mode().UndoOnce();
+  EXPECT_TRUE(SheSees(0)) << seen.x;
+
+  // Somebody else takes it: it is no longer selected here, and undone as soon as it is ours again.
+  hers->AskForIt();
+  ASSERT_TRUE(Until([&] { return !lamp->HasAuthority() && !session().Selection(); }));
+  mode().RedoOnce();
+  ASSERT_TRUE(Until([&] { return lamp->HasAuthority(); }));
+  mode().RedoOnce();
+  EXPECT_TRUE(SheSees(1)) << seen.x;
+}
+
+TEST_F(EditModeTest, ChangesReachTheRoomAndCanBeUndone) {
+  Begin();
+  EditObjectState before = lamp->State();
+  before.Physics.UsesGravity = false;
+  before.Physics.IsKinematic = true;
+  lamp->ApplyState(before);
+  HearRoom();
+  EditObjectState next = before;
+  next.Identity.Name = "Sign";
+  next.Identity.IsLocked = true;
+  next.Physics = next.Physics.WithMass(7);
+  next.Physics.UsesGravity = true;
+  next.Physics.IsTrigger = next.Physics.IsKinematic = false;
+  next.Appearance.IsVisible = false;
+  next.Transform = next.Transform.WithPivot({0, -0.5f, 0});
+  session().EditAll(next);
+  EXPECT_EQ(lamp->State(), next);
+  HearRoom();
+  EXPECT_EQ(MultiEditPolicy::Changed(lamp->State(), next), EditStateBlocks::None);
+  EXPECT_EQ(lamp->element().myName, "Sign");
+  const Vector3 place = lamp->node().position();
+  lamp->MoveTo({{9, 9, 9}, {}, One});
+  EXPECT_EQ(lamp->node().position(), place) << "it is locked";
+  mode().UndoOnce();
+  HearRoom();
+  EXPECT_EQ(MultiEditPolicy::Changed(lamp->State(), before), EditStateBlocks::None);
+}
+
+}  // namespace
