@@ -34,6 +34,8 @@ class Calls {
         });
     entries_.push_back(std::move(entry));
   }
+  // "play:RPC_SetName" runs "RPC_SetName" and says that play does it. The room keeps the two apart.
+  static constexpr std::string_view ByPlay = "play:";
   enum class Outcome { Done, Unknown, Unfit };
   Outcome Run(std::string_view name, const RoomList& arguments, const SentBy& by) const;
   // An object that isn't ready yet lets its calls wait: they run in their order when it goes on.

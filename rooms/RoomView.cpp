@@ -7,6 +7,11 @@
 using Protocol::Say;
 
 Calls::Outcome Calls::Run(std::string_view name, const RoomList& arguments, const SentBy& by) const {
+  if (name.starts_with(ByPlay)) {
+    SentBy player = by;
+    player.play = true;
+    return Run(name.substr(ByPlay.size()), arguments, player);
+  }
   if (waits_) {
     // Who called may leave meanwhile.
     waiting_.push_back([this, name = std::string(name), arguments, by, sender = Own<RoomPlayer>(by.sender)] {

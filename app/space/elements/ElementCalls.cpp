@@ -24,11 +24,20 @@ RuntimeMadeObject& ElementCalls::element() const { return *node().Get<RuntimeMad
 
 // ---- what is seen of it
 
-void ElementCalls::RPC_SetName(const std::string& name) { element().ShowName(name); }
+void ElementCalls::RPC_SetName(const std::string& name, const SentBy& by) {
+  element().ShowName(name);
+  element().Author(by, [&](IQueltRecord& record) { record.SetRecordName(name); });
+}
 
-void ElementCalls::RPC_SetMeshRenderer(bool visible) { element().SetMeshRenderer(visible); }
+void ElementCalls::RPC_SetMeshRenderer(bool visible, const SentBy& by) {
+  element().SetMeshRenderer(visible);
+  element().Author(by, [&](IQueltRecord& record) { record.isMeshVisible = visible; });
+}
 
-void ElementCalls::RPC_SetActive(bool active) { node().SetActive(active); }
+void ElementCalls::RPC_SetActive(bool active, const SentBy& by) {
+  node().SetActive(active);
+  element().Author(by, [&](IQueltRecord& record) { record.isActive = active; });
+}
 
 // ---- what it hangs under
 

@@ -3,6 +3,7 @@
 
 class NetView;
 class RuntimeMadeObject;
+struct SentBy;
 
 // What anybody in the room may change of an element's looks and place in the tree.
 class ElementCalls final : public Component {
@@ -16,9 +17,9 @@ class ElementCalls final : public Component {
   void HangUnder(NetView& parent);
   void Leave(int32_t forParent);
   Routine HangUnderWhenHere(int32_t id);
-  void RPC_SetName(const std::string& name);
-  void RPC_SetMeshRenderer(bool visible);
-  void RPC_SetActive(bool active);
+  void RPC_SetName(const std::string& name, const SentBy& by);
+  void RPC_SetMeshRenderer(bool visible, const SentBy& by);
+  void RPC_SetActive(bool active, const SentBy& by);
   void RPC_SetParent(int32_t id);
   void RPC_Set_Object_Parent(int32_t id);
 

@@ -10,20 +10,29 @@ namespace {
 constexpr float DeleteSeconds = 10;
 }
 
-Task<Ref<Node>> RuntimeMadeObject::CloneObjectAt(Vector3 place) {
+Task<Ref<Node>> RuntimeMadeObject::CloneObjectAt(Vector3 place, bool byPlay) {
   std::shared_ptr<IQueltRecord> record = QueltObjectRecord::ForCopy(*this, place);
   SceneMaker* maker = SceneMaker::Instance.Get();
   if (!record || !maker) co_return nullptr;
-  co_return co_await maker->SpawnSavedElement(record, false);
+  Ref<Node> made = co_await maker->SpawnSavedElement(record, false, byPlay);
+  if (auto* copy = made ? made->Get<RuntimeMadeObject>() : nullptr; copy && !byPlay) Placed.Get()(*copy);
+  co_return made;
 }
 
-void RuntimeMadeObject::OnClickDelete() {
+void RuntimeMadeObject::OnClickDelete(bool byPlay) {
+  if (!byPlay) Deleting.Get()(*this);
   beingDeleted = true;
-  BundleSpawner* spawner = BundleSpawner::Instance.Get();
-  if (!pv || !pv->id() || !spawner) return Destroy(node());
-  if (pv->IsMine() || !Multiplayer::InRoom()) return spawner->DeleteObject(node());
+  goesByPlay_ = byPlay;
+  if (!pv || !pv->id() || !BundleSpawner::Instance.Get()) return Destroy(node());
+  if (pv->IsMine() || !Multiplayer::InRoom()) return DeleteOurs();
   pv->view().AskForIt();  // its hands delete it when it is ours
   KeepAfterAll().Forget();
+}
+
+void RuntimeMadeObject::DeleteOurs() {
+  if (goesByPlay_ && Multiplayer::InRoom()) pv->view().Call(CallTo::EveryoneInOrder, "play:RPC_Deleted");
+  goneByPlay_ = goesByPlay_;
+  BundleSpawner::Instance->DeleteObject(node());
 }
 
 // Whoever has it may not give it away. Then it doesn't vanish when it comes to us some other day.

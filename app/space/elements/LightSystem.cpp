@@ -1,8 +1,21 @@
 #include "app/space/elements/LightSystem.h"
 
+#include "app/interface/kit/QueltTheme.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Numbers.h"
 #include "base/Text.h"
 
 namespace {
+
+struct Type {
+  std::string_view name;
+  Light::Kind kind;
+};
+constexpr Type Types[] = {{"DirectionalLight", Light::Kind::Sun},
+                          {"SpotLight", Light::Kind::Spot},
+                          {"PointLight", Light::Kind::Lamp},
+                          {"RectAreaLight", Light::Kind::Lamp}};
 
 // From the foot of a lamp to its light.
 Vector3 Offset(std::string_view type, const Quaternion& rotation, Vector3 scale) {
@@ -29,4 +42,50 @@ Vector3 LightSystem::RecordToRoom(std::string_view type, Vector3 saved, const Qu
 
 Vector3 LightSystem::RoomToRecord(std::string_view type, Vector3 place, const Quaternion& rotation, Vector3 scale) {
   return place - Offset(type, rotation, scale);
+}
+
+std::optional<int32_t> LightSystem::TypeOf(std::string_view name) {
+  auto found = std::ranges::find(Types, name, &Type::name);
+  return found == std::end(Types) ? std::nullopt : std::optional(static_cast<int32_t>(found - Types));
+}
+
+void LightSystem::OnCreate() {
+  NetView* view = node().Get<NetView>();
+  if (!view || !node().Get<RuntimeMadeObject>()) return;
+  Calls& calls = view->view().calls;
+  calls.Add("ChangeType", this, &LightSystem::ChangeType);
+  calls.Add("ChangeIntensity", this, &LightSystem::ChangeIntensity);
+  calls.Add("ChangeColor", this, &LightSystem::ChangeColor);
+  calls.Add("ChangeRange", this, &LightSystem::ChangeRange);
+  calls.Add("ChangeAngle", this, &LightSystem::ChangeAngle);
+}
+
+RuntimeMadeObject& LightSystem::element() const { return *node().Get<RuntimeMadeObject>(); }
+
+void LightSystem::ChangeType(int32_t type, const SentBy& by) {
+  if (type < 0 || type >= static_cast<int32_t>(std::size(Types))) return;
+  if (light()) light()->kind = Types[type].kind;
+  element().Author<Lumiere>(by, [&](Lumiere& record) { record.Type = Types[type].name; });
+}
+
+void LightSystem::ChangeIntensity(float intensity, const SentBy& by) {
+  if (light()) light()->intensity = intensity;
+  element().Author<Lumiere>(by, [&](Lumiere& record) { record.Intensity = Numbers::Format(intensity); });
+}
+
+void LightSystem::ChangeColor(const std::string& text, const SentBy& by) {
+  const std::optional<Color> color = Quelt::UI::QueltTheme::TryHex(text);
+  if (!color) return;
+  if (light()) light()->color = *color;
+  element().Author<Lumiere>(by, [&](Lumiere& record) { record.Color = QueltElementProps::Written(*color); });
+}
+
+void LightSystem::ChangeRange(float metres, const SentBy& by) {
+  if (light()) light()->range = metres;
+  element().Author<Lumiere>(by, [&](Lumiere& record) { record.Distance = Numbers::Format(metres); });
+}
+
+void LightSystem::ChangeAngle(float degrees, const SentBy& by) {
+  if (light()) light()->angle = degrees;
+  element().Author<Lumiere>(by, [&](Lumiere& record) { record.Angle = Numbers::Format(degrees * AngleShare); });
 }

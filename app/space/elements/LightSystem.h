@@ -1,12 +1,25 @@
 #pragma once
-#include <string_view>
+#include "engine/render/Light.h"
 
-#include "base/Math.h"
+class RuntimeMadeObject;
+struct SentBy;
 
-// Scene documents say where the foot of a lamp stands. In the room its element stands where the light is.
-namespace LightSystem {
+// Lets anybody in the room change a lamp that stands there.
+class LightSystem final : public Component {
+ public:
+  static constexpr float AngleShare = 3.1415927f;               // records have degrees times this
+  static std::optional<int32_t> TypeOf(std::string_view name);  // its number in the room
+  // Scene documents say where the foot of a lamp stands. In the room its element stands where the light is.
+  static Vector3 RecordToRoom(std::string_view type, Vector3 saved, const Quaternion& rotation, Vector3 scale);
+  static Vector3 RoomToRecord(std::string_view type, Vector3 place, const Quaternion& rotation, Vector3 scale);
+  void OnCreate() override;
 
-Vector3 RecordToRoom(std::string_view type, Vector3 saved, const Quaternion& rotation, Vector3 scale);
-Vector3 RoomToRecord(std::string_view type, Vector3 place, const Quaternion& rotation, Vector3 scale);
-
-}  // namespace LightSystem
+ private:
+  RuntimeMadeObject& element() const;
+  Light* light() const { return node().Below<Light>(); }
+  void ChangeType(int32_t type, const SentBy& by);
+  void ChangeIntensity(float intensity, const SentBy& by);
+  void ChangeColor(const std::string& color, const SentBy& by);
+  void ChangeRange(float metres, const SentBy& by);
+  void ChangeAngle(float degrees, const SentBy& by);
+};

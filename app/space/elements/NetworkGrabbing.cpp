@@ -1,6 +1,5 @@
 #include "app/space/elements/NetworkGrabbing.h"
 
-#include "app/network/BundleSpawner.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 void NetworkGrabbing::OnCreate() {
@@ -38,6 +37,5 @@ void NetworkGrabbing::Take(bool held) {
 
 void NetworkGrabbing::OnGiven(RoomPlayer*) {
   auto* element = node().Get<RuntimeMadeObject>();
-  if (element && element->beingDeleted && node().Get<NetView>()->IsMine())
-    BundleSpawner::Instance->DeleteObject(node());
+  if (element && element->beingDeleted && node().Get<NetView>()->IsMine()) element->DeleteOurs();
 }

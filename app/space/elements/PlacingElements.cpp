@@ -49,7 +49,7 @@ Task<> SceneMaker::spawnTPModels(bool missingOnly) {
     for (const IQueltRecord* row : rows) {
       if (Ended() || room != Multiplayer::Client().room()) break;
       const std::string& id = *row->randomNumber;
-      if (RuntimeMadeObject::WithId(id) || (missingOnly && QueltRemovedObjects::WasRemoved(id))) continue;
+      if (RuntimeMadeObject::WithId(id) || (missingOnly && QueltRemovedObjects::IsGone(id))) continue;
       if (!beingPlaced_.insert(id).second) continue;
       // The row lives in the level, which stays as long as anybody uses it.
       co_await TrySpawn(std::shared_ptr<const IQueltRecord>(level, row));
@@ -72,7 +72,8 @@ Task<> SceneMaker::TrySpawn(std::shared_ptr<const IQueltRecord> record) {
   }
 }
 
-Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi) {
+Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi,
+                                              bool byPlay) {
   SavedElement saved = SavedElement::Of(*record);
   BundleSpawner* spawner = BundleSpawner::Instance.Get();
   if (saved.prefab.empty() || !spawner) co_return nullptr;
@@ -92,9 +93,9 @@ Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord
   made->SetLocalScale(SavedElement::Scale(*record));
   NetView* view = made->Get<NetView>();
   if (isLoadedFromApi || !view) co_return made;
-  view->view().Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn",
-                    saved.name.empty() ? node().name : saved.name, saved.link, saved.kind,
-                    SavedElement::Write(*record));
+  view->view().Call(
+      CallTo::EveryoneInOrderKept, byPlay ? "play:RPC_Photon_Props_and_spawn" : "RPC_Photon_Props_and_spawn",
+      saved.name.empty() ? node().name : saved.name, saved.link, saved.kind, SavedElement::Write(*record));
   view->view().Call(CallTo::EveryoneInOrderKept, "SetSpawnedFromApi", true);
   co_return made;
 }

@@ -1,36 +1,42 @@
 #include "app/space/elements/QueltObjectRecord.h"
 
-#include "app/space/elements/ApiObjectGrabbable.h"
-#include "app/space/elements/ElementText.h"
+#include <unordered_map>
+
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/LightSystem.h"
-#include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltBlob.h"
-#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
-#include "base/Numbers.h"
+#include "base/Text.h"
 #include "engine/physics/Body.h"
-#include "engine/render/Light.h"
+
+using Quelt::UI::QueltNumbers;
 
 namespace {
 
 constexpr const char* OncePerScene[] = {"players", "sceneLook"};
-constexpr float Pi = 3.1415927f;  // times degrees: that is how angles are kept
+constexpr size_t MostParsed = 4000;
 
-void SetPlace(ElementPose& pose, Vector3 place) {
-  pose.PositionX = Numbers::Format(place.x);
-  pose.PositionY = Numbers::Format(place.y);
-  pose.PositionZ = Numbers::Format(place.z);
-}
+PerRun<std::unordered_map<std::string, std::shared_ptr<const Json>>> parsed;
 
 // Once the record says what lamp it is, how it is turned and how large.
-void SetRoomPlace(IQueltRecord& record, Vector3 place) {
+void SetPlace(IQueltRecord& record, Vector3 place) {
   if (auto* lamp = dynamic_cast<const Lumiere*>(&record)) {
     place = LightSystem::RoomToRecord(lamp->Type.value_or(""), place, SavedElement::Rotation(record),
                                       SavedElement::Scale(record));
   }
-  SetPlace(record, place);
+  record.PositionX = Numbers::Format(place.x);
+  record.PositionY = Numbers::Format(place.y);
+  record.PositionZ = Numbers::Format(place.z);
+}
+
+void SetTurn(ElementPose& pose, Quaternion rotation) {
+  const Vector3 turn = rotation.ToEuler();
+  pose.RotationX = Numbers::Format(turn.x);
+  pose.RotationY = Numbers::Format(turn.y);
+  pose.RotationZ = Numbers::Format(turn.z);
 }
 
 void SetSize(ElementPose& pose, Vector3 scale) {
@@ -39,58 +45,76 @@ void SetSize(ElementPose& pose, Vector3 scale) {
   pose.ScaleZ = Numbers::Format(scale.z);
 }
 
-void Fill(TPTexte& record, const ElementText& text) {
-  record.Text = text.label->text();
-  record.Couleur = QueltElementProps::Written(text.label->color());
-  record.Taille = Numbers::Format(text.LetterSize());
+using Figure = std::optional<std::string>;
+
+std::optional<float> Number(const Figure& text) {
+  float value = 0;
+  return text && QueltNumbers::TryParse(*text, value) ? std::optional(value) : std::nullopt;
 }
 
-void Fill(Lumiere& record, const Light& light) {
-  constexpr const char* Kinds[] = {"DirectionalLight", "PointLight", "SpotLight"};
-  if (record.Type != "RectAreaLight") record.Type = Kinds[static_cast<int>(light.kind)];
-  record.Color = QueltElementProps::Written(light.color);
-  record.Intensity = Numbers::Format(light.intensity);
-  record.Distance = Numbers::Format(light.range);
-  record.Angle = Numbers::Format(light.angle * Pi);
+bool SameNumber(const Figure& a, const Figure& b) {
+  if (a == b) return true;
+  const std::optional<float> one = Number(a), other = Number(b);
+  return one && other && std::abs(*one - *other) < 0.001f;
+}
+
+bool SameColour(const Figure& a, const Figure& b) { return Text::EqualIgnoringCase(a.value_or(""), b.value_or("")); }
+
+bool IsAmong(std::string_view name, std::initializer_list<std::string_view> names) {
+  return std::ranges::find(names, name) != names.end();
 }
 
 }  // namespace
 
-void QueltObjectRecord::FillLive(const RuntimeMadeObject& element, IQueltRecord& record) {
-  const Node& node = element.node();
-  SetSize(record, node.localScale());
-  Vector3 turn = node.rotation().ToEuler();
-  record.RotationX = Numbers::Format(turn.x);
-  record.RotationY = Numbers::Format(turn.y);
-  record.RotationZ = Numbers::Format(turn.z);
-  record.SetRecordName(node.name);
+// ---- as it is now
+
+QueltObjectRecord::EditPose QueltObjectRecord::AuthoredPose(const RuntimeMadeObject& element) {
+  auto* pose = element.node().Get<QueltNetworkTransform>();
+  return pose ? pose->AuthoredPose() : EditPose::Of(element.node());
+}
+
+QueltObjectRecord::EditPose QueltObjectRecord::PoseOf(const IQueltRecord& record) {
+  return {SavedElement::RoomPosition(record), SavedElement::Rotation(record), SavedElement::Scale(record)};
+}
+
+void QueltObjectRecord::SetPose(IQueltRecord& record, const EditPose& pose) {
+  SetTurn(record, pose.Rotation);
+  SetSize(record, pose.Scale);
+  SetPlace(record, pose.Position);
+}
+
+void QueltObjectRecord::FillLive(const RuntimeMadeObject& element, IQueltRecord& record, const EditPose& pose) {
+  const IQueltRecord* authored = element.objectData.get();
+  if (!authored) return SetPose(record, pose);
   record.SetRecordProps(element.CurrentProps());
-  if (auto* body = node.Get<Body>()) record.mass = body->mass();
-  if (auto* hands = node.Get<NetworkGrabbing>()) record.gravity = hands->gravityStatus;
-  if (auto* hold = node.Get<ApiObjectGrabbable>()) {
-    record.grabbable = hold->isGrabbable;
-    record.distanceGrabbable = hold->isDistanceGrabbable;
-  }
-  record.kinematic = element.isKinematic;
-  record.frozenPosition = element.env || element.isRBPosFrozen;
-  record.frozenRotation = element.env || element.isRBRotFrozen;
-  record.isTrigger = element.isTrigger;
-  record.isMeshCollider = !element.isBoxCollider;
-  record.isMeshVisible = element.isMeshVisible;
-  record.isActive = node.active();
+  const bool animated = record.haveAnimation;
+  static_cast<ElementBody&>(record) = *authored;
+  record.haveAnimation = animated;
   record.parent = element.objectApiID;
-  if (auto* text = dynamic_cast<TPTexte*>(&record)) {
-    if (auto* words = node.Below<ElementText>()) Fill(*text, *words);
-  } else if (auto* lamp = dynamic_cast<Lumiere*>(&record)) {
-    if (auto* light = node.Below<Light>()) Fill(*lamp, *light);
+  record.frozenPosition |= element.env;
+  record.frozenRotation |= element.env;
+  if (auto* body = element.node().Get<Body>(); body && record.mass <= 0) record.mass = body->mass();
+  record.SetRecordName(authored->RecordName().empty() ? element.myName : authored->RecordName());
+  if (auto *text = dynamic_cast<TPTexte*>(&record), *words = dynamic_cast<TPTexte*>(element.objectData.get());
+      text && words) {
+    text->Text = words->Text;
+    text->Couleur = words->Couleur;
+    text->Taille = words->Taille;
+  } else if (auto* lamp = dynamic_cast<Lumiere*>(&record), *light = dynamic_cast<Lumiere*>(element.objectData.get());
+             lamp && light) {
+    lamp->Type = light->Type;
+    lamp->Intensity = light->Intensity;
+    lamp->Color = light->Color;
+    lamp->Distance = light->Distance;
+    lamp->Angle = light->Angle;
   }
-  SetRoomPlace(record, node.position());
+  SetPose(record, pose);
 }
 
 std::shared_ptr<IQueltRecord> QueltObjectRecord::Capture(const RuntimeMadeObject& element) {
   if (!element.objectData) return nullptr;
   std::shared_ptr<IQueltRecord> record = element.objectData->Copy();
-  FillLive(element, *record);
+  FillLive(element, *record, AuthoredPose(element));
   return record;
 }
 
@@ -104,10 +128,138 @@ std::shared_ptr<IQueltRecord> QueltObjectRecord::ForCopy(const RuntimeMadeObject
   record->haveAnimation = false;
   if (auto* document = dynamic_cast<TPDocument*>(record.get())) document->Added = "1";
   if (element.HangsUnder()) SetSize(*record, element.node().worldScale());  // the copy hangs under nothing
-  SetRoomPlace(*record, place);
+  SetPlace(*record, place);
   Json props = QueltBlob::Parse(record->RecordProps());
-  size_t all = props.size();
+  const size_t all = props.size();
   for (const char* key : OncePerScene) props.erase(key);
   if (props.size() != all) record->SetRecordProps(QueltBlob::Write(props));
   return record;
+}
+
+// ---- what was changed
+
+// Lists of changes compare the same texts again and again.
+std::shared_ptr<const Json> QueltObjectRecord::Blob(const std::string& properties) {
+  if (auto known = parsed->find(properties); known != parsed->end()) return known->second;
+  if (parsed->size() > MostParsed) parsed->clear();
+  return parsed.Get()[properties] = std::make_shared<const Json>(QueltBlob::Parse(properties));
+}
+
+// Members may stand in any order.
+bool QueltObjectRecord::SameProps(const std::string& a, const std::string& b) {
+  return a == b || nlohmann::json(*Blob(a)) == nlohmann::json(*Blob(b));
+}
+
+std::string QueltObjectRecord::GroupOf(std::string_view key) {
+  if (key.starts_with("hull")) return "collider";
+  if (key.starts_with("pivot") || key == "hasPivot") return "pivot";
+  if (key.starts_with("light")) return "light";
+  if (key.starts_with("surface") ||
+      IsAmong(key, {"mode", "tint", "exposure", "turn", "blur", "size", "colour", "frame", "fit", "grow", "drawOrder",
+                    "fullDetail", "painted", "paint", "surfaced", "gloss", "metal", "reflect"}))
+    return "look";
+  if (IsAmong(key, {"reach", "buttons", "clickPlay", "volume", "spatial", "range", "audience", "doc", "page",
+                    "pagesFor", "turners"}))
+    return "media";
+  if (IsAmong(key, {"locked", "lockedAxes"})) return "lock";
+  if (IsAmong(key, {"holdFrom", "grabRadius", "returnAfter"})) return "grab";
+  return QueltBlob::IsInspectorKey(key) ? "settings" : "block." + std::string(key);
+}
+
+int32_t QueltObjectRecord::Diff(const IQueltRecord& saved, const IQueltRecord& live, std::vector<std::string>* groups) {
+  constexpr float Near = 0.0004f, Degrees = 0.2f;  // square metres
+  int32_t changes = None;
+  auto note = [&](Changes change, bool differs) { changes |= differs ? change : None; };
+  const EditPose before = PoseOf(saved), now = PoseOf(live);
+  note(Moved, (before.Position - now.Position).LengthSquared() > Near);
+  note(Turned, Angle(before.Rotation, now.Rotation) > Degrees);
+  note(Resized, (before.Scale - now.Scale).LengthSquared() > Near);
+  note(Renamed, saved.RecordName() != live.RecordName() && !saved.RecordName().empty() && !live.RecordName().empty());
+  // What lets people through never falls, whatever its record says.
+  const bool falls = !saved.isTrigger || !live.isTrigger;
+  note(Physics, (falls && saved.gravity != live.gravity) || saved.kinematic != live.kinematic ||
+                    saved.frozenPosition != live.frozenPosition || saved.frozenRotation != live.frozenRotation ||
+                    std::abs(saved.mass - live.mass) > 0.001f);
+  note(Solid, saved.isTrigger != live.isTrigger || saved.isMeshCollider != live.isMeshCollider);
+  note(Visible, saved.isMeshVisible != live.isMeshVisible || saved.isActive != live.isActive);
+  note(Grab, saved.grabbable != live.grabbable || saved.distanceGrabbable != live.distanceGrabbable);
+  if (auto *was = dynamic_cast<const TPTexte*>(&saved), *is = dynamic_cast<const TPTexte*>(&live); was && is) {
+    note(Text, was->Text != is->Text || !SameColour(was->Couleur, is->Couleur) || !SameNumber(was->Taille, is->Taille));
+  }
+  if (auto *was = dynamic_cast<const Lumiere*>(&saved), *is = dynamic_cast<const Lumiere*>(&live); was && is) {
+    note(Light, !SameNumber(was->Intensity, is->Intensity) || !SameColour(was->Color, is->Color) ||
+                    !SameNumber(was->Distance, is->Distance) || !SameNumber(was->Angle, is->Angle));
+  }
+  const std::string old = saved.RecordProps(), props = live.RecordProps();
+  if (SameProps(old, props)) return changes;
+  std::vector<std::string> unused;
+  std::vector<std::string>& names = groups ? *groups : unused;
+  const size_t known = names.size();
+  auto add = [&](const std::string& key) {
+    if (std::string group = GroupOf(key); std::ranges::find(names, group) == names.end()) names.push_back(group);
+  };
+  const std::shared_ptr<const Json> was = Blob(old), is = Blob(props);
+  for (const auto& [key, value] : is->items()) {
+    if (!was->contains(key) || nlohmann::json(was->at(key)) != nlohmann::json(value)) add(key);
+  }
+  for (const auto& [key, value] : was->items()) {
+    if (!is->contains(key)) add(key);
+  }
+  note(Settings, names.size() > known);
+  return changes;
+}
+
+// ---- as it was
+
+void QueltObjectRecord::Apply(RuntimeMadeObject& element, const IQueltRecord& record, bool withPose) {
+  constexpr Quelt::Editing::TransformSyncPolicy Exact{0.001f, 0.1f, 0.001f};
+  const std::shared_ptr<IQueltRecord> now = Capture(element);
+  if (!now) return;
+  if (const EditPose pose = PoseOf(record); withPose && Exact.HasMoved(AuthoredPose(element), pose)) {
+    if (auto* net = element.node().Get<QueltNetworkTransform>())
+      net->MoveTo(pose);
+    else
+      pose.PutOn(element.node());
+  }
+  auto tell = [&element](const char* call, const auto& was, const auto& wanted) {
+    if (was != wanted) element.Tell(call, wanted);
+  };
+  if (!record.RecordName().empty()) tell("RPC_SetName", now->RecordName(), record.RecordName());
+  tell("RPC_Set_Object_Gravity", now->gravity, record.gravity);
+  if (record.gravity && !now->gravity) now->kinematic = now->isTrigger = false;  // that comes with it
+  tell("RPC_Set_Object_Kinematic", now->kinematic, record.kinematic);
+  tell("RPC_Set_Object_Position_Frozen", now->frozenPosition, record.frozenPosition);
+  tell("RPC_Set_Object_Rotation_Frozen", now->frozenRotation, record.frozenRotation);
+  if (now->grabbable != record.grabbable || now->distanceGrabbable != record.distanceGrabbable)
+    element.Tell("RPC_Set_Object_Grabbable", record.grabbable);
+  tell("RPC_Set_Object_Trigger", now->isTrigger, record.isTrigger);
+  tell("RPC_Set_Object_Colliders", !now->isMeshCollider, !record.isMeshCollider);
+  tell("RPC_SetMeshRenderer", now->isMeshVisible, record.isMeshVisible);
+  tell("RPC_SetActive", now->isActive, record.isActive);
+  if (record.mass > 0 && std::abs(now->mass - record.mass) > 1e-6f * std::max(now->mass, record.mass))
+    element.Tell("RPC_Set_Object_Mass", record.mass);
+  if (!SameProps(now->RecordProps(), record.RecordProps())) element.SetElementBlob(record.RecordProps());
+  if (auto* was = dynamic_cast<TPTexte*>(now.get()); auto* wanted = dynamic_cast<const TPTexte*>(&record))
+    if (was) ApplyText(element, *was, *wanted);
+  if (auto* was = dynamic_cast<Lumiere*>(now.get()); auto* wanted = dynamic_cast<const Lumiere*>(&record))
+    if (was) ApplyLight(element, *was, *wanted);
+}
+
+void QueltObjectRecord::ApplyText(RuntimeMadeObject& element, const TPTexte& now, const TPTexte& wanted) {
+  if (now.Text != wanted.Text) element.Tell("UpdateTextMessage", wanted.Text.value_or(""));
+  if (now.Couleur != wanted.Couleur && !wanted.Couleur.value_or("").empty())
+    element.Tell("UpdateTextColor", *wanted.Couleur);
+  if (auto size = Number(wanted.Taille); size && now.Taille != wanted.Taille) element.Tell("UpdateTextSize", *size);
+}
+
+void QueltObjectRecord::ApplyLight(RuntimeMadeObject& element, const Lumiere& now, const Lumiere& wanted) {
+  if (auto kind = LightSystem::TypeOf(wanted.Type.value_or("")); kind && now.Type != wanted.Type)
+    element.Tell("ChangeType", *kind);
+  auto tell = [&](const char* call, const Figure& was, const Figure& is, float share = 1) {
+    if (auto number = Number(is); number && was != is) element.Tell(call, *number / share);
+  };
+  tell("ChangeIntensity", now.Intensity, wanted.Intensity);
+  if (now.Color != wanted.Color && !wanted.Color.value_or("").empty()) element.Tell("ChangeColor", *wanted.Color);
+  tell("ChangeRange", now.Distance, wanted.Distance);
+  tell("ChangeAngle", now.Angle, wanted.Angle, LightSystem::AngleShare);
 }

@@ -1,7 +1,10 @@
 #include "app/space/elements/QueltRecords.h"
 
 #include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Text.h"
 
 void QueltRecords::Register(std::string kind, Make make) {
   Expect(!QueltBlob::IsInspectorKey(kind), "A block has the name of a property of elements");
@@ -23,6 +26,53 @@ void QueltRecords::Write(RuntimeMadeObject& element, std::string_view kind, Json
   element.WhenKnown({&element, [&element, kind = std::string(kind), block = std::move(block)] {
                        element.SetElementBlob(QueltBlob::WithBlock(element.CurrentProps(), kind, block));
                      }});
+}
+
+// ---- what belongs to the scene
+
+std::vector<QueltRecords::SavedRecord> QueltRecords::Saved(std::string_view kind) {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  std::vector<SavedRecord> all;
+  if (!maker || !maker->myTP) return all;
+  for (const TPTexte& record : maker->myTP->Textes) {
+    if (auto block = QueltBlob::Block(record.properties, kind))
+      all.push_back({std::shared_ptr<const TPTexte>(maker->myTP, &record), std::move(*block)});
+  }
+  return all;
+}
+
+Task<Ref<RuntimeMadeObject>> QueltRecords::Create(std::string kind, Json block, std::string name, Vector3 position,
+                                                  Quaternion rotation) {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!maker || !maker->myTP) co_return nullptr;
+  auto record = std::make_shared<TPTexte>();
+  record->idScene = maker->myTP->Id;
+  record->Id = "0";
+  record->randomNumber = IQueltRecord::NewRandomNumber();
+  record->Text = std::move(name);
+  record->Couleur = "#FFFFFF";
+  record->Taille = "38";
+  record->gravity = false;
+  record->properties = QueltBlob::WithBlock("", kind, std::move(block));
+  QueltObjectRecord::SetPose(*record, {position, rotation, One});
+  Ref<Node> made = co_await maker->SpawnSavedElement(record, false);
+  auto* element = made ? made->Get<RuntimeMadeObject>() : nullptr;
+  if (!element) co_return nullptr;
+  // Its record comes back from the room. Whoever asks before that finds it too.
+  element->objectApiID = *record->randomNumber;
+  if (!element->objectData) element->objectData = record;
+  RuntimeMadeObject::Placed.Get()(*element);
+  co_return Ref<RuntimeMadeObject>(element);
+}
+
+void QueltRecords::Rename(RuntimeMadeObject& element, std::string_view kind, std::string_view wanted) {
+  const std::string name = Text::Trim(wanted);
+  if (name.empty()) return;
+  Json block = Read(element, kind).value_or(Json::object());
+  block["name"] = name;
+  Write(element, kind, std::move(block));
+  element.Tell("UpdateTextMessage", name);
+  element.SetPhotonName(name);
 }
 
 ElementFeatureBase* QueltRecords::Find(const RuntimeMadeObject& element, std::string_view kind) {

@@ -1,9 +1,11 @@
 #pragma once
 #include <functional>
 
+#include "app/backend/records/SceneDocument.h"
 #include "app/space/elements/ElementFeature.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
+#include "base/Task.h"
 
 // Knows which features the elements of this space have: each keeps a block of its own in the properties of its element.
 class QueltRecords {
@@ -23,6 +25,17 @@ class QueltRecords {
 
   static std::optional<Json> Read(const RuntimeMadeObject& element, std::string_view kind);
   static void Write(RuntimeMadeObject& element, std::string_view kind, Json block);  // for everybody; null: none
+
+  // ---- what belongs to the scene, not to a thing in it: words that stand there for their block alone
+  struct SavedRecord {
+    std::shared_ptr<const TPTexte> record;
+    Json block;
+  };
+  static std::vector<SavedRecord> Saved(std::string_view kind);  // as the scene was saved, before they are here
+  // None where there is no room or no scene.
+  static Task<Ref<RuntimeMadeObject>> Create(std::string kind, Json block, std::string name, Vector3 position,
+                                             Quaternion rotation = {});
+  static void Rename(RuntimeMadeObject& element, std::string_view kind, std::string_view name);
 
   // ---- for the element
   static void Adopt(RuntimeMadeObject& element, const Json& properties);

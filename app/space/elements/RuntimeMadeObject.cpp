@@ -43,6 +43,7 @@ void RuntimeMadeObject::OnCreate() {
   if (!pv) return;
   Calls& calls = pv->view().calls;
   calls.Add("RPC_Photon_Props_and_spawn", this, &RuntimeMadeObject::RPC_Photon_Props_and_spawn);
+  calls.Add("RPC_Deleted", this, &RuntimeMadeObject::RPC_Deleted);
   calls.Add("SetSpawnedFromApi", this, &RuntimeMadeObject::SetSpawnedFromApi);
   calls.Add("RPC_Photon_Props", this, &RuntimeMadeObject::RPC_Photon_Props);
   calls.Add("RPC_Set_Element_Props", this, &RuntimeMadeObject::RPC_Set_Element_Props);
@@ -86,7 +87,7 @@ void RuntimeMadeObject::OnDestroy() {
   ContentChanged();
   QueltRecords::Gone(*this);
   Quelt::UI::QueltFetchNotice::End(node().id());
-  QueltRemovedObjects::Note(objectApiID, bornInVisit);
+  QueltRemovedObjects::Note(objectApiID, bornInVisit, goneByPlay_);
   if (SceneMaker* maker = Maker()) {
     maker->DeleteObjectByLinkAndModel(spawnedLink, *this);
     if (isLoadedFromApi) SetSpawnedFromApi(false);
@@ -123,7 +124,8 @@ void RuntimeMadeObject::WhenKnown(Action<> then) {
 }
 
 void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link,
-                                                   const std::string& kind, const std::string& json) {
+                                                   const std::string& kind, const std::string& json, const SentBy& by) {
+  madeByPlay_ = by.play;
   Arrive(name, link, kind, SavedElement::Read(kind, json));
 }
 
@@ -161,6 +163,9 @@ void RuntimeMadeObject::TakeFromRecord() {
   }
   if (auto* body = node().Get<Body>(); body && record.mass > 0) body->SetMass(record.mass);
   if (props_.text()) record.SetRecordProps(*props_.text());
+  // These came with the thing itself.
+  if (auto* hands = node().Get<NetworkGrabbing>()) record.gravity = hands->gravityStatus;
+  record.isActive = node().active();
 }
 
 void RuntimeMadeObject::Stand() {
@@ -192,7 +197,7 @@ void RuntimeMadeObject::RPC_Photon_Props(const std::string& name) {
 
 void RuntimeMadeObject::SetMyParent(Node* parent) {
   NetView* view = parent ? parent->Get<NetView>() : nullptr;
-  pv->Keep("RPC_SetParent", view ? view->id() : int32_t{-1});
+  Tell("RPC_SetParent", view ? view->id() : int32_t{-1});
 }
 
 void RuntimeMadeObject::ChangeMaterialsColors(const Color& color) {
@@ -216,6 +221,7 @@ void RuntimeMadeObject::SetElementProps(const std::string& json) {
 
 // Its looks change when the room says so. But whoever changes it next has to know, and features go ahead.
 void RuntimeMadeObject::SetElementBlob(const std::string& json) {
+  Changing.Get()(*this);
   props_.Set(CurrentProps(), json, Multiplayer::InRoom());
   QueltRecords::Adopt(*this, QueltBlob::Parse(json));
   if (pv)
@@ -227,7 +233,7 @@ void RuntimeMadeObject::SetElementBlob(const std::string& json) {
 void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json, const SentBy& by) {
   const bool ours = by.sender ? by.sender->local : by.at == 0;
   if (props_.Hear(json, ours)) pv->Keep("RPC_Set_Element_Props", *props_.text());
-  if (objectData) objectData->SetRecordProps(CurrentProps());
+  Author(by, [this](IQueltRecord& record) { record.SetRecordProps(CurrentProps()); });
   ApplyProps();
 }
 

@@ -50,9 +50,33 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   void SetMediaPlayingForRoom(bool playing);
   void SetMediaTimeForRoom(float seconds);
 
-  // Its name, whether it is there, and what it hangs under, for the whole room.
-  void SetPhotonName(const std::string& name) { pv->Keep("RPC_SetName", name); }
-  void SetPhotonActive(bool active) { pv->Keep("RPC_SetActive", active); }
+  // ---- for the whole room
+  // Calls what any of its components answers to, as those who make the space: that is saved, and can be undone.
+  template <class... Args>
+  void Tell(std::string_view call, const Args&... args) {
+    Changing.Get()(*this);
+    if (pv) pv->Keep(call, args...);
+  }
+  // The same, as scripts and games do: it is never saved, and what its makers said stays known.
+  template <class... Args>
+  void Play(std::string_view call, const Args&... args) {
+    if (pv) pv->Keep(std::string(Calls::ByPlay).append(call), args...);
+  }
+  // Who answers a call notes in the record what its makers want: `Author(by, [&](auto& record) { ... })`.
+  template <class Row = IQueltRecord, class F>
+  void Author(const SentBy& by, F change) {
+    auto* record = by.play ? nullptr : dynamic_cast<Row*>(objectData.get());
+    if (!record) return;
+    change(*record);
+    Authored.Get()(*this);
+  }
+  static inline PerRun<Event<RuntimeMadeObject&>> Changing;  // somebody here is about to, for undo
+  static inline PerRun<Event<RuntimeMadeObject&>> Authored;  // its record was changed, by whomever
+  static inline PerRun<Event<RuntimeMadeObject&>> Placed;    // somebody here has put it there
+  static inline PerRun<Event<RuntimeMadeObject&>> Deleting;  // somebody here is about to
+
+  void SetPhotonName(const std::string& name) { Tell("RPC_SetName", name); }
+  void SetPhotonActive(bool active) { Tell("RPC_SetActive", active); }
   void SetMyParent(Node* parent);  // something that the room knows, or none
   void ChangeMaterialsColors(const Color& color);
   // The same, here alone.
@@ -65,8 +89,12 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   void ShowParts();     // as far as they are to be seen
   Event<bool> onVisibilityChanged;
 
-  Task<Ref<Node>> CloneObjectAt(Vector3 place);  // as it stands now; none where it can't be copied
-  void OnClickDelete();                          // as soon as it is ours
+  // As its makers have left it; none where it can't be copied. What play copies or deletes is so for the players alone:
+  // the space is saved without the one and with the other.
+  Task<Ref<Node>> CloneObjectAt(Vector3 place, bool byPlay = false);
+  void OnClickDelete(bool byPlay = false);  // as soon as it is ours
+  void DeleteOurs();
+  bool MadeByPlay() const { return madeByPlay_; }
 
   // ---- for the kinds of elements
   void AddToObjectSpawnQueue();                       // builds it in its turn
@@ -93,7 +121,8 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   void TakeFromRecord();
   void Stand();
   void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind,
-                                  const std::string& json);
+                                  const std::string& json, const SentBy& by);
+  void RPC_Deleted(const SentBy& by) { goneByPlay_ = by.play; }
   void SetSpawnedFromApi(bool loaded);
   void RPC_Photon_Props(const std::string& name);
   void RPC_Set_Element_Props(const std::string& json, const SentBy& by);
@@ -122,5 +151,5 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   QueltElementProps shownProps_;
   std::vector<Action<>> whenKnown_;
   int bornInVisit = 0, rebuilds_ = 0, failedFetches_ = 0;
-  bool isSpawnInFlight = false;
+  bool isSpawnInFlight = false, madeByPlay_ = false, goesByPlay_ = false, goneByPlay_ = false;
 };

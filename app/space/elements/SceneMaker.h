@@ -55,7 +55,8 @@ class SceneMaker final : public Component {
   Task<> spawnTPModels(bool missingOnly);                          // what stands there already is never placed again
   Task<> SpawnEnvironmentIfMissing(EnvironementTransform wanted);  // the place in which it plays
   // With its id alone when everybody has the record, else with the record.
-  Task<Ref<Node>> SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi);
+  Task<Ref<Node>> SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi,
+                                    bool byPlay = false);
   static std::optional<int> PlacedCount();  // none: the level was never placed to its end
 
   // ---- building

@@ -1,4 +1,5 @@
 // What people can put into this world, and whether it is theirs.
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
@@ -71,6 +72,7 @@ void SceneMaker::OnGetSceneDetails(const TP& scene) {
 void SceneMaker::checkTpOwner(const TP* scene) {
   UserData* user = UserData::Instance.Get();
   if (user) user->isCurrentSceneOwner = scene && (user->isAdmin || user->id == scene->OwnerId);
+  ScenePermissionService::Instance().FetchForCurrentScene();
 }
 
 void SceneMaker::Spawn3DToMenu(const std::string& file, const std::string& image, const EnvironementObject& model) {

@@ -5,11 +5,10 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementTemplates.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/elements/LightSystem.h"
 #include "app/space/elements/PlainElements.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Light.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -26,8 +25,10 @@ bool RoomLoading() {
 
 void AddTemplates() {
   ElementTemplates::Add("GameObjectPrefab", [](Node&) {});
-  ElementTemplates::Add("TextPrefab", [](Node& root) { ElementText::Build(root); });
-  ElementTemplates::Add("LightPrefab", [](Node& root) { root.AddChild("Light").Add<Light>(); });
+  ElementTemplates::Add("LightPrefab", [](Node& root) {
+    root.AddChild("Light").Add<Light>();
+    root.Add<LightSystem>();
+  });
   // Others look through it when they are told to.
   ElementTemplates::Add("CameraPrefab", [](Node& root) { root.Add<Camera>().SetEnabled(false); });
 }

@@ -1,16 +1,19 @@
 #include "app/space/looks/QueltTextPlate.h"
 
+#include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 
 namespace {
 constexpr float Behind = 0.004f;  // metres
 }
 
 void QueltTextPlate::Apply(Node& element, const QueltElementProps& props, ElementText* words) {
-  bool wanted = props.plate && !props.spawnpoint && words;
-  if (!wanted && !element.Get<QueltTextPlate>()) return;
+  auto* made = element.Get<QueltTextPlate>();
+  const bool wanted = (made ? made->flowShow_.value_or(props.plate) : props.plate) && !props.spawnpoint && words;
+  if (!wanted && !made) return;
   auto& plate = element.Need<QueltTextPlate>();
   plate.words_ = wanted ? words : nullptr;
   plate.look_ = {props.PlateTint(),
@@ -19,7 +22,17 @@ void QueltTextPlate::Apply(Node& element, const QueltElementProps& props, Elemen
                  props.plateFits,
                  {std::clamp(props.plateWidth, 0.02f, 50.0f), std::clamp(props.plateHeight, 0.02f, 50.0f)},
                  {}};
+  if (const auto& colour = plate.flowColour_)
+    plate.look_.colour = {colour->r, colour->g, colour->b, plate.look_.colour.a};
   plate.Fit();
+}
+
+void QueltTextPlate::Flow(Node& element, std::optional<bool> shown, std::string_view colour) {
+  auto& plate = element.Need<QueltTextPlate>();
+  if (shown) plate.flowShow_ = shown;
+  if (auto parsed = Quelt::UI::QueltTheme::TryHex(colour)) plate.flowColour_ = parsed;
+  auto* thing = element.Get<RuntimeMadeObject>();
+  Apply(element, thing ? thing->Props() : QueltElementProps(), element.Below<ElementText>());
 }
 
 void QueltTextPlate::Fit() {

@@ -8,6 +8,8 @@ struct QueltElementProps;
 class QueltTextPlate final : public Component {
  public:
   static void Apply(Node& element, const QueltElementProps& props, ElementText* words);
+  // What scripts change of it. None and empty leave that as its properties say.
+  static void Flow(Node& element, std::optional<bool> shown, std::string_view colour);
   void OnLateFrame() override { Fit(); }
 
  private:
@@ -24,4 +26,6 @@ class QueltTextPlate final : public Component {
   Ref<ElementText> words_;  // none while there is no plate to show
   Ref<MeshRenderer> plate_;
   Look look_, shown_;
+  std::optional<bool> flowShow_;
+  std::optional<Color> flowColour_;
 };

@@ -77,48 +77,58 @@ void ElementPhysics::LetThrough(bool through) {
 
 // ---- what the room says
 
-void ElementPhysics::RPC_Set_Object_Gravity(bool gravity) {
+void ElementPhysics::RPC_Set_Object_Gravity(bool gravity, const SentBy& by) {
   if (gravity) {
-    RPC_Set_Object_Trigger(false);
-    RPC_Set_Object_Kinematic(false);
+    RPC_Set_Object_Trigger(false, by);
+    RPC_Set_Object_Kinematic(false, by);
   }
+  element().Author(by, [&](IQueltRecord& record) { record.gravity = gravity; });
   SetFalls(gravity);
   Settle();
 }
 
-void ElementPhysics::RPC_Set_Object_Trigger(bool through) {
+void ElementPhysics::RPC_Set_Object_Trigger(bool through, const SentBy& by) {
+  element().Author(by, [&](IQueltRecord& record) {
+    record.isTrigger = through;
+    record.gravity &= !through;
+  });
   if (through) SetFalls(false);
   if (std::exchange(element().isTrigger, through) != through) LetThrough(through);
   Settle();
 }
 
-void ElementPhysics::RPC_Set_Object_Kinematic(bool kinematic) {
+void ElementPhysics::RPC_Set_Object_Kinematic(bool kinematic, const SentBy& by) {
+  element().Author(by, [&](IQueltRecord& record) { record.kinematic = kinematic; });
   element().isKinematic = kinematic;
   if (auto* hands = node().Get<NetworkGrabbing>()) hands->kinematicStatus = kinematic;
   Settle();
 }
 
-void ElementPhysics::RPC_Set_Object_Position_Frozen(bool frozen) {
+void ElementPhysics::RPC_Set_Object_Position_Frozen(bool frozen, const SentBy& by) {
+  element().Author(by, [&](IQueltRecord& record) { record.frozenPosition = frozen; });
   element().isRBPosFrozen = frozen;
   Settle();
 }
 
-void ElementPhysics::RPC_Set_Object_Rotation_Frozen(bool frozen) {
+void ElementPhysics::RPC_Set_Object_Rotation_Frozen(bool frozen, const SentBy& by) {
+  element().Author(by, [&](IQueltRecord& record) { record.frozenRotation = frozen; });
   element().isRBRotFrozen = frozen;
   Settle();
 }
 
-void ElementPhysics::RPC_Set_Object_Grabbable(bool grabbable) {
+void ElementPhysics::RPC_Set_Object_Grabbable(bool grabbable, const SentBy& by) {
+  element().Author(by, [&](IQueltRecord& record) { record.grabbable = record.distanceGrabbable = grabbable; });
   if (auto* hold = node().Get<ApiObjectGrabbable>()) hold->isGrabbable = hold->isDistanceGrabbable = grabbable;
 }
 
-void ElementPhysics::RPC_Set_Object_Mass(float kilograms) {
+void ElementPhysics::RPC_Set_Object_Mass(float kilograms, const SentBy& by) {
   kilograms = std::min(std::max(Lightest, kilograms), Heaviest);  // also of what is no number
+  element().Author(by, [&](IQueltRecord& record) { record.mass = kilograms; });
   if (auto* body = node().Below<Body>()) body->SetMass(kilograms);
-  if (element().objectData) element().objectData->mass = kilograms;
 }
 
-void ElementPhysics::RPC_Set_Object_Colliders(bool boxes) {
+void ElementPhysics::RPC_Set_Object_Colliders(bool boxes, const SentBy& by) {
+  element().Author(by, [&](IQueltRecord& record) { record.isMeshCollider = !boxes; });
   element().isBoxCollider = boxes;
   element().ChildRec().Forget();
   Settle();

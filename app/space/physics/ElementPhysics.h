@@ -4,6 +4,7 @@
 
 class Body;
 class RuntimeMadeObject;
+struct SentBy;
 
 // How an element behaves as a thing: whether it falls, lets people through, can be taken. Anybody may change that for
 // the whole room.
@@ -18,14 +19,14 @@ class ElementPhysics final : public Component {
   Task<> SettleInTime();  // once the world is open
   void SetFalls(bool falls);
   void LetThrough(bool through);
-  void RPC_Set_Object_Gravity(bool gravity);
-  void RPC_Set_Object_Trigger(bool through);
-  void RPC_Set_Object_Kinematic(bool kinematic);
-  void RPC_Set_Object_Position_Frozen(bool frozen);
-  void RPC_Set_Object_Rotation_Frozen(bool frozen);
-  void RPC_Set_Object_Grabbable(bool grabbable);
-  void RPC_Set_Object_Mass(float kilograms);
-  void RPC_Set_Object_Colliders(bool boxes);
+  void RPC_Set_Object_Gravity(bool gravity, const SentBy& by);
+  void RPC_Set_Object_Trigger(bool through, const SentBy& by);
+  void RPC_Set_Object_Kinematic(bool kinematic, const SentBy& by);
+  void RPC_Set_Object_Position_Frozen(bool frozen, const SentBy& by);
+  void RPC_Set_Object_Rotation_Frozen(bool frozen, const SentBy& by);
+  void RPC_Set_Object_Grabbable(bool grabbable, const SentBy& by);
+  void RPC_Set_Object_Mass(float kilograms, const SentBy& by);
+  void RPC_Set_Object_Colliders(bool boxes, const SentBy& by);
   void RPC_Set_Object_Env(bool);
   Live<bool> awaits_{false};
 };

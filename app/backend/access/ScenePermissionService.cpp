@@ -1,0 +1,107 @@
+#include "app/backend/access/ScenePermissionService.h"
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "base/Log.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+struct ScenePermissionData {
+  int scene_id = 0, user_id = 0;
+  std::string permission;
+  bool is_owner = false, can_edit_scene = false, can_edit_scenarios = false, can_host = false;
+  bool has_required_permission = false;
+  FIELDS(scene_id, user_id, permission, is_owner, can_edit_scene, can_edit_scenarios, can_host, has_required_permission)
+};
+struct ScenePermissionCheckResponse {
+  bool success = false;
+  std::optional<ScenePermissionData> data;
+  FIELDS(success, data)
+};
+
+}  // namespace
+
+ScenePermissionService& ScenePermissionService::Instance() {
+  if (!Exists())
+    Scenes::Kept().Add("ScenePermissionService").Add<ScenePermissionService>([](auto& made) {
+      made.madeInCode_ = true;
+    });
+  return *only_;
+}
+
+void ScenePermissionService::OnCreate() {
+  if (!Exists()) {
+    only_ = this;
+    return Scenes::Keep(node());
+  }
+  // The first one that stands in a scene decides, also when somebody needed one before.
+  if (std::exchange(only_->madeInCode_, false)) only_->allowForMobile = allowForMobile;
+  Destroy(node());
+}
+
+// ---- what they may
+
+bool ScenePermissionService::IsOwnerOrGlobalAdmin() {
+  UserData* user = UserData::Instance.Get();
+  return user && (user->isAdmin || user->isCurrentSceneOwner);
+}
+
+bool ScenePermissionService::IsMobileDevice() { return DeviceManager::IsMobile(); }
+bool ScenePermissionService::IsEditBlockedOnHeadset() { return DeviceManager::IsHeadset(); }
+
+bool ScenePermissionService::CanEditScene() const {
+  return !IsEditBlockedOnThisDevice() && (canEditScene || IsOwnerOrGlobalAdmin() || GrantedByTour.Get()());
+}
+
+bool ScenePermissionService::CanEditScenarios() const {
+  return canEditScenarios || IsOwnerOrGlobalAdmin() || (!IsEditBlockedOnThisDevice() && GrantedByTour.Get()());
+}
+
+// ---- what the backend says
+
+void ScenePermissionService::FetchForCurrentScene() {
+  canEditScene = canEditScenarios = canHost = isLoaded = false;
+  ++asking_;
+  UserData* user = UserData::Instance.Get();
+  TPSaver* open = TPSaver::Instance.Get();
+  const bool asks = user && user->isLoggedIn && !IsOwnerOrGlobalAdmin() && open && open->sceneID >= 0;
+  if (asks && ApiConnection::Instance)
+    Check(open->sceneID, asking_).Forget();
+  else
+    Resolve();
+}
+
+Task<> ScenePermissionService::Check(int scene, int asked) {
+  for (size_t attempt = 0;; ++attempt) {
+    ApiConnection* backend = ApiConnection::Instance.Get();
+    UserData* user = UserData::Instance.Get();
+    if (!backend || !user) co_return;
+    Reading<ScenePermissionCheckResponse> reply = co_await backend->ApiGet<ScenePermissionCheckResponse>(
+        "/ScenePermissions/check/" + std::to_string(scene), user->token, 10);
+    if (Ended() || asked != asking_) co_return;
+    if (reply) {
+      if (const auto& may = reply->data) {
+        canEditScene = may->can_edit_scene;
+        canEditScenarios = may->can_edit_scenarios;
+        canHost = may->can_host;
+      }
+      co_return Resolve();
+    }
+    if (attempt == std::size(RetryWaits) || ApiConnection::LooksExpired(reply.why)) {
+      Log::Error("ScenePermission check failed: " + reply.why);
+      co_return Resolve();
+    }
+    Log::Warning("ScenePermission check failed (" + reply.why + "); asking again.");
+    co_await RealSeconds(RetryWaits[attempt]);
+    if (Ended() || asked != asking_) co_return;
+  }
+}
+
+void ScenePermissionService::Resolve() {
+  isLoaded = true;
+  OnPermissionsResolved();
+}

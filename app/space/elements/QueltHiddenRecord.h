@@ -1,0 +1,16 @@
+#pragma once
+#include "engine/scene/Node.h"
+
+// Hides an element that only keeps data of its scene: `QueltHiddenRecord::On(*this)` in its feature. What the element
+// shows may come late, so this looks again and again.
+class QueltHiddenRecord final : public Component {
+ public:
+  static constexpr double CheckSeconds = 0.5;
+  static void On(const Component& feature);
+  void OnEnable() override { Hide(); }
+  void OnLateFrame() override;
+
+ private:
+  void Hide();
+  Live<double> nextCheck_;
+};

@@ -1,0 +1,41 @@
+#include "app/space/looks/TextSystem.h"
+
+#include "app/interface/kit/QueltTheme.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/looks/QueltTextPlate.h"
+#include "base/Numbers.h"
+
+void TextSystem::OnCreate() {
+  NetView* view = node().Get<NetView>();
+  if (!view || !node().Get<RuntimeMadeObject>()) return;
+  Calls& calls = view->view().calls;
+  calls.Add("UpdateTextMessage", this, &TextSystem::UpdateTextMessage);
+  calls.Add("UpdateTextSize", this, &TextSystem::UpdateTextSize);
+  calls.Add("UpdateTextColor", this, &TextSystem::UpdateTextColor);
+  calls.Add("UpdateTextBackgroundShown", this, &TextSystem::UpdateTextBackgroundShown);
+  calls.Add("UpdateTextBackgroundColour", this, &TextSystem::UpdateTextBackgroundColour);
+}
+
+RuntimeMadeObject& TextSystem::element() const { return *node().Get<RuntimeMadeObject>(); }
+ElementText* TextSystem::text() const { return node().Below<ElementText>(); }
+
+void TextSystem::UpdateTextMessage(const std::string& words, const SentBy& by) {
+  if (text()) text()->SetText(words);
+  element().Author<TPTexte>(by, [&](TPTexte& record) { record.Text = words; });
+}
+
+void TextSystem::UpdateTextSize(float size, const SentBy& by) {
+  if (text()) text()->SetSize(size);
+  element().Author<TPTexte>(by, [&](TPTexte& record) { record.Taille = Numbers::Format(size); });
+}
+
+void TextSystem::UpdateTextColor(const std::string& colour, const SentBy& by) {
+  const std::optional<Color> parsed = Quelt::UI::QueltTheme::TryHex(colour);
+  if (!parsed) return;
+  if (text()) text()->SetColor(*parsed);
+  element().Author<TPTexte>(by, [&](TPTexte& record) { record.Couleur = colour; });
+}
+
+void TextSystem::UpdateTextBackgroundShown(bool shown) { QueltTextPlate::Flow(node(), shown, ""); }
+void TextSystem::UpdateTextBackgroundColour(const std::string& colour) { QueltTextPlate::Flow(node(), {}, colour); }

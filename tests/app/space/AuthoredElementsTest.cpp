@@ -1,0 +1,178 @@
+// What the makers of a space want of its elements, kept apart from what play does to them.
+#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltHiddenRecord.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/QueltRemovedObjects.h"
+#include "engine/physics/Body.h"
+#include "engine/render/Light.h"
+#include "tests/support/app/ElementsTest.h"
+
+namespace {
+
+using Records = QueltObjectRecord;
+
+struct AuthoredElementsTest : ElementsTest {
+  RuntimeMadeObject& Element(const char* id) { return *RuntimeMadeObject::WithId(id); }
+  void Open() {
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  }
+};
+
+TEST_F(AuthoredElementsTest, PlayIsSeenByThoseWhoComeLaterButNeverSaved) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
+  auto keep = [&](const char* name, const auto&... args) { view->Call(CallTo::EveryoneInOrderKept, name, args...); };
+  keep("UpdateTextMessage", std::string("Way out"));
+  keep("RPC_Set_Object_Mass", 4.0f);
+  keep("play:UpdateTextMessage", std::string("Locked!"));
+  keep("play:RPC_SetMeshRenderer", false);
+  keep("play:RPC_Set_Object_Gravity", true);
+  keep("play:RPC_Set_Object_Mass", 9.0f);
+  keep("play:RPC_SetActive", false);
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId("11") && !Element("11").awaitingRecord; }));
+  RuntimeMadeObject& words = Element("11");
+  EXPECT_EQ(words.node().Below<ElementText>()->label->text(), "Locked!");
+  EXPECT_FALSE(words.isMeshVisible || words.isTrigger || words.node().active());
+  EXPECT_EQ(words.node().Get<Body>()->mass(), 9);
+
+  auto saved = std::dynamic_pointer_cast<TPTexte>(Records::Capture(words));
+  EXPECT_EQ(saved->Text, "Way out");
+  EXPECT_TRUE(saved->isMeshVisible && saved->isTrigger && saved->isActive);
+  EXPECT_FALSE(saved->gravity);
+  EXPECT_EQ(saved->mass, 4);
+}
+
+TEST_F(AuthoredElementsTest, WhatPlayCopiesAndDeletesIsNotTheMakersDoing) {
+  Open();
+  int placed = 0, deleting = 0;
+  auto ear = Make<Object>();
+  RuntimeMadeObject::Placed->Listen(ear.Get(), [&](RuntimeMadeObject&) { ++placed; });
+  RuntimeMadeObject::Deleting->Listen(ear.Get(), [&](RuntimeMadeObject&) { ++deleting; });
+  for (bool byPlay : {true, false}) {
+    Task<Ref<Node>> copying = Element("11").CloneObjectAt({7, 1, 7}, byPlay);
+    ASSERT_TRUE(Until([&] {
+      return copying.Done() && copying.Result() && !copying.Result()->Get<RuntimeMadeObject>()->mytype.empty();
+    }));
+    EXPECT_EQ(copying.Result()->Get<RuntimeMadeObject>()->MadeByPlay(), byPlay);
+    const char* gone = byPlay ? "12" : "13";
+    Element(gone).OnClickDelete(byPlay);
+    ASSERT_TRUE(Until([&] { return !RuntimeMadeObject::WithId(gone); }));
+    EXPECT_EQ(QueltRemovedObjects::WasRemoved(gone), !byPlay);
+    EXPECT_TRUE(QueltRemovedObjects::IsGone(gone));
+  }
+  EXPECT_EQ(placed, 1);
+  EXPECT_EQ(deleting, 1);
+}
+
+TEST_F(AuthoredElementsTest, AnElementCanBeMadeAsItWas) {
+  Open();
+  Element("12").Tell("ChangeType", int32_t{2});
+  Element("12").Tell("ChangeAngle", 45.0f);
+  ASSERT_TRUE(Until([&] { return dynamic_cast<Lumiere&>(*Element("12").objectData).Angle == "141.37167"; }));
+  struct Case {
+    const char* id;
+    std::function<void(RuntimeMadeObject&)> change;
+    int32_t what;
+    std::vector<std::string> groups;
+  };
+  for (const Case& one : std::initializer_list<Case>{
+           {"12", [](auto& it) { it.SetPhotonName("Sun"); }, Records::Renamed, {}},
+           {"12", [](auto& it) { it.Tell("RPC_Set_Object_Kinematic", false); }, Records::Physics, {}},
+           {"12", [](auto& it) { it.Tell("RPC_Set_Object_Mass", 7.0f); }, Records::Physics, {}},
+           {"12", [](auto& it) { it.Tell("RPC_Set_Object_Trigger", false); }, Records::Solid, {}},
+           {"12", [](auto& it) { it.Tell("RPC_SetMeshRenderer", false); }, Records::Visible, {}},
+           {"12", [](auto& it) { it.Tell("RPC_Set_Object_Grabbable", true); }, Records::Grab, {}},
+           {"12", [](auto& it) { it.Tell("ChangeAngle", 90.0f); }, Records::Light, {}},
+           {"12", [](auto& it) { it.Tell("ChangeType", int32_t{1}); }, Records::None, {}},
+           {"11", [](auto& it) { it.Tell("UpdateTextSize", 12.0f); }, Records::Text, {}},
+           {"11", [](auto& it) { it.Tell("UpdateTextColor", std::string("#00FF00")); }, Records::Text, {}},
+           {"11",
+            [](auto& it) { it.SetElementBlob(R"({"volume":0.5,"hullSx":2.0,"zone":{}})"); },
+            Records::Settings,
+            {"media", "collider", "block.zone"}}}) {
+    RuntimeMadeObject& element = Element(one.id);
+    int heard = 0;
+    auto undo = Make<Object>();
+    RuntimeMadeObject::Changing->Listen(undo.Get(), [&](RuntimeMadeObject& changed) { heard += &changed == &element; });
+    const auto before = Records::Capture(element);
+    one.change(element);
+    EXPECT_EQ(heard, 1) << one.what;
+    auto differs = [&] { return Records::Diff(*before, *Records::Capture(element)); };
+    auto different = [&] {
+      return one.what ? differs() : dynamic_cast<Lumiere&>(*element.objectData).Type == "SpotLight";
+    };
+    ASSERT_TRUE(Until(different)) << one.what;
+    std::vector<std::string> groups;
+    EXPECT_EQ(Records::Diff(*before, *Records::Capture(element), &groups), one.what);
+    EXPECT_EQ(groups, one.groups);
+    Records::Apply(element, *before, true);
+    EXPECT_TRUE(Until([&] { return !different(); })) << one.what;
+  }
+  EXPECT_EQ(Element("12").node().Below<Light>()->kind, Light::Kind::Lamp);
+}
+
+TEST_F(AuthoredElementsTest, SmallDifferencesOfRecordsAreNone) {
+  TPTexte saved;
+  saved.Couleur = "#ff0000";
+  saved.Taille = "12";
+  saved.properties = R"({"volume":1.0,"zone":{"a":1,"b":2}})";
+  TPTexte live = saved;
+  live.PositionX = "0,015";
+  live.RotationY = "0.15";
+  live.mass = 1.0005f;
+  live.Couleur = "#FF0000";
+  live.Taille = "12.0004";
+  live.properties = R"({"zone": {"b":2,"a":1}, "volume": 1.0})";
+  EXPECT_EQ(Records::Diff(saved, live), Records::None);
+  live.PositionX = "0.03";
+  live.RotationY = "0.3";
+  live.ScaleZ = "1";
+  EXPECT_EQ(Records::Diff(saved, live), Records::Moved | Records::Turned);  // words may come without a size
+  live.Taille = "large";
+  EXPECT_EQ(Records::Diff(saved, live) & ~Records::PoseOnly, Records::Text);
+}
+
+struct LookBlock {
+  std::string name;
+  float fog = 0;
+  FIELDS(name, fog)
+};
+class Look final : public ElementFeature<LookBlock> {
+ public:
+  void OnCreate() override { QueltHiddenRecord::On(*this); }
+};
+
+TEST_F(AuthoredElementsTest, ScenesKeepWhatBelongsToNoThing) {
+  QueltRecords::Add<Look>("testLook");
+  TP level = Level();
+  TPTexte kept = level.Textes[0];
+  kept.randomNumber = "15";
+  kept.properties = R"({"testLook":{"fog":3}})";
+  level.Textes.push_back(kept);
+  Enter();
+  Furnish(level);
+  ASSERT_EQ(QueltRecords::Saved("testLook").size(), 1u);
+  EXPECT_EQ(QueltRecords::Saved("testLook")[0].record->randomNumber, "15");
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+
+  auto making = QueltRecords::Create("testLook", {{"fog", 1}}, "Fog", {0, -500, 0});
+  ASSERT_TRUE(Until([&] { return making.Done() && QueltRecords::All("testLook").size() == 2; }));
+  RuntimeMadeObject& made = *making.Result();
+  EXPECT_EQ(made.node().Get<Look>()->block().fog, 1);
+  EXPECT_FALSE(made.node().Below<ElementText>()->Visible());
+  QueltRecords::Rename(made, "testLook", "  Mist ");
+  QueltRecords::Rename(made, "testLook", "  ");
+  EXPECT_TRUE(Until([&] { return made.node().Below<ElementText>()->label->text() == "Mist"; }));
+  EXPECT_EQ(made.node().Get<Look>()->block().name, "Mist");
+  EXPECT_EQ(made.node().Get<Look>()->block().fog, 1);
+}
+
+}  // namespace
