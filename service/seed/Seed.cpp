@@ -314,9 +314,9 @@ class Planter {
     Save(mila, first, garden);
     Things shade;
     Arrival(shade, {0.8, 0, 6.9, 90});
-    Sign(shade, "Shade\nHead and back raised", {6.9, 1.6, 4.6, 90});
-    Sign(shade, "Water\nIn small sips", {6.9, 1.6, 6.9, 90});
-    Sign(shade, "Rest\nNever left alone", {6.9, 1.6, 9, 90});
+    Sign(shade, "Shade\nHead and back raised", {6.9, 1, 4.6, 90});
+    Sign(shade, "Water\nIn small sips", {6.9, 1, 6.9, 90});
+    Sign(shade, "Rest\nNever left alone", {6.9, 1, 9, 90});
     Save(mila, heat, shade);
   }
 
