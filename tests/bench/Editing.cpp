@@ -120,7 +120,7 @@ MEASURE("motion.room", "ms") {
   bool measures = false;
   for (int i = 0; i < People; ++i) {
     Guest& guest = guests.Add("Mover " + std::to_string(i));
-    guest.Meet("scene:1", "scene-1");
+    guest.Meet("room", "the room");
     guest.Connect(service.RoomAddress(), ticket);
   }
   const auto in = [](auto& guest) { return guest->In() && guest->client->room()->players.size() == People; };
