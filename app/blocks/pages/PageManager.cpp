@@ -5,6 +5,7 @@
 #include "app/backend/session/QueltOrganizer.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ScriptAuthority.h"
+#include "app/blocks/pages/ForeverWaitValidator.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/SceneMaker.h"
@@ -131,7 +132,9 @@ PageData& PageManager::CreatePageWithoutBroadcast(std::string name, std::string 
   return *page;
 }
 
-void PageManager::ExecutePage(PageData& page) {
+void PageManager::ExecutePage(PageData& page, bool validate) {
+  auto document = ProjectRepository::Instance().TryGetPage(page.Id);
+  if (validate && document && ForeverWaitValidator::Refuse(*document)) return;
   if (PhotonCobblenewSync::Instance)
     PhotonCobblenewSync::Instance->BroadcastPlay(page.Id, ProjectRepository::Instance().GetVersion(page.Id));
   else
@@ -153,7 +156,7 @@ Routine PageManager::StartAll() {
   std::vector<Own<PageData>> all = pages_;
   for (size_t i = 0; i < all.size(); ++i) {
     if (i > 0 && i % 5 == 0) co_await NextFrame();
-    ExecutePage(*all[i]);
+    ExecutePage(*all[i], true);
   }
 }
 

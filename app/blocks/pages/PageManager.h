@@ -32,8 +32,8 @@ class PageManager final : public Component {
   Event<PageData&> OnPageCreated, OnPageExecutionChanged;
   Event<> OnPagesListed;  // all that the backend has are here
 
-  // On every device of the room.
-  void ExecutePage(PageData& page);
+  // On every device of the room. Checked, a page whose loops never wait isn't started, and the person hears why.
+  void ExecutePage(PageData& page, bool validate = false);
   void StopPage(PageData& page);
   void ExecuteAll() { Run(StartAll()); }
   void StopAll();

@@ -2,6 +2,7 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
+#include "app/blocks/pages/ForeverWaitValidator.h"
 #include "app/blocks/pages/PageManager.h"
 #include "base/Random.h"
 #include "tests/support/app/Blocks.h"
@@ -113,6 +114,24 @@ TEST_F(Program, NumbersItsVersionsAndEdits) {
   EXPECT_EQ(edits.NextOutbound("p"), 8);
   pages.SetSceneId("8");
   EXPECT_TRUE(pages.PageIds().empty());
+}
+
+TEST_F(Program, FindsLoopsThatNeverWait) {
+  auto forever = [](Blocks body) { return Block("control_forever", {}, {std::move(body)}); };
+  auto wait = Block("control_wait_seconds"), add = Block("variables_change_variable");
+  struct Case {
+    UnifiedBlock loop;
+    size_t found;
+  };
+  for (const Case& one : {Case{forever({wait}), 0},
+                          {forever({add}), 1},
+                          {forever({Block("control_if", {}, {{wait}})}), 0},
+                          {forever({forever({wait})}), 0},
+                          {forever({forever({add})}), 2}}) {
+    UnifiedPageDocument page;
+    page.Roots = {AtStart({add, one.loop})};
+    EXPECT_EQ(ForeverWaitValidator::Validate(page).size(), one.found);
+  }
 }
 
 // Cut, garbled and mixed up: a broken page never harms the program, and a good one beside it runs.

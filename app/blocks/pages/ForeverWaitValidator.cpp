@@ -1,0 +1,58 @@
+#include "app/blocks/pages/ForeverWaitValidator.h"
+
+#include <algorithm>
+
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/BlockText.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+
+namespace {
+
+constexpr std::string_view TakesTime[]{"control_wait_seconds",
+                                       "control_wait_until",
+                                       "pages_wait_until_stops",
+                                       "motion_move_to",
+                                       "motion_move_by",
+                                       "motion_rotate_to",
+                                       "motion_rotate_by",
+                                       "motion_scale_to",
+                                       "action_transform_translate",
+                                       "action_transform_rotate",
+                                       "action_transform_add_scale",
+                                       "action_transform_scale",
+                                       "action_transform_multiply_scale",
+                                       "action_animation_control_animation",
+                                       "players_show_message",
+                                       "action_roll_dice"};
+
+// Whether anything in it takes time. Loops in which nothing does are noted, the outer ones first.
+bool Waits(const UnifiedBlock& block, std::vector<const UnifiedBlock*>& loops) {
+  size_t place = loops.size();
+  bool waits = false;
+  for (const UnifiedBranch& branch : block.Body) {
+    for (const UnifiedBlock& inner : branch.Statements) waits = Waits(inner, loops) || waits;
+  }
+  if (block.Type == "control_forever" && !waits) loops.insert(loops.begin() + static_cast<ptrdiff_t>(place), &block);
+  return waits || std::ranges::find(TakesTime, block.Type) != std::end(TakesTime);
+}
+
+}  // namespace
+
+std::vector<const UnifiedBlock*> ForeverWaitValidator::Validate(const UnifiedPageDocument& page) {
+  std::vector<const UnifiedBlock*> loops;
+  for (const UnifiedBlock& root : page.Roots) Waits(root, loops);
+  return loops;
+}
+
+bool ForeverWaitValidator::Refuse(const UnifiedPageDocument& page) {
+  auto loops = Validate(page);
+  if (loops.empty()) return false;
+  std::string name = BlockText::Title(BlockCatalog::Find(loops[0]->Type));
+  if (!loops[0]->Comment.empty()) name += " (" + loops[0]->Comment + ")";
+  using Quelt::UI::QueltLoc;
+  std::string text = loops.size() == 1 ? QueltLoc::Get("flow.foreverWait.one", {name})
+                                       : QueltLoc::Get("flow.foreverWait.many", {static_cast<int>(loops.size()), name});
+  Quelt::UI::QueltToasts::Show(text, Quelt::UI::ToastKind::Error, 6);
+  return true;
+}
