@@ -221,4 +221,49 @@ TEST_F(SceneTest, TemplatesSleepUntilTheyAreFilledIn) {
   EXPECT_EQ(Templates::Make("SceneMaker/Missing"), nullptr);
 }
 
+// Rests when it has worked; whoever changes something wakes it.
+struct Sleeper : Component {
+  std::string mark;
+  Ref<Sleeper> wakes;
+  void OnFrame() override { diary += mark + "f "; }
+  void OnLateFrame() override {
+    diary += mark + "l ";
+    Rest();
+    if (Sleeper* other = std::exchange(wakes, nullptr).Get()) other->Wake();
+  }
+};
+
+TEST_F(SceneTest, WhoRestsIsLeftAloneUntilSomethingWakesIt) {
+  auto add = [&](std::string mark) -> Sleeper& { return room.Add<Sleeper>([&](Sleeper& made) { made.mark = mark; }); };
+  Sleeper &a = add("a"), &b = add("b");
+  EXPECT_EQ(Frames(3), "af bf al bl ");
+  b.Wake();
+  b.Wake();
+  EXPECT_EQ(Frames(2), "bf bl ");
+  b.wakes = &a;
+  b.Wake();
+  EXPECT_EQ(Frames(1), "bf bl al ");  // in time for the frame under way
+  EXPECT_EQ(Frames(1), "");
+  a.wakes = &b;
+  b.wakes = &a;
+  a.Wake();
+  EXPECT_EQ(Frames(3), "af al bl af al ");  // two that wake one another don't hold the frame up
+  room.SetActive(false);
+  a.Wake();
+  EXPECT_EQ(Frames(1), "");
+  room.SetActive(true);
+  EXPECT_EQ(Frames(2), "af bf al bl ");
+}
+
+TEST_F(SceneTest, TemplatesAreExtendedByOthers) {
+  auto extend = [](Node& made) { made.Add<Sleeper>().mark = "extended"; };
+  Templates::Extend("Lamp", extend);  // whoever comes first
+  EXPECT_FALSE(Templates::Has("Lamp"));
+  Templates::Add("Lamp", [](Node& made) { made.AddChild("Bulb"); });
+  Node& lamp = *Templates::Make("Lamp");
+  EXPECT_TRUE(lamp.Child("Bulb") && lamp.Get<Sleeper>());
+  Templates::Extend("Lamp", [](Node& made) { made.AddChild("Shade"); });
+  EXPECT_TRUE(Templates::Make("Lamp")->Child("Shade"));
+}
+
 }  // namespace
