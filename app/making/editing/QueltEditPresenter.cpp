@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditPicker.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -123,6 +124,7 @@ bool QueltEditPresenter::IsHolding() const { return input_->Held() != GizmoAxis:
 
 void QueltEditPresenter::Step(bool undoing) {
   if (IsHolding()) return;
+  if (QueltEditRecorder::Instance) QueltEditRecorder::Instance->Flush();
   switch (undoing ? history_->Undo() : history_->Redo()) {
     case EditHistoryOutcome::Applied: return;
     case EditHistoryOutcome::Empty:

@@ -1,5 +1,6 @@
 #include "app/making/editing/QueltEditTarget.h"
 
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
@@ -95,6 +96,7 @@ EditObjectState QueltEditTarget::Read() const {
 }
 
 void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
+  const QueltEditRecorder::Quietly ownEntry;  // who applies it has one for undo
   const EditObjectState before = State();
   EditObjectState next = wanted;
   // What falls lets nobody through, and what lets people through doesn't fall: the later wish counts.

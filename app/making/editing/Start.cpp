@@ -1,5 +1,6 @@
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/QueltPointerMode.h"
@@ -10,6 +11,7 @@
 void StartMakingEditing(Start& start) {
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<LineRendererManager>(); }); });
   start.Loaded(ElementTemplates::AddToAll<QueltEditTarget>);
+  start.BeforeFirstScene([] { Scenes::Kept().Add("QueltEditRecorder").Add<QueltEditRecorder>(); });
   start.Loaded([] {
     QueltPointerMode::editing->Add(&QueltEditPresenter::IsEditing);
     QueltNetworkTransform::EditingNow = &QueltEditPresenter::IsEditing;

@@ -1,0 +1,91 @@
+#include "app/making/editing/QueltEditRecorder.h"
+
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Clock.h"
+
+using Quelt::Editing::EditHistory;
+
+void QueltEditRecorder::OnCreate() {
+  Instance = this;
+  RuntimeMadeObject::Changing->Listen(this, &QueltEditRecorder::Before);
+  RuntimeMadeObject::Placed->Listen(this, &QueltEditRecorder::Placed);
+  RuntimeMadeObject::Deleting->Listen(this, &QueltEditRecorder::Deleting);
+}
+
+EditHistory* QueltEditRecorder::Recording() {
+  return quiet_.Get() == 0 && QueltEditPresenter::IsEditing() ? &QueltEditPresenter::Instance->History() : nullptr;
+}
+
+void QueltEditRecorder::Push(Own<Quelt::Editing::IEditCommand> command) {
+  if (EditHistory* history = Recording()) history->Push(std::move(command));
+}
+
+// ---- changed
+
+void QueltEditRecorder::Before(RuntimeMadeObject& element) {
+  if (!Recording()) return;
+  const double now = Clock::RealTime();
+  if (auto known = std::ranges::find(pending_, &element, [](const Pending& one) { return one.made.Get(); });
+      known != pending_.end()) {
+    known->last = now;
+  } else if (std::shared_ptr<IQueltRecord> record = QueltObjectRecord::Capture(element)) {
+    pending_.push_back({Ref<RuntimeMadeObject>(element), std::move(record), now, now});
+  }
+}
+
+void QueltEditRecorder::Hold(RuntimeMadeObject& element, bool held) {
+  for (Pending& one : pending_) {
+    if (!(one.made == &element)) continue;
+    one.held = held;
+    one.since = one.last = Clock::RealTime();
+  }
+}
+
+void QueltEditRecorder::Commit(bool force) {
+  const double now = Clock::RealTime();
+  std::vector<QueltRecordStep> steps;
+  std::erase_if(pending_, [&](const Pending& one) {
+    if (!one.made) return true;
+    if (one.held || (!force && now - one.last < Quiet)) return false;
+    std::shared_ptr<IQueltRecord> after = QueltObjectRecord::Capture(*one.made);
+    // Where it stands is what the handles make entries of.
+    const bool counts = after && (QueltObjectRecord::Diff(*one.before, *after) & ~QueltObjectRecord::PoseOnly);
+    if (counts) steps.push_back({one.made->objectApiID, one.made, one.before, std::move(after)});
+    return counts || force || now - one.since >= GiveUp;  // the room may yet tell it
+  });
+  if (!steps.empty()) Push(Make<QueltRecordCommand>(std::move(steps)));
+}
+
+// ---- placed and deleted
+
+void QueltEditRecorder::Placed(RuntimeMadeObject& element) {
+  if (Recording()) placed_.emplace_back(element);
+}
+
+void QueltEditRecorder::Deleting(RuntimeMadeObject& element) {
+  if (!Recording()) return;
+  if (auto kept = QueltKeptObject::Of(element)) deleted_.push_back(std::move(*kept));
+}
+
+void QueltEditRecorder::EndGroup() {
+  if (group_ == 0 || --group_ > 0 || deleted_.empty()) return;
+  Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::ClearedScene, std::exchange(deleted_, {})));
+}
+
+void QueltEditRecorder::OnFrame() {
+  if (!pending_.empty()) Commit(false);
+  if (!placed_.empty()) {
+    std::vector<QueltKeptObject> kept;
+    // The record of a new one comes back from the room.
+    std::erase_if(placed_, [&](const Ref<RuntimeMadeObject>& one) {
+      auto made = one ? QueltKeptObject::Of(*one) : std::nullopt;
+      if (made) kept.push_back(std::move(*made));
+      return made || !one;
+    });
+    if (!kept.empty()) Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept)));
+  }
+  if (group_ == 0 && !deleted_.empty())
+    Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::exchange(deleted_, {})));
+}

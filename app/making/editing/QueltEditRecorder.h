@@ -1,0 +1,45 @@
+#pragma once
+#include "app/making/editing/QueltRecordCommands.h"
+#include "base/Only.h"
+
+// Makes entries for undo of all that is changed of elements while somebody edits, whoever changes it: it listens to the
+// elements. An entry is made once an element has been left alone for a moment.
+class QueltEditRecorder final : public Component {
+ public:
+  static constexpr double Quiet = 0.5, GiveUp = 3;  // seconds
+  static inline Only<QueltEditRecorder> Instance;
+
+  // As long as one of these lives, what changes is no news: undo itself does it.
+  struct Quietly {
+    Quietly() { ++quiet_.Get(); }
+    ~Quietly() { --quiet_.Get(); }
+    Quietly(const Quietly&) = delete;
+  };
+  void Hold(RuntimeMadeObject& element, bool held);  // a drag: what it changes is one entry, made after it
+  void BeginGroup() { group_ += Recording() != nullptr; }
+  void EndGroup();  // what was deleted in between is one entry
+  void Push(Own<Quelt::Editing::IEditCommand> command);
+  void Flush() { Commit(true); }  // before undo, and before saving
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  struct Pending {
+    Ref<RuntimeMadeObject> made;
+    std::shared_ptr<IQueltRecord> before;
+    double since, last;
+    bool held = false;
+  };
+  static Quelt::Editing::EditHistory* Recording();  // where the entries go; none while nobody edits
+  void Before(RuntimeMadeObject& element);
+  void Placed(RuntimeMadeObject& element);
+  void Deleting(RuntimeMadeObject& element);
+  void Commit(bool force);
+  static inline PerRun<int> quiet_;
+
+  std::vector<Pending> pending_;
+  std::vector<Ref<RuntimeMadeObject>> placed_;
+  std::vector<QueltKeptObject> deleted_;
+  int group_ = 0;
+};

@@ -1,0 +1,31 @@
+#include "app/making/editing/QueltKeptObject.h"
+
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/QueltRemovedObjects.h"
+#include "app/space/elements/SceneMaker.h"
+
+std::optional<QueltKeptObject> QueltKeptObject::Of(const RuntimeMadeObject& element) {
+  std::shared_ptr<IQueltRecord> record = QueltObjectRecord::Capture(element);
+  if (!record || record->randomNumber.value_or("").empty()) return {};
+  return QueltKeptObject{std::move(record)};
+}
+
+Task<Ref<Node>> QueltKeptObject::Restore(QueltKeptObject kept) {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!maker) co_return nullptr;
+  QueltRemovedObjects::Forget(kept.Id());
+  Ref<Node> made = co_await maker->SpawnSavedElement(std::shared_ptr<const IQueltRecord>(kept.record->Copy()), false);
+  QueltRemovedObjects::Forget(kept.Id());
+  co_return made;
+}
+
+void QueltKeptObject::Remove(RuntimeMadeObject& element) {
+  if (!element.beingDeleted) element.OnClickDelete();
+}
+
+RuntimeMadeObject* QueltKeptObject::Find(std::string_view id) {
+  auto found = std::ranges::find_if(RuntimeMadeObject::All.Get(), [&](const RuntimeMadeObject* element) {
+    return element->objectApiID == id && !element->beingDeleted;
+  });
+  return id.empty() || found == RuntimeMadeObject::All->end() ? nullptr : *found;
+}

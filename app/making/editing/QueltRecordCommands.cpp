@@ -1,0 +1,69 @@
+#include "app/making/editing/QueltRecordCommands.h"
+
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace {
+
+std::string Count(const char* verb, size_t count) {
+  return std::string(verb) + (count == 1 ? " an object" : " " + std::to_string(count) + " objects");
+}
+
+}  // namespace
+
+// ---- changed
+
+RuntimeMadeObject* QueltRecordStep::Live() const {
+  return made && !made->beingDeleted ? made.Get() : QueltKeptObject::Find(id);
+}
+
+std::string QueltRecordCommand::Describe() const { return Count("change", steps_.size()); }
+
+bool QueltRecordCommand::IsStaleFor(bool undoing) const {
+  return std::ranges::any_of(steps_, [&](const QueltRecordStep& step) {
+    RuntimeMadeObject* element = step.Live();
+    const std::shared_ptr<IQueltRecord> now = element ? QueltObjectRecord::Capture(*element) : nullptr;
+    if (!now) return true;
+    const int32_t differs = QueltObjectRecord::Diff(undoing ? *step.after : *step.before, *now);
+    return (withPose_ ? differs : differs & ~QueltObjectRecord::PoseOnly) != 0;
+  });
+}
+
+void QueltRecordCommand::Apply(std::shared_ptr<IQueltRecord> QueltRecordStep::* state) {
+  QueltEditRecorder::Quietly quietly;
+  for (const QueltRecordStep& step : steps_) {
+    if (RuntimeMadeObject* element = step.Live()) QueltObjectRecord::Apply(*element, *(step.*state), withPose_);
+  }
+}
+
+// ---- placed or deleted
+
+std::string QueltExistenceCommand::Describe() const {
+  if (did_ == Did::ClearedScene) return "clear the scene";
+  return Count(did_ == Did::Placed ? "place" : "delete", kept_.size());
+}
+
+// Others may have brought them back, or taken them away.
+bool QueltExistenceCommand::IsStaleFor(bool undoing) const {
+  const auto live = std::ranges::count_if(kept_, [](const auto& one) { return QueltKeptObject::Find(one.Id()); });
+  const bool comes = undoing == (did_ != Did::Placed);
+  return comes ? live == std::ssize(kept_) : live == 0;
+}
+
+void QueltExistenceCommand::Be(bool there) {
+  if (there) return RestoreAll(kept_).Forget();
+  QueltEditRecorder::Quietly quietly;
+  for (QueltKeptObject& one : kept_) {
+    RuntimeMadeObject* element = QueltKeptObject::Find(one.Id());
+    if (!element) continue;
+    one = QueltKeptObject::Of(*element).value_or(one);  // it may have been changed since
+    QueltKeptObject::Remove(*element);
+  }
+}
+
+Task<> QueltExistenceCommand::RestoreAll(std::vector<QueltKeptObject> kept) {
+  for (const QueltKeptObject& one : kept) {
+    if (!QueltKeptObject::Find(one.Id())) co_await QueltKeptObject::Restore(one);
+  }
+}

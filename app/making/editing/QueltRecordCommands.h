@@ -1,0 +1,44 @@
+#pragma once
+#include "app/making/editing/EditHistory.h"
+#include "app/making/editing/QueltKeptObject.h"
+
+// An element whose record was changed, from one state to another.
+struct QueltRecordStep {
+  std::string id;
+  Ref<RuntimeMadeObject> made;
+  std::shared_ptr<IQueltRecord> before, after;
+  RuntimeMadeObject* Live() const;
+};
+
+// What was changed of elements, beside where they stand.
+class QueltRecordCommand final : public Quelt::Editing::IEditCommand {
+ public:
+  explicit QueltRecordCommand(std::vector<QueltRecordStep> steps, bool withPose = false)
+      : steps_(std::move(steps)), withPose_(withPose) {}
+  std::string Describe() const override;
+  bool IsStaleFor(bool undoing) const override;
+  void Undo() override { Apply(&QueltRecordStep::before); }
+  void Redo() override { Apply(&QueltRecordStep::after); }
+
+ private:
+  void Apply(std::shared_ptr<IQueltRecord> QueltRecordStep::* state);
+  std::vector<QueltRecordStep> steps_;
+  bool withPose_;
+};
+
+// Elements that were placed, or deleted: undoing one is doing the other.
+class QueltExistenceCommand final : public Quelt::Editing::IEditCommand {
+ public:
+  enum class Did { Placed, Deleted, ClearedScene };
+  QueltExistenceCommand(Did did, std::vector<QueltKeptObject> kept) : did_(did), kept_(std::move(kept)) {}
+  std::string Describe() const override;
+  bool IsStaleFor(bool undoing) const override;
+  void Undo() override { Be(did_ != Did::Placed); }
+  void Redo() override { Be(did_ == Did::Placed); }
+
+ private:
+  void Be(bool there);
+  static Task<> RestoreAll(std::vector<QueltKeptObject> kept);
+  Did did_;
+  std::vector<QueltKeptObject> kept_;
+};
