@@ -153,9 +153,10 @@ TEST_F(TicketsTest, WhoSignsOutMeanwhileIsLeftAlone) {
   // Somebody else signs in while an old answer is on its way.
   UserData::Instance->id = "8";
   UserData::Instance->token = "somebody else";
-  Give({Ticket({{"ticket", "old"}}), Ticket({{"ticket", "new"}})});
+  Give({Ticket({{"ticket", "old"}})});
   QueltPhotonAuth::Connect();
   QueltPhotonAuth::Forget();
+  Give({Ticket({{"ticket", "new"}})});
   EXPECT_EQ(Connect(), "new");
 }
 
