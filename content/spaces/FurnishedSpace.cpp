@@ -198,6 +198,59 @@ Own<Material> FurnishedSpace::MakeMaterial(const std::string& name, const Own<Te
   return material;
 }
 
+namespace {
+
+using Triangles = std::vector<std::array<uint32_t, 3>>;
+
+// Pieces of some thousand triangles that lie close together: what nobody looks at is then passed over.
+void Divide(std::span<const Vector3> places, Triangles triangles, std::vector<Triangles>& into) {
+  constexpr size_t Most = 4000;
+  if (triangles.size() <= Most) return into.push_back(std::move(triangles));
+  Bounds bounds;
+  for (const auto& corners : triangles) bounds.Add(places[corners[0]]);
+  const Vector3 size = bounds.size();
+  const int axis = size.x > size.z ? 0 : 2;
+  auto middle = triangles.begin() + static_cast<ptrdiff_t>(triangles.size() / 2);
+  std::nth_element(triangles.begin(), middle, triangles.end(),
+                   [&](const auto& a, const auto& b) { return places[a[0]][axis] < places[b[0]][axis]; });
+  Divide(places, Triangles(middle, triangles.end()), into);
+  triangles.erase(middle, triangles.end());
+  Divide(places, std::move(triangles), into);
+}
+
+}  // namespace
+
+// The meshes of a surface, each with the corners that it needs.
+std::vector<Own<Mesh>> FurnishedSpace::Meshes(const Surface& surface) {
+  Triangles all(surface.indices.size() / 3);
+  std::memcpy(all.data(), surface.indices.data(), all.size() * sizeof all[0]);
+  std::vector<Triangles> pieces;
+  Divide(surface.positions, std::move(all), pieces);
+  std::vector<Own<Mesh>> meshes;
+  for (const Triangles& triangles : pieces) {
+    auto mesh = Make<Mesh>(surface.group + ", " + surface.material);
+    std::vector<Vector3> light;
+    std::vector<uint32_t> indices, known(surface.positions.size(), UINT32_MAX);
+    for (const auto& corners : triangles) {
+      for (uint32_t corner : corners) {
+        if (known[corner] == UINT32_MAX) {
+          known[corner] = static_cast<uint32_t>(mesh->positions.size());
+          mesh->positions.push_back(surface.positions[corner]);
+          mesh->normals.push_back(surface.normals[corner]);
+          mesh->colors.push_back(Shown(surface.colors[corner]));
+          if (!surface.light.empty()) light.push_back(surface.light[corner] / Pi);
+        }
+        indices.push_back(known[corner]);
+      }
+    }
+    if (!light.empty()) mesh->uv[1] = light;
+    mesh->SetTriangles(std::move(indices));
+    mesh->Changed();
+    meshes.push_back(std::move(mesh));
+  }
+  return meshes;
+}
+
 void FurnishedSpace::Show(Node& parent) const {
   TextureOptions options;
   options.format = TextureFormat::Rgba16Float;
@@ -210,24 +263,17 @@ void FurnishedSpace::Show(Node& parent) const {
   for (const Surface& surface : surfaces_) {
     Own<Material>& material = materials[surface.material];
     if (!material) material = MakeMaterial(surface.material, ground);
-    auto mesh = Make<Mesh>(surface.group + ", " + surface.material);
-    mesh->positions = surface.positions;
-    mesh->normals = surface.normals;
-    for (Vector3 color : surface.colors) mesh->colors.push_back(Shown(color));
-    std::vector<Vector3> light;
-    for (Vector3 one : surface.light) light.push_back(one / Pi);
-    if (!light.empty()) mesh->uv[1] = light;
-    mesh->SetTriangles(surface.indices);
-    mesh->Changed();
     Node* group = parent.Child(surface.group);
     if (!group) group = &parent.AddChild(surface.group);
     bool shadow = plan_["materials"][surface.material].value("shadow", true);
-    group->AddChild(surface.material).Add<MeshRenderer>([&](MeshRenderer& renderer) {
-      renderer.SetMesh(mesh);
-      renderer.SetMaterial(material);
-      renderer.shadows = shadow ? Shadows::On : Shadows::Off;
-      renderer.receivesShadows = shadow;
-    });
+    for (const Own<Mesh>& mesh : Meshes(surface)) {
+      group->AddChild(surface.material).Add<MeshRenderer>([&](MeshRenderer& renderer) {
+        renderer.SetMesh(mesh);
+        renderer.SetMaterial(material);
+        renderer.shadows = shadow ? Shadows::On : Shadows::Off;
+        renderer.receivesShadows = shadow;
+      });
+    }
   }
   SetEnvironment(parent);
 }

@@ -4,6 +4,7 @@
 
 #include "base/Json.h"
 #include "engine/render/Material.h"
+#include "engine/render/Mesh.h"
 #include "engine/scene/Node.h"
 
 // A space that comes with the program: its building and furniture with their light, the places in it that
@@ -63,6 +64,7 @@ class FurnishedSpace {
     std::vector<Vector3> positions, normals, colors, light;
     std::vector<uint32_t> indices;
   };
+  static std::vector<Own<Mesh>> Meshes(const Surface& surface);
   void Build();
   std::string Packed() const;
   bool Unpack(std::string_view packed);

@@ -36,7 +36,7 @@ void SdlSource::Poll() {
   SDL_PumpEvents();
   if (textEnds_ && --textEnds_ == 0) SDL_StopTextInput();
   const bool texts = SDL_IsTextInputActive();
-  bool typed = false, left = false;
+  bool typed = false, left = false, clicked = false;
   SDL_Event event;
   while (SDL_PeepEvents(&event, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
     // Who types faster than frames come still has every letter in the field that it was meant for, and presses what has
@@ -44,6 +44,8 @@ void SdlSource::Poll() {
     bool leads = LeadsOn(event) && (texts || event.type == SDL_KEYDOWN),
          types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
     if ((leads && typed) || ((types || leads) && left)) return;
+    if (event.type == SDL_MOUSEBUTTONDOWN && clicked) return;  // the second of two quick clicks is one of its own
+    clicked |= event.type == SDL_MOUSEBUTTONUP;
     typed |= types;
     left |= leads;
     SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT);

@@ -7,6 +7,7 @@
 #include "base/Hash.h"
 #include "base/PerRun.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/scene/Clock.h"
 
@@ -44,7 +45,8 @@ struct Once {
 PerRun<std::vector<Once>> once;
 PerRun<Event<DrawList&>> collecting_;
 
-// Nearest first for what is opaque, and what looks alike together; farthest first for what is seen through.
+// Nearest first for what is opaque, in steps within which what looks alike stays together; farthest first for what is
+// seen through.
 uint64_t OrderOf(int queue, uint64_t look, const Mesh* mesh, int part, float depth, int order) {
   auto first = static_cast<uint64_t>(std::clamp(queue, 0, 8191)) << 51;
   uint32_t bits = std::bit_cast<uint32_t>(std::max(depth, 0.0f));
@@ -53,7 +55,8 @@ uint64_t OrderOf(int queue, uint64_t look, const Mesh* mesh, int part, float dep
   }
   uint64_t kind =
       look ^ (reinterpret_cast<uintptr_t>(mesh) >> 5) * 0x9e3779b97f4a7c15u ^ static_cast<uint64_t>(part) * 0x85ebca6bu;
-  return first | (kind >> 37 & 0x7ffffff) << 24 | bits >> 8;
+  constexpr int Step = 22;  // of a float's bits: two steps for each doubling of the depth
+  return first | static_cast<uint64_t>(bits >> Step) << 41 | (kind >> 37 & 0x1ffffff) << 16 | (bits >> 6 & 0xffff);
 }
 
 }  // namespace
@@ -238,7 +241,7 @@ int DrawList::LevelOf(const Renderer& renderer, const Mesh& mesh) const {
   if (sight_.projection(3, 3) == 0) {  // the nearer, the larger
     pixels /= std::max(Distance(sight_.eye, Min(Max(sight_.eye, bounds.min), bounds.max)), 0.001f);
   }
-  return mesh.LevelFor(pixels);
+  return mesh.LevelFor(pixels * Quality::Now().detail);
 }
 
 // The sun and the lamps that matter most to a layer; layers with the same ones share them.
@@ -502,7 +505,8 @@ void DrawList::DrawBatch(const Batch& batch) {
     }
     Device::Bind(property.place, texture && !texture->Ended() ? texture : property.picture);
   }
-  Device::Use(material.Program(item.pass, textures, item.use));
+  const uint32_t quick = Quality::Now().plainLight && !purpose_.shadow ? Shader::Quick : 0;
+  Device::Use(material.Program(item.pass, textures, item.use | quick));
   DrawState state = look.states[static_cast<size_t>(item.pass)];
   if (purpose_.shadow) state.faces = Faces::Both;
   Device::SetState(state);

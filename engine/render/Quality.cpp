@@ -5,9 +5,11 @@
 namespace {
 
 constexpr Quality::Level levels[] = {
-    {"Phone Low", 1, 0, 0, false},       {"Phone Medium", 2, 1024, 20, false},  {"Phone High", 4, 2048, 30, true},
-    {"Desktop Low", 1, 1024, 25, false}, {"Desktop Medium", 4, 2048, 40, true}, {"Desktop High", 4, 4096, 60, true},
-    {"Headset Low", 2, 0, 0, false},     {"Headset Medium", 4, 1024, 20, true}, {"Headset High", 4, 2048, 30, true}};
+    {"Phone Low", 1, 0, 0, 0.5f, true, false},       {"Phone Medium", 2, 1024, 20, 0.7f, false, false},
+    {"Phone High", 4, 2048, 30, 1, false, true},     {"Desktop Low", 1, 1024, 25, 0.5f, true, false},
+    {"Desktop Medium", 4, 2048, 40, 1, false, true}, {"Desktop High", 4, 4096, 60, 1, false, true},
+    {"Headset Low", 2, 0, 0, 0.5f, true, false},     {"Headset Medium", 4, 1024, 20, 0.7f, false, true},
+    {"Headset High", 4, 2048, 30, 1, false, true}};
 constexpr int Usual = 4;
 
 PerRun<int> current{Usual};

@@ -12,6 +12,8 @@ struct Level {
   int samples;           // for smooth edges
   int shadowSize;        // pixels along a side of the sun's map; 0: the sun throws no shadows
   float shadowDistance;  // metres, where a scene doesn't say
+  float detail;          // of things, against their size on the screen
+  bool plainLight;       // softer edges of shadows, sheen and gloss are left out
   bool movingShadows;    // people throw shadows too; else only what stands still does, drawn once
 };
 

@@ -45,7 +45,7 @@ class Shader {
     DrawState state;
   };
   // What a variant is made for, beside a material's keywords and textures: only what is needed is computed.
-  enum Use : uint8_t {
+  enum Use : uint16_t {
     Skinned = 1,
     Shadow = 2,      // its depth alone, for the sun's map
     Stretched = 4,   // differently along its axes
@@ -53,7 +53,8 @@ class Shader {
     Shaded = 16,     // the sun's map falls on it
     Lamps = 32,
     Foggy = 64,
-    Linear = 128  // light as it is, for those who compute with it
+    Linear = 128,  // light as it is, for those who compute with it
+    Quick = 256    // without what is dear and hardly seen
   };
   static constexpr int SunDepthUnit = 14, ReflectionUnit = 13;  // of the sun's shadow map, of what stands around
   static constexpr int WorldVectors = 3;  // the rows of the world matrix come before a material's own values

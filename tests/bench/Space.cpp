@@ -166,13 +166,24 @@ MEASURE("space.draw", "ms") {
   Frames::SetDrawsScreen(true);
   mila.Until([] { return false; }, 3);
   constexpr int Block = 20;
-  return 1000 / Block * Quickest(10, [&] {
-           for (int i = 0; i < Block; ++i) {
-             mila.stage.Frame();
-             Device::Present();
-           }
-           Device::Read(Device::Screen());  // waits for the last of them
-         });
+  auto worked = [](clockid_t whose) {
+    timespec time;
+    clock_gettime(whose, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+  };
+  const double start = worked(CLOCK_THREAD_CPUTIME_ID), all = worked(CLOCK_PROCESS_CPUTIME_ID);
+  constexpr int Runs = 10;
+  double best = Quickest(Runs, [&] {
+    for (int i = 0; i < Block; ++i) {
+      mila.stage.Frame();
+      Device::Present();
+    }
+    Device::Read(Device::Screen());  // waits for the last of them
+  });
+  std::fprintf(stderr, "All processors worked for %.1f ms a frame, the main thread for %.1f ms of it\n",
+               (worked(CLOCK_PROCESS_CPUTIME_ID) - all) * 1000 / Block / Runs,
+               (worked(CLOCK_THREAD_CPUTIME_ID) - start) * 1000 / Block / Runs);
+  return best * 1000 / Block;
 }
 
 MEASURE("space.memory", "MB") {

@@ -146,7 +146,8 @@ std::shared_ptr<QueltMeshLods::Source> QueltMeshLods::Read(const Mesh& mesh) {
   known = Ref<const Mesh>(&mesh);
   const int triangles = mesh.TriangleCount();
   const Vector3 size = mesh.bounds.size();
-  if (triangles < MinTriangles || triangles > MaxTriangles || FlatAndDetailed(size, triangles)) return nullptr;
+  const bool flat = mesh.binds.empty() && FlatAndDetailed(size, triangles);  // figures stand with their arms spread
+  if (triangles < MinTriangles || triangles > MaxTriangles || flat) return nullptr;
   auto source = std::make_shared<Source>();
   source->positions = mesh.positions;
   source->normals = mesh.normals;

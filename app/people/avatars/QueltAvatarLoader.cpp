@@ -5,6 +5,7 @@
 
 #include "app/backend/client/Online.h"
 #include "app/files/models/GlbScenes.h"
+#include "app/files/models/QueltMeshLods.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "base/Files.h"
@@ -14,6 +15,7 @@
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "content/people/PersonModel.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "rooms/web/WebRequest.h"
 
 namespace {
@@ -58,6 +60,9 @@ Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) 
     handle.url = link;
     handle.model = model;
   });
+  std::vector<Ref<Mesh>> meshes;
+  for (const SkinnedRenderer* skin : root->AllBelow<SkinnedRenderer>()) meshes.emplace_back(skin->mesh().Get());
+  QUELT::GlbTools::QueltMeshLods::Generate(std::move(meshes)).Forget();  // people far away need less detail
   if (!QueltHumanoid::Build(*root)) Warn(link + " is not a humanoid avatar this project can animate.");
   root->SetActive(true);
   co_return root;

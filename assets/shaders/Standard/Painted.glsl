@@ -11,6 +11,38 @@
 #keywords _GLOW
 #include light
 
+#if defined(QUICK) && !defined(_GLOW)
+// Everything but shadows and fog is computed at the corners, and gloss is left out.
+VARYING vec3 steady;  // light that shadows leave alone; on the ground, its colour
+VARYING vec3 sunny;
+VARYING vec3 inShadowMap;
+#ifdef VERTEX
+vec3 Vertex() {
+  vec3 place = ToWorld(cornerPlace), n = normalize(NormalToWorld(cornerNormal));
+  vec3 toEye = eye.w > 0.0 ? eye.xyz - place : -facing.xyz, color = ToLight(cornerColor.rgb * _BaseColor.rgb);
+  if (dot(n, toEye) < 0.0) n = -n;
+  float nl = dot(n, sunDirection.xyz);
+#ifdef HAS_GroundLight
+  steady = color;
+#else
+  steady = color * cornerUv1.xyz;
+#endif
+  sunny = color * sunColor.rgb * max(max((nl + _Wrap) / (1.0 + _Wrap), -_Through * nl), 0.0);
+  inShadowMap = (toSun * vec4(place + (nl < 0.0 ? -n : n) * curveEnd.z, 1.0)).xyz;
+  return place;
+}
+#endif
+#ifdef FRAGMENT
+vec4 Fragment() {
+  vec3 light = steady;
+#ifdef HAS_GroundLight
+  light *= texture(_GroundLight, (placed.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
+#endif
+  return vec4(Show(light + sunny * SunIn(inShadowMap), placed.xyz), 1.0);
+}
+#endif
+
+#else
 VARYING vec3 normal;
 VARYING vec3 tint;
 VARYING vec3 around;
@@ -39,13 +71,14 @@ vec4 Fragment() {
   float nl = dot(n, sun), side = max(dot(n, toEye), 0.0);
   float lit = max(max((nl + _Wrap) / (1.0 + _Wrap), -_Through * nl), 0.0);
 
+  vec3 arriving = sunColor.rgb * SunAt(place, nl < 0.0 ? -n : n);
   vec4 r = _Rough * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
   float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
   float mirrored = 0.04 * (-1.04 * edge + r.z) + 1.04 * edge + r.w;
   vec3 light = soft * (color + 3.1416 * _Sheen * mirrored);
-  vec3 arriving = sunColor.rgb * SunAt(place, nl < 0.0 ? -n : n);
   light += arriving * lit * color + Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), _Rough);
   return vec4(Show(light, place), 1.0);
 #endif
 }
+#endif
 #endif

@@ -26,11 +26,13 @@ vec3 AmbientFrom(vec3 n) {
 
 // The share of the sun that arrives, from a point a little above the surface: sixteen texels around it, the nearer
 // ones counting more, so that no steps are left. No branches: where some pixels take one, all pay for both.
-float SunAt(vec3 place, vec3 normal) {
+float SunIn(vec3 at) {
 #ifndef SHADED
   return 1.0;
 #else
-  vec3 at = (toSun * vec4(place + normal * curveEnd.z, 1.0)).xyz;
+#ifdef QUICK
+  float lit = texture(sunDepth, at) * 16.0;
+#else
   vec2 texel = at.xy / curveEnd.y - 0.5, low = floor(texel), f = texel - low;
   vec4 x = vec4(1.0 - f.x, 2.0 - f.x, 1.0 + f.x, f.x), y = vec4(1.0 - f.y, 2.0 - f.y, 1.0 + f.y, f.y);
   vec2 first = low * curveEnd.y, next = first + 2.0 * curveEnd.y;
@@ -38,10 +40,12 @@ float SunAt(vec3 place, vec3 normal) {
               dot(textureGather(sunDepth, vec2(next.x, first.y), at.z), vec4(x.z * y.y, x.w * y.y, x.w * y.x, x.z * y.x)) +
               dot(textureGather(sunDepth, vec2(first.x, next.y), at.z), vec4(x.x * y.w, x.y * y.w, x.y * y.z, x.x * y.z)) +
               dot(textureGather(sunDepth, next, at.z), vec4(x.z * y.w, x.w * y.w, x.w * y.z, x.z * y.z));
+#endif
   vec3 inside = step(abs(at - 0.5), vec3(0.5));
   return 1.0 - sunDirection.w * inside.x * inside.y * inside.z * (1.0 - lit / 16.0);
 #endif
 }
+float SunAt(vec3 place, vec3 normal) { return SunIn((toSun * vec4(place + normal * curveEnd.z, 1.0)).xyz); }
 
 // What a surface gives back of light from one side: matte, and its gloss.
 vec3 Reflected(vec3 light, vec3 from, vec3 normal, vec3 toEye, vec3 matte, vec3 gloss, float rough) {

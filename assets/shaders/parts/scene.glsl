@@ -73,6 +73,9 @@ vec3 NormalToWorld(vec3 normal) {
 // Display values and linear light: close enough that no eye and hardly an 8-bit value tells.
 vec3 ToLight(vec3 shown) { return shown * (shown * (shown * 0.305306011 + 0.682171111) + 0.012522878); }
 vec3 ToShown(vec3 light) {
+#ifdef QUICK  // off by two in a hundred at most, in the dark
+  return 1.13897881 * sqrt(max(light, 0.0)) - 0.13923976 * light;
+#endif
   vec3 a = sqrt(max(light, 0.0)), b = sqrt(a), c = sqrt(b);
   return max(0.662002687 * a + 0.684122060 * b - 0.323583601 * c - 0.0225411470 * light, 0.0);
 }
@@ -86,6 +89,11 @@ vec4 Tone(vec4 x) { return x * (curve.x * x + curve.y) / (x * (curve.z * x + cur
 // Linear light as the display shows it.
 vec3 ShowFar(vec3 light) {
 #ifndef LINEAR  // or somebody goes on computing with it
+#ifdef QUICK
+  vec4 plain = Tone(vec4(light * (tone.x * tone.y), 1.0));
+  light = ToShown(mix(light, plain.rgb, tone.w));
+  return light + (fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) - 0.5) / 255.0;
+#endif
   vec3 exposed = light * tone.x;
   float bright = max(dot(exposed, vec3(0.2126, 0.7152, 0.0722)), 1e-4);
   vec4 shown = Tone(vec4(exposed, bright) * tone.y);
