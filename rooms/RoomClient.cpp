@@ -128,8 +128,22 @@ void RoomClient::SetProperties(RoomPlayer& player, const RoomTable& changes) {
   }
 }
 
+// A message has a largest size, and what belongs together goes into one as far as possible.
+void RoomClient::FlushUpTo(size_t size) {
+  std::string rest = out_.substr(size);
+  out_.resize(size);
+  line_->Send(std::exchange(out_, std::move(rest)));
+}
+
 void RoomClient::Flush() {
-  if (out_.empty() || !line_) return;
+  awaited_ = false;
+  if (!line_) return;
+  // With the decisions themselves, so that either both arrive or neither does.
+  if (handled_ != toldHandled_) {
+    toldHandled_ = handled_;
+    Say(Say_::Handled, [&](WireWriter& to) { to.Count(handled_); });
+  }
+  if (out_.empty()) return;
   line_->Send(std::exchange(out_, {}));
   flushedAt_ = NetLoop::Now();
 }
@@ -243,7 +257,7 @@ void RoomClient::Pump() {
   }
   double now = NetLoop::Now();
   if (!held_ && streamsWithPump && StreamsDue()) WriteStreams();
-  if (now - flushedAt_ >= 0.045) Flush();
+  if (awaited_ || now - flushedAt_ >= 0.045) Flush();
 }
 
 void RoomClient::Take(std::string_view record) {
@@ -338,6 +352,7 @@ void RoomClient::OnJoined(WireReader& record) {
     int32_t gone = record.Int();
     owners.heirs[gone] = record.Int();
   }
+  const uint64_t taken = record.Count();
   if (!record.Whole() || !room->Find(actor)) {
     Log::Warning("[RoomClient] The room can't be understood; leaving it.");
     return Disconnect(Cause::Exception);
@@ -345,6 +360,12 @@ void RoomClient::OnJoined(WireReader& record) {
   const bool back = place_.room == room->name && place_.actor == actor;
   Before before{.room = back ? std::exchange(left_, nullptr) : nullptr, .owners = OwnersNow()};
   left_ = nullptr;
+  if (before.room) {
+    post.Sort(taken, *before.room, *room);
+  } else {
+    post.Clear();
+  }
+  handled_ = toldHandled_ = 0;
   place_ = {room->name, secret, actor};
   owners_ = std::move(owners);
   TakePlayers(*room, before);
@@ -358,6 +379,7 @@ void RoomClient::OnJoined(WireReader& record) {
     lastView_ = 0;
     for (auto& [id, view] : views_) view->ForgetHeard();
   }
+  post.SendAgain();
   TellTaking();
   Own<JoinedRoom> joined = room_;
   RoomJoined();
@@ -421,7 +443,7 @@ void RoomClient::TellMissed(const Before& before) {
 void RoomClient::OutOfRoom() {
   queue_.clear();
   if (room_) left_ = std::exchange(room_, nullptr);
-  me_->actor = -1;
+  if (!MayReturn()) me_->actor = -1;
   for (auto& [id, view] : views_) view->last_.clear();
 }
 
@@ -447,6 +469,13 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
       return MasterChanged(room_->Find(room_->master));
     }
     case Tell::Event: return OnEvent(record);
+    case Tell::Asked: {
+      answering_ = record.Count();
+      OnEvent(record);
+      handled_ = std::exchange(answering_, 0);
+      return;
+    }
+    case Tell::Taken: return post.Taken(record.Count());
     case Tell::Call: return OnCall(record);
     case Tell::Properties: return OnProperties(record);
     case Tell::Stream: return OnStream(record);

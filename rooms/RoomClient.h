@@ -4,6 +4,7 @@
 #include "base/Event.h"
 #include "rooms/RoomLine.h"
 #include "rooms/RoomPlayer.h"
+#include "rooms/RoomPost.h"
 #include "rooms/RoomView.h"
 #include "rooms/wire/Owners.h"
 
@@ -49,12 +50,15 @@ class RoomClient final : public Object {
   void Leave(bool keepPlace = false);
 
   JoinedRoom* room() const { return room_.Get(); }
+  JoinedRoom* left() const { return left_.Get(); }  // after a dropped line: the room as it was then
+  bool MayReturn() const { return left_ && !place_.secret.empty(); }
   RoomPlayer& me() { return *me_; }  // also outside a room; his properties travel with the next join
   bool IsMaster() const { return room_ && room_->master == me_->actor; }
 
   void Raise(uint8_t code, RoomValue content, To to = To::Others, Keep keep = Keep::No);
   void RaiseTo(const std::vector<int32_t>& actors, uint8_t code, RoomValue content);
   void ForgetEvents(uint8_t code, RoomValue filter) { Raise(code, std::move(filter), To::Others, Keep::Remove); }
+  RoomPost post{*this};  // for what a dropped line must not lose
   // With expected values, all of which must hold; else nothing changes and nothing is told.
   void SetRoomProperties(const RoomTable& changes, const RoomTable& expected = {});
   void SetProperties(RoomPlayer& player, const RoomTable& changes);
@@ -71,6 +75,7 @@ class RoomClient final : public Object {
   // one's own streams when WriteStreams is called.
   void Hold(bool held) { held_ = held; }
   bool held() const { return held_; }
+  bool upToDate() const { return !held_ && queue_.empty(); }
   void WriteStreams();
   void Flush();
   int streamsPerSecond = 20;
@@ -110,11 +115,14 @@ class RoomClient final : public Object {
 
  private:
   friend class RoomView;
+  friend RoomPost;
   template <class F>
   void Say(Protocol::Say what, F fill) {
+    const size_t before = out_.size();
     Protocol::Append(out_, what, fill);
-    if (out_.size() > 512 << 10) Flush();
+    if (before && out_.size() > Protocol::LargestRecord) FlushUpTo(before);
   }
+  void FlushUpTo(size_t size);
   void OpenLine(std::string hello);
   void Join(How how, const std::string& name, const RoomTable& expected, const Options& options);
   void Take(std::string_view record);
@@ -156,6 +164,7 @@ class RoomClient final : public Object {
   Cause lastCause_ = Cause::None;
   How how_ = How::ByName;
   bool identified_ = false, held_ = false, rejoining_ = false;
+  bool awaited_ = false;  // somebody waits for what is to be sent
   uint32_t online_ = 0;
   Own<RoomPlayer> me_;
   Own<JoinedRoom> room_, left_;  // the latter: that the line dropped from
@@ -165,6 +174,7 @@ class RoomClient final : public Object {
   Owners owners_;
   std::unordered_map<int32_t, RoomView*> views_;
   int32_t lastView_ = 0, missed_ = 0;
+  uint64_t answering_ = 0, handled_ = 0, toldHandled_ = 0;  // requests, as the master
   std::deque<std::string> queue_;
   std::string out_;
   double flushedAt_ = 0, streamedAt_ = 0;

@@ -7,7 +7,7 @@
 // Somebody in the room, or who may still come back to it.
 class RoomPlayer final : public Object {
  public:
-  int32_t actor = -1;  // unique in the room; -1 outside one
+  int32_t actor = -1;  // unique in the room; -1 outside one, unless a place in it is kept
   std::string nickname;
   std::string userId;  // the account's id, as the service knows it
   bool local = false;

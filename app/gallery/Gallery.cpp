@@ -33,6 +33,7 @@ constexpr Gallery::Page All[] = {
     {"cards", "grid_view", Pages::Cards},
     {"messages", "chat_bubble", Pages::Messages},
     {"tools", "build", Pages::Tools},
+    {"panels", "handyman", Pages::Panels},
 };
 
 }  // namespace

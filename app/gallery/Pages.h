@@ -13,5 +13,6 @@ void Lists(Node& sheet);
 void Cards(Node& sheet);
 void Messages(Node& sheet);
 void Tools(Node& sheet);
+void Panels(Node& sheet);
 
 }  // namespace Quelt::UI::Pages

@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/scene/Node.h"
 
-// The rail at the left of a room's screen: reactions, closer and further.
+// What the rail at the left of a room's screen begins with: reactions, closer and further.
 class LeftMenuManager final : public Component {
  public:
-  static LeftMenuManager& Build(Node& screen);
+  static LeftMenuManager& Build(Node& rail);
   void OnClickZoomIn();
   void OnClickZoomOut();
   void OnClickAnimations();

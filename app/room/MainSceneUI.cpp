@@ -17,6 +17,7 @@
 #include "app/room/InteractionsManager.h"
 #include "app/room/LeftMenuManager.h"
 #include "app/room/QueltReactionWheel.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "base/Text.h"
 #include "content/motions/BodyPlans.h"
@@ -26,10 +27,10 @@
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
+using Hud = QueltSharedHud;
 
 namespace {
 
-constexpr float Side = 22, Top = 28, BarHeight = 56;
 constexpr char32_t EyeGlyph = 0xE8F4;
 constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
 
@@ -67,24 +68,27 @@ void MainSceneUI::Build(Node& root) {
   MainSceneUI& screen = root.Add<MainSceneUI>();
   Image& bar = Factory::Panel(root, "UpperMenu", ColorRole::Surface, 16);
   bar.node().Get<QueltThemedImage>()->opacity = 0.92f;
-  bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Side, -Top}).SetSize({300, BarHeight});
+  bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition(Hud::Corner(Hud::Top)).SetSize({300, Hud::Height});
+  bar.node().SetLocalScale(One * Hud::Growth());
   Factory::Outline(bar.node(), "Edge", ColorRole::Border, 16).node().Need<LayoutSize>().SetIgnored(true);
   Factory::Row(bar.node(), 6, {8, 18, 6, 6});
   bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   screen.upperMenu = bar.node().Add<Group>();
-  auto button = [&](std::string name, char32_t glyph, std::string_view tip,
+  Hud& hud = Hud::Build(root);
+  auto button = [&](Node& in, std::string name, char32_t glyph, std::string_view tip,
                     void (MainSceneUI::*press)()) -> QueltButton& {
-    QueltButton& made = Factory::IconButton(bar.node(), std::move(name), glyph, tip);
+    QueltButton& made = Factory::IconButton(in, std::move(name), glyph, tip);
     made.clicked.Listen(&screen, press);
     return made;
   };
-  button("Home", HomeGlyph, "scene.home.tip", &MainSceneUI::OnClickLeaveRoom);
-  button("Place", PlaceGlyph, "scene.place.tip", &MainSceneUI::OnClickResetPosition);
-  QueltButton& speaks = button("MicMute", MicrophoneGlyph, "scene.micOff.tip", &MainSceneUI::OnClickMicrophone);
+  button(bar, "Home", HomeGlyph, "scene.home.tip", &MainSceneUI::OnClickLeaveRoom);
+  button(bar, "Place", PlaceGlyph, "scene.place.tip", &MainSceneUI::OnClickResetPosition);
+  Node& top = hud.Panel(Hud::Bar::Top);
+  QueltButton& speaks = button(top, "MicMute", MicrophoneGlyph, "scene.micOff.tip", &MainSceneUI::OnClickMicrophone);
   speaks.SetSelected(true);
   AddVoiceMark(speaks);
   screen.micMute = speaks.node();
-  screen.micUnmute = button("MicUnmute", SilentGlyph, "scene.micOn.tip", &MainSceneUI::OnClickMicrophone).node();
+  screen.micUnmute = button(top, "MicUnmute", SilentGlyph, "scene.micOn.tip", &MainSceneUI::OnClickMicrophone).node();
   Factory::Size(Factory::Divider(bar.node(), "Divider", true).node(), 1, 28);
   Node& names = Factory::Rect(bar.node(), "Names");
   Factory::Column(names, 0, {8, 0, 0, 0}, Align::MiddleLeft);
@@ -94,7 +98,9 @@ void MainSceneUI::Build(Node& root) {
   screen.sceneName = scene;
   screen.modeName = Factory::Text(names, "Mode", TextRole::Caption);
 
-  screen.leftMenu = LeftMenuManager::Build(root).node();
+  QueltSoloBadge::Build(bar);
+
+  screen.leftMenu = LeftMenuManager::Build(hud.Panel(Hud::Bar::Rail)).node();
   Factory::IconButton(*screen.leftMenu, "SwitchCamera", EyeGlyph, "scene.view.tip")
       .clicked.Listen(&screen, &MainSceneUI::onClickSwitchCamera);
   InteractionSaver& reactions = root.Add<InteractionSaver>([](InteractionSaver& saver) {
@@ -105,7 +111,7 @@ void MainSceneUI::Build(Node& root) {
   });
   QueltReactionWheel& wheel = QueltReactionWheel::Build(root, reactions.SavedAnimationList);
   wheel.node().Need<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition(
-      {Side + BarHeight + 12, -Top - BarHeight - 16});
+      Hud::Corner(100) + Vector2{Hud::Height * Hud::Growth() + 12, 0});
   screen.reactions = wheel.node();
   ViewImageOnClickManager::Make(root);
 }
@@ -131,7 +137,7 @@ void MainSceneUI::OnStart() {
 
 void MainSceneUI::enableAllUI(bool show, bool controlMovement, bool controlRotation) {
   upperMenu->node().SetActive(show);
-  leftMenu->SetActive(show);
+  QueltSharedHud::Current->Show(show);
   if (InteractionsManager* mine = InteractionsManager::Mine()) mine->clearInteractions();
   PlayerMovement* player = PlayerMovement::Instance();
   if (player && controlMovement) player->canMove = show;

@@ -31,6 +31,8 @@ enum class Say : uint8_t {  // what a client says
   Groups,                   // voice: the one spoken to, those listened to
   Voice,                    // voice: number of the frame, Opus
   Hold,                     // flag, a view that its owner has in his hands
+  Sure,                     // number, then an event or properties: taken once, however often it is said
+  Handled,                  // by the master: number of the last request that he has decided
 };
 
 enum class Tell : uint8_t {  // what the service says
@@ -53,6 +55,8 @@ enum class Tell : uint8_t {  // what the service says
   Stream,                    // sender, time, view, values
   Voice,                     // sender, number of the frame, Opus
   Following,                 // voice: the room is followed
+  Asked,                     // to the master: number of the request, then what belongs to an event
+  Taken,                     // number of the last sure record that has come
 };
 
 enum class How : uint8_t { ByName, Match, MatchOrCreate, Create };

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -30,11 +31,12 @@ class RoomKey {
   bool operator==(const RoomKey&) const = default;
 
  private:
+  friend class RoomTable;
   std::string text_;
   bool byte_ = false;
 };
 
-// Keeps its entries in the order in which they were set.
+// Keeps its entries in the order in which they were set, and finds them quickly however many they are.
 class RoomTable {
  public:
   struct Entry;
@@ -48,6 +50,7 @@ class RoomTable {
 
   const RoomValue* Find(const RoomKey& key) const;
   const RoomValue* Find(std::string_view key) const;
+  const RoomValue* Find(const char* key) const { return Find(std::string_view(key)); }
   template <class T>
   const T* Get(const RoomKey& key) const;  // none when it is missing or of another type
   RoomValue& operator[](const RoomKey& key);
@@ -61,7 +64,11 @@ class RoomTable {
 
  private:
   friend class WireReader;
+  static constexpr size_t Few = 12, None = SIZE_MAX;  // so many are found without an index
+  struct Index;
+  size_t Place(std::string_view text, bool byte) const;
   std::vector<Entry> entries_;
+  std::unique_ptr<Index> index_;
 };
 
 template <class T, class Any>

@@ -130,7 +130,7 @@ RoomTable WireReader::GetTable() {
   for (size_t i = 0; i < count && ok_; ++i) {
     RoomKey key = GetKey();
     RoomValue value = Get();
-    if (ok_) table.entries_.push_back({std::move(key), std::move(value)});
+    if (ok_) table[key] = std::move(value);
   }
   --depth_;
   return table;

@@ -105,11 +105,13 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
   Announce(
       Tell::PlayerCame, [&](WireWriter& to) { to.Int(actor).Text(own.nickname).Text(own.user).Put(own.properties); },
       actor);
-  if (!master_) {
+  const bool decides = !master_;
+  if (decides) {
     master_ = actor;
     Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); }, actor);
   }
   peer.position = log_.end();
+  if (decides) HandOver();
 
   std::string records;
   Protocol::Append(records, Tell::Joined, [&](WireWriter& to) {
@@ -123,6 +125,7 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
     for (auto [view, owner] : state_->owners().given) to.Int(view).Int(owner);
     to.Count(state_->owners().heirs.size());
     for (auto [gone, heir] : state_->owners().heirs) to.Int(gone).Int(heir);
+    to.Count(own.taken);
   });
   member.welcome.clear();
   for (auto& [number, kept] : state_->kept()) {
@@ -169,7 +172,10 @@ void Room::Lapse(int32_t actor) {
   }
   state_->RemovePlace(actor, master_);
   Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(0).Int(master_); });
-  if (master_ != before) Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
+  if (master_ != before) {
+    Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
+    HandOver();
+  }
   front_.PlaceFreed(id());
 }
 
@@ -177,6 +183,17 @@ void Room::ChooseMaster() {
   auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
   master_ = next == members_.end() ? 0 : next->first;
   Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
+  HandOver();
+}
+
+// What the last master left undecided, after the news of who decides now.
+void Room::HandOver() {
+  if (!master_) return;
+  for (const auto& [number, event] : state_->asked()) TellMaster(number, event);
+}
+
+void Room::TellMaster(uint64_t number, std::string_view event) {
+  Announce(Tell::Asked, [&](WireWriter& to) { to.Count(number).Raw(event); }, 0, master_);
 }
 
 void Room::OnLeave(Peer& peer, bool stay) {
@@ -197,7 +214,16 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
     if (what != Say::Leave) return Refuse(peer, "something that is no voice");
     return SendBack(std::exchange(member.voice, nullptr), Tell::Left, [](WireWriter&) {});
   }
+  if (what == Say::Sure) {
+    uint64_t number = record.Count();
+    what = static_cast<Say>(record.Byte());
+    if (what != Say::Event && what != Say::Properties) return Refuse(peer, "a record that needn't arrive for sure");
+    if (!state_->TakeOnce(peer.actor, number)) return;
+  }
   switch (what) {
+    case Say::Handled:
+      if (peer.actor == master_) state_->Handled(record.Count());
+      return;
     case Say::Stream: return OnStream(peer, record);
     case Say::Event: return OnEvent(peer, record);
     case Say::Call: return OnCall(peer, record);
@@ -274,6 +300,11 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   }
   if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, WireReader(content).Get());
   std::string told;
+  if (to == To::Master && keep == Protocol::Keep::No) {
+    WireWriter(told).Int(peer.actor).Byte(code).Raw(content);
+    if (!state_->Ask(told)) return Refuse(peer, "more requests than a room can keep");
+    return TellMaster(state_->asked().rbegin()->first, told);
+  }
   Protocol::Append(told, Tell::Event, [&](WireWriter& writer) { writer.Int(peer.actor).Byte(code).Raw(content); });
   ToReceivers(told, to, some, peer.actor);
   if (keep == Protocol::Keep::Yes && !state_->KeepEvent(code, std::move(told))) {
@@ -552,6 +583,9 @@ void Room::Look() {
     if (!member.peer) {
       if (now > member.keptUntil) lapsed.push_back(actor);
       continue;
+    }
+    if (uint64_t taken = state_->places().at(actor).taken; std::exchange(member.toldTaken, taken) != taken) {
+      Announce(Tell::Taken, [&](WireWriter& to) { to.Count(taken); }, 0, actor);
     }
     Peer& peer = *member.peer;
     size_t unsent = peer.Unsent();

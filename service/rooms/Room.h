@@ -46,6 +46,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     uint8_t spokenGroup = 0;
     std::array<bool, 256> hears{true};
     std::string unheard;  // voice of this turn
+    uint64_t toldTaken = 0;
   };
 
   void Take(Peer& peer, Protocol::Say what, WireReader& record) override;
@@ -65,6 +66,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
 
   template <class F>
   void Announce(Protocol::Tell kind, F fill, int32_t except = 0, int32_t only = 0);
+  void HandOver();
+  void TellMaster(uint64_t number, std::string_view event);
   void ToReceivers(std::string_view record, Protocol::To to, const std::vector<int32_t>& some, int32_t sender);
   void Arrive(Member& member, int32_t actor, const std::string& secret);
   void Away(int32_t actor);

@@ -77,7 +77,7 @@ void RoomState::SaveHead() {
 
 void RoomState::SavePlace(const Place& place) {
   std::string value;
-  WireWriter(value).Text(place.user).Text(place.nickname).Text(place.secretHash);
+  WireWriter(value).Text(place.user).Text(place.nickname).Text(place.secretHash).Count(place.taken);
   Put(Part::Place, Number(static_cast<uint32_t>(place.actor)), std::move(value));
 }
 
@@ -113,6 +113,7 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         place.user = reader.Text();
         place.nickname = reader.Text();
         place.secretHash = reader.Text();
+        place.taken = reader.Count();
         place.properties = std::move(state->places_[place.actor].properties);
         state->places_[place.actor] = std::move(place);
         break;
@@ -139,6 +140,10 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         state->kept_.emplace(Number(key), std::move(kept));
         continue;
       }
+      case Part::Asked:
+        state->lastAsked_ = std::max(state->lastAsked_, Number(key));
+        state->asked_[Number(key)] = std::move(value);
+        continue;
       case Part::Owner: {
         auto view = static_cast<int32_t>(Number(key));
         if (reader.Byte()) state->freeForAll_.insert(view);
@@ -190,6 +195,29 @@ void RoomState::ForgetHeirs() {
     }
   }
   std::erase_if(owners_.heirs, [&](const auto& heir) { return !left.contains(heir.first); });
+}
+
+bool RoomState::TakeOnce(int32_t actor, uint64_t number) {
+  auto place = places_.find(actor);
+  if (place == places_.end() || number <= place->second.taken) return false;
+  place->second.taken = number;
+  SavePlace(place->second);
+  return true;
+}
+
+bool RoomState::Ask(std::string event) {
+  if (asked_.size() >= MostAsked) return false;
+  uint64_t number = ++lastAsked_;
+  Put(Part::Asked, Number(number), event);
+  asked_.emplace_hint(asked_.end(), number, std::move(event));
+  return true;
+}
+
+void RoomState::Handled(uint64_t upTo) {
+  while (!asked_.empty() && asked_.begin()->first <= upTo) {
+    Drop(Part::Asked, Number(asked_.begin()->first));
+    asked_.erase(asked_.begin());
+  }
 }
 
 bool RoomState::SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected) {

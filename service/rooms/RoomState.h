@@ -9,7 +9,7 @@
 // `Written` has reached that.
 class RoomRecorder {
  public:
-  enum class Part : uint8_t { Head, Place, Property, Kept, Owner };
+  enum class Part : uint8_t { Head, Place, Property, Kept, Owner, Asked };
   virtual uint64_t Put(uint64_t room, Part part, std::string key, std::string value) = 0;
   virtual uint64_t Drop(uint64_t room, Part part, std::string key) = 0;
   virtual void DropRoom(uint64_t room) = 0;
@@ -28,6 +28,7 @@ class RoomState {
     int32_t actor = 0;
     std::string user, nickname, secretHash;
     RoomTable properties;
+    uint64_t taken = 0;  // number of the last record that had to arrive for sure
   };
   struct Kept {
     std::string record;  // as it is told to those who come later
@@ -38,7 +39,7 @@ class RoomState {
   };
   static constexpr size_t ManyHeirs = 200;  // of whom those who left nothing behind are forgotten
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,
-                          MostPropertyBytes = 16 << 20, MostViews = 200000;
+                          MostPropertyBytes = 16 << 20, MostViews = 200000, MostAsked = 20000;
 
   RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder);
   // From what a recorder was given. None when it makes no sense.
@@ -60,6 +61,14 @@ class RoomState {
   int32_t AddPlace(std::string user, std::string nickname, std::string secretHash, RoomTable properties);
   // Its properties go, its content stays; what it owned passes to the heir (0: to whoever is master).
   void RemovePlace(int32_t actor, int32_t heir);
+
+  // False when it came before.
+  bool TakeOnce(int32_t actor, uint64_t number);
+
+  // Requests to the master, until one has decided them: the next gets what the last left.
+  const std::map<uint64_t, std::string>& asked() const { return asked_; }
+  bool Ask(std::string event);  // false when there are too many
+  void Handled(uint64_t upTo);
 
   // False when it was refused and nothing changed.
   bool SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected);
@@ -95,10 +104,11 @@ class RoomState {
   std::map<uint64_t, Kept> kept_;  // by number, which is their order
   std::unordered_map<int32_t, std::set<uint64_t>> callsOf_;
   std::map<uint8_t, std::set<uint64_t>> eventsOf_;
+  std::map<uint64_t, std::string> asked_;
   Owners owners_;
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;
-  uint64_t lastKept_ = 0;
+  uint64_t lastKept_ = 0, lastAsked_ = 0;
   size_t keptBytes_ = 0, propertyBytes_ = 0;
   uint64_t changed_ = 0;
 };

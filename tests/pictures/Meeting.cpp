@@ -178,15 +178,15 @@ PICTURE("reactions") {
     if (!mila.Arrive()) return;
     mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
     mila.Until([] { return false; }, 1);
-    mila.stage.Click("LeftMenu/Animations");
+    mila.stage.Click("ToolRail/Animations");
     mila.Until([] { return false; }, 0.3);
     mila.stage.Hover("Reactions/Clap");
     mila.Until([] { return false; }, 0.3);
     Frames::Picture().SavePng(Picture::Path(phone ? "reactions-phone.png" : "reactions.png"));
     mila.stage.Click("Reactions/Middle");
-    mila.stage.Click(phone ? "UpperMenu/Home" : "LeftMenu/SwitchCamera");
+    mila.stage.Click(phone ? "UpperMenu/Home" : "ToolRail/SwitchCamera");
     Microphones::Play("", {}, 48000);
-    mila.stage.Click("UpperMenu/MicUnmute");
+    mila.stage.Click("TopBar/MicUnmute");
     std::vector<float> tone(4800);
     for (size_t i = 0; i < tone.size(); ++i) tone[i] = 0.2f * std::sin(static_cast<float>(i) * 0.05f);
     Microphones::Play("", tone, 48000);

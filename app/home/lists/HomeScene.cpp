@@ -5,6 +5,7 @@
 #include "app/home/lists/HomeParts.h"
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltPanelTabs.h"
+#include "app/home/lists/QueltPresenceCount.h"
 #include "app/home/lists/QueltProfileMenu.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/TPSLoader.h"
@@ -132,6 +133,7 @@ void BuildTopBar(Node& root) {
   QueltBrand::Build(root);
   QueltTopBar::Built bar = QueltTopBar::Build(root);
   bar.quit.clicked.Listen(Action<>(&QueltTopBar::Leave));
+  QueltPresenceCount::Build(bar.bar).node().SetIndex(0);
   BuildProfile(root, bar.bar, bar.bar.node().Child("Divider")->index());
 }
 

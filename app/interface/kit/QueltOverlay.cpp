@@ -5,8 +5,8 @@
 
 namespace Quelt::UI {
 
-Canvas& MakeOverlay(std::string name, int order) {
-  Node& node = Scenes::Kept().Add(std::move(name));
+Canvas& MakeOverlay(std::string name, int order, bool keep) {
+  Node& node = (keep ? Scenes::Kept() : Scenes::Active()).Add(std::move(name));
   Canvas& canvas = node.Add<Canvas>([&](Canvas& made) {
     made.SetScaler({Canvas::Scaling::Match, {1920, 1080}});
     made.SetOrder(order);

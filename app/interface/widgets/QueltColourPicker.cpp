@@ -22,14 +22,6 @@ namespace {
 Only<QueltColourPicker> live;
 using Factory = QueltUIFactory;
 
-Color FromHsv(float hue, float saturation, float value) {
-  auto channel = [&](float offset) {
-    float k = std::fmod(offset + hue * 6, 6.0f);
-    return value * (1 - saturation * std::clamp(std::min(k, 4 - k), 0.0f, 1.0f));
-  };
-  return {channel(5), channel(3), channel(1), 1};
-}
-
 struct Hsv {
   float hue, saturation, value;
 };
@@ -72,6 +64,14 @@ void Draw(Own<Texture>& texture, F colorAt) {
 }
 
 }  // namespace
+
+Color QueltColourPicker::FromHsv(float hue, float saturation, float value) {
+  auto channel = [&](float offset) {
+    float k = std::fmod(offset + hue * 6, 6.0f);
+    return value * (1 - saturation * std::clamp(std::min(k, 4 - k), 0.0f, 1.0f));
+  };
+  return {channel(5), channel(3), channel(1), 1};
+}
 
 void QueltColourPicker::Close() {
   if (live.Get()) DestroyNow(live.Get()->node());

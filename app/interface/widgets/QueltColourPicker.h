@@ -15,6 +15,7 @@ class QueltColourPicker final : public Component {
   static void Close();
 
   Color Value() const;
+  static Color FromHsv(float hue, float saturation, float value);  // each from 0 to 1
   void OnLateFrame() override { Place(); }
 
  private:

@@ -42,7 +42,7 @@ TEST_F(ReactionsTest, OneWavesFromTheWheelUntilOneWalks) {
   Enter(DeviceManager::PC);
   Node& wheel = *MainSceneUI::Instance->reactions;
   EXPECT_FALSE(wheel.shown());
-  stage.Click("LeftMenu/Animations");
+  stage.Click("ToolRail/Animations");
   ASSERT_TRUE(wheel.shown());
   stage.Run(0.1);
   stage.Click("Reactions/Wave");
@@ -57,7 +57,7 @@ TEST_F(ReactionsTest, OneWavesFromTheWheelUntilOneWalks) {
   stage.Hold(Key::W);
   stage.Run(0.2);
   EXPECT_EQ(Status(), 0);
-  stage.Click("LeftMenu/Animations");
+  stage.Click("ToolRail/Animations");
   stage.Run(0.1);
   stage.Click("Reactions/Middle");
   EXPECT_FALSE(wheel.shown());
@@ -121,7 +121,7 @@ TEST_F(ReactionsTest, FingersTurnTheViewOnlyWhereTheyBeganInTheRoom) {
   EXPECT_EQ(change(room - aside, 1), Vector2());
   for (int finger : {0, 1, 2}) stage.LiftFinger(finger);
 
-  for (const char* pressed : {"JoystickCanvas/Move", "LeftMenu/Animations"}) {
+  for (const char* pressed : {"JoystickCanvas/Move", "ToolRail/Animations"}) {
     SCOPED_TRACE(pressed);
     stage.Touch(stage.Reach(stage.Shown(pressed)));
     EXPECT_EQ(change(room, 0), Vector2());

@@ -1,0 +1,106 @@
+#include "app/making/hub/QueltCreatorNet.h"
+
+#include "app/backend/session/UserData.h"
+#include "app/making/hub/HubRoom.h"
+#include "app/network/Multiplayer.h"
+#include "base/Log.h"
+
+namespace Quelt::Creator {
+
+void QueltCreatorNet::Boot() { HubRoom::Now(); }
+
+// ---- messages
+
+void HubMessage::Unreadable(const std::string& why) const {
+  Log::Warning("[QueltCreatorNet] Unreadable '" + std::string(kind) + "': " + why);
+}
+
+void QueltCreatorNet::Handle(Handlers& handlers, std::string_view kind, RoomPlayer* by, const std::string& text) {
+  auto found = handlers.find(kind);
+  if (found == handlers.end() || !found->second.handler)
+    return Log::Warning("[QueltCreatorNet] Nothing handles '" + std::string(kind) + "'.");
+  Registered registered = found->second;  // it may register others while it runs
+  if (registered.from && Online() && !registered.from(by))
+    return Log::Warning("[QueltCreatorNet] " + (by ? NameOf(by) : "Somebody who left") + " may not send '" +
+                        std::string(kind) + "'.");
+  try {
+    registered.handler({kind, by, text});
+  } catch (...) {
+    LogEscaped("[QueltCreatorNet] A handler", std::current_exception());
+  }
+}
+
+bool QueltCreatorNet::IsDecider(const RoomPlayer* by) {
+  JoinedRoom* room = HubRoom::Now().Here();
+  return by && room && room->master == by->actor;
+}
+
+void QueltCreatorNet::SendRequest(std::string_view kind, const std::string& text) {
+  if (Decides()) return Handle(requests_, kind, Me(), text);
+  Multiplayer::Client().post.Raise(HubRoom::RequestCode, RoomList{kind, text}, Protocol::To::Master);
+}
+
+void QueltCreatorNet::SendNotice(std::string_view kind, const std::string& text, RoomPlayer* to) {
+  if (!Online() || (to && to == Me())) return Handle(notices_, kind, Me(), text);
+  if (to) {
+    Multiplayer::Client().post.RaiseTo(to->actor, HubRoom::NoticeCode, RoomList{kind, text});
+  } else {
+    Multiplayer::Client().post.Raise(HubRoom::NoticeCode, RoomList{kind, text}, Protocol::To::All);
+  }
+}
+
+// ---- who is here
+
+bool QueltCreatorNet::Online() { return HubRoom::Now().Here(); }
+bool QueltCreatorNet::Decides() { return !Online() || Multiplayer::Client().IsMaster(); }
+RoomPlayer* QueltCreatorNet::Me() { return Online() ? &Multiplayer::Client().me() : nullptr; }
+const std::vector<RoomPlayer*>& QueltCreatorNet::EveryoneNow() { return HubRoom::Now().Everyone(); }
+
+RoomPlayer* QueltCreatorNet::Find(int32_t actor) {
+  JoinedRoom* room = HubRoom::Now().Here();
+  return room ? room->Find(actor) : nullptr;
+}
+
+std::string QueltCreatorNet::AccountOf(const RoomPlayer* player) {
+  if (player) return std::string(HubRoom::Now().TextOf(player->properties.Find("uid")));
+  return UserData::Instance ? UserData::Instance->id : std::string();
+}
+
+std::string QueltCreatorNet::NameOf(const RoomPlayer* player) {
+  if (player) return player->nickname.empty() ? "#" + std::to_string(player->actor) : player->nickname;
+  return UserData::Instance ? UserData::Instance->username : std::string();
+}
+
+// ---- shared values
+
+std::string_view QueltCreatorNet::Info(const RoomPlayer* player, std::string_view key) {
+  return HubRoom::Now().Read(player, key);
+}
+
+void QueltCreatorNet::SetInfo(RoomPlayer* player, const std::string& key, RoomValue value) {
+  HubRoom& hub = HubRoom::Now();
+  if (player && Online()) {
+    hub.Wrote(player, key, value);
+    return Multiplayer::Client().post.Set(player->actor, {{key, std::move(value)}});
+  }
+  hub.KeepHere(HubRoom::Myself, key, value);
+  PlayerChanged->Tell("PlayerChanged", nullptr, {{key, std::move(value)}});
+}
+
+std::string_view QueltCreatorNet::RoomInfo(std::string_view key) { return HubRoom::Now().ReadRoom(key); }
+
+void QueltCreatorNet::SetRoomInfo(const std::string& key, RoomValue value) {
+  HubRoom& hub = HubRoom::Now();
+  if (Online()) {
+    hub.Wrote(nullptr, key, value);
+    return Multiplayer::Client().post.Set(HubRoom::TheRoom, {{key, std::move(value)}});
+  }
+  hub.KeepHere(HubRoom::TheRoom, key, value);
+  RoomChanged->Tell("RoomChanged", {{key, std::move(value)}});
+}
+
+std::vector<std::pair<std::string, std::string>> QueltCreatorNet::RoomInfoStartingWith(std::string_view prefix) {
+  return HubRoom::Now().StartingWith(prefix);
+}
+
+}  // namespace Quelt::Creator

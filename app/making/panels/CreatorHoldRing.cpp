@@ -1,0 +1,60 @@
+#include "app/making/panels/CreatorHoldRing.h"
+
+#include "app/interface/kit/QueltScreen.h"
+#include "app/making/panels/CreatorShapes.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "base/Only.h"
+#include "engine/render/Camera.h"
+
+namespace Quelt::Creator {
+
+namespace {
+constexpr int CanvasOrder = 2540;
+constexpr float Beside = 150, Width = 76;
+Only<CreatorHoldRing> live;
+}  // namespace
+
+void CreatorHoldRing::Show(Node* at, float amount) {
+  if (!live) {
+    live = CreatorUI::Canvas("CreatorHoldRing", CanvasOrder).node().Add<CreatorHoldRing>();
+    live->Build();
+  }
+  live->follow_ = Ref<Node>(at);
+  live->fill_->SetShare(Clamp01(amount));
+  live->node().Get<Canvas>()->SetEnabled(at);
+  live->Place();
+}
+
+void CreatorHoldRing::Hide() {
+  if (live) live->node().Get<Canvas>()->SetEnabled(false);
+}
+
+void CreatorHoldRing::Build() {
+  constexpr int Band = 28;  // of 256
+  auto part = [](Node& parent, const char* name, Color colour) -> Image& {
+    Image& image = UI::QueltUIFactory::Rect(parent, name).node().Add<Image>();
+    image.SetSprite(CreatorShapes::Ring(Band)).SetColor(colour);
+    image.pointerTarget = false;
+    return image;
+  };
+  Image& ring = part(node(), "Ring", CreatorUI::Alpha(CreatorUI::C(ColorRole::Surface, {0, 0, 0, 1}), 0.85f));
+  ring.box().SetAnchors({0.5f, 0.5f}).SetSize({Width, Width});
+  Image& fill = part(ring, "Fill", CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}));
+  fill.SetMode(Image::Mode::Radial);
+  UI::QueltUIFactory::Stretch(fill.box());
+  ring_ = ring.box();
+  fill_ = fill;
+}
+
+// While the object lies behind the camera, the ring stays where it was.
+void CreatorHoldRing::Place() {
+  Camera* camera = QueltViewer::Camera();
+  if (!follow_ || !camera || !node().Get<Canvas>()->enabled()) return;
+  const Vector3 seen = camera->ToScreen(follow_->position());
+  if (seen.z <= 0) return;
+  if (auto point = node().Get<Box>()->PointAt({seen.x, seen.y}, nullptr))
+    ring_->SetAnchoredPosition(*point - node().Get<Box>()->rect().center() + Vector2{-Beside, 0});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,243 @@
+#include "app/making/panels/CreatorLauncher.h"
+
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltMotion;
+
+namespace {
+constexpr int CanvasOrder = 2550;
+constexpr float ColumnWidth = 246, ColumnGap = 14, Margin = 16, PhoneWidth = 400;
+constexpr double Every = 0.25;
+}  // namespace
+
+// Tells its launcher what the pointer rests on.
+class CreatorLauncherRow final : public Component, public EnterHandler, public ExitHandler {
+ public:
+  Ref<CreatorLauncher> launcher;
+  std::string lineKey;
+  void OnPointerEnter(PointerEvent&) override { launcher->Say(lineKey); }
+  void OnPointerExit(PointerEvent&) override { launcher->Say(""); }
+};
+
+bool CreatorLauncher::Item::Open() const {
+  try {
+    return isOpen && isOpen();
+  } catch (...) {
+    return false;
+  }
+}
+
+int CreatorLauncher::Item::Count() const {
+  try {
+    return count ? count() : 0;
+  } catch (...) {
+    return 0;
+  }
+}
+
+CreatorLauncher& CreatorLauncher::Make(std::string name, std::string_view titleKey) {
+  auto& launcher = CreatorUI::Canvas(std::move(name), CanvasOrder).node().Add<CreatorLauncher>();
+  launcher.Build(titleKey);
+  return launcher;
+}
+
+void CreatorLauncher::Build(std::string_view titleKey) {
+  group_ = node().Add<Group>();
+  node().Add<UI::QueltHoldsFocus>([&](UI::QueltHoldsFocus& focus) {
+    focus.SetEnabled(false);
+    focus.escape = {this, &CreatorLauncher::Hide};
+  });
+  Image& outside = Factory::Rect(node(), "Outside").node().Add<Image>();
+  outside.SetColor({0, 0, 0, 0});
+  Factory::Stretch(outside.box());
+  outside.node()
+      .Add<::Button>([](::Button& button) { button.tinted = button.forKeys = false; })
+      .clicked.Listen(this, &CreatorLauncher::Hide);
+
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 18, 10);
+  card.SetAnchors({0.5f, 0.5f}).SetPivot({0, 1});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  card_ = card;
+  Factory::Size(CreatorUI::Label(card, titleKey, TextRole::Subheading), -1, 28, 1);
+  list_ = CreatorUI::Column(card, "Tools", 6);
+  Box& foot = CreatorUI::Row(card, "Foot", 8, 36);
+  Label& about = CreatorUI::Words(foot, "", TextRole::Caption, ColorRole::TextSecondary);
+  about.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(about, -1, 24, 1);
+  about_ = about;
+  foot_ = foot;
+  node().Get<Canvas>()->SetEnabled(false);
+}
+
+bool CreatorLauncher::IsShown() const { return node().Get<Canvas>()->enabled(); }
+
+void CreatorLauncher::Show(Box& from, Side side, Items items) {
+  anchor_ = from;
+  side_ = side;
+  items_ = std::move(items);
+  said_->clear();
+  arriving_ = true;
+  Fill();
+  node().Get<Canvas>()->SetEnabled(true);
+  node().Get<UI::QueltHoldsFocus>()->SetEnabled(true);
+  QueltPointerMode::Hold(this);
+  Place();
+  Tween::StopAll(*group_);
+  group_->SetAlpha(1);
+  CreatorUI::Arrive(&node());
+}
+
+void CreatorLauncher::Hide() {
+  if (!IsShown()) return;
+  node().Get<UI::QueltHoldsFocus>()->SetEnabled(false);
+  QueltPointerMode::Drop(this);
+  Canvas* canvas = node().Get<Canvas>();
+  if (QueltMotion::Reduced()) return canvas->SetEnabled(false);
+  Tween::StopAll(*group_);
+  Tween::FadeTo(*group_, 0, QueltMotion::Fast()).SetEase(Ease::InCubic).InRealTime().OnDone({canvas, [canvas] {
+                                                                                               canvas->SetEnabled(
+                                                                                                   false);
+                                                                                             }});
+}
+
+void CreatorLauncher::Toggle(Box& from, Side side, Items items) {
+  if (QueltPointerMode::IsHeld() && IsShown() && group_->alpha() > 0.5f)
+    Hide();
+  else
+    Show(from, side, std::move(items));
+}
+
+void CreatorLauncher::OnFrame() {
+  if (!IsShown()) return;
+  if (!anchor_ || !anchor_->node().shown()) return Hide();
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + Every;
+  Fill();
+  Place();
+}
+
+void CreatorLauncher::OnDisable() { QueltPointerMode::Drop(this); }
+
+// ---- what it lists
+
+void CreatorLauncher::Fill() {
+  const std::vector<Item> items = *items_ ? (*items_)() : std::vector<Item>();
+  std::string said = QueltLoc::Language();
+  for (const Item& item : items)
+    said +=
+        "|" + item.id + "/" + item.labelKey + "/" + std::to_string(item.Open()) + "/" + std::to_string(item.Count());
+  if (*said_ == said) return;
+  *said_ = said;
+  CreatorUI::Clear(*list_);
+  FillGroups(items);
+  Say("");
+  Layout::Rebuild(*card_);
+  arriving_ = false;
+}
+
+// Groups stand beside one another; on a phone one below the other, with larger rows.
+void CreatorLauncher::FillGroups(const std::vector<Item>& items) {
+  const bool phone = DeviceManager::IsMobile();
+  foot_->node().SetActive(!phone);
+  Box* groups = phone ? list_.Get() : &CreatorUI::Row(*list_, "Groups", ColumnGap, -1, Align::UpperLeft);
+  Box* column = nullptr;
+  int columns = 0;
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (i == 0 || items[i].groupKey != items[i - 1].groupKey) {
+      column = &CreatorUI::Column(*groups, items[i].groupKey.empty() ? "Group" : items[i].groupKey, 4);
+      Factory::Size(*column, phone ? -1 : ColumnWidth);
+      if (!items[i].groupKey.empty()) Factory::Size(CreatorUI::Overline(*column, items[i].groupKey), -1, 24);
+      ++columns;
+    }
+    AddRow(*column, items[i]);
+  }
+  const auto count = static_cast<float>(std::max(columns, 1));
+  card_->SetSize(0, phone ? PhoneWidth : count * ColumnWidth + (count - 1) * ColumnGap + 36);
+  if (!arriving_) return;
+  for (Node* child : groups->node().children()) UI::QueltStagger::Play(child, 8, 0.02f);
+}
+
+void CreatorLauncher::AddRow(Node& parent, const Item& item) {
+  const bool small = !DeviceManager::IsMobile();
+  Box& row =
+      CreatorUI::Card(parent, "Tool_" + item.id, small ? ColorRole::Surface : ColorRole::SurfaceSunken, 12, 8, 0);
+  DestroyNow(*row.node().Get<ColumnLayout>());
+  Factory::Row(row, 10, small ? Padding{6, 8, 4, 4} : Padding{8, 12, 8, 8});
+  Factory::Size(row, -1, small ? 44 : 56, 1);
+  Image& plate = Factory::Panel(row, "IconPlate", ColorRole::SurfaceRaised, 10);
+  const float side = small ? 34 : 40;
+  Factory::Size(plate, side, side);
+  Image& icon = CreatorUI::Icon(plate, item.icon, small ? 20 : 22, ColorRole::Accent);
+  icon.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
+
+  Box& words = CreatorUI::Column(row, "Words", 1);
+  auto line = [&](std::string_view key, TextRole role, ColorRole colour) {
+    CreatorUI::Label(words, key, role, colour).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  };
+  line(item.labelKey, TextRole::BodyStrong, ColorRole::TextPrimary);
+  if (!small && !item.lineKey.empty()) line(item.lineKey, TextRole::Caption, ColorRole::TextSecondary);
+  if (small) {
+    row.node().Add<CreatorLauncherRow>([&](CreatorLauncherRow& made) {
+      made.launcher = this;
+      made.lineKey = item.lineKey;
+    });
+  }
+  if (int count = item.Count(); small && count > 0) {
+    Label& figure = CreatorUI::Words(row, std::to_string(count), TextRole::Caption, ColorRole::TextMuted);
+    figure.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
+    Factory::Size(figure, 26, 24, 0);
+  }
+  const bool open = item.Open();
+  row.node().Child("Edge")->SetActive(!small || open);
+  if (open) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
+
+  Image& face = *row.node().Get<Image>();
+  UI::QueltCardFeel::On(row, &face, nullptr).brighten = small ? 0.09f : 0.05f;
+  row.node()
+      .Add<::Button>([&](::Button& button) {
+        button.target = face;
+        button.tinted = false;
+      })
+      .clicked.Listen(Action<>(this, [this, press = item.press] {
+        Hide();
+        press();
+      }));
+}
+
+void CreatorLauncher::Say(std::string_view lineKey) {
+  const std::string words = QueltLoc::Get(lineKey.empty() ? "creator.tools.say" : lineKey);
+  if (about_->text() != words) about_->SetText(words);
+}
+
+// Beside its button, but always on the screen.
+void CreatorLauncher::Place() {
+  if (!anchor_) return;
+  Node* bar = anchor_->node().parent();
+  Box* beside = side_ == Side::Right && bar && bar->Get<Box>() ? bar->Get<Box>() : anchor_.Get();
+  const Vector3 corner = beside->Corners()[side_ == Side::Right ? 2 : 0];
+  Canvas* under = Canvas::Of(anchor_->node());
+  const View* view = under ? under->view() : nullptr;
+  const Vector3 pixel = view ? view->ToScreen(corner) : corner;
+  Box& screen = *node().Get<Box>();
+  auto at = screen.PointAt({pixel.x, pixel.y}, nullptr);
+  if (!at) return;
+  Layout::Rebuild(*card_);
+  const Rect room = screen.rect();
+  const bool right = side_ == Side::Right;
+  const float x =
+      std::max(room.x + Margin, std::min(at->x + (right ? 14.0f : 0), room.right() - card_->width() - Margin));
+  const float lowest = room.y + card_->height() + (right ? 176 : Margin);
+  const float y = std::max(lowest, std::min(at->y - (right ? 0.0f : 10), room.top() - Margin));
+  card_->SetAnchoredPosition(Vector2{x, y} - room.center());
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,50 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// A card of tools that opens beside a button. What it lists is asked again a few times a second.
+class CreatorLauncher final : public Component {
+ public:
+  enum class Side : uint8_t { Right, Below };  // of its button
+  struct Item {
+    std::string id, icon, groupKey, labelKey, lineKey;  // the last one: a sentence about it
+    Action<> press;
+    std::function<bool()> isOpen;
+    std::function<int()> count;
+
+    bool Open() const;
+    int Count() const;
+  };
+  using Items = std::function<std::vector<Item>()>;
+
+  static CreatorLauncher& Make(std::string name, std::string_view titleKey);
+  void Show(Box& from, Side side, Items items);
+  void Hide();
+  void Toggle(Box& from, Side side, Items items);
+  bool IsShown() const;
+  Box& foot() { return *foot_; }  // for buttons of its owner, beside the sentence about what is pointed at
+
+  void OnFrame() override;
+  void OnDisable() override;
+
+ private:
+  friend class CreatorLauncherRow;
+  void Build(std::string_view titleKey);
+  void Fill();
+  void FillGroups(const std::vector<Item>& items);
+  void AddRow(Node& parent, const Item& item);
+  void Place();
+  void Say(std::string_view lineKey);
+
+  Ref<Group> group_;
+  Ref<Box> card_, list_, foot_, anchor_;
+  Ref<Label> about_;
+  Side side_ = Side::Right;
+  Live<Items> items_;
+  Live<std::string> said_;  // what the rows show
+  double nextLook_ = 0;
+  bool arriving_ = false;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,31 @@
+#include "app/making/panels/CreatorLinks.h"
+
+#include "app/making/panels/QueltEditRail.h"
+#include "app/room/QueltSharedHud.h"
+
+namespace Quelt::Creator {
+
+Box& CreatorLinks::Row(Node& parent, std::string_view hintKey, std::string_view linkKey, const Action<>& go,
+                       std::string_view icon) {
+  Box& column = CreatorUI::Column(parent, "Link", 4);
+  if (!hintKey.empty()) CreatorUI::Hint(column, hintKey);
+  Box& line = CreatorUI::Row(column, "Line", 0, 32);
+  CreatorUI::Button(line, linkKey, ButtonVariant::Ghost, icon, go, ControlSize::Small);
+  return column;
+}
+
+Box& CreatorLinks::ToTool(Node& parent, std::string_view hintKey, std::string toolId, std::string_view toolTitleKey) {
+  return Row(parent, hintKey, toolTitleKey, [id = std::move(toolId)] { QueltEditRail::OpenTool(id); });
+}
+
+Box& CreatorLinks::ToFlow(Node& parent, std::string_view hintKey) {
+  return Row(parent, hintKey, "creator.links.flow", &CreatorLinks::Flow, "bolt");
+}
+
+void CreatorLinks::Flow() {
+  QueltEditRail::CloseOthers();
+  Node* events = UI::QueltSharedHud::Find(UI::QueltSharedHud::Bar::Rail, "Events");
+  if (events) events->Get<QueltButton>()->Press();
+}
+
+}  // namespace Quelt::Creator

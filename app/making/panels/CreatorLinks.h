@@ -1,0 +1,16 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// Lines at the foot of a panel that lead to another tool, or to the editor of scripts.
+class CreatorLinks {
+ public:
+  static Box& Row(Node& parent, std::string_view hintKey, std::string_view linkKey, const Action<>& go,
+                  std::string_view icon = "arrow_forward");
+  static Box& ToTool(Node& parent, std::string_view hintKey, std::string toolId, std::string_view toolTitleKey);
+  static Box& ToFlow(Node& parent, std::string_view hintKey);
+  static void Flow();
+};
+
+}  // namespace Quelt::Creator

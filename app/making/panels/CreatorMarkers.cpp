@@ -1,0 +1,93 @@
+#include "app/making/panels/CreatorMarkers.h"
+
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/making/panels/CreatorBillboard.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/people/moving/QueltPointerMode.h"
+
+namespace Quelt::Creator {
+
+const Own<::Material>& CreatorMarkers::Material() {
+  static PerRun<Own<::Material>> shared;
+  if (!shared.Get()) {
+    shared = ::Material::Of("QUELT/Editing/QueltSpawnMarker");
+    shared.Get()->name = "QueltCreatorMarker";
+  }
+  return shared.Get();
+}
+
+namespace {
+
+Renderer& Show(Node& node, const Own<Mesh>& mesh, Color colour) {
+  return node.Add<MeshRenderer>([&](MeshRenderer& made) {
+    made.SetMesh(mesh);
+    made.SetMaterial(CreatorMarkers::Material());
+    made.shadows = Shadows::Off;
+    made.receivesShadows = false;
+    CreatorMarkers::Tint(made, colour);
+  });
+}
+
+}  // namespace
+
+Node& CreatorMarkers::Part(Node& parent, const Own<Mesh>& shape, Vector3 at, Quaternion turn, Vector3 size,
+                           Color colour) {
+  Node& part = parent.AddChild(shape->name);
+  part.SetLocalPose(at, turn, size);
+  Show(part, shape, colour);
+  return part;
+}
+
+void CreatorMarkers::Tint(Renderer& renderer, Color colour) {
+  Overrides values;
+  values.Set("_BaseColor", colour);
+  renderer.SetOverrides(values);
+}
+
+void CreatorMarkers::TintAll(Node& root, Color colour) {
+  for (Renderer* renderer : root.AllBelow<Renderer>()) Tint(*renderer, colour);
+}
+
+ElementText& CreatorMarkers::Label(Node& parent, std::string_view words, Vector3 at, float size) {
+  Node& holder = parent.AddChild("Label");
+  holder.SetLocalPosition(at);
+  holder.Add<CreatorBillboard>();
+  ElementText& text = ElementText::Build(holder);
+  text.SetText(words);
+  text.SetSize(size);
+  text.SetColor({1, 1, 1, 1});
+  text.label->SetTags(false).SetWrap(false);
+  return text;
+}
+
+Node& CreatorMarkers::Ring(Node& parent, float radius, float width, Color colour, int segments) {
+  Node& ring = parent.AddChild("Ring");
+  auto mesh = Make<Mesh>("Ring");
+  std::vector<uint32_t> triangles;
+  for (int i = 0; i <= segments; ++i) {
+    const float angle = static_cast<float>(i) * 2 * Pi / static_cast<float>(segments);
+    for (float reach : {radius - width / 2, radius + width / 2})
+      mesh->positions.push_back({reach * std::sin(angle), 0, reach * std::cos(angle)});
+    const auto first = static_cast<uint32_t>(2 * i);
+    if (i < segments) triangles.insert(triangles.end(), {first, first + 1, first + 2, first + 2, first + 1, first + 3});
+  }
+  mesh->SetTriangles(std::move(triangles));
+  mesh->ComputeNormals();
+  mesh->Changed();
+  Show(ring, mesh, colour);
+  return ring;
+}
+
+LineRenderer& CreatorMarkers::Line(Node& parent, Color colour, float width) {
+  return parent.AddChild("Line").Add<LineRenderer>([&](LineRenderer& line) {
+    line.SetMaterial(Material());
+    line.receivesShadows = false;
+    line.SetLook({.startWidth = width, .endWidth = width, .corners = 4, .caps = 4});
+    Tint(line, colour);
+  });
+}
+
+bool CreatorMarkers::Editing() { return QueltPointerMode::IsEditing(); }
+Color CreatorMarkers::Theme(UI::ColorRole role, Color fallback) { return CreatorUI::C(role, fallback); }
+
+}  // namespace Quelt::Creator

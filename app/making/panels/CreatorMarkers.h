@@ -1,0 +1,25 @@
+#pragma once
+#include "app/interface/kit/QueltTheme.h"
+#include "app/space/elements/ElementText.h"
+#include "engine/render/LineRenderer.h"
+
+namespace Quelt::Creator {
+
+// What shows the maker of a space things that have no look of their own: zones, paths, points. Whoever builds markers
+// shows them while `Editing` holds. All share one material; each renderer has its own colour.
+class CreatorMarkers {
+ public:
+  static const Own<Material>& Material();
+  // One of the shared meshes. It is seen, but nothing bumps into it or is hidden by it.
+  static Node& Part(Node& parent, const Own<Mesh>& shape, Vector3 at, Quaternion turn, Vector3 size, Color colour);
+  static void Tint(Renderer& renderer, Color colour);
+  static void TintAll(Node& root, Color colour);
+  static ElementText& Label(Node& parent, std::string_view words, Vector3 at, float size = 1.6f);
+  static Node& Ring(Node& parent, float radius, float width, Color colour, int segments = 48);  // flat on the ground
+  static LineRenderer& Line(Node& parent, Color colour, float width = 0.08f);  // its points are places in the world
+
+  static bool Editing();
+  static Color Theme(UI::ColorRole role, Color fallback);
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,157 @@
+#include "app/making/panels/CreatorModal.h"
+
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleKey, float width, float height,
+                                       bool dismissOnScrim, int order) {
+  auto modal = Make<CreatorModal>();
+  ::Canvas& canvas = Canvas(std::move(name), order);
+  modal->canvas = canvas;
+  modal->group = canvas.node().Add<Group>();
+  canvas.node().Add<UI::QueltHoldsFocus>([&](UI::QueltHoldsFocus& focus) {
+    focus.SetEnabled(false);
+    focus.escape = {modal.Get(), &CreatorModal::RaiseClosing};
+  });
+
+  Image& veil = Factory::Panel(canvas, "Scrim", ColorRole::Overlay, 0);
+  Factory::Stretch(veil.box());
+  ::Button& scrim = veil.node().Add<::Button>([&](::Button& made) { made.tinted = made.forKeys = false; });
+  if (dismissOnScrim) scrim.clicked.Listen(modal.Get(), &CreatorModal::RaiseClosing);
+  modal->scrim = scrim;
+
+  Box& card = Factory::Panel(canvas, "Card", ColorRole::Surface, 20).box();
+  card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({width, std::max(height, 0.0f)});
+  Factory::Column(card, 14, {28, 28, 22, 24});
+  if (height <= 0) card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Loose(Factory::Outline(card, "Edge", ColorRole::Border, 20));
+  card.node().Add<UI::QueltAppear>();
+  UI::QueltFitOnScreen::On(&card, 16);
+  modal->card = card;
+
+  Box& head = Row(card, "Head", 12);
+  Box& words = Column(head, "Words", 4);
+  ::Label& kicker = Factory::Text(words, "Kicker", TextRole::Overline);
+  kicker.node().SetActive(false);
+  modal->kicker = kicker;
+  modal->title = Factory::Text(words, "Title", TextRole::Title, titleKey, "", Align::MiddleLeft);
+  modal->close = IconButton(head, "Close", "close", "common.close", {modal.Get(), &CreatorModal::RaiseClosing});
+  modal->head = head;
+
+  if (height > 0) {
+    List list = Scroll(card, "Body");
+    Factory::Size(list.view, -1, -1, 1, 1);
+    modal->body = list.content;
+  } else {
+    Box& body = Column(card, "Body", 14);
+    Factory::Size(body, -1, -1, 1, 0);
+    modal->body = body;
+  }
+  modal->footer = Row(card, "Footer", 12, -1, Align::MiddleRight);
+  canvas.node().Add<CreatorModalGuard>([&](CreatorModalGuard& guard) { guard.modal = modal.Get(); });
+  modal->Show(false);
+  return modal;
+}
+
+void CreatorModal::Show(bool on) {
+  if (!group) return;
+  const bool was = canvas->enabled() && IsShown();
+  group->SetAlpha(on);
+  group->SetBlocksHits(on);
+  group->SetInteractable(on);
+  canvas->SetEnabled(on);
+  canvas->node().Get<UI::QueltHoldsFocus>()->SetEnabled(on);
+  Claim(on);
+  if (!on) return CreatorUI::LetGoOfKeyboard(canvas->node());
+  if (was) return;
+  card->SetAnchoredPosition({});
+  card->node().Get<UI::QueltAppear>()->Play();
+}
+
+void CreatorModal::RaiseClosing() {
+  Own<CreatorModal> keep(this);  // the answer may be to let it go
+  Closing.Tell("Closing");
+}
+
+void CreatorModal::Destroy() {
+  Claim(false);
+  if (canvas) DestroyNow(canvas->node());
+}
+
+// Held in the canvas's name, which ends at the latest with the program.
+void CreatorModal::Claim(bool on) {
+  if (claimed_ == on) return;
+  claimed_ = on;
+  if (on) {
+    QueltPointerMode::Hold(this);
+    QueltMoveLock::Hold(this);
+  } else {
+    QueltPointerMode::Drop(this);
+    QueltMoveLock::Drop(this);
+  }
+}
+
+void CreatorModal::Present(bool on) { Claim(on && canvas && canvas->enabled() && IsShown()); }
+
+void CreatorModal::Kicker(std::string_view words) {
+  if (!kicker) return;
+  kicker->SetText(Text::Upper(words));
+  kicker->node().SetActive(!words.empty());
+}
+
+// ---- its height
+
+void CreatorModal::Hug(float least, float most) {
+  if (!card) return;
+  auto& hug = card->node().Need<CreatorModalHug>();
+  hug.modal = this;
+  hug.least = least;
+  hug.most = most;
+  hug.wait = 2;
+}
+
+void CreatorModalHug::OnLateFrame() {
+  if (wait < 0 || wait-- > 1) return;
+  wait = -1;
+  if (!modal || !modal->body) return;
+  Layout::Rebuild(modal->body->node());
+  constexpr float Around = 46 + 28 + 8;  // paddings, two spacings, and a little air
+  float wanted = Around;
+  for (Box* part : {modal->head.Get(), modal->footer.Get(), modal->body.Get()}) wanted += Layout::Preferred(*part, 1);
+  Box& card = *modal->card;
+  const Vector2 size{card.width(), wanted < least ? least : std::min(wanted, most)};
+  if (std::abs(card.height() - size.y) < 1) return;
+  Tween::StopAll(card);
+  if (UI::QueltMotion::Reduced() || !modal->IsShown()) return (void)card.SetSize(size);
+  Tween::Change(card, card.height(), size.y, UI::QueltMotion::Slow(),
+                [&card](float height) { card.SetSize(1, height); })
+      .SetEase(Ease::OutCubic)
+      .InRealTime();
+}
+
+void CreatorModal::FillWindow() {
+  if (!body) return;
+  if (auto* view = body->node().Above<ScrollView>()) {
+    view->vertical = false;
+    if (Scrollbar* bar = view->verticalBar()) {
+      view->SetVerticalBar(nullptr);
+      bar->node().SetActive(false);
+    }
+    if (auto* fit = view->node().Get<UI::QueltNestedFit>()) DestroyNow(*fit);
+  }
+  if (auto* fitter = body->node().Get<ContentFitter>()) DestroyNow(*fitter);
+  Factory::Stretch(*body);
+}
+
+}  // namespace Quelt::Creator

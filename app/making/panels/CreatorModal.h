@@ -1,0 +1,67 @@
+#pragma once
+#include "base/Event.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/controls/Control.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::UI {
+class QueltButton;
+}
+
+namespace Quelt::Creator {
+
+// A dialog over everything. It outlives scenes and ends with its last Own. Its close button, Escape and a click beside
+// it only ask: whoever hears `Closing` hides it or lets it go. While it is shown, the mouse points and the player
+// stands still.
+class CreatorModal final : public Object {
+ public:
+  ~CreatorModal() override { Destroy(); }
+  Event<> Closing;
+  Ref<::Canvas> canvas;
+  Ref<Group> group;
+  Ref<Box> card, head, body, footer;
+  Ref<Label> title, kicker;
+  Ref<UI::QueltButton> close;
+  Ref<Button> scrim;
+
+  void Show(bool on);
+  bool IsShown() const { return group && group->alpha() > 0.5f; }
+  void RaiseClosing();
+  void Destroy();
+
+  void Kicker(std::string_view words);  // a small line above the title; empty hides it
+  void Hug(float least, float most);    // makes the card as high as its content, once that has been filled in
+  void FillWindow();                    // the whole card to the body, which doesn't scroll
+
+ private:
+  friend class CreatorUI;
+  friend class CreatorModalGuard;
+  void Present(bool on);
+  void Claim(bool on);
+  bool claimed_ = false;
+};
+
+// Gives up what the dialog holds whenever its canvas goes, on whatever way.
+class CreatorModalGuard final : public Component {
+ public:
+  Ref<CreatorModal> modal;
+  void OnEnable() override { Tell(true); }
+  void OnDisable() override { Tell(false); }
+
+ private:
+  void Tell(bool on) {
+    if (modal) modal->Present(on);
+  }
+};
+
+// Fits the height of a card to what it holds, two frames after it was asked to.
+class CreatorModalHug final : public Component {
+ public:
+  Ref<CreatorModal> modal;
+  float least = 0, most = 0;
+  int wait = -1;
+  void OnLateFrame() override;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,106 @@
+#include "app/making/panels/CreatorPanel.h"
+
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+void CreatorPanel::Begin(std::string name, std::string titleKey) {
+  Canvas& canvas = CreatorUI::Canvas(std::move(name));
+  canvas.SetEnabled(false);
+  canvas_ = canvas;
+  Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 14, 10);
+  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-24, -150}).SetSize({Width(), 100});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Box& head = CreatorUI::Row(card, "Head", 8, 36);
+  Factory::Size(CreatorUI::Label(head, titleKey, TextRole::Subheading), -1, 30, 1);
+  CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &CreatorPanel::Close}, ControlSize::Small);
+  Build(card);
+  search_ = CreatorUI::SearchRow(CreatorUI::SearchBox(card, {this, [this](const std::string& typed) {
+                                                               *typed_ = typed;
+                                                               Refresh();
+                                                             }}));
+  search_->SetActive(false);
+  CreatorUI::List list = CreatorUI::Scroll(card, "List");
+  list.content.node().Get<ColumnLayout>()->SetSpacing(6);
+  list_ = list.content;
+  scroll_ = list.view.node();
+}
+
+bool CreatorPanel::IsOpen() const { return canvas_ && canvas_->enabled(); }
+
+void CreatorPanel::Open() {
+  if (IsOpen()) return;
+  canvas_->SetEnabled(true);
+  said_->clear();
+  Fill();
+  CreatorUI::Arrive(&canvas_->node());
+}
+
+void CreatorPanel::Close() {
+  if (!IsOpen()) return;
+  canvas_->SetEnabled(false);
+  CreatorUI::LetGoOfKeyboard(canvas_->node());
+}
+
+void CreatorPanel::OnFrame() {
+  if (!IsOpen()) return;
+  if (!CreatorMarkers::Editing()) return Close();
+  if (Clock::RealTime() >= nextLook_) Fill();
+}
+
+void CreatorPanel::Fill() {
+  constexpr size_t FewRows = 6;
+  constexpr float Lowest = 60, Highest = 560;
+  nextLook_ = Clock::RealTime() + Every;
+  std::vector<Entry> entries = Entries();
+  search_->SetActive(entries.size() > FewRows);
+  if (entries.size() > FewRows)
+    std::erase_if(entries, [&](const Entry& entry) { return !CreatorUI::Finds(entry.name, *typed_); });
+  std::ranges::stable_sort(entries, [](const Entry& a, const Entry& b) { return Text::Order(a.name, b.name) < 0; });
+  std::string said = QueltLoc::Language();
+  for (const Entry& entry : entries) said += "|" + entry.name + "/" + entry.about + "/" + std::to_string(entry.chosen);
+  if (*said_ == said) return;
+  *said_ = said;
+  CreatorUI::Clear(*list_);
+  for (const Entry& entry : entries) AddRow(entry);
+  if (entries.empty() && !EmptyKey().empty()) CreatorUI::Hint(*list_, EmptyKey());
+  scroll_->SetActive(!entries.empty() || !EmptyKey().empty());
+  Layout::Rebuild(*list_);
+  Factory::Size(*scroll_, -1, std::clamp(Layout::Preferred(*list_, 1), Lowest, Highest), 1);
+}
+
+void CreatorPanel::AddRow(const Entry& entry) {
+  Box& row = CreatorUI::Card(*list_, "Row", ColorRole::SurfaceSunken, 10, 0, 0);
+  DestroyNow(*row.node().Get<ColumnLayout>());
+  Factory::Row(row, 10, {10, 10, 6, 6});
+  Factory::Size(row, -1, 38, 1);
+  if (entry.colour) CreatorUI::Dot(row, *entry.colour, 10);
+  Label& name = CreatorUI::Words(row, entry.name, TextRole::BodySmall);
+  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(name, -1, 22, 1).SetMinWidth(0);
+  if (!entry.about.empty()) {
+    Label& about = CreatorUI::Words(row, entry.about, TextRole::Caption, ColorRole::TextMuted);
+    about.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
+    Factory::Size(about, 130, 22, 0);
+  }
+  if (entry.chosen) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
+  Image& face = *row.node().Get<Image>();
+  UI::QueltCardFeel::On(row, &face, nullptr);
+  ::Button& button = row.node().Add<::Button>([&](::Button& made) {
+    made.target = face;
+    made.tinted = false;
+  });
+  button.clicked.Listen(Action<>(this, [this, press = entry.press] {
+    press();
+    Refresh();
+  }));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,44 @@
+#pragma once
+#include <optional>
+
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// The panel of one of the creator's tools, at the upper right of a room: a title, what the tool offers, and a list of
+// what there is. `QueltEditRail::Add<ZonesPanel>(...)` makes, opens and closes it.
+class CreatorPanel : public Component {
+ public:
+  struct Entry {
+    std::string name, about;
+    std::optional<Color> colour;  // of a dot before the name
+    bool chosen = false;          // in the space
+    Action<> press;
+  };
+  static constexpr double Every = 0.5;  // seconds
+
+  void Begin(std::string name, std::string titleKey);  // once, by who makes it
+  bool IsOpen() const;
+  void Open();
+  void Close();
+  void Refresh() { nextLook_ = 0; }  // what it lists has changed
+
+  void OnFrame() override;
+
+ protected:
+  virtual void Build(Node& card) {}                         // what stands between the title and the list
+  virtual std::vector<Entry> Entries() { return {}; }       // in any order: they are shown by name
+  virtual std::string_view EmptyKey() const { return {}; }  // says that there are none
+  virtual float Width() const { return 360; }
+
+ private:
+  void Fill();
+  void AddRow(const Entry& entry);
+  Ref<Canvas> canvas_;
+  Ref<Box> list_;
+  Ref<Node> search_, scroll_;
+  Live<std::string> typed_, said_;
+  double nextLook_ = 0;
+};
+
+}  // namespace Quelt::Creator

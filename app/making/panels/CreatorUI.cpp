@@ -1,0 +1,199 @@
+#include "app/making/panels/CreatorUI.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/QueltGridFit.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/scene/Screen.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::LocalizedText;
+using UI::QueltIconSprites;
+using UI::QueltMotion;
+using UI::QueltThemedImage;
+using UI::QueltThemedText;
+using UI::QueltThemes;
+
+// ---- canvases and panels
+
+Color CreatorUI::C(ColorRole role, Color fallback) {
+  UI::QueltTheme* theme = QueltThemes::Current();
+  return theme ? theme->Resolve(role) : fallback;
+}
+
+::Canvas& CreatorUI::Canvas(std::string name, int order, bool keep) {
+  return UI::MakeOverlay(std::move(name), order, keep);
+}
+
+void CreatorUI::LetGoOfKeyboard(const Node& canvas) {
+  EventSystem* events = EventSystem::Current();
+  if (events && events->selected() && events->selected()->IsBelow(canvas)) events->Select(nullptr);
+}
+
+Box* CreatorUI::FindCard(const Node& under) {
+  Node* card = under.Find("Card");
+  return card ? card->Get<Box>() : nullptr;
+}
+
+void CreatorUI::Arrive(const Node* canvas) {
+  Box* card = canvas && !QueltMotion::Reduced() ? FindCard(*canvas) : nullptr;
+  if (!card) return;
+  Group& group = card->node().Need<Group>();
+  Tween::StopAll(card->node());
+  Tween::StopAll(group);
+  group.SetAlpha(0);
+  card->node().SetLocalScale({0.97f, 0.97f, 0.97f});
+  Tween::FadeTo(group, 1, QueltMotion::Normal()).SetEase(Ease::OutCubic).InRealTime();
+  Tween::ScaleTo(card->node(), 1, QueltMotion::Slow()).SetEase(Ease::OutCubic).InRealTime();
+}
+
+void CreatorUI::Clear(Node& container) {
+  for (size_t i = container.children().size(); i-- > 0;) {
+    Node& child = *container.children()[i];
+    child.SetActive(false);
+    Destroy(child);
+  }
+}
+
+// ---- layout
+
+Box& CreatorUI::Column(Node& parent, std::string name, float spacing, const Padding& pad) {
+  Box& box = Factory::Rect(parent, std::move(name));
+  Factory::Column(box, spacing, pad);
+  Factory::Size(box, -1, -1, 1);
+  return box;
+}
+
+Box& CreatorUI::Row(Node& parent, std::string name, float spacing, float height, Align align) {
+  Box& box = Factory::Rect(parent, std::move(name));
+  Factory::Row(box, spacing, {}, align);
+  Factory::Size(box, -1, height, 1);
+  return box;
+}
+
+Box& CreatorUI::Grid(Node& parent, std::string name, Vector2 cell, float spacing) {
+  Box& box = Factory::Rect(parent, std::move(name));
+  box.node().Add<GridLayout>().SetCell(cell).SetSpacing({spacing, spacing});
+  box.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Factory::Size(box, -1, -1, 1);
+  box.node().Add<QueltGridFit>();
+  return box;
+}
+
+LayoutSize& CreatorUI::Loose(Node& element) { return element.Need<LayoutSize>().SetIgnored(true); }
+void CreatorUI::Spring(Node& parent) { Factory::Size(Factory::Rect(parent, "Spring"), 0, 0, 1); }
+
+CreatorUI::List CreatorUI::Scroll(Node& parent, std::string name) {
+  ScrollView& view = Factory::ScrollView(parent, std::move(name));
+  Box& content = *view.content();
+  Factory::Column(content, 14, {0, 8, 0, 8});
+  return {view, content};
+}
+
+Box& CreatorUI::Card(Node& parent, std::string name, ColorRole fill, float radius, float pad, float spacing) {
+  radius = std::min(radius, 20.0f);
+  Box& box = Factory::Panel(parent, std::move(name), fill, radius).box();
+  Factory::Column(box, spacing, {pad, pad, pad, pad});
+  Loose(Factory::Outline(box, "Edge", ColorRole::Border, radius));
+  Factory::Size(box, -1, -1, 1);
+  return box;
+}
+
+void CreatorUI::Edge(Node& card, Color colour, int thickness) {
+  Node* edge = card.Child("Edge");
+  if (!edge) return;
+  edge->Get<QueltThemedImage>()->SetEnabled(false);
+  edge->Get<Image>()->SetSprite(UI::QueltSprites::RoundedOutline(14, thickness)).SetColor(colour);
+}
+
+void CreatorUI::PlainEdge(Node& card) {
+  Node* edge = card.Child("Edge");
+  if (!edge) return;
+  edge->Get<Image>()->SetSprite(UI::QueltSprites::RoundedOutline(14, 1));
+  edge->Get<QueltThemedImage>()->SetEnabled(true);
+  edge->Get<QueltThemedImage>()->SetRole(ColorRole::Border);
+}
+
+// ---- texts
+
+void CreatorUI::Tone(::Label& text, ColorRole colour) {
+  if (auto* themed = text.node().Get<QueltThemedText>()) themed->SetColor(colour);
+}
+
+::Label& CreatorUI::Label(Node& parent, std::string_view key, TextRole role, ColorRole colour,
+                          const QueltLoc::Arguments& arguments) {
+  ::Label& label = Factory::Text(parent, "Label", role, arguments.empty() ? key : "", "", Align::MiddleLeft);
+  if (!arguments.empty() && !key.empty()) LocalizedText::Say(&label, key, arguments);
+  Tone(label, colour);
+  return label;
+}
+
+::Label& CreatorUI::Words(Node& parent, std::string_view words, TextRole role, ColorRole colour) {
+  ::Label& label = Factory::Text(parent, "Words", role, "", words, Align::MiddleLeft);
+  label.SetTags(false);  // people write them
+  Tone(label, colour);
+  return label;
+}
+
+::Label& CreatorUI::Overline(Node& parent, std::string_view key) {
+  ::Label& label = Factory::Text(parent, "Overline", TextRole::Overline);
+  auto& localized = label.node().Need<LocalizedText>();
+  localized.upperCase = true;
+  localized.SetKey(key);
+  Tone(label, ColorRole::TextMuted);
+  Factory::Size(label, -1, 18, 1);
+  return label;
+}
+
+::Label& CreatorUI::Hint(Node& parent, std::string_view key, const QueltLoc::Arguments& arguments) {
+  ::Label& label = Label(parent, key, DeviceManager::IsMobile() ? TextRole::BodySmall : TextRole::Caption,
+                         ColorRole::TextMuted, arguments);
+  label.SetWrap(true).SetAlign(AlignX::Left, AlignY::Top);
+  return label;
+}
+
+Image& CreatorUI::Icon(Node& parent, std::string_view icon, float size, ColorRole colour) {
+  return QueltIconSprites::Make(parent, "Icon", icon, size, C(colour));
+}
+
+// ---- buttons
+
+namespace {
+constexpr char32_t Placeholder = 0xE5CD;  // keeps the place of the picture that follows
+}
+
+QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
+                               const Action<>& onClick, ControlSize size, std::string_view tipKey) {
+  QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
+                                        icon.empty() ? 0 : Placeholder);
+  QueltIconSprites::Swap(&button, icon);
+  if (onClick) button.clicked.Listen(onClick);
+  if (!tipKey.empty()) UI::QueltTooltipTarget::Explain(&button, tipKey);
+  return button;
+}
+
+QueltButton& CreatorUI::IconButton(Node& parent, std::string name, std::string_view icon, std::string_view tipKey,
+                                   const Action<>& onClick, ControlSize size, ButtonVariant variant) {
+  QueltButton& button = Factory::IconButton(parent, std::move(name), Placeholder, tipKey, size, variant);
+  QueltIconSprites::Swap(&button, icon);
+  if (onClick) button.clicked.Listen(onClick);
+  return button;
+}
+
+QueltButton& CreatorUI::MoreMenu(Node& parent, MenuItems items, std::string_view tipKey, ControlSize size) {
+  QueltButton& button = IconButton(parent, "More", "more_horiz", tipKey, {}, size, ButtonVariant::Secondary);
+  button.clicked.Listen(Action<>(&button, [items = std::move(items)] {
+    QueltContextMenu::Open(Mouse::Current() ? Mouse::Pointer() : Screen::Size() / 2, items());
+  }));
+  return button;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,128 @@
+#include "app/making/panels/QueltEditRail.h"
+
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/panels/CreatorLauncher.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/room/QueltSharedHud.h"
+
+namespace Quelt::Creator {
+
+using Hud = UI::QueltSharedHud;
+
+namespace {
+
+constexpr const char* ButtonName = "Creator_tools";
+
+struct Place {
+  std::string_view id, group;
+};
+constexpr std::string_view Activities = "creator.tools.group.activities", People = "creator.tools.group.people",
+                           Places = "creator.tools.group.places", Content = "creator.tools.group.content";
+constexpr Place InOrder[] = {{"quizzes", Activities}, {"objectives", Activities}, {"hunts", Activities},
+                             {"scoring", Activities}, {"players", People},        {"characters", People},
+                             {"dialogues", People},   {"points", Places},         {"zones", Places},
+                             {"ground", Places},      {"atmosphere", Places},     {"library", Content},
+                             {"items", Content},      {"documents", Content},     {"presentation", Content},
+                             {"kit", Content},        {"objects", Content}};
+constexpr std::string_view HostOrder[] = {"players",   "results", "quizzes", "dialogues",
+                                          "notebooks", "reading", "places"};
+
+const Place* PlaceOf(std::string_view id) { return std::ranges::find(InOrder, id, &Place::id); }
+
+template <class T>
+void Replace(std::vector<T>& tools, T tool) {
+  std::erase_if(tools, [&](const T& other) { return other.id == tool.id; });
+  tools.push_back(std::move(tool));
+}
+
+PerRun<std::vector<QueltEditRail::Tool>> tools;
+PerRun<std::vector<QueltCreatorHud::Tool>> hostTools;
+PerRun<Ref<CreatorLauncher>> toolsCard, hostCard;
+
+std::vector<CreatorLauncher::Item> Items() {
+  std::vector<QueltEditRail::Tool> sorted(*tools);
+  std::ranges::stable_sort(sorted, {}, [](const QueltEditRail::Tool& tool) { return PlaceOf(tool.id); });
+  std::vector<CreatorLauncher::Item> items;
+  for (const auto& tool : sorted) {
+    const Place* place = PlaceOf(tool.id);
+    const std::string_view group = place == std::end(InOrder) ? Content : place->group;
+    items.push_back(
+        {tool.id, tool.icon, std::string(group), tool.labelKey, tool.lineKey, tool.press, tool.isOpen, tool.count});
+  }
+  return items;
+}
+
+bool Offered(const QueltCreatorHud::Tool& tool) { return QueltCreatorNet::Online() && (!tool.shown || tool.shown()); }
+
+std::vector<CreatorLauncher::Item> HostItems() {
+  std::vector<QueltCreatorHud::Tool> sorted;
+  std::ranges::copy_if(*hostTools, std::back_inserter(sorted), Offered);
+  std::ranges::stable_sort(sorted, {},
+                           [](const QueltCreatorHud::Tool& tool) { return std::ranges::find(HostOrder, tool.id); });
+  std::vector<CreatorLauncher::Item> items;
+  for (const auto& tool : sorted)
+    items.push_back({tool.id, tool.icon, {}, tool.labelKey, tool.lineKey, tool.press, tool.isOpen, {}});
+  return items;
+}
+
+template <class T>
+bool AnyOpen(const std::vector<T>& all, const Ref<CreatorLauncher>& card) {
+  return (card && card->IsShown()) ||
+         std::ranges::any_of(all, [](const T& tool) { return tool.isOpen && tool.isOpen(); });
+}
+
+void Toggle(Ref<CreatorLauncher>& card, Hud::Bar bar, std::string name, std::string_view titleKey,
+            CreatorLauncher::Items items) {
+  Node* button = Hud::Find(bar, ButtonName);
+  if (!button) return;
+  if (!card) card = CreatorLauncher::Make(std::move(name), titleKey);
+  const auto side = bar == Hud::Bar::Rail ? CreatorLauncher::Side::Right : CreatorLauncher::Side::Below;
+  card->Toggle(*button->Get<Box>(), side, std::move(items));
+}
+
+}  // namespace
+
+void QueltEditRail::Add(Tool tool) { Replace(*tools, std::move(tool)); }
+
+void QueltEditRail::OpenTool(std::string_view id) {
+  auto tool = std::ranges::find(*tools, id, &Tool::id);
+  if (tool == tools->end() || (tool->isOpen && tool->isOpen())) return;
+  Action<> press = tool->press;
+  press();
+}
+
+void QueltEditRail::CloseOthers(std::string_view keep) {
+  for (const Tool& tool : std::vector<Tool>(*tools)) {
+    if (tool.id != keep) tool.close();
+  }
+}
+
+void QueltEditRail::ToggleLauncher() {
+  Toggle(*toolsCard, Hud::Bar::Rail, "QueltCreatorTools", "creator.tools.title", &Items);
+}
+
+void QueltEditRail::Boot() {
+  Hud::Add(Hud::Bar::Rail, {.name = ButtonName,
+                            .icon = "apps",
+                            .tipKey = "creator.tools.tip",
+                            .press = &QueltEditRail::ToggleLauncher,
+                            .shown = [] { return CreatorMarkers::Editing() && !tools->empty(); },
+                            .lit = [] { return AnyOpen(*tools, *toolsCard); }});
+}
+
+void QueltCreatorHud::Add(Tool tool) { Replace(*hostTools, std::move(tool)); }
+
+void QueltCreatorHud::ToggleLauncher() {
+  Toggle(*hostCard, Hud::Bar::Top, "QueltRoomTools", "room.tools.title", &HostItems);
+}
+
+void QueltCreatorHud::Boot() {
+  Hud::Add(Hud::Bar::Top, {.name = ButtonName,
+                           .icon = "apps",
+                           .tipKey = "room.tools.tip",
+                           .press = &QueltCreatorHud::ToggleLauncher,
+                           .shown = [] { return std::ranges::any_of(*hostTools, Offered); },
+                           .lit = [] { return AnyOpen(*hostTools, *hostCard); }});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,141 @@
+#include "app/room/QueltSharedHud.h"
+
+#include "app/backend/session/SceneData.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/network/Multiplayer.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::UI {
+
+using Factory = QueltUIFactory;
+
+namespace {
+constexpr double Every = 0.25;
+struct Added {
+  QueltSharedHud::Bar bar;
+  QueltSharedHud::Item item;
+};
+PerRun<std::vector<Added>> items;
+}  // namespace
+
+void QueltSharedHud::Add(Bar bar, Item item) {
+  auto same = std::ranges::find_if(
+      *items, [&](const Added& added) { return added.bar == bar && added.item.name == item.name; });
+  if (same == items->end()) {
+    items->push_back({bar, std::move(item)});
+  } else {
+    if (Node* button = Find(bar, item.name)) DestroyNow(*button);
+    same->item = std::move(item);
+  }
+  Refresh();
+}
+
+void QueltSharedHud::Refresh() {
+  if (Current) Current->nextLook_ = 0;
+}
+
+Node* QueltSharedHud::Find(Bar bar, std::string_view name) {
+  return Current ? Current->Panel(bar).node().Child(name) : nullptr;
+}
+
+float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
+
+Vector2 QueltSharedHud::Corner(float top) {
+  constexpr float Fingers = 41;
+  const bool phone = Growth() > 1;
+  return {phone ? Side + Fingers : Side, -(phone && top == Top ? 8 : top)};
+}
+
+Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
+  Image& panel = Factory::Panel(node(), std::move(name), ColorRole::Surface, 16);
+  panel.node().Get<QueltThemedImage>()->opacity = 0.92f;
+  Factory::Size(Factory::Outline(panel, "Edge", ColorRole::Border, 16)).SetIgnored(true);
+  Box& box = panel.box();
+  const float right = bar == Bar::Top;
+  Vector2 corner = Corner(bar == Bar::Top ? Top : 100);
+  if (right) corner.x = -corner.x;
+  box.SetAnchors({right, 1}).SetPivot({right, 1}).SetAnchoredPosition(corner).SetSize({Height, Height});
+  box.node().SetLocalScale(One * Growth());
+  if (bar == Bar::Top) {
+    Factory::Row(box, 6, {8, 8, 6, 6});
+    box.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  } else {
+    Factory::Column(box, 6, {6, 6, 6, 6}, Align::UpperCenter);
+    box.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  }
+  return box;
+}
+
+QueltSharedHud& QueltSharedHud::Build(Node& screen) {
+  QueltSharedHud& hud = screen.Add<QueltSharedHud>();
+  hud.top_ = hud.BuildBar("TopBar", Bar::Top);
+  hud.rail_ = hud.BuildBar("ToolRail", Bar::Rail);
+  return hud;
+}
+
+void QueltSharedHud::Show(bool shown) {
+  shown_ = shown;
+  ShowBars();
+}
+
+// One without buttons would be an empty plate.
+void QueltSharedHud::ShowBars() {
+  for (Box* bar : {top_.Get(), rail_.Get()}) {
+    const bool used = std::ranges::any_of(
+        bar->node().children(), [](const Node* child) { return child->active() && child->Get<QueltButton>(); });
+    bar->node().SetActive(shown_ && used);
+  }
+}
+
+void QueltSharedHud::OnLateFrame() {
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + Every;
+  ShowItems();
+  ShowBars();
+}
+
+void QueltSharedHud::ShowItems() {
+  for (const auto& [bar, item] : std::vector<Added>(*items)) {
+    const bool shown = !item.shown || item.shown();
+    Node& panel = Panel(bar);
+    Node* node = panel.Child(item.name);
+    if (!node && !shown) continue;
+    if (!node) {
+      QueltButton& made = Factory::IconButton(panel, item.name, 0xE5CD, item.tipKey);
+      QueltIconSprites::Swap(&made, item.icon);
+      made.clicked.Listen(item.press);
+      node = &made.node();
+    }
+    node->SetActive(shown);
+    auto& button = *node->Get<QueltButton>();
+    if (const bool lit = item.lit && item.lit(); button.selected() != lit) button.SetSelected(lit);
+  }
+}
+
+// ---- alone
+
+bool QueltSoloBadge::Alone() {
+  SceneData* chosen = SceneData::instance.Get();
+  JoinedRoom* room = Multiplayer::Client().room();
+  return chosen && Text::Contains(chosen->modeName, "train") && !(room && room->players.size() > 1);
+}
+
+QueltSoloBadge& QueltSoloBadge::Build(Node& parent) {
+  Image& chip = Factory::Panel(parent, "Alone", ColorRole::AccentSoft, 12);
+  Factory::Row(chip, 4, {10, 10, 3, 3}, Align::MiddleCenter);
+  Label& words = Factory::Text(chip, "Words", TextRole::Caption, "hud.alone", "", Align::MiddleCenter);
+  words.SetWrap(false);
+  words.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
+  chip.node().SetActive(false);
+  QueltSoloBadge& badge = parent.Add<QueltSoloBadge>();
+  badge.chip_ = chip.node();
+  return badge;
+}
+
+void QueltSoloBadge::OnLateFrame() {
+  if (const bool alone = Alone(); chip_->active() != alone) chip_->SetActive(alone);
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,72 @@
+#include "rooms/RoomPost.h"
+
+#include "rooms/RoomClient.h"
+
+using Protocol::Say;
+
+void RoomPost::Raise(uint8_t code, const RoomValue& content, Protocol::To to) {
+  Letter letter{.what = Say::Event};
+  WireWriter(letter.content).Byte(code).Byte(static_cast<uint8_t>(to)).Byte(0).Put(content);
+  Write(std::move(letter));
+}
+
+void RoomPost::RaiseTo(int32_t actor, uint8_t code, const RoomValue& content) {
+  Letter letter{.what = Say::Event};
+  WireWriter to(letter.content);
+  to.Byte(code).Byte(static_cast<uint8_t>(Protocol::To::Some)).Count(1).Int(actor).Byte(0).Put(content);
+  Write(std::move(letter));
+}
+
+void RoomPost::Set(int32_t actor, const RoomTable& changes) {
+  Write({.what = Say::Properties, .actor = actor, .changes = changes});
+}
+
+void RoomPost::Write(Letter letter) {
+  if (!client_.room() && !client_.MayReturn()) return;
+  letter.number = ++last_;
+  letter.answerTo = client_.answering_;
+  letters_.push_back(std::move(letter));
+  if (client_.room()) Send(letters_.back());
+}
+
+void RoomPost::Send(const Letter& letter) {
+  client_.awaited_ = true;
+  client_.Say(Say::Sure, [&](WireWriter& to) {
+    to.Count(letter.number).Byte(static_cast<uint8_t>(letter.what)).Raw(letter.content);
+    if (letter.what == Say::Properties) to.Int(letter.actor).Put(letter.changes).Put(RoomTable());
+  });
+}
+
+void RoomPost::Taken(uint64_t number) {
+  while (!letters_.empty() && letters_.front().number <= number) letters_.pop_front();
+}
+
+void RoomPost::Sort(uint64_t taken, const JoinedRoom& before, const JoinedRoom& now) {
+  const auto find = [](const JoinedRoom& room, int32_t actor, const RoomKey& key) -> RoomValue {
+    const RoomPlayer* player = actor ? room.Find(actor) : nullptr;
+    const RoomValue* value = actor && !player ? nullptr : (player ? player->properties : room.properties).Find(key);
+    return value ? *value : RoomValue();
+  };
+  // As each value would be now if nobody else had touched it.
+  std::map<int32_t, RoomTable> ours;
+  for (const Letter& letter : letters_) {
+    if (letter.number > taken) break;
+    for (const auto& [key, value] : letter.changes) ours[letter.actor][key] = value;
+  }
+  Taken(taken);
+  std::erase_if(letters_, [&](Letter& letter) {
+    if (letter.answerTo) return true;
+    if (letter.what != Say::Properties) return false;
+    RoomTable still;
+    for (const auto& [key, value] : letter.changes) {
+      const RoomValue* own = ours[letter.actor].Find(key);
+      if (find(now, letter.actor, key) == (own ? *own : find(before, letter.actor, key))) still[key] = value;
+    }
+    letter.changes = std::move(still);
+    return letter.changes.empty();
+  });
+}
+
+void RoomPost::SendAgain() {
+  for (const Letter& letter : letters_) Send(letter);
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include <deque>
+
+#include "rooms/RoomPlayer.h"
+#include "rooms/wire/Protocol.h"
+
+class RoomClient;
+
+// What has to arrive although the line may drop meanwhile: events and changed properties. They are numbered and kept
+// until the service has them; what it missed goes out again after the return, in order.
+class RoomPost {
+ public:
+  explicit RoomPost(RoomClient& client) : client_(client) {}
+  void Raise(uint8_t code, const RoomValue& content, Protocol::To to);
+  void RaiseTo(int32_t actor, uint8_t code, const RoomValue& content);
+  void Set(int32_t actor, const RoomTable& changes);  // 0: the room's
+
+  // Changes that the room hasn't told back yet, the oldest first.
+  template <class F>
+  void EachChange(F call) const {
+    for (const Letter& letter : letters_) {
+      if (!letter.changes.empty()) call(letter.actor, letter.changes);
+    }
+  }
+
+ private:
+  friend RoomClient;
+  struct Letter {
+    uint64_t number = 0, answerTo = 0;
+    Protocol::Say what{};
+    std::string content;  // of an event
+    int32_t actor = 0;
+    RoomTable changes;
+  };
+  void Write(Letter letter);
+  void Send(const Letter& letter);
+  void Taken(uint64_t number);
+  // Back in the room, which has letters up to this number. What others changed meanwhile stays as it is, and what
+  // answered a request that the service has given to the next master is for him to decide.
+  void Sort(uint64_t taken, const JoinedRoom& before, const JoinedRoom& now);
+  void SendAgain();
+  void Clear() { letters_.clear(); }
+
+  RoomClient& client_;
+  std::deque<Letter> letters_;
+  uint64_t last_ = 0;
+};

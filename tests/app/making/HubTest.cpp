@@ -1,0 +1,151 @@
+#include <gmock/gmock.h>
+
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
+#include "base/Log.h"
+#include "tests/support/app/RoomsTest.h"
+
+using Net = Quelt::Creator::QueltCreatorNet;
+using testing::ElementsAre;
+using testing::Pair;
+
+namespace {
+
+struct Take {
+  std::string item;
+  int count = 1;
+  FIELDS(item, count)
+};
+
+std::vector<std::string> heard;  // "who: what"
+
+std::string NameOf(const RoomPlayer* by) { return by ? Net::NameOf(by) : "nobody"; }
+void HearTake(RoomPlayer* by, const Take& wish) {
+  heard.push_back(NameOf(by) + ": " + std::to_string(wish.count) + " " + wish.item);
+}
+void HearWords(RoomPlayer* by, const std::string& words) { heard.push_back(NameOf(by) + ": " + words); }
+
+struct HubTest : RoomsTest {
+  HubTest() {
+    heard.clear();
+    Net::OnRequest("item.take", &HearTake);
+    Net::OnNotice("words", &HearWords);
+    Net::OnNotice("ruling", &HearWords, &Net::IsDecider);
+  }
+  void Raise(Guest& guest, uint8_t code, const char* kind, const char* text) {
+    guest.client->Raise(code, RoomList{kind, text}, code == 70 ? RoomClient::To::Master : RoomClient::To::All);
+  }
+  bool Heard(size_t count) {
+    return Until([&] { return heard.size() >= count; });
+  }
+};
+
+}  // namespace
+
+TEST_F(HubTest, OutsideARoomEverythingIsDecidedHere) {
+  std::vector<std::string> log;
+  Log::heard().Listen(&Multiplayer::Client(), [&](Log::Level, std::string_view line) { log.emplace_back(line); });
+  Net::Request("item.take", Take{"key", 2});
+  Net::Notice("words", "hello");
+  Net::Request("item.take", R"({"item":"lamp"})");
+  Net::Request("item.take", R"({"item":[1]})");  // of the wrong sort: nobody is called with half of it
+  Net::Request("item.lose");
+  EXPECT_THAT(heard, ElementsAre("nobody: 2 key", "nobody: hello", "nobody: 1 lamp"));
+  ASSERT_EQ(log.size(), 2u);
+  EXPECT_EQ(log[1], "[QueltCreatorNet] Nothing handles 'item.lose'.");
+
+  std::vector<std::string> changed;
+  Net::RoomChanged->Listen(&Multiplayer::Client(), [&](const RoomTable& changes) {
+    for (const auto& [key, value] : changes) changed.push_back(*key.text());
+  });
+  Net::SetRoomInfo("ss", "2");
+  Net::SetInfo(Net::Me(), "sc", 7);
+  EXPECT_EQ(Net::RoomInfo("ss"), "2");
+  EXPECT_EQ(Net::Info(nullptr, "sc"), "7");
+  EXPECT_THAT(changed, ElementsAre("ss"));
+  Enter();
+  EXPECT_EQ(Net::RoomInfo("ss"), "");
+  EXPECT_EQ(Net::Info(nullptr, "sc"), "");
+}
+
+TEST_F(HubTest, TheMasterDecidesAndAllHear) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Enter();
+  ASSERT_TRUE(Until([&] { return lena.client->room()->players.size() == 2; }));
+  EXPECT_FALSE(Net::Decides());
+  lena.heard.clear();
+  Net::Request("item.take", Take{"key"});
+  Net::Notice("words", "to all");
+  Net::Notice("words", "to me", Net::Me());
+  EXPECT_THAT(heard, ElementsAre("#2: to me"));  // the others' copy comes in the room's order
+  ASSERT_TRUE(Until([&] { return lena.heard.size() == 2; }));
+  EXPECT_EQ(lena.heard[0].content, RoomValue(RoomList{"item.take", R"({"item":"key","count":1})"}));
+  ASSERT_TRUE(Heard(2));
+  EXPECT_EQ(heard[1], "#2: to all");
+
+  // What only the one who decides may say.
+  Raise(lena, 71, "ruling", "hers");
+  Net::Notice("ruling", "mine");
+  Raise(lena, 71, "words", "the end");
+  ASSERT_TRUE(Until([&] { return heard.back() == "lena: the end"; }));
+  EXPECT_THAT(heard, ElementsAre("#2: to me", "#2: to all", "lena: hers", "lena: the end"));
+
+  // She goes, and from then on this device is asked.
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return ben.In(); }));
+  lena.client->Leave();
+  ASSERT_TRUE(Until([] { return Net::Decides(); }));
+  heard.clear();
+  Raise(ben, 70, "item.take", R"({"item":"lamp"})");
+  ASSERT_TRUE(Heard(1));
+  EXPECT_EQ(heard[0], "ben: 1 lamp");
+}
+
+TEST_F(HubTest, WhatOneWritesCountsAtOnce) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  lena.client->SetRoomProperties({{"ct.1", "off"}, {"ct.2", "off"}, {"it.1", "x"}});
+  Enter();
+  ASSERT_TRUE(Until([] { return Net::RoomInfo("ct.2") == "off"; }));
+  std::string_view before = Net::RoomInfo("ct.1");
+  Net::SetRoomInfo("ct.1", nullptr);
+  Net::SetRoomInfo("ct.3", "on");
+  EXPECT_EQ(before, "off");  // what was read in this frame stays readable
+  EXPECT_THAT(Net::RoomInfoStartingWith("ct."), ElementsAre(Pair("ct.2", "off"), Pair("ct.3", "on")));
+  Net::SetInfo(Net::Me(), "tm", "red");
+  EXPECT_EQ(Net::Info(Net::Me(), "tm"), "red");
+
+  // While nothing is heard, the seconds don't count.
+  Multiplayer::Client().Hold(true);
+  stage.Run(5);
+  EXPECT_EQ(Net::RoomInfo("ct.3"), "on");
+  Multiplayer::Client().Hold(false);
+  ASSERT_TRUE(Until([&] { return lena.client->room()->properties.Find("ct.3"); }));
+
+  // What somebody else writes later is theirs.
+  lena.client->SetRoomProperties({{"ct.3", "hers"}});
+  EXPECT_TRUE(Until([] { return Net::RoomInfo("ct.3") == "hers"; }));
+  EXPECT_EQ(Net::EveryoneNow().size(), 2u);
+  EXPECT_EQ(&Net::EveryoneNow(), &Net::EveryoneNow());
+}
+
+TEST_F(HubTest, OnlyWhatBelongsToThePersonGoesAlongToTheNextRoom) {
+  Enter();
+  std::vector<std::string> told;
+  Net::InRoomChanged->Listen(&Multiplayer::Client(),
+                             [&](bool in) { told.push_back(in ? Net::Rejoined ? "back" : "in" : "out"); });
+  Net::SetInfo(Net::Me(), "sc", "5");
+  Net::SetInfo(Net::Me(), "av", "link");
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().me().properties.Find("av"); }));
+  Multiplayer::Client().Disconnect(Cause::ClientTimeout);
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  EXPECT_EQ(Net::Info(Net::Me(), "sc"), "5");
+  ASSERT_TRUE(Until([&] { return told.size() == 1; }, 20));
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  ASSERT_TRUE(Until([&] { return told.size() == 2; }));
+  EXPECT_THAT(told, ElementsAre("back", "out"));
+  EXPECT_FALSE(Multiplayer::Client().me().properties.Find("sc"));
+  EXPECT_EQ(*Multiplayer::Client().me().properties.Get<std::string>("av"), "link");
+}

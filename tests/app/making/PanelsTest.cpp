@@ -1,0 +1,119 @@
+#include <gmock/gmock.h>
+
+#include "app/Start.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::Creator;
+using testing::ElementsAre;
+
+namespace {
+
+struct Ear final : Component {
+  std::vector<std::string> heard;
+  void Number(int value) { heard.push_back(std::to_string(value)); }
+  void Words(const std::string& words) { heard.push_back(words); }
+  void Flag(bool on) { heard.push_back(on ? "on" : "off"); }
+  void Close() { heard.push_back("close"); }
+};
+
+struct PanelsTest : testing::Test {
+  Stage stage{StartQuelt};
+  Node& panel = CreatorUI::Canvas("Panel").node();
+  Box& card = CreatorUI::Card(panel, "Card");
+  Ear& ear = stage.Add("Ear").Add<Ear>();
+  PanelsTest() { card.SetSize({420, 900}); }
+};
+
+}  // namespace
+
+TEST_F(PanelsTest, ControlsTellWhatPeopleChangeAndNothingElse) {
+  CreatorUI::SwitchRow(card, "Fast", "", true, {&ear, &Ear::Flag});
+  CreatorUI::Choice(card, "Size", {"Small", "Large"}, 0, {&ear, &Ear::Number});
+  DropDown& list = CreatorUI::Dropdown(card, {"one", "two", "three"}, 7, {&ear, &Ear::Number});
+  CreatorUI::Field(card, "Name", "old", {&ear, &Ear::Words});
+  CreatorUI::Swatches(card, {"none", "#22D3EE"}, "#22d3ee", {&ear, &Ear::Words});
+  EXPECT_EQ(list.value(), 2);
+  stage.Run(0.5);
+  EXPECT_THAT(ear.heard, ElementsAre());
+  stage.Click("Fast/Switch");
+  stage.Click("Size/Choice1");
+  stage.Run(1);
+  stage.Click("Size/Choice1");  // the chosen one once more
+  stage.Click("Swatches/Swatch");
+  stage.Click("Field/Box");
+  stage.Press(Key::End);
+  stage.Type("er");
+  EXPECT_EQ(ear.heard.size(), 4u);  // not with each letter
+  stage.Press(Key::Enter);
+  EXPECT_THAT(ear.heard, ElementsAre("off", "1", "1", "none", "older"));
+  EXPECT_TRUE(stage.Find("Size/Choice1").Get<QueltButton>()->selected());
+}
+
+TEST_F(PanelsTest, ASectionStaysOpenWhenItsPanelIsBuiltAnew) {
+  auto build = [&] { CreatorUI::Words(CreatorUI::Foldout(card, "more", "More"), "inside"); };
+  build();
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Find("FoldBody_more").shown());
+  stage.Click("Fold_more");
+  CreatorUI::Clear(card);
+  EXPECT_FALSE(stage.Find("Fold_more").active());  // out of the layout at once
+  stage.Frame();
+  build();
+  EXPECT_TRUE(stage.Find("FoldBody_more").shown());
+}
+
+TEST_F(PanelsTest, BadgesShowTheLettersOfAName) {
+  for (auto [name, letters] : {std::pair("red fox", "RF"),
+                               {"big red fox", "RF"},
+                               {"ab 12", "A"},
+                               {"Zed", "Z"},
+                               {"Élodie d'Arc", "DA"},
+                               {"", "?"},
+                               {"  ", "?"}}) {
+    Box& badge = CreatorUI::Initials(card, name, 40);
+    EXPECT_EQ(badge.node().Child("Letters")->Get<Label>()->text(), letters) << name;
+  }
+  EXPECT_TRUE(CreatorUI::Finds("Red fox", " RED "));
+  EXPECT_TRUE(CreatorUI::Finds("", "  "));
+  EXPECT_FALSE(CreatorUI::Finds("", "a"));
+}
+
+TEST_F(PanelsTest, ADialogHoldsThePlayerUntilItIsGoneOnWhateverWay) {
+  Own<CreatorUI::Modal> modal = CreatorUI::MakeModal("Dialog", "Title", 500, 400);
+  modal->Closing.Listen(&ear, &Ear::Close);
+  EXPECT_FALSE(QueltMoveLock::Held());
+  modal->Show(true);
+  stage.Run(0.5);
+  EXPECT_TRUE(QueltMoveLock::Held() && QueltPointerMode::IsHeld());
+  modal->canvas->node().SetActive(false);
+  EXPECT_FALSE(QueltMoveLock::Held());
+  modal->canvas->node().SetActive(true);
+  EXPECT_TRUE(QueltMoveLock::Held());
+  // It only asks.
+  stage.Click("Dialog/Card/Head/Close");
+  stage.ClickAt({20, 20});
+  stage.Press(Key::Escape);
+  EXPECT_THAT(ear.heard, ElementsAre("close", "close", "close"));
+  EXPECT_TRUE(modal->IsShown());
+  modal = nullptr;
+  EXPECT_FALSE(QueltMoveLock::Held() || QueltPointerMode::IsHeld());
+  EXPECT_FALSE(stage.Has("Dialog"));
+}
+
+TEST_F(PanelsTest, ADialogFollowsTheHeightOfWhatItHolds) {
+  Own<CreatorUI::Modal> modal = CreatorUI::MakeModal("Dialog", "Title", 500, 400);
+  modal->Show(true);
+  Node& filler = CreatorUI::Column(*modal->body, "Filler", 0);
+  for (auto [needs, height] : {std::pair(900.0f, 600.0f), {10.0f, 200.0f}}) {
+    Quelt::UI::QueltUIFactory::Size(filler, -1, needs);
+    modal->Hug(200, 600);
+    stage.Run(1);
+    EXPECT_NEAR(modal->card->height(), height, 0.5f);
+  }
+}

@@ -1,0 +1,80 @@
+#include <algorithm>
+#include <cstdio>
+
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/Multiplayer.h"
+#include "tests/bench/Bench.h"
+#include "tests/support/app/RoomsTest.h"
+
+using Net = Quelt::Creator::QueltCreatorNet;
+
+namespace {
+struct HubBench : RoomsTest {
+  void TestBody() override {}
+};
+}  // namespace
+
+// 10,000 reads of values of 20 players and of a room that has 500.
+MEASURE("hub.read", "ms") {
+  HubBench bench;
+  bench.Enter();
+  std::vector<std::string> keys;
+  RoomTable values;
+  for (int i = 0; i < 500; ++i) {
+    keys.push_back("ct.12345" + std::to_string(i));
+    values[keys.back()] = R"({"on":true,"by":"somebody","at":12.5})";
+  }
+  Multiplayer::Client().SetRoomProperties(values);
+  for (const char* key : {"sc", "tm", "rl", "sk", "bd", "cp"}) Net::SetInfo(Net::Me(), key, "a text of some length");
+  bench.Until([&] { return Multiplayer::Client().room()->properties.Get<std::string>(keys.back()); });
+  bench.Until([] { return false; }, 3.5);
+  Net::SetRoomInfo(keys[7], "just written");
+  size_t length = 0, allocations = Allocations();
+  double seconds = Quickest(50, [&] {
+    RoomPlayer* me = Net::Me();
+    for (size_t i = 0; i < 5000; ++i) {
+      length += Net::RoomInfo(keys[i % keys.size()]).size();
+      length += Net::Info(me, i % 2 ? "sc" : "cp").size();
+    }
+  });
+  if (Allocations() != allocations || !length) {
+    std::fprintf(stderr, "%zu allocations\n", Allocations() - allocations);
+    return 1e9;
+  }
+  return seconds * 1000;
+}
+
+// One of 20 people asks, the master decides, and all see the value: within how long 99 of 100 times.
+MEASURE("hub.decide", "ms") {
+  constexpr uint8_t Request = 70;
+  ServiceProcess service;
+  Guests guests;
+  guests.web.Trust(service.address(), service.Certificate());
+  std::string ticket = service.Ticket(guests.web, "player");
+  for (int i = 0; i < 20; ++i) {
+    Guest& guest = guests.Add("Player");
+    guest.Meet("scene:1", "scene-1");
+    guest.Connect(service.RoomAddress(), ticket);
+    if (!guests.Until([&] { return guest.In(); })) return 1e9;
+    RoomClient* client = guest.client.Get();
+    client->Happened.Listen(&guest, [client](const RoomEvent& event) {
+      if (event.code == Request && client->IsMaster()) client->post.Set(0, {{"ct.1", event.content}});
+    });
+  }
+  std::vector<double> took;
+  for (int i = 0; i < 300; ++i) {
+    const double asked = NetLoop::Now();
+    guests.all[static_cast<size_t>(1 + i % 19)]->client->post.Raise(Request, i, Protocol::To::Master);
+    if (!guests.Until([&] {
+          return std::all_of(guests.begin(), guests.end(), [&](const Own<Guest>& guest) {
+            const int32_t* value = guest->client->room()->properties.Get<int32_t>("ct.1");
+            return value && *value == i;
+          });
+        }))
+      return 1e9;
+    took.push_back((NetLoop::Now() - asked) * 1000);
+  }
+  std::ranges::sort(took);
+  std::fprintf(stderr, "half within %.0f ms\n", took[took.size() / 2]);
+  return took[took.size() * 99 / 100];
+}

@@ -1,0 +1,106 @@
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "tests/rooms/House.h"
+
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using To = Protocol::To;
+
+namespace {
+constexpr uint8_t Request = 70, Ruling = 71;
+
+struct PostTest : HouseTest {
+  Guest& Come(const std::string& name) {
+    Guest& guest = guests_.Add(name);
+    guest.patience = 0.03;
+    guest.Meet("scene:42", "room of " + name);
+    guest.Connect(house_->url(), "for " + name);
+    EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
+    return guest;
+  }
+  // As master, answers each request with a ruling for everybody.
+  static void Decide(Guest& guest) {
+    RoomClient* client = guest.client.Get();
+    client->Happened.Listen(&guest, [client](const RoomEvent& event) {
+      if (event.code == Request && client->IsMaster()) client->post.Raise(Ruling, event.content, To::All);
+    });
+  }
+  static std::vector<int> Rulings(const Guest& guest) {
+    std::vector<int> all;
+    for (const RoomEvent& event : guest.heard) {
+      if (event.code == Ruling) all.push_back(event.content.Or<int32_t>(-1));
+    }
+    return all;
+  }
+  std::mt19937 random_{7};
+};
+}  // namespace
+
+TEST_F(PostTest, HoweverOftenTheLineDropsEverythingArrivesOnce) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  std::vector<int> sent;
+  for (int i = 0; i < 300; ++i) {
+    sent.push_back(i);
+    ben.client->post.Raise(Ruling, i, To::Others);
+    if (random_() % 3 == 0) guests_.Run(0.004);
+    if (random_() % 25 == 0 && ben.In()) ben.client->line()->Break();
+  }
+  ASSERT_TRUE(guests_.Until([&] { return Rulings(ada).size() >= sent.size(); }));
+  EXPECT_THAT(Rulings(ada), ElementsAreArray(sent));
+  EXPECT_GT(ben.returns, 3);
+}
+
+TEST_F(PostTest, WhatOneMasterLeavesTheNextDecides) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  Decide(ada);
+  Decide(ben);
+  std::vector<int> asked;
+  for (int i = 0; i < 200; ++i) {
+    asked.push_back(i);
+    cem.client->post.Raise(Request, i, To::Master);
+    if (random_() % 3 == 0) guests_.Run(0.004);
+    Guest& master = ada.client->IsMaster() ? ada : ben;
+    if (random_() % 20 == 0 && ada.In() && ben.In()) master.client->line()->Break();
+  }
+  ASSERT_TRUE(guests_.Until([&] { return Rulings(cem).size() >= asked.size(); }));
+  guests_.Run(0.2);
+  EXPECT_THAT(Rulings(cem), ElementsAreArray(asked));
+  EXPECT_GT(ada.returns + ben.returns, 2);
+}
+
+TEST_F(PostTest, RequestsWaitForAMasterWhoReturnsAlone) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  Decide(ada);
+  ada.client->Hold(true);  // his line is well, but he is loading a world
+  ben.client->post.Raise(Request, 5, To::Master);
+  guests_.Run(0.1);
+  ben.client->Leave();
+  ada.client->line()->Break();
+  ASSERT_TRUE(guests_.Until([&] { return ada.returns == 1; }));
+  ada.client->Hold(false);
+  ASSERT_TRUE(guests_.Until([&] { return !Rulings(ada).empty(); }));
+  EXPECT_THAT(Rulings(ada), ElementsAre(5));
+}
+
+TEST_F(PostTest, AValueThatOthersChangedMeanwhileStaysTheirs) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  ada.client->SetRoomProperties({{"door", "shut"}, {"lamp", "off"}});
+  ASSERT_TRUE(guests_.Until([&] { return ben.client->room()->properties.Find("lamp"); }));
+  ben.patience = 0.3;
+  ben.client->line()->Break();
+  ASSERT_TRUE(guests_.Until([&] { return !ben.In(); }));
+  ben.client->post.Set(0, {{"door", "open"}});
+  ben.client->post.Set(0, {{"lamp", "red"}});
+  ben.client->post.Set(0, {{"lamp", "on"}});
+  ben.client->post.Set(ben.actor(), {{"sc", "7"}});
+  ada.client->SetRoomProperties({{"door", "locked"}});
+  ASSERT_TRUE(guests_.Until([&] { return ben.In(); }));
+  int left = 0;
+  ben.client->post.EachChange([&](int32_t, const RoomTable&) { ++left; });
+  EXPECT_EQ(left, 3);
+  ASSERT_TRUE(guests_.Until([&] { return ada.client->room()->Find(ben.actor())->properties.Find("sc"); }));
+  EXPECT_EQ(*ada.client->room()->properties.Get<std::string>("door"), "locked");
+  EXPECT_EQ(*ada.client->room()->properties.Get<std::string>("lamp"), "on");
+}
