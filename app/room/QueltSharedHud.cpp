@@ -104,7 +104,7 @@ void QueltSharedHud::ShowItems() {
     if (!node && !shown) continue;
     if (!node) {
       QueltButton& made = Factory::IconButton(panel, item.name, 0xE5CD, item.tipKey);
-      QueltIconSprites::Swap(&made, item.icon);
+      made.ShowPicture(item.icon);
       made.clicked.Listen(item.press);
       node = &made.node();
     }

@@ -32,7 +32,7 @@ HubRoom::HubRoom() : client_(Multiplayer::Client()) {
   client_.PlayerEntered.Listen(this, &HubRoom::OnPlayerCame);
   client_.PlayerLeft.Listen(this, &HubRoom::OnPlayerLeft);
   client_.MasterChanged.Listen(this, &HubRoom::OnMaster);
-  VirtualWorldManager::leftAfterDrop = Action<>(this, &HubRoom::LeftAfterDrop);
+  VirtualWorldManager::leftAfterDrop->Listen(this, &HubRoom::LeftAfterDrop);
   Loop::Now().scenes.Listen(this, &HubRoom::EndFrame);
 }
 
@@ -161,7 +161,7 @@ void HubRoom::OnJoined() {
   });
   everyoneAt_ = -1;
   Net::Rejoined = std::exchange(Net::Reconnecting.Get(), false);
-  Net::InRoomChanged->Tell("InRoomChanged", true);
+  (*Net::InRoomChanged)(true);
   Net::Rejoined = false;
 }
 
@@ -169,14 +169,14 @@ void HubRoom::OnLeft() {
   everyoneAt_ = -1;
   Net::Reconnecting = VirtualWorldManager::DropWillRejoin();
   if (Net::Reconnecting) return;
-  Net::InRoomChanged->Tell("InRoomChanged", false);
+  (*Net::InRoomChanged)(false);
   ForgetMine();
 }
 
 void HubRoom::LeftAfterDrop() {
   if (!std::exchange(Net::Reconnecting.Get(), false)) return;
   everyoneAt_ = -1;
-  Net::InRoomChanged->Tell("InRoomChanged", false);
+  (*Net::InRoomChanged)(false);
   ForgetMine();
 }
 
@@ -206,24 +206,24 @@ void HubRoom::OnEvent(const RoomEvent& event) {
 
 void HubRoom::OnRoomChanged(const RoomTable& changes) {
   Confirm(TheRoom, changes);
-  Net::RoomChanged->Tell("RoomChanged", changes);
+  (*Net::RoomChanged)(changes);
 }
 
 void HubRoom::OnPlayerChanged(RoomPlayer& player, const RoomTable& changes) {
   Confirm(player.actor, changes);
-  Net::PlayerChanged->Tell("PlayerChanged", &player, changes);
+  (*Net::PlayerChanged)(&player, changes);
 }
 
 void HubRoom::OnPlayerCame(RoomPlayer& player) {
   everyoneAt_ = -1;
-  Net::PlayerArrived->Tell("PlayerArrived", player);
+  (*Net::PlayerArrived)(player);
 }
 
 void HubRoom::OnPlayerLeft(RoomPlayer& player) {
   everyoneAt_ = -1;
-  Net::PlayerLeft->Tell("PlayerLeft", player);
+  (*Net::PlayerLeft)(player);
 }
 
-void HubRoom::OnMaster(RoomPlayer*) { Net::MasterChanged->Tell("MasterChanged"); }
+void HubRoom::OnMaster(RoomPlayer*) { (*Net::MasterChanged)(); }
 
 }  // namespace Quelt::Creator

@@ -84,7 +84,7 @@ void QueltCreatorNet::SetInfo(RoomPlayer* player, const std::string& key, RoomVa
     return Multiplayer::Client().post.Set(player->actor, {{key, std::move(value)}});
   }
   hub.KeepHere(HubRoom::Myself, key, value);
-  PlayerChanged->Tell("PlayerChanged", nullptr, {{key, std::move(value)}});
+  (*PlayerChanged)(nullptr, {{key, std::move(value)}});
 }
 
 std::string_view QueltCreatorNet::RoomInfo(std::string_view key) { return HubRoom::Now().ReadRoom(key); }
@@ -96,7 +96,7 @@ void QueltCreatorNet::SetRoomInfo(const std::string& key, RoomValue value) {
     return Multiplayer::Client().post.Set(HubRoom::TheRoom, {{key, std::move(value)}});
   }
   hub.KeepHere(HubRoom::TheRoom, key, value);
-  RoomChanged->Tell("RoomChanged", {{key, std::move(value)}});
+  (*RoomChanged)({{key, std::move(value)}});
 }
 
 std::vector<std::pair<std::string, std::string>> QueltCreatorNet::RoomInfoStartingWith(std::string_view prefix) {

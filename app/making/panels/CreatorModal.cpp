@@ -81,7 +81,7 @@ void CreatorModal::Show(bool on) {
 
 void CreatorModal::RaiseClosing() {
   Own<CreatorModal> keep(this);  // the answer may be to let it go
-  Closing.Tell("Closing");
+  Closing();
 }
 
 void CreatorModal::Destroy() {

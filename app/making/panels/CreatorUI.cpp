@@ -174,7 +174,7 @@ QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
                                         icon.empty() ? 0 : Placeholder);
-  QueltIconSprites::Swap(&button, icon);
+  button.ShowPicture(icon);
   if (onClick) button.clicked.Listen(onClick);
   if (!tipKey.empty()) UI::QueltTooltipTarget::Explain(&button, tipKey);
   return button;
@@ -183,7 +183,7 @@ QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant
 QueltButton& CreatorUI::IconButton(Node& parent, std::string name, std::string_view icon, std::string_view tipKey,
                                    const Action<>& onClick, ControlSize size, ButtonVariant variant) {
   QueltButton& button = Factory::IconButton(parent, std::move(name), Placeholder, tipKey, size, variant);
-  QueltIconSprites::Swap(&button, icon);
+  button.ShowPicture(icon);
   if (onClick) button.clicked.Listen(onClick);
   return button;
 }
