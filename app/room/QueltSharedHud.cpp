@@ -119,7 +119,7 @@ void QueltSharedHud::ShowItems() {
 bool QueltSoloBadge::Alone() {
   SceneData* chosen = SceneData::instance.Get();
   JoinedRoom* room = Multiplayer::Client().room();
-  return chosen && Text::Contains(chosen->modeName, "train") && !(room && room->players.size() > 1);
+  return chosen && Text::ContainsIgnoringCase(chosen->modeName, "train") && !(room && room->players.size() > 1);
 }
 
 QueltSoloBadge& QueltSoloBadge::Build(Node& parent) {

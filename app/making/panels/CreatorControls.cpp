@@ -247,7 +247,7 @@ Node& CreatorUI::SearchRow(TextField& box) {
 
 bool CreatorUI::Finds(std::string_view words, std::string_view typed) {
   const std::string wanted = Text::Trim(typed);
-  return wanted.empty() || Text::Contains(words, wanted);
+  return wanted.empty() || Text::ContainsIgnoringCase(words, wanted);
 }
 
 // ---- sections and badges
