@@ -4,20 +4,16 @@
 #include "app/making/hub/QueltCreatorNet.h"
 #include "app/network/Multiplayer.h"
 #include "tests/bench/Bench.h"
-#include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/Visitor.h"
+#include "tests/support/rooms/Guest.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;
 
-namespace {
-struct HubBench : RoomsTest {
-  void TestBody() override {}
-};
-}  // namespace
-
 // 10,000 reads of values of 20 players and of a room that has 500.
 MEASURE("hub.read", "ms") {
-  HubBench bench;
-  bench.Enter();
+  Visitor mila;
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return 1e9;
   std::vector<std::string> keys;
   RoomTable values;
   for (int i = 0; i < 500; ++i) {
@@ -26,8 +22,8 @@ MEASURE("hub.read", "ms") {
   }
   Multiplayer::Client().SetRoomProperties(values);
   for (const char* key : {"sc", "tm", "rl", "sk", "bd", "cp"}) Net::SetInfo(Net::Me(), key, "a text of some length");
-  bench.Until([&] { return Multiplayer::Client().room()->properties.Get<std::string>(keys.back()); });
-  bench.Until([] { return false; }, 3.5);
+  mila.Until([&] { return Multiplayer::Client().room()->properties.Get<std::string>(keys.back()); });
+  mila.Until([] { return false; }, 3.5);
   Net::SetRoomInfo(keys[7], "just written");
   size_t length = 0, allocations = Allocations();
   double seconds = Quickest(50, [&] {
