@@ -34,7 +34,7 @@ void Panels(Node& sheet) {
   Kit::SwitchRow(settings, "gallery.subtitles", "gallery.subtitles.about", true, {});
   Kit::Choice(settings, "Recipients", {"gallery.everyone", "gallery.team", "gallery.oneself"}, 1, {},
               {"groups", "group", "person"});
-  Kit::ChoiceGrid(settings, "Steps", {"gallery.welcome", "gallery.safety", "gallery.practice", "gallery.quiz"}, 2, 2,
+  Kit::ChoiceGrid(settings, "Steps", {"gallery.cardsView", "gallery.listView", "gallery.mapView", "gallery.quiz"}, 2, 2,
                   {});
   Kit::SliderRow(settings, "gallery.volume", 0, 1, 0.65f, QueltNumbers::Percent, {});
   Kit::Dropdown(Kit::LabelledRow(settings, "gallery.sorted"),
