@@ -5,6 +5,8 @@
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
@@ -20,9 +22,11 @@ PICTURE("scripts") {
   if (!globe || !mila.Until([&] { return globe->Get<WorldPointerListener>() != nullptr; })) return;
   PlayerMovement::Instance()->changeMyPosition(globe->position() + Vector3{-1.6f, 0, 1.2f});
   Vector3 way = globe->position() - PlayerMovement::Instance()->node().position();
-  CameraOrbit::Current()->xDeg = std::atan2(way.x, way.z) * ToDegrees;
+  CameraOrbit::Current()->xDeg = std::atan2(way.x, way.z) * ToDegrees - 25;  // beside her
+  QueltPointerMode::SetFreeCursor(true);
   mila.stage.Run(1);
-  globe->Get<WorldPointerListener>()->UseFromPrompt();
+  Vector3 seen = QueltViewer::Camera()->ToScreen(globe->position() + Up * 0.15f);
+  mila.stage.ClickAt({seen.x, seen.y});
   for (int i = 1; i <= 5; ++i) {
     Frames::Picture().Resized(960, 540).SavePng(Picture::Path("scripts-" + std::to_string(i) + ".png"));
     std::printf("  the globe stands at %.0f degrees\n", globe->rotation().ToEuler().y);
