@@ -66,7 +66,10 @@ Task<> SceneTargets::DeleteAsync(Ref<Node> thing, Cancel cancel) {
   }
   bool ours = co_await TakeOwnership(thing, cancel);
   if (!thing) co_return;
-  if (ours)
+  auto* element = thing->Get<RuntimeMadeObject>();
+  if (ours && element)
+    element->OnClickDelete(true);  // the space is saved with it
+  else if (ours)
     BundleSpawner::Instance->DeleteObject(*thing);
   else
     Log::Warning("[Cobble] Delete skipped: '" + thing->name + "' is held by another player.");

@@ -3,7 +3,7 @@
 // The blocks that touch the space and the people in it.
 void RegisterWorldTriggers();  // clicks, keys
 void RegisterMotion();         // moving, turning, resizing things
-void RegisterWorldTexts();     // the words of texts
+void RegisterThings();         // words, colours, whether things are seen and fall
 void RegisterPlayerActions();  // teleporting, freezing, messages
 void RegisterReporters();      // where things and players are
 void RegisterWorldEffects();   // highlights, short sounds

@@ -3,7 +3,6 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/FreezePlayer.h"
-#include "app/blocks/world/PlayedText.h"
 #include "app/blocks/world/TransformMotion.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -45,7 +44,7 @@ struct WorldScripts : ElementsTest {
     ASSERT_TRUE(Until([] { return PageExecutionRegistry::IsRunning("Page"); }));
   }
   Node& Thing(const char* id) { return RuntimeMadeObject::WithId(id)->node(); }
-  std::string Words(const char* id) { return PlayedText::Words(Thing(id))->label->text(); }
+  std::string Words(const char* id) { return Thing(id).Below<ElementText>()->label->text(); }
 };
 
 TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
@@ -58,7 +57,7 @@ TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
     void Hear(const std::string& said) { text = said; }
   };
   auto ear = Make<Ear>();
-  view->calls.Add(std::string(PlayedText::Call), ear.Get(), &Ear::Hear);
+  view->calls.Add("UpdateTextMessage", ear.Get(), &Ear::Hear);
 
   Enter();
   ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("11"); }));
@@ -75,6 +74,8 @@ TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
   stage.Frame();
   listener->UseFromPrompt();
   ASSERT_TRUE(Until([&] { return ear->text == "Clicked 2 times" && Words("11") == ear->text; })) << ear->text;
+  auto* saved = dynamic_cast<TPTexte*>(RuntimeMadeObject::WithId("11")->objectData.get());
+  EXPECT_EQ(saved->Text, "Welcome") << "what its makers wrote stays";
   // Whoever runs the room's scripts after her goes on with their loops.
   lena.client->Leave();
   ASSERT_TRUE(Until([&] { return Words("11") == "Master"; })) << Words("11");
@@ -130,6 +131,21 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   his->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
   his->Call(CallTo::Master, "RPC_ChangeVariableBy", std::string("Page"), std::string("turns"), std::string("3"));
   EXPECT_TRUE(hears("turns10"));
+}
+
+// The players see it; what the space's makers want stays as it is.
+TEST_F(WorldScripts, PlayWithThings) {
+  Enter();
+  Open({AtStart({Block("appearance_set_visibility", {{"action", "Hide"}, {"target", "11"}}),
+                 Block("appearance_set_colour", {{"target", "12"}, {"colour", "Red"}}),
+                 Block("action_physics_set_solid", {{"status", "Off"}, {"target", "11"}}),
+                 Block("action_transform_set_parent", {{"target", "11"}, {"parent", "12"}}),
+                 Block("action_delete_object", {{"target", "13"}})})});
+  ASSERT_TRUE(Until([] { return !RuntimeMadeObject::WithId("13"); }));
+  RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
+  EXPECT_TRUE(Until([&] { return words.HangsUnder() == RuntimeMadeObject::WithId("12"); }));
+  EXPECT_TRUE(!words.isMeshVisible && words.isTrigger);
+  EXPECT_TRUE(words.objectData->isMeshVisible);
 }
 
 TEST_F(WorldScripts, StartTheirOwnPageAnew) {

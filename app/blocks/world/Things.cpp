@@ -1,0 +1,159 @@
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/blocks/language/ScriptEffects.h"
+#include "app/blocks/language/ScriptText.h"
+#include "app/blocks/world/World.h"
+#include "app/interface/kit/QueltTheme.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Json.h"
+#include "base/Text.h"
+
+// What scripts do to things is play: the room keeps it for those who come later, and nothing of it is ever saved.
+namespace {
+
+std::string Word(std::string_view choice) { return Text::Lower(Text::Trim(choice)); }
+
+RuntimeMadeObject* Element(const ScriptRun& run, const Choice& target, std::string_view block) {
+  const Node* thing = run.Target(target, block);
+  return thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+}
+
+// Effects on a thing carry its key and a value.
+std::string Payload(const Node& thing, Json value) {
+  return WriteJson(Json::array({SceneTargets::KeyOf(&thing), std::move(value)}));
+}
+Node* Read(const std::string& payload, Json& value) {
+  auto parts = ReadJson(payload);
+  if (!parts || !parts->is_array() || parts->size() < 2) return nullptr;
+  value = (*parts)[1];
+  return SceneTargets::Find(AsText((*parts)[0]).value_or(""));
+}
+
+// ---- words
+
+void ApplyText(const std::string& payload, const ScriptRun&) {
+  Json text;
+  Node* thing = Read(payload, text);
+  ElementText* words = thing ? thing->Below<ElementText>() : nullptr;
+  if (words) words->SetText(AsText(text).value_or(""));
+}
+
+void SetText(ScriptRun run, Choice target, std::string value, std::optional<Choice> audience) {
+  Node* thing = run.Target(target, "Set text");
+  if (!thing) return;
+  ElementText* words = thing->Below<ElementText>();
+  if (!words) {
+    Log::Warning("[Cobble] Set text skipped: '" + thing->name + "' is not a text object.");
+    return;
+  }
+  std::string text = ScriptText::Fill(value, run);
+  Audience reached = ScriptAuthority::ParseAudience(audience.value_or(Choice()));
+  if (reached.IsPersonalFor(&run))
+    ScriptEffects::Send("text", Payload(*thing, text), reached, &run);
+  else if (auto* element = thing->Get<RuntimeMadeObject>())
+    element->Play("UpdateTextMessage", text);
+  else
+    words->SetText(text);
+}
+
+// ---- whether it is seen
+
+void Show(RuntimeMadeObject& element, bool visible, const std::optional<Choice>& audience, const ScriptRun& run) {
+  Audience reached = ScriptAuthority::ParseAudience(audience.value_or(Choice()));
+  if (reached.IsPersonalFor(&run))
+    ScriptEffects::Send("visible", Payload(element.node(), visible), reached, &run);
+  else
+    element.Play("RPC_SetMeshRenderer", visible);
+}
+
+void ApplyVisible(const std::string& payload, const ScriptRun&) {
+  Json visible;
+  Node* thing = Read(payload, visible);
+  auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+  if (element) element->SetMeshRenderer(AsFlag(visible).value_or(false));
+}
+
+void SetVisible(ScriptRun run, Choice action, Choice target, std::optional<Choice> audience) {
+  if (auto* element = Element(run, target, "Show / hide")) Show(*element, Word(action) != "hide", audience, run);
+}
+
+void InverseVisibility(ScriptRun run, Choice target, std::optional<Choice> audience) {
+  if (auto* element = Element(run, target, "Show or hide")) Show(*element, !element->isMeshVisible, audience, run);
+}
+
+// ---- colour and body
+
+Color ColourOf(const std::string& text) {
+  static const std::map<std::string_view, Color> names{{"red", Color::Hex(0xE53E3E)},
+                                                       {"orange", Color::Hex(0xF28C1F)},
+                                                       {"yellow", Color::Hex(0xF5C518)},
+                                                       {"green", Color::Hex(0x3FB950)},
+                                                       {"blue", Color::Hex(0x3B82F6)},
+                                                       {"purple", Color::Hex(0x8B5CF6)},
+                                                       {"pink", Color::Hex(0xEC4899)},
+                                                       {"grey", Color::Hex(0x9CA3AF)},
+                                                       {"gray", Color::Hex(0x9CA3AF)},
+                                                       {"black", Color::Hex(0x1F1F24)},
+                                                       {"white", {1, 1, 1}}};
+  auto named = names.find(Word(text));
+  return named != names.end() ? named->second : Quelt::UI::QueltTheme::TryHex(text).value_or(Color{1, 1, 1});
+}
+
+void SetColour(ScriptRun run, Choice target, Choice colour) {
+  Color paint = ColourOf(colour);
+  if (auto* element = Element(run, target, "Set colour")) {
+    element->Play("RPC_ChangeMaterialsColors", paint.r, paint.g, paint.b, paint.a);
+  }
+}
+
+bool IsOn(const Choice& status) {
+  std::string word = Word(status);
+  return word == "active" || word == "on" || word == "yes" || word == "true";
+}
+
+// The room's call by which a thing falls, stays in place, lets people through or can be taken.
+constexpr char Gravity[] = "RPC_Set_Object_Gravity", Kinematic[] = "RPC_Set_Object_Kinematic",
+               Trigger[] = "RPC_Set_Object_Trigger", Grabbable[] = "RPC_Set_Object_Grabbable";
+template <const char* call>
+void Switch(ScriptRun run, Choice status, Choice target) {
+  auto* element = Element(run, target, "Switch");
+  bool solid = std::string_view(call) == Trigger;  // what is solid lets nobody through
+  if (element) element->Play(call, IsOn(status) != solid);
+}
+
+// ---- where it hangs, and whether it is there
+
+void Attach(ScriptRun run, Choice target, Choice parent) {
+  auto* element = Element(run, target, "Attach");
+  const Node* to = run.Target(parent, "Attach");
+  const NetView* view = to ? to->Get<NetView>() : nullptr;
+  if (element && view && !to->IsBelow(element->node())) element->Play("RPC_Set_Object_Parent", view->id());
+}
+
+void Detach(ScriptRun run, Choice target) {
+  if (auto* element = Element(run, target, "Detach")) element->Play("RPC_Set_Object_Parent", int32_t{0});
+}
+
+Task<> Delete(ScriptRun run, Choice target) {
+  return SceneTargets::DeleteAsync(run.Target(target, "Delete"), run.Token);
+}
+
+}  // namespace
+
+void RegisterThings() {
+  BlockCommandRegistry::Register("action_set_text_value", {"target", "value", "audience"}, &SetText);
+  BlockCommandRegistry::Register("appearance_set_visibility", {"action", "target", "audience"}, &SetVisible);
+  BlockCommandRegistry::Register("appearance_inverse_visibility", {"target", "audience"}, &InverseVisibility);
+  BlockCommandRegistry::Register("appearance_set_colour", {"target", "colour"}, &SetColour);
+  BlockCommandRegistry::Register("action_physics_set_gravity", {"status", "target"}, &Switch<Gravity>);
+  BlockCommandRegistry::Register("action_physics_set_kinematic", {"status", "target"}, &Switch<Kinematic>);
+  BlockCommandRegistry::Register("action_physics_set_solid", {"status", "target"}, &Switch<Trigger>);
+  BlockCommandRegistry::Register("action_physics_set_grabable", {"status", "target"}, &Switch<Grabbable>);
+  BlockCommandRegistry::Register("action_transform_set_parent", {"target", "parent"}, &Attach);
+  BlockCommandRegistry::Register("action_transform_unparent", {"target"}, &Detach);
+  BlockCommandRegistry::Register("action_delete_object", {"target"}, &Delete);
+  BlockCommandRegistry::Register("control_delete_clone", {"target"}, &Delete);
+  ScriptEffects::Register("text", &ApplyText);
+  ScriptEffects::Register("visible", &ApplyVisible);
+}
