@@ -145,7 +145,8 @@ TEST_F(TicketsTest, WhoSignsOutMeanwhileIsLeftAlone) {
   ASSERT_TRUE(Until([&] { return Asked() == 2; }));
   UserData::Instance->ClearData();
   QueltPhotonAuth::Forget();
-  stage.Run(10);
+  // The answer to the second is still on its way: real time goes on as well.
+  Until([end = Clock::RealTime() + 10] { return Clock::RealTime() > end; });
   EXPECT_EQ(Asked(), 2);
   EXPECT_EQ(Multiplayer::Client().state(), RoomClient::State::Idle);
   EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
