@@ -37,3 +37,19 @@ PICTURE("handles") {
     Picture::Save(mila.stage, std::string("handles-") + name);
   }
 }
+
+// A creator in the studio, with two things selected.
+PICTURE("editing-room") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  mila.stage.Click("MainSceneUI/LeftMenu/Edit");
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  for (QueltEditTarget* target : QueltEditTarget::All()) {
+    if (!target->IsSurroundings() && session.SelectionCount() < 2) session.ToggleSelect(target, Clock::RealTime());
+  }
+  session.Focus();
+  mila.Run(2);
+  Frames::Picture().SavePng(Picture::Path("editing-room.png"));
+}

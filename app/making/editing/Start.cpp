@@ -1,9 +1,11 @@
 #include "app/making/editing/LineRendererManager.h"
+#include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/QueltPointerMode.h"
+#include "app/room/WorldScene.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -11,6 +13,7 @@
 void StartMakingEditing(Start& start) {
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<LineRendererManager>(); }); });
   start.Loaded(ElementTemplates::AddToAll<QueltEditTarget>);
+  start.Loaded([] { AddToRooms([](Scene& scene) { ObjectsEditor::Build(scene.Add("ObjectsEditor")); }); });
   start.BeforeFirstScene([] { Scenes::Kept().Add("QueltEditRecorder").Add<QueltEditRecorder>(); });
   start.Loaded([] {
     QueltPointerMode::editing->Add(&QueltEditPresenter::IsEditing);

@@ -1,13 +1,16 @@
 // What was changed of elements can be taken back, whoever changed it and in whatever way.
+#include "app/backend/session/UserData.h"
+#include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/space/elements/ElementText.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 
 namespace {
 
-using Quelt::Editing::EditHistory;
-using Quelt::Editing::EditHistoryOutcome;
+using namespace Quelt::Editing;
 
 struct RecorderTest : ElementsTest {
   Ref<EditHistory> history;
@@ -75,6 +78,28 @@ TEST_F(RecorderTest, WhatWasPlacedOrDeletedGoesAndComesBack) {
   ASSERT_TRUE(Until([&] { return Ids().empty(); }));
   EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
   EXPECT_TRUE(Until([&] { return RuntimeMadeObject::WithId("11") && RuntimeMadeObject::WithId("13"); }));
+}
+
+TEST_F(RecorderTest, TheBarOfToolsChangesWhatIsSelected) {
+  UserData::Instance->isAdmin = true;
+  Open();
+  ObjectsEditor::Build(stage.Add("Tools"));
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.Select(QueltEditTarget::Find("12"), Clock::RealTime());
+  stage.Run(0.1);
+  auto press = [&](const std::string& chip) { stage.Click("Tools/ObjectsEditor/" + chip); };
+  press("Turn");
+  EXPECT_EQ(session.Tool(), EditTool::Rotate);
+  press("World");
+  EXPECT_EQ(session.Space(), EditSpace::Global);
+  press("Delete");
+  ASSERT_TRUE(Until([&] { return !RuntimeMadeObject::WithId("12"); }));
+  ASSERT_TRUE(Entries(1));
+  stage.Run(0.1);
+  press("Undo");
+  EXPECT_TRUE(Until([&] { return RuntimeMadeObject::WithId("12"); }));
+  press("Done");
+  EXPECT_FALSE(session.IsEditing());
 }
 
 }  // namespace
