@@ -44,7 +44,7 @@ PICTURE("editing-room") {
   Picture::SetSize({1920, 1080});
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
   if (!mila.Arrive()) return;
-  mila.stage.Click("MainSceneUI/LeftMenu/Edit");
+  mila.stage.Click("ToolRail/Edit");
   EditSession& session = QueltEditPresenter::Ensure().Session();
   for (QueltEditTarget* target : QueltEditTarget::All()) {
     if (!target->IsSurroundings() && session.SelectionCount() < 2) session.ToggleSelect(target, Clock::RealTime());

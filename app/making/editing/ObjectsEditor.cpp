@@ -3,7 +3,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/room/MainSceneUI.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/canvas/HitTester.h"
 
@@ -78,10 +78,6 @@ void ObjectsEditor::Part() { Factory::Size(Factory::Divider(*bar_, "Part", true)
 // ---- who may edit, and who does
 
 void ObjectsEditor::OnStart() {
-  if (MainSceneUI* screen = MainSceneUI::Instance.Get()) {
-    edit_ = Factory::IconButton(*screen->leftMenu, "Edit", 0xF097, "edit.begin.tip");
-    edit_->clicked.Listen(this, &ObjectsEditor::Edit);
-  }
   EditSession& session = Session();
   session.EditingChanged.Listen(this, &ObjectsEditor::ShowEditing);
   session.ToolChanged.Listen(this, [this](EditTool) { ShowMarks(); });
@@ -95,18 +91,26 @@ void ObjectsEditor::OnStart() {
 }
 
 void ObjectsEditor::ShowMay() {
-  const bool may = ScenePermissionService::Instance().CanEditScene();
-  if (edit_) edit_->node().SetActive(may);
-  if (!may) Session().SetEditing(false);
+  if (!ScenePermissionService::Instance().CanEditScene()) Session().SetEditing(false);
+  QueltSharedHud::Refresh();
 }
 
 void ObjectsEditor::ShowEditing(bool editing) {
   bar_->SetActive(editing);
-  if (edit_) edit_->SetSelected(editing);
+  QueltSharedHud::Refresh();
   ShowMarks();
 }
 
-void ObjectsEditor::Edit() { Session().SetEditing(!Session().IsEditing()); }
+void ObjectsEditor::AddButton() {
+  QueltSharedHud::Add(QueltSharedHud::Bar::Rail,
+                      {.name = "Edit",
+                       .icon = "edit",
+                       .tipKey = "edit.begin.tip",
+                       .press = Action<>([] { Session().SetEditing(!Session().IsEditing()); }),
+                       .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
+                       .lit = &QueltEditPresenter::IsEditing});
+}
+
 void ObjectsEditor::Done() { Session().SetEditing(false); }
 
 // What is chosen now, whoever chose it: keys and other panels do so too.

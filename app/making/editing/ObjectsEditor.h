@@ -8,6 +8,7 @@ class ObjectsEditor final : public Component {
  public:
   static inline Only<ObjectsEditor> Instance;
   static void Build(Node& root);
+  static void AddButton();  // to the rail of all rooms
 
   void OnCreate() override;
   void OnStart() override;
@@ -28,7 +29,6 @@ class ObjectsEditor final : public Component {
   void Undo();
   void Redo();
   void Delete();
-  void Edit();
   void Done();
 
   void ShowEditing(bool editing);
@@ -37,6 +37,5 @@ class ObjectsEditor final : public Component {
   std::vector<Ref<class RuntimeMadeObject>> Selected() const;
 
   Ref<Node> bar_;
-  Ref<Quelt::UI::QueltButton> focus_, move_, turn_, size_, all_, world_, snap_, duplicate_, undo_, redo_, delete_,
-      edit_;
+  Ref<Quelt::UI::QueltButton> focus_, move_, turn_, size_, all_, world_, snap_, duplicate_, undo_, redo_, delete_;
 };

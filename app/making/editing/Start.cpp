@@ -14,6 +14,7 @@ void StartMakingEditing(Start& start) {
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<LineRendererManager>(); }); });
   start.Loaded(ElementTemplates::AddToAll<QueltEditTarget>);
   start.Loaded([] { AddToRooms([](Scene& scene) { ObjectsEditor::Build(scene.Add("ObjectsEditor")); }); });
+  start.BeforeFirstScene(ObjectsEditor::AddButton);
   start.BeforeFirstScene([] { Scenes::Kept().Add("QueltEditRecorder").Add<QueltEditRecorder>(); });
   start.Loaded([] {
     QueltPointerMode::editing->Add(&QueltEditPresenter::IsEditing);

@@ -1,0 +1,36 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+#include "app/making/panels/InspectorTab.h"
+
+namespace Quelt::Creator {
+
+struct ObjectRole;
+
+// What an object is, and what else it could be made into.
+class RolesTab final : public InspectorTab {
+ public:
+  std::string_view Id() const override { return "roles"; }
+  std::string_view TitleKey() const override { return "roles.tab"; }
+  int Place() const override { return 1000; }  // what the object is comes before what it could be
+  bool Applies(const RuntimeMadeObject& object) const override;
+  std::string Said(const RuntimeMadeObject& object) const override;
+  void Build(Node& page, RuntimeMadeObject& object) override;
+
+ private:
+  void AddHeld(Node& list, const ObjectRole& role);
+  void AddOpen(Node& list, const ObjectRole& role);
+  void AddFilters(Node& page, const std::vector<const ObjectRole*>& open);
+  void Filter();
+
+  struct Offer {
+    std::string words, category;
+    Ref<Node> card;
+  };
+  std::vector<Offer> offers_;
+  std::vector<std::pair<std::string, Ref<QueltButton>>> filters_;
+  Ref<Node> nothing_;
+  Ref<RuntimeMadeObject> object_;
+  std::string typed_, category_;  // empty: all
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,131 @@
+#include "app/making/panels/CreatorEdit.h"
+
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr float DownFrom = 60, Sight = 500, FarthestLook = 40, Ahead = 2;
+
+// People walk away, and what has no body of its own is nothing to stand on.
+bool Counts(const Physics::Hit& hit) {
+  const Node& node = hit.collider->node();
+  if (node.Above<PlayerNetworkSetup>()) return false;
+  auto* element = node.Above<RuntimeMadeObject>();
+  return !element || element->features.empty();
+}
+
+std::optional<Vector3> Nearest(const Ray& ray, float length) {
+  const Physics::Hit* nearest = nullptr;
+  const std::vector<Physics::Hit> hits = Physics::CastAll(ray, length, {.triggers = Physics::Filter::Pass});
+  for (const Physics::Hit& hit : hits) {
+    if (Counts(hit) && (!nearest || hit.distance < nearest->distance)) nearest = &hit;
+  }
+  return nearest ? std::optional(nearest->point) : std::nullopt;
+}
+
+Vector3 Turned(Vector3 by, float heading) { return Quaternion::Euler({0, heading, 0}) * by; }
+
+}  // namespace
+
+bool CreatorEdit::Editing() { return QueltPointerMode::IsEditing(); }
+
+Vector3 CreatorEdit::Floor(Vector3 at, float above) { return Nearest({at + Up * above, -Up}, DownFrom).value_or(at); }
+
+CreatorEdit::Spot CreatorEdit::Here() {
+  PlayerMovement* player = PlayerMovement::Instance();
+  Camera* camera = Camera::Main();
+  const bool walks = player && !(*flying)();
+  const Vector3 at = walks ? player->node().position() : camera ? camera->node().position() : Vector3{};
+  Vector3 ahead = camera ? camera->node().forward() : Forward;
+  ahead.y = 0;
+  float heading = ahead.LengthSquared() > 0.0001f ? std::atan2(ahead.x, ahead.z) * 180 / Pi : 0;
+  return {Floor(at), heading < 0 ? heading + 360 : heading};
+}
+
+std::optional<Vector3> CreatorEdit::PointerOnWorld(Vector2 pixel) {
+  Camera* camera = Camera::Main();
+  if (!camera) return {};
+  const Ray ray = camera->Through(pixel);
+  if (auto seen = Nearest(ray, Sight)) return seen;
+  // Where nothing is, the ground that the person stands on goes on.
+  PlayerMovement* player = PlayerMovement::Instance();
+  const float height = player ? player->node().position().y : 0;
+  const float distance = std::abs(ray.direction.y) < 1e-6f ? 0 : (height - ray.origin.y) / ray.direction.y;
+  return distance > 0 ? std::optional(ray.origin + ray.direction * distance) : std::nullopt;
+}
+
+std::optional<Vector3> CreatorEdit::Looked() {
+  Camera* camera = Camera::Main();
+  if (!camera || !(*flying)()) return {};
+  auto seen = PointerOnWorld(Screen::Size() / 2);
+  if (!seen || Distance(*seen, camera->node().position()) >= FarthestLook) return {};
+  return Floor(*seen);
+}
+
+Vector3 CreatorEdit::Free(Vector3 spot, float heading) {
+  auto taken = [](Vector3 place) {
+    return std::ranges::any_of(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* element) {
+      if (element->beingDeleted || !element->node().shown()) return false;
+      const Vector3 away = element->node().position() - place;
+      return away.x * away.x + away.z * away.z < 1 && std::abs(away.y) < 2;
+    });
+  };
+  for (float aside : {0.0f, 1.5f, -1.5f, 3.0f, -3.0f, 4.5f, -4.5f, 6.0f}) {
+    const Vector3 place = aside == 0 ? spot : Floor(spot + Turned(Right * aside, heading));
+    if (!taken(place)) return place;
+  }
+  return spot;
+}
+
+CreatorEdit::Spot CreatorEdit::NewSpot() {
+  const Spot here = Here();
+  const auto looked = Looked();
+  return {Free(looked ? *looked : Floor(here.place + Turned(Forward * Ahead, here.heading)), here.heading),
+          here.heading};
+}
+
+CreatorEdit::Spot CreatorEdit::NewSpot(float ahead, float aside) {
+  constexpr float Near = 8;
+  const Spot here = Here();
+  Vector3 from = here.place;
+  PlayerMovement* player = PlayerMovement::Instance();
+  Camera* camera = Camera::Main();
+  if (player && camera && Distance(player->node().position(), camera->node().position()) < Near) {
+    from = Floor(player->node().position());
+  } else if (auto looked = Looked()) {
+    return {Free(*looked, here.heading), here.heading};
+  }
+  return {Free(Floor(from + Turned({aside, 0, ahead}, here.heading)), here.heading), here.heading};
+}
+
+// ---- what was just made
+
+Task<> CreatorEdit::SelectNew(Ref<RuntimeMadeObject> made, std::string tabId, bool frame) {
+  constexpr double Patience = 3;
+  constexpr int Tries = 3;
+  for (double begun = Clock::RealTime(); made && made->awaitingRecord && Clock::RealTime() < begun + Patience;)
+    co_await NextFrame();
+  co_await RealSeconds(0.2f);
+  for (int i = 0; i < Tries && made; ++i) {
+    RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
+    if (!(made == selected)) {
+      if (i && selected) co_return;
+      (*choose)(*made, frame&& i == 0);
+    }
+    if (!tabId.empty()) QueltInspectorTabs::OpenSoon(tabId);
+    co_await RealSeconds(0.6f);
+  }
+}
+
+}  // namespace Quelt::Creator

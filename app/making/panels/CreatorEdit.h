@@ -1,0 +1,40 @@
+#pragma once
+#include <optional>
+
+#include "base/AnyOf.h"
+#include "base/Math.h"
+#include "base/PerRun.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+
+class RuntimeMadeObject;
+
+namespace Quelt::Creator {
+
+// Where the creator's tools put new things, and how they move and choose things.
+class CreatorEdit {
+ public:
+  struct Spot {
+    Vector3 place;
+    float heading = 0;  // degrees, clockwise from the world's z axis
+  };
+  // ---- said by the editing session
+  static inline PerRun<AnyOf<>> flying;                           // the camera has left the person
+  static inline PerRun<Action<RuntimeMadeObject&, bool>> choose;  // true: the camera goes there as well
+  // As one thing to undo, once the element is ours; false where somebody keeps it.
+  static inline PerRun<std::function<Task<bool>(Ref<RuntimeMadeObject>, Vector3, Quaternion)>> move;
+
+  static bool Editing();
+  static Spot Here();                                    // where the person stands and looks
+  static Vector3 Floor(Vector3 at, float above = 0.6f);  // below it; people and things without a body don't count
+  static std::optional<Vector3> PointerOnWorld(Vector2 pixel);
+  static std::optional<Vector3> Looked();            // on the floor, by who flies over the space
+  static Vector3 Free(Vector3 spot, float heading);  // the nearest place beside it where nothing stands yet
+  static Spot NewSpot();                             // what one looks at, or two metres ahead
+  static Spot NewSpot(float ahead, float aside);
+
+  // Chooses what was just made, once it is there, and opens its page; unless the person has gone on to something else.
+  static Task<> SelectNew(Ref<RuntimeMadeObject> made, std::string tabId = {}, bool frame = false);
+};
+
+}  // namespace Quelt::Creator

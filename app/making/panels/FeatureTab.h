@@ -1,0 +1,46 @@
+#pragma once
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/space/elements/QueltRecords.h"
+
+namespace Quelt::Creator {
+
+// The page of a feature that keeps a block with its element:
+//
+//   class ZoneTab final : public FeatureTab<Zone> {
+//    public:
+//     ZoneTab() : FeatureTab("zone", "zones.tab") {}
+//     void Show(Node& page, Zone& zone) override;  // its controls call `Write(the changed block)`
+//   };
+template <class Feature>
+class FeatureTab : public InspectorTab {
+ public:
+  FeatureTab(std::string kind, std::string titleKey) : kind_(std::move(kind)), titleKey_(std::move(titleKey)) {}
+  std::string_view Id() const override { return kind_; }
+  std::string_view TitleKey() const override { return titleKey_; }
+  bool Applies(const RuntimeMadeObject& object) const override { return object.node().Get<Feature>(); }
+  std::string Said(const RuntimeMadeObject& object) const override {
+    std::optional<Json> block = QueltRecords::Read(object, kind_);
+    return block ? WriteJson(*block) : std::string();
+  }
+  void Build(Node& page, RuntimeMadeObject& object) final {
+    feature_ = Ref<Feature>(object.node().Get<Feature>());
+    if (feature_) Show(page, *feature_);
+  }
+
+ protected:
+  virtual void Show(Node& page, Feature& feature) = 0;
+  Feature* feature() const { return feature_.Get(); }
+  // For everybody. The page shows it already, and stays.
+  template <class Block>
+  void Write(const Block& changed) {
+    if (!feature_) return;
+    feature_->Write(changed);
+    QueltInspectorTabs::KeepPage(*this);
+  }
+
+ private:
+  std::string kind_, titleKey_;
+  Ref<Feature> feature_;
+};
+
+}  // namespace Quelt::Creator

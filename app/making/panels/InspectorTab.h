@@ -1,0 +1,22 @@
+#pragma once
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+// A page of the object panel: something that the chosen thing is or does. Those of features with a block of their own
+// derive from `FeatureTab`.
+class InspectorTab : public Object {
+ public:
+  virtual std::string_view Id() const = 0;
+  virtual std::string_view TitleKey() const = 0;
+  virtual bool Applies(const RuntimeMadeObject& object) const = 0;
+  virtual int Place() const { return 100; }  // among the tabs: "place" 0, "physics" 10, "look" 20
+  virtual bool OpensFirst(const RuntimeMadeObject& object) const { return false; }
+  virtual bool HidesPhysics(const RuntimeMadeObject& object) const { return false; }
+  virtual void Build(Node& page, RuntimeMadeObject& object) = 0;
+  virtual void Tick(RuntimeMadeObject& object) {}  // four times a second, while it is open
+  // What the page shows of the object. When that changes, it is built anew, but never under a field in use.
+  virtual std::string Said(const RuntimeMadeObject& object) const { return {}; }
+};
+
+}  // namespace Quelt::Creator

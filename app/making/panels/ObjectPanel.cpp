@@ -1,0 +1,317 @@
+#include "app/making/panels/ObjectPanel.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/panels/QueltObjectRoles.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr std::string_view Roles = "roles", Replace = "replace";
+constexpr float ChipHeight = 30, BelowPanel = 154;  // the bar of tools, and a little air
+constexpr double SoonSeconds = 1.5;
+
+}  // namespace
+
+ObjectPanel& ObjectPanel::Make() {
+  if (!Instance) {
+    Instance = CreatorUI::Canvas("ObjectPanel").node().Add<ObjectPanel>();
+    Instance->Build();
+  }
+  return *Instance.Get();
+}
+
+void ObjectPanel::Build() {
+  canvas_ = node().Get<Canvas>();
+  canvas_->SetEnabled(false);
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 0, 0);
+  // A phone has room for one panel, at the right.
+  const float phone = DeviceManager::IsMobile();
+  card.SetAnchors({phone, 1})
+      .SetPivot({phone, 1})
+      .SetAnchoredPosition({phone ? -63.0f : 96, -100})
+      .SetSize({Width, 100});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  card_ = card;
+  BuildHead(card);
+  Box& body = CreatorUI::Column(card, "ModifyUI", 8, {14, 14, 0, 14});
+  SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight, 6);
+  strip_ = strip.content();
+  Box& parts = CreatorUI::Row(body, "PartsRow", 6, ChipHeight);
+  chips_ = SideScroll::Build(parts, "Scroll", ChipHeight, 6).content();
+  partsRow_ = parts;
+  CreatorUI::List list = CreatorUI::Scroll(body, "Pages");
+  list.view.node().Get<Box>();
+  scroll_ = list.view;
+  pages_ = list.content;
+}
+
+void ObjectPanel::BuildHead(Node& card) {
+  Box& head = CreatorUI::Row(card, "Head", 8, HeadHeight);
+  head.node().Get<RowLayout>()->SetPadding({18, 12, 6, 4});
+  Label& title = CreatorUI::Words(head, "", TextRole::Subheading);
+  title.SetWrap(false).SetOverflow(Overflow::Ellipsis).pointerTarget = true;
+  Factory::Size(title, -1, 26, 1).SetMinWidth(0);
+  UI::QueltTooltipTarget::Explain(&title, "object.rename.tip");
+  title.node()
+      .Add<::Button>([](::Button& button) { button.tinted = button.forKeys = false; })
+      .clicked.Listen(Action<>(this, [this] { BeginRename(true); }));
+  title_ = title;
+  TextField& name = CreatorUI::Field(head, "object.renamePlaceholder", "", {this, &ObjectPanel::Rename}, -1, false, 36);
+  name.limit = 64;
+  CreatorUI::FieldBoxOf(name).SetActive(false);
+  name_ = name;
+  CreatorUI::IconButton(head, "RenameMark", "edit", "object.rename.tip", {this, [this] { BeginRename(true); }},
+                        ControlSize::Small, ButtonVariant::Ghost);
+  CreatorUI::IconButton(head, "Deselect", "close", "object.deselect.tip",
+                        Action<>([] { QueltInspectorTabs::letGo.Get()(); }), ControlSize::Small, ButtonVariant::Ghost);
+}
+
+// ---- pages
+
+template <class F>
+void ObjectPanel::DropPages(F unwanted) {
+  std::erase_if(*all_, [&](const std::unique_ptr<Page>& page) {
+    if (!unwanted(*page)) return false;
+    if (open_ == page.get()) open_ = nullptr;
+    DestroyNow(page->button->node());
+    DestroyNow(page->content->node());
+    return true;
+  });
+}
+
+void ObjectPanel::DropPage(std::string_view id) {
+  DropPages([&](const Page& page) { return page.tab->Id() == id; });
+}
+
+void ObjectPanel::TakeTabs(const std::vector<Own<InspectorTab>>& tabs) {
+  DropPages([&](const Page& page) { return std::ranges::find(tabs, page.tab) == tabs.end(); });
+  for (const Own<InspectorTab>& tab : tabs) {
+    if (std::ranges::none_of(*all_, [&](const auto& page) { return page->tab == tab; })) AddPage(tab);
+  }
+  std::ranges::stable_sort(*all_, {}, [](const auto& page) { return page->tab->Place(); });
+  for (const auto& page : *all_) page->button->node().SetIndex(INT32_MAX);
+  nextLook_ = 0;
+}
+
+void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
+  const std::string id(tab->Id());
+  auto page = std::make_unique<Page>();
+  page->tab = tab;
+  page->role = QueltObjectRoles::ForTab(id);
+  if (id == Replace) {
+    Box& head = *card_->node().Child("Head")->Get<Box>();
+    page->button = CreatorUI::IconButton(head, "Tab_" + id, "swap_horiz", "replace.header.tip", {}, ControlSize::Small,
+                                         ButtonVariant::Ghost);
+  } else if (id == Roles || page->role) {
+    page->button = AddChip(id == Roles ? *partsRow_ : *chips_, id, page->role ? page->role->icon : "add");
+  } else {
+    QueltButton& button = CreatorUI::Button(*strip_, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
+    button.node().name = "Tab_" + id;
+    Factory::Size(button, -1, StripHeight, 1);
+    page->button = button;
+  }
+  page->button->node().SetActive(false);
+  page->button->clicked.Listen(Action<>(this, [this, id] { Open(id); }));
+  Box& content = CreatorUI::Column(*pages_, id + "Container", 10, {0, 0, 4, 4});
+  content.node().SetActive(false);
+  page->content = content;
+  all_->push_back(std::move(page));
+}
+
+QueltButton& ObjectPanel::AddChip(Node& parent, const std::string& id, std::string_view icon) {
+  QueltButton& chip = CreatorUI::Button(parent, "", ButtonVariant::Secondary, icon, {}, ControlSize::Small);
+  chip.node().name = "Chip_" + id;
+  chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0});
+  chip.node().Get<Image>()->SetSprite(UI::QueltSprites::Rounded(15));
+  Factory::Size(chip, -1, ChipHeight);
+  return chip;
+}
+
+ObjectPanel::Page* ObjectPanel::Find(std::string_view id) {
+  auto found = std::ranges::find_if(*all_, [&](const auto& page) { return page->tab->Id() == id; });
+  return found == all_->end() ? nullptr : found->get();
+}
+
+void ObjectPanel::Open(std::string_view id) {
+  Page* page = Find(id);
+  if (page && page->applies) Activate(page);
+}
+
+void ObjectPanel::OpenSoon(std::string_view id) {
+  *pending_ = id;
+  pendingUntil_ = Clock::RealTime() + SoonSeconds;
+  nextLook_ = 0;
+}
+
+void ObjectPanel::Rebuild(std::string_view id) {
+  if (Page* page = Find(id)) page->built = false;
+  nextLook_ = 0;
+}
+
+void ObjectPanel::KeepPage(const InspectorTab& tab) {
+  Page* page = Find(tab.Id());
+  if (page && page->built && object_) page->said = page->tab->Said(*object_);
+}
+
+// ---- the chosen thing
+
+void ObjectPanel::OnLateFrame() {
+  RuntimeMadeObject* object = QueltInspectorTabs::Selected();
+  const bool chosen = !(object_ == object) || (object != nullptr) != canvas_->enabled();
+  if (chosen) Show(object);
+  if (!object) return;
+  const bool look = chosen || Clock::RealTime() >= nextLook_;
+  if (look) Look(chosen);
+  ShowPage(look);
+  FitHeight();
+}
+
+void ObjectPanel::Show(RuntimeMadeObject* object) {
+  BeginRename(false);
+  object_ = Ref<RuntimeMadeObject>(object);
+  for (const auto& page : *all_) page->built = false;
+  canvas_->SetEnabled(object);
+  if (!object) CreatorUI::LetGoOfKeyboard(node());
+}
+
+void ObjectPanel::Look(bool chosen) {
+  nextLook_ = Clock::RealTime() + Every;
+  const RuntimeMadeObject& object = *object_;
+  if (title_->text() != object.myName) title_->SetText(object.myName);
+  bool hidesPhysics = false;
+  Page* first = nullptr;
+  auto ask = [&](const Page& page, bool (InspectorTab::*question)(const RuntimeMadeObject&) const) {
+    try {
+      return ((*page.tab).*question)(object);
+    } catch (...) {
+      return false;
+    }
+  };
+  for (const auto& page : *all_) {
+    page->applies = ask(*page, &InspectorTab::Applies);
+    if (!page->applies) continue;
+    hidesPhysics |= ask(*page, &InspectorTab::HidesPhysics);
+    if (!first && ask(*page, &InspectorTab::OpensFirst)) first = page.get();
+  }
+  for (const auto& page : *all_) {
+    if (hidesPhysics && (page->tab->Id() == "physics" || page->tab->Id() == "collider")) page->applies = false;
+    page->button->node().SetActive(page->applies);
+    if (!page->applies) page->built = false;
+  }
+  SortChips();
+  if (Page* wanted = pending_->empty() ? nullptr : Find(*pending_); wanted && wanted->applies) {
+    pending_->clear();
+    first = wanted;
+    chosen = true;
+  } else if (Clock::RealTime() > pendingUntil_) {
+    pending_->clear();
+  }
+  if (chosen && first) Activate(first);
+  if (open_ && open_->applies) return;
+  auto any = std::ranges::find_if(*all_, [](const auto& page) { return page->applies; });
+  Activate(any == all_->end() ? nullptr : any->get());
+}
+
+void ObjectPanel::Activate(Page* page) {
+  if (open_ == page) return;
+  if (open_) open_->content->node().SetActive(false);
+  open_ = page;
+  for (const auto& other : *all_) other->button->SetSelected(other.get() == page);
+  if (!page) return;
+  page->content->node().SetActive(true);
+  scroll_->SetPosition({0, 1});
+  scroll_->Stop();
+  if (auto* row = page->button->node().Above<SideScroll>()) row->Show(*page->button->node().Get<Box>());
+}
+
+bool ObjectPanel::Typing() const {
+  Node* selected = EventSystem::Selected();
+  auto* field = selected ? selected->Get<TextField>() : nullptr;
+  return field && field->typing() && selected->IsBelow(*open_->content);
+}
+
+void ObjectPanel::ShowPage(bool look) {
+  if (!open_) return;
+  InspectorTab& tab = *open_->tab;
+  try {
+    if (look && open_->built && tab.Said(*object_) != open_->said && !Typing()) open_->built = false;
+    if (open_->built) {
+      if (look) tab.Tick(*object_);
+      return;
+    }
+    open_->built = true;
+    open_->said = tab.Said(*object_);
+    CreatorUI::Clear(*open_->content);
+    CreatorUI::QuietHints = true;
+    tab.Build(*open_->content, *object_);
+  } catch (...) {
+    LogEscaped("[QueltInspectorTabs] A page", std::current_exception());
+  }
+  CreatorUI::QuietHints = false;
+}
+
+// The object's roles by their order, and behind them the way to more.
+void ObjectPanel::SortChips() {
+  std::vector<Page*> chips;
+  for (const auto& page : *all_) {
+    if (page->role && page->applies) chips.push_back(page.get());
+  }
+  std::ranges::stable_sort(chips, {}, [](const Page* page) { return page->role->order; });
+  int index = 0;
+  for (Page* page : chips) {
+    page->button->node().SetIndex(index++);
+    const std::string words = QueltObjectRoles::ChipOf(*page->role, *object_);
+    if (page->button->label->text() != words) page->button->label->SetText(words);
+  }
+  Page* more = Find(Roles);
+  const bool offers = more && more->applies;
+  if (offers) more->button->label->SetText(QueltLoc::Get("parts.addChip"));
+  partsRow_->node().SetActive(offers || !chips.empty());
+}
+
+// As high as the page, as far as the screen has room for it.
+void ObjectPanel::FitHeight() {
+  Box& view = *scroll_->node().Get<Box>();
+  const float page = Layout::Preferred(*pages_, 1), top = view.Corners()[1].y / std::max(canvas_->Scale(), 0.01f);
+  const float height = std::min(page, std::max(top - BelowPanel, 60.0f));
+  auto& size = Factory::Size(*scroll_, -1, -1, 1);
+  if (std::abs(size.height().preferred - height) > 0.5f) size.SetMinHeight(height).SetPreferredHeight(height);
+}
+
+// ---- its name
+
+void ObjectPanel::BeginRename(bool begins) {
+  Node& field = CreatorUI::FieldBoxOf(*name_);
+  if (begins == field.active()) return;
+  field.SetActive(begins);
+  title_->node().SetActive(!begins);
+  card_->node().Find("RenameMark")->SetActive(!begins);
+  if (!begins) return;
+  name_->SetQuietly(title_->text());
+  name_->StartTyping();
+  name_->SelectAll();
+}
+
+void ObjectPanel::Rename(const std::string& typed) {
+  const std::string name = Text::Trim(typed);
+  const bool changes = object_ && !name_->cancelled() && !name.empty() && name != title_->text();
+  BeginRename(false);
+  if (!changes) return;
+  title_->SetText(name);
+  if (*QueltInspectorTabs::rename)
+    (*QueltInspectorTabs::rename)(*object_, name);
+  else
+    object_->SetPhotonName(name);
+}
+
+}  // namespace Quelt::Creator

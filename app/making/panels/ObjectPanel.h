@@ -1,0 +1,66 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+#include "app/making/panels/InspectorTab.h"
+#include "app/making/panels/SideScroll.h"
+#include "base/Only.h"
+
+namespace Quelt::Creator {
+
+struct ObjectRole;
+
+// Shows the chosen thing: its name, which can be changed there, its tabs, the chips of its roles, and the open page.
+class ObjectPanel final : public Component {
+ public:
+  static constexpr float Width = 380, HeadHeight = 58, StripHeight = 40;
+  static constexpr double Every = 0.25;  // seconds
+  static inline Only<ObjectPanel> Instance;
+  static ObjectPanel& Make();
+
+  void TakeTabs(const std::vector<Own<InspectorTab>>& tabs);
+  void DropPage(std::string_view id);
+  void Open(std::string_view id);
+  void OpenSoon(std::string_view id);
+  void Rebuild(std::string_view id);
+  void KeepPage(const InspectorTab& tab);
+  void OnLateFrame() override;
+
+ private:
+  struct Page {
+    Own<InspectorTab> tab;
+    Ref<QueltButton> button;
+    Ref<Box> content;
+    const ObjectRole* role = nullptr;
+    std::string said;
+    bool applies = false, built = false;
+  };
+  void Build();
+  void BuildHead(Node& card);
+  void AddPage(const Own<InspectorTab>& tab);
+  QueltButton& AddChip(Node& parent, const std::string& name, std::string_view icon);
+  Page* Find(std::string_view id);
+  template <class F>
+  void DropPages(F unwanted);
+  void Show(RuntimeMadeObject* object);
+  void Look(bool chosen);  // which pages apply, and which is open
+  void Activate(Page* page);
+  void ShowPage(bool look);
+  void SortChips();
+  void PaintChips();
+  void FitHeight();
+  bool Typing() const;
+  void Rename(const std::string& typed);
+  void BeginRename(bool begins);
+
+  Ref<Canvas> canvas_;
+  Ref<Box> card_, pages_, strip_, chips_, partsRow_;
+  Ref<Label> title_;
+  Ref<TextField> name_;
+  Ref<ScrollView> scroll_;
+  Live<std::vector<std::unique_ptr<Page>>> all_;
+  Page* open_ = nullptr;
+  Ref<RuntimeMadeObject> object_;
+  Live<std::string> pending_;
+  double nextLook_ = 0, pendingUntil_ = 0;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,51 @@
+#include "app/making/panels/SideScroll.h"
+
+#include "app/making/panels/CreatorUI.h"
+#include "engine/interface/graphics/Masks.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+SideScroll& SideScroll::Build(Node& parent, std::string name, float height, float spacing) {
+  Box& box = Factory::Rect(parent, std::move(name));
+  Factory::Size(box, -1, height, 1).SetMinWidth(0).SetPreferredWidth(0);
+  box.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
+  box.node().Add<ClipBox>();
+  Box& content = Factory::Rect(box, "Content");
+  content.SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetSizeDelta({0, 0}).SetAnchoredPosition({});
+  Factory::Row(content, spacing);
+  content.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  SideScroll& made = box.node().Add<SideScroll>();
+  made.content_ = content;
+  made.view_ = box.node().Add<ScrollView>([&](ScrollView& view) {
+    view.horizontal = true;
+    view.vertical = false;
+    view.slowing = 0.12f;
+    view.SetContent(&content);
+  });
+  for (int right = 0; right < 2; ++right) {
+    Box& edge = Factory::Rect(box, right ? "FadeRight" : "FadeLeft");
+    const auto side = static_cast<float>(right);
+    edge.SetAnchors({side, 0}, {side, 1}).SetPivot({side, 0.5f}).SetSizeDelta({28, 0}).SetAnchoredPosition({});
+    const Color surface = CreatorUI::C(ColorRole::Surface), clear = CreatorUI::Alpha(surface, 0);
+    made.fades_[right] = edge.node().Add<Gradient>([&](Gradient& fade) {
+      fade.pointerTarget = false;
+      fade.SetFrom(right ? clear : surface, false);
+      fade.SetColor(right ? surface : clear);
+    });
+  }
+  return made;
+}
+
+void SideScroll::Show(Box& item) { view_->Show(item, 28); }
+
+void SideScroll::OnLateFrame() {
+  const float over = content_->width() - node().Get<Box>()->width(), at = -content_->anchoredPosition().x;
+  view_->SetEnabled(over > 1);
+  if (over <= 1 && at != 0) content_->SetAnchoredPosition({0, content_->anchoredPosition().y});
+  fades_[0]->SetEnabled(over > 1 && at > 1);
+  fades_[1]->SetEnabled(over > 1 && at < over - 1);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/graphics/Image.h"
+
+namespace Quelt::Creator {
+
+// A row of buttons that scrolls sideways where it is too long, and fades where it goes on.
+class SideScroll final : public Component {
+ public:
+  static SideScroll& Build(Node& parent, std::string name, float height, float spacing);
+  Box& content() const { return *content_; }
+  void Show(Box& item);
+  void OnLateFrame() override;
+
+ private:
+  Ref<Box> content_;
+  Ref<ScrollView> view_;
+  Ref<Gradient> fades_[2];  // left, right
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,126 @@
+// The object panel: a feature's page, and what an object can be made into.
+#include "app/making/panels/FeatureTab.h"
+#include "app/making/panels/ObjectPanel.h"
+#include "app/making/panels/QueltObjectRoles.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "engine/interface/controls/TextField.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+struct BellBlock {
+  std::string sound = "ding";
+  bool loud = false;
+  FIELDS(sound, loud)
+};
+class Bell final : public ElementFeature<BellBlock> {};
+
+int built = 0;
+
+class BellTab final : public FeatureTab<Bell> {
+ public:
+  BellTab() : FeatureTab("bell", "bell.tab") {}
+  void Show(Node& page, Bell& bell) override {
+    ++built;
+    CreatorUI::Field(page, "bell.sound", bell.block().sound, {this, [this](const std::string& typed) {
+                                                                BellBlock changed = feature()->block();
+                                                                changed.sound = typed;
+                                                                Write(changed);
+                                                              }});
+    CreatorUI::SwitchRow(page, "bell.loud", "", bell.block().loud, {this, [this](bool on) {
+                                                                      BellBlock changed = feature()->block();
+                                                                      changed.loud = on;
+                                                                      Write(changed);
+                                                                    }});
+  }
+};
+
+struct InspectorTest : ElementsTest {
+  Ref<RuntimeMadeObject> chosen;
+  InspectorTest() {
+    built = 0;
+    QueltRecords::Add<Bell>("bell");
+    QueltInspectorTabs::Register<BellTab>();
+    QueltObjectRoles::Register({.id = "bell",
+                                .icon = "notifications",
+                                .titleKey = "bell.role",
+                                .lineKey = "bell.role.line",
+                                .tabId = "bell",
+                                .can = [](const RuntimeMadeObject& object) { return object.mytype == "mytext"; },
+                                .make =
+                                    [](RuntimeMadeObject& object, ObjectRole::Done done) {
+                                      QueltRecords::Write(object, "bell", Record::ToTree(BellBlock()));
+                                      done(true);
+                                    }});
+    QueltPointerMode::editing->Add([] { return true; });
+    QueltInspectorTabs::chosen = [this] { return chosen.Get(); };
+  }
+  void Open(const char* id, const char* properties = "") {
+    TP level = Level();
+    level.Textes[0].properties = properties;
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    chosen = RuntimeMadeObject::WithId(id);
+    stage.Run(0.5);
+  }
+  Bell* TheBell() { return chosen->node().Get<Bell>(); }
+  bool Shown(const char* name) { return stage.Has(name) && stage.Find(name).shown(); }
+};
+
+TEST_F(InspectorTest, AnObjectIsMadeIntoSomethingAndBack) {
+  Open("11");
+  ASSERT_TRUE(Shown("Role_bell"));
+  EXPECT_FALSE(Shown("Chip_bell"));
+  stage.Click("Role_bell/Head/parts.add.button");
+  ASSERT_TRUE(Until([&] { return Shown("bellContainer"); }, 3));
+  EXPECT_TRUE(TheBell());
+  EXPECT_TRUE(Shown("Chip_bell"));
+  stage.Click("Chip_roles");
+  stage.Run(0.5);
+  stage.Click("Has_bell/Row/Remove");
+  stage.Run(0.5);
+  stage.Click("ConfirmButton");
+  ASSERT_TRUE(Until([&] { return !Shown("Chip_bell"); }, 3));
+  EXPECT_FALSE(TheBell());
+}
+
+TEST_F(InspectorTest, APageFollowsOthersButNeverUnderAFieldInUse) {
+  Open("11", R"({"bell":{"sound":"dong"}})");
+  ASSERT_TRUE(Shown("bellContainer"));
+  EXPECT_EQ(built, 1);
+  stage.Click("bell.loud/Switch");
+  stage.Run(1);
+  EXPECT_TRUE(TheBell()->block().loud);
+  EXPECT_EQ(built, 1);  // it shows that already
+
+  stage.Click("bellContainer/Field/Box");
+  stage.Press(Key::End);
+  stage.Type("g");
+  QueltRecords::Write(*chosen, "bell", ReadJson(R"({"sound":"theirs","loud":false})").OrDefault());
+  stage.Run(1);
+  EXPECT_EQ(built, 1);
+  stage.Type("!");
+  stage.Press(Key::Enter);
+  stage.Run(1);
+  EXPECT_EQ(TheBell()->block().sound, "dongg!");
+  EXPECT_FALSE(TheBell()->block().loud);  // theirs
+  QueltRecords::Write(*chosen, "bell", ReadJson(R"({"sound":"new"})").OrDefault());
+  stage.Run(1);
+  EXPECT_EQ(stage.Find("bellContainer/Field/Box").Get<TextField>()->text(), "new");
+}
+
+TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {
+  Open("11");
+  stage.Click("RenameMark");
+  stage.Type("  Welcome  ");
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(Until([&] { return chosen->myName == "Welcome"; }, 3));
+  chosen = nullptr;
+  stage.Run(0.1);
+  EXPECT_FALSE(Shown("ObjectPanel/Card"));
+}
+
+}  // namespace

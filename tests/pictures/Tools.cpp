@@ -1,0 +1,59 @@
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+// As a feature's panel looks that lists what there is.
+class Sample final : public CreatorPanel {
+ protected:
+  void Build(Node& card) override {
+    CreatorUI::Button(card, "gallery.publish", ButtonVariant::Primary, "add", {});
+    CreatorUI::Hint(card, "gallery.modal.about");
+  }
+  std::vector<Entry> Entries() override {
+    return {{"Reading corner", "box · voice", Color::Hex(0x22D3EE), true, {}},
+            {"Stage", "circle", Color::Hex(0xFBBF24), false, {}},
+            {"Garden gate", "gate · open", Color::Hex(0x34D399), false, {}}};
+  }
+};
+
+}  // namespace
+
+// The tools of a room that is being edited, and the panel of one of them.
+PICTURE("tools") {
+  for (bool phone : {false, true}) {
+    Visitor mila;
+    Screen::Set(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
+    if (phone)
+      mila.stage.Add("Device").Add<DeviceManager>(
+          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+    if (!mila.Arrive()) return;
+    mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
+    QueltPointerMode::editing->Add([] { return true; });
+    QueltEditRail::Add<Sample>("zones", "grid_view", "gallery.lists");
+    for (const char* id : {"quizzes", "objectives", "players", "characters", "documents"}) {
+      QueltEditRail::Add(
+          {.id = id, .icon = "flag", .labelKey = "gallery.quiz", .lineKey = "gallery.modal.about", .count = [] {
+             return 3;
+           }});
+    }
+    const std::string name = phone ? "tools-phone" : "tools";
+    mila.Until([] { return false; }, 1);
+    mila.stage.Click("ToolRail/Creator_tools");
+    mila.Until([] { return false; }, 0.8);
+    Frames::Picture().SavePng(Picture::Path(name + "-list.png"));
+    mila.stage.Click("Tool_zones");
+    mila.Until([] { return false; }, 0.8);
+    Frames::Picture().SavePng(Picture::Path(name + "-panel.png"));
+    mila.GoHome();
+  }
+}
