@@ -1,5 +1,6 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/inspector/PlaceTab.h"
 #include "app/making/inspector/RolesTab.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "engine/scene/Program.h"
@@ -26,6 +27,9 @@ void JoinEditing() {
 }  // namespace
 
 void StartMakingInspector(Start& start) {
-  start.Loaded([] { QueltInspectorTabs::Register<RolesTab>(); });
+  start.Loaded([] {
+    QueltInspectorTabs::Register<PlaceTab>();
+    QueltInspectorTabs::Register<RolesTab>();
+  });
   start.BeforeFirstScene(JoinEditing);
 }

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"
@@ -120,6 +121,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     Factory::Size(button, -1, StripHeight, 1);
     page->button = button;
   }
+  if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
   page->button->node().SetActive(false);
   page->button->clicked.Listen(Action<>(this, [this, id] { Open(id); }));
   Box& content = CreatorUI::Column(*pages_, id + "Container", 10, {0, 0, 4, 4});

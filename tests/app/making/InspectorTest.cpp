@@ -1,9 +1,13 @@
 // The object panel: a feature's page, and what an object can be made into.
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/FeatureTab.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -72,7 +76,8 @@ struct InspectorTest : ElementsTest {
 
 TEST_F(InspectorTest, AnObjectIsMadeIntoSomethingAndBack) {
   Open("11");
-  ASSERT_TRUE(Shown("Role_bell"));
+  stage.Click("Chip_roles");
+  ASSERT_TRUE(Until([&] { return Shown("Role_bell"); }, 3));
   EXPECT_FALSE(Shown("Chip_bell"));
   stage.Click("Role_bell/Head/parts.add.button");
   ASSERT_TRUE(Until([&] { return Shown("bellContainer"); }, 3));
@@ -89,7 +94,8 @@ TEST_F(InspectorTest, AnObjectIsMadeIntoSomethingAndBack) {
 
 TEST_F(InspectorTest, APageFollowsOthersButNeverUnderAFieldInUse) {
   Open("11", R"({"bell":{"sound":"dong"}})");
-  ASSERT_TRUE(Shown("bellContainer"));
+  stage.Click("Chip_bell");
+  ASSERT_TRUE(Until([&] { return Shown("bellContainer"); }, 3));
   EXPECT_EQ(built, 1);
   stage.Click("bell.loud/Switch");
   stage.Run(1);
@@ -110,6 +116,35 @@ TEST_F(InspectorTest, APageFollowsOthersButNeverUnderAFieldInUse) {
   QueltRecords::Write(*chosen, "bell", ReadJson(R"({"sound":"new"})").OrDefault());
   stage.Run(1);
   EXPECT_EQ(stage.Find("bellContainer/Field/Box").Get<TextField>()->text(), "new");
+}
+
+TEST_F(InspectorTest, TypedNumbersMoveAThingAndCanBeUndone) {
+  Open("12");
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  auto* target = chosen->node().Get<QueltEditTarget>();
+  QueltEditPresenter::Ensure().Session().Select(target, Clock::RealTime());
+  ASSERT_TRUE(Until([&] { return target->CanWrite(); }, 3));
+  const Vector3 before = target->Pose().Position;
+  auto type = [&](const char* field, const char* text) {
+    stage.Click(stage.Find(field).Below<TextField>()->node());
+    stage.Find(field).Below<TextField>()->SelectAll();
+    stage.Type(text);
+    stage.Press(Key::Enter);
+    stage.Run(0.5);
+  };
+  type("PositionController/Fields/X", "1,5");
+  EXPECT_FLOAT_EQ(target->Pose().Position.x, 1.5f);
+  EXPECT_FLOAT_EQ(target->Pose().Position.z, before.z);
+  type("RotationController/Fields/Y", "90");
+  EXPECT_NEAR(target->Pose().Rotation.ToEuler().y, 90, 0.01f);
+  type("PositionController/Fields/Y", "-");  // no number
+  EXPECT_FLOAT_EQ(target->Pose().Position.y, before.y);
+  QueltEditPresenter::Ensure().UndoOnce();
+  QueltEditPresenter::Ensure().UndoOnce();
+  stage.Run(0.5);
+  EXPECT_EQ(target->Pose().Position, before);
+  EXPECT_EQ(stage.Find("PositionController/Fields/X").Below<TextField>()->text(),
+            Quelt::UI::QueltNumbers::Format(before.x, "0.###"));
 }
 
 TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {

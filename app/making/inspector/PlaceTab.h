@@ -1,0 +1,32 @@
+#pragma once
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/panels/InspectorTab.h"
+
+class TextField;
+
+namespace Quelt::Creator {
+
+// Where a thing stands, how it is turned and its size, as numbers to read and to type.
+class PlaceTab final : public InspectorTab {
+ public:
+  std::string_view Id() const override { return "place"; }
+  std::string_view TitleKey() const override { return "object.tab.transform"; }
+  int Place() const override { return 0; }
+  bool Applies(const RuntimeMadeObject& object) const override { return object.node().Get<QueltEditTarget>(); }
+  void Build(Node& page, RuntimeMadeObject& object) override;
+  void Tick(RuntimeMadeObject& object) override { Show(); }
+
+ private:
+  using EditPose = Quelt::Editing::EditPose;
+  enum Group { Position, Rotation, Size };
+  static Vector3 Read(const EditPose& pose, Group group);
+  static EditPose With(EditPose pose, Group group, int axis, float value);
+  void AddRow(Node& page, Group group);
+  void Show();
+  void Type(Group group, int axis);
+
+  Ref<QueltEditTarget> target_;
+  std::array<std::array<Ref<TextField>, 3>, 3> fields_;
+};
+
+}  // namespace Quelt::Creator
