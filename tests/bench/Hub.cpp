@@ -49,7 +49,7 @@ MEASURE("hub.decide", "ms") {
   std::string ticket = service.Ticket(guests.web, "player");
   for (int i = 0; i < 20; ++i) {
     Guest& guest = guests.Add("Player");
-    guest.Meet("scene:1", "scene-1");
+    guest.Meet("room", "the room");
     guest.Connect(service.RoomAddress(), ticket);
     if (!guests.Until([&] { return guest.In(); })) return 1e9;
     RoomClient* client = guest.client.Get();
