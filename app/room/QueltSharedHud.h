@@ -29,6 +29,7 @@ class QueltSharedHud final : public Component {
   static QueltSharedHud& Build(Node& screen);
   Box& Panel(Bar bar) const { return bar == Bar::Top ? *top_ : *rail_; }
   void Show(bool shown);  // both bars
+  static bool TopIsShown() { return Current && Current->top_->node().shown(); }
   // Phones have larger bars, and a strip at their sides that fingers cover.
   static float Growth();
   static Vector2 Corner(float top);  // of what stands at this height from above, at the left

@@ -1,4 +1,6 @@
+#include "app/interface/notices/QueltToasts.h"
 #include "app/room/InteractionsManager.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "engine/scene/Program.h"
@@ -19,5 +21,7 @@ void AddScenes() {
 
 void StartRoom(Start& start) {
   start.Loaded(AddScenes);
+  // Toasts would lie over the microphone's button.
+  start.Loaded([] { Quelt::UI::QueltToasts::MapShown->Add(&Quelt::UI::QueltSharedHud::TopIsShown); });
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<InteractionsManager>(); }); });
 }
