@@ -26,6 +26,36 @@ struct RoomTable::Index {
   }
 };
 
+RoomValue::RoomValue() noexcept = default;
+RoomValue::RoomValue(const RoomValue&) = default;
+RoomValue::RoomValue(RoomValue&&) noexcept = default;
+RoomValue::~RoomValue() = default;
+RoomValue& RoomValue::operator=(const RoomValue&) = default;
+RoomValue& RoomValue::operator=(RoomValue&&) noexcept = default;
+bool RoomValue::operator==(const RoomValue&) const = default;
+template <class T>
+  requires IsOneOf<std::remove_cvref_t<T>, RoomValue::Any>
+RoomValue::RoomValue(T&& value) : any_(std::forward<T>(value)) {}
+#define TAKES(T)                            \
+  template RoomValue::RoomValue(T&&);       \
+  template RoomValue::RoomValue(const T&&); \
+  template RoomValue::RoomValue(T&);        \
+  template RoomValue::RoomValue(const T&);
+TAKES(bool)
+TAKES(uint8_t)
+TAKES(int32_t)
+TAKES(float)
+TAKES(double)
+TAKES(std::string)
+TAKES(Bytes)
+TAKES(Ints)
+TAKES(Floats)
+TAKES(RoomList)
+TAKES(RoomTable)
+TAKES(Vector3)
+TAKES(Quaternion)
+#undef TAKES
+
 RoomTable::RoomTable() = default;
 RoomTable::RoomTable(const RoomTable& other)
     : entries_(other.entries_), index_(other.index_ ? std::make_unique<Index>(*other.index_) : nullptr) {}

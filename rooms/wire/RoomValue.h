@@ -80,14 +80,20 @@ class RoomValue {
  public:
   using Any = std::variant<std::monostate, bool, uint8_t, int32_t, float, double, std::string, Bytes, Ints, Floats,
                            RoomList, RoomTable, Vector3, Quaternion>;
-  RoomValue() = default;
-  RoomValue(std::nullptr_t) {}
-  RoomValue(const char* text) : any_(std::string(text)) {}
-  RoomValue(std::string_view text) : any_(std::string(text)) {}
+  RoomValue() noexcept;
+  RoomValue(std::nullptr_t) : RoomValue() {}
+  RoomValue(const char* text) : RoomValue(std::string(text)) {}
+  RoomValue(std::string_view text) : RoomValue(std::string(text)) {}
   // Exactly these types: nothing is converted on the way in.
   template <class T>
     requires IsOneOf<std::remove_cvref_t<T>, Any>
-  RoomValue(T&& value) : any_(std::forward<T>(value)) {}
+  RoomValue(T&& value);
+  // All in one source: with so many types to tell apart, each reader of this header would compile for seconds.
+  RoomValue(const RoomValue&);
+  RoomValue(RoomValue&&) noexcept;
+  ~RoomValue();
+  RoomValue& operator=(const RoomValue&);
+  RoomValue& operator=(RoomValue&&) noexcept;
 
   bool IsNull() const { return any_.index() == 0; }
   template <class T>
@@ -100,7 +106,7 @@ class RoomValue {
     return value ? *value : otherwise;
   }
   const Any& any() const { return any_; }
-  bool operator==(const RoomValue&) const = default;
+  bool operator==(const RoomValue&) const;
 
  private:
   Any any_;
