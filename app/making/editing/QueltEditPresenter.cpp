@@ -90,6 +90,19 @@ void QueltEditPresenter::ShowSelection(IEditTarget* leading) {
   if (session_->Tool() == EditTool::Select && !session_->IsPivotFreeMove()) session_->SetTool(EditTool::Move);
   gizmo_->SetWritable(session_->CanWriteSelection());
   gizmo_->Attach(view_.Get(), leading->node());
+  PlaceHandles();
+}
+
+void QueltEditPresenter::SetGizmoAtCentre(bool on) {
+  gizmoAtCentre_ = on;
+  PlaceHandles();
+}
+
+void QueltEditPresenter::PlaceHandles() {
+  const IEditTarget* leading = session_->Selection();
+  if (!leading || !leading->IsAlive()) return;
+  const auto box = gizmoAtCentre_ ? EditPicker::TryMeasureLocal(*leading) : std::nullopt;
+  gizmo_->SetAnchor(box ? box->center() : Vector3{});
 }
 
 void QueltEditPresenter::ShowOutlines(const EditSession::Selected& selected) {

@@ -17,7 +17,9 @@ class QueltEditPresenter final : public Component {
   Quelt::Editing::EditHistory& History() const { return *history_; }
   Quelt::Editing::EditWorldInput& Input() const { return *input_; }
   Quelt::Editing::EditCameraDriver& CameraDriver() const { return *camera_; }
-  bool IsHolding() const;  // something is in the user's hands
+  bool IsHolding() const;                                // something is in the user's hands
+  bool GizmoAtCentre() const { return gizmoAtCentre_; }  // the handles stand in the middle of the thing's box
+  void SetGizmoAtCentre(bool on);
   void UndoOnce() { Step(true); }
   void RedoOnce() { Step(false); }
 
@@ -28,6 +30,7 @@ class QueltEditPresenter final : public Component {
   void Step(bool undoing);
   void ShowEditing(bool editing);
   void ShowSelection(Quelt::Editing::IEditTarget* leading);
+  void PlaceHandles();
   void ShowOutlines(const Quelt::Editing::EditSession::Selected& selected);
   void HearAuthority(Quelt::Editing::EditAuthorityState state);
   void HearShortcut(Quelt::Editing::EditShortcut shortcut);
@@ -43,4 +46,5 @@ class QueltEditPresenter final : public Component {
   Ref<Quelt::Editing::EditCameraDriver> camera_;
   Ref<Camera> view_;
   std::vector<Ref<QueltOutlineShell>> outlines_;
+  bool gizmoAtCentre_ = false;
 };

@@ -15,6 +15,7 @@ void StartMakingEditing(Start& start) {
   start.Loaded(ElementTemplates::AddToAll<QueltEditTarget>);
   start.Loaded([] { AddToRooms([](Scene& scene) { ObjectsEditor::Build(scene.Add("ObjectsEditor")); }); });
   start.BeforeFirstScene(ObjectsEditor::AddButton);
+  start.BeforeFirstScene(ObjectsEditor::AddChips);
   start.BeforeFirstScene([] { Scenes::Kept().Add("QueltEditRecorder").Add<QueltEditRecorder>(); });
   start.Loaded([] {
     QueltPointerMode::editing->Add(&QueltEditPresenter::IsEditing);

@@ -87,10 +87,10 @@ TEST_F(RecorderTest, TheBarOfToolsChangesWhatIsSelected) {
   EditSession& session = QueltEditPresenter::Ensure().Session();
   session.Select(QueltEditTarget::Find("12"), Clock::RealTime());
   stage.Run(0.1);
-  auto press = [&](const std::string& chip) { stage.Click("Tools/ObjectsEditor/" + chip); };
-  press("Turn");
+  auto press = [&](const std::string& chip) { stage.Click("Tools/ToolsPanel/" + chip); };
+  press("RotateTool");
   EXPECT_EQ(session.Tool(), EditTool::Rotate);
-  press("World");
+  press("GlobalMode");
   EXPECT_EQ(session.Space(), EditSpace::Global);
   press("Delete");
   ASSERT_TRUE(Until([&] { return !RuntimeMadeObject::WithId("12"); }));
@@ -98,7 +98,7 @@ TEST_F(RecorderTest, TheBarOfToolsChangesWhatIsSelected) {
   stage.Run(0.1);
   press("Undo");
   EXPECT_TRUE(Until([&] { return RuntimeMadeObject::WithId("12"); }));
-  press("Done");
+  press("GameMode");
   EXPECT_FALSE(session.IsEditing());
 }
 

@@ -1,0 +1,204 @@
+#include "app/making/editing/EditBar.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Editing {
+
+using namespace UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr double Every = 0.25;
+constexpr float Line = 2, Share = 0.94f, Tightest = 0.62f;  // of the width that the bar takes, and how far it shrinks
+constexpr float OnePanel = 1600;                            // units: below, the right edge has room for one
+
+// Those of a group stand together, in the order in which they were added.
+PerRun<std::vector<EditBar::Item>> items;
+
+Label& WordsOf(Node& chip, float width) {
+  Label& words = Factory::Text(chip, "Words", TextRole::Caption, "", "", Align::MiddleCenter);
+  words.node().Get<QueltThemedText>()->manageColor = false;  // the chip paints it
+  words.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 11}).SetSize({width - 4, 18});
+  words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  words.pointerTarget = false;
+  return words;
+}
+
+Label& BadgeOf(Node& chip, float size) {
+  Image& disc = Factory::Panel(chip, "Badge", ColorRole::Warning, 0);
+  disc.SetSprite(QueltSprites::Circle(64));
+  disc.pointerTarget = false;
+  disc.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-4, -4}).SetSize({size, size});
+  Label& count = Factory::Text(disc, "N", TextRole::Caption, "", "0", Align::MiddleCenter);
+  count.node().Get<QueltThemedText>()->SetColor(ColorRole::TextOnAccent);
+  count.SetWrap(false);
+  count.pointerTarget = false;
+  Factory::Stretch(count.box());
+  disc.node().SetActive(false);
+  return count;
+}
+
+}  // namespace
+
+// ---- what stands on it
+
+void EditBar::Add(Item item) {
+  std::erase_if(*items, [&](const Item& other) { return other.name == item.name; });
+  items->insert(std::ranges::upper_bound(*items, item.group, {}, &Item::group), std::move(item));
+  if (Instance) Instance->form_.reset();
+  Refresh();
+}
+
+void EditBar::Refresh() {
+  if (Instance) Instance->nextLook_ = 0;
+}
+
+Box* EditBar::Find(std::string_view name) {
+  Node* chip = Instance ? Instance->plate_->node().Child(name) : nullptr;
+  return chip ? chip->Get<Box>() : nullptr;
+}
+
+bool EditBar::Small() { return Instance && Instance->width_ < OnePanel; }
+float EditBar::Top() {
+  if (!Instance || !Instance->form_) return 142;
+  return Instance->form_->bottom + Instance->form_->height * Instance->plate_->node().localScale().y;
+}
+
+// ---- its look
+
+EditBar& EditBar::Build(Node& screen) {
+  EditBar& bar = screen.Add<EditBar>();
+  Image& plate = Factory::Panel(screen, "ToolsPanel", ColorRole::Surface, 16);
+  plate.node().Get<QueltThemedImage>()->opacity = 0.96f;
+  plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0});
+  Factory::Size(Factory::Outline(plate, "Edge", ColorRole::Border, 16)).SetIgnored(true);
+  plate.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  bar.plate_ = plate.box();
+
+  Image& mode = Factory::Panel(screen, "EditModeChip", ColorRole::Surface, 10);
+  mode.pointerTarget = false;
+  mode.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({100, 34});
+  Factory::Row(mode, 0, {20, 20, 7, 7}, Align::MiddleCenter);
+  mode.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  Label& title = Factory::Text(mode, "EditMode", TextRole::Label, "edit.mode", "", Align::MiddleCenter);
+  title.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
+  title.SetWrap(false);
+  title.pointerTarget = false;
+  bar.mode_ = mode.box();
+  bar.Show(false);
+  return bar;
+}
+
+void EditBar::Show(bool shown) {
+  plate_->node().SetActive(shown);
+  mode_->node().SetActive(shown && !DeviceManager::IsMobile());
+  nextLook_ = 0;
+}
+
+// Words and all where there is room; otherwise icons alone, and on phones larger ones.
+EditBar::Form EditBar::Fitting() const {
+  constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Icons{22, 80, {56, 56}, 26, 6, 12, false},
+      Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
+  if (DeviceManager::IsMobile()) return Phone;
+  return width_ >= OnePanel && WidthOf(Full) <= width_ * Share ? Full : Icons;
+}
+
+float EditBar::WidthOf(const Form& form) const {
+  int chips = 0, lines = -1;
+  std::optional<Group> group;
+  for (const Item& item : *items) {
+    if (item.shown && !item.shown()) continue;
+    ++chips;
+    if (std::exchange(group, item.group) != item.group) ++lines;
+  }
+  lines = std::max(lines, 0);
+  return 2 * form.margin + static_cast<float>(chips) * (form.chip.x + form.between) +
+         static_cast<float>(lines) * (Line + form.between) - form.between;
+}
+
+void EditBar::Shape() {
+  while (plate_->node().children().size() > 1) DestroyNow(*plate_->node().children().back());  // but for the edge
+  plate_->SetAnchoredPosition({0, form_->bottom}).SetSize({plate_->width(), form_->height});
+  Factory::Row(*plate_, form_->between, {form_->margin, form_->margin, 0, 0}, Align::MiddleCenter);
+  std::optional<Group> group;
+  for (const Item& item : *items) {
+    if (std::exchange(group, item.group) != item.group) {
+      Image& line = Factory::Divider(*plate_, "Rule" + std::to_string(static_cast<int>(item.group)), true);
+      Factory::Size(line, Line, form_->words ? 48 : 32, 0, 0);
+    }
+    AddChip(item);
+  }
+}
+
+void EditBar::AddChip(const Item& item) {
+  const Vector2 size = form_->chip;
+  Image& plate = Factory::Panel(*plate_, item.name, ColorRole::None, 10);
+  DestroyNow(*plate.node().Get<QueltThemedImage>());
+  Factory::Size(plate, size.x, size.y);
+  Image& icon = QueltIconSprites::Make(plate, "Icon", item.icon, form_->icon, {1, 1, 1, 1});
+  icon.pointerTarget = false;
+  const float top = form_->words ? 1.0f : 0.5f;
+  icon.box().SetAnchors({0.5f, top}).SetPivot({0.5f, top}).SetAnchoredPosition({0, form_->words ? -13.0f : 0});
+  Label* words = form_->words ? &WordsOf(plate, size.x) : nullptr;
+  Label* count = item.count ? &BadgeOf(plate, form_->words ? 24 : 20) : nullptr;
+  plate.node().Add<EditChip>([&](EditChip& chip) {
+    chip.look = item.look;
+    chip.plate = plate;
+    chip.icon = icon;
+    if (words) chip.words = *words;
+    if (count) chip.count = *count;
+    chip.clicked.Listen(item.press);
+  });
+}
+
+// ---- what it shows now
+
+void EditBar::OnLateFrame() {
+  if (!plate_->node().active()) return;
+  const float width = node().Get<Box>()->width();
+  if (Clock::RealTime() < nextLook_ && width == width_) return;
+  nextLook_ = Clock::RealTime() + Every;
+  width_ = width;
+  if (const Form form = Fitting(); form_ != form) {
+    form_ = form;
+    Shape();
+  }
+  const float scale = std::clamp(width_ * Share / std::max(WidthOf(*form_), 1.0f), Tightest, 1.0f);
+  plate_->node().SetLocalScale(One * scale);
+  mode_->SetAnchoredPosition({0, Top() + 8});
+  Look();
+}
+
+void EditBar::Look() {
+  Node* line = nullptr;
+  bool any = false;
+  for (const Item& item : *items) {
+    Node& node = *plate_->node().Child(item.name);
+    Node* before = plate_->node().children()[node.index() - 1];
+    if (!before->Get<EditChip>()) {
+      line = before;
+      line->SetActive(false);
+    }
+    const bool shown = !item.shown || item.shown();
+    node.SetActive(shown);
+    if (!shown) continue;
+    if (line) std::exchange(line, nullptr)->SetActive(any);
+    any = true;
+    EditChip& chip = *node.Get<EditChip>();
+    const Face face = item.face ? item.face() : Face{item.icon, item.key};
+    chip.Say(face.icon, face.key);
+    // Where there are no words, the name comes before the explanation.
+    auto& tip = node.Need<QueltTooltipTarget>();
+    if (const std::string key = form_->words ? face.key + ".hint" : face.key; tip.key != key) tip.SetKey(key);
+    chip.SetOn(item.lit && item.lit());
+    if (const bool usable = !item.usable || item.usable(); chip.interactable() != usable) chip.SetInteractable(usable);
+    if (item.count) chip.ShowCount(item.count());
+  }
+}
+
+}  // namespace Quelt::Editing
