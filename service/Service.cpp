@@ -62,6 +62,7 @@ std::string Service::Open(const Settings& settings) {
     if (settings.localAccounts && !exists(database)) Seed::Plant(settings.data);
     backend_ = std::make_unique<Backend>(settings.data);
     backend_->localAccounts = settings.localAccounts;
+    Seed::Stock(*backend_);
   } catch (const std::exception& failure) {
     return failure.what();
   }

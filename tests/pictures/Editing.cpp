@@ -53,3 +53,22 @@ PICTURE("editing-room") {
   mila.Run(2);
   Frames::Picture().SavePng(Picture::Path("editing-room.png"));
 }
+
+// Things from the toolbox, placed in the studio.
+PICTURE("toolbox") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(1);
+  for (const char* tile : {"Cube", "Sphere", "Armchair"}) {
+    mila.stage.Click("ToolBox/Card/Search/Field/Box");
+    mila.stage.Press(Key::LeftControl, Key::A);
+    mila.stage.Type(tile);
+    mila.Run(0.3);
+    mila.stage.Click(std::string("Shelf/Viewport/Content/") + tile);
+    mila.Run(2);
+  }
+  Frames::Picture().SavePng(Picture::Path("toolbox.png"));
+}

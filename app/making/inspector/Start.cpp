@@ -2,7 +2,9 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/PlaceTab.h"
 #include "app/making/inspector/RolesTab.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -21,6 +23,11 @@ void JoinEditing() {
   *QueltInspectorTabs::chosen = &Chosen;
   *QueltInspectorTabs::letGo = Action<>([] {
     if (QueltEditPresenter::Instance) QueltEditPresenter::Instance->Session().Deselect();
+  });
+  *CreatorEdit::choose = Action<RuntimeMadeObject&, bool>([](RuntimeMadeObject& object, bool frame) {
+    auto& session = QueltEditPresenter::Ensure().Session();
+    session.Select(object.node().Get<QueltEditTarget>(), Clock::RealTime());
+    if (frame) session.Focus();
   });
 }
 

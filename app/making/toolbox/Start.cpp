@@ -18,12 +18,19 @@ void PutInBuiltIn(RuntimeMadeObject& element) {
   if (place >= known.size())
     return Log::Warning("[ToolsGenerator] The tool box has no object '" + element.myName + "'.");
   element.ShowName(known[place].name);
-  if (Node* inside = Templates::Make(known[place].prefab, &element.node())) inside->SetActive(true);
+  const std::string file = ToolsGenerator::LinkOf(known[place]);
+  if (!file.empty()) {
+    element.spawnedLink = file;
+    element.StartContent({file});
+  } else if (Node* inside = Templates::Make(known[place].prefab, &element.node())) {
+    inside->SetActive(true);
+  }
 }
 
 }  // namespace
 
 void StartMakingToolbox(Start& start) {
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("Toolbox").Add<ToolsGenerator>(); }); });
-  start.Loaded([] { ElementKind::Show("default", PutInBuiltIn); });
+  start.Loaded(
+      [] { ElementKind::Show("default", PutInBuiltIn, [](RuntimeMadeObject& element) { element.CreateModel(); }); });
 }

@@ -57,6 +57,8 @@ class SceneMaker final : public Component {
   // With its id alone when everybody has the record, else with the record.
   Task<Ref<Node>> SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi,
                                     bool byPlay = false);
+  // Something new, by who makes the space. It knows its record at once, and it can be undone.
+  Task<Ref<RuntimeMadeObject>> PlaceNew(std::shared_ptr<IQueltRecord> record);
   static std::optional<int> PlacedCount();  // none: the level was never placed to its end
 
   // ---- building
