@@ -1,6 +1,6 @@
 #include "app/blocks/workspace/CommandsManager.h"
 
-#include "app/blocks/language/BlockCatalog.h"
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/pages/ForeverWaitValidator.h"
 #include "app/blocks/workspace/BlockPalette.h"
@@ -44,6 +44,11 @@ bool OpenPageRuns() {
 
 void CommandsManager::Toggle() {
   if (Instance) Instance->SetEditModeVisible(!EditorShown());
+}
+
+void CommandsManager::OnCreate() {
+  Instance = this;
+  if (ScenePermissionService::Instance().CanEditScene()) CobbleShapes::Masks();  // while the room is still covered
 }
 
 // One unit is a pixel at 1920 × 1080, and grows with the window.

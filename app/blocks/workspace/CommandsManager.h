@@ -29,7 +29,7 @@ class CommandsManager final : public Component {
   void Copy();
   void Paste();
 
-  void OnCreate() override { Instance = this; }
+  void OnCreate() override;
   void OnFrame() override;
   void OnDisable() override;
   void OnDestroy() override;

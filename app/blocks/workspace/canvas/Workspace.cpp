@@ -103,10 +103,19 @@ void Workspace::Show(const UnifiedPageDocument& page) {
   known_.clear();
   heldBack_.clear();
   dragged_ = nullptr;
-  for (const UnifiedBlock& root : page.Roots) {
+  waiting_.assign(page.Roots.rbegin(), page.Roots.rend());
+  BuildSome();
+}
+
+void Workspace::BuildSome() {
+  constexpr size_t BlocksAFrame = 150;
+  size_t before = known_.size();
+  while (!waiting_.empty() && known_.size() - before < BlocksAFrame) {
+    UnifiedBlock root = std::move(waiting_.back());
+    waiting_.pop_back();
     BlockView::Chain blocks = BlockView::Read(root);
     if (blocks.empty())
-      heldBack_.push_back(root);
+      heldBack_.push_back(std::move(root));
     else
       AddStack(std::move(blocks), {root.X.value_or(0), root.Y.value_or(0)});
   }
@@ -123,6 +132,7 @@ void Workspace::Write(UnifiedPageDocument& page) const {
     root.Y = at.y;
     page.Roots.push_back(std::move(root));
   }
+  page.Roots.insert(page.Roots.end(), waiting_.rbegin(), waiting_.rend());
   page.Roots.insert(page.Roots.end(), heldBack_.begin(), heldBack_.end());
 }
 
@@ -532,6 +542,11 @@ Rect Workspace::Bounds() const {
     low = {std::min(low.x, at.x), std::min(low.y, at.y - size.y)};
     high = {std::max(high.x, at.x + size.x), std::max(high.y, at.y)};
   }
+  for (const UnifiedBlock& root : waiting_) {  // about as large as a short script
+    Vector2 at{root.X.value_or(0), root.Y.value_or(0)};
+    low = {std::min(low.x, at.x), std::min(low.y, at.y - 400)};
+    high = {std::max(high.x, at.x + 400), std::max(high.y, at.y)};
+  }
   return low.x > high.x ? Rect{} : Rect{low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
@@ -597,6 +612,7 @@ void Workspace::Fit() {
 }
 
 void Workspace::OnFrame() {
+  if (!waiting_.empty()) BuildSome();
   if (dragged_) PanAtEdges();
 }
 

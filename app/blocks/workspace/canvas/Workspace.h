@@ -24,7 +24,8 @@ class Workspace final : public Component,
   static Workspace& Build(Node& parent, Box& over);
 
   // ---- the page
-  void Show(const UnifiedPageDocument& page);
+  void Show(const UnifiedPageDocument& page);  // a large one over several frames
+  bool Ready() const { return waiting_.empty(); }
   void Write(UnifiedPageDocument& page) const;           // its scripts
   UnifiedBlock WriteFrom(const BlockView& block) const;  // with those below it
   BlockView* Find(std::string_view guid) const;
@@ -90,6 +91,8 @@ class Workspace final : public Component,
 
   std::vector<Ref<BlockStack>> stacks_;
   std::unordered_map<std::string, Ref<BlockView>> known_;
+  void BuildSome();
+  std::vector<UnifiedBlock> waiting_;   // scripts that aren't shown yet, the last one first
   std::vector<UnifiedBlock> heldBack_;  // scripts with blocks that nobody here knows
   Ref<BlockView> selected_;
   Ref<Box> content_, over_;

@@ -121,16 +121,21 @@ Shape Make(int which) {
   return shape;
 }
 
-// How far a point lies outside.
+// How far a point lies outside; beyond `Far` it doesn't matter.
+constexpr float Far = 8;
 float Outside(const std::vector<Vector2>& outline, Vector2 at) {
-  float nearest = 1e9f;
+  float nearest = Far * Far;
   bool inside = false;
   for (size_t i = 0, before = outline.size() - 1; i < outline.size(); before = i++) {
     Vector2 a = outline[before], b = outline[i], along = b - a, from = at - a;
+    if ((a.y > at.y) != (b.y > at.y) && at.x < a.x + along.x * (at.y - a.y) / along.y) inside = !inside;
+    // Most edges are too far away to look at.
+    float x = std::max({std::min(a.x, b.x) - at.x, at.x - std::max(a.x, b.x), 0.0f}),
+          y = std::max({std::min(a.y, b.y) - at.y, at.y - std::max(a.y, b.y), 0.0f});
+    if (x * x + y * y >= nearest) continue;
     float length = Dot(along, along);
     Vector2 away = from - along * (length > 0 ? Clamp01(Dot(from, along) / length) : 0);
     nearest = std::min(nearest, Dot(away, away));
-    if ((a.y > at.y) != (b.y > at.y) && at.x < a.x + along.x * (at.y - a.y) / along.y) inside = !inside;
   }
   return std::sqrt(nearest) * (inside ? -1.0f : 1.0f);
 }
@@ -173,8 +178,11 @@ struct Atlas {
         }
       }
     });
-    texture = ::Make<Texture>(pixels, TextureOptions{.mips = true});
+    texture = ::Make<Texture>(width, height, TextureOptions{.mips = true});
     texture->name = "Cobble_Shapes";
+    std::vector<Pixels> copies = Pixels::Halvings(std::move(pixels));  // quicker than the device makes them
+    for (int i = 0; i < static_cast<int>(copies.size()); ++i)
+      texture->Write(0, 0, copies[i].width, copies[i].height, copies[i].rgba.data(), i);
   }
 };
 PerRun<Atlas> atlas;
