@@ -46,6 +46,7 @@ class SceneMaker final : public Component {
   Event<> OnAPIDataReady;
   Task<Reading<TP>> GetSceneDetailsComplete(int scene);
   void UseDetails(TP details);       // and place it all, if that is ours to do
+  void UseSaved(TP details);         // of what stands here already: nothing is placed
   void UseNoDetails();               // nothing was ever saved
   bool ExpectsSurroundings() const;  // they may still come
   static void KeepNewestCopies(TP& level);
