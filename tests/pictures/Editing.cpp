@@ -71,4 +71,27 @@ PICTURE("toolbox") {
     mila.Run(2);
   }
   Frames::Picture().SavePng(Picture::Path("toolbox.png"));
+  mila.stage.Click("ToolRail/Objects");
+  mila.Run(1);
+  Frames::Picture().SavePng(Picture::Path("objects.png"));
+  mila.stage.Click("ToolRail/Objects");
+  mila.Run(0.5);
+  mila.stage.Click("ToolBox/Card/Search/Field/Box");
+  mila.stage.Press(Key::LeftControl, Key::A);
+  mila.stage.Press(Key::Delete);
+  for (const char* id : {"Light", "Text", "Armchair", "Sunrise", "Welcome", "Morning melody"}) {
+    auto named = [&](const RuntimeMadeObject* element) { return element->objectData && element->myName == id; };
+    mila.Run(0.5);
+    if (std::string_view(id) == "Light" || std::string_view(id) == "Text") {
+      mila.stage.Click(std::string("Shelf/Viewport/Content/") + id);
+      mila.Run(2);
+    } else {
+      const auto found = std::ranges::find_if(*RuntimeMadeObject::All, named);
+      QueltEditPresenter::Ensure().Session().Select((*found)->node().Get<QueltEditTarget>(), Clock::RealTime());
+      mila.Run(1);
+    }
+    mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_look");
+    mila.Run(1);
+    Frames::Picture().SavePng(Picture::Path("look-" + std::string(id) + ".png"));
+  }
 }

@@ -5,6 +5,7 @@
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/making/editing/EditBar.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -49,7 +50,7 @@ void QueltSpawnDock::Build() {
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
   card.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 1});
-  card.SetOffsetMin({-Right - Width, AboveTools}).SetOffsetMax({-Right, -Top});
+  card_ = card;
   BuildHead(card);
   sift_ = KindFilter::Build(card);
   sift_->Changed.Listen(this, &QueltSpawnDock::Sift);
@@ -83,12 +84,15 @@ void QueltSpawnDock::BuildMine(Node& card) {
 
 void QueltSpawnDock::Open(bool open) {
   wanted_ = open;
+  if (open) AskedFor.Get()();
   OnFrame();
 }
 
 // It comes with editing, and stays closed once it was closed.
 void QueltSpawnDock::OnFrame() {
-  const bool shown = wanted_ && CreatorMarkers::Editing() && ToolsGenerator::Instance;
+  const bool shown = wanted_ && CreatorMarkers::Editing() && ToolsGenerator::Instance && !(*Covered)();
+  if (shown)
+    card_->SetOffsetMin({-Right - Width, Quelt::Editing::EditBar::Top() + AboveTools}).SetOffsetMax({-Right, -Top});
   if (shown != canvas_->enabled()) {
     canvas_->SetEnabled(shown);
     if (shown) {
@@ -194,6 +198,7 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   Davinci::release(other);
   other.SetEnabled(false);
   picture.SetEnabled(true);
+  if (!photo) picture.box().Fill(pictured ? 8.0f : 20.0f);
   if (pictured) {
     picture.SetColor({1, 1, 1, 1});
     Davinci::get()->load(tile.imageLink).into(picture).asThumbnail(PictureSize).setFadeTime(0).start();

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/making/panels/CreatorShelf.h"
 #include "app/making/panels/KindFilter.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 
 struct ToolBoxBTN;
@@ -8,7 +9,7 @@ struct ToolBoxBTN;
 // The toolbox at the right of the screen while a space is edited: what can be put into it. A click places it.
 class QueltSpawnDock final : public Component {
  public:
-  static constexpr float Width = 304, Right = 22, Top = 100, AboveTools = 154;
+  static constexpr float Width = 304, Right = 22, Top = 100, AboveTools = 12;
   static constexpr float TileWidth = 128, TileHeight = 154, PictureHeight = 88;
   static inline Only<QueltSpawnDock> Instance;
   static QueltSpawnDock& Make();
@@ -16,6 +17,9 @@ class QueltSpawnDock final : public Component {
   static bool IsOpen() { return Instance && Instance->canvas_->enabled(); }
   // Shows the user's own files; without it the dock has no button for them.
   static inline PerRun<Action<>> ShowObjectsMenu;
+  // Something else stands in its place, and brings it back when it goes. It gives way when the dock is asked for.
+  static inline PerRun<AnyOf<>> Covered;
+  static inline PerRun<Event<>> AskedFor;
 
   void Open(bool open);
   size_t Showing() const { return matching_.size(); }
@@ -31,6 +35,7 @@ class QueltSpawnDock final : public Component {
   void Sift();
 
   Ref<Canvas> canvas_;
+  Ref<Box> card_;
   Ref<Label> count_;
   Ref<Node> mine_;
   Ref<Quelt::Creator::KindFilter> sift_;
@@ -38,5 +43,5 @@ class QueltSpawnDock final : public Component {
   Ref<class ToolsGenerator> box_;
   std::vector<std::string> names_;  // of all tiles, in capitals
   std::vector<size_t> matching_;
-  bool wanted_ = true, editing_ = false;
+  bool wanted_ = true;
 };

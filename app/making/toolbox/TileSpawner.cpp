@@ -26,11 +26,17 @@ Vector3 Flat(Vector3 direction) {
   return direction.LengthSquared() > 0.0001f ? direction.Unit() : Vector3{};
 }
 
-// High up, but in the same room.
-Vector3 Overhead(Vector3 from) {
+// High up, but in the same room, and where one sees it.
+Vector3 Overhead(Vector3 from, const Camera& eye) {
+  constexpr float Seen = 0.4f;  // of the camera's angle, upwards from its middle
   Physics::Hit ceiling;
   const bool met = Physics::Cast({from, Up}, ceiling, Raised + BelowCeiling, {.triggers = Physics::Filter::Pass});
-  return from + Up * (met ? std::max(ceiling.distance - BelowCeiling, 0.0f) : Raised);
+  Vector3 place = from + Up * (met ? std::max(ceiling.distance - BelowCeiling, 0.0f) : Raised);
+  const Vector3 highest = eye.node().rotation() * Quaternion::Around(Right, -eye.fieldOfView * Seen) * Forward;
+  const Vector3 away = place - eye.node().position();
+  const float across = std::hypot(highest.x, highest.z), far = std::hypot(away.x, away.z);
+  if (across > 0.1f) place.y = std::min(place.y, eye.node().position().y + highest.y / across * far);
+  return place;
 }
 
 bool IsFlat(ToolBoxBTN::mytype type) {
@@ -53,8 +59,9 @@ std::string_view TypeOf(ToolBoxBTN::mytype type) {
 // ---- where it comes
 
 TileSpawner::EditPose TileSpawner::UsualPose(ToolBoxBTN::mytype type) {
-  const Node* eye = QueltViewer::Eye();
-  if (!eye) return {};
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera) return {};
+  const Node* eye = &camera->node();
   const Vector3 before = eye->position() + eye->forward() * Ahead, away = Flat(eye->forward());
   if (type == ToolBoxBTN::myspawnpoint) {
     const auto* person = PlayerNetworkSetup::Instance.Get();
@@ -64,7 +71,7 @@ TileSpawner::EditPose TileSpawner::UsualPose(ToolBoxBTN::mytype type) {
   if (IsFlat(type)) return {before, away == Vector3{} ? Quaternion() : Quaternion::Looking(away), One};
   const Vector3 above = before + eye->rotation() * Up * Above;
   const bool high = type == ToolBoxBTN::myaudio || type == ToolBoxBTN::mylight;
-  return {high ? Overhead(above) : above, {}, One};
+  return {high ? Overhead(above, *camera) : above, {}, One};
 }
 
 // ---- what it is

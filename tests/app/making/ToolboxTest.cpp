@@ -1,7 +1,8 @@
 // What is put into a space from the toolbox.
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
-#include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/making/toolbox/ObjectsLister.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/BundleSpawner.h"
@@ -65,6 +66,75 @@ TEST_F(ToolboxTest, ACubeIsThereForEverybodyStandsOnTheFloorAndGoesWithUndo) {
   QueltEditPresenter::Ensure().RedoOnce();
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId(id); }));
   EXPECT_TRUE(Until([&] { return std::abs(SizeOf(*RuntimeMadeObject::WithId(id)).x - 1) < 0.01f; }));
+}
+
+TEST_F(ToolboxTest, TheDockFindsTilesByKindAndWords) {
+  Open();
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock& dock = QueltSpawnDock::Make();
+  stage.Run(0.2);
+  EXPECT_EQ(dock.Showing(), 6u);
+  stage.TypeInto("ToolBox/Card/Search/Field/Box", " CAP ");
+  stage.Run(0.1);
+  EXPECT_EQ(dock.Showing(), 1u);
+  stage.Click("ToolBox/Card/Kinds/Content/objects.type.light");  // a capsule is none
+  EXPECT_EQ(dock.Showing(), 0u);
+  stage.Click("ToolBox/Card/Kinds/Content/objects.type.light");
+  box->GenerateUI({.name = "Landscape"});
+  EXPECT_EQ(dock.Showing(), 2u);
+  stage.Run(0.1);
+  stage.Click("ToolBox/Card/Shelf/Viewport/Content/Capsule");
+  EXPECT_TRUE(Until(
+      [] { return std::ranges::any_of(*RuntimeMadeObject::All, [](auto* one) { return one->myName == "Capsule"; }); }));
+}
+
+TEST_F(ToolboxTest, TheListFollowsWhatStandsInTheRoom) {
+  Open();
+  ObjectsLister::Toggle();
+  stage.Run(0.2);
+  auto row = [](const std::string& name) { return "ObjectsLister/Card/List/Viewport/Content/" + name; };
+  stage.Click(row("Lamp"));
+  EXPECT_EQ(QueltEditPresenter::Ensure().Session().Selection(), QueltEditTarget::Find("12"));
+  RuntimeMadeObject::WithId("12")->SetPhotonName("Sun");
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("12")->myName == "Sun"; }, 3));
+  stage.Run(1);
+  stage.Click(row("Sun/Delete"));
+  ASSERT_TRUE(Until([] { return !RuntimeMadeObject::WithId("12"); }, 5));
+  stage.Run(0.5);
+  EXPECT_FALSE(ObjectsLister::Instance->Holds(ObjectsLister::Kind::Light));
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(Until([] { return ObjectsLister::Instance->Holds(ObjectsLister::Kind::Light); }, 5));
+  // The toolbox has the same place.
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock::Make();
+  stage.Run(0.1);
+  EXPECT_FALSE(QueltSpawnDock::IsOpen());
+  QueltSpawnDock::Toggle();
+  EXPECT_TRUE(QueltSpawnDock::IsOpen());
+  EXPECT_FALSE(ObjectsLister::IsOpen());
+}
+
+// Each comes where it was put, whichever is there first.
+TEST_F(ToolboxTest, ThingsPlacedInQuickSuccessionKeepTheirPlacesAndSizes) {
+  Open();
+  std::vector<Task<Ref<RuntimeMadeObject>>> made;
+  for (const char* name : {"Cube", "Text", "Capsule", "Sphere"}) {
+    const auto at = static_cast<float>(made.size());
+    SpawnSpot spot{.onFloor = Vector3{10 * at, 0, 5}, .size = 1 + at};
+    made.push_back(TileSpawner::SpawnGameObject(Tile(name), spot));
+  }
+  ASSERT_TRUE(Until([&] { return std::ranges::all_of(made, [](auto& one) { return one.Done(); }); }));
+  for (size_t i = 0; i < made.size(); ++i) {
+    RuntimeMadeObject& thing = *made[i].Result();
+    const float size = 1 + static_cast<float>(i);
+    EXPECT_TRUE(Until([&] {
+      const Vector3 now = SizeOf(thing);
+      return std::abs(std::max({now.x, now.y, now.z}) - size) < 0.02f * size;
+    })) << i;
+    const Bounds box = *EditBounds::TryMeasureWorld(thing.node());
+    EXPECT_NEAR(box.center().x, 10 * static_cast<float>(i), 0.05f);
+    EXPECT_NEAR(box.min.y, 0, 0.05f);
+  }
 }
 
 }  // namespace
