@@ -364,6 +364,8 @@ void Seed::Plant(const std::filesystem::path& folder) {
   std::filesystem::remove_all(bed);
   std::filesystem::create_directories(bed);
   Planter(bed, Seed::Samples()).Plant();
+  // What a former database had not taken in yet would be read into this one.
+  for (const char* rest : {"quelt.db-wal", "quelt.db-shm"}) std::filesystem::remove(folder / rest);
   for (const char* part : {"files", "outputs", "assets", "quelt.db"}) {
     std::filesystem::remove_all(folder / part);
     std::filesystem::rename(bed / part, folder / part);

@@ -34,10 +34,10 @@ std::filesystem::path Seed::Samples() {
 void Seed::Stock(Backend& backend) {
   const std::filesystem::path samples = Samples(), shapes = backend.folder / "assets/shapes";
   if (samples.empty()) return;
-  std::error_code there;
-  std::filesystem::create_directories(shapes, there);
-  for (const char* shape : {"cube.glb", "cube.png", "sphere.glb", "sphere.png", "capsule.glb", "capsule.png"})
-    std::filesystem::copy_file(samples / (std::string("shape-") + shape), shapes / shape, there);
+  for (const char* shape : {"cube.glb", "cube.png", "sphere.glb", "sphere.png", "capsule.glb", "capsule.png"}) {
+    if (Files::Exists(shapes / shape)) continue;
+    if (auto bytes = Files::Read(samples / (std::string("shape-") + shape))) Files::Write(shapes / shape, *bytes);
+  }
   if (!backend.localAccounts) return;
   const Json catalogue = ReadJson(Files::Read(samples / "catalogue.json").value_or("")).OrDefault();
   backend.storage.Write([&](Database& database) {

@@ -8,6 +8,14 @@ TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {
   // What a first start left that was cut off.
   std::filesystem::create_directories(place.folder / "first-run/files");
   std::filesystem::create_directories(place.folder / "files/half");
+  // And what a former database had not taken in when it was killed and then removed.
+  {
+    Database former(place.folder / "quelt.db", Database::Use::Write);
+    former.RunAll("CREATE TABLE people (id INTEGER PRIMARY KEY)");
+    std::filesystem::copy(place.folder / "quelt.db-wal", place.folder / "kept");
+  }
+  std::filesystem::remove(place.folder / "quelt.db");
+  std::filesystem::rename(place.folder / "kept", place.folder / "quelt.db-wal");
   Seed::Plant(place.folder);
   EXPECT_FALSE(std::filesystem::exists(place.folder / "first-run"));
   EXPECT_FALSE(std::filesystem::exists(place.folder / "files/half"));
