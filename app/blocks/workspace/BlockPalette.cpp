@@ -5,7 +5,7 @@
 #include "app/blocks/language/BlockCompiler.h"
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/VariablesManager.h"
-#include "app/blocks/workspace/SearchBox.h"
+#include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -42,14 +42,14 @@ BlockPalette& BlockPalette::Build(Node& editor) {
       .SetSizeDelta({1.25f, 0})
       .SetAnchoredPosition({0, 0});
   BlockPalette& palette = node.Add<BlockPalette>();
-  palette.search_ = SearchBox::Make(node, "SearchInput", "flow.searchBlocks");
-  SearchBox::BoxOf(*palette.search_)
+  palette.search_ = EditorParts::Search(node, "SearchInput", "flow.searchBlocks");
+  EditorParts::BoxOf(*palette.search_)
       .SetAnchors({0, 1}, {1, 1})
       .SetPivot({0.5f, 1})
-      .SetOffsetMin({Margin, -Margin - SearchBox::Height})
+      .SetOffsetMin({Margin, -Margin - EditorParts::SearchHeight})
       .SetOffsetMax({-Margin, -Margin});
   palette.search_->changed.Listen(&palette, &BlockPalette::Search);
-  constexpr float Line = Margin + SearchBox::Height + 15;
+  constexpr float Line = Margin + EditorParts::SearchHeight + 15;
   Factory::Divider(node, "TopBorder")
       .box()
       .SetAnchors({0, 1}, {1, 1})

@@ -5,6 +5,7 @@
 #include "app/blocks/pages/ForeverWaitValidator.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/EditorToolbar.h"
+#include "app/blocks/workspace/HoldBanner.h"
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/ZoomPanel.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
@@ -15,6 +16,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/people/moving/QueltPointerMode.h"
+#include "app/room/MainSceneUI.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Screen.h"
 
@@ -32,10 +34,6 @@ void ForgetGuids(UnifiedBlock& block) {
     if (value.block()) ForgetGuids(*value.block());
   }
   for (UnifiedBranch& branch : block.Body) std::ranges::for_each(branch.Statements, &ForgetGuids);
-}
-
-bool OpenPageRuns() {
-  return PageManager::Instance && PageManager::Instance->CurrentPage && PageManager::Instance->CurrentPage->IsExecuting;
 }
 
 }  // namespace
@@ -65,6 +63,7 @@ void CommandsManager::Build() {
   Node& root = node().AddHiddenChild("CobbleCanvas");
   canvas_ = root.Add<Canvas>([](Canvas& canvas) { canvas.SetOrder(AboveTheBars); });
   root.Add<PointerTester>();
+  screen_ = {};
   Scale();
   Node& edit = root.AddChild("EditUI");
   edit.Add<Box>().Fill();
@@ -79,12 +78,37 @@ void CommandsManager::Build() {
       .SetPivot({0, 0.5f})
       .SetOffsetMin({side, 0})
       .SetOffsetMax({palette, -T::ToolbarHeight});
+  if (side > 0) {  // fingers cover it
+    Image& strip = QueltUIFactory::Panel(edit, "Strip", ColorRole::Surface, 0);
+    strip.box().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({side, 0});
+  }
   EditorToolbar::Build(edit, side);
   ZoomPanel::Build(workspace_->node());
+  HoldBanner::Build(workspace_->node());
   PagesBar::Build(edit);
   workspace_->edited.Listen(this, &CommandsManager::HearEdit);
+  ProjectRepository::Instance().OnPageUpserted.Listen(this, &CommandsManager::HearPage);
+  QueltLoc::Changed().Listen(this, &CommandsManager::Rebuild);
   PageManager::Instance->OnPageExecutionChanged.Listen(this, &CommandsManager::HearRun);
   root.SetActive(true);
+}
+
+// All of it says something else in another language.
+void CommandsManager::Rebuild() {
+  if (!canvas_) return;
+  Own<PageData> page = open_;
+  bool shown = shown_;
+  SetEditModeVisible(false);
+  Fold();
+  open_ = nullptr;
+  DestroyNow(canvas_->node());
+  PageManager::Instance->CurrentPage = page;
+  SetEditModeVisible(shown);
+}
+
+// The room beside it is as wide as what else is shown.
+void CommandsManager::MakeRoom(float right) {
+  if (workspace_) workspace_->viewport().SetOffsetMax({-right, -T::ToolbarHeight});
 }
 
 void CommandsManager::SetEditModeVisible(bool visible) {
@@ -92,10 +116,11 @@ void CommandsManager::SetEditModeVisible(bool visible) {
   if (visible && !canvas_) Build();
   shown_ = visible;
   canvas_->node().SetActive(visible);
+  if (MainSceneUI::Instance) MainSceneUI::Instance->enableAllUI(!visible, true, true);
   if (visible) {
     QueltMoveLock::Hold(this, true);
     QueltPointerMode::Hold(this);
-    if (!PageManager::Instance->CurrentPage) Open(FirstPage());
+    if (!open_) Open(PageManager::Instance->CurrentPage ? *PageManager::Instance->CurrentPage : FirstPage());
     Layout::Update();
     workspace_->Fit();
   } else {
@@ -127,10 +152,10 @@ PageData& CommandsManager::FirstPage() {
 }
 
 void CommandsManager::Open(PageData& page) {
-  PageManager& pages = *PageManager::Instance;
-  if (pages.CurrentPage == &page) return;
+  if (open_ == &page) return;
   Fold();
-  pages.CurrentPage = Own<PageData>(&page);
+  open_ = Own<PageData>(&page);
+  PageManager::Instance->CurrentPage = open_;
   VariablesManager::SetCurrent(page.VariablesManager.Get());
   PageOpenRegistry::SetOpen(page.Id);
   UndoRedoManager::Instance().Clear();
@@ -141,7 +166,7 @@ void CommandsManager::Open(PageData& page) {
 }
 
 void CommandsManager::Fold() {
-  const PageData* page = PageManager::Instance ? PageManager::Instance->CurrentPage.Get() : nullptr;
+  const PageData* page = open_.Get();
   if (!page || !workspace_) return;
   FieldTyping::End();
   ProjectRepository& repository = ProjectRepository::Instance();
@@ -156,7 +181,17 @@ void CommandsManager::Fold() {
   for (const Own<BlockMessage>& message : MessagesManager::Instance().GetMessages())
     document.Messages.push_back({message->Value, message->IsShared});
   workspace_->Write(document);
+  folding_ = true;
   repository.UpsertPage(std::move(document));
+  folding_ = false;
+}
+
+// Somebody else's copy has taken the place of the open page.
+void CommandsManager::HearPage(const std::string& id) {
+  if (folding_ || !open_ || open_->Id != id) return;
+  if (auto document = ProjectRepository::Instance().TryGetPage(id)) workspace_->Show(*document);
+  kept_ = Kept::Saved;
+  restated();
 }
 
 // ---- saving and running
@@ -168,12 +203,12 @@ void CommandsManager::HearEdit(const BlockEdit&) {
 }
 
 void CommandsManager::HearRun(PageData& page) {
-  if (PageManager::Instance->CurrentPage == &page) restated();
+  if (open_ == &page) restated();
 }
 
 Task<bool> CommandsManager::SaveAsync() {
   Fold();
-  Own<PageData> page = PageManager::Instance->CurrentPage;
+  Own<PageData> page = open_;
   ProjectRepository& repository = ProjectRepository::Instance();
   uint32_t edits = edits_;
   kept_ = Kept::Saving;
@@ -194,27 +229,36 @@ Task<bool> CommandsManager::SaveAsync() {
 }
 
 void CommandsManager::Save() {
-  if (kept_ != Kept::Saving && PageManager::Instance->CurrentPage) SaveAsync().Forget();
+  if (kept_ != Kept::Saving && open_) SaveAsync().Forget();
 }
 
 // Others fetch the page by its version: it is saved first, and runs here even where that fails.
 Task<> CommandsManager::ExecuteAsync() {
-  Own<PageData> page = PageManager::Instance->CurrentPage;
+  Own<PageData> page = open_;
   if (kept_ != Kept::Saved) co_await SaveAsync();
   if (Ended() || !PageManager::Instance || page->IsExecuting) co_return;
   PageManager::Instance->ExecutePage(*page, true);
 }
 
 void CommandsManager::Execute() {
-  if (!PageManager::Instance->CurrentPage || OpenPageRuns() || kept_ == Kept::Saving) return;
+  if (!open_ || open_->IsExecuting || kept_ == Kept::Saving) return;
   Fold();
-  auto document = ProjectRepository::Instance().TryGetPage(PageManager::Instance->CurrentPage->Id);
+  auto document = ProjectRepository::Instance().TryGetPage(open_->Id);
   if (document && ForeverWaitValidator::Refuse(*document)) return;
   ExecuteAsync().Forget();
 }
 
+std::optional<PageHold> CommandsManager::RunningHold() {
+  if (!Instance || !Instance->open_ || !Instance->open_->IsExecuting) return std::nullopt;
+  return PageHold{.text = QueltLoc::Get("flow.runs"),
+                  .icon = "play_arrow",
+                  .actionKey = "flow.stop",
+                  .press = {Instance.Get(), &CommandsManager::Stop},
+                  .veils = false};
+}
+
 void CommandsManager::Stop() {
-  if (PageManager::Instance->CurrentPage) PageManager::Instance->StopPage(*PageManager::Instance->CurrentPage);
+  if (open_) PageManager::Instance->StopPage(*open_);
 }
 
 // ---- keys
@@ -251,10 +295,30 @@ void CommandsManager::Copy() {
   ForgetGuids(**clipboard);
 }
 
-void CommandsManager::Paste() {
+void CommandsManager::Paste(std::optional<Vector2> at) {
   if (!*clipboard) return;
   Rect seen = workspace_->Seen();
-  workspace_->Do({{.kind = BlockEdit::Create,
-                   .spot = {.at = {seen.x + 80 / workspace_->zoom(), seen.top() - 80 / workspace_->zoom()}},
-                   .script = **clipboard}});
+  float inset = 80 / workspace_->zoom();
+  Vector2 place = at.value_or(Vector2{seen.x + inset, seen.top() - inset});
+  workspace_->Do({{.kind = BlockEdit::Create, .spot = {.at = place}, .script = **clipboard}});
+}
+
+void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
+  using Item = QueltContextMenu::Item;
+  CommandsManager* manager = Instance.Get();
+  if (!manager) return;
+  if (block) {
+    items.insert(items.begin(), Item::Keyed("flow.menu.copy", "content_copy", {manager, &CommandsManager::Copy}));
+    items.insert(items.begin() + 1, Item::Keyed("flow.menu.duplicate", "control_point_duplicate",
+                                                {manager, [manager] {
+                                                   const BlockView* chosen = manager->workspace_->selected();
+                                                   if (!chosen) return;
+                                                   manager->Copy();
+                                                   Vector2 beside{40, -40};
+                                                   manager->Paste(manager->workspace_->PlaceOf(*chosen) + beside);
+                                                 }}));
+  } else {
+    items.push_back(
+        Item::Keyed("flow.menu.paste", "content_paste", {manager, [manager] { manager->Paste(); }}).Off(!*clipboard));
+  }
 }

@@ -1,5 +1,7 @@
 #pragma once
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/workspace/canvas/BlockMenu.h"
+#include "app/blocks/workspace/canvas/PageHold.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -20,14 +22,17 @@ class CommandsManager final : public Component {
   void Fold();     // writes the open page into the program
   void Execute();  // saves it, and runs it for everybody
   void Stop();
+  static std::optional<PageHold> RunningHold();  // a page that runs isn't changed
   void Save();
   enum class Kept : uint8_t { Saved, Changed, Saving, Failed };
   Kept kept() const { return kept_; }
-  Event<> restated;  // the page, whether it runs, or whether it is saved
+  void MakeRoom(float right);  // for a panel at the right of the page
+  Event<> restated;            // the page, whether it runs, or whether it is saved
 
-  // ---- keys, while nobody types
+  // ---- the clipboard
   void Copy();
-  void Paste();
+  void Paste(std::optional<Vector2> at = {});  // on the page; else where it is seen
+  static void AddToMenu(BlockView* block, BlockMenu::Items& items);
 
   void OnCreate() override;
   void OnFrame() override;
@@ -41,13 +46,16 @@ class CommandsManager final : public Component {
   PageData& FirstPage();
   void HearEdit(const BlockEdit&);
   void HearRun(PageData&);
+  void HearPage(const std::string& id);
+  void Rebuild();
   Task<bool> SaveAsync();
   Task<> ExecuteAsync();
   Ref<Canvas> canvas_;
   Ref<Workspace> workspace_;
+  Own<PageData> open_;  // what the workspace shows
   Ref<BlockPalette> palette_;
   Vector2 screen_;
-  bool shown_ = false;
+  bool shown_ = false, folding_ = false;
   Kept kept_ = Kept::Saved;
   uint32_t edits_ = 0;
 };

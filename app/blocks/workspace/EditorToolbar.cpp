@@ -1,6 +1,7 @@
 #include "app/blocks/workspace/EditorToolbar.h"
 
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -69,8 +70,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   Box& right = RowAt(bar, "Right", 1, -side - 15, 8);
   CommandsManager& manager = *CommandsManager::Instance;
   auto gap = [&] { Factory::Size(Factory::Rect(right, "Gap"), 10); };
-  CreatorUI::IconButton(right, "Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save}, ControlSize::Medium,
-                        ButtonVariant::Secondary);
+  EditorParts::IconButton(right, "Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
   gap();
   toolbar.run_ = CreatorUI::Button(right, "flow.run", ButtonVariant::Success, "play_arrow",
                                    {&manager, &CommandsManager::Execute}, ControlSize::Medium, "flow.run.tip")
@@ -81,8 +81,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
                       .node();
   toolbar.stop_->name = "Stop";
   gap();
-  CreatorUI::IconButton(right, "ShowPages", "article", "flow.pages.tip", {&PagesBar::Toggle}, ControlSize::Medium,
-                        ButtonVariant::Secondary);
+  EditorParts::IconButton(right, "ShowPages", "article", "flow.pages.tip", {&PagesBar::Toggle});
   CreatorUI::Button(right, "common.close", ButtonVariant::Secondary, "close", {&CommandsManager::Toggle}).node().name =
       "Close";
   manager.restated.Listen(&toolbar, &EditorToolbar::Show);

@@ -1,7 +1,7 @@
 #include "app/blocks/workspace/PagesBar.h"
 
 #include "app/blocks/workspace/CommandsManager.h"
-#include "app/blocks/workspace/SearchBox.h"
+#include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -32,9 +32,8 @@ PagesBar& PagesBar::Build(Node& editor) {
   Box& head = CreatorUI::Row(node, "Head", 8, 44);
   Label& title = CreatorUI::Label(head, "flow.pages", TextRole::Subheading);
   Factory::Size(title, -1, -1, 1);
-  CreatorUI::IconButton(head, "HidePages", "close", "common.close", {&PagesBar::Toggle}, ControlSize::Medium,
-                        ButtonVariant::Secondary);
-  bar.search_ = SearchBox::Make(node, "SearchInput", "flow.searchPages");
+  EditorParts::IconButton(head, "HidePages", "close", "common.close", {&PagesBar::Toggle});
+  bar.search_ = EditorParts::Search(node, "SearchInput", "flow.searchPages");
   bar.search_->changed.Listen(&bar, &PagesBar::HearText);
   QueltButton& make =
       CreatorUI::Button(node, "flow.newPage", ButtonVariant::Primary, "add", {&bar, &PagesBar::NewPage});
@@ -52,6 +51,15 @@ PagesBar& PagesBar::Build(Node& editor) {
   pages.OnPageExecutionChanged.Listen(&bar, &PagesBar::HearPage);
   CommandsManager::Instance->restated.Listen(&bar, &PagesBar::Fill);
   return bar;
+}
+
+void PagesBar::OnEnable() {
+  CommandsManager::Instance->MakeRoom(T::PagesWidth);
+  Fill();
+}
+
+void PagesBar::OnDisable() {
+  if (CommandsManager::Instance) CommandsManager::Instance->MakeRoom(0);
 }
 
 void PagesBar::Toggle() {

@@ -11,7 +11,8 @@ class PagesBar final : public Component {
   static void Toggle();
   static void Rename(PageData& page);
 
-  void OnEnable() override { Fill(); }
+  void OnEnable() override;
+  void OnDisable() override;
 
  private:
   void Fill();

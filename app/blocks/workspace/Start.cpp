@@ -3,6 +3,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
 #include "engine/scene/Program.h"
@@ -16,6 +17,9 @@ void StartBlocksWorkspace(Start& start) {
     BlockFields::Add<TypedField>();
     BlockFields::Add<ColourField>();
     BlockMenu::AddBasics();
+    BlockMenu::Add(&CommandsManager::AddToMenu);
+    Quelt::UI::QueltToasts::BarShown->Add(&CommandsManager::EditorShown);
+    PageHolds::Add(&CommandsManager::RunningHold);
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });
   });
   start.BeforeFirstScene([] {

@@ -1,5 +1,6 @@
 #include "app/blocks/workspace/ZoomPanel.h"
 
+#include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/making/panels/CreatorUI.h"
@@ -14,13 +15,12 @@ void ZoomPanel::Build(Node& workspace) {
   Factory::Column(panel, 5, {8, 8, 8, 8}, Align::MiddleCenter);
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   panel.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-12, 12});
+  auto add = [&](std::string name, std::string_view icon, std::string_view tipKey, Action<> press) {
+    EditorParts::IconButton(panel, std::move(name), icon, tipKey, press);
+  };
   if (!DeviceManager::IsMobile()) {  // fingers zoom by themselves
-    CreatorUI::IconButton(panel, "Plus", "zoom_in", "flow.zoomIn.tip", {[] { Workspace::Instance->ZoomBy(1.2f); }},
-                          ControlSize::Medium, ButtonVariant::Secondary);
-    CreatorUI::IconButton(panel, "Minus", "zoom_out", "flow.zoomOut.tip",
-                          {[] { Workspace::Instance->ZoomBy(1 / 1.2f); }}, ControlSize::Medium,
-                          ButtonVariant::Secondary);
+    add("Plus", "zoom_in", "flow.zoomIn.tip", {[] { Workspace::Instance->ZoomBy(1.2f); }});
+    add("Minus", "zoom_out", "flow.zoomOut.tip", {[] { Workspace::Instance->ZoomBy(1 / 1.2f); }});
   }
-  CreatorUI::IconButton(panel, "Reset", "fit_screen", "flow.fit.tip", {[] { Workspace::Instance->Fit(); }},
-                        ControlSize::Medium, ButtonVariant::Secondary);
+  add("Reset", "fit_screen", "flow.fit.tip", {[] { Workspace::Instance->Fit(); }});
 }

@@ -216,7 +216,7 @@ void StackWords::Paint(Brush& brush, const BlockView& block) {
       }
     }
   }
-  if (*stack->pointed == &block && block.mouths.empty() && !block.inputs.empty() && !block.folded())
+  if (!stack->lifted && *stack->pointed == &block && block.mouths.empty() && !block.inputs.empty() && !block.folded())
     pen.Icon("expand_more", ArrowBeside(block).center(), 18, T::TextPrimary().WithAlpha(0.7f));
   if (block.locked) {
     constexpr float Badge = 31.175f;

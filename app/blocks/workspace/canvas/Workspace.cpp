@@ -6,6 +6,7 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
+#include "app/blocks/workspace/canvas/PageHold.h"
 #include "app/blocks/workspace/canvas/SnapGhost.h"
 #include "app/blocks/workspace/canvas/StackHands.h"
 #include "app/blocks/workspace/canvas/Trash.h"
@@ -95,6 +96,7 @@ void Workspace::HearOptions(const std::string&) {
 
 void Workspace::Show(const UnifiedPageDocument& page) {
   FieldTyping::End();
+  std::string selected = selected_ ? selected_->Guid : "";
   Select(nullptr);
   for (const Ref<BlockStack>& stack : stacks_) {
     if (stack) DestroyNow(stack->node());
@@ -105,6 +107,7 @@ void Workspace::Show(const UnifiedPageDocument& page) {
   dragged_ = nullptr;
   waiting_.assign(page.Roots.rbegin(), page.Roots.rend());
   BuildSome();
+  Select(Find(selected));  // the same page may have come again
 }
 
 void Workspace::BuildSome() {
@@ -195,6 +198,10 @@ Vector2 Workspace::OnPage(Vector3 world) const {
   return {point.x, point.y};
 }
 
+Vector2 Workspace::PlaceOf(const BlockView& block) const {
+  return OnPage(block.stack->node().world().Point({block.corner.x, block.corner.y, 0}));
+}
+
 BlockSpot Workspace::SpotOf(const BlockView& block) const {
   BlockSpot spot;
   const BlockView::Chain* chain = ChainOf(block);
@@ -283,7 +290,7 @@ void Workspace::Put(BlockView::Chain blocks, const BlockSpot& spot) {
 
 // ---- edits
 
-bool Workspace::MayEdit() { return Instance && !Locked.Get()(); }
+bool Workspace::MayEdit() { return Instance && !PageHolds::Now(); }
 
 std::optional<BlockEdit> Workspace::Apply(const BlockEdit& edit) {
   if (edit.kind == BlockEdit::Create) {
@@ -391,7 +398,7 @@ void Workspace::Lift(BlockView& block, PointerEvent& event) {
   Own<BlockView> lifted(&block);
   BlockStack* stack = block.stack.Get();
   if (!block.owner && stack->blocks.front() == &block) return Start(*stack, event);
-  Vector2 at = OnPage(stack->node().world().Point({block.corner.x, block.corner.y, 0}));
+  Vector2 at = PlaceOf(block);
   const BlockView::Chain* chain = ChainOf(block);
   Own<BlockView> last(chain ? chain->back().Get() : &block);
   Start(AddStack(Take(block, *last), at), event);
@@ -417,6 +424,7 @@ void Workspace::Start(BlockStack& stack, PointerEvent& event) {
   event.position = now;
   grab_ = (pressed ? *pressed : Vector2{}) - Vector2{at.x, at.y};
   if (!from_) grab_ = grab_ * zoom_;  // the palette shows blocks in full size
+  mayPan_ = false;
   trash_->Show(true);
   Follow(event);
 }
@@ -425,7 +433,6 @@ void Workspace::Follow(PointerEvent& event) {
   if (!dragged_) return;
   auto point = event.PointOn(*over_);
   if (!point) return;
-  pointer_ = *point;
   Vector2 at = *point - grab_;
   dragged_->node().SetLocalPosition({at.x, at.y, 0});
   trash_->SetHot(trash_->Contains(event));
@@ -576,7 +583,7 @@ void Workspace::ZoomBy(float factor) {
   const Canvas* canvas = Canvas::Of(node());
   const View* view = canvas ? canvas->view() : nullptr;
   if (view) middle = view->ToScreen(middle);
-  ZoomTo(zoom_ * factor, {middle.x, middle.y});
+  Glide(factor, {middle.x, middle.y});
 }
 
 // Some of the page always stays in sight.
@@ -594,10 +601,11 @@ void Workspace::Pan(Vector2 units) {
 }
 
 void Workspace::Fit() {
+  wantedZoom_ = 0;
   Rect bounds = Bounds();
   Vector2 size = viewport().size();
   constexpr float Around = 60;
-  float least = DeviceManager::IsMobile() ? 0.8f : 0.4f;
+  float least = DeviceManager::IsMobile() ? 1 : 0.4f;  // fingers need it in full size
   zoom_ =
       bounds.width <= 0
           ? 1
@@ -614,6 +622,11 @@ void Workspace::Fit() {
 void Workspace::OnFrame() {
   if (!waiting_.empty()) BuildSome();
   if (dragged_) PanAtEdges();
+  if (wantedZoom_ <= 0) return;
+  float step = 1 - std::exp(-14 * Clock::RealDelta());
+  bool there = std::abs(wantedZoom_ / zoom_ - 1) < 0.004f;
+  float zoom = there ? std::exchange(wantedZoom_, 0) : Lerp(zoom_, wantedZoom_, step);
+  ZoomTo(zoom, zoomPixel_);
 }
 
 void Workspace::PanAtEdges() {
@@ -627,26 +640,47 @@ void Workspace::PanAtEdges() {
     if (at < low + zone[axis]) push[axis] = (low + zone[axis] - at) / zone[axis];
     if (at > high - zone[axis]) push[axis] = (high - zone[axis] - at) / zone[axis];
   }
-  if (push == Vector2{}) return;
+  if (push == Vector2{}) mayPan_ = true;
+  if (push == Vector2{} || !mayPan_) return;
   Pan(push * (600 * Clock::RealDelta()));
   Follow(*dragEvent_);
 }
 
 // ---- the ground
 
-void Workspace::OnDragBegin(PointerEvent&) { FieldTyping::End(); }
+void Workspace::OnDragBegin(PointerEvent& event) {
+  FieldTyping::End();
+  if (event.kind == PointerEvent::Touch) fingers_.push_back({event.id, event.position});
+}
+
+void Workspace::OnDragEnd(PointerEvent& event) {
+  std::erase_if(fingers_, [&](const Finger& finger) { return finger.id == event.id; });
+}
 
 void Workspace::OnDrag(PointerEvent& event) {
+  float share = 1;
+  auto finger = std::ranges::find(fingers_, event.id, &Finger::id);
+  if (finger != fingers_.end() && fingers_.size() == 2) {  // the other one holds the page where it is
+    const Finger& other = fingers_[finger == fingers_.begin() ? 1 : 0];
+    float before = (finger->at - other.at).Length(), now = (event.position - other.at).Length();
+    if (before > 1 && now > 1) ZoomTo(zoom_ * now / before, (event.position + other.at) * 0.5f);
+    share = 0.5f;
+  }
+  if (finger != fingers_.end()) finger->at = event.position;
   auto now = event.PointOn(viewport());
   Vector2 at = std::exchange(event.position, event.position - event.delta);
   auto before = event.PointOn(viewport());
   event.position = at;
-  if (now && before) Pan(*now - *before);
+  if (now && before) Pan((*now - *before) * share);
+}
+
+void Workspace::Glide(float factor, Vector2 pixel) {
+  wantedZoom_ = std::clamp((wantedZoom_ > 0 ? wantedZoom_ : zoom_) * factor, MinZoom, MaxZoom);
+  zoomPixel_ = pixel;
 }
 
 void Workspace::OnPointerScroll(PointerEvent& event) {
-  if (event.scroll.y == 0) return;
-  ZoomTo(zoom_ * (1 + 0.15f * std::clamp(event.scroll.y, -1.0f, 1.0f)), event.position);
+  if (event.scroll.y != 0) Glide(1 + 0.15f * std::clamp(event.scroll.y, -1.0f, 1.0f), event.position);
 }
 
 void Workspace::OnPointerClick(PointerEvent& event) {

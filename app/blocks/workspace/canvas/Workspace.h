@@ -1,7 +1,6 @@
 #pragma once
 #include "app/blocks/workspace/canvas/BlockEdit.h"
 #include "app/blocks/workspace/canvas/SnapResolver.h"
-#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Events.h"
 
@@ -32,9 +31,8 @@ class Workspace final : public Component,
   std::span<const Ref<BlockStack>> stacks() const { return stacks_; }
   size_t Count() const;  // of blocks
 
-  // ---- what people do. The first asks whoever may refuse: a page that runs, or that somebody else edits.
-  static bool MayEdit();
-  static inline PerRun<AnyOf<>> Locked;
+  // ---- what people do
+  static bool MayEdit();  // nothing holds the page (PageHold.h)
   void Do(const std::vector<BlockEdit>& edits);
   void SetValue(BlockView& block, const BlockSlot& input, const std::string& value);
   void Delete(BlockView& block);                                     // with those below it
@@ -45,6 +43,7 @@ class Workspace final : public Component,
   BlockView* selected() const { return selected_ && selected_->stack ? selected_.Get() : nullptr; }
   void Select(BlockView* block);
   BlockSpot SpotOf(const BlockView& block) const;
+  Vector2 PlaceOf(const BlockView& block) const;  // its upper left corner on the page
 
   // ---- dragging: blocks of the page with what hangs below them, or new ones from the palette
   void Lift(BlockView& block, PointerEvent& event);
@@ -55,12 +54,13 @@ class Workspace final : public Component,
 
   // ---- the view
   float zoom() const { return zoom_; }
-  void ZoomTo(float zoom, Vector2 pixel);  // what is seen there stays there
-  void ZoomBy(float factor);               // around the middle
-  void Fit();                              // all of the page, or its beginning
-  void Pan(Vector2 units);                 // of the canvas
-  Rect Bounds() const;                     // of all blocks, on the page
-  Rect Seen() const;                       // what of the page is in view
+  void ZoomTo(float zoom, Vector2 pixel);   // what is seen there stays there
+  void ZoomBy(float factor);                // around the middle
+  void Fit();                               // all of the page, or its beginning
+  void Pan(Vector2 units);                  // of the canvas
+  void Glide(float factor, Vector2 pixel);  // zooms smoothly
+  Rect Bounds() const;                      // of all blocks, on the page
+  Rect Seen() const;                        // what of the page is in view
   Box& viewport() const { return node().Need<Box>(); }
   Box& content() const { return *content_; }
 
@@ -69,7 +69,7 @@ class Workspace final : public Component,
   void OnResized() override { changed(); }
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
-  void OnDragEnd(PointerEvent&) override {}
+  void OnDragEnd(PointerEvent& event) override;
   void OnPointerScroll(PointerEvent& event) override;
   void OnPointerClick(PointerEvent& event) override;
 
@@ -98,11 +98,18 @@ class Workspace final : public Component,
   Ref<Box> content_, over_;
   Ref<SnapGhost> ghost_;
   Ref<Trash> trash_;
-  float zoom_ = 1;
+  float zoom_ = 1, wantedZoom_ = 0;  // 0: it doesn't glide
+  Vector2 zoomPixel_;
+  struct Finger {
+    int id;
+    Vector2 at;
+  };
+  std::vector<Finger> fingers_;  // on the ground
 
   Ref<BlockStack> dragged_;
   std::optional<BlockSpot> from_;  // none for new ones
-  Vector2 grab_, pointer_;
+  Vector2 grab_;
+  bool mayPan_ = false;  // the pointer has been away from the edges
   Ref<PointerEvent> dragEvent_;
   SnapTarget target_;
 };
