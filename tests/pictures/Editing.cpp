@@ -1,3 +1,5 @@
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -94,4 +96,21 @@ PICTURE("toolbox") {
     mila.Run(1);
     Frames::Picture().SavePng(Picture::Path("look-" + std::string(id) + ".png"));
   }
+}
+
+// The toolbox and the list of things on a phone, in French.
+PICTURE("toolbox-phone") {
+  Visitor mila;
+  mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  Picture::SetSize({2400, 1080});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  mila.Run(1);
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  mila.Run(2);
+  Frames::Picture().SavePng(Picture::Path("toolbox-phone.png"));
+  mila.stage.Click("ToolRail/Objects");
+  mila.Run(1);
+  Frames::Picture().SavePng(Picture::Path("objects-phone.png"));
 }

@@ -1,13 +1,14 @@
 #include "app/making/toolbox/ObjectsLister.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/editing/EditBar.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
+#include "app/making/toolbox/RightEdge.h"
 #include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/models/ModelClips.h"
 #include "base/Text.h"
@@ -50,7 +51,6 @@ void ObjectsLister::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 14, 10);
-  card.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 1});
   card_ = card;
   Box& head = CreatorUI::Row(card, "Head", 4, 40);
   Factory::Size(CreatorUI::Label(head, "objects.title", TextRole::Subheading), -1, 26, 1);
@@ -107,8 +107,7 @@ void ObjectsLister::Sift() {
 void ObjectsLister::OnFrame() {
   if (!canvas_->enabled()) return;
   if (!CreatorMarkers::Editing()) return Open(false);
-  card_->SetOffsetMin({-QueltSpawnDock::Right - Width, Quelt::Editing::EditBar::Top() + QueltSpawnDock::AboveTools});
-  card_->SetOffsetMax({-QueltSpawnDock::Right, -QueltSpawnDock::Top});
+  RightEdge::Place(*card_, DeviceManager::IsMobile() ? QueltSpawnDock::Width : Width);
   RuntimeMadeObject* chosen = QueltInspectorTabs::Selected();
   const bool marks = !(chosen_ == chosen);
   chosen_ = Ref<RuntimeMadeObject>(chosen);
@@ -127,6 +126,7 @@ void ObjectsLister::OnFrame() {
 void ObjectsLister::Choose(RuntimeMadeObject& object) {
   if (object.beingDeleted) return CreateList();
   CreatorEdit::choose.Get()(object, true);
+  if (DeviceManager::IsMobile()) Open(false);  // its own panel has this place
 }
 
 // ---- a row

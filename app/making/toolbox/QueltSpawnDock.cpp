@@ -3,10 +3,12 @@
 #include "app/files/pictures/Davinci.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/cards/QueltThumbFill.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/editing/EditBar.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/toolbox/RightEdge.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "base/Text.h"
@@ -49,7 +51,6 @@ void QueltSpawnDock::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
-  card.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 1});
   card_ = card;
   BuildHead(card);
   sift_ = KindFilter::Build(card);
@@ -90,9 +91,10 @@ void QueltSpawnDock::Open(bool open) {
 
 // It comes with editing, and stays closed once it was closed.
 void QueltSpawnDock::OnFrame() {
-  const bool shown = wanted_ && CreatorMarkers::Editing() && ToolsGenerator::Instance && !(*Covered)();
-  if (shown)
-    card_->SetOffsetMin({-Right - Width, Quelt::Editing::EditBar::Top() + AboveTools}).SetOffsetMax({-Right, -Top});
+  // A phone has room for one panel: that of the thing that is selected.
+  const bool room = !(*Covered)() && !(DeviceManager::IsMobile() && QueltInspectorTabs::Selected());
+  const bool shown = wanted_ && room && CreatorMarkers::Editing() && ToolsGenerator::Instance;
+  if (shown) RightEdge::Place(*card_, Width);
   if (shown != canvas_->enabled()) {
     canvas_->SetEnabled(shown);
     if (shown) {

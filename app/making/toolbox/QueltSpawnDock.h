@@ -9,7 +9,7 @@ struct ToolBoxBTN;
 // The toolbox at the right of the screen while a space is edited: what can be put into it. A click places it.
 class QueltSpawnDock final : public Component {
  public:
-  static constexpr float Width = 304, Right = 22, Top = 100, AboveTools = 12;
+  static constexpr float Width = 304;
   static constexpr float TileWidth = 128, TileHeight = 154, PictureHeight = 88;
   static inline Only<QueltSpawnDock> Instance;
   static QueltSpawnDock& Make();

@@ -1,7 +1,32 @@
 #include "app/making/toolbox/QueltSpawnLanding.h"
 
+#include "app/files/downloads/CacheSystem.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/EditSnapPolicy.h"
+#include "app/making/editing/EditSurfaceSnap.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/ElementKind.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
+
+using namespace Quelt::Editing;
+using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
+
+void QueltSpawnLanding::OnCreate() {
+  if (auto* element = node().Get<RuntimeMadeObject>())
+    element->ContentBuilt.Listen(this, [this] { built_ = Clock::RealTime(); });
+}
+
+void QueltSpawnLanding::TakeAway() {
+  auto& element = *node().Get<RuntimeMadeObject>();
+  CacheSystem* files = CacheSystem::Instance.Get();
+  const bool told = files && ElementKind::Named(element.mytype).isModel && files->doesModelExist(element.spawnedLink);
+  if (!told) QueltToasts::ShowKeyWith("toolbox.gone", ToastKind::Warning, {element.myName});
+  const QueltEditRecorder::Quietly nothingToUndo;
+  element.OnClickDelete();
+}
 
 void QueltSpawnLanding::OnFrame() {
   auto* thing = node().Get<QueltEditTarget>();
@@ -11,7 +36,10 @@ void QueltSpawnLanding::OnFrame() {
   }
   if (!thing || !thing->IsAlive() || !thing->HasAuthority() || Clock::RealTime() > until_) return Destroy(*this);
   const std::optional<Bounds> box = QueltSpawnSizing::TryMeasure(&node());
-  if (!box) return;  // there is nothing to see yet
+  if (!box) {
+    if (built_ && Clock::RealTime() > *built_ + ShownSeconds) TakeAway();
+    return;
+  }
   const float scale = target == 0 ? arrived_->Scale.x : target < 0 ? 1 : QueltSpawnSizing::Fit(*box, target);
   if (scale <= 0) return;
   EditPose pose = EditPose::Of(node());

@@ -185,6 +185,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
     auto& lands = made->node().Add<QueltSpawnLanding>();
     lands.target = spot.size;
     lands.onFloor = spot.onFloor;
+    lands.settles = !spot.pose;
   }
   CreatorEdit::SelectNew(made).Forget();
   co_return made;

@@ -4,6 +4,7 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/network/QueltPhotonAuth.h"
 #include "app/space/elements/SceneMaker.h"
@@ -69,4 +70,29 @@ Routine ToolsGenerator::Load() {
     if (ApiConnection::LooksExpired(details.why)) co_return QueltPhotonAuth::LoginExpired();
     co_await RealSeconds(std::min(std::ldexp(1.0f, getDataFailures++), 8.0f));
   }
+}
+
+// ---- clearing
+
+void ToolsGenerator::ClearAllObjects() {
+  if (!std::exchange(clearing, true)) Run(Clear());
+}
+
+Routine ToolsGenerator::Clear() {
+  constexpr size_t AtOnce = 20;
+  constexpr float Between = 0.5f;  // seconds
+  struct Group {
+    Group() { QueltEditRecorder::Instance->BeginGroup(); }
+    ~Group() { QueltEditRecorder::Instance->EndGroup(); }
+  };
+  const Group oneEntry;
+  std::vector<Ref<RuntimeMadeObject>> all;
+  for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
+    if (!element->env && !element->isSceneEnvironment && !element->beingDeleted) all.emplace_back(element);
+  }
+  for (size_t done = 0; done < all.size(); ++done) {
+    if (done && done % AtOnce == 0) co_await Seconds(Between);
+    if (all[done] && !all[done]->beingDeleted) all[done]->OnClickDelete();
+  }
+  clearing = false;
 }

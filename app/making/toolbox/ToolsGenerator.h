@@ -32,11 +32,15 @@ class ToolsGenerator final : public Component {
 
   // ---- what was saved
   void LoadObjects();
+  // Deletes all that was placed, a few at a time, as one thing to undo. The place in which it stood stays.
+  void ClearAllObjects();
 
   void OnCreate() override;
   void OnStart() override;
 
  private:
   Routine Load();
+  Routine Clear();
+  bool clearing = false;
   int getDataFailures = 0;
 };

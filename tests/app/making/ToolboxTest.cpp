@@ -7,6 +7,8 @@
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/BundleSpawner.h"
 #include "app/space/elements/EditBounds.h"
+#include "base/Files.h"
+#include "base/Text.h"
 #include "tests/support/app/ElementsTest.h"
 
 namespace {
@@ -135,6 +137,39 @@ TEST_F(ToolboxTest, ThingsPlacedInQuickSuccessionKeepTheirPlacesAndSizes) {
     EXPECT_NEAR(box.center().x, 10 * static_cast<float>(i), 0.05f);
     EXPECT_NEAR(box.min.y, 0, 0.05f);
   }
+}
+
+TEST_F(ToolboxTest, WhatHasNothingToShowGoesAgain) {
+  Open();
+  const size_t before = RuntimeMadeObject::All->size();
+  ToolBoxBTN model{.name = "Ghost", .link = Tile("Cube").link + "x.glb"}, picture = model;
+  picture.objtype = ToolBoxBTN::myimage;
+  // A picture of more pixels than anybody can hold, as far as its first bytes say.
+  std::vector<uint8_t> vast = Pixels(1, 1).EncodePng();
+  vast[18] = vast[22] = 0x37;  // 14,081 along each side
+  picture.link = Text::Replace(picture.link, "shapes/cube.glbx.glb", "vast.png");
+  ASSERT_TRUE(Files::Write((backend.service.Certificate().parent_path() / "assets/vast.png").string(),
+                           {reinterpret_cast<const char*>(vast.data()), vast.size()}));
+  for (const ToolBoxBTN& tile : {model, picture}) {
+    ASSERT_TRUE(Place(tile));
+    EXPECT_TRUE(Until([&] { return RuntimeMadeObject::All->size() == before; }, 10)) << tile.link;
+    EXPECT_TRUE(stage.Has("Toast"));
+  }
+}
+
+TEST_F(ToolboxTest, AClearedSpaceComesBackWithOneUndo) {
+  Open();
+  box->node().SetActive(true);
+  box->ClearAllObjects();
+  box->ClearAllObjects();
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::All->empty(); }));
+  stage.Run(0.2);
+  EXPECT_EQ(QueltEditPresenter::Ensure().History().UndoCount(), 1u);
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(Until([] {
+    return std::ranges::all_of(std::array{"11", "12", "13"},
+                               [](const char* id) { return RuntimeMadeObject::WithId(id); });
+  }));
 }
 
 }  // namespace
