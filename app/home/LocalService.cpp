@@ -95,7 +95,7 @@ std::string LocalService::Start(const std::vector<std::string>& ports) {
     address_ = address;
     return "";
   }
-  return "The local service does not start: " + why_;
+  return "the local service does not start; " + (folder_ / "log").string() + " says why";
 }
 
 bool LocalService::Run(const std::string& port, std::string& address) {
@@ -121,14 +121,13 @@ bool LocalService::Run(const std::string& port, std::string& address) {
   close(answer[1]);
   std::string line = result == 0 ? ReadLine(answer[0]) : "";
   close(answer[0]);
-  size_t at = line.find("listens at http");
+  size_t at = line.find("http");
   if (at == std::string::npos) {
     if (result == 0) waitpid(child, nullptr, 0);
-    why_ = line.empty() ? log + " says why" : line;
     return false;
   }
   process_ = child;
-  address = line.substr(line.find("http", at));
+  address = line.substr(at);
   return true;
 }
 

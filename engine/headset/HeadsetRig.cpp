@@ -6,7 +6,6 @@
 #include "engine/scene/Scene.h"
 
 void HeadsetOrigin::OnCreate() {
-  Current = this;
   Headset::moved().Listen(this, &HeadsetOrigin::Follow);
   Follow();
 }

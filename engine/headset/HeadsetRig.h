@@ -1,5 +1,4 @@
 #pragma once
-#include "base/Only.h"
 #include "engine/scene/Node.h"
 
 class Camera;
@@ -8,8 +7,7 @@ class Camera;
 // isn't tracked is hidden. Where the headset doesn't know the floor, the eyes are 1.6 metres above it.
 class HeadsetOrigin final : public Component {
  public:
-  static inline Only<HeadsetOrigin> Current;  // none while nobody wears a headset
-  Ref<Node> offset;                           // between the origin on the floor and what is tracked
+  Ref<Node> offset;  // between the origin on the floor and what is tracked
   Ref<Camera> head;
   Ref<Node> left, right;
 

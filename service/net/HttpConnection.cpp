@@ -7,7 +7,6 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "rooms/net/HttpReason.h"
-#include "service/net/Reply.h"
 
 namespace {
 
@@ -161,7 +160,6 @@ bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
 void HttpConnection::Refuse(int status) {
   line_->Pause(true);
   keepAlive_ = false;
-  if (status == 507) return Respond({}, Reply::Refused(DiskFull()));
   Respond({}, {.status = status, .body = std::string(R"({"error":")") + HttpReason(status) + "\"}"});
 }
 

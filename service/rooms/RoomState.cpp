@@ -142,8 +142,7 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
       }
       case Part::Asked:
         state->lastAsked_ = std::max(state->lastAsked_, Number(key));
-        state->askedBytes_ += value.size();
-        state->asked_[Number(key)] = value;
+        state->asked_[Number(key)] = std::move(value);
         continue;
       case Part::Owner: {
         auto view = static_cast<int32_t>(Number(key));
@@ -207,8 +206,7 @@ bool RoomState::TakeOnce(int32_t actor, uint64_t number) {
 }
 
 bool RoomState::Ask(std::string event) {
-  if (asked_.size() >= MostAsked || askedBytes_ + event.size() > MostAskedBytes) return false;
-  askedBytes_ += event.size();
+  if (asked_.size() >= MostAsked) return false;
   uint64_t number = ++lastAsked_;
   Put(Part::Asked, Number(number), event);
   asked_.emplace_hint(asked_.end(), number, std::move(event));
@@ -218,7 +216,6 @@ bool RoomState::Ask(std::string event) {
 void RoomState::Handled(uint64_t upTo) {
   while (!asked_.empty() && asked_.begin()->first <= upTo) {
     Drop(Part::Asked, Number(asked_.begin()->first));
-    askedBytes_ -= asked_.begin()->second.size();
     asked_.erase(asked_.begin());
   }
 }

@@ -40,12 +40,12 @@ class Planter {
           "INSERT INTO friends (person, friend) SELECT a.id, b.id FROM people a JOIN people b ON a.id <> b.id");
       database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
       database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)", Keep("above.png"));
+      AddCatalogue(database);
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });
     AddMoreSpaces(mila, jonas);
     AddStudio(mila);
-    Seed::Stock(backend_);
   }
 
  private:
@@ -78,6 +78,25 @@ class Planter {
       known->second = backend_.files.Keep(name, *bytes);
     }
     return known->second;
+  }
+
+  void AddCatalogue(Database& database) {
+    struct {
+      const char* name;
+      std::array<std::pair<const char*, const char*>, 3> models;
+    } categories[] = {
+        {"Furniture", {{{"Armchair", "armchair"}, {"Floor lamp", "floor-lamp"}, {"Plant", "upright-plant"}}}},
+        {"Learning", {{{"Globe", "globe"}, {"Building blocks", "blocks"}, {"Clock", "clock"}}}}};
+    for (auto& category : categories) {
+      int64_t id = database.Add("INSERT INTO catalogueCategories (type, name, image) VALUES ('3d', ?, ?)",
+                                category.name, Keep(category.models[0].second + std::string(".png")));
+      for (auto [name, file] : category.models) {
+        std::string link = Keep(file + std::string(".glb"));
+        if (link.empty()) continue;
+        database.Run("INSERT INTO catalogue (category, name, file, image) VALUES (?, ?, ?, ?)", id, name, link,
+                     Keep(file + std::string(".png")));
+      }
+    }
   }
 
   void AddLibrary(Database& database, const char* owner) {
@@ -191,6 +210,7 @@ class Planter {
     Film(things);
     Document(things, "PDF", "Welcome", "welcome.pdf", {-5.95, 1.6, -2.1, -90}, 1.296, {{"doc", welcome_}});
     Model(things, "Globe", "globe", {1.08, 0.366, -1.38});
+    if (!things.models.empty()) things.models.back()["properties"] = WriteJson({{"info", Card()}});
     Words(things, "Welcome to the studio", "1.2", {5.97, 1.94, -0.97, 90});
     Json light{{"Nom", "Reading lamp"}, {"Type", "PointLight"},  {"Fov", "50"},
                {"Near", "1"},           {"Far", "20"},           {"Color", "#FFD9A0"},
@@ -213,6 +233,20 @@ class Planter {
     Document(hidden, "IMG", "Hills in the morning", "sunrise.png", {4.4, 4.1, -4.47, 180}, 0.078);
     Model(hidden, "Building blocks", "blocks", {4.9, 2.55, -3.3});
     Save(token, secret, hidden);
+  }
+
+  // What the globe says of itself.
+  Json Card() {
+    return {{"title", {{"en", "Our Earth"}, {"fr", "Notre Terre"}}},
+            {"text",
+             {{"en",
+               "It turns around once a day. Where it turns towards the sun, it is morning. Click the globe, and a day "
+               "passes."},
+              {"fr",
+               "Elle fait un tour sur elle-même par jour. Là où elle se tourne vers le soleil, c'est le matin. Cliquez "
+               "sur le globe, et un jour passe."}}},
+            {"pictures", Json::array({Keep("sunrise.png")})},
+            {"hint", "always"}};
   }
 
   // Whoever clicks the globe turns it once around, and the words on the wall say so.
@@ -356,6 +390,18 @@ class Planter {
   int64_t welcome_ = 0;  // the document, in a library
 };
 
+// The build makes them and puts them beside the folder of the programs.
+std::filesystem::path Samples() {
+  std::error_code unknown;
+  std::filesystem::path above = std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path().parent_path();
+  for (const char* place : {"samples", "share/quelt/samples"}) {
+    if (std::filesystem::exists(above / place / "welcome.pdf", unknown)) return above / place;
+  }
+  Log::Warning("[Seed] There are no samples at " + above.string() +
+               ": the first spaces have no pictures, sounds and models");
+  return {};
+}
+
 }  // namespace
 
 void Seed::Plant(const std::filesystem::path& folder) {
@@ -363,9 +409,7 @@ void Seed::Plant(const std::filesystem::path& folder) {
   std::filesystem::path bed = folder / "first-run";
   std::filesystem::remove_all(bed);
   std::filesystem::create_directories(bed);
-  Planter(bed, Seed::Samples()).Plant();
-  // What a former database had not taken in yet would be read into this one.
-  for (const char* rest : {"quelt.db-wal", "quelt.db-shm"}) std::filesystem::remove(folder / rest);
+  Planter(bed, Samples()).Plant();
   for (const char* part : {"files", "outputs", "assets", "quelt.db"}) {
     std::filesystem::remove_all(folder / part);
     std::filesystem::rename(bed / part, folder / part);

@@ -1,7 +1,6 @@
 #include "service/storage/Database.h"
 
 #include <sqlite3.h>
-#include <sys/stat.h>
 
 #include "base/Log.h"
 
@@ -14,14 +13,7 @@ namespace {
 
 }  // namespace
 
-// The second: of the memory that its readers share, which is a file as well.
-bool DatabaseFailure::Full() const { return (code & 0xff) == SQLITE_FULL || code == SQLITE_IOERR_SHMSIZE; }
-
-bool DatabaseFailure::Damaged() const {
-  const int kind = code & 0xff;
-  return code == 0 || kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB || code == SQLITE_IOERR_READ ||
-         code == SQLITE_IOERR_SHORT_READ || code == SQLITE_IOERR_CORRUPTFS;
-}
+bool DatabaseFailure::Full() const { return (code & 0xff) == SQLITE_FULL; }
 
 Rows::Rows(Database& database, std::string_view sql, Nothing) {
   auto found = database.idle_.find(sql);
@@ -81,7 +73,7 @@ void Rows::Bind(int at, Blob value) {
   }
 }
 
-Database::Database(const std::filesystem::path& file, Use use) : file_(file) {
+Database::Database(const std::filesystem::path& file, Use use) {
   // Counting every allocation would make all threads wait for one lock.
   static const int quick = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
   (void)quick;
@@ -104,7 +96,6 @@ Database::Database(const std::filesystem::path& file, Use use) : file_(file) {
     sqlite3_close(connection_);
     throw;
   }
-  if (struct stat about; stat(file_.c_str(), &about) == 0) inode_ = about.st_ino;
 }
 
 Database::~Database() {
@@ -119,11 +110,6 @@ void Database::RunAll(const std::string& script) {
 }
 
 bool Database::InTransaction() const { return !sqlite3_get_autocommit(connection_); }
-
-bool Database::Gone() const {
-  struct stat about;
-  return stat(file_.c_str(), &about) != 0 || about.st_ino != inode_;
-}
 
 int Database::Changed() const { return sqlite3_changes(connection_); }
 

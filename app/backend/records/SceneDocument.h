@@ -118,12 +118,15 @@ struct TPCharacter final : IQueltRecord {
 // A model of the catalogue that was placed.
 struct ElementsEnvironnement final : IQueltRecord {
   std::optional<std::string> idElement, idScene, Nom, Image, Folder, MTLFile, OBJFile, Type, idCategorie, Categorie;
+  std::string properties;
 
   std::string RecordName() const override { return Nom.value_or(""); }
   void SetRecordName(std::string_view name) override { Nom = name; }
+  std::string RecordProps() const override { return properties; }
+  void SetRecordProps(std::string_view props) override { properties = props; }
   std::unique_ptr<IQueltRecord> Copy() const override { return std::make_unique<ElementsEnvironnement>(*this); }
   FIELDS(Id, idElement, idScene, Inherited<ElementPose>(this), Nom, Image, Folder, MTLFile, OBJFile, Type, idCategorie,
-         Categorie, randomNumber, Inherited<ElementBody>(this))
+         Categorie, randomNumber, Inherited<ElementBody>(this), Via<QueltJsonBlob>(properties))
 };
 
 // The place in which a scene plays, and where it stands.

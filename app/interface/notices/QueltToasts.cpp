@@ -79,8 +79,7 @@ QueltToasts& QueltToasts::Ensure() {
 }
 
 void QueltToasts::Place() {
-  stack_->SetSize(0, besideMap_ ? 440 : 460)
-      .SetAnchoredPosition({besideMap_ ? -214.0f : -28.0f, belowBar_ ? -92.0f : -28.0f});
+  stack_->SetSize(0, besideMap_ ? 440 : 460).SetAnchoredPosition({besideMap_ ? -214.0f : -28.0f, -28});
 }
 
 void QueltToasts::Raise(const Wanted& wanted) {
@@ -157,12 +156,7 @@ void QueltToasts::Settle() {
 }
 
 void QueltToasts::OnFrame() {
-  const bool beside = (*MapShown)(), below = (*BarShown)();
-  if (beside != besideMap_ || below != belowBar_) {
-    besideMap_ = beside;
-    belowBar_ = below;
-    Place();
-  }
+  if (const bool beside = (*MapShown)(); std::exchange(besideMap_, beside) != beside) Place();
   std::erase_if(live_, [](const Ref<QueltToastItem>& toast) {
     if (toast && toast->Finished()) Destroy(toast->node());
     return !toast || toast->Finished();

@@ -67,8 +67,7 @@ bool SharedProps::LayOver(Json& theirs) {
     const bool aware = std::ranges::find(change.older, there) == change.older.end();
     if (aware && (change.heard >= 0 || !change.inRoom)) return true;
     Put(theirs, change);
-    missing = true;
-    return false;
+    return missing = true, false;
   });
   return missing;
 }

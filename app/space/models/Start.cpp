@@ -1,7 +1,5 @@
 #include "app/space/elements/ElementKind.h"
-#include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/models/ModelClips.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -18,7 +16,4 @@ void ShowModels() {
 
 }  // namespace
 
-void StartSpaceModels(Start& start) {
-  start.Loaded(ShowModels);
-  start.Loaded(ElementTemplates::AddToAll<ModelClips>);
-}
+void StartSpaceModels(Start& start) { start.Loaded(ShowModels); }

@@ -1,0 +1,49 @@
+#include "app/activity/cards/InfoBadge.h"
+
+#include "app/activity/cards/QueltInfo.h"
+#include "app/making/panels/CreatorShapes.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/EditBounds.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+InfoBadge& InfoBadge::Make(QueltInfo& card) {
+  constexpr float Width = 64, IconSize = 44;
+  Node& node = Scenes::Active().Add("InfoBadge");
+  node.Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.textSharpness = 4;
+  });
+  node.Add<PointerTester>();
+  node.Add<RayTester>();
+  node.Add<EditExcludeFromBounds>();
+  node.Need<Box>().SetSize({Width, Width});
+  auto& badge = node.Add<InfoBadge>();
+  badge.card_ = card;
+  Image& disc = UI::QueltUIFactory::Rect(node, "Disc").node().Add<Image>();
+  disc.SetSprite(CreatorShapes::Disc()).SetColor({0.07f, 0.1f, 0.15f, 0.92f});
+  UI::QueltUIFactory::Stretch(disc.box());
+  badge.disc_ = disc;
+  Image& icon = CreatorUI::Icon(node, "info", IconSize, ColorRole::Accent);
+  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  icon.pointerTarget = false;
+  return badge;
+}
+
+void InfoBadge::Place(Vector3 top, float size, bool pressed) {
+  disc_->pointerTarget = pressed;
+  node().SetLocalScale(One * (MetresPerUnit * size));
+  node().SetPosition(top + Up * (Half * size + Gap));
+  if (const Camera* camera = QueltViewer::Camera()) {
+    const Vector3 away = node().position() - camera->node().position();
+    if (away.LengthSquared() > 1e-4f) node().SetRotation(Quaternion::Looking(away));
+  }
+}
+
+void InfoBadge::OnPointerClick(PointerEvent& event) {
+  if (card_ && event.button == PointerEvent::Left) card_->Use();
+}
+
+}  // namespace Quelt::Creator

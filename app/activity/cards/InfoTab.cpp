@@ -1,0 +1,233 @@
+#include "app/activity/cards/InfoTab.h"
+
+#include "app/activity/cards/InfoCard.h"
+#include "app/files/downloads/Link.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "app/making/panels/QueltObjectRoles.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+// Things that already are something with words or manners of its own.
+bool CanHaveCard(const RuntimeMadeObject& object) {
+  constexpr std::string_view Others[]{"character", "zone", "item"};
+  return object.mytype != "mytext" && std::ranges::none_of(object.features, [&](const ElementFeatureBase* feature) {
+           return std::ranges::find(Others, feature->kind()) != std::end(Others);
+         });
+}
+
+void MakeCard(RuntimeMadeObject& object, const ObjectRole::Done& done) {
+  InfoBlock block;
+  block.title.Set(object.myName);
+  QueltRecords::Write(object, QueltInfo::Kind, Record::ToTree(block, Record::Blocks));
+  QueltToasts::ShowKey("info.made", ToastKind::Success);
+  done(true);
+}
+
+void OnOneLine(Label& label) {
+  label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
+  Factory::Size(label, -1, -1, 1).SetMinWidth(0);
+}
+
+}  // namespace
+
+void InfoTab::Register() {
+  QueltInspectorTabs::Register<InfoTab>();
+  QueltObjectRoles::Register({.id = QueltInfo::Kind,
+                              .icon = "info",
+                              .titleKey = "roles.info",
+                              .lineKey = "roles.info.line",
+                              .tabId = QueltInfo::Kind,
+                              .order = 60,
+                              .can = &CanHaveCard,
+                              .make = &MakeCard});
+}
+
+template <class F>
+void InfoTab::Change(F change, bool rebuild) {
+  if (!feature()) return;
+  InfoBlock block = feature()->block();
+  change(block);
+  Write(block);
+  if (rebuild) QueltInspectorTabs::Rebuild(Id());
+}
+
+void InfoTab::Show(Node& page, QueltInfo& card) {
+  if (language_.empty()) language_ = QueltLoc::Language();
+  const InfoBlock block = card.block();
+  AddWords(page, block);
+  Factory::Divider(page);
+  AddPictures(page, block);
+  Factory::Divider(page);
+  AddSound(page, block);
+  AddWays(page, block);
+  AddClueRules(page, block);
+  AddActions(page);
+}
+
+// ---- what it says
+
+void InfoTab::Clip(LocText& text, const std::string& typed, size_t most) const {
+  text.Set(language_, Text::Cut(Text::Trim(typed), most));
+}
+
+void InfoTab::AddWords(Node& page, const InfoBlock& block) {
+  Box& head = CreatorUI::Row(page, "Head", 6, 30);
+  Label& title = CreatorUI::Label(head, "info.card", TextRole::BodySmall, ColorRole::TextSecondary);
+  Factory::Size(title, 10, 28, 1);
+  for (const QueltLoc::LanguageOption& option : QueltLoc::Available) {
+    const std::string code(option.code);
+    QueltButton& button = CreatorUI::Button(head, "", ButtonVariant::Secondary, "",
+                                            {this,
+                                             [this, code] {
+                                               language_ = code;
+                                               QueltInspectorTabs::Rebuild(Id());
+                                             }},
+                                            ControlSize::Small);
+    button.node().name = "Lang_" + code;
+    button.label->SetText(Text::Upper(code));
+    button.SetSelected(code == language_);
+  }
+  CreatorUI::Field(page, "info.title.placeholder", block.title.In(language_),
+                   {this,
+                    [this](const std::string& typed) {
+                      Change([&](InfoBlock& card) { Clip(card.title, typed, InfoBlock::TitleLength); });
+                    }})
+      .limit = InfoBlock::TitleLength;
+  CreatorUI::Area(page, "info.text.placeholder", block.text.In(language_),
+                  {this,
+                   [this](const std::string& typed) {
+                     Change([&](InfoBlock& card) { Clip(card.text, typed, InfoBlock::TextLength); });
+                   }},
+                  110)
+      .limit = InfoBlock::TextLength;
+}
+
+void InfoTab::AddPictures(Node& page, const InfoBlock& block) {
+  CreatorUI::Overline(page, "info.pictures");
+  for (size_t i = 0; i < block.pictures.size(); ++i) {
+    const std::string link = block.pictures[i];
+    Box& card = CreatorUI::Card(page, "Picture", ColorRole::SurfaceSunken, 10, 8);
+    Box& row = CreatorUI::Row(card, "Row", 8);
+    Image& thumb = Factory::Panel(row, "Thumb", ColorRole::Surface, 8);
+    Factory::Size(thumb, 44, 32, 0, 0);
+    CreatorPicture::Show(thumb, link, {.longest = 160});
+    OnOneLine(CreatorUI::Label(row, "screens.pictures.item", TextRole::BodySmall, ColorRole::TextPrimary,
+                               {static_cast<int>(i + 1)}));
+    auto remove = [this, i, link] {
+      Change(
+          [&](InfoBlock& changed) {
+            if (i < changed.pictures.size() && changed.pictures[i] == link)
+              changed.pictures.erase(changed.pictures.begin() + static_cast<ptrdiff_t>(i));
+          },
+          true);
+    };
+    CreatorUI::IconButton(row, "Remove", "delete", "info.pictures.remove.tip", {this, remove}, ControlSize::Small);
+  }
+  auto add = [this] {
+    CreatorMediaPicker::Pick("IMG", {feature(), [this, card = feature()](const std::string& link, const std::string&) {
+                                       if (card != feature()) return;
+                                       Change([&](InfoBlock& changed) { changed.pictures.push_back(link); }, true);
+                                     }});
+  };
+  QueltButton& button = CreatorUI::Button(page, "info.pictures.add", ButtonVariant::Secondary, "add_photo_alternate",
+                                          {this, add}, ControlSize::Small, "info.pictures.add.tip");
+  Factory::FillWidth(button);
+  button.SetInteractable(block.pictures.size() < InfoBlock::MostPictures);
+}
+
+void InfoTab::AddSound(Node& page, const InfoBlock& block) {
+  const std::string link = block.sound.value_or("");
+  Box& row = CreatorUI::LabelledRow(page, "info.sound", 120, "info.sound.tip");
+  auto pick = [this] {
+    CreatorMediaPicker::Pick("AUDIO",
+                             {feature(), [this, card = feature()](const std::string& chosen, const std::string&) {
+                                if (card == feature())
+                                  Change([&](InfoBlock& changed) { changed.sound = chosen; }, true);
+                              }});
+  };
+  QueltButton& button =
+      CreatorUI::Button(row, "", ButtonVariant::Secondary, "volume_up", {this, pick}, ControlSize::Small);
+  button.node().name = "Sound";
+  Factory::FillWidth(button);
+  const std::string file = Link::LastPart(link);
+  button.label->SetText(link.empty() ? QueltLoc::Get("info.sound.none") : file.substr(0, file.rfind('.')));
+  OnOneLine(*button.label);
+  if (link.empty()) return;
+  CreatorUI::IconButton(row, "NoSound", "close", "info.sound.remove.tip",
+                        {this, [this] { Change([](InfoBlock& changed) { changed.sound.reset(); }, true); }},
+                        ControlSize::Small);
+}
+
+// ---- how it is found and opened
+
+void InfoTab::AddWays(Node& page, const InfoBlock& block) {
+  CreatorUI::Label(page, "info.hint", TextRole::BodySmall, ColorRole::TextSecondary);
+  auto choose = [this](int chosen) {
+    Change([&](InfoBlock& card) { card.hint = chosen ? "always" : "look"; }, true);
+    if (chosen && feature()) feature()->PreviewHint(feature()->block().HintScale());
+  };
+  CreatorUI::Choice(page, "Hint", {"info.hint.look", "info.hint.always"}, block.Badged(), {this, choose}, {},
+                    {"info.hint.look.tip", "info.hint.always.tip"});
+  if (block.Badged()) {
+    CreatorUI::SliderRow(
+        page, "info.hint.size", InfoBlock::HintSizeMin, InfoBlock::HintSizeMax, block.HintScale(),
+        [](float size) { return QueltLoc::Get("info.hint.size.value", {Numbers::RoundToInt(size * 100)}); },
+        {this,
+         [this](float size) {
+           if (feature()) feature()->WantHintSize(static_cast<float>(Numbers::RoundToInt(size * 20)) / 20);
+         }},
+        110, "info.hint.size.tip");
+  }
+  CreatorUI::Label(page, "info.open", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Choice(
+      page, "Open", {"info.open.prompt", "info.open.press"}, block.Pressed(),
+      {this, [this](int chosen) { Change([&](InfoBlock& card) { card.open = chosen ? "press" : "prompt"; }); }}, {},
+      {"info.open.prompt.tip", "info.open.press.tip"});
+}
+
+// What gives a clue can close before and after.
+void InfoTab::AddClueRules(Node& page, const InfoBlock& block) {
+  if (!block.clue) return;
+  Factory::Divider(page);
+  auto rule = [&](const std::string& key, std::string InfoBlock::* word) {
+    Box& row = CreatorUI::LabelledRow(page, key, 150, key + ".tip");
+    CreatorUI::Dropdown(row, {QueltLoc::Get(key + ".open"), QueltLoc::Get(key + ".closed")}, block.*word == "closed",
+                        {this, [this, word](int chosen) {
+                           Change([&](InfoBlock& card) { card.*word = chosen ? "closed" : "open"; });
+                         }});
+  };
+  rule("info.afterClue", &InfoBlock::afterClue);
+  if (block.ClueIsSought()) rule("info.beforeClue", &InfoBlock::beforeClue);
+}
+
+void InfoTab::AddActions(Node& page) {
+  Factory::Divider(page);
+  Box& row = CreatorUI::Row(page, "Actions", 8, 36);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  auto show = [this] {
+    if (feature()) InfoCard::Show(*feature());
+  };
+  CreatorUI::Button(row, "info.try", ButtonVariant::Secondary, "visibility", {this, show}, ControlSize::Small,
+                    "info.try.tip");
+  auto stop = [this] {
+    if (!feature()) return;
+    feature()->Remove();
+    QueltToasts::ShowKey("info.stopped");
+  };
+  CreatorUI::Button(row, "info.stop", ButtonVariant::Ghost, "delete", {this, stop}, ControlSize::Small,
+                    "info.stop.tip");
+}
+
+}  // namespace Quelt::Creator

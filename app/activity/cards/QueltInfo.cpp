@@ -1,0 +1,178 @@
+#include "app/activity/cards/QueltInfo.h"
+
+#include "app/activity/cards/InfoBadge.h"
+#include "app/activity/cards/InfoCard.h"
+#include "app/interface/kit/QueltParts.h"
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltGrowPrompt.h"
+#include "app/space/elements/EditBounds.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+void QueltInfo::Boot() {
+  QueltCreatorNet::OnNotice(OpenNotice, [](RoomPlayer*, const std::string& id) {
+    for (QueltInfo* card : Present()) {
+      if (card->Id() == id) return card->Open();
+    }
+  });
+}
+
+// ---- what it is about
+
+const std::string& QueltInfo::Id() const { return element().objectApiID; }
+std::string QueltInfo::Name() const { return element().myName.empty() ? node().name : element().myName; }
+
+std::string QueltInfo::Title() const {
+  std::string title = block().title.Get();
+  return title.empty() ? Name() : title;
+}
+
+float QueltInfo::Reach() const {
+  const float reach = element().Props().reach;
+  return reach > 0 ? std::max(reach, LeastReach) : UsualReach;
+}
+
+Bounds QueltInfo::Seen() const {
+  Bounds seen;
+  for (Renderer* part : UI::QueltParts::Renderers(&node())) {
+    if (part->ActiveAndEnabled() && part->mesh() && !part->node().Get<EditExcludeFromBounds>() &&
+        RuntimeMadeObject::Holds(node(), *part))
+      seen.Add(part->WorldBounds());
+  }
+  constexpr float Half = 0.25f;  // of something that can't be seen
+  return seen.Empty() ? Bounds{node().position() - One * Half, node().position() + One * Half} : seen;
+}
+
+Vector3 QueltInfo::Top() const {
+  const Bounds seen = Seen();
+  return {seen.center().x, seen.max.y, seen.center().z};
+}
+
+// ---- whether it can be opened
+
+bool QueltInfo::HasClue() const {
+  const std::string clue = block().ClueId();
+  return !clue.empty() && (*hasClue)(clue);
+}
+
+bool QueltInfo::DoneWith() const { return block().afterClue == "closed" && HasClue(); }
+
+bool QueltInfo::WaitsForSearch() const {
+  const std::string clue = block().ClueId();
+  return block().beforeClue == "closed" && block().ClueIsSought() && !clue.empty() && !HasClue() &&
+         !(*clueIsAsked)(clue);
+}
+
+bool QueltInfo::MayOpen() const {
+  return !CreatorEdit::Editing() && !(*answersOtherwise)(*this) && !DoneWith() && !WaitsForSearch();
+}
+
+bool QueltInfo::OwnPress() const { return node().Below<QueltGrowPrompt>(); }
+
+// From where the player stands to the thing itself: large ones are near as soon as one stands beside them.
+bool QueltInfo::PressReaches() const {
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  if (!player) return true;
+  const Vector3 from = player->node().position();
+  const Bounds seen = Seen();
+  const Vector3 nearest = Min(Max(from, seen.min), seen.max);
+  return std::hypot(nearest.x - from.x, nearest.z - from.z) <= Reach() + PressSlack;
+}
+
+void QueltInfo::OnStart() {
+  spot_ = node().AddChild("InfoPromptSpot");
+  use_ = node().Add<QueltInteractable>([this](QueltInteractable& made) {
+    made.promptKey = "info.prompt";
+    made.icon = "info";
+    made.anchor = spot_;
+    made.height = 0;
+    made.targetArea = {this, [this](Bounds& area) { area = Seen(); }};
+    made.available = {this, &QueltInfo::Available};
+    made.useWithOf = {this, [this](std::string& word) {
+                        word = block().Pressed() ? std::string(QueltInteractable::UseClick) : element().Props().useWith;
+                      }};
+    made.Interacted.Listen(this, &QueltInfo::Open);
+  });
+}
+
+void QueltInfo::Available(bool& may) {
+  may = MayOpen();
+  if (!may) return;
+  spot_->SetPosition(Top() + Up * 0.25f);
+  constexpr float Anywhere = 1000;
+  use_->distance = block().Pressed() ? Anywhere : Reach();
+  if (block().Pressed()) may = !OwnPress() && PressReaches();
+}
+
+// ---- opening it
+
+void QueltInfo::Open() {
+  InfoCard::Show(*this);
+  (*Looked)(*this);
+}
+
+void QueltInfo::Use() {
+  if (!MayOpen() || !PressReaches()) return;
+  auto* shown = node().Below<QueltGrowPrompt>();
+  if (!shown || !shown->Open()) Open();
+}
+
+void QueltInfo::OpenFor(const std::vector<RoomPlayer*>& people) {
+  if (!QueltCreatorNet::Online()) return Open();
+  const std::string id = Id();
+  QueltCreatorNet::Notice(OpenNotice, id, people);
+}
+
+void QueltInfo::OpenForEveryone() { OpenFor(QueltCreatorNet::Everyone()); }
+
+// ---- the badge
+
+void QueltInfo::OnBlock() { InfoCard::Changed(*this); }
+
+void QueltInfo::PreviewHint(float size) {
+  previewSize_ = size;
+  previewUntil_ = Clock::RealTime() + PreviewSeconds;
+}
+
+void QueltInfo::WantHintSize(float size) {
+  wantedSize_ = std::clamp(size, InfoBlock::HintSizeMin, InfoBlock::HintSizeMax);
+  wantedAt_ = Clock::RealTime();
+  PreviewHint(*wantedSize_);
+}
+
+void QueltInfo::SaveWantedSize() {
+  if (!wantedSize_ || Clock::RealTime() < wantedAt_ + RestSeconds) return;
+  const float size = *std::exchange(wantedSize_, std::nullopt);
+  if (std::abs(size - block().HintScale()) < 1e-5f) return;
+  InfoBlock changed = block();
+  changed.hintSize = size;
+  Write(changed);
+  PreviewHint(size);
+}
+
+void QueltInfo::OnFrame() {
+  SaveWantedSize();
+  KeepBadge();
+}
+
+void QueltInfo::KeepBadge() {
+  const bool editing = CreatorEdit::Editing(), previews = editing && Clock::RealTime() < previewUntil_;
+  const bool wanted = block().Badged() && (!editing || previews) && !DoneWith();
+  const bool shown = wanted && (previews || !use_ || !use_->IsShowing());
+  if (shown && !badge_) badge_ = InfoBadge::Make(*this);
+  if (!badge_) return;
+  badge_->node().SetActive(shown);
+  if (shown) badge_->Place(Top(), previews ? previewSize_ : block().HintScale(), block().Pressed() && !editing);
+}
+
+void QueltInfo::OnDestroy() {
+  if (use_) Destroy(*use_);
+  if (spot_) Destroy(*spot_);
+  if (badge_) Destroy(badge_->node());
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,69 @@
+#pragma once
+#include "app/activity/cards/InfoBlock.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/space/elements/QueltRecords.h"
+#include "base/AnyOf.h"
+
+class RoomPlayer;
+
+namespace Quelt::Creator {
+
+class InfoBadge;
+
+// A thing that explains itself: whoever comes near it can open its card.
+class QueltInfo final : public ElementFeature<InfoBlock> {
+ public:
+  static constexpr const char *Kind = "info", *OpenNotice = "info.open";
+  static constexpr float UsualReach = 2.5f, LeastReach = 0.8f, PressSlack = 0.75f;  // metres
+  static constexpr double PreviewSeconds = 3, RestSeconds = 0.35;
+
+  // ---- what other features know
+  static inline PerRun<AnyOf<const QueltInfo&>> answersOtherwise;  // the thing's own prompt is theirs
+  static inline PerRun<AnyOf<const std::string&>> hasClue;         // the player here has the clue of this id
+  static inline PerRun<AnyOf<const std::string&>> clueIsAsked;     // an open task of theirs asks for it
+
+  static inline PerRun<Event<QueltInfo&>> Looked;  // the player here has opened it
+
+  static std::vector<QueltInfo*> Present() { return QueltRecords::All<QueltInfo>(Kind); }
+  const std::string& Id() const;
+  std::string Name() const;
+  std::string Title() const;  // in today's language
+  float Reach() const;
+  Bounds Seen() const;  // what is drawn of the thing
+  Vector3 Top() const;  // the middle of its upper side
+  bool HasClue() const;
+  bool DoneWith() const;  // closed for good: the player has its clue
+  bool WaitsForSearch() const;
+  bool MayOpen() const;  // offered now, however near one is
+
+  void Open();
+  // As a press on its badge does: a film or picture that the thing shows opens instead.
+  void Use();
+  void OpenFor(const std::vector<RoomPlayer*>& people);  // outside a room: here, whoever was meant
+  void OpenForEveryone();
+
+  // ---- the badge, for its maker
+  void PreviewHint(float size);   // for three seconds, also while the space is edited
+  void WantHintSize(float size);  // the same; written once no other is wanted for a moment
+
+  static void Boot();
+  void OnBlock() override;
+  void OnStart() override;
+  void OnFrame() override;
+  void OnDestroy() override;
+
+ private:
+  void Available(bool& may);
+  bool OwnPress() const;  // a click on the thing opens what it shows
+  bool PressReaches() const;
+  void SaveWantedSize();
+  void KeepBadge();
+  Ref<QueltInteractable> use_;
+  Ref<Node> spot_;
+  Ref<InfoBadge> badge_;
+  double previewUntil_ = -1, wantedAt_ = 0;
+  float previewSize_ = 1;
+  std::optional<float> wantedSize_;
+};
+
+}  // namespace Quelt::Creator

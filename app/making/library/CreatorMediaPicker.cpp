@@ -1,0 +1,215 @@
+#include "app/making/library/CreatorMediaPicker.h"
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/Link.h"
+#include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "base/Workers.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+constexpr int Order = 29006, PageSize = 200, MostPages = 20;
+constexpr size_t FewFiles = 6;
+constexpr uint64_t MiB = 1 << 20;
+
+PerRun<Own<CreatorMediaPicker>> open;
+
+std::string Token() { return UserData::Instance ? UserData::Instance->token : std::string(); }
+
+std::string NameOf(std::string_view link) {
+  const std::string last = Link::LastPart(link);
+  return last.substr(0, last.rfind('.'));
+}
+
+}  // namespace
+
+const CreatorMediaPicker::Kind& CreatorMediaPicker::KindOf(std::string_view type) {
+  static const std::vector<Kind> kinds{{"IMG",
+                                        "image",
+                                        "creator.media.pictures",
+                                        "creator.media.noPictures",
+                                        "creator.media.upload.picture.tip",
+                                        {".png", ".jpg", ".jpeg"},
+                                        15 * MiB},
+                                       {"AUDIO",
+                                        "music_note",
+                                        "creator.media.sounds",
+                                        "creator.media.noSounds",
+                                        "creator.media.upload.sound.tip",
+                                        {".mp3", ".wav", ".ogg"},
+                                        15 * MiB},
+                                       {"VID",
+                                        "movie",
+                                        "creator.media.films",
+                                        "creator.media.noFilms",
+                                        "creator.media.upload.film.tip",
+                                        {".mp4", ".webm"},
+                                        200 * MiB},
+                                       {"3D",
+                                        "view_in_ar",
+                                        "creator.media.models",
+                                        "creator.media.noModels",
+                                        "creator.media.upload.model.tip",
+                                        {".glb"},
+                                        200 * MiB},
+                                       {"PDF",
+                                        "description",
+                                        "creator.media.pdfs",
+                                        "creator.media.noPdfs",
+                                        "creator.media.upload.pdf.tip",
+                                        {".pdf"},
+                                        50 * MiB}};
+  auto found = std::ranges::find(kinds, type, &Kind::type);
+  return found == kinds.end() ? kinds.front() : *found;
+}
+
+std::string_view CreatorMediaPicker::MimeOf(std::string_view fileName) {
+  constexpr std::pair<std::string_view, std::string_view> Types[]{
+      {".png", "image/png"},         {".jpg", "image/jpeg"},     {".jpeg", "image/jpeg"}, {".mp3", "audio/mpeg"},
+      {".ogg", "audio/ogg"},         {".wav", "audio/wav"},      {".mp4", "video/mp4"},   {".webm", "video/webm"},
+      {".glb", "model/gltf-binary"}, {".pdf", "application/pdf"}};
+  auto found =
+      std::ranges::find(Types, Link::Extension(fileName), &std::pair<std::string_view, std::string_view>::first);
+  return found == std::end(Types) ? "application/octet-stream" : found->second;
+}
+
+void CreatorMediaPicker::Pick(std::string_view type, Chosen chosen) {
+  auto picker = Make<CreatorMediaPicker>();
+  picker->type_ = type;
+  picker->kind_ = &KindOf(type);
+  picker->chosen_ = std::move(chosen);
+  picker->modal_ = CreatorUI::MakeModal("QueltMediaPicker", picker->kind_->titleKey, 560, 560, true, Order);
+  CreatorModal& modal = *picker->modal_;
+  modal.Closing.Listen(Action<>([] { open = nullptr; }));
+  CreatorUI::Hint(*modal.body, "creator.media.loading");
+  CreatorUI::Spring(*modal.footer);
+  CreatorUI::Button(*modal.footer, "creator.media.upload", ButtonVariant::Secondary, "upload_file",
+                    {picker.Get(),
+                     [picker = picker.Get()] {
+                       UI::QueltFilePicker::ChooseFile(
+                           {picker, [picker](const auto& paths) { picker->Upload(paths.front()).Forget(); }}, {}, {},
+                           picker->kind_->extensions);
+                     }},
+                    ControlSize::Medium, picker->kind_->tipKey);
+  modal.Show(true);
+  open = picker;
+  picker->List().Forget();
+}
+
+// ---- the files there are
+
+Task<> CreatorMediaPicker::List() {
+  bool failed = !ApiConnection::Instance;
+  for (int page = 1; !failed && page <= MostPages; ++page) {
+    const std::string route =
+        "/libraries?type=" + type_ + "&limit=" + std::to_string(PageSize) + "&page=" + std::to_string(page);
+    Reading<Json> answer = co_await ApiConnection::Instance->ApiGet<Json>(route, Token());
+    failed = !answer || !FlagOf(*answer, "success");
+    if (failed) break;
+    for (const Json& file : PartOf(*answer, "data")) {
+      const std::string link = TextOf(file, "fichier"), title = TextOf(file, "titre");
+      if (!link.empty()) files_.push_back({link, title, title.empty() ? NameOf(link) : title});
+    }
+    if (!FlagOf(PartOf(*answer, "pagination"), "hasNext")) break;
+  }
+  if (!(*open == this)) co_return;
+  CreatorUI::Clear(*modal_->body);
+  if (failed && files_.empty())
+    CreatorUI::Hint(*modal_->body, "creator.media.failed");
+  else if (files_.empty())
+    CreatorUI::Hint(*modal_->body, kind_->emptyKey);
+  else
+    Fill();
+}
+
+void CreatorMediaPicker::Fill() {
+  if (files_.size() > FewFiles) {
+    CreatorUI::SearchBox(*modal_->body, {this, [this](const std::string& typed) {
+                                           for (const auto& [words, node] : shown_) {
+                                             if (node) node->SetActive(CreatorUI::Finds(words, typed));
+                                           }
+                                         }});
+  }
+  if (type_ == "IMG") return AddPictures(*modal_->body);
+  for (const File& file : files_) {
+    QueltButton& row = CreatorUI::Button(*modal_->body, "", ButtonVariant::Secondary, kind_->icon,
+                                         {this, [this, file] { Choose(file.link, file.name); }});
+    row.node().name = "File";
+    const std::string& words = file.title.empty() ? file.link : file.title;
+    row.label->SetText(words).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
+    Factory::Size(*row.label, -1, -1, 1).SetMinWidth(10);
+    Factory::FillWidth(row);
+    shown_.emplace_back(words, row.node());
+  }
+}
+
+void CreatorMediaPicker::AddPictures(Node& list) {
+  Box& grid = CreatorUI::Grid(list, "Grid", {156, 142}, 10);
+  for (const File& file : files_) {
+    QueltButton& cell = CreatorUI::Button(grid, "", ButtonVariant::Secondary, "",
+                                          {this, [this, file] { Choose(file.link, file.name); }}, ControlSize::Large);
+    cell.node().name = "File";
+    Box& frame = Factory::Rect(cell, "Thumb");
+    CreatorUI::Loose(frame);
+    frame.SetAnchors({0, 0}, {1, 1}).SetAnchoredPosition({0, 12}).SetSizeDelta({-16, -40});
+    CreatorPicture::Show(frame, file.link, {.icon = 28, .longest = 320});
+    Label& name = *cell.label;
+    name.SetText(file.name).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetSize(13);
+    CreatorUI::Loose(name);
+    name.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 6}).SetSizeDelta({-16, 24});
+    shown_.emplace_back(file.name, cell.node());
+  }
+}
+
+void CreatorMediaPicker::Choose(const std::string& link, const std::string& name) {
+  Own<CreatorMediaPicker> keep(this);
+  if (*open == this) open = nullptr;
+  modal_ = nullptr;
+  chosen_(link, name);
+}
+
+// ---- a new one
+
+Task<> CreatorMediaPicker::Upload(std::string path) {
+  const std::string name = Link::LastPart(path);
+  const uint64_t size = Files::Size(path);
+  if (size == 0 || size > kind_->most) {
+    const bool large = kind_->type == "VID" || kind_->type == "3D";
+    QueltToasts::ShowKey(large ? "creator.media.tooBigFilm" : "creator.media.tooBig", ToastKind::Error);
+    co_return;
+  }
+  QueltToasts::ShowKey("creator.media.uploading");
+  auto bytes = co_await Workers::Run([path, most = kind_->most] { return Files::Read(path, most); });
+  std::vector<UploadFile> parts{{"Titre", "", "", NameOf(name)},
+                                {"Description", "", "", ""},
+                                {"Type", "", "", type_},
+                                {"folder", "", "", ""},
+                                {"file", name, std::string(MimeOf(name)), std::move(bytes).value_or("")}};
+  std::string link, why = "There is no backend";
+  if (ApiConnection* api = ApiConnection::Instance.Get()) {
+    Reading<Json> answer =
+        co_await api->ApiPostFormData<Json>("/libraries", std::move(parts), Json::object(), {}, Token());
+    if (answer) link = TextOf(*answer, "fichier");
+    why = answer.why;
+  }
+  if (link.empty()) {
+    Log::Warning("[CreatorMediaPicker] " + name + " was not sent: " + why);
+    QueltToasts::ShowKey("creator.media.uploadFailed", ToastKind::Error);
+    co_return;
+  }
+  QueltToasts::ShowKey("creator.media.uploaded", ToastKind::Success);
+  Choose(link, NameOf(name));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,41 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+#include "base/Json.h"
+#include "base/Task.h"
+
+namespace Quelt::Creator {
+
+// Lets the creator choose one of their files: a picture, a sound, a film, a model or a document, or send a new one.
+//
+//   CreatorMediaPicker::Pick("IMG", {this, [this](const std::string& link, const std::string& name) { ... }});
+class CreatorMediaPicker final : public Object {
+ public:
+  using Chosen = Action<const std::string&, const std::string&>;
+  struct Kind {
+    std::string_view type, icon, titleKey, emptyKey, tipKey;
+    std::vector<std::string> extensions;
+    uint64_t most;  // bytes
+  };
+  static void Pick(std::string_view type, Chosen chosen);  // never called when they change their mind
+  static const Kind& KindOf(std::string_view type);        // pictures, where there is no such type
+  static std::string_view MimeOf(std::string_view fileName);
+
+ private:
+  struct File {
+    std::string link, title, name;  // the name is never empty
+  };
+  Task<> List();
+  Task<> Upload(std::string path);
+  void Fill();
+  void AddPictures(Node& list);
+  void Choose(const std::string& link, const std::string& name);
+
+  Own<CreatorModal> modal_;
+  const Kind* kind_ = nullptr;
+  std::string type_;
+  Chosen chosen_;
+  std::vector<File> files_;
+  std::vector<std::pair<std::string, Ref<Node>>> shown_;  // by their words
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,36 @@
+#include "app/making/panels/CreatorPicture.h"
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/files/pictures/Davinci.h"
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+Image& CreatorPicture::Show(Node& frame, const std::string& link, const Look& look) {
+  Ref<Image> waiting;
+  if (look.icon > 0) {
+    Image& icon = CreatorUI::Icon(frame, "image", look.icon, ColorRole::TextMuted);
+    icon.node().name = "Waiting";
+    icon.pointerTarget = false;
+    CreatorUI::Loose(icon);
+    icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+    waiting = icon;
+  }
+  Image& picture = Factory::Rect(frame, "Picture").node().Add<Image>();
+  picture.SetKeepsAspect(true).SetColor({1, 1, 1, 0});
+  picture.pointerTarget = false;
+  CreatorUI::Loose(picture);
+  Factory::Stretch(picture.box(), look.inset);
+  Own<Davinci> loading = Davinci::get();
+  loading->load(ApiConnection::Instance ? ApiConnection::Instance->Link(link) : link).into(picture);
+  loading->setFadeTime(0).asThumbnail(look.longest).withLoadedAction(Action<>(&picture, [&picture, waiting] {
+    picture.SetColor({1, 1, 1, 1});
+    if (waiting) waiting->SetEnabled(false);
+  }));
+  loading->start();
+  return picture;
+}
+
+}  // namespace Quelt::Creator

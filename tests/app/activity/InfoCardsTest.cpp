@@ -1,0 +1,210 @@
+// Things that explain themselves: a creator writes a card, people read it.
+#include "app/activity/cards/InfoCard.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Quelt::UI::QueltLoc;
+
+namespace {
+
+struct InfoCardsTest : ElementsTest {
+  Ref<RuntimeMadeObject> lamp;
+  bool editing = false;
+  InfoCardsTest() {
+    QueltPointerMode::editing->Add([this] { return editing; });
+    QueltInspectorTabs::chosen = [this] { return editing ? lamp.Get() : nullptr; };
+  }
+  void Open(const char* properties = "") {
+    TP level = Level();
+    level.Lumieres[0].properties = properties;
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    lamp = RuntimeMadeObject::WithId("12");
+    stage.Run(0.5);
+  }
+  // A box before the eyes of somebody who stands there.
+  void Approach() {
+    Node& thing = lamp->node();
+    thing.SetLocalPose({0, 1.5f, 1.5f}, {}, One * 0.4f);
+    Node& body = thing.AddChild("Body");
+    body.Add<MeshRenderer>([](MeshRenderer& renderer) {
+      renderer.SetMesh(Mesh::Box());
+      renderer.SetMaterial(Make<Material>(Shader::Lit()));
+    });
+    body.Add<Collider>().SetBox({}, One);
+    Scenes::Find("Eye")->SetPosition({0, 1.6f, -1});
+    stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+    stage.Run(1);
+  }
+  QueltInfo& Card() { return *lamp->node().Get<QueltInfo>(); }
+  bool Shown(const char* name) { return stage.Has(name) && stage.Find(name).shown(); }
+  std::string Title() { return stage.Shown("QueltInfoCard/Card/Head/Words/Title").Get<Label>()->text(); }
+  std::string Words() { return stage.Shown("QueltInfoCard/Card/Body/Text").Get<Label>()->text(); }
+  Vector2 PixelOf(Vector3 place) {
+    const Vector3 seen = Camera::Main()->ToScreen(place);
+    return {seen.x, seen.y};
+  }
+  void ClickOn(Vector3 place) {
+    stage.ClickAt(PixelOf(place));
+    stage.Run(0.3);
+  }
+};
+
+}  // namespace
+
+TEST_F(InfoCardsTest, ACreatorWritesACardInTwoLanguagesAndEachReadsTheirs) {
+  Open();
+  editing = true;
+  stage.Run(0.5);
+  stage.Click("Chip_roles");
+  ASSERT_TRUE(Until([&] { return Shown("Role_info"); }, 3));
+  stage.Click("Role_info/Head/parts.add.button");
+  ASSERT_TRUE(Until([&] { return Shown("infoContainer"); }, 3));
+  EXPECT_EQ(Card().block().title.In("en"), "Lamp");
+  auto type = [&](size_t which, const char* words) {
+    TextField& field = *stage.Find("infoContainer").AllBelow<TextField>(false)[which];
+    stage.Click(field.node());
+    field.SelectAll();
+    stage.Type(words);
+    stage.Press(Key::Tab);
+    stage.Run(0.3);
+  };
+  type(0, " The lamp ");
+  type(1, "It gives light.");
+  stage.Click("Lang_fr");
+  stage.Run(0.5);
+  type(0, "La lampe");
+  type(1, "Elle éclaire.");
+  EXPECT_EQ(Record::Write(Card().block().title), R"({"en":"The lamp","fr":"La lampe"})");
+
+  editing = false;
+  Card().Open();
+  stage.Run(0.5);
+  EXPECT_EQ(Title(), "The lamp");
+  QueltLoc::SetLanguage("fr");
+  stage.Run(0.2);
+  EXPECT_EQ(Title(), "La lampe");
+  EXPECT_EQ(Words(), "Elle éclaire.");
+}
+
+TEST_F(InfoCardsTest, WhoComesNearIsOfferedTheCard) {
+  Open(R"({"info":{"title":{"en":"The lamp"},"hint":"always"}})");
+  int looked = 0;
+  QueltInfo::Looked->Listen(Action<QueltInfo&>([&](QueltInfo&) { ++looked; }));
+  EXPECT_TRUE(Shown("InfoBadge"));
+  Approach();
+  EXPECT_FALSE(Shown("InfoBadge"));  // the prompt says it now
+  stage.Press(Key::E);
+  stage.Run(0.5);
+  EXPECT_TRUE(InfoCard::IsOpen());
+  EXPECT_EQ(looked, 1);
+  EXPECT_EQ(Title(), "The lamp");
+  EXPECT_EQ(Words(), QueltLoc::Get("info.noText"));
+  stage.Click("QueltInfoCard/Card/Footer/common.close");
+  stage.Run(0.5);
+  EXPECT_FALSE(InfoCard::IsOpen());
+  editing = true;
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltInteractable::Focused());
+}
+
+TEST_F(InfoCardsTest, ACardMayOpenByAClickOnTheThingOrItsBadge) {
+  Open(R"({"info":{"hint":"always","open":"press"}})");
+  Approach();
+  EXPECT_FALSE(QueltInteractable::Focused());
+  for (Vector3 place : {lamp->node().position(), stage.Find("InfoBadge").position()}) {
+    ClickOn(place);
+    EXPECT_TRUE(InfoCard::IsOpen());
+    stage.Press(Key::Escape);
+    stage.Run(0.5);
+    EXPECT_FALSE(InfoCard::IsOpen());
+  }
+  stage.Find("Player").SetPosition({0, 0, -1.9f});  // 0.2 + 2.5 + 0.75 from its face at 1.3
+  stage.Run(0.3);
+  ClickOn(lamp->node().position());
+  EXPECT_TRUE(InfoCard::IsOpen());
+  stage.Press(Key::Escape);
+  stage.Find("Player").SetPosition({0, 0, -2});
+  stage.Run(0.5);
+  ClickOn(lamp->node().position());
+  EXPECT_FALSE(InfoCard::IsOpen());
+}
+
+TEST_F(InfoCardsTest, OddSizesOfABadgeAreHeldToWhatMakesSense) {
+  for (auto [size, scale] : {std::pair(0.0f, 1.0f), {-2, 1}, {NAN, 1}, {10, 4}, {0.2f, 0.5f}, {1.25f, 1.25f}}) {
+    InfoBlock block;
+    block.hintSize = size;
+    EXPECT_EQ(block.HintScale(), scale) << size;
+  }
+}
+
+TEST_F(InfoCardsTest, AClueClosesTheCardBeforeAndAfter) {
+  Open(R"({"info":{"clue":{"id":"c1","when":"search"},"beforeClue":"closed","afterClue":"closed"}})");
+  bool asked = false, has = false;
+  QueltInfo::clueIsAsked->Add([&](const std::string& id) { return asked && id == "c1"; });
+  QueltInfo::hasClue->Add([&](const std::string& id) { return has && id == "c1"; });
+  EXPECT_FALSE(Card().MayOpen());
+  asked = true;
+  EXPECT_TRUE(Card().MayOpen());
+  has = true;
+  EXPECT_FALSE(Card().MayOpen());
+}
+
+TEST_F(InfoCardsTest, PicturesTurnInACircle) {
+  Open(R"({"info":{"pictures":["a.png","b.png","c.png"]}})");
+  Card().Open();
+  stage.Run(0.5);
+  auto place = [&] { return stage.Shown("Pictures/Pill/Text").Get<Label>()->text(); };
+  EXPECT_EQ(place(), "1 / 3");
+  stage.Click("Pictures/Previous");
+  stage.Run(0.5);
+  EXPECT_EQ(place(), "3 / 3");
+  stage.Click("Pictures/Next");
+  stage.Run(0.5);
+  EXPECT_EQ(place(), "1 / 3");
+}
+
+TEST_F(InfoCardsTest, OneCanOpenACardForOthers) {
+  Open(R"({"info":{}})");
+  Guest& guest = Meet("jonas");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Card().OpenFor({QueltCreatorNet::Find(guest.actor())});
+  auto heard = [&] {
+    return std::ranges::any_of(guest.heard, [](const RoomEvent& event) {
+      const auto* list = event.content.As<RoomList>();
+      return event.code == 71 && list && (*list)[0] == RoomValue("info.open") && (*list)[1] == RoomValue("12");
+    });
+  };
+  EXPECT_TRUE(Until(heard, 5));
+  EXPECT_FALSE(InfoCard::IsOpen());
+  guest.client->Raise(71, RoomList{"info.open", "12"}, RoomClient::To::Others);
+  EXPECT_TRUE(Until([] { return InfoCard::IsOpen(); }, 5));
+}
+
+TEST_F(InfoCardsTest, WordsOfOneLanguageServeAll) {
+  struct Case {
+    const char *json, *english, *french, *written;
+  };
+  for (const Case& it : {Case{R"("Sun")", "Sun", "Sun", R"({"en":"Sun"})"},
+                         {"[]", "", "", "{}"},
+                         {"null", "", "", "{}"},
+                         {R"({"fr":"Soleil"})", "Soleil", "Soleil", R"({"fr":"Soleil"})"},
+                         {R"({"en":"","fr":"Soleil"})", "Soleil", "Soleil", R"({"fr":"Soleil"})"},
+                         {R"({"EN":"Sun","en":"Star","fr":3})", "Star", "3", R"({"EN":"Star","fr":"3"})"}}) {
+    Reading<LocText> text = Record::Read<LocText>(std::string_view(it.json));
+    ASSERT_TRUE(text) << it.json;
+    EXPECT_EQ(text->Get("en"), it.english) << it.json;
+    EXPECT_EQ(text->Get("fr"), it.french) << it.json;
+    EXPECT_EQ(Record::Write(*text), it.written) << it.json;
+  }
+  EXPECT_FALSE(Record::Read<LocText>(std::string_view("3")));
+}
