@@ -170,6 +170,12 @@ bool FurnishedSpace::Unpack(std::string_view packed) {
 
 // ---- showing
 
+std::optional<float> FurnishedSpace::SmoothnessInHeadset(const std::string& material) const {
+  const Json& values = plan_["materials"];
+  if (!values.contains(material) || !values[material].contains("roughInHeadset")) return {};
+  return 1 - values[material]["roughInHeadset"].get<float>();
+}
+
 Own<Material> FurnishedSpace::MakeMaterial(const std::string& name, const Own<Texture>& ground) const {
   const Json& values = plan_["materials"][name];
   if (values.contains("alpha")) {
@@ -181,7 +187,7 @@ Own<Material> FurnishedSpace::MakeMaterial(const std::string& name, const Own<Te
   }
   Own<Material> material = Material::Of("Standard/Painted");
   material->name = name;
-  material->Set("_Rough", Line::Number(values, "rough", 0.85f));
+  material->Set("_Smoothness", 1 - Line::Number(values, "rough", 0.85f));
   material->Set("_Sheen", Line::Number(values, "sheen", 0));
   material->Set("_Wrap", Line::Number(values, "wrap", 0));
   material->Set("_Through", Line::Number(values, "through", 0));

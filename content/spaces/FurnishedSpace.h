@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,6 +38,8 @@ class FurnishedSpace {
   // Makes its meshes below a node, a child for each group ("overhead" and "lamps" can be hidden to look in from
   // above), with its sun, and sets the scene's environment.
   void Show(Node& parent) const;
+  // Of a material that gleams less there; none if it looks the same.
+  std::optional<float> SmoothnessInHeadset(const std::string& material) const;
 
   std::vector<Place> Places(const std::string& kind) const;  // "spawn", "seats", "pictures"
   Vector2 Size(const std::string& kind) const;               // of what hangs at such places

@@ -36,7 +36,7 @@ void SdlSource::Poll() {
   SDL_PumpEvents();
   if (textEnds_ && --textEnds_ == 0) SDL_StopTextInput();
   const bool texts = SDL_IsTextInputActive();
-  bool typed = false, left = false, clicked = false;
+  bool typed = false, left = false, pressed = false, clicked = false;
   SDL_Event event;
   while (SDL_PeepEvents(&event, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
     // Who types faster than frames come still has every letter in the field that it was meant for, and presses what has
@@ -45,6 +45,8 @@ void SdlSource::Poll() {
          types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
     if ((leads && typed) || ((types || leads) && left)) return;
     if (event.type == SDL_MOUSEBUTTONDOWN && clicked) return;  // the second of two quick clicks is one of its own
+    if (event.type == SDL_MOUSEBUTTONUP && pressed) return;    // a quick click is held for a frame, so that all see it
+    pressed |= event.type == SDL_MOUSEBUTTONDOWN;
     clicked |= event.type == SDL_MOUSEBUTTONUP;
     typed |= types;
     left |= leads;

@@ -4,7 +4,6 @@
 #include "content/motions/OnFeet.h"
 #include "content/people/PersonBody.h"
 #include "content/spaces/FurnishedSpace.h"
-#include "engine/bundles/Resources.h"
 #include "engine/models/Model.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Quality.h"
@@ -16,7 +15,6 @@
 namespace {
 
 void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, uint32_t number = 0) {
-  Own<Material> spot = Resources::Get<Material>("QUELT/BlobShadow");
   for (const FurnishedSpace::Place& place : places) {
     bool sits = place.what == "sit";
     PersonBody body{PersonModel(number ? PersonLook::Number(number) : PersonLook{})};
@@ -31,18 +29,9 @@ void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, u
                  : place.what.starts_with("talk") ? 0.95f
                                                   : static_cast<float>(number) * 1.3f;
     PoseHandler(animator.body(), root).Write(motion->At({time, 0, *animator.body(), animator, {}}, nullptr));
-    if (sits) {  // who sits down steps back to the seat; these sit already
-      Vector3 off = place.position - animator.Bone(HumanBone::Hips)->position();
-      person.SetLocalPosition(place.position + Vector3{off.x, 0, off.z});
-      continue;
-    }
-    Node& under = person.AddChild("Spot");
-    under.SetLocalPose({0, 0.008f, 0}, Quaternion::Around(Right, 90), {0.66f, 0.56f, 1});
-    under.Add<MeshRenderer>([&](MeshRenderer& renderer) {
-      renderer.SetMesh(Mesh::Quad());
-      renderer.SetMaterial(spot);
-      renderer.shadows = Shadows::Off;
-    });
+    if (!sits) continue;  // who sits down steps back to the seat; these sit already
+    Vector3 off = place.position - animator.Bone(HumanBone::Hips)->position();
+    person.SetLocalPosition(place.position + Vector3{off.x, 0, off.z});
   }
 }
 

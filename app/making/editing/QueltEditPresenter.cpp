@@ -49,7 +49,8 @@ void QueltEditPresenter::OnCreate() {
   authority_->Announced.Listen(this, [](const char* key) { QueltToasts::ShowKey(key, ToastKind::Warning); });
   keys.Fired.Listen(this, &QueltEditPresenter::HearShortcut);
   camera_->StandDownRequested.Listen(this, [](bool down) {
-    if (CameraManager::Instance) CameraManager::Instance->DisableCameraOrbits(down);
+    if (!CameraManager::Instance) return;
+    down ? CameraManager::Instance->DisableCameraOrbits(true) : CameraManager::Instance->showCorrectCamera();
   });
   BundleLoader::SceneBegins->Listen(this, &QueltEditPresenter::LeaveScene);
 }

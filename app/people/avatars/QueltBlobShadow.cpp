@@ -16,6 +16,7 @@ void QueltBlobShadow::Attach(Node& player) {
   if (!material) return Log::Warning("[QueltBlobShadow] Resources/" + std::string(MaterialPath) + " is missing.");
   Node& spot = player.AddChild("BlobShadow");
   Node& disc = spot.AddChild("Blob");
+  disc.SetLocalScale({Size, Size, 1});
   disc.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
   MeshRenderer& renderer = disc.Add<MeshRenderer>([&](MeshRenderer& made) {
     made.SetMesh(Mesh::Quad());
@@ -30,20 +31,21 @@ void QueltBlobShadow::Attach(Node& player) {
 }
 
 void QueltBlobShadow::OnCreate() {
-  Quality::changed().Listen(this, &QueltBlobShadow::Fit);
-  Fit();
+  Quality::changed().Listen(this, &QueltBlobShadow::ShowOrHide);
+  ShowOrHide();
 }
 
-void QueltBlobShadow::Fit() {
-  float size = Wanted() ? Size : FeetSize;
-  disc_->node().SetLocalScale({size, size, 1});
+void QueltBlobShadow::ShowOrHide() {
+  if (!disc_) return;
+  showing_ = Wanted();
+  disc_->SetEnabled(showing_);
   fade_ = -1;
 }
 
 void QueltBlobShadow::OnLateFrame() {
   static const uint32_t floor = ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead", "UI", "Ignore Raycast",
                                                "Hand", "HandPlayer", "InHAnd", "Grabbing"});
-  if (!player_ || !disc_) return;
+  if (!showing_ || !player_ || !disc_) return;
   Vector3 feet = player_->position();
   Physics::Hit hit;
   if (!Physics::Cast({feet + Up * 0.4f, -Up}, hit, Reach, {floor, Physics::Filter::Pass})) return SetFade(0);

@@ -79,7 +79,7 @@ void QueltFocusHighlight::OnLateFrame() {
     shell_ = nullptr;
   }
   if (solid && !shell_) {
-    shell_ = QueltOutlineShell::Build(*target_);
+    shell_ = QueltOutlineShell::Build(*target_, BelowPrompts);
     shell_->pixels = OutlinePixels;
   }
   if (solid) return shell_->Paint(colour);

@@ -4,7 +4,7 @@
 #include "engine/render/DrawList.h"
 #include "engine/scene/Scene.h"
 
-QueltOutlineShell& QueltOutlineShell::Build(Node& root) {
+QueltOutlineShell& QueltOutlineShell::Build(Node& root, int queue) {
   auto paint = [](const char* without, int queue) {
     Own<Material> made = Material::Of("QUELT/EditOutline");
     made->SetPass(without, false);
@@ -13,8 +13,8 @@ QueltOutlineShell& QueltOutlineShell::Build(Node& root) {
   };
   return Scenes::Active().Add("SelectionOutline").Add<QueltOutlineShell>([&](QueltOutlineShell& shell) {
     shell.root_ = root;
-    shell.mask_ = paint("Outline", 3099);
-    shell.line_ = paint("Mask", 3100);
+    shell.mask_ = paint("Outline", queue);
+    shell.line_ = paint("Mask", queue + 1);
   });
 }
 

@@ -10,7 +10,7 @@ class QueltOutlineShell final : public Component {
   static constexpr float ThicknessPixels = 3.5f;
   float pixels = ThicknessPixels;  // of the next painting
 
-  static QueltOutlineShell& Build(Node& root);
+  static QueltOutlineShell& Build(Node& root, int queue = 3099);
   void Paint(const Color& colour);
 
   void OnEnable() override;

@@ -1,4 +1,9 @@
+#include "app/space/surroundings/QueltPlanarFloor.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
 
-void StartSpaceSurroundings(Start& start) { start.Loaded(Surroundings::AddTemplates); }
+void StartSpaceSurroundings(Start& start) {
+  start.Loaded(Surroundings::AddTemplates);
+  start.BeforeFirstScene([] { Scenes::Kept().Add("[QUELT] Auto lighting").Add<QueltPlanarFloor>(); });
+}

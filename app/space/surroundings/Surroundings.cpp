@@ -1,11 +1,13 @@
 #include "app/space/surroundings/Surroundings.h"
 
 #include <map>
+#include <set>
 
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/NetView.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/surroundings/QueltHeadsetSurfaces.h"
 #include "base/Log.h"
 #include "base/Workers.h"
 #include "engine/physics/Body.h"
@@ -107,6 +109,17 @@ Task<> Surroundings::Open() {
 void Surroundings::Show() {
   Environment::Now() = {};
   space_->Show(node());
+  node().Add<QueltHeadsetSurfaces>([this](QueltHeadsetSurfaces& made) {
+    std::set<const Material*> seen;
+    for (const MeshRenderer* part : node().AllBelow<MeshRenderer>()) {
+      for (const Own<Material>& material : part->materials) {
+        if (!material || !seen.insert(material.Get()).second) continue;
+        if (auto smoothness = space_->SmoothnessInHeadset(material->name)) {
+          made.surfaces.push_back({.material = material, .smoothness = *smoothness});
+        }
+      }
+    }
+  });
   Node& walls = node().AddChild("Walls");
   for (const FurnishedSpace::Wall& wall : space_->Walls()) AddWall(walls, wall);
   Node& furniture = node().AddChild("Furniture");

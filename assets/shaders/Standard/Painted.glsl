@@ -1,7 +1,7 @@
 // Surfaces that carry their colour and the soft light around them at their corners; only the sun is computed.
 #property color _BaseColor 1 1 1 1 main
 #property vector _GroundArea 0 0 1 1
-#property float _Rough 0.85
+#property float _Smoothness 0.15
 #property float _Sheen 0.25
 #property float _Wrap 0
 #property float _Through 0
@@ -72,11 +72,12 @@ vec4 Fragment() {
   float lit = max(max((nl + _Wrap) / (1.0 + _Wrap), -_Through * nl), 0.0);
 
   vec3 arriving = sunColor.rgb * SunAt(place, nl < 0.0 ? -n : n);
-  vec4 r = _Rough * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
+  float rough = 1.0 - _Smoothness;
+  vec4 r = rough * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
   float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
   float mirrored = 0.04 * (-1.04 * edge + r.z) + 1.04 * edge + r.w;
   vec3 light = soft * (color + 3.1416 * _Sheen * mirrored);
-  light += arriving * lit * color + Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), _Rough);
+  light += arriving * lit * color + Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), rough);
   return vec4(Show(light, place), 1.0);
 #endif
 }

@@ -56,12 +56,15 @@ void Brush::See(Rect pixels) {
 }
 
 // To whole pixels, and never to nothing: a line of one unit shows on the smallest screen.
+// Where two areas meet in the middle of a pixel, both come to the same one, although their numbers differ a little.
+static float WholePixel(float at) { return std::floor(at + 0.5f + 1.0f / 128); }
+
 Rect Brush::Snap(Rect area) const {
   Vector3 low = At(area.x, area.y), high = At(area.right(), area.top());
   Rect pixels{low.x, low.y, high.x - low.x, high.y - low.y};
   if (!snaps_) return pixels;
-  float left = std::round(low.x), bottom = std::round(low.y);
-  float right = std::round(high.x), top = std::round(high.y);
+  float left = WholePixel(low.x), bottom = WholePixel(low.y);
+  float right = WholePixel(high.x), top = WholePixel(high.y);
   if (std::abs(pixels.width - pixels.height) < 0.5f) {  // squares stay square, and circles round
     float size = std::max(std::round((pixels.width + pixels.height) / 2), 1.0f);
     return {std::round(pixels.center().x - size / 2), std::round(pixels.center().y - size / 2), size, size};

@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/CameraManager.h"
@@ -270,6 +271,22 @@ TEST_F(WalkingTest, WhoComesCloseLooksWithTheirOwnEyes) {
     EXPECT_EQ(views.isFps, own);
     EXPECT_EQ(away() < 0.3f, own);
   }
+}
+
+TEST_F(WalkingTest, WhoEditedSeesThemselvesFromBehindAgain) {
+  auto views = [] {
+    std::string on;
+    for (const auto& one : CameraManager::Instance->orbits) on += one->enabled() ? "1" : "0";
+    return on;
+  };
+  EXPECT_EQ(views(), "10");
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.SetEditing(true);
+  stage.Run(0.2);
+  EXPECT_EQ(views(), "00");
+  session.SetEditing(false);
+  stage.Run(0.2);
+  EXPECT_EQ(views(), "10");
 }
 
 }  // namespace

@@ -255,6 +255,18 @@ TEST_F(InputTest, TheWindowSpeaksInPixelsFromTheBottomLeft) {
       for (const Keyboard::Stroke& stroke : Keyboard::Strokes()) struck += stroke.key == Key::Tab ? "Tab" : stroke.text;
       EXPECT_EQ(struck, expected);
     }
+
+    // Two clicks before the next frame: each is seen held, and then let go.
+    for (auto what : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP, SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+      push([&](SDL_Event& e) {
+        e.type = what;
+        e.button.button = SDL_BUTTON_LEFT;
+      });
+    }
+    for (bool held : {true, false, true, false, false}) {
+      stage.Frame();
+      EXPECT_EQ(Mouse::Current()->Held(), held);
+    }
     Input::SetSource(nullptr);
   }
   SDL_DestroyWindow(window);

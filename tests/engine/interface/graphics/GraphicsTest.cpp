@@ -171,6 +171,15 @@ TEST(Graphics, BordersKeepTheirSizeAndShrinkWhenThereIsNoRoom) {
   EXPECT_EQ(At(pixels, 10, 5), (Color{0, 0, 0, 1}));
 }
 
+// Their common edge lies in the middle of a pixel, and the two numbers for it are not quite the same.
+TEST(Graphics, NeighboursLeaveNoGap) {
+  Surface surface;
+  surface.Fill(surface.canvas, {0, 0, 30, 10.4999f}, Red);
+  surface.Fill(surface.canvas, {0, 10.5001f, 30, 20}, Red);
+  Pixels pixels = surface.Draw();
+  for (int y = 9; y < 13; ++y) EXPECT_EQ(At(pixels, 5, y), Red) << y;
+}
+
 TEST(Graphics, GradientsRunEvenlyAlsoWhereTheyAreCut) {
   Surface surface;
   Node& node = surface.Add(surface.canvas, {0, 0, 10, 64});
