@@ -147,12 +147,16 @@ std::vector<RoomView::Untold>::const_iterator RoomView::FindUntold(std::string_v
 
 // Our own ran here when they were made, but for those that the room was to tell first.
 bool RoomView::Heard(size_t record, bool ours, std::string_view name, const RoomList& arguments) const {
-  return ours ? FindUntold(name, arguments) == untold_.end() : heard_.contains(record);
+  if (ours) return FindUntold(name, arguments) == untold_.end();
+  auto known = heard_.find(std::string(name));
+  return known != heard_.end() && std::ranges::find(known->second, record) != known->second.end();
 }
 
 void RoomView::NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments) {
   if (!ours) {
-    heard_.insert(record);
+    std::deque<size_t>& known = heard_[std::string(name)];
+    known.push_back(record);
+    if (known.size() > MostHeard) known.pop_front();
     // Theirs came first, and takes the place of what we said of the same.
     std::erase_if(untold_, [&](const Untold& call) { return call.alone && call.name == name; });
   } else if (auto told = FindUntold(name, arguments); told != untold_.end()) {

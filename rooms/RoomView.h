@@ -1,5 +1,6 @@
 #pragma once
-#include <unordered_set>
+#include <deque>
+#include <unordered_map>
 
 #include "base/Event.h"
 #include "rooms/Calls.h"
@@ -100,6 +101,8 @@ class RoomView final : public Object {
   bool Heard(size_t record, bool ours, std::string_view name, const RoomList& arguments) const;
   void NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments);
   std::vector<Untold> untold_;
-  std::string forgotten_;             // the name of the calls that went last
-  std::unordered_set<size_t> heard_;  // what others called: much, in a room that stands for hours
+  std::string forgotten_;  // the name of the calls that went last
+  // What others called, by its name. Of one that comes again and again the room keeps the last: more is not needed.
+  static constexpr size_t MostHeard = 32;
+  std::unordered_map<std::string, std::deque<size_t>> heard_;
 };

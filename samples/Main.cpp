@@ -45,13 +45,11 @@ int main(int count, char** values) {
   good = good && write("sunrise-wide.png", Bytes(Samples::Sunrise(960, 540, 0.7f).EncodePng())) &&
          Samples::SavePerson(folder + "template", PersonLook()) && Samples::SavePerson(folder + "mila", mila) &&
          Samples::SavePerson(folder + "jonas", jonas);
-  constexpr const char* Models[] = {"armchair", "floor lamp", "upright plant", "globe", "blocks", "clock"};
-  good = good && Samples::SaveModels(folder, Models);
   for (const char* cover : Samples::Covers) {  // pictures of the first spaces
     std::string file = Assets::Read(std::string("catalogue/covers/") + cover + ".webp").value_or("");
     Pixels picture;
     good = good && Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, picture).empty() &&
            picture.SavePng(folder + cover + ".png");
   }
-  return good ? 0 : 1;
+  return good && Samples::SaveCatalogue(folder) ? 0 : 1;
 }

@@ -39,6 +39,49 @@ std::vector<float> Samples::Melody() {
   return sound;
 }
 
+// ---- short ones
+
+std::vector<float> Samples::Right() {
+  std::vector<float> sound(static_cast<size_t>(MelodyRate * 3.4f));
+  Strike(sound, 0, 659.3f, 0.3f);
+  Strike(sound, 0.13f, 987.8f, 0.35f);
+  return sound;
+}
+
+std::vector<float> Samples::Wrong() {
+  std::vector<float> sound(static_cast<size_t>(MelodyRate * 3.4f));
+  Strike(sound, 0, 233.1f, 0.35f);
+  Strike(sound, 0.2f, 174.6f, 0.4f);
+  return sound;
+}
+
+std::vector<float> Samples::Bell() {
+  std::vector<float> sound(static_cast<size_t>(MelodyRate * 4.5f));
+  for (float at : {0.0f, 0.6f, 1.2f}) Strike(sound, at, 784, 0.45f);
+  return sound;
+}
+
+// Noise that comes and goes, each wave a little different; it can go round.
+std::vector<float> Samples::Waves() {
+  constexpr float Seconds = 16;
+  constexpr int Count = 3;
+  std::vector<float> sound(static_cast<size_t>(MelodyRate * Seconds));
+  uint32_t chance = 1;
+  float slow = 0, slower = 0;
+  for (int round = 0; round < 2; ++round) {  // the first one brings the filters to where they end
+    for (size_t i = 0; i < sound.size(); ++i) {
+      chance = chance * 1664525 + 1013904223;
+      const float noise = static_cast<float>(chance >> 8) / static_cast<float>(1 << 23) - 1;
+      const float at = static_cast<float>(i) / static_cast<float>(sound.size()) * Count,
+                  swell = std::pow(0.5f - 0.5f * std::cos(2 * Pi * at), 2.0f);
+      slow += (noise - slow) * (0.04f + 0.22f * swell);
+      slower += (slow - slower) * 0.5f;
+      sound[i] = slower * (0.25f + (0.75f + 0.2f * std::sin(2 * Pi * at / Count)) * swell);
+    }
+  }
+  return sound;
+}
+
 std::string Samples::Sound(const std::vector<float>& sound) {
   std::string file = "RIFF....WAVEfmt ";
   auto add = [&file](uint32_t value, size_t bytes) { file.append(reinterpret_cast<const char*>(&value), bytes); };

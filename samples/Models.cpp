@@ -130,19 +130,13 @@ Pixels Portrait(const Surfaces& surfaces, float above = 22, float aside = -32, f
 
 }  // namespace
 
-bool Samples::SaveModels(const std::string& folder, std::span<const char* const> names) {
-  Json studio = ReadJson(Assets::Read("worlds/studio.json").value_or("")).OrDefault();
-  if (!studio.is_object()) return false;
-  for (const char* name : names) {
-    studio["plan"] = {{"model", {{{"use", name}}}}};
-    Surfaces surfaces = SpacePlan(studio).Build();
-    std::vector<uint8_t> glb = ToGlb(name, surfaces, studio["materials"]);
-    std::string file = folder + name;
-    std::replace(file.end() - static_cast<ptrdiff_t>(std::strlen(name)), file.end(), ' ', '-');
-    if (!Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()})) return false;
-    if (!Portrait(surfaces).SavePng(file + ".png")) return false;
-  }
-  return true;
+bool Samples::SaveModel(const Json& plan, const std::string& object, const std::string& file) {
+  Json own = plan;
+  own["plan"] = {{"model", {{{"use", object}}}}};
+  Surfaces surfaces = SpacePlan(own).Build();
+  std::vector<uint8_t> glb = ToGlb(object, surfaces, own["materials"]);
+  return Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()}) &&
+         Portrait(surfaces).SavePng(file + ".png");
 }
 
 bool Samples::SavePerson(const std::string& file, const PersonLook& look) {

@@ -1,7 +1,7 @@
 #pragma once
-#include <span>
 #include <string>
 
+#include "base/Json.h"
 #include "content/people/PersonLook.h"
 #include "engine/files/Pixels.h"
 
@@ -14,11 +14,14 @@ inline constexpr const char* Covers[] = {"above",   "arrival", "board",   "film"
 Pixels Sunrise(int width, int height, float time);  // hills in the morning; time goes from 0 to 1
 bool SaveFilm(const std::string& path);             // the same, as the sun comes up, with the melody
 inline constexpr int MelodyRate = 22050;
-std::vector<float> Melody();                         // it can go round
-std::string Sound(const std::vector<float>& sound);  // as a WAV file
-std::string Paper();                                 // a PDF document of two pages
-// Things of the studio, each as a model and a small picture of it.
-bool SaveModels(const std::string& folder, std::span<const char* const> names);
-bool SavePerson(const std::string& file, const PersonLook& look);  // with a portrait
+std::vector<float> Melody();                           // it can go round
+std::string Sound(const std::vector<float>& sound);    // as a WAV file
+std::string Paper();                                   // a PDF document of two pages
+std::vector<float> Right(), Wrong(), Bell(), Waves();  // of games, and of places
+// What spaces are furnished with: plain shapes, and a catalogue of models, pictures and sounds, each with a small
+// picture of it. "catalogue.json" lists it.
+bool SaveCatalogue(const std::string& folder);
+bool SaveModel(const Json& plan, const std::string& object, const std::string& file);  // with its picture
+bool SavePerson(const std::string& file, const PersonLook& look);                      // with a portrait
 
 }  // namespace Samples

@@ -48,10 +48,13 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
   AddEvents(*this);
 }
 
+std::optional<HttpResponse> Backend::Trouble() const {
+  if (!storage.Gone()) return std::nullopt;
+  return Reply::Refused({503, "data_gone", "The folder of the service was deleted while it ran: " + folder.string()});
+}
+
 HttpResponse Backend::Answer(const HttpRequest& request) {
-  if (storage.Gone()) {
-    return Reply::Refused({503, "data_gone", "The folder of the service was deleted while it ran: " + folder.string()});
-  }
+  if (std::optional<HttpResponse> trouble = Trouble()) return *trouble;
   if (IsRoute(request)) {
     if (request.fromBrowser && !routes.Is(request, Routes::Page)) {
       return Reply::Refused({404, "not_found", "There is no such page."});
@@ -67,14 +70,13 @@ HttpResponse Backend::Answer(const HttpRequest& request) {
 }
 
 std::optional<HttpResponse> Backend::Admit(const HttpRequest& head, size_t length) {
-  constexpr size_t MostJson = 16 << 20;
+  if (std::optional<HttpResponse> trouble = Trouble()) return trouble;
   try {
     storage.Read([&](Database& database) { return routes.asker(database, head); });
   } catch (const Refusal&) {
     return Reply::SignedOut();
   }
-  bool files = Text::ContainsIgnoringCase(head.Header("content-type").substr(0, 20), "multipart/");
-  if (files || length <= MostJson) return std::nullopt;
+  if (Form::MayHoldFiles(head) || length <= Form::MostText) return std::nullopt;
   return Reply::Refused({413, "too_large", "This is more than the service takes at once."});
 }
 

@@ -77,7 +77,10 @@ int main(int count, char** values) {
   pthread_sigmask(SIG_BLOCK, &ending, nullptr);
 
   Service service;
-  if (std::string problem = service.Open(settings); !problem.empty()) return Complain(problem);
+  if (std::string problem = service.Open(settings); !problem.empty()) {
+    if (!users.empty()) std::printf("%s\n", problem.c_str());  // the program that started it reads the first line
+    return Complain(problem);
+  }
   std::printf("Quelt's service listens at %s\n", service.Address().c_str());
   std::fflush(stdout);
   timespec second{1, 0};

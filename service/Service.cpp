@@ -42,6 +42,18 @@ Service::~Service() {
 }
 
 std::string Service::Open(const Settings& settings) {
+  try {
+    return Begin(settings);
+  } catch (const DatabaseFailure& failure) {
+    return failure.Full() ? "the disk is full that holds " + settings.data.string() : failure.what();
+  } catch (const Refusal& failure) {
+    return failure.error;
+  } catch (const std::exception& failure) {
+    return failure.what();
+  }
+}
+
+std::string Service::Begin(const Settings& settings) {
   settings_ = settings;
   std::error_code problem;
   create_directories(settings.data, problem);
@@ -54,17 +66,15 @@ std::string Service::Open(const Settings& settings) {
   const bool here = settings.address.starts_with("127.") || settings.address == "::1";
   if (settings.localAccounts && !here) return "local accounts are only for a service that this machine alone reaches";
   const std::filesystem::path database = settings.data / "quelt.db";
+  const bool empty = exists(database) && file_size(database) == 0;
   // Rooms are written once everything has begun: before that, an empty file is what a cut-off first start left.
-  if (exists(settings.data / "rooms.db") && exists(database) && file_size(database) == 0) {
+  if (empty && exists(settings.data / "rooms.db")) {
     return database.string() + " is empty, although it was in use: put it back, or remove it to begin anew";
   }
-  try {
-    if (settings.localAccounts && !exists(database)) Seed::Plant(settings.data);
-    backend_ = std::make_unique<Backend>(settings.data);
-    backend_->localAccounts = settings.localAccounts;
-  } catch (const std::exception& failure) {
-    return failure.what();
-  }
+  if (settings.localAccounts && (empty || !exists(database))) Seed::Plant(settings.data);
+  backend_ = std::make_unique<Backend>(settings.data);
+  backend_->localAccounts = settings.localAccounts;
+  Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
   rooms_.Open(settings.data);
   rooms_.Serve(server_);
@@ -80,7 +90,8 @@ std::string Service::Open(const Settings& settings) {
   backend_->address =
       server_.portForBrowsers() ? "http://127.0.0.1:" + std::to_string(server_.portForBrowsers()) : Address();
   // Where to find it, for those who see that the folder is in use.
-  if (!Files::Write(settings.data / "address", Address() + "\n")) return "cannot write into " + settings.data.string();
+  const std::string place = settings.data / "address", line = Address() + "\n";
+  if (Files::Read(place) != line && !Files::Write(place, line)) return "cannot write into " + settings.data.string();
   return {};
 }
 

@@ -23,6 +23,8 @@ class Service {
   std::string Address() const;  // "https://127.0.0.1:8443"
 
  private:
+  std::string Begin(const Settings& settings);
+
   Settings settings_;
   int lock_ = -1;  // on the folder, as long as this runs
   std::unique_ptr<Backend> backend_;

@@ -95,7 +95,7 @@ std::string LocalService::Start(const std::vector<std::string>& ports) {
     address_ = address;
     return "";
   }
-  return "the local service does not start; " + (folder_ / "log").string() + " says why";
+  return "The local service does not start: " + why_;
 }
 
 bool LocalService::Run(const std::string& port, std::string& address) {
@@ -121,13 +121,14 @@ bool LocalService::Run(const std::string& port, std::string& address) {
   close(answer[1]);
   std::string line = result == 0 ? ReadLine(answer[0]) : "";
   close(answer[0]);
-  size_t at = line.find("http");
+  size_t at = line.find("listens at http");
   if (at == std::string::npos) {
     if (result == 0) waitpid(child, nullptr, 0);
+    why_ = line.empty() ? log + " says why" : line;
     return false;
   }
   process_ = child;
-  address = line.substr(at);
+  address = line.substr(line.find("http", at));
   return true;
 }
 

@@ -27,6 +27,7 @@ class LocalService {
 
   std::filesystem::path folder_;
   std::string address_;
+  std::string why_;  // the last start failed
   int using_ = -1;   // a lock that the service watches
   int process_ = 0;  // of the service, if this program started it
   std::thread watch_;

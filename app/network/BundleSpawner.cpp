@@ -191,7 +191,9 @@ void BundleSpawner::OnEvent(const RoomEvent& event) {
   if (event.code != ManualDestroyCodePhoton) return;
   int32_t id = Entry<int32_t>(*table, "photonviewid");
   NetView* view = NetView::Find(id);
-  RoomPlayer* owner = view ? Multiplayer::Client().room()->Find(view->view().owner()) : nullptr;
+  // What the room gives to whoever asks, others may delete as well.
+  const bool guarded = view && view->view().taking() == RoomView::Taking::OwnerAnswers;
+  RoomPlayer* owner = guarded ? Multiplayer::Client().room()->Find(view->view().owner()) : nullptr;
   if (owner && !owner->inactive && owner->actor != event.sender) {
     return Log::Warning(std::string(Name) + "Player " + std::to_string(event.sender) + " can't delete object " +
                         std::to_string(id) + ": it belongs to somebody who is here.");

@@ -6,6 +6,7 @@
 #include "engine/scene/Scene.h"
 
 void HeadsetOrigin::OnCreate() {
+  Current = this;
   Headset::moved().Listen(this, &HeadsetOrigin::Follow);
   Follow();
 }

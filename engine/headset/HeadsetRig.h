@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Only.h"
 #include "engine/scene/Node.h"
 
 class Camera;
@@ -7,7 +8,8 @@ class Camera;
 // isn't tracked is hidden. Where the headset doesn't know the floor, the eyes are 1.6 metres above it.
 class HeadsetOrigin final : public Component {
  public:
-  Ref<Node> offset;  // between the origin on the floor and what is tracked
+  static inline Only<HeadsetOrigin> Current;  // none while nobody wears a headset
+  Ref<Node> offset;                           // between the origin on the floor and what is tracked
   Ref<Camera> head;
   Ref<Node> left, right;
 

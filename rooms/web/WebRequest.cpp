@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "rooms/net/HttpReason.h"
 #include "rooms/web/Transfers.h"
+#include "rooms/web/UrlPart.h"
 
 // What both threads see of a request. The body and the answer belong to the network until it is done.
 struct WebRequest::Running final : Transfers::Transfer {
@@ -26,19 +27,8 @@ struct WebRequest::Running final : Transfers::Transfer {
 };
 
 namespace {
-std::string Encode(std::string_view text) {
-  std::string encoded;
-  for (const char& c : text) {
-    if (std::isalnum(static_cast<unsigned char>(c)) || c == '-' || c == '_' || c == '.' || c == '~') {
-      encoded += c;
-    } else if (c == ' ') {
-      encoded += '+';
-    } else {
-      encoded += '%' + Text::Upper(Text::Hex({&c, 1}));
-    }
-  }
-  return encoded;
-}
+// As forms write it.
+std::string Encode(std::string_view text) { return Text::Replace(UrlPart(text), "%20", "+"); }
 }  // namespace
 
 WebRequest::WebRequest(std::string method, std::string url) : method(std::move(method)), url(std::move(url)) {}

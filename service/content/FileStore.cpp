@@ -55,6 +55,7 @@ FileStore::FileStore(const std::filesystem::path& folder) : folder_(folder) {
 std::string FileStore::Keep(const std::string& name, std::string_view bytes) {
   std::string place = std::string(Uploads) + Secure::HexId() + "/" + Plain(name);
   if (!Files::Write(folder_ / place, bytes, Files::Lasting)) {
+    if (Files::WhyNot() == std::strerror(ENOSPC)) throw DiskFull();
     throw std::runtime_error("a file of " + std::to_string(bytes.size()) + " bytes could not be written");
   }
   return Links::Here + place;

@@ -7,6 +7,13 @@
 
 namespace {
 
+const Refusal TooLarge{413, "too_large", "This is more than the service takes at once."};
+
+std::string KindOf(const HttpRequest& request) {
+  const std::string type = request.Header("content-type");
+  return Text::Lower(Text::Trim(type.substr(0, type.find(';'))));
+}
+
 Refusal Unreadable(const char* what) { return {400, "unreadable", std::string("The request has ") + what + "."}; }
 
 Json JsonIn(std::string_view text) {
@@ -65,11 +72,17 @@ void ReadMultipart(Form& form, std::string_view body, const std::string& boundar
     body.remove_prefix(first + 2);
   }
   body.remove_prefix(line.size());
+  size_t held = 0;
+  auto hold = [&held](size_t bytes) {
+    if ((held += bytes) > Form::MostText) throw TooLarge;
+  };
   while (!body.starts_with("--")) {
     size_t head = body.find("\r\n\r\n"), end = body.find(next);
     if (head == std::string_view::npos || end == std::string_view::npos || end < head + 2) {
       throw Unreadable("a part that is cut");
     }
+    constexpr size_t Part = 100;  // what each takes at least
+    hold(Part + head);
     std::string name, type = "application/octet-stream";
     std::optional<std::string> file;
     for (const std::string& each : Text::Split(body.substr(0, head), "\r\n")) {
@@ -87,6 +100,7 @@ void ReadMultipart(Form& form, std::string_view body, const std::string& boundar
     if (file) {
       form.files.push_back({name, *file, type, content});
     } else {
+      hold(content.size());
       form.fields.insert_or_assign(name, std::string(content));
     }
     body.remove_prefix(end + next.size());
@@ -94,6 +108,8 @@ void ReadMultipart(Form& form, std::string_view body, const std::string& boundar
 }
 
 }  // namespace
+
+bool Form::MayHoldFiles(const HttpRequest& head) { return KindOf(head) == "multipart/form-data"; }
 
 const Form::File* Form::FileIn(std::string_view field) const {
   for (const File& file : files) {
@@ -112,10 +128,11 @@ Form ReadForm(const HttpRequest& request, const std::string& own) {
   form.json = Json::object();
   const std::string_view body = request.Content();
   if (body.empty()) return form;
-  std::string type = request.Header("content-type");
-  std::string kind = Text::Lower(Text::Trim(type.substr(0, type.find(';'))));
-  if (kind == "multipart/form-data") {
-    ReadMultipart(form, body, Parameter(type, "boundary").value_or(""));
+  const std::string kind = KindOf(request);
+  if (Form::MayHoldFiles(request)) {
+    ReadMultipart(form, body, Parameter(request.Header("content-type"), "boundary").value_or(""));
+  } else if (body.size() > Form::MostText) {
+    throw TooLarge;
   } else if (kind == "application/x-www-form-urlencoded") {
     ReadEncoded(form, body);
   } else {

@@ -17,6 +17,10 @@ struct Form {
   std::vector<File> files;
   Json json;  // the field "json" or the body itself; an object when nothing or an empty text was sent
 
+  // All that isn't a file is held in memory and read: it may be no larger.
+  static constexpr size_t MostText = 16 << 20;
+  static bool MayHoldFiles(const HttpRequest& head);
+
   const File* FileIn(std::string_view field) const;
   std::string Field(std::string_view name) const;
 };

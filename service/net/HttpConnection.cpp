@@ -7,6 +7,7 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "rooms/net/HttpReason.h"
+#include "service/net/Reply.h"
 
 namespace {
 
@@ -160,6 +161,7 @@ bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
 void HttpConnection::Refuse(int status) {
   line_->Pause(true);
   keepAlive_ = false;
+  if (status == 507) return Respond({}, Reply::Refused(DiskFull()));
   Respond({}, {.status = status, .body = std::string(R"({"error":")") + HttpReason(status) + "\"}"});
 }
 

@@ -12,6 +12,8 @@ struct Refusal {
   Json more = Json::object();  // further members of the answer
 };
 
+inline Refusal DiskFull() { return {507, "disk_full", "The disk of the service is full."}; }
+
 namespace Reply {
 
 HttpResponse Whole(const Json& answer);  // as it stands

@@ -233,7 +233,8 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
       std::string name(record.Text());
       if (!record.Whole()) return Refuse(peer, "a removal of calls that makes no sense");
       if (!all && Moderation::IsCall(name) && !KeepsOrder(peer.user)) return Refuse(peer, "an order that isn't his");
-      if (all && !MayDelete(peer, view)) return Refuse(peer, "the end of another player's object");
+      if (all && !Decides(peer, view) && !state_->FreeForAll(view))
+        return Refuse(peer, "the end of another player's object");
       return state_->ForgetCalls(view, all ? nullptr : &name);
     }
     case Say::Properties: return OnProperties(peer, record);
@@ -273,11 +274,11 @@ void Room::ToReceivers(std::string_view record, To to, const std::vector<int32_t
   Plan();
 }
 
-// Whoever is here decides himself about what is his, but for what anybody may take.
-bool Room::MayDelete(const Peer& peer, int32_t view) const {
+// Whoever is here decides himself about what is his.
+bool Room::Decides(const Peer& peer, int32_t view) const {
   int32_t owner = state_->owners().Of(view);
   auto member = members_.find(owner);
-  return owner == peer.actor || member == members_.end() || !member->second.peer || state_->FreeForAll(view);
+  return owner == peer.actor || member == members_.end() || !member->second.peer;
 }
 
 void Room::OnEvent(Peer& peer, WireReader& record) {
@@ -292,11 +293,14 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   std::string_view content = record.Skip();
   if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove)
     return Refuse(peer, "an event that makes no sense");
-  if (code == Protocol::Deleted || (code == Protocol::Spawned && keep == Protocol::Keep::Remove)) {
+  if (code == Protocol::Deleted || code == Protocol::Spawned) {
     RoomValue object = WireReader(content).Get();
     const RoomTable* table = object.As<RoomTable>();
     const int32_t* view = table ? table->Get<int32_t>("photonviewid") : nullptr;
-    if (!view || !MayDelete(peer, *view)) return Refuse(peer, "the end of another player's object");
+    const bool ends = code == Protocol::Deleted || keep == Protocol::Keep::Remove;
+    if (!view || (!Decides(peer, *view) && !(ends && state_->FreeForAll(*view)))) {
+      return Refuse(peer, ends ? "the end of another player's object" : "an object in another player's name");
+    }
   }
   if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, WireReader(content).Get());
   std::string told;
@@ -451,8 +455,8 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
     bool free = record.Byte();
     for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
       view = record.Int();
-      owner = ActingOwner(view);
-      if (record.ok() && (owner == peer.actor || master_ == peer.actor)) state_->SetFreeForAll(view, free);
+      const bool may = ActingOwner(view) == peer.actor || (master_ == peer.actor && Decides(peer, view));
+      if (record.ok() && may) state_->SetFreeForAll(view, free);
     }
     return;
   }

@@ -58,7 +58,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnStream(Peer& peer, WireReader& record);
   void OnVoice(Peer& peer, Protocol::Say what, WireReader& record);
   void OnLeave(Peer& peer, bool stay);
-  bool MayDelete(const Peer& peer, int32_t view) const;
+  bool Decides(const Peer& peer, int32_t view) const;
   bool KeepsOrder(const std::string& user) const;
   bool Moderate(Peer& peer, int32_t view, std::string_view name, std::string_view arguments);
   void Mark(std::string key, bool on);

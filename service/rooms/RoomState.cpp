@@ -142,7 +142,8 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
       }
       case Part::Asked:
         state->lastAsked_ = std::max(state->lastAsked_, Number(key));
-        state->asked_[Number(key)] = std::move(value);
+        state->askedBytes_ += value.size();
+        state->asked_[Number(key)] = value;
         continue;
       case Part::Owner: {
         auto view = static_cast<int32_t>(Number(key));
@@ -206,7 +207,8 @@ bool RoomState::TakeOnce(int32_t actor, uint64_t number) {
 }
 
 bool RoomState::Ask(std::string event) {
-  if (asked_.size() >= MostAsked) return false;
+  if (asked_.size() >= MostAsked || askedBytes_ + event.size() > MostAskedBytes) return false;
+  askedBytes_ += event.size();
   uint64_t number = ++lastAsked_;
   Put(Part::Asked, Number(number), event);
   asked_.emplace_hint(asked_.end(), number, std::move(event));
@@ -216,6 +218,7 @@ bool RoomState::Ask(std::string event) {
 void RoomState::Handled(uint64_t upTo) {
   while (!asked_.empty() && asked_.begin()->first <= upTo) {
     Drop(Part::Asked, Number(asked_.begin()->first));
+    askedBytes_ -= asked_.begin()->second.size();
     asked_.erase(asked_.begin());
   }
 }

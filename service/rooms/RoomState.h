@@ -39,7 +39,8 @@ class RoomState {
   };
   static constexpr size_t ManyHeirs = 200;  // of whom those who left nothing behind are forgotten
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,
-                          MostPropertyBytes = 16 << 20, MostViews = 200000, MostAsked = 20000;
+                          MostPropertyBytes = 16 << 20, MostViews = 200000, MostAsked = 20000,
+                          MostAskedBytes = 16 << 20;
 
   RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder);
   // From what a recorder was given. None when it makes no sense.
@@ -109,6 +110,6 @@ class RoomState {
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;
   uint64_t lastKept_ = 0, lastAsked_ = 0;
-  size_t keptBytes_ = 0, propertyBytes_ = 0;
+  size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0;
   uint64_t changed_ = 0;
 };

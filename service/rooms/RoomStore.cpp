@@ -30,6 +30,7 @@ std::map<uint64_t, RoomState::Rows> RoomStore::Open(const std::filesystem::path&
   try {
     Prepare(file);
   } catch (const DatabaseFailure& failure) {
+    if (!failure.Damaged()) throw;
     Log::Error("[RoomStore] " + file.string() + " can't be read (" + failure.what() +
                "); it is put aside and the rooms begin anew.");
     database_.reset();
@@ -40,6 +41,13 @@ std::map<uint64_t, RoomState::Rows> RoomStore::Open(const std::filesystem::path&
     }
     Prepare(file);
   }
+  std::map<uint64_t, RoomState::Rows> rooms = Read();
+  closing_ = false;
+  thread_ = std::thread([this] { Work(); });
+  return rooms;
+}
+
+std::map<uint64_t, RoomState::Rows> RoomStore::Read() {
   std::map<uint64_t, RoomState::Rows> rooms;
   Rows all = database_->Ask("SELECT room, part, key, value FROM state ORDER BY room, part, key");
   while (all.Next()) {
@@ -51,14 +59,9 @@ std::map<uint64_t, RoomState::Rows> RoomStore::Open(const std::filesystem::path&
     epoch_ = static_cast<uint64_t>(epoch.Number(0));
     time_ = static_cast<uint64_t>(epoch.Number(1));
   } else {
-    epoch_ = RoomClock::SystemNow() - 1000;
+    waiting_.epoch = epoch_ = RoomClock::SystemNow() - 1000;
     time_ = 0;
-    while (epoch.Next()) {}
-    database_->RunAll("DELETE FROM epoch; DELETE FROM clock; INSERT INTO clock VALUES (0);");
-    database_->Run("INSERT INTO epoch VALUES (?)", static_cast<int64_t>(epoch_));
   }
-  closing_ = false;
-  thread_ = std::thread([this] { Work(); });
   return rooms;
 }
 
@@ -116,6 +119,7 @@ void RoomStore::Work() {
     std::string problem;
     try {
       Write(changes);
+      if (database_->Gone()) problem = "their file was deleted or replaced";
     } catch (const DatabaseFailure& failure) {
       problem = failure.what();
     }
@@ -131,6 +135,7 @@ void RoomStore::Work() {
     }
     for (uint64_t room : waiting_.closed) Erase(changes.rows, room);
     waiting_.rows.merge(changes.rows);  // what is newer stays
+    if (!waiting_.epoch) waiting_.epoch = changes.epoch;
     waiting_.closed.insert(waiting_.closed.begin(), changes.closed.begin(), changes.closed.end());
     more_.wait_for(hold, std::chrono::seconds(1), [this] { return closing_; });
   }
@@ -152,6 +157,10 @@ void RoomStore::Write(const Changes& changes) {
         database_->Run("DELETE FROM state WHERE room = ? AND part = ? AND key = ?", number, static_cast<int>(part),
                        Blob{key});
       }
+    }
+    if (changes.epoch) {
+      database_->RunAll("DELETE FROM epoch; DELETE FROM clock; INSERT INTO clock VALUES (0);");
+      database_->Run("INSERT INTO epoch VALUES (?)", static_cast<int64_t>(changes.epoch));
     }
     if (changes.time) database_->Run("UPDATE clock SET shown = ?", static_cast<int64_t>(changes.time));
     database_->Run("COMMIT");

@@ -19,7 +19,8 @@ class RoomStore final : public RoomRecorder {
 
   RoomStore();
   ~RoomStore();
-  // Answers the rooms that were open. A damaged file is put aside and begun anew.
+  // Answers the rooms that were open. A damaged file is put aside and begun anew; throws when it can't be used for
+  // another reason.
   std::map<uint64_t, RoomState::Rows> Open(const std::filesystem::path& file);
   void Close();                              // writes what is left
   uint64_t epoch() const { return epoch_; }  // when the oldest of these rooms began, by the system's clock
@@ -37,10 +38,11 @@ class RoomStore final : public RoomRecorder {
   struct Changes {
     std::vector<uint64_t> closed;                      // these go before anything else
     std::map<Place, std::optional<std::string>> rows;  // only the last word on each counts
-    uint64_t time = 0;
-    bool empty() const { return closed.empty() && rows.empty() && !time; }
+    uint64_t epoch = 0, time = 0;
+    bool empty() const { return closed.empty() && rows.empty() && !epoch && !time; }
   };
   void Prepare(const std::filesystem::path& file);
+  std::map<uint64_t, RoomState::Rows> Read();
   uint64_t Change(uint64_t room, Part part, std::string key, std::optional<std::string> value);
   static void Erase(std::map<Place, std::optional<std::string>>& rows, uint64_t room);
   void Work();

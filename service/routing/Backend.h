@@ -20,6 +20,9 @@ class Backend {
   std::optional<HttpResponse> Admit(const HttpRequest& head, size_t length);
   bool IsSlow(const HttpRequest& request) const;
 
+  // What keeps it from answering anything.
+  std::optional<HttpResponse> Trouble() const;
+
   // Who came to the rooms with a ticket; nobody (id 0) when it is wrong or over.
   Person HolderOfTicket(std::string_view ticket);
 

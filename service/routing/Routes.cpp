@@ -92,7 +92,7 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
     return refusal.status == 401 ? Reply::SignedOut() : Reply::Refused(refusal);
   } catch (const DatabaseFailure& failure) {
     Log::Error("[Service] " + request.method + " " + request.path + ": " + failure.what());
-    if (failure.Full()) return Reply::Refused({507, "disk_full", "The disk of the service is full."});
+    if (failure.Full()) return Reply::Refused(DiskFull());
     return Reply::Refused({500, "failed", "The service could not do this."});
   } catch (const std::exception& failure) {
     Log::Error("[Service] " + request.method + " " + request.path + ": " + failure.what());

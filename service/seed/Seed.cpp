@@ -40,12 +40,12 @@ class Planter {
           "INSERT INTO friends (person, friend) SELECT a.id, b.id FROM people a JOIN people b ON a.id <> b.id");
       database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
       database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)", Keep("above.png"));
-      AddCatalogue(database);
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });
     AddMoreSpaces(mila, jonas);
     AddStudio(mila);
+    Seed::Stock(backend_);
   }
 
  private:
@@ -78,25 +78,6 @@ class Planter {
       known->second = backend_.files.Keep(name, *bytes);
     }
     return known->second;
-  }
-
-  void AddCatalogue(Database& database) {
-    struct {
-      const char* name;
-      std::array<std::pair<const char*, const char*>, 3> models;
-    } categories[] = {
-        {"Furniture", {{{"Armchair", "armchair"}, {"Floor lamp", "floor-lamp"}, {"Plant", "upright-plant"}}}},
-        {"Learning", {{{"Globe", "globe"}, {"Building blocks", "blocks"}, {"Clock", "clock"}}}}};
-    for (auto& category : categories) {
-      int64_t id = database.Add("INSERT INTO catalogueCategories (type, name, image) VALUES ('3d', ?, ?)",
-                                category.name, Keep(category.models[0].second + std::string(".png")));
-      for (auto [name, file] : category.models) {
-        std::string link = Keep(file + std::string(".glb"));
-        if (link.empty()) continue;
-        database.Run("INSERT INTO catalogue (category, name, file, image) VALUES (?, ?, ?, ?)", id, name, link,
-                     Keep(file + std::string(".png")));
-      }
-    }
   }
 
   void AddLibrary(Database& database, const char* owner) {
@@ -390,18 +371,6 @@ class Planter {
   int64_t welcome_ = 0;  // the document, in a library
 };
 
-// The build makes them and puts them beside the folder of the programs.
-std::filesystem::path Samples() {
-  std::error_code unknown;
-  std::filesystem::path above = std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path().parent_path();
-  for (const char* place : {"samples", "share/quelt/samples"}) {
-    if (std::filesystem::exists(above / place / "welcome.pdf", unknown)) return above / place;
-  }
-  Log::Warning("[Seed] There are no samples at " + above.string() +
-               ": the first spaces have no pictures, sounds and models");
-  return {};
-}
-
 }  // namespace
 
 void Seed::Plant(const std::filesystem::path& folder) {
@@ -409,7 +378,9 @@ void Seed::Plant(const std::filesystem::path& folder) {
   std::filesystem::path bed = folder / "first-run";
   std::filesystem::remove_all(bed);
   std::filesystem::create_directories(bed);
-  Planter(bed, Samples()).Plant();
+  Planter(bed, Seed::Samples()).Plant();
+  // What a former database had not taken in yet would be read into this one.
+  for (const char* rest : {"quelt.db-wal", "quelt.db-shm"}) std::filesystem::remove(folder / rest);
   for (const char* part : {"files", "outputs", "assets", "quelt.db"}) {
     std::filesystem::remove_all(folder / part);
     std::filesystem::rename(bed / part, folder / part);

@@ -16,6 +16,7 @@ constexpr const char* Tables[] = {
 
 constexpr const char* Kinds[] = {"Documents", "Lumieres", "Cameras", "Textes", "Characters", "ElementsEnvironnement"};
 constexpr int64_t Documents = 0, CatalogueModels = 5;
+constexpr int64_t MostOfCatalogue = 300;  // that a toolbox begins with
 
 struct Element {
   int64_t kind, id;
@@ -93,8 +94,8 @@ HttpResponse Details(Call& call, Database& database) {
   return {.body = std::move(text)};
 }
 
-// What the asker can place in a scene: the media that belong to it without standing in it, their own library, and
-// the catalogue models that the scene has already.
+// What the asker can place in a scene: the media that belong to it without standing in it, their own library, the
+// catalogue, and other models that the scene has already.
 HttpResponse Resources(Call& call, Database& database) {
   SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "Id"));
   std::string text = Opening + Head(database, rights.scene) + ",\"Documents\":[";
@@ -122,14 +123,44 @@ HttpResponse Resources(Call& call, Database& database) {
                        {"Image", files.Text(5)},
                        {"Added", "0"}});
   }
-  text += "],\"ElementsEnvironnement\":[";
-  none = text.size();
-  Rows models = database.Ask(
-      "SELECT content ->> 'idElement', min(id), content FROM elements WHERE scene = ? AND kind = ? GROUP BY 1",
+  std::string models;
+  Rows catalogue = database.Ask(
+      "SELECT catalogue.id, catalogue.name, file, catalogue.image, type, category, catalogueCategories.name"
+      " FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
+      " WHERE type IN ('3d', 'image', 'audio') ORDER BY category, catalogue.id LIMIT ?",
+      MostOfCatalogue);
+  while (catalogue.Next()) {
+    const bool model = catalogue.Text(4) == "3d";
+    std::string& list = model ? models : text;
+    if (list.size() > (model ? 0 : none)) list += ',';
+    list += WriteJson(model ? Json{{"Id", catalogue.Text(0)},
+                                   {"Nom", catalogue.Text(1)},
+                                   {"OBJFile", catalogue.Text(2)},
+                                   {"Image", catalogue.Text(3)},
+                                   {"Folder", ""},
+                                   {"MTLFile", ""},
+                                   {"Type", "3D"},
+                                   {"idCategorie", catalogue.Text(5)},
+                                   {"Categorie", catalogue.Text(6)},
+                                   {"ScaleX", "1"}}
+                            : Json{{"Id", "0"},
+                                   {"idScene", std::to_string(rights.scene)},
+                                   {"Titre", catalogue.Text(1)},
+                                   {"Description", ""},
+                                   {"Type", catalogue.Text(4) == "image" ? "IMG" : "AUDIO"},
+                                   {"Fichier", catalogue.Text(2)},
+                                   {"Image", catalogue.Text(3)},
+                                   {"Added", "0"}});
+  }
+  text += "],\"ElementsEnvironnement\":[" + models;
+  none = text.size() - models.size();
+  Rows placed = database.Ask(
+      "SELECT content ->> 'idElement', min(id), content FROM elements WHERE scene = ? AND kind = ?"
+      " AND content ->> 'OBJFile' NOT IN (SELECT file FROM catalogue) GROUP BY 1",
       rights.scene, CatalogueModels);
-  while (models.Next()) {
+  while (placed.Next()) {
     if (text.size() > none) text += ',';
-    Append(text, models.Number(0), models.Text(2));
+    Append(text, placed.Number(0), placed.Text(2));
   }
   text += "]}}";
   return {.body = std::move(text)};

@@ -1,5 +1,6 @@
 #include "base/Random.h"
 #include "base/Text.h"
+#include "rooms/web/UrlPart.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
@@ -20,13 +21,7 @@ std::string NewCode() {
 
 // There is no web player here: the link opens the program itself.
 HttpResponse Link(const char* mode, std::string_view id, std::string_view code) {
-  std::string url = std::string("quelt://openscene/") + mode + "/";
-  for (char letter : id) {
-    bool plain = std::isalnum(static_cast<unsigned char>(letter)) ||
-                 std::string_view("-._~").find(letter) != std::string_view::npos;
-    url += plain ? std::string(1, letter) : "%" + Text::Upper(Text::Hex({&letter, 1}));
-  }
-  return Reply::Data({{"url", url}, {"code", code}});
+  return Reply::Data({{"url", std::string("quelt://openscene/") + mode + "/" + UrlPart(id)}, {"code", code}});
 }
 
 HttpResponse ShareScene(Call& call, Database& database) {

@@ -1,6 +1,7 @@
 #include "service/storage/Database.h"
 
 #include <sqlite3.h>
+#include <sys/stat.h>
 
 #include "base/Log.h"
 
@@ -13,7 +14,14 @@ namespace {
 
 }  // namespace
 
-bool DatabaseFailure::Full() const { return (code & 0xff) == SQLITE_FULL; }
+// The second: of the memory that its readers share, which is a file as well.
+bool DatabaseFailure::Full() const { return (code & 0xff) == SQLITE_FULL || code == SQLITE_IOERR_SHMSIZE; }
+
+bool DatabaseFailure::Damaged() const {
+  const int kind = code & 0xff;
+  return code == 0 || kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB || code == SQLITE_IOERR_READ ||
+         code == SQLITE_IOERR_SHORT_READ || code == SQLITE_IOERR_CORRUPTFS;
+}
 
 Rows::Rows(Database& database, std::string_view sql, Nothing) {
   auto found = database.idle_.find(sql);
@@ -73,7 +81,7 @@ void Rows::Bind(int at, Blob value) {
   }
 }
 
-Database::Database(const std::filesystem::path& file, Use use) {
+Database::Database(const std::filesystem::path& file, Use use) : file_(file) {
   // Counting every allocation would make all threads wait for one lock.
   static const int quick = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
   (void)quick;
@@ -96,6 +104,7 @@ Database::Database(const std::filesystem::path& file, Use use) {
     sqlite3_close(connection_);
     throw;
   }
+  if (struct stat about; stat(file_.c_str(), &about) == 0) inode_ = about.st_ino;
 }
 
 Database::~Database() {
@@ -110,6 +119,11 @@ void Database::RunAll(const std::string& script) {
 }
 
 bool Database::InTransaction() const { return !sqlite3_get_autocommit(connection_); }
+
+bool Database::Gone() const {
+  struct stat about;
+  return stat(file_.c_str(), &about) != 0 || about.st_ino != inode_;
+}
 
 int Database::Changed() const { return sqlite3_changes(connection_); }
 

@@ -11,7 +11,8 @@ struct sqlite3_stmt;
 
 struct DatabaseFailure : std::runtime_error {
   DatabaseFailure(const std::string& what, int number) : std::runtime_error(what), code(number) {}
-  bool Full() const;  // the disk had no room left
+  bool Full() const;     // the disk had no room left
+  bool Damaged() const;  // the file is no whole database
   int code;
 };
 
@@ -81,6 +82,8 @@ class Database {
   }
   void RunAll(const std::string& script);
   bool InTransaction() const;
+  // Whether its file was deleted or replaced while it was open: what is written then is lost. From any thread.
+  bool Gone() const;
 
  private:
   friend class Rows;
@@ -90,6 +93,8 @@ class Database {
   int Changed() const;
   int64_t LastId() const;
 
+  const std::filesystem::path file_;
+  ino_t inode_ = 0;
   sqlite3* connection_ = nullptr;
   std::unordered_map<std::string, std::vector<sqlite3_stmt*>, Hash, std::equal_to<>> idle_;
 };

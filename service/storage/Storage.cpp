@@ -1,19 +1,10 @@
 #include "service/storage/Storage.h"
 
-#include <sys/stat.h>
-
 #include "base/Log.h"
 
 Storage::Storage(const std::filesystem::path& file) : file_(file), writer_(file, Database::Use::Write) {
   writer_.RunAll("CREATE TABLE IF NOT EXISTS features (name TEXT PRIMARY KEY, steps INTEGER NOT NULL) WITHOUT ROWID");
-  struct stat about;
-  if (stat(file_.c_str(), &about) == 0) inode_ = about.st_ino;
   thread_ = std::thread([this] { Write(); });
-}
-
-bool Storage::Gone() const {
-  struct stat about;
-  return stat(file_.c_str(), &about) != 0 || about.st_ino != inode_;
 }
 
 Storage::~Storage() {

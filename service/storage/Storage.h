@@ -18,8 +18,7 @@ class Storage {
   Storage(const Storage&) = delete;
   ~Storage();
 
-  // Whether its file was deleted or replaced while it was open: what is written then is lost.
-  bool Gone() const;
+  bool Gone() const { return writer_.Gone(); }
 
   // The tables of a feature, as the steps that made them: a step that a database already took is never changed,
   // and what the feature needs later is a further step.
@@ -61,7 +60,6 @@ class Storage {
   void Together(const std::vector<Job*>& jobs);
 
   const std::filesystem::path file_;
-  ino_t inode_ = 0;
   Database writer_;
   std::mutex lock_;
   std::condition_variable more_, finished_;

@@ -134,7 +134,9 @@ MEASURE("motion.room", "ms") {
               guest.Get(), [](RoomList& values) { values = {uint8_t{3}, Vector3{}, Quaternion{}, NetLoop::Now()}; });
         } else {
           view->Reading.Listen(guest.Get(), [&](StreamReader& values, const SentBy&) {
-            values.Next<uint8_t>(), values.Next<Vector3>(), values.Next<Quaternion>();
+            values.Next<uint8_t>();
+            values.Next<Vector3>();
+            values.Next<Quaternion>();
             if (measures) delays.push_back(NetLoop::Now() - values.Next<double>());
           });
         }

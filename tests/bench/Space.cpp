@@ -1,11 +1,6 @@
-#include <fcntl.h>
-#include <signal.h>
-#include <spawn.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdio>
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <thread>
@@ -20,6 +15,7 @@
 #include "engine/render/DrawList.h"
 #include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
+#include "tests/bench/Companion.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -29,46 +25,19 @@ constexpr const char* Space = "Morning in the studio";
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 // Another program in the same room, with guests of its own. It writes down where its person stood, and when.
-class Company {
+class Company : public Companion {
  public:
-  Company(int guests, bool walks) {
-    const ServiceProcess& service = Visitor::Service();
-    setenv("QUELT_COMPANY",
-           (service.address() + " " + service.Certificate().string() + " " + std::to_string(guests) + " " +
-            std::to_string(walks) + " " + notes_.string())
-               .c_str(),
-           1);
-    std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    const char* words[] = {program.c_str(), "+company", nullptr};
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_addopen(&files, 1, "/dev/null", O_WRONLY, 0);
-    posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words), environ);
-    posix_spawn_file_actions_destroy(&files);
-  }
-  ~Company() {
-    Leave();
-    std::filesystem::remove(notes_);
-  }
-  void Leave() {
-    if (process_ <= 0) return;
-    kill(process_, SIGTERM);
-    waitpid(std::exchange(process_, -1), nullptr, 0);
-  }
+  Company(int guests, bool walks) : Companion("+company", std::to_string(guests) + " " + std::to_string(walks)) {}
   struct Step {
     double at;
     float x, z;
   };
   std::vector<Step> Way() const {
     std::vector<Step> way;
-    std::ifstream file(notes_);
+    std::ifstream file(notes());
     for (Step step; file >> step.at >> step.x >> step.z;) way.push_back(step);
     return way;
   }
-
- private:
-  std::filesystem::path notes_ = std::filesystem::temp_directory_path() / ("quelt-company-" + std::to_string(getpid()));
-  pid_t process_ = -1;
 };
 
 bool Enter(Visitor& visitor, size_t people) {
@@ -107,11 +76,10 @@ double WholeFrame(Visitor& visitor) {
 }  // namespace
 
 MEASURE("+company", "") {
-  std::istringstream words(std::getenv("QUELT_COMPANY"));
-  std::string address, certificate, notes;
+  std::istringstream words(Companion::Words());
+  std::string notes;
   bool walks = false;
-  words >> address >> certificate >> Strollers::Wanted >> walks >> notes;
-  Visitor::Elsewhere = Online::Place{address, certificate};
+  words >> Strollers::Wanted >> walks >> notes;
   Visitor jonas("jonas");
   if (!Enter(jonas, static_cast<size_t>(Strollers::Wanted) + 2)) return 0;
   PlayerMovement& player = *PlayerMovement::Instance();

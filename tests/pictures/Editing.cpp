@@ -1,3 +1,5 @@
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -52,4 +54,63 @@ PICTURE("editing-room") {
   session.Focus();
   mila.Run(2);
   Frames::Picture().SavePng(Picture::Path("editing-room.png"));
+}
+
+// Things from the toolbox, placed in the studio.
+PICTURE("toolbox") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(1);
+  for (const char* tile : {"Cube", "Sphere", "Armchair"}) {
+    mila.stage.Click("ToolBox/Card/Search/Field/Box");
+    mila.stage.Press(Key::LeftControl, Key::A);
+    mila.stage.Type(tile);
+    mila.Run(0.3);
+    mila.stage.Click(std::string("Shelf/Viewport/Content/") + tile);
+    mila.Run(2);
+  }
+  Frames::Picture().SavePng(Picture::Path("toolbox.png"));
+  mila.stage.Click("ToolRail/Objects");
+  mila.Run(1);
+  Frames::Picture().SavePng(Picture::Path("objects.png"));
+  mila.stage.Click("ToolRail/Objects");
+  mila.Run(0.5);
+  mila.stage.Click("ToolBox/Card/Search/Field/Box");
+  mila.stage.Press(Key::LeftControl, Key::A);
+  mila.stage.Press(Key::Delete);
+  for (const char* id : {"Light", "Text", "Armchair", "Sunrise", "Welcome", "Morning melody"}) {
+    auto named = [&](const RuntimeMadeObject* element) { return element->objectData && element->myName == id; };
+    mila.Run(0.5);
+    if (std::string_view(id) == "Light" || std::string_view(id) == "Text") {
+      mila.stage.Click(std::string("Shelf/Viewport/Content/") + id);
+      mila.Run(2);
+    } else {
+      const auto found = std::ranges::find_if(*RuntimeMadeObject::All, named);
+      QueltEditPresenter::Ensure().Session().Select((*found)->node().Get<QueltEditTarget>(), Clock::RealTime());
+      mila.Run(1);
+    }
+    mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_look");
+    mila.Run(1);
+    Frames::Picture().SavePng(Picture::Path("look-" + std::string(id) + ".png"));
+  }
+}
+
+// The toolbox and the list of things on a phone, in French.
+PICTURE("toolbox-phone") {
+  Visitor mila;
+  mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  Picture::SetSize({2400, 1080});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  mila.Run(1);
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  mila.Run(2);
+  Frames::Picture().SavePng(Picture::Path("toolbox-phone.png"));
+  mila.stage.Click("ToolRail/Objects");
+  mila.Run(1);
+  Frames::Picture().SavePng(Picture::Path("objects-phone.png"));
 }

@@ -8,6 +8,14 @@ TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {
   // What a first start left that was cut off.
   std::filesystem::create_directories(place.folder / "first-run/files");
   std::filesystem::create_directories(place.folder / "files/half");
+  // And what a former database had not taken in when it was killed and then removed.
+  {
+    Database former(place.folder / "quelt.db", Database::Use::Write);
+    former.RunAll("CREATE TABLE people (id INTEGER PRIMARY KEY)");
+    std::filesystem::copy(place.folder / "quelt.db-wal", place.folder / "kept");
+  }
+  std::filesystem::remove(place.folder / "quelt.db");
+  std::filesystem::rename(place.folder / "kept", place.folder / "quelt.db-wal");
   Seed::Plant(place.folder);
   EXPECT_FALSE(std::filesystem::exists(place.folder / "first-run"));
   EXPECT_FALSE(std::filesystem::exists(place.folder / "files/half"));
@@ -47,9 +55,23 @@ TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {
   EXPECT_EQ(types, (std::set<std::string>{"3D", "AUDIO", "IMG", "PDF", "VID"}));
   for (const Json& category : categories["data"]) {
     Json models = jonas.Post("/objects/getAll", {{"Id", category["Id"]}})["data"];
-    EXPECT_EQ(models.size(), 3u);
+    EXPECT_FALSE(models.empty());
     for (const Json& model : models) links.insert({TextOf(model, "OBJFile"), TextOf(model, "Image")});
   }
+  // What can be placed in a space is there without anybody having files of their own.
+  Json tools = jonas.Post("/scenes/ressources", {{"Id", scenes[0]["Id"]}})["data"];
+  EXPECT_GT(tools["ElementsEnvironnement"].size(), 20u);
+  EXPECT_GT(tools["Documents"].size(), 10u);
+  for (const Json& tool : tools["Documents"]) links.insert(TextOf(tool, "Fichier"));
+  for (const char* shape : {"cube", "sphere", "capsule"})
+    links.insert("https://localhost:8443/assets/shapes/" + std::string(shape) + ".glb");
+  const size_t models = backend.storage.Read([](Database& database) {
+    Rows rows = database.Ask("SELECT count(*) FROM catalogue");
+    rows.Next();
+    return static_cast<size_t>(rows.Number(0));
+  });
+  Seed::Stock(backend);  // with the next start
+  EXPECT_EQ(jonas.Post("/objects/list", {{"limit", 1000}})["data"].size(), models);
   for (const Json& document : scene["Documents"]) links.insert(TextOf(document, "Fichier"));
   links.insert("https://localhost:8443" + TextOf(jonas.Get("/avatars/me")["data"], "avatar"));
   for (const std::string& link : links) {

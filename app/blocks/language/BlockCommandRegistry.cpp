@@ -36,6 +36,11 @@ bool BlockCommandRegistry::IsRegistered(std::string_view blockId) {
   return factories->contains(blockId) || BlockCompiler::IsBuiltIn(blockId);
 }
 
+bool BlockCommandRegistry::Runs(const BlockDefinition& block) {
+  auto known = [](const std::string& id) { return IsRegistered(id) || BlockCompiler::IsOperator(id); };
+  return known(block.blockId) || known(block.CommandKind());
+}
+
 std::vector<std::string> BlockCommandRegistry::RegisteredKinds() {
   std::vector<std::string> kinds = BlockCompiler::BuiltIns();
   for (const auto& [kind, factory] : *factories) kinds.push_back(kind);

@@ -2,6 +2,7 @@
 #include <array>
 #include <functional>
 
+#include "app/blocks/language/BlockDefinition.h"
 #include "app/blocks/language/BlockParameters.h"
 #include "app/blocks/language/ExecutableCommand.h"
 
@@ -42,6 +43,9 @@ class BlockCommandRegistry {
 
   static bool IsRegistered(std::string_view blockId);  // those that the engine runs itself included
   static std::vector<std::string> RegisteredKinds();
+  // Whether this program can run it, or read it in an input. Scripts pass over those that it can't, and no palette
+  // offers them.
+  static bool Runs(const BlockDefinition& block);
   static Own<ExecutableCommand> Create(std::string_view blockId, BlockParameters& inputs);  // none if unknown
 };
 

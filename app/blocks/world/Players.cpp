@@ -3,6 +3,7 @@
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/language/ScriptText.h"
 #include "app/blocks/world/FreezePlayer.h"
+#include "app/blocks/world/TeleportPlayer.h"
 #include "app/blocks/world/World.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltParts.h"
@@ -62,13 +63,7 @@ void Teleport(ScriptRun run, Choice audience, Choice target) {
 }
 
 void ApplyTeleport(const std::string& key, const ScriptRun&) {
-  Node* thing = SceneTargets::Find(key);
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
-  PlayerMovement* movement = PlayerMovement::Instance();
-  if (!thing || !player || !movement) return;
-  Vector3 from = player->node().position(), to = StandingPlace(*thing, from);
-  movement->changeMyPosition(to);
-  QueltMaterialize::AnnounceTeleport(player, from, to);
+  if (Node* thing = SceneTargets::Find(key)) TeleportPlayer::To(*thing);
 }
 
 // ---- holding still
@@ -111,6 +106,15 @@ void ApplyMessage(const std::string& text, const ScriptRun&) {
 }
 
 }  // namespace
+
+void TeleportPlayer::To(Node& thing) {
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  PlayerMovement* movement = PlayerMovement::Instance();
+  if (!player || !movement) return;
+  Vector3 from = player->node().position();
+  if (!(*placed)(thing)) movement->changeMyPosition(StandingPlace(thing, from));
+  QueltMaterialize::AnnounceTeleport(player, from, player->node().position());
+}
 
 bool FreezePlayer::Frozen() { return *frozen; }
 

@@ -2,8 +2,8 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/language/ScriptText.h"
+#include "app/blocks/world/ScriptColours.h"
 #include "app/blocks/world/World.h"
-#include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Json.h"
@@ -84,24 +84,8 @@ void InverseVisibility(ScriptRun run, Choice target, std::optional<Choice> audie
 
 // ---- colour and body
 
-Color ColourOf(const std::string& text) {
-  static const std::map<std::string_view, Color> names{{"red", Color::Hex(0xE53E3E)},
-                                                       {"orange", Color::Hex(0xF28C1F)},
-                                                       {"yellow", Color::Hex(0xF5C518)},
-                                                       {"green", Color::Hex(0x3FB950)},
-                                                       {"blue", Color::Hex(0x3B82F6)},
-                                                       {"purple", Color::Hex(0x8B5CF6)},
-                                                       {"pink", Color::Hex(0xEC4899)},
-                                                       {"grey", Color::Hex(0x9CA3AF)},
-                                                       {"gray", Color::Hex(0x9CA3AF)},
-                                                       {"black", Color::Hex(0x1F1F24)},
-                                                       {"white", {1, 1, 1}}};
-  auto named = names.find(Word(text));
-  return named != names.end() ? named->second : Quelt::UI::QueltTheme::TryHex(text).value_or(Color{1, 1, 1});
-}
-
 void SetColour(ScriptRun run, Choice target, Choice colour) {
-  Color paint = ColourOf(colour);
+  Color paint = ScriptColours::Of(colour).value_or(Color{1, 1, 1});
   if (auto* element = Element(run, target, "Set colour")) {
     element->Play("RPC_ChangeMaterialsColors", paint.r, paint.g, paint.b, paint.a);
   }

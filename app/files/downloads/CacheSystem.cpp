@@ -25,7 +25,8 @@ void CacheSystem::OnCreate() {
   Instance = this;
   *index_ = std::make_unique<CacheIndex>(Files::Data() + "/objects/");
   questions = node().Add<DownloadQuestions>();
-  QueltDownloadPrompt::planned = [] { return Instance.Get() ? Instance->TotalBytesToDownload : 0; };
+  QueltDownloadPrompt::planned->Listen(
+      Action<int64_t&>(this, [this](int64_t& bytes) { bytes += std::max<int64_t>(0, TotalBytesToDownload); }));
 }
 
 void CacheSystem::AbandonQuestions() { questions->AbandonQuestions(); }

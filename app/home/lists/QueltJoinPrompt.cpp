@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -28,21 +29,16 @@ QueltJoinPrompt& QueltJoinPrompt::Ensure() {
 
 void QueltJoinPrompt::Build() {
   group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
-  Image& scrim = Factory::Panel(node(), "Scrim", ColorRole::Overlay, 0);
-  Factory::Stretch(scrim.box());
+  Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
   auto& beside = scrim.node().Add<Button>([&](Button& button) {
     button.target = scrim;
     button.tinted = button.forKeys = false;
   });
   beside.clicked.Listen(this, &QueltJoinPrompt::Cancel);
 
-  Image& card = Factory::Panel(node(), "Card", ColorRole::Surface, 20);
-  card.box().SetSize({Width, 300});
+  Box& card = QueltDialogFrame::Card(node(), "Card", {Width, 0});
   Factory::Column(card, 16, {20, 20, 20, 20});
-  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  Image& edge = Factory::Outline(card, "Edge", ColorRole::Border, 20);
-  Factory::Size(edge).SetIgnored(true);
-  card_ = card.box();
+  card_ = card;
 
   Image& frame = Factory::Panel(card, "Cover", ColorRole::SurfaceSunken, 14);
   Factory::Size(frame, -1, CoverHeight);

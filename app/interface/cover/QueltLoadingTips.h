@@ -36,7 +36,10 @@ class QueltLoadingWords final : public Component {
   void OnLateFrame() override;
 
  private:
-  void Forget() { said_.clear(), Wake(); }
+  void Forget() {
+    said_.clear();
+    Wake();
+  }
   Ref<Label> label_;
   std::string said_;
 };

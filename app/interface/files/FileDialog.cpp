@@ -3,10 +3,10 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
@@ -51,17 +51,14 @@ void FileDialog::OnResized() {
 }
 
 void FileDialog::Build() {
-  Image& dim = Factory::Panel(node(), "Dim", ColorRole::Overlay, 0);
-  dim.node().Get<QueltThemedImage>()->opacity = 0.72f;
-  Factory::Stretch(dim.box());
-  Box& card = Factory::Rect(node(), "Card");
+  Image& dim = QueltDialogFrame::Veil(node(), "Dim", 0.72f);
+  Box& card = QueltDialogFrame::Card(node(), "Card", {1040, 680}, &QueltLift::Dialog);
   card_ = card;
   node().Get<Canvas>()->Fit();
   OnResized();
   dim.node()
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
       .dismissed.Listen(this, &FileDialog::Drop);
-  AddCardBack(card, ColorRole::Surface, 16, QueltLift::Dialog);
   Factory::Column(card, 0);
 
   Node& head = Factory::Rect(card, "Head");

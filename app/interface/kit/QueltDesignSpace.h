@@ -18,7 +18,10 @@ class QueltDesignSpace final : public Component, public SizeHandler {
   void OnDisable() override;
   void OnLateFrame() override;
   void OnResized() override { Apply(); }
-  void OnParentChanged(Keep) override { Apply(), Wake(); }
+  void OnParentChanged(Keep) override {
+    Apply();
+    Wake();
+  }
 
  private:
   Box* Above() const;

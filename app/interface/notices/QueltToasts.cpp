@@ -79,7 +79,8 @@ QueltToasts& QueltToasts::Ensure() {
 }
 
 void QueltToasts::Place() {
-  stack_->SetSize(0, besideMap_ ? 440 : 460).SetAnchoredPosition({besideMap_ ? -214.0f : -28.0f, -28});
+  stack_->SetSize(0, besideMap_ ? 440 : 460)
+      .SetAnchoredPosition({besideMap_ ? -214.0f : -28.0f, belowBar_ ? -92.0f : -28.0f});
 }
 
 void QueltToasts::Raise(const Wanted& wanted) {
@@ -156,7 +157,12 @@ void QueltToasts::Settle() {
 }
 
 void QueltToasts::OnFrame() {
-  if (const bool beside = (*MapShown)(); std::exchange(besideMap_, beside) != beside) Place();
+  const bool beside = (*MapShown)(), below = (*BarShown)();
+  if (beside != besideMap_ || below != belowBar_) {
+    besideMap_ = beside;
+    belowBar_ = below;
+    Place();
+  }
   std::erase_if(live_, [](const Ref<QueltToastItem>& toast) {
     if (toast && toast->Finished()) Destroy(toast->node());
     return !toast || toast->Finished();

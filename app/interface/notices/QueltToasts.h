@@ -34,6 +34,7 @@ class QueltToasts final : public Component {
   static void Error(std::string_view message) { Show(message, ToastKind::Error, 5); }
   static void DismissAll();
   static inline PerRun<AnyOf<>> MapShown;  // toasts give way to the map of a room
+  static inline PerRun<AnyOf<>> BarShown;  // and stand below a bar along the upper edge
 
   void OnEnable() override;
   void OnDisable() override;
@@ -55,6 +56,7 @@ class QueltToasts final : public Component {
 
   Ref<Box> stack_;
   std::vector<Ref<QueltToastItem>> live_;  // the oldest first
+  bool belowBar_ = false;
   bool besideMap_ = false;
 };
 

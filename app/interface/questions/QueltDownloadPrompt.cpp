@@ -104,7 +104,7 @@ void QueltDownloadPrompt::Conceal(bool concealed) {
 
 std::string QueltDownloadPrompt::Size() const {
   int64_t bytes = state->announced;
-  if (bytes <= 0 && *planned) bytes = (*planned)();
+  if (bytes <= 0) (*planned)(bytes = 0);
   if (bytes > 0) return QueltNumbers::Bytes(static_cast<double>(bytes));
   static const Pattern brackets(R"(\(([^)]*)\))");
   auto found = message_ ? brackets.Find(message_->text()) : std::nullopt;

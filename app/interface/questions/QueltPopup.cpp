@@ -2,13 +2,13 @@
 
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Only.h"
@@ -40,17 +40,10 @@ bool QueltPopup::IsBusy() { return instance.Get() && instance->busy_; }
 
 // A card in the middle of a dimmed screen: picture, title, words, and the answers at its foot.
 void QueltPopup::Build() {
-  QueltTheme* theme = QueltThemes::Current();
-  Image& blocker = Factory::Panel(node(), "Blocker", ColorRole::Overlay, 0);
-  Factory::Stretch(blocker.box());
-  blocker.node().Get<QueltThemedImage>()->opacity = 0.72f;
+  Image& blocker = QueltDialogFrame::Veil(node(), "Blocker", 0.72f);
   blocker.node().Add<Group>();
-
-  Box& panel = Factory::Rect(blocker.node(), "Panel");
-  panel.SetSize({Width, 240});
+  Box& panel = QueltDialogFrame::Card(blocker.node(), "Panel", {Width, 0}, &QueltLift::Dialog);
   Factory::Column(panel.node(), 16, {Beside, Beside, 28, 24}, Align::UpperCenter);
-  panel.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  AddCardBack(panel.node(), ColorRole::Surface, theme ? theme->metrics.radiusLarge : 16, QueltLift::Dialog);
 
   Box& frame = Factory::Rect(panel.node(), "ScenePicture");
   Factory::Size(frame.node(), -1, PictureHeight, 1);

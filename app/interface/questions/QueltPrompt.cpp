@@ -2,11 +2,11 @@
 
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Only.h"
@@ -40,17 +40,15 @@ void QueltPrompt::Ask(std::string_view title, std::string_view message, const st
 
 void QueltPrompt::Build(std::string_view title, std::string_view message, const std::vector<Field>& fields,
                         std::string_view confirmKey) {
-  Box& dim = Factory::Rect(node(), "Dim");
-  Factory::Stretch(dim);
-  dim.node().Add<Image>([](Image& image) { image.SetColor({0.02f, 0.05f, 0.08f, 0.62f}); });
-  Box& card = Factory::Rect(node(), "Card");
-  card.SetSize(0, Width);
-  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  constexpr QueltLift Lift{8, 4, 20};
+  Image& dim = QueltDialogFrame::Veil(node(), "Dim");
+  DestroyNow(*dim.node().Get<QueltThemedImage>());  // the same in every theme
+  dim.SetColor({0.02f, 0.05f, 0.08f, 0.62f});
+  Box& card = QueltDialogFrame::Card(node(), "Card", {Width, 0}, &Lift);
   QueltBackdropDismiss& dismiss =
       dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; });
   dismiss.dismissed.Listen(this, &QueltPrompt::Cancel);
 
-  AddCardBack(card.node(), ColorRole::Surface, QueltThemes::Current()->metrics.radiusLarge, {8, 4, 20});
   Factory::Column(card.node(), 16, {28, 28, 26, 24});
 
   // Names that people gave may stand in them.

@@ -48,7 +48,10 @@ bool RolesTab::Applies(const RuntimeMadeObject& object) const {
 std::string RolesTab::Said(const RuntimeMadeObject& object) const { return Registry::Said(object); }
 
 void RolesTab::Build(Node& page, RuntimeMadeObject& object) {
-  if (!(object_ == &object)) typed_.clear(), category_.clear();
+  if (!(object_ == &object)) {
+    typed_.clear();
+    category_.clear();
+  }
   object_ = object;
   offers_.clear();
   filters_.clear();

@@ -1,9 +1,15 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/inspector/HullTab.h"
+#include "app/making/inspector/LampMarker.h"
+#include "app/making/inspector/LookTab.h"
 #include "app/making/inspector/PlaceTab.h"
 #include "app/making/inspector/RolesTab.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
 
 using namespace Quelt::Creator;
 
@@ -22,6 +28,11 @@ void JoinEditing() {
   *QueltInspectorTabs::letGo = Action<>([] {
     if (QueltEditPresenter::Instance) QueltEditPresenter::Instance->Session().Deselect();
   });
+  *CreatorEdit::choose = Action<RuntimeMadeObject&, bool>([](RuntimeMadeObject& object, bool frame) {
+    auto& session = QueltEditPresenter::Ensure().Session();
+    session.Select(object.node().Get<QueltEditTarget>(), Clock::RealTime());
+    if (frame) session.Focus();
+  });
 }
 
 }  // namespace
@@ -29,7 +40,10 @@ void JoinEditing() {
 void StartMakingInspector(Start& start) {
   start.Loaded([] {
     QueltInspectorTabs::Register<PlaceTab>();
+    QueltInspectorTabs::Register<HullTab>();
+    QueltInspectorTabs::Register<LookTab>();
     QueltInspectorTabs::Register<RolesTab>();
   });
+  start.Loaded([] { Templates::Extend("SceneMaker/LightPrefab.prefab", [](Node& lamp) { lamp.Add<LampMarker>(); }); });
   start.BeforeFirstScene(JoinEditing);
 }

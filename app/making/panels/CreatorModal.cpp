@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -25,17 +26,13 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
     focus.escape = {modal.Get(), &CreatorModal::RaiseClosing};
   });
 
-  Image& veil = Factory::Panel(canvas, "Scrim", ColorRole::Overlay, 0);
-  Factory::Stretch(veil.box());
+  Image& veil = UI::QueltDialogFrame::Veil(canvas, "Scrim");
   ::Button& scrim = veil.node().Add<::Button>([&](::Button& made) { made.tinted = made.forKeys = false; });
   if (dismissOnScrim) scrim.clicked.Listen(modal.Get(), &CreatorModal::RaiseClosing);
   modal->scrim = scrim;
 
-  Box& card = Factory::Panel(canvas, "Card", ColorRole::Surface, 20).box();
-  card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({width, std::max(height, 0.0f)});
+  Box& card = UI::QueltDialogFrame::Card(canvas, "Card", {width, std::max(height, 0.0f)});
   Factory::Column(card, 14, {28, 28, 22, 24});
-  if (height <= 0) card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  Loose(Factory::Outline(card, "Edge", ColorRole::Border, 20));
   card.node().Add<UI::QueltAppear>();
   UI::QueltFitOnScreen::On(&card, 16);
   modal->card = card;

@@ -11,9 +11,13 @@ struct Bends {
   Vector2 a, b, c, d;
   explicit Bends(const QueltCurves::Curve& curve) {
     const float reach = std::clamp(std::abs(curve.to.x - curve.from.x) * 0.5f, 40.0f, 200.0f);
-    a = curve.from, d = curve.to;
-    b = {a.x + reach, a.y}, c = {d.x - reach, d.y};
-    if (curve.arrow) c.x -= 8, d.x -= 9;  // the line ends within the arrow
+    a = curve.from;
+    d = curve.to;
+    b = {a.x + reach, a.y};
+    c = {d.x - reach, d.y};
+    if (!curve.arrow) return;
+    c.x -= 8;  // the line ends within the arrow
+    d.x -= 9;
   }
   Vector2 At(float t) const {
     const float s = 1 - t;

@@ -1,4 +1,9 @@
+#include "app/making/editing/EditBar.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/making/toolbox/ObjectsLister.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -18,12 +23,33 @@ void PutInBuiltIn(RuntimeMadeObject& element) {
   if (place >= known.size())
     return Log::Warning("[ToolsGenerator] The tool box has no object '" + element.myName + "'.");
   element.ShowName(known[place].name);
-  if (Node* inside = Templates::Make(known[place].prefab, &element.node())) inside->SetActive(true);
+  const std::string file = ToolsGenerator::LinkOf(known[place]);
+  if (!file.empty()) {
+    element.spawnedLink = file;
+    element.StartContent({file});
+  } else if (Node* inside = Templates::Make(known[place].prefab, &element.node())) {
+    inside->SetActive(true);
+  }
 }
 
 }  // namespace
 
 void StartMakingToolbox(Start& start) {
+  start.BeforeFirstScene([] {
+    Quelt::Editing::EditBar::Add({.name = "MoreModels",
+                                  .icon = "add_box",
+                                  .key = "toolbox.title",
+                                  .press = &QueltSpawnDock::Toggle,
+                                  .lit = &QueltSpawnDock::IsOpen});
+    Quelt::UI::QueltSharedHud::Add(Quelt::UI::QueltSharedHud::Bar::Rail,
+                                   {.name = "Objects",
+                                    .icon = "category",
+                                    .tipKey = "objects.tip",
+                                    .press = &ObjectsLister::Toggle,
+                                    .shown = &Quelt::Creator::CreatorMarkers::Editing,
+                                    .lit = &ObjectsLister::IsOpen});
+  });
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("Toolbox").Add<ToolsGenerator>(); }); });
-  start.Loaded([] { ElementKind::Show("default", PutInBuiltIn); });
+  start.Loaded(
+      [] { ElementKind::Show("default", PutInBuiltIn, [](RuntimeMadeObject& element) { element.CreateModel(); }); });
 }

@@ -2,19 +2,55 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/TPSaver.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/network/QueltPhotonAuth.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
+#include "base/Text.h"
 #include "engine/scene/Waits.h"
+
+using Quelt::UI::QueltLoc;
 
 void ToolsGenerator::OnCreate() {
   if (!Instance.Get()) Instance = this;
 }
 
 void ToolsGenerator::OnStart() {
+  InitDefaultModels();
+  QueltEditPresenter::Ensure().Session().EditingChanged.Listen(this, [](bool editing) {
+    if (editing) QueltSpawnDock::Make();
+  });
   if (SceneMaker* maker = SceneMaker::Instance.Get()) maker->ToolFound.Listen(this, &ToolsGenerator::GenerateUI);
   LoadObjects();
 }
+
+// ---- what can be placed
+
+void ToolsGenerator::GenerateUI(const ToolBoxBTN& tile) {
+  ObjectsInSpawnlist.push_back(tile);
+  TilesChanged();
+}
+
+std::string ToolsGenerator::LinkOf(const defaultObj& object) {
+  auto* backend = ApiConnection::Instance.Get();
+  return object.uniqueId.empty() || !backend ? "" : backend->Domain + object.uniqueId;
+}
+
+void ToolsGenerator::InitDefaultModels() {
+  int index = 0;
+  for (const defaultObj& object : defaultObjects) {
+    const std::string link = LinkOf(object);
+    const std::string picture = link.empty() ? "" : Text::Replace(link, ".glb", ".png");
+    GenerateUI(
+        {.objtype = object.type, .name = object.name, .link = link, .imageLink = picture, .builtinIndex = index++});
+  }
+  GenerateUI({.objtype = ToolBoxBTN::myspawnpoint, .name = QueltLoc::Get("objects.type.spawnpoint")});
+}
+
+// ---- what was saved
 
 void ToolsGenerator::LoadObjects() { Run(Load()); }
 
@@ -34,4 +70,29 @@ Routine ToolsGenerator::Load() {
     if (ApiConnection::LooksExpired(details.why)) co_return QueltPhotonAuth::LoginExpired();
     co_await RealSeconds(std::min(std::ldexp(1.0f, getDataFailures++), 8.0f));
   }
+}
+
+// ---- clearing
+
+void ToolsGenerator::ClearAllObjects() {
+  if (!std::exchange(clearing, true)) Run(Clear());
+}
+
+Routine ToolsGenerator::Clear() {
+  constexpr size_t AtOnce = 20;
+  constexpr float Between = 0.5f;  // seconds
+  struct Group {
+    Group() { QueltEditRecorder::Instance->BeginGroup(); }
+    ~Group() { QueltEditRecorder::Instance->EndGroup(); }
+  };
+  const Group oneEntry;
+  std::vector<Ref<RuntimeMadeObject>> all;
+  for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
+    if (!element->env && !element->isSceneEnvironment && !element->beingDeleted) all.emplace_back(element);
+  }
+  for (size_t done = 0; done < all.size(); ++done) {
+    if (done && done % AtOnce == 0) co_await Seconds(Between);
+    if (all[done] && !all[done]->beingDeleted) all[done]->OnClickDelete();
+  }
+  clearing = false;
 }

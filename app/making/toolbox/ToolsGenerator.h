@@ -1,5 +1,6 @@
 #pragma once
 #include "app/backend/records/ToolBoxBTN.h"
+#include "base/Event.h"
 #include "base/Only.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
@@ -10,21 +11,36 @@ class ToolsGenerator final : public Component {
  public:
   static inline Only<ToolsGenerator> Instance;
 
+  // ---- what can be placed
   std::vector<ToolBoxBTN> ObjectsInSpawnlist;
-  void GenerateUI(const ToolBoxBTN& tile) { ObjectsInSpawnlist.push_back(tile); }
+  Event<> TilesChanged;
+  void GenerateUI(const ToolBoxBTN& tile);
+  void InitDefaultModels();
 
-  // What comes with the program. Rooms know it by its place in this list.
+  // What every space has. Rooms know it by its place in this list.
   struct defaultObj {
-    std::string name, prefab;
+    std::string name, prefab;  // made from this, or
+    std::string uniqueId;      // from this file of the backend
+    ToolBoxBTN::mytype type = ToolBoxBTN::myobject;
   };
-  std::vector<defaultObj> defaultObjects;
+  std::vector<defaultObj> defaultObjects{{"Cube", "", "/assets/shapes/cube.glb"},
+                                         {"Sphere", "", "/assets/shapes/sphere.glb"},
+                                         {"Capsule", "", "/assets/shapes/capsule.glb"},
+                                         {"Light", "", "", ToolBoxBTN::mylight},
+                                         {"Text", "", "", ToolBoxBTN::mytext}};
+  static std::string LinkOf(const defaultObj& object);  // empty where it has no file
 
+  // ---- what was saved
   void LoadObjects();
+  // Deletes all that was placed, a few at a time, as one thing to undo. The place in which it stood stays.
+  void ClearAllObjects();
 
   void OnCreate() override;
   void OnStart() override;
 
  private:
   Routine Load();
+  Routine Clear();
+  bool clearing = false;
   int getDataFailures = 0;
 };

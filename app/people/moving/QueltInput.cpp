@@ -3,6 +3,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "base/PerRun.h"
 #include "engine/headset/Headset.h"
+#include "engine/headset/HeadsetRig.h"
 #include "engine/input/Input.h"
 #include "engine/input/Keyboard.h"
 
@@ -84,6 +85,26 @@ bool QueltInput::AnyKeyDown() {
   return DeviceManager::IsHeadset() &&
          (ControllerPressed(QueltHand::Either, Primary) || ControllerPressed(QueltHand::Either, Secondary) ||
           StickPushed(North) || StickPushed(South) || StickPushed(West) || StickPushed(East));
+}
+
+Node* QueltHandGrips::Hand(bool leftHand) {
+  const HeadsetOrigin* wearer = HeadsetOrigin::Current.Get();
+  return wearer ? (leftHand ? wearer->left : wearer->right).Get() : nullptr;
+}
+
+bool QueltHandGrips::Near(const Bounds& area, bool& leftHand, float reach) {
+  bool near = false;
+  for (bool left : {true, false}) {
+    const Node* hand = Hand(left);
+    if (!hand || !hand->shown()) continue;
+    Vector3 place = hand->position();
+    float distance = Distance(place, Max(area.min, Min(place, area.max)));
+    if (distance > reach) continue;
+    reach = distance;
+    leftHand = left;
+    near = true;
+  }
+  return near;
 }
 
 void QueltHandGrips::Buzz(bool leftHand, float strength, float seconds) {

@@ -1,7 +1,10 @@
 #pragma once
+#include "base/Math.h"
 #include "engine/input/Controllers.h"
 #include "engine/input/InputAction.h"
 #include "engine/input/Key.h"
+
+class Node;
 
 enum class QueltHand : int32_t { Left, Right, Either };
 enum class QueltControllerButton : int32_t { Trigger, Grip, Primary, Secondary, StickClick, Menu };
@@ -19,9 +22,13 @@ class QueltInput {
   static bool AnyKeyDown();  // the mouse's don't count
 };
 
-// The grip of each hand.
+// The hands of who wears a headset, and the grip of each.
 class QueltHandGrips {
  public:
+  static constexpr float Reach = 0.12f;  // metres
+  static Node* Hand(bool leftHand);      // none without a headset
+  // Whether a hand is this close to a box, and which: the closer one.
+  static bool Near(const Bounds& area, bool& leftHand, float reach = Reach);
   static bool Pressed(bool leftHand) { return Grip(leftHand).WentDown(); }
   static bool Held(bool leftHand) { return Grip(leftHand).Pressed(); }
   static void Buzz(bool leftHand, float strength, float seconds);

@@ -29,7 +29,7 @@ std::optional<Bounds> EditBounds::Measure(const Matrix4& toSpace, const Node& ro
                              : shown->mesh()->bounds.Transformed(toSpace * shown->node().world()));
   }
   for (const Visual* shown : root.AllBelow<Visual>(false)) {
-    if (!IsInWorld(*shown) || shown->node().Get<EditExcludeFromBounds>()) continue;
+    if (!IsInWorld(*shown) || shown->node().Above<EditExcludeFromBounds>()) continue;  // words lie below their mark
     const Rect part = Drawn(*shown);
     if (part.width <= 0 || part.height <= 0) continue;
     const Matrix4 place = toSpace * shown->node().world();

@@ -2,6 +2,7 @@
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Waits.h"
@@ -32,6 +33,7 @@ void RuntimeMadeObject::OnClickDelete(bool byPlay) {
 void RuntimeMadeObject::DeleteOurs() {
   if (goesByPlay_ && Multiplayer::InRoom()) pv->view().Call(CallTo::EveryoneInOrder, "play:RPC_Deleted");
   goneByPlay_ = goesByPlay_;
+  if (!goesByPlay_) QueltRemovedObjects::TellRoom(objectApiID);
   BundleSpawner::Instance->DeleteObject(node());
 }
 

@@ -1,6 +1,7 @@
 #include "app/space/elements/LightSystem.h"
 
 #include "app/interface/kit/QueltTheme.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
@@ -52,6 +53,7 @@ std::optional<int32_t> LightSystem::TypeOf(std::string_view name) {
 void LightSystem::OnCreate() {
   NetView* view = node().Get<NetView>();
   if (!view || !node().Get<RuntimeMadeObject>()) return;
+  element().PropsChanged.Listen(this, &LightSystem::Wake);
   Calls& calls = view->view().calls;
   calls.Add("ChangeType", this, &LightSystem::ChangeType);
   calls.Add("ChangeIntensity", this, &LightSystem::ChangeIntensity);
@@ -61,6 +63,25 @@ void LightSystem::OnCreate() {
 }
 
 RuntimeMadeObject& LightSystem::element() const { return *node().Get<RuntimeMadeObject>(); }
+
+// Colours that change are the same for everybody at the same time.
+void LightSystem::OnFrame() {
+  constexpr double Fastest = 0.05;
+  constexpr uint32_t Colours[] = {0xFF5A5A, 0xFFB347, 0xFFF06A, 0x6BE58C, 0x5AC8FA, 0x7A7BFF, 0xE07BFF};
+  auto* thing = node().Get<RuntimeMadeObject>();
+  const bool flickers = thing && thing->Props().lightRandom && light();
+  if (flickers) {
+    const double every = std::max<double>(thing->Props().lightRandomEvery, Fastest);
+    const auto turn =
+        static_cast<uint64_t>(static_cast<uint32_t>(Multiplayer::Client().Milliseconds()) / 1000.0 / every);
+    light()->color = Color::Hex(Colours[turn * 2654435761 / 65536 % std::size(Colours)]);
+  } else if (flickers_ && light()) {
+    auto* record = dynamic_cast<const Lumiere*>(thing->objectData.get());
+    if (auto own = Quelt::UI::QueltTheme::TryHex(record ? record->Color.value_or("") : "")) light()->color = *own;
+  }
+  flickers_ = flickers;
+  if (!flickers) Rest();
+}
 
 void LightSystem::ChangeType(int32_t type, const SentBy& by) {
   if (type < 0 || type >= static_cast<int32_t>(std::size(Types))) return;

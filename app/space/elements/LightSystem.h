@@ -13,6 +13,7 @@ class LightSystem final : public Component {
   static Vector3 RecordToRoom(std::string_view type, Vector3 saved, const Quaternion& rotation, Vector3 scale);
   static Vector3 RoomToRecord(std::string_view type, Vector3 place, const Quaternion& rotation, Vector3 scale);
   void OnCreate() override;
+  void OnFrame() override;
 
  private:
   RuntimeMadeObject& element() const;
@@ -22,4 +23,5 @@ class LightSystem final : public Component {
   void ChangeColor(const std::string& color, const SentBy& by);
   void ChangeRange(float metres, const SentBy& by);
   void ChangeAngle(float degrees, const SentBy& by);
+  bool flickers_ = false;
 };

@@ -100,6 +100,17 @@ Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord
   co_return made;
 }
 
+Task<Ref<RuntimeMadeObject>> SceneMaker::PlaceNew(std::shared_ptr<IQueltRecord> record) {
+  Ref<Node> made = co_await SpawnSavedElement(record, false);
+  auto* element = made ? made->Get<RuntimeMadeObject>() : nullptr;
+  if (!element) co_return nullptr;
+  // Its record comes back from the room. Whoever asks before that finds it too.
+  element->objectApiID = record->randomNumber.value_or("");
+  if (!element->objectData) element->objectData = record;
+  RuntimeMadeObject::Placed.Get()(*element);
+  co_return Ref<RuntimeMadeObject>(element);
+}
+
 // ---- the place in which it plays
 
 Task<> SceneMaker::SpawnEnvironmentIfMissing(EnvironementTransform wanted) {

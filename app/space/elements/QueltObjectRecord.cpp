@@ -118,13 +118,19 @@ std::shared_ptr<IQueltRecord> QueltObjectRecord::Capture(const RuntimeMadeObject
   return record;
 }
 
+// Of two with one number only the first would be there when the scene opens again.
+std::string QueltObjectRecord::FreshNumber() {
+  std::string number;
+  do number = IQueltRecord::NewRandomNumber();
+  while (RuntimeMadeObject::WithId(number) || QueltRemovedObjects::WasRemoved(number));
+  return number;
+}
+
 std::shared_ptr<IQueltRecord> QueltObjectRecord::ForCopy(const RuntimeMadeObject& element, Vector3 place) {
   std::shared_ptr<IQueltRecord> record = Capture(element);
   if (!record) return nullptr;
   record->Id = "0";
-  // Of two with one number only the first would be there when the scene opens again.
-  do record->randomNumber = IQueltRecord::NewRandomNumber();
-  while (RuntimeMadeObject::WithId(*record->randomNumber) || QueltRemovedObjects::WasRemoved(*record->randomNumber));
+  record->randomNumber = FreshNumber();
   record->haveAnimation = false;
   if (auto* document = dynamic_cast<TPDocument*>(record.get())) document->Added = "1";
   if (element.HangsUnder()) SetSize(*record, element.node().worldScale());  // the copy hangs under nothing

@@ -13,6 +13,7 @@ class QueltObjectRecord {
   static std::shared_ptr<IQueltRecord> Capture(const RuntimeMadeObject& element);  // none where it has no record
   static void FillLive(const RuntimeMadeObject& element, IQueltRecord& record, const EditPose& pose);
   static std::shared_ptr<IQueltRecord> ForCopy(const RuntimeMadeObject& element, Vector3 place);
+  static std::string FreshNumber();  // of nothing that stands here or was taken away
   static EditPose AuthoredPose(const RuntimeMadeObject& element);
   static EditPose PoseOf(const IQueltRecord& record);
   static void SetPose(IQueltRecord& record, const EditPose& pose);

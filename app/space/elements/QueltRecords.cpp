@@ -55,14 +55,7 @@ Task<Ref<RuntimeMadeObject>> QueltRecords::Create(std::string kind, Json block, 
   record->gravity = false;
   record->properties = QueltBlob::WithBlock("", kind, std::move(block));
   QueltObjectRecord::SetPose(*record, {position, rotation, One});
-  Ref<Node> made = co_await maker->SpawnSavedElement(record, false);
-  auto* element = made ? made->Get<RuntimeMadeObject>() : nullptr;
-  if (!element) co_return nullptr;
-  // Its record comes back from the room. Whoever asks before that finds it too.
-  element->objectApiID = *record->randomNumber;
-  if (!element->objectData) element->objectData = record;
-  RuntimeMadeObject::Placed.Get()(*element);
-  co_return Ref<RuntimeMadeObject>(element);
+  co_return co_await maker->PlaceNew(record);
 }
 
 void QueltRecords::Rename(RuntimeMadeObject& element, std::string_view kind, std::string_view wanted) {

@@ -1,5 +1,18 @@
 #include "app/space/elements/QueltRemovedObjects.h"
 
+#include "app/network/Multiplayer.h"
+
+namespace {
+
+std::string KeyOf(const std::string& id) { return "quelt.removed." + id; }
+
+bool RoomKnows(const std::string& id) {
+  JoinedRoom* room = Multiplayer::Client().room();
+  return room && !id.empty() && room->properties.Find(std::string_view(KeyOf(id)));
+}
+
+}  // namespace
+
 void QueltRemovedObjects::NextVisit() {
   ++visit.Get();
   removed->clear();
@@ -11,7 +24,22 @@ void QueltRemovedObjects::Note(const std::string& id, int bornInVisit, bool byPl
   if (!id.empty() && bornInVisit == visit) (byPlay ? taken : removed)->insert(id);
 }
 
+bool QueltRemovedObjects::WasRemoved(const std::string& id) { return removed->contains(id) || RoomKnows(id); }
+
+void QueltRemovedObjects::TellRoom(const std::string& id) {
+  if (!id.empty()) Multiplayer::Client().SetRoomProperties({{KeyOf(id), true}});
+}
+
+void QueltRemovedObjects::Settle(const std::set<std::string>& saved) {
+  RoomTable changes;
+  for (const std::string& id : saved) {
+    if (RoomKnows(id)) changes[KeyOf(id)] = nullptr;
+  }
+  if (!changes.empty()) Multiplayer::Client().SetRoomProperties(changes);
+}
+
 void QueltRemovedObjects::Forget(const std::string& id) {
   removed->erase(id);
   taken->erase(id);
+  Settle({id});
 }

@@ -93,6 +93,16 @@ void SceneMaker::KeepNewestCopies(TP& level) {
   KeepNewest(level.Lumieres, "Lumiere");
   KeepNewest(level.Cameras, "TPCamera");
   KeepNewest(level.Characters, "TPCharacter");
+  // Whatever an older record says, all of it is placed active.
+  auto activate = [](auto& rows) {
+    for (auto& row : rows) row.isActive = true;
+  };
+  activate(level.Textes);
+  activate(level.Lumieres);
+  activate(level.Cameras);
+  activate(level.Characters);
+  activate(level.Documents);
+  activate(level.ElementsEnvironnement);
 }
 
 Task<Reading<TP>> SceneMaker::GetSceneDetailsComplete(int scene) {
@@ -101,10 +111,14 @@ Task<Reading<TP>> SceneMaker::GetSceneDetailsComplete(int scene) {
   co_return co_await QueltSceneWarmer::Fetch(scene);
 }
 
-void SceneMaker::UseDetails(TP details) {
+void SceneMaker::UseSaved(TP details) {
   KeepNewestCopies(details);
   myTP = std::make_shared<const TP>(std::move(details));
   NoteRows();
+}
+
+void SceneMaker::UseDetails(TP details) {
+  UseSaved(std::move(details));
   const bool again = std::exchange(IsAPIDataReady, true);
   OnAPIDataReady();
   listedObjects = static_cast<int>(

@@ -46,6 +46,7 @@ class SceneMaker final : public Component {
   Event<> OnAPIDataReady;
   Task<Reading<TP>> GetSceneDetailsComplete(int scene);
   void UseDetails(TP details);       // and place it all, if that is ours to do
+  void UseSaved(TP details);         // of what stands here already: nothing is placed
   void UseNoDetails();               // nothing was ever saved
   bool ExpectsSurroundings() const;  // they may still come
   static void KeepNewestCopies(TP& level);
@@ -57,6 +58,8 @@ class SceneMaker final : public Component {
   // With its id alone when everybody has the record, else with the record.
   Task<Ref<Node>> SpawnSavedElement(std::shared_ptr<const IQueltRecord> record, bool isLoadedFromApi,
                                     bool byPlay = false);
+  // Something new, by who makes the space. It knows its record at once, and it can be undone.
+  Task<Ref<RuntimeMadeObject>> PlaceNew(std::shared_ptr<IQueltRecord> record);
   static std::optional<int> PlacedCount();  // none: the level was never placed to its end
 
   // ---- building

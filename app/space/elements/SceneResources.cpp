@@ -7,6 +7,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/QueltPhotonAuth.h"
+#include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/scene/Waits.h"
@@ -65,7 +66,8 @@ void SceneMaker::OnGetSceneDetails(const TP& scene) {
     model.CopyFromElementEnv(placed);
     std::string file = model.OBJFile.value_or("");
     envObjectsInMenu.push_back(file);
-    ToolFound({ToolBoxBTN::myobject, model.nom.value_or(""), file, model.Image.value_or(""), model});
+    ToolFound({ToolBoxBTN::myobject, model.nom.value_or(""), file, model.Image.value_or(""), model,
+               SavedElement::toFloat(placed.ScaleX)});
   }
 }
 

@@ -67,7 +67,8 @@ bool SharedProps::LayOver(Json& theirs) {
     const bool aware = std::ranges::find(change.older, there) == change.older.end();
     if (aware && (change.heard >= 0 || !change.inRoom)) return true;
     Put(theirs, change);
-    return missing = true, false;
+    missing = true;
+    return false;
   });
   return missing;
 }

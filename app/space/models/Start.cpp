@@ -1,5 +1,7 @@
 #include "app/space/elements/ElementKind.h"
+#include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/models/ModelClips.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -16,4 +18,7 @@ void ShowModels() {
 
 }  // namespace
 
-void StartSpaceModels(Start& start) { start.Loaded(ShowModels); }
+void StartSpaceModels(Start& start) {
+  start.Loaded(ShowModels);
+  start.Loaded(ElementTemplates::AddToAll<ModelClips>);
+}

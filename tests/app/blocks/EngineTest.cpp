@@ -284,6 +284,12 @@ TEST_F(Scripts, CallEachOtherByMessages) {
   EXPECT_EQ(Said(), "first second on ");
   stage.Frame();
   EXPECT_EQ(Said(), "later ");
+  // Under another name it is still the same message to those who know it.
+  page.Run({Script("events_receive_message", {{"msg", "go"}}, {Say("heard")}),
+            Script("test_doorbell", {}, {broadcast("go")})});
+  MessagesManager::Instance().Rename("go", "begin");
+  Ring();
+  EXPECT_EQ(Said(), "heard ");
 }
 
 TEST_F(Scripts, WatchConditionsTimeAndVariables) {
@@ -336,6 +342,18 @@ TEST_F(Scripts, LeaveOutWhatNobodyKnows) {
   ASSERT_EQ(warnings.size(), 1u);
   for (const char* name : {"old_block", "older_block", "unknown_trigger", "missing"}) {
     EXPECT_NE(warnings[0].find(name), std::string::npos) << name;
+  }
+  // Palettes can tell such blocks from the others.
+  BlockDefinition block;
+  for (auto [id, kind, runs] : {std::tuple{"old_block", "", false},
+                                {"old_block", "control_if", true},
+                                {"control_if", "", true},
+                                {"operators_sum", "", true},
+                                {"reporter_player_count", "", true},
+                                {"test_say", "", true}}) {
+    block.blockId = id;
+    block.commandKind = kind;
+    EXPECT_EQ(BlockCommandRegistry::Runs(block), runs) << id << " " << kind;
   }
 }
 

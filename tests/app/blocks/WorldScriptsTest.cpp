@@ -3,10 +3,12 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/FreezePlayer.h"
+#include "app/blocks/world/TeleportPlayer.h"
 #include "app/blocks/world/TransformMotion.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/ElementText.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/Blocks.h"
@@ -205,6 +207,35 @@ TEST_F(WorldScripts, NameThingsApart) {
   stage.Frame();
   EXPECT_EQ(ObjectSelectorRegistry::GetObject("Ball"), third);
   EXPECT_FALSE(ObjectSelectorRegistry::GetObject("Cube 2 2") || ObjectSelectorRegistry::GetObject(""));
+}
+
+// On what is flat, beside what isn't, and where a named place says.
+TEST_F(WorldScripts, PutPeopleWhereTheyCanStand) {
+  Node& player = stage.Add("Player");
+  player.Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  player.Add<PlayerMovement>();
+  Node& box = stage.Add("Box");
+  box.Add<ObjectSelectorItem>();
+  box.SetPosition({10, 0.5f, 0});
+  Collider& shape = box.Add<Collider>();
+  struct Case {
+    Vector3 size, from, to;
+  };
+  for (const Case& one : {Case{{2, 0.1f, 2}, {0, 0, 0}, {10, 0.6f, 0}},
+                          {{2, 1, 2}, {13, 0, 0}, {11.8f, 0.05f, 0}},
+                          {{2, 1, 2}, {10, 0, 0}, {10, 0.05f, -1.8f}}}) {
+    shape.SetBox({}, one.size);
+    player.SetPosition(one.from);
+    TestPage page;
+    page.Run({AtStart({Block("players_teleport", {{"audience", "me"}, {"target", "Box"}})})});
+    EXPECT_LT(Distance(player.position(), one.to), 0.01f) << player.position().x << " " << player.position().y;
+  }
+  TeleportPlayer::placed->Add([&](Node& thing) {
+    player.SetPosition(thing.position());
+    return true;
+  });
+  TeleportPlayer::To(box);
+  EXPECT_EQ(player.position(), box.position());
 }
 
 TEST_F(WorldScripts, SpeakToPeople) {

@@ -104,6 +104,11 @@ TEST(LocalService, IsNotTakenForAStrangerAtItsOldPort) {
 TEST(LocalService, SaysWhatIsWrong) {
   LocalService service;
   EXPECT_EQ(service.Join("/proc/nowhere"), "cannot write into the folder /proc/nowhere");
+  auto folder = std::filesystem::temp_directory_path() / ("quelt-emptied-" + std::to_string(getpid()));
+  std::filesystem::create_directories(folder);
+  for (const char* name : {"quelt.db", "rooms.db"}) std::ofstream(folder / name);
+  const std::string why = LocalService().Join(folder);
+  EXPECT_NE(why.find("quelt.db is empty, although it was in use"), why.npos) << why;
 }
 
 }  // namespace

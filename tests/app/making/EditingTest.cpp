@@ -49,7 +49,8 @@ struct EditingTest : testing::Test {
   }
   Thing& Add(const char* name, bool shared = false, bool ours = false) {
     auto& thing = stage.Add(name).Add<Thing>();
-    thing.shared = shared, thing.ours = ours;
+    thing.shared = shared;
+    thing.ours = ours;
     return thing;
   }
   void Move(Thing& thing, Vector3 to) {

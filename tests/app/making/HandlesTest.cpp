@@ -203,7 +203,9 @@ TEST(GizmoDrag, StepsAndWholeTurnsAddUp) {
 TEST(GizmoHits, TheNearestHandleWithinReachIsTaken) {
   GizmoHitPolicy::Points points;
   points.Centre = {500, 500};
-  points.Tips[0] = {700, 500}, points.Tips[1] = {500, 700}, points.Tips[2] = {std::nanf(""), 0};
+  points.Tips[0] = {700, 500};
+  points.Tips[1] = {500, 700};
+  points.Tips[2] = {std::nanf(""), 0};
   for (size_t i = 0; i < points.Rings.size(); ++i) {
     const float angle = static_cast<float>(i) / 12 * Pi;  // the x ring; the others are far away
     points.Rings[i] = i < 24 ? Vector2{500 + 150 * std::cos(angle), 500 + 150 * std::sin(angle)} : Vector2{5000, 5000};

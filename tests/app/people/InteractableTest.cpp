@@ -5,8 +5,11 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/people/moving/QueltInput.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "engine/headset/HeadsetRig.h"
+#include "engine/headset/SimulatedHeadset.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -51,6 +54,24 @@ struct Interactables : testing::Test {
     stage.Add("Device").Add<DeviceManager>([&](DeviceManager& made) { made.myDevice = device; });
   }
 };
+
+TEST_F(Interactables, HandsAreNearWhatTheyCanReach) {
+  bool left = true;
+  Bounds box{{-0.1f, 0.9f, 0.9f}, {0.1f, 1.1f, 1.1f}};
+  EXPECT_FALSE(QueltHandGrips::Hand(true) || QueltHandGrips::Near(box, left));
+  SimulatedHeadset headset;
+  Headset::SetDevice(&headset);
+  Templates::Make("QUELT/VR/QueltXRRig")->SetActive(true);
+  headset.hand(Hand::Left).position = {-0.2f, 1, 1};
+  headset.hand(Hand::Right).position = {0.15f, 1, 1};
+  stage.Frame();
+  EXPECT_TRUE(QueltHandGrips::Near(box, left) && !left) << "the closer one";
+  headset.hand(Hand::Right).tracked = false;
+  stage.Frame();
+  EXPECT_TRUE(QueltHandGrips::Near(box, left) && left);
+  EXPECT_FALSE(QueltHandGrips::Near(box, left, 0.05f));
+  Headset::SetDevice(nullptr);
+}
 
 TEST_F(Interactables, OneOfThemHasTheFocus) {
   QueltInteractable &ahead = Thing({0.1f, 1.5f, 1.5f}), &beside = Thing({1, 1.5f, 1.5f}), &far = Thing({0, 1.5f, 4});

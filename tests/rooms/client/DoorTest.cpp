@@ -111,7 +111,7 @@ TEST_F(DoorTest, WhatFailsOnANetworkThreadEndsOneLineAlone) {
 
 TEST_F(DoorTest, WhoeverIsHereCannotBeDeleted) {
   Guest &ada = Connect("Ada", "1"), &ben = Connect("Ben", "2");
-  for (Guest* guest : {&ada, &ben}) {
+  for (Guest* guest : {&ben, &ada}) {  // even the one who decides in the room can't
     guest->client->JoinOrCreate({{"MatchKey", "room"}}, "room", Keyed("room"));
     ASSERT_TRUE(guests_.Until([&] { return guest->In(); }));
   }
@@ -123,6 +123,8 @@ TEST_F(DoorTest, WhoeverIsHereCannotBeDeleted) {
   ada.client->Raise(Protocol::Spawned, named, RoomClient::To::Others, RoomClient::Keep::Yes);
   ASSERT_TRUE(guests_.Until([&] { return ben.heard.size() == 1; }));
   auto remove = [&] {
+    seen->SetTaking(RoomView::Taking::Free);
+    seen->AskForIt();
     ben.client->ForgetEvents(Protocol::Spawned, named);
     ben.client->ForgetEvents(Protocol::Spawned, {});
     ben.client->Raise(Protocol::Deleted, named, RoomClient::To::All);
@@ -132,10 +134,15 @@ TEST_F(DoorTest, WhoeverIsHereCannotBeDeleted) {
     return ben.heard.size() == 2;
   };
   EXPECT_FALSE(remove());
+  EXPECT_EQ(body->owner(), ada.actor());
+  // Nor does he take the number of what she makes next.
+  const RoomTable next{{"photonviewid", id + 1}};
+  ben.client->Raise(Protocol::Spawned, next, RoomClient::To::Others, RoomClient::Keep::Yes);
   Guest& cem = Connect("Cem", "3");
   cem.client->JoinByName("room");
   ASSERT_TRUE(guests_.Until([&] { return !cem.heard.empty(); }));
   EXPECT_EQ(cem.heard[0].content, RoomValue(named));
+  EXPECT_EQ(cem.heard.size(), 1u);
   ada.client->Leave();
   ASSERT_TRUE(guests_.Until([&] { return ben.client->room()->players.size() == 2; }));
   EXPECT_TRUE(remove());

@@ -426,7 +426,7 @@ TEST_F(RoomTest, TheLastOneMayLeaveAsTheNextOneComes) {
     const std::string first = "door-" + std::to_string(2 * round);
     meet(leaves, first);
     ASSERT_TRUE(guests_.Until([&] { return leaves.In(); }));
-    leaves.client->Raise(22, round, RoomClient::To::Others, RoomClient::Keep::Yes);
+    leaves.client->Raise(1, round, RoomClient::To::Others, RoomClient::Keep::Yes);
     leaves.client->Flush();
     comes.heard.clear();
     if (round % 3) meet(comes, first + "b");

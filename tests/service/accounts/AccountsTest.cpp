@@ -1,6 +1,7 @@
 #include <fstream>
 #include <thread>
 
+#include "base/Files.h"
 #include "tests/service/Visitor.h"
 
 TEST(Accounts, SignInWithTheRightPasswordAloneAndGoOnWithoutIt) {
@@ -194,8 +195,16 @@ TEST(Accounts, AFullDiskIsNamed) {
   Backend backend(place.folder);
   Visitor ada{backend};
   ada.Register("ada");
+  Files::SetRoom(10);
+  Json answer = ReadJson(ada.Send("POST", "/API/v1/libraries", "multipart/form-data; boundary=ab",
+                                  "--ab\r\nContent-Disposition: form-data; name=\"file\"; filename=\"a.png\"\r\n\r\n"
+                                  "a small picture\r\n--ab--\r\n")
+                             .body)
+                    .OrDefault();
+  Files::SetRoom(INT64_MAX);
+  EXPECT_EQ(answer["reason"], "disk_full");
   backend.storage.Write([](Database& database) { database.RunAll("PRAGMA max_page_count = 1"); });
-  Json answer;
+  ada.status = 0;
   for (int i = 0; i < 500 && ada.status != 507; ++i) {
     answer = ada.Post("/users/connect", {{"Username", "ada"}, {"Password", "secret of ada"}});
   }

@@ -121,3 +121,23 @@ TEST_F(OutsideInput, BodiesMayHoldAnyBytes) {
     ASSERT_LT(answer.status, 500) << type << "\n" << body;
   }
 }
+
+TEST_F(OutsideInput, OnlyFilesMayBeLarge) {
+  const std::string much(17 << 20, 'x'), named = "--ab\r\nContent-Disposition: form-data; name=\"file\"";
+  std::string many;
+  for (int i = 0; i < 200'000; ++i) many += "--ab\r\n\r\n\r\n";
+  constexpr char Multipart[] = "multipart/form-data; boundary=ab";
+  struct {
+    std::string type, body;
+    int status;
+  } cases[] = {{Multipart, named + "; filename=\"a.png\"\r\n\r\n" + much + "\r\n--ab--\r\n", 200},
+               {Multipart, named + "\r\n\r\n" + much + "\r\n--ab--\r\n", 413},
+               {Multipart, named + much + "\r\n\r\n\r\n--ab--\r\n", 413},
+               {Multipart, many + "--ab--\r\n", 413},
+               {"multipart/other", much, 413},
+               {"application/json", '"' + much + '"', 413}};
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    ada.Send("POST", "/API/v1/libraries", cases[i].type, std::move(cases[i].body));
+    EXPECT_EQ(ada.status, cases[i].status) << i;
+  }
+}

@@ -79,7 +79,10 @@ void RoomsTest::CatchUp() {
     };
     ear->echoes = 0;
     say(mine);
-    for (const Own<Guest>& guest : others) guest->echoes = 0, say(*guest->client);
+    for (const Own<Guest>& guest : others) {
+      guest->echoes = 0;
+      say(*guest->client);
+    }
     auto heard = [&](const RoomClient& client, int echoes) {
       return client.state() != RoomClient::State::Joined || client.held() || echoes >= said[name(client)];
     };

@@ -13,12 +13,26 @@ using Quelt::UI::ToastKind;
 
 namespace {
 
-void Broadcast(ScriptRun run, Choice message) { MessageHandler::RaiseEvent(message, &run); }
+// Who speaks or listens keeps the message itself: it may be renamed meanwhile.
+Own<BlockMessage> MessageOf(BlockParameters& inputs) {
+  return Own<BlockMessage>(MessagesManager::Instance().GetByName(inputs.GetDropdown("msg")));
+}
+
+class BroadcastMessageEventCommand final : public ExecutableCommand {
+ public:
+  explicit BroadcastMessageEventCommand(BlockParameters& inputs) : message_(MessageOf(inputs)) {}
+  Task<> OnEnterAsync(ScriptRun run) override {
+    if (message_) MessageHandler::RaiseEvent(message_->Value, &run);
+    return {};
+  }
+
+ private:
+  Own<BlockMessage> message_;
+};
 
 class ReceiveMessageEventCommand final : public EventCommand {
  public:
-  explicit ReceiveMessageEventCommand(BlockParameters& inputs)
-      : message_(MessagesManager::Instance().GetByName(inputs.GetDropdown("msg"))) {}
+  explicit ReceiveMessageEventCommand(BlockParameters& inputs) : message_(MessageOf(inputs)) {}
   Task<> OnEnterAsync(ScriptRun run) override {
     MessageHandler::EvtHandler->Listen(this, &ReceiveMessageEventCommand::OnReceiveMessage);
     co_await ListenAsync(TriggerScope::Local);
@@ -30,7 +44,7 @@ class ReceiveMessageEventCommand final : public EventCommand {
     ScriptRun nobody;
     if (message_ && message_->Value == message.Value) Signal(cause ? cause : &nobody);
   }
-  Own<BlockMessage> message_;  // it keeps its script when it is renamed
+  Own<BlockMessage> message_;
 };
 
 // ---- notices to people; scripts can hear them too
@@ -87,7 +101,7 @@ class OnNotificationReceivedCommand final : public EventCommand {
 }  // namespace
 
 void RegisterMessages() {
-  BlockCommandRegistry::Register("events_broadcast_message", {"msg"}, &Broadcast);
+  BlockCommandRegistry::Register<BroadcastMessageEventCommand>("events_broadcast_message");
   BlockCommandRegistry::Register<ReceiveMessageEventCommand>("events_receive_message");
   BlockCommandRegistry::Register("events_send_notification", {"message", "severity", "target"}, &SendNotification);
   BlockCommandRegistry::Register<OnNotificationReceivedCommand>("events_on_notification_received");

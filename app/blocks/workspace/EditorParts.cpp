@@ -1,0 +1,36 @@
+#include "app/blocks/workspace/EditorParts.h"
+
+#include "app/interface/focus/QueltField.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/making/panels/CreatorUI.h"
+#include "engine/interface/graphics/Image.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+TextField& EditorParts::Search(Node& parent, std::string name, std::string_view hintKey) {
+  constexpr char32_t Glass = 0xE8B6;
+  QueltFieldRefs field = Factory::Field(parent, std::move(name), "", hintKey, false, Glass);
+  field.root.node().Child("Label")->SetActive(false);
+  Factory::Size(field.input, -1, SearchHeight);
+  Factory::Size(field.root, -1, SearchHeight, 1);
+  constexpr int Round = static_cast<int>(SearchHeight / 2);
+  field.input.node().Get<Image>()->SetSprite(QueltSprites::Rounded(Round));
+  if (field.field.outline) field.field.outline->SetSprite(QueltSprites::RoundedOutline(Round, 1));
+  field.input.limit = 40;
+  return field.input;
+}
+
+Box& EditorParts::BoxOf(TextField& field) { return field.node().parent()->Need<Box>(); }
+
+QueltButton& EditorParts::IconButton(Node& parent, std::string name, std::string_view icon, std::string_view tipKey,
+                                     const Action<>& press) {
+  QueltButton& button = Quelt::Creator::CreatorUI::IconButton(parent, std::move(name), icon, tipKey, press,
+                                                              ControlSize::Medium, ButtonVariant::Secondary);
+  Image& edge = Factory::Outline(button.node(), "Outline", ColorRole::Border, 10);
+  edge.node().Get<QueltThemedImage>()->SetEnabled(false);  // the button paints its edge
+  edge.node().Need<LayoutSize>().SetIgnored(true);
+  button.outline = edge;
+  button.Restyle();
+  return button;
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "app/interface/widgets/QueltButton.h"
+#include "engine/interface/controls/TextField.h"
+
+// Controls that several panels of the block editor have.
+struct EditorParts {
+  static constexpr float SearchHeight = 44;
+  static TextField& Search(Node& parent, std::string name, std::string_view hintKey);
+  static Box& BoxOf(TextField& search);  // what its parent places
+  static Quelt::UI::QueltButton& IconButton(Node& parent, std::string name, std::string_view icon,
+                                            std::string_view tipKey, const Action<>& press);  // on a plate
+};

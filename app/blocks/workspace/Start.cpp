@@ -1,0 +1,34 @@
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/blocks/workspace/BlockPalette.h"
+#include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/canvas/BlockMenu.h"
+#include "app/blocks/workspace/canvas/StandardFields.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/room/QueltSharedHud.h"
+#include "app/room/WorldScene.h"
+#include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
+
+using Quelt::UI::QueltSharedHud;
+
+void StartBlocksWorkspace(Start& start) {
+  start.Loaded([] {
+    BlockFields::Add<ChoiceField>();
+    BlockFields::Add<TypedField>();
+    BlockFields::Add<ColourField>();
+    BlockMenu::AddBasics();
+    BlockMenu::Add(&CommandsManager::AddToMenu);
+    Quelt::UI::QueltToasts::BarShown->Add(&CommandsManager::EditorShown);
+    PageHolds::Add(&CommandsManager::RunningHold);
+    AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });
+  });
+  start.BeforeFirstScene([] {
+    QueltSharedHud::Add(QueltSharedHud::Bar::Rail,
+                        {.name = "Scripts",
+                         .icon = "extension",
+                         .tipKey = "flow.open.tip",
+                         .press = {&CommandsManager::Toggle},
+                         .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
+                         .lit = &CommandsManager::EditorShown});
+  });
+}

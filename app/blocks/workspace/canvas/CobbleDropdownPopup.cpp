@@ -1,0 +1,170 @@
+#include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
+
+#include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltCardBack.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "base/Only.h"
+#include "base/Text.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/Canvas.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+using T = CobbleTheme;
+
+namespace {
+constexpr float RowHeight = 42.9f, Between = 1.25f, Pad = 8, MostHeight = 357.5f, SearchHeight = 44, Margin = 8,
+                Gap = 5;
+Only<CobbleDropdownPopup> open;
+}  // namespace
+
+bool CobbleDropdownPopup::IsOpenFor(const Object* owner) { return open && owner && open->owner_ == owner; }
+
+void CobbleDropdownPopup::Close() {
+  if (!open) return;
+  Node& node = open->node();
+  open = nullptr;
+  DestroyNow(node);
+}
+
+void CobbleDropdownPopup::Open(Box& field, std::vector<std::string> options, int selected, const Color& accent,
+                               const Object* owner, Action<int> onPick, size_t searchThreshold) {
+  bool again = IsOpenFor(owner);
+  Close();
+  Canvas* canvas = Canvas::Of(field.node());
+  if (again || options.empty() || !canvas) return;
+  Node& node = canvas->Root().node().AddHiddenChild("CobbleDropdownPopup");
+  node.Add<Box>().Fill();
+  node.Add<Canvas>();
+  node.Add<PointerTester>();
+  CobbleDropdownPopup& popup = node.Add<CobbleDropdownPopup>();
+  popup.options_ = std::move(options);
+  popup.selected_ = popup.highlighted_ = selected;
+  popup.accent_ = T::Mix(accent, {1, 1, 1}, 0.5f);  // the block's own is too dark to be read here
+  popup.owner_ = owner;
+  popup.onPick_ = std::move(onPick);
+  open = &popup;
+  popup.Build(field, popup.options_.size() >= std::max<size_t>(searchThreshold, 2));
+}
+
+void CobbleDropdownPopup::Build(Box& field, bool searches) {
+  Box& blocker = Factory::Rect(node(), "Blocker");
+  Factory::Stretch(blocker);
+  blocker.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
+  blocker.node().Add<QueltBackdropDismiss>().dismissed.Listen(Action<>(&CobbleDropdownPopup::Close));
+  Box& panel = Factory::Rect(node(), "Panel");
+  panel.SetAnchors({0, 1}).SetPivot({0, 1});
+  AddCardBack(panel.node(), ColorRole::SurfaceRaised, 10, QueltLift::Menu);
+  panel_ = panel;
+  if (searches) {
+    QueltFieldRefs search = Factory::Field(panel.node(), "Search", "", "list.search");
+    search.root.SetAnchors({0, 1}, {1, 1})
+        .SetPivot({0.5f, 1})
+        .SetOffsetMin({Pad, -Pad - SearchHeight})
+        .SetOffsetMax({-Pad, -Pad});
+    search_ = search.input;
+    search.input.changed.Listen(this, &CobbleDropdownPopup::Filter);
+  }
+  list_ = Factory::ScrollView(panel.node(), "List");
+  list_->node().Get<Box>()->Fill(Pad, Pad, Pad, searches ? Pad + SearchHeight + Gap : Pad);
+  Node& content = list_->content()->node();
+  Factory::Column(content, Between);
+  for (size_t i = 0; i < options_.size(); ++i) AddRow(content, i);
+  node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& holds) {
+    holds.escape = Action<>(&CobbleDropdownPopup::Close);
+    if (search_) holds.first = search_.Get();
+  });
+  node().SetActive(true);
+  PutNear(field, searches);
+  Layout::Update();
+  Highlight(selected_);
+  if (selected_ >= 0) list_->Show(rows_[static_cast<size_t>(selected_)].node->Need<Box>());
+  if (search_) search_->StartTyping();
+}
+
+void CobbleDropdownPopup::AddRow(Node& list, size_t index) {
+  Image& plate = Factory::Panel(list, "Item", ColorRole::Transparent, 7.5f);
+  plate.node().Get<QueltThemedImage>()->SetEnabled(false);
+  Factory::Size(plate.node(), -1, RowHeight, 1);
+  bool chosen = static_cast<int>(index) == selected_;
+  if (chosen) {
+    Image& check = QueltIconSprites::Make(plate.node(), "Check", "check", 17.5f, accent_);
+    check.box().SetAnchors({0, 0.5f}).SetPivot({0, 0.5f}).SetAnchoredPosition({7.5f, 0});
+  }
+  Label& label = plate.node().AddChild("Label").Add<Label>();
+  label.SetText(options_[index]).SetSize(T::FontField).SetBold(chosen).SetTags(false).SetWrap(false);
+  label.SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
+  label.SetColor(chosen ? accent_ : T::TextPrimary());
+  label.pointerTarget = false;
+  label.box().Fill(32.5f, 0, 10, 0);
+  plate.node().Add<DropdownRow>([&](DropdownRow& row) {
+    row.popup = this;
+    row.index = static_cast<int>(index);
+  });
+  rows_.push_back({plate.node(), plate, label});
+}
+
+void CobbleDropdownPopup::PutNear(Box& field, bool searches) {
+  Box& root = *node().Get<Box>();
+  float widest = 0;
+  for (const Row& row : rows_) widest = std::max(widest, row.label->Preferred().x);
+  auto corners = field.Corners();
+  Matrix4 toRoot = root.node().world().Inverse();
+  Rect all = root.rect();
+  auto inRoot = [&](Vector3 point) {  // from the upper left corner of the screen, downwards
+    Vector3 at = toRoot.Point(point);
+    return Vector2{at.x - all.x, all.top() - at.y};
+  };
+  Vector2 low = inRoot(corners[0]), high = inRoot(corners[2]);
+  float width = std::clamp(widest + 32.5f + 10 + 2 * Pad + 14, std::max(high.x - low.x, 225.0f), 525.0f);
+  float rows = std::min(static_cast<float>(rows_.size()) * (RowHeight + Between), MostHeight);
+  float height = rows + 2 * Pad + (searches ? SearchHeight + Gap : 0);
+  float x = std::clamp(low.x, Margin, std::max(all.width - width - Margin, Margin));
+  float y = low.y + Gap + height <= all.height - Margin ? low.y + Gap : high.y - Gap - height;
+  y = std::clamp(y, Margin, std::max(all.height - height - Margin, Margin));
+  panel_->SetAnchoredPosition({x, -y}).SetSize({width, height});
+}
+
+void CobbleDropdownPopup::Pick(int index) {
+  Action<int> pick = *onPick_;
+  Close();
+  pick(index);
+}
+
+void CobbleDropdownPopup::Highlight(int index) {
+  highlighted_ = index;
+  for (size_t i = 0; i < rows_.size(); ++i)
+    rows_[i].plate->SetColor(static_cast<int>(i) == index ? accent_.WithAlpha(0.14f) : accent_.WithAlpha(0));
+}
+
+void CobbleDropdownPopup::Filter(const std::string& typed) {
+  int first = -1;
+  std::string wanted = Text::Folded(typed);
+  for (size_t i = 0; i < rows_.size(); ++i) {
+    bool shown = wanted.empty() || Text::Folded(options_[i]).find(wanted) != std::string::npos;
+    rows_[i].node->SetActive(shown);
+    if (shown && first < 0) first = static_cast<int>(i);
+  }
+  Highlight(first);
+}
+
+void CobbleDropdownPopup::Step(int direction) {
+  auto count = static_cast<int>(rows_.size());
+  int start = std::max(highlighted_, direction > 0 && highlighted_ < 0 ? -1 : 0);
+  for (int i = 1; i <= count; ++i) {
+    int at = ((start + direction * i) % count + count) % count;
+    const Row& row = rows_[static_cast<size_t>(at)];
+    if (!row.node->active()) continue;
+    Highlight(at);
+    return list_->Show(row.node->Need<Box>());
+  }
+}
+
+void CobbleDropdownPopup::OnFrame() {
+  if (Keyboard::Struck(Key::Down)) return Step(1);
+  if (Keyboard::Struck(Key::Up)) return Step(-1);
+  if ((Keyboard::WentDown(Key::Enter) || Keyboard::WentDown(Key::PadEnter)) && highlighted_ >= 0) Pick(highlighted_);
+}

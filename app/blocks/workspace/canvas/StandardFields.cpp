@@ -1,0 +1,148 @@
+#include "app/blocks/workspace/canvas/StandardFields.h"
+
+#include "app/blocks/language/BlockText.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/workspace/canvas/BlockView.h"
+#include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
+#include "app/blocks/workspace/canvas/FieldTyping.h"
+#include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/blocks/world/ScriptColours.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+using Quelt::UI::QueltLoc;
+using T = CobbleTheme;
+
+namespace {
+
+const DropdownList* ListOf(const ParameterDefinition& asked) {
+  return asked.type == ParameterType::DynamicDropdown ? DynamicDropdownRegistry::Get(asked.dynamicProviderKey)
+                                                      : nullptr;
+}
+
+// Things are kept by their id in the backend, so that they may be renamed.
+std::string KeyOfThing(const std::string& label) {
+  const Node* thing = ObjectSelectorRegistry::GetObject(label);
+  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+  return element && !element->objectApiID.empty() ? element->objectApiID : label;
+}
+
+}  // namespace
+
+// ---- typed
+
+bool TypedField::Suits(const BlockDefinition&, const ParameterDefinition& asked) {
+  return asked.type == ParameterType::Float || asked.type == ParameterType::Int ||
+         asked.type == ParameterType::String || asked.type == ParameterType::VariableValue;
+}
+
+bool TypedField::TakesWords() const {
+  ParameterType type = input().parameter->type;
+  return type == ParameterType::String || type == ParameterType::VariableValue;
+}
+
+float TypedField::Width() const {
+  float most = TakesWords() ? T::TextMaxWidth : T::DropdownMaxWidth;
+  word_ = BlockWord::Of(value(), BlockWord::InField, most - 2 * T::FieldPadX);
+  return std::max(word_->size().x + 2 * T::FieldPadX, T::FieldMinWidth);
+}
+
+void TypedField::Paint(const BlockPen& pen, const Rect& area) const {
+  pen.Pill(area, T::FieldBg);
+  if (FieldTyping::IsOn(*this) || !word_) return;
+  pen.Word(word_, {area.center().x - word_->size().x / 2, area.center().y}, T::TextOnField());
+}
+
+void TypedField::Press() { FieldTyping::Begin(*this); }
+
+// ---- picked
+
+bool ChoiceField::Suits(const BlockDefinition&, const ParameterDefinition& asked) {
+  return asked.type == ParameterType::StaticDropdown || asked.type == ParameterType::DynamicDropdown;
+}
+
+std::vector<ChoiceField::Option> ChoiceField::Options() const {
+  std::vector<Option> options;
+  const ParameterDefinition& asked = *input().parameter;
+  const DropdownList* list = ListOf(asked);
+  std::vector<std::string> values = asked.staticOptions;
+  if (list && list->optionsFor) {
+    const BlockSlot* other = block().Input(asked.linkedDropdownName.empty() ? "target" : asked.linkedDropdownName);
+    values = list->optionsFor(other ? other->value : "");
+  } else if (list && list->options) {
+    values = list->options();
+  }
+  for (std::string& value : values) {
+    if (list && list->ofObjects)
+      options.push_back({KeyOfThing(value), value});
+    else
+      options.push_back({value, Say(value)});
+  }
+  return options;
+}
+
+std::string ChoiceField::First() const {
+  std::vector<Option> options = Options();
+  return options.empty() ? "" : options.front().value;
+}
+
+std::string ChoiceField::Say(const std::string& value) const {
+  const DropdownList* list = ListOf(*input().parameter);
+  const std::string& id = block().definition->blockId;
+  if (list && list->say) return list->say(value, id);
+  return list && input().parameter->dynamicProviderKey != "valid_keys" ? value : BlockText::Option(value, id);
+}
+
+std::string ChoiceField::Shown() const {
+  if (value().empty()) return QueltLoc::Get("flow.none");
+  const DropdownList* list = ListOf(*input().parameter);
+  if (!list || !list->ofObjects) return Say(value());
+  const Node* thing = ObjectSelectorRegistry::GetObject(value());
+  return thing ? ObjectSelectorRegistry::LabelOf(thing) : QueltLoc::Get("flow.missingObject");
+}
+
+float ChoiceField::Width() const {
+  constexpr float Room = 2 * T::FieldPadX + 6 + T::DropdownArrow;
+  word_ = BlockWord::Of(Shown(), BlockWord::InField, T::DropdownMaxWidth - Room - Before());
+  return std::max(word_->size().x + Room + Before(), T::DropdownMinWidth);
+}
+
+void ChoiceField::Paint(const BlockPen& pen, const Rect& area) const {
+  pen.Pill(area, T::Secondary(pen.block));
+  pen.Word(word_, {area.x + T::FieldPadX + Before(), area.center().y}, T::TextOnBlock);
+  pen.Icon("expand_more", {area.right() - T::FieldPadX - T::DropdownArrow / 2, area.center().y}, 18, T::TextOnBlock);
+}
+
+std::string_view ChoiceField::Beside() const {
+  const DropdownList* list = ListOf(*input().parameter);
+  return list && list->ofObjects ? "my_location" : "";
+}
+
+void ChoiceField::Press() {
+  std::vector<Option> options = Options();
+  std::vector<std::string> words;
+  int chosen = -1;
+  for (size_t i = 0; i < options.size(); ++i) {
+    words.push_back(options[i].words);
+    if (options[i].value == value() || (chosen < 0 && options[i].words == Shown())) chosen = static_cast<int>(i);
+  }
+  CobbleDropdownPopup::Open(
+      Cover(), words, chosen, block().color(), this,
+      Action<int>(this, [this, options](int index) { Choose(options[static_cast<size_t>(index)].value); }));
+}
+
+// ---- colours
+
+bool ColourField::Suits(const BlockDefinition&, const ParameterDefinition& asked) {
+  return asked.type == ParameterType::StaticDropdown && !asked.staticOptions.empty() &&
+         std::ranges::all_of(asked.staticOptions,
+                             [](const std::string& name) { return ScriptColours::Of(name).has_value(); });
+}
+
+void ColourField::Paint(const BlockPen& pen, const Rect& area) const {
+  ChoiceField::Paint(pen, area);
+  Rect dot{area.x + T::FieldPadX, area.center().y - 8, 16, 16};
+  if (auto colour = ScriptColours::Of(value())) pen.Pill(dot, *colour);
+  pen.Edge(dot, {1, 1, 1, 0.8f}, 1.5f);
+}

@@ -1,0 +1,55 @@
+#pragma once
+#include "app/blocks/workspace/canvas/BlockField.h"
+
+// Where one types a number or a text.
+class TypedField : public BlockField {
+ public:
+  using BlockField::BlockField;
+  static bool Suits(const BlockDefinition& block, const ParameterDefinition& asked);
+  bool TakesWords() const;  // otherwise numbers
+
+  float Width() const override;
+  void Paint(const BlockPen& pen, const Rect& area) const override;
+  void Press() override;
+  bool IsTyped() const override { return true; }
+
+ private:
+  mutable BlockWord::Shared word_;
+};
+
+// Where one picks from a list, which may change with the space or depend on another input of the block.
+class ChoiceField : public BlockField {
+ public:
+  using BlockField::BlockField;
+  static bool Suits(const BlockDefinition& block, const ParameterDefinition& asked);
+
+  struct Option {
+    std::string value, words;
+  };
+  virtual std::vector<Option> Options() const;
+  std::string First() const override;
+  std::string Shown() const override;
+  float Width() const override;
+  void Paint(const BlockPen& pen, const Rect& area) const override;
+  void Press() override;
+  std::string_view Beside() const override;
+
+ protected:
+  virtual float Before() const { return 0; }  // room for a sign before the words
+  const BlockWord::Shared& word() const { return word_; }
+
+ private:
+  std::string Say(const std::string& value) const;
+  mutable BlockWord::Shared word_;
+};
+
+// A colour, which shows before its name.
+class ColourField final : public ChoiceField {
+ public:
+  using ChoiceField::ChoiceField;
+  static bool Suits(const BlockDefinition& block, const ParameterDefinition& asked);
+  void Paint(const BlockPen& pen, const Rect& area) const override;
+
+ protected:
+  float Before() const override { return 22; }
+};

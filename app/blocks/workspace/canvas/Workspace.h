@@ -1,0 +1,115 @@
+#pragma once
+#include "app/blocks/workspace/canvas/BlockEdit.h"
+#include "app/blocks/workspace/canvas/SnapResolver.h"
+#include "base/Only.h"
+#include "engine/interface/canvas/Events.h"
+
+class SnapGhost;
+class Trash;
+
+// The page that is open in the editor: its blocks on a surface that can be moved and zoomed. What people do to them
+// goes through it, can be undone, and is told to whoever listens.
+class Workspace final : public Component,
+                        public DragBeginHandler,
+                        public DragHandler,
+                        public DragEndHandler,
+                        public ScrollHandler,
+                        public ClickHandler,
+                        public SizeHandler {
+ public:
+  static inline Only<Workspace> Instance;
+  static constexpr float MinZoom = 0.25f, MaxZoom = 2;
+  // `over` lies above everything else: what is dragged is shown there.
+  static Workspace& Build(Node& parent, Box& over);
+
+  // ---- the page
+  void Show(const UnifiedPageDocument& page);  // a large one over several frames
+  bool Ready() const { return waiting_.empty(); }
+  void Write(UnifiedPageDocument& page) const;           // its scripts
+  UnifiedBlock WriteFrom(const BlockView& block) const;  // with those below it
+  BlockView* Find(std::string_view guid) const;
+  std::span<const Ref<BlockStack>> stacks() const { return stacks_; }
+  size_t Count() const;  // of blocks
+
+  // ---- what people do
+  static bool MayEdit();  // nothing holds the page (PageHold.h)
+  void Do(const std::vector<BlockEdit>& edits);
+  void SetValue(BlockView& block, const BlockSlot& input, const std::string& value);
+  void Delete(BlockView& block);                                     // with those below it
+  UndoRedoManager::Step Carry(const std::vector<BlockEdit>& edits);  // answers what takes them back
+  Event<const BlockEdit&> edited;
+  Event<> changed;  // something else is seen: blocks, the selection or the view
+
+  BlockView* selected() const { return selected_ && selected_->stack ? selected_.Get() : nullptr; }
+  void Select(BlockView* block);
+  BlockSpot SpotOf(const BlockView& block) const;
+  Vector2 PlaceOf(const BlockView& block) const;  // its upper left corner on the page
+
+  // ---- dragging: blocks of the page with what hangs below them, or new ones from the palette
+  void Lift(BlockView& block, PointerEvent& event);
+  void LiftNew(const Own<BlockView>& block, Vector3 corner, PointerEvent& event);
+  void Follow(PointerEvent& event);
+  void Drop(PointerEvent& event);
+  bool dragging() const { return bool(dragged_); }
+
+  // ---- the view
+  float zoom() const { return zoom_; }
+  void ZoomTo(float zoom, Vector2 pixel);   // what is seen there stays there
+  void ZoomBy(float factor);                // around the middle
+  void Fit();                               // all of the page, or its beginning
+  void Pan(Vector2 units);                  // of the canvas
+  void Glide(float factor, Vector2 pixel);  // zooms smoothly
+  Rect Bounds() const;                      // of all blocks, on the page
+  Rect Seen() const;                        // what of the page is in view
+  Box& viewport() const { return node().Need<Box>(); }
+  Box& content() const { return *content_; }
+
+  void OnFrame() override;
+  void OnDestroy() override;
+  void OnResized() override { changed(); }
+  void OnDragBegin(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnDragEnd(PointerEvent& event) override;
+  void OnPointerScroll(PointerEvent& event) override;
+  void OnPointerClick(PointerEvent& event) override;
+
+ private:
+  friend class StackHands;
+  BlockStack& AddStack(BlockView::Chain blocks, Vector2 at);
+  void Know(const BlockView::Chain& blocks);
+  BlockView::Chain* ChainOf(const BlockView& block) const;
+  // Takes the blocks out of where they stand; a stack that is left empty goes.
+  BlockView::Chain Take(BlockView& first, BlockView& last, bool keepStack = false);
+  void Put(BlockView::Chain blocks, const BlockSpot& spot);
+  std::optional<BlockEdit> Apply(const BlockEdit& edit);
+  void Start(BlockStack& stack, PointerEvent& event);
+  void Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 corner);
+  Vector2 OnPage(Vector3 world) const;
+  void PanAtEdges();
+  void HearOptions(const std::string&);
+  void HearThings() { HearOptions(""); }
+
+  std::vector<Ref<BlockStack>> stacks_;
+  std::unordered_map<std::string, Ref<BlockView>> known_;
+  void BuildSome();
+  std::vector<UnifiedBlock> waiting_;   // scripts that aren't shown yet, the last one first
+  std::vector<UnifiedBlock> heldBack_;  // scripts with blocks that nobody here knows
+  Ref<BlockView> selected_;
+  Ref<Box> content_, over_;
+  Ref<SnapGhost> ghost_;
+  Ref<Trash> trash_;
+  float zoom_ = 1, wantedZoom_ = 0;  // 0: it doesn't glide
+  Vector2 zoomPixel_;
+  struct Finger {
+    int id;
+    Vector2 at;
+  };
+  std::vector<Finger> fingers_;  // on the ground
+
+  Ref<BlockStack> dragged_;
+  std::optional<BlockSpot> from_;  // none for new ones
+  Vector2 grab_;
+  bool mayPan_ = false;  // the pointer has been away from the edges
+  Ref<PointerEvent> dragEvent_;
+  SnapTarget target_;
+};

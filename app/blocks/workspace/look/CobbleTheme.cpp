@@ -1,0 +1,18 @@
+#include "app/blocks/workspace/look/CobbleTheme.h"
+
+using Quelt::UI::QueltTheme;
+
+const QueltTheme::Palette& CobbleTheme::P() {
+  static const QueltTheme::Palette fallback;
+  const QueltTheme* theme = Quelt::UI::QueltThemes::Current();
+  return theme ? theme->palette : fallback;
+}
+
+Color CobbleTheme::Mix(const Color& a, const Color& b, float t) { return Lerp(a, b, Clamp01(t)).WithAlpha(a.a); }
+
+Color CobbleTheme::Lighten(const Color& c, float t) { return Lerp(c, Color{1, 1, 1, 1}, Clamp01(t)); }
+
+Color CobbleTheme::On(const Color& fill) {
+  float light = 0.2126f * fill.r + 0.7152f * fill.g + 0.0722f * fill.b;
+  return light > 0.55f ? P().textOnAccent : Color{1, 1, 1, 1};
+}

@@ -1,0 +1,59 @@
+#include "app/making/inspector/PacedChanges.h"
+
+#include "app/space/media/QueltElementTraits.h"
+#include "engine/scene/Clock.h"
+
+void PacedChanges::Send(RuntimeMadeObject& element, const std::string& properties, bool paced) {
+  auto& waiting = element.node().Need<PacedChanges>();
+  waiting.properties_ = properties;
+  QueltElementTraits::Apply(element.node(), properties);
+  waiting.Paced(paced);
+}
+
+void PacedChanges::Take(std::string call, RoomValue value, bool paced) {
+  Show(call, value);
+  calls_.insert_or_assign(std::move(call), std::move(value));
+  Paced(paced);
+}
+
+// Its record changes when the room tells it.
+void PacedChanges::Show(const std::string& call, const RoomValue& value) {
+  if (auto* net = node().Get<NetView>()) net->view().calls.Run(call, {value}, {.view = &net->view(), .play = true});
+}
+
+void PacedChanges::Paced(bool paced) {
+  SetEnabled(true);
+  // Nothing goes on in what is switched off.
+  if (!paced || !ActiveAndEnabled() || Clock::RealTime() - told_ >= SendEvery) Flush();
+}
+
+void PacedChanges::Flush() {
+  auto* thing = node().Get<RuntimeMadeObject>();
+  if ((!properties_ && calls_.empty()) || !thing || thing->beingDeleted) return;
+  told_ = Clock::RealTime();
+  if (properties_) thing->SetElementProps(*std::exchange(properties_, {}));
+  for (auto& [call, value] : std::exchange(calls_, {})) {
+    RuntimeMadeObject::Changing.Get()(*thing);
+    if (auto* net = node().Get<NetView>()) net->Keep(call, RoomList{value});
+  }
+}
+
+// What comes back from the room meanwhile is older than what is shown here.
+void PacedChanges::OnFrame() {
+  if (Clock::RealTime() - told_ >= SendEvery) {
+    Flush();
+    return SetEnabled(false);
+  }
+  if (properties_) QueltElementTraits::Apply(node(), *properties_);
+  for (const auto& [call, value] : calls_) Show(call, value);
+}
+
+std::string PacedChanges::PropertiesOf(const RuntimeMadeObject& element) {
+  auto* waiting = element.node().Get<PacedChanges>();
+  return waiting && waiting->properties_ ? *waiting->properties_ : element.CurrentProps();
+}
+
+bool PacedChanges::Waits(const RuntimeMadeObject& element) {
+  auto* waiting = element.node().Get<PacedChanges>();
+  return waiting && waiting->enabled();
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <map>
+
+#include "app/space/elements/RuntimeMadeObject.h"
+
+// Changes an element while somebody pulls at a slider: here at once, for everybody a few times a second, and at last as
+// it was left. Stands on the element while anything waits.
+class PacedChanges final : public Component {
+ public:
+  static constexpr double SendEvery = 0.2;
+
+  // Its properties, all of them. Without pace they are told at once.
+  static void Send(RuntimeMadeObject& element, const std::string& properties, bool paced);
+  // What a component of it answers to.
+  template <class Value>
+  static void Send(RuntimeMadeObject& element, std::string call, const Value& value, bool paced) {
+    element.node().Need<PacedChanges>().Take(std::move(call), RoomValue(value), paced);
+  }
+  // With all that is still to be told.
+  static std::string PropertiesOf(const RuntimeMadeObject& element);
+  static bool Waits(const RuntimeMadeObject& element);  // something is still to be told
+
+  void OnFrame() override;
+
+ private:
+  void Take(std::string call, RoomValue value, bool paced);
+  void Show(const std::string& call, const RoomValue& value);
+  void Paced(bool paced);
+  void Flush();
+
+  std::optional<std::string> properties_;
+  std::map<std::string, RoomValue> calls_;
+  double told_ = -10;
+};

@@ -1,0 +1,83 @@
+#include "app/making/panels/CreatorShelf.h"
+
+#include "app/interface/kit/QueltUIFactory.h"
+#include "engine/interface/graphics/Image.h"
+
+namespace Quelt::Creator {
+
+CreatorShelf& CreatorShelf::Build(Node& parent, std::string name, Cells cells, Make make, Fill fill) {
+  ScrollView& view = UI::QueltUIFactory::ScrollView(parent, std::move(name));
+  DestroyNow(*view.content()->node().Get<ContentFitter>());
+  Image& ground = UI::QueltUIFactory::Panel(view, "Ground", UI::ColorRole::SurfaceSunken, 10);
+  UI::QueltUIFactory::Stretch(ground.box());
+  ground.node().SetIndex(0);
+  return view.node().Add<CreatorShelf>([&](CreatorShelf& shelf) {
+    shelf.view_ = view;
+    shelf.cells_ = cells;
+    shelf.make_ = std::move(make);
+    shelf.fill_ = std::move(fill);
+  });
+}
+
+void CreatorShelf::Show(size_t items) {
+  items_ = items;
+  stale_ = true;
+}
+
+Node* CreatorShelf::CellOf(size_t item) const {
+  auto found = std::ranges::find(*shown_, item, &Cell::item);
+  return found == shown_->end() ? nullptr : &found->box->node();
+}
+
+void CreatorShelf::ScrollTo(size_t item) {
+  const float row = static_cast<float>(item / static_cast<size_t>(cells_.columns)), top = cells_.margin + row * Step();
+  const float height = view_->viewport()->height(), at = view_->content()->anchoredPosition().y;
+  const float wanted = std::clamp(at, top + cells_.size.y + cells_.margin - height, top - cells_.margin);
+  if (wanted != at) view_->content()->SetAnchoredPosition({0, std::max(wanted, 0.0f)});
+}
+
+void CreatorShelf::Put(Cell& cell, size_t item) {
+  const auto columns = static_cast<size_t>(cells_.columns);
+  const auto column = static_cast<float>(item % columns), row = static_cast<float>(item / columns);
+  const float width = cells_.size.x > 0 ? cells_.size.x : view_->content()->width() - 2 * cells_.margin;
+  cell.box->Place(0, cells_.margin + column * (width + cells_.between), width);
+  cell.box->Place(1, cells_.margin + row * Step(), cells_.size.y);
+  cell.item = item;
+  cell.box->node().SetActive(true);
+  fill_(cell.box->node(), item);
+}
+
+void CreatorShelf::Refresh() {
+  const auto columns = static_cast<size_t>(cells_.columns);
+  const size_t rows = (items_ + columns - 1) / columns;
+  Box& content = *view_->content();
+  if (stale_) {
+    const float height = 2 * cells_.margin + static_cast<float>(rows) * Step() - (rows ? cells_.between : 0);
+    if (content.height() != height) content.SetSize(1, height);
+  }
+  const float seen = view_->viewport()->height(), top = std::max(content.anchoredPosition().y - cells_.margin, 0.0f);
+  const size_t first = static_cast<size_t>(top / Step()) * columns,
+               count = (static_cast<size_t>(seen / Step()) + 2) * columns, last = std::min(first + count, items_);
+  // Where an item has a cell already, it keeps it.
+  for (Cell& cell : *shown_) {
+    if (cell.item >= first && cell.item < last) continue;
+    cell.item = SIZE_MAX;
+    if (stale_) cell.box->node().SetActive(false);
+  }
+  for (size_t item = first; item < last; ++item) {
+    auto cell = std::ranges::find(*shown_, item, &Cell::item);
+    if (cell != shown_->end()) {
+      if (stale_) Put(*cell, item);
+      continue;
+    }
+    cell = std::ranges::find(*shown_, SIZE_MAX, &Cell::item);
+    if (cell == shown_->end()) {
+      shown_->push_back({Ref<Box>(make_(content).Get<Box>())});
+      cell = shown_->end() - 1;
+    }
+    Put(*cell, item);
+  }
+  stale_ = false;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,44 @@
+#pragma once
+#include <functional>
+
+#include "engine/interface/controls/ScrollView.h"
+
+namespace Quelt::Creator {
+
+// A list of any length with few controls: only what is in view has any, and they are filled anew as it scrolls.
+class CreatorShelf final : public Component {
+ public:
+  struct Cells {
+    Vector2 size;  // without a width: as wide as the shelf
+    int columns = 1;
+    float between = 8, margin = 10;
+  };
+  using Make = std::function<Node&(Node& parent)>;
+  using Fill = std::function<void(Node& cell, size_t item)>;
+  static CreatorShelf& Build(Node& parent, std::string name, Cells cells, Make make, Fill fill);
+
+  void Show(size_t items);  // their number, or what they are, has changed
+  size_t items() const { return items_; }
+  Node* CellOf(size_t item) const;  // none while it is out of view
+  void ScrollTo(size_t item);
+  void Refresh();  // at once, and not with the next frame
+  void OnLateFrame() override { Refresh(); }
+
+ private:
+  struct Cell {
+    Ref<Box> box;
+    size_t item = SIZE_MAX;
+  };
+  float Step() const { return cells_.size.y + cells_.between; }
+  void Put(Cell& cell, size_t item);
+
+  Cells cells_;
+  Make make_;
+  Fill fill_;
+  Ref<ScrollView> view_;
+  Live<std::vector<Cell>> shown_;
+  size_t items_ = 0;
+  bool stale_ = true;
+};
+
+}  // namespace Quelt::Creator

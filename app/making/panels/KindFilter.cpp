@@ -1,0 +1,101 @@
+#include "app/making/panels/KindFilter.h"
+
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/SideScroll.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltObjectKinds, UI::QueltThemes;
+
+namespace {
+
+constexpr float Height = 34, ChipSize = 28, AllWidth = 56;
+constexpr char32_t Layers = 0xE53B;
+
+// The theme no longer paints it.
+void Own(Image& image) { image.node().Get<UI::QueltThemedImage>()->SetEnabled(false); }
+
+}  // namespace
+
+KindFilter& KindFilter::Build(Node& column) {
+  KindFilter& made = column.Add<KindFilter>();
+  made.field_ = CreatorUI::SearchBox(column, {&made, &KindFilter::Typed});
+  Node& chips = SideScroll::Build(column, "Kinds", Height, 5).content();
+  made.AddChip(chips, {});
+  for (Kind kind : QueltObjectKinds::All) made.AddChip(chips, kind);
+  QueltThemes::Changed().Listen(&made, &KindFilter::Paint);
+  made.Paint();
+  return made;
+}
+
+void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
+  const std::string key(kind ? QueltObjectKinds::Key(*kind) : "toolbox.all");
+  Image& plate = Factory::Panel(row, key, ColorRole::SurfaceSunken, 10);
+  Image& edge = Factory::Outline(plate, "Edge", ColorRole::Border, 10);
+  CreatorUI::Loose(edge);
+  Own(plate);
+  Own(edge);
+  Factory::Row(plate, 3, {}, Align::MiddleCenter);
+  Factory::Size(plate, kind ? ChipSize : AllWidth, ChipSize);
+  Label& mark = Factory::Icon(plate, "Mark", Layers, 15);
+  if (kind) mark.SetText(QueltObjectKinds::Glyph(*kind));
+  Factory::Size(mark, 18, 18);
+  Chip chip{kind, plate, edge, mark};
+  if (!kind) {
+    Label& word = Factory::Text(plate, "Word", TextRole::Caption, key, "", Align::MiddleCenter);
+    word.SetWrap(false);
+    word.node().Get<UI::QueltThemedText>()->manageColor = false;
+    chip.word = word;
+  }
+  UI::QueltTooltipTarget::Explain(&plate, key);
+  plate.node()
+      .Add<::Button>([&](::Button& made) {
+        made.target = plate;
+        made.tinted = false;
+      })
+      .clicked.Listen(Action<>(this, [this, kind] { Choose(kind); }));
+  chips_.push_back(std::move(chip));
+}
+
+void KindFilter::Paint() {
+  const UI::QueltTheme* theme = QueltThemes::Current();
+  if (!theme) return;
+  for (const Chip& chip : chips_) {
+    const Color accent = chip.kind ? QueltObjectKinds::Colour(*chip.kind, theme) : theme->palette.accent;
+    const bool chosen = chip.kind == only_;
+    chip.plate->SetColor(chosen ? accent.WithAlpha(0.22f) : theme->palette.surfaceSunken);
+    chip.edge->SetColor(chosen ? accent.WithAlpha(0.75f) : theme->palette.border);
+    for (const auto* words : {&chip.mark, &chip.word}) {
+      if (*words) (*words)->SetColor(chosen ? accent : theme->palette.textSecondary);
+    }
+  }
+}
+
+void KindFilter::Offer(const std::vector<Kind>& present) {
+  for (const Chip& chip : chips_) {
+    const bool there = !chip.kind || std::ranges::find(present, *chip.kind) != present.end();
+    chip.plate->node().SetActive(there);
+    if (!there && chip.kind == only_) Choose({});
+  }
+}
+
+void KindFilter::Choose(std::optional<Kind> kind) {
+  only_ = kind == only_ ? std::nullopt : kind;
+  Paint();
+  Changed();
+}
+
+void KindFilter::Typed(const std::string& words) {
+  words_ = Text::Upper(Text::Trim(words));
+  Changed();
+}
+
+void KindFilter::Clear() {
+  field_->SetQuietly("");
+  Typed("");
+}
+
+}  // namespace Quelt::Creator

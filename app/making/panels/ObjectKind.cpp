@@ -1,0 +1,24 @@
+#include "app/making/panels/ObjectKind.h"
+
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+using Kind = UI::QueltObjectKinds::Kind;
+
+Kind KindOf(const RuntimeMadeObject& object) {
+  const QueltElementProps& props = object.Props();
+  if (object.env || object.isSceneEnvironment) return Kind::Environment;
+  if (props.spawnpoint) return Kind::SpawnPoint;
+  if (QueltRecords::Read(object, "point")) return Kind::Point;
+  if (QueltRecords::Read(object, "path")) return Kind::Path;
+  // Models of the catalogue go by the name of surroundings, though they are chairs and lamps.
+  const bool model = object.mytype == "UnityObject" || object.mytype == "myenv";
+  const Kind kind = model ? Kind::Model : UI::QueltObjectKinds::Of(object.mytype);
+  if (props.IsSky()) return Kind::Skybox;
+  if (props.IsSphere()) return kind == Kind::Video ? Kind::Video360 : Kind::Image360;
+  return kind;
+}
+
+}  // namespace Quelt::Creator

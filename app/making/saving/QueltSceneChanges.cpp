@@ -1,0 +1,213 @@
+#include "app/making/saving/QueltSceneChanges.h"
+
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/saving/SceneRecords.h"
+#include "app/space/elements/QueltRemovedObjects.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::Editing::EditTransformCommand;
+
+QueltSceneChanges& QueltSceneChanges::Ensure() {
+  return instance_ ? *instance_ : Scenes::Kept().Add("QueltSceneChanges").Add<QueltSceneChanges>();
+}
+
+void QueltSceneChanges::OnCreate() {
+  instance_ = this;
+  RuntimeMadeObject::Authored->Listen(this, &QueltSceneChanges::Touch);
+}
+
+void QueltSceneChanges::Refresh() {
+  for (auto& [element, track] : tracks_) track.stale = true;
+  nextLook_ = 0;
+  dirty_ = true;
+}
+
+std::shared_ptr<const IQueltRecord> QueltSceneChanges::SavedOf(const std::string& id) const {
+  auto found = saved_.find(id);
+  return found == saved_.end() ? nullptr : found->second;
+}
+
+// ---- what there is
+
+bool QueltSceneChanges::BelongsToScene(const RuntimeMadeObject& element) {
+  return element.objectData && !element.beingDeleted && !element.MadeByPlay() && !element.isSceneEnvironment &&
+         !element.objectApiID.empty();
+}
+
+bool QueltSceneChanges::SurroundingsWereRemoved() const { return QueltRemovedObjects::WasRemoved(surroundings_); }
+
+void QueltSceneChanges::OnFrame() {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!maker || !maker->myTP) return Forget();
+  if (maker->myTP != baselineOf_) {
+    baselineOf_ = maker->myTP;
+    TakeBaseline();
+    Refresh();
+  }
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + LookSeconds;
+  Look();
+}
+
+void QueltSceneChanges::Forget() {
+  if (!baselineOf_) return;
+  baselineOf_ = nullptr;
+  const bool any = !entries_.empty();
+  entries_.clear();
+  tracks_.clear();
+  saved_.clear();
+  surroundings_.clear();
+  contentSeen_ = -1;
+  signature_ = 0;
+  if (any) (*Changed)();
+}
+
+void QueltSceneChanges::TakeBaseline() {
+  saved_.clear();
+  SceneRecords::Each(*baselineOf_, [this](const IQueltRecord& record) {
+    saved_[*record.randomNumber] = std::shared_ptr<const IQueltRecord>(baselineOf_, &record);
+  });
+}
+
+void QueltSceneChanges::FindMembers() {
+  std::unordered_map<const RuntimeMadeObject*, Track> known;
+  for (auto& [element, track] : tracks_) {
+    if (element) known.emplace(element.Get(), std::move(track));
+  }
+  tracks_.clear();
+  for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
+    if (element->isSceneEnvironment && !element->objectApiID.empty()) surroundings_ = element->objectApiID;
+    if (!BelongsToScene(*element)) continue;
+    auto before = known.find(element);
+    tracks_.emplace_back(element, before == known.end() ? Track() : std::move(before->second));
+  }
+}
+
+// ---- what changed
+
+void QueltSceneChanges::Look() {
+  if (contentSeen_ != RuntimeMadeObject::ContentVersion) {
+    contentSeen_ = RuntimeMadeObject::ContentVersion;
+    FindMembers();
+    dirty_ = true;
+  }
+  for (auto& [element, track] : tracks_) {
+    if (!element || track.stale) continue;
+    if (touched_.contains(element.Get()) ||
+        !EditTransformCommand::Matches(QueltObjectRecord::AuthoredPose(*element), track.pose))
+      track.stale = dirty_ = true;
+  }
+  touched_.clear();
+  if (std::exchange(dirty_, false)) Measure();
+}
+
+void QueltSceneChanges::Measure() {
+  entries_.clear();
+  std::set<std::string> present;
+  for (auto& [element, track] : tracks_) {
+    if (!element || !BelongsToScene(*element)) continue;
+    if (track.stale) {
+      track.live = QueltObjectRecord::Capture(*element);
+      track.pose = QueltObjectRecord::AuthoredPose(*element);
+      track.stale = false;
+    }
+    present.insert(element->objectApiID);
+    Entry entry{.Id = element->objectApiID, .Name = NameOf(element.Get(), *track.live), .Made = element};
+    if (entry.Saved = SavedOf(entry.Id); entry.Saved) {
+      entry.Kind = Kind::Changed;
+      entry.What = QueltObjectRecord::Diff(*entry.Saved, *track.live, &entry.Keys);
+      if (entry.What == 0) continue;
+    }
+    entries_.push_back(std::move(entry));
+  }
+  for (const auto& [id, record] : saved_) {
+    if (present.contains(id) || !QueltRemovedObjects::WasRemoved(id)) continue;
+    entries_.push_back({.Kind = Kind::Removed, .Id = id, .Name = NameOf(nullptr, *record), .Saved = record});
+  }
+  std::ranges::stable_sort(entries_, [](const Entry& a, const Entry& b) {
+    return a.Kind != b.Kind ? a.Kind < b.Kind : Text::Lower(a.Name) < Text::Lower(b.Name);
+  });
+  if (const size_t now = Signature(); std::exchange(signature_, now) != now) (*Changed)();
+}
+
+size_t QueltSceneChanges::Signature() const {
+  size_t sum = entries_.size();
+  for (const Entry& entry : entries_) {
+    for (size_t part : {std::hash<std::string>()(entry.Id), static_cast<size_t>(entry.Kind),
+                        static_cast<size_t>(entry.What), entry.Keys.size()})
+      sum = sum * 31 + part;
+  }
+  return sum;
+}
+
+// ---- names
+
+std::string QueltSceneChanges::NameOf(const RuntimeMadeObject* element, const IQueltRecord& record) {
+  constexpr int FewWords = 28;
+  if (element && !element->node().name.empty()) return Tidy(element->node().name);
+  auto* words = dynamic_cast<const TPTexte*>(&record);
+  if (words && !words->Text.value_or("").empty()) return Text::Cut(*words->Text, FewWords);
+  return Tidy(record.RecordName());
+}
+
+std::string QueltSceneChanges::Tidy(std::string_view name) {
+  constexpr int Longest = 40;
+  return Text::Cut(Text::Trim(Text::Replace(std::string(name), "(Clone)", "")), Longest);
+}
+
+// ---- taking back
+
+namespace {
+
+// Whoever has them gives them away, unless they are in somebody's hands.
+Task<> Claim(std::vector<Ref<RuntimeMadeObject>> elements) {
+  constexpr double Patience = 3;
+  auto target = [](const Ref<RuntimeMadeObject>& element) {
+    return element ? element->node().Get<QueltEditTarget>() : nullptr;
+  };
+  for (const auto& element : elements) {
+    if (auto* one = target(element)) one->Claim();
+  }
+  auto waits = [&](const auto& element) { return target(element) && !target(element)->CanWrite(); };
+  for (const double until = Clock::RealTime() + Patience;
+       Clock::RealTime() < until && std::ranges::any_of(elements, waits);)
+    co_await NextFrame();
+}
+
+}  // namespace
+
+Task<> QueltSceneChanges::Revert(std::vector<Entry> entries) {
+  using Did = QueltExistenceCommand::Did;
+  QueltEditRecorder& recorder = *QueltEditRecorder::Instance;
+  recorder.Flush();
+  std::vector<Ref<RuntimeMadeObject>> changed;
+  for (const Entry& entry : entries) {
+    if (entry.Kind == Kind::Changed && entry.Made) changed.push_back(entry.Made);
+  }
+  co_await Claim(std::move(changed));
+  std::vector<QueltRecordStep> steps;
+  std::vector<QueltKeptObject> added, removed;
+  for (const Entry& entry : entries) {
+    if (entry.Kind == Kind::Removed) {
+      removed.push_back({entry.Saved->Copy()});
+    } else if (entry.Made && entry.Kind == Kind::Added) {
+      if (auto kept = QueltKeptObject::Of(*entry.Made)) added.push_back(std::move(*kept));
+    } else if (entry.Made) {
+      if (auto now = QueltObjectRecord::Capture(*entry.Made))
+        steps.push_back({entry.Id, entry.Made, std::move(now), entry.Saved->Copy()});
+    }
+  }
+  auto push = [&](Own<Quelt::Editing::IEditCommand> command) {
+    command->Redo();
+    recorder.Push(std::move(command));
+  };
+  if (!steps.empty()) push(Make<QueltRecordCommand>(std::move(steps), true));
+  if (!added.empty()) push(Make<QueltExistenceCommand>(Did::Deleted, std::move(added)));
+  if (!removed.empty()) push(Make<QueltExistenceCommand>(Did::Placed, std::move(removed)));
+  Ensure().Refresh();
+}

@@ -1,0 +1,72 @@
+#pragma once
+#include <unordered_map>
+#include <unordered_set>
+
+#include "app/network/poses/EditPose.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "base/Event.h"
+#include "base/Only.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+
+class RuntimeMadeObject;
+struct TP;
+
+// What of the open space isn't saved yet: what was added, changed and removed since its document was read. It can be
+// taken back, which can be undone.
+class QueltSceneChanges final : public Component {
+ public:
+  enum class Kind { Added, Changed, Removed };
+  struct Entry {
+    QueltSceneChanges::Kind Kind = Kind::Added;
+    std::string Id, Name;
+    Ref<RuntimeMadeObject> Made;                // none when it was removed
+    std::shared_ptr<const IQueltRecord> Saved;  // none when it was added
+    int32_t What = 0;                           // QueltObjectRecord::Changes
+    std::vector<std::string> Keys;              // the groups of its settings that changed
+  };
+  static constexpr double LookSeconds = 0.5;
+
+  static QueltSceneChanges& Ensure();
+  static inline PerRun<Event<>> Changed;  // the list
+
+  const std::vector<Entry>& Entries() const { return entries_; }
+  size_t Count() const { return entries_.size(); }
+  std::shared_ptr<const IQueltRecord> SavedOf(const std::string& id) const;
+  void Refresh();  // measures everything anew in the next frame
+  static Task<> Revert(std::vector<Entry> entries);
+
+  static bool BelongsToScene(const RuntimeMadeObject& element);  // and is saved with it
+  bool SurroundingsWereRemoved() const;                          // by those who make the space
+  static std::string NameOf(const RuntimeMadeObject* element, const IQueltRecord& record);
+  static std::string Tidy(std::string_view name);
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  struct Track {
+    Quelt::Editing::EditPose pose;
+    std::shared_ptr<IQueltRecord> live;
+    bool stale = true;
+  };
+  void Touch(RuntimeMadeObject& element) { touched_.insert(&element); }
+  void TakeBaseline();
+  void FindMembers();
+  void Look();
+  void Measure();
+  void Forget();
+  size_t Signature() const;
+
+  static inline Only<QueltSceneChanges> instance_;
+  std::unordered_map<std::string, std::shared_ptr<const IQueltRecord>> saved_;
+  std::vector<std::pair<Ref<RuntimeMadeObject>, Track>> tracks_;
+  std::unordered_set<const RuntimeMadeObject*> touched_;  // since the last look
+  std::vector<Entry> entries_;
+  std::shared_ptr<const TP> baselineOf_;
+  std::string surroundings_;
+  int contentSeen_ = -1;
+  double nextLook_ = 0;
+  bool dirty_ = true;
+  size_t signature_ = 0;
+};

@@ -1,0 +1,12 @@
+#pragma once
+#include "base/PerRun.h"
+#include "engine/scene/Component.h"
+
+// Says in the bar of tools whether the space is saved, and how much isn't. Ctrl+S saves while it is there.
+class QueltSceneChip final : public Component {
+ public:
+  static inline PerRun<bool> EverEdited;  // it was seen in this run
+  static void AddToBar();
+  static void SaveShortcut();
+  void OnFrame() override;
+};

@@ -1,0 +1,118 @@
+#include "app/making/saving/SaveJob.h"
+
+#include "app/making/saving/QueltSceneChanges.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/QueltRemovedObjects.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SavedElements.h"
+
+using Quelt::Editing::EditPose;
+
+namespace {
+
+// Which scene it belongs to, and that it stands there.
+void Place(IQueltRecord& record, const TP& scene) {
+  TP one;
+  if (record.Id.value_or("").empty()) record.Id = "0";
+  if (auto* document = dynamic_cast<TPDocument*>(&record)) {
+    document->Added = "1";
+    if (document->isRessource == 0) document->Id = "0";
+  }
+  auto belongs = [&](auto* row) {
+    if (row) row->idScene = scene.Id;
+  };
+  belongs(dynamic_cast<TPDocument*>(&record));
+  belongs(dynamic_cast<Lumiere*>(&record));
+  belongs(dynamic_cast<TPCamera*>(&record));
+  belongs(dynamic_cast<TPTexte*>(&record));
+  belongs(dynamic_cast<ElementsEnvironnement*>(&record));
+}
+
+}  // namespace
+
+void SaveJob::Gather() {
+  changed_.clear();
+  for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
+    if (!QueltSceneChanges::BelongsToScene(*element)) continue;
+    const std::shared_ptr<IQueltRecord> live = QueltObjectRecord::Capture(*element);
+    if (!live || live->randomNumber.value_or("").empty()) continue;
+    Place(*live, known.details());
+    const IQueltRecord* stored = known.Find(*live->randomNumber);
+    if (!stored || !SceneRecords::IsSaved(*live, *stored)) changed_.push_back({Ref(*element), live->Copy()});
+  }
+  GatherSurroundings();
+}
+
+void SaveJob::GatherSurroundings() {
+  const EnvironementTransform& stored = known.details().environnementUnity;
+  if (stored.identifier.value_or("").empty()) return;
+  auto place = std::ranges::find_if(RuntimeMadeObject::All.Get(), [](const RuntimeMadeObject* element) {
+    return element->isSceneEnvironment && !element->beingDeleted;
+  });
+  if (place == RuntimeMadeObject::All->end()) {
+    if (QueltSceneChanges::Ensure().SurroundingsWereRemoved()) surroundings_.emplace();
+    return;
+  }
+  // Figures that were never saved are as they are now.
+  const EditPose now = QueltObjectRecord::AuthoredPose(**place);
+  const Vector3 turn = now.Rotation.ToEuler();
+  auto read = [](const std::optional<std::string>& x, const std::optional<std::string>& y,
+                 const std::optional<std::string>& z, Vector3 otherwise) {
+    return Vector3{SavedElement::toFloat(x, otherwise.x), SavedElement::toFloat(y, otherwise.y),
+                   SavedElement::toFloat(z, otherwise.z)};
+  };
+  const EditPose before{read(stored.positionX, stored.positionY, stored.positionZ, now.Position),
+                        Quaternion::Euler(read(stored.rotationX, stored.rotationY, stored.rotationZ, turn)),
+                        read(stored.scaleX, stored.scaleY, stored.scaleZ, now.Scale)};
+  if (!Quelt::Editing::TransformSyncPolicy().HasMoved(before, now)) return;
+  TPDocument texts;
+  QueltObjectRecord::SetPose(texts, now);
+  surroundings_ = {stored.identifier, texts.PositionX, texts.PositionY, texts.PositionZ, texts.ScaleX,
+                   texts.ScaleY,      texts.ScaleZ,    texts.RotationX, texts.RotationY, texts.RotationZ};
+}
+
+size_t SaveJob::Batches() const {
+  return std::max<size_t>((changed_.size() + BatchSize - 1) / BatchSize, surroundings_ ? 1 : 0);
+}
+
+std::span<const SaveJob::Changed> SaveJob::Slice(size_t number) const {
+  const size_t first = number * BatchSize;
+  return std::span(changed_).subspan(first, std::min(BatchSize, changed_.size() - first));
+}
+
+Json SaveJob::Batch(size_t number) const {
+  TP request;
+  request.Id = known.details().Id;
+  request.idTp = known.details().idTp;
+  for (const Changed& one : Slice(number)) SceneRecords::Add(request, *one.record);
+  Json tree = Record::ToTree(request);
+  // Nothing said of the place leaves it there, an empty one takes it away.
+  tree["environnementUnity"] = number == 0 && surroundings_ ? Record::ToTree(*surroundings_) : Json();
+  return tree;
+}
+
+void SaveJob::Keep(size_t number, const TP& stored) {
+  ++saved;
+  for (const Changed& one : Slice(number)) known.Put(*one.record);
+  SceneRecords::Each(stored, [&](const IQueltRecord& record) { known.Put(record); });
+  for (const Changed& one : Slice(number)) {
+    IQueltRecord* live = one.element ? one.element->objectData.get() : nullptr;
+    const IQueltRecord* now = known.Find(*one.record->randomNumber);
+    if (live && now && !dynamic_cast<TPDocument*>(live)) live->Id = now->Id;
+  }
+  if (number == 0 && surroundings_) known.SetSurroundings(*surroundings_);
+}
+
+TP SaveJob::Deletions() {
+  TP request;
+  gone.clear();
+  SceneRecords::Each(known.details(), [&](const auto& record) {
+    if (RuntimeMadeObject::WithId(*record.randomNumber) || !QueltRemovedObjects::WasRemoved(*record.randomNumber))
+      return;
+    std::remove_cvref_t<decltype(record)> number;
+    number.randomNumber = record.randomNumber;
+    SceneRecords::Add(request, number);
+    gone.insert(*record.randomNumber);
+  });
+  return request;
+}

@@ -1,0 +1,225 @@
+#include "app/making/saving/SceneSaver.h"
+
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/QueltSceneWarmer.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/editing/EditBar.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/saving/SaveJob.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/space/elements/QueltRemovedObjects.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
+
+namespace {
+
+constexpr const char* SavedKey = "quelt.saved";  // of the room: changes with each save
+
+std::string Why(int status, std::string_view error) {
+  switch (status) {
+    case 401: return "tools.saveWhy.signedOut";
+    case 403: return "tools.saveWhy.notYours";
+    case 404: return "tools.saveWhy.gone";
+    case 507: return "tools.saveWhy.full";
+    default: return ApiConnection::LooksOffline(error) ? "tools.saveWhy.offline" : "";
+  }
+}
+
+}  // namespace
+
+bool SceneSaver::BlocksSaving() { return TPSaver::Instance && TPSaver::Instance->sceneID == TPSaver::TourRoom; }
+
+void SceneSaver::OnCreate() {
+  if (!Instance) Instance = this;
+  VirtualWorldManager::roomSaves->Add(this, &SceneSaver::isSaving);
+  Multiplayer::Client().RoomPropertiesChanged.Listen(this, &SceneSaver::HearRoom);
+}
+
+// ---- what begins it
+
+void SceneSaver::onClickSaveSceneObjects() {
+  if (BlocksSaving()) return QueltToasts::ShowKey("tutorial.ui.noSave");
+  if (saving_) return QueltToasts::ShowKey("tools.saveBusy");
+  Run(AskToSave());
+}
+
+Routine SceneSaver::AskToSave() {
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("tools.save.title"),
+                                                  .message = QueltLoc::Get("tools.save.body"),
+                                                  .confirm = QueltLoc::Get("scene.changes.save"),
+                                                  .cancel = QueltLoc::Get("common.cancel")});
+  if (answer == Answer::Yes) SaveNow().Forget();
+}
+
+void SceneSaver::OnSetAutoSave(bool on) {
+  if (on && BlocksSaving()) {
+    QueltToasts::ShowKey("tutorial.ui.noSave");
+    on = false;
+  }
+  autoSaves_ = on;
+  nextAutoSave_ = Clock::RealTime() + AutoSaveSeconds;
+  AutoSaveChanged();
+}
+
+// Nothing is saved in the middle of a drag, unless that never ends.
+void SceneSaver::OnFrame() {
+  const double late = Clock::RealTime() - nextAutoSave_;
+  if (!autoSaves_ || late < 0) return;
+  const bool held = QueltEditPresenter::Instance && QueltEditPresenter::Instance->IsHolding();
+  if (held && late < MostWaitForHands) return;
+  nextAutoSave_ = Clock::RealTime() + AutoSaveSeconds;
+  if (!saving_) SaveNow(true).Forget();
+}
+
+Task<bool> SceneSaver::SaveNow(bool automatically) {
+  if (BlocksSaving()) {
+    if (!automatically) QueltToasts::ShowKey("tutorial.ui.noSave");
+    co_return false;
+  }
+  if (saving_) {
+    if (!automatically) QueltToasts::ShowKey("tools.saveBusy");
+    co_return false;
+  }
+  SetSaving(true);
+  auto job = std::make_shared<SaveJob>();
+  job->automatically = automatically;
+  try {
+    co_await Save(job);
+  } catch (...) {
+    LogEscaped("Saving", std::current_exception());
+    job->good = false;
+  }
+  nextAutoSave_ = Clock::RealTime() + AutoSaveSeconds;
+  SetSaving(false);
+  Say(*job);
+  if (std::exchange(readAgain_, false)) ReadAgain().Forget();
+  co_return job->good;
+}
+
+void SceneSaver::SetSaving(bool saving) {
+  saving_ = saving;
+  SavingChanged();
+  Quelt::Editing::EditBar::Refresh();
+}
+
+// ---- the way of one save
+
+Task<> SceneSaver::Save(std::shared_ptr<SaveJob> job) {
+  if (QueltEditRecorder::Instance) QueltEditRecorder::Instance->Flush();
+  Ref<SceneMaker> maker = SceneMaker::Instance.Get();
+  TPSaver* chosen = TPSaver::Instance.Get();
+  if (!maker || !maker->myTP || !chosen || chosen->sceneID <= 0) {
+    job->why = "tools.saveWhy.notReady";
+    co_return;
+  }
+  job->scene = chosen->sceneID;
+  if (!co_await ReadFirst(job) || !maker) co_return;
+  job->Gather();
+  const size_t batches = job->Batches();
+  for (size_t i = 0; i < batches && !job->lost; ++i) {
+    const Json request = job->Batch(i);
+    Reading<TP> saved = co_await Send("/scenes/saveObjects", request, 45, job);
+    if (saved) job->Keep(i, *saved);
+  }
+  job->good = job->saved == batches;
+  if (const TP gone = job->Deletions(); !job->lost && !job->gone.empty()) {
+    Log::Info("[Saving] Deleting " + std::to_string(job->gone.size()) + " elements.");
+    const Json request = Record::ToTree(gone);
+    if (co_await Send("/scenes/deleteObjects/" + std::to_string(job->scene), request, 15, job)) {
+      job->known.Remove(job->gone);
+      QueltRemovedObjects::Settle(job->gone);
+    } else {
+      job->good = false;
+      if (job->why.empty()) job->why = "tools.saveWhy.delete";
+    }
+  }
+  if (job->lost) job->good = false;
+  Log::Info("[Saving] " + std::to_string(job->saved) + " of " + std::to_string(batches) + " batches are saved.");
+  if (maker && chosen->sceneID == job->scene) maker->UseSaved(job->known.Copy());
+  if (job->saved || !job->gone.empty()) TellRoom();
+}
+
+// What others have saved since this room opened is newer than what was only read here.
+Task<bool> SceneSaver::ReadFirst(std::shared_ptr<SaveJob> job) {
+  Reading<TP> stored = Reading<TP>::Failed("");
+  for (int attempt = 0; attempt < MaxRetries && !stored; ++attempt) {
+    if (attempt) co_await RealSeconds(1);
+    stored = co_await QueltSceneWarmer::Fetch(job->scene);
+  }
+  if (!stored) {
+    Log::Error("[Saving] The scene can't be read: " + stored.why);
+    job->why = ApiConnection::LooksExpired(stored.why) ? "tools.saveWhy.signedOut" : "tools.saveWhy.offline";
+    co_return false;
+  }
+  SceneMaker::KeepNewestCopies(*stored);
+  job->known = SceneRecords(std::move(*stored));
+  co_return true;
+}
+
+// What the room doesn't take the first time may get through the next, but not without a line.
+Task<Reading<TP>> SceneSaver::Send(std::string route, Json request, int timeout, std::shared_ptr<SaveJob> job) {
+  std::string error = "Not signed in";
+  for (int attempt = 0; attempt < MaxRetries; ++attempt) {
+    if (attempt) co_await RealSeconds(1);
+    ApiConnection* backend = ApiConnection::Instance.Get();
+    UserData* user = UserData::Instance.Get();
+    if (!backend || !user) break;
+    const ApiConnection::RawAnswer answer = co_await backend->ApiPostFormDataRaw(route, request, user->token, timeout);
+    Reading<TPTemplate> reply = Record::Read<TPTemplate>(answer.body);
+    if (answer.error.empty() && reply && reply->success) co_return std::move(reply->data).value_or(TP());
+    error = !answer.error.empty() ? answer.error : reply ? reply->error : reply.why;
+    job->why = Why(answer.status, error);
+    Log::Warning("[Saving] " + route + " failed: " + error);
+    job->lost = !job->why.empty();
+    if (job->lost && job->why != "tools.saveWhy.offline") break;
+  }
+  Log::Error("[Saving] " + route + " was given up: " + error);
+  co_return Reading<TP>::Failed(error);
+}
+
+void SceneSaver::Say(const SaveJob& job) {
+  if (job.good) {
+    (*SceneSaved)();
+    if (job.automatically && !job.saved && job.gone.empty()) return;
+    return QueltToasts::ShowKey(job.automatically ? "tools.autoSaved" : "tools.saveDone", ToastKind::Success);
+  }
+  const std::string why =
+      job.why.empty() ? QueltLoc::Get("tools.saveWhy.partial", {job.saved, job.Batches()}) : QueltLoc::Get(job.why);
+  QueltToasts::ShowAction(QueltLoc::Get("tools.saveFailed", {why}), "error", QueltLoc::Get("tools.save.again"),
+                          {this, [this] { SaveNow().Forget(); }});
+}
+
+// ---- others in the room who save
+
+void SceneSaver::TellRoom() {
+  said_ = std::to_string(Multiplayer::Client().me().actor) + " " + std::to_string(Clock::RealTime());
+  Multiplayer::Client().SetRoomProperties({{SavedKey, said_}});
+}
+
+void SceneSaver::HearRoom(const RoomTable& changes) {
+  const std::string* said = changes.Get<std::string>(SavedKey);
+  if (!said || *said == said_) return;
+  if (saving_)
+    readAgain_ = true;
+  else
+    ReadAgain().Forget();
+}
+
+Task<> SceneSaver::ReadAgain() {
+  Ref<SceneMaker> maker = SceneMaker::Instance.Get();
+  TPSaver* chosen = TPSaver::Instance.Get();
+  if (!maker || !maker->myTP || !chosen || !ScenePermissionService::Instance().CanEditScene()) co_return;
+  const int scene = chosen->sceneID;
+  Reading<TP> stored = co_await QueltSceneWarmer::Fetch(scene);
+  if (stored && maker && !saving_ && chosen->sceneID == scene) maker->UseSaved(std::move(*stored));
+}

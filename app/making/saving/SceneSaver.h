@@ -1,0 +1,49 @@
+#pragma once
+#include "app/backend/records/SceneDocument.h"
+#include "base/Event.h"
+#include "base/Only.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+
+class RoomTable;
+struct SaveJob;
+
+// Writes what the makers of a space have put there to the backend. First it reads what is saved, so that only what was
+// changed is sent, in batches: what others have saved meanwhile stays.
+class SceneSaver final : public Component {
+ public:
+  static constexpr int MaxRetries = 3;
+  static constexpr double AutoSaveSeconds = 120, MostWaitForHands = 30;
+  static inline Only<SceneSaver> Instance;
+  static inline PerRun<Event<>> SceneSaved;  // all of it
+
+  bool isSaving() const { return saving_; }
+  Event<> SavingChanged;
+  // Whether all of it is saved. The person reads what came of it.
+  Task<bool> SaveNow(bool automatically = false);
+  void onClickSaveSceneObjects();  // asks first
+
+  bool AutoSaves() const { return autoSaves_; }
+  void OnSetAutoSave(bool on);
+  Event<> AutoSaveChanged;
+
+  static bool BlocksSaving();  // in the room where everybody tries things out
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  Task<> Save(std::shared_ptr<SaveJob> job);
+  Task<bool> ReadFirst(std::shared_ptr<SaveJob> job);
+  Task<Reading<TP>> Send(std::string route, Json request, int timeout, std::shared_ptr<SaveJob> job);
+  void Say(const SaveJob& job);
+  Routine AskToSave();
+  void SetSaving(bool saving);
+  void TellRoom();
+  void HearRoom(const RoomTable& changes);
+  Task<> ReadAgain();
+
+  bool saving_ = false, autoSaves_ = false, readAgain_ = false;
+  double nextAutoSave_ = 0;
+  std::string said_;  // to the room, of our last save
+};

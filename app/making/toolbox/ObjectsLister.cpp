@@ -1,0 +1,188 @@
+#include "app/making/toolbox/ObjectsLister.h"
+
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/ObjectKind.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
+#include "app/making/toolbox/RightEdge.h"
+#include "app/space/elements/QueltHiddenRecord.h"
+#include "app/space/models/ModelClips.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::Creator;
+using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltObjectKinds, Quelt::UI::QueltThemes;
+using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+
+struct RowView final : Component {
+  Ref<Image> plate, disc;
+  Ref<Label> mark, name;
+  Ref<QueltButton> play, remove;
+  Ref<RuntimeMadeObject> object;
+};
+
+std::string NameOf(const RuntimeMadeObject& object) {
+  return QueltDefaultNames::Show(object.myName.empty() ? object.node().name : object.myName);
+}
+
+}  // namespace
+
+// ---- the window
+
+ObjectsLister& ObjectsLister::Make() {
+  if (!Instance) {
+    Instance = CreatorUI::Canvas("ObjectsLister").node().Add<ObjectsLister>();
+    Instance->Build();
+    QueltSpawnDock::Covered->Add(&ObjectsLister::IsOpen);
+    QueltSpawnDock::AskedFor->Listen(Instance.Get(), [] { Instance->Open(false); });
+  }
+  return *Instance;
+}
+
+void ObjectsLister::Toggle() { Make().Open(!IsOpen()); }
+
+void ObjectsLister::Build() {
+  canvas_ = node().Get<Canvas>();
+  canvas_->SetEnabled(false);
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 14, 10);
+  card_ = card;
+  Box& head = CreatorUI::Row(card, "Head", 4, 40);
+  Factory::Size(CreatorUI::Label(head, "objects.title", TextRole::Subheading), -1, 26, 1);
+  CreatorUI::IconButton(head, "Refresh", "refresh", "objects.refresh", {this, &ObjectsLister::CreateList},
+                        ControlSize::Small, ButtonVariant::Ghost);
+  CreatorUI::IconButton(head, "Close", "close", "common.close", {this, [this] { Open(false); }}, ControlSize::Small,
+                        ButtonVariant::Ghost);
+  sift_ = KindFilter::Build(card);
+  sift_->Changed.Listen(this, &ObjectsLister::Sift);
+  nothing_ = CreatorUI::Hint(card, "objects.none").node();
+  shelf_ = CreatorShelf::Build(
+      card, "List", {.size = {0, RowHeight}, .between = 6}, [this](Node& shelf) -> Node& { return BuildRow(shelf); },
+      [this](Node& cell, size_t item) { FillRow(cell, item); });
+  Factory::Size(*shelf_, -1, 120, 1, 1);
+}
+
+void ObjectsLister::Open(bool open) {
+  if (open == canvas_->enabled()) return;
+  canvas_->SetEnabled(open);
+  if (!open) return CreatorUI::LetGoOfKeyboard(node());
+  sift_->Clear();
+  CreateList();
+  CreatorUI::Arrive(&node());
+}
+
+// ---- what stands there
+
+void ObjectsLister::CreateList() {
+  seen_ = RuntimeMadeObject::ContentVersion;
+  rows_.clear();
+  std::vector<Kind> kinds;
+  for (RuntimeMadeObject* object : RuntimeMadeObject::All.Get()) {
+    if (object->beingDeleted || object->node().Get<QueltHiddenRecord>()) continue;
+    std::string name = NameOf(*object), upper = Text::Upper(name);
+    rows_.push_back({Ref<RuntimeMadeObject>(object), KindOf(*object), std::move(name), std::move(upper)});
+    if (std::ranges::find(kinds, rows_.back().kind) == kinds.end()) kinds.push_back(rows_.back().kind);
+  }
+  std::ranges::stable_sort(rows_, [](const Row& a, const Row& b) { return Text::Order(a.name, b.name) < 0; });
+  sift_->Offer(kinds);
+  Sift();
+}
+
+bool ObjectsLister::Holds(Kind kind) const { return std::ranges::find(rows_, kind, &Row::kind) != rows_.end(); }
+
+void ObjectsLister::Sift() {
+  matching_.clear();
+  for (size_t i = 0; i < rows_.size(); ++i) {
+    if (sift_->Passes(rows_[i].kind, rows_[i].upper)) matching_.push_back(i);
+  }
+  nothing_->SetActive(matching_.empty());
+  shelf_->Show(matching_.size());
+}
+
+void ObjectsLister::OnFrame() {
+  if (!canvas_->enabled()) return;
+  if (!CreatorMarkers::Editing()) return Open(false);
+  RightEdge::Place(*card_, DeviceManager::IsMobile() ? QueltSpawnDock::Width : Width);
+  RuntimeMadeObject* chosen = QueltInspectorTabs::Selected();
+  const bool marks = !(chosen_ == chosen);
+  chosen_ = Ref<RuntimeMadeObject>(chosen);
+  if (Clock::RealTime() >= nextNames_) {
+    nextNames_ = Clock::RealTime() + NamesEvery;
+    // Names change without anything coming or going.
+    const bool other = std::ranges::any_of(rows_, [](const Row& row) {
+      return !row.object || row.object->beingDeleted || NameOf(*row.object) != row.name;
+    });
+    if (other || seen_ != RuntimeMadeObject::ContentVersion) return CreateList();
+    return shelf_->Show(matching_.size());  // what plays
+  }
+  if (marks) shelf_->Show(matching_.size());
+}
+
+void ObjectsLister::Choose(RuntimeMadeObject& object) {
+  if (object.beingDeleted) return CreateList();
+  CreatorEdit::choose.Get()(object, true);
+  if (DeviceManager::IsMobile()) Open(false);  // its own panel has this place
+}
+
+// ---- a row
+
+Node& ObjectsLister::BuildRow(Node& shelf) {
+  Image& plate = Factory::Panel(shelf, "Row", ColorRole::Surface, 10);
+  Factory::Row(plate, 12, {8, 8, 0, 0});
+  RowView& view = plate.node().Add<RowView>();
+  view.plate = plate;
+  view.disc = CreatorUI::Dot(plate, {1, 1, 1}, 30);
+  view.mark = Factory::Icon(*view.disc, "Mark", 0xE53B, 17);
+  Factory::Stretch(view.mark->box());
+  view.name = CreatorUI::Words(plate, "", TextRole::Body);
+  view.name->SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(*view.name, -1, 24, 1).SetMinWidth(0);
+  view.play = CreatorUI::IconButton(plate, "Play", "play_arrow", "objects.row.play.tip",
+                                    {&view,
+                                     [&view] {
+                                       if (auto* clips = view.object ? view.object->node().Get<ModelClips>() : nullptr)
+                                         view.object->Play(ModelClips::Call, !clips->Playing());
+                                     }},
+                                    ControlSize::Small, ButtonVariant::Ghost);
+  view.remove = CreatorUI::IconButton(plate, "Delete", "delete", "objects.row.delete.tip",
+                                      {&view,
+                                       [this, &view] {
+                                         if (view.object) view.object->OnClickDelete();
+                                         CreateList();
+                                       }},
+                                      ControlSize::Small, ButtonVariant::Ghost);
+  Quelt::UI::QueltCardFeel::On(plate, &plate, nullptr);
+  Quelt::UI::QueltTooltipTarget::Explain(&plate, "objects.row.tip");
+  plate.node()
+      .Add<::Button>([&](::Button& made) {
+        made.target = plate;
+        made.tinted = false;
+      })
+      .clicked.Listen(Action<>(this, [this, &view] {
+        if (view.object) Choose(*view.object);
+      }));
+  return plate;
+}
+
+void ObjectsLister::FillRow(Node& cell, size_t item) {
+  auto& view = *cell.Get<RowView>();
+  const Row& row = rows_[matching_[item]];
+  const auto* theme = QueltThemes::Current();
+  const Color colour = QueltObjectKinds::Colour(row.kind, theme);
+  view.object = row.object;
+  cell.name = row.name;
+  view.name->SetText(row.name);
+  view.mark->SetText(QueltObjectKinds::Glyph(row.kind));
+  view.mark->SetColor(colour);
+  view.disc->SetColor(Lerp(theme->palette.surfaceSunken, colour, 0.2f));
+  auto* themed = view.plate->node().Get<Quelt::UI::QueltThemedImage>();
+  themed->SetRole(row.object && row.object == chosen_.Get() ? ColorRole::AccentSoft : ColorRole::Surface);
+  auto* clips = row.object ? row.object->node().Get<ModelClips>() : nullptr;
+  view.play->node().SetActive(clips && clips->Any());
+  if (clips) view.play->ShowPicture(clips->Playing() ? "stop" : "play_arrow");
+}

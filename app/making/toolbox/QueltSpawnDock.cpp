@@ -1,0 +1,212 @@
+#include "app/making/toolbox/QueltSpawnDock.h"
+
+#include "app/files/pictures/Davinci.h"
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/cards/QueltThumbFill.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/toolbox/RightEdge.h"
+#include "app/making/toolbox/TileSpawner.h"
+#include "app/making/toolbox/ToolsGenerator.h"
+#include "base/Text.h"
+#include "engine/interface/graphics/Masks.h"
+
+using namespace Quelt::Creator;
+using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltIconSprites, Quelt::UI::QueltObjectKinds, Quelt::UI::QueltThemes;
+using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+
+using Kind = QueltObjectKinds::Kind;
+
+constexpr int PictureSize = 256;  // pixels
+
+Kind KindOf(const ToolBoxBTN& tile) { return QueltObjectKinds::OfTool(tile.objtype); }
+
+// What shows a tile. Cells of the shelf are filled anew with other tiles.
+struct TileView final : Component {
+  Ref<Image> drawing, photo, badge, ring;
+  Ref<Label> name, mark;
+  size_t tile = 0;
+};
+
+}  // namespace
+
+// ---- the panel
+
+QueltSpawnDock& QueltSpawnDock::Make() {
+  if (!Instance) {
+    Instance = CreatorUI::Canvas("ToolBox").node().Add<QueltSpawnDock>();
+    Instance->Build();
+  }
+  return *Instance;
+}
+
+void QueltSpawnDock::Toggle() { Make().Open(!IsOpen()); }
+
+void QueltSpawnDock::Build() {
+  canvas_ = node().Get<Canvas>();
+  canvas_->SetEnabled(false);
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
+  card_ = card;
+  BuildHead(card);
+  sift_ = KindFilter::Build(card);
+  sift_->Changed.Listen(this, &QueltSpawnDock::Sift);
+  shelf_ = CreatorShelf::Build(
+      card, "Shelf", {.size = {TileWidth, TileHeight}, .columns = 2},
+      [this](Node& shelf) -> Node& { return BuildTile(shelf); },
+      [this](Node& cell, size_t item) { FillTile(cell, item); });
+  Factory::Size(*shelf_, -1, 120, 1, 1);
+  BuildMine(card);
+}
+
+void QueltSpawnDock::BuildHead(Node& card) {
+  Box& head = CreatorUI::Row(card, "Head", 8, 44);
+  head.node().Get<RowLayout>()->SetPadding({8, 2, 0, 0});
+  Label& title = CreatorUI::Label(head, "toolbox.title", TextRole::Subheading);
+  title.SetWrap(false);
+  count_ = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextMuted);
+  CreatorUI::Spring(head);
+  CreatorUI::IconButton(head, "CloseMenu", "close", "common.close", {this, [this] { Open(false); }}, ControlSize::Small,
+                        ButtonVariant::Ghost);
+}
+
+void QueltSpawnDock::BuildMine(Node& card) {
+  QueltButton& mine = CreatorUI::Button(card, "toolbox.mine", ButtonVariant::Secondary, "folder",
+                                        Action<>([] { ShowObjectsMenu.Get()(); }), ControlSize::Small);
+  mine.node().name = "Mine";
+  Factory::Size(mine, -1, 34, 1);
+  mine.SetSelected(true);
+  mine_ = mine.node();
+}
+
+void QueltSpawnDock::Open(bool open) {
+  wanted_ = open;
+  if (open) AskedFor.Get()();
+  OnFrame();
+}
+
+// It comes with editing, and stays closed once it was closed.
+void QueltSpawnDock::OnFrame() {
+  // A phone has room for one panel: that of the thing that is selected.
+  const bool room = !(*Covered)() && !(DeviceManager::IsMobile() && QueltInspectorTabs::Selected());
+  const bool shown = wanted_ && room && CreatorMarkers::Editing() && ToolsGenerator::Instance;
+  if (shown) RightEdge::Place(*card_, Width);
+  if (shown != canvas_->enabled()) {
+    canvas_->SetEnabled(shown);
+    if (shown) {
+      mine_->SetActive(bool(*ShowObjectsMenu));
+      CreatorUI::Arrive(&node());
+    } else {
+      CreatorUI::LetGoOfKeyboard(node());
+    }
+  }
+  if (!shown || box_ == ToolsGenerator::Instance.Get()) return;
+  box_ = ToolsGenerator::Instance.Get();
+  box_->TilesChanged.Listen(this, &QueltSpawnDock::TakeTiles);
+  TakeTiles();
+}
+
+// ---- which tiles
+
+void QueltSpawnDock::TakeTiles() {
+  names_.clear();
+  std::vector<Kind> kinds;
+  for (const ToolBoxBTN& tile : box_->ObjectsInSpawnlist) {
+    names_.push_back(Text::Upper(QueltDefaultNames::Show(tile.name)));
+    if (std::ranges::find(kinds, KindOf(tile)) == kinds.end()) kinds.push_back(KindOf(tile));
+  }
+  sift_->Offer(kinds);
+  Sift();
+}
+
+void QueltSpawnDock::Sift() {
+  if (!box_) return;
+  matching_.clear();
+  for (size_t i = 0; i < names_.size(); ++i) {
+    if (sift_->Passes(KindOf(box_->ObjectsInSpawnlist[i]), names_[i])) matching_.push_back(i);
+  }
+  shelf_->Show(matching_.size());
+  count_->SetText(std::to_string(matching_.size()));
+}
+
+// ---- a tile
+
+Node& QueltSpawnDock::BuildTile(Node& shelf) {
+  Image& plate = Factory::Panel(shelf, "Tile", ColorRole::Surface, 10);
+  CreatorUI::Loose(Factory::Outline(plate, "Edge", ColorRole::Border, 10));
+  TileView& view = plate.node().Add<TileView>();
+  Image& frame = Factory::Panel(plate, "Frame", ColorRole::SurfaceSunken, 6);
+  frame.box()
+      .SetAnchors({0, 1}, {1, 1})
+      .SetPivot({0.5f, 1})
+      .SetOffsetMin({7, -7 - PictureHeight})
+      .SetOffsetMax({-7, -7});
+  frame.pointerTarget = false;
+  frame.node().Add<ClipBox>();
+  for (auto [picture, margin] : {std::pair(&view.drawing, 10.0f), {&view.photo, 0.0f}}) {
+    Box& box = Factory::Rect(frame, margin > 0 ? "Drawing" : "Photo");
+    box.Fill(margin);
+    *picture = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  }
+  view.drawing->SetKeepsAspect(true);
+  view.photo->node().Add<Quelt::UI::QueltThumbFill>();
+
+  view.name = CreatorUI::Words(plate, "", TextRole::BodySmall);
+  view.name->SetAlign(AlignX::Center, AlignY::Middle).SetOverflow(Overflow::Ellipsis);
+  view.name->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({6, 7}).SetOffsetMax({-6, 51});
+
+  Image& badge = Factory::Panel(plate, "Kind", ColorRole::Background, 6);
+  badge.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({12, -12}).SetSize({22, 22});
+  badge.pointerTarget = false;
+  view.ring = Factory::Outline(badge, "Ring", ColorRole::Border, 6);
+  view.ring->node().Get<Quelt::UI::QueltThemedImage>()->SetEnabled(false);
+  view.mark = Factory::Icon(badge, "Mark", 0xE53B, 12);
+  Factory::Stretch(view.mark->box());
+
+  Quelt::UI::QueltCardFeel::On(plate, &plate, nullptr);
+  Quelt::UI::QueltTooltipTarget::Explain(&plate, "toolbox.hint");
+  plate.node()
+      .Add<::Button>([&](::Button& made) {
+        made.target = plate;
+        made.tinted = false;
+      })
+      .clicked.Listen(Action<>(this, [this, &view] {
+        if (box_ && view.tile < box_->ObjectsInSpawnlist.size())
+          TileSpawner::Place(box_->ObjectsInSpawnlist[view.tile]).Forget();
+      }));
+  return plate;
+}
+
+void QueltSpawnDock::FillTile(Node& cell, size_t item) {
+  auto& view = *cell.Get<TileView>();
+  view.tile = matching_[item];
+  const ToolBoxBTN& tile = box_->ObjectsInSpawnlist[view.tile];
+  const Kind kind = KindOf(tile);
+  cell.name = tile.name;
+  view.name->SetText(QueltDefaultNames::Show(tile.name));
+  const Color colour = QueltObjectKinds::Colour(kind, QueltThemes::Current());
+  view.mark->SetText(QueltObjectKinds::Glyph(kind));
+  view.mark->SetColor(colour);
+  view.ring->SetColor(colour.WithAlpha(0.55f));
+
+  const bool photo = kind == Kind::Image || kind == Kind::Video;
+  const bool pictured = !tile.imageLink.empty() && !QueltObjectKinds::NotAPicture(tile.imageLink);
+  Image& picture = photo && pictured ? *view.photo : *view.drawing;
+  Image& other = &picture == view.photo.Get() ? *view.drawing : *view.photo;
+  Davinci::release(other);
+  other.SetEnabled(false);
+  picture.SetEnabled(true);
+  if (!photo) picture.box().Fill(pictured ? 8.0f : 20.0f);
+  if (pictured) {
+    picture.SetColor({1, 1, 1, 1});
+    Davinci::get()->load(tile.imageLink).into(picture).asThumbnail(PictureSize).setFadeTime(0).start();
+  } else {
+    Davinci::release(picture);
+    QueltIconSprites::Set(&picture, QueltObjectKinds::Art(kind));
+    picture.SetColor(colour);
+  }
+}

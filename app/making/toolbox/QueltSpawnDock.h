@@ -1,0 +1,47 @@
+#pragma once
+#include "app/making/panels/CreatorShelf.h"
+#include "app/making/panels/KindFilter.h"
+#include "base/AnyOf.h"
+#include "base/Only.h"
+
+struct ToolBoxBTN;
+
+// The toolbox at the right of the screen while a space is edited: what can be put into it. A click places it.
+class QueltSpawnDock final : public Component {
+ public:
+  static constexpr float Width = 304;
+  static constexpr float TileWidth = 128, TileHeight = 154, PictureHeight = 88;
+  static inline Only<QueltSpawnDock> Instance;
+  static QueltSpawnDock& Make();
+  static void Toggle();
+  static bool IsOpen() { return Instance && Instance->canvas_->enabled(); }
+  // Shows the user's own files; without it the dock has no button for them.
+  static inline PerRun<Action<>> ShowObjectsMenu;
+  // Something else stands in its place, and brings it back when it goes. It gives way when the dock is asked for.
+  static inline PerRun<AnyOf<>> Covered;
+  static inline PerRun<Event<>> AskedFor;
+
+  void Open(bool open);
+  size_t Showing() const { return matching_.size(); }
+  void OnFrame() override;
+
+ private:
+  void Build();
+  void BuildHead(Node& card);
+  void BuildMine(Node& card);
+  Node& BuildTile(Node& shelf);
+  void FillTile(Node& cell, size_t item);
+  void TakeTiles();
+  void Sift();
+
+  Ref<Canvas> canvas_;
+  Ref<Box> card_;
+  Ref<Label> count_;
+  Ref<Node> mine_;
+  Ref<Quelt::Creator::KindFilter> sift_;
+  Ref<Quelt::Creator::CreatorShelf> shelf_;
+  Ref<class ToolsGenerator> box_;
+  std::vector<std::string> names_;  // of all tiles, in capitals
+  std::vector<size_t> matching_;
+  bool wanted_ = true;
+};

@@ -1,0 +1,61 @@
+#include "app/making/toolbox/QueltSpawnLanding.h"
+
+#include "app/files/downloads/CacheSystem.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/EditSnapPolicy.h"
+#include "app/making/editing/EditSurfaceSnap.h"
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/ElementKind.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::Editing;
+using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
+
+void QueltSpawnLanding::OnCreate() {
+  if (auto* element = node().Get<RuntimeMadeObject>())
+    element->ContentBuilt.Listen(this, [this] { built_ = Clock::RealTime(); });
+}
+
+void QueltSpawnLanding::TakeAway() {
+  auto& element = *node().Get<RuntimeMadeObject>();
+  CacheSystem* files = CacheSystem::Instance.Get();
+  const bool told = files && ElementKind::Named(element.mytype).isModel && files->doesModelExist(element.spawnedLink);
+  if (!told) QueltToasts::ShowKeyWith("toolbox.gone", ToastKind::Warning, {element.myName});
+  const QueltEditRecorder::Quietly nothingToUndo;
+  element.OnClickDelete();
+}
+
+void QueltSpawnLanding::OnFrame() {
+  auto* thing = node().Get<QueltEditTarget>();
+  if (!arrived_) {
+    arrived_ = EditPose::Of(node());
+    until_ = Clock::RealTime() + ContentSeconds;
+  }
+  if (!thing || !thing->IsAlive() || !thing->HasAuthority() || Clock::RealTime() > until_) return Destroy(*this);
+  const std::optional<Bounds> box = QueltSpawnSizing::TryMeasure(&node());
+  if (!box) {
+    if (built_ && Clock::RealTime() > *built_ + ShownSeconds) TakeAway();
+    return;
+  }
+  const float scale = target == 0 ? arrived_->Scale.x : target < 0 ? 1 : QueltSpawnSizing::Fit(*box, target);
+  if (scale <= 0) return;
+  EditPose pose = EditPose::Of(node());
+  if (pose.Scale == arrived_->Scale) pose.Scale = One * scale;
+  if (onFloor && pose.Position == arrived_->Position) pose.Position = Standing(*box, pose.Scale.x, pose.Rotation);
+  thing->MoveTo(pose);
+  Destroy(*this);
+}
+
+Vector3 QueltSpawnLanding::Standing(const Bounds& box, float scale, Quaternion turned) const {
+  const Vector3 middle = turned * (box.center() * scale);
+  float low = std::numeric_limits<float>::max();
+  for (float x : {box.min.x, box.max.x}) {
+    for (float y : {box.min.y, box.max.y}) {
+      for (float z : {box.min.z, box.max.z}) low = std::min(low, (turned * (Vector3{x, y, z} * scale)).y);
+    }
+  }
+  return {onFloor->x - middle.x, onFloor->y - low, onFloor->z - middle.z};
+}

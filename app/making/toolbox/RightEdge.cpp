@@ -1,0 +1,13 @@
+#include "app/making/toolbox/RightEdge.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/making/editing/EditBar.h"
+
+void RightEdge::Place(Box& card, float width) {
+  constexpr float PhoneSide = 63, PhoneGrowth = 1.376f;  // fingers cover its edge
+  const bool phone = DeviceManager::IsMobile();
+  const float growth = phone ? PhoneGrowth : 1, screen = card.node().parent()->Get<Box>()->height();
+  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({phone ? -PhoneSide : -Side, -Top});
+  card.SetSize({width, std::max((screen - Top - AboveTools - Quelt::Editing::EditBar::Top()) / growth, 100.0f)});
+  if (card.node().localScale().x != growth) card.node().SetLocalScale(One * growth);
+}

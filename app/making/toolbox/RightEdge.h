@@ -1,0 +1,11 @@
+#pragma once
+
+class Box;
+
+// Where panels stand at the right of the screen while a space is edited: from below the top bar to above the bar of
+// tools. Phones show them larger.
+class RightEdge {
+ public:
+  static constexpr float Side = 22, Top = 100, AboveTools = 12;
+  static void Place(Box& card, float width);
+};

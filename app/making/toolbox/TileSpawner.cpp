@@ -1,0 +1,199 @@
+#include "app/making/toolbox/TileSpawner.h"
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/widgets/QueltFlatFace.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/toolbox/QueltSpawnLanding.h"
+#include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/SceneMaker.h"
+#include "app/space/media/QueltPdfLibrary.h"
+#include "engine/physics/Physics.h"
+
+using Quelt::Creator::CreatorEdit;
+using Quelt::UI::QueltFlatFace, Quelt::UI::QueltLoc;
+
+namespace {
+
+constexpr float Ahead = 3, Above = 1, Raised = 2.5f, BelowCeiling = 0.3f;  // metres
+
+Vector3 Flat(Vector3 direction) {
+  direction.y = 0;
+  return direction.LengthSquared() > 0.0001f ? direction.Unit() : Vector3{};
+}
+
+// High up, but in the same room, and where one sees it.
+Vector3 Overhead(Vector3 from, const Camera& eye) {
+  constexpr float Seen = 0.4f;  // of the camera's angle, upwards from its middle
+  Physics::Hit ceiling;
+  const bool met = Physics::Cast({from, Up}, ceiling, Raised + BelowCeiling, {.triggers = Physics::Filter::Pass});
+  Vector3 place = from + Up * (met ? std::max(ceiling.distance - BelowCeiling, 0.0f) : Raised);
+  const Vector3 highest = eye.node().rotation() * Quaternion::Around(Right, -eye.fieldOfView * Seen) * Forward;
+  const Vector3 away = place - eye.node().position();
+  const float across = std::hypot(highest.x, highest.z), far = std::hypot(away.x, away.z);
+  if (across > 0.1f) place.y = std::min(place.y, eye.node().position().y + highest.y / across * far);
+  return place;
+}
+
+bool IsFlat(ToolBoxBTN::mytype type) {
+  return type == ToolBoxBTN::myimage || type == ToolBoxBTN::myvideo || type == ToolBoxBTN::mytext ||
+         type == ToolBoxBTN::PDF;
+}
+
+std::string_view TypeOf(ToolBoxBTN::mytype type) {
+  switch (type) {
+    case ToolBoxBTN::myimage: return "IMG";
+    case ToolBoxBTN::myvideo: return "VID";
+    case ToolBoxBTN::myaudio: return "AUDIO";
+    case ToolBoxBTN::PDF: return "PDF";
+    default: return "3D";
+  }
+}
+
+}  // namespace
+
+// ---- where it comes
+
+TileSpawner::EditPose TileSpawner::UsualPose(ToolBoxBTN::mytype type) {
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera) return {};
+  const Node* eye = &camera->node();
+  const Vector3 before = eye->position() + eye->forward() * Ahead, away = Flat(eye->forward());
+  if (type == ToolBoxBTN::myspawnpoint) {
+    const auto* person = PlayerNetworkSetup::Instance.Get();
+    const Vector3 towards = away == Vector3{} ? Forward : away;
+    return {(person ? person->node().position() : eye->position()) + towards * 2, Quaternion::Looking(towards), One};
+  }
+  if (IsFlat(type)) return {before, away == Vector3{} ? Quaternion() : Quaternion::Looking(away), One};
+  const Vector3 above = before + eye->rotation() * Up * Above;
+  const bool high = type == ToolBoxBTN::myaudio || type == ToolBoxBTN::mylight;
+  return {high ? Overhead(above, *camera) : above, {}, One};
+}
+
+// ---- what it is
+
+ElementsEnvironnement TileSpawner::convertToElementsEnvironement(const EnvironementObject& model) {
+  ElementsEnvironnement made;
+  made.idElement = model.Id;
+  made.Image = model.Image;
+  made.Nom = model.nom;
+  made.Folder = model.Folder;
+  made.MTLFile = model.MTLFile == model.OBJFile ? std::optional<std::string>("") : model.MTLFile;
+  made.OBJFile = model.OBJFile;
+  made.Type = model.Type;
+  made.idCategorie = model.Categorie;
+  made.Categorie = model.NomCategorie;
+  return made;
+}
+
+TPDocument TileSpawner::NewDocument(const ToolBoxBTN& tile, const std::string& properties) {
+  auto* known = std::get_if<TPDocument>(&tile.data);
+  TPDocument made = known ? *known : TPDocument();
+  made.Added = "1";
+  made.isRessource = 0;
+  made.properties =
+      known && tile.objtype == ToolBoxBTN::PDF ? QueltPdfLibrary::Carrying(*known, properties) : properties;
+  if (known) return made;
+  made.Titre = tile.name;
+  made.Categorie = "0";
+  made.Fichier = tile.link;
+  made.Type = tile.link.empty() ? "UnityDefault" : TypeOf(tile.objtype);
+  auto* backend = ApiConnection::Instance.Get();
+  made.Image = tile.link.empty() && backend ? backend->Link("assets/FileType/3D.png") : tile.imageLink;
+  made.Description = "unity default object";
+  return made;
+}
+
+Lumiere TileSpawner::NewLamp(const ToolBoxBTN& tile) {
+  Lumiere made;
+  made.Nom = tile.name;
+  made.Type = "PointLight";
+  made.Fov = "50";
+  made.Near = made.Intensity = made.Angle = made.Penumbra = "1";
+  made.Far = "20";
+  made.Color = "#FFE3B8";
+  made.SkyColor = made.GroundColor = "#ffffff";
+  made.Distance = "8";
+  made.Decay = made.Width = made.Height = "0";
+  return made;
+}
+
+TPTexte TileSpawner::NewWords(const ToolBoxBTN& tile) {
+  TPTexte made;
+  const bool arrival = tile.objtype == ToolBoxBTN::myspawnpoint;
+  made.Text = QueltLoc::Get(arrival ? "objects.type.spawnpoint" : "objects.text.default");
+  made.Couleur = "#FFFFFF";
+  made.Taille = "38";
+  if (arrival) made.properties = R"({"spawnpoint":true,"point":{"spawn":true}})";
+  return made;
+}
+
+std::shared_ptr<IQueltRecord> TileSpawner::NewRecord(const ToolBoxBTN& tile, const EditPose& pose,
+                                                     const std::string& properties) {
+  std::shared_ptr<IQueltRecord> made;
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  const std::optional<std::string> scene = maker && maker->myTP ? maker->myTP->Id : std::nullopt;
+  auto take = [&](auto record) {
+    record.idScene = scene;
+    made = std::make_shared<decltype(record)>(std::move(record));
+  };
+  switch (tile.objtype) {
+    case ToolBoxBTN::mylight: take(NewLamp(tile)); break;
+    case ToolBoxBTN::mytext:
+    case ToolBoxBTN::myspawnpoint: take(NewWords(tile)); break;
+    case ToolBoxBTN::myobject:
+    case ToolBoxBTN::myimage:
+    case ToolBoxBTN::myvideo:
+    case ToolBoxBTN::myaudio:
+    case ToolBoxBTN::PDF:
+      if (auto* model = std::get_if<EnvironementObject>(&tile.data))
+        take(convertToElementsEnvironement(*model));
+      else
+        take(NewDocument(tile, properties));
+      break;
+    default: return nullptr;
+  }
+  made->Id = "0";
+  made->randomNumber = QueltObjectRecord::FreshNumber();
+  made->gravity = false;
+  made->isActive = true;
+  QueltObjectRecord::SetPose(*made, pose);
+  return made;
+}
+
+// ---- placing it
+
+Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, SpawnSpot spot, std::string properties) {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  EditPose pose = spot.pose ? *spot.pose : UsualPose(tile.objtype);
+  if (spot.onFloor) pose.Position = *spot.onFloor;
+  if (!spot.pose && tile.scale > 0) pose.Scale = One * tile.scale;
+  std::shared_ptr<IQueltRecord> record = maker ? NewRecord(tile, pose, properties) : nullptr;
+  if (!record) co_return nullptr;
+  QueltEditPresenter::Ensure().Session().Deselect();
+  Ref<RuntimeMadeObject> made = co_await maker->PlaceNew(record);
+  if (!made) co_return nullptr;
+  if (const Node* eye = QueltViewer::Eye(); eye && spot.readable) {
+    const Quaternion face = QueltFlatFace::Readable(made->node(), pose.Rotation, pose.Position - eye->position());
+    if (auto* thing = made->node().Get<QueltEditTarget>()) thing->MoveTo({pose.Position, face, pose.Scale});
+  }
+  if (spot.size != 0 || spot.onFloor) {
+    auto& lands = made->node().Add<QueltSpawnLanding>();
+    lands.target = spot.size;
+    lands.onFloor = spot.onFloor;
+    lands.settles = !spot.pose;
+  }
+  CreatorEdit::SelectNew(made).Forget();
+  co_return made;
+}
+
+Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile) {
+  constexpr float Near = 2.5f, Aside = 1;
+  SpawnSpot spot{.size = QueltSpawnSizing::Target(&tile)};
+  if (tile.objtype == ToolBoxBTN::myobject) spot.onFloor = CreatorEdit::NewSpot(Near, Aside).place;
+  return SpawnGameObject(std::move(tile), std::move(spot));
+}

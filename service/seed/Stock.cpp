@@ -1,0 +1,64 @@
+#include "base/Files.h"
+#include "base/Log.h"
+#include "service/routing/Backend.h"
+#include "service/seed/Seed.h"
+
+namespace {
+
+void AddItem(Backend& backend, Database& database, const std::filesystem::path& samples, int64_t category,
+             const Json& item) {
+  auto keep = [&](const std::string& name) {
+    const std::optional<std::string> bytes = name.empty() ? std::nullopt : Files::Read(samples / name);
+    return bytes ? backend.files.Keep(name, *bytes) : "";
+  };
+  const std::string link = keep(TextOf(item, "file"));
+  if (link.empty()) return;
+  database.Run("INSERT INTO catalogue (category, name, file, image) VALUES (?, ?, ?, ?)", category,
+               TextOf(item, "name"), link, keep(TextOf(item, "image")));
+}
+
+}  // namespace
+
+// The build makes them and puts them beside the folder of the programs.
+std::filesystem::path Seed::Samples() {
+  std::error_code unknown;
+  std::filesystem::path above = std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path().parent_path();
+  for (const char* place : {"samples", "share/quelt/samples"}) {
+    if (std::filesystem::exists(above / place / "catalogue.json", unknown)) return above / place;
+  }
+  Log::Warning("[Seed] There are no samples at " + above.string() +
+               ": the first spaces have no pictures, sounds and models");
+  return {};
+}
+
+void Seed::Stock(Backend& backend) {
+  const std::filesystem::path samples = Samples(), shapes = backend.folder / "assets/shapes";
+  if (samples.empty()) return;
+  for (const char* shape : {"cube.glb", "cube.png", "sphere.glb", "sphere.png", "capsule.glb", "capsule.png"}) {
+    if (Files::Exists(shapes / shape)) continue;
+    if (auto bytes = Files::Read(samples / (std::string("shape-") + shape))) Files::Write(shapes / shape, *bytes);
+  }
+  if (!backend.localAccounts) return;
+  const Json catalogue = ReadJson(Files::Read(samples / "catalogue.json").value_or("")).OrDefault();
+  backend.storage.Write([&](Database& database) {
+    for (const Json& one : catalogue) {
+      const std::string type = TextOf(one, "type"), name = TextOf(one, "name");
+      for (const Json& item : one["items"]) {
+        if (database
+                .Ask("SELECT 1 FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
+                     " WHERE type = ? AND catalogue.name = ?",
+                     type, TextOf(item, "name"))
+                .Next())
+          continue;
+        int64_t category = 0;
+        {
+          Rows known = database.Ask("SELECT id FROM catalogueCategories WHERE type = ? AND name = ?", type, name);
+          if (known.Next()) category = known.Number(0);
+        }
+        if (!category)
+          category = database.Add("INSERT INTO catalogueCategories (type, name, image) VALUES (?, ?, '')", type, name);
+        AddItem(backend, database, samples, category, item);
+      }
+    }
+  });
+}

@@ -1,0 +1,184 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/blocks/workspace/BlockPalette.h"
+#include "app/blocks/workspace/canvas/Workspace.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+// A page on a surface of its own, worked on with the mouse.
+struct Editor : testing::Test {
+  Stage stage{StartQuelt};
+  Node& root = stage.Add("Screen");
+  Workspace* workspace = nullptr;
+
+  Editor() {
+    Screen::Set({1600, 1000});
+    root.Add<Canvas>();
+    root.Add<PointerTester>();
+    Node& edit = root.AddChild("EditUI");
+    edit.Add<Box>().Fill();
+    workspace = &Workspace::Build(edit, root.AddChild("Over").Add<Box>().Fill());
+    workspace->viewport().Fill(300, 0, 0, 0);
+    stage.Run(0.1);
+  }
+
+  static UnifiedBlock Named(UnifiedBlock block, std::string guid) {
+    block.Guid = std::move(guid);
+    return block;
+  }
+  void Show(Blocks roots) {
+    UnifiedPageDocument page;
+    float y = -40;
+    for (UnifiedBlock& root : roots) {
+      root.X = 40;
+      root.Y = std::exchange(y, y - 400);
+    }
+    page.Roots = std::move(roots);
+    workspace->Show(page);
+    stage.Run(0.1);
+  }
+  // The page in short: guids, with what stands in mouths, inputs and below.
+  std::string Shape() const {
+    UnifiedPageDocument page;
+    workspace->Write(page);
+    std::string shape;
+    for (const UnifiedBlock& root : page.Roots) shape += (shape.empty() ? "" : " | ") + Shape(root);
+    return shape;
+  }
+  static std::string Shape(const UnifiedBlock& block) {
+    std::string shape = block.Guid;
+    for (const auto& [key, value] : *block.Arguments) {
+      if (value.block()) shape += "(" + key + ":" + Shape(*value.block()) + ")";
+    }
+    for (const UnifiedBranch& branch : block.Body) {
+      shape += "[";
+      for (const UnifiedBlock& inner : branch.Statements) shape += (shape.back() == '[' ? "" : " ") + Shape(inner);
+      shape += "]";
+    }
+    return shape;
+  }
+  // Where a block can be got hold of, from its upper left corner.
+  Vector2 At(const std::string& guid, Vector2 from = {6, -16}) const {
+    const BlockView* block = workspace->Find(guid);
+    Expect(block, "There is no such block");
+    Vector3 place = block->stack->node().world().Point({block->corner.x + from.x, block->corner.y + from.y, 0});
+    return {place.x, place.y};
+  }
+  void Drag(Vector2 from, Vector2 to) {
+    stage.MoveMouse(from);
+    stage.HoldMouse(true);
+    for (int i = 1; i <= 6; ++i) stage.MoveMouse(Lerp(from, to, static_cast<float>(i) / 6));
+    stage.HoldMouse(false);
+    stage.Run(0.1);
+  }
+  std::string Value(const std::string& guid, const std::string& socket) const {
+    return workspace->Find(guid)->Input(socket)->value;
+  }
+};
+
+UnifiedBlock Wait(std::string guid) {
+  UnifiedBlock block = Block("control_wait_seconds", {{"seconds", 1}});
+  block.Guid = std::move(guid);
+  return block;
+}
+
+TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
+  auto start = [&] {
+    UnifiedBlock loop = Named(Block("control_repeat", {{"count", 3}}, {{Wait("in")}}), "loop");
+    UnifiedBlock sum = Named(Block("operators_sum", {{"left", 1}, {"right", 2}}), "sum");
+    Show({Named(Script("events_when_page_starts", {}, {Wait("a"), Wait("b"), loop}), "hat"),
+          Script(Wait("x"), {Wait("y")}), sum});
+    return "hat[a b loop[in]] | x[y] | sum";
+  };
+  struct Case {
+    const char *block, *to;
+    Vector2 beside;
+    const char* then;
+  };
+  const Vector2 below{10, -66}, above{10, 214}, inMouth{24, -66};
+  for (const Case& one : std::initializer_list<Case>{
+           {"x", "a", below, "hat[a x y b loop[in]] | sum"},              // between two
+           {"y", "loop", inMouth, "hat[a b loop[y in]] | x | sum"},       // into a mouth that is filled
+           {"b", "x", above, "hat[a] | sum | b[loop[in] x y]"},           // on top of another script
+           {"a", "y", below, "hat | x[y a b loop[in]] | sum"},            // with all that hangs below
+           {"in", "y", {300, -40}, "hat[a b loop[]] | x[y] | sum | in"},  // free
+           {"sum", "a", {60, -14}, "hat[a(seconds:sum) b loop[in]] | x[y]"}}) {
+    const std::string before = start();
+    ASSERT_EQ(Shape(), before);
+    Drag(At(one.block), At(one.to, Vector2{6, -16} + one.beside));
+    EXPECT_EQ(Shape(), one.then) << one.block << " to " << one.to;
+    const std::string after = Shape();
+    UndoRedoManager::Instance().Undo();
+    std::string undone = Shape();
+    EXPECT_EQ(undone.size(), before.size()) << undone;
+    for (const char* part : {"hat[a b loop[in]]", "x[y]", "sum"})
+      EXPECT_NE(undone.find(part), std::string::npos) << undone;
+    UndoRedoManager::Instance().Redo();
+    EXPECT_EQ(Shape().size(), after.size()) << Shape();
+  }
+}
+
+TEST_F(Editor, DeletedBlocksComeBackWithAllThatStoodInThem) {
+  UnifiedBlock inner = Named(Block("control_wait_seconds", {{"seconds", Named(VariableBlock("speed"), "v")}}), "in");
+  inner.Comment = "slowly";
+  Show({Named(Script("events_when_page_starts", {}, {Named(Block("control_forever", {}, {{inner}}), "loop")}), "hat")});
+  UnifiedPageDocument before, after;
+  workspace->Write(before);
+  workspace->Delete(*workspace->Find("loop"));
+  EXPECT_EQ(Shape(), "hat");
+  UndoRedoManager::Instance().Undo();
+  workspace->Write(after);
+  EXPECT_EQ(Record::Write(after), Record::Write(before));
+}
+
+TEST_F(Editor, FieldsAreTypedIntoAndPickedFrom) {
+  Show({Named(Script("events_when_page_starts", {}, {Wait("a")}), "hat"),
+        Named(Block("events_when_page_starts"), "other")});
+  auto field = [&] {
+    Rect area = workspace->Find("a")->Input("seconds")->area;
+    Vector3 at = workspace->Find("a")->stack->node().world().Point({area.center().x, area.center().y, 0});
+    return Vector2{at.x, at.y};
+  };
+  stage.ClickAt(field());
+  stage.Type("2,5");
+  EXPECT_EQ(Value("a", "seconds"), "2.5");  // seen at once
+  stage.Press(Key::Enter);
+  stage.Run(0.1);
+  UnifiedPageDocument page;
+  workspace->Write(page);
+  EXPECT_EQ(page.Roots[0].Body[0].Statements[0].Find("seconds")->literal, Json(2.5));
+  UndoRedoManager::Instance().Undo();
+  EXPECT_EQ(Value("a", "seconds"), "1");
+  EXPECT_FALSE(UndoRedoManager::Instance().CanUndo());
+}
+
+TEST_F(Editor, BlocksThatNobodyKnowsStayInThePage) {
+  Show({Named(Block("from_another_time", {{"how", "well"}}), "odd"), Wait("a")});
+  EXPECT_EQ(Shape(), "a | odd");
+}
+
+TEST_F(Editor, NewBlocksComeFromThePalette) {
+  BlockPalette& palette = BlockPalette::Build(root);
+  palette.node().Need<Box>().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({300, 0});
+  root.Child("Over")->SetIndex(5);
+  Show({Wait("a")});
+  stage.Click("Category (Control)");
+  stage.Run(0.1);
+  Vector3 shown = stage.Find("control_repeat").position();
+  Vector2 from{shown.x + 12, shown.y - 16};
+  Drag(from, At("a", {18, -76}));
+  EXPECT_EQ(Shape().substr(0, 2), "a[");
+  Drag(from, {150, 500});  // let go over the palette
+  EXPECT_EQ(workspace->Count(), 2u);
+  stage.Click("SearchInput/Box");
+  stage.Type("seconds");
+  stage.Run(0.1);
+  EXPECT_TRUE(stage.Has("control_wait_seconds"));
+  EXPECT_FALSE(stage.Has("control_repeat"));
+}
+
+}  // namespace

@@ -1,0 +1,101 @@
+// The page that says how a thing looks, sounds and shines.
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/inspector/PacedChanges.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/space/elements/ElementText.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/render/Light.h"
+#include "engine/scene/Clock.h"
+#include "tests/support/app/ElementsTest.h"
+
+namespace {
+
+// What the room is told, beside what is shown here at once.
+struct Ear final : Object {
+  std::vector<float> values;
+  void Hear(float value, const SentBy& by) {
+    if (!by.play) values.push_back(value);
+  }
+};
+
+struct LookTest : ElementsTest {
+  void Open() {
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    QueltEditPresenter::Ensure().Session().SetEditing(true);
+  }
+  RuntimeMadeObject& Choose(const char* id) {
+    RuntimeMadeObject& element = *RuntimeMadeObject::WithId(id);
+    QueltEditPresenter::Ensure().Session().Select(element.node().Get<QueltEditTarget>(), Clock::RealTime());
+    stage.Run(0.5);
+    Quelt::Creator::QueltInspectorTabs::Open("look");
+    stage.Run(0.1);
+    return element;
+  }
+  template <class T>
+  T& Control(std::string_view row) {
+    return *stage.Find("lookContainer/" + std::string(row)).Below<T>();
+  }
+};
+
+TEST_F(LookTest, ASliderIsFollowedHereAtOnceAndInTheRoomAFewTimesASecond) {
+  Open();
+  RuntimeMadeObject& lamp = Choose("12");
+  const Light& light = *lamp.node().Below<Light>();
+  Own<Ear> ear = Make<Ear>();
+  lamp.node().Get<NetView>()->view().calls.Add("ChangeIntensity", ear.Get(), &Ear::Hear);
+  Slider& bright = Control<Slider>("look.intensity");
+  EXPECT_FLOAT_EQ(bright.value(), 2);
+  for (int frame = 1; frame <= 60; ++frame) {
+    bright.SetValue(2 + static_cast<float>(frame) / 20);
+    EXPECT_FLOAT_EQ(light.intensity, bright.value());
+    stage.Frame();
+  }
+  ASSERT_TRUE(Until([&] { return !ear->values.empty() && ear->values.back() == 5; }, 3));
+  EXPECT_LE(ear->values.size(), 7u);
+  EXPECT_FLOAT_EQ(light.intensity, 5);
+  EXPECT_EQ(dynamic_cast<Lumiere&>(*lamp.objectData).Intensity, "5");
+
+  lamp.Tell("ChangeIntensity", 1.0f);  // somebody else
+  EXPECT_TRUE(Until([&] { return bright.value() == 1; }, 3));
+}
+
+// Whoever goes on to something else meant the first.
+TEST_F(LookTest, WhatWaitsReachesTheThingItWasMeantFor) {
+  Open();
+  RuntimeMadeObject& picture = Choose("13");
+  Slider& reach = Control<Slider>("look.reach");
+  reach.SetValue(10);
+  reach.SetValue(12);
+  EXPECT_TRUE(PacedChanges::Waits(picture));
+  RuntimeMadeObject& words = Choose("11");
+  EXPECT_TRUE(Until([&] { return picture.Props().reach == 12; }, 3));
+  EXPECT_EQ(words.CurrentProps(), "");
+  Choose("13");
+  Control<DropDown>("look.frame").SetValue(3);
+  ASSERT_TRUE(Until([&] { return picture.Props().frame == "1:1"; }, 3));
+  EXPECT_EQ(picture.Props().reach, 12);
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(Until([&] { return picture.Props().frame.empty(); }, 3));
+}
+
+TEST_F(LookTest, WordsAreWrittenAndNoneIsTooLong) {
+  Open();
+  RuntimeMadeObject& words = Choose("11");
+  TextField& field = Control<TextField>("Field");
+  EXPECT_EQ(field.text(), "Welcome");
+  stage.Click(field.node());
+  field.SelectAll();
+  field.Insert(std::string(100'000, 'a'));
+  EXPECT_TRUE(stage.Find("lookContainer/Full").shown());
+  field.StopTyping();
+  const ElementText& shown = *words.node().Below<ElementText>();
+  EXPECT_TRUE(Until([&] { return shown.label->text() == std::string(5000, 'a'); }, 3));
+  EXPECT_TRUE(Until([&] { return dynamic_cast<TPTexte&>(*words.objectData).Text == shown.label->text(); }, 3));
+}
+
+}  // namespace

@@ -1,0 +1,115 @@
+#include "tests/support/app/Blocks.h"
+
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/workspace/CommandsManager.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+UnifiedPageDocument Sample() {
+  Node* globe = ObjectSelectorRegistry::GetObject("Globe");
+  std::string target = globe ? globe->Get<RuntimeMadeObject>()->objectApiID : "Globe";
+  UnifiedPageDocument page;
+  page.PageId = "sample";
+  page.PageName = "Globe and planets";
+  page.Variables = {{"stars", "int", "2"}};
+  UnifiedBlock half = Block("operators_divide", {{"left", Block("reporter_player_count")}, {"right", 2}});
+  UnifiedBlock more = Block("operators_greater_than", {{"left", VariableBlock("stars")}, {"right", half}});
+  UnifiedBlock show = Block("players_show_message", {{"message", "Find the blue planet!"}});
+  show.Comment = "Only the one who clicked sees this.";
+  UnifiedBlock turn = Block(
+      "motion_rotate_by",
+      {{"ry", Block("operators_random_between", {{"left", 90}, {"right", 180}})}, {"dur", 1.5}, {"target", target}});
+  UnifiedBlock choice = Block("control_if_else", {{"condition", more}},
+                              {{Block("appearance_set_colour", {{"target", target}, {"colour", "Yellow"}})},
+                               {Block("control_wait_seconds", {{"seconds", 0.5}})}});
+  page.Roots = {Script("trigger_selection_on_mouse", {{"target", target}, {"action", "Click"}},
+                       {show, Block("control_repeat", {{"count", 3}}, {{turn, choice}}),
+                        Block("sound_play_effect", {{"sound", "Success"}})})};
+  page.Roots[0].X = 86;
+  page.Roots[0].Y = -72;
+  return page;
+}
+
+// In a room, with the sample open.
+struct Writer {
+  Visitor mila;
+  bool there = false;
+  explicit Writer(Vector2 screen, bool phone = false) {
+    Screen::Set(screen);
+    if (phone)
+      mila.stage.Add("Device").Add<DeviceManager>(
+          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+    if (!mila.Arrive()) return;
+    mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
+    there = mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); });
+    PageManager::Instance->Take(Sample());
+    CommandsManager::Toggle();
+    Show("sample");
+    QueltToasts::DismissAll();
+  }
+  ~Writer() {
+    if (CommandsManager::EditorShown()) CommandsManager::Toggle();
+    mila.GoHome();
+  }
+  void Show(std::string_view page) {
+    CommandsManager::Instance->Open(*PageManager::Instance->GetPage(page));
+    mila.Run(0.5);
+  }
+  void Save(const std::string& name) {
+    mila.Run(0.5);
+    Frames::Picture().SavePng(Picture::Path("blocks" + name + ".png"));
+  }
+  static Vector2 On(Node& node, Vector2 from) {
+    Vector3 at = node.world().Point({from.x, from.y, 0});
+    return {at.x, at.y};
+  }
+};
+
+}  // namespace
+
+// The editor over a room: a script, what is dragged, lists, a page that runs.
+PICTURE("blocks") {
+  Writer writer({1920, 1080});
+  if (!writer.there) return;
+  Stage& stage = writer.mila.stage;
+  writer.Save("");
+  stage.Click("Category (Variables)");
+  stage.Click("ShowPages");
+  writer.mila.Run(0.3);
+  Vector2 from = writer.On(stage.Find("variables_change_variable"), {10, -16});
+  const Ref<BlockStack>& script = Workspace::Instance->stacks()[0];
+  Vector2 to = writer.On(script->node(), {40, -script->box().height() - 30});
+  stage.MoveMouse(from);
+  stage.HoldMouse(true);
+  for (int i = 1; i <= 5; ++i) stage.MoveMouse(Lerp(from, to, static_cast<float>(i) / 5));
+  writer.Save("-drag");
+  stage.HoldMouse(false);
+  writer.Show("globe");
+  writer.Save("-running");
+}
+
+PICTURE("blocks-small") {
+  Writer writer({1280, 720});
+  QueltLoc::SetLanguage("fr");
+  writer.mila.Run(0.2);
+  writer.mila.stage.Click("Category (Control)");
+  writer.Save("-small");
+  QueltLoc::SetLanguage("en");
+}
+
+PICTURE("blocks-phone") {
+  Writer writer({1200, 540}, true);
+  writer.mila.stage.Click("Category (Control)");
+  writer.Save("-phone");
+}

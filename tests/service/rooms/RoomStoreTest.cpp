@@ -1,0 +1,79 @@
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <fstream>
+
+#include "service/rooms/RoomStore.h"
+#include "service/storage/Database.h"
+#include "tests/service/Visitor.h"
+
+namespace {
+
+struct RoomStoreTest : testing::Test {
+  Place place;
+  const std::filesystem::path file = place.folder / "data/rooms.db";
+
+  void SetUp() override { std::filesystem::create_directories(file.parent_path()); }
+  static bool Becomes(const RoomStore& store, bool failing) {
+    for (int i = 0; i < 5000 && store.Failing() != failing; ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return store.Failing() == failing;
+  }
+};
+
+}  // namespace
+
+TEST_F(RoomStoreTest, NoticesThatItsFileWasDeleted) {
+  RoomStore store;
+  store.Open(file);
+  const std::filesystem::path folder = file.parent_path(), away = place.folder / "away";
+  std::filesystem::rename(folder, away);
+  const uint64_t change = store.Put(1, RoomRecorder::Part::Head, "", "a room");
+  EXPECT_TRUE(Becomes(store, true));
+  EXPECT_GE(store.Written(), change);  // the rooms go on
+  std::filesystem::rename(away, folder);
+  EXPECT_TRUE(Becomes(store, false));
+  store.Close();
+  EXPECT_EQ(RoomStore().Open(file).size(), 1u);
+}
+
+TEST_F(RoomStoreTest, PutsAsideOnlyWhatIsDamaged) {
+  {
+    RoomStore store;
+    store.Open(file);
+    store.Put(1, RoomRecorder::Part::Head, "", "a room");
+  }
+  // As if the disk took nothing more.
+  rlimit room;
+  getrlimit(RLIMIT_FSIZE, &room);
+  const rlimit none{0, room.rlim_max};
+  const auto before = signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &none);
+  bool opened = true;
+  try {
+    RoomStore().Open(file);
+  } catch (const DatabaseFailure&) {
+    opened = false;
+  }
+  setrlimit(RLIMIT_FSIZE, &room);
+  signal(SIGXFSZ, before);
+  EXPECT_FALSE(opened);
+  EXPECT_EQ(RoomStore().Open(file).size(), 1u);
+
+  std::ofstream(file)
+      << "This is no database, but it is as long as the head of one, which has a hundred bytes at least.";
+  EXPECT_EQ(RoomStore().Open(file).size(), 0u);
+  EXPECT_TRUE(std::filesystem::exists(file.string() + ".damaged"));
+}
+
+TEST_F(RoomStoreTest, RequestsThatNobodyDecidesTakeNoMoreThanTheirShare) {
+  RoomStore store;
+  store.Open(file);
+  RoomState state(1, "room", {}, store);
+  int asked = 0;
+  while (asked < 100 && state.Ask(std::string(1 << 20, 'x'))) ++asked;
+  EXPECT_LT(asked, 20);
+  state.Handled(1);
+  EXPECT_TRUE(state.Ask(std::string(1 << 20, 'x')));
+}

@@ -1,0 +1,85 @@
+#include "tests/support/app/OwnSpace.h"
+
+#include "app/Start.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/files/downloads/QueltSceneWarmer.h"
+#include "app/home/lists/RoomJoinPhoton.h"
+#include "app/home/lists/TPScenesLoader.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
+#include "base/Settings.h"
+#include "tests/support/app/SmallWeb.h"
+
+namespace {
+bool In(std::string_view name) { return Scenes::Active().name == name && !PersistentLoadingCamera::CoverUp(); }
+}  // namespace
+
+OwnSpace::OwnSpace(const TP& level) : stage(StartQuelt) {
+  service.AddPerson("lena");
+  scene = service.AddSpace("The studio", "Morning", 0);
+  Settings::SetInt("AgreedTerms", 1);
+  Task<ApiConnection::Login> login =
+      ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = "lena", .Password = "secret of lena"});
+  Expect(Until([&] { return login.Done(); }) && login.Result().user, "Lena can't sign in");
+  UserData& user = *UserData::Instance.Get();
+  user.isLoggedIn = true;
+  user.username = "lena";
+  user.token = login.Result().user->token.value_or("");
+  user.id = login.Result().user->Id.value_or("");
+  Multiplayer::Client().me().nickname = "lena";
+  Save(level);
+  BundleLoader::Instance->LoadScene("HomeScene");
+  Expect(Until([] { return In("HomeScene") && Multiplayer::Client().ready(); }), "No way home");
+}
+
+bool OwnSpace::Until(const std::function<bool()>& holds, double seconds) {
+  return SmallWeb::Until(stage, holds, seconds);
+}
+
+void OwnSpace::Save(const TP& level) {
+  TP request = level;
+  request.Id = scene["Id"].get<std::string>();
+  auto saving =
+      ApiConnection::Instance->ApiPostFormData<TPTemplate>("/scenes/saveObjects", request, UserData::Instance->token);
+  Expect(Until([&] { return saving.Done(); }) && saving.Result() && saving.Result()->success, "The level isn't saved");
+}
+
+TP OwnSpace::Saved() {
+  auto reading = QueltSceneWarmer::Fetch(std::stoi(scene["Id"].get<std::string>()));
+  Expect(Until([&] { return reading.Done(); }) && reading.Result(), "The space can't be read");
+  return *reading.Result();
+}
+
+bool OwnSpace::Enter() {
+  Node& row = stage.Add("Row");
+  row.Add<TPSceneDefiner>([&](TPSceneDefiner& definer) { definer.initMyRoom(*Record::Read<TPScene>(scene.dump())); });
+  row.Add<RoomJoinPhoton>().startOnlineDirectly();
+  const bool there = Until([] {
+    return In("GeneralScene") && Multiplayer::InRoom() && SceneMaker::Instance &&
+           SceneMaker::Instance->IsSceneFullyLoaded;
+  });
+  if (there) QueltEditPresenter::Ensure().Session().SetEditing(true);
+  return there;
+}
+
+bool OwnSpace::GoHome() {
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  return Until([] { return In("HomeScene") && Multiplayer::Client().ready(); });
+}
+
+void OwnSpace::ForgetRooms() {
+  service.Leave();
+  service.ForgetRooms();
+  service.Return();
+  Until([] { return Multiplayer::Client().ready(); });
+}
+
+RuntimeMadeObject& OwnSpace::Element(std::string_view id) {
+  RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
+  Expect(element, "There is no element " + std::string(id));
+  return *element;
+}
