@@ -1,6 +1,6 @@
 #include "app/making/inspector/RolesTab.h"
 
-#include "app/interface/questions/QueltPopup.h"
+#include "app/making/inspector/QueltObjectParts.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "engine/interface/controls/TextField.h"
@@ -12,7 +12,14 @@ using Registry = QueltObjectRoles;
 
 namespace {
 
-void AddPlate(Node& parent, std::string_view icon, float size, float iconSize) {
+void OnOneLine(Label& label) {
+  label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(label, -1, -1, 1).SetMinWidth(0);
+}
+
+}  // namespace
+
+void RolesTab::Plate(Node& parent, std::string_view icon, float size, float iconSize) {
   Image& plate = Factory::Panel(parent, "Plate", ColorRole::AccentSoft, size * 0.28f);
   plate.pointerTarget = false;
   Factory::Size(plate, size, size, 0, 0);
@@ -20,24 +27,6 @@ void AddPlate(Node& parent, std::string_view icon, float size, float iconSize) {
   CreatorUI::Loose(picture);
   picture.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
 }
-
-void OnOneLine(Label& label) {
-  label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(label, -1, -1, 1).SetMinWidth(0);
-}
-
-void AskToRemove(const ObjectRole& role, RuntimeMadeObject& object) {
-  UI::QueltPopup::Ask(QueltLoc::Get("parts.remove.title", {Registry::TitleOf(role, object)}),
-                      QueltLoc::Get("parts.remove.about"), QueltLoc::Get("parts.remove.confirm"),
-                      QueltLoc::Get("common.cancel"),
-                      Action<>(&object,
-                               [&object, id = role.id] {
-                                 if (const ObjectRole* still = Registry::Find(id)) Registry::RemoveNow(*still, object);
-                               }),
-                      {}, true);
-}
-
-}  // namespace
 
 bool RolesTab::Applies(const RuntimeMadeObject& object) const {
   return std::ranges::any_of(Registry::All(), [&](const ObjectRole* role) {
@@ -81,24 +70,20 @@ void RolesTab::Build(Node& page, RuntimeMadeObject& object) {
 void RolesTab::AddHeld(Node& list, const ObjectRole& role) {
   Box& card = CreatorUI::Card(list, "Has_" + role.id, ColorRole::SurfaceSunken, 12, 8);
   Box& row = CreatorUI::Row(card, "Row", 10);
-  AddPlate(row, role.icon, 32, 18);
+  Plate(row, role.icon, 32, 18);
   OnOneLine(CreatorUI::Words(row, Registry::ChipOf(role, *object_), TextRole::BodyStrong));
   CreatorUI::Button(row, "parts.open", ButtonVariant::Secondary, "",
                     Action<>([tab = role.tabId] { QueltInspectorTabs::Open(tab); }), ControlSize::Small,
                     "parts.open.tip");
   CreatorUI::IconButton(row, "Remove", "delete", "parts.remove.tip",
-                        Action<>(this,
-                                 [this, id = role.id] {
-                                   const ObjectRole* still = Registry::Find(id);
-                                   if (still && object_) AskToRemove(*still, *object_);
-                                 }),
+                        Action<>(this, [this, id = role.id] { QueltObjectParts::Remove(id, object_, false).Forget(); }),
                         ControlSize::Small, ButtonVariant::Ghost);
 }
 
 void RolesTab::AddOpen(Node& list, const ObjectRole& role) {
   Box& card = CreatorUI::Card(list, "Role_" + role.id, ColorRole::SurfaceSunken, 12, 10);
   Box& head = CreatorUI::Row(card, "Head", 10);
-  AddPlate(head, role.icon, 36, 20);
+  Plate(head, role.icon, 36, 20);
   Box& words = CreatorUI::Column(head, "Words", 2);
   const std::string title = Registry::TitleOf(role, *object_), line = Registry::LineOf(role, *object_);
   OnOneLine(CreatorUI::Words(words, title, TextRole::BodyStrong));
@@ -107,7 +92,9 @@ void RolesTab::AddOpen(Node& list, const ObjectRole& role) {
     const ObjectRole* still = Registry::Find(id);
     if (still && object_) Registry::Make(*still, *object_);
   };
-  CreatorUI::Button(head, "parts.add.button", ButtonVariant::Secondary, "add", {this, make}, ControlSize::Small);
+  const std::string tip = role.titleKey + ".tip";
+  CreatorUI::Button(head, "parts.add.button", ButtonVariant::Secondary, "add", {this, make}, ControlSize::Small,
+                    !role.titleFor && QueltLoc::Exists(tip) ? tip : "");
   if (role.more) {
     role.more(card, *object_, ObjectRole::Done([tab = role.tabId](bool done) {
                 if (done) QueltInspectorTabs::OpenSoon(tab);

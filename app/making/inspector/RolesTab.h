@@ -15,6 +15,7 @@ class RolesTab final : public InspectorTab {
   bool Applies(const RuntimeMadeObject& object) const override;
   std::string Said(const RuntimeMadeObject& object) const override;
   void Build(Node& page, RuntimeMadeObject& object) override;
+  static void Plate(Node& parent, std::string_view icon, float size, float iconSize);  // before a name
 
  private:
   void AddHeld(Node& list, const ObjectRole& role);

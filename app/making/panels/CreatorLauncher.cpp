@@ -15,7 +15,7 @@ using UI::QueltMotion;
 
 namespace {
 constexpr int CanvasOrder = 2550;
-constexpr float ColumnWidth = 246, ColumnGap = 14, Margin = 16, PhoneWidth = 400;
+constexpr float ColumnWidth = 246, ColumnGap = 14, Margin = 16, OneWidth = 400, TwoWidth = 784;
 constexpr double Every = 0.25;
 }  // namespace
 
@@ -144,30 +144,40 @@ void CreatorLauncher::Fill() {
   arriving_ = false;
 }
 
-// Groups stand beside one another; on a phone one below the other, with larger rows.
+// Groups stand beside one another, with small rows: a sentence at the foot says what each does. On a phone, and where
+// there are no groups, rows are larger and say it themselves; many of them stand in two columns.
 void CreatorLauncher::FillGroups(const std::vector<Item>& items) {
-  const bool phone = DeviceManager::IsMobile();
-  foot_->node().SetActive(!phone);
-  Box* groups = phone ? list_.Get() : &CreatorUI::Row(*list_, "Groups", ColumnGap, -1, Align::UpperLeft);
-  Box* column = nullptr;
+  constexpr size_t Many = 8;
+  const bool grouped = std::ranges::any_of(items, [](const Item& item) { return !item.groupKey.empty(); });
+  const bool small = grouped && !DeviceManager::IsMobile(), two = !small && items.size() >= Many;
+  foot_->node().SetActive(small);
+  Box* groups = small ? &CreatorUI::Row(*list_, "Groups", ColumnGap, -1, Align::UpperLeft) : list_.Get();
+  const float width = two ? TwoWidth : OneWidth;
+  Node* rows = nullptr;
   int columns = 0;
   for (size_t i = 0; i < items.size(); ++i) {
-    if (i == 0 || items[i].groupKey != items[i - 1].groupKey) {
-      column = &CreatorUI::Column(*groups, items[i].groupKey.empty() ? "Group" : items[i].groupKey, 4);
-      Factory::Size(*column, phone ? -1 : ColumnWidth);
-      if (!items[i].groupKey.empty()) Factory::Size(CreatorUI::Overline(*column, items[i].groupKey), -1, 24);
+    const std::string& group = items[i].groupKey;
+    if (i == 0 || group != items[i - 1].groupKey) {
+      Box& column = CreatorUI::Column(*groups, group.empty() ? "Group" : group, small ? 4 : 6);
+      if (small) Factory::Size(column, ColumnWidth);
+      if (!group.empty()) Factory::Size(CreatorUI::Overline(column, group), -1, 24);
+      rows = &column.node();
+      if (two) {
+        Box& grid = CreatorUI::Grid(column, "Rows", {(width - 36 - 8) / 2, 56}, 8);
+        grid.node().Get<GridLayout>()->SetColumns(2).SetSpacing({8, 6});
+        rows = &grid.node();
+      }
       ++columns;
     }
-    AddRow(*column, items[i]);
+    AddRow(*rows, items[i], small);
   }
   const auto count = static_cast<float>(std::max(columns, 1));
-  card_->SetSize(0, phone ? PhoneWidth : count * ColumnWidth + (count - 1) * ColumnGap + 36);
+  card_->SetSize(0, small ? count * ColumnWidth + (count - 1) * ColumnGap + 36 : width);
   if (!arriving_) return;
   for (Node* child : groups->node().children()) UI::QueltStagger::Play(child, 8, 0.02f);
 }
 
-void CreatorLauncher::AddRow(Node& parent, const Item& item) {
-  const bool small = !DeviceManager::IsMobile();
+void CreatorLauncher::AddRow(Node& parent, const Item& item, bool small) {
   Box& row =
       CreatorUI::Card(parent, "Tool_" + item.id, small ? ColorRole::Surface : ColorRole::SurfaceSunken, 12, 8, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());

@@ -33,7 +33,7 @@ class CreatorLauncher final : public Component {
   void Build(std::string_view titleKey);
   void Fill();
   void FillGroups(const std::vector<Item>& items);
-  void AddRow(Node& parent, const Item& item);
+  void AddRow(Node& parent, const Item& item, bool small);
   void Place();
   void Say(std::string_view lineKey);
 

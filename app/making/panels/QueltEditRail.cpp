@@ -52,7 +52,19 @@ std::vector<CreatorLauncher::Item> Items() {
   return items;
 }
 
-bool Offered(const QueltCreatorHud::Tool& tool) { return QueltCreatorNet::Online() && (!tool.shown || tool.shown()); }
+// One tool that fails must not take the others with it.
+bool Safe(const std::function<bool()>& question) {
+  try {
+    return question && question();
+  } catch (...) {
+    LogEscaped("[QueltEditRail] A tool", std::current_exception());
+    return false;
+  }
+}
+
+bool Offered(const QueltCreatorHud::Tool& tool) {
+  return QueltCreatorNet::Online() && (!tool.shown || Safe(tool.shown));
+}
 
 std::vector<CreatorLauncher::Item> HostItems() {
   std::vector<QueltCreatorHud::Tool> sorted;
@@ -67,8 +79,7 @@ std::vector<CreatorLauncher::Item> HostItems() {
 
 template <class T>
 bool AnyOpen(const std::vector<T>& all, const Ref<CreatorLauncher>& card) {
-  return (card && card->IsShown()) ||
-         std::ranges::any_of(all, [](const T& tool) { return tool.isOpen && tool.isOpen(); });
+  return (card && card->IsShown()) || std::ranges::any_of(all, [](const T& tool) { return Safe(tool.isOpen); });
 }
 
 void Toggle(Ref<CreatorLauncher>& card, Hud::Bar bar, std::string name, std::string_view titleKey,
@@ -86,7 +97,7 @@ void QueltEditRail::Add(Tool tool) { Replace(*tools, std::move(tool)); }
 
 void QueltEditRail::OpenTool(std::string_view id) {
   auto tool = std::ranges::find(*tools, id, &Tool::id);
-  if (tool == tools->end() || (tool->isOpen && tool->isOpen())) return;
+  if (tool == tools->end() || Safe(tool->isOpen)) return;
   Action<> press = tool->press;
   press();
 }

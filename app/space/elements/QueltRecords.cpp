@@ -18,6 +18,12 @@ const std::vector<RuntimeMadeObject*>& QueltRecords::All(std::string_view kind) 
   return found == kinds->end() ? none : found->elements;
 }
 
+RuntimeMadeObject* QueltRecords::OfScene(std::string_view kind) {
+  const auto& all = All(kind);
+  auto lowest = std::ranges::min_element(all, {}, &RuntimeMadeObject::objectApiID);
+  return lowest == all.end() ? nullptr : *lowest;
+}
+
 std::optional<Json> QueltRecords::Read(const RuntimeMadeObject& element, std::string_view kind) {
   return QueltBlob::Block(element.CurrentProps(), kind);
 }

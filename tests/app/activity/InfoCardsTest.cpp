@@ -176,7 +176,7 @@ TEST_F(InfoCardsTest, PicturesTurnInACircle) {
 TEST_F(InfoCardsTest, OneCanOpenACardForOthers) {
   Open(R"({"info":{}})");
   Guest& guest = Meet("jonas");
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  ASSERT_TRUE(Until([&] { return People() == 2 && guest.In() && QueltCreatorNet::Find(guest.actor()); }));
   Card().OpenFor({QueltCreatorNet::Find(guest.actor())});
   auto heard = [&] {
     return std::ranges::any_of(guest.heard, [](const RoomEvent& event) {

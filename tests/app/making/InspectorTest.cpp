@@ -1,7 +1,9 @@
 // The object panel: a feature's page, and what an object can be made into.
+#include "app/blocks/pages/PageStore.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/inspector/QueltObjectParts.h"
 #include "app/making/panels/FeatureTab.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -85,11 +87,78 @@ TEST_F(InspectorTest, AnObjectIsMadeIntoSomethingAndBack) {
   EXPECT_TRUE(Shown("Chip_bell"));
   stage.Click("Chip_roles");
   stage.Run(0.5);
-  stage.Click("Has_bell/Row/Remove");
-  stage.Run(0.5);
-  stage.Click("ConfirmButton");
+  stage.Click("Has_bell/Row/Remove");  // no script uses it: no question
   ASSERT_TRUE(Until([&] { return !Shown("Chip_bell"); }, 3));
   EXPECT_FALSE(TheBell());
+}
+
+// The scripts of the space, as the backend lists them.
+struct Scripts final : Object, IPageStore {
+  int blocks = 0;
+  Task<Reading<UnifiedPageDocument>> Load(std::string, std::string) override { co_return UnifiedPageDocument(); }
+  Task<Reading<UnifiedPageDocument>> Save(std::string, UnifiedPageDocument page) override { co_return page; }
+  Task<Reading<bool>> Delete(std::string, std::string) override { co_return true; }
+  Task<Reading<std::vector<PageMetadata>>> List(std::string) override {
+    PageMetadata page;
+    Json roots = Json::array();
+    for (int i = 0; i < blocks; ++i) {
+      roots.push_back({{"guid", std::to_string(i)}, {"type", "motion_go_to"}, {"arguments", {{"target", "11"}}}});
+    }
+    page.Document = *UnifiedPageDocument::FromTree({{"pageId", "p"}, {"roots", std::move(roots)}});
+    co_return std::vector{page};
+  }
+};
+
+TEST_F(InspectorTest, APartIsAddedAndAsksBeforeItLeavesScriptsBehind) {
+  QueltObjectParts::Define(
+      {.id = "glow",
+       .icon = "light",
+       .titleKey = "glow.title",
+       .fits = [](const RuntimeMadeObject&) { return true; },
+       .turnOn =
+           [](RuntimeMadeObject& object) { QueltObjectParts::Props(object, [](auto& props) { props.gloss = 1; }); },
+       .reset =
+           [](RuntimeMadeObject& object) { QueltObjectParts::Props(object, [](auto& props) { props.gloss = 0.5f; }); },
+       .build = [](Node& page, RuntimeMadeObject&) { CreatorUI::Hint(page, "glow.hint"); }});
+  auto scripts = std::make_shared<Scripts>();
+  IPageStore::Use(scripts);
+  Open("11", R"({"bell":{}})");
+  stage.Click("Chip_roles");
+  ASSERT_TRUE(Until([&] { return Shown("Role_glow"); }, 3));
+  stage.Click("Role_glow/Head/parts.add.button");
+  ASSERT_TRUE(Until([&] { return Shown("glowContainer"); }, 3));
+  EXPECT_EQ(QueltObjectParts::Added(*chosen), std::vector<std::string>{"glow"});
+  EXPECT_TRUE(Until([&] { return chosen->Props().gloss == 1; }, 3));
+  EXPECT_TRUE(TheBell());  // blocks stay
+
+  scripts->blocks = 2;
+  stage.Click("glowContainer/parts.remove.named");
+  ASSERT_TRUE(Until([&] { return Shown("CancelButton"); }, 3));
+  stage.Click("CancelButton");
+  stage.Run(2);
+  EXPECT_TRUE(QueltObjectParts::IsAdded(*chosen, "glow"));
+  stage.Click("glowContainer/parts.remove.named");
+  ASSERT_TRUE(Until([&] { return Shown("ConfirmButton"); }, 3));
+  stage.Click("ConfirmButton");
+  ASSERT_TRUE(Until([&] { return Shown("rolesContainer"); }, 3));
+  EXPECT_EQ(chosen->CurrentProps().find("parts"), std::string::npos);
+  EXPECT_TRUE(Until([&] { return chosen->Props().gloss == 0.5f; }, 3));
+}
+
+TEST(ObjectParts, BlocksThatNameAThingCountOnceWhereverTheyStand) {
+  struct Case {
+    const char* pages;
+    int uses;
+  };
+  for (const Case& it :
+       {Case{R"({"guid":"a","arguments":{"target":"7","other":"7"}})", 1},
+        {R"({"type":"a","arguments":{"target":7}})", 1},
+        {R"({"arguments":{"target":"7"}})", 0},
+        {R"({"type":"a","arguments":{"target":"77"}})", 0},
+        {R"([{"guid":"a","arguments":{"target":"7"},"body":[{"guid":"b","arguments":{"x":"7"}}]}])", 2},
+        {R"({"scenario_json":"[{\"guid\":\"a\",\"arguments\":{\"x\":\"7\"}}]"})", 1},
+        {R"("7")", 0}})
+    EXPECT_EQ(QueltObjectParts::Count(*ReadJson(it.pages), "7"), it.uses) << it.pages;
 }
 
 TEST_F(InspectorTest, APageFollowsOthersButNeverUnderAFieldInUse) {

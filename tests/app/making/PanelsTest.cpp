@@ -2,6 +2,8 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/making/panels/CreatorLauncher.h"
+#include "app/making/panels/CreatorPick.h"
 #include "app/making/panels/CreatorUI.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "engine/interface/controls/DropDown.h"
@@ -115,5 +117,56 @@ TEST_F(PanelsTest, ADialogFollowsTheHeightOfWhatItHolds) {
     modal->Hug(200, 600);
     stage.Run(1);
     EXPECT_NEAR(modal->card->height(), height, 0.5f);
+  }
+}
+
+TEST_F(PanelsTest, OneOfManyIsPickedFromAListBelowItsField) {
+  CreatorPick::Options options{{"1", "Red fox", true}, {"2", "Blue whale"}, {"3", "Green frog", true}};
+  CreatorPick::Field(card, options, "2", {&ear, &Ear::Words});
+  stage.Run(0.5);
+  stage.Click("PickField");
+  stage.Run(0.5);
+  auto rows = [&] {
+    std::string rows;
+    for (Node* child : stage.Find("CreatorPick").Find("Content")->children())
+      if (child->active()) rows += child->name == "Option" ? 'o' : '-';
+    return rows;
+  };
+  EXPECT_EQ(rows(), "-oo-o");
+  stage.Type("fr");  // the search has the keyboard
+  stage.Run(0.2);
+  EXPECT_EQ(rows(), "-o");
+  stage.Click("CreatorPick/Panel/Options/Viewport/Content/Option");
+  EXPECT_THAT(ear.heard, ElementsAre("3"));
+  EXPECT_FALSE(CreatorPick::IsOpen());
+  EXPECT_EQ(stage.Find("PickField").Get<QueltButton>()->label->text(), "Green frog");
+  stage.Click("PickField");
+  stage.Run(0.3);
+  stage.ClickAt({20, 20});
+  EXPECT_FALSE(CreatorPick::IsOpen());
+  EXPECT_EQ(ear.heard.size(), 1u);
+}
+
+TEST_F(PanelsTest, ToolsStandInColumnsAsFarAsTheyNeed) {
+  struct Case {
+    int items;
+    const char* groups;  // of each, a letter
+    float width;
+  };
+  Box& button = CreatorUI::Row(card, "Opener", 0, 40);
+  for (const Case& it : {Case{7, "-------", 400}, {8, "--------", 784}, {3, "aab", 2 * 246 + 14 + 36}}) {
+    auto& launcher = CreatorLauncher::Make("Launcher", "Tools");
+    launcher.Show(button, CreatorLauncher::Side::Below, [&] {
+      std::vector<CreatorLauncher::Item> items;
+      for (int i = 0; i < it.items; ++i) {
+        const std::string group = it.groups[i] == '-' ? "" : std::string(1, it.groups[i]);
+        items.push_back({std::to_string(i), "flag", group, "Name", "Line", Action<>([] {})});
+      }
+      return items;
+    });
+    stage.Run(0.5);
+    EXPECT_EQ(launcher.node().Child("Card")->Get<Box>()->width(), it.width) << it.groups;
+    EXPECT_TRUE(launcher.node().Find("Tool_0")->shown());
+    DestroyNow(launcher.node());
   }
 }

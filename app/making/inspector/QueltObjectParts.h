@@ -1,0 +1,37 @@
+#pragma once
+#include "app/making/panels/QueltObjectRoles.h"
+#include "base/Task.h"
+
+namespace Quelt::Creator {
+
+// A small behaviour that a creator adds to a thing: it falls, it can be picked up, it turns to whoever looks. It is a
+// role with a page of its own, but it needs no block: its settings are properties that every element has.
+struct PartDef {
+  std::string id, icon, titleKey, lineKey, chipKey, keywordsKey, category = "interaction";
+  int order = 0;
+  ObjectRole::Test fits;    // whether a thing could have it
+  ObjectRole::Test active;  // it behaves so already, whoever set that
+  using Do = std::function<void(RuntimeMadeObject&)>;
+  Do turnOn, reset, tick;  // what it begins with; how it is undone; for its open page
+  std::function<void(Node& page, RuntimeMadeObject&)> build;
+};
+
+class QueltObjectParts {
+ public:
+  static constexpr std::string_view Key = "parts";  // the properties list those that were added
+
+  static void Define(PartDef part);
+  static std::vector<std::string> Added(const RuntimeMadeObject& object);
+  static bool IsAdded(const RuntimeMadeObject& object, std::string_view id);
+  static void List(RuntimeMadeObject& object, std::string_view id, bool on);
+  // Changes properties for everybody; nothing is told where nothing changes.
+  static void Props(RuntimeMadeObject& object, const std::function<void(QueltElementProps&)>& change);
+
+  static void RemoveButton(Node& page, const ObjectRole& role, RuntimeMadeObject& object);
+  // Takes a role from a thing. Where scripts use the thing, it asks first.
+  static Task<> Remove(std::string roleId, Ref<RuntimeMadeObject> object, bool fromOwnPage);
+  static Task<int> CountFlowUses(std::string objectId);                     // blocks of this scene that name it
+  static int Count(const Json& pages, std::string_view id, int depth = 0);  // in any document that has blocks
+};
+
+}  // namespace Quelt::Creator

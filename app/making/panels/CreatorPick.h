@@ -1,0 +1,22 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// A field that opens a list to choose from, with a search: for choices that are too many for a drop-down. What belongs
+// to this space stands first.
+class CreatorPick {
+ public:
+  struct Option {
+    std::string id, words;
+    bool here = false;  // in this space
+  };
+  using Options = std::vector<Option>;
+  using Picked = Action<const std::string&>;
+  static QueltButton& Field(Node& parent, Options options, std::string current, Picked picked);
+  static void Show(Box& anchor, Options options, std::string current, Picked picked);  // below it; one at a time
+  static void Close();
+  static bool IsOpen();
+};
+
+}  // namespace Quelt::Creator
