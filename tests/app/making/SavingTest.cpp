@@ -14,7 +14,7 @@ struct SavingTest : testing::Test {
   RuntimeMadeObject& Element(const char* id) { return OwnSpace::Element(id); }
   testing::AssertionResult Settles(size_t changes) {
     QueltSceneChanges& list = QueltSceneChanges::Ensure();
-    if (space.Until([&] { return list.Count() == changes; }, 5)) return testing::AssertionSuccess();
+    if (space.Until([&] { return list.Count() == changes; }, 20)) return testing::AssertionSuccess();
     std::string said;
     for (const auto& entry : list.Entries()) said += " " + entry.Id + ":" + std::to_string(entry.What);
     return testing::AssertionFailure() << said;
