@@ -27,6 +27,19 @@ void VariableTable::Add(const std::vector<UnifiedVariable>& stored) {
   }
 }
 
+void VariableTable::Become(const std::vector<UnifiedVariable>& stored) {
+  std::vector<std::pair<std::string, std::string>> values;  // of those that have another type now
+  for (const Own<Variable>& variable : std::vector(variables_)) {
+    auto now = std::ranges::find(stored, variable->Key, &UnifiedVariable::Key);
+    if (now != stored.end() && Variable::Word::Type(now->Type) == variable->Type) continue;
+    std::string value = variable->AsText();
+    if (now != stored.end() && value != variable->DeclaredDefault) values.emplace_back(variable->Key, std::move(value));
+    RemoveVariable(variable->Key);
+  }
+  Add(stored);
+  for (const auto& [key, value] : values) GetVariableByKey(key)->Apply(value);
+}
+
 std::string VariableTable::ResolveUniqueKey(const std::string& key) const {
   std::string free = key;
   for (int number = 2; GetVariableByKey(free); ++number) free = key + " (" + std::to_string(number) + ")";

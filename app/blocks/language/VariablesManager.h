@@ -12,6 +12,8 @@ class VariableTable : public Object {
   Variable& AddVariable(const std::string& key, int defaultValue);
   Variable& AddVariable(const std::string& key, VariableType type, std::string_view defaultValue = "0");
   void Add(const std::vector<UnifiedVariable>& stored);  // those that aren't here yet
+  // The same list as a newer copy of the page has it. What stays keeps its value, as far as its type allows.
+  void Become(const std::vector<UnifiedVariable>& stored);
   std::string ResolveUniqueKey(const std::string& key) const;
   std::string Rename(const std::string& oldKey, const std::string& newKey);  // the name it has now, or none
   void RemoveVariable(std::string_view key);

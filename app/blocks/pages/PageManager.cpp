@@ -2,20 +2,23 @@
 
 #include <algorithm>
 
-#include "app/backend/session/QueltOrganizer.h"
+#include "app/backend/session/UserData.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ScriptAuthority.h"
+#include "app/blocks/language/ScriptEffects.h"
+#include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/ForeverWaitValidator.h"
+#include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
-#include "app/network/Multiplayer.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/blocks/pages/RoomEffects.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace {
 
-constexpr float LongestPause = 30;  // seconds between two tries to fetch the pages
+constexpr double LongestSave = 5;  // seconds that a start waits for it
 
 void TakeMessages(const UnifiedPageDocument& page) {
   for (const UnifiedMessage& message : page.Messages) {
@@ -25,22 +28,29 @@ void TakeMessages(const UnifiedPageDocument& page) {
   }
 }
 
+void Tell(const char* operation, const PageData& page, std::string name = {}) {
+  if (PhotonCobblenewSync::Instance) {
+    PhotonCobblenewSync::Instance->BroadcastPageCrud({operation, page.Id, std::move(name)});
+  }
+}
+
+void NoteEdit(const PageData& page) {
+  if (AutoSaveManager::Instance) AutoSaveManager::Instance->MarkDirty(page.Id);
+}
+
 }  // namespace
 
 void PageManager::OnCreate() {
   Instance = this;
   if (!PhotonCobblenewSync::Instance) node().AddChild("PhotonCobblenewSync").Add<PhotonCobblenewSync>();
-  RoomClient& room = Multiplayer::Client();
-  foundRunning_ = Multiplayer::InRoom() && room.room()->players.size() > 1;
-  room.MasterChanged.Listen(this, &PageManager::OnMaster);
-  room.RoomJoined.Listen(this, &PageManager::OnJoined);
-  room.Disconnected.Listen(this, &PageManager::OnDropped);
+  node().Need<AutoSaveManager>();
+  node().Need<PageStateLoader>();
 }
 
-void PageManager::OnStart() { Run(FetchPages()); }
-
 void PageManager::OnDestroy() {
+  if (AutoSaveManager::Instance) AutoSaveManager::Instance->FlushAll();
   PageExecutionRegistry::StopAll(false);
+  ScriptEffects::Apply("freeze", "0", 0, 0);
   ScriptAuthority::Away = false;
   VariablesManager::Forget();
   SceneVariablesManager::Forget();
@@ -50,53 +60,7 @@ void PageManager::OnDestroy() {
   PageOpenRegistry::SetOpen("");
 }
 
-Routine PageManager::FetchPages() {
-  while (!SceneMaker::Instance || !SceneMaker::Instance->IsSceneFullyLoaded) co_await NextFrame();
-  if (QueltOrganizer::SceneId() < 1) co_return;
-  std::string scene = std::to_string(QueltOrganizer::SceneId());
-  ProjectRepository::Instance().SetSceneId(scene);
-  for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
-    auto list = co_await IPageStore::Current().List(scene);
-    if (list) {
-      Apply(std::move(*list));
-      co_return;
-    }
-    Log::Warning("[PageManager] The pages of scene " + scene + " couldn't be fetched: " + list.why);
-    co_await RealSeconds(pause);
-  }
-}
-
-void PageManager::Apply(std::vector<PageMetadata> list) {
-  for (PageMetadata& listed : list) {
-    if (listed.Document) Take(std::move(*listed.Document));
-  }
-  OnPagesListed();
-  std::vector<Own<PageData>> all = pages_;
-  for (const Own<PageData>& page : all) {
-    if (page->AutoStart) ExecutePageWithoutBroadcast(*page, foundRunning_);
-  }
-  if (PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->CatchUp();
-}
-
-void PageManager::Take(UnifiedPageDocument document) {
-  ProjectRepository& repository = ProjectRepository::Instance();
-  std::string id = document.PageId;
-  if (id.empty()) return;
-  TakeMessages(document);
-  if (ReservedPageIds::IsReserved(id)) {
-    SceneVariablesManager::Instance().Add(document.Variables);
-  } else {
-    PageData* page = GetPage(id);
-    if (!page) page = &CreatePageWithoutBroadcast(document.PageName, id);
-    page->GroupName = document.GroupName.value_or("");
-    page->AutoStart = document.AutoStart.value_or(true);
-    page->VariablesManager->Add(document.Variables);
-  }
-  PageSeqTracker::Instance().OverrideFromSnapshot(id, document.Seq);
-  int64_t version = document.Version;
-  repository.UpsertPage(std::move(document));
-  repository.SetVersion(id, version);
-}
+// ---- the list
 
 PageData* PageManager::GetPage(std::string_view id) const {
   auto found = std::ranges::find(pages_, id, [](const Own<PageData>& page) -> const std::string& { return page->Id; });
@@ -117,6 +81,14 @@ std::string PageManager::ResolveUniqueName(const std::string& name, const PageDa
   return free;
 }
 
+void PageManager::SwitchToPage(PageData& page) {
+  if (CurrentPage == &page) return;
+  CurrentPage = Own<PageData>(&page);
+  VariablesManager::SetCurrent(page.VariablesManager.Get());
+  PageOpenRegistry::SetOpen(page.Id);
+  OnPageSwitched();
+}
+
 PageData& PageManager::CreatePageWithoutBroadcast(std::string name, std::string id) {
   if (Text::IsBlank(name)) name = "Page " + std::to_string(pages_.size() + 1);
   auto page = Make<PageData>();
@@ -128,13 +100,155 @@ PageData& PageManager::CreatePageWithoutBroadcast(std::string name, std::string 
   page->Context->pageId = page->Id;
   pages_.push_back(page);
   ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name);
+  if (!CurrentPage) SwitchToPage(*page);
   OnPageCreated(*page);
   return *page;
 }
 
+PageData& PageManager::CreatePage(std::string name) {
+  PageData& page = CreatePageWithoutBroadcast(std::move(name));
+  Tell("create", page, page.Name);
+  NoteEdit(page);
+  return page;
+}
+
+void PageManager::MakeFirstPage() {
+  if (pages_.empty()) CreatePageWithoutBroadcast("Page 1", "first-of-" + ProjectRepository::Instance().SceneId());
+}
+
+void PageManager::RenamePageWithoutBroadcast(PageData& page, const std::string& name) {
+  if (Text::IsBlank(name) || page.Name == name) return;
+  page.Name = ResolveUniqueName(name, &page);
+  ProjectRepository::Instance().RenamePage(page.Id, page.Name);
+  OnPageRenamed(page);
+}
+
+void PageManager::RenamePage(PageData& page, const std::string& name) {
+  std::string before = page.Name;
+  RenamePageWithoutBroadcast(page, name);
+  if (page.Name == before) return;
+  Tell("rename", page, page.Name);
+  NoteEdit(page);
+}
+
+void PageManager::SetAutoStart(PageData& page, bool on) {
+  if (page.AutoStart == on) return;
+  page.AutoStart = on;
+  ProjectRepository::Instance().SetAutoStart(page.Id, on);
+  Tell("autostart", page, on ? "1" : "0");
+  NoteEdit(page);
+}
+
+void PageManager::DeletePageWithoutBroadcast(PageData& page) {
+  auto place = std::ranges::find(pages_, &page, &Own<PageData>::Get);
+  if (place == pages_.end() || pages_.size() < 2) return;
+  Own<PageData> gone(&page);
+  if (CurrentPage == &page) SwitchToPage(place == pages_.begin() ? *pages_[1] : **(place - 1));
+  StopPageWithoutBroadcast(page);
+  std::erase(pages_, gone);
+  ProjectRepository::Instance().RemovePage(page.Id);
+  if (AutoSaveManager::Instance) AutoSaveManager::Instance->ForgetPage(page.Id);
+  OnPageDeleted(page);
+}
+
+void PageManager::DeletePage(PageData& page) {
+  if (pages_.size() < 2) return;
+  Own<PageData> gone(&page);
+  DeletePageWithoutBroadcast(page);
+  Tell("delete", page);
+  if (AutoSaveManager::Instance) AutoSaveManager::Instance->DeletePage(page.Id).Forget();
+}
+
+void PageManager::Apply(const PageCrudPayload& edit) {
+  PageData* page = GetPage(edit.PageId);
+  if (edit.PageId.empty() || ReservedPageIds::IsReserved(edit.PageId)) return;
+  if (!page && edit.Op == "create") CreatePageWithoutBroadcast(edit.Name, edit.PageId);
+  if (!page) return;
+  if (edit.Op == "rename") RenamePageWithoutBroadcast(*page, edit.Name);
+  if (edit.Op == "delete") DeletePageWithoutBroadcast(*page);
+  if (edit.Op != "autostart") return;
+  page->AutoStart = edit.Name == "1";
+  ProjectRepository::Instance().SetAutoStart(page->Id, page->AutoStart);
+}
+
+// ---- documents
+
+void PageManager::Take(UnifiedPageDocument document) {
+  ProjectRepository& repository = ProjectRepository::Instance();
+  std::string id = document.PageId;
+  if (id.empty()) return;
+  TakeMessages(document);
+  if (ReservedPageIds::IsReserved(id)) {
+    SceneVariablesManager::Instance().Become(document.Variables);
+  } else {
+    PageData* page = GetPage(id);
+    if (page)
+      RenamePageWithoutBroadcast(*page, document.PageName);
+    else
+      page = &CreatePageWithoutBroadcast(document.PageName, id);
+    page->GroupName = document.GroupName.value_or("");
+    page->AutoStart = document.AutoStart.value_or(true);
+    page->VariablesManager->Become(document.Variables);
+  }
+  PageSeqTracker::Instance().OverrideFromSnapshot(id, document.Seq);
+  int64_t version = document.Version;
+  repository.UpsertPage(std::move(document));
+  repository.SetVersion(id, version);
+}
+
+std::optional<UnifiedPageDocument> PageManager::Document(const std::string& pageId) {
+  (*Wanted)(pageId);
+  PageData* page = GetPage(pageId);
+  bool ofScene = ReservedPageIds::IsReserved(pageId);
+  if (!page && !ofScene) return std::nullopt;
+  UnifiedPageDocument document;
+  if (auto stored = ProjectRepository::Instance().TryGetPage(pageId)) document = *stored;
+  document.SceneId = ProjectRepository::Instance().SceneId();
+  document.PageId = pageId;
+  document.PageName = page ? page->Name : pageId;
+  if (page) {
+    document.GroupName = page->GroupName;
+    document.AutoStart = page->AutoStart;
+    document.Messages.clear();
+    for (const Own<BlockMessage>& message : MessagesManager::Instance().GetMessages()) {
+      document.Messages.push_back({message->Value, message->IsShared});
+    }
+  }
+  const VariableTable& variables =
+      page ? static_cast<VariableTable&>(*page->VariablesManager) : SceneVariablesManager::Instance();
+  document.Variables = variables.Stored();
+  document.User = UserData::Instance ? UserData::Instance->id : "";
+  document.UpdatedAt = UnifiedPageDocument::Now();
+  document.Version = ProjectRepository::Instance().GetVersion(pageId);
+  document.Seq = PageSeqTracker::Instance().PeekOutbound(pageId);
+  return document;
+}
+
+// ---- running
+
 void PageManager::ExecutePage(PageData& page, bool validate) {
+  (*Wanted)(page.Id);
   auto document = ProjectRepository::Instance().TryGetPage(page.Id);
   if (validate && document && ForeverWaitValidator::Refuse(*document)) return;
+  AutoSaveManager* saves = AutoSaveManager::Instance.Get();
+  if (saves && ScriptAuthority::Online() && (saves->IsDirty(page.Id) || saves->IsSaving(page.Id)))
+    Run(SaveAndStart(Own<PageData>(&page)));
+  else
+    Launch(page);
+}
+
+Routine PageManager::SaveAndStart(Own<PageData> page) {
+  AutoSaveManager& saves = *AutoSaveManager::Instance;
+  saves.FlushPage(page->Id);
+  double until = Clock::RealTime() + LongestSave;
+  while (saves.IsSaving(page->Id) && Clock::RealTime() < until) co_await NextFrame();
+  if (saves.IsDirty(page->Id) || saves.IsSaving(page->Id)) {
+    Log::Warning("[PageManager] Page '" + page->Name + "' starts before it is saved: others may run an older one.");
+  }
+  Launch(*page);
+}
+
+void PageManager::Launch(PageData& page) {
   if (PhotonCobblenewSync::Instance)
     PhotonCobblenewSync::Instance->BroadcastPlay(page.Id, ProjectRepository::Instance().GetVersion(page.Id));
   else
@@ -146,6 +260,14 @@ void PageManager::StopPage(PageData& page) {
     PhotonCobblenewSync::Instance->BroadcastStopPage(page.Id);
   else
     StopPageWithoutBroadcast(page);
+}
+
+void PageManager::ExecuteCurrentPage() {
+  if (CurrentPage) ExecutePage(*CurrentPage, true);
+}
+
+void PageManager::StopCurrentPage() {
+  if (CurrentPage) StopPage(*CurrentPage);
 }
 
 void PageManager::StopAll() {
@@ -178,12 +300,10 @@ void PageManager::StopPageWithoutBroadcast(PageData& page) {
   page.IsExecuting = false;
   PageExecutionRegistry::Unregister(page.Id);
   page.Context->Stop(true);
-  Run(ResetVariables(Own<PageData>(page)));
+  Run(ResetVariables(Own<PageData>(&page)));
   if (PageExecutionRegistry::RunningIds().empty()) {
     ScriptEffects::Apply("freeze", "0", 0, 0);
-    if (PhotonCobblenewSync::Instance && ScriptAuthority::RunsRoomScripts()) {
-      PhotonCobblenewSync::Instance->ForgetKeptEffects();
-    }
+    if (RoomEffects::Instance && ScriptAuthority::RunsRoomScripts()) RoomEffects::Instance->ForgetKeptEffects();
   }
   OnPageExecutionChanged(page);
 }
@@ -192,23 +312,4 @@ Routine PageManager::ResetVariables(Own<PageData> page) {
   co_await Seconds(0.1f);
   if (page->IsExecuting || !ScriptAuthority::RunsRoomScripts()) co_return;
   VariableNews::Reset(*page->VariablesManager, page->Id);
-}
-
-void PageManager::SettleScripts() {
-  for (const std::string& id : PageExecutionRegistry::RunningIds()) {
-    Own<ExecutableContext> context(PageExecutionRegistry::GetContext(id));
-    if (!context) continue;
-    context->TakeOverStartScripts();
-    context->YieldStartScripts();
-  }
-}
-
-void PageManager::OnJoined() {
-  ScriptAuthority::Away = false;
-  SettleScripts();
-}
-
-void PageManager::OnDropped(Cause) {
-  ScriptAuthority::Away = true;
-  SettleScripts();
 }

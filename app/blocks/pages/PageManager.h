@@ -4,9 +4,6 @@
 #include "app/blocks/pages/ProjectRepository.h"
 #include "base/Only.h"
 #include "engine/scene/Component.h"
-#include "rooms/Cause.h"
-
-class RoomPlayer;
 
 // One page of the open scene's program. What stands on it is its document in the ProjectRepository.
 struct PageData final : Object {
@@ -17,48 +14,57 @@ struct PageData final : Object {
   bool IsExecuting = false;
 };
 
-// The pages of the open scene: fetches them when the world is ready, starts those that start by themselves, and runs
-// and stops them. A page runs on every device of the room; which of its scripts run where is said by ScriptAuthority.
+// The pages of the open scene: names, makes and deletes them, runs and stops them. All of that happens on every device
+// of the room, unless it says "WithoutBroadcast"; which of a page's scripts run where is said by ScriptAuthority.
 class PageManager final : public Component {
  public:
   static inline Only<PageManager> Instance;  // none outside a world
 
   const std::vector<Own<PageData>>& Pages() const { return pages_; }
-  Own<PageData> CurrentPage;  // the one that the editor shows
   PageData* GetPage(std::string_view id) const;
   PageData* GetPageByName(std::string_view name) const;  // in any case
-  PageData& CreatePageWithoutBroadcast(std::string name, std::string id = {});
   std::string ResolveUniqueName(const std::string& name, const PageData* exclude = nullptr) const;
-  Event<PageData&> OnPageCreated, OnPageExecutionChanged;
+  Event<PageData&> OnPageCreated, OnPageRenamed, OnPageDeleted, OnPageExecutionChanged;
   Event<> OnPagesListed;  // all that the backend has are here
 
-  // On every device of the room. Checked, a page whose loops never wait isn't started, and the person hears why.
+  Own<PageData> CurrentPage;  // the one that the editor shows; there is one as soon as there are pages
+  void SwitchToPage(PageData& page);
+  Event<> OnPageSwitched;
+
+  PageData& CreatePage(std::string name = {});
+  void RenamePage(PageData& page, const std::string& name);
+  void SetAutoStart(PageData& page, bool on);
+  void DeletePage(PageData& page);  // never the last one
+  void MakeFirstPage();             // of a new scene: the same on every device
+  PageData& CreatePageWithoutBroadcast(std::string name, std::string id = {});
+  void RenamePageWithoutBroadcast(PageData& page, const std::string& name);
+  void DeletePageWithoutBroadcast(PageData& page);
+  void Apply(const PageCrudPayload& edit);  // as somebody else did it
+
+  // Checked, a page whose loops never wait isn't started, and the person hears why. Unsaved edits are saved first, so
+  // that all others can have them.
   void ExecutePage(PageData& page, bool validate = false);
   void StopPage(PageData& page);
+  void ExecuteCurrentPage();
+  void StopCurrentPage();
   void ExecuteAll() { Run(StartAll()); }
   void StopAll();
-
-  // On this device. Joining: it runs in the room already.
-  void ExecutePageWithoutBroadcast(PageData& page, bool joiningRun = false);
+  void ExecutePageWithoutBroadcast(PageData& page, bool joiningRun = false);  // joining: it runs in the room already
   void StopPageWithoutBroadcast(PageData& page);
 
-  void Take(UnifiedPageDocument page);  // as it was fetched, for its next start
+  void Take(UnifiedPageDocument page);  // a copy from elsewhere, for its next start
+  // The page as it is now, to save or send. Whoever edits it in another form is asked for it first.
+  std::optional<UnifiedPageDocument> Document(const std::string& pageId);
+  static inline PerRun<Event<const std::string&>> Wanted;
 
   void OnCreate() override;
-  void OnStart() override;
   void OnDestroy() override;
 
  private:
-  Routine FetchPages();
-  void Apply(std::vector<PageMetadata> list);
   Routine StartAll();
+  Routine SaveAndStart(Own<PageData> page);
+  void Launch(PageData& page);
   Routine ResetVariables(Own<PageData> page);
-  // Who runs the room's scripts may change at any time.
-  void SettleScripts();
-  void OnMaster(RoomPlayer*) { SettleScripts(); }
-  void OnJoined();
-  void OnDropped(Cause);
 
   std::vector<Own<PageData>> pages_;
-  bool foundRunning_ = false;  // others were in the room before us
 };

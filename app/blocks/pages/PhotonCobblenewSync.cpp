@@ -2,34 +2,24 @@
 
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageStateLoader.h"
+#include "app/blocks/pages/RoomEffects.h"
+#include "app/blocks/pages/RoomVariables.h"
 #include "app/network/Multiplayer.h"
-#include "base/Numbers.h"
+#include "base/GZip.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
-bool FromMaster(const SentBy& by) { return by.sender && by.sender->actor == Multiplayer::Client().room()->master; }
+constexpr double AnswerPatience = 4, OwnPagesPatience = 30;  // seconds
+constexpr int MostUnanswered = 2;
 
-std::string PageOf(const Variable& variable) {
-  if (variable.IsSceneScope) return std::string(ReservedPageIds::SceneScope);
-  if (!PageManager::Instance) return {};
-  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
-    if (page->VariablesManager->GetVariableByKey(variable.Key) == &variable) return page->Id;
-  }
-  return {};
-}
+JoinedRoom* Room() { return ScriptAuthority::Online() ? Multiplayer::Client().room() : nullptr; }
+bool IsMaster() { return Room() && Multiplayer::Client().IsMaster(); }
+bool WasStarted() { return Room() && Room()->properties.Get<bool>(PhotonCobblenewSync::AutoStartedProperty); }
 
-VariableTable* TableOf(std::string_view pageId) {
-  if (ReservedPageIds::IsReserved(pageId)) return &SceneVariablesManager::Instance();
-  if (pageId.empty()) return &VariablesManager::Instance();
-  PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(pageId) : nullptr;
-  return page ? page->VariablesManager.Get() : nullptr;
-}
-
-// What comes before our pages do is in the batch that we ask for then.
-Variable* Find(std::string_view pageId, std::string_view key) {
-  VariableTable* table = TableOf(pageId);
-  return table ? table->GetVariableByKey(key) : nullptr;
-}
+PageData* PageOf(std::string_view id) { return PageManager::Instance ? PageManager::Instance->GetPage(id) : nullptr; }
 
 }  // namespace
 
@@ -41,242 +31,322 @@ void PhotonCobblenewSync::OnCreate() {
   calls.Add("RPC_StartScript", this, &PhotonCobblenewSync::RPC_StartScript);
   calls.Add("RPC_StopPage", this, &PhotonCobblenewSync::RPC_StopPage);
   calls.Add("RPC_StopAll", this, &PhotonCobblenewSync::RPC_StopAll);
-  calls.Add("RPC_LateJoinComplete", this, &PhotonCobblenewSync::RPC_LateJoinComplete);
-  calls.Add("RPC_SetVariable", this, &PhotonCobblenewSync::RPC_SetVariable);
-  calls.Add("RPC_ChangeVariableBy", this, &PhotonCobblenewSync::RPC_ChangeVariableBy);
-  calls.Add("RPC_ResetAllVariables", this, &PhotonCobblenewSync::RPC_ResetAllVariables);
   calls.Add("RPC_RequestLateJoinSupplement", this, &PhotonCobblenewSync::RPC_RequestLateJoinSupplement);
-  calls.Add("RPC_ReplayVariableBatch", this, &PhotonCobblenewSync::RPC_ReplayVariableBatch);
-  calls.Add("RPC_Effect", this, &PhotonCobblenewSync::RPC_Effect);
-  VariableNews::Tell = Action<const std::vector<VariableNews>&>(this, &PhotonCobblenewSync::TellVariables);
-  VariableNews::TellReset = Action<const std::string&>(this, &PhotonCobblenewSync::TellReset);
-  ScriptEffects::Transport = ScriptEffects::Carrier(this, &PhotonCobblenewSync::SendEffect);
-  Multiplayer::Client().PlayerLeft.Listen(this, &PhotonCobblenewSync::OnLeft);
+  calls.Add("RPC_VersionManifestResponse", this, &PhotonCobblenewSync::RPC_VersionManifestResponse);
+  calls.Add("RPC_ApplySceneScope", this, &PhotonCobblenewSync::RPC_ApplySceneScope);
+  calls.Add("RPC_LateJoinComplete", this, &PhotonCobblenewSync::RPC_LateJoinComplete);
+  calls.Add("RPC_PageCrud", this, &PhotonCobblenewSync::RPC_PageCrud);
+  calls.Add("RPC_ApplyPageReload", this, &PhotonCobblenewSync::RPC_ApplyPageReload);
+  calls.Add("RPC_ApplyPageReloadCompressed", this, &PhotonCobblenewSync::RPC_ApplyPageReloadCompressed);
+  node().Add<RoomVariables>();
+  node().Add<RoomEffects>();
+  RoomClient& room = Multiplayer::Client();
+  room.MasterChanged.Listen(this, &PhotonCobblenewSync::OnMaster);
+  room.RoomJoined.Listen(this, &PhotonCobblenewSync::OnJoined);
+  room.Disconnected.Listen(this, &PhotonCobblenewSync::OnDropped);
+  room.PlayerLeft.Listen(this, &PhotonCobblenewSync::OnLeft);
 }
 
 void PhotonCobblenewSync::OnDestroy() {
-  VariableNews::Tell = Action<const std::vector<VariableNews>&>();
-  VariableNews::TellReset = Action<const std::string&>();
-  ScriptEffects::Transport = ScriptEffects::Carrier();
+  if (asking_) asking_->Stop();
 }
 
-// ---- pages
+// ---- starting and stopping
+
+template <class... Args>
+void PhotonCobblenewSync::TellAll(const char* call, void (PhotonCobblenewSync::*here)(const Args&...),
+                                  const Args&... args) {
+  if (Room())
+    view().Call(CallTo::Everyone, call, args...);
+  else
+    (this->*here)(args...);
+}
 
 void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageVersion) {
-  auto version = static_cast<int32_t>(pageVersion);
-  if (ScriptAuthority::Online())
-    view().Call(CallTo::Everyone, "RPC_StartScript", pageId, ++scriptVersion_, version);
+  ++scriptVersion_;
+  if (Room())
+    view().Call(CallTo::Everyone, "RPC_StartScript", pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
   else
-    RPC_StartScript(pageId, scriptVersion_ + 1, version);
+    RPC_StartScript(pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
 }
 
 void PhotonCobblenewSync::BroadcastStopPage(const std::string& pageId) {
-  if (ScriptAuthority::Online())
-    view().Call(CallTo::Everyone, "RPC_StopPage", pageId);
-  else
-    RPC_StopPage(pageId);
+  TellAll("RPC_StopPage", &PhotonCobblenewSync::RPC_StopPage, pageId);
 }
 
-void PhotonCobblenewSync::BroadcastStop() {
-  if (ScriptAuthority::Online())
-    view().Call(CallTo::Everyone, "RPC_StopAll");
-  else
-    RPC_StopAll();
-}
+void PhotonCobblenewSync::BroadcastStop() { TellAll("RPC_StopAll", &PhotonCobblenewSync::RPC_StopAll); }
 
 void PhotonCobblenewSync::RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion) {
   scriptVersion_ = std::max(scriptVersion_, version);
-  wanted_.insert(pageId);
+  sawRoomState_ = true;
+  running_.insert(pageId);
+  named_.insert(pageId);
   Start(pageId, pageVersion, catchingUp_).Forget();
 }
 
 Task<> PhotonCobblenewSync::Start(std::string pageId, int64_t pageVersion, bool joining) {
-  ProjectRepository& pages = ProjectRepository::Instance();
-  if (pages.GetVersion(pageId) < pageVersion) {
-    auto newer = co_await IPageStore::Current().Load(pages.SceneId(), pageId);
-    if (Ended() || !PageManager::Instance) co_return;
-    if (newer)
-      PageManager::Instance->Take(std::move(*newer));
-    else
-      Log::Warning("[PhotonCobblenewSync] Page '" + pageId + "' runs as it was: " + newer.why);
+  if (!pagesReady_) co_return;  // it starts with the others, once they are here
+  if (ProjectRepository::Instance().GetVersion(pageId) < pageVersion && PageStateLoader::Instance) {
+    co_await PageStateLoader::Instance->Fetch(pageId, pageVersion);
   }
-  PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(pageId) : nullptr;
-  if (page && wanted_.contains(pageId)) PageManager::Instance->ExecutePageWithoutBroadcast(*page, joining);
+  if (Ended()) co_return;
+  PageData* page = PageOf(pageId);
+  if (page && running_.contains(pageId)) PageManager::Instance->ExecutePageWithoutBroadcast(*page, joining);
 }
 
 void PhotonCobblenewSync::RPC_StopPage(const std::string& pageId) {
-  wanted_.erase(pageId);
-  PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(pageId) : nullptr;
-  if (page) PageManager::Instance->StopPageWithoutBroadcast(*page);
+  sawRoomState_ = true;
+  running_.erase(pageId);
+  named_.erase(pageId);
+  if (PageData* page = PageOf(pageId)) PageManager::Instance->StopPageWithoutBroadcast(*page);
 }
 
 void PhotonCobblenewSync::RPC_StopAll() {
-  wanted_.clear();
+  sawRoomState_ = true;
+  running_.clear();
+  named_.clear();
   if (!PageManager::Instance) return;
-  std::vector<Own<PageData>> pages = PageManager::Instance->Pages();
-  for (const Own<PageData>& page : pages) PageManager::Instance->StopPageWithoutBroadcast(*page);
-}
-
-// ---- variables
-
-void PhotonCobblenewSync::TellVariables(const std::vector<VariableNews>& news) {
-  if (!ScriptAuthority::Online()) return;
-  bool master = Multiplayer::Client().IsMaster();
-  for (const VariableNews& one : news) {
-    std::string page = PageOf(*one.variable);
-    if (master)
-      view().Call(CallTo::Others, "RPC_SetVariable", page, one.variable->Key, one.variable->AsText());
-    else if (one.set)
-      view().Call(CallTo::Master, "RPC_SetVariable", page, one.variable->Key, one.variable->AsText());
-    else
-      view().Call(CallTo::Master, "RPC_ChangeVariableBy", page, one.variable->Key, Numbers::Shortest(one.added));
+  for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+    PageManager::Instance->StopPageWithoutBroadcast(*page);
   }
 }
 
-void PhotonCobblenewSync::RPC_SetVariable(const std::string& pageId, const std::string& key, const std::string& value,
-                                          const SentBy& by) {
-  Variable* variable = Find(pageId, key);
-  if (!variable) return;
-  if (Multiplayer::Client().IsMaster())
-    variable->Set(value);  // which tells all others
-  else if (FromMaster(by))
-    variable->Apply(value);
+// ---- pages that begin by themselves
+
+// Once for the room. Where nobody is left who knows what ran there, it begins anew.
+bool PhotonCobblenewSync::ShouldAutoStart() const {
+  if (autoStarted_ || !pagesReady_ || catchingUp_ || ScriptAuthority::Away.Get()) return false;
+  if (!Room()) return true;
+  if (!IsMaster()) return false;
+  return !WasStarted() || (running_.empty() && !sawRoomState_);
 }
 
-void PhotonCobblenewSync::RPC_ChangeVariableBy(const std::string& pageId, const std::string& key,
-                                               const std::string& delta) {
-  Variable* variable = Find(pageId, key);
-  auto amount = Numbers::ParseFloat(delta);
-  if (!variable || !amount) return;
-  if (Multiplayer::Client().IsMaster())
-    variable->Add(*amount);
-  else  // there is another master meanwhile
-    view().Call(CallTo::Master, "RPC_ChangeVariableBy", pageId, key, delta);
-}
-
-void PhotonCobblenewSync::TellReset(const std::string& pageId) {
-  if (ScriptAuthority::Online())
-    view().Call(CallTo::Everyone, "RPC_ResetAllVariables", pageId);
-  else
-    RPC_ResetAllVariables(pageId);
-}
-
-void PhotonCobblenewSync::RPC_ResetAllVariables(const std::string& pageId) {
-  if (VariableTable* table = TableOf(pageId)) table->ResetAllToDefault();
-}
-
-// ---- those who come later
-
-void PhotonCobblenewSync::CatchUp() {
-  if (!ScriptAuthority::Online()) return;
+Routine PhotonCobblenewSync::TryAutoStart(bool arrived) {
+  if (!ShouldAutoStart()) co_return;
+  autoStarted_ = true;
+  if (Room()) {
+    if (WasStarted() && running_.empty()) RoomEffects::Instance->ForgetKeptEffects();
+    Multiplayer::Client().SetRoomProperties({{AutoStartedProperty, true}});
+  }
+  sawRoomState_ = true;
+  for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+    auto document = ProjectRepository::Instance().TryGetPage(page->Id);
+    if (!page->AutoStart || page->IsExecuting || !document || document->Roots.empty()) continue;
+    PageManager::Instance->ExecutePage(*page);
+    co_await NextFrame();
+  }
+  if (!arrived) co_return;
+  co_await Seconds(0.5f);
   int32_t me = ScriptAuthority::LocalActor();
-  if (Multiplayer::Client().IsMaster())
-    (*RoomPlayerEvents::Arrived)(me);
-  else {
-    catchingUp_ = true;
-    view().Call(CallTo::Master, "RPC_RequestLateJoinSupplement", me);
-  }
-  ApplyKeptEffects();
+  if (ScriptAuthority::RunsRoomScripts() && arrived_.insert(me).second) (*RoomPlayerEvents::Arrived)(me);
 }
 
-void PhotonCobblenewSync::RPC_RequestLateJoinSupplement(int32_t, const SentBy& by) {
-  if (!by.sender || !Multiplayer::Client().IsMaster() || !PageManager::Instance) return;
-  std::vector<Entry> batch;
-  auto add = [&](const VariableTable& table, const std::string& pageId) {
-    for (const Own<Variable>& variable : table.GetAllVariables()) {
-      std::string value = variable->AsText();
-      if (value != variable->DeclaredDefault) batch.push_back({pageId, variable->Key, std::move(value)});
-    }
-  };
-  for (const Own<PageData>& page : PageManager::Instance->Pages()) add(*page->VariablesManager, page->Id);
-  add(SceneVariablesManager::Instance(), std::string(ReservedPageIds::SceneScope));
-  if (!batch.empty()) view().CallOne(*by.sender, "RPC_ReplayVariableBatch", Record::Write(batch));
-  // Pages that start by themselves run there already, unless somebody has stopped them here.
-  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
-    if (page->IsExecuting) {
-      auto known = static_cast<int32_t>(ProjectRepository::Instance().GetVersion(page->Id));
-      view().CallOne(*by.sender, "RPC_StartScript", page->Id, scriptVersion_, known);
-    } else if (page->AutoStart) {
-      view().CallOne(*by.sender, "RPC_StopPage", page->Id);
-    }
-  }
-  view().CallOne(*by.sender, "RPC_LateJoinComplete");
-  (*RoomPlayerEvents::Arrived)(by.sender->actor);
+void PhotonCobblenewSync::OnLocalPagesReady() {
+  pagesReady_ = true;
+  Begin();
 }
 
-void PhotonCobblenewSync::RPC_ReplayVariableBatch(const std::string& json, const SentBy& by) {
-  auto batch = Record::Read<std::vector<Entry>>(json);
-  if (!batch || !FromMaster(by)) return;
-  for (const Entry& entry : *batch) {
-    if (Variable* variable = Find(entry.PageId, entry.Key)) variable->Apply(entry.Value);
+// In the room, or back in it.
+void PhotonCobblenewSync::Begin() {
+  if (!pagesReady_) return;
+  if (asking_) asking_->Stop();
+  catchingUp_ = Room() && WhoKnows() && !(IsMaster() && sawRoomState_);
+  if (catchingUp_ && (!IsMaster() || WasStarted())) {
+    asking_ = Run(CatchUp());
+    return;
+  }
+  catchingUp_ = false;
+  for (const std::string& id : std::vector(running_.begin(), running_.end())) Start(id, 0, true).Forget();
+  if (IsMaster() && sawRoomState_) Lead();
+  Run(TryAutoStart(true));
+}
+
+// ---- in step with the room
+
+// The master, or whoever else is here when that is us.
+RoomPlayer* PhotonCobblenewSync::WhoKnows() const {
+  if (!Room()) return nullptr;
+  int32_t me = ScriptAuthority::LocalActor();
+  RoomPlayer* master = Room()->Find(Room()->master);
+  if (master && master->actor != me && !master->inactive) return master;
+  for (const auto& [actor, player] : Room()->players) {
+    if (actor != me && !player->inactive) return player.Get();
+  }
+  return nullptr;
+}
+
+// Whoever is asked may go, or never answer.
+Routine PhotonCobblenewSync::CatchUp() {
+  named_.clear();
+  if (PageStateLoader::Instance) PageStateLoader::Instance->HoldEdits();
+  for (int unanswered = 0; unanswered < MostUnanswered;) {
+    RoomPlayer* knows = WhoKnows();
+    if (!knows || (IsMaster() && !WasStarted())) break;  // nothing runs yet
+    int32_t asked = RoomVariables::Instance->teller = knows->actor;
+    view().CallOne(*knows, "RPC_RequestLateJoinSupplement", ScriptAuthority::LocalActor());
+    double until = Clock::RealTime() + AnswerPatience;
+    while (catchingUp_ && Clock::RealTime() < until && (knows = WhoKnows()) && knows->actor == asked) {
+      co_await NextFrame();
+    }
+    if (!catchingUp_) co_return;
+    // Who is still loading has started nothing yet.
+    if (Clock::RealTime() >= until && WasStarted()) ++unanswered;
+  }
+  if (!ScriptAuthority::Online()) co_return;  // back in the room, it begins anew
+  if (!IsMaster()) {
+    Log::Warning("[PhotonCobblenewSync] Nobody says what runs in the room; what begins by itself does here.");
+    for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+      if (page->AutoStart) running_.insert(page->Id);
+    }
+  }
+  for (const std::string& id : std::vector(running_.begin(), running_.end())) Start(id, 0, true).Forget();
+  InStep(false);
+}
+
+void PhotonCobblenewSync::InStep(bool told) {
+  if (!std::exchange(catchingUp_, false)) return;
+  RoomVariables::Instance->teller = 0;
+  if (told) {
+    sawRoomState_ = true;
+    for (const std::string& id : PageExecutionRegistry::RunningIds()) {
+      if (!named_.contains(id)) RPC_StopPage(id);  // while we were away
+    }
+    running_ = named_;
+  }
+  if (PageStateLoader::Instance) PageStateLoader::Instance->ReleaseEdits();
+  if (!running_.empty()) RoomEffects::Instance->ApplyKeptEffects();
+  if (IsMaster())
+    Lead();
+  else
+    RoomVariables::Instance->TellAgain();
+}
+
+// As the master: the others do as we do.
+void PhotonCobblenewSync::Lead() {
+  for (const std::string& id : running_) {
+    view().Call(CallTo::Others, "RPC_StartScript", id, scriptVersion_, int32_t{0});
+  }
+  RoomVariables::Instance->TellAgain();
+  Run(TryAutoStart(false));
+}
+
+// Who runs the room's scripts may change at any time.
+void PhotonCobblenewSync::SettleScripts() {
+  for (const std::string& id : PageExecutionRegistry::RunningIds()) {
+    Own<ExecutableContext> context(PageExecutionRegistry::GetContext(id));
+    if (!context) continue;
+    context->TakeOverStartScripts();
+    context->YieldStartScripts();
+  }
+}
+
+void PhotonCobblenewSync::OnMaster(RoomPlayer*) {
+  SettleScripts();
+  if (catchingUp_ || !pagesReady_) return;
+  if (IsMaster())
+    Lead();
+  else
+    RoomVariables::Instance->TellAgain();
+}
+
+void PhotonCobblenewSync::OnJoined() {
+  ScriptAuthority::Away = false;
+  SettleScripts();
+  Begin();
+}
+
+void PhotonCobblenewSync::OnDropped(Cause) {
+  ScriptAuthority::Away = true;
+  SettleScripts();
+  if (JoinedRoom* room = Multiplayer::Client().left()) {
+    for (const auto& [actor, player] : room->players) arrived_.insert(actor);
   }
 }
 
 // Somebody whose line dropped has a place here still.
 void PhotonCobblenewSync::OnLeft(RoomPlayer& player) {
-  JoinedRoom* room = Multiplayer::Client().room();
-  if (room && !room->Find(player.actor) && Multiplayer::Client().IsMaster()) (*RoomPlayerEvents::Left)(player.actor);
-}
-
-// ---- effects
-
-void PhotonCobblenewSync::SendEffect(const std::string& kind, const std::string& payload, const Audience& audience,
-                                     const ScriptRun& run) {
-  int32_t actor = run.TriggerActor, me = ScriptAuthority::LocalActor();
-  if (!audience.IsGroup() && (actor == 0 || audience == Audience::Everyone)) {
-    KeepForLaterPlayers(kind, payload);
-    view().Call(CallTo::Everyone, "RPC_Effect", kind, payload, actor, run.Depth);
+  if (!Room()) return;
+  if (Room()->Find(player.actor)) {
+    arrived_.insert(player.actor);
     return;
   }
-  for (const auto& [number, player] : Multiplayer::Client().room()->players) {
-    if (player->inactive || !(audience.IsGroup() ? audience.Contains(number) : number == actor)) continue;
-    if (number == me)
-      ScriptEffects::Apply(kind, payload, actor, run.Depth);
-    else
-      view().CallOne(*player, "RPC_Effect", kind, payload, actor, run.Depth);
+  arrived_.erase(player.actor);
+  if (!IsMaster()) return;
+  (*RoomPlayerEvents::Left)(player.actor);
+  Run(TryAutoStart(false));
+}
+
+void PhotonCobblenewSync::RPC_RequestLateJoinSupplement(int32_t, const SentBy& by) {
+  if (by.sender && answering_.insert(by.sender->actor).second) Run(Answer(by.sender->actor));
+}
+
+Routine PhotonCobblenewSync::Answer(int32_t actor) {
+  double until = Clock::RealTime() + OwnPagesPatience;
+  while ((!pagesReady_ || catchingUp_) && Clock::RealTime() < until) co_await NextFrame();
+  answering_.erase(actor);
+  Own<RoomPlayer> player(Room() ? Room()->Find(actor) : nullptr);
+  // Who was the master when he was asked needn't be it now: the new one is asked too.
+  if (!player || !PageManager::Instance || !(IsMaster() || Room()->master == actor)) co_return;
+  bool back = arrived_.contains(actor);
+  view().CallOne(*player, "RPC_VersionManifestResponse", Record::Write(PageStateLoader::BuildVersionManifest()));
+  if (auto scene = PageManager::Instance->Document(std::string(ReservedPageIds::SceneScope))) {
+    view().CallOne(*player, "RPC_ApplySceneScope", Record::Write(*scene));
+  }
+  RoomVariables::Instance->TellAll(player.Get(), back);
+  for (const std::string& id : running_) {
+    view().CallOne(*player, "RPC_StartScript", id, scriptVersion_,
+                   static_cast<int32_t>(ProjectRepository::Instance().GetVersion(id)));
+  }
+  view().CallOne(*player, "RPC_LateJoinComplete");
+  if (IsMaster() && arrived_.insert(actor).second) (*RoomPlayerEvents::Arrived)(actor);
+}
+
+void PhotonCobblenewSync::RPC_VersionManifestResponse(const std::string& json) {
+  auto theirs = Record::Read<VersionManifest>(json);
+  if (theirs && catchingUp_ && PageStateLoader::Instance) PageStateLoader::Instance->ProcessVersionManifest(*theirs);
+}
+
+void PhotonCobblenewSync::RPC_ApplySceneScope(const std::string& json) {
+  auto scene = UnifiedPageDocument::Read(json);
+  if (scene && catchingUp_ && PageManager::Instance && ReservedPageIds::IsReserved(scene->PageId)) {
+    PageManager::Instance->Take(std::move(*scene));
   }
 }
 
-void PhotonCobblenewSync::RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor,
-                                     int32_t depth) {
-  ScriptEffects::Apply(kind, payload, triggerActor, depth);
+// ---- what people do to pages
+
+void PhotonCobblenewSync::BroadcastPageCrud(const PageCrudPayload& edit) {
+  if (Room()) view().Call(CallTo::Others, "RPC_PageCrud", Record::Write(edit));
 }
 
-void PhotonCobblenewSync::KeepForLaterPlayers(const std::string& kind, const std::string& payload) {
-  std::string key;
-  bool on = payload == "1";
-  if (kind == "freeze") {
-    key = KeptFreeze;
-  } else if (kind == "highlight") {
-    auto parts = ReadJson(payload);
-    if (!parts || !parts->is_array() || parts->size() < 2) return;
-    std::string thing = AsText((*parts)[0]).value_or("");
-    if (thing.empty()) return;
-    key = std::string(KeptHighlightPrefix) + thing;
-    on = AsFlag((*parts)[1]).value_or(false);
-  } else {
-    return;
-  }
-  Multiplayer::Client().SetRoomProperties({{key, on ? RoomValue(true) : RoomValue(nullptr)}});
+void PhotonCobblenewSync::RPC_PageCrud(const std::string& json) {
+  auto edit = Record::Read<PageCrudPayload>(json);
+  if (!edit || !PageStateLoader::Instance) return;
+  PageStateLoader::Instance->WhenHere({}, [edit = std::move(*edit)] {
+    if (PageManager::Instance) PageManager::Instance->Apply(edit);
+  });
 }
 
-void PhotonCobblenewSync::ApplyKeptEffects() {
-  RoomTable kept = Multiplayer::Client().room()->properties;
-  for (const auto& [name, value] : kept) {
-    std::string key = name.text() ? *name.text() : "";
-    if (!value.Or<bool>(false)) continue;
-    if (key == KeptFreeze) ScriptEffects::Apply("freeze", "1", 0, 0);
-    if (!key.starts_with(KeptHighlightPrefix)) continue;
-    ScriptEffects::Apply("highlight", WriteJson(Json::array({key.substr(KeptHighlightPrefix.size()), true})), 0, 0);
-  }
+void PhotonCobblenewSync::BroadcastPageReload(const UnifiedPageDocument& page) {
+  if (!Room()) return;
+  std::string whole = Record::Write(page), packed = GZip::Pack(whole);
+  if (packed.size() < whole.size())
+    view().Call(CallTo::Others, "RPC_ApplyPageReloadCompressed", page.PageId, Bytes(packed.begin(), packed.end()));
+  else
+    view().Call(CallTo::Others, "RPC_ApplyPageReload", page.PageId, whole);
 }
 
-void PhotonCobblenewSync::ForgetKeptEffects() {
-  if (!ScriptAuthority::Online()) return;
-  RoomTable gone;
-  for (const auto& [name, value] : Multiplayer::Client().room()->properties) {
-    std::string key = name.text() ? *name.text() : "";
-    if (key == KeptFreeze || key.starts_with(KeptHighlightPrefix)) gone[name] = nullptr;
+void PhotonCobblenewSync::RPC_ApplyPageReload(const std::string& pageId, const std::string& payload) {
+  auto page = std::make_shared<Reading<UnifiedPageDocument>>(UnifiedPageDocument::Read(payload));
+  if (!*page || (*page)->PageId != pageId || !PageStateLoader::Instance) return;
+  PageStateLoader::Instance->WhenHere(pageId, [page] {
+    if (PageManager::Instance) PageManager::Instance->Take(std::move(**page));
+  });
+}
+
+void PhotonCobblenewSync::RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed) {
+  constexpr size_t Largest = 64 << 20;
+  if (auto whole = GZip::Unpack({reinterpret_cast<const char*>(packed.data()), packed.size()}, Largest)) {
+    RPC_ApplyPageReload(pageId, *whole);
   }
-  if (!gone.empty()) Multiplayer::Client().SetRoomProperties(gone);
 }

@@ -1,56 +1,76 @@
 #pragma once
 #include <set>
 
-#include "app/blocks/language/ScriptEffects.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/pages/EditDeltas.h"
 #include "app/network/NetView.h"
 #include "base/Only.h"
 #include "base/Task.h"
+#include "rooms/Cause.h"
 
-// Keeps variables the same for everybody in the room, and brings the effects of scripts to those whom they are for.
-// What scripts change counts here at once. The master's values win: others send theirs to the master, who tells all.
+struct UnifiedPageDocument;
+
+// Keeps what runs in the room in step. A page starts and stops on every device; the master starts those that begin by
+// themselves, once for the room. Who comes, or comes back, asks for what runs, the variables and the pages' versions
+// before their pages start. Its node also carries the room's variables and effects.
 class PhotonCobblenewSync final : public Component {
  public:
   static constexpr int32_t ViewId = 11;  // of every world: a fixed part of the room, so nobody has to tell it
-  static constexpr std::string_view KeptFreeze = "cn_fx_freeze", KeptHighlightPrefix = "cn_fx_hl_";
+  static constexpr std::string_view AutoStartedProperty = "cn_autostarted";  // of the room: its pages were started
   static inline Only<PhotonCobblenewSync> Instance;
 
-  // Starts and stops a page on every device. One that knows only an older version of it fetches it first.
+  bool IsPageRunning(std::string_view pageId) const { return running_.contains(pageId); }  // as far as the room says
+  bool IsInStep() const { return pagesReady_ && !catchingUp_; }                            // we do what the room does
+  bool IsAnyScriptRunning() const { return !running_.empty(); }
+
+  // On every device. One that knows only an older version of the page fetches it first.
   void BroadcastPlay(const std::string& pageId, int64_t pageVersion);
   void BroadcastStopPage(const std::string& pageId);
   void BroadcastStop();  // all of them
-  void CatchUp();        // once our pages are here: asks for what scripts did before we came
-  void ForgetKeptEffects();
+  // The others take over what was done to the list of pages, or a whole page.
+  void BroadcastPageCrud(const PageCrudPayload& edit);
+  void BroadcastPageReload(const UnifiedPageDocument& page);
+  void OnLocalPagesReady();  // the pages of the scene are here
 
   void OnCreate() override;
   void OnDestroy() override;
 
  private:
-  struct Entry {
-    std::string PageId, Key, Value;
-    FIELDS(Named("p", PageId), Named("k", Key), Named("v", Value))
-  };
   RoomView& view() const { return node().Get<NetView>()->view(); }
-  void TellVariables(const std::vector<VariableNews>& news);
-  void TellReset(const std::string& pageId);
-  void SendEffect(const std::string& kind, const std::string& payload, const Audience& audience, const ScriptRun& run);
-  static void KeepForLaterPlayers(const std::string& kind, const std::string& payload);
-  void ApplyKeptEffects();
+  template <class... Args>
+  void TellAll(const char* call, void (PhotonCobblenewSync::*here)(const Args&...), const Args&... args);
+  void Begin();
+  Routine TryAutoStart(bool arrived);
+  bool ShouldAutoStart() const;
+  Task<> Start(std::string pageId, int64_t pageVersion, bool joining);
+
+  // ---- in step with the room
+  Routine CatchUp();
+  RoomPlayer* WhoKnows() const;
+  void InStep(bool told);
+  void Lead();
+  Routine Answer(int32_t actor);
+  void SettleScripts();
+  void OnMaster(RoomPlayer*);
+  void OnJoined();
+  void OnDropped(Cause);
   void OnLeft(RoomPlayer& player);
 
-  Task<> Start(std::string pageId, int64_t pageVersion, bool joining);
   void RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion);
   void RPC_StopPage(const std::string& pageId);
   void RPC_StopAll();
-  void RPC_LateJoinComplete() { catchingUp_ = false; }
-  void RPC_SetVariable(const std::string& pageId, const std::string& key, const std::string& value, const SentBy& by);
-  void RPC_ChangeVariableBy(const std::string& pageId, const std::string& key, const std::string& delta);
-  void RPC_ResetAllVariables(const std::string& pageId);
   void RPC_RequestLateJoinSupplement(int32_t requester, const SentBy& by);
-  void RPC_ReplayVariableBatch(const std::string& json, const SentBy& by);
-  void RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth);
+  void RPC_VersionManifestResponse(const std::string& json);
+  void RPC_ApplySceneScope(const std::string& json);
+  void RPC_LateJoinComplete() { InStep(true); }
+  void RPC_PageCrud(const std::string& json);
+  void RPC_ApplyPageReload(const std::string& pageId, const std::string& payload);
+  void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed);
 
-  int32_t scriptVersion_ = 0;     // counts the starts
-  bool catchingUp_ = false;       // what starts now runs in the room already
-  std::set<std::string> wanted_;  // to run, as far as the room has said
+  int32_t scriptVersion_ = 0;                   // counts the starts
+  std::set<std::string, std::less<>> running_;  // in the room, as far as it has said
+  std::set<std::string, std::less<>> named_;    // by who tells us what runs
+  std::set<int32_t> arrived_;                   // players who were here before their line dropped
+  std::set<int32_t> answering_;                 // players who asked what runs
+  Ref<RunningRoutine> asking_;                  // what runs in the room
+  bool pagesReady_ = false, catchingUp_ = false, autoStarted_ = false, sawRoomState_ = false;
 };

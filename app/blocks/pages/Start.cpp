@@ -1,6 +1,8 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Waits.h"
@@ -66,5 +68,6 @@ void WatchWorlds(Scene&, SceneMode) {
 void StartBlocksPages(Start& start) {
   start.Loaded([] { DynamicDropdownRegistry::Register("pages", {.options = &PageNames}); });
   start.Loaded(RegisterPageBlocks);
+  start.Loaded([] { VirtualWorldManager::roomSaves->Add(&AutoSaveManager::SavingBeforeLeaving); });
   start.BeforeFirstScene([] { Scenes::loaded().Listen(Action<Scene&, SceneMode>(&WatchWorlds)); });
 }

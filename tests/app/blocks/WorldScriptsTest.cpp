@@ -1,5 +1,6 @@
 // Scripts in a space: they start when somebody clicks a thing, and everybody sees what they do.
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/FreezePlayer.h"
@@ -52,6 +53,7 @@ struct WorldScripts : ElementsTest {
 TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
+  lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PlaceAs(lena, "SceneMaker/TextPrefab", "11", 1.5f));
   struct Ear : Object {
@@ -87,14 +89,19 @@ TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
 TEST_F(WorldScripts, ShareVariablesAndEffects) {
   struct Ear : Object {
     std::vector<std::string> heard;
+    double last = 0;
     void Set(const std::string&, const std::string& key, const std::string& value) { heard.push_back(key + value); }
-    void Change(const std::string&, const std::string& key, const std::string& by) { heard.push_back(key + "+" + by); }
+    void Change(const std::string&, const std::string& key, const std::string& by, double number) {
+      heard.push_back(key + "+" + by);
+      last = number;
+    }
     void Effect(const std::string& kind, const std::string& payload, int32_t, int32_t) {
       heard.push_back(kind + payload);
     }
   };
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
+  lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
   auto view = Make<RoomView>(*lena.client);
   view->SetId(PhotonCobblenewSync::ViewId);
   auto ear = Make<Ear>();
@@ -111,7 +118,15 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   turns.Add(1);
   turns.Add(1);
   EXPECT_TRUE(hears("turns+2")) << "to the master, once a frame";
-  view->Call(CallTo::Others, "RPC_SetVariable", std::string("Page"), std::string("turns"), std::string("7"));
+  auto tell = [&](const char* value) {
+    view->Call(CallTo::Others, "RPC_SetVariable", std::string("Page"), std::string("turns"), std::string(value));
+  };
+  tell("7");
+  EXPECT_TRUE(Until([&] { return turns.Int() == 9; })) << "he hasn't counted ours yet";
+  view->Call(CallTo::Others, "RPC_VariablesHeard", Multiplayer::Client().me().actor, ear->last);
+  tell("10");
+  EXPECT_TRUE(Until([&] { return turns.Int() == 10; }));
+  tell("7");
   EXPECT_TRUE(Until([&] { return turns.Int() == 7; }));
   ScriptEffects::Send("freeze", "1", Audience::Everyone, nullptr);
   EXPECT_TRUE(FreezePlayer::Frozen() && hears("freeze1"));
@@ -131,7 +146,9 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   auto his = Make<RoomView>(*jonas.client);
   his->SetId(PhotonCobblenewSync::ViewId);
   his->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
-  his->Call(CallTo::Master, "RPC_ChangeVariableBy", std::string("Page"), std::string("turns"), std::string("3"));
+  for (int i = 0; i < 2; ++i) {  // told twice, it counts once
+    his->Call(CallTo::Master, "RPC_ChangeVariableBy", std::string("Page"), std::string("turns"), std::string("3"), 1.0);
+  }
   EXPECT_TRUE(hears("turns10"));
 }
 

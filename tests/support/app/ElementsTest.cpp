@@ -1,6 +1,7 @@
 #include "tests/support/app/ElementsTest.h"
 
 #include "app/network/BundleSpawner.h"
+#include "tests/support/app/PlainWorld.h"
 
 TP ElementsTest::Level() {
   TP level;
@@ -37,13 +38,7 @@ TP ElementsTest::Level() {
   return level;
 }
 
-void ElementsTest::OpenWorld() {
-  Node& all = stage.Add("AllObjects");
-  maker = stage.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& made) {
-    made.AllObjectsParent = all;
-    made.BuildParents();
-  });
-}
+void ElementsTest::OpenWorld() { maker = PlainWorld::Open(stage); }
 
 void ElementsTest::Furnish(TP level) {
   OpenWorld();

@@ -2,17 +2,12 @@
 
 #include <thread>
 
-#include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/Online.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
-#include "app/backend/session/UserData.h"
-#include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
-#include "app/network/RoomManager.h"
-#include "app/network/VirtualWorldManager.h"
-#include "engine/render/Camera.h"
 #include "service/storage/Database.h"
+#include "tests/support/app/PlainWorld.h"
 
 RoomsTest::Backend::Backend() {
   Online::Use({service.address(), service.Certificate()});
@@ -28,19 +23,7 @@ RoomsTest::Backend::Backend() {
 
 RoomsTest::RoomsTest() {
   others.web.Trust(backend.service.address(), backend.service.Certificate());
-  for (const char* name : {"HomeScene", "GeneralScene"}) {
-    Scenes::Add(name, [home = name == std::string("HomeScene")](Scene& scene) {
-      Node& eye = scene.Add("Eye");
-      eye.tag = "MainCamera";
-      eye.Add<Camera>();  // until there is one, the loading cover stays
-      if (home) {
-        scene.Add("RoomManager").Add<RoomManager>();
-      } else {
-        scene.Add("Keeper").Add<VirtualWorldManager>();
-        scene.Add("Spawner").Add<BundleSpawner>();
-      }
-    });
-  }
+  PlainWorld::AddScenes();
   Templates::Add("Things/Ball", [](Node& ball) { ball.Add<NetView>(); });
   SignIn("tester");
   SceneData::instance.Get()->SceneToLoadName = "GeneralScene";
@@ -95,18 +78,7 @@ void RoomsTest::CatchUp() {
 }
 
 void RoomsTest::SignIn(const std::string& name) {
-  Task<ApiConnection::Login> login =
-      ApiConnection::Instance->ApiPostLogin("/users/register", {.Nom = "Tester",
-                                                                .Prenom = name,
-                                                                .Username = name,
-                                                                .Password = "secret of " + name,
-                                                                .Email = name + "@example.org"});
-  ASSERT_TRUE(Until([&] { return login.Done(); }));
-  ASSERT_TRUE(login.Result().user) << Record::Write(login.Result().error);
-  UserData& user = *UserData::Instance.Get();
-  user.isLoggedIn = true;
-  user.token = login.Result().user->token.value_or("");
-  user.id = login.Result().user->Id.value_or("");
+  PlainWorld::SignIn(name, [this](const auto& holds) { return Until(holds); });
 }
 
 Guest& RoomsTest::Meet(const std::string& name, const std::string& key) {
@@ -117,9 +89,7 @@ Guest& RoomsTest::Meet(const std::string& name, const std::string& key) {
 }
 
 void RoomsTest::Enter() {
-  ASSERT_TRUE(Until([] { return Multiplayer::Client().ready(); }));
-  RoomManager::Instance->OnEnterButtonClicked("Fire drill", "GeneralScene");
-  ASSERT_TRUE(Until([] { return Scenes::Active().name == "GeneralScene" && Multiplayer::InRoom(); }));
+  PlainWorld::Enter(TPSaver::Instance->sceneID, [this](const auto& holds) { return Until(holds); });
 }
 
 size_t RoomsTest::People() { return Multiplayer::InRoom() ? Multiplayer::Client().room()->players.size() : 0; }

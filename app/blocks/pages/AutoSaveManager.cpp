@@ -1,0 +1,229 @@
+#include "app/blocks/pages/AutoSaveManager.h"
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "base/Numbers.h"
+#include "base/Random.h"
+#include "base/Text.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Clock.h"
+
+using Quelt::UI::Answer;
+using Quelt::UI::QueltLoc;
+using Quelt::UI::QueltPopup;
+
+namespace {
+
+// "409: somebody saved it"
+int LeadingStatus(const std::string& why) {
+  return why.size() > 3 && why[3] == ':' ? Numbers::ParseInt(why.substr(0, 3)).value_or(0) : 0;
+}
+
+std::string NameOf(const std::string& pageId) {
+  PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(pageId) : nullptr;
+  return page ? page->Name : pageId;
+}
+
+}  // namespace
+
+void AutoSaveManager::OnCreate() {
+  Instance = this;
+  Application::Now().pauseChanged.Listen(this, [this](bool paused) {
+    if (paused) FlushAll();
+  });
+}
+
+void AutoSaveManager::MarkDirty(const std::string& pageId) {
+  if (pageId.empty() || readOnly_) return;
+  Page& page = pages_[pageId];
+  page.edited = Clock::RealTime();
+  page.parked = page.failed = false;
+}
+
+bool AutoSaveManager::IsDirty(const std::string& pageId) const {
+  auto page = pages_.find(pageId);
+  return page != pages_.end() && page->second.edited;
+}
+
+bool AutoSaveManager::IsSaving(const std::string& pageId) const {
+  auto page = pages_.find(pageId);
+  return page != pages_.end() && page->second.saving;
+}
+
+void AutoSaveManager::AskBeforeOverwriting(const std::string& pageId) { pages_[pageId].ask = true; }
+
+void AutoSaveManager::OnFrame() {
+  std::vector<std::string> due;
+  for (auto& [id, page] : pages_) {
+    if (page.saving && Clock::RealTime() - page.sent > StuckSaveTimeoutSeconds) {
+      Log::Warning("[AutoSave] Nobody answered when page '" + id + "' was saved.");
+      page.saving = false;
+      page.edited = Clock::RealTime();
+    }
+    if (page.edited && !page.parked && !page.saving && Clock::RealTime() - *page.edited >= DebounceSeconds) {
+      due.push_back(id);
+    }
+  }
+  for (const std::string& id : due) FlushPage(id);
+}
+
+void AutoSaveManager::FlushAll() {
+  std::vector<std::string> all;
+  for (auto& [id, page] : pages_) {
+    if (page.edited) all.push_back(id);
+  }
+  for (const std::string& id : all) FlushPage(id);
+}
+
+void AutoSaveManager::FlushPage(const std::string& pageId) {
+  auto page = pages_.find(pageId);
+  if (page == pages_.end() || readOnly_ || page->second.saving || page->second.asking) return;
+  if (ApiConnection::LoginRefused() || ProjectRepository::Instance().SceneId().empty()) return;
+  Save(pageId, 0, How::Normally).Forget();
+}
+
+bool AutoSaveManager::SavingBeforeLeaving() {
+  if (!Instance) return false;
+  bool any = false;
+  for (const auto& [id, page] : std::map(Instance->pages_)) {
+    if (page.edited && !page.failed) Instance->FlushPage(id);
+    any = any || Instance->IsSaving(id);
+  }
+  return any;
+}
+
+// ---- a save
+
+Task<> AutoSaveManager::Save(std::string pageId, int64_t over, How how) {
+  auto document = PageManager::Instance ? PageManager::Instance->Document(pageId) : std::nullopt;
+  if (!document) {
+    pages_.erase(pageId);
+    co_return;
+  }
+  if (over > 0) document->Version = over;
+  double sent = Clock::RealTime();
+  Page& page = pages_[pageId];
+  page.saving = true;
+  page.sent = sent;
+  std::string scene = document->SceneId;
+  auto saved = co_await IPageStore::Current().Save(scene, *document);
+  if (Ended()) {  // the person is gone, and can't be asked
+    if (!saved && ApiPageStore::IsVersionConflict(saved.why)) co_await KeepBeside(scene, std::move(*document));
+  } else if (saved) {
+    Saved(pageId, sent, *saved, how);
+  } else {
+    Failed(pageId, saved.why, how);
+  }
+}
+
+void AutoSaveManager::Saved(const std::string& pageId, double sent, const UnifiedPageDocument& saved, How how) {
+  Page& page = pages_[pageId];
+  if (page.deleted) {  // it has come back by this
+    pages_.erase(pageId);
+    DeletePage(pageId).Forget();
+    return;
+  }
+  page.saving = page.adopted = page.ask = page.failed = page.parked = false;
+  if (page.edited && *page.edited <= sent) page.edited = std::nullopt;
+  ProjectRepository::Instance().SetVersion(pageId, saved.Version);
+  OnPageSaved(pageId, saved.Version);
+  if (how == How::OverOthers && PhotonCobblenewSync::Instance) {
+    PhotonCobblenewSync::Instance->BroadcastPageReload(saved);
+  }
+}
+
+void AutoSaveManager::Failed(const std::string& pageId, const std::string& why, How how) {
+  Page& page = pages_[pageId];
+  page.saving = false;
+  page.failed = true;
+  if (page.deleted) {
+    pages_.erase(pageId);
+    return;
+  }
+  int status = LeadingStatus(why);
+  bool refused = status == 403 || (status == 0 && (Text::ContainsIgnoringCase(why, "unauthorized") ||
+                                                   Text::ContainsIgnoringCase(why, "forbidden")));
+  if (status == 401 || ApiConnection::LooksExpired(why)) {
+    page.parked = true;
+  } else if (status == 409 || (status == 0 && ApiPageStore::IsVersionConflict(why))) {
+    Settle(pageId, why, how).Forget();
+    return;
+  } else if (refused) {
+    MarkSessionReadOnly(why);
+  } else {
+    page.edited = Clock::RealTime();
+  }
+  Log::Warning("[AutoSave] Page '" + NameOf(pageId) + "' couldn't be saved: " + why);
+  OnPageSaveFailed(pageId, why);
+}
+
+// Somebody else has saved the page meanwhile.
+Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
+  int64_t theirs = ApiPageStore::ExtractCurrentVersion(why);
+  Page& page = pages_[pageId];  // stays while it is asked about
+  page.parked = true;
+  if (how == How::OverOthers) {  // and again
+    OnPageSaveFailed(pageId, "persistent_version_conflict: " + why);
+    co_return;
+  }
+  if (theirs > 0 && !page.ask && !page.adopted && (*heldSinceLoad)(pageId)) {
+    page.adopted = true;
+    co_return co_await Save(pageId, theirs, How::Normally);
+  }
+  page.asking = true;
+  Answer answer = Answer::Replaced;
+  while (answer == Answer::Replaced) {
+    co_await QueltPopup::Free();
+    if (Ended() || !pages_.contains(pageId)) co_return;
+    std::string title = QueltLoc::Get("flow.conflict.title"), overwrite = QueltLoc::Get("flow.conflict.overwrite"),
+                keep = QueltLoc::Get("flow.conflict.keep"),
+                text = theirs > 0 ? QueltLoc::Get("flow.conflict.version", {std::to_string(theirs), NameOf(pageId)})
+                                  : QueltLoc::Get("flow.conflict", {NameOf(pageId)});
+    answer = co_await QueltPopup::Ask(
+        {.title = title, .message = text, .confirm = overwrite, .cancel = keep, .destructive = true});
+    if (Ended() || !pages_.contains(pageId)) co_return;
+  }
+  pages_[pageId].asking = false;
+  if (answer == Answer::Yes)
+    co_await Save(pageId, std::max<int64_t>(theirs, 1), How::OverOthers);
+  else
+    OnPageSaveFailed(pageId, "override_declined: " + why);
+}
+
+// Both versions stay: ours as a page of its own, which doesn't start by itself.
+Task<> AutoSaveManager::KeepBeside(std::string sceneId, UnifiedPageDocument page) {
+  page.PageId = Secure::Id();
+  page.PageName += " (2)";
+  page.AutoStart = false;
+  page.Version = 0;
+  auto saved = co_await IPageStore::Current().Save(sceneId, page);
+  if (!saved) Log::Warning("[AutoSave] A version of page '" + page.PageName + "' couldn't be kept: " + saved.why);
+}
+
+void AutoSaveManager::MarkSessionReadOnly(const std::string& why) {
+  if (std::exchange(readOnly_, true)) return;
+  Log::Warning("[AutoSave] Nothing is saved from here on: " + why);
+  Quelt::UI::QueltToasts::ShowKey("flow.saveDenied", Quelt::UI::ToastKind::Warning);
+}
+
+// ---- pages that go
+
+void AutoSaveManager::ForgetPage(const std::string& pageId) {
+  auto page = pages_.find(pageId);
+  if (page == pages_.end()) return;
+  if (page->second.saving)
+    page->second = Page{.saving = true, .deleted = true};
+  else
+    pages_.erase(page);
+}
+
+Task<> AutoSaveManager::DeletePage(std::string pageId) {
+  auto gone = co_await IPageStore::Current().Delete(ProjectRepository::Instance().SceneId(), pageId);
+  if (!gone && gone.why.find("404") == std::string::npos) {
+    Log::Warning("[AutoSave] Page '" + pageId + "' couldn't be deleted: " + gone.why);
+  }
+}

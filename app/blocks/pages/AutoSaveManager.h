@@ -1,0 +1,51 @@
+#pragma once
+#include "app/blocks/language/PageDocument.h"
+#include "base/AnyOf.h"
+#include "base/Only.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+
+// Saves pages a while after their last edit, and before somebody leaves. A version that somebody else saved meanwhile
+// is never overwritten unasked. What can't be saved stays here, and is tried again.
+class AutoSaveManager final : public Component {
+ public:
+  static constexpr double DebounceSeconds = 10, StuckSaveTimeoutSeconds = 60;
+  static inline Only<AutoSaveManager> Instance;
+
+  void MarkDirty(const std::string& pageId);  // somebody here has edited it
+  bool IsDirty(const std::string& pageId) const;
+  bool IsSaving(const std::string& pageId) const;
+  bool IsReadOnlySession() const { return readOnly_; }  // the person may not save here
+  void FlushPage(const std::string& pageId);            // now, also one that was given up
+  void FlushAll();
+  void AskBeforeOverwriting(const std::string& pageId);
+  void ForgetPage(const std::string& pageId);
+  Task<> DeletePage(std::string pageId);  // from the backend
+  Event<const std::string&, int64_t> OnPageSaved;
+  Event<const std::string&, const std::string&> OnPageSaveFailed;
+
+  // Whether nobody but the people of this room can have edited a page since it was loaded. Then its edits may take the
+  // place of what else was saved. Said by whoever keeps the pages' locks.
+  static inline PerRun<AnyOf<const std::string&>> heldSinceLoad;
+  static bool SavingBeforeLeaving();  // begins to, if anything is left to save
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  struct Page {
+    std::optional<double> edited;  // while it isn't saved
+    double sent = 0;
+    bool saving = false, parked = false, failed = false, adopted = false, ask = false, asking = false, deleted = false;
+  };
+  enum class How { Normally, OverOthers };
+  Task<> Save(std::string pageId, int64_t over, How how);
+  void Saved(const std::string& pageId, double sent, const UnifiedPageDocument& page, How how);
+  void Failed(const std::string& pageId, const std::string& why, How how);
+  Task<> Settle(std::string pageId, std::string why, How how);
+  static Task<> KeepBeside(std::string sceneId, UnifiedPageDocument page);
+  void MarkSessionReadOnly(const std::string& why);
+
+  std::map<std::string, Page> pages_;
+  bool readOnly_ = false;
+};

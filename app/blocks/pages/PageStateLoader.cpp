@@ -1,0 +1,162 @@
+#include "app/blocks/pages/PageStateLoader.h"
+
+#include <algorithm>
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/QueltOrganizer.h"
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Waiting.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+constexpr float LongestPause = 30;  // seconds between two tries to fetch the pages
+constexpr double LongestHold = 20;
+}  // namespace
+
+void PageStateLoader::OnStart() { Run(FetchPageList()); }
+
+Routine PageStateLoader::FetchPageList() {
+  while (!SceneMaker::Instance || !SceneMaker::Instance->IsSceneFullyLoaded) co_await NextFrame();
+  if (QueltOrganizer::SceneId() < 1) co_return;
+  std::string scene = std::to_string(QueltOrganizer::SceneId());
+  ProjectRepository::Instance().SetSceneId(scene);
+  // Whoever runs the room's scripts needs all blocks, also those that only the backend knows.
+  Task<> catalog = BlockCatalog::LoadAsync({}, true);
+  for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
+    while (ApiConnection::LoginRefused()) co_await RealSeconds(1);
+    auto list = co_await IPageStore::Current().List(scene);
+    if (list) {
+      co_await catalog;
+      Apply(std::move(*list));
+      co_return;
+    }
+    Log::Warning("[PageStateLoader] The pages of scene " + scene + " couldn't be fetched: " + list.why);
+    co_await RealSeconds(pause);
+  }
+}
+
+void PageStateLoader::Apply(std::vector<PageMetadata> list) {
+  PageManager& manager = *PageManager::Instance;
+  bool any = false;
+  for (PageMetadata& listed : list) {
+    any = any || (!listed.PageId.empty() && !ReservedPageIds::IsReserved(listed.PageId));
+    if (listed.Document)
+      manager.Take(std::move(*listed.Document));
+    else if (!listed.PageId.empty())
+      Fetch(listed.PageId, 1).Forget();
+  }
+  if (!any) manager.MakeFirstPage();
+  listed_ = true;
+  manager.OnPagesListed();
+  if (PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->OnLocalPagesReady();
+  Replay();
+}
+
+// ---- one page
+
+PageStateLoader::PageLoadState PageStateLoader::StateOf(const std::string& pageId) const {
+  if (loading_.contains(pageId)) return PageLoadState::Loading;
+  return ProjectRepository::Instance().TryGetPage(pageId) ? PageLoadState::Fresh : PageLoadState::Unknown;
+}
+
+Task<> PageStateLoader::Fetch(std::string pageId, int64_t version) {
+  auto older = [&] { return ProjectRepository::Instance().GetVersion(pageId) < version; };
+  if (auto underWay = loading_.find(pageId); underWay != loading_.end()) {
+    Task<> load = underWay->second;
+    if (load) co_await load;
+    if (Ended()) co_return;
+  }
+  if (!older() || loading_.contains(pageId)) co_return;
+  loading_[pageId] = Task<>();
+  Task<> load = Load(pageId);
+  if (!load.Done()) loading_[pageId] = load;
+  co_await load;
+}
+
+Task<> PageStateLoader::Load(std::string pageId) {
+  auto page = co_await IPageStore::Current().Load(ProjectRepository::Instance().SceneId(), pageId);
+  loading_.erase(pageId);
+  if (Ended() || !PageManager::Instance) co_return;
+  AutoSaveManager* saves = AutoSaveManager::Instance.Get();
+  if (!page)
+    Log::Warning("[PageStateLoader] Page '" + pageId + "' couldn't be fetched: " + page.why);
+  else if (saves && saves->IsDirty(pageId))
+    saves->AskBeforeOverwriting(pageId);  // what was edited here stays
+  else
+    PageManager::Instance->Take(std::move(*page));
+  Replay();
+}
+
+// ---- what others do meanwhile
+
+void PageStateLoader::WhenHere(const std::string& pageId, Action<> edit) {
+  held_.push_back({pageId, std::move(edit)});
+  Replay();
+}
+
+void PageStateLoader::HoldEdits() { holdUntil_ = Clock::RealTime() + LongestHold; }
+
+void PageStateLoader::ReleaseEdits() {
+  holdUntil_ = 0;
+  Replay();
+}
+
+void PageStateLoader::OnFrame() {
+  if (holdUntil_ == 0 || Clock::RealTime() < holdUntil_) return;
+  Log::Warning("[PageStateLoader] The room didn't say what we missed; edits go on without it.");
+  ReleaseEdits();
+}
+
+void PageStateLoader::Replay() {
+  if (!listed_ || holdUntil_ > 0) return;
+  for (size_t i = 0; i < held_.size();) {
+    if (loading_.contains(held_[i].pageId)) {
+      ++i;
+      continue;
+    }
+    Held next = std::move(held_[i]);
+    held_.erase(held_.begin() + static_cast<ptrdiff_t>(i));
+    try {
+      next.edit();
+    } catch (...) {
+      LogEscaped("An edit of a page", std::current_exception());
+    }
+  }
+}
+
+// ---- compared with another device
+
+VersionManifest PageStateLoader::BuildVersionManifest() {
+  VersionManifest ours{.Ready = Instance && Instance->listed_};
+  if (!PageManager::Instance) return ours;
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
+    ours.Pages.push_back({page->Id, page->Name, ProjectRepository::Instance().GetVersion(page->Id),
+                          PageSeqTracker::Instance().PeekOutbound(page->Id)});
+  }
+  return ours;
+}
+
+void PageStateLoader::ProcessVersionManifest(const VersionManifest& theirs) {
+  if (!PageManager::Instance) return;
+  PageManager& manager = *PageManager::Instance;
+  AutoSaveManager* saves = AutoSaveManager::Instance.Get();
+  for (const PageVersion& listed : theirs.Pages) {
+    if (listed.PageId.empty() || ReservedPageIds::IsReserved(listed.PageId)) continue;
+    PageData* page = manager.GetPage(listed.PageId);
+    if (!page)  // nobody has saved it yet, perhaps
+      page = &manager.CreatePageWithoutBroadcast(listed.PageName, listed.PageId);
+    else if (!listed.PageName.empty())
+      manager.RenamePageWithoutBroadcast(*page, listed.PageName);
+    Fetch(listed.PageId, listed.Version).Forget();
+  }
+  if (!theirs.Ready) return;
+  for (const Own<PageData>& page : std::vector(manager.Pages())) {
+    bool known = std::ranges::find(theirs.Pages, page->Id, &PageVersion::PageId) != theirs.Pages.end();
+    if (!known && !(saves && saves->IsDirty(page->Id))) manager.DeletePageWithoutBroadcast(*page);
+  }
+}

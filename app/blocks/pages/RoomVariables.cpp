@@ -1,0 +1,248 @@
+#include "app/blocks/pages/RoomVariables.h"
+
+#include "app/blocks/language/ScriptAuthority.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/network/Multiplayer.h"
+#include "base/Dates.h"
+#include "base/Numbers.h"
+
+namespace {
+
+constexpr size_t MostLate = 1000, ManyAtOnce = 8;
+
+bool IsMaster() { return ScriptAuthority::Online() && Multiplayer::Client().IsMaster(); }
+bool FromMaster(const SentBy& by) {
+  return by.sender && Multiplayer::InRoom() && by.sender->actor == Multiplayer::Client().room()->master;
+}
+
+std::string PageOf(const Variable& variable) {
+  if (variable.IsSceneScope) return std::string(ReservedPageIds::SceneScope);
+  if (!PageManager::Instance) return {};
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
+    if (page->VariablesManager->GetVariableByKey(variable.Key) == &variable) return page->Id;
+  }
+  return {};
+}
+
+VariableTable* TableOf(std::string_view pageId) {
+  if (ReservedPageIds::IsReserved(pageId)) return &SceneVariablesManager::Instance();
+  if (pageId.empty()) return &VariablesManager::Instance();
+  PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(pageId) : nullptr;
+  return page ? page->VariablesManager.Get() : nullptr;
+}
+
+Variable* Find(std::string_view pageId, std::string_view key) {
+  VariableTable* table = TableOf(pageId);
+  return table ? table->GetVariableByKey(key) : nullptr;
+}
+
+}  // namespace
+
+void RoomVariables::OnCreate() {
+  Instance = this;
+  number_ = std::floor(Dates::Seconds(Dates::Now()) *
+                       1000);  // higher than in an earlier run of the program with the same place
+  Calls& calls = view().calls;
+  calls.Add("RPC_SetVariable", this, &RoomVariables::RPC_SetVariable);
+  calls.Add("RPC_SetVariable", this, &RoomVariables::SetByPlayer);
+  calls.Add("RPC_ChangeVariableBy", this, &RoomVariables::RPC_ChangeVariableBy);
+  calls.Add("RPC_ChangeVariableBy", this, &RoomVariables::ChangeByPlayer);
+  calls.Add("RPC_VariablesHeard", this, &RoomVariables::RPC_VariablesHeard);
+  calls.Add("RPC_ResetAllVariables", this, &RoomVariables::RPC_ResetAllVariables);
+  calls.Add("RPC_ReplayVariableBatch", this, &RoomVariables::RPC_ReplayVariableBatch);
+  VariableNews::Tell = Action<const std::vector<VariableNews>&>(this, &RoomVariables::Tell);
+  VariableNews::TellReset = Action<const std::string&>(this, &RoomVariables::TellReset);
+  VariablesManager::GlobalVariablesChanged->Listen(this, &RoomVariables::OnTable);
+  SceneVariablesManager::AnyUpdated->Listen(this, &RoomVariables::OnSceneTable);
+}
+
+void RoomVariables::OnDestroy() {
+  VariableNews::Tell = Action<const std::vector<VariableNews>&>();
+  VariableNews::TellReset = Action<const std::string&>();
+}
+
+// ---- what changed here
+
+void RoomVariables::Tell(const std::vector<VariableNews>& news) {
+  if (IsMaster()) {
+    for (const auto& [actor, number] : std::exchange(toTell_, {})) {
+      view().Call(CallTo::Others, "RPC_VariablesHeard", actor, number);
+    }
+    std::vector<Entry> changed;
+    for (const VariableNews& one : news) {
+      changed.push_back({PageOf(*one.variable), one.variable->Key, one.variable->AsText()});
+    }
+    if (changed.size() > ManyAtOnce) return Send(changed, nullptr);
+    for (const Entry& one : changed) view().Call(CallTo::Others, "RPC_SetVariable", one.PageId, one.Key, one.Value);
+    return;
+  }
+  if (!ScriptAuthority::Online() && !ScriptAuthority::Away.Get()) return;
+  for (const VariableNews& one : news) {
+    Name name{PageOf(*one.variable), one.variable->Key};
+    std::vector<Change>& changes = unheard_[name];
+    // While the line is down, one change takes them all.
+    if (changes.empty() || changes.back().sent) changes.push_back({.number = ++number_});
+    Change& change = changes.back();
+    if (one.set || change.set) {
+      change.set = true;
+      change.text = one.variable->AsText();
+    } else {
+      change.added += one.added;
+    }
+    if (ScriptAuthority::Online()) TellMaster(name, change);
+  }
+}
+
+void RoomVariables::TellMaster(const Name& name, Change& change) {
+  change.sent = true;
+  if (change.set)
+    view().Call(CallTo::Master, "RPC_SetVariable", name.first, name.second, change.text, change.number);
+  else
+    view().Call(CallTo::Master, "RPC_ChangeVariableBy", name.first, name.second, Numbers::Shortest(change.added),
+                change.number);
+}
+
+void RoomVariables::TellAgain() {
+  if (IsMaster()) {
+    // Our values count now, with all that we changed. The room brings us what the last master left undone.
+    unheard_.clear();
+    heard_[ScriptAuthority::LocalActor()] = number_;
+    TellAll();
+    return;
+  }
+  if (!ScriptAuthority::Online()) return;
+  std::vector<std::pair<const Name*, Change*>> all;
+  for (auto& [name, changes] : unheard_) {
+    for (Change& change : changes) all.emplace_back(&name, &change);
+  }
+  std::ranges::sort(all, {}, [](const auto& one) { return one.second->number; });
+  for (auto& [name, change] : all) TellMaster(*name, *change);
+}
+
+void RoomVariables::TellAll(const RoomPlayer* newcomer, bool defaults) {
+  if (!ScriptAuthority::Online() || !PageManager::Instance) return;
+  std::vector<Entry> batch;
+  auto add = [&](const VariableTable& table, const std::string& pageId) {
+    for (const Own<Variable>& variable : table.GetAllVariables()) {
+      std::string value = variable->AsText();
+      if (defaults || value != variable->DeclaredDefault) batch.push_back({pageId, variable->Key, std::move(value)});
+    }
+  };
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) add(*page->VariablesManager, page->Id);
+  add(SceneVariablesManager::Instance(), std::string(ReservedPageIds::SceneScope));
+  Send(batch, newcomer);
+}
+
+void RoomVariables::Send(const std::vector<Entry>& batch, const RoomPlayer* to) {
+  if (batch.empty()) return;
+  if (to)
+    view().CallOne(*to, "RPC_ReplayVariableBatch", Record::Write(batch));
+  else
+    view().Call(CallTo::Others, "RPC_ReplayVariableBatch", Record::Write(batch));
+}
+
+// ---- as the master
+
+// False for what came before, from a player who wasn't sure of it.
+bool RoomVariables::IsNews(const SentBy& by, double number) {
+  if (!by.sender || !IsMaster()) return false;  // whoever is master now hears it again
+  double& last = heard_[by.sender->actor];
+  if (number <= last) return false;
+  toTell_[by.sender->actor] = last = number;
+  return true;
+}
+
+void RoomVariables::SetByPlayer(const std::string& pageId, const std::string& key, const std::string& value,
+                                double number, const SentBy& by) {
+  if (IsNews(by, number)) RPC_SetVariable(pageId, key, value, by);
+}
+
+void RoomVariables::ChangeByPlayer(const std::string& pageId, const std::string& key, const std::string& delta,
+                                   double number, const SentBy& by) {
+  if (IsNews(by, number)) RPC_ChangeVariableBy(pageId, key, delta);
+}
+
+void RoomVariables::RPC_ChangeVariableBy(const std::string& pageId, const std::string& key, const std::string& delta) {
+  auto amount = Numbers::ParseFloat(delta);
+  if (!amount) return;
+  if (!IsMaster())  // there is another one meanwhile
+    view().Call(CallTo::Master, "RPC_ChangeVariableBy", pageId, key, delta);
+  else if (Variable* variable = Find(pageId, key))
+    variable->Add(*amount);
+}
+
+// ---- what others changed
+
+void RoomVariables::RPC_SetVariable(const std::string& pageId, const std::string& key, const std::string& value,
+                                    const SentBy& by) {
+  Variable* variable = IsMaster() ? Find(pageId, key) : nullptr;
+  if (variable)
+    variable->Set(value);  // which tells all others
+  else if (FromMaster(by))
+    Take({pageId, key}, value);
+}
+
+void RoomVariables::RPC_VariablesHeard(int32_t actor, double number, const SentBy& by) {
+  if (!FromMaster(by)) return;
+  double& last = heard_[actor];
+  last = std::max(last, number);
+  if (actor != ScriptAuthority::LocalActor()) return;
+  for (auto& [name, changes] : unheard_) {
+    std::erase_if(changes, [number](const Change& change) { return change.sent && change.number <= number; });
+  }
+  std::erase_if(unheard_, [](const auto& entry) { return entry.second.empty(); });
+}
+
+// The master's value, with what we did that isn't in it.
+void RoomVariables::Take(const Name& name, std::string value) {
+  Variable* variable = Find(name.first, name.second);
+  if (!variable) {
+    if (late_.size() < MostLate || late_.contains(name)) late_[name] = std::move(value);
+    return;
+  }
+  auto ours = unheard_.find(name);
+  for (const Change& change : ours == unheard_.end() ? std::vector<Change>() : ours->second) {
+    if (change.set) {
+      value = change.text;
+    } else if (auto number = Numbers::ParseDouble(value)) {
+      double sum = *number + change.added;
+      value = variable->Type == VariableType::Int ? std::to_string(Numbers::RoundToInt(sum))
+                                                  : Numbers::Shortest(static_cast<float>(sum));
+    }
+  }
+  variable->Apply(value);
+}
+
+void RoomVariables::TakeLate() {
+  if (late_.empty()) return;
+  for (auto& [name, value] : std::exchange(late_, {})) Take(name, std::move(value));
+}
+
+void RoomVariables::RPC_ReplayVariableBatch(const std::string& json, const SentBy& by) {
+  if (IsMaster() ? !by.sender || by.sender->actor != teller : !FromMaster(by)) return;
+  auto batch = Record::Read<std::vector<Entry>>(json);
+  if (!batch) return Log::Warning("[RoomVariables] The room's values can't be read: " + batch.why);
+  for (Entry& entry : *batch) Take({entry.PageId, entry.Key}, std::move(entry.Value));
+}
+
+// ---- back to the defaults
+
+void RoomVariables::TellReset(const std::string& pageId) {
+  if (ScriptAuthority::Online())
+    view().Call(CallTo::Everyone, "RPC_ResetAllVariables", pageId);
+  else
+    RPC_ResetAllVariables(pageId);
+}
+
+// Everybody does it at once. The master's values follow: he may have changed some just before he heard of it.
+void RoomVariables::RPC_ResetAllVariables(const std::string& pageId) {
+  VariableTable* table = TableOf(pageId);
+  if (!table) return;
+  table->ResetAllToDefault();
+  if (!IsMaster()) return;
+  std::vector<Entry> batch;
+  for (const Own<Variable>& variable : table->GetAllVariables()) {
+    batch.push_back({pageId, variable->Key, variable->AsText()});
+  }
+  Send(batch, nullptr);
+}

@@ -1,0 +1,157 @@
+// Several programs in one room: each does what the others do, whoever dies, comes or comes back.
+#include "app/backend/session/TPSaver.h"
+#include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/network/Multiplayer.h"
+#include "service/storage/Database.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/PlainWorld.h"
+#include "tests/support/app/RoomsTest.h"
+
+namespace {
+
+constexpr int TheScene = 42;
+
+UnifiedBlock Count(const char* variable) {
+  return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
+}
+
+struct RoomScripts : RoomsTest {
+  // A set-up that happens once, and something that goes on for ever.
+  static UnifiedPageDocument Clockwork() {
+    UnifiedPageDocument page;
+    page.PageId = page.PageName = "Clockwork";
+    page.SceneId = std::to_string(TheScene);
+    page.Version = 2;
+    page.Variables = {{"setups", "int", "0"}, {"ticks", "int", "0"}, {"clicks", "int", "0"}};
+    page.Roots = {
+        AtStart({Count("setups"),
+                 Block("control_forever", {}, {{Block("control_wait_seconds", {{"seconds", 0.1}}), Count("ticks")}})})};
+    return page;
+  }
+  void Keep(const UnifiedPageDocument& page) {
+    Database database(backend.service.Certificate().parent_path() / "quelt.db", Database::Use::Write);
+    database.Run(
+        "REPLACE INTO pages (scene, page, name, person, version, made, changed, document)"
+        " VALUES (?, ?, ?, 0, ?, '', '', ?)",
+        TheScene, page.PageId, page.PageName, page.Version, Record::Write(page));
+  }
+  void Come() {
+    Enter();
+    Ref<SceneMaker> maker = PlainWorld::Open(stage);
+    maker->UseDetails({});
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    maker->node().Need<PageManager>();
+    ASSERT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
+  }
+  Variable& Here(const char* key) {
+    return *PageManager::Instance->GetPage("Clockwork")->VariablesManager->GetVariableByKey(key);
+  }
+  std::string There(OtherDevice& device, const std::string& command) {
+    device.Tell(command);
+    EXPECT_TRUE(Until([&] { return device.Answered(); }, 90)) << command;
+    return device.Answer();
+  }
+  // Until both have the same, and it is that.
+  void Agree(OtherDevice& other, const char* key, int value) {
+    EXPECT_TRUE(Until([&] {
+      return Here(key).Int() == value && There(other, std::string("value ") + key) == std::to_string(value);
+    })) << key
+        << " is " << Here(key).Int() << " here and " << There(other, std::string("value ") + key) << " there";
+  }
+  void GoesOn() {
+    int ticks = Here("ticks").Int();
+    EXPECT_TRUE(Until([&] { return Here("ticks").Int() > ticks + 3; })) << ticks;
+  }
+};
+
+TEST_F(RoomScripts, GoOnWhenTheMasterIsKilled) {
+  Keep(Clockwork());
+  OtherDevice jonas(backend.service, "jonas", TheScene), nora(backend.service, "nora", TheScene);
+  There(jonas, "enter");
+  Come();
+  There(nora, "enter");
+  GoesOn();
+  EXPECT_FALSE(Multiplayer::Client().IsMaster());
+  // What is done at that very moment counts, and counts once.
+  for (int i = 0; i < 60; ++i) {
+    Here("clicks").Add(1);
+    if (i == 30) jonas.Kill();
+    stage.Frame();
+    usleep(300);
+    EXPECT_EQ(Here("clicks").Int(), i + 1) << "older values of the master undo nothing";
+  }
+  ASSERT_TRUE(Until([&] { return Multiplayer::Client().IsMaster() || There(nora, "master") == "yes"; }));
+  Agree(nora, "clicks", 60);
+  Agree(nora, "setups", 1);
+  GoesOn();
+}
+
+TEST_F(RoomScripts, GoOnWhenTheServiceIsRestarted) {
+  Keep(Clockwork());
+  OtherDevice jonas(backend.service, "jonas", TheScene);
+  There(jonas, "enter");
+  Come();
+  GoesOn();
+  backend.service.Kill();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  for (int i = 0; i < 5; ++i) {
+    Here("clicks").Add(1);
+    stage.Frame();
+  }
+  int ticks = Here("ticks").Int();
+  backend.service.Start();
+  ASSERT_TRUE(Until([&] { return Multiplayer::InRoom() && There(jonas, "running") == "1"; }, 60));
+  ASSERT_TRUE(Until([&] { return People() == 2; }, 60));
+  Agree(jonas, "clicks", 5);
+  Agree(jonas, "setups", 1);
+  EXPECT_GE(Here("ticks").Int(), ticks);
+  GoesOn();
+}
+
+TEST_F(RoomScripts, AreInStepForWhoComesAsTheMasterDies) {
+  Keep(Clockwork());
+  OtherDevice jonas(backend.service, "jonas", TheScene), nora(backend.service, "nora", TheScene);
+  There(jonas, "enter");
+  Come();
+  Here("clicks").Add(7);
+  nora.Tell("enter");
+  ASSERT_TRUE(Until([&] { return People() == 3; }));
+  jonas.Kill();
+  EXPECT_TRUE(Until([&] { return nora.Answered(); }, 90));
+  EXPECT_NE(nora.Answer(), "out of step");
+  Agree(nora, "clicks", 7);
+  Agree(nora, "setups", 1);
+  GoesOn();
+}
+
+// What was stopped or started while somebody was away, and pages that others make, name and delete.
+TEST_F(RoomScripts, AreListedAlikeForAll) {
+  Keep(Clockwork());
+  Come();
+  OtherDevice nora(backend.service, "nora", TheScene);
+  There(nora, "enter");
+  EXPECT_EQ(There(nora, "running"), "1");
+  EXPECT_EQ(There(nora, "reads"), "0") << "the list had it";
+  PageManager& pages = *PageManager::Instance;
+  PageData& page = pages.CreatePage("Second");
+  pages.RenamePage(page, "Clockwork");  // taken
+  EXPECT_TRUE(Until([&] { return There(nora, "pages") == "Clockwork, Clockwork (2)"; })) << There(nora, "pages");
+  pages.StopPage(*pages.GetPage("Clockwork"));
+  EXPECT_TRUE(Until([&] { return There(nora, "running") == "0"; }));
+  pages.DeletePage(page);
+  EXPECT_TRUE(Until([&] { return There(nora, "pages") == "Clockwork"; }));
+  // A newer copy is fetched before it runs, once.
+  UnifiedPageDocument newer = Clockwork();
+  newer.Version = 3;
+  newer.Variables.push_back({"new", "int", "5"});
+  Keep(newer);
+  pages.Take(newer);
+  pages.ExecutePage(*pages.GetPage("Clockwork"));
+  EXPECT_TRUE(Until([&] { return There(nora, "value new") == "5" && There(nora, "running") == "1"; }));
+  EXPECT_EQ(There(nora, "reads"), "1");
+}
+
+}  // namespace

@@ -1,0 +1,147 @@
+// Pages are saved by themselves, and never over what somebody else has saved.
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/VirtualWorldManager.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+using Quelt::UI::QueltPopup;
+
+// Refuses with what it is told, and answers when it is let.
+struct Shelf final : Object, IPageStore {
+  std::vector<std::string> refusals;
+  std::vector<int64_t> saved;  // over which versions
+  int64_t version = 4;
+  bool slow = false;
+  TaskSource<> answers;
+  Task<Reading<UnifiedPageDocument>> Save(std::string, UnifiedPageDocument page) override {
+    saved.push_back(page.Version);
+    if (slow) co_await answers.task();
+    if (!refusals.empty()) {
+      std::string why = refusals.front();
+      refusals.erase(refusals.begin());
+      co_return Reading<UnifiedPageDocument>::Failed(why);
+    }
+    page.Version = ++version;
+    co_return page;
+  }
+  Task<Reading<UnifiedPageDocument>> Load(std::string, std::string) override {
+    co_return Reading<UnifiedPageDocument>::Failed("404");
+  }
+  Task<Reading<std::vector<PageMetadata>>> List(std::string) override { co_return std::vector<PageMetadata>(); }
+  Task<Reading<bool>> Delete(std::string, std::string) override { co_return true; }
+};
+
+struct Saving : testing::Test {
+  Stage stage{StartQuelt};
+  std::shared_ptr<Shelf> shelf = std::make_shared<Shelf>();
+  std::string page;
+  AutoSaveManager* saves = nullptr;
+  Saving() {
+    IPageStore::Use(shelf);
+    ProjectRepository::Instance().SetSceneId("7");
+    PageManager& pages = stage.Add("World").Add<PageManager>();
+    page = pages.CreatePageWithoutBroadcast("Page", "p").Id;
+    ProjectRepository::Instance().SetVersion(page, 4);
+    saves = AutoSaveManager::Instance.Get();
+  }
+  std::vector<int64_t> Saved() { return std::exchange(shelf->saved, {}); }
+  using Versions = std::vector<int64_t>;
+};
+
+TEST_F(Saving, WaitsUntilPeoplePause) {
+  saves->MarkDirty(page);
+  stage.Run(4);
+  saves->MarkDirty(page);
+  stage.Run(9);
+  EXPECT_EQ(Saved(), Versions{});
+  shelf->slow = true;
+  stage.Run(2);
+  EXPECT_EQ(Saved(), Versions{4});
+  saves->MarkDirty(page);  // while it is saved
+  shelf->answers.Complete();
+  stage.Run(1);
+  EXPECT_TRUE(saves->IsDirty(page) && !saves->IsSaving(page));
+  stage.Run(10);
+  EXPECT_EQ(Saved(), Versions{5});
+  EXPECT_FALSE(saves->IsDirty(page));
+}
+
+TEST_F(Saving, TriesAgainOrStopsByTheReason) {
+  struct Case {
+    const char* why;
+    bool again, readOnly;
+  };
+  for (const Case& one : {Case{"500: broken", true, false}, {"401: over", false, false}, {"403: no", false, true}}) {
+    shelf->refusals = {one.why};
+    saves->MarkDirty(page);
+    stage.Run(10.1);
+    EXPECT_EQ(Saved().size(), 1u) << one.why;
+    stage.Run(10.1);
+    EXPECT_EQ(Saved().size(), one.again ? 1u : 0u) << one.why;
+    EXPECT_EQ(saves->IsReadOnlySession(), one.readOnly);
+    EXPECT_EQ(saves->IsDirty(page), !one.again) << "edits stay";
+  }
+}
+
+TEST_F(Saving, AsksBeforeItOverwritesOthers) {
+  const std::string conflict = "409: Stale version  currentVersion=9";
+  shelf->refusals = {conflict};
+  saves->MarkDirty(page);
+  saves->FlushPage(page);
+  stage.Run(0.5);
+  EXPECT_EQ(Saved(), Versions{4});
+  ASSERT_TRUE(QueltPopup::IsOpen());
+  stage.Run(20);
+  EXPECT_EQ(Saved(), Versions{}) << "nothing before the answer";
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
+  stage.Run(20);
+  EXPECT_EQ(Saved(), Versions{});
+  EXPECT_TRUE(saves->IsDirty(page));
+
+  shelf->refusals = {conflict};
+  saves->MarkDirty(page);
+  saves->FlushPage(page);
+  stage.Run(0.5);
+  Saved();
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  stage.Run(0.5);
+  EXPECT_EQ(Saved(), Versions{9});
+  EXPECT_FALSE(saves->IsDirty(page));
+
+  // Nobody else can have edited it: the other version is an older one of this room's people.
+  AutoSaveManager::heldSinceLoad->Add([](const std::string&) { return true; });
+  shelf->refusals = {conflict};
+  saves->MarkDirty(page);
+  saves->FlushPage(page);
+  stage.Run(0.5);
+  EXPECT_EQ(Saved().back(), 9);
+  EXPECT_FALSE(QueltPopup::IsOpen());
+}
+
+TEST_F(Saving, ComesBeforeLeaving) {
+  EXPECT_FALSE(VirtualWorldManager::RoomSaveUnderWay());
+  shelf->slow = true;
+  saves->MarkDirty(page);
+  EXPECT_TRUE(VirtualWorldManager::RoomSaveUnderWay());
+  EXPECT_EQ(Saved(), Versions{4});
+  shelf->answers.Complete();
+  stage.Frame();
+  EXPECT_FALSE(VirtualWorldManager::RoomSaveUnderWay());
+
+  // Gone at once, in the middle of a conflict: both versions are kept.
+  shelf->answers = {};
+  shelf->refusals = {"409: Stale version  currentVersion=9"};
+  saves->MarkDirty(page);
+  DestroyNow(stage.Find("World"));
+  shelf->answers.Complete();
+  stage.Frame();
+  EXPECT_EQ(Saved(), (Versions{5, 0}));
+}
+
+}  // namespace

@@ -1,0 +1,141 @@
+// Another person's device, told what to do by whoever started it: a line in, a line out.
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <sstream>
+#include <thread>
+
+#include "app/Start.h"
+#include "app/backend/client/Online.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/network/Multiplayer.h"
+#include "base/Log.h"
+#include "rooms/net/NetLoop.h"
+#include "tests/support/app/PlainWorld.h"
+
+namespace {
+
+// What was asked of the service.
+struct CountingStore final : IPageStore {
+  int reads = 0;
+  Own<ApiPageStore> backend = Make<ApiPageStore>();
+  Task<Reading<UnifiedPageDocument>> Load(std::string sceneId, std::string pageId) override {
+    ++reads;
+    return backend->Load(std::move(sceneId), std::move(pageId));
+  }
+  Task<Reading<UnifiedPageDocument>> Save(std::string sceneId, UnifiedPageDocument page) override {
+    return backend->Save(std::move(sceneId), std::move(page));
+  }
+  Task<Reading<std::vector<PageMetadata>>> List(std::string sceneId) override {
+    return backend->List(std::move(sceneId));
+  }
+  Task<Reading<bool>> Delete(std::string sceneId, std::string pageId) override {
+    return backend->Delete(std::move(sceneId), std::move(pageId));
+  }
+};
+
+Variable* Find(const std::string& key) {
+  if (!PageManager::Instance) return nullptr;
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
+    if (Variable* variable = page->VariablesManager->GetVariableByKey(key)) return variable;
+  }
+  return nullptr;
+}
+
+class ToldDevice {
+ public:
+  ToldDevice(const std::string& name, int scene) : stage_(StartQuelt), scene_(scene) {
+    PlainWorld::AddScenes();
+    IPageStore::Use(store_);
+    PlainWorld::SignIn(name, until_);
+    Scenes::Load("HomeScene");
+  }
+
+  void Serve() {
+    fcntl(0, F_SETFL, O_NONBLOCK);
+    std::string line;
+    for (;;) {
+      Frame();
+      char letter;
+      ssize_t got;
+      while ((got = read(0, &letter, 1)) == 1 && letter != '\n') line += letter;
+      if (got == 0) return;  // whoever started it has gone
+      if (got < 0) continue;
+      std::printf("%s\n", Do(std::exchange(line, "")).c_str());
+      std::fflush(stdout);
+    }
+  }
+
+ private:
+  void Frame() {
+    double now = NetLoop::Now();
+    if (now < next_) std::this_thread::sleep_for(std::chrono::duration<double>(next_ - now));
+    next_ = std::max(next_, now) + 1.0 / 60;
+    stage_.Frame();
+  }
+
+  std::string Do(const std::string& line) {
+    std::istringstream words(line);
+    std::string what, name;
+    words >> what;
+    std::getline(words >> std::ws, name);
+    PageManager* pages = PageManager::Instance.Get();
+    PageData* page = pages ? pages->GetPage(name) : nullptr;
+    if (what == "enter") {
+      PlainWorld::Enter(scene_, until_);
+      Ref<SceneMaker> maker = PlainWorld::Open(stage_);
+      maker->UseDetails({});
+      if (!until_([&] { return maker->IsSceneFullyLoaded; })) return "no world";
+      double ready = NetLoop::Now();
+      maker->node().Need<PageManager>().OnPageExecutionChanged.Listen(
+          [this](PageData& changed) { startedAt_[changed.Id] = changed.IsExecuting ? NetLoop::Now() : 0; });
+      if (!until_([] { return PhotonCobblenewSync::Instance->IsInStep(); })) return "out of step";
+      return std::to_string(NetLoop::Now() - ready);
+    }
+    if (what == "run" && page) pages->ExecutePage(*page);
+    if (what == "stop" && page) pages->StopPage(*page);
+    if (what == "started") return std::to_string(startedAt_[name]);
+    if (what == "reads") return std::to_string(store_->reads);
+    if (what == "running") return std::to_string(PageExecutionRegistry::RunningIds().size());
+    if (what == "master") return Multiplayer::InRoom() && Multiplayer::Client().IsMaster() ? "yes" : "no";
+    if (what == "pages") {
+      std::string names;
+      for (const Own<PageData>& one : pages->Pages()) names += (names.empty() ? "" : ", ") + one->Name;
+      return names;
+    }
+    Variable* variable = Find(name);
+    if (what == "add" && variable) variable->Add(1);
+    if (what == "value") return variable ? variable->AsText() : "none";
+    return "done";
+  }
+
+  Stage stage_;
+  int scene_;
+  double next_ = 0;
+  std::shared_ptr<CountingStore> store_ = std::make_shared<CountingStore>();
+  std::map<std::string, double> startedAt_;
+  PlainWorld::Until until_ = [this](const std::function<bool()>& holds) {
+    for (double end = NetLoop::Now() + 60; !holds() && NetLoop::Now() < end;) Frame();
+    return holds();
+  };
+};
+
+}  // namespace
+
+int main(int count, char** values) {
+  if (count != 5) {
+    std::fputs("quelt-device SERVICE CERTIFICATE NAME SCENE\nIt is started by tests and measures.\n", stderr);
+    return 1;
+  }
+  std::string folder = std::filesystem::temp_directory_path() / "quelt-device-XXXXXX";
+  if (!mkdtemp(folder.data())) return 1;
+  setenv("QUELT_DATA", folder.c_str(), 1);
+  setenv("QUELT_SECRETS", "memory", 1);
+  Online::Use({values[1], values[2]});
+  Log::SetOn(false);
+  ToldDevice(values[3], std::atoi(values[4])).Serve();
+  std::filesystem::remove_all(folder);
+}

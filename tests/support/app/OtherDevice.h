@@ -1,0 +1,32 @@
+#pragma once
+#include <sys/types.h>
+
+#include <string>
+
+class ServiceProcess;
+
+// Somebody else's program in the same rooms, as a process of its own that does what it is told:
+//
+//   OtherDevice jonas(service, "jonas", 42);
+//   jonas.Ask("enter");                          // the room of the scene; seconds from the world to being in step
+//   jonas.Ask("add score"); jonas.Ask("value score");
+//   jonas.Kill();                                // as a crash would
+class OtherDevice {
+ public:
+  OtherDevice(const ServiceProcess& service, const std::string& name, int scene);
+  OtherDevice(const OtherDevice&) = delete;
+  ~OtherDevice();
+  void Tell(const std::string& command);  // its answer can be fetched later
+  bool Answered();                        // without waiting
+  std::string Answer();
+  std::string Ask(const std::string& command) {
+    Tell(command);
+    return Answer();
+  }
+  void Kill();
+
+ private:
+  pid_t process_ = -1;
+  int in_ = -1, out_ = -1;
+  std::string heard_;
+};

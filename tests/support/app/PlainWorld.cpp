@@ -1,0 +1,57 @@
+#include "tests/support/app/PlainWorld.h"
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/network/BundleSpawner.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/RoomManager.h"
+#include "app/network/VirtualWorldManager.h"
+#include "engine/render/Camera.h"
+
+void PlainWorld::AddScenes() {
+  for (const char* name : {"HomeScene", "GeneralScene"}) {
+    Scenes::Add(name, [home = name == std::string("HomeScene")](Scene& scene) {
+      Node& eye = scene.Add("Eye");
+      eye.tag = "MainCamera";
+      eye.Add<Camera>();  // until there is one, the loading cover stays
+      if (home) {
+        scene.Add("RoomManager").Add<RoomManager>();
+      } else {
+        scene.Add("Keeper").Add<VirtualWorldManager>();
+        scene.Add("Spawner").Add<BundleSpawner>();
+      }
+    });
+  }
+}
+
+void PlainWorld::SignIn(const std::string& name, const Until& until) {
+  Task<ApiConnection::Login> login =
+      ApiConnection::Instance->ApiPostLogin("/users/register", {.Nom = "Tester",
+                                                                .Prenom = name,
+                                                                .Username = name,
+                                                                .Password = "secret of " + name,
+                                                                .Email = name + "@example.org"});
+  Expect(until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
+  UserData& user = *UserData::Instance.Get();
+  user.isLoggedIn = true;
+  user.token = login.Result().user->token.value_or("");
+  user.id = login.Result().user->Id.value_or("");
+}
+
+void PlainWorld::Enter(int scene, const Until& until) {
+  SceneData::instance.Get()->SceneToLoadName = "GeneralScene";
+  TPSaver::Instance->sceneID = scene;
+  Expect(until([] { return Multiplayer::Client().ready(); }), "No line to the rooms");
+  RoomManager::Instance->OnEnterButtonClicked("Fire drill", "GeneralScene");
+  Expect(until([] { return Scenes::Active().name == "GeneralScene" && Multiplayer::InRoom(); }), "No way into a room");
+}
+
+Ref<SceneMaker> PlainWorld::Open(Stage& stage) {
+  Node& all = stage.Add("AllObjects");
+  return stage.Add("SceneMaker").Add<SceneMaker>([&](SceneMaker& made) {
+    made.AllObjectsParent = all;
+    made.BuildParents();
+  });
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "app/backend/records/SceneDocument.h"
+#include "app/space/elements/SceneMaker.h"
+#include "tests/support/engine/Stage.h"
+
+// Rooms without looks, for tests and measures. "HomeScene" has what joins rooms, "GeneralScene" what keeps people in
+// them.
+struct PlainWorld {
+  using Until = std::function<bool(const std::function<bool()>& holds)>;  // lets time pass
+  static void AddScenes();
+  // A new person, with the program's home screen open.
+  static void SignIn(const std::string& name, const Until& until);
+  static void Enter(int scene, const Until& until);
+  static Ref<SceneMaker> Open(Stage& stage);  // the world in the room, still empty
+};
