@@ -8,6 +8,8 @@
 #include "app/network/NetView.h"
 #include "engine/scene/Clock.h"
 #include "tests/bench/Bench.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/Guest.h"
@@ -16,7 +18,7 @@ namespace {
 UnifiedBlock Change(const std::string& variable, Json amount) {
   return Block("variables_change_variable", {{"variable", variable}, {"amount", std::move(amount)}});
 }
-UnifiedBlock Compare(const std::string& variable, Json limit) {
+UnifiedBlock Below(const std::string& variable, Json limit) {
   return Block("operators_smaller_than", {{"left", VariableBlock(variable)}, {"right", std::move(limit)}});
 }
 }  // namespace
@@ -29,7 +31,7 @@ MEASURE("blocks.rate", "M/s") {
   page.Add("best");
   Blocks body;
   for (int i = 0; i < 2000; ++i) {  // five blocks each: if, the comparison, two changes, and the sum in the second
-    body.push_back(Block("control_if", {{"condition", Compare("score", 1e9)}}, {{Change("score", 1)}}));
+    body.push_back(Block("control_if", {{"condition", Below("score", 1e9)}}, {{Change("score", 1)}}));
     body.push_back(Block(
         "variables_set_variable",
         {{"variable", "best"}, {"value", Block("operators_sum", {{"left", VariableBlock("score")}, {"right", 5}})}}));
@@ -52,8 +54,8 @@ MEASURE("blocks.loops", "ms") {
   for (int i = 0; i < 1000; ++i) {
     std::string key = "count " + std::to_string(i);
     page.Add(key);
-    roots.push_back(AtStart({Block("control_forever", {},
-                                   {{Block("control_if", {{"condition", Compare(key, 1e9)}}, {{Change(key, 1)}})}})}));
+    roots.push_back(AtStart(
+        {Block("control_forever", {}, {{Block("control_if", {{"condition", Below(key, 1e9)}}, {{Change(key, 1)}})}})}));
   }
   page.Run(std::move(roots));
   return 1000 * Quickest(500, [&] {
@@ -103,4 +105,75 @@ MEASURE("blocks.step", "ms") {
   }
   std::ranges::sort(times);
   return times[1] * 1000;
+}
+
+namespace {
+
+// People with programs of their own in one room.
+struct Room {
+  static constexpr int Scene = 42;
+  ServiceProcess service;
+  std::vector<std::unique_ptr<OtherDevice>> devices;
+  Room() { PlainWorld::AddPlaces(service); }
+  OtherDevice& Add() {
+    std::string name = "person" + std::to_string(devices.size());
+    return *devices.emplace_back(std::make_unique<OtherDevice>(service, name, Scene));
+  }
+};
+
+// Counts all of its variables, ten times a second.
+UnifiedPageDocument Counting(const std::string& name, int variables) {
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = name;
+  page.Version = 2;
+  Blocks pass{Block("control_wait_seconds", {{"seconds", 0.1}})};
+  for (int i = 0; i < variables; ++i) {
+    std::string key = name + " " + std::to_string(i);
+    page.Variables.push_back({key, "int", "0"});
+    pass.push_back(Change(key, 1));
+  }
+  page.Roots = {AtStart({Block("control_forever", {}, {std::move(pass)})})};
+  return page;
+}
+
+}  // namespace
+
+// Somebody presses Run on a page that was just saved: until the last of 20 devices runs it. Each may read it once.
+MEASURE("blocks.start", "s") {
+  Room room;
+  UnifiedPageDocument page = Counting("page", 20);
+  page.AutoStart = false;
+  PlainWorld::KeepPage(room.service, Room::Scene, page);
+  for (int i = 0; i < 20; ++i) room.Add();
+  for (auto& device : room.devices) device->Ask("enter");
+  page.Version = 3;
+  PlainWorld::KeepPage(room.service, Room::Scene, page);
+  room.devices[0]->Ask("fetch page");
+  double pressed = NetLoop::Now(), last = 0;
+  room.devices[0]->Ask("run page");
+  usleep(2000000);
+  int reads = 0;
+  for (auto& device : room.devices) {
+    double started = std::stod(device->Ask("started page"));
+    if (started < pressed) return 1e9;
+    last = std::max(last, started);
+    reads += std::stoi(device->Ask("reads"));
+  }
+  return reads > 20 ? 1e9 : last - pressed;
+}
+
+// Somebody comes into a room where 10 pages run with 200 variables: from the world to being in step.
+MEASURE("join.running", "s") {
+  Room room;
+  for (int i = 0; i < 10; ++i) {
+    PlainWorld::KeepPage(room.service, Room::Scene, Counting("page " + std::to_string(i), 20));
+  }
+  room.Add().Ask("enter");
+  double longest = 0;
+  for (int i = 0; i < 3; ++i) {
+    OtherDevice& newcomer = room.Add();
+    longest = std::max(longest, std::stod(newcomer.Ask("enter")));
+    if (newcomer.Ask("running") != "10" || newcomer.Ask("value page 9 19") == "0") return 1e9;
+  }
+  return longest;
 }

@@ -10,6 +10,7 @@
 #include "app/Start.h"
 #include "app/backend/client/Online.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/network/Multiplayer.h"
 #include "base/Log.h"
@@ -94,6 +95,10 @@ class ToldDevice {
           [this](PageData& changed) { startedAt_[changed.Id] = changed.IsExecuting ? NetLoop::Now() : 0; });
       if (!until_([] { return PhotonCobblenewSync::Instance->IsInStep(); })) return "out of step";
       return std::to_string(NetLoop::Now() - ready);
+    }
+    if (what == "fetch") {  // the newest
+      Task<> fetched = PageStateLoader::Instance->Fetch(name, ProjectRepository::Instance().GetVersion(name) + 1);
+      until_([&] { return fetched.Done(); });
     }
     if (what == "run" && page) pages->ExecutePage(*page);
     if (what == "stop" && page) pages->StopPage(*page);

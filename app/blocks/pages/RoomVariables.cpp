@@ -195,6 +195,7 @@ void RoomVariables::RPC_VariablesHeard(int32_t actor, double number, const SentB
 
 // The master's value, with what we did that isn't in it.
 void RoomVariables::Take(const Name& name, std::string value) {
+  VariableNews::Flush();  // in this very frame too
   Variable* variable = Find(name.first, name.second);
   if (!variable) {
     if (late_.size() < MostLate || late_.contains(name)) late_[name] = std::move(value);

@@ -4,7 +4,6 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/network/Multiplayer.h"
-#include "service/storage/Database.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/PlainWorld.h"
@@ -31,13 +30,7 @@ struct RoomScripts : RoomsTest {
                  Block("control_forever", {}, {{Block("control_wait_seconds", {{"seconds", 0.1}}), Count("ticks")}})})};
     return page;
   }
-  void Keep(const UnifiedPageDocument& page) {
-    Database database(backend.service.Certificate().parent_path() / "quelt.db", Database::Use::Write);
-    database.Run(
-        "REPLACE INTO pages (scene, page, name, person, version, made, changed, document)"
-        " VALUES (?, ?, ?, 0, ?, '', '', ?)",
-        TheScene, page.PageId, page.PageName, page.Version, Record::Write(page));
-  }
+  void Keep(const UnifiedPageDocument& page) { PlainWorld::KeepPage(backend.service, TheScene, page); }
   void Come() {
     Enter();
     Ref<SceneMaker> maker = PlainWorld::Open(stage);

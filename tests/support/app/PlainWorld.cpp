@@ -9,6 +9,29 @@
 #include "app/network/RoomManager.h"
 #include "app/network/VirtualWorldManager.h"
 #include "engine/render/Camera.h"
+#include "service/storage/Database.h"
+
+namespace {
+std::string FileOf(const ServiceProcess& service) { return service.Certificate().parent_path() / "quelt.db"; }
+}  // namespace
+
+void PlainWorld::AddPlaces(const ServiceProcess& service) {
+  Database database(FileOf(service), Database::Use::Write);
+  database.RunAll(
+      "INSERT INTO spaces (id, owner, type, title, description, category, tags, see) VALUES (1, 0, '', 'Space', '', '',"
+      " '', 1);"
+      "WITH RECURSIVE numbers (n) AS (VALUES (1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 300)"
+      " INSERT INTO scenes (id, space, title, description, kind, world) SELECT n, 1, 'Scene', '', '1', '' FROM "
+      "numbers;");
+}
+
+void PlainWorld::KeepPage(const ServiceProcess& service, int scene, const UnifiedPageDocument& page) {
+  Database database(FileOf(service), Database::Use::Write);
+  database.Run(
+      "REPLACE INTO pages (scene, page, name, person, version, made, changed, document)"
+      " VALUES (?, ?, ?, 0, ?, '', '', ?)",
+      scene, page.PageId, page.PageName, page.Version, Record::Write(page));
+}
 
 void PlainWorld::AddScenes() {
   for (const char* name : {"HomeScene", "GeneralScene"}) {

@@ -1,12 +1,16 @@
 #pragma once
-#include "app/backend/records/SceneDocument.h"
+#include "app/blocks/language/PageDocument.h"
 #include "app/space/elements/SceneMaker.h"
 #include "tests/support/engine/Stage.h"
+#include "tests/support/rooms/ServiceProcess.h"
 
 // Rooms without looks, for tests and measures. "HomeScene" has what joins rooms, "GeneralScene" what keeps people in
 // them.
 struct PlainWorld {
   using Until = std::function<bool(const std::function<bool()>& holds)>;  // lets time pass
+  // The service's scenes are everybody's and nobody's, under any number; a page of blocks is kept as if saved there.
+  static void AddPlaces(const ServiceProcess& service);
+  static void KeepPage(const ServiceProcess& service, int scene, const UnifiedPageDocument& page);
   static void AddScenes();
   // A new person, with the program's home screen open.
   static void SignIn(const std::string& name, const Until& until);

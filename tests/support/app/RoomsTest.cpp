@@ -6,19 +6,11 @@
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/network/Multiplayer.h"
-#include "service/storage/Database.h"
 #include "tests/support/app/PlainWorld.h"
 
 RoomsTest::Backend::Backend() {
   Online::Use({service.address(), service.Certificate()});
-  // Scenes for everybody and of nobody, under any number that a test may name.
-  Database database(service.Certificate().parent_path() / "quelt.db", Database::Use::Write);
-  database.RunAll(
-      "INSERT INTO spaces (id, owner, type, title, description, category, tags, see) VALUES (1, 0, '', 'Space', '', '',"
-      " '', 1);"
-      "WITH RECURSIVE numbers (n) AS (VALUES (1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 300)"
-      " INSERT INTO scenes (id, space, title, description, kind, world) SELECT n, 1, 'Scene', '', '1', '' FROM "
-      "numbers;");
+  PlainWorld::AddPlaces(service);
 }
 
 RoomsTest::RoomsTest() {
