@@ -19,6 +19,7 @@ class Reader {
  public:
   // The reader of a server takes only masked frames, that of a client only bare ones.
   Reader(bool masked, size_t limit) : masked_(masked), limit_(limit) {}
+  void Allow(size_t limit) { limit_ = limit; }  // from the next frame on
   // Hands on each message and each control frame. Answers 0, or the code with which to close.
   template <class F>
   int Take(std::span<char> bytes, F message) {

@@ -22,6 +22,7 @@ class WebSocket final : NetLine::Owner, public std::enable_shared_from_this<WebS
   WebSocket(std::unique_ptr<NetLine> line, bool asServer, size_t limit, std::string alreadyRead = {});
   void Join(NetLoop& loop, Listener& listener);
   void Leave() { line_->Leave(); }
+  void Allow(size_t limit) { reader_.Allow(limit); }  // the largest message, from the next one on
 
   void Send(std::string_view payload, WebFrames::Kind kind = WebFrames::Bytes);
   void Ping() { Send({}, WebFrames::Ping); }

@@ -24,6 +24,11 @@ void Peer::MoveTo(NetLoop& to, std::function<void()> arrive) {
   });
 }
 
+void Peer::Trust(std::string who) {
+  user = std::move(who);
+  socket_->Allow(Protocol::LargestMessage);
+}
+
 void Peer::Close(int cause) {
   home_ = nullptr;
   socket_->Close(Protocol::CauseCode + cause);

@@ -37,6 +37,9 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   void Send(std::string_view records) { socket_->Send(records); }
   size_t Unsent() const { return socket_->line().Unsent(); }
   bool connected() const { return socket_->line().open(); }
+  // It is known who he is: until then he has little to say.
+  void Trust(std::string who);
+  static constexpr size_t LargestOfStrangers = 4 << 10;
   void Close(int cause);  // tells the client why; his home hears nothing
   double heard() const { return heard_; }
   uint64_t sentAt() const { return sentAt_; }  // the server's time at which the current message left the client

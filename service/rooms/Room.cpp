@@ -89,7 +89,7 @@ void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view se
     return SendBack(std::move(peer), Tell::JoinFailed,
                     [&](WireWriter& to) { to.Int(problem).Text("The place is not free to return to"); });
   }
-  peer->user = place->second.user;
+  peer->Trust(place->second.user);
   peer->Tell(Tell::Welcome, [&](WireWriter& to) { to.Text(peer->user).Fixed(clock_.Now()); });
   Member& member = members_[actor];
   member.peer = std::move(peer);

@@ -12,10 +12,12 @@ class RoomClock {
         std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch())
             .count());
   }
+  static constexpr int64_t NotedEvery = 5000;  // milliseconds
   // The system's clock may be set while this runs; only the first look at it counts. It may also have been set back
-  // since the last run, which showed `shown`: time goes on from there.
+  // since the last run, which noted `shown`: time goes on from the latest that anybody can have been told then.
   void Begin(uint64_t epoch, uint64_t shown) {
-    offset_ = std::max(static_cast<int64_t>(SystemNow() - epoch), static_cast<int64_t>(shown)) - Steady();
+    const auto system = static_cast<int64_t>(SystemNow() - epoch), noted = static_cast<int64_t>(shown);
+    offset_ = (system < noted ? noted + NotedEvery : system) - Steady();
   }
   uint64_t Now() const { return static_cast<uint64_t>(std::max<int64_t>(1, Steady() + offset_)); }
   // As it goes over the line. 0 would mean "no time".

@@ -68,7 +68,7 @@ void RoomServer::Open(const std::filesystem::path& folder) {
 
 void RoomServer::Serve(Server& server) {
   for (auto [path, count] : {std::pair(Protocol::RoomPath, &online_), std::pair(Protocol::VoicePath, &speaking_)}) {
-    server.Serve(path, Protocol::LargestMessage, [this, count](std::shared_ptr<WebSocket> socket, const HttpRequest&) {
+    server.Serve(path, Peer::LargestOfStrangers, [this, count](std::shared_ptr<WebSocket> socket, const HttpRequest&) {
       ComesBack(std::make_shared<Peer>(std::move(socket), clock_, *count));
     });
   }
@@ -153,15 +153,16 @@ void RoomServer::OnHello(Peer& peer, WireReader& record) {
   uint32_t version = record.Small();
   RoomTable data = record.GetTable();
   const std::string* ticket = data.Get<std::string>("ticket");
-  std::string problem;
+  std::string problem, user;
   if (!record.Whole() || version != Protocol::Version) {
     problem = "This version can't join these rooms";
   } else if (!ticket) {
     problem = "A ticket is needed";
-  } else if ((peer.user = check_(*ticket)).empty()) {
+  } else if ((user = check_(*ticket)).empty()) {
     problem = "The ticket is wrong or no longer valid";
   }
   if (problem.empty()) {
+    peer.Trust(std::move(user));
     return peer.Tell(Tell::Welcome, [&](WireWriter& to) { to.Text(peer.user).Fixed(clock_.Now()); });
   }
   Log::Warning("[RoomServer] A client was refused: " + problem + ".");

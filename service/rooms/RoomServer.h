@@ -15,7 +15,7 @@ class RoomServer final : Peer::Home, Room::Front {
   // What a user may do in the rooms of a scene, or of none (0). From any thread.
   using Rights = std::function<RoomRights(const std::string& user, int64_t scene)>;
   static constexpr size_t FewPlaces = 300;
-  static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = 5;  // seconds
+  static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
 
   explicit RoomServer(CheckTicket check, Rights rights = [](const std::string&, int64_t) { return RoomRights(); });
   ~RoomServer();

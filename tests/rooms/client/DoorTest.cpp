@@ -51,7 +51,7 @@ struct Line final : WebSocket::Listener {
       if (what == Protocol::Tell::JoinFailed) failure = record.Int();
     }
   }
-  void OnClosed(int, std::string_view) override {}
+  void OnClosed(int code, std::string_view) override { closed = code; }
   template <class F>
   void Say(Protocol::Say what, F fill) {
     std::string message(4, '\0');
@@ -62,7 +62,7 @@ struct Line final : WebSocket::Listener {
   std::string secret;
   int32_t actor = 0;
   std::atomic<bool> joined = false;
-  std::atomic<int> failure = 0;
+  std::atomic<int> failure = 0, closed = 0;
 };
 }  // namespace
 
@@ -242,6 +242,35 @@ TEST_F(DoorTest, PropertiesTakeNoMoreThanTheirShare) {
   EXPECT_LT(ada.client->room()->properties.size(), 20u);
 }
 
+TEST_F(DoorTest, ARoomSaysWhenItsChangesCannotBeKept) {
+  Guest& ada = Connect("Ada", "1");
+  ada.client->Create("room", Keyed("room"));
+  ASSERT_TRUE(guests_.Until([&] { return ada.In(); }));
+  auto unsaved = [&] { return ada.client->room()->properties.Find(RoomKey(Protocol::Unsaved)) != nullptr; };
+  EXPECT_FALSE(unsaved());
+  const std::filesystem::path away = folder_.string() + "-away";
+  std::filesystem::rename(folder_, away);
+  ada.client->SetRoomProperties({{"door", "open"}});
+  EXPECT_TRUE(guests_.Until([&] { return unsaved() && ada.client->room()->properties.Find(RoomKey("door")); }));
+  std::filesystem::rename(away, folder_);
+  EXPECT_TRUE(guests_.Until([&] { return !unsaved(); }));
+}
+
+TEST_F(DoorTest, StrangersHaveLittleToSay) {
+  Guest& ada = Connect("Ada", "1");
+  ada.client->Create("room", Keyed("room"));
+  ASSERT_TRUE(guests_.Until([&] { return ada.In(); }));
+  ada.client->SetRoomProperties({{"long", std::string(900'000, 'x')}});
+  EXPECT_TRUE(guests_.Until([&] { return ada.client->room()->properties.Find(RoomKey("long")); }));
+  auto stranger = std::make_shared<Line>();
+  Dial::Open(guests_.web, house_->url() + Protocol::RoomPath, {}, 1 << 20, [&, stranger](Dial::Outcome outcome) {
+    stranger->socket = outcome.socket;
+    stranger->socket->Join(guests_.web.loop(), *stranger);
+    stranger->socket->Send(std::string(5000, 'x'));
+  });
+  EXPECT_TRUE(guests_.Until([&] { return stranger->closed == 1009; }));
+}
+
 // In a room that keeps no places, whoever comes back while his old line seems alive finds neither.
 TEST_F(DoorTest, NobodyReturnsToAPlaceThatWasNotKept) {
   auto open = [&](const std::shared_ptr<Line>& line, std::function<void()> begin) {
@@ -306,7 +335,7 @@ TEST(RoomClock, GoesOnWhenTheSystemsClockWasSetBack) {
     store.Open(folder / "rooms.db");
     RoomClock clock;
     clock.Begin(store.epoch(), store.time());
-    EXPECT_GE(clock.Now(), shown);
+    EXPECT_GE(clock.Now(), shown ? shown + RoomClock::NotedEvery : 0);  // it was noted a while before the end
     EXPECT_LT(clock.Now(), shown + 60'000);
     store.Put(1, RoomRecorder::Part::Head, "", "a room");
     store.NoteTime(5'000'000);
