@@ -378,7 +378,13 @@ void Seed::Plant(const std::filesystem::path& folder) {
   std::filesystem::path bed = folder / "first-run";
   std::filesystem::remove_all(bed);
   std::filesystem::create_directories(bed);
-  Planter(bed, Seed::Samples()).Plant();
+  try {
+    Planter(bed, Seed::Samples()).Plant();
+  } catch (...) {
+    std::error_code ignored;
+    std::filesystem::remove_all(bed, ignored);  // a full disk has no room for half of it
+    throw;
+  }
   // What a former database had not taken in yet would be read into this one.
   for (const char* rest : {"quelt.db-wal", "quelt.db-shm"}) std::filesystem::remove(folder / rest);
   for (const char* part : {"files", "outputs", "assets", "quelt.db"}) {
