@@ -31,9 +31,18 @@ void EditChip::Repaint() {
   const QueltTheme::Palette& p = theme->palette;
   const bool pointed = hovered() && interactable();
   Color fill = pointed ? p.surface : p.surfaceRaised, content = p.textSecondary;
-  if (look == Look::Grave) fill = p.danger.WithAlpha(pointed ? 0.3f : 0.16f), content = p.danger;
-  if (look == Look::Exit) fill = pointed ? p.accentHover : p.accent, content = p.textOnAccent;
-  if (on_) fill = p.accentSoft, content = p.accent;
+  if (look == Look::Grave) {
+    fill = p.danger.WithAlpha(pointed ? 0.3f : 0.16f);
+    content = p.danger;
+  }
+  if (look == Look::Exit) {
+    fill = pointed ? p.accentHover : p.accent;
+    content = p.textOnAccent;
+  }
+  if (on_) {
+    fill = p.accentSoft;
+    content = p.accent;
+  }
   if (!interactable()) {
     fill = p.surfaceRaised.WithAlpha(0.45f);
     content = p.textMuted.WithAlpha(0.6f);
