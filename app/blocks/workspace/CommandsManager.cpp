@@ -5,6 +5,7 @@
 #include "app/blocks/pages/ForeverWaitValidator.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/EditorToolbar.h"
+#include "app/blocks/workspace/EmptyPage.h"
 #include "app/blocks/workspace/HoldBanner.h"
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/ZoomPanel.h"
@@ -84,6 +85,7 @@ void CommandsManager::Build() {
   }
   EditorToolbar::Build(edit, side);
   ZoomPanel::Build(workspace_->node());
+  EmptyPage::Build(*workspace_);
   HoldBanner::Build(workspace_->node());
   PagesBar::Build(edit);
   workspace_->edited.Listen(this, &CommandsManager::HearEdit);
@@ -162,6 +164,8 @@ void CommandsManager::Open(PageData& page) {
   if (auto document = ProjectRepository::Instance().GetOrCreatePage(page.Id, page.Name)) workspace_->Show(*document);
   kept_ = ProjectRepository::Instance().GetVersion(page.Id) > 0 ? Kept::Saved : Kept::Changed;
   workspace_->Fit();
+  if (auto kept = static_cast<int>(workspace_->HeldBack()))
+    QueltToasts::Warning(QueltLoc::Plural("flow.keptScripts", kept, {kept}));
   restated();
 }
 

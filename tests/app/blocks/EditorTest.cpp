@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/BlockPalette.h"
+#include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/engine/Stage.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -179,6 +182,51 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   stage.Run(0.1);
   EXPECT_TRUE(stage.Has("control_wait_seconds"));
   EXPECT_FALSE(stage.Has("control_repeat"));
+}
+
+// From an empty page to something that happens in the room, and is kept.
+TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
+  Visitor mila;
+  Stage& stage = mila.stage;
+  Screen::Set({1920, 1080});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  CommandsManager::Toggle();
+  stage.Click("ShowPages");
+  stage.Click("NewProject");
+  stage.Click("HidePages");
+  auto drag = [&](const char* search, const char* block, Vector2 to) {
+    CommandsManager& editor = *CommandsManager::Instance;
+    TextField& field = *editor.node().Find("SearchInput")->Below<TextField>();
+    field.SetText(search);
+    mila.Run(0.2);
+    Vector3 at = editor.node().Find(block)->position();
+    Vector2 from{at.x + 8, at.y - 40};
+    stage.MoveMouse(from);
+    stage.HoldMouse(true);
+    for (int i = 1; i <= 5; ++i) stage.MoveMouse(Lerp(from, to, static_cast<float>(i) / 5));
+    stage.HoldMouse(false);
+    mila.Run(0.1);
+  };
+  drag("page starts", "events_when_page_starts", {600, 800});
+  drag("change by", "variables_change_variable", {604, 730});
+  Workspace& workspace = *Workspace::Instance;
+  ASSERT_EQ(workspace.stacks().size(), 1u);
+  ASSERT_EQ(workspace.Count(), 2u);
+  Variable& stars = VariablesManager::Instance().AddVariable("stars", VariableType::Int, "2");
+  BlockView& change = *workspace.stacks()[0]->blocks[1];
+  workspace.SetValue(change, *change.Input("variable"), "stars");
+  stage.Click("Play");
+  EXPECT_TRUE(mila.Until([&] { return stars.Int() == 3; }, 10));
+  EXPECT_EQ(CommandsManager::Instance->kept(), CommandsManager::Kept::Saved);
+  EXPECT_FALSE(Workspace::MayEdit());
+  mila.Run(0.1);
+  stage.Click(CommandsManager::Instance->node().Find("Banner")->Below<Quelt::UI::QueltButton>()->node());
+  EXPECT_TRUE(mila.Until([&] { return stars.Int() == 2 && Workspace::MayEdit(); }, 10));
+  stage.Click("Close");
+  EXPECT_FALSE(CommandsManager::EditorShown());
+  mila.GoHome();
 }
 
 }  // namespace

@@ -21,6 +21,7 @@ void BlockPen::Icon(std::string_view name, Vector2 middle, float size, const Col
 
 const std::string& BlockField::value() const { return input_.value; }
 std::string BlockField::Shown() const { return value(); }
+std::string BlockField::Fitting() const { return value(); }
 
 void BlockField::Choose(const std::string& value) {
   if (Workspace::Instance && block_.stack) Workspace::Instance->SetValue(block_, input_, value);

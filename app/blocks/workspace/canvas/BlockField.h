@@ -40,7 +40,7 @@ class BlockField : public Object {
   virtual void Press() {}                                 // it was clicked or tapped
   virtual std::string_view Beside() const { return {}; }  // the icon of a button behind it
   virtual void PressBeside() {}
-  virtual void Changed() {}                       // it has another value
+  virtual std::string Fitting() const;            // its value, or another where that isn't to be had any more
   virtual bool IsTyped() const { return false; }  // Tab comes here
 
   BlockView& block() const { return block_; }

@@ -371,7 +371,11 @@ void BlockView::Measure(float wrap) {
   if (measured_) return;
   measured_ = true;
   for (Item& item : items_) {
-    if (item.kind == Item::Word) item.size = item.word->size();
+    if (item.kind == Item::Word) {
+      float most = wrap - 2 * T::BlockPadX;
+      if (item.word->size().x > most) item.word = BlockWord::Of(item.word->text(), BlockWord::OnBlock, most);
+      item.size = item.word->size();
+    }
     if (item.kind != Item::Input) continue;
     BlockSlot& input = inputs[item.input];
     if (input.block) {

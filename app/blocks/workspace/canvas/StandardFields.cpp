@@ -102,6 +102,15 @@ std::string ChoiceField::Shown() const {
   return thing ? ObjectSelectorRegistry::LabelOf(thing) : QueltLoc::Get("flow.missingObject");
 }
 
+// What a list has depends on another input: its things, its animations.
+std::string ChoiceField::Fitting() const {
+  const DropdownList* list = ListOf(*input().parameter);
+  if (!list || !list->optionsFor) return value();
+  std::vector<Option> options = Options();
+  bool there = options.empty() || std::ranges::find(options, value(), &Option::value) != options.end();
+  return there ? value() : options.front().value;
+}
+
 float ChoiceField::Width() const {
   constexpr float Room = 2 * T::FieldPadX + 6 + T::DropdownArrow;
   word_ = BlockWord::Of(Shown(), BlockWord::InField, T::DropdownMaxWidth - Room - Before());

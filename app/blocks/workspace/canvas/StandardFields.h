@@ -29,6 +29,7 @@ class ChoiceField : public BlockField {
   virtual std::vector<Option> Options() const;
   std::string First() const override;
   std::string Shown() const override;
+  std::string Fitting() const override;
   float Width() const override;
   void Paint(const BlockPen& pen, const Rect& area) const override;
   void Press() override;

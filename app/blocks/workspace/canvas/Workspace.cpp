@@ -333,10 +333,6 @@ std::optional<BlockEdit> Workspace::Apply(const BlockEdit& edit) {
       BlockSlot* input = block->Input(edit.socket);
       if (!input || input->value == edit.value) return std::nullopt;
       back.value = std::exchange(input->value, edit.value);
-      // Other inputs may depend on it.
-      for (BlockSlot& other : block->inputs) {
-        if (other.field) other.field->Changed();
-      }
       break;
     }
     case BlockEdit::Lock:
@@ -368,8 +364,18 @@ void Workspace::Do(const std::vector<BlockEdit>& edits) {
   if (MayEdit()) UndoRedoManager::Instance().Record(Carry(edits));
 }
 
-void Workspace::SetValue(BlockView& block, const BlockSlot& input, const std::string& value) {
-  Do({{.kind = BlockEdit::Value, .first = block.Guid, .socket = input.Socket(), .value = value}});
+void Workspace::SetValue(BlockView& block, BlockSlot& input, const std::string& value) {
+  std::vector<BlockEdit> edits{
+      {.kind = BlockEdit::Value, .first = block.Guid, .socket = input.Socket(), .value = value}};
+  // What others of its inputs offer may depend on it.
+  std::string before = std::exchange(input.value, value);
+  for (const BlockSlot& other : block.inputs) {
+    if (!other.field || &other == &input) continue;
+    if (std::string fitting = other.field->Fitting(); fitting != other.value)
+      edits.push_back({.kind = BlockEdit::Value, .first = block.Guid, .socket = other.Socket(), .value = fitting});
+  }
+  input.value = std::move(before);
+  Do(edits);
 }
 
 void Workspace::Delete(BlockView& block) {

@@ -29,12 +29,13 @@ class Workspace final : public Component,
   UnifiedBlock WriteFrom(const BlockView& block) const;  // with those below it
   BlockView* Find(std::string_view guid) const;
   std::span<const Ref<BlockStack>> stacks() const { return stacks_; }
-  size_t Count() const;  // of blocks
+  size_t Count() const;                                 // of blocks
+  size_t HeldBack() const { return heldBack_.size(); }  // scripts that can't be shown here; they stay in the page
 
   // ---- what people do
   static bool MayEdit();  // nothing holds the page (PageHold.h)
   void Do(const std::vector<BlockEdit>& edits);
-  void SetValue(BlockView& block, const BlockSlot& input, const std::string& value);
+  void SetValue(BlockView& block, BlockSlot& input, const std::string& value);
   void Delete(BlockView& block);                                     // with those below it
   UndoRedoManager::Step Carry(const std::vector<BlockEdit>& edits);  // answers what takes them back
   Event<const BlockEdit&> edited;

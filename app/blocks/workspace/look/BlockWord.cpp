@@ -34,10 +34,10 @@ BlockWord::BlockWord(std::string_view text, Style style, float width) {
   format.size = FontSize(style);
   format.bold = style != Comment;
   format.tags = false;
-  format.wrap = style == Comment;
+  format.wrap = style != InField && width > 0;
   layout_.Set(text, format);
-  Vector2 whole = layout_.Measure(style == Comment ? width : TextLayout::Unlimited);
-  if (width > 0 && whole.x > width && style != Comment) {
+  Vector2 whole = layout_.Measure(format.wrap ? width : TextLayout::Unlimited);
+  if (width > 0 && whole.x > width && style == InField) {
     format.overflow = Overflow::Ellipsis;
     layout_.Set(text, format);
     whole.x = width;

@@ -9,7 +9,7 @@ class BlockWord {
  public:
   enum Style : uint8_t { OnBlock, InField, Comment };
   using Shared = std::shared_ptr<const BlockWord>;
-  // With a width it ends in an ellipsis there; comments are broken into lines instead.
+  // With a width it is broken into lines; in a field it ends in an ellipsis instead.
   static Shared Of(std::string_view text, Style style, float width = 0);
 
   Vector2 size() const { return size_; }

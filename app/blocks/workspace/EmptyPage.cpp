@@ -1,0 +1,29 @@
+#include "app/blocks/workspace/EmptyPage.h"
+
+#include "app/making/panels/CreatorUI.h"
+
+using namespace Quelt::UI;
+using Quelt::Creator::CreatorUI;
+using Factory = QueltUIFactory;
+
+EmptyPage& EmptyPage::Build(Workspace& workspace) {
+  Box& box = Factory::Rect(workspace.node(), "EmptyPage");
+  box.SetAnchors({0.5f, 0.5f}).SetSize({520, 190});
+  Factory::Column(box, 10).SetAlign(Align::MiddleCenter);
+  CreatorUI::Icon(box, "extension", 44, ColorRole::TextMuted);
+  for (auto [key, role] : {std::pair("flow.empty.title", TextRole::Subheading), {"flow.empty.line", TextRole::Body}}) {
+    Label& label = CreatorUI::Label(box, key, role, ColorRole::TextSecondary);
+    label.SetAlign(AlignX::Center, AlignY::Middle);
+    label.pointerTarget = false;
+  }
+  EmptyPage& page = box.node().Add<EmptyPage>();
+  page.words_ = box.node();
+  workspace.changed.Listen(&page, &EmptyPage::Look);
+  page.Look();
+  return page;
+}
+
+void EmptyPage::Look() {
+  const Workspace& workspace = *Workspace::Instance;
+  words_->SetActive(workspace.stacks().empty() && workspace.Ready());
+}
