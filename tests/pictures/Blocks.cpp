@@ -108,6 +108,50 @@ PICTURE("blocks-small") {
   QueltLoc::SetLanguage("en");
 }
 
+// What is seldom, and must look right all the same.
+PICTURE("blocks-odd") {
+  Writer writer({1600, 1000});
+  if (!writer.there) return;
+  auto say = [](const char* words) { return Block("players_show_message", {{"message", words}}); };
+  UnifiedBlock deep = Block("operators_sum", {{"left", 1}, {"right", 2}});
+  for (int i = 0; i < 4; ++i) deep = Block("operators_sum", {{"left", deep}, {"right", i}});
+  UnifiedBlock noted = say("short");
+  noted.Comment =
+      "A comment that goes on for so long that it is higher than the block beside which it stands, and has to "
+      "move to the right of what is wider.";
+  noted.Locked = true;
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "odd";
+  page.Roots = {
+      Script("events_when_condition", {},
+             {say("A text that somebody has typed without ever thinking of an end, because there is always one more "
+                  "thing"),
+              say("مرحبا بكم في الاستوديو"), say(""), noted, Block("control_wait_seconds", {{"seconds", deep}}),
+              Block("control_if", {{"condition", Block("operators_not")}}, {{Block("control_forever")}}),
+              Block("motion_move_to", {{"x", 1000000}, {"y", -0.125}, {"target", "gone"}})}),
+      Block("reporter_player_count"), Block("operators_and")};
+  for (size_t i = 0; i < 3; ++i) {
+    page.Roots[i].X = i ? 900 : 0;
+    page.Roots[i].Y = i ? -600 - 80.0f * static_cast<float>(i) : 0;
+  }
+  PageManager::Instance->Take(page);
+  writer.Show("odd");
+  Workspace& workspace = *Workspace::Instance;
+  workspace.Select(workspace.stacks()[0]->blocks[6].Get());
+  writer.Save("-odd");
+  UnifiedPageDocument large = page;
+  large.PageId = large.PageName = "large";
+  large.Roots.resize(1);
+  for (int i = 0; i < 200; ++i)
+    large.Roots[0].Body[0].Statements.push_back(Block("control_wait_seconds", {{"seconds", i}}));
+  PageManager::Instance->Take(large);
+  writer.Show("large");
+  workspace.ZoomTo(0.25f, {800, 500});
+  writer.Save("-far");
+  workspace.ZoomTo(2, {400, 300});
+  writer.Save("-near");
+}
+
 PICTURE("blocks-phone") {
   Writer writer({1200, 540}, true);
   writer.mila.stage.Click("Category (Control)");

@@ -5,7 +5,9 @@
 
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "base/PerRun.h"
+#include "base/Text.h"
 #include "engine/interface/graphics/Sprite.h"
+#include "engine/interface/text/RightToLeft.h"
 
 namespace {
 
@@ -16,6 +18,23 @@ float FontSize(BlockWord::Style style) {
   return style == BlockWord::OnBlock   ? CobbleTheme::FontBlock
          : style == BlockWord::InField ? CobbleTheme::FontField
                                        : CobbleTheme::FontSmall;
+}
+
+// Fonts write from left to right: what is read from the right comes in the order in which it is seen.
+std::string InSightOrder(std::string_view text) {
+  std::u32string letters;
+  bool fromRight = false;
+  for (char32_t letter : Text::Characters(text)) {
+    if (letters.empty()) fromRight = (letter >= 0x590 && letter < 0x900) || (letter >= 0xFB1D && letter < 0xFEFF);
+    letters += letter;
+  }
+  if (!fromRight) return std::string(text);
+  auto marks = RightToLeft::TakeMarks(letters);
+  RightToLeft::Join(letters);
+  RightToLeft::PutBack(marks, letters);
+  std::string seen;
+  for (char32_t letter : RightToLeft::Order(letters)) Text::Add(seen, letter);
+  return seen;
 }
 
 }  // namespace
@@ -29,7 +48,8 @@ BlockWord::Shared BlockWord::Of(std::string_view text, Style style, float width)
   return word;
 }
 
-BlockWord::BlockWord(std::string_view text, Style style, float width) {
+BlockWord::BlockWord(std::string_view given, Style style, float width) : text_(given) {
+  const std::string text = InSightOrder(given);
   TextFormat format;
   format.size = FontSize(style);
   format.bold = style != Comment;

@@ -20,6 +20,7 @@ class BlockWord {
   BlockWord(std::string_view text, Style style, float width);
 
  private:
+  std::string text_;
   TextLayout layout_;
   Vector2 size_;
 };
