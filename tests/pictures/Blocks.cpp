@@ -63,7 +63,7 @@ struct Writer {
     mila.GoHome();
   }
   void Show(std::string_view page) {
-    CommandsManager::Instance->Open(*PageManager::Instance->GetPage(page));
+    PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage(page));
     mila.Run(0.5);
   }
   void Save(const std::string& name) {

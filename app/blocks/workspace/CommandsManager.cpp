@@ -1,8 +1,8 @@
 #include "app/blocks/workspace/CommandsManager.h"
 
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/blocks/language/MessagesManager.h"
-#include "app/blocks/pages/ForeverWaitValidator.h"
+#include "app/backend/session/QueltOrganizer.h"
+#include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/EditorToolbar.h"
 #include "app/blocks/workspace/EmptyPage.h"
@@ -50,6 +50,18 @@ void CommandsManager::OnCreate() {
   if (ScenePermissionService::Instance().CanEditScene()) CobbleShapes::Masks();  // while the room is still covered
 }
 
+void CommandsManager::OnStart() {
+  if (!PageManager::Instance) return;
+  QueltLoc::Changed().Listen(this, &CommandsManager::Rebuild);
+  ProjectRepository::Instance().OnPageUpserted.Listen(this, &CommandsManager::HearPage);
+  PageManager::Wanted->Listen(this, &CommandsManager::HearWanted);
+  PageManager& pages = *PageManager::Instance;
+  pages.OnPageSwitched.Listen(this, &CommandsManager::Open);
+  pages.OnPageExecutionChanged.Listen(this, &CommandsManager::HearPageState);
+  pages.OnPageRenamed.Listen(this, &CommandsManager::HearPageState);
+  AutoSaveManager::Instance->OnPageSaveFailed.Listen(this, &CommandsManager::HearFailure);
+}
+
 // One unit is a pixel at 1920 × 1080, and grows with the window.
 void CommandsManager::Scale() {
   if (screen_ == Screen::Size()) return;
@@ -89,22 +101,16 @@ void CommandsManager::Build() {
   HoldBanner::Build(workspace_->node());
   PagesBar::Build(edit);
   workspace_->edited.Listen(this, &CommandsManager::HearEdit);
-  ProjectRepository::Instance().OnPageUpserted.Listen(this, &CommandsManager::HearPage);
-  QueltLoc::Changed().Listen(this, &CommandsManager::Rebuild);
-  PageManager::Instance->OnPageExecutionChanged.Listen(this, &CommandsManager::HearRun);
   root.SetActive(true);
 }
 
 // All of it says something else in another language.
 void CommandsManager::Rebuild() {
   if (!canvas_) return;
-  Own<PageData> page = open_;
   bool shown = shown_;
   SetEditModeVisible(false);
-  Fold();
   open_ = nullptr;
   DestroyNow(canvas_->node());
-  PageManager::Instance->CurrentPage = page;
   SetEditModeVisible(shown);
 }
 
@@ -115,6 +121,7 @@ void CommandsManager::MakeRoom(float right) {
 
 void CommandsManager::SetEditModeVisible(bool visible) {
   if (visible == shown_ || !PageManager::Instance) return;
+  PageManager& pages = *PageManager::Instance;
   if (visible && !canvas_) Build();
   shown_ = visible;
   canvas_->node().SetActive(visible);
@@ -122,7 +129,8 @@ void CommandsManager::SetEditModeVisible(bool visible) {
   if (visible) {
     QueltMoveLock::Hold(this, true);
     QueltPointerMode::Hold(this);
-    if (!open_) Open(PageManager::Instance->CurrentPage ? *PageManager::Instance->CurrentPage : FirstPage());
+    if (QueltOrganizer::SceneId() < 1) pages.MakeFirstPage();  // else the scene's pages are being fetched
+    Open();
     Layout::Update();
     workspace_->Fit();
   } else {
@@ -145,24 +153,14 @@ void CommandsManager::OnDestroy() {
 
 // ---- pages
 
-PageData& CommandsManager::FirstPage() {
-  PageManager& pages = *PageManager::Instance;
-  if (!pages.Pages().empty()) return *pages.Pages().front();
-  // Everybody's first page of a scene is the same one.
-  return pages.CreatePageWithoutBroadcast(QueltLoc::Get("flow.firstPage"),
-                                          "page-" + ProjectRepository::Instance().SceneId());
-}
-
-void CommandsManager::Open(PageData& page) {
-  if (open_ == &page) return;
+void CommandsManager::Open() {
+  const Own<PageData>& page = PageManager::Instance->CurrentPage;
+  if (!workspace_ || !page || open_ == page) return;
   Fold();
-  open_ = Own<PageData>(&page);
-  PageManager::Instance->CurrentPage = open_;
-  VariablesManager::SetCurrent(page.VariablesManager.Get());
-  PageOpenRegistry::SetOpen(page.Id);
+  open_ = page;
+  edited_ = false;
   UndoRedoManager::Instance().Clear();
-  if (auto document = ProjectRepository::Instance().GetOrCreatePage(page.Id, page.Name)) workspace_->Show(*document);
-  kept_ = ProjectRepository::Instance().GetVersion(page.Id) > 0 ? Kept::Saved : Kept::Changed;
+  if (auto document = ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name)) workspace_->Show(*document);
   workspace_->Fit();
   if (auto kept = static_cast<int>(workspace_->HeldBack()))
     QueltToasts::Warning(QueltLoc::Plural("flow.keptScripts", kept, {kept}));
@@ -170,90 +168,62 @@ void CommandsManager::Open(PageData& page) {
 }
 
 void CommandsManager::Fold() {
-  const PageData* page = open_.Get();
-  if (!page || !workspace_) return;
-  FieldTyping::End();
+  if (!open_ || !workspace_ || !std::exchange(edited_, false)) return;
   ProjectRepository& repository = ProjectRepository::Instance();
-  auto known = repository.TryGetPage(page->Id);
+  auto known = repository.TryGetPage(open_->Id);
   if (!known) return;
   UnifiedPageDocument document = *known;
-  document.PageName = page->Name;
-  document.GroupName = page->GroupName;
-  document.AutoStart = page->AutoStart;
-  document.Variables = page->VariablesManager->Stored();
-  document.Messages.clear();
-  for (const Own<BlockMessage>& message : MessagesManager::Instance().GetMessages())
-    document.Messages.push_back({message->Value, message->IsShared});
   workspace_->Write(document);
   folding_ = true;
   repository.UpsertPage(std::move(document));
   folding_ = false;
 }
 
+void CommandsManager::HearWanted(const std::string& id) {
+  if (open_ && open_->Id == id) Fold();
+}
+
 // Somebody else's copy has taken the place of the open page.
 void CommandsManager::HearPage(const std::string& id) {
   if (folding_ || !open_ || open_->Id != id) return;
   if (auto document = ProjectRepository::Instance().TryGetPage(id)) workspace_->Show(*document);
-  kept_ = Kept::Saved;
+  edited_ = false;
   restated();
+}
+
+void CommandsManager::HearPageState(PageData& page) {
+  if (open_ == &page) restated();
+}
+
+void CommandsManager::HearEdit(const BlockEdit&) {
+  edited_ = true;
+  AutoSaveManager::Instance->MarkDirty(open_->Id);
 }
 
 // ---- saving and running
 
-void CommandsManager::HearEdit(const BlockEdit&) {
-  ++edits_;
-  kept_ = Kept::Changed;
-  restated();
+CommandsManager::Kept CommandsManager::kept() const {
+  const AutoSaveManager* saves = AutoSaveManager::Instance.Get();
+  if (!open_ || !saves) return Kept::Saved;
+  if (saves->IsSaving(open_->Id)) return Kept::Saving;
+  bool saved = !saves->IsDirty(open_->Id) && !saves->IsReadOnlySession();
+  return saved ? Kept::Saved : failed_ == open_->Id ? Kept::Failed : Kept::Changed;
 }
 
-void CommandsManager::HearRun(PageData& page) {
-  if (open_ == &page) restated();
-}
-
-Task<bool> CommandsManager::SaveAsync() {
-  Fold();
-  Own<PageData> page = open_;
-  ProjectRepository& repository = ProjectRepository::Instance();
-  uint32_t edits = edits_;
-  kept_ = Kept::Saving;
-  restated();
-  UnifiedPageDocument document = *repository.TryGetPage(page->Id);
-  document.Version = repository.GetVersion(page->Id);
-  document.UpdatedAt = UnifiedPageDocument::Now();
-  auto saved = co_await IPageStore::Current().Save(repository.SceneId(), std::move(document));
-  if (Ended()) co_return false;
-  if (saved) repository.SetVersion(page->Id, saved->Version);
-  kept_ = !saved ? Kept::Failed : edits == edits_ ? Kept::Saved : Kept::Changed;
-  if (!saved) {
-    Log::Warning("[CommandsManager] Page '" + page->Name + "' couldn't be saved: " + saved.why);
-    QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
-  }
-  restated();
-  co_return bool(saved);
+void CommandsManager::HearFailure(const std::string& id, const std::string&) {
+  if (std::exchange(failed_, id) != id) QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
 }
 
 void CommandsManager::Save() {
-  if (kept_ != Kept::Saving && open_) SaveAsync().Forget();
+  FieldTyping::End();
+  failed_.clear();
+  if (open_) AutoSaveManager::Instance->FlushPage(open_->Id);
 }
 
-// Others fetch the page by its version: it is saved first, and runs here even where that fails.
-Task<> CommandsManager::ExecuteAsync() {
-  Own<PageData> page = open_;
-  if (kept_ != Kept::Saved) co_await SaveAsync();
-  if (Ended() || !PageManager::Instance || page->IsExecuting) co_return;
-  PageManager::Instance->ExecutePage(*page, true);
-}
-
-void CommandsManager::Execute() {
-  if (!open_ || open_->IsExecuting || kept_ == Kept::Saving) return;
-  Fold();
-  auto document = ProjectRepository::Instance().TryGetPage(open_->Id);
-  if (document && ForeverWaitValidator::Refuse(*document)) return;
-  ExecuteAsync().Forget();
-}
-
-std::optional<PageHold> CommandsManager::RunningHold() {
-  if (!Instance || !Instance->open_ || !Instance->open_->IsExecuting) return std::nullopt;
+std::optional<PageHold> CommandsManager::Hold() {
+  if (!Instance || !EditorShown()) return std::nullopt;
+  if (!Instance->open_) return PageHold{.text = QueltLoc::Get("flow.fetching"), .icon = "hourglass_empty"};
+  if (!Instance->open_->IsExecuting) return std::nullopt;
   return PageHold{.text = QueltLoc::Get("flow.runs"),
                   .icon = "play_arrow",
                   .actionKey = "flow.stop",
@@ -261,15 +231,19 @@ std::optional<PageHold> CommandsManager::RunningHold() {
                   .veils = false};
 }
 
-void CommandsManager::Stop() {
-  if (open_) PageManager::Instance->StopPage(*open_);
+void CommandsManager::Execute() {
+  FieldTyping::End();
+  PageManager::Instance->ExecuteCurrentPage();
 }
+
+void CommandsManager::Stop() { PageManager::Instance->StopCurrentPage(); }
 
 // ---- keys
 
 void CommandsManager::OnFrame() {
   if (!shown_) return;
   Scale();
+  if (std::exchange(told_, kept()) != kept()) restated();
   if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active()) Keys();
 }
 

@@ -17,15 +17,13 @@ class CommandsManager final : public Component {
   static void Toggle();
 
   void SetEditModeVisible(bool visible);
-  // Another page takes the place of the one that is open, which is written into the program.
-  void Open(PageData& page);
   void Fold();     // writes the open page into the program
   void Execute();  // saves it, and runs it for everybody
   void Stop();
-  static std::optional<PageHold> RunningHold();  // a page that runs isn't changed
+  static std::optional<PageHold> Hold();  // a page that runs or isn't here yet isn't changed
   void Save();
   enum class Kept : uint8_t { Saved, Changed, Saving, Failed };
-  Kept kept() const { return kept_; }
+  Kept kept() const;
   void MakeRoom(float right);  // for a panel at the right of the page
   Event<> restated;            // the page, whether it runs, or whether it is saved
 
@@ -35,6 +33,7 @@ class CommandsManager final : public Component {
   static void AddToMenu(BlockView* block, BlockMenu::Items& items);
 
   void OnCreate() override;
+  void OnStart() override;
   void OnFrame() override;
   void OnDisable() override;
   void OnDestroy() override;
@@ -43,19 +42,20 @@ class CommandsManager final : public Component {
   void Build();
   void Scale();
   void Keys();
-  PageData& FirstPage();
+  void Open();
   void HearEdit(const BlockEdit&);
-  void HearRun(PageData&);
+  void HearPageState(PageData& page);
+  void HearWanted(const std::string& id);
   void HearPage(const std::string& id);
+  void HearFailure(const std::string& id, const std::string& why);
   void Rebuild();
-  Task<bool> SaveAsync();
-  Task<> ExecuteAsync();
   Ref<Canvas> canvas_;
   Ref<Workspace> workspace_;
   Own<PageData> open_;  // what the workspace shows
   Ref<BlockPalette> palette_;
   Vector2 screen_;
   bool shown_ = false, folding_ = false;
-  Kept kept_ = Kept::Saved;
-  uint32_t edits_ = 0;
+  bool edited_ = false;  // since it was written into the program
+  std::string failed_;   // the page that couldn't be saved
+  Kept told_ = Kept::Saved;
 };

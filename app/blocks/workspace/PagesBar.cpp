@@ -4,6 +4,7 @@
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/panels/CreatorUI.h"
 #include "base/Text.h"
@@ -48,6 +49,8 @@ PagesBar& PagesBar::Build(Node& editor) {
   bar.running_ = CreatorUI::Column(node, "RunningPages", 6).node();
   PageManager& pages = *PageManager::Instance;
   pages.OnPageCreated.Listen(&bar, &PagesBar::HearPage);
+  pages.OnPageRenamed.Listen(&bar, &PagesBar::HearPage);
+  pages.OnPageDeleted.Listen(&bar, &PagesBar::HearPage);
   pages.OnPageExecutionChanged.Listen(&bar, &PagesBar::HearPage);
   CommandsManager::Instance->restated.Listen(&bar, &PagesBar::Fill);
   return bar;
@@ -92,14 +95,36 @@ void PagesBar::AddRow(Node& list, PageData& page) {
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, -1, 1);
   CreatorUI::Dot(row, page.IsExecuting ? T::P().success : T::P().textMuted.WithAlpha(0.6f), 11);
+  CreatorUI::MoreMenu(row, [this, id = page.Id] { return Menu(id); }, "flow.page.tip", ControlSize::Small);
   row.node().Add<::Button>([&](::Button& made) { made.target = row; }).clicked.Listen(Action<>(this, [id = page.Id] {
-    if (PageData* found = PageManager::Instance->GetPage(id)) CommandsManager::Instance->Open(*found);
+    if (PageData* found = PageManager::Instance->GetPage(id)) PageManager::Instance->SwitchToPage(*found);
   }));
+}
+
+std::vector<QueltContextMenu::Item> PagesBar::Menu(const std::string& id) {
+  using Item = QueltContextMenu::Item;
+  PageManager& pages = *PageManager::Instance;
+  Own<PageData> page(pages.GetPage(id));  // as long as the menu is open
+  if (!page) return {};
+  return {
+      Item::Keyed("flow.rename", "edit", {&pages, [page] { Rename(*page); }}),
+      Item::Keyed(page->AutoStart ? "flow.page.waits" : "flow.page.starts", page->AutoStart ? "pause" : "play_arrow",
+                  {&pages, [&pages, page] { pages.SetAutoStart(*page, !page->AutoStart); }}),
+      Item::Line(),
+      Item::Keyed("flow.page.delete", "delete", {this, [this, page] { Delete(page).Forget(); }}, true)
+          .Off(pages.Pages().size() < 2)};
+}
+
+Task<> PagesBar::Delete(Own<PageData> page) {
+  std::string title = QueltLoc::Get("flow.page.delete.title", {page->Name}),
+              text = QueltLoc::Get("flow.page.delete.text"), yes = QueltLoc::Get("flow.page.delete");
+  Answer answer = co_await QueltPopup::Ask({.title = title, .message = text, .confirm = yes, .destructive = true});
+  if (answer == Answer::Yes && !Ended() && PageManager::Instance) PageManager::Instance->DeletePage(*page);
 }
 
 void PagesBar::NewPage() {
   std::string name = QueltLoc::Get("flow.pageNumber", {static_cast<int>(PageManager::Instance->Pages().size()) + 1});
-  CommandsManager::Instance->Open(PageManager::Instance->CreatePageWithoutBroadcast(name));
+  PageManager::Instance->SwitchToPage(PageManager::Instance->CreatePage(name));
 }
 
 void PagesBar::Rename(PageData& page) {
@@ -110,9 +135,6 @@ void PagesBar::Rename(PageData& page) {
                    },
                    {[id = page.Id](const QueltPrompt::Values& values) {
                      PageData* found = PageManager::Instance ? PageManager::Instance->GetPage(id) : nullptr;
-                     if (!found) return;
-                     found->Name = PageManager::Instance->ResolveUniqueName(Text::Trim(values[0]), found);
-                     ProjectRepository::Instance().RenamePage(id, found->Name);
-                     CommandsManager::Instance->restated();
+                     if (found) PageManager::Instance->RenamePage(*found, Text::Trim(values[0]));
                    }});
 }

@@ -1,5 +1,7 @@
 #pragma once
 #include "app/blocks/pages/PageManager.h"
+#include "app/interface/widgets/QueltContextMenu.h"
+#include "base/Task.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -17,6 +19,8 @@ class PagesBar final : public Component {
  private:
   void Fill();
   void AddRow(Node& list, PageData& page);
+  std::vector<Quelt::UI::QueltContextMenu::Item> Menu(const std::string& id);
+  Task<> Delete(Own<PageData> page);
   void NewPage();
   void HearPage(PageData&) { Fill(); }
   void HearText(const std::string&) { Fill(); }

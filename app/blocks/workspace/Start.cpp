@@ -19,7 +19,7 @@ void StartBlocksWorkspace(Start& start) {
     BlockMenu::AddBasics();
     BlockMenu::Add(&CommandsManager::AddToMenu);
     Quelt::UI::QueltToasts::BarShown->Add(&CommandsManager::EditorShown);
-    PageHolds::Add(&CommandsManager::RunningHold);
+    PageHolds::Add(&CommandsManager::Hold);
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });
   });
   start.BeforeFirstScene([] {
