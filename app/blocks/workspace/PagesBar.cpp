@@ -117,8 +117,10 @@ std::vector<QueltContextMenu::Item> PagesBar::Menu(const std::string& id) {
 
 Task<> PagesBar::Delete(Own<PageData> page) {
   std::string title = QueltLoc::Get("flow.page.delete.title", {page->Name}),
-              text = QueltLoc::Get("flow.page.delete.text"), yes = QueltLoc::Get("flow.page.delete"), no = QueltLoc::Get("common.cancel");
-  Answer answer = co_await QueltPopup::Ask({.title = title, .message = text, .confirm = yes, .cancel = no, .destructive = true});
+              text = QueltLoc::Get("flow.page.delete.text"), yes = QueltLoc::Get("flow.page.delete"),
+              no = QueltLoc::Get("common.cancel");
+  Answer answer =
+      co_await QueltPopup::Ask({.title = title, .message = text, .confirm = yes, .cancel = no, .destructive = true});
   if (answer == Answer::Yes && !Ended() && PageManager::Instance) PageManager::Instance->DeletePage(*page);
 }
 

@@ -1,8 +1,8 @@
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 
+#include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/questions/QueltPrompt.h"
 
 using namespace Quelt::UI;
 using Item = QueltContextMenu::Item;
@@ -21,11 +21,12 @@ void Toggle(BlockView& block) {
 }
 
 void Fold(BlockView& block) { block.SetFolded(!block.folded()); }
+void DeleteComment(BlockView& block) { Workspace::Instance->Do({{.kind = BlockEdit::Comment, .first = block.Guid}}); }
 void Delete(BlockView& block) { Workspace::Instance->Delete(block); }
 
 void ForBlock(BlockView& block, BlockMenu::Items& items) {
   items.push_back(Item::Keyed(block.comment.empty() ? "flow.menu.addComment" : "flow.menu.editComment", "comment",
-                              With(block, &BlockMenu::EditComment)));
+                              With(block, &FieldTyping::Comment)));
   if (block.CanFold())
     items.push_back(Item::Keyed(block.folded() ? "flow.menu.unfold" : "flow.fold",
                                 block.folded() ? "unfold_more" : "unfold_less", With(block, &Fold)));
@@ -49,18 +50,15 @@ void BlockMenu::AddBasics() {
   Add([](BlockView* block, Items& items) { block ? ForBlock(*block, items) : ForPage(items); });
 }
 
+void BlockMenu::OpenForComment(BlockView& block, Vector2 pixel) {
+  if (Workspace::MayEdit())
+    QueltContextMenu::Open(pixel,
+                           {Item::Keyed("flow.menu.deleteComment", "delete", With(block, &DeleteComment), true)});
+}
+
 void BlockMenu::Open(BlockView* block, Vector2 pixel) {
   if (!Workspace::MayEdit()) return;
   Items items;
   for (const Maker& maker : *makers) maker(block, items);
   QueltContextMenu::Open(pixel, items);
-}
-
-void BlockMenu::EditComment(BlockView& block) {
-  QueltPrompt::Ask(QueltLoc::Get("flow.comment"), "",
-                   {{.labelKey = "flow.comment.label", .value = block.comment, .multiline = true, .limit = 400}},
-                   "common.done", {}, {[guid = block.Guid](const QueltPrompt::Values& values) {
-                     if (Workspace::Instance)
-                       Workspace::Instance->Do({{.kind = BlockEdit::Comment, .first = guid, .value = values[0]}});
-                   }});
 }

@@ -14,7 +14,7 @@ class BlockMenu {
   using Maker = std::function<void(BlockView* block, Items& items)>;
   static void Add(Maker maker) { makers->push_back(std::move(maker)); }
   static void Open(BlockView* block, Vector2 pixel);
-  static void EditComment(BlockView& block);
+  static void OpenForComment(BlockView& block, Vector2 pixel);
   static void AddBasics();
 
  private:

@@ -1,6 +1,8 @@
 #include "app/blocks/workspace/canvas/BlockStack.h"
 
+#include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "engine/interface/canvas/HitTester.h"
 
 using T = CobbleTheme;
@@ -100,11 +102,14 @@ void BlockStack::PlaceNotes() {
     block->Each([&](BlockView& each) {
       if (each.says() != BlockView::Says::Nothing) return;
       all.push_back(&each);
-      if (!each.comment.empty()) notes_.push_back({each});
+      if (!each.comment.empty() || FieldTyping::IsOnComment(each)) notes_.push_back({each});
     });
   }
   for (Note& note : notes_) {
-    note.words = BlockWord::Of(note.block->comment, BlockWord::Comment, T::CommentWidth);
+    bool typing = FieldTyping::IsOnComment(*note.block);
+    std::string text = note.block->comment + (typing ? " " : "");  // where the caret stands
+    if (typing && note.block->comment.empty()) text = Quelt::UI::QueltLoc::Get("flow.notePlaceholder");
+    note.words = BlockWord::Of(text, BlockWord::Comment, T::CommentWidth);
     Vector2 size = note.words->size() + Vector2{2, 2} * T::CommentPad;
     size.x = T::CommentWidth + 2 * T::CommentPad;
     float top = note.block->corner.y - (T::BlockMinHeight - std::min(size.y, T::BlockMinHeight)) / 2;
@@ -116,6 +121,14 @@ void BlockStack::PlaceNotes() {
     }
     note.area = {right + T::CommentGap, top - size.y, size.x, size.y};
   }
+}
+
+Rect BlockStack::CommentArea(const BlockView& block) const {
+  auto note = std::ranges::find(notes_, &block, [](const Note& each) { return each.block.Get(); });
+  if (note == notes_.end()) return {};
+  const Rect& area = note->area;
+  return {area.x + T::CommentPad, area.y + T::CommentPad, area.width - 2 * T::CommentPad,
+          area.height - 2 * T::CommentPad};
 }
 
 BlockStack::Part BlockStack::PartAt(Vector2 point) const {
@@ -188,7 +201,10 @@ void StackWords::Paint(Brush& brush) {
     brush.Fill({right, middle - 1, note.area.x - right, 2}, T::CommentBorder());
     brush.Shape(note.area, {.radius = T::CornerRadius}, T::CommentBg());
     brush.Shape(note.area, {ShapeOf::Outline, T::CornerRadius, 1.25f}, T::CommentBorder());
-    note.words->Paint(brush, {note.area.x + T::CommentPad, note.area.y + T::CommentPad}, T::CommentText());
+    bool typing = FieldTyping::IsOnComment(*note.block), empty = note.block->comment.empty();
+    if (typing && !empty) continue;
+    note.words->Paint(brush, {note.area.x + T::CommentPad, note.area.y + T::CommentPad},
+                      T::CommentText().WithAlpha(empty ? 0.55f : 1));
   }
 }
 

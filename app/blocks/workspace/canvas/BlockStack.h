@@ -25,8 +25,9 @@ class BlockStack final : public Component {
     BlockSlot* input = nullptr;
     explicit operator bool() const { return what != Nothing; }
   };
-  Part PartAt(Vector2 point) const;  // in units of its box
-  Box& Cover(const Rect& area);      // a box there, for what opens beside it or lies over it
+  Part PartAt(Vector2 point) const;                // in units of its box
+  Rect CommentArea(const BlockView& block) const;  // of its text
+  Box& Cover(const Rect& area);                    // a box there, for what opens beside it or lies over it
 
   void OnLateFrame() override;
   void OnEnable() override { MarkStale(); }

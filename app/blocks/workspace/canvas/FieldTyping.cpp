@@ -7,12 +7,14 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "base/Only.h"
+#include "base/Text.h"
 
 using T = CobbleTheme;
 
 namespace {
+constexpr int LongestComment = 2000;
 Only<FieldTyping> current;
-}
+}  // namespace
 
 bool FieldTyping::IsOn(const BlockField& field) { return current && !current->finished_ && current->field_ == &field; }
 bool FieldTyping::Active() { return current && !current->finished_; }
@@ -21,61 +23,86 @@ void FieldTyping::End() {
   if (current) current->Finish();
 }
 
-void FieldTyping::Begin(BlockField& field) {
-  if (IsOn(field) || !Workspace::MayEdit()) return;
+bool FieldTyping::IsOnComment(const BlockView& block) {
+  return current && !current->finished_ && !current->field_ && current->block_ == &block;
+}
+
+std::string& FieldTyping::value() const { return field_ ? field_->input().value : block_->comment; }
+
+FieldTyping& FieldTyping::Open(BlockView& block, BlockField* field, const Color& color,
+                               const Action<TextField&>& prepare) {
   End();
-  BlockView& block = field.block();
   Node& node = block.stack->node().AddHiddenChild("Typing");
   node.Add<Box>().SetAnchors({0, 1}).SetPivot({0, 1});
   Label& label = node.AddChild("Text").Add<Label>();
-  label.box().Fill(4, 0, 4, 0);
-  label.SetSize(T::FontField).SetBold(true).SetTags(false).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
-  label.SetColor(T::TextOnField());
+  label.SetTags(false).SetColor(color);
   TextField& text = node.Add<TextField>([&](TextField& made) {
     made.SetParts(node.Get<Box>(), &label);
-    made.caretColor = T::TextOnField();
+    made.caretColor = color;
     made.selectionColor = T::Accent().WithAlpha(0.35f);
     made.tinted = false;
   });
-  auto* typed = dynamic_cast<TypedField*>(&field);
-  if (typed && !typed->TakesWords()) {
-    text.SetContent(TextField::Content::Decimal);
-    Quelt::UI::QueltNumbers::AcceptBothSeparators(&text);
-  }
-  text.SetQuietly(field.value());
   FieldTyping& typing = node.Add<FieldTyping>([&](FieldTyping& made) {
     made.text_ = text;
-    made.field_ = field;
+    made.field_ = Ref<BlockField>(field);
     made.block_ = block;
-    made.before_ = field.value();
+    made.before_ = made.value();
   });
   current = &typing;
+  prepare(text);
+  text.SetQuietly(typing.before_);
+  block.stack->Arrange();
   typing.Follow();
   node.SetActive(true);
-  block.stack->Repaint();
   text.changed.Listen(&typing, &FieldTyping::HearChange);
   text.ended.Listen(&typing, &FieldTyping::HearEnd);
   text.deselected.Listen(&typing, &FieldTyping::HearEnd);
   text.StartTyping();
-  text.SelectAll();
+  return typing;
+}
+
+void FieldTyping::Begin(BlockField& field) {
+  if (IsOn(field) || !Workspace::MayEdit()) return;
+  FieldTyping& typing = Open(field.block(), &field, T::TextOnField(), {[&](TextField& text) {
+                               Label& label = *text.label();
+                               label.box().Fill(4, 0, 4, 0);
+                               label.SetSize(T::FontField).SetBold(true).SetWrap(false);
+                               label.SetAlign(AlignX::Center, AlignY::Middle);
+                               auto* typed = dynamic_cast<TypedField*>(&field);
+                               if (!typed || typed->TakesWords()) return;
+                               text.SetContent(TextField::Content::Decimal);
+                               Quelt::UI::QueltNumbers::AcceptBothSeparators(&text);
+                             }});
+  typing.text_->SelectAll();
+}
+
+void FieldTyping::Comment(BlockView& block) {
+  if (IsOnComment(block) || !Workspace::MayEdit()) return;
+  FieldTyping& typing = Open(block, nullptr, T::CommentText(), {[](TextField& text) {
+                               text.label()->box().Fill();
+                               text.label()->SetSize(T::FontSmall).SetAlign(AlignX::Left, AlignY::Top);
+                               text.SetLines(TextField::Lines::EnterBreaks);
+                               text.limit = LongestComment;
+                             }});
+  typing.text_->SetCaret(SIZE_MAX);
 }
 
 void FieldTyping::Follow() {
-  if (!field_) return;
-  Rect area = field_->input().area;
+  if (!block_ || !block_->stack) return;
+  Rect area = field_ ? field_->input().area : block_->stack->CommentArea(*block_);
   node().Get<Box>()->SetAnchoredPosition({area.x, area.top()}).SetSize(area.size());
 }
 
 void FieldTyping::HearChange(const std::string& text) {
-  if (finished_ || !field_ || !block_ || !block_->stack) return;
-  field_->input().value = text;
-  block_->Touch();
+  if (finished_ || !block_ || !block_->stack) return;
+  value() = text;
+  if (field_) block_->Touch();
   block_->stack->Arrange();
   Follow();
 }
 
 void FieldTyping::OnLateFrame() {
-  if (Keyboard::WentDown(Key::Tab)) return Next(Keyboard::Shift());
+  if (field_ && Keyboard::WentDown(Key::Tab)) return Next(Keyboard::Shift());
   if (ended_) return Finish();
   Follow();
 }
@@ -84,12 +111,14 @@ void FieldTyping::OnDisable() { Finish(); }
 
 void FieldTyping::Finish() {
   if (std::exchange(finished_, true)) return;
-  if (field_ && block_ && block_->stack) {
-    std::string typed = std::exchange(field_->input().value, before_);
-    if (typed != before_ && Workspace::Instance)
+  if (block_ && block_->stack) {
+    std::string typed = std::exchange(value(), before_);
+    if (typed == before_ || !Workspace::Instance)
+      block_->stack->Arrange();
+    else if (field_)
       Workspace::Instance->SetValue(*block_, field_->input(), typed);
     else
-      block_->stack->Repaint();
+      Workspace::Instance->Do({{.kind = BlockEdit::Comment, .first = block_->Guid, .value = Text::Trim(typed)}});
   }
   Destroy(node());
 }

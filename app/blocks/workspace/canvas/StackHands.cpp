@@ -51,6 +51,9 @@ void StackHands::OnPointerClick(PointerEvent& event) {
   BlockStack::Part part = PartUnder(stack(), event, false);
   if (!part || !Workspace::Instance) return;
   Workspace::Instance->Select(part.block);
+  if (part.what == BlockStack::Part::Comment && event.button != PointerEvent::Middle)
+    return event.button == PointerEvent::Right ? BlockMenu::OpenForComment(*part.block, event.position)
+                                               : FieldTyping::Comment(*part.block);
   if (event.button == PointerEvent::Right || (event.button == PointerEvent::Left && event.clicks == 2 &&
                                               part.what == BlockStack::Part::Body && event.kind == PointerEvent::Touch))
     return BlockMenu::Open(part.block, event.position);
@@ -60,7 +63,6 @@ void StackHands::OnPointerClick(PointerEvent& event) {
   Own<BlockField> field = part.input ? part.input->field : nullptr;
   if (part.what == BlockStack::Part::Field) field->Press();
   if (part.what == BlockStack::Part::Beside) field->PressBeside();
-  if (part.what == BlockStack::Part::Comment) BlockMenu::EditComment(*part.block);
 }
 
 void StackHands::OnPointerMove(PointerEvent& event) { Point(PartUnder(stack(), event, false).block); }
