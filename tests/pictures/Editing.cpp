@@ -6,6 +6,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -73,6 +74,14 @@ PICTURE("toolbox") {
     mila.Run(2);
   }
   Frames::Picture().SavePng(Picture::Path("toolbox.png"));
+  mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_collider");
+  mila.Run(0.5);
+  mila.stage.Find("colliderContainer/object.hullShape").Below<DropDown>()->SetValue(3);
+  mila.Run(0.5);
+  mila.stage.Click("colliderContainer/object.hullShow/Switch");
+  mila.stage.Click("colliderContainer/HullNumbers/Fold_hull");
+  mila.Run(1);
+  Frames::Picture().SavePng(Picture::Path("shape.png"));
   mila.stage.Click("ToolRail/Objects");
   mila.Run(1);
   Frames::Picture().SavePng(Picture::Path("objects.png"));

@@ -1,6 +1,7 @@
 #include "app/making/inspector/HullTab.h"
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/making/inspector/HullOutline.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/EditPivotAnchor.h"
@@ -139,6 +140,12 @@ void HullTab::AddRows() {
        [this] { return Is("box sphere capsule ramp"); });
   button("object.hullReset", "restart_alt", &HullTab::Reset);
   Only(actions, [this] { return !props_.hull.empty(); });
+
+  Toggle& shown = CreatorUI::SwitchRow(*page_, "object.hullShow", "", HullOutline::Shown(object_->node()),
+                                       Action<bool>(object_.Get(), [this](bool on) {
+                                         if (object_) HullOutline::Show(object_->node(), on);
+                                       }));
+  Only(*shown.node().parent(), [this] { return Is("box sphere capsule ramp"); });
 
   Box& numbers = CreatorUI::Column(*page_, "HullNumbers", 6);
   Only(numbers, [this] { return Is("box sphere capsule ramp"); });

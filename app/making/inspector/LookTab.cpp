@@ -190,9 +190,10 @@ void LookTab::Write(std::string_view key, Value<std::string> value) {
 
 void LookTab::AddModel() {
   Value<bool> painted = Of(&Props::painted);
-  // Paint begins with the colour that the thing has.
+  // Paint begins with the colour that the thing has, and asks for another one.
   painted.write = [this](bool on, bool) {
-    const Color own = on && props_.paint.empty() ? OwnColour(*object_) : props_.Paint();
+    const bool first = on && props_.paint.empty();
+    const Color own = first ? OwnColour(*object_) : props_.Paint();
     Change(
         [&](Props& props) {
           props.painted = on;
@@ -200,6 +201,7 @@ void LookTab::AddModel() {
         },
         false);
     Fill();
+    if (first) page_->Child("look.paint")->Below<::Button>()->Press();
   };
   Turn("look.painted", painted);
   Node& paint = Paint(
@@ -299,9 +301,15 @@ void LookTab::AddLamp() {
 
 void LookTab::AddWords() {
   auto words = [this] { return object_ ? object_->node().Below<ElementText>() : nullptr; };
-  Write("look.words", Tell<std::string, std::string>(
-                          "UpdateTextMessage", [words] { return words() ? words()->label->text() : std::string(); },
-                          std::identity()));
+  Value<std::string> said = Tell<std::string, std::string>(
+      "UpdateTextMessage", [words] { return words() ? words()->label->text() : std::string(); }, std::identity());
+  // It goes by its words, unless somebody gave it a name.
+  said.write = [this, tell = said.write, read = said.read](const std::string& typed, bool paced) {
+    const bool named = object_ && object_->myName != read();
+    tell(typed, paced);
+    if (object_ && !named) object_->SetPhotonName(typed);
+  };
+  Write("look.words", said);
   Slide("look.size", 0.2f, 40, &Plain,
         Tell<float, float>("UpdateTextSize", [words] { return words() ? words()->LetterSize() : 8; }, std::identity()));
   Paint("look.colour", Tell<std::string, Color>(

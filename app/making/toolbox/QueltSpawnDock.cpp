@@ -199,14 +199,25 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   Image& other = &picture == view.photo.Get() ? *view.drawing : *view.photo;
   Davinci::release(other);
   other.SetEnabled(false);
-  picture.SetEnabled(true);
   if (!photo) picture.box().Fill(pictured ? 8.0f : 20.0f);
-  if (pictured) {
-    picture.SetColor({1, 1, 1, 1});
-    Davinci::get()->load(tile.imageLink).into(picture).asThumbnail(PictureSize).setFadeTime(0).start();
-  } else {
-    Davinci::release(picture);
+  auto draw = [&picture, kind, colour] {
     QueltIconSprites::Set(&picture, QueltObjectKinds::Art(kind));
     picture.SetColor(colour);
+    picture.SetEnabled(true);
+  };
+  if (!pictured) {
+    Davinci::release(picture);
+    return draw();
   }
+  // Without its picture it would be a white plate.
+  picture.SetEnabled(false);
+  picture.SetColor({1, 1, 1, 1});
+  Davinci::get()
+      ->load(tile.imageLink)
+      .into(picture)
+      .asThumbnail(PictureSize)
+      .setFadeTime(0)
+      .withLoadedAction({&picture, [&picture] { picture.SetEnabled(true); }})
+      .withErrorAction(Action<const std::string&>(&picture, [draw](const std::string&) { draw(); }))
+      .start();
 }

@@ -150,10 +150,12 @@ std::shared_ptr<IQueltRecord> TileSpawner::NewRecord(const ToolBoxBTN& tile, con
     case ToolBoxBTN::myvideo:
     case ToolBoxBTN::myaudio:
     case ToolBoxBTN::PDF:
-      if (auto* model = std::get_if<EnvironementObject>(&tile.data))
+      if (auto* model = std::get_if<EnvironementObject>(&tile.data)) {
         take(convertToElementsEnvironement(*model));
-      else
+        made->SetRecordProps(properties);
+      } else {
         take(NewDocument(tile, properties));
+      }
       break;
     default: return nullptr;
   }

@@ -9,10 +9,13 @@ Vector3 QueltHullGeometry::Place(int rises, Vector3 corner, Vector3 centre, Vect
   return centre + Vector3{half.x * to.x, half.y * to.y, half.z * to.z};
 }
 
-std::shared_ptr<MeshShape> QueltHullGeometry::Wedge(Vector3 centre, Vector3 size, int rises) {
+std::vector<Vector3> QueltHullGeometry::WedgeCorners(Vector3 centre, Vector3 size, int rises) {
   constexpr Vector3 Corners[] = {{-1, -1, -1}, {1, -1, -1}, {1, -1, 1}, {-1, -1, 1}, {-1, 1, 1}, {1, 1, 1}};
   std::vector<Vector3> corners;
   for (Vector3 corner : Corners) corners.push_back(Place(rises, corner, centre, size / 2));
-  // The bottom, the slope, the high wall, and both sides.
-  return MeshShape::Of(std::move(corners), {0, 2, 1, 0, 3, 2, 0, 1, 5, 0, 5, 4, 3, 4, 5, 3, 5, 2, 0, 4, 3, 1, 2, 5});
+  return corners;
+}
+
+std::shared_ptr<MeshShape> QueltHullGeometry::Wedge(Vector3 centre, Vector3 size, int rises) {
+  return MeshShape::Of(WedgeCorners(centre, size, rises), {std::begin(WedgeFaces), std::end(WedgeFaces)});
 }

@@ -1,4 +1,5 @@
 // The page that says how a thing looks, sounds and shines.
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/PacedChanges.h"
@@ -7,6 +8,7 @@
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/render/Light.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
@@ -96,6 +98,32 @@ TEST_F(LookTest, WordsAreWrittenAndNoneIsTooLong) {
   const ElementText& shown = *words.node().Below<ElementText>();
   EXPECT_TRUE(Until([&] { return shown.label->text() == std::string(5000, 'a'); }, 3));
   EXPECT_TRUE(Until([&] { return dynamic_cast<TPTexte&>(*words.objectData).Text == shown.label->text(); }, 3));
+  EXPECT_TRUE(Until([&] { return words.myName == shown.label->text(); }, 3));
+}
+
+// A picture twice as large as it was made: its numbers are metres of the room.
+TEST_F(LookTest, TheShapeThatOneBumpsIntoIsMeasuredAndTyped) {
+  Open();
+  RuntimeMadeObject& picture = *RuntimeMadeObject::WithId("13");
+  picture.node().Below<SpriteRenderer>()->SetSprite(Make<Sprite>(Make<Texture>(100, 100)));
+  Choose("13");
+  Quelt::Creator::QueltInspectorTabs::Open("collider");
+  stage.Run(0.1);
+  auto control = [&]<class T>(const char* path, T*) -> T& {
+    return *stage.Find("colliderContainer/" + std::string(path)).template Below<T>();
+  };
+  control("object.hullShape", (DropDown*)nullptr).SetValue(1);
+  ASSERT_TRUE(Until([&] { return picture.Props().hull == "box"; }, 3));
+  const float wide = picture.Props().hullSx;
+  EXPECT_GT(wide, 0.1f);
+  TextField& x = control("HullNumbers/FoldBody_hull/object.hullSize/X", (TextField*)nullptr);
+  EXPECT_EQ(x.text(), Quelt::UI::QueltNumbers::Format(wide * 2, "0.###"));
+  x.SetQuietly("3,5");
+  x.ended(x.text());
+  EXPECT_TRUE(Until([&] { return std::abs(picture.Props().hullSx - 1.75f) < 0.001f; }, 3));
+  control("object.hullShape", (DropDown*)nullptr).SetValue(0);
+  EXPECT_TRUE(Until([&] { return picture.Props().hull.empty(); }, 3));
+  EXPECT_FLOAT_EQ(picture.Props().hullSx, 1.75f);  // for whoever goes back to it
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/BundleSpawner.h"
 #include "app/space/elements/EditBounds.h"
+#include "app/space/elements/SavedElements.h"
 #include "base/Files.h"
 #include "base/Text.h"
 #include "tests/support/app/ElementsTest.h"
@@ -170,6 +171,21 @@ TEST_F(ToolboxTest, AClearedSpaceComesBackWithOneUndo) {
     return std::ranges::all_of(std::array{"11", "12", "13"},
                                [](const char* id) { return RuntimeMadeObject::WithId(id); });
   }));
+}
+
+TEST_F(ToolboxTest, AModelOfTheCatalogueKeepsItsSizeAndWhatIsSetOfIt) {
+  Open();
+  EnvironementObject chair;
+  chair.Id = "7";
+  chair.nom = "Chair";
+  chair.OBJFile = Tile("Capsule").link;
+  RuntimeMadeObject* made = Place({.name = "Chair", .link = *chair.OBJFile, .data = chair, .scale = 2});
+  ASSERT_TRUE(made && Until([&] { return std::abs(SizeOf(*made).y - 2) < 0.01f; }));
+  const std::string properties = R"({"painted":true,"paint":"#336699","door":{"opens":90}})";
+  made->SetElementBlob(properties);
+  ASSERT_TRUE(Until([&] { return made->objectData->RecordProps() == properties; }));
+  const std::string text = SavedElement::Write(*made->objectData);
+  EXPECT_EQ(SavedElement::Read("myenv", text)->RecordProps(), properties);
 }
 
 }  // namespace
