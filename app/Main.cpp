@@ -60,19 +60,44 @@ double ScreenRate() {
   return SDL_GetCurrentDisplayMode(display, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
 }
 
-// A larger one where the screen has room for it.
-void ChooseWindow(Options& options) {
+// A larger one where the screen has room for it. Answers false on a small screen, which the window should fill.
+bool ChooseWindow(Options& options) {
   constexpr float Most = 0.9f;  // of the desktop: its edges and titles stay in view
   options.width = 1280;
   options.height = 720;
   SDL_Rect room;
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0) return;
-  for (auto [width, height] : {std::pair(1600, 900), std::pair(1920, 1080)}) {
-    if (static_cast<float>(width) > Most * static_cast<float>(room.w)) return;
-    if (static_cast<float>(height) > Most * static_cast<float>(room.h)) return;
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0) return true;
+  bool fits = false;
+  for (auto [width, height] : {std::pair(1280, 720), std::pair(1600, 900), std::pair(1920, 1080)}) {
+    if (static_cast<float>(width) > Most * static_cast<float>(room.w)) break;
+    if (static_cast<float>(height) > Most * static_cast<float>(room.h)) break;
     options.width = width;
     options.height = height;
+    fits = true;
   }
+  return fits;
+}
+
+// The sign of the brand for titles and lists of windows: a ring around a door.
+void ShowIcon() {
+  constexpr int Size = 64;
+  std::vector<uint8_t> pixels;
+  for (int y = 0; y < Size; ++y) {
+    for (int x = 0; x < Size; ++x) {
+      const Vector2 at{static_cast<float>(x) - 31.5f, static_cast<float>(y) - 31.5f};
+      const float away = at.Length();
+      const float arch = at.y < -1 ? (at - Vector2{0, -1}).Length() - 11 : std::max(std::abs(at.x) - 11, at.y - 12);
+      const float ring = std::abs(away - 27) - 4.5f;
+      auto cover = [](float outside) { return Clamp01(0.5f - outside); };
+      Color color = Lerp(Color{0.12f, 0.16f, 0.21f, 1}, Color{1, 1, 1, 1}, cover(arch));
+      color = Lerp(color, Color{0.13f, 0.83f, 0.93f, 1}, cover(ring)).WithAlpha(cover(away - 31.5f));
+      for (float part : {color.r, color.g, color.b, color.a}) pixels.push_back(static_cast<uint8_t>(part * 255));
+    }
+  }
+  SDL_Surface* icon =
+      SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), Size, Size, 32, Size * 4, SDL_PIXELFORMAT_RGBA32);
+  SDL_SetWindowIcon(Device::Window(), icon);
+  SDL_FreeSurface(icon);
 }
 
 int Complain(const std::string& line) {
@@ -94,14 +119,16 @@ int main(int count, char** words) {
   if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("SDL_VIDEODRIVER")) {
     return Complain("There is no display here; ./pictures draws every screen into out/pictures instead.");
   }
-  bool phone = options.device == "phone";
+  bool phone = options.device == "phone", fits = true;
   if (!options.width && phone) {
     options.width = 1200;
     options.height = 540;
   } else if (!options.width) {
-    ChooseWindow(options);
+    fits = ChooseWindow(options);
   }
   if (!Device::OpenWindow("Quelt", options.width, options.height)) return Complain("The window could not be opened.");
+  ShowIcon();
+  if (!fits) SDL_MaximizeWindow(Device::Window());
   Device::SetTarget(Device::Screen());
   Device::Clear(Quelt::UI::QueltTheme::Palette().background);  // until the first screen is there
   Device::Present();

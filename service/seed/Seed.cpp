@@ -304,9 +304,9 @@ class Planter {
     SetPictures(aid, "garden", {{first, "garden"}, {heat, "parasol"}});
     Things garden;
     Arrival(garden, {-2.4, 0, 7.8, 0});
-    Sign(garden, "1. Look\nIs it safe to go there?", {0.5, 1.5, 11.5, 0});
+    Sign(garden, "1. Look\nIs it safe to go there?", {-0.75, 1.5, 11.5, 0});
     Sign(garden, "2. Speak\nDo they answer?", {-2.4, 1.5, 11.5, 0});
-    Sign(garden, "3. Call 112\nWhere, what, how many?", {-5.3, 1.5, 11.5, 0});
+    Sign(garden, "3. Call 112\nWhere, what, how many?", {-4.05, 1.5, 11.5, 0});
     Save(mila, first, garden);
     Things shade;
     Arrival(shade, {0.8, 0, 6.9, 90});
