@@ -20,6 +20,7 @@ using Quelt::UI::QueltFlatFace, Quelt::UI::QueltLoc;
 namespace {
 
 constexpr float Ahead = 3, Above = 1, Raised = 2.5f, BelowCeiling = 0.3f;  // metres
+constexpr float PictureScale = 0.1f;
 
 Vector3 Flat(Vector3 direction) {
   direction.y = 0;
@@ -174,6 +175,8 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
   EditPose pose = spot.pose ? *spot.pose : UsualPose(tile.objtype);
   if (spot.onFloor) pose.Position = *spot.onFloor;
   if (!spot.pose && tile.scale > 0) pose.Scale = One * tile.scale;
+  // Pictures have a hundred pixels to the metre. Until their size is known here, nobody shall stand before a huge one.
+  if (spot.size > 0 && tile.objtype == ToolBoxBTN::myimage) pose.Scale = One * PictureScale;
   std::shared_ptr<IQueltRecord> record = maker ? NewRecord(tile, pose, properties) : nullptr;
   if (!record) co_return nullptr;
   QueltEditPresenter::Ensure().Session().Deselect();
