@@ -175,6 +175,20 @@ void MainSceneUI::changeMicStatus() {
 
 // ---- leaving
 
+namespace {
+PerRun<std::vector<std::function<Task<bool>()>>> questions;
+}
+
+void MainSceneUI::AskBeforeLeaving(std::function<Task<bool>()> ask) { questions->push_back(std::move(ask)); }
+
+Routine MainSceneUI::AskAll() {
+  const std::vector<std::function<Task<bool>()>> all = *questions;
+  for (const auto& ask : all) {
+    if (!co_await ask()) co_return;
+  }
+  AskLeave();
+}
+
 void MainSceneUI::AskLeave() {
   PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get();
   if (controls && controls->leaveUI) return controls->showLeaveUI();  // a phone has a panel for thumbs

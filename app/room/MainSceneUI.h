@@ -1,5 +1,8 @@
 #pragma once
+#include <functional>
+
 #include "base/Only.h"
+#include "base/Task.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -18,7 +21,9 @@ class MainSceneUI final : public Component {
   void enableAllUI(bool show, bool controlMovement, bool controlRotation);
   void enableUpperMenu(bool usable) { upperMenu->SetInteractable(usable); }
   void enableRotation();
-  void OnClickLeaveRoom() { AskLeave(); }
+  // What features ask of whoever is about to leave, one after another. False: the person stays.
+  static void AskBeforeLeaving(std::function<Task<bool>()> ask);
+  void OnClickLeaveRoom() { Run(AskAll()); }
   void AskLeave();
   void LeaveRoom();
   void CancelLeaveRoom();
@@ -31,5 +36,6 @@ class MainSceneUI final : public Component {
   void OnStart() override;
 
  private:
+  Routine AskAll();
   Routine AskInPopup();
 };

@@ -2,6 +2,7 @@
 
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneRecords.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SceneMaker.h"
@@ -48,6 +49,7 @@ void QueltSceneChanges::OnFrame() {
     baselineOf_ = maker->myTP;
     TakeBaseline();
     Refresh();
+    (*BaselineChanged)();
   }
   if (Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + LookSeconds;
@@ -181,7 +183,10 @@ Task<> Claim(std::vector<Ref<RuntimeMadeObject>> elements) {
 
 }  // namespace
 
-Task<> QueltSceneChanges::Revert(std::vector<Entry> entries) {
+Task<> QueltSceneChanges::Revert(std::vector<Entry> entries) { return Bring(std::move(entries), true); }
+Task<> QueltSceneChanges::TakeOver(std::vector<Entry> entries) { return Bring(std::move(entries), false); }
+
+Task<> QueltSceneChanges::Bring(std::vector<Entry> entries, bool ours) {
   using Did = QueltExistenceCommand::Did;
   QueltEditRecorder& recorder = *QueltEditRecorder::Instance;
   recorder.Flush();
@@ -202,9 +207,11 @@ Task<> QueltSceneChanges::Revert(std::vector<Entry> entries) {
         steps.push_back({entry.Id, entry.Made, std::move(now), entry.Saved->Copy()});
     }
   }
+  std::optional<RoomBaseline::Quietly> quietly;
+  if (!ours) quietly.emplace();
   auto push = [&](Own<Quelt::Editing::IEditCommand> command) {
     command->Redo();
-    recorder.Push(std::move(command));
+    if (ours) recorder.Push(std::move(command));
   };
   if (!steps.empty()) push(Make<QueltRecordCommand>(std::move(steps), true));
   if (!added.empty()) push(Make<QueltExistenceCommand>(Did::Deleted, std::move(added)));

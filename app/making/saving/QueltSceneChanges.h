@@ -28,13 +28,16 @@ class QueltSceneChanges final : public Component {
   static constexpr double LookSeconds = 0.5;
 
   static QueltSceneChanges& Ensure();
-  static inline PerRun<Event<>> Changed;  // the list
+  static inline PerRun<Event<>> Changed;          // the list
+  static inline PerRun<Event<>> BaselineChanged;  // the space was read again
 
   const std::vector<Entry>& Entries() const { return entries_; }
   size_t Count() const { return entries_.size(); }
   std::shared_ptr<const IQueltRecord> SavedOf(const std::string& id) const;
   void Refresh();  // measures everything anew in the next frame
   static Task<> Revert(std::vector<Entry> entries);
+  // To what others have saved. That is no change of ours, and none to undo.
+  static Task<> TakeOver(std::vector<Entry> entries);
 
   static bool BelongsToScene(const RuntimeMadeObject& element);  // and is saved with it
   bool SurroundingsWereRemoved() const;                          // by those who make the space
@@ -52,6 +55,7 @@ class QueltSceneChanges final : public Component {
   };
   void Touch(RuntimeMadeObject& element) { touched_.insert(&element); }
   void TakeBaseline();
+  static Task<> Bring(std::vector<Entry> entries, bool ours);
   void FindMembers();
   void Look();
   void Measure();

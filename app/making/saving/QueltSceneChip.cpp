@@ -1,14 +1,15 @@
 #include "app/making/saving/QueltSceneChip.h"
 
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/saving/QueltSceneChanges.h"
+#include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/saving/SceneSaver.h"
 #include "engine/input/Keyboard.h"
 
 using Quelt::Editing::EditBar;
+using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup;
 
 namespace {
 
@@ -27,16 +28,23 @@ void QueltSceneChip::AddToBar() {
                 .group = EditBar::Group::Saving,
                 .icon = "check_circle",
                 .key = "scene.saved",
-                .press = &QueltSceneChip::SaveShortcut,
+                .press = &QueltSceneChangesPanel::Toggle,
+                .lit = &QueltSceneChangesPanel::IsOpen,
                 .count = [] { return Saving() ? 0 : Count(); },
                 .face = &FaceNow});
   QueltSceneChanges::Changed->Listen(&EditBar::Refresh);
 }
 
-void QueltSceneChip::SaveShortcut() {
-  if (Saving()) return;
-  if (!Count()) return Quelt::UI::QueltToasts::ShowKey("scene.changes.allSaved");
-  if (SceneSaver::Instance) SceneSaver::Instance->SaveNow().Forget();
+Task<bool> QueltSceneChip::AskToSave() {
+  const int count = Count();
+  if (!EverEdited || count == 0 || !SceneSaver::Instance || Saving()) co_return true;
+  const Answer answer = co_await QueltPopup::Ask(
+      {.title = QueltLoc::Get("scene.leave.title"),
+       .message = count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count}),
+       .confirm = QueltLoc::Get("scene.leave.save"),
+       .cancel = QueltLoc::Get("scene.leave.dontSave")});
+  if (answer == Answer::Yes && SceneSaver::Instance) co_await SceneSaver::Instance->SaveNow();
+  co_return answer != Answer::Replaced;
 }
 
 void QueltSceneChip::OnFrame() {
@@ -44,5 +52,5 @@ void QueltSceneChip::OnFrame() {
   EverEdited = true;
   if (!(Keyboard::Control() || Keyboard::Meta()) || Quelt::Editing::EditTypingFocus::Active()) return;
   const Key key = Keyboard::Printing("s");
-  if (Keyboard::WentDown(key == Key::None ? Key::S : key)) SaveShortcut();
+  if (Keyboard::WentDown(key == Key::None ? Key::S : key)) QueltSceneChangesPanel::SaveShortcut();
 }

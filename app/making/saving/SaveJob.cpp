@@ -1,6 +1,7 @@
 #include "app/making/saving/SaveJob.h"
 
 #include "app/making/saving/QueltSceneChanges.h"
+#include "app/making/saving/RoomBaseline.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -12,7 +13,6 @@ namespace {
 
 // Which scene it belongs to, and that it stands there.
 void Place(IQueltRecord& record, const TP& scene) {
-  TP one;
   if (record.Id.value_or("").empty()) record.Id = "0";
   if (auto* document = dynamic_cast<TPDocument*>(&record)) {
     document->Added = "1";
@@ -30,17 +30,27 @@ void Place(IQueltRecord& record, const TP& scene) {
 
 }  // namespace
 
-void SaveJob::Gather() {
+void SaveJob::Gather(const std::map<std::string, std::shared_ptr<IQueltRecord>>& both) {
   changed_.clear();
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
     if (!QueltSceneChanges::BelongsToScene(*element)) continue;
-    const std::shared_ptr<IQueltRecord> live = QueltObjectRecord::Capture(*element);
-    if (!live || live->randomNumber.value_or("").empty()) continue;
-    Place(*live, known.details());
-    const IQueltRecord* stored = known.Find(*live->randomNumber);
-    if (!stored || !SceneRecords::IsSaved(*live, *stored)) changed_.push_back({Ref(*element), live->Copy()});
+    if (open.contains(element->objectApiID) || theirs.contains(element->objectApiID)) continue;
+    const IQueltRecord* stored = known.Find(element->objectApiID);
+    if (stored && !RoomBaseline::Instance->Before(*element)) continue;
+    auto merged = both.find(element->objectApiID);
+    std::shared_ptr<IQueltRecord> record = merged != both.end() ? merged->second : QueltObjectRecord::Capture(*element);
+    Place(*record, known.details());
+    if (!stored || !SceneRecords::IsSaved(*record, *stored)) changed_.push_back({Ref(*element), std::move(record)});
   }
   GatherSurroundings();
+}
+
+std::set<std::string> SaveJob::Unsaved() const {
+  std::set<std::string> ids = open;
+  for (const Changed& one : changed_) {
+    if (!one.saved) ids.insert(*one.record->randomNumber);
+  }
+  return ids;
 }
 
 void SaveJob::GatherSurroundings() {
@@ -75,12 +85,12 @@ size_t SaveJob::Batches() const {
   return std::max<size_t>((changed_.size() + BatchSize - 1) / BatchSize, surroundings_ ? 1 : 0);
 }
 
-std::span<const SaveJob::Changed> SaveJob::Slice(size_t number) const {
+std::span<SaveJob::Changed> SaveJob::Slice(size_t number) {
   const size_t first = number * BatchSize;
   return std::span(changed_).subspan(first, std::min(BatchSize, changed_.size() - first));
 }
 
-Json SaveJob::Batch(size_t number) const {
+Json SaveJob::Batch(size_t number) {
   TP request;
   request.Id = known.details().Id;
   request.idTp = known.details().idTp;
@@ -93,7 +103,10 @@ Json SaveJob::Batch(size_t number) const {
 
 void SaveJob::Keep(size_t number, const TP& stored) {
   ++saved;
-  for (const Changed& one : Slice(number)) known.Put(*one.record);
+  for (Changed& one : Slice(number)) {
+    known.Put(*one.record);
+    one.saved = true;
+  }
   SceneRecords::Each(stored, [&](const IQueltRecord& record) { known.Put(record); });
   for (const Changed& one : Slice(number)) {
     IQueltRecord* live = one.element ? one.element->objectData.get() : nullptr;

@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "app/making/saving/SceneRecords.h"
 #include "engine/scene/Node.h"
 
@@ -11,12 +13,15 @@ struct SaveJob {
   bool automatically = false;
   SceneRecords known;  // what is saved, as far as we have heard
 
-  void Gather();  // what differs from that
+  // What differs from that, as far as it was changed in this room. `both` stands in place of what is here.
+  void Gather(const std::map<std::string, std::shared_ptr<IQueltRecord>>& both);
   size_t Batches() const;
-  Json Batch(size_t number) const;
+  Json Batch(size_t number);
   void Keep(size_t number, const TP& stored);  // the backend has it
   TP Deletions();                              // saved elements that were removed, by their ids alone
   std::set<std::string> gone;
+  std::set<std::string> open, theirs;  // not to be sent: nobody knows yet what is right, or what others saved is
+  std::set<std::string> Unsaved() const;
 
   bool good = false;  // all of it is saved
   bool lost = false;  // what is left would fail as well
@@ -26,10 +31,11 @@ struct SaveJob {
  private:
   struct Changed {
     Ref<RuntimeMadeObject> element;
-    std::unique_ptr<IQueltRecord> record;
+    std::shared_ptr<IQueltRecord> record;
+    bool saved = false;
   };
   void GatherSurroundings();
-  std::span<const Changed> Slice(size_t number) const;
+  std::span<Changed> Slice(size_t number);
   std::vector<Changed> changed_;
   std::optional<EnvironementTransform> surroundings_;  // none: they stay as they are
 };

@@ -10,7 +10,11 @@
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/saving/QueltSceneChanges.h"
+#include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SaveJob.h"
+#include "app/making/saving/SceneMerge.h"
+#include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/QueltRemovedObjects.h"
@@ -24,6 +28,7 @@ using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::
 namespace {
 
 constexpr const char* SavedKey = "quelt.saved";  // of the room: changes with each save
+constexpr double EchoSeconds = 2;
 
 std::string Why(int status, std::string_view error) {
   switch (status) {
@@ -123,8 +128,14 @@ Task<> SceneSaver::Save(std::shared_ptr<SaveJob> job) {
     co_return;
   }
   job->scene = chosen->sceneID;
-  if (!co_await ReadFirst(job) || !maker) co_return;
-  job->Gather();
+  // What was changed just now comes back from the room.
+  Task<> heard = BundleSpawner::Instance ? BundleSpawner::Instance->HearAll() : Task<>();
+  if (!co_await ReadFirst(job)) co_return;
+  for (const double until = Clock::RealTime() + EchoSeconds; heard && !heard.Done() && Clock::RealTime() < until;)
+    co_await NextFrame();
+  if (!maker) co_return;
+  co_await Merge(job, maker->myTP);
+  if (!maker) co_return;
   const size_t batches = job->Batches();
   for (size_t i = 0; i < batches && !job->lost; ++i) {
     const Json request = job->Batch(i);
@@ -146,6 +157,7 @@ Task<> SceneSaver::Save(std::shared_ptr<SaveJob> job) {
   if (job->lost) job->good = false;
   Log::Info("[Saving] " + std::to_string(job->saved) + " of " + std::to_string(batches) + " batches are saved.");
   if (maker && chosen->sceneID == job->scene) maker->UseSaved(job->known.Copy());
+  RoomBaseline::Instance->Settle(job->Unsaved());
   if (job->saved || !job->gone.empty()) TellRoom();
 }
 
@@ -164,6 +176,32 @@ Task<bool> SceneSaver::ReadFirst(std::shared_ptr<SaveJob> job) {
   SceneMaker::KeepNewestCopies(*stored);
   job->known = SceneRecords(std::move(*stored));
   co_return true;
+}
+
+// Where others have changed the same as we, only the person knows what is right. Nobody is asked in the middle of their
+// work: such things then wait for the next save.
+Task<> SceneSaver::Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP> before) {
+  SceneMerge merge(job->known, *before);
+  if (const size_t count = merge.conflicts.size()) {
+    Answer answer = Answer::Replaced;
+    if (!job->automatically) {
+      const std::string message = count == 1 ? QueltLoc::Get("save.conflict.one", {merge.conflicts[0].Name})
+                                             : QueltLoc::Get("save.conflict.many", {count});
+      answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("save.conflict.title"),
+                                         .message = message,
+                                         .confirm = QueltLoc::Get("save.conflict.ours"),
+                                         .cancel = QueltLoc::Get("save.conflict.theirs")});
+    }
+    for (const auto& entry : merge.conflicts) {
+      if (answer != Answer::Yes) (answer == Answer::No ? job->theirs : job->open).insert(entry.Id);
+    }
+    if (answer == Answer::No) co_await QueltSceneChanges::Revert(merge.conflicts);
+  }
+  if (!merge.taken.empty()) {
+    Log::Info("[Saving] Others have saved " + std::to_string(merge.taken.size()) + " changes meanwhile.");
+    co_await QueltSceneChanges::TakeOver(merge.taken);
+  }
+  job->Gather(merge.both);
 }
 
 // What the room doesn't take the first time may get through the next, but not without a line.

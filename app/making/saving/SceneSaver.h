@@ -35,6 +35,7 @@ class SceneSaver final : public Component {
  private:
   Task<> Save(std::shared_ptr<SaveJob> job);
   Task<bool> ReadFirst(std::shared_ptr<SaveJob> job);
+  Task<> Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP> before);
   Task<Reading<TP>> Send(std::string route, Json request, int timeout, std::shared_ptr<SaveJob> job);
   void Say(const SaveJob& job);
   Routine AskToSave();

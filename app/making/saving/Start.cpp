@@ -1,6 +1,8 @@
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/making/saving/QueltSceneChip.h"
+#include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/room/MainSceneUI.h"
 #include "app/room/WorldScene.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -13,6 +15,7 @@ void StartMakingSaving(Start& start) {
       saver.Add<QueltSceneChip>();
     });
   });
-  start.BeforeFirstScene([] { QueltSceneChanges::Ensure(); });
+  start.BeforeFirstScene([] { QueltSceneChanges::Ensure().node().Add<RoomBaseline>(); });
   start.BeforeFirstScene(QueltSceneChip::AddToBar);
+  start.Loaded([] { MainSceneUI::AskBeforeLeaving(&QueltSceneChip::AskToSave); });
 }

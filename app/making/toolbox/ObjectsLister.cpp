@@ -3,12 +3,12 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
-#include "app/making/toolbox/RightEdge.h"
 #include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/models/ModelClips.h"
 #include "base/Text.h"
@@ -60,7 +60,7 @@ void ObjectsLister::Build() {
                         ButtonVariant::Ghost);
   sift_ = KindFilter::Build(card);
   sift_->Changed.Listen(this, &ObjectsLister::Sift);
-  nothing_ = CreatorUI::Hint(card, "objects.none").node();
+  nothing_ = CreatorUI::EmptyState(card, "view_in_ar", "objects.none", "objects.none.line", 220).node();
   shelf_ = CreatorShelf::Build(
       card, "List", {.size = {0, RowHeight}, .between = 6}, [this](Node& shelf) -> Node& { return BuildRow(shelf); },
       [this](Node& cell, size_t item) { FillRow(cell, item); });
@@ -101,6 +101,7 @@ void ObjectsLister::Sift() {
     if (sift_->Passes(rows_[i].kind, rows_[i].upper)) matching_.push_back(i);
   }
   nothing_->SetActive(matching_.empty());
+  shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());
 }
 

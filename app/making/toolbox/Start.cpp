@@ -1,5 +1,6 @@
 #include "app/making/editing/EditBar.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -35,6 +36,21 @@ void PutInBuiltIn(RuntimeMadeObject& element) {
 }  // namespace
 
 void StartMakingToolbox(Start& start) {
+  start.BeforeFirstScene([] {
+    using Changes = QueltSceneChangesPanel;
+    using Quelt::Editing::EditBar;
+    Changes::ClearAsked->Listen(Action<>([] {
+      if (ToolsGenerator* box = ToolsGenerator::Instance.Get()) box->ClearAllObjects();
+    }));
+    // Small windows have room for one panel at the right.
+    QueltSpawnDock::Covered->Add([] { return EditBar::Small() && Changes::IsOpen(); });
+    QueltSpawnDock::AskedFor->Listen(Action<>([] {
+      if (EditBar::Small()) Changes::Close();
+    }));
+    Changes::Opened->Listen(Action<>([] {
+      if (EditBar::Small() && ObjectsLister::IsOpen()) ObjectsLister::Toggle();
+    }));
+  });
   start.BeforeFirstScene([] {
     Quelt::Editing::EditBar::Add({.name = "MoreModels",
                                   .icon = "add_box",

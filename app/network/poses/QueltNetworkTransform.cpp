@@ -98,6 +98,7 @@ void QueltNetworkTransform::Rest() {
 
 void QueltNetworkTransform::MoveTo(Vector3 position, Quaternion rotation, Vector3 scale) {
   if (!HasAuthority()) return;
+  Moving.Get()(*this);
   const EditPose pose{position, rotation, scale};
   Put(pose);
   target_ = pose;

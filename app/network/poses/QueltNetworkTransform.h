@@ -27,6 +27,7 @@ class QueltNetworkTransform final : public Component {
   // For good, as its makers do: from there it goes on, and that is what is saved. Nothing without authority.
   void MoveTo(Vector3 position, Quaternion rotation, Vector3 scale);
   void MoveTo(const EditPose& pose) { MoveTo(pose.Position, pose.Rotation, pose.Scale); }
+  static inline PerRun<Event<QueltNetworkTransform&>> Moving;  // somebody here is about to do so
   // Play says this just before it moves the thing, and then sets the pose of the node.
   void MarkDisplaced();
   bool IsDisplaced() const { return tracker_.IsDisplaced(); }

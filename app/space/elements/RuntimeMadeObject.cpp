@@ -145,6 +145,7 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
   Stand();
   if (kind != "mycamera") ApplyProps();
   if (!isMeshVisible) SetMeshRenderer(false);
+  ContentChanged();
 }
 
 void RuntimeMadeObject::TakeFromRecord() {

@@ -1,11 +1,16 @@
 // What a creator changes in a space is there when anybody comes back.
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
-#include "app/making/saving/QueltSceneChanges.h"
+#include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
+
+using Quelt::UI::QueltLoc, Quelt::UI::QueltPopup;
 
 namespace {
 
@@ -18,6 +23,16 @@ struct SavingTest : testing::Test {
     std::string said;
     for (const auto& entry : list.Entries()) said += " " + entry.Id + ":" + std::to_string(entry.What);
     return testing::AssertionFailure() << said;
+  }
+  std::string Words(const char* id) { return Element(id).node().Below<ElementText>()->label->text(); }
+  float X(const char* id) { return std::round(QueltObjectRecord::AuthoredPose(Element(id)).Position.x * 100) / 100; }
+  bool Says(const std::string& text) {
+    auto look = [&](auto& look, Node& node) -> bool {
+      auto* label = node.active() ? node.Get<Label>() : nullptr;
+      return (label && label->text() == text) ||
+             (node.active() && std::ranges::any_of(node.children(), [&](Node* child) { return look(look, *child); }));
+    };
+    return look(look, Scenes::Kept().top());
   }
   bool Save() {
     Task<bool> saving = SceneSaver::Instance->SaveNow();
@@ -40,6 +55,7 @@ TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   Element("11").Play("UpdateTextColor", std::string("#0000FF"));  // play is never saved
   Element("13").OnClickDelete();
   auto copying = Element("12").CloneObjectAt({4, 1, 4});
+  ASSERT_TRUE(space.Until([&] { return copying.Done(); }) && copying.Result());
   ASSERT_TRUE(Settles(4));
   const std::string copy = copying.Result()->Get<RuntimeMadeObject>()->objectApiID;
   space.stage.Press(Key::LeftControl, Key::S);
@@ -60,6 +76,170 @@ TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   EXPECT_FALSE(Element("11").isMeshVisible);
   EXPECT_EQ(dynamic_cast<TPTexte&>(*Element("11").objectData).Couleur, "#FF0000");
   EXPECT_TRUE(Settles(0));
+}
+
+// ---- others who save
+
+TEST_F(SavingTest, WhatOthersSavedFromAnotherRoomIsTakenOver) {
+  ASSERT_TRUE(space.Enter());
+  TP theirs = space.Saved();
+  theirs.Lumieres[0].PositionX = "9";
+  theirs.Textes[0].PositionX = "8";
+  theirs.Textes.push_back(theirs.Textes[0]);
+  theirs.Textes[1].randomNumber = "77";
+  space.Save(theirs);
+  space.Delete("13");
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  ASSERT_TRUE(Settles(1));
+  ASSERT_TRUE(Save());
+
+  EXPECT_TRUE(space.Until([&] {
+    return RuntimeMadeObject::WithId("77") && !RuntimeMadeObject::WithId("13") && X("12") == 9 && X("11") == 8;
+  }));
+  EXPECT_TRUE(Settles(0));
+  const TP saved = space.Saved();
+  EXPECT_EQ(saved.Textes.size(), 2u);
+  EXPECT_EQ(saved.Textes[0].Text, "Hello");
+  EXPECT_EQ(saved.Textes[0].PositionX, "8");
+  EXPECT_EQ(saved.Lumieres[0].PositionX, "9");
+}
+
+TEST_F(SavingTest, WhereBothChangedTheSameThePersonChooses) {
+  ASSERT_TRUE(space.Enter());
+  for (const char* keeps : {"ConfirmButton", "CancelButton"}) {
+    SCOPED_TRACE(keeps);
+    const bool ours = keeps == std::string("ConfirmButton");
+    TP theirs = space.Saved();
+    theirs.Textes[0].Text = std::string("Theirs") + keeps;
+    space.Save(theirs);
+    Element("11").Tell("UpdateTextMessage", std::string("Ours ") + keeps);
+    ASSERT_TRUE(Settles(1));
+    Task<bool> automatic = SceneSaver::Instance->SaveNow(true);
+    ASSERT_TRUE(space.Until([&] { return automatic.Done(); }));
+    EXPECT_FALSE(QueltPopup::IsOpen()) << "nobody is asked in the middle of their work";
+    EXPECT_EQ(space.Saved().Textes[0].Text, theirs.Textes[0].Text);
+
+    Task<bool> saving = SceneSaver::Instance->SaveNow();
+    ASSERT_TRUE(space.Until([] { return QueltPopup::IsOpen(); }));
+    space.stage.Run(0.5);
+    space.stage.Click(std::string("QueltPopup/Blocker/Panel/Buttons/") + keeps);
+    ASSERT_TRUE(space.Until([&] { return saving.Done(); }));
+    const std::string kept = ours ? "Ours " + std::string(keeps) : *theirs.Textes[0].Text;
+    EXPECT_EQ(space.Saved().Textes[0].Text, kept);
+    EXPECT_TRUE(space.Until([&] { return Words("11") == kept; }));
+    EXPECT_TRUE(Settles(0));
+  }
+}
+
+// Whoever comes into a room that others have left knows what they changed there, and what not.
+TEST_F(SavingTest, WhoComesLaterSavesWhatOthersLeft) {
+  ASSERT_TRUE(space.Enter());
+  Element("13").OnClickDelete();
+  Element("12").Tell("RPC_SetMeshRenderer", false);
+  ASSERT_TRUE(Settles(2));
+  ASSERT_TRUE(space.GoHome());
+  TP theirs = space.Saved();
+  theirs.Textes[0].Text = "Newer";
+  space.Save(theirs);
+  ASSERT_TRUE(space.Enter());
+  ASSERT_FALSE(RuntimeMadeObject::WithId("13")) << "the room is still there";
+  ASSERT_TRUE(Save());
+  EXPECT_TRUE(space.Until([&] { return Words("11") == "Newer"; }));
+  const TP saved = space.Saved();
+  EXPECT_EQ(saved.Documents.size(), 1u) << "but for the one that stands nowhere";
+  EXPECT_FALSE(saved.Lumieres[0].isMeshVisible);
+  EXPECT_EQ(saved.Textes[0].Text, "Newer");
+}
+
+// ---- what goes wrong
+
+TEST_F(SavingTest, ALineThatBreaksInTheMiddleLosesAndDoublesNothing) {
+  constexpr size_t Many = 200;
+  TP level = ElementsTest::Level();
+  for (size_t i = 0; i < Many; ++i) {
+    level.Textes.push_back(level.Textes[0]);
+    level.Textes.back().randomNumber = std::to_string(10000000 + i);
+  }
+  space.Save(level);
+  ASSERT_TRUE(space.Enter());
+  for (size_t i = 0; i < Many; ++i)
+    Element(std::to_string(10000000 + i).c_str()).Tell("UpdateTextMessage", std::string("Changed"));
+  ASSERT_TRUE(Settles(Many));
+  const int before = space.service.Asked("/scenes/saveObjects");
+  Task<bool> saving = SceneSaver::Instance->SaveNow();
+  ASSERT_TRUE(space.Until([&] { return space.service.Asked("/scenes/saveObjects") >= before + 3; }));
+  space.service.Leave();
+  ASSERT_TRUE(space.Until([&] { return saving.Done(); }));
+  EXPECT_FALSE(saving.Result());
+  space.stage.Run(1);
+  const size_t left = QueltSceneChanges::Ensure().Count();
+  EXPECT_TRUE(left > 0 && left < Many) << left;
+  space.service.Return();
+  ASSERT_TRUE(space.Until([] { return Multiplayer::InRoom(); }));
+  ASSERT_TRUE(Save());
+  EXPECT_TRUE(Settles(0));
+  const TP saved = space.Saved();
+  EXPECT_EQ(saved.Textes.size(), Many + 1);
+  EXPECT_EQ(std::ranges::count(saved.Textes, std::string("Changed"), &TPTexte::Text), static_cast<long>(Many));
+}
+
+TEST_F(SavingTest, PeopleReadWhyItIsNotSaved) {
+  ASSERT_TRUE(space.Enter());
+  for (const auto& [mood, why] : std::initializer_list<std::pair<MoodyService::Mood, const char*>>{
+           {MoodyService::Broken, "tools.saveWhy.partial"}, {MoodyService::Page, "tools.saveWhy.partial"}}) {
+    Element("11").Tell("UpdateTextMessage", "Words " + std::to_string(mood));
+    ASSERT_TRUE(Settles(1));
+    space.service.When("/scenes/saveObjects", mood);
+    EXPECT_FALSE(Save());
+    EXPECT_TRUE(Says(QueltLoc::Get("tools.saveFailed", {QueltLoc::Get(why, {0, 1})}))) << why;
+    EXPECT_TRUE(Settles(1)) << "nothing is lost";
+    space.service.When("/scenes/saveObjects", MoodyService::Well);
+    EXPECT_TRUE(Save());
+  }
+}
+
+// ---- the list
+
+TEST_F(SavingTest, TheListShowsWhatIsUnsavedAndTakesItBack) {
+  ASSERT_TRUE(space.Enter());
+  auto& list = QueltSceneChanges::Ensure();
+  Move("12", {1, 2, 3});
+  Element("13").OnClickDelete();
+  Element("11").CloneObjectAt({4, 1, 4}).Forget();
+  ASSERT_TRUE(Settles(3));
+  using Kind = QueltSceneChanges::Kind;
+  EXPECT_EQ(list.Entries()[0].Kind, Kind::Added);
+  EXPECT_EQ(list.Entries()[1].What, QueltObjectRecord::PoseOnly);
+  EXPECT_EQ(list.Entries()[2].Name, "Hills");
+  space.stage.Run(0.5);
+  space.stage.Click("ToolsPanel/SceneState");
+  space.stage.Run(0.5);
+  EXPECT_TRUE(QueltSceneChangesPanel::IsOpen() && Says(QueltLoc::Get("scene.changes.many", {3})));
+  space.stage.Click("ShowInScene");
+  EXPECT_TRUE(space.stage.Has("RemovedPin"));
+  space.stage.Click("Revert");
+  space.stage.Run(0.5);
+  space.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  EXPECT_TRUE(Settles(0));
+  EXPECT_TRUE(RuntimeMadeObject::WithId("13"));
+  EXPECT_FALSE(space.stage.Has("RemovedPin"));
+  for (int i = 0; i < 3; ++i) QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(Settles(3)) << "taking back can be undone";
+}
+
+TEST_F(SavingTest, WhoLeavesIsAskedWhetherToSave) {
+  ASSERT_TRUE(space.Enter());
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  ASSERT_TRUE(Settles(1));
+  space.stage.Click("UpperMenu/Home");
+  space.stage.Run(0.5);
+  EXPECT_TRUE(Says(QueltLoc::Get("scene.leave.one")));
+  space.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  ASSERT_TRUE(space.Until([&] { return Says(QueltLoc::Get("scene.leaveRoom.title")); }));
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
+  space.stage.Run(0.5);
+  space.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  EXPECT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
 }
 
 }  // namespace

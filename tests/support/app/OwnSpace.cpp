@@ -48,6 +48,15 @@ void OwnSpace::Save(const TP& level) {
   Expect(Until([&] { return saving.Done(); }) && saving.Result() && saving.Result()->success, "The level isn't saved");
 }
 
+void OwnSpace::Delete(std::string id) {
+  TP request;
+  request.Documents.emplace_back().randomNumber = std::move(id);
+  auto deleting = ApiConnection::Instance->ApiPostFormData<TPTemplate>(
+      "/scenes/deleteObjects/" + scene["Id"].get<std::string>(), request, UserData::Instance->token);
+  Expect(Until([&] { return deleting.Done(); }) && deleting.Result() && deleting.Result()->success,
+         "Nothing is deleted");
+}
+
 TP OwnSpace::Saved() {
   auto reading = QueltSceneWarmer::Fetch(std::stoi(scene["Id"].get<std::string>()));
   Expect(Until([&] { return reading.Done(); }) && reading.Result(), "The space can't be read");

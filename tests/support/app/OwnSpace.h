@@ -19,5 +19,6 @@ class OwnSpace {
   void ForgetRooms();  // so that only what was saved is left. While she is at home.
   TP Saved();
   void Save(const TP& level);  // as another program does
+  void Delete(std::string id);
   static RuntimeMadeObject& Element(std::string_view id);
 };

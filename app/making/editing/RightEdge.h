@@ -8,4 +8,5 @@ class RightEdge {
  public:
   static constexpr float Side = 22, Top = 100, AboveTools = 12;
   static void Place(Box& card, float width);
+  static float Taken();  // how much of the screen's right stands under the panel there; 0 while there is none
 };

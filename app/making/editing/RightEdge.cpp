@@ -1,10 +1,23 @@
-#include "app/making/toolbox/RightEdge.h"
+#include "app/making/editing/RightEdge.h"
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
+#include "engine/interface/canvas/Canvas.h"
+
+namespace {
+PerRun<Ref<Box>> placed;
+}
+
+float RightEdge::Taken() {
+  const Box* card = placed->Get();
+  const Canvas* canvas = card ? Canvas::Of(card->node()) : nullptr;
+  if (!canvas || !canvas->enabled() || !card->node().shown()) return 0;
+  return card->width() * card->node().localScale().x - card->anchoredPosition().x;
+}
 
 void RightEdge::Place(Box& card, float width) {
   constexpr float PhoneSide = 63, PhoneGrowth = 1.376f;  // fingers cover its edge
+  *placed = card;
   const bool phone = DeviceManager::IsMobile();
   const float growth = phone ? PhoneGrowth : 1, screen = card.node().parent()->Get<Box>()->height();
   card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({phone ? -PhoneSide : -Side, -Top});

@@ -1,0 +1,346 @@
+#include "app/making/saving/QueltSceneChangesPanel.h"
+
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/QueltSwitch.h"
+#include "app/making/editing/EditBar.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/RightEdge.h"
+#include "app/making/saving/SceneSaver.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::UI;
+using Quelt::Creator::CreatorUI;
+using Quelt::Editing::EditBar;
+using Factory = QueltUIFactory;
+using Kind = QueltSceneChanges::Kind;
+
+namespace {
+
+constexpr double Every = 0.25;
+
+QueltSceneChanges& Changes() { return QueltSceneChanges::Ensure(); }
+bool Saving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
+
+struct Look {
+  const char* icon;
+  ColorRole colour;
+};
+Look LookOf(Kind kind) {
+  switch (kind) {
+    case Kind::Added: return {"add_circle", ColorRole::Success};
+    case Kind::Changed: return {"edit", ColorRole::Warning};
+    default: return {"delete", ColorRole::Danger};
+  }
+}
+
+// "block.sceneLook" reads Scene look.
+std::string PlainWords(std::string_view group) {
+  if (group.starts_with("block.")) group.remove_prefix(6);
+  std::string words;
+  for (const char letter : group) {
+    const bool capital = letter >= 'A' && letter <= 'Z';
+    if (words.empty())
+      words += static_cast<char>(letter >= 'a' && letter <= 'z' ? letter - 32 : letter);
+    else if (capital)
+      words.append(" ").append(1, static_cast<char>(letter + 32));
+    else
+      words += letter;
+  }
+  return words;
+}
+
+}  // namespace
+
+// ---- opening and closing
+
+QueltSceneChangesPanel& QueltSceneChangesPanel::Ensure() {
+  if (!live_) {
+    Canvas& canvas = CreatorUI::Canvas("QueltSceneChangesPanel");
+    live_ = canvas.node().Add<QueltSceneChangesPanel>();
+    live_->canvas_ = canvas;
+    live_->Build();
+    canvas.SetEnabled(false);
+    QueltSceneChanges::Changed->Listen(live_.Get(), &QueltSceneChangesPanel::Hear);
+  }
+  return *live_;
+}
+
+void QueltSceneChangesPanel::Toggle() { IsOpen() ? Close() : Open(); }
+
+void QueltSceneChangesPanel::Open() {
+  (*Opened)();
+  QueltSceneChangesPanel& panel = Ensure();
+  panel.canvas_->SetEnabled(true);
+  Changes().Refresh();
+  panel.Fill();
+  panel.Place();
+  CreatorUI::Arrive(&panel.node());
+  EditBar::Refresh();
+}
+
+void QueltSceneChangesPanel::Close() {
+  if (!IsOpen()) return;
+  live_->canvas_->SetEnabled(false);
+  live_->marks_->Clear();
+  EditBar::Refresh();
+}
+
+void QueltSceneChangesPanel::OnFrame() {
+  if (!IsOpen()) return;
+  if (!QueltEditPresenter::IsEditing() || !EditBar::Find("SceneState")) return Close();
+  if (EditBar::Small() && RightEdge::Taken() > 0) return Close();  // there is room for one, and the newest wins
+  if (std::exchange(stale_, false)) {
+    Fill();
+    Mark();
+  }
+  if (Keyboard::WentDown(Key::Escape)) Close();
+}
+
+void QueltSceneChangesPanel::OnLateFrame() {
+  if (!IsOpen() || Clock::RealTime() < placeAgain_) return;
+  placeAgain_ = Clock::RealTime() + Every;
+  Place();
+  ShowStatus();
+}
+
+// ---- building
+
+void QueltSceneChangesPanel::Build() {
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 20, 12);
+  card.SetAnchors({0, 0}).SetPivot({1, 0}).SetSize({Width, 520});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  card_ = card;
+
+  Box& head = CreatorUI::Row(card, "Head", 10, 36);
+  Image& icon = CreatorUI::Icon(head, "save", 24);
+  headIcon_ = icon.node();
+  Label& title = CreatorUI::Label(head, "scene.changes.title", TextRole::Heading);
+  title.SetWrap(false);
+  Factory::Size(title, -1, 36, 1);
+  CreatorUI::IconButton(head, "Close", "close", "common.close", &QueltSceneChangesPanel::Close);
+  Label& status = CreatorUI::Words(card, "", TextRole::BodySmall, ColorRole::TextSecondary);
+  Factory::Size(status, -1, 20, 1);
+  status_ = status;
+  show_ = Factory::Switch(card, "ShowInScene", "scene.changes.show");
+  Factory::Size(*show_, -1, 32, 1);
+  show_->changed.Listen(Action<bool>(this, [this](bool) { Mark(); }));
+  Factory::Divider(card, "Rule");
+
+  CreatorUI::List list = CreatorUI::Scroll(card, "List");
+  list.content.node().Get<ColumnLayout>()->SetSpacing(4);
+  list_ = list.content;
+  scroll_ = list.view.node();
+  Box& none = CreatorUI::Column(list.view, "Empty", 8);
+  none.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
+  Factory::Stretch(none);
+  Factory::Size(CreatorUI::Icon(none, "check_circle", 40, ColorRole::Success), 40, 40, 0);
+  Label& words = CreatorUI::Label(none, "scene.changes.none", TextRole::Body, ColorRole::TextSecondary);
+  words.SetAlign(AlignX::Center, AlignY::Middle);
+  Factory::Size(words, 360, -1, 0);
+  empty_ = none.node();
+  Factory::Divider(card, "Rule2");
+
+  Box& actions = CreatorUI::Row(card, "Actions", 10, 44);
+  auto button = [](Node& row, std::string name, std::string_view key, ButtonVariant variant, std::string_view picture,
+                   void (*press)(), ControlSize size = ControlSize::Medium) -> QueltButton& {
+    QueltButton& made = CreatorUI::Button(row, key, variant, picture, press, size);
+    made.node().name = std::move(name);
+    Factory::FillWidth(made, size == ControlSize::Medium);
+    return made;
+  };
+  save_ = button(actions, "Save", "scene.changes.save", ButtonVariant::Primary, "save", &SaveAll);
+  revert_ = button(actions, "Revert", "scene.changes.revert", ButtonVariant::Secondary, "history", &AskRevert);
+  Box& more = CreatorUI::Row(card, "More", 10, 36);
+  auto_ = Factory::Switch(more, "AutoSave", "scene.changes.auto");
+  Factory::Size(*auto_, -1, 32, 1);
+  auto_->changed.Listen(Action<bool>(this, [this](bool on) { AutoSave(on); }));
+  button(more, "Clear", "scene.changes.clear", ButtonVariant::Secondary, "delete_sweep", &AskClear, ControlSize::Small);
+}
+
+// ---- what it lists
+
+void QueltSceneChangesPanel::Hear() { stale_ = true; }
+
+void QueltSceneChangesPanel::Fill() {
+  constexpr float Row = 62, Least = 120, Most = 345;
+  CreatorUI::Clear(*list_);
+  const std::vector<Entry>& entries = Changes().Entries();
+  size_t rows = std::min(entries.size(), MostRows);
+  for (size_t i = 0; i < rows; ++i) AddRow(entries[i]);
+  if (entries.size() > rows) {
+    Label& more = CreatorUI::Words(*list_, QueltLoc::Get("scene.changes.andMore", {entries.size() - rows}),
+                                   TextRole::Caption, ColorRole::TextMuted);
+    more.SetAlign(AlignX::Center, AlignY::Middle);
+    Factory::Size(more, -1, 24, 1);
+    ++rows;
+  }
+  empty_->SetActive(entries.empty());
+  Factory::Size(*scroll_, -1, rows ? std::min(static_cast<float>(rows) * Row + 4, Most) : Least, 1);
+  ShowStatus();
+}
+
+void QueltSceneChangesPanel::AddRow(const Entry& entry) {
+  const Look look = LookOf(entry.Kind);
+  Image& row = Factory::Panel(*list_, "Row", ColorRole::SurfaceRaised, 10);
+  Factory::Row(row, 12, {12, 6, 8, 8});
+  Factory::Size(row, -1, 58, 1);
+  Factory::Size(CreatorUI::Icon(row, look.icon, 22, look.colour), 22, 22, 0);
+  Box& words = CreatorUI::Column(row, "Words", 2);
+  auto line = [&](std::string name, std::string_view text, TextRole role, ColorRole colour) {
+    Label& label = CreatorUI::Words(words, text, role, colour);
+    label.node().name = std::move(name);
+    label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  };
+  line("Name", entry.Name.empty() ? QueltLoc::Get("scene.changes.unnamed") : QueltDefaultNames::Show(entry.Name),
+       TextRole::BodyStrong, ColorRole::TextPrimary);
+  line("Detail", Detail(entry), TextRole::Caption, ColorRole::TextSecondary);
+  CreatorUI::IconButton(row, "Undo", "undo", "scene.changes.undoOne",
+                        Action<>([entry] { QueltSceneChanges::Revert({entry}).Forget(); }));
+  QueltCardFeel::On(row, &row, nullptr);
+  row.node()
+      .Add<::Button>([&](::Button& button) {
+        button.target = row;
+        button.tinted = false;
+      })
+      .clicked.Listen(Action<>(this, [this, id = entry.Id] { Pick(id); }));
+}
+
+std::string QueltSceneChangesPanel::Detail(const Entry& entry) {
+  if (entry.Kind != Kind::Changed)
+    return QueltLoc::Get(entry.Kind == Kind::Added ? "scene.changes.added" : "scene.changes.removed");
+  using Record = QueltObjectRecord;
+  std::vector<std::string> words;
+  auto add = [&](std::string word) {
+    if (std::ranges::find(words, word) == words.end()) words.push_back(std::move(word));
+  };
+  constexpr std::pair<int32_t, const char*> Flags[] = {
+      {Record::Moved, "change.moved"},     {Record::Turned, "change.turned"},   {Record::Resized, "change.resized"},
+      {Record::Renamed, "change.renamed"}, {Record::Physics, "change.physics"}, {Record::Solid, "change.solid"},
+      {Record::Visible, "change.visible"}, {Record::Grab, "change.grab"},       {Record::Text, "change.text"},
+      {Record::Light, "change.light"}};
+  for (const auto& [flag, key] : Flags) {
+    if (entry.What & flag) add(QueltLoc::Get(key));
+  }
+  for (const std::string& group : entry.Keys) {
+    const std::string key = "change." + group;
+    add(QueltLoc::Exists(key) ? QueltLoc::Get(key) : PlainWords(group));
+  }
+  std::string all;
+  for (const std::string& word : words) all += (all.empty() ? "" : ", ") + word;
+  return all.empty() ? QueltLoc::Get("scene.changes.changed") : all;
+}
+
+void QueltSceneChangesPanel::ShowStatus() {
+  const size_t count = Changes().Count();
+  const std::string said = Saving()     ? QueltLoc::Get("scene.saving")
+                           : count == 0 ? QueltLoc::Get("scene.changes.allSaved")
+                           : count == 1 ? QueltLoc::Get("scene.changes.one")
+                                        : QueltLoc::Get("scene.changes.many", {count});
+  if (status_->text() != said) status_->SetText(said);
+  Image& icon = *headIcon_->Get<Image>();
+  icon.SetSprite(QueltIconSprites::Get(count ? "save" : "check_circle"));
+  icon.SetColor(CreatorUI::C(count ? ColorRole::Warning : ColorRole::Success));
+  for (auto* button : {&save_, &revert_}) {
+    const bool usable = count && !Saving();
+    if ((*button)->interactable() != usable) (*button)->SetInteractable(usable);
+  }
+  const bool saves = SceneSaver::Instance && SceneSaver::Instance->AutoSaves();
+  if (auto_->isOn() != saves) {
+    auto_->SetQuietly(saves);
+    if (auto* look = auto_->node().Get<QueltSwitch>()) look->Refresh(false);
+  }
+}
+
+void QueltSceneChangesPanel::Mark() {
+  if (IsOpen() && show_->isOn())
+    marks_->Show(Changes().Entries());
+  else
+    marks_->Clear();
+}
+
+// Above the bar, ending a little beside its chip, and always on the screen.
+void QueltSceneChangesPanel::Place() {
+  constexpr float Beside = 40, Above = 12, Edge = 16;
+  Box* chip = EditBar::Find("SceneState");
+  Box* bar = chip && chip->node().parent() ? chip->node().parent()->Get<Box>() : nullptr;
+  Canvas* under = chip ? Canvas::Of(chip->node()) : nullptr;
+  if (!bar || !under) return;
+  auto pixel = [&](Vector3 corner) {
+    const Vector3 at = under->view() ? under->view()->ToScreen(corner) : corner;
+    return Vector2{at.x, at.y};
+  };
+  Box& sheet = *node().Get<Box>();
+  const auto at = sheet.PointAt({pixel(chip->Corners()[2]).x, pixel(bar->Corners()[1]).y}, nullptr);
+  if (!at) return;
+  const Rect room = sheet.rect();
+  const float taken = RightEdge::Taken(), free = taken > 0 ? taken + RightEdge::AboveTools : Edge;
+  const float right = std::max(Width + Edge, std::min(at->x - room.x + Beside, room.width - free));
+  const float highest = std::max(Edge, room.height - card_->height() - Edge);
+  card_->SetAnchoredPosition({right, std::clamp(at->y - room.y + Above, Edge, highest)});
+}
+
+// ---- what it does
+
+void QueltSceneChangesPanel::Pick(const std::string& id) {
+  QueltEditTarget* target = QueltEditTarget::Find(id);
+  if (!target || !target->IsEditable() || !QueltEditPresenter::Instance) return;
+  auto& session = QueltEditPresenter::Instance->Session();
+  session.Select(target, Clock::RealTime());
+  session.Focus();
+}
+
+void QueltSceneChangesPanel::SaveAll() {
+  if (SceneSaver::Instance && !Saving()) SceneSaver::Instance->SaveNow().Forget();
+}
+
+void QueltSceneChangesPanel::SaveShortcut() {
+  if (Changes().Count())
+    SaveAll();
+  else if (!Saving())
+    QueltToasts::ShowKey("scene.changes.allSaved");
+}
+
+void QueltSceneChangesPanel::AutoSave(bool on) {
+  if (SceneSaver::Instance) SceneSaver::Instance->OnSetAutoSave(on);
+  ShowStatus();
+}
+
+void QueltSceneChangesPanel::AskRevert() {
+  if (live_ && Changes().Count()) live_->Run(live_->Revert());
+}
+
+Routine QueltSceneChangesPanel::Revert() {
+  const size_t count = Changes().Count();
+  const std::string message =
+      count == 1 ? QueltLoc::Get("scene.revert.one") : QueltLoc::Get("scene.revert.body", {count});
+  if (co_await QueltPopup::Ask({.title = QueltLoc::Get("scene.revert.title"),
+                                .message = message,
+                                .confirm = QueltLoc::Get("scene.changes.revert"),
+                                .cancel = QueltLoc::Get("common.cancel"),
+                                .destructive = true}) != Answer::Yes)
+    co_return;
+  co_await QueltSceneChanges::Revert(Changes().Entries());
+}
+
+void QueltSceneChangesPanel::AskClear() {
+  if (live_) live_->Run(live_->Clear());
+}
+
+Routine QueltSceneChangesPanel::Clear() {
+  if (co_await QueltPopup::Ask({.title = QueltLoc::Get("scene.clear.title"),
+                                .message = QueltLoc::Get("scene.clear.body"),
+                                .confirm = QueltLoc::Get("scene.changes.clear"),
+                                .cancel = QueltLoc::Get("common.cancel"),
+                                .destructive = true}) != Answer::Yes)
+    co_return;
+  (*ClearAsked)();
+  QueltToasts::ShowKey("scene.clear.done");
+}

@@ -1,0 +1,42 @@
+#include "app/making/saving/QueltSceneMarks.h"
+
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/people/pointing/QueltOutlineShell.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Scene.h"
+
+using Quelt::Creator::CreatorMarkers;
+
+namespace {
+
+Node& Pin(const QueltSceneChanges::Entry& entry, Color colour) {
+  constexpr float Above = 0.6f, Head = 0.16f, Words = 0.28f;
+  Node& pin = Scenes::Active().Add("RemovedPin");
+  pin.SetPosition(QueltObjectRecord::PoseOf(*entry.Saved).Position);
+  CreatorMarkers::Part(pin, Mesh::Sphere(), Up * Above, {}, One * Head, colour);
+  CreatorMarkers::Part(pin, Mesh::Cylinder(), Up * Above / 2, {}, {0.02f, Above / 2, 0.02f}, colour);
+  CreatorMarkers::Label(pin, entry.Name, Up * (Above + Words)).SetColor(colour);
+  return pin;
+}
+
+}  // namespace
+
+void QueltSceneMarks::Show(const std::vector<QueltSceneChanges::Entry>& entries) {
+  Clear();
+  const Color colour = CreatorMarkers::Theme(Quelt::UI::ColorRole::Danger, {1, 0, 0, 1});
+  for (const auto& entry : entries) {
+    if (entry.Kind == QueltSceneChanges::Kind::Removed) {
+      marks_.emplace_back(Pin(entry, colour));
+    } else if (entry.Made) {
+      QueltOutlineShell& outline = QueltOutlineShell::Build(entry.Made->node());
+      outline.Paint(colour);
+      marks_.emplace_back(outline.node());
+    }
+  }
+}
+
+void QueltSceneMarks::Clear() {
+  for (const auto& mark : std::exchange(marks_, {})) {
+    if (mark) Destroy(*mark);
+  }
+}

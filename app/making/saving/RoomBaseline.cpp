@@ -1,0 +1,139 @@
+#include "app/making/saving/RoomBaseline.h"
+
+#include "app/making/saving/QueltSceneChanges.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/ElementKind.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SavedElements.h"
+#include "app/space/elements/SceneMaker.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+constexpr std::string_view Prefix = "quelt.before.";
+constexpr double JustNow = 5, ToKnow = 3;  // seconds: by then the room has told what was changed and what is saved
+
+const std::string* Known(const std::string& id) {
+  JoinedRoom* room = Multiplayer::Client().room();
+  return room ? room->properties.Get<std::string>(std::string(Prefix) + id) : nullptr;
+}
+
+std::optional<std::string> IdOf(const RoomKey& key) {
+  if (!key.text() || !key.text()->starts_with(Prefix)) return {};
+  return key.text()->substr(Prefix.size());
+}
+
+std::shared_ptr<IQueltRecord> Read(const RuntimeMadeObject& element, const std::string& record) {
+  const ElementKind* kind = element.objectData ? ElementKind::Of(*element.objectData) : nullptr;
+  return (kind ? *kind : ElementKind::Named("")).record->read(record);
+}
+
+std::string Saved(const std::string& id) {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  const IQueltRecord* record = maker ? maker->FindObjectDataByApiID(id) : nullptr;
+  return record ? SavedElement::Write(*record) : "";
+}
+
+}  // namespace
+
+void RoomBaseline::OnCreate() {
+  Instance = this;
+  RuntimeMadeObject::Changing->Listen(this, &RoomBaseline::Hear);
+  QueltNetworkTransform::Moving->Listen(this, &RoomBaseline::HearMove);
+  QueltSceneChanges::BaselineChanged->Listen(this, &RoomBaseline::HearSaved);
+  Multiplayer::Client().RoomPropertiesChanged.Listen(this, &RoomBaseline::HearRoom);
+  Multiplayer::Client().RoomLeft.Listen(this, &RoomBaseline::ForgetAll);
+}
+
+void RoomBaseline::ForgetAll() {
+  told_.clear();
+  touched_.clear();
+  settled_.clear();
+  unsure_.clear();
+}
+
+std::shared_ptr<IQueltRecord> RoomBaseline::Before(const RuntimeMadeObject& element) const {
+  const std::string& id = element.objectApiID;
+  auto read = [&](const std::string& record) { return Read(element, record); };
+  if (const std::string* record = Known(id)) return read(*record);
+  if (auto told = told_.find(id); told != told_.end()) return read(told->second);
+  auto unsure = unsure_.find(id);
+  if (unsure != unsure_.end() && !unsure->second.before.empty()) return read(unsure->second.before);
+  // Without a room only this device knows.
+  const std::string saved = unsure != unsure_.end() || !Multiplayer::Client().room() ? Saved(id) : "";
+  return saved.empty() ? nullptr : read(saved);
+}
+
+// ---- what changes here
+
+void RoomBaseline::Hear(RuntimeMadeObject& element) {
+  const std::string& id = element.objectApiID;
+  if (quiet_.Get() || !QueltSceneChanges::BelongsToScene(element)) return;
+  touched_[id] = Clock::RealTime();
+  if (Known(id) || told_.contains(id) || unsure_.contains(id)) return;
+  if (auto before = QueltObjectRecord::Capture(element)) Remember(id, SavedElement::Write(*before));
+}
+
+void RoomBaseline::HearMove(QueltNetworkTransform& thing) {
+  if (auto* element = thing.node().Get<RuntimeMadeObject>()) Hear(*element);
+}
+
+void RoomBaseline::Remember(const std::string& id, std::string before) {
+  Multiplayer::Client().SetRoomProperties({{std::string(Prefix) + id, before}});
+  told_[id] = std::move(before);
+}
+
+// ---- what is saved
+
+void RoomBaseline::Settle(const std::set<std::string>& open) {
+  JoinedRoom* room = Multiplayer::Client().room();
+  if (!room) return;
+  RoomTable changes;
+  for (const auto& [key, value] : room->properties) {
+    const std::optional<std::string> id = IdOf(key);
+    if (!id || open.contains(*id)) continue;
+    changes[key] = nullptr;
+    settled_.insert(*id);
+  }
+  if (!changes.empty()) Multiplayer::Client().SetRoomProperties(changes);
+}
+
+// Whoever has it in their hands while somebody saves changes more than was saved.
+void RoomBaseline::HearRoom(const RoomTable& changes) {
+  const double now = Clock::RealTime();
+  for (const auto& [key, value] : changes) {
+    const std::optional<std::string> id = IdOf(key);
+    if (!id) continue;
+    told_.erase(*id);
+    if (!value.IsNull()) continue;
+    const bool ours = settled_.erase(*id);
+    auto touched = touched_.find(*id);
+    if (touched != touched_.end() && now - touched->second < JustNow)
+      unsure_[*id] = {now + ToKnow, ours ? Saved(*id) : ""};
+  }
+  Wake();
+}
+
+void RoomBaseline::HearSaved() {
+  for (auto& [id, unsure] : unsure_) {
+    if (unsure.before.empty()) unsure.before = Saved(id);
+  }
+}
+
+void RoomBaseline::OnFrame() {
+  std::erase_if(unsure_, [this](const auto& one) {
+    const auto& [id, unsure] = one;
+    if (Clock::RealTime() < unsure.until) return false;
+    KeepRest(id, unsure.before.empty() ? Saved(id) : unsure.before);
+    return true;
+  });
+  if (unsure_.empty()) Rest();
+}
+
+void RoomBaseline::KeepRest(const std::string& id, const std::string& before) {
+  RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
+  const auto now = element && !before.empty() ? QueltObjectRecord::Capture(*element) : nullptr;
+  const auto then = now ? Read(*element, before) : nullptr;
+  if (then && QueltObjectRecord::Diff(*then, *now)) Remember(id, before);
+}

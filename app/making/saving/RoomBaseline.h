@@ -1,0 +1,50 @@
+#pragma once
+#include <map>
+#include <set>
+
+#include "app/backend/records/SceneDocument.h"
+#include "base/Only.h"
+#include "engine/scene/Component.h"
+#include "rooms/wire/RoomValue.h"
+
+class QueltNetworkTransform;
+class RuntimeMadeObject;
+
+// Remembers in the room how each element was before its makers changed it, until that is saved. So whoever saves, even
+// somebody who came late, can tell what was changed here from what others have saved from another room.
+class RoomBaseline final : public Component {
+ public:
+  static inline Only<RoomBaseline> Instance;
+  // As it was before; none where nobody here has changed it since the space was saved.
+  std::shared_ptr<IQueltRecord> Before(const RuntimeMadeObject& element) const;
+  void Settle(const std::set<std::string>& open);  // all is saved but these
+
+  // As long as one of these lives, what changes is what others have saved.
+  struct Quietly {
+    Quietly() { ++quiet_.Get(); }
+    ~Quietly() { --quiet_.Get(); }
+    Quietly(const Quietly&) = delete;
+  };
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  void Hear(RuntimeMadeObject& element);
+  void HearMove(QueltNetworkTransform& thing);
+  void HearRoom(const RoomTable& changes);
+  void HearSaved();
+  void Remember(const std::string& id, std::string before);
+  void KeepRest(const std::string& id, const std::string& before);
+  void ForgetAll();
+
+  static inline PerRun<int> quiet_;
+  std::map<std::string, std::string> told_;  // on their way to the room
+  std::map<std::string, double> touched_;    // when they were changed here
+  std::set<std::string> settled_;            // by us, as the room will say
+  struct Unsure {
+    double until;        // by then we know more
+    std::string before;  // as it was saved; empty until that is read
+  };
+  std::map<std::string, Unsure> unsure_;  // changed here while somebody saved
+};
