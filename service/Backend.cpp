@@ -8,6 +8,7 @@
 #include "service/blocks/Pages.h"
 #include "service/library/Library.h"
 #include "service/people/Friends.h"
+#include "service/sessions/Sessions.h"
 #include "service/spaces/Spaces.h"
 
 namespace {
@@ -46,6 +47,7 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
   AddCatalogue(*this);
   AddPages(*this);
   AddEvents(*this);
+  AddSessions(*this);
 }
 
 std::optional<HttpResponse> Backend::Trouble() const {

@@ -1,9 +1,9 @@
 #include "app/activity/cards/InfoBadge.h"
 
 #include "app/activity/cards/QueltInfo.h"
+#include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorShapes.h"
 #include "app/making/panels/CreatorUI.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
 #include "engine/scene/Scene.h"
 
@@ -19,6 +19,7 @@ InfoBadge& InfoBadge::Make(QueltInfo& card) {
   node.Add<PointerTester>();
   node.Add<RayTester>();
   node.Add<EditExcludeFromBounds>();
+  node.Add<CreatorBillboard>();
   node.Need<Box>().SetSize({Width, Width});
   auto& badge = node.Add<InfoBadge>();
   badge.card_ = card;
@@ -36,10 +37,6 @@ void InfoBadge::Place(Vector3 top, float size, bool pressed) {
   disc_->pointerTarget = pressed;
   node().SetLocalScale(One * (MetresPerUnit * size));
   node().SetPosition(top + Up * (Half * size + Gap));
-  if (const Camera* camera = QueltViewer::Camera()) {
-    const Vector3 away = node().position() - camera->node().position();
-    if (away.LengthSquared() > 1e-4f) node().SetRotation(Quaternion::Looking(away));
-  }
 }
 
 void InfoBadge::OnPointerClick(PointerEvent& event) {

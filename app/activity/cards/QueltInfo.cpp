@@ -4,6 +4,7 @@
 #include "app/activity/cards/InfoCard.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
@@ -111,8 +112,10 @@ void QueltInfo::Available(bool& may) {
 // ---- opening it
 
 void QueltInfo::Open() {
+  Ref<QueltInfo> here(this);
   InfoCard::Show(*this);
   (*Looked)(*this);
+  if (here) QueltSessions::Record({.sys = "objects", .type = "info.look", .ref = Id()});
 }
 
 void QueltInfo::Use() {

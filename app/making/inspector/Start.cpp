@@ -3,6 +3,7 @@
 #include "app/making/inspector/HullTab.h"
 #include "app/making/inspector/LampMarker.h"
 #include "app/making/inspector/LookTab.h"
+#include "app/making/inspector/PlaceObject.h"
 #include "app/making/inspector/PlaceTab.h"
 #include "app/making/inspector/RolesTab.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -32,6 +33,11 @@ void JoinEditing() {
     auto& session = QueltEditPresenter::Ensure().Session();
     session.Select(object.node().Get<QueltEditTarget>(), Clock::RealTime());
     if (frame) session.Focus();
+  });
+  *CreatorEdit::move = &PlaceObject;
+  CreatorEdit::flying->Add([] {
+    return QueltEditPresenter::Instance &&
+           QueltEditPresenter::Instance->CameraDriver().Mode() == Quelt::Editing::EditCameraMode::Fly;
   });
 }
 

@@ -160,6 +160,7 @@ void CreatorMediaPicker::AddPictures(Node& list) {
     QueltButton& cell = CreatorUI::Button(grid, "", ButtonVariant::Secondary, "",
                                           {this, [this, file] { Choose(file.link, file.name); }}, ControlSize::Large);
     cell.node().name = "File";
+    if (auto* fitter = cell.node().Get<ContentFitter>()) DestroyNow(*fitter);  // the grid says how large it is
     Box& frame = Factory::Rect(cell, "Thumb");
     CreatorUI::Loose(frame);
     frame.SetAnchors({0, 0}, {1, 1}).SetAnchoredPosition({0, 12}).SetSizeDelta({-16, -40});

@@ -17,12 +17,12 @@ namespace {
 
 constexpr float DownFrom = 60, Sight = 500, FarthestLook = 40, Ahead = 2;
 
-// People walk away, and what has no body of its own is nothing to stand on.
+// People walk away, and what features put there for their own sake, such as zones and points, has no body.
 bool Counts(const Physics::Hit& hit) {
   const Node& node = hit.collider->node();
   if (node.Above<PlayerNetworkSetup>()) return false;
   auto* element = node.Above<RuntimeMadeObject>();
-  return !element || element->features.empty();
+  return !element || element->features.empty() || element->mytype != "mytext";
 }
 
 std::optional<Vector3> Nearest(const Ray& ray, float length) {

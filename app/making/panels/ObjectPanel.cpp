@@ -18,7 +18,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float ChipHeight = 30, BelowPanel = 154;  // the bar of tools, and a little air
+constexpr float ChipHeight = 30, BelowPanel = 168;  // the bar of tools, a little air, and the margin of the card
 constexpr double SoonSeconds = 1.5;
 
 }  // namespace
@@ -50,6 +50,11 @@ void ObjectPanel::Build() {
   Box& parts = CreatorUI::Row(body, "PartsRow", 6, ChipHeight);
   chips_ = SideScroll::Build(parts, "Scroll", ChipHeight, 6).content();
   partsRow_ = parts;
+  Box& note = CreatorUI::Row(body, "LockedNote", 8, 30);
+  CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
+  CreatorUI::Label(note, "parts.locked.note", TextRole::Caption, ColorRole::TextSecondary).SetWrap(true);
+  note.node().SetActive(false);
+  lockedNote_ = note.node();
   CreatorUI::List list = CreatorUI::Scroll(body, "Pages");
   list.view.node().Get<Box>();
   scroll_ = list.view;
@@ -115,6 +120,8 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
                                          ButtonVariant::Ghost);
   } else if (id == Roles || page->role) {
     page->button = AddChip(id == Roles ? *partsRow_ : *chips_, id, page->role ? page->role->icon : "add");
+    const std::string tip = page->role ? page->role->lineKey : "roles.tab.tip";
+    if (!tip.empty()) UI::QueltTooltipTarget::Explain(page->button.Get(), tip);
   } else {
     QueltButton& button = CreatorUI::Button(*strip_, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
     button.node().name = "Tab_" + id;
@@ -175,7 +182,19 @@ void ObjectPanel::OnLateFrame() {
   const bool look = chosen || Clock::RealTime() >= nextLook_;
   if (look) Look(chosen);
   ShowPage(look);
+  ShowLock();
   FitHeight();
+}
+
+// A locked thing stays where it is.
+void ObjectPanel::ShowLock() {
+  Page* place = Find("place");
+  const bool locked = object_->Props().locked;
+  lockedNote_->SetActive(locked && place && open_ == place);
+  if (!place) return;
+  Group& group = place->content->node().Need<Group>();
+  group.SetAlpha(locked ? 0.5f : 1);
+  group.SetInteractable(!locked);
 }
 
 void ObjectPanel::Show(RuntimeMadeObject* object) {
@@ -310,10 +329,7 @@ void ObjectPanel::Rename(const std::string& typed) {
   BeginRename(false);
   if (!changes) return;
   title_->SetText(name);
-  if (*QueltInspectorTabs::rename)
-    (*QueltInspectorTabs::rename)(*object_, name);
-  else
-    object_->SetPhotonName(name);
+  object_->SetPhotonName(name);
 }
 
 }  // namespace Quelt::Creator

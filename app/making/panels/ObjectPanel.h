@@ -44,6 +44,7 @@ class ObjectPanel final : public Component {
   void Look(bool chosen);  // which pages apply, and which is open
   void Activate(Page* page);
   void ShowPage(bool look);
+  void ShowLock();
   void SortChips();
   void PaintChips();
   void FitHeight();
@@ -53,6 +54,7 @@ class ObjectPanel final : public Component {
 
   Ref<Canvas> canvas_;
   Ref<Box> card_, pages_, strip_, chips_, partsRow_;
+  Ref<Node> lockedNote_;
   Ref<Label> title_;
   Ref<TextField> name_;
   Ref<ScrollView> scroll_;

@@ -13,7 +13,6 @@ class QueltInspectorTabs {
   // ---- said by the editing session
   static inline PerRun<std::function<RuntimeMadeObject*()>> chosen;
   static inline PerRun<Action<>> letGo;
-  static inline PerRun<Action<RuntimeMadeObject&, const std::string&>> rename;
 
   template <std::derived_from<InspectorTab> T>
   static void Register() {

@@ -1,5 +1,6 @@
 // Things that explain themselves: a creator writes a card, people read it.
 #include "app/activity/cards/InfoCard.h"
+#include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/hub/QueltCreatorNet.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -8,6 +9,7 @@
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
+#include "service/storage/Database.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -173,6 +175,29 @@ TEST_F(InfoCardsTest, PicturesTurnInACircle) {
   EXPECT_EQ(place(), "1 / 3");
 }
 
+TEST_F(InfoCardsTest, PicturesComeFromTheFilesOfTheCreator) {
+  Database(backend.service.Certificate().parent_path() / "quelt.db", Database::Use::Write)
+      .RunAll(
+          "INSERT INTO library (owner, title, description, type, file, pages) VALUES (1, 'Sun', '', 'IMG', "
+          "'sun.png', 0), (1, 'Song', '', 'AUDIO', 'song.ogg', 0), (2, 'Theirs', '', 'IMG', 'theirs.png', 0);");
+  Open(R"({"info":{"pictures":["a.png"]}})");
+  editing = true;
+  stage.Run(0.5);
+  stage.Click("Chip_info");
+  stage.Run(0.5);
+  stage.Click("infoContainer/info.pictures.add");
+  ASSERT_TRUE(Until([&] { return Shown("File"); }, 5));
+  EXPECT_EQ(stage.Find("File").parent()->children().size(), 1u);
+  stage.Run(0.5);
+  stage.Click("File");
+  ASSERT_EQ(Card().block().pictures.size(), 2u);
+  EXPECT_TRUE(Card().block().pictures[1].ends_with("sun.png"));
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Has("QueltMediaPicker"));
+  const auto rows = stage.Find("infoContainer").children();
+  EXPECT_EQ(std::ranges::count_if(rows, [](Node* row) { return row->name == "Picture"; }), 2);
+}
+
 TEST_F(InfoCardsTest, OneCanOpenACardForOthers) {
   Open(R"({"info":{}})");
   Guest& guest = Meet("jonas");
@@ -188,6 +213,23 @@ TEST_F(InfoCardsTest, OneCanOpenACardForOthers) {
   EXPECT_FALSE(InfoCard::IsOpen());
   guest.client->Raise(71, RoomList{"info.open", "12"}, RoomClient::To::Others);
   EXPECT_TRUE(Until([] { return InfoCard::IsOpen(); }, 5));
+}
+
+TEST_F(InfoCardsTest, WhatIsReadIsKeptForReports) {
+  Open(R"({"info":{}})");
+  Card().Open();
+  Card().Open();
+  Database database(backend.service.Certificate().parent_path() / "quelt.db", Database::Use::Read);
+  auto kept = [&]() -> std::string {
+    Rows rows = database.Ask(
+        "SELECT count(*), min(content) FROM sessionEvents JOIN sessions ON session = sessions.id WHERE scene = 42");
+    return rows.Next() && rows.Number(0) == 2 ? std::string(rows.Text(1)) : "";
+  };
+  ASSERT_TRUE(Until([&] { return !kept().empty(); }, 20));
+  const Json event = *ReadJson(kept());
+  EXPECT_EQ(TextOf(event, "type"), "info.look");
+  EXPECT_EQ(TextOf(event, "ref"), "12");
+  EXPECT_EQ(TextOf(event, "user"), UserData::Instance->id);
 }
 
 TEST_F(InfoCardsTest, WordsOfOneLanguageServeAll) {

@@ -4,6 +4,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/QueltObjectParts.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FeatureTab.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -214,6 +215,25 @@ TEST_F(InspectorTest, TypedNumbersMoveAThingAndCanBeUndone) {
   EXPECT_EQ(target->Pose().Position, before);
   EXPECT_EQ(stage.Find("PositionController/Fields/X").Below<TextField>()->text(),
             Quelt::UI::QueltNumbers::Format(before.x, "0.###"));
+}
+
+TEST_F(InspectorTest, AToolPutsAThingSomewhereAsOneStep) {
+  Open("12");
+  const Vector3 before = chosen->node().position();
+  Task<bool> placing = (*CreatorEdit::move)(chosen, Vector3{1, 2, 3}, Quaternion());
+  ASSERT_TRUE(Until([&] { return placing.Done(); }, 5));
+  EXPECT_TRUE(placing.Result());
+  EXPECT_EQ(chosen->node().position(), (Vector3{1, 2, 3}));
+  QueltEditPresenter::Ensure().UndoOnce();
+  stage.Run(0.5);
+  EXPECT_EQ(chosen->node().position(), before);
+}
+
+TEST_F(InspectorTest, ALockedThingSaysSo) {
+  Open("12", "");
+  EXPECT_FALSE(Shown("LockedNote"));
+  QueltObjectParts::Props(*chosen, [](auto& props) { props.locked = true; });
+  EXPECT_TRUE(Until([&] { return Shown("LockedNote"); }, 3));
 }
 
 TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {

@@ -1,0 +1,5 @@
+#pragma once
+
+class Backend;
+
+void AddSessions(Backend& backend);  // what people do in rooms, for reports
