@@ -117,7 +117,7 @@ struct Room {
   Room() { PlainWorld::AddPlaces(service); }
   OtherDevice& Add() {
     std::string name = "person" + std::to_string(devices.size());
-    return *devices.emplace_back(std::make_unique<OtherDevice>(service, name, Scene));
+    return *devices.emplace_back(std::make_unique<OtherDevice>(service, name, std::to_string(Scene)));
   }
 };
 

@@ -16,6 +16,7 @@
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
 #include "tests/support/app/PlainWorld.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -48,7 +49,13 @@ Variable* Find(const std::string& key) {
 
 class ToldDevice {
  public:
-  ToldDevice(const std::string& name, int scene) : stage_(StartQuelt), scene_(scene) {
+  // The scene's number, in a world without looks, or the title of one that comes with the program.
+  ToldDevice(const std::string& name, const std::string& scene) : scene_(std::atoi(scene.c_str())), title_(scene) {
+    if (scene_ == 0) {
+      visitor_.emplace(name);
+      return;
+    }
+    plain_.emplace(StartQuelt);
     PlainWorld::AddScenes();
     IPageStore::Use(store_);
     PlainWorld::SignIn(name, until_);
@@ -75,7 +82,7 @@ class ToldDevice {
     double now = NetLoop::Now();
     if (now < next_) std::this_thread::sleep_for(std::chrono::duration<double>(next_ - now));
     next_ = std::max(next_, now) + 1.0 / 60;
-    stage_.Frame();
+    (visitor_ ? visitor_->stage : *plain_).Frame();
   }
 
   std::string Do(const std::string& line) {
@@ -85,9 +92,14 @@ class ToldDevice {
     std::getline(words >> std::ws, name);
     PageManager* pages = PageManager::Instance.Get();
     PageData* page = pages ? pages->GetPage(name) : nullptr;
+    if (what == "enter" && visitor_) {
+      visitor_->Row(visitor_->FindScene(title_)).startOnlineDirectly();
+      bool there = visitor_->Arrive() && until_([] { return PhotonCobblenewSync::Instance->IsInStep(); });
+      return there ? "in step" : "out of step";
+    }
     if (what == "enter") {
       PlainWorld::Enter(scene_, until_);
-      Ref<SceneMaker> maker = PlainWorld::Open(stage_);
+      Ref<SceneMaker> maker = PlainWorld::Open(*plain_);
       maker->UseDetails({});
       if (!until_([&] { return maker->IsSceneFullyLoaded; })) return "no world";
       double ready = NetLoop::Now();
@@ -117,8 +129,10 @@ class ToldDevice {
     return "done";
   }
 
-  Stage stage_;
+  std::optional<Visitor> visitor_;
+  std::optional<Stage> plain_;
   int scene_;
+  std::string title_;
   double next_ = 0;
   std::shared_ptr<CountingStore> store_ = std::make_shared<CountingStore>();
   std::map<std::string, double> startedAt_;
@@ -140,7 +154,8 @@ int main(int count, char** values) {
   setenv("QUELT_DATA", folder.c_str(), 1);
   setenv("QUELT_SECRETS", "memory", 1);
   Online::Use({values[1], values[2]});
+  Visitor::Elsewhere = Online::Place{values[1], values[2]};
   Log::SetOn(false);
-  ToldDevice(values[3], std::atoi(values[4])).Serve();
+  ToldDevice(values[3], values[4]).Serve();
   std::filesystem::remove_all(folder);
 }

@@ -35,6 +35,18 @@ void Picture::Save(Stage& stage, const std::string& name) {
   Frames::Picture().SavePng(Path(name + ".png"));
 }
 
+void Picture::SaveStrip(const std::string& file, const std::vector<Pixels>& pictures, int columns) {
+  int width = pictures[0].width, height = pictures[0].height, rows = static_cast<int>(pictures.size()) / columns;
+  Pixels strip(width * columns, height * rows);
+  for (int i = 0; i < columns * rows; ++i) {
+    const Pixels& picture = pictures[static_cast<size_t>(i)];
+    for (int y = 0; y < height; ++y) {
+      std::copy_n(picture.At(0, y), width * 4, strip.At(i % columns * width, (rows - 1 - i / columns) * height + y));
+    }
+  }
+  strip.SavePng(Path(file));
+}
+
 int Picture::DrawAll(const std::string& beginning) {
   std::vector<Picture*> chosen;
   for (Picture* picture = first; picture; picture = picture->next_) {

@@ -20,19 +20,6 @@ namespace {
 constexpr int Moments = 6;
 constexpr float Between = 0.75f, Pace = 1.6f;  // seconds from one to the next; metres a second
 
-// Small pictures side by side, one row after the other.
-void SaveStrip(const std::string& file, const std::vector<Pixels>& pictures, int columns) {
-  int width = pictures[0].width, height = pictures[0].height, rows = static_cast<int>(pictures.size()) / columns;
-  Pixels strip(width * columns, height * rows);
-  for (int i = 0; i < columns * rows; ++i) {
-    const Pixels& picture = pictures[static_cast<size_t>(i)];
-    for (int y = 0; y < height; ++y) {
-      std::copy_n(picture.At(0, y), width * 4, strip.At(i % columns * width, (rows - 1 - i / columns) * height + y));
-    }
-  }
-  strip.SavePng(Picture::Path(file));
-}
-
 void StandAt(Vector3 place, float heading, float view) {
   PlayerMovement& player = *PlayerMovement::Instance();
   player.changeMyPosition(place);
@@ -107,7 +94,7 @@ PICTURE("meeting") {
   std::vector<Pixels> pictures;
   Meet(false, pictures);
   Meet(true, pictures);
-  if (pictures.size() == 2 * Moments) SaveStrip("meeting.png", pictures, Moments / 2);
+  if (pictures.size() == 2 * Moments) Picture::SaveStrip("meeting.png", pictures, Moments / 2);
 }
 
 // Somebody takes shape, beside who plays here and far from them.
@@ -146,7 +133,7 @@ PICTURE("arriving") {
     pictures.push_back(Frames::Picture().Resized(640, 360));
     if (i == 2) Frames::Picture().SavePng(Picture::Path("arriving-middle.png"));
   }
-  SaveStrip("arriving.png", pictures, Moments / 2);
+  Picture::SaveStrip("arriving.png", pictures, Moments / 2);
   mila.GoHome();
 }
 

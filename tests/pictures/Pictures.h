@@ -1,6 +1,8 @@
 #pragma once
 #include <string>
+#include <vector>
 
+#include "engine/files/Pixels.h"
 #include "tests/support/engine/Stage.h"
 
 // A picture: `PICTURE("kit") { ... }` writes what it likes to `Picture::Path("kit-phone.png")`.
@@ -11,6 +13,8 @@ class Picture {
   static std::string Path(const std::string& file);
   static void SetSize(Vector2 size);                        // of the screen, in pixels
   static void Save(Stage& stage, const std::string& name);  // what is seen once it is calm
+  // Small ones side by side, one row after the other.
+  static void SaveStrip(const std::string& file, const std::vector<Pixels>& pictures, int columns);
 
  private:
   const char* name_;

@@ -2,6 +2,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageSubscriptionRegistry.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Program.h"
@@ -69,5 +70,6 @@ void StartBlocksPages(Start& start) {
   start.Loaded([] { DynamicDropdownRegistry::Register("pages", {.options = &PageNames}); });
   start.Loaded(RegisterPageBlocks);
   start.Loaded([] { VirtualWorldManager::roomSaves->Add(&AutoSaveManager::SavingBeforeLeaving); });
+  start.BeforeFirstScene(PageSubscriptionRegistry::Begin);
   start.BeforeFirstScene([] { Scenes::loaded().Listen(Action<Scene&, SceneMode>(&WatchWorlds)); });
 }

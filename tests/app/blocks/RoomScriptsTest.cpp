@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int TheScene = 42;
+const std::string SceneNumber = std::to_string(TheScene);
 
 UnifiedBlock Count(const char* variable) {
   return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
@@ -62,7 +63,7 @@ struct RoomScripts : RoomsTest {
 
 TEST_F(RoomScripts, GoOnWhenTheMasterIsKilled) {
   Keep(Clockwork());
-  OtherDevice jonas(backend.service, "jonas", TheScene), nora(backend.service, "nora", TheScene);
+  OtherDevice jonas(backend.service, "jonas", SceneNumber), nora(backend.service, "nora", SceneNumber);
   There(jonas, "enter");
   Come();
   There(nora, "enter");
@@ -84,7 +85,7 @@ TEST_F(RoomScripts, GoOnWhenTheMasterIsKilled) {
 
 TEST_F(RoomScripts, GoOnWhenTheServiceIsRestarted) {
   Keep(Clockwork());
-  OtherDevice jonas(backend.service, "jonas", TheScene);
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
   Come();
   GoesOn();
@@ -106,7 +107,7 @@ TEST_F(RoomScripts, GoOnWhenTheServiceIsRestarted) {
 
 TEST_F(RoomScripts, AreInStepForWhoComesAsTheMasterDies) {
   Keep(Clockwork());
-  OtherDevice jonas(backend.service, "jonas", TheScene), nora(backend.service, "nora", TheScene);
+  OtherDevice jonas(backend.service, "jonas", SceneNumber), nora(backend.service, "nora", SceneNumber);
   There(jonas, "enter");
   Come();
   Here("clicks").Add(7);
@@ -120,11 +121,30 @@ TEST_F(RoomScripts, AreInStepForWhoComesAsTheMasterDies) {
   GoesOn();
 }
 
+// A master whose program hangs for a while comes back to a room that went on without it.
+TEST_F(RoomScripts, TakeNothingFromAMasterWhoSlept) {
+  Keep(Clockwork());
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  Come();
+  jonas.Freeze(true);
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }, 60));
+  Here("clicks").Add(5);
+  GoesOn();
+  int ticks = Here("ticks").Int();
+  jonas.Freeze(false);
+  Agree(jonas, "clicks", 5);
+  Agree(jonas, "setups", 1);
+  EXPECT_EQ(There(jonas, "master"), "no");
+  EXPECT_GE(Here("ticks").Int(), ticks);
+  GoesOn();
+}
+
 // What was stopped or started while somebody was away, and pages that others make, name and delete.
 TEST_F(RoomScripts, AreListedAlikeForAll) {
   Keep(Clockwork());
   Come();
-  OtherDevice nora(backend.service, "nora", TheScene);
+  OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");
   EXPECT_EQ(There(nora, "running"), "1");
   EXPECT_EQ(There(nora, "reads"), "0") << "the list had it";

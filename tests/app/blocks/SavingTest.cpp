@@ -4,6 +4,7 @@
 #include "app/Start.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/SaveSystem.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/VirtualWorldManager.h"
 #include "tests/support/engine/Stage.h"
@@ -142,6 +143,30 @@ TEST_F(Saving, ComesBeforeLeaving) {
   shelf->answers.Complete();
   stage.Frame();
   EXPECT_EQ(Saved(), (Versions{5, 0}));
+}
+
+TEST_F(Saving, TurnsAWholeProgramIntoTextAndBack) {
+  PageManager& pages = *PageManager::Instance;
+  Variable& turns = pages.GetPage(page)->VariablesManager->AddVariable("turns", VariableType::Int, "3");
+  SceneVariablesManager::Instance().AddVariable("score", VariableType::Float, "1");
+  pages.CreatePageWithoutBroadcast("Second", "q");
+  std::string text = SaveSystem::SerializeProject(true);
+  turns.ChangeIntValue(7);
+  pages.DeletePageWithoutBroadcast(*pages.GetPage("q"));
+  pages.CreatePageWithoutBroadcast("Third", "r");
+  SceneVariablesManager::Instance().Clear();
+  EXPECT_FALSE(SaveSystem::DeserializeProject(text.substr(0, text.size() / 2)));
+  ASSERT_TRUE(SaveSystem::DeserializeProject(text));
+  EXPECT_TRUE(pages.GetPage("q") && !pages.GetPage("r"));
+  EXPECT_EQ(turns.Int(), 7) << "what plays goes on";
+  EXPECT_TRUE(SceneVariablesManager::Instance().GetVariableByKey("score"));
+
+  UnifiedPageDocument other = *pages.Document(page);
+  other.Variables = {{"turns", "string", ""}, {"new", "bool", "true"}};
+  ASSERT_TRUE(SaveSystem::DeserializePageIntoCurrent(Record::Write(other)));
+  VariablesManager& variables = *pages.GetPage(page)->VariablesManager;
+  EXPECT_EQ(variables.GetVariableByKey("turns")->String(), "7") << "as far as its type allows";
+  EXPECT_EQ(variables.GetAllVariables().size(), 2u);
 }
 
 }  // namespace

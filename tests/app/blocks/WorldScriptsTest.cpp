@@ -2,6 +2,7 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageSubscriptionRegistry.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/TeleportPlayer.h"
@@ -131,6 +132,15 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   ScriptEffects::Send("freeze", "1", Audience::Everyone, nullptr);
   EXPECT_TRUE(FreezePlayer::Frozen() && hears("freeze1"));
   EXPECT_TRUE(Until([&] { return lena.client->room()->properties.Get<bool>("cn_fx_freeze"); }));
+
+  // Who has which page open, also for those who come later.
+  std::vector<int32_t> both{lena.actor()};
+  EXPECT_EQ(PageSubscriptionRegistry::GetTargetActors("Page"), both) << "the master";
+  EXPECT_FALSE(PageSubscriptionRegistry::IsSubscribed("Page", lena.actor()));
+  lena.client->SetProperties(lena.client->me(), {{PageSubscriptionRegistry::OpenPageProperty, std::string("Page")}});
+  EXPECT_TRUE(Until([&] { return PageSubscriptionRegistry::IsSubscribed("Page", lena.actor()); }));
+  int32_t me = Multiplayer::Client().me().actor;
+  EXPECT_TRUE(Until([&] { return lena.client->room()->Find(me)->properties.Get<std::string>("cn_page") != nullptr; }));
 
   // Pages stop and start for everybody.
   view->Call(CallTo::Others, "RPC_StopPage", std::string("Page"));

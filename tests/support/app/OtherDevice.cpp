@@ -12,9 +12,9 @@
 #include "base/Log.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
-OtherDevice::OtherDevice(const ServiceProcess& service, const std::string& name, int scene) {
+OtherDevice::OtherDevice(const ServiceProcess& service, const std::string& name, const std::string& scene) {
   std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "quelt-device";
-  std::string certificate = service.Certificate(), number = std::to_string(scene);
+  std::string certificate = service.Certificate();
   int to[2], from[2];
   Expect(pipe2(to, O_CLOEXEC) == 0 && pipe2(from, O_CLOEXEC) == 0, "No pipes");
   posix_spawn_file_actions_t files;
@@ -22,7 +22,7 @@ OtherDevice::OtherDevice(const ServiceProcess& service, const std::string& name,
   posix_spawn_file_actions_adddup2(&files, to[0], 0);
   posix_spawn_file_actions_adddup2(&files, from[1], 1);
   posix_spawn_file_actions_addopen(&files, 2, "/dev/null", O_WRONLY, 0);
-  const char* words[] = {program.c_str(), service.address().c_str(), certificate.c_str(), name.c_str(), number.c_str(),
+  const char* words[] = {program.c_str(), service.address().c_str(), certificate.c_str(), name.c_str(), scene.c_str(),
                          nullptr};
   Expect(posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words), environ) == 0,
          "No device at " + program);
@@ -63,3 +63,5 @@ void OtherDevice::Kill() {
   kill(process_, SIGKILL);
   waitpid(std::exchange(process_, -1), nullptr, 0);
 }
+
+void OtherDevice::Freeze(bool frozen) { kill(process_, frozen ? SIGSTOP : SIGCONT); }

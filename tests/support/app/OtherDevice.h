@@ -7,13 +7,13 @@ class ServiceProcess;
 
 // Somebody else's program in the same rooms, as a process of its own that does what it is told:
 //
-//   OtherDevice jonas(service, "jonas", 42);
+//   OtherDevice jonas(service, "jonas", "42");   // a scene's number, or the title of one of the first run
 //   jonas.Ask("enter");                          // the room of the scene; seconds from the world to being in step
 //   jonas.Ask("add score"); jonas.Ask("value score");
 //   jonas.Kill();                                // as a crash would
 class OtherDevice {
  public:
-  OtherDevice(const ServiceProcess& service, const std::string& name, int scene);
+  OtherDevice(const ServiceProcess& service, const std::string& name, const std::string& scene);
   OtherDevice(const OtherDevice&) = delete;
   ~OtherDevice();
   void Tell(const std::string& command);  // its answer can be fetched later
@@ -24,6 +24,7 @@ class OtherDevice {
     return Answer();
   }
   void Kill();
+  void Freeze(bool frozen);  // its line stays, and says nothing
 
  private:
   pid_t process_ = -1;

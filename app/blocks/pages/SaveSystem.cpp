@@ -1,0 +1,58 @@
+#include "app/blocks/pages/SaveSystem.h"
+
+#include "app/blocks/language/MessagesManager.h"
+#include "app/blocks/pages/PageManager.h"
+
+namespace {
+
+template <class T>
+std::string Text(const T& document, bool pretty) {
+  std::string compact = Record::Write(document);
+  return pretty ? ReadJson(compact)->dump(2) : compact;
+}
+
+}  // namespace
+
+std::string SaveSystem::SerializeProject(bool pretty) {
+  UnifiedProjectDocument project;
+  project.SavedAt = UnifiedPageDocument::Now();
+  if (PageManager* manager = PageManager::Instance.Get()) {
+    for (const Own<PageData>& page : manager->Pages()) project.Pages.push_back(*manager->Document(page->Id));
+    project.Pages.push_back(*manager->Document(std::string(ReservedPageIds::SceneScope)));
+  }
+  return Text(project, pretty);
+}
+
+std::string SaveSystem::SerializeCurrentPage(bool pretty) {
+  PageManager* manager = PageManager::Instance.Get();
+  bool open = manager && manager->CurrentPage;
+  return Text(open ? *manager->Document(manager->CurrentPage->Id) : UnifiedPageDocument(), pretty);
+}
+
+Reading<bool> SaveSystem::DeserializeProject(std::string_view text) {
+  auto project = Record::Read<UnifiedProjectDocument>(text);
+  if (!project) return Reading<bool>::Failed(project.why);
+  PageManager* manager = PageManager::Instance.Get();
+  if (!manager) return Reading<bool>::Failed("no scene is open");
+  MessagesManager::Instance().Clear();
+  if (std::ranges::none_of(project->Pages, &ReservedPageIds::IsReserved, &UnifiedPageDocument::PageId)) {
+    SceneVariablesManager::Instance().Clear();
+  }
+  std::vector<std::string> kept;
+  for (UnifiedPageDocument& page : project->Pages) {
+    kept.push_back(page.PageId);
+    manager->Take(std::move(page));
+  }
+  for (const Own<PageData>& page : std::vector(manager->Pages())) {
+    if (std::ranges::find(kept, page->Id) == kept.end()) manager->DeletePageWithoutBroadcast(*page);
+  }
+  return true;
+}
+
+Reading<bool> SaveSystem::DeserializePageIntoCurrent(std::string_view text) {
+  auto page = UnifiedPageDocument::Read(text);
+  if (!page) return Reading<bool>::Failed(page.why);
+  if (!PageManager::Instance) return Reading<bool>::Failed("no scene is open");
+  PageManager::Instance->Take(std::move(*page));
+  return true;
+}
