@@ -3,6 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -15,7 +16,8 @@
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Creator;
-using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltObjectKinds, Quelt::UI::QueltThemes;
+using Quelt::UI::Answer, Quelt::UI::QueltPopup, Quelt::UI::QueltDefaultNames, Quelt::UI::QueltObjectKinds,
+    Quelt::UI::QueltThemes;
 using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
@@ -130,6 +132,21 @@ void ObjectsLister::Choose(RuntimeMadeObject& object) {
   if (DeviceManager::IsMobile()) Open(false);  // its own panel has this place
 }
 
+// All else stands in the surroundings: they don't go by a slip of the hand.
+Task<> ObjectsLister::Delete(Ref<RuntimeMadeObject> object) {
+  if (object->env || object->isSceneEnvironment) {
+    const std::string title = QueltLoc::Get("objects.surroundings.title"),
+                      message = QueltLoc::Get("objects.surroundings.about"), confirm = QueltLoc::Get("common.delete"),
+                      cancel = QueltLoc::Get("common.cancel");
+    if (co_await QueltPopup::Ask(
+            {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
+        Answer::Yes)
+      co_return;
+  }
+  if (object) object->OnClickDelete();
+  if (!Ended()) CreateList();
+}
+
 // ---- a row
 
 Node& ObjectsLister::BuildRow(Node& shelf) {
@@ -153,8 +170,7 @@ Node& ObjectsLister::BuildRow(Node& shelf) {
   view.remove = CreatorUI::IconButton(plate, "Delete", "delete", "objects.row.delete.tip",
                                       {&view,
                                        [this, &view] {
-                                         if (view.object) view.object->OnClickDelete();
-                                         CreateList();
+                                         if (view.object) Delete(view.object).Forget();
                                        }},
                                       ControlSize::Small, ButtonVariant::Ghost);
   Quelt::UI::QueltCardFeel::On(plate, &plate, nullptr);

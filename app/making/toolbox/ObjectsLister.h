@@ -3,6 +3,7 @@
 #include "app/making/panels/KindFilter.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Only.h"
+#include "base/Task.h"
 
 // Lists all that was placed in the space. A click on a row selects the thing and looks at it; it can be deleted there,
 // and its clips played.
@@ -32,6 +33,7 @@ class ObjectsLister final : public Component {
   void FillRow(Node& cell, size_t item);
   void Sift();
   void Choose(RuntimeMadeObject& object);
+  Task<> Delete(Ref<RuntimeMadeObject> object);
 
   Ref<Canvas> canvas_;
   Ref<Box> card_;
