@@ -1,7 +1,10 @@
 #include "tests/support/app/Blocks.h"
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/names/NameDialog.h"
+#include "app/blocks/workspace/picking/ObjectPickerMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -156,4 +159,25 @@ PICTURE("blocks-phone") {
   Writer writer({1200, 540}, true);
   writer.mila.stage.Click("Category (Control)");
   writer.Save("-phone");
+}
+
+// What opens around the blocks: dialogs for names, the map, and the space while one points at a thing.
+PICTURE("blocks-tools") {
+  Writer writer({1920, 1080});
+  if (!writer.there) return;
+  Stage& stage = writer.mila.stage;
+  SceneVariablesManager::Instance().AddVariable("open", VariableType::Bool, "True");
+  stage.Click("WorkspaceMinimap/ToggleButton/Map");
+  stage.Click("Category (Variables)");
+  writer.Save("-tools");
+  stage.Click("Action (flow.newVariable)");
+  writer.Save("-variable");
+  NameDialog::Close();
+  const BlockStack& script = *Workspace::Instance->stacks()[0];
+  for (const BlockView::Item& item : script.blocks[0]->items()) {
+    Rect area = script.blocks[0]->AreaOf(item);
+    if (item.kind == BlockView::Item::Beside) stage.ClickAt(writer.On(script.node(), area.center()));
+  }
+  writer.Save("-pick");
+  if (ObjectPickerMode::Instance) ObjectPickerMode::Instance->Cancel();
 }

@@ -5,6 +5,7 @@
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/pages/RoomVariables.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
 #include "engine/scene/Clock.h"
@@ -40,6 +41,7 @@ void PhotonCobblenewSync::OnCreate() {
   calls.Add("RPC_ApplyPageReloadCompressed", this, &PhotonCobblenewSync::RPC_ApplyPageReloadCompressed);
   node().Add<RoomVariables>();
   node().Add<RoomEffects>();
+  node().Add<WorkspaceEditSync>();
   RoomClient& room = Multiplayer::Client();
   room.MasterChanged.Listen(this, &PhotonCobblenewSync::OnMaster);
   room.RoomJoined.Listen(this, &PhotonCobblenewSync::OnJoined);

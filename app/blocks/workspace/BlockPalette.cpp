@@ -28,6 +28,10 @@ bool Runs(const BlockDefinition& block) {
   return BlockCommandRegistry::IsRegistered(block.CommandKind()) || BlockCompiler::IsOperator(block.CommandKind());
 }
 
+bool HasVariables(const BlockCategoryDefinition& category) {
+  return Text::EqualIgnoringCase(category.categoryName, "Variables");
+}
+
 }  // namespace
 
 BlockPalette& BlockPalette::Build(Node& editor) {
@@ -83,6 +87,13 @@ void BlockPalette::AddButton(std::string category, std::string labelKey, Action<
   buttons->push_back({std::move(category), std::move(labelKey), std::move(press)});
 }
 
+void BlockPalette::OpenMenu(BlockView& block, Vector2 pixel) {
+  if (!Workspace::MayEdit()) return;
+  BlockMenu::Items items;
+  for (const BlockMenu::Maker& maker : *makers) maker(&block, items);
+  if (!items.empty()) QueltContextMenu::Open(pixel, items);
+}
+
 void BlockPalette::Refresh() { Wake(); }
 
 void BlockPalette::OnLateFrame() {
@@ -115,6 +126,15 @@ bool BlockPalette::Finds(const BlockDefinition& block) const {
   return true;
 }
 
+// While one searches those that fit come first; the others stay, since one may not know how they are written.
+std::vector<const Variable*> BlockPalette::Variables(const VariableTable& table) const {
+  std::vector<const Variable*> all;
+  for (const Own<Variable>& variable : table.GetAllVariables()) all.push_back(variable.Get());
+  std::ranges::stable_partition(
+      all, [&](const Variable* variable) { return CreatorUI::Finds(Text::Replace(variable->Key, "_", " "), typed_); });
+  return all;
+}
+
 void BlockPalette::Search(const std::string& typed) {
   std::string wanted = Text::Trim(Text::Folded(typed));
   if (wanted == typed_) return;
@@ -133,10 +153,14 @@ void BlockPalette::Fill() {
   sections_.clear();
   std::vector<Own<BlockCategoryDefinition>> categories = BlockCatalog::Categories();
   std::ranges::stable_sort(categories, {}, [](const auto& category) { return category->order; });
+  bool anyVariables = !VariablesManager::Instance().GetAllVariables().empty() ||
+                      !SceneVariablesManager::Instance().GetAllVariables().empty();
   for (const Own<BlockCategoryDefinition>& category : categories) {
-    if (BlocksOf(*category).empty()) continue;
+    if (BlocksOf(*category).empty() && !(anyVariables && HasVariables(*category))) continue;
     sections_.push_back({.category = category, .open = std::ranges::find(open, category->categoryName) != open.end()});
   }
+  if (!typed_.empty())  // what was looked for stands above all the variables
+    std::ranges::stable_partition(sections_, [](const Section& section) { return !HasVariables(*section.category); });
   for (Section& section : sections_) {
     AddHeading(section);
     if (section.open || !typed_.empty()) AddBody(section);
@@ -212,14 +236,33 @@ void BlockPalette::AddBody(Section& section) {
     top += stack.box().height() +
            (block->says() == BlockView::Says::Nothing && block->TakesBelow() ? T::NotchDepth : 0) + BlockGap;
   };
-  for (const BlockDefinition* block : BlocksOf(*section.category)) add(Make<BlockView>(*block));
-  if (section.category->categoryName == "Variables") {
-    for (const VariableTable* table : std::initializer_list<const VariableTable*>{&VariablesManager::Instance(),
-                                                                                  &SceneVariablesManager::Instance()}) {
-      for (const Own<Variable>& variable : table->GetAllVariables()) add(BlockView::OfVariable(*variable));
-    }
+  const BlockSubcategoryDefinition* part = nullptr;
+  for (const BlockDefinition* block : BlocksOf(*section.category)) {
+    if (block->subcategory && std::exchange(part, block->subcategory.Get()) != block->subcategory.Get())
+      top += AddTitle(body.node(), BlockText::Category(part->subcategoryName), top);
+    add(Make<BlockView>(*block));
+  }
+  if (HasVariables(*section.category)) {
+    for (const Variable* variable : Variables(VariablesManager::Instance())) add(BlockView::OfVariable(*variable));
+    std::vector<const Variable*> shared = Variables(SceneVariablesManager::Instance());
+    if (!shared.empty()) top += AddTitle(body.node(), QueltLoc::Get("flow.sceneVariables"), top);
+    for (const Variable* variable : shared) add(BlockView::OfVariable(*variable));
   }
   Factory::Size(body.node(), -1, top, 1);
+}
+
+float BlockPalette::AddTitle(Node& body, std::string_view words, float top) {
+  constexpr float Height = 30;
+  Label& title = body.AddChild("Subcategory (" + std::string(words) + ")").Add<Label>();
+  title.SetText(words).SetSize(T::FontSubcategory).SetBold(true).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  title.SetAlign(AlignX::Left, AlignY::Middle).SetColor(T::P().textSecondary);
+  title.pointerTarget = false;
+  title.box()
+      .SetAnchors({0, 1}, {1, 1})
+      .SetPivot({0, 1})
+      .SetOffsetMin({Margin, -top - Height})
+      .SetOffsetMax({-Margin, -top});
+  return Height + BlockGap / 2;
 }
 
 float BlockPalette::AddPill(Node& body, const Button& button, const Color& color, float top) {
@@ -243,6 +286,12 @@ float BlockPalette::AddPill(Node& body, const Button& button, const Color& color
 }
 
 // ---- dragging
+
+void PaletteHands::OnPointerClick(PointerEvent& event) {
+  bool taps = event.kind == PointerEvent::Touch && event.button == PointerEvent::Left;
+  if (event.button == PointerEvent::Right || taps)
+    BlockPalette::OpenMenu(*node().Need<BlockStack>().blocks.front(), event.position);
+}
 
 void PaletteHands::OnDragBegin(PointerEvent& event) {
   Vector2 way = event.position - event.pressPosition;

@@ -1,9 +1,13 @@
 #pragma once
 #include "app/blocks/language/BlockDefinition.h"
+#include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/BlockStack.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
+
+class Variable;
+class VariableTable;
 
 // The panel at the left from which blocks are dragged onto the page, by category. Only what is open is built.
 class BlockPalette final : public Component {
@@ -12,6 +16,9 @@ class BlockPalette final : public Component {
 
   // A button above the blocks of a category: `BlockPalette::AddButton("Variables", "flow.createVariable", &Ask)`.
   static void AddButton(std::string category, std::string labelKey, Action<> press);
+  // What can be done with a block that is still in the palette, besides dragging it out.
+  static void AddToMenu(BlockMenu::Maker maker) { makers->push_back(std::move(maker)); }
+  static void OpenMenu(BlockView& block, Vector2 pixel);
   void Toggle(const BlockCategoryDefinition& category);
   void Refresh();  // what it lists has changed
   ScrollView& list() const { return *list_; }
@@ -29,13 +36,16 @@ class BlockPalette final : public Component {
     Action<> press;
   };
   static inline PerRun<std::vector<Button>> buttons;
+  static inline PerRun<std::vector<BlockMenu::Maker>> makers;
   void Fill();
   void AddHeading(Section& section);
   void AddBody(Section& section);
+  float AddTitle(Node& body, std::string_view words, float top);
   float AddPill(Node& body, const Button& button, const Color& color, float top);
   void Search(const std::string& typed);
   bool Finds(const BlockDefinition& block) const;
   std::vector<const BlockDefinition*> BlocksOf(const BlockCategoryDefinition& category) const;
+  std::vector<const Variable*> Variables(const VariableTable& table) const;
   void HearVariables() { Refresh(); }
 
   std::vector<Section> sections_;
@@ -45,13 +55,19 @@ class BlockPalette final : public Component {
   std::string typed_;
 };
 
-// Drags a new block out of the palette. A finger that moves up or down scrolls instead.
-class PaletteHands final : public Component, public DragBeginHandler, public DragHandler, public DragEndHandler {
+// Drags a new block out of the palette. A finger that moves up or down scrolls instead. A right click, or a tap, opens
+// the block's menu if it has one.
+class PaletteHands final : public Component,
+                           public DragBeginHandler,
+                           public DragHandler,
+                           public DragEndHandler,
+                           public ClickHandler {
  public:
   Ref<ScrollView> list;
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnPointerClick(PointerEvent& event) override;
 
  private:
   bool scrolls_ = false;

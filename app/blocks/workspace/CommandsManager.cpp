@@ -98,6 +98,7 @@ void CommandsManager::Build() {
   EditorToolbar::Build(edit, side);
   ZoomPanel::Build(workspace_->node());
   EmptyPage::Build(*workspace_);
+  (*Built)(*workspace_);
   HoldBanner::Build(workspace_->node());
   PagesBar::Build(edit);
   workspace_->edited.Listen(this, &CommandsManager::HearEdit);
@@ -140,6 +141,15 @@ void CommandsManager::SetEditModeVisible(bool visible) {
     QueltPointerMode::Drop(this);
   }
   restated();
+}
+
+void CommandsManager::StandAside(bool aside) {
+  if (!shown_) return;
+  canvas_->node().SetActive(!aside);
+  if (aside)
+    QueltMoveLock::Drop(this);
+  else
+    QueltMoveLock::Hold(this, true);
 }
 
 void CommandsManager::OnDisable() {
@@ -241,7 +251,7 @@ void CommandsManager::Stop() { PageManager::Instance->StopCurrentPage(); }
 // ---- keys
 
 void CommandsManager::OnFrame() {
-  if (!shown_) return;
+  if (!shown_ || !canvas_->node().active()) return;
   Scale();
   if (std::exchange(told_, kept()) != kept()) restated();
   if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active()) Keys();

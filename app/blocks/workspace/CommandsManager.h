@@ -15,10 +15,12 @@ class CommandsManager final : public Component {
   static inline Only<CommandsManager> Instance;
   static bool EditorShown() { return Instance && Instance->shown_; }
   static void Toggle();
+  static inline PerRun<Event<Workspace&>> Built;  // what else lies on the page adds itself then
 
   void SetEditModeVisible(bool visible);
-  void Fold();     // writes the open page into the program
-  void Execute();  // saves it, and runs it for everybody
+  void StandAside(bool aside);  // while one works in the space on something for it
+  void Fold();                  // writes the open page into the program
+  void Execute();               // saves it, and runs it for everybody
   void Stop();
   static std::optional<PageHold> Hold();  // a page that runs or isn't here yet isn't changed
   void Save();

@@ -39,6 +39,18 @@ float FromCaret(Vector2 point) {
   return std::min({bar, FromLine(point, {13, 7}, {19, 7}, 0.7f), FromLine(point, {13, 25}, {19, 25}, 0.7f)});
 }
 
+// Two crossing lines with a gap in the middle.
+float FromTarget(Vector2 point) {
+  constexpr float Near = 4, Far = 13, Half = 1;
+  Vector2 off{std::abs(point.x - 16), std::abs(point.y - 16)};
+  return std::min(FromLine(off, {Near, 0}, {Far, 0}, Half), FromLine(off, {0, Near}, {0, Far}, Half));
+}
+
+float From(QueltCursor::Shape shape, Vector2 point) {
+  if (shape == QueltCursor::Shape::Target) return FromTarget(point);
+  return shape == QueltCursor::Shape::Hand ? FromHand(point) : FromCaret(point);
+}
+
 }  // namespace
 
 std::shared_ptr<const CursorPicture> QueltCursor::Draw(Shape shape, int size) {
@@ -57,7 +69,7 @@ std::shared_ptr<const CursorPicture> QueltCursor::Draw(Shape shape, int size) {
                        (static_cast<float>(sample / Fine) + 0.5f) / Fine};
         Vector2 point =
             (Vector2{static_cast<float>(x), static_cast<float>(y)} + within) * (32.0f / static_cast<float>(size));
-        float distance = hand ? FromHand(point) : FromCaret(point);
+        float distance = From(shape, point);
         inside += distance < 0;
         covered += distance < Rim;
       }
@@ -80,6 +92,7 @@ void QueltCursor::OnCreate() {
   int size = Screen::Dpi() >= 132 ? 48 : 32;
   hand_ = Draw(Shape::Hand, size);
   text_ = Draw(Shape::Text, size);
+  target_ = Draw(Shape::Target, size);
 }
 
 QueltCursor::Shape QueltCursor::Wanted() {
@@ -88,6 +101,7 @@ QueltCursor::Shape QueltCursor::Wanted() {
   if (!Cursor::Visible()) return Shape::Hidden;
   if (!mouse) return Shape::Arrow;
   if (Hit hit = Hits::First(mouse->position())) return OfInterface(hit.node.Get(), mouse->position());
+  if ((*OverWantedThing)(mouse->position())) return Shape::Target;
   return (*OverClickableInRoom)(mouse->position()) ? Shape::Hand : Shape::Arrow;
 }
 
@@ -105,7 +119,10 @@ QueltCursor::Shape QueltCursor::OfInterface(Node* under, Vector2 mouse) {
 
 void QueltCursor::Set(Shape shape) {
   if (std::exchange(current_, shape) == shape) return;
-  Cursor::SetPicture(shape == Shape::Hand ? hand_ : shape == Shape::Text ? text_ : nullptr);
+  Cursor::SetPicture(shape == Shape::Hand     ? hand_
+                     : shape == Shape::Text   ? text_
+                     : shape == Shape::Target ? target_
+                                              : nullptr);
 }
 
 void QueltCursor::OnDestroy() { Set(Shape::Arrow); }

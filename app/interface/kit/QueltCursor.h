@@ -11,9 +11,10 @@ namespace Quelt::UI {
 // On a desktop the mouse pointer says what a click would do: a hand over what reacts, a caret over text fields.
 class QueltCursor final : public Component {
  public:
-  enum class Shape : int32_t { Unknown, Arrow, Hand, Text, Hidden };
+  enum class Shape : int32_t { Unknown, Arrow, Hand, Text, Target, Hidden };
   static void Boot();
   static inline PerRun<AnyOf<Vector2>> OverClickableInRoom;
+  static inline PerRun<AnyOf<Vector2>> OverWantedThing;  // one picks a thing of the room, and this is one
 
   Shape current() const { return current_; }
   static Shape Wanted();
@@ -27,7 +28,7 @@ class QueltCursor final : public Component {
 
  private:
   void Set(Shape shape);
-  std::shared_ptr<const CursorPicture> hand_, text_;
+  std::shared_ptr<const CursorPicture> hand_, text_, target_;
   Shape current_ = Shape::Unknown;
 };
 

@@ -45,10 +45,12 @@ void ObjectsEditor::OnCreate() {
 void ObjectsEditor::OnStart() {
   EditSession& session = Session();
   EditBar& bar = *node().Get<EditBar>();
-  session.EditingChanged.Listen(&bar, [&bar](bool editing) {
-    bar.Show(editing);
+  auto show = [&session, &bar](bool) {
+    bar.Show(session.IsEditing() && !session.IsHeldForPicking());
     QueltSharedHud::Refresh();
-  });
+  };
+  session.EditingChanged.Listen(&bar, show);
+  session.PickHoldChanged.Listen(&bar, show);
   session.ToolChanged.Listen(this, [](EditTool) { EditBar::Refresh(); });
   session.SpaceChanged.Listen(this, [](EditSpace) { EditBar::Refresh(); });
   session.SelectionsChanged.Listen(this, [](const EditSession::Selected&) { EditBar::Refresh(); });

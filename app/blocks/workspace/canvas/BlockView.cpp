@@ -6,6 +6,7 @@
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/canvas/BlockStack.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "base/Random.h"
 #include "base/Text.h"
@@ -37,6 +38,12 @@ const BlockDefinition& VariableDefinition(const Variable* variable) {
   }
   if (definition->category) definition->blockColor = definition->category->color;
   return *definition;
+}
+
+std::string ValueOf(const Variable& variable) {
+  if (variable.Type == ::VariableType::Bool)
+    return Quelt::UI::QueltLoc::Get(variable.Bool() ? "flow.bool.true" : "flow.bool.false");
+  return variable.Type == ::VariableType::Float ? Numbers::Format(variable.Float(), "0.##") : variable.AsText();
 }
 
 bool IsNumber(ParameterType type) { return type == ParameterType::Float || type == ParameterType::Int; }
@@ -78,8 +85,7 @@ void BlockView::Build() {
     Variable* variable = VariableLabel::Resolve(VariableKey, nullptr);
     std::string says(VariableLabel::StripPrefix(VariableKey));
     if (variable) {
-      says +=
-          ": " + (variable->Type == ::VariableType::Bool ? BlockText::Option(variable->AsText()) : variable->AsText());
+      says += ": " + ValueOf(*variable);
       variable->ValueChanged.Listen(this, &BlockView::HearVariable);
     }
     items_.push_back({.word = BlockWord::Of(Text::Cut(says, 60), BlockWord::OnBlock)});

@@ -3,6 +3,7 @@
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
@@ -94,10 +95,19 @@ std::string ChoiceField::Say(const std::string& value) const {
   return list && input().parameter->dynamicProviderKey != "valid_keys" ? value : BlockText::Option(value, id);
 }
 
+// The list has names that people gave, and this one is no longer among them. It stays: there may be one again.
+bool ChoiceField::IsGone(const DropdownList* list) const {
+  const std::string& key = input().parameter->dynamicProviderKey;
+  if (!list || !list->options || list->say || key == "valid_keys") return false;
+  if (key.find("variables") != std::string::npos) return !VariableLabel::Resolve(value(), nullptr);
+  std::vector<std::string> names = list->options();
+  return std::ranges::find(names, value()) == names.end();
+}
+
 std::string ChoiceField::Shown() const {
   if (value().empty()) return QueltLoc::Get("flow.none");
   const DropdownList* list = ListOf(*input().parameter);
-  if (!list || !list->ofObjects) return Say(value());
+  if (!list || !list->ofObjects) return IsGone(list) ? QueltLoc::Get("flow.missingName", {value()}) : Say(value());
   const Node* thing = ObjectSelectorRegistry::GetObject(value());
   return thing ? ObjectSelectorRegistry::LabelOf(thing) : QueltLoc::Get("flow.missingObject");
 }
@@ -121,11 +131,6 @@ void ChoiceField::Paint(const BlockPen& pen, const Rect& area) const {
   pen.Pill(area, T::Secondary(pen.block));
   pen.Word(word_, {area.x + T::FieldPadX + Before(), area.center().y}, T::TextOnBlock);
   pen.Icon("expand_more", {area.right() - T::FieldPadX - T::DropdownArrow / 2, area.center().y}, 18, T::TextOnBlock);
-}
-
-std::string_view ChoiceField::Beside() const {
-  const DropdownList* list = ListOf(*input().parameter);
-  return list && list->ofObjects ? "my_location" : "";
 }
 
 void ChoiceField::Press() {

@@ -1,12 +1,14 @@
 #pragma once
 #include "app/blocks/workspace/canvas/BlockField.h"
 
+struct DropdownList;
+
 // Where one types a number or a text.
 class TypedField : public BlockField {
  public:
   using BlockField::BlockField;
   static bool Suits(const BlockDefinition& block, const ParameterDefinition& asked);
-  bool TakesWords() const;  // otherwise numbers
+  virtual bool TakesWords() const;  // otherwise numbers
 
   float Width() const override;
   void Paint(const BlockPen& pen, const Rect& area) const override;
@@ -33,7 +35,6 @@ class ChoiceField : public BlockField {
   float Width() const override;
   void Paint(const BlockPen& pen, const Rect& area) const override;
   void Press() override;
-  std::string_view Beside() const override;
 
  protected:
   virtual float Before() const { return 0; }  // room for a sign before the words
@@ -41,6 +42,7 @@ class ChoiceField : public BlockField {
 
  private:
   std::string Say(const std::string& value) const;
+  bool IsGone(const DropdownList* list) const;
   mutable BlockWord::Shared word_;
 };
 

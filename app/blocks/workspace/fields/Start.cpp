@@ -1,0 +1,6 @@
+#include "app/blocks/workspace/fields/VariableValueField.h"
+#include "engine/scene/Program.h"
+
+void StartBlocksWorkspaceFields(Start& start) {
+  start.Loaded([] { BlockFields::Add<VariableValueField>(); });
+}

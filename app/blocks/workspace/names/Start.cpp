@@ -1,0 +1,31 @@
+#include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/workspace/BlockPalette.h"
+#include "app/blocks/workspace/canvas/BlockMenu.h"
+#include "app/blocks/workspace/canvas/BlockView.h"
+#include "app/blocks/workspace/names/MessageCreatorPanel.h"
+#include "app/blocks/workspace/names/VariableCreatorPanel.h"
+#include "engine/scene/Program.h"
+
+using Item = Quelt::UI::QueltContextMenu::Item;
+
+namespace {
+
+// On the page and in the palette alike.
+void AddToMenu(BlockView* block, BlockMenu::Items& items) {
+  Variable* variable = block ? VariableLabel::Resolve(block->VariableKey, nullptr) : nullptr;
+  if (!variable) return;
+  items.push_back(Item::Keyed("flow.deleteVariable", "delete_forever",
+                              {variable, [variable] { VariableCreatorPanel::Delete(*variable); }}, true));
+}
+
+}  // namespace
+
+void StartBlocksWorkspaceNames(Start& start) {
+  start.Loaded([] {
+    BlockPalette::AddButton("Variables", "flow.newVariable", Action<>(&VariableCreatorPanel::OpenForPage));
+    BlockPalette::AddButton("Variables", "flow.newSceneVariable", Action<>(&VariableCreatorPanel::OpenForScene));
+    BlockPalette::AddButton("Events", "flow.newMessage", Action<>(&MessageCreatorPanel::Open));
+    BlockMenu::Add(&AddToMenu);
+    BlockPalette::AddToMenu(&AddToMenu);
+  });
+}

@@ -1,0 +1,92 @@
+#include "app/blocks/workspace/names/VariableCreatorPanel.h"
+
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/making/panels/CreatorUI.h"
+
+using Quelt::Creator::CreatorUI;
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+// Whole numbers are decimal ones that happen to be whole.
+constexpr std::pair<VariableType, const char*> Kinds[]{{VariableType::Float, "flow.variable.kind.float"},
+                                                       {VariableType::Bool, "flow.variable.kind.bool"},
+                                                       {VariableType::String, "flow.variable.kind.string"}};
+constexpr const char* TypeNames[]{"Float", "Int", "Bool", "String"};
+
+std::string PageOf(bool ofScene) {
+  if (ofScene) return std::string(SceneVariablesManager::ReservedPageId);
+  PageManager* pages = PageManager::Instance.Get();
+  return pages && pages->CurrentPage ? pages->CurrentPage->Id : "";
+}
+
+VariableTable& TableOf(bool ofScene) {
+  if (ofScene) return SceneVariablesManager::Instance();
+  return VariablesManager::Instance();
+}
+
+void Tell(const VariableCrudPayload& edit) {
+  if (!edit.PageId.empty() && WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->BroadcastVariableCrud(edit);
+}
+
+}  // namespace
+
+void VariableCreatorPanel::Open(bool ofScene) {
+  auto panel = Make<VariableCreatorPanel>();
+  panel->ofScene_ = ofScene;
+  NameDialog::Open(panel, "VariableCreatorPanel", ofScene ? "flow.newSceneVariable" : "flow.newVariable",
+                   ofScene ? "flow.newSceneVariable.line" : "flow.newVariable.line");
+}
+
+void VariableCreatorPanel::Fill(Node& body) {
+  std::vector<std::string> kinds;
+  for (const auto& [type, key] : Kinds) kinds.push_back(QueltLoc::Get(key));
+  auto choice = [&](std::string name, std::string_view labelKey, const std::vector<std::string>& options,
+                    const Action<int>& changed) -> DropDown& {
+    Box& column = CreatorUI::Column(body, std::move(name), 6);
+    CreatorUI::Label(column, labelKey, TextRole::BodySmall, ColorRole::TextSecondary);
+    DropDown& made = CreatorUI::Dropdown(column, options, 0, changed);
+    Factory::Size(made, -1, 52);  // as high as the fields
+    return made;
+  };
+  choice("Kind", "flow.variable.kind", kinds, {this, &VariableCreatorPanel::ChooseKind});
+  QueltFieldRefs value = Factory::Field(body, "Value", "flow.variable.value");
+  value_ = value.field;
+  truth_ =
+      choice("Truth", "flow.variable.value", {QueltLoc::Get("flow.bool.false"), QueltLoc::Get("flow.bool.true")}, {});
+  ChooseKind(0);
+}
+
+void VariableCreatorPanel::ChooseKind(int index) {
+  kind_ = Kinds[index].first;
+  bool truth = kind_ == VariableType::Bool, number = kind_ == VariableType::Float;
+  value_->node().SetActive(!truth);
+  truth_->node().parent()->SetActive(truth);
+  value_->input->SetContent(number ? TextField::Content::Decimal : TextField::Content::Standard);
+  if (number)
+    QueltNumbers::AcceptBothSeparators(value_->input.Get());
+  else
+    QueltNumbers::Release(value_->input.Get());
+  value_->SetValue(number ? "0" : "");
+}
+
+void VariableCreatorPanel::Create(const std::string& key) {
+  std::string value = kind_ == VariableType::Bool ? truth_->value() == 1 ? "True" : "False" : value_->Value();
+  if (kind_ == VariableType::Float && value.empty()) value = "0";
+  const Variable& made = TableOf(ofScene_).AddVariable(key, kind_, value);
+  Tell({.PageId = PageOf(ofScene_),
+        .Op = "create",
+        .Key = made.Key,
+        .VarType = TypeNames[static_cast<size_t>(kind_)],
+        .DefaultValue = value});
+}
+
+void VariableCreatorPanel::Delete(const Variable& variable) {
+  bool ofScene = variable.IsSceneScope;
+  std::string key = variable.Key;
+  TableOf(ofScene).RemoveVariable(key);
+  Tell({.PageId = PageOf(ofScene), .Op = "delete", .Key = key});
+}

@@ -1,0 +1,7 @@
+#include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/overview/WorkspaceMinimap.h"
+#include "engine/scene/Program.h"
+
+void StartBlocksWorkspaceOverview(Start& start) {
+  start.Loaded([] { CommandsManager::Built->Listen(&WorkspaceMinimap::AttachTo); });
+}

@@ -1,0 +1,133 @@
+#include "app/blocks/workspace/picking/ObjectPickerMode.h"
+
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/workspace/CommandsManager.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/QueltCardBack.h"
+#include "app/making/editing/EditPicker.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::UI;
+using namespace Quelt::Editing;
+using Quelt::Creator::CreatorUI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr double LookEvery = 0.1;  // seconds, while the pointer rests and the view may move
+
+void Highlight(Node* thing, bool on) {
+  if (auto* item = thing ? thing->Get<ObjectSelectorItem>() : nullptr) item->SetHighlighted(on);
+}
+
+}  // namespace
+
+bool ThingField::Suits(const BlockDefinition&, const ParameterDefinition& asked) {
+  const DropdownList* list =
+      asked.type == ParameterType::DynamicDropdown ? DynamicDropdownRegistry::Get(asked.dynamicProviderKey) : nullptr;
+  return list && list->ofObjects;
+}
+
+// ---- beginning and ending
+
+void ObjectPickerMode::EnterPickerMode(const ChoiceField& field) {
+  if (IsPicking() || !CommandsManager::Instance) return;
+  Scenes::Active().Add("ObjectPickerMode").Add<ObjectPickerMode>().Begin(field);
+}
+
+void ObjectPickerMode::Begin(const ChoiceField& field) {
+  Instance = this;
+  block_ = field.block().Guid;
+  socket_ = field.input().Socket();
+  for (const ChoiceField::Option& option : field.Options()) {
+    if (Node* thing = ObjectSelectorRegistry::GetObject(option.value)) things_.push_back({thing, option.value});
+  }
+  CommandsManager::Instance->StandAside(true);
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.HoldForPicking(true);
+  restoreEditMode_ = !session.IsEditing();
+  session.SetEditing(true);
+  EditPointerClaims::Add(this);
+  for (const Thing& thing : things_) Highlight(thing.node.Get(), true);
+  BuildBanner();
+}
+
+void ObjectPickerMode::BuildBanner() {
+  Canvas& canvas = CreatorUI::Canvas("PickerOverlay", CreatorUI::PanelOrder + 200, false);
+  banner_ = canvas.node();
+  Node& card = canvas.node().AddChild("Banner");
+  card.Add<Box>().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -20});
+  AddCardBack(card, ColorRole::SurfaceRaised, 10, QueltLift::Menu);
+  Factory::Row(card, 14, {22, 10, 0, 0});
+  Factory::Size(card, -1, 64);
+  card.Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  CreatorUI::Icon(card, "my_location", 24, ColorRole::Accent);
+  CreatorUI::Label(card, things_.empty() ? "flow.pick.nothing" : "flow.pick", TextRole::BodyStrong).SetWrap(false);
+  CreatorUI::Button(card, "common.cancel", ButtonVariant::Secondary, "", {this, &ObjectPickerMode::Cancel});
+}
+
+void ObjectPickerMode::Cancel() { DestroyNow(node()); }
+
+void ObjectPickerMode::OnDestroy() {
+  EditPointerClaims::Remove(this);
+  if (banner_) DestroyNow(*banner_);
+  for (const Thing& thing : things_) Highlight(thing.node.Get(), false);
+  if (QueltEditPresenter::Instance) {
+    EditSession& session = QueltEditPresenter::Instance->Session();
+    if (restoreEditMode_) session.SetEditing(false);
+    session.HoldForPicking(false);
+  }
+  if (CommandsManager::Instance) CommandsManager::Instance->StandAside(false);
+}
+
+void ObjectPickerMode::OnFrame() {
+  if (!QueltEditPresenter::IsEditing()) return Cancel();  // it was left, or may not go on
+  if (!Keyboard::WentDown(Key::Escape)) return;
+  Keyboard::Take(Key::Escape);
+  Cancel();
+}
+
+// ---- pointing
+
+const ObjectPickerMode::Thing* ObjectPickerMode::At(Vector2 pixel) const {
+  const Camera* view = QueltViewer::Camera();
+  const IEditTarget* target = view ? EditPicker::Pick(*view, pixel) : nullptr;
+  if (!target) return nullptr;
+  auto found = std::ranges::find(things_, &target->node(), [](const Thing& thing) { return thing.node.Get(); });
+  return found == things_.end() ? nullptr : &*found;
+}
+
+bool ObjectPickerMode::IsWanted(Vector2 pixel) {
+  if (!IsPicking()) return false;
+  Look& last = Instance->look_;
+  if (last.pixel == pixel && Clock::RealTime() - last.at < LookEvery) return last.wanted;
+  last = {pixel, Clock::RealTime(), Instance->At(pixel) != nullptr};
+  return last.wanted;
+}
+
+bool ObjectPickerMode::TryPress(Vector2 point, const Camera&) {
+  pressed_ = point;
+  moved_ = false;
+  return true;
+}
+
+void ObjectPickerMode::Drag(Vector2 point, const Camera&) {
+  moved_ = moved_ || (point - pressed_).Length() > EditWorldInput::TapSlopPixels;
+}
+
+void ObjectPickerMode::Release(bool completed) {
+  const Thing* thing = completed && !moved_ ? At(pressed_) : nullptr;
+  if (!thing) return;
+  std::string value = thing->value, guid = block_, socket = socket_;
+  Cancel();
+  BlockView* block = Workspace::Instance ? Workspace::Instance->Find(guid) : nullptr;
+  if (BlockSlot* input = block ? block->Input(socket) : nullptr; input && Workspace::MayEdit())
+    Workspace::Instance->SetValue(*block, *input, value);
+}

@@ -1,0 +1,12 @@
+#include "app/blocks/workspace/picking/ObjectPickerMode.h"
+#include "app/interface/kit/QueltCursor.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
+#include "engine/scene/Program.h"
+
+void StartBlocksWorkspacePicking(Start& start) {
+  start.Loaded([] {
+    BlockFields::Add<ThingField>();
+    QueltSpawnDock::Covered->Add(&ObjectPickerMode::IsPicking);
+    Quelt::UI::QueltCursor::OverWantedThing->Add(&ObjectPickerMode::IsWanted);
+  });
+}

@@ -1,0 +1,139 @@
+// What stands around the blocks: variables and messages, values by their type, things that one points at.
+#include "app/blocks/language/MessagesManager.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/names/FlowNames.h"
+#include "app/blocks/workspace/picking/ObjectPickerMode.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/PlainWorld.h"
+#include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+TEST(FlowNames, BecomeKeys) {
+  for (const auto& [typed, key] :
+       std::initializer_list<std::pair<const char*, const char*>>{{"  Mon Niveau-2 ", "Mon_Niveau_2"},
+                                                                  {"élève", "eleve"},
+                                                                  {"Prix (€)", "Prix_"},
+                                                                  {"a - b", "a_b"},
+                                                                  {"分数", ""}})
+    EXPECT_EQ(FlowNames::ToKey(typed), key);
+  EXPECT_EQ(FlowNames::ToKey(std::string(70, 'a')).size(), 64u);
+}
+
+// Two authors: what one makes the other has, and it is saved.
+TEST_F(RoomsTest, VariablesAndMessagesAreThoseOfAllAuthors) {
+  Enter();
+  Ref<SceneMaker> maker = PlainWorld::Open(stage);
+  maker->UseDetails({});
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  maker->node().Need<PageManager>();
+  ASSERT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
+  Guest& jonas = Meet("jonas");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  PageData& page = *PageManager::Instance->CurrentPage;
+  const std::string scene(SceneVariablesManager::ReservedPageId);
+  auto says = [&](const VariableCrudPayload& edit) {
+    jonas.client->Raise(EditEvents::EvVariableCrud, Record::Write(edit));
+  };
+  says({.PageId = page.Id, .Op = "create", .Key = "score", .VarType = "Float", .DefaultValue = "2.5"});
+  says({.PageId = scene, .Op = "create", .Key = "open", .VarType = "Bool", .DefaultValue = "True"});
+  ASSERT_TRUE(Until([] { return SceneVariablesManager::Instance().GetVariableByKey("open"); }));
+  EXPECT_TRUE(SceneVariablesManager::Instance().GetVariableByKey("open")->Bool());
+  ASSERT_TRUE(page.VariablesManager->GetVariableByKey("score"));
+  EXPECT_EQ(page.VariablesManager->GetVariableByKey("score")->Float(), 2.5f);
+
+  jonas.heard.clear();
+  page.VariablesManager->RemoveVariable("score");
+  WorkspaceEditSync::Instance->BroadcastVariableCrud({.PageId = page.Id, .Op = "delete", .Key = "score"});
+  ASSERT_TRUE(Until([&] {
+    return std::ranges::any_of(jonas.heard, [](const RoomEvent& event) {
+      const std::string* text = event.content.As<std::string>();
+      return event.code == EditEvents::EvVariableCrud && text &&
+             Record::Read<VariableCrudPayload>(*text)->Op == "delete";
+    });
+  }));
+  PageManager::Instance->ExecutePageWithoutBroadcast(page);
+  EXPECT_FALSE(page.VariablesManager->GetVariableByKey("score")) << "a run doesn't bring it back";
+}
+
+TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
+  Visitor mila;
+  Stage& stage = mila.stage;
+  Screen::Set({1920, 1080});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  UnifiedPageDocument document;
+  document.PageId = document.PageName = "Tools";
+  document.Roots = {AtStart({Block("variables_set_variable", {{"variable", "ready"}, {"value", "0"}}),
+                             Block("motion_rotate_by", {{"target", "gone"}})})};
+  PageManager::Instance->Take(document);
+  CommandsManager::Toggle();
+  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Tools"));
+  mila.Run(0.5);
+  BlockStack& script = *Workspace::Instance->stacks()[0];
+  auto middle = [&](const Rect& area) {
+    Vector3 at = script.node().world().Point({area.center().x, area.center().y, 0});
+    return Vector2{at.x, at.y};
+  };
+  BlockView &set = *script.blocks[1], &turn = *script.blocks[2];
+  EXPECT_NE(set.Input("variable")->field->Shown().find("missing"), std::string::npos);
+
+  stage.Click("Category (Variables)");
+  mila.Run(0.2);
+  stage.Click("Action (flow.newVariable)");
+  mila.Run(0.3);
+  stage.Click("Create");  // nothing is typed yet
+  ASSERT_TRUE(stage.Has("VariableCreatorPanel"));
+  stage.Type("ready");
+  stage.Click("VariableCreatorPanel/Card/Body/Kind/Dropdown");
+  stage.Click("Item 1: True or false");
+  mila.Run(0.2);
+  stage.Click("Create");
+  mila.Run(0.2);
+  Variable* ready = VariablesManager::Instance().GetVariableByKey("ready");
+  ASSERT_TRUE(ready);
+  EXPECT_EQ(ready->Type, VariableType::Bool);
+  EXPECT_EQ(set.Input("variable")->field->Shown(), "ready");
+
+  // Its value is chosen now, no longer typed.
+  stage.ClickAt(middle(set.Input("value")->area));
+  mila.Run(0.2);
+  stage.Press(Key::Down);
+  stage.Press(Key::Enter);
+  EXPECT_EQ(set.Input("value")->value, "true");
+
+  // The editor steps aside, a thing of the space is clicked, and the block has it.
+  for (const BlockView::Item& item : turn.items()) {
+    if (item.kind == BlockView::Item::Beside) stage.ClickAt(middle(turn.AreaOf(item)));
+  }
+  ASSERT_TRUE(ObjectPickerMode::IsPicking());
+  EXPECT_TRUE(QueltEditPresenter::IsEditing());
+  std::optional<Vector2> place;
+  for (float y = 200; y < 900 && !place; y += 50) {
+    for (float x = 100; x < 1900 && !place; x += 50) {
+      if (ObjectPickerMode::IsWanted({x, y})) place = {x, y};
+    }
+  }
+  ASSERT_TRUE(place) << "something can be seen";
+  stage.ClickAt(*place);
+  mila.Run(0.2);
+  EXPECT_FALSE(ObjectPickerMode::IsPicking());
+  EXPECT_FALSE(QueltEditPresenter::IsEditing()) << "as it was before";
+  EXPECT_TRUE(ObjectSelectorRegistry::GetObject(turn.Input("target")->value));
+  EXPECT_TRUE(Workspace::Instance->node().shown());
+  UndoRedoManager::Instance().Undo();
+  EXPECT_EQ(turn.Input("target")->value, "gone");
+  mila.GoHome();
+}
+
+}  // namespace
