@@ -26,7 +26,7 @@ QueltInfo* Approach(Visitor& visitor) {
   const Vector3 there = card->node().position();
   PlayerMovement::Instance()->changeMyPosition({there.x - 0.9f, 0, there.z + 1.3f});
   PlayerMovement::Instance()->node().SetRotation(Quaternion::Euler({0, 150, 0}));
-  CameraOrbit::Current()->xDeg = 150;
+  CameraOrbit::Current()->xDeg = 185;  // past them
   visitor.Run(2);
   return card;
 }

@@ -219,15 +219,15 @@ void InfoTab::AddActions(Node& page) {
   auto show = [this] {
     if (feature()) InfoCard::Show(*feature());
   };
-  CreatorUI::Button(row, "info.try", ButtonVariant::Secondary, "visibility", {this, show}, ControlSize::Small,
-                    "info.try.tip");
+  Factory::FillWidth(CreatorUI::Button(row, "info.try", ButtonVariant::Secondary, "visibility", {this, show},
+                                       ControlSize::Small, "info.try.tip"));
   auto stop = [this] {
     if (!feature()) return;
     feature()->Remove();
     QueltToasts::ShowKey("info.stopped");
   };
-  CreatorUI::Button(row, "info.stop", ButtonVariant::Ghost, "delete", {this, stop}, ControlSize::Small,
-                    "info.stop.tip");
+  Factory::FillWidth(CreatorUI::Button(row, "info.stop", ButtonVariant::Ghost, "delete", {this, stop},
+                                       ControlSize::Small, "info.stop.tip"));
 }
 
 }  // namespace Quelt::Creator

@@ -3,6 +3,7 @@
 #include "app/making/inspector/HullTab.h"
 #include "app/making/inspector/LampMarker.h"
 #include "app/making/inspector/LookTab.h"
+#include "app/making/inspector/PhysicsSummary.h"
 #include "app/making/inspector/PlaceObject.h"
 #include "app/making/inspector/PlaceTab.h"
 #include "app/making/inspector/RolesTab.h"
@@ -33,6 +34,9 @@ void JoinEditing() {
     auto& session = QueltEditPresenter::Ensure().Session();
     session.Select(object.node().Get<QueltEditTarget>(), Clock::RealTime());
     if (frame) session.Focus();
+  });
+  QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
+    if (id == "physics") PhysicsSummary::Add(page, object).node().SetIndex(0);
   });
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {

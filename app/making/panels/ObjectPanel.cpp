@@ -275,6 +275,7 @@ void ObjectPanel::ShowPage(bool look) {
     CreatorUI::Clear(*open_->content);
     CreatorUI::QuietHints = true;
     tab.Build(*open_->content, *object_);
+    (*QueltInspectorTabs::Built)(tab.Id(), *open_->content, *object_);
   } catch (...) {
     LogEscaped("[QueltInspectorTabs] A page", std::current_exception());
   }

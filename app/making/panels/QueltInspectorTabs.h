@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "app/making/panels/InspectorTab.h"
+#include "base/Event.h"
 #include "base/PerRun.h"
 
 namespace Quelt::Creator {
@@ -26,6 +27,8 @@ class QueltInspectorTabs {
   static void Rebuild(std::string_view id);
   static void Renew(std::string_view id);         // it became the page of a role, or of another one
   static void KeepPage(const InspectorTab& tab);  // it shows what has just been changed
+  // A page was built, with this id: others may add to it, such as a summary above.
+  static inline PerRun<Event<std::string_view, Node&, RuntimeMadeObject&>> Built;
   static void Boot();
 };
 

@@ -229,6 +229,31 @@ TEST_F(InspectorTest, AToolPutsAThingSomewhereAsOneStep) {
   EXPECT_EQ(chosen->node().position(), before);
 }
 
+TEST_F(InspectorTest, ThePhysicsPageSaysFirstHowAThingBehaves) {
+  struct Page final : InspectorTab {
+    std::string_view Id() const override { return "physics"; }
+    std::string_view TitleKey() const override { return "physics"; }
+    bool Applies(const RuntimeMadeObject&) const override { return true; }
+    void Build(Node& page, RuntimeMadeObject&) override { CreatorUI::Hint(page, "below"); }
+  };
+  QueltInspectorTabs::Register<Page>();
+  Open("12");
+  stage.Click("Tab_physics");
+  stage.Run(0.5);
+  EXPECT_EQ(stage.Find("PhysicsHub").index(), 0);
+  auto& target = *chosen->node().Get<QueltEditTarget>();
+  for (auto [through, falls, key] :
+       {std::tuple(true, false, "through"), {false, true, "falls"}, {false, false, "still"}}) {
+    auto state = target.State();
+    state.Physics.IsTrigger = through;
+    state.Physics.UsesGravity = falls;
+    state.Physics.IsKinematic = !falls;
+    target.ApplyState(state);
+    const std::string words = Quelt::UI::QueltLoc::Get(std::string("parts.physics.") + key);
+    EXPECT_TRUE(Until([&] { return stage.Find("PhysicsHub").Below<Label>()->text() == words; }, 3)) << key;
+  }
+}
+
 TEST_F(InspectorTest, ALockedThingSaysSo) {
   Open("12", "");
   EXPECT_FALSE(Shown("LockedNote"));

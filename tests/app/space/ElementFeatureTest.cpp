@@ -73,6 +73,13 @@ TEST_F(ElementFeatureTest, StandsOnTheElementsThatHaveItsBlock) {
   EXPECT_TRUE(QueltRecords::All("door").empty());
 }
 
+TEST_F(ElementFeatureTest, OfTwoThatWereMadeTogetherAllTakeTheSame) {
+  Open();
+  EXPECT_FALSE(QueltRecords::OfScene("door"));
+  for (const char* id : {"13", "11", "12"}) QueltRecords::Write(*RuntimeMadeObject::WithId(id), "door", Json::object());
+  EXPECT_EQ(QueltRecords::OfScene("door"), &Words());
+}
+
 TEST_F(ElementFeatureTest, WhatTheRoomCallsWaitsForTheRecord) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
