@@ -230,19 +230,19 @@ Built& Ready() {
 }  // namespace
 
 Task<> BlockCatalog::LoadAsync(std::string pageId, bool preferApi) {
+  if (!preferApi || !ApiConnection::Instance) co_return;
   catalog->loading = true;
-  CatalogResponse shipped = Shipped();
-  if (preferApi && ApiConnection::Instance) {
-    std::string route = std::string(CatalogPath) + "?pageId=" + UrlPart(pageId.empty() ? DefaultPageId : pageId);
-    std::string token = UserData::Instance ? UserData::Instance->token : "";
-    auto server = co_await ApiConnection::Instance->ApiGet<CatalogResponse>(route, token);
-    if (server)
-      MergeServerExtras(shipped, std::move(*server));
-    else
-      Log::Warning("[BlockCatalog] GET " + route + " failed: " + server.why);
-  }
-  Build(std::move(shipped));
+  std::string route = std::string(CatalogPath) + "?pageId=" + UrlPart(pageId.empty() ? DefaultPageId : pageId);
+  std::string token = UserData::Instance ? UserData::Instance->token : "";
+  auto server = co_await ApiConnection::Instance->ApiGet<CatalogResponse>(route, token);
   catalog->loading = false;
+  if (!server) {
+    Log::Warning("[BlockCatalog] GET " + route + " failed: " + server.why);
+  } else if (!server->Blocks.empty() || !server->Dropdowns.empty()) {  // else those who hold definitions keep them
+    CatalogResponse shipped = Shipped();
+    MergeServerExtras(shipped, std::move(*server));
+    Build(std::move(shipped));
+  }
 }
 
 const std::vector<Own<BlockDefinition>>& BlockCatalog::Definitions() { return Ready().definitions; }

@@ -11,6 +11,7 @@ class Variable final : public Object {
   std::string Key;
   const VariableType Type;
   bool IsSceneScope = false;
+  std::string PageId;           // of the page that has it, as the room knows it
   std::string DeclaredDefault;  // what a reset returns to
   Event<Variable&> ValueChanged;
 

@@ -7,6 +7,7 @@ PerRun<Own<SceneVariablesManager>> SceneVariablesManager::instance_;
 
 Variable& VariableTable::Keep(Own<Variable> variable) {
   variable->IsSceneScope = OfScene();
+  variable->PageId = pageId;
   variables_.push_back(variable);
   Changed();
   return *variable;

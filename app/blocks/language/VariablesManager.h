@@ -8,6 +8,7 @@
 class VariableTable : public Object {
  public:
   Event<> OnVariablesUpdated;  // the list, not a value
+  std::string pageId;          // before the first variable comes
 
   Variable& AddVariable(const std::string& key, int defaultValue);
   Variable& AddVariable(const std::string& key, VariableType type, std::string_view defaultValue = "0");
@@ -53,6 +54,7 @@ class VariablesManager final : public VariableTable {
 class SceneVariablesManager final : public VariableTable {
  public:
   static constexpr std::string_view ReservedPageId = ReservedPageIds::SceneScope;
+  SceneVariablesManager() { pageId = ReservedPageId; }
   static SceneVariablesManager& Instance();
   static void Forget() { instance_ = Own<SceneVariablesManager>(); }
   void Clear();

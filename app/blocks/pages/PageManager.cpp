@@ -95,6 +95,7 @@ PageData& PageManager::CreatePageWithoutBroadcast(std::string name, std::string 
   page->Id = id.empty() ? Secure::Id() : std::move(id);
   page->Name = ResolveUniqueName(name);
   page->VariablesManager = Make<::VariablesManager>();
+  page->VariablesManager->pageId = page->Id;
   page->Context = Make<ExecutableContext>();
   page->Context->PageVariables = page->VariablesManager;
   page->Context->pageId = page->Id;

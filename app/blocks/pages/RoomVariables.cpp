@@ -15,15 +15,6 @@ bool FromMaster(const SentBy& by) {
   return by.sender && Multiplayer::InRoom() && by.sender->actor == Multiplayer::Client().room()->master;
 }
 
-std::string PageOf(const Variable& variable) {
-  if (variable.IsSceneScope) return std::string(ReservedPageIds::SceneScope);
-  if (!PageManager::Instance) return {};
-  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
-    if (page->VariablesManager->GetVariableByKey(variable.Key) == &variable) return page->Id;
-  }
-  return {};
-}
-
 VariableTable* TableOf(std::string_view pageId) {
   if (ReservedPageIds::IsReserved(pageId)) return &SceneVariablesManager::Instance();
   if (pageId.empty()) return &VariablesManager::Instance();
@@ -70,7 +61,7 @@ void RoomVariables::Tell(const std::vector<VariableNews>& news) {
     }
     std::vector<Entry> changed;
     for (const VariableNews& one : news) {
-      changed.push_back({PageOf(*one.variable), one.variable->Key, one.variable->AsText()});
+      changed.push_back({one.variable->PageId, one.variable->Key, one.variable->AsText()});
     }
     if (changed.size() > ManyAtOnce) return Send(changed, nullptr);
     for (const Entry& one : changed) view().Call(CallTo::Others, "RPC_SetVariable", one.PageId, one.Key, one.Value);
@@ -78,7 +69,7 @@ void RoomVariables::Tell(const std::vector<VariableNews>& news) {
   }
   if (!ScriptAuthority::Online() && !ScriptAuthority::Away.Get()) return;
   for (const VariableNews& one : news) {
-    Name name{PageOf(*one.variable), one.variable->Key};
+    Name name{one.variable->PageId, one.variable->Key};
     std::vector<Change>& changes = unheard_[name];
     // While the line is down, one change takes them all.
     if (changes.empty() || changes.back().sent) changes.push_back({.number = ++number_});
