@@ -93,7 +93,15 @@ MEASURE("blocks.step", "ms") {
     guests.web.Pump();
     return seen > 0;
   };
-  mila.Until(watch, 1);  // what is said of it once
+  // Until the globe stands still and nothing said of it is left to hear.
+  auto calm = [&] {
+    double until = Clock::Time() + 5;
+    mila.Until([&] {
+      watch();
+      return Clock::Time() > until;
+    });
+  };
+  calm();
   std::vector<double> times;
   for (int click = 0; click < 3; ++click) {
     seen = 0;
@@ -101,7 +109,7 @@ MEASURE("blocks.step", "ms") {
     globe->Get<WorldPointerListener>()->UseFromPrompt();
     if (!mila.Until(watch, 5)) return 1e9;
     times.push_back(seen - start);
-    mila.stage.Run(5);
+    calm();
   }
   std::ranges::sort(times);
   return times[1] * 1000;

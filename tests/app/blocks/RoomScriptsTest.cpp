@@ -124,6 +124,10 @@ TEST_F(RoomScripts, AreInStepForWhoComesAsTheMasterDies) {
 // A master whose program hangs for a while comes back to a room that went on without it.
 TEST_F(RoomScripts, TakeNothingFromAMasterWhoSlept) {
   Keep(Clockwork());
+  UnifiedPageDocument bell = Clockwork();
+  bell.PageId = bell.PageName = "Bell";
+  bell.Variables.clear();
+  Keep(bell);
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
   Come();
@@ -132,15 +136,17 @@ TEST_F(RoomScripts, TakeNothingFromAMasterWhoSlept) {
   Here("clicks").Add(5);
   GoesOn();
   int ticks = Here("ticks").Int();
+  PageManager::Instance->StopPage(*PageManager::Instance->GetPage("Bell"));
   jonas.Freeze(false);
   Agree(jonas, "clicks", 5);
   Agree(jonas, "setups", 1);
   EXPECT_EQ(There(jonas, "master"), "no");
+  EXPECT_EQ(There(jonas, "running"), "1") << "what was stopped meanwhile";
   EXPECT_GE(Here("ticks").Int(), ticks);
   GoesOn();
 }
 
-// What was stopped or started while somebody was away, and pages that others make, name and delete.
+// Pages that others make, name, run, stop and delete.
 TEST_F(RoomScripts, AreListedAlikeForAll) {
   Keep(Clockwork());
   Come();
