@@ -38,7 +38,10 @@ PICTURE("tools") {
     mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
     if (!mila.Arrive()) return;
     mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
-    QueltPointerMode::editing->Add([] { return true; });
+    if (phone)
+      QueltPointerMode::editing->Add([] { return true; });
+    else
+      mila.stage.Click("ToolRail/Edit");
     QueltEditRail::Add<Sample>("zones", "grid_view", "gallery.lists");
     for (const char* id : {"quizzes", "objectives", "players", "characters", "documents"}) {
       QueltEditRail::Add(

@@ -1,5 +1,6 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/RightEdge.h"
 #include "app/making/inspector/HullTab.h"
 #include "app/making/inspector/LampMarker.h"
 #include "app/making/inspector/LookTab.h"
@@ -8,6 +9,7 @@
 #include "app/making/inspector/PlaceTab.h"
 #include "app/making/inspector/RolesTab.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
@@ -38,6 +40,7 @@ void JoinEditing() {
   QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
     if (id == "physics") PhysicsSummary::Add(page, object).node().SetIndex(0);
   });
+  CreatorPanel::taken = &RightEdge::Taken;
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {
     return QueltEditPresenter::Instance &&

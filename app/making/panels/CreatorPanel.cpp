@@ -16,7 +16,8 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   canvas.SetEnabled(false);
   canvas_ = canvas;
   Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 14, 10);
-  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-24, -150}).SetSize({Width(), 100});
+  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Width(), 100});
+  card_ = card;
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   Box& head = CreatorUI::Row(card, "Head", 8, 36);
   Factory::Size(CreatorUI::Label(head, titleKey, TextRole::Subheading), -1, 30, 1);
@@ -38,6 +39,7 @@ bool CreatorPanel::IsOpen() const { return canvas_ && canvas_->enabled(); }
 void CreatorPanel::Open() {
   if (IsOpen()) return;
   canvas_->SetEnabled(true);
+  Place();
   said_->clear();
   Fill();
   CreatorUI::Arrive(&canvas_->node());
@@ -52,7 +54,14 @@ void CreatorPanel::Close() {
 void CreatorPanel::OnFrame() {
   if (!IsOpen()) return;
   if (!CreatorMarkers::Editing()) return Close();
+  Place();
   if (Clock::RealTime() >= nextLook_) Fill();
+}
+
+void CreatorPanel::Place() {
+  constexpr float Side = 22, Top = 100, Gap = 12;
+  const float over = *taken ? (*taken)() : 0;
+  card_->SetAnchoredPosition({over > 0 ? -over - Gap : -Side, -Top});
 }
 
 void CreatorPanel::Fill() {

@@ -1,7 +1,9 @@
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "app/making/panels/CreatorUI.h"
+#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -16,6 +18,8 @@ class CreatorPanel : public Component {
     Action<> press;
   };
   static constexpr double Every = 0.5;  // seconds
+  // How much of the screen's right is taken, by the toolbox or a list: the panel stands beside it.
+  static inline PerRun<std::function<float()>> taken;
 
   void Begin(std::string name, std::string titleKey);  // once, by who makes it
   bool IsOpen() const;
@@ -34,8 +38,9 @@ class CreatorPanel : public Component {
  private:
   void Fill();
   void AddRow(const Entry& entry);
+  void Place();
   Ref<Canvas> canvas_;
-  Ref<Box> list_;
+  Ref<Box> card_, list_;
   Ref<Node> search_, scroll_;
   Live<std::string> typed_, said_;
   double nextLook_ = 0;
