@@ -1,5 +1,6 @@
 #include "app/making/saving/QueltSceneChanges.h"
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/saving/RoomBaseline.h"
@@ -44,7 +45,7 @@ bool QueltSceneChanges::SurroundingsWereRemoved() const { return QueltRemovedObj
 
 void QueltSceneChanges::OnFrame() {
   SceneMaker* maker = SceneMaker::Instance.Get();
-  if (!maker || !maker->myTP) return Forget();
+  if (!maker || !maker->myTP || !ScenePermissionService::Instance().CanEditScene()) return Forget();
   if (maker->myTP != baselineOf_) {
     baselineOf_ = maker->myTP;
     TakeBaseline();
@@ -108,24 +109,27 @@ void QueltSceneChanges::Look() {
   if (std::exchange(dirty_, false)) Measure();
 }
 
+void QueltSceneChanges::Measure(RuntimeMadeObject& element, Track& track) const {
+  const std::shared_ptr<IQueltRecord> live = QueltObjectRecord::Capture(element);
+  track.pose = QueltObjectRecord::AuthoredPose(element);
+  track.stale = false;
+  track.entry = {.Id = element.objectApiID, .Name = NameOf(&element, *live), .Made = Ref(element)};
+  Entry& entry = *track.entry;
+  entry.Saved = SavedOf(entry.Id);
+  if (!entry.Saved) return;
+  entry.Kind = Kind::Changed;
+  entry.What = QueltObjectRecord::Diff(*entry.Saved, *live, &entry.Keys);
+  if (entry.What == 0) track.entry.reset();
+}
+
 void QueltSceneChanges::Measure() {
   entries_.clear();
-  std::set<std::string> present;
+  std::set<std::string_view> present;
   for (auto& [element, track] : tracks_) {
     if (!element || !BelongsToScene(*element)) continue;
-    if (track.stale) {
-      track.live = QueltObjectRecord::Capture(*element);
-      track.pose = QueltObjectRecord::AuthoredPose(*element);
-      track.stale = false;
-    }
+    if (track.stale) Measure(*element, track);
     present.insert(element->objectApiID);
-    Entry entry{.Id = element->objectApiID, .Name = NameOf(element.Get(), *track.live), .Made = element};
-    if (entry.Saved = SavedOf(entry.Id); entry.Saved) {
-      entry.Kind = Kind::Changed;
-      entry.What = QueltObjectRecord::Diff(*entry.Saved, *track.live, &entry.Keys);
-      if (entry.What == 0) continue;
-    }
-    entries_.push_back(std::move(entry));
+    if (track.entry) entries_.push_back(*track.entry);
   }
   for (const auto& [id, record] : saved_) {
     if (present.contains(id) || !QueltRemovedObjects::WasRemoved(id)) continue;

@@ -49,10 +49,11 @@ class QueltSceneChanges final : public Component {
 
  private:
   struct Track {
-    Quelt::Editing::EditPose pose;
-    std::shared_ptr<IQueltRecord> live;
+    Quelt::Editing::EditPose pose;  // when it was measured
+    std::optional<Entry> entry;     // none while it is as it was saved
     bool stale = true;
   };
+  void Measure(RuntimeMadeObject& element, Track& track) const;
   void Touch(RuntimeMadeObject& element) { touched_.insert(&element); }
   void TakeBaseline();
   static Task<> Bring(std::vector<Entry> entries, bool ours);

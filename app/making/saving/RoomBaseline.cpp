@@ -48,6 +48,7 @@ void RoomBaseline::OnCreate() {
 
 void RoomBaseline::ForgetAll() {
   told_.clear();
+  marked_.clear();
   touched_.clear();
   settled_.clear();
   unsure_.clear();
@@ -71,7 +72,11 @@ void RoomBaseline::Hear(RuntimeMadeObject& element) {
   const std::string& id = element.objectApiID;
   if (quiet_.Get() || !QueltSceneChanges::BelongsToScene(element)) return;
   touched_[id] = Clock::RealTime();
-  if (Known(id) || told_.contains(id) || unsure_.contains(id)) return;
+  if (marked_.contains(id) || unsure_.contains(id)) return;  // again and again during a drag
+  if (Known(id)) {
+    marked_.insert(id);
+    return;
+  }
   if (auto before = QueltObjectRecord::Capture(element)) Remember(id, SavedElement::Write(*before));
 }
 
@@ -82,6 +87,7 @@ void RoomBaseline::HearMove(QueltNetworkTransform& thing) {
 void RoomBaseline::Remember(const std::string& id, std::string before) {
   Multiplayer::Client().SetRoomProperties({{std::string(Prefix) + id, before}});
   told_[id] = std::move(before);
+  marked_.insert(id);
 }
 
 // ---- what is saved
@@ -107,6 +113,7 @@ void RoomBaseline::HearRoom(const RoomTable& changes) {
     if (!id) continue;
     told_.erase(*id);
     if (!value.IsNull()) continue;
+    marked_.erase(*id);
     const bool ours = settled_.erase(*id);
     auto touched = touched_.find(*id);
     if (touched != touched_.end() && now - touched->second < JustNow)

@@ -40,6 +40,7 @@ class RoomBaseline final : public Component {
 
   static inline PerRun<int> quiet_;
   std::map<std::string, std::string> told_;  // on their way to the room
+  std::set<std::string> marked_;             // the room knows of them, or will
   std::map<std::string, double> touched_;    // when they were changed here
   std::set<std::string> settled_;            // by us, as the room will say
   struct Unsure {

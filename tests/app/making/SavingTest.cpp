@@ -1,12 +1,18 @@
 // What a creator changes in a space is there when anybody comes back.
+#include "app/Start.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/making/toolbox/TileSpawner.h"
+#include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltObjectRecord.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
 
@@ -75,6 +81,56 @@ TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   EXPECT_EQ(Element("11").node().Below<ElementText>()->label->text(), "Hello");
   EXPECT_FALSE(Element("11").isMeshVisible);
   EXPECT_EQ(dynamic_cast<TPTexte&>(*Element("11").objectData).Couleur, "#FF0000");
+  EXPECT_TRUE(Settles(0));
+}
+
+// One of each kind that the toolbox has.
+TEST_F(SavingTest, WhateverIsPlacedComesBack) {
+  struct Thing {
+    std::string name, kind;
+    Vector3 place, size;
+  };
+  auto look = [] {
+    std::map<std::string, Thing> all;
+    for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
+      const Bounds box = EditBounds::TryMeasureWorld(element->node()).value_or(Bounds());
+      all[element->objectApiID] = {element->myName, element->mytype, QueltObjectRecord::AuthoredPose(*element).Position,
+                                   box.size()};
+    }
+    return all;
+  };
+  space.service.Stock();
+  ASSERT_TRUE(space.Enter());
+  std::set<std::pair<ToolBoxBTN::mytype, size_t>> kinds;
+  size_t count = RuntimeMadeObject::All->size();
+  for (const ToolBoxBTN& tile : std::vector<ToolBoxBTN>(ToolsGenerator::Instance->ObjectsInSpawnlist)) {
+    if (tile.name == "Hills" || !kinds.insert({tile.objtype, tile.data.index()}).second) continue;
+    Task<Ref<RuntimeMadeObject>> made = TileSpawner::Place(tile);
+    ASSERT_TRUE(space.Until([&] { return made.Done(); })) << tile.name;
+    EXPECT_TRUE(made.Result()) << tile.name;
+    ++count;
+  }
+  EXPECT_GE(kinds.size(), 7u);
+  space.Until([] { return false; }, 2);  // they come from the service, and settle
+  ASSERT_EQ(RuntimeMadeObject::All->size(), count);
+  ASSERT_TRUE(Save());
+  ASSERT_TRUE(Settles(0));
+  const std::map<std::string, Thing> before = look();
+  ASSERT_TRUE(space.GoHome());
+  space.ForgetRooms();
+  ASSERT_TRUE(space.Enter());
+  space.Until([] { return false; }, 1);
+  const std::map<std::string, Thing> after = look();
+  EXPECT_EQ(after.size(), before.size());
+  for (const auto& [id, was] : before) {
+    SCOPED_TRACE(was.name + ", " + was.kind);
+    ASSERT_TRUE(after.contains(id));
+    const Thing& is = after.at(id);
+    EXPECT_EQ(is.name, was.name);
+    EXPECT_EQ(is.kind, was.kind);
+    EXPECT_LT(Distance(is.place, was.place), 0.01f);
+    EXPECT_LT(Distance(is.size, was.size), 0.05f);
+  }
   EXPECT_TRUE(Settles(0));
 }
 
@@ -151,6 +207,47 @@ TEST_F(SavingTest, WhoComesLaterSavesWhatOthersLeft) {
   EXPECT_EQ(saved.Textes[0].Text, "Newer");
 }
 
+TEST_F(SavingTest, WhatSomebodyElseInTheRoomSavedIsNoChangeHere) {
+  ASSERT_TRUE(space.Enter());
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  ASSERT_TRUE(Settles(1));
+  TP theirs = space.Saved();
+  theirs.Textes[0].Text = "Hello";
+  space.Save(theirs);
+  Multiplayer::Client().SetRoomProperties({{"quelt.before.11", nullptr}, {"quelt.saved", "by another"}});
+  EXPECT_TRUE(Settles(0));
+  // What was typed in that moment is still to be saved.
+  Element("11").Tell("UpdateTextMessage", std::string("Hello again"));
+  ASSERT_TRUE(Settles(1));
+  ASSERT_TRUE(Save());
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Hello again");
+}
+
+// ---- by itself
+
+TEST_F(SavingTest, ItSavesByItselfButNotInTheMiddleOfADrag) {
+  ASSERT_TRUE(space.Enter());
+  SceneSaver& saver = *SceneSaver::Instance;
+  saver.OnSetAutoSave(true);
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.Select(QueltEditTarget::Find("12"), Clock::RealTime());
+  ASSERT_TRUE(space.Until([] { return QueltEditTarget::Find("12")->CanWrite(); }));
+  space.stage.Run(SceneSaver::AutoSaveSeconds - 2);
+  space.stage.Hold(Key::Pad6);  // moves it as long as it is held
+  space.stage.Run(5);
+  EXPECT_TRUE(QueltEditPresenter::Ensure().IsHolding());
+  EXPECT_FALSE(saver.isSaving());
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Welcome");
+  space.stage.Hold(Key::Pad6, false);
+  ASSERT_TRUE(space.Until([&] { return saver.isSaving(); }, 5));
+  // Whoever leaves now waits until it is done.
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  EXPECT_TRUE(Says(QueltLoc::Get("hud.leaveAfterSave")));
+  ASSERT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
+}
+
 // ---- what goes wrong
 
 TEST_F(SavingTest, ALineThatBreaksInTheMiddleLosesAndDoublesNothing) {
@@ -225,6 +322,21 @@ TEST_F(SavingTest, TheListShowsWhatIsUnsavedAndTakesItBack) {
   EXPECT_FALSE(space.stage.Has("RemovedPin"));
   for (int i = 0; i < 3; ++i) QueltEditPresenter::Ensure().UndoOnce();
   EXPECT_TRUE(Settles(3)) << "taking back can be undone";
+}
+
+TEST(SceneChangesTest, EachChangeIsNamed) {
+  Stage stage(StartQuelt);
+  using Panel = QueltSceneChangesPanel;
+  using Record = QueltObjectRecord;
+  QueltSceneChanges::Entry entry{.Kind = QueltSceneChanges::Kind::Changed};
+  entry.What = Record::Moved | Record::Settings;
+  entry.Keys = {"look", "block.sceneFog"};
+  EXPECT_EQ(Panel::Detail(entry), "moved, look, Scene fog");
+  entry.What = Record::Solid | Record::Settings;
+  entry.Keys = {"collider"};
+  EXPECT_EQ(Panel::Detail(entry), "what it stops") << "nothing is said twice";
+  EXPECT_EQ(QueltSceneChanges::Tidy("Chair (Clone) "), "Chair");
+  EXPECT_EQ(QueltSceneChanges::Tidy(std::string(50, 'a')).size(), 40u);
 }
 
 TEST_F(SavingTest, WhoLeavesIsAskedWhetherToSave) {

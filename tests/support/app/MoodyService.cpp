@@ -7,6 +7,7 @@
 #include "base/Log.h"
 #include "service/rooms/RoomServer.h"
 #include "service/routing/Backend.h"
+#include "service/seed/Seed.h"
 
 namespace {
 
@@ -121,6 +122,11 @@ void MoodyService::AddWorld(const std::string& name) {
   });
 }
 
+void MoodyService::Stock() {
+  backend_->localAccounts = true;
+  Seed::Stock(*backend_);
+}
+
 int MoodyService::Asked(std::string_view route) {
   std::lock_guard hold(lock_);
   return static_cast<int>(
@@ -187,6 +193,7 @@ HttpResponse MoodyService::Spoiled(Mood mood, const HttpRequest& request) {
               .body = length + half + "\r\nno length\r\n"};
     }
     case Empty: return {};
+    case Full: return {.status = 507, .body = R"({"success":false,"error":"The disk is full","reason":"disk_full"})"};
     case Expired: return {.status = 401, .body = R"({"error":"Invalid or expired token"})"};
   }
   return {};

@@ -33,6 +33,7 @@ class MoodyService {
     Dropped,  // the same, and the line with it
     Empty,    // 200 and nothing
     Expired,  // 401: the sign-in is over
+    Full,     // 507: so is its disk
   };
 
   MoodyService();
@@ -49,6 +50,7 @@ class MoodyService {
   // it, and the paths of its "files".
   Json AddSpace(const std::string& title, const std::string& scene, int files, const std::string& password = {});
   void AddWorld(const std::string& name);    // a ready-made space
+  void Stock();                              // with shapes, furniture and the rest of the catalogue
   std::atomic<bool> refusesTickets = false;  // to the rooms
   int Asked(std::string_view route);         // how often, from the start
   HttpRequest Last(std::string_view route);

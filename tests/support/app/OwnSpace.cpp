@@ -8,6 +8,7 @@
 #include "app/home/lists/RoomJoinPhoton.h"
 #include "app/home/lists/TPScenesLoader.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
@@ -67,7 +68,11 @@ bool OwnSpace::Enter() {
   Node& row = stage.Add("Row");
   row.Add<TPSceneDefiner>([&](TPSceneDefiner& definer) { definer.initMyRoom(*Record::Read<TPScene>(scene.dump())); });
   row.Add<RoomJoinPhoton>().startOnlineDirectly();
-  const bool there = Until([] {
+  const bool there = Until([this] {
+    if (Quelt::UI::QueltPopup::IsOpen()) {  // whether files may be downloaded
+      stage.Run(0.5);
+      stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+    }
     return In("GeneralScene") && Multiplayer::InRoom() && SceneMaker::Instance &&
            SceneMaker::Instance->IsSceneFullyLoaded;
   });
