@@ -22,7 +22,7 @@ using T = CobbleTheme;
 
 namespace {
 
-constexpr float Margin = 15, HeadingHeight = 44, BlockGap = 20, WrapAt = 251;
+constexpr float Margin = 15, BlockGap = 20, WrapAt = 251;
 
 bool Runs(const BlockDefinition& block) {
   return BlockCommandRegistry::IsRegistered(block.CommandKind()) || BlockCompiler::IsOperator(block.CommandKind());
@@ -172,7 +172,7 @@ void BlockPalette::AddHeading(Section& section) {
   const BlockCategoryDefinition& category = *section.category;
   Box& heading = Factory::Rect(list_->content()->node(), "Category (" + category.categoryName + ")");
   section.heading = heading.node();
-  Factory::Size(heading.node(), -1, HeadingHeight, 1);
+  Factory::Size(heading.node(), -1, EditorParts::PressHeight(), 1);
   Image& area = heading.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
   auto put = [&](Image& image, float x) {
     image.box().SetAnchors({0, 0.5f}).SetPivot({0, 0.5f}).SetAnchoredPosition({x, 0});

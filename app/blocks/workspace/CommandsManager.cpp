@@ -45,9 +45,13 @@ void CommandsManager::Toggle() {
   if (Instance) Instance->SetEditModeVisible(!EditorShown());
 }
 
+bool CommandsManager::MayOpen() {
+  return ScenePermissionService::Instance().CanEditScenarios() && !DeviceManager::IsHeadset();
+}
+
 void CommandsManager::OnCreate() {
   Instance = this;
-  if (ScenePermissionService::Instance().CanEditScene()) CobbleShapes::Masks();  // while the room is still covered
+  if (MayOpen()) CobbleShapes::Masks();  // while the room is still covered
 }
 
 void CommandsManager::OnStart() {

@@ -14,10 +14,12 @@ class CommandsManager final : public Component {
  public:
   static inline Only<CommandsManager> Instance;
   static bool EditorShown() { return Instance && Instance->shown_; }
+  static bool MayOpen();  // it needs a screen, and the right to write this scene's scripts
   static void Toggle();
   static inline PerRun<Event<Workspace&>> Built;  // what else lies on the page adds itself then
 
   void SetEditModeVisible(bool visible);
+  void Close() { SetEditModeVisible(false); }
   void StandAside(bool aside);  // while one works in the space on something for it
   void Fold();                  // writes the open page into the program
   void Execute();               // saves it, and runs it for everybody

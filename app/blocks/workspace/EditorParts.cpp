@@ -1,12 +1,15 @@
 #include "app/blocks/workspace/EditorParts.h"
 
 #include "app/interface/focus/QueltField.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/making/panels/CreatorUI.h"
 #include "engine/interface/graphics/Image.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
+
+float EditorParts::PressHeight() { return DeviceManager::IsMobile() ? 55 : 44; }
 
 TextField& EditorParts::Search(Node& parent, std::string name, std::string_view hintKey) {
   constexpr char32_t Glass = 0xE8B6;
@@ -27,6 +30,7 @@ QueltButton& EditorParts::IconButton(Node& parent, std::string name, std::string
                                      const Action<>& press) {
   QueltButton& button = Quelt::Creator::CreatorUI::IconButton(parent, std::move(name), icon, tipKey, press,
                                                               ControlSize::Medium, ButtonVariant::Secondary);
+  if (DeviceManager::IsMobile()) Factory::Size(button, PressHeight(), PressHeight());
   Image& edge = Factory::Outline(button.node(), "Outline", ColorRole::Border, 10);
   edge.node().Get<QueltThemedImage>()->SetEnabled(false);  // the button paints its edge
   edge.node().Need<LayoutSize>().SetIgnored(true);

@@ -69,21 +69,22 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
 
   Box& right = RowAt(bar, "Right", 1, -side - 15, 8);
   CommandsManager& manager = *CommandsManager::Instance;
+  auto pill = [&](const char* name, std::string_view key, ButtonVariant variant, std::string_view icon,
+                  void (CommandsManager::*press)(), std::string_view tip) {
+    QueltButton& button = CreatorUI::Button(right, key, variant, icon, {&manager, press}, ControlSize::Medium, tip);
+    if (DeviceManager::IsMobile()) Factory::Size(button, -1, EditorParts::PressHeight());
+    button.node().name = name;
+    return Ref<Node>(button.node());
+  };
   auto gap = [&] { Factory::Size(Factory::Rect(right, "Gap"), 10); };
   EditorParts::IconButton(right, "Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
   gap();
-  toolbar.run_ = CreatorUI::Button(right, "flow.run", ButtonVariant::Success, "play_arrow",
-                                   {&manager, &CommandsManager::Execute}, ControlSize::Medium, "flow.run.tip")
-                     .node();
-  toolbar.run_->name = "Play";
-  toolbar.stop_ = CreatorUI::Button(right, "flow.stop", ButtonVariant::Danger, "stop",
-                                    {&manager, &CommandsManager::Stop}, ControlSize::Medium, "flow.stop.tip")
-                      .node();
-  toolbar.stop_->name = "Stop";
+  toolbar.run_ =
+      pill("Play", "flow.run", ButtonVariant::Success, "play_arrow", &CommandsManager::Execute, "flow.run.tip");
+  toolbar.stop_ = pill("Stop", "flow.stop", ButtonVariant::Danger, "stop", &CommandsManager::Stop, "flow.stop.tip");
   gap();
   EditorParts::IconButton(right, "ShowPages", "article", "flow.pages.tip", {&PagesBar::Toggle});
-  CreatorUI::Button(right, "common.close", ButtonVariant::Secondary, "close", {&CommandsManager::Toggle}).node().name =
-      "Close";
+  pill("Close", "common.close", ButtonVariant::Secondary, "close", &CommandsManager::Close, {});
   manager.restated.Listen(&toolbar, &EditorToolbar::Show);
   toolbar.Show();
   return toolbar;

@@ -2,6 +2,7 @@
 
 #include "app/blocks/workspace/canvas/PageHold.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/making/panels/CreatorUI.h"
@@ -24,7 +25,8 @@ HoldBanner& HoldBanner::Build(Node& workspace) {
   veil.box().Fill();
   banner.veil_ = veil.node();
   Node& card = node.AddHiddenChild("Banner");
-  card.Add<Box>().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -20});
+  float edge = DeviceManager::IsMobile() ? 0 : 1;  // notices take the upper one of a phone
+  card.Add<Box>().SetAnchors({0.5f, edge}).SetPivot({0.5f, edge}).SetAnchoredPosition({0, 20 - 40 * edge});
   AddCardBack(card, ColorRole::SurfaceRaised, 10, QueltLift::Menu);
   Factory::Row(card, 14, {22, 10, 0, 0});
   Factory::Size(card, -1, 64);

@@ -3,6 +3,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -30,7 +31,7 @@ PagesBar& PagesBar::Build(Node& editor) {
   PagesBar& bar = node.Add<PagesBar>();
   Instance = &bar;
 
-  Box& head = CreatorUI::Row(node, "Head", 8, 44);
+  Box& head = CreatorUI::Row(node, "Head", 8, EditorParts::PressHeight());
   Label& title = CreatorUI::Label(head, "flow.pages", TextRole::Subheading);
   Factory::Size(title, -1, -1, 1);
   EditorParts::IconButton(head, "HidePages", "close", "common.close", {&PagesBar::Toggle});
@@ -89,7 +90,7 @@ void PagesBar::AddRow(Node& list, PageData& page) {
       Factory::Panel(list, "Page (" + page.Name + ")", open ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 7.5f);
   if (open) CreatorUI::Edge(row, T::Accent(), 1);
   Factory::Row(row, 10, {12, 12, 0, 0});
-  Factory::Size(row, -1, 47, 1);
+  Factory::Size(row, -1, EditorParts::PressHeight() + 3, 1);
   CreatorUI::Icon(row, "article", 18, open ? ColorRole::Accent : ColorRole::TextSecondary);
   Label& name = CreatorUI::Words(row, page.Name, TextRole::BodyStrong);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -98,6 +99,7 @@ void PagesBar::AddRow(Node& list, PageData& page) {
   CreatorUI::MoreMenu(row, [this, id = page.Id] { return Menu(id); }, "flow.page.tip", ControlSize::Small);
   row.node().Add<::Button>([&](::Button& made) { made.target = row; }).clicked.Listen(Action<>(this, [id = page.Id] {
     if (PageData* found = PageManager::Instance->GetPage(id)) PageManager::Instance->SwitchToPage(*found);
+    if (DeviceManager::IsMobile()) Toggle();  // there is room for one of them
   }));
 }
 

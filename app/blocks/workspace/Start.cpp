@@ -1,4 +1,3 @@
-#include "app/backend/access/ScenePermissionService.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
@@ -23,12 +22,11 @@ void StartBlocksWorkspace(Start& start) {
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });
   });
   start.BeforeFirstScene([] {
-    QueltSharedHud::Add(QueltSharedHud::Bar::Rail,
-                        {.name = "Scripts",
-                         .icon = "extension",
-                         .tipKey = "flow.open.tip",
-                         .press = {&CommandsManager::Toggle},
-                         .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
-                         .lit = &CommandsManager::EditorShown});
+    QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = "Events",
+                                                    .icon = "extension",
+                                                    .tipKey = "flow.open.tip",
+                                                    .press = {&CommandsManager::Toggle},
+                                                    .shown = &CommandsManager::MayOpen,
+                                                    .lit = &CommandsManager::EditorShown});
   });
 }

@@ -86,6 +86,7 @@ std::string QueltTooltipTarget::TipKeyFor(const Node& control, std::vector<std::
 void QueltTooltipTarget::OnPointerDown(PointerEvent& event) {
   if (event.id < 0 || Say().empty()) return;
   waiting_ = true;
+  finger_ = event;
   countdown_ = holdDelay;
   Wake();
 }
@@ -100,8 +101,9 @@ void QueltTooltipTarget::Release() {
 }
 
 void QueltTooltipTarget::OnFrame() {
-  if (!waiting_) return Rest();
-  if ((countdown_ -= Clock::RealDelta()) > 0) return;
+  if (finger_ && finger_->dragging) Release();  // it does something else by now
+  if (!waiting_ && !visible_) return Rest();
+  if (!waiting_ || (countdown_ -= Clock::RealDelta()) > 0) return;
   waiting_ = false;
   visible_ = true;
   QueltTooltipWatch::Yield();

@@ -31,6 +31,7 @@ class QueltTooltipTarget final : public Component, public DownHandler, public Up
 
  private:
   void Release();
+  Ref<PointerEvent> finger_;
   float countdown_ = 0;
   bool waiting_ = false, visible_ = false;
 };

@@ -83,9 +83,13 @@ void PointerModule::UseFingers(EventSystem& system) {
     Finger finger = Fingers::All()[i];
     if (finger.began && Pointer(finger.id)) Forget(finger.id);
     Own<PointerEvent> event(&Need(finger.id, PointerEvent::Touch));
-    if (finger.began) event->position = finger.position;
-    Move(system, *event, finger.position, Hits::First(finger.position));
-    if (finger.began) Press(system, *event);
+    if (finger.began) {  // it may have come far since, in a slow frame
+      event->position = finger.start;
+      Move(system, *event, finger.start, Hits::First(finger.start));
+      Press(system, *event);
+    }
+    if (!finger.began || finger.position != finger.start)
+      Move(system, *event, finger.position, Hits::First(finger.position));
     if (!finger.ended) continue;
     Release(*event);
     event->hit = {};

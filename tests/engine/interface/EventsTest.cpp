@@ -162,6 +162,17 @@ TEST_F(EventsTest, DragsAreToldInOrder) {
             "Button up, Button click!, Button end!");
 }
 
+TEST_F(EventsTest, AFingerDragsWhatItTouchedHoweverFarItCameInTheSameFrame) {
+  card.Add<Dragged>();
+  other.Add<Dragged>();
+  stage.ClickAt({1, 1});
+  Heard();
+  Input::Queue(FingerEvent{FingerEvent::Begin, 1, {500, 600}});
+  Input::Queue(FingerEvent{FingerEvent::Move, 1, {1200, 500}});
+  stage.Frame();
+  EXPECT_EQ(Heard(), "Card ready, Card begin, Card drag");
+}
+
 TEST_F(EventsTest, WhatGoesAwayDuringAPressHearsNothing) {
   button.Add<Pressed>();
   card.Add<Dragged>();
