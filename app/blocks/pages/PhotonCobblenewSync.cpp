@@ -294,6 +294,11 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
   if (auto scene = PageManager::Instance->Document(std::string(ReservedPageIds::SceneScope))) {
     view().CallOne(*player, "RPC_ApplySceneScope", Record::Write(*scene));
   }
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) {  // the backend can't tell of these
+    auto unsaved =
+        ProjectRepository::Instance().GetVersion(page->Id) ? std::nullopt : PageManager::Instance->Document(page->Id);
+    if (unsaved && !unsaved->Roots.empty()) SendPage(*unsaved, player.Get());
+  }
   RoomVariables::Instance->TellAll(player.Get(), back);
   for (const std::string& id : running_) {
     view().CallOne(*player, "RPC_StartScript", id, scriptVersion_,
@@ -329,18 +334,25 @@ void PhotonCobblenewSync::RPC_PageCrud(const std::string& json) {
   });
 }
 
-void PhotonCobblenewSync::BroadcastPageReload(const UnifiedPageDocument& page) {
+void PhotonCobblenewSync::SendPage(const UnifiedPageDocument& page, const RoomPlayer* to) {
   if (!Room()) return;
   std::string whole = Record::Write(page), packed = GZip::Pack(whole);
+  auto send = [&](std::string_view call, const auto& content) {
+    if (to)
+      view().CallOne(*to, call, page.PageId, content);
+    else
+      view().Call(CallTo::Others, call, page.PageId, content);
+  };
   if (packed.size() < whole.size())
-    view().Call(CallTo::Others, "RPC_ApplyPageReloadCompressed", page.PageId, Bytes(packed.begin(), packed.end()));
+    send("RPC_ApplyPageReloadCompressed", Bytes(packed.begin(), packed.end()));
   else
-    view().Call(CallTo::Others, "RPC_ApplyPageReload", page.PageId, whole);
+    send("RPC_ApplyPageReload", whole);
 }
 
 void PhotonCobblenewSync::RPC_ApplyPageReload(const std::string& pageId, const std::string& payload) {
   auto page = std::make_shared<Reading<UnifiedPageDocument>>(UnifiedPageDocument::Read(payload));
-  if (!*page || (*page)->PageId != pageId || !PageStateLoader::Instance) return;
+  if (!*page || (*page)->PageId != pageId || !PageStateLoader::Instance || !PageManager::Instance) return;
+  if (catchingUp_) return PageManager::Instance->Take(std::move(**page));  // before it starts
   PageStateLoader::Instance->WhenHere(pageId, [page] {
     if (PageManager::Instance) PageManager::Instance->Take(std::move(**page));
   });

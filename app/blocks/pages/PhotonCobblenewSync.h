@@ -28,7 +28,7 @@ class PhotonCobblenewSync final : public Component {
   void BroadcastStop();  // all of them
   // The others take over what was done to the list of pages, or a whole page.
   void BroadcastPageCrud(const PageCrudPayload& edit);
-  void BroadcastPageReload(const UnifiedPageDocument& page);
+  void BroadcastPageReload(const UnifiedPageDocument& page) { SendPage(page, nullptr); }
   void OnLocalPagesReady();  // the pages of the scene are here
 
   void OnCreate() override;
@@ -49,6 +49,7 @@ class PhotonCobblenewSync final : public Component {
   void InStep(bool told);
   void Lead();
   Routine Answer(int32_t actor);
+  void SendPage(const UnifiedPageDocument& page, const RoomPlayer* to);  // none: to all others
   void SettleScripts();
   void OnMaster(RoomPlayer*);
   void OnJoined();

@@ -150,11 +150,18 @@ TEST_F(RoomScripts, TakeNothingFromAMasterWhoSlept) {
 TEST_F(RoomScripts, AreListedAlikeForAll) {
   Keep(Clockwork());
   Come();
+  PageManager& pages = *PageManager::Instance;
+  PageData& loose = pages.CreatePage("Never saved");
+  UnifiedPageDocument document = *pages.Document(loose.Id);
+  document.Roots = Clockwork().Roots;
+  pages.Take(document);
+  pages.ExecutePage(loose);
+  ASSERT_TRUE(Until([&] { return loose.IsExecuting; }));
   OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");
-  EXPECT_EQ(There(nora, "running"), "1");
-  EXPECT_EQ(There(nora, "reads"), "0") << "the list had it";
-  PageManager& pages = *PageManager::Instance;
+  EXPECT_EQ(There(nora, "running"), "2");
+  EXPECT_EQ(There(nora, "reads"), "0") << "the list had the one, and we the other";
+  pages.DeletePage(loose);
   PageData& page = pages.CreatePage("Second");
   pages.RenamePage(page, "Clockwork");  // taken
   EXPECT_TRUE(Until([&] { return There(nora, "pages") == "Clockwork, Clockwork (2)"; })) << There(nora, "pages");
