@@ -2,6 +2,7 @@
 
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/moving/PCPlayerUiManager.h"
+#include "app/people/moving/QueltPointerMode.h"
 #include "app/room/InteractionsManager.h"
 
 using namespace Quelt::UI;
@@ -30,4 +31,12 @@ void LeftMenuManager::OnClickZoomOut() {
 
 void LeftMenuManager::OnClickAnimations() {
   if (InteractionsManager* mine = InteractionsManager::Mine()) mine->setInverseActiveStatus();
+}
+
+void LeftMenuManager::OnFrame() {
+  const bool editing = QueltPointerMode::IsEditing();
+  if (std::exchange(editing_, editing) == editing) return;
+  for (const char* name : {"Animations", "Divider", "ZoomIn", "ZoomOut", "SwitchCamera"}) {
+    if (Node* button = node().Child(name)) button->SetActive(!editing);
+  }
 }

@@ -46,6 +46,8 @@ void SdlSource::Poll() {
     if ((leads && typed) || ((types || leads) && left)) return;
     if (event.type == SDL_MOUSEBUTTONDOWN && clicked) return;  // the second of two quick clicks is one of its own
     if (event.type == SDL_MOUSEBUTTONUP && pressed) return;    // a quick click is held for a frame, so that all see it
+    // What is pressed or dropped is what was under the mouse then, not where it has gone since.
+    if (event.type == SDL_MOUSEMOTION && (pressed || clicked)) return;
     pressed |= event.type == SDL_MOUSEBUTTONDOWN;
     clicked |= event.type == SDL_MOUSEBUTTONUP;
     typed |= types;

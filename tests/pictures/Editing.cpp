@@ -1,7 +1,10 @@
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/EditBounds.h"
@@ -41,20 +44,59 @@ PICTURE("handles") {
   }
 }
 
-// A creator in the studio, with two things selected.
-PICTURE("editing-room") {
-  Visitor mila;
-  Picture::SetSize({1920, 1080});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
-  mila.stage.Click("ToolRail/Edit");
-  EditSession& session = QueltEditPresenter::Ensure().Session();
+namespace {
+
+QueltEditTarget* Named(std::string_view name) {
   for (QueltEditTarget* target : QueltEditTarget::All()) {
-    if (!target->IsSurroundings() && session.SelectionCount() < 2) session.ToggleSelect(target, Clock::RealTime());
+    if (target->element().myName == name) return target;
   }
-  session.Focus();
-  mila.Run(2);
-  Frames::Picture().SavePng(Picture::Path("editing-room.png"));
+  return nullptr;
+}
+
+}  // namespace
+
+// A creator in the studio, with things of several kinds and the pages of their panel, in a large window, a small one
+// and on a phone.
+PICTURE("editing-room") {
+  struct Screen {
+    const char* name;
+    Vector2 size;
+    bool phone, larger;
+  };
+  for (const Screen& screen : {Screen{"", {1920, 1080}, false, false}, Screen{"-small", {1280, 720}, false, true},
+                               Screen{"-phone", {1200, 540}, true, false}}) {
+    Visitor mila;
+    Picture::SetSize(screen.size);
+    if (screen.larger) Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
+    if (screen.phone) {
+      ScenePermissionService::Instance().allowForMobile = true;
+      mila.stage.Add("Device").Add<DeviceManager>(
+          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    }
+    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+    if (!mila.Arrive()) return;
+    mila.Run(4);
+    mila.stage.Click("ToolRail/Edit");
+    EditSession& session = QueltEditPresenter::Ensure().Session();
+    const std::pair<const char*, const char*> pages[]{{"Globe", "place"},
+                                                      {"Hills in the morning", "physics"},
+                                                      {"Welcome to the studio", "look"},
+                                                      {"Reading lamp", "look"}};
+    for (const auto& [name, page] : pages) {
+      QueltEditTarget* target = Named(name);
+      if (!target) continue;
+      session.Select(target, Clock::RealTime());
+      session.Focus();
+      mila.Run(1);
+      Quelt::Creator::QueltInspectorTabs::Open(page);
+      mila.Run(1);
+      Frames::Picture().SavePng(Picture::Path("editing" + std::string(screen.name) + "-" +
+                                              std::string(name).substr(0, 4) + "-" + page + ".png"));
+      if (screen.phone) break;
+    }
+    Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Normal);
+    mila.GoHome();
+  }
 }
 
 // Things from the toolbox, placed in the studio.

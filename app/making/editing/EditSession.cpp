@@ -92,10 +92,25 @@ void EditSession::HearDespawned() {
 // ---- changing all of it
 
 void EditSession::EditAll(const EditObjectState& next, bool includeName) {
-  IEditTarget* leading = Selection();
+  const IEditTarget* leading = Selection();
   if (!leading || !leading->IsAlive()) return;
   const EditStateBlocks changed = MultiEditPolicy::Changed(leading->State(), next);
   if (changed == EditStateBlocks::None) return;
+  Edit([&](const IEditTarget& target) {
+    return MultiEditPolicy::Apply(target.State(), next,
+                                  &target == leading ? changed : MultiEditPolicy::Fannable(changed, includeName));
+  });
+}
+
+void EditSession::EditEach(const std::function<void(EditObjectState&)>& change) {
+  Edit([&](const IEditTarget& target) {
+    EditObjectState state = target.State();
+    change(state);
+    return state;
+  });
+}
+
+void EditSession::Edit(const Wanted& wanted) {
   std::vector<EditStateStep> steps;
   int skipped = 0;
   const Selected all = selections_;
@@ -105,9 +120,7 @@ void EditSession::EditAll(const EditObjectState& next, bool includeName) {
       ++skipped;
       continue;
     }
-    const EditObjectState before = target->State();
-    const EditObjectState after = MultiEditPolicy::Apply(
-        before, next, target == leading ? changed : MultiEditPolicy::Fannable(changed, includeName));
+    const EditObjectState before = target->State(), after = wanted(*target);
     if (after == before) continue;
     target->ApplyState(after);
     steps.push_back({target, before, target->State()});

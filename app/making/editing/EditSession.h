@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/EditAuthority.h"
 #include "app/making/editing/EditHistory.h"
@@ -42,6 +44,8 @@ class EditSession final : public Object {
   // Makes the leading one as `next` says, and all others in what that changes, as far as they are ours. One thing to
   // undo.
   void EditAll(const EditObjectState& next, bool includeName = false);
+  // The same, where each keeps what it has but for what `change` sets.
+  void EditEach(const std::function<void(EditObjectState&)>& change);
   void Record(Own<IEditCommand> command) {  // for undo; none is nothing
     if (command) history_->Push(std::move(command));
   }
@@ -59,6 +63,8 @@ class EditSession final : public Object {
   Event<const Ray&> TappedNothing;
 
  private:
+  using Wanted = std::function<EditObjectState(const IEditTarget&)>;
+  void Edit(const Wanted& wanted);
   bool MaySelect(const IEditTarget& target) const;
   void Announce();
   void HearDespawned();

@@ -146,6 +146,7 @@ EditPose EditWorldInput::OnSurfaces(EditPose pose) const {
 
 void EditWorldInput::Release(Vector2 point, bool aimed) {
   if (!press_) return;
+  if (aimed) Hold(point);  // the last way of the pointer and letting go may come in one frame
   const PressState press = *std::exchange(press_, std::nullopt);
   if (press.ignored) return;
   if (press.claim) {

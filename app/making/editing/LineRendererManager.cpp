@@ -1,6 +1,7 @@
 #include "app/making/editing/LineRendererManager.h"
 
 #include "app/interface/kit/QueltTheme.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/TransformGizmo.h"
 
 namespace {
@@ -27,9 +28,10 @@ void LineRendererManager::OnCreate() {
   if (myView) myView->view().calls.Add(std::string(DrawLine), this, &LineRendererManager::RPC_DrawLine);
 }
 
+// To oneself it would only be in the way.
 void LineRendererManager::Show(bool shown) {
   drawRenderer = shown;
-  lr->SetEnabled(shown);
+  lr->SetEnabled(shown && !(myView && myView->IsMine() && QueltEditPresenter::IsEditing()));
   if (shown) lr->SetPoints({a->position(), b->position()});
 }
 
@@ -47,5 +49,7 @@ void LineRendererManager::OnFrame() {
   TransformGizmo* gizmo = TransformGizmo::Instance.Get();
   if (!myView || !myView->IsMine() || (gizmo && gizmo->mainTargetRoot)) return;
   drawRenderer = false;
-  myView->Keep(DrawLine, myView->id(), false);
+  // Who comes later need not hear that there is no line.
+  myView->view().ForgetCalls(DrawLine);
+  myView->view().Call(CallTo::EveryoneInOrder, DrawLine, myView->id(), false);
 }

@@ -2,11 +2,12 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltSelectionLabel.h"
 #include "app/room/QueltSharedHud.h"
-#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/canvas/HitTester.h"
 
 using namespace Quelt::UI;
@@ -17,6 +18,15 @@ namespace {
 QueltEditPresenter& Edit() { return QueltEditPresenter::Ensure(); }
 EditSession& Session() { return Edit().Session(); }
 bool AnySelected() { return Session().SelectionCount() > 0; }
+
+void ToggleEditing() {
+  const auto& may = ScenePermissionService::Instance();
+  if (Session().IsEditing() || may.CanEditScene()) return Session().SetEditing(!Session().IsEditing());
+  QueltToasts::ShowKey(may.IsEditBlockedOnHeadset()  ? "edit.blocked.headset"
+                       : may.IsEditBlockedOnMobile() ? "edit.blocked.mobile"
+                                                     : "edit.blocked.permission",
+                       ToastKind::Warning);
+}
 
 EditBar::Item ToolChip(std::string name, std::string icon, std::string key, EditTool tool) {
   return {.name = std::move(name),
@@ -33,6 +43,7 @@ void ObjectsEditor::Build(Node& root) {
   root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
   root.Add<PointerTester>();
   EditBar::Build(root);
+  QueltSelectionLabel::Build(root);
   root.Add<ObjectsEditor>();
 }
 
@@ -71,7 +82,7 @@ void ObjectsEditor::AddButton() {
                       {.name = "Edit",
                        .icon = "edit",
                        .tipKey = "edit.begin.tip",
-                       .press = Action<>([] { Session().SetEditing(!Session().IsEditing()); }),
+                       .press = Action<>(&ToggleEditing),
                        .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
                        .lit = &QueltEditPresenter::IsEditing});
 }
@@ -123,7 +134,7 @@ void ObjectsEditor::AddChips() {
                 .group = Things,
                 .icon = "content_copy",
                 .key = "edit.clone",
-                .press = Action<>(&ObjectsEditor::Duplicate),
+                .press = Action<>([] { Edit().Actions().Duplicate(); }),
                 .usable = &AnySelected});
   EditBar::Add({.name = "Undo",
                 .group = Things,
@@ -141,7 +152,7 @@ void ObjectsEditor::AddChips() {
                 .group = Things,
                 .icon = "delete",
                 .key = "edit.delete",
-                .press = Action<>(&ObjectsEditor::Delete),
+                .press = Action<>([] { Edit().Actions().Delete(); }),
                 .usable = &AnySelected,
                 .look = EditChip::Look::Grave});
   EditBar::Add({.name = "GameMode",
@@ -150,24 +161,4 @@ void ObjectsEditor::AddChips() {
                 .key = "edit.exit",
                 .press = Action<>([] { Session().SetEditing(false); }),
                 .look = EditChip::Look::Exit});
-}
-
-std::vector<Ref<RuntimeMadeObject>> ObjectsEditor::Selected() {
-  std::vector<Ref<RuntimeMadeObject>> all;
-  for (const auto& target : Session().Selections()) {
-    if (!IEditTarget::Lives(target) || target->IsSurroundings()) continue;
-    if (auto* element = target->node().Get<RuntimeMadeObject>()) all.emplace_back(element);
-  }
-  return all;
-}
-
-void ObjectsEditor::Duplicate() {
-  constexpr float Beside = 0.5f;  // metres
-  for (const auto& element : Selected()) element->CloneObjectAt(element->node().position() + Right * Beside).Forget();
-}
-
-void ObjectsEditor::Delete() {
-  const auto all = Selected();
-  Session().Deselect();
-  for (const auto& element : all) element->OnClickDelete();
 }

@@ -2,8 +2,6 @@
 #include "base/Only.h"
 #include "engine/scene/Node.h"
 
-class RuntimeMadeObject;
-
 // What the bar of tools does with the things that are selected, and the button in the room's menu that begins editing,
 // for those who may.
 class ObjectsEditor final : public Component {
@@ -17,8 +15,5 @@ class ObjectsEditor final : public Component {
   void OnStart() override;
 
  private:
-  static void Duplicate();
-  static void Delete();
-  static std::vector<Ref<RuntimeMadeObject>> Selected();
   void ShowMay();
 };

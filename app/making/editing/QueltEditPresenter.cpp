@@ -1,16 +1,23 @@
 #include "app/making/editing/QueltEditPresenter.h"
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/EditHighlightCage.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/QueltSelectionLabel.h"
+#include "app/making/editing/TransformGizmo.h"
 #include "app/people/moving/CameraManager.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltOutlineShell.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/EditPivotAnchor.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -32,7 +39,9 @@ void QueltEditPresenter::OnCreate() {
   camera_ = node().Add<EditCameraDriver>();
   auto& keys = node().Add<EditShortcutInput>();
   nudges_ = node().Add<EditNudgeInput>();
-  keys.Session = nudges_->Session = session_;
+  actions_ = node().Add<EditActions>();
+  facade_ = node().Add<TransformGizmo>();
+  keys.Session = nudges_->Session = actions_->Session = session_;
   nudges_->Pointer = input_;
 
   session_->EditingChanged.Listen(this, &QueltEditPresenter::ShowEditing);
@@ -41,7 +50,12 @@ void QueltEditPresenter::OnCreate() {
   session_->FocusRequested.Listen(this, &QueltEditPresenter::FrameSelection);
   session_->ToolChanged.Listen(gizmo_.Get(), &EditGizmoView::SetTool);
   session_->SpaceChanged.Listen(gizmo_.Get(), &EditGizmoView::SetSpace);
-  session_->PivotFreeMoveChanged.Listen(gizmo_.Get(), &EditGizmoView::SetPivotMode);
+  session_->PivotFreeMoveChanged.Listen(this, [this](bool on) {
+    gizmo_->SetPivotMode(on);
+    PlaceHandles();
+  });
+  input_->PivotDragged.Listen(this, &QueltEditPresenter::DragPivot);
+  input_->PivotReleased.Listen(this, &QueltEditPresenter::ReleasePivot);
   session_->Announced.Listen(this, [](const char* key, const Quelt::UI::QueltLoc::Arguments& arguments) {
     QueltToasts::ShowKeyWith(key, ToastKind::Warning, arguments);
   });
@@ -52,7 +66,17 @@ void QueltEditPresenter::OnCreate() {
     if (!CameraManager::Instance) return;
     down ? CameraManager::Instance->DisableCameraOrbits(true) : CameraManager::Instance->showCorrectCamera();
   });
+  RuntimeMadeObject::Authored->Listen(this, [this](RuntimeMadeObject& element) {
+    if (facade_->mainTargetRoot == &element.node()) ShowName();
+  });
+  camera_->ModeChanged.Listen(this, &QueltEditPresenter::ShowMode);
   BundleLoader::SceneBegins->Listen(this, &QueltEditPresenter::LeaveScene);
+  ScenePermissionService::Instance().OnPermissionsResolved.Listen(this, &QueltEditPresenter::ShowMay);
+  ShowMay();
+}
+
+void QueltEditPresenter::ShowMay() {
+  session_->SetCanEdit(!ScenePermissionService::Instance().IsEditBlockedOnThisDevice());
 }
 
 void QueltEditPresenter::OnFrame() {
@@ -64,30 +88,41 @@ void QueltEditPresenter::OnFrame() {
     gizmo_->Bind(view);
   }
   authority_->Tick(Clock::RealTime());
+  if (!waitingSteps_.empty() && !QueltRestoring::Now()) {
+    const bool undoing = waitingSteps_.front();
+    waitingSteps_.erase(waitingSteps_.begin());
+    Step(undoing);
+  }
 }
 
 void QueltEditPresenter::LeaveScene() {
   session_->SetEditing(false);
+  waitingSteps_.clear();
   history_->Clear();
 }
 
 // ---- what is seen
 
-// The keys that fly the camera would walk the person as well.
 void QueltEditPresenter::ShowEditing(bool editing) {
   if (editing) {
-    QueltMoveLock::Hold(this, true);
     QueltPointerMode::Release();
     OnFrame();
-  } else {
-    QueltMoveLock::Drop(this);
   }
   camera_->SetMode(editing ? EditCameraMode::Fly : EditCameraMode::Walk);
   if (!editing) QueltPointerMode::Capture();
 }
 
+// The keys that fly the camera would walk the person as well.
+void QueltEditPresenter::ShowMode(EditCameraMode mode) {
+  const bool walks = mode == EditCameraMode::Walk;
+  walks ? QueltMoveLock::Drop(this) : QueltMoveLock::Hold(this, true);
+  if (auto* sticks = PCPlayerUiManager::Instance.Get()) sticks->enableAllAnalogs(walks);
+}
+
 void QueltEditPresenter::ShowSelection(IEditTarget* leading) {
-  if (!IEditTarget::Lives(leading)) return gizmo_->Detach();
+  const bool lives = leading && leading->IsAlive();
+  facade_->Announce(lives ? &leading->node() : nullptr);
+  if (!lives) return gizmo_->Detach();
   if (session_->Tool() == EditTool::Select && !session_->IsPivotFreeMove()) session_->SetTool(EditTool::Move);
   gizmo_->SetWritable(session_->CanWriteSelection());
   gizmo_->Attach(view_.Get(), leading->node());
@@ -102,13 +137,47 @@ void QueltEditPresenter::SetGizmoAtCentre(bool on) {
 void QueltEditPresenter::PlaceHandles() {
   const IEditTarget* leading = session_->Selection();
   if (!leading || !leading->IsAlive()) return;
-  const auto box = gizmoAtCentre_ ? EditPicker::TryMeasureLocal(*leading) : std::nullopt;
+  const bool centred = gizmoAtCentre_ && !session_->IsPivotFreeMove();
+  const auto box = centred ? EditPicker::TryMeasureLocal(*leading) : std::nullopt;
   gizmo_->SetAnchor(box ? box->center() : Vector3{});
 }
 
+// Only the handles go along. The thing takes its new pivot when they are let go: until then nobody would see a
+// difference, and others would see it jump to and fro.
+void QueltEditPresenter::DragPivot(Vector3 pivot) {
+  const IEditTarget* leading = session_->Selection();
+  auto* anchor = leading && leading->IsAlive() ? leading->node().Get<EditPivotAnchor>() : nullptr;
+  if (!anchor) return;
+  pivot_ = pivot;
+  gizmo_->SetAnchor(anchor->PointOf(pivot));
+}
+
+void QueltEditPresenter::ReleasePivot() {
+  const std::optional<Vector3> pivot = std::exchange(pivot_, std::nullopt);
+  const Ref<IEditTarget> leading(session_->Selection());
+  if (pivot && IEditTarget::Lives(leading) && leading->CanWrite()) {
+    EditObjectState before = leading->State(), next = before;
+    next.Transform = next.Transform.WithPivot(*pivot);
+    leading->ApplyState(next);
+    if (leading->State() != before)
+      session_->Record(Make<EditStateCommand>(std::vector{EditStateStep{leading, before, leading->State()}}));
+  }
+  PlaceHandles();
+}
+
+void QueltEditPresenter::ShowName() {
+  QueltSelectionLabel* label = QueltSelectionLabel::Instance.Get();
+  if (!label) return;
+  const IEditTarget* leading = session_->Selection();
+  if (!leading || !leading->IsAlive()) return label->Hide();
+  const std::string& name = leading->State().Identity.Name;
+  label->Show(name.empty() ? leading->node().name : name, session_->SelectionCount());
+}
+
 void QueltEditPresenter::ShowOutlines(const EditSession::Selected& selected) {
+  ShowName();
   for (const auto& outline : std::exchange(outlines_, {})) {
-    if (outline) Destroy(outline->node());
+    if (outline) Destroy(*outline);
   }
   const auto* theme = Quelt::UI::QueltThemes::Current();
   const Color accent = theme ? theme->palette.accent : Color{0, 1, 1};
@@ -117,8 +186,12 @@ void QueltEditPresenter::ShowOutlines(const EditSession::Selected& selected) {
     QueltOutlineShell& outline = QueltOutlineShell::Build(target->node());
     const bool leads = target == session_->Selection();
     outline.pixels = QueltOutlineShell::ThicknessPixels * (leads ? 1.35f : 1);
-    outline.Paint(leads ? accent : Lerp(accent, {1, 1, 1, 1}, 0.25f));
-    outlines_.emplace_back(outline);
+    const Color colour = leads ? accent : Lerp(accent, {1, 1, 1, 1}, 0.25f);
+    outline.Paint(colour);
+    EditHighlightCage& cage = EditHighlightCage::Build(target->node());
+    cage.Paint(colour);
+    outlines_.emplace_back(outline.node());
+    outlines_.emplace_back(cage.node());
   }
 }
 
@@ -129,7 +202,13 @@ void QueltEditPresenter::HearAuthority(EditAuthorityState state) {
 
 void QueltEditPresenter::FrameSelection(const EditSession::Selected& selected) {
   const auto* person = PlayerNetworkSetup::Instance.Get();
-  camera_->Focus(EditPicker::TryMeasureAll(selected), person ? &person->node() : nullptr);
+  std::optional<Bounds> box = EditPicker::TryMeasureAll(selected);
+  // A lamp has nothing to be seen, and still stands somewhere.
+  if (const IEditTarget* leading = session_->Selection(); !box && leading && leading->IsAlive()) {
+    const Vector3 at = leading->Pose().Position;
+    box = Bounds{at - One * 0.25f, at + One * 0.25f};
+  }
+  camera_->Focus(box, person ? &person->node() : nullptr);
 }
 
 // ---- undoing
@@ -138,6 +217,7 @@ bool QueltEditPresenter::IsHolding() const { return input_->Held() != GizmoAxis:
 
 void QueltEditPresenter::Step(bool undoing) {
   if (IsHolding()) return;
+  if (QueltRestoring::Now()) return waitingSteps_.push_back(undoing);
   if (QueltEditRecorder::Instance) QueltEditRecorder::Instance->Flush();
   switch (undoing ? history_->Undo() : history_->Redo()) {
     case EditHistoryOutcome::Applied: return;
@@ -156,6 +236,10 @@ void QueltEditPresenter::HearShortcut(EditShortcut shortcut) {
     case EditShortcut::Focus: return session_->Focus();
     case EditShortcut::Deselect: return session_->Deselect();
     case EditShortcut::ToggleSpace: return session_->ToggleSpace();
+    case EditShortcut::Copy: return actions_->Copy();
+    case EditShortcut::Paste: return actions_->Paste();
+    case EditShortcut::Duplicate: return actions_->Duplicate();
+    case EditShortcut::Delete: return actions_->Delete();
     default: return;
   }
 }

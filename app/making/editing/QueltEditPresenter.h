@@ -1,9 +1,10 @@
 #pragma once
+#include "app/making/editing/EditActions.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/EditShortcuts.h"
 #include "base/Only.h"
 
-class QueltOutlineShell;
+class TransformGizmo;
 
 // Edit mode as the program has it: one session, its undo, handles, keys and camera, and what the user sees and hears of
 // them. Panels work on `Session()`.
@@ -17,6 +18,7 @@ class QueltEditPresenter final : public Component {
   Quelt::Editing::EditHistory& History() const { return *history_; }
   Quelt::Editing::EditWorldInput& Input() const { return *input_; }
   Quelt::Editing::EditCameraDriver& CameraDriver() const { return *camera_; }
+  Quelt::Editing::EditActions& Actions() const { return *actions_; }
   bool IsHolding() const;                                // something is in the user's hands
   bool GizmoAtCentre() const { return gizmoAtCentre_; }  // the handles stand in the middle of the thing's box
   void SetGizmoAtCentre(bool on);
@@ -29,13 +31,18 @@ class QueltEditPresenter final : public Component {
  private:
   void Step(bool undoing);
   void ShowEditing(bool editing);
+  void ShowMode(Quelt::Editing::EditCameraMode mode);
   void ShowSelection(Quelt::Editing::IEditTarget* leading);
   void PlaceHandles();
+  void DragPivot(Vector3 pivot);
+  void ReleasePivot();
+  void ShowName();
   void ShowOutlines(const Quelt::Editing::EditSession::Selected& selected);
   void HearAuthority(Quelt::Editing::EditAuthorityState state);
   void HearShortcut(Quelt::Editing::EditShortcut shortcut);
   void FrameSelection(const Quelt::Editing::EditSession::Selected& selected);
   void LeaveScene();
+  void ShowMay();
 
   Own<Quelt::Editing::EditAuthority> authority_;
   Own<Quelt::Editing::EditHistory> history_;
@@ -44,7 +51,11 @@ class QueltEditPresenter final : public Component {
   Ref<Quelt::Editing::EditWorldInput> input_;
   Ref<Quelt::Editing::EditNudgeInput> nudges_;
   Ref<Quelt::Editing::EditCameraDriver> camera_;
+  Ref<Quelt::Editing::EditActions> actions_;
+  Ref<TransformGizmo> facade_;
   Ref<Camera> view_;
-  std::vector<Ref<QueltOutlineShell>> outlines_;
+  std::vector<Ref<Node>> outlines_;
+  std::optional<Vector3> pivot_;  // where it is dragged to
   bool gizmoAtCentre_ = false;
+  std::vector<bool> waitingSteps_;  // back or forth, while something is still coming back
 };

@@ -61,7 +61,23 @@ void QueltEditRecorder::Commit(bool force) {
 // ---- placed and deleted
 
 void QueltEditRecorder::Placed(RuntimeMadeObject& element) {
-  if (Recording()) placed_.emplace_back(element);
+  if (!Recording()) return;
+  placed_.emplace_back(element);
+  placedAt_ = Clock::RealTime();
+}
+
+// The record of a new one comes back from the room. What was placed at once waits for the last.
+void QueltEditRecorder::CommitPlaced() {
+  std::vector<QueltKeptObject> kept;
+  for (const Ref<RuntimeMadeObject>& one : placed_) {
+    if (!one) continue;
+    if (auto made = QueltKeptObject::Of(*one))
+      kept.push_back(std::move(*made));
+    else if (Clock::RealTime() - placedAt_ < GiveUp)
+      return;
+  }
+  placed_.clear();
+  if (!kept.empty()) Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept)));
 }
 
 void QueltEditRecorder::Deleting(RuntimeMadeObject& element) {
@@ -76,16 +92,7 @@ void QueltEditRecorder::EndGroup() {
 
 void QueltEditRecorder::OnFrame() {
   if (!pending_.empty()) Commit(false);
-  if (!placed_.empty()) {
-    std::vector<QueltKeptObject> kept;
-    // The record of a new one comes back from the room.
-    std::erase_if(placed_, [&](const Ref<RuntimeMadeObject>& one) {
-      auto made = one ? QueltKeptObject::Of(*one) : std::nullopt;
-      if (made) kept.push_back(std::move(*made));
-      return made || !one;
-    });
-    if (!kept.empty()) Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept)));
-  }
+  if (!placed_.empty() && together_.Get() == 0) CommitPlaced();
   if (group_ == 0 && !deleted_.empty())
     Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::exchange(deleted_, {})));
 }

@@ -15,6 +15,13 @@ class QueltEditRecorder final : public Component {
     ~Quietly() { --quiet_.Get(); }
     Quietly(const Quietly&) = delete;
   };
+  static bool IsQuiet() { return quiet_.Get() > 0; }
+  // What is placed as long as one of these lives is one entry, however long each takes to come.
+  struct Together {
+    Together() { ++together_.Get(); }
+    ~Together() { --together_.Get(); }
+    Together(const Together&) = delete;
+  };
   void Hold(RuntimeMadeObject& element, bool held);  // a drag: what it changes is one entry, made after it
   void BeginGroup() { group_ += Recording() != nullptr; }
   void EndGroup();  // what was deleted in between is one entry
@@ -36,10 +43,12 @@ class QueltEditRecorder final : public Component {
   void Placed(RuntimeMadeObject& element);
   void Deleting(RuntimeMadeObject& element);
   void Commit(bool force);
-  static inline PerRun<int> quiet_;
+  void CommitPlaced();
+  static inline PerRun<int> quiet_, together_;
 
   std::vector<Pending> pending_;
   std::vector<Ref<RuntimeMadeObject>> placed_;
+  double placedAt_ = 0;
   std::vector<QueltKeptObject> deleted_;
   int group_ = 0;
 };

@@ -31,7 +31,10 @@ void QueltEditTarget::OnCreate() {
   element().PropsChanged.Listen(this, &QueltEditTarget::ShowPivot);
   if (auto* pose = node().Get<QueltNetworkTransform>())
     pose->AuthorityChanged.Listen(this, [this] { AuthorityChanged(); });
-  if (auto* net = node().Get<NetView>()) net->view().Refused.Listen(this, [this] { AuthorityChanged(); });
+  if (auto* net = node().Get<NetView>()) {
+    net->view().Refused.Listen(this, [this] { AuthorityChanged(); });
+    net->view().calls.Add("RPC_SetPivot", this, &QueltEditTarget::RPC_SetPivot);
+  }
   Appeared.Get()(*this);
 }
 
@@ -66,7 +69,7 @@ void QueltEditTarget::RequestAuthority() {
 }
 
 void QueltEditTarget::MoveTo(const EditPose& pose) {
-  if (!IsLocked()) node().Get<QueltNetworkTransform>()->MoveTo(pose);
+  if (!IsLocked() || QueltEditRecorder::IsQuiet()) node().Get<QueltNetworkTransform>()->MoveTo(pose);
 }
 
 // ---- how it is
@@ -118,7 +121,8 @@ void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
   TellProps(next);
   // The thing itself goes to its new middle, so that nothing seems to move.
   if (!MultiEditPolicy::Has(changed, EditStateBlocks::Transform)) return;
-  const Vector3 place = node().Get<EditPivotAnchor>()->Apply(next.Transform.Pivot);
+  const Vector3 pivot = next.Transform.Pivot, place = node().Get<EditPivotAnchor>()->Apply(pivot);
+  if (IsNetworked()) net->view().Call(CallTo::Others, "RPC_SetPivot", pivot.x, pivot.y, pivot.z);
   node().Get<QueltNetworkTransform>()->MoveTo(place, node().rotation(), node().localScale());
 }
 
@@ -154,4 +158,11 @@ void QueltEditTarget::ShowPivot() {
   const QueltElementProps& props = element().Props();
   auto* anchor = node().Get<EditPivotAnchor>();
   if (props.hasPivot && !(anchor->HasPivot() && anchor->Pivot() == props.Pivot())) anchor->Apply(props.Pivot());
+}
+
+// The others hear of it before the place that goes with it, and the settings come later.
+void QueltEditTarget::RPC_SetPivot(float x, float y, float z) {
+  auto* anchor = node().Get<EditPivotAnchor>();
+  const Vector3 pivot = EditTransformBlock().WithPivot({x, y, z}).Pivot;
+  if (!anchor->HasPivot() || (anchor->Pivot() - pivot).LengthSquared() >= 1e-10f) anchor->Apply(pivot);
 }

@@ -27,7 +27,7 @@ class QueltEditTarget final : public Quelt::Editing::IEditTarget {
   bool IsNetworked() const override;
   bool HasAuthority() const override;
   void RequestAuthority() override;
-  void MoveTo(const EditPose& pose) override;
+  void MoveTo(const EditPose& pose) override;  // one that is locked only goes where undo puts it
 
   void OnCreate() override;
   void OnDestroy() override;
@@ -37,6 +37,7 @@ class QueltEditTarget final : public Quelt::Editing::IEditTarget {
   void TellPhysics(Quelt::Editing::EditPhysicsBlock now, const Quelt::Editing::EditPhysicsBlock& next) const;
   void TellProps(const EditObjectState& next) const;
   void ShowPivot();
+  void RPC_SetPivot(float x, float y, float z);
 
   mutable EditObjectState state_;
   double toldUntil_ = -1;  // until then the room may not have told yet what was changed here

@@ -3,6 +3,8 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SceneMaker.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 std::optional<QueltKeptObject> QueltKeptObject::Of(const RuntimeMadeObject& element) {
   std::shared_ptr<IQueltRecord> record = QueltObjectRecord::Capture(element);
@@ -16,6 +18,10 @@ Task<Ref<Node>> QueltKeptObject::Restore(QueltKeptObject kept) {
   QueltRemovedObjects::Forget(kept.Id());
   Ref<Node> made = co_await maker->SpawnSavedElement(std::shared_ptr<const IQueltRecord>(kept.record->Copy()), false);
   QueltRemovedObjects::Forget(kept.Id());
+  // Its record comes back from the room.
+  constexpr double Patience = 5;
+  const double since = Clock::RealTime();
+  while (made && !Find(kept.Id()) && Clock::RealTime() - since < Patience) co_await NextFrame();
   co_return made;
 }
 

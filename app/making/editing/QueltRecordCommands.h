@@ -1,6 +1,18 @@
 #pragma once
 #include "app/making/editing/EditHistory.h"
 #include "app/making/editing/QueltKeptObject.h"
+#include "base/PerRun.h"
+
+// Things that undo brings back take a while to come. Until then nothing else is undone.
+struct QueltRestoring {
+  QueltRestoring() { ++count_.Get(); }
+  ~QueltRestoring() { --count_.Get(); }
+  QueltRestoring(const QueltRestoring&) = delete;
+  static bool Now() { return count_.Get() > 0; }
+
+ private:
+  static inline PerRun<int> count_;
+};
 
 // An element whose record was changed, from one state to another.
 struct QueltRecordStep {
@@ -41,4 +53,19 @@ class QueltExistenceCommand final : public Quelt::Editing::IEditCommand {
   static Task<> RestoreAll(std::vector<QueltKeptObject> kept);
   Did did_;
   std::vector<QueltKeptObject> kept_;
+};
+
+// An element that was replaced by another one under the same id: undoing that and doing it again are the same exchange.
+class QueltSwapCommand final : public Quelt::Editing::IEditCommand {
+ public:
+  explicit QueltSwapCommand(QueltKeptObject before) : id_(before.Id()), other_(std::move(before)) {}
+  std::string Describe() const override { return "replace a model"; }
+  bool IsStaleFor(bool) const override { return !QueltKeptObject::Find(id_); }
+  void Undo() override { Swap(Own<QueltSwapCommand>(this)).Forget(); }
+  void Redo() override { Undo(); }
+
+ private:
+  static Task<> Swap(Own<QueltSwapCommand> command);
+  std::string id_;
+  QueltKeptObject other_;  // the one that isn't there now
 };

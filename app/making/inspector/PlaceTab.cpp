@@ -41,6 +41,7 @@ void PlaceTab::Build(Node& page, RuntimeMadeObject& object) {
   target_ = Ref<QueltEditTarget>(object.node().Get<QueltEditTarget>());
   for (Group group : {Position, Rotation, Size}) AddRow(page, group);
   Show();
+  QueltEditPresenter::Ensure().Input().DragMoved.Listen(this, [this](IEditTarget&) { Show(); });
 }
 
 void PlaceTab::AddRow(Node& page, Group group) {
@@ -49,6 +50,7 @@ void PlaceTab::AddRow(Node& page, Group group) {
   Box& head = CreatorUI::Row(column, "Head", 8, 20);
   CreatorUI::Icon(head, row.icon, 16);
   CreatorUI::Label(head, row.key, TextRole::Caption, ColorRole::TextSecondary);
+  AddRepairs(head, group);
   Box& fields = CreatorUI::Row(column, "Fields", 8);
   for (int axis = 0; axis < 3; ++axis) {
     TextField& field = CreatorUI::Field(
@@ -79,19 +81,51 @@ void PlaceTab::Show() {
   }
 }
 
+// What got lost comes back to the middle of the room, and what fell over is put upright.
+void PlaceTab::AddRepairs(Node& head, Group group) {
+  if (group == Size) return;
+  CreatorUI::Spring(head);
+  const auto add = [&](std::string name, std::string_view icon, std::string_view tip,
+                       const Action<>& press) -> QueltButton& {
+    QueltButton& button =
+        CreatorUI::IconButton(head, std::move(name), icon, tip, press, ControlSize::Small, ButtonVariant::Ghost);
+    UI::QueltUIFactory::Size(button, 24, 20, 0, 0);
+    return button;
+  };
+  if (group == Position) {
+    EditSession& session = QueltEditPresenter::Ensure().Session();
+    pivot_ = add("Pivot", "trip_origin", "edit.pivot.free.tip",
+                 Action<>(&session, [&session] { session.SetPivotFreeMove(!session.IsPivotFreeMove()); }));
+    pivot_->SetSelected(session.IsPivotFreeMove());
+    session.PivotFreeMoveChanged.Listen(this, [this](bool on) {
+      if (pivot_) pivot_->SetSelected(on);
+    });
+    add("Reset", "restart_alt", "object.position.reset.tip",
+        Action<>(this, [this] { Put({{0, 0.5f, 0}, target_->Pose().Rotation, target_->Pose().Scale}); }));
+  } else {
+    add("Reset", "restart_alt", "object.rotation.reset.tip",
+        Action<>(this, [this] { Put({target_->Pose().Position, {}, target_->Pose().Scale}); }));
+  }
+}
+
 void PlaceTab::Type(Group group, int axis) {
   TextField& field = *fields_[group][axis];
   float value = 0;
-  if (!target_ || !target_->IsAlive() || field.cancelled() || !QueltNumbers::TryParse(field.text(), value)) return;
-  const EditPose before = target_->Pose(), after = With(before, group, axis, value);
-  std::vector<EditTransformStep> steps{{Ref<IEditTarget>(target_.Get()), before, after}};
-  if (target_->IsLocked() || !EditTransformCommand::IsWorthRecording(steps)) return;
-  if (!target_->CanWrite()) return target_->Claim();  // somebody else has it: the field goes back to what is
+  if (field.cancelled() || !QueltNumbers::TryParse(field.text(), value)) return;
+  if (target_ && target_->IsAlive()) Put(With(target_->Pose(), group, axis, value));
+}
+
+void PlaceTab::Put(const EditPose& after) {
+  if (!target_ || !target_->IsAlive() || target_->IsLocked()) return;
+  std::vector<EditTransformStep> steps{{Ref<IEditTarget>(target_.Get()), target_->Pose(), after}};
+  if (!EditTransformCommand::IsWorthRecording(steps)) return;
+  if (!target_->CanWrite()) return target_->Claim();  // somebody else has it: the fields go back to what is
   EditTransformWriter writer;
   writer.Begin(target_.Get());
   writer.Apply(after);
   writer.End();
   QueltEditPresenter::Ensure().Session().Record(Make<EditTransformCommand>(std::move(steps)));
+  Show();
 }
 
 }  // namespace Quelt::Creator

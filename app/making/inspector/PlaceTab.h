@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/widgets/QueltButton.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/InspectorTab.h"
 
@@ -22,11 +23,14 @@ class PlaceTab final : public InspectorTab {
   static Vector3 Read(const EditPose& pose, Group group);
   static EditPose With(EditPose pose, Group group, int axis, float value);
   void AddRow(Node& page, Group group);
+  void AddRepairs(Node& head, Group group);
   void Show();
+  void Put(const EditPose& pose);
   void Type(Group group, int axis);
 
   Ref<QueltEditTarget> target_;
   std::array<std::array<Ref<TextField>, 3>, 3> fields_;
+  Ref<UI::QueltButton> pivot_;
 };
 
 }  // namespace Quelt::Creator

@@ -5,6 +5,7 @@
 #include "app/making/inspector/LampMarker.h"
 #include "app/making/inspector/LookTab.h"
 #include "app/making/inspector/PhysicsSummary.h"
+#include "app/making/inspector/PhysicsTab.h"
 #include "app/making/inspector/PlaceObject.h"
 #include "app/making/inspector/PlaceTab.h"
 #include "app/making/inspector/RolesTab.h"
@@ -53,6 +54,7 @@ void JoinEditing() {
 void StartMakingInspector(Start& start) {
   start.Loaded([] {
     QueltInspectorTabs::Register<PlaceTab>();
+    QueltInspectorTabs::Register<PhysicsTab>();
     QueltInspectorTabs::Register<HullTab>();
     QueltInspectorTabs::Register<LookTab>();
     QueltInspectorTabs::Register<RolesTab>();

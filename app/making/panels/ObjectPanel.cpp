@@ -35,12 +35,7 @@ void ObjectPanel::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 0, 0);
-  // A phone has room for one panel, at the right.
-  const float phone = DeviceManager::IsMobile();
-  card.SetAnchors({phone, 1})
-      .SetPivot({phone, 1})
-      .SetAnchoredPosition({phone ? -63.0f : 96, -100})
-      .SetSize({Width, 100});
+  card.SetSize({Width, 100});
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   card_ = card;
   BuildHead(card);
@@ -125,7 +120,8 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
   } else {
     QueltButton& button = CreatorUI::Button(*strip_, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
     button.node().name = "Tab_" + id;
-    Factory::Size(button, -1, StripHeight, 1);
+    Factory::FillWidth(button);
+    Factory::Size(button, -1, StripHeight);
     page->button = button;
   }
   if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
@@ -202,6 +198,9 @@ void ObjectPanel::Show(RuntimeMadeObject* object) {
   object_ = Ref<RuntimeMadeObject>(object);
   for (const auto& page : *all_) page->built = false;
   canvas_->SetEnabled(object);
+  // A phone has room for one panel, at the right.
+  const float phone = DeviceManager::IsMobile();
+  card_->SetAnchors({phone, 1}).SetPivot({phone, 1}).SetAnchoredPosition({phone ? -63.0f : 96, -100});
   if (!object) CreatorUI::LetGoOfKeyboard(node());
 }
 

@@ -85,6 +85,8 @@ void QueltSceneChanges::FindMembers() {
   tracks_.clear();
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
     if (element->isSceneEnvironment && !element->objectApiID.empty()) surroundings_ = element->objectApiID;
+    // Of a new one the record is still to come, and nothing is said when it does.
+    if (!element->objectData && !element->beingDeleted) contentSeen_ = -1;
     if (!BelongsToScene(*element)) continue;
     auto before = known.find(element);
     tracks_.emplace_back(element, before == known.end() ? Track() : std::move(before->second));

@@ -12,6 +12,8 @@ class Stroller final : public Object {
   void Follow(RoomClient& who);  // into the same room
   bool In() const { return static_cast<bool>(body_); }
   void Pump() { client_->Pump(); }
+  RoomClient& client() const { return *client_; }
+  RoomView& body() const { return *body_; }  // once in the room
 
   WalkPose pose;       // as the others see it
   std::string avatar;  // its link

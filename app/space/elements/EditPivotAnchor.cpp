@@ -63,3 +63,8 @@ Vector3 EditPivotAnchor::FromWorldPoint(Vector3 world) {
   const auto share = [](float part, float all) { return all == 0 ? 0 : part / all; };
   return Clamp({share(away.x, size.x), share(away.y, size.y), share(away.z, size.z)});
 }
+
+Vector3 EditPivotAnchor::PointOf(Vector3 pivot) {
+  if (!RestBounds()) return {};
+  return bounds_->center() + Clamp(pivot) * bounds_->size() + offset_;
+}

@@ -16,6 +16,7 @@ class EditPivotAnchor final : public Component {
   // Says where the thing must go now, so that nothing seems to have moved.
   Vector3 Apply(Vector3 pivot);
   Vector3 FromWorldPoint(Vector3 world);  // the pivot that is there
+  Vector3 PointOf(Vector3 pivot);         // where that pivot is, in the thing's own measure
 
  private:
   Node* Visual() const;

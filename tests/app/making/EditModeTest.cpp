@@ -3,6 +3,8 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -105,6 +107,50 @@ TEST_F(EditModeTest, ChangesReachTheRoomAndCanBeUndone) {
   mode().UndoOnce();
   HearRoom();
   EXPECT_EQ(MultiEditPolicy::Changed(lamp->State(), before), EditStateBlocks::None);
+}
+
+// The words stay where they are; the point around which they turn goes.
+TEST_F(EditModeTest, APivotIsDraggedWithoutMovingWhatIsSeen) {
+  Begin();
+  const Task<Ref<Node>> copy = QueltEditTarget::Find("11")->element().CloneObjectAt({0, 0, 5});
+  ASSERT_TRUE(Until([&] { return copy.Done(); }));
+  auto* words = copy.Result()->Get<QueltEditTarget>();
+  ASSERT_TRUE(Until([&] { return words->RestBounds().has_value(); }));
+  words->MoveTo({{0, 0, 5}, {}, One});
+  session().Select(words, Clock::RealTime());
+  ASSERT_TRUE(Until([&] { return words->CanWrite(); }));
+  stage.Run(0.1);
+  const Node& seen = words->node().Below<ElementText>()->node();
+  const Vector3 place = seen.position();
+  const float half = words->RestBounds()->size().x / 2;
+  Vector3 heard;
+  struct Ear : Object {
+    Vector3* heard;
+    void Pivot(float x, float y, float z) { *heard = {x, y, z}; }
+  };
+  auto ear = Make<Ear>();
+  ear->heard = &heard;
+  auto theirs = Make<RoomView>(*lena->client);
+  theirs->calls.Add("RPC_SetPivot", ear.Get(), &Ear::Pivot);
+  theirs->SetId(words->node().Get<NetView>()->id());
+
+  session().SetPivotFreeMove(true);
+  lamp = words;
+  stage.MoveMouse(Arm(0.5f));
+  stage.HoldMouse(true);
+  stage.MoveMouse(Arm(5));
+  EXPECT_EQ(words->State().Transform.Pivot, Vector3()) << "only when it is let go";
+  stage.HoldMouse(false);
+  stage.Run(0.1);
+  EXPECT_EQ(words->State().Transform.Pivot, (Vector3{0.5f, 0, 0}));
+  EXPECT_NEAR(words->node().position().x, half, 0.01f);
+  EXPECT_NEAR(seen.position().x, place.x, 0.01f);
+  EXPECT_TRUE(Until([&] { return heard == Vector3{0.5f, 0, 0}; }, 5));
+  HearRoom();
+  mode().UndoOnce();
+  HearRoom();
+  EXPECT_NEAR(words->node().position().x, 0, 0.01f);
+  EXPECT_NEAR(seen.position().x, place.x, 0.01f);
 }
 
 }  // namespace

@@ -9,11 +9,14 @@
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/moving/QueltPointerMode.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/NetworkGrabbing.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
+using Quelt::Editing::EditSession;
 
 namespace {
 
@@ -259,6 +262,46 @@ TEST_F(InspectorTest, ALockedThingSaysSo) {
   EXPECT_FALSE(Shown("LockedNote"));
   QueltObjectParts::Props(*chosen, [](auto& props) { props.locked = true; });
   EXPECT_TRUE(Until([&] { return Shown("LockedNote"); }, 3));
+}
+
+TEST_F(InspectorTest, SwitchesChangeAllThatIsSelected) {
+  Open("11");
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.SetEditing(true);
+  auto *lamp = QueltEditTarget::Find("12"), *words = QueltEditTarget::Find("11");
+  for (QueltEditTarget* one : {lamp, words}) {
+    session.ToggleSelect(one, Clock::RealTime());
+    ASSERT_TRUE(Until([&] { return one->CanWrite(); }, 3));
+  }
+  stage.Click("Tab_physics");
+  stage.Run(0.5);
+  const auto both = [&](bool falls) {
+    return Until(
+        [&] {
+          stage.Run(0.1);
+          return std::ranges::all_of(std::array{lamp, words}, [&](QueltEditTarget* one) {
+            return one->element().node().Get<NetworkGrabbing>()->gravityStatus == falls;
+          });
+        },
+        5);
+  };
+  auto physics = [&] { return std::pair(lamp->State().Physics, words->State().Physics); };
+  if (lamp->State().Physics.UsesGravity) stage.Click("Gravity/Switch");
+  ASSERT_TRUE(both(false));
+  stage.Run(1);
+  const float mass = lamp->State().Physics.Mass;
+  const auto before = physics();
+  stage.Click("Gravity/Switch");
+  ASSERT_TRUE(both(true));
+  stage.Run(1);
+  EXPECT_FALSE(words->State().Physics.IsTrigger || words->State().Physics.IsKinematic) << "or it could not fall";
+  EXPECT_FALSE(stage.Find("Kinematic/Switch").Get<Toggle>()->isOn());
+  EXPECT_EQ(lamp->State().Physics.Mass, mass) << "each keeps what wasn't changed";
+  QueltEditPresenter::Ensure().UndoOnce();
+  ASSERT_TRUE(both(false));
+  stage.Run(1);
+  EXPECT_EQ(physics(), before);
+  EXPECT_FALSE(stage.Find("Gravity/Switch").Get<Toggle>()->isOn());
 }
 
 TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {

@@ -1,11 +1,14 @@
 // What was changed of elements can be taken back, whoever changed it and in whatever way.
 #include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/making/editing/EditBar.h"
 #include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/space/elements/ElementText.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
 
 namespace {
@@ -80,6 +83,40 @@ TEST_F(RecorderTest, WhatWasPlacedOrDeletedGoesAndComesBack) {
   EXPECT_TRUE(Until([&] { return RuntimeMadeObject::WithId("11") && RuntimeMadeObject::WithId("13"); }));
 }
 
+TEST_F(RecorderTest, CopiesAreOneEntryAndAReplacedOneComesBack) {
+  Open();
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  const Vector3 place = QueltEditTarget::Find("12")->Pose().Position;
+  for (const char* id : {"11", "12"}) session.ToggleSelect(QueltEditTarget::Find(id), Clock::RealTime());
+  stage.Hold(Key::LeftControl, true);
+  stage.Press(Key::D);
+  stage.Hold(Key::LeftControl, false);
+  ASSERT_TRUE(Entries(1));
+  ASSERT_EQ(Ids().size(), 5u);
+  ASSERT_EQ(session.SelectionCount(), 1u);
+  EXPECT_EQ(session.Selection()->node().Get<RuntimeMadeObject>()->mytype, "mytext");
+  EXPECT_TRUE(std::ranges::any_of(RuntimeMadeObject::All.Get(), [&](RuntimeMadeObject* one) {
+    return one->objectApiID != "12" && one->mytype == "mylight" && Distance(one->node().position(), place) < 0.01f;
+  }));
+  stage.Press(Key::Delete);
+  ASSERT_TRUE(Entries(2));
+  for (int i = 0; i < 2; ++i) QueltEditPresenter::Ensure().UndoOnce();  // quicker than things come back
+  ASSERT_TRUE(Until([&] { return Ids().size() == 3; }));
+  EXPECT_EQ(history->RedoCount(), 2u);
+
+  QueltKeptObject other = *QueltKeptObject::Of(Element("12"));
+  other.record->SetRecordName("Old lamp");
+  QueltEditRecorder::Instance->Push(Make<QueltSwapCommand>(other));
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  const auto is = [&](const char* name) {
+    return Until([&] { return RuntimeMadeObject::WithId("12") && Element("12").myName == name; });
+  };
+  EXPECT_TRUE(is("Old lamp"));
+  EXPECT_EQ(history->Redo(), EditHistoryOutcome::Applied);
+  EXPECT_TRUE(is("Lamp"));
+  EXPECT_EQ(Ids().size(), 3u);
+}
+
 TEST_F(RecorderTest, TheBarOfToolsChangesWhatIsSelected) {
   UserData::Instance->isAdmin = true;
   Open();
@@ -100,6 +137,41 @@ TEST_F(RecorderTest, TheBarOfToolsChangesWhatIsSelected) {
   EXPECT_TRUE(Until([&] { return RuntimeMadeObject::WithId("12"); }));
   press("GameMode");
   EXPECT_FALSE(session.IsEditing());
+}
+
+TEST_F(RecorderTest, AFeatureHasAChipThatFitsIntoEveryWindow) {
+  Screen::Set({1920, 1080});
+  UserData::Instance->isAdmin = true;
+  Open();
+  ObjectsEditor::Build(stage.Add("Tools"));
+  int presses = 0, count = 0;
+  EditBar::Add({.name = "SceneState",
+                .group = EditBar::Group::Saving,
+                .icon = "save",
+                .key = "edit.exit",
+                .press = Action<>([&] { ++presses; }),
+                .lit = [&] { return presses == 1; },
+                .count = [&] { return count; }});
+  stage.Run(0.1);
+  const auto bar = [&]() -> Box& { return *stage.Find("ToolsPanel").Get<Box>(); };
+  const Node &chip = stage.Find("SceneState"), &exit = stage.Find("ToolsPanel/GameMode");
+  EXPECT_EQ(chip.index() + 2, exit.index()) << "a line stands between them";
+  EXPECT_FALSE(stage.Find("SceneState/Badge").active());
+  count = 3;
+  stage.Click("SceneState");
+  stage.Run(0.5);
+  EXPECT_EQ(presses, 1);
+  EXPECT_TRUE(stage.Find("SceneState").Get<EditChip>()->isOn());
+  EXPECT_EQ(stage.Find("SceneState/Badge").Below<Label>()->text(), "3");
+  EXPECT_TRUE(stage.Find("SceneState").Child("Words"));
+
+  Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Find("SceneState").Child("Words"));
+  EXPECT_LT(bar().width() * bar().node().localScale().x, stage.Find("Tools").Get<Box>()->width());
+  stage.Click("SceneState");
+  EXPECT_EQ(presses, 2);
+  Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Normal);
 }
 
 }  // namespace

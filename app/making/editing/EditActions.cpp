@@ -1,0 +1,98 @@
+#include "app/making/editing/EditActions.h"
+
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/EditLog.h"
+#include "app/making/editing/EditTool.h"
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Editing {
+
+using UI::QueltToasts, UI::ToastKind;
+
+// ---- what was copied
+
+size_t EditClipboard::Copy(std::span<const Ref<IEditTarget>> targets) {
+  entries_.clear();
+  for (const Ref<IEditTarget>& target : targets) {
+    // A second building around the first one is no use to anybody.
+    if (!IEditTarget::Lives(target) || target->IsSurroundings() || target->Id().empty()) continue;
+    EditPose pose = target->Pose();
+    if (entries_.empty()) anchor_ = pose.Position;
+    pose.Position = pose.Position - anchor_;
+    entries_.push_back({target->Id(), pose});
+  }
+  return entries_.size();
+}
+
+std::vector<EditClipboard::Entry> EditClipboard::Resolve(Vector3 at) const {
+  std::vector<Entry> resolved = entries_;
+  for (Entry& entry : resolved) entry.relative.Position += at;
+  return resolved;
+}
+
+// ---- copying
+
+void EditActions::Copy() {
+  if (const size_t count = clipboard_.Copy(Session->Selections()))
+    QueltToasts::ShowKeyWith(EditLocalizationKeys::Copied, ToastKind::Info, {static_cast<int>(count)});
+}
+
+void EditActions::Duplicate() {
+  const size_t count = clipboard_.Copy(Session->Selections());
+  if (count == 0) return;
+  Place(clipboard_.Resolve(clipboard_.Anchor())).Forget();
+  QueltToasts::ShowKeyWith(EditLocalizationKeys::Duplicated, ToastKind::Info, {static_cast<int>(count)});
+}
+
+void EditActions::Paste() {
+  if (clipboard_.Entries().empty()) return;
+  const IEditTarget* leading = Session->Selection();
+  const auto* person = PlayerNetworkSetup::Instance.Get();
+  const Vector3 at = leading && leading->IsAlive() ? leading->Pose().Position
+                     : person                      ? person->node().position()
+                                                   : Vector3{};
+  Place(clipboard_.Resolve(at)).Forget();
+}
+
+// All of them at once, as they are now, and as one thing to undo. The first to arrive is selected.
+Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
+  const QueltEditRecorder::Together together;
+  std::vector<Task<Ref<Node>>> copies;
+  for (const EditClipboard::Entry& entry : entries) {
+    if (QueltEditTarget* source = QueltEditTarget::Find(entry.id))
+      copies.push_back(source->element().CloneObjectAt(entry.relative.Position));
+  }
+  Ref<IEditTarget> first;
+  for (const Task<Ref<Node>>& copy : copies) {
+    try {
+      const Ref<Node> made = co_await copy;
+      if (auto* target = made ? made->Get<QueltEditTarget>() : nullptr; target && !first) first = target;
+    } catch (const Cancelled&) {
+      throw;
+    } catch (const std::exception& error) {
+      EditLog::Warn(EditLogChannel::Ui, std::string("A copy could not be placed: ") + error.what());
+    }
+  }
+  if (first && Session && Session->IsEditing()) Session->Select(first.Get(), Clock::RealTime());
+}
+
+// ---- deleting
+
+void EditActions::Delete() {
+  std::vector<Ref<RuntimeMadeObject>> all;
+  for (const Ref<IEditTarget>& target : Session->Selections()) {
+    if (!IEditTarget::Lives(target) || target->IsSurroundings()) continue;
+    if (auto* element = target->node().Get<RuntimeMadeObject>()) all.emplace_back(element);
+  }
+  if (all.empty()) return;
+  Session->Deselect();
+  for (const Ref<RuntimeMadeObject>& element : all) {
+    if (element) element->OnClickDelete();
+  }
+}
+
+}  // namespace Quelt::Editing
