@@ -46,6 +46,7 @@ BlockPalette& BlockPalette::Build(Node& editor) {
       .SetSizeDelta({1.25f, 0})
       .SetAnchoredPosition({0, 0});
   BlockPalette& palette = node.Add<BlockPalette>();
+  Instance = palette;
   palette.search_ = EditorParts::Search(node, "SearchInput", "flow.searchBlocks");
   EditorParts::BoxOf(*palette.search_)
       .SetAnchors({0, 1}, {1, 1})
@@ -96,9 +97,17 @@ void BlockPalette::OpenMenu(BlockView& block, Vector2 pixel) {
 
 void BlockPalette::Refresh() { Wake(); }
 
+void BlockPalette::Reveal(const Variable& variable) {
+  wanted_ = BlockView::OfVariable(variable)->VariableKey;
+  Refresh();
+}
+
 void BlockPalette::OnLateFrame() {
   Rest();
   Fill();
+  if (std::exchange(wanted_, "").empty() || !found_) return;
+  Layout::Update();
+  list_->Show(*found_);
 }
 
 std::vector<const BlockDefinition*> BlockPalette::BlocksOf(const BlockCategoryDefinition& category) const {
@@ -157,7 +166,9 @@ void BlockPalette::Fill() {
                       !SceneVariablesManager::Instance().GetAllVariables().empty();
   for (const Own<BlockCategoryDefinition>& category : categories) {
     if (BlocksOf(*category).empty() && !(anyVariables && HasVariables(*category))) continue;
-    sections_.push_back({.category = category, .open = std::ranges::find(open, category->categoryName) != open.end()});
+    bool wanted = !wanted_.empty() && HasVariables(*category);
+    sections_.push_back(
+        {.category = category, .open = wanted || std::ranges::find(open, category->categoryName) != open.end()});
   }
   if (!typed_.empty())  // what was looked for stands above all the variables
     std::ranges::stable_partition(sections_, [](const Section& section) { return !HasVariables(*section.category); });
@@ -230,6 +241,7 @@ void BlockPalette::AddBody(Section& section) {
     stack.blocks.push_back(block);
     stack.Arrange();
     stack.box().SetAnchoredPosition({Margin, -top});
+    if (!wanted_.empty() && block->VariableKey == wanted_) found_ = stack.box();
     stack.node().Add<PaletteHands>([&](PaletteHands& hands) { hands.list = list_; });
     std::string about = BlockText::Description(block->definition.Get());
     if (!about.empty()) stack.node().Add<QueltTooltipTarget>([&](QueltTooltipTarget& tip) { tip.text = about; });

@@ -2,6 +2,7 @@
 #include "app/blocks/language/BlockDefinition.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/BlockStack.h"
+#include "base/Only.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -12,6 +13,7 @@ class VariableTable;
 // The panel at the left from which blocks are dragged onto the page, by category. Only what is open is built.
 class BlockPalette final : public Component {
  public:
+  static inline Only<BlockPalette> Instance;
   static BlockPalette& Build(Node& editor);
 
   // A button above the blocks of a category: `BlockPalette::AddButton("Variables", "flow.createVariable", &Ask)`.
@@ -20,7 +22,8 @@ class BlockPalette final : public Component {
   static void AddToMenu(BlockMenu::Maker maker) { makers->push_back(std::move(maker)); }
   static void OpenMenu(BlockView& block, Vector2 pixel);
   void Toggle(const BlockCategoryDefinition& category);
-  void Refresh();  // what it lists has changed
+  void Refresh();                         // what it lists has changed
+  void Reveal(const Variable& variable);  // a new one, which may lie far down
   ScrollView& list() const { return *list_; }
 
   void OnLateFrame() override;
@@ -52,7 +55,8 @@ class BlockPalette final : public Component {
   Ref<ScrollView> list_;
   Ref<TextField> search_;
   Ref<Node> nothing_;
-  std::string typed_;
+  std::string typed_, wanted_;  // wanted: the variable to be seen
+  Ref<Box> found_;
 };
 
 // Drags a new block out of the palette. A finger that moves up or down scrolls instead. A right click, or a tap, opens

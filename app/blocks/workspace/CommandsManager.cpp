@@ -19,6 +19,7 @@
 #include "app/people/moving/QueltPointerMode.h"
 #include "app/room/MainSceneUI.h"
 #include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
 #include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
@@ -268,7 +269,8 @@ void CommandsManager::Keys() {
     if (Keyboard::Struck(Key::Y)) return history.Redo();
     if (Keyboard::WentDown(Key::S)) return Save();
     if (Keyboard::WentDown(Key::C)) return Copy();
-    if (Keyboard::WentDown(Key::V)) return Paste();
+    if (Keyboard::WentDown(Key::V))
+      return Paste(Mouse::Current() ? workspace_->PlaceAt(Mouse::Current()->position()) : std::nullopt);
     if (Keyboard::WentDown(Key::X)) {
       Copy();
       if (BlockView* block = workspace_->selected()) workspace_->Delete(*block);
@@ -300,7 +302,8 @@ void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
   CommandsManager* manager = Instance.Get();
   if (!manager) return;
   if (block) {
-    items.insert(items.begin(), Item::Keyed("flow.menu.copy", "content_copy", {manager, &CommandsManager::Copy}));
+    items.insert(items.begin(),
+                 Item::Keyed("flow.menu.copy", "content_copy", {manager, &CommandsManager::Copy}).WithHint("Ctrl+C"));
     items.insert(items.begin() + 1, Item::Keyed("flow.menu.duplicate", "control_point_duplicate",
                                                 {manager, [manager] {
                                                    const BlockView* chosen = manager->workspace_->selected();
@@ -310,7 +313,14 @@ void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
                                                    manager->Paste(manager->workspace_->PlaceOf(*chosen) + beside);
                                                  }}));
   } else {
+    Workspace& workspace = *manager->workspace_;
+    auto paste = [manager, &workspace] { manager->Paste(workspace.PlaceAt(BlockMenu::OpenedAt())); };
     items.push_back(
-        Item::Keyed("flow.menu.paste", "content_paste", {manager, [manager] { manager->Paste(); }}).Off(!*clipboard));
+        Item::Keyed(*clipboard ? "flow.menu.paste" : "flow.menu.pasteEmpty", "content_paste", {&workspace, paste})
+            .Off(!*clipboard)
+            .WithHint("Ctrl+V"));
+    items.push_back(Item::Line());
+    items.push_back(Item::Keyed("flow.menu.deleteAll", "delete_sweep", {&workspace, &Workspace::DeleteAll}, true)
+                        .Off(workspace.stacks().empty()));
   }
 }

@@ -221,6 +221,7 @@ TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
   EXPECT_TRUE(mila.Until([&] { return stars.Int() == 3; }, 10));
   EXPECT_EQ(CommandsManager::Instance->kept(), CommandsManager::Kept::Saved);
   EXPECT_FALSE(Workspace::MayEdit());
+  ASSERT_TRUE(mila.Until([] { return CommandsManager::Instance->node().Find("Banner")->shown(); }, 2));
   mila.Run(0.1);
   stage.Click(CommandsManager::Instance->node().Find("Banner")->Below<Quelt::UI::QueltButton>()->node());
   EXPECT_TRUE(mila.Until([&] { return stars.Int() == 2 && Workspace::MayEdit(); }, 10));

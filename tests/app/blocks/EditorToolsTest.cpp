@@ -133,6 +133,25 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   EXPECT_TRUE(Workspace::Instance->node().shown());
   UndoRedoManager::Instance().Undo();
   EXPECT_EQ(turn.Input("target")->value, "gone");
+
+  // What lies on the page is copied, pasted where one clicks, and all of it deleted and brought back.
+  Workspace& workspace = *Workspace::Instance;
+  stage.ClickAt(middle(turn.AreaOf(turn.items().front())));
+  stage.Press(Key::LeftControl, Key::C);
+  const Vector2 free{1300, 300};
+  stage.ClickAt(free, Mouse::RightButton);
+  mila.Run(0.2);
+  stage.Click("flow.menu.paste");
+  ASSERT_EQ(workspace.stacks().size(), 2u);
+  const BlockView& pasted = *workspace.stacks()[1]->blocks.front();
+  EXPECT_LT((workspace.PlaceOf(pasted) - *workspace.PlaceAt(free)).Length(), 2);
+  EXPECT_EQ(pasted.definition, turn.definition);
+  stage.ClickAt(free + Vector2{0, 100}, Mouse::RightButton);
+  mila.Run(0.2);
+  stage.Click("flow.menu.deleteAll");
+  EXPECT_EQ(workspace.Count(), 0u);
+  UndoRedoManager::Instance().Undo();
+  EXPECT_EQ(workspace.Count(), 4u);
   mila.GoHome();
 }
 

@@ -33,15 +33,18 @@ void ForBlock(BlockView& block, BlockMenu::Items& items) {
   items.push_back(Item::Keyed(block.locked ? "flow.menu.unlock" : "flow.menu.lock", block.locked ? "lock_open" : "lock",
                               With(block, &Toggle)));
   items.push_back(Item::Line());
-  items.push_back(Item::Keyed("flow.menu.delete", "delete", With(block, &Delete), true));
+  items.push_back(
+      Item::Keyed("flow.menu.delete", "delete", With(block, &Delete), true).WithHint(QueltLoc::Get("flow.key.delete")));
 }
 
 void ForPage(BlockMenu::Items& items) {
   UndoRedoManager& history = UndoRedoManager::Instance();
-  items.push_back(
-      Item::Keyed("flow.menu.undo", "undo", {[] { UndoRedoManager::Instance().Undo(); }}).Off(!history.CanUndo()));
-  items.push_back(
-      Item::Keyed("flow.menu.redo", "redo", {[] { UndoRedoManager::Instance().Redo(); }}).Off(!history.CanRedo()));
+  items.push_back(Item::Keyed("flow.menu.undo", "undo", {[] { UndoRedoManager::Instance().Undo(); }})
+                      .Off(!history.CanUndo())
+                      .WithHint("Ctrl+Z"));
+  items.push_back(Item::Keyed("flow.menu.redo", "redo", {[] { UndoRedoManager::Instance().Redo(); }})
+                      .Off(!history.CanRedo())
+                      .WithHint("Ctrl+Y"));
 }
 
 }  // namespace
@@ -58,6 +61,7 @@ void BlockMenu::OpenForComment(BlockView& block, Vector2 pixel) {
 
 void BlockMenu::Open(BlockView* block, Vector2 pixel) {
   if (!Workspace::MayEdit()) return;
+  at = pixel;
   Items items;
   for (const Maker& maker : *makers) maker(block, items);
   QueltContextMenu::Open(pixel, items);

@@ -14,9 +14,11 @@ class BlockMenu {
   using Maker = std::function<void(BlockView* block, Items& items)>;
   static void Add(Maker maker) { makers->push_back(std::move(maker)); }
   static void Open(BlockView* block, Vector2 pixel);
+  static Vector2 OpenedAt() { return *at; }
   static void OpenForComment(BlockView& block, Vector2 pixel);
   static void AddBasics();
 
  private:
   static inline PerRun<std::vector<Maker>> makers;
+  static inline PerRun<Vector2> at;
 };

@@ -354,7 +354,8 @@ float BlockView::Flow(float wrap) {
                  : says() == Says::Truth ? T::BooleanHeight - 2 * above
                                          : T::FieldHeight - 2 * above;
     for (size_t i = row.from; i < row.to; ++i) {
-      if (items_[i].kind != Item::Word || statement) row.height = std::max(row.height, items_[i].size.y);
+      bool high = items_[i].kind != Item::Word || statement || items_[i].size.y > T::FieldHeight;  // several lines
+      if (high) row.height = std::max(row.height, items_[i].size.y);
     }
     widest = std::max(widest, row.width);
     height += row.height;

@@ -3,6 +3,7 @@
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
+#include "engine/input/Keyboard.h"
 
 namespace {
 
@@ -29,7 +30,9 @@ void StackHands::OnDragBegin(PointerEvent& event) {
   if (!Workspace::Instance || event.button == PointerEvent::Right) return;
   FieldTyping::End();
   BlockStack::Part part = PartUnder(stack(), event, true);
-  BlockView* block = event.button == PointerEvent::Left && Workspace::MayEdit() ? Movable(part.block) : nullptr;
+  bool pans = Keyboard::Held(Key::Space);  // the page, from wherever one begins
+  BlockView* block =
+      event.button == PointerEvent::Left && !pans && Workspace::MayEdit() ? Movable(part.block) : nullptr;
   if (!block || part.what == BlockStack::Part::Comment) return;
   lifts_ = true;
   Workspace::Instance->Lift(*block, event);
@@ -71,4 +74,5 @@ void StackHands::Point(BlockView* block) {
   if (*stack().pointed == block) return;
   stack().pointed = Ref<BlockView>(block);
   stack().Repaint();
+  if (Workspace::Instance) Workspace::Instance->pointed(block);
 }

@@ -202,6 +202,14 @@ Vector2 Workspace::PlaceOf(const BlockView& block) const {
   return OnPage(block.stack->node().world().Point({block.corner.x, block.corner.y, 0}));
 }
 
+std::optional<Vector2> Workspace::PlaceAt(Vector2 pixel) const {
+  const Canvas* canvas = Canvas::Of(node());
+  auto point = viewport().PointAt(pixel, canvas ? canvas->view() : nullptr);
+  Rect area = viewport().rect();
+  if (!point || !area.Contains(*point)) return std::nullopt;
+  return (*point - Vector2{area.x, area.top()} - content_->anchoredPosition()) * (1 / zoom_);
+}
+
 BlockSpot Workspace::SpotOf(const BlockView& block) const {
   BlockSpot spot;
   const BlockView::Chain* chain = ChainOf(block);
@@ -381,6 +389,16 @@ void Workspace::SetValue(BlockView& block, BlockSlot& input, const std::string& 
 void Workspace::Delete(BlockView& block) {
   const BlockView::Chain* chain = ChainOf(block);
   Do({{.kind = BlockEdit::Delete, .first = block.Guid, .last = chain ? chain->back()->Guid : block.Guid}});
+}
+
+void Workspace::DeleteAll() {
+  std::vector<BlockEdit> edits;
+  for (const Ref<BlockStack>& stack : stacks_) {
+    if (stack)
+      edits.push_back(
+          {.kind = BlockEdit::Delete, .first = stack->blocks.front()->Guid, .last = stack->blocks.back()->Guid});
+  }
+  Do(edits);
 }
 
 void Workspace::Select(BlockView* block) {

@@ -36,15 +36,18 @@ class Workspace final : public Component,
   static bool MayEdit();  // nothing holds the page (PageHold.h)
   void Do(const std::vector<BlockEdit>& edits);
   void SetValue(BlockView& block, BlockSlot& input, const std::string& value);
-  void Delete(BlockView& block);                                     // with those below it
+  void Delete(BlockView& block);  // with those below it
+  void DeleteAll();
   UndoRedoManager::Step Carry(const std::vector<BlockEdit>& edits);  // answers what takes them back
   Event<const BlockEdit&> edited;
-  Event<> changed;  // something else is seen: blocks, the selection or the view
+  Event<> changed;            // something else is seen: blocks, the selection or the view
+  Event<BlockView*> pointed;  // the mouse is over another block, or none
 
   BlockView* selected() const { return selected_ && selected_->stack ? selected_.Get() : nullptr; }
   void Select(BlockView* block);
   BlockSpot SpotOf(const BlockView& block) const;
-  Vector2 PlaceOf(const BlockView& block) const;  // its upper left corner on the page
+  Vector2 PlaceOf(const BlockView& block) const;        // its upper left corner on the page
+  std::optional<Vector2> PlaceAt(Vector2 pixel) const;  // none beside the page
 
   // ---- dragging: blocks of the page with what hangs below them, or new ones from the palette
   void Lift(BlockView& block, PointerEvent& event);

@@ -2,6 +2,7 @@
 
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/blocks/workspace/BlockPalette.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/panels/CreatorUI.h"
 
@@ -77,6 +78,7 @@ void VariableCreatorPanel::Create(const std::string& key) {
   std::string value = kind_ == VariableType::Bool ? truth_->value() == 1 ? "True" : "False" : value_->Value();
   if (kind_ == VariableType::Float && value.empty()) value = "0";
   const Variable& made = TableOf(ofScene_).AddVariable(key, kind_, value);
+  if (BlockPalette::Instance) BlockPalette::Instance->Reveal(made);
   Tell({.PageId = PageOf(ofScene_),
         .Op = "create",
         .Key = made.Key,

@@ -23,7 +23,10 @@ namespace {
 
 constexpr double LookEvery = 0.1;  // seconds, while the pointer rests and the view may move
 
+// A line around the surroundings would be around everything.
 void Highlight(Node* thing, bool on) {
+  const auto* target = thing ? thing->Get<IEditTarget>() : nullptr;
+  if (on && target && target->IsSurroundings()) return;
   if (auto* item = thing ? thing->Get<ObjectSelectorItem>() : nullptr) item->SetHighlighted(on);
 }
 
