@@ -4,6 +4,7 @@
 
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
+#include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -125,6 +126,9 @@ DropdownList ObjectSelectorRegistry::ListOf(Keep keep) {
 }
 
 void ObjectSelectorRegistry::RegisterDropdowns() {
+  QueltHiddenRecord::Hidden->Listen([](Node& record) {
+    if (auto* item = record.Get<ObjectSelectorItem>()) item->SetEnabled(false);
+  });
   DynamicDropdownRegistry::Register("scene_objects", {.options = [] { return GetDisplayNames(); }, .ofObjects = true});
   for (const auto& [list, kind] : ElementLists) {
     DynamicDropdownRegistry::Register(list, ListOf([kind](Node& thing) {

@@ -7,6 +7,11 @@
 
 void QueltHiddenRecord::On(const Component& feature) { feature.node().Need<QueltHiddenRecord>(); }
 
+void QueltHiddenRecord::OnEnable() {
+  Hide();
+  (*Hidden)(node());
+}
+
 void QueltHiddenRecord::OnLateFrame() {
   if (Clock::RealTime() >= *nextCheck_) Hide();
 }

@@ -12,6 +12,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltHiddenRecord.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -234,6 +235,9 @@ TEST_F(WorldScripts, NameThingsApart) {
   stage.Frame();
   EXPECT_EQ(ObjectSelectorRegistry::GetObject("Ball"), third);
   EXPECT_FALSE(ObjectSelectorRegistry::GetObject("Cube 2 2") || ObjectSelectorRegistry::GetObject(""));
+  QueltHiddenRecord::On(*third->Get<ObjectSelectorItem>());  // it only keeps data now
+  EXPECT_FALSE(ObjectSelectorRegistry::GetObject("Ball"));
+  EXPECT_EQ(ObjectSelectorRegistry::GetAll().size(), 3u);
 }
 
 // On what is flat, beside what isn't, and where a named place says.
