@@ -1,29 +1,48 @@
+#include "app/interface/kit/DeviceManager.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
-// What isn't saved yet, in the studio and in the list.
+// What isn't saved yet, in the studio and in the list: in a large window, a small one and on a phone.
 PICTURE("saving") {
-  Visitor mila;
-  Picture::SetSize({1920, 1080});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
-  mila.stage.Click("ToolRail/Edit");
-  const auto all = std::vector<RuntimeMadeObject*>(*RuntimeMadeObject::All);
-  int changed = 0;
-  for (RuntimeMadeObject* element : all) {
-    if (!QueltSceneChanges::BelongsToScene(*element) || element->features.size()) continue;
-    ++changed;
-    if (changed == 1) element->CloneObjectAt(element->node().position() + Right).Forget();
-    if (changed == 2) element->OnClickDelete();
-    if (changed == 3) element->SetPhotonName("Something else");
-    if (changed == 4) element->Tell("RPC_Set_Object_Mass", 7.0f);
+  struct Device {
+    const char* name;
+    Vector2 size;
+    bool phone;
+  };
+  for (const Device& device : {Device{"saving", {1920, 1080}, false},
+                               {"saving-small", {1280, 720}, false},
+                               {"saving-phone", {2400, 1080}, true}}) {
+    Visitor mila;
+    if (device.phone)
+      mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
+    Picture::SetSize(device.size);
+    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+    if (!mila.Arrive()) return;
+    QueltEditPresenter::Ensure().Session().SetEditing(true);
+    const auto all = std::vector<RuntimeMadeObject*>(*RuntimeMadeObject::All);
+    int changed = 0;
+    for (RuntimeMadeObject* element : all) {
+      if (!QueltSceneChanges::BelongsToScene(*element) || element->features.size()) continue;
+      ++changed;
+      if (changed == 1) element->CloneObjectAt(element->node().position() + Right).Forget();
+      if (changed == 2) element->OnClickDelete();
+      if (changed == 3) element->SetPhotonName("Something else");
+      if (changed == 4) element->Tell("RPC_Set_Object_Mass", 7.0f);
+    }
+    mila.Run(2);
+    mila.stage.Click("ToolsPanel/SceneState");
+    mila.Run(0.5);
+    mila.stage.Click("ShowInScene");
+    mila.Run(1);
+    Frames::Picture().SavePng(Picture::Path(std::string(device.name) + ".png"));
+    if (device.phone) continue;
+    mila.stage.Click("ToolRail/Objects");
+    mila.stage.TypeInto("ObjectsLister/Card/Search/Field/Box", "nothing like that");
+    mila.Run(1);
+    Frames::Picture().SavePng(Picture::Path(std::string(device.name) + "-objects.png"));
   }
-  mila.Run(2);
-  mila.stage.Click("ToolsPanel/SceneState");
-  mila.stage.Click("ShowInScene");
-  mila.Run(1);
-  Frames::Picture().SavePng(Picture::Path("saving.png"));
 }

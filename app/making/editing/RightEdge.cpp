@@ -8,6 +8,8 @@ namespace {
 PerRun<Ref<Box>> placed;
 }
 
+bool RightEdge::HoldsOne() { return DeviceManager::IsMobile() || Quelt::Editing::EditBar::Small(); }
+
 float RightEdge::Taken() {
   const Box* card = placed->Get();
   const Canvas* canvas = card ? Canvas::Of(card->node()) : nullptr;

@@ -1,6 +1,7 @@
 #include "app/making/saving/QueltSceneChangesPanel.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -96,7 +97,7 @@ void QueltSceneChangesPanel::Close() {
 void QueltSceneChangesPanel::OnFrame() {
   if (!IsOpen()) return;
   if (!QueltEditPresenter::IsEditing() || !EditBar::Find("SceneState")) return Close();
-  if (EditBar::Small() && RightEdge::Taken() > 0) return Close();  // there is room for one, and the newest wins
+  if (RightEdge::HoldsOne() && RightEdge::Taken() > 0) return Close();  // there is room for one, and the newest wins
   if (std::exchange(stale_, false)) {
     Fill();
     Mark();
@@ -268,7 +269,7 @@ void QueltSceneChangesPanel::Mark() {
 
 // Above the bar, ending a little beside its chip, and always on the screen.
 void QueltSceneChangesPanel::Place() {
-  constexpr float Beside = 40, Above = 12, Edge = 16;
+  constexpr float Beside = 40, Above = 12, Edge = 16, PhoneTop = 100, PhoneGrowth = 1.376f;
   Box* chip = EditBar::Find("SceneState");
   Box* bar = chip && chip->node().parent() ? chip->node().parent()->Get<Box>() : nullptr;
   Canvas* under = chip ? Canvas::Of(chip->node()) : nullptr;
@@ -281,10 +282,15 @@ void QueltSceneChangesPanel::Place() {
   const auto at = sheet.PointAt({pixel(chip->Corners()[2]).x, pixel(bar->Corners()[1]).y}, nullptr);
   if (!at) return;
   const Rect room = sheet.rect();
+  const float bottom = at->y - room.y + Above;
+  const float growth = DeviceManager::IsMobile()
+                           ? std::clamp((room.height - PhoneTop - bottom) / card_->height(), 1.0f, PhoneGrowth)
+                           : 1;
+  if (card_->node().localScale().x != growth) card_->node().SetLocalScale(One * growth);
   const float taken = RightEdge::Taken(), free = taken > 0 ? taken + RightEdge::AboveTools : Edge;
-  const float right = std::max(Width + Edge, std::min(at->x - room.x + Beside, room.width - free));
-  const float highest = std::max(Edge, room.height - card_->height() - Edge);
-  card_->SetAnchoredPosition({right, std::clamp(at->y - room.y + Above, Edge, highest)});
+  const float right = std::max(Width * growth + Edge, std::min(at->x - room.x + Beside, room.width - free));
+  const float highest = std::max(Edge, room.height - card_->height() * growth - Edge);
+  card_->SetAnchoredPosition({right, std::clamp(bottom, Edge, highest)});
 }
 
 // ---- what it does

@@ -1,4 +1,5 @@
 #include "app/making/editing/EditBar.h"
+#include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/toolbox/ObjectsLister.h"
@@ -38,17 +39,16 @@ void PutInBuiltIn(RuntimeMadeObject& element) {
 void StartMakingToolbox(Start& start) {
   start.BeforeFirstScene([] {
     using Changes = QueltSceneChangesPanel;
-    using Quelt::Editing::EditBar;
     Changes::ClearAsked->Listen(Action<>([] {
       if (ToolsGenerator* box = ToolsGenerator::Instance.Get()) box->ClearAllObjects();
     }));
     // Small windows have room for one panel at the right.
-    QueltSpawnDock::Covered->Add([] { return EditBar::Small() && Changes::IsOpen(); });
+    QueltSpawnDock::Covered->Add([] { return RightEdge::HoldsOne() && Changes::IsOpen(); });
     QueltSpawnDock::AskedFor->Listen(Action<>([] {
-      if (EditBar::Small()) Changes::Close();
+      if (RightEdge::HoldsOne()) Changes::Close();
     }));
     Changes::Opened->Listen(Action<>([] {
-      if (EditBar::Small() && ObjectsLister::IsOpen()) ObjectsLister::Toggle();
+      if (RightEdge::HoldsOne() && ObjectsLister::IsOpen()) ObjectsLister::Toggle();
     }));
   });
   start.BeforeFirstScene([] {

@@ -77,7 +77,10 @@ TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   EXPECT_LT(Distance(lamp.Position, {1, 2, 3}), 0.01f);
   EXPECT_LT(Angle(lamp.Rotation, Quaternion::Euler({0, 30, 0})), 0.1f);
   EXPECT_NEAR(lamp.Scale.x, 1.5f, 0.001f);
-  EXPECT_LT(Distance(Element(copy.c_str()).node().position(), {4, 1, 4}), 0.01f);
+  const auto second = QueltObjectRecord::AuthoredPose(Element(copy.c_str()));
+  EXPECT_LT(Distance(second.Position, {4, 1, 4}), 0.01f);
+  EXPECT_LT(Angle(second.Rotation, lamp.Rotation), 0.1f);
+  EXPECT_NEAR(second.Scale.x, lamp.Scale.x, 0.001f);
   EXPECT_EQ(Element("11").node().Below<ElementText>()->label->text(), "Hello");
   EXPECT_FALSE(Element("11").isMeshVisible);
   EXPECT_EQ(dynamic_cast<TPTexte&>(*Element("11").objectData).Couleur, "#FF0000");
