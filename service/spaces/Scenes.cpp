@@ -184,7 +184,7 @@ HttpResponse SaveScene(Call& call) {
     if (call.body.contains("Password")) database.Run("UPDATE scenes SET password = ? WHERE id = ?", locked, scene);
     if (!locked.empty()) database.Run("DELETE FROM unlocked WHERE scene = ?", scene);
     if (database.Run("UPDATE scenes SET world = ?1 WHERE id = ?2 AND world <> ?1", world, scene)) {
-      Rows rows = database.Ask("SELECT identifier FROM worlds WHERE id = ?", world);
+      Rows rows = database.Ask("SELECT identifier FROM worlds WHERE id = ?1 OR identifier = ?1", world);
       Json surroundings = Json::object();
       if (rows.Next()) {
         surroundings["identifier"] = rows.Text(0);

@@ -7,10 +7,13 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/widgets/QueltButton.h"
 
 using namespace Quelt::UI;
 
 namespace Quelt::Approval {
+
+using Factory = QueltUIFactory;
 
 namespace {
 
@@ -39,9 +42,15 @@ void Remove(Box& cover, std::string_view name) {
   if (Node* before = cover.node().Child(name)) DestroyNow(*before);
 }
 
+void Corner(Box& piece, Vector2 corner) {
+  constexpr float Inset = QueltApprovalCards::Inset;
+  piece.SetAnchors(corner).SetPivot(corner).SetAnchoredPosition(
+      {corner.x > 0 ? -Inset : Inset, corner.y > 0 ? -Inset : Inset});
+  Factory::Size(piece).SetIgnored(true);
+}
+
 // Puts a badge into a corner of the cover: {0, 0} is the lower left, {1, 1} the upper right.
-void Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge) {
-  using Factory = QueltUIFactory;
+Box& Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge) {
   const QueltTheme* theme = QueltThemes::Current();
   const bool calm = badge.role == ColorRole::TextSecondary;
   const Color ground = theme ? theme->palette.background : Color{0.08f, 0.09f, 0.12f, 1};
@@ -50,11 +59,8 @@ void Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge
   const Color ink = calm    ? (theme ? theme->palette.textPrimary : Color{1, 1, 1, 1})
                     : theme ? theme->palette.textOnAccent
                             : ground;
-  constexpr float Inset = QueltApprovalCards::Inset;
   Box& pill = Factory::Rect(cover, std::string(name));
-  pill.SetAnchors(corner).SetPivot(corner).SetAnchoredPosition(
-      {corner.x > 0 ? -Inset : Inset, corner.y > 0 ? -Inset : Inset});
-  Factory::Size(pill).SetIgnored(true);
+  Corner(pill, corner);
   pill.node().Add<Image>().SetSprite(QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor(fill);
   Factory::Row(pill, 5, {9, 11, 4, 4});
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
@@ -63,6 +69,12 @@ void Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge
   words.node().Get<QueltThemedText>()->manageColor = false;
   words.SetWrap(false).SetColor(ink);
   QueltTooltipTarget::Explain(&pill, badge.tip);
+  return pill;
+}
+
+Badge Approval(std::string_view state, const char* tip) {
+  return {QueltSceneApproval::BadgeWords(state), QueltSceneApproval::BadgeIcon(state), tip,
+          QueltSceneApproval::BadgeRole(state)};
 }
 
 }  // namespace
@@ -70,14 +82,50 @@ void Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge
 void QueltApprovalCards::SceneInList(Box* cover, const TPScene& scene) {
   Clear(cover);
   if (!cover || QueltSceneApproval::IsListed(scene)) return;
+  Place(*cover, BadgeName, {1, 1}, Approval(QueltSceneApproval::StateOf(scene), "approval.badge.listTip"));
+}
+
+void QueltApprovalCards::OwnScene(Box* cover, const TPScene& scene, const Action<>& open) {
+  if (!cover) return;
+  Clear(cover);
   const std::string_view state = QueltSceneApproval::StateOf(scene);
-  Place(*cover, BadgeName, {1, 1},
-        {QueltSceneApproval::BadgeWords(state), QueltSceneApproval::BadgeIcon(state), "approval.badge.listTip",
-         QueltSceneApproval::BadgeRole(state)});
+  Box& badge = Place(*cover, BadgeName, {1, 1}, Approval(state, "approval.badge.tip"));
+  badge.node().Add<Button>([&](Button& button) {
+    button.target = *badge.node().Get<Image>();
+    button.tinted = false;
+    button.clicked.Listen(open);
+  });
+  SceneVisibility(cover, &scene, true);
+  if (!QueltSceneApproval::CanRequest(state) ||
+      QueltSceneVisibility::OfScene(scene) != QueltSceneVisibility::SceneListed)
+    return;
+  constexpr char32_t Glyph = 0xE163;  // keeps the place of the picture
+  QueltButton& send = Factory::Button(*cover, std::string(SendName), "approval.send", ButtonVariant::Primary,
+                                      ControlSize::Small, Glyph);
+  send.ShowPicture("send");
+  Corner(*send.node().Get<Box>(), {1, 0});
+  send.clicked.Listen(open);
+  QueltTooltipTarget::Explain(&send, "approval.send.tip");
+}
+
+void QueltApprovalCards::OwnSpace(Box* cover, const SimpleTP& space) {
+  Clear(cover);
+  const bool unlisted = QueltSceneVisibility::OfSpace(space) == QueltSceneVisibility::Unlisted;
+  if (!cover || (!unlisted && !space.ApprovedScenes)) return;
+  if (unlisted || *space.ApprovedScenes < 1) {
+    Place(*cover, BadgeName, {1, 1},
+          {QueltLoc::Get("approval.space.notListed"), "visibility_off",
+           unlisted ? "visibility.space.unlisted.tip" : "approval.space.notListed.tip"});
+  } else {
+    Place(*cover, BadgeName, {1, 1},
+          {QueltLoc::Get("approval.space.listed"), "check_circle", "approval.space.listed.tip", ColorRole::Success});
+  }
 }
 
 void QueltApprovalCards::Clear(Box* cover) {
-  if (cover) Remove(*cover, BadgeName);
+  if (!cover) return;
+  Remove(*cover, BadgeName);
+  Remove(*cover, SendName);
 }
 
 void QueltApprovalCards::SceneVisibility(Box* cover, const TPScene* scene, bool owner) {

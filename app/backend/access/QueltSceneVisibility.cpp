@@ -1,5 +1,7 @@
 #include "app/backend/access/QueltSceneVisibility.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 
@@ -22,7 +24,9 @@ struct SceneReply {
   bool success = false;
   std::optional<std::string> reason;
   std::optional<int> retryAfter;
-  FIELDS(success, reason, retryAfter)
+  std::optional<std::string> visibility;
+  std::optional<bool> isProtected;
+  FIELDS(success, reason, retryAfter, visibility, isProtected)
 };
 struct UnlockBody {
   int32_t Id = 0;
@@ -40,7 +44,7 @@ Json ReadReply(std::string_view text) {
   if (!tree.is_object()) return {};
   for (auto& [name, value] : tree.items()) {
     std::string plain = Text::Lower(name);
-    reply[plain == "retryafter" ? "retryAfter" : plain] = value;
+    reply[plain == "retryafter" ? "retryAfter" : plain == "protected" ? "isProtected" : plain] = value;
   }
   return reply;
 }
@@ -59,6 +63,11 @@ std::string_view QueltSceneVisibility::OfScene(const TPScene& scene) {
                                             : SceneListed;
 }
 
+bool QueltSceneVisibility::SceneSupported(const TPScene& scene) {
+  constexpr std::array Known{SceneListed, SceneUnlisted, ScenePrivate, FormerPublic, FormerPassword};
+  return std::ranges::find(Known, std::string_view(scene.Visibility)) != Known.end();
+}
+
 bool QueltSceneVisibility::IsProtected(const TPScene& scene) {
   return OfScene(scene) != ScenePrivate && (scene.Protected.value_or(false) || scene.Visibility == FormerPassword);
 }
@@ -72,6 +81,17 @@ bool QueltSceneVisibility::Owns(const TPScene& scene) {
 
 bool QueltSceneVisibility::HiddenFromOthers(const TPScene& scene) {
   return scene.Visibility == ScenePrivate && !Owns(scene);
+}
+
+std::string_view QueltSceneVisibility::PasswordProblem(std::string_view password) {
+  if (Text::Length(Text::Trim(password)) < PasswordMin) return "visibility.error.passwordShort";
+  return Text::Length(password) > PasswordMax ? "visibility.error.passwordLong" : "";
+}
+
+std::string_view QueltSceneVisibility::ScenePasswordProblem(std::string_view password) {
+  if (Text::Length(password) < ScenePasswordMin || Text::IsBlank(password))
+    return "visibility.error.scenePasswordShort";
+  return password.size() > ScenePasswordMaxBytes ? "visibility.error.scenePasswordLong" : "";
 }
 
 // ---- what the backend answers
@@ -115,6 +135,8 @@ QueltSceneVisibility::Outcome QueltSceneVisibility::Read(int status, std::string
   }
   outcome.reason = reply->reason.value_or("");
   if (status == 429) outcome.retryAfter = std::max(1, reply->retryAfter.value_or(PatienceWithoutWord));
+  outcome.visibility = reply->visibility.value_or("");
+  outcome.isProtected = reply->isProtected;
   outcome.ok = reply->success && (status == 200 || status == 201);
   return outcome;
 }
@@ -129,21 +151,112 @@ bool QueltSceneVisibility::IsLocked(int status, std::string_view text) {
   return status == 403 && ReasonOf(text) == PasswordRequired;
 }
 
+// ---- saving
+
+namespace {
+
+using Visibility = QueltSceneVisibility;
+using Outcome = QueltSceneVisibility::Outcome;
+
+Outcome Failed(int status, std::string reason = {}) {
+  Outcome outcome;
+  outcome.status = status;
+  outcome.reason = std::move(reason);
+  return outcome;
+}
+
+std::string Token() { return ApiConnection::Instance && UserData::Instance ? UserData::Instance->token : ""; }
+
+template <class Body>
+Task<Outcome> Send(std::string route, Body body) {
+  const std::string token = Token();
+  if (token.empty()) co_return Failed(401);
+  auto answer = co_await ApiConnection::Instance->ApiPostFormDataRaw(std::move(route), body, token);
+  co_return Visibility::Read(answer.status, answer.body);
+}
+
+// Whether the backend has it so, after an answer that left it open.
+Task<bool> SpaceIs(std::string space, std::string see) {
+  if (!UserData::Instance || !ApiConnection::Instance) co_return false;
+  auto mine = co_await ApiConnection::Instance->ApiGet<SimpleTPTemplate>("/tps/getAll/" + UserData::Instance->id,
+                                                                         UserData::Instance->token);
+  if (!mine || !mine->data) co_return false;
+  co_return std::ranges::any_of(
+      *mine->data, [&](const SimpleTP& each) { return each.Id == space && Visibility::OfSpace(each) == see; });
+}
+
+Task<> SendSpace(Visibility::SpaceRecord space, std::string see, std::string password, Visibility::Done done) {
+  const bool asks = see == Visibility::Protected;
+  TPCreation request;
+  request.Id = space->Id;
+  request.Type = space->Type.empty() ? "VR" : space->Type;
+  request.Titre = space->Titre;
+  request.Description = space->Description;
+  request.Categorie = space->Categorie;
+  for (const std::string& tag : Text::Split(space->Tags, ",")) {
+    if (!Text::IsBlank(tag)) request.Tags.push_back(Text::Trim(tag));
+  }
+  request.See = Numbers::ParseInt(see).value_or(0);
+  request.Password = asks ? password : "";
+  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPCreationResult>(
+      "/tps/Edit", std::vector<UploadFile>{}, request, [](float, uint64_t) {}, Token());
+  bool saved = reply && reply->Success;
+  if (!saved) {
+    if (!reply && ApiConnection::LooksOffline(reply.why)) co_return done(Failed(0));
+    saved = co_await SpaceIs(space->Id, see);
+  }
+  if (!saved) co_return done(Failed(500));
+  space->See = see;
+  space->Password = asks ? "***" : "";
+  Outcome outcome = Failed(200);
+  outcome.ok = true;
+  done(outcome);
+}
+
+Task<> SendScene(Visibility::SceneRecord scene, std::string visibility, bool protect, std::string password,
+                 Visibility::Done done) {
+  const bool hidden = visibility == Visibility::ScenePrivate, was = Visibility::IsProtected(*scene);
+  const bool sets = !hidden && protect && !password.empty();
+  SceneCreation request;
+  request.Id = scene->Id;
+  request.idTp = scene->IdTPS;
+  request.Titre = scene->Titre;
+  request.Environnement = scene->Environnement.value_or("").empty() ? "1" : *scene->Environnement;
+  request.Description = scene->Description;
+  request.environnementUnity = scene->environnementUnity.value_or("");
+  request.Visibility = visibility;
+  if (sets)
+    request.Password.emplace(password);
+  else if (!hidden && !protect && was)
+    request.Password.emplace(std::nullopt);
+  Outcome outcome = co_await Send("/scenes/edit", request);
+  if (outcome.ok) {
+    scene->Visibility = outcome.visibility.empty() ? visibility : outcome.visibility;
+    scene->Protected = outcome.isProtected.value_or(!hidden && (sets || (protect && was)));
+    scene->Secured = false;
+  }
+  done(outcome);
+}
+
+}  // namespace
+
+void QueltSceneVisibility::SaveSpace(SpaceRecord space, std::string see, std::string password, Done done) {
+  if (!space || space->Id.empty() || Token().empty()) return done(Failed(401));
+  SendSpace(std::move(space), std::move(see), std::move(password), std::move(done)).Forget();
+}
+
+void QueltSceneVisibility::SaveScene(SceneRecord scene, std::string visibility, bool protect, std::string password,
+                                     Done done) {
+  if (!scene || Numbers::ParseInt(scene->Id.value_or("")).value_or(0) < 1) return done(Failed(400, "not_found"));
+  SendScene(std::move(scene), std::move(visibility), protect, std::move(password), std::move(done)).Forget();
+}
+
 // ---- the question
 
 namespace {
 
-Task<> SendUnlock(int32_t scene, std::string password, Action<const QueltSceneVisibility::Outcome&> done) {
-  ApiConnection* api = ApiConnection::Instance.Get();
-  UserData* user = UserData::Instance.Get();
-  QueltSceneVisibility::Outcome outcome;
-  outcome.status = 401;
-  if (api && user && !user->token.empty()) {
-    auto answer =
-        co_await api->ApiPostFormDataRaw("/scenes/unlock", UnlockBody{scene, std::move(password)}, user->token);
-    outcome = QueltSceneVisibility::Read(answer.status, answer.body);
-  }
-  done(outcome);
+Task<> SendUnlock(int32_t scene, std::string password, Visibility::Done done) {
+  done(co_await Send("/scenes/unlock", UnlockBody{scene, std::move(password)}));
 }
 
 struct Question {
@@ -165,13 +278,10 @@ void Hear(const Question& question, const Ref<QueltPrompt>& card, const QueltSce
 
 }  // namespace
 
-void QueltSceneVisibility::Unlock(std::string_view sceneId, std::string password, Action<const Outcome&> done) {
+void QueltSceneVisibility::Unlock(std::string_view sceneId, std::string password, Done done) {
   int32_t id = Numbers::ParseInt(sceneId).value_or(0);
   if (id > 0) return SendUnlock(id, std::move(password), std::move(done)).Forget();
-  Outcome unknown;
-  unknown.status = 400;
-  unknown.reason = "not_found";
-  done(unknown);
+  done(Failed(400, "not_found"));
 }
 
 int QueltSceneVisibility::SecondsToWait(std::string_view sceneId) {

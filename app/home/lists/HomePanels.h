@@ -1,4 +1,6 @@
 #pragma once
+#include "base/Event.h"
+#include "base/PerRun.h"
 #include "engine/scene/Node.h"
 
 class QueltSpaceManager;
@@ -9,3 +11,12 @@ TPSLoader& BuildSpacesPanel(Node& root);
 QueltSpaceManager& BuildWorldsPanel(Node& root);
 // A few ready-made spaces for who has none of their own.
 void BuildShelf(TPSLoader& spaces, QueltSpaceManager& worlds);
+
+// A panel that somebody else adds to the home screen, with a tab of its own.
+struct HomePanel {
+  std::string_view tabKey;
+  Node& (*build)(Node& menus);  // asleep, and with a group
+};
+inline PerRun<std::vector<HomePanel>> MoreHomePanels;
+// The home screen stands there, still asleep: others add their buttons to its panels and its top bar.
+inline PerRun<Event<Node&, Node&>> HomeBuilt;

@@ -45,7 +45,7 @@ Node& BuildCanvas(Scene& scene) {
 }
 
 // Each panel has this row in the same place, with its own tab marked.
-void BuildTabs(Node& panel, std::initializer_list<std::pair<Node*, std::string_view>> panels) {
+void BuildTabs(Node& panel, const std::vector<std::pair<Node*, std::string_view>>& panels) {
   Box& row = Factory::Rect(panel, "Tabs");
   row.node().SetIndex(0);
   row.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({600, 44}).SetAnchoredPosition({176, -32});
@@ -129,12 +129,13 @@ void BuildProfile(Node& root, Node& bar, int place) {
   panel.node().Add<QueltHoldsFocus>().escape = {&profile, &QueltProfileMenu::Close};
 }
 
-void BuildTopBar(Node& root) {
+Node& BuildTopBar(Node& root) {
   QueltBrand::Build(root);
   QueltTopBar::Built bar = QueltTopBar::Build(root);
   bar.quit.clicked.Listen(Action<>(&QueltTopBar::Leave));
   QueltPresenceCount::Build(bar.bar).node().SetIndex(0);
   BuildProfile(root, bar.bar, bar.bar.node().Child("Divider")->index());
+  return bar.bar;
 }
 
 }  // namespace
@@ -147,16 +148,19 @@ void BuildHomeScene(Scene& scene) {
   TPSLoader& spaces = BuildSpacesPanel(menus);
   QueltSpaceManager& worlds = BuildWorldsPanel(menus);
   BuildShelf(spaces, worlds);
-  for (Node* panel : {&spaces.node(), &worlds.node()}) {
-    BuildTabs(*panel, {{&spaces.node(), "home.tab.spaces"}, {&worlds.node(), "home.tab.worlds"}});
-  }
-  BuildTopBar(root);
+  std::vector<std::pair<Node*, std::string_view>> panels{{&spaces.node(), "home.tab.spaces"},
+                                                         {&worlds.node(), "home.tab.worlds"}};
+  for (const HomePanel& more : *MoreHomePanels) panels.emplace_back(&more.build(menus), more.tabKey);
+  for (auto [panel, key] : panels) BuildTabs(*panel, panels);
+  Node& bar = BuildTopBar(root);
+  HomeBuilt.Get()(menus, bar);
   // The panels' questions lie over the top bar as well.
   for (const auto& question : {spaces.passwordPopUp, worlds.confirmDownloadMenu, worlds.downloadMenu})
     question->SetParent(&root, Keep::Local);
   menus.node().Add<HomeUIDisabler>([&](HomeUIDisabler& switcher) {
     Ref<Group> own = spaces.node().Get<Group>();
     switcher.cgl = {own, own, worlds.node().Get<Group>()};
+    for (size_t i = 2; i < panels.size(); ++i) switcher.others.emplace_back(panels[i].first->Get<Group>());
     switcher.AllUis = all;
     switcher.learningModetpsloader = switcher.trainingModetpsloader = spaces;
   });

@@ -11,6 +11,7 @@ void HomeUIDisabler::Show(Menu menu) {
   for (const auto& group : cgl) {
     if (group && group.Get() != wanted) group->node().SetActive(false);
   }
+  for (const auto& group : others) group->node().SetActive(false);
   if (wanted) wanted->node().SetActive(true);
 }
 
@@ -18,6 +19,7 @@ void HomeUIDisabler::Unlock(bool usable) {
   for (const auto& group : cgl) {
     if (group) group->SetInteractable(usable);
   }
+  for (const auto& group : others) group->SetInteractable(usable);
 }
 
 void HomeUIDisabler::ReloadTpFromApi(TPSLoader* list) {

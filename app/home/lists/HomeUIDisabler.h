@@ -10,7 +10,8 @@ class HomeUIDisabler final : public Component {
   enum Menu { LearningMode, TrainingMode, QueltSpace };
   static inline Only<HomeUIDisabler> Instance;  // the first one
 
-  std::array<Ref<Group>, 3> cgl;  // the menus; two of them may be one
+  std::array<Ref<Group>, 3> cgl;   // the menus; two of them may be one
+  std::vector<Ref<Group>> others;  // panels that give way to each of these
   Ref<Group> AllUis;
   Ref<TPSLoader> learningModetpsloader, trainingModetpsloader;
 

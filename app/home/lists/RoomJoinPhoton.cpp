@@ -100,14 +100,17 @@ void RoomJoinPhoton::ClickScene(bool alone) {
 }
 
 void RoomJoinPhoton::EnterScene(bool alone) {
-  const TPScene& scene = *node().Get<TPSceneDefiner>()->myScene;
+  started = true;
+  if (!Enter(*node().Get<TPSceneDefiner>()->myScene, alone)) ResetJoin();
+}
+
+bool RoomJoinPhoton::Enter(const TPScene& scene, bool alone) {
   std::optional<int> id = Numbers::ParseInt(scene.Id.value_or("")), space = Numbers::ParseInt(scene.IdTPS.value_or(""));
   if (!id || !space) {
     Log::Warning("[RoomJoinPhoton] The scene '" + scene.Titre.value_or("") + "' has no usable number.");
-    ResetJoin();
-    return QueltToasts::ShowKey("room.joinFailed.body", ToastKind::Warning);
+    QueltToasts::ShowKey("room.joinFailed.body", ToastKind::Warning);
+    return false;
   }
-  started = true;
   TPSaver::Instance->sceneID = *id;
   TPSaver::Instance->tpId = *space;
   SceneData& chosen = *SceneData::instance.Get();
@@ -118,4 +121,5 @@ void RoomJoinPhoton::EnterScene(bool alone) {
   chosen.isDLC = false;
   chosen.Entering(-1, alone ? SceneData::Solo : SceneData::Together);
   QueltEntry::Begin();
+  return true;
 }

@@ -36,6 +36,7 @@ class RoomJoinPhoton final : public Component {
     clicks = 2;
     onClickJoinQueltSpaceRoom();
   }
+  static bool Enter(const TPScene& scene, bool alone);  // false, and a word about it, when it has no usable number
   void Describe(TPSceneDefiner& row);
   void ResetJoin();
   static void Forget() { Selected = nullptr; }

@@ -1,5 +1,7 @@
 #include "app/interface/files/FileDialog.h"
 
+#include <algorithm>
+
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/LocalizedText.h"
@@ -33,6 +35,8 @@ void FileDialog::Open(Request request) {
   dialog.node().Add<QueltHoldsFocus>().escape = {&dialog, &FileDialog::Drop};
   dialog.request_ = std::move(request);
   dialog.places_ = QueltFilePicker::Places();
+  if (!dialog.request_.save && std::ranges::count(dialog.request_.extensions, ".png"))
+    dialog.places_.push_back(QueltFilePicker::SamplePictures());
   dialog.Build();
   dialog.node().Get<QueltHoldsFocus>()->first =
       dialog.request_.save ? Ref<Control>(dialog.name_) : Ref<Control>(dialog.view_);

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -84,6 +85,10 @@ std::vector<QueltFilePicker::Place> QueltFilePicker::Places() {
   add("picker.home", "home", Home());
   add("picker.appFiles", "folder", Files::Data());
   return places;
+}
+
+QueltFilePicker::Place QueltFilePicker::SamplePictures() {
+  return {QueltLoc::Get("picker.samples"), "imagesmode", Assets::Path("pictures")};
 }
 
 void QueltFilePicker::ChooseFile(Action<const Paths&> chosen, Action<> dropped, std::string folder,

@@ -36,6 +36,7 @@ class QueltFilePicker {
     std::string name, icon, path;
   };
   static std::vector<Place> Places();
+  static Place SamplePictures();   // come with the program
   static std::string Documents();  // empty where there is none
 };
 

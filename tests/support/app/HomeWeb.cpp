@@ -155,6 +155,17 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
   auto answer = [](const Json& whole) { return HttpResponse{.body = WriteJson(whole)}; };
   if (request.path.ends_with("/queltSpaces")) return answer(worlds);
   if (request.path.ends_with("/tps/list")) return answer(Page(ReadForm(request, "http://nowhere").json));
+  if (request.path.find("/tps/getAll/") != std::string::npos) {
+    Json data = Json::array();
+    for (const SimpleTP& space : spaces) data.push_back(ReadJson(Record::Write(space)).OrDefault());
+    return answer({{"success", true}, {"error", ""}, {"data", data}});
+  }
+  if (request.path.ends_with("/scenes/categories"))
+    return answer({{{"id", "1"}, {"categorie", "Learning"}}, {{"id", "2"}, {"categorie", "Meeting"}}});
+  if (request.path.ends_with("/UnityEnvironments/getAll"))
+    return answer({{{"identifier", "Studio"}, {"name", "The studio"}, {"image", "/covers/welcome.png"}}});
+  if (request.path.ends_with("/scenes/approvalStatus")) return answer({{"success", true}, {"data", approval}});
+  if (request.path.ends_with("/documents/getAll")) return answer(documents);
   if (request.path.ends_with("/tps/checkPassword"))
     return answer({{"success", ReadForm(request, "http://nowhere").json["password"] == "sesame"}});
   if (request.path.ends_with("/scenes/getAll")) {

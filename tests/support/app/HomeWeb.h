@@ -9,7 +9,8 @@ class HomeWeb {
  public:
   std::vector<SimpleTP> spaces;
   std::vector<TPScene> scenes;
-  Json worlds = Json::array();
+  Json worlds = Json::array(), documents = Json::array();
+  Json approval = Json::object();  // of every scene
   ~HomeWeb() { Hold(""); }
   void Hold(std::string route);  // keeps those who ask for it waiting, until it is another one
   int Asked(const std::string& route) { return web_.Asked(route); }  // how often: "GET /API/v1/queltSpaces"

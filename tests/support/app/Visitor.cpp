@@ -36,8 +36,10 @@ Visitor::Backend::Backend() {
 
 Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   KeepBuiltSpaces();
-  Task<ApiConnection::Login> login =
-      ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = name, .Password = "hello " + name});
+  const bool known = name == "mila" || name == "jonas";
+  Task<ApiConnection::Login> login = ApiConnection::Instance->ApiPostLogin(
+      known ? "/users/connect" : "/users/register",
+      {.Nom = "Guest", .Prenom = name, .Username = name, .Password = "hello " + name, .Email = name + "@example.org"});
   Expect(Until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
   UserData& user = *UserData::Instance.Get();
   user.isLoggedIn = true;

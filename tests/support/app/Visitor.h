@@ -6,8 +6,8 @@
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
-// The whole program beside a service of its own that holds the first run's people and spaces. Mila, or Jonas, is signed
-// in and at home. Tests can add entrances of their own, without a look.
+// The whole program beside a service of its own that holds the first run's people and spaces. Mila, Jonas, or somebody
+// who has just registered, is signed in and at home. Tests can add entrances of their own, without a look.
 class Visitor {
  public:
   explicit Visitor(const std::string& name = "mila");

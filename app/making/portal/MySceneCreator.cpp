@@ -1,0 +1,217 @@
+#include "app/making/portal/MySceneCreator.h"
+
+#include "app/backend/access/QueltSceneApproval.h"
+#include "app/backend/access/QueltSceneVisibility.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/making/portal/MySceneDocumentsUpload.h"
+#include "app/making/portal/QueltApprovalSheet.h"
+#include "app/making/portal/TPAllInterfacesManager.h"
+#include "base/Numbers.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+using Quelt::Approval::QueltApprovalSheet;
+using Quelt::Approval::QueltSceneApproval;
+using Quelt::Approval::QueltSceneVisibility;
+
+namespace {
+
+struct SceneEnvironementResult {
+  std::string identifier, name, image;
+  FIELDS(identifier, name, image)
+};
+
+}  // namespace
+
+void SceneEnvironementSelection::Init(const std::string& identifier, const std::string& name,
+                                      const std::string& picture) {
+  id = identifier;
+  QueltChatWords::Typed(title.Get(), name);
+  if (!picture.empty() && ApiConnection::Instance)
+    ApiConnection::Instance->getCachedImage(picture, imageBackground.Get(), nullptr, {}, 640);
+}
+
+// ---- opening
+
+void MySceneCreator::Open(bool making) {
+  Words(making ? "levels.create" : "levels.form.editTitle", making ? "levels.form.create" : "levels.update");
+  Bind(this, making ? &MySceneCreator::OnClickCreateScene : &MySceneCreator::OnClickUpdateScene,
+       &MySceneCreator::OnClickReturn);
+  ClearEnvironementContent();
+  environementsInterface->SetActive(making);
+  editResourcesBtn->node().SetActive(!making);
+  editResourcesBtn->clicked.Listen(this, &MySceneCreator::OnClickEditResources);
+  ++turn_;
+  Sending(false);
+  node().SetActive(true);
+}
+
+void MySceneCreator::ActivateCreate(int space) {
+  currentTpId = space;
+  updateData = nullptr;
+  who->node().SetActive(true);
+  who->ForNew();
+  Open(true);
+  GetEnvironements(turn_).Forget();
+}
+
+void MySceneCreator::ActivateUpdate(const std::shared_ptr<TPScene>& scene) {
+  updateData = scene;
+  currentTpId = Numbers::ParseInt(scene->IdTPS.value_or("")).value_or(-1);
+  who->node().SetActive(QueltSceneVisibility::SceneSupported(*scene));
+  who->ForExisting(QueltSceneVisibility::OfScene(*scene), QueltSceneVisibility::IsProtected(*scene));
+  title->SetText(scene->Titre.value_or(""));
+  description->SetText(scene->Description.value_or(""));
+  ShowCover(scene->Image.value_or(""));
+  Open(false);
+}
+
+void MySceneCreator::OnClickReturn() {
+  const int space = std::exchange(currentTpId, -1);
+  updateData = nullptr;
+  windowsManager->ShowSceneList(space);
+}
+
+void MySceneCreator::OnClickEditResources() {
+  if (updateData) windowsManager->ShowSceneUploadDocuments(updateData);
+}
+
+// ---- what it begins with
+
+void MySceneCreator::ClearEnvironementContent() {
+  Quelt::Creator::CreatorUI::Clear(*environementsContent);
+  latestEnvironemntSelected = nullptr;
+}
+
+Task<> MySceneCreator::GetEnvironements(int turn) {
+  while (ApiConnection::Instance && UserData::Instance) {
+    auto reply = co_await ApiConnection::Instance->ApiPostFormData<std::vector<SceneEnvironementResult>>(
+        "/UnityEnvironments/getAll", Json(""), UserData::Instance->token);
+    if (Ended() || turn != turn_) co_return;
+    if (reply) {
+      SceneEnvironementSelection& none = AddEnvironement();
+      LocalizedText::Say(none.title.Get(), "levels.form.noEnvironment");
+      OnSelectEnvironement(none);
+      for (const SceneEnvironementResult& each : *reply) AddEnvironement().Init(each.identifier, each.name, each.image);
+      co_return;
+    }
+    Log::Warning("Failed to get environements: " + reply.why);
+    co_await RealSeconds(RetryWait);
+    if (Ended() || turn != turn_ || !node().active()) co_return;
+  }
+}
+
+SceneEnvironementSelection& MySceneCreator::AddEnvironement() {
+  auto& entry = *prefabEnvironement->node().Copy(environementsContent.Get()).Get<SceneEnvironementSelection>();
+  entry.SetSelectedVisual(false);
+  entry.node().Get<Button>()->clicked.Listen(
+      {this, [this, picked = Ref<SceneEnvironementSelection>(entry)] { OnSelectEnvironement(*picked); }});
+  return entry;
+}
+
+void MySceneCreator::OnSelectEnvironement(SceneEnvironementSelection& entry) {
+  if (latestEnvironemntSelected) latestEnvironemntSelected->SetSelectedVisual(false);
+  latestEnvironemntSelected = entry;
+  entry.SetSelectedVisual(true);
+}
+
+void MySceneCreator::SetSelectedEnvironementByName(std::string_view identifier) {
+  for (auto* entry : environementsContent->AllBelow<SceneEnvironementSelection>(false)) {
+    if (entry->id == identifier) OnSelectEnvironement(*entry);
+  }
+}
+
+// ---- sending
+
+bool MySceneCreator::CheckFields(bool isUpdate) {
+  return CheckWords() && (isUpdate || CheckPicture()) && CheckWho() && currentTpId >= 0;
+}
+
+// Without a password in it, the scene keeps the one that it has; a null takes it away.
+void MySceneCreator::Apply(SceneCreation& request, bool hadPassword) const {
+  if (!who->node().active()) return;
+  request.Visibility = who->Visibility();
+  if (who->Visibility() == QueltSceneVisibility::ScenePrivate) return;
+  if (who->Asks() && !who->Password().empty())
+    request.Password.emplace(who->Password());
+  else if (!who->Asks() && hadPassword)
+    request.Password.emplace(std::nullopt);
+}
+
+SceneCreation MySceneCreator::Request() const {
+  SceneCreation request;
+  request.idTp = std::to_string(currentTpId);
+  request.Titre = title->text();
+  request.Environnement = "1";
+  request.Description = description->text();
+  return request;
+}
+
+void MySceneCreator::OnClickCreateScene() {
+  if (!CheckFields(false)) return;
+  if (!latestEnvironemntSelected) return (void)Refuse("form.noEnvironments");
+  auto files = Picture();
+  if (!files) return;
+  SceneCreation request = Request();
+  request.environnementUnity = latestEnvironemntSelected->id;
+  Apply(request, false);
+  Send(std::move(request), std::move(*files), ++turn_).Forget();
+}
+
+void MySceneCreator::OnClickUpdateScene() {
+  if (!CheckFields(true)) return;
+  auto files = Picture();
+  if (!files) return;
+  SceneCreation request = Request();
+  request.Id = updateData->Id;
+  request.environnementUnity = updateData->environnementUnity.value_or("");
+  if (who->Pending()) Apply(request, who->HadPassword());
+  Send(std::move(request), std::move(*files), ++turn_).Forget();
+}
+
+Task<> MySceneCreator::Send(SceneCreation request, std::vector<UploadFile> files, int turn) {
+  if (!ApiConnection::Instance || !UserData::Instance) co_return;
+  Sending(true);
+  auto progress = [self = Ref<MySceneCreator>(this), turn](float fraction, uint64_t bytes) {
+    if (self && self->turn_ == turn) self->OnProgressUpload(fraction, bytes);
+  };
+  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPCreationResult>(
+      request.Id ? "/scenes/edit" : "/scenes/add", std::move(files), request, progress, UserData::Instance->token);
+  if (Ended() || turn != turn_) co_return;
+  Sending(false);
+  if (!reply || !reply->Success) {
+    Log::Error("Failed to upload");
+    co_return errorTxt->Say(QueltLoc::Get("upload.failed"), PortalStatus::Failed);
+  }
+  ClearAllFields();
+  windowsManager->ShowSceneList(currentTpId);
+  windowsManager->errorTxt->Say(QueltLoc::Get("upload.done"), PortalStatus::Done, PortalStatus::Moment);
+  if (!request.Id) OfferApproval(request, reply->id);
+}
+
+// A scene that others may find still needs somebody to approve it.
+void MySceneCreator::OfferApproval(const SceneCreation& request, const std::string& id) {
+  if (id.empty() ||
+      request.Visibility.value_or(std::string(QueltSceneVisibility::SceneListed)) != QueltSceneVisibility::SceneListed)
+    return;
+  auto scene = std::make_shared<TPScene>();
+  scene->Id = id;
+  scene->Titre = request.Titre;
+  scene->Approved = 0;
+  scene->ApprovalStatus = QueltSceneApproval::Draft;
+  AskApproval(std::move(scene), currentTpId).Forget();
+}
+
+Task<> MySceneCreator::AskApproval(std::shared_ptr<TPScene> scene, int space) {
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("approval.created.title"),
+                                                  .message = QueltLoc::Get("approval.created.body"),
+                                                  .confirm = QueltLoc::Get("approval.send"),
+                                                  .cancel = QueltLoc::Get("approval.later")});
+  if (answer != Answer::Yes || Ended()) co_return;
+  QueltApprovalSheet::Open(scene, {this, [this, space] { windowsManager->ShowSceneList(space); }});
+}

@@ -1,0 +1,184 @@
+#include "app/making/portal/MySceneDocumentsUpload.h"
+
+#include <filesystem>
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/Link.h"
+#include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/portal/TPAllInterfacesManager.h"
+#include "base/Files.h"
+#include "base/Log.h"
+
+using namespace Quelt::UI;
+
+const std::vector<MySceneDocumentsUpload::Kind>& MySceneDocumentsUpload::Kinds() {
+  static const std::vector<Kind> kinds{
+      {"3D", "view_in_ar", "files.models", "docs.addModel", {".glb", ".gltf"}, "model/gltf-binary"},
+      {"IMG", "image", "files.images", "docs.addImage", {".jpg", ".jpeg", ".png"}, "image/"},
+      {"AUDIO", "music_note", "files.audio", "docs.addAudio", {".mp3"}, "audio/"},
+      {"VID", "movie", "files.videos", "docs.addVideo", {".mp4"}, "video/"}};
+  return kinds;
+}
+
+namespace {
+
+std::string Token() { return UserData::Instance ? UserData::Instance->token : ""; }
+std::string Stem(const std::string& path) { return std::filesystem::path(path).stem().string(); }
+
+}  // namespace
+
+// ---- opening
+
+void MySceneDocumentsUpload::Activate(const std::shared_ptr<TPScene>& scene) {
+  currentScene = scene;
+  filesToUpload_.clear();
+  for (const Ref<Node>& content : contents) {
+    while (!content->children().empty()) DestroyNow(*content->children().back());
+  }
+  errorTxt->Clear();
+  QueltChatWords::Typed(heading.Get(), scene->Titre.value_or(""));
+  uploadBtn->clicked.Listen(this, &MySceneDocumentsUpload::Upload);
+  returnBtn->clicked.Listen(this, &MySceneDocumentsUpload::Return);
+  EnableCanvas(true);
+  node().SetActive(true);
+  List(++turn_).Forget();
+}
+
+void MySceneDocumentsUpload::Return() {
+  ++turn_;
+  windowsManager->ShowUpdateSceneInterface(std::exchange(currentScene, nullptr));
+}
+
+Task<> MySceneDocumentsUpload::List(int turn) {
+  if (!ApiConnection::Instance) co_return;
+  auto reply = co_await ApiConnection::Instance->ApiPostFormData<std::vector<TPDocumentsGetResult>>(
+      "/documents/getAll", TPDocumentsGet{currentScene->Id.value_or("")}, Token());
+  if (Ended() || turn != turn_) co_return;
+  if (!reply) co_return errorTxt->Say(reply.why, PortalStatus::Failed, PortalStatus::Moment);
+  for (const TPDocumentsGetResult& file : *reply) {
+    auto kind = std::ranges::find(Kinds(), std::string_view(file.type), &Kind::type);
+    if (kind == Kinds().end()) continue;
+    DocumentElement& row = AddRow(static_cast<size_t>(kind - Kinds().begin()), file.titre);
+    row.Id = file.Id;
+    row.path = file.fichier;
+  }
+}
+
+DocumentElement& MySceneDocumentsUpload::AddRow(size_t kind, const std::string& name) {
+  auto& row = *rowPattern->node().Copy(contents[kind].Get()).Get<DocumentElement>();
+  row.node().name = name;
+  row.kind = kind;
+  QueltChatWords::Typed(row.fileName.Get(), name);
+  row.deleteBtn->clicked.Listen({this, [this, file = Ref<DocumentElement>(row)] { Delete(file).Forget(); }});
+  return row;
+}
+
+// ---- choosing and sending
+
+void MySceneDocumentsUpload::ChooseFile(size_t kind) {
+  EnableCanvas(false);
+  QueltFilePicker::ChooseFile(
+      {this, [this, kind](const QueltFilePicker::Paths& paths) { Chosen(kind, paths.front()); }},
+      {this,
+       [this] {
+         EnableCanvas(true);
+         errorTxt->Say(QueltLoc::Get("docs.cancelled"), PortalStatus::Failed, PortalStatus::Moment);
+       }},
+      "", Kinds()[kind].extensions);
+}
+
+void MySceneDocumentsUpload::Chosen(size_t kind, const std::string& path) {
+  EnableCanvas(true);
+  DocumentElement& row = AddRow(kind, Stem(path));
+  row.path = path;
+  filesToUpload_.emplace_back(row);
+}
+
+void MySceneDocumentsUpload::Upload() {
+  if (filesToUpload_.empty())
+    return errorTxt->Say(QueltLoc::Get("docs.needFile"), PortalStatus::Failed, PortalStatus::Moment);
+  Send(turn_).Forget();
+}
+
+// What was sent leaves the queue at once: after a failure only the rest goes again.
+Task<> MySceneDocumentsUpload::Send(int turn) {
+  EnableCanvas(false);
+  const size_t count = filesToUpload_.size();
+  bool sent = true;
+  for (size_t place = 0; sent && place < count; ++place) {
+    const Ref<DocumentElement> row = filesToUpload_.front();
+    sent = !row || co_await Send(row, place, count);
+    if (Ended() || turn != turn_) co_return;
+    if (sent) filesToUpload_.erase(filesToUpload_.begin());
+  }
+  EnableCanvas(true);
+  if (sent) errorTxt->Say(QueltLoc::Get("docs.allUploaded"), PortalStatus::Done);
+}
+
+Task<bool> MySceneDocumentsUpload::Send(Ref<DocumentElement> row, size_t place, size_t count) {
+  const std::string path = row->path, name = Stem(path);
+  const Kind& kind = Kinds()[row->kind];
+  const int turn = turn_, done = static_cast<int>(place), all = static_cast<int>(count);
+  errorTxt->Say(QueltLoc::Get("docs.uploading", {name, done, all}), PortalStatus::Done);
+  std::string why = "the file can't be read";
+  std::optional<std::string> bytes = Files::Read(path);
+  if (bytes && ApiConnection::Instance) {
+    std::string mime(kind.mime);
+    if (mime.ends_with('/')) mime += std::filesystem::path(path).extension().string().substr(1);
+    std::vector<UploadFile> files{{"file", Link::LastPart(path), mime, std::move(*bytes)}};
+    const TPDocumentsPost about{currentScene->Id.value_or(""), name, "description", std::string(kind.type), "1"};
+    auto progress = [self = Ref<MySceneDocumentsUpload>(this), turn, name, done, all](float share, uint64_t size) {
+      if (!self || self->turn_ != turn) return;
+      const double whole = static_cast<double>(size);
+      self->errorTxt->Say(QueltLoc::Get("docs.uploading", {name, done + 1, all}) + "\n" +
+                              QueltNumbers::Bytes(whole * share) + "/" + QueltNumbers::Bytes(whole) + "(" +
+                              std::to_string(static_cast<int>(share * 100)) + "%)",
+                          PortalStatus::Done);
+    };
+    auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPDocumentsPostResult>(
+        "/documents/add", std::move(files), about, progress, Token());
+    if (Ended() || turn != turn_) co_return false;
+    if (reply && reply->success) {
+      if (row) row->Id = reply->id;
+      co_return true;
+    }
+    why = reply ? "refused" : reply.why;
+  }
+  Log::Error("Failed to upload file " + name + ": " + why);
+  errorTxt->Say(QueltLoc::Get("docs.uploadFailed", {name}), PortalStatus::Failed);
+  co_return false;
+}
+
+// ---- deleting
+
+Task<> MySceneDocumentsUpload::Delete(Ref<DocumentElement> row) {
+  if (row->Id.empty()) {  // only chosen so far: nobody has it yet
+    std::erase(filesToUpload_, row);
+    row->node().SetActive(false);
+    Destroy(row->node());
+    co_return;
+  }
+  const Answer answer =
+      co_await QueltPopup::Ask({.title = QueltLoc::Get("files.deleteTitle"),
+                                .message = QueltLoc::Get("files.deleteMessage", {Link::LastPart(row->path)}),
+                                .confirm = QueltLoc::Get("common.delete"),
+                                .cancel = QueltLoc::Get("common.cancel")});
+  if (answer != Answer::Yes || Ended() || !row || !ApiConnection::Instance) co_return;
+  const int turn = turn_;
+  EnableCanvas(false);
+  auto reply =
+      co_await ApiConnection::Instance->ApiPostFormData<ApiDone>("/documents/delete", TPDocumentsGet{row->Id}, Token());
+  if (Ended() || turn != turn_) co_return;
+  EnableCanvas(true);
+  if (!reply || ApiDone::Refused(&*reply)) {
+    Log::Error("[MySceneDocumentsUpload] Could not delete a file: " + (reply ? ApiDone::Why(&*reply) : reply.why));
+    co_return errorTxt->Say(QueltLoc::Get("docs.deleteFailed"), PortalStatus::Failed, PortalStatus::Moment);
+  }
+  if (row) DestroyNow(row->node());
+  errorTxt->Say(QueltLoc::Get("docs.deleted"), PortalStatus::Done, PortalStatus::Moment);
+}

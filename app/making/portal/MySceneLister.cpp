@@ -1,0 +1,123 @@
+#include "app/making/portal/MySceneLister.h"
+
+#include "app/backend/access/QueltApprovalCards.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "app/making/portal/QueltApprovalSheet.h"
+#include "app/making/portal/QueltMySceneSheet.h"
+#include "app/making/portal/TPAllInterfacesManager.h"
+#include "base/Numbers.h"
+
+using namespace Quelt::UI;
+
+// ---- a card
+
+void SceneElement::OnEnable() {
+  QueltCoverCard::OnEnable();
+  if (edit) edit->clicked.Listen(this, &SceneElement::OnClickEditScene);
+  if (erase) erase->clicked.Listen(this, &SceneElement::OnClickDeletScene);
+  if (Button* open = node().Get<Button>()) open->clicked.Listen(this, &SceneElement::OnClickJoinScene);
+  QueltLoc::Changed().Listen(this, &SceneElement::ShowBadges);
+}
+
+void SceneElement::OnDisable() {
+  QueltCoverCard::OnDisable();
+  for (Button* button : {edit.Get(), erase.Get(), node().Get<Button>()}) {
+    if (button) button->clicked.Stop(this);
+  }
+}
+
+void SceneElement::Fill() {
+  ShowBadges();
+  LoadCover(sceneData->Image.value_or(""));
+}
+
+void SceneElement::ShowBadges() {
+  if (!sceneData) return;
+  Quelt::Approval::QueltApprovalCards::OwnScene(
+      Frame(), *sceneData,
+      {this, [this] { Quelt::Approval::QueltApprovalSheet::Open(sceneData, {this, &SceneElement::ShowBadges}); }});
+}
+
+void SceneElement::OnClickJoinScene() {
+  if (mySceneLister && sceneData) mySceneLister->OnClickJoinScene(sceneData);
+}
+std::optional<Quelt::Share::ShareTarget> SceneElement::Shared() const {
+  return sceneData ? std::optional(Quelt::Share::ShareTarget::Scene(*sceneData)) : std::nullopt;
+}
+void SceneElement::OnClickEditScene() {
+  if (mySceneLister && sceneData) mySceneLister->OnClickEditScene(sceneData);
+}
+void SceneElement::OnClickDeletScene() {
+  if (mySceneLister && sceneData) mySceneLister->OnClickDeleteScene(*this);
+}
+
+// ---- the list
+
+void MySceneLister::OnClickListScenes(const SimpleTP& space) {
+  auto bind = [this](const Ref<Button>& button, void (MySceneLister::*press)()) {
+    if (!button) return;
+    button->clicked.Clear();
+    button->clicked.Listen(this, press);
+  };
+  bind(returnBtn, &MySceneLister::OnClickReturn);
+  bind(createSceneBTN, &MySceneLister::OnClickCreateScene);
+  if (view) {
+    view->ShowLevels();
+    if (!space.Titre.empty()) view->Name(space.Titre);
+  }
+  QueltPool::ReleaseAll(spawnContent.Get());
+  if (empty) empty->SetActive(false);
+  std::optional<int> id = Numbers::ParseInt(space.Id);
+  if (!id) return;
+  currentTPId = *id;
+  Ask(space.Id, ++load_).Forget();
+}
+
+Task<> MySceneLister::Ask(std::string space, int load) {
+  if (!ApiConnection::Instance || !UserData::Instance) co_return;
+  QueltSkeleton::Show(spawnContent.Get(), 3, QueltSkeleton::Shape::Card);
+  TPScene wanted;
+  wanted.Id = space;
+  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPSceneTemplate>("/scenes/getAll", wanted,
+                                                                                  UserData::Instance->token);
+  if (Ended() || load != load_) co_return;
+  QueltSkeleton::Hide(spawnContent.Get());
+  EnableCanvas(true);
+  if (!reply || !reply->success) co_return SetError(reply ? reply->error : reply.why);
+  for (TPScene& scene : reply->data.value_or(std::vector<TPScene>{})) Card(std::move(scene));
+  ShowIfEmpty();
+}
+
+void MySceneLister::Card(TPScene scene) {
+  SceneElement* card = QueltPool::Take(spawnContent.Get(), scenePrefab.Get());
+  if (!card) return;
+  card->sceneData = std::make_shared<TPScene>(std::move(scene));
+  card->mySceneLister = *this;
+  card->node().name = card->sceneData->Titre.value_or("");
+  QueltChatWords::Typed(card->title.Get(), card->node().name);
+}
+
+// ---- what one does with them
+
+void MySceneLister::OnClickJoinScene(const std::shared_ptr<TPScene>& scene) {
+  if (scene->Id.value_or("").empty()) return;
+  if (auto* sheet = QueltMySceneSheet::For(view && view->levels ? view->levels.Get() : &node())) sheet->Show(*scene);
+}
+void MySceneLister::OnClickCreateScene() {
+  if (windowsManager && currentTPId >= 0) windowsManager->ShowCreateSceneInterface(currentTPId);
+}
+void MySceneLister::OnClickEditScene(const std::shared_ptr<TPScene>& scene) {
+  if (windowsManager) windowsManager->ShowUpdateSceneInterface(scene);
+}
+void MySceneLister::OnClickReturn() {
+  if (windowsManager) windowsManager->ShowTpListInterface();
+}
+void MySceneLister::OnClickDeleteScene(SceneElement& card) {
+  Delete(card.node(), {card.sceneData->Id.value_or(""), card.sceneData->Titre.value_or(""), "levels.deleteTitle",
+                       "levels.deleteMessage", "/scenes/Delete"})
+      .Forget();
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include <memory>
+
+#include "app/backend/records/Spaces.h"
+#include "app/home/lists/QueltTpCard.h"
+#include "app/making/portal/PortalList.h"
+#include "app/making/portal/QueltViewSwitch.h"
+#include "app/making/sharing/ShareTarget.h"
+
+class MySceneLister;
+
+// The card of a scene among those of one's own space.
+class SceneElement final : public Quelt::UI::QueltCoverCard {
+ public:
+  Ref<Button> edit, erase;
+  std::shared_ptr<TPScene> sceneData;
+  Ref<MySceneLister> mySceneLister;
+
+  void OnEnable() override;
+  void OnDisable() override;
+  void Fill() override;
+  std::optional<Quelt::Share::ShareTarget> Shared() const;
+  void ShowBadges();
+  void OnClickJoinScene();
+  void OnClickEditScene();
+  void OnClickDeletScene();
+
+ protected:
+  std::string_view TipKey() const override { return "mine.scene.enter.tip"; }
+  bool Known() const override { return sceneData != nullptr; }
+  TPSLoader* Loader() const override { return nullptr; }
+};
+
+// The scenes of one's own space.
+class MySceneLister final : public PortalList {
+ public:
+  Ref<SceneElement> scenePrefab;
+  Ref<Button> returnBtn;
+  Ref<Quelt::UI::QueltViewSwitch> view;
+  int currentTPId = -1;  // of the space whose scenes are listed
+
+  void OnClickListScenes(const SimpleTP& space);
+  void OnClickJoinScene(const std::shared_ptr<TPScene>& scene);
+  void OnClickCreateScene();
+  void OnClickEditScene(const std::shared_ptr<TPScene>& scene);
+  void OnClickDeleteScene(SceneElement& card);
+  void OnClickReturn();
+
+ private:
+  Task<> Ask(std::string space, int load);
+  void Card(TPScene scene);
+  int load_ = 0;  // answers to earlier ones are dropped
+};

@@ -1,0 +1,187 @@
+#include "app/making/portal/MyTPCreator.h"
+
+#include "app/backend/access/QueltSceneVisibility.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "app/making/portal/MyTpLister.h"
+#include "app/making/portal/TPAllInterfacesManager.h"
+#include "base/Log.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+using Quelt::Approval::QueltSceneVisibility;
+
+// ---- opening
+
+void MyTPCreator::Open(bool making) {
+  Words(making ? "spaces.form.submit" : "spaces.form.editTitle", making ? "spaces.form.submit" : "spaces.update");
+  Bind(this, making ? &MyTPCreator::OnClickCreateTP : &MyTPCreator::OnClickUpdateTP, &MyTPCreator::OnClickReturn);
+  ++sent_;
+  Sending(false);
+  node().SetActive(true);
+  if (!asking_) GetCategories().Forget();
+}
+
+void MyTPCreator::ActivateCreate() {
+  updateTPData = nullptr;
+  Open(true);
+}
+
+void MyTPCreator::ActivateUpdate(const std::shared_ptr<SimpleTP>& space) {
+  updateTPData = space;
+  title->SetText(space->Titre);
+  description->SetText(space->Description);
+  QueltTagField::On(tags.Get(), MostTags)->Set(Text::Split(space->Tags, ","));
+  who->ForExisting(QueltSceneVisibility::OfSpace(*space), false);
+  ChooseCategory(space->Categorie);
+  ShowCover(space->Image);
+  Open(false);
+}
+
+void MyTPCreator::ClearAllFields() {
+  ClearCommon();
+  QueltTagField::On(tags.Get(), MostTags)->Clear();
+  ChooseCategory("");
+}
+
+void MyTPCreator::OnClickReturn() {
+  updateTPData = nullptr;
+  windowsManager->ShowTpListInterface();
+}
+
+// ---- categories
+
+// Asked for again until they come, each time after a longer pause.
+Task<> MyTPCreator::GetCategories() {
+  asking_ = true;
+  for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
+    ApiConnection* api = ApiConnection::Instance.Get();
+    if (!api || !UserData::Instance) break;
+    auto reply = co_await api->ApiGet<std::vector<TPCategory>>("/scenes/categories", UserData::Instance->token);
+    if (Ended()) co_return;
+    if (reply) {
+      categories = *reply;
+      SetCategories();
+      break;
+    }
+    Log::Warning("[MyTPCreator] The categories did not come: " + reply.why);
+    if (categories.empty()) SetError(reply.why);
+    co_await RealSeconds(pause);
+    if (Ended()) co_return;
+    if (!node().active()) break;  // the next opening asks anew
+  }
+  asking_ = false;
+}
+
+void MyTPCreator::SetCategories() {
+  std::vector<std::string> names;
+  for (const TPCategory& category : categories) names.push_back(category.categorie);
+  categoryDropDown->SetOptions(names);
+  categoryDropDown->changed.Listen(
+      {this, [this](int place) { category_ = categories[static_cast<size_t>(place)].id; }});
+  ChooseCategory(category_);
+}
+
+void MyTPCreator::ChooseCategory(const std::string& id) {
+  category_ = id;
+  if (categories.empty()) return;
+  auto found = std::ranges::find(categories, id, &TPCategory::id);
+  if (found == categories.end()) found = categories.begin();
+  category_ = found->id;  // what is shown is what is sent
+  categoryDropDown->SetQuietly(static_cast<int>(found - categories.begin()));
+}
+
+// ---- sending
+
+bool MyTPCreator::CheckFields(bool isUpdate) {
+  title->SetText(Text::Trim(title->text()));
+  description->SetText(Text::Trim(description->text()));
+  if (!CheckWords()) return false;
+  QueltTagField& words = *QueltTagField::On(tags.Get(), MostTags);
+  if (const std::string problem = words.PendingProblem(); !problem.empty()) {
+    SetError(problem);
+    return false;
+  }
+  if (words.Tags().empty()) return Refuse("form.needTag");
+  if (!CheckWho() || (!isUpdate && !CheckPicture())) return false;
+  return !categories.empty() || Refuse("form.noCategories");
+}
+
+void MyTPCreator::OnClickCreateTP() {
+  if (!CheckFields(false)) return;
+  const int see = Numbers::ParseInt(who->Visibility()).value_or(1);
+  SendWith(see, who->Asks() ? who->Password() : "");
+}
+
+void MyTPCreator::OnClickUpdateTP() {
+  if (!CheckFields(true)) return;
+  const int see = Numbers::ParseInt(who->Visibility()).value_or(1);
+  if (!who->Asks() || !who->Password().empty()) return SendUpdate(see, who->Asks() ? who->Password() : "");
+  // The backend wants it with each change, and nobody but its owner knows it.
+  QueltPrompt::Field field{"visibility.password",
+                           "",
+                           "visibility.password.placeholder",
+                           false,
+                           static_cast<int>(QueltSceneVisibility::PasswordMax),
+                           true};
+  QueltPrompt::Ask(QueltLoc::Get("visibility.keep.title"), QueltLoc::Get("visibility.keep.body"), {field},
+                   "common.save",
+                   [](const QueltPrompt::Values& values) {
+                     const std::string_view problem = QueltSceneVisibility::PasswordProblem(values[0]);
+                     return problem.empty() ? "" : QueltLoc::Get(problem);
+                   },
+                   {this, [this, see](const QueltPrompt::Values& values) { SendUpdate(see, values[0]); }});
+}
+
+void MyTPCreator::SendUpdate(int see, const std::string& password) { SendWith(see, password); }
+
+void MyTPCreator::SendWith(int see, const std::string& password) {
+  auto files = Picture();
+  if (!files) return;
+  TPCreation request;
+  if (updateTPData) request.Id = updateTPData->Id;
+  request.Type = "VR";
+  request.Titre = title->text();
+  request.Description = description->text();
+  request.Categorie = category_;
+  request.Tags = QueltTagField::On(tags.Get(), MostTags)->Tags();
+  request.See = see;
+  request.Password = password;
+  Send(std::move(request), std::move(*files), ++sent_).Forget();
+}
+
+Task<> MyTPCreator::Send(TPCreation request, std::vector<UploadFile> files, int turn) {
+  if (!ApiConnection::Instance || !UserData::Instance) co_return;
+  Sending(true);
+  auto progress = [self = Ref<MyTPCreator>(this), turn](float fraction, uint64_t bytes) {
+    if (self && self->sent_ == turn) self->OnProgressUpload(fraction, bytes);
+  };
+  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPCreationResult>(
+      request.Id ? "/tps/Edit" : "/tps/add", std::move(files), request, progress, UserData::Instance->token);
+  if (Ended() || turn != sent_) co_return;
+  Sending(false);
+  if (!reply || !reply->Success) {
+    Log::Error(request.Id ? "Failed to update TP " : "Failed to create TP ");
+    co_return errorTxt->Say(QueltLoc::Get("upload.tpFailed"), PortalStatus::Failed);
+  }
+  if (!request.Id) co_return Created(request, reply->id);
+  ClearAllFields();
+  windowsManager->ShowTpListInterface();
+  windowsManager->errorTxt->Say(QueltLoc::Get("upload.tpUpdated"), PortalStatus::Done, PortalStatus::Moment);
+}
+
+void MyTPCreator::Created(const TPCreation& request, const std::string& id) {
+  SimpleTP space;
+  space.Id = id;
+  space.Titre = *request.Titre;
+  ClearAllFields();
+  if (id.empty())
+    windowsManager->ShowTpListInterface();
+  else
+    windowsManager->tpLister->OnClickListScenes(space);
+  windowsManager->errorTxt->Say(QueltLoc::Get("upload.tpCreated"), PortalStatus::Done, PortalStatus::Moment);
+}

@@ -1,0 +1,97 @@
+#include "app/making/portal/PortalForm.h"
+
+#include <filesystem>
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/files/pictures/QueltLocalImage.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "base/Files.h"
+#include "base/Text.h"
+
+using namespace Quelt::UI;
+
+void PortalForm::SetError(std::string_view text) { errorTxt->SetError(text); }
+
+void PortalForm::Words(std::string_view headingKey, std::string_view submitKey) {
+  LocalizedText::Say(heading.Get(), headingKey);
+  LocalizedText::Say(createBtnTxt.Get(), submitKey);
+}
+
+void PortalForm::ClearCommon() {
+  ++picked_;
+  title->SetText("");
+  description->SetText("");
+  choosenImagePath.clear();
+  imageTextPath->SetText("");
+  errorTxt->Clear();
+  if (who) who->ForNew();
+  QueltLocalImage::Forget(*displayImage);
+  displayImage->SetSprite(nullptr);
+}
+
+void PortalForm::ShowCover(const std::string& link) {
+  if (!link.empty() && ApiConnection::Instance) ApiConnection::Instance->getCachedImage(link, displayImage.Get());
+}
+
+// ---- the picture
+
+void PortalForm::OnClickSelectFile() {
+  filePickerManager->OnSelectImage.Clear();
+  filePickerManager->OnSelectImage.Listen(this, &PortalForm::Selected);
+  filePickerManager->ShowFilePicker();
+}
+
+Task<> PortalForm::OnFinishSelectImage(std::string path) {
+  const int pick = ++picked_;
+  const bool shown = co_await QueltLocalImage::Show(path, displayImage);
+  if (Ended() || pick != picked_) co_return;
+  if (!shown) co_return SetError(QueltLoc::Get("form.imageUnreadable"));
+  imageTextPath->SetText(std::filesystem::path(path).filename().string());
+  choosenImagePath = path;
+}
+
+std::optional<std::vector<UploadFile>> PortalForm::Picture() {
+  std::vector<UploadFile> files;
+  if (choosenImagePath.empty()) return files;
+  const std::filesystem::path path(choosenImagePath);
+  std::optional<std::string> bytes = Files::Read(choosenImagePath);
+  if (!bytes) {
+    Refuse("form.imageUnreadable");
+    return {};
+  }
+  const std::string extension = path.extension().string();
+  files.push_back({"image", path.filename().string(), "image/" + extension.substr(extension.empty() ? 0 : 1), *bytes});
+  return files;
+}
+
+// ---- what is missing
+
+bool PortalForm::Refuse(std::string_view key) {
+  SetError(QueltLoc::Get(key));
+  return false;
+}
+
+bool PortalForm::CheckWords() {
+  if (Text::Length(title->text()) < 2) return Refuse("form.titleShort");
+  return Text::Length(description->text()) >= 2 || Refuse("form.descShort");
+}
+
+bool PortalForm::CheckPicture() { return !choosenImagePath.empty() || Refuse("form.needImage"); }
+
+bool PortalForm::CheckWho() {
+  const std::string problem = who && who->node().active() ? who->Problem() : "";
+  if (!problem.empty()) SetError(problem);
+  return problem.empty();
+}
+
+// ---- sending
+
+void PortalForm::Sending(bool sending) { thisUI->SetInteractable(!sending); }
+
+void PortalForm::OnProgressUpload(float fraction, uint64_t bytes) {
+  const double all = static_cast<double>(bytes);
+  errorTxt->Say(QueltLoc::Get("upload.progress", {QueltNumbers::Bytes(all * fraction), QueltNumbers::Bytes(all),
+                                                  static_cast<int>(fraction * 100)}),
+                PortalStatus::Progress);
+}

@@ -1,0 +1,56 @@
+#pragma once
+#include "app/backend/records/Replies.h"
+#include "app/making/portal/FilePickerManager.h"
+#include "app/making/portal/PortalStatus.h"
+#include "app/making/portal/QueltFormVisibility.h"
+#include "base/Task.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/interface/graphics/Image.h"
+
+class TPAllInterfacesManager;
+
+// What the forms for spaces and scenes share: title, description, a picture, who may see it, and a line that says how
+// it stands.
+class PortalForm : public Component {
+ public:
+  static constexpr int TitleLimit = 100, DescriptionLimit = 2000;
+  Ref<TextField> title, description;
+  Ref<Label> heading, createBtnTxt;
+  Ref<Label> imageTextPath;  // the name of the chosen picture
+  Ref<Button> selectImgBtn, returnBtn, createBtn;
+  Ref<FilePickerManager> filePickerManager;
+  Ref<PortalStatus> errorTxt;
+  Ref<Group> thisUI;
+  Ref<Image> displayImage;
+  Ref<TPAllInterfacesManager> windowsManager;
+  Ref<Quelt::Approval::QueltFormVisibility> who;
+  std::string choosenImagePath;  // empty when none was chosen
+
+  void SetError(std::string_view text);
+  void OnClickSelectFile();
+  Task<> OnFinishSelectImage(std::string path);
+  void OnProgressUpload(float fraction, uint64_t bytes);
+
+ protected:
+  template <class Form>
+  void Bind(Form* form, void (Form::*send)(), void (Form::*back)()) {
+    for (const Ref<Button>& button : {createBtn, returnBtn, selectImgBtn}) button->clicked.Clear();
+    createBtn->clicked.Listen(form, send);
+    returnBtn->clicked.Listen(form, back);
+    selectImgBtn->clicked.Listen(form, &PortalForm::OnClickSelectFile);
+  }
+  void Words(std::string_view headingKey, std::string_view submitKey);
+  void ClearCommon();
+  void ShowCover(const std::string& link);  // of what is being changed
+  bool CheckWords();
+  bool CheckPicture();  // a new thing needs one
+  bool CheckWho();
+  bool Refuse(std::string_view key);
+  // The chosen picture as a part of the request; none, and a word about it, when it can no longer be read.
+  std::optional<std::vector<UploadFile>> Picture();
+  void Sending(bool sending);
+
+ private:
+  void Selected(const std::string& path) { OnFinishSelectImage(path).Forget(); }
+  int picked_ = 0;  // the last one counts
+};

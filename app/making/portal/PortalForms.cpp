@@ -1,0 +1,208 @@
+#include "app/home/lists/HomeParts.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/making/portal/MySceneCreator.h"
+#include "app/making/portal/MySceneDocumentsUpload.h"
+#include "app/making/portal/MyTPCreator.h"
+#include "app/making/portal/PortalPages.h"
+#include "engine/interface/graphics/Masks.h"
+
+// The forms for spaces and scenes, and the files of a scene.
+
+using namespace Quelt::UI;
+using Quelt::Approval::QueltFormVisibility;
+using Quelt::Creator::CreatorUI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float Width = 1240, Side = 440;
+
+struct Page {
+  Node& node;
+  Label& title;
+  QueltButton& back;
+  Box& body;
+};
+Page BuildPage(Node& panel, std::string name) {
+  Node& page = panel.AddHiddenChild(std::move(name));
+  Factory::Stretch(page.Add<Box>());
+  page.Add<Group>();
+  Box& bar = Factory::Rect(page, "TopBar");
+  bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize({Width, HomeParts::HeadHeight});
+  bar.SetAnchoredPosition({0, -HomeParts::HeadTop});
+  Factory::Row(bar, 16);
+  QueltButton& back =
+      Factory::IconButton(bar, "Back", 0xE5C4, "common.back", ControlSize::Large, ButtonVariant::Secondary);
+  Label& title = Factory::Text(bar, "Title", TextRole::Title, "", "", Align::MiddleLeft);
+  title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(title, 0, -1, 1);
+  Box& body = Factory::Rect(page, "Body");
+  body.SetAnchors({0.5f, 0}, {0.5f, 1}).SetPivot({0.5f, 0.5f});
+  body.SetOffsetMin({-Width / 2, HomeParts::Margin}).SetOffsetMax({Width / 2, -HomeParts::ListTop});
+  return {page, title, back, body};
+}
+
+// The picture, and below it how the form stands and how it is sent.
+void BuildSide(Node& body, PortalForm& form) {
+  Box& side = Factory::Rect(body, "Side");
+  Factory::Column(side, 12);
+  Factory::Size(side, Side, -1, 0, 1);
+  Image& frame = Factory::Panel(side, "Frame", ColorRole::SurfaceSunken, 14);
+  Factory::Size(frame, -1, std::round(Side * HomeParts::CoverShare), 1);
+  frame.node().Add<ShapeMask>();
+  Box& empty = Factory::Rect(frame, "Empty");
+  Factory::Stretch(empty);
+  Factory::Column(empty, 8, {24, 24, 0, 0}, Align::MiddleCenter).SetExpand(false, false);
+  Factory::Size(CreatorUI::Icon(empty, "add_photo_alternate", 48, ColorRole::BorderStrong), 48, 48);
+  Factory::Text(empty, "Hint", TextRole::BodySmall, "form.picture.empty", "", Align::MiddleCenter);
+  Box& picture = Factory::Rect(frame, "Cover");
+  Factory::Stretch(picture);
+  Image& cover = picture.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  frame.node().Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
+    keeper.cover = cover;
+    keeper.mark = empty.node();
+  });
+  form.displayImage = cover;
+  QueltButton& choose = CreatorUI::Button(side, "form.picture.choose", ButtonVariant::Secondary, "image", {});
+  Factory::FillWidth(choose);
+  form.selectImgBtn = choose;
+  Label& file = CreatorUI::Words(side, "", TextRole::BodySmall, ColorRole::TextSecondary);
+  file.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(file).SetMinWidth(0).SetPreferredWidth(0).SetFlexibleWidth(1);
+  form.imageTextPath = file;
+  Factory::Size(Factory::Rect(side, "Spring"), -1, 0, -1, 1);
+  form.errorTxt = PortalStatus::Build(side);
+  QueltButton& submit = Factory::Button(side, "Submit", "", ButtonVariant::Primary, ControlSize::Large);
+  Factory::FillWidth(submit);
+  form.createBtn = submit;
+  form.createBtnTxt = submit.label;
+}
+
+TextField& AddField(Node& fields, std::string name, std::string_view labelKey, std::string_view hintKey, int limit) {
+  TextField& field = Factory::Field(fields, std::move(name), labelKey, hintKey).input;
+  field.limit = limit;
+  return field;
+}
+
+// What is written at the left, the picture at the right.
+template <class Form>
+Form& BuildForm(Node& panel, const std::string& thing, std::string_view titleHint, std::string_view aboutHint,
+                Node*& fields) {
+  Page page = BuildPage(panel, thing + "Form");
+  Form& form = page.node.Add<Form>();
+  Factory::Row(page.body, 40, {}, Align::UpperLeft).SetExpand(false, true);
+  ScrollView& list = Factory::ScrollView(page.body, "Fields");
+  Factory::Size(list, 0, -1, 1, 1);
+  fields = &list.content()->node();
+  Factory::Column(*fields, 18, {4, 16, 4, 24});
+  form.title = AddField(*fields, thing + "Name", "form.title", titleHint, PortalForm::TitleLimit);
+  TextField& about =
+      AddField(*fields, thing + "Description", "form.description", aboutHint, PortalForm::DescriptionLimit);
+  Factory::Size(about, -1, 120);
+  CreatorUI::Multiline(about);
+  form.description = about;
+  form.heading = page.title;
+  form.returnBtn = page.back;
+  form.thisUI = page.node.Get<Group>();
+  BuildSide(page.body, form);
+  form.filePickerManager =
+      page.node.Add<FilePickerManager>([&](FilePickerManager& picker) { picker.canvas = form.thisUI; });
+  return form;
+}
+
+Label& Caption(Node& parent, std::string name, std::string_view key) {
+  Label& label = Factory::Text(parent, std::move(name), TextRole::Label, key, "", Align::MiddleLeft);
+  label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  return label;
+}
+
+}  // namespace
+
+MyTPCreator& BuildSpaceForm(Node& panel) {
+  Node* fields = nullptr;
+  auto& form = BuildForm<MyTPCreator>(panel, "Space", "spaces.form.title.hint", "spaces.form.about.hint", fields);
+  Box& category = CreatorUI::Column(*fields, "Category", 8);
+  Caption(category, "Label", "form.category");
+  DropDown& choice = Factory::Dropdown(category, "Choice");
+  Factory::Size(choice, -1, 48, 1);
+  form.categoryDropDown = choice;
+  form.tags = AddField(*fields, "SpaceTags", "form.tags", "form.tags.hint", 100);
+  form.who = QueltFormVisibility::Make(*fields, -1, true);
+  return form;
+}
+
+MySceneCreator& BuildSceneForm(Node& panel, Node& patterns) {
+  Node* fields = nullptr;
+  auto& form = BuildForm<MySceneCreator>(panel, "Scene", "levels.form.title.hint", "levels.form.about.hint", fields);
+  HomeParts::Card card = HomeParts::BuildCard(patterns, "Environment", 1, 50);
+  Node& frame = *card.cover.node().parent();
+  frame.Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
+    keeper.cover = card.cover;
+    keeper.mark = card.placeholder;
+  });
+  form.prefabEnvironement = card.node.Add<SceneEnvironementSelection>([&](SceneEnvironementSelection& entry) {
+    entry.title = card.title;
+    entry.imageBackground = card.cover;
+    entry.selected = card.edge.node();
+  });
+  Box& block = CreatorUI::Column(*fields, "Environments", 8);
+  Caption(block, "EnvLabel", "levels.form.environment");
+  form.environementsInterface = block.node();
+  form.environementsContent = CreatorUI::Grid(block, "Choice", {220, 170}, 12).node();
+  form.who = QueltFormVisibility::Make(*fields, -1, false);
+  Node& side = form.selectImgBtn->node();
+  QueltButton& files =
+      CreatorUI::Button(*side.parent(), "levels.form.files", ButtonVariant::Secondary, "attach_file", {});
+  Factory::FillWidth(files);
+  files.node().SetIndex(side.index() + 2);
+  form.editResourcesBtn = files;
+  return form;
+}
+
+MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
+  Page page = BuildPage(panel, "Documents");
+  auto& documents = page.node.Add<MySceneDocumentsUpload>();
+  documents.heading = page.title;
+  documents.returnBtn = page.back;
+  documents.uiGroup = page.node.Get<Group>();
+
+  Box& row = CreatorUI::Card(patterns, "Document", ColorRole::SurfaceRaised, 10, 6, 0);
+  Box& line = CreatorUI::Row(row, "Line", 6);
+  Label& name = CreatorUI::Words(line, "", TextRole::BodySmall);
+  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(name, 0, -1, 1);
+  QueltButton& erase =
+      CreatorUI::IconButton(line, "Delete", "delete", "common.delete", {}, ControlSize::Small, ButtonVariant::Ghost);
+  documents.rowPattern = row.node().Add<DocumentElement>([&](DocumentElement& element) {
+    element.fileName = name;
+    element.deleteBtn = erase;
+  });
+
+  Factory::Column(page.body, 16);
+  Box& kinds = Factory::Rect(page.body, "Kinds");
+  Factory::Row(kinds, 16, {}, Align::UpperLeft).SetExpand(true, true);
+  Factory::Size(kinds, -1, -1, 1, 1);
+  for (size_t i = 0; i < MySceneDocumentsUpload::Kinds().size(); ++i) {
+    const MySceneDocumentsUpload::Kind& kind = MySceneDocumentsUpload::Kinds()[i];
+    Box& card = CreatorUI::Card(kinds, std::string(kind.type), ColorRole::Surface);
+    Factory::Size(card, 0);
+    Box& head = CreatorUI::Row(card, "Head", 8, 40);
+    CreatorUI::Icon(head, kind.icon, 22);
+    Factory::Size(CreatorUI::Label(head, kind.titleKey, TextRole::BodyStrong), 0, -1, 1);
+    CreatorUI::IconButton(head, "Add", "add", kind.addKey,
+                          {&documents, [made = &documents, i] { made->ChooseFile(i); }}, ControlSize::Medium,
+                          ButtonVariant::Secondary);
+    CreatorUI::List list = CreatorUI::Scroll(card, "Files");
+    Factory::Size(list.view, -1, -1, 1, 1);
+    list.content.node().Get<ColumnLayout>()->SetSpacing(6);
+    documents.contents.emplace_back(list.content.node());
+  }
+  Box& foot = CreatorUI::Row(page.body, "Foot", 16, 56);
+  documents.errorTxt = PortalStatus::Build(foot);
+  Factory::Size(documents.errorTxt->node(), 0, -1, 1);
+  documents.uploadBtn =
+      CreatorUI::Button(foot, "upload.files", ButtonVariant::Primary, "upload_file", {}, ControlSize::Large);
+  return documents;
+}

@@ -1,0 +1,47 @@
+#include "app/making/portal/PortalList.h"
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/records/Catalogue.h"
+#include "app/backend/records/Spaces.h"
+#include "app/backend/session/UserData.h"
+#include "app/home/lists/ListMessage.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "base/Log.h"
+
+using namespace Quelt::UI;
+
+void PortalList::EnableCanvas(bool usable) {
+  if (uiGroup) uiGroup->SetInteractable(usable);
+}
+
+void PortalList::SetError(std::string_view text) {
+  if (errorTxt) errorTxt->SetError(text);
+}
+
+void PortalList::ShowIfEmpty() {
+  if (empty) empty->SetActive(!ListMessage::HasCards(spawnContent.Get()));
+}
+
+Task<> PortalList::Delete(Ref<Node> card, Deletion what) {
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get(what.titleKey),
+                                                  .message = QueltLoc::Get(what.messageKey, {what.name}),
+                                                  .confirm = QueltLoc::Get("common.delete"),
+                                                  .cancel = QueltLoc::Get("common.cancel")});
+  if (answer != Answer::Yes || Ended() || !ApiConnection::Instance || !UserData::Instance) co_return;
+  EnableCanvas(false);
+  ModelsCategory wanted;
+  wanted.Id = what.id;
+  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPSceneTemplate>(std::string(what.route), wanted,
+                                                                                  UserData::Instance->token);
+  if (Ended()) co_return;
+  EnableCanvas(true);
+  if (reply && reply->success) {
+    if (card) DestroyNow(*card);
+    ShowIfEmpty();
+    co_return;
+  }
+  const std::string why = reply ? reply->error : reply.why;
+  Log::Error("[Portal] Could not delete " + what.id + ": " + why);
+  SetError(why);
+}

@@ -1,0 +1,136 @@
+#include "app/making/portal/PortalPages.h"
+
+#include "app/home/lists/HomeParts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/making/portal/MySceneCreator.h"
+#include "app/making/portal/MySceneDocumentsUpload.h"
+#include "app/making/portal/MySceneLister.h"
+#include "app/making/portal/MyTPCreator.h"
+#include "app/making/portal/MyTpLister.h"
+#include "app/making/portal/QueltOpenCreate.h"
+#include "app/making/portal/QueltVisibilitySheet.h"
+#include "app/making/portal/TPAllInterfacesManager.h"
+#include "app/making/sharing/ShareTarget.h"
+
+// The lists of one's spaces and of their scenes.
+
+using namespace Quelt::UI;
+using Quelt::Creator::CreatorUI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float CardWords = 98;
+
+// A card with what one can do to its thing along its foot.
+template <class Element>
+Element& BuildElement(Node& patterns, std::string name, std::string_view editTip, std::string_view deleteTip) {
+  HomeParts::Card card = HomeParts::BuildCard(patterns, std::move(name), 1, CardWords);
+  Box& tools = Factory::Rect(card.node, "Tools");
+  tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({8, 8}).SetOffsetMax({-8, 48});
+  Factory::Row(tools, 4);
+  auto tool = [&](const char* called, const char* icon, std::string_view tip) -> QueltButton& {
+    return CreatorUI::IconButton(tools, called, icon, tip, {}, ControlSize::Medium, ButtonVariant::Ghost);
+  };
+  QueltButton& edit = tool("Edit", "edit", editTip);
+  tool("Visibility", "tune", "visibility.card.tip").node().template Add<Quelt::Approval::QueltVisibilityButton>();
+  tool("Share", "share", "browse.share.tip").node().template Add<Quelt::Share::QueltShareCard>([](auto& share) {
+    share.target = [](Node& button) { return button.Above<Element>()->Shared(); };
+  });
+  CreatorUI::Spring(tools);
+  QueltButton& erase = tool("Delete", "delete", deleteTip);
+  return card.node.Add<Element>([&](Element& element) {
+    element.cover = card.cover;
+    element.coverLoading = card.placeholder;
+    element.title = card.title;
+    element.edit = edit;
+    element.erase = erase;
+  });
+}
+
+struct Grid {
+  Node& node;
+  Box& head;
+  Node& cards;
+  Node& empty;
+};
+Grid BuildGrid(Node& page, std::string name, std::string_view icon, std::string_view emptyKey,
+               std::string_view emptyLineKey) {
+  Box& grid = Factory::Rect(page, std::move(name));
+  Factory::Stretch(grid);
+  Node& cards = HomeParts::Cards(grid, "Cards", CardWords).content()->node();
+  Box& empty = Factory::Rect(grid, "Empty");
+  empty.Fill(HomeParts::Margin, 0, HomeParts::Margin, HomeParts::ListTop);
+  Factory::Column(empty, 0);
+  CreatorUI::EmptyState(empty, icon, emptyKey, emptyLineKey);
+  empty.node().SetActive(false);
+  return {grid, HomeParts::Head(grid), cards, empty};
+}
+
+QueltButton& CreateButton(Node& head, std::string_view key) {
+  return CreatorUI::Button(head, key, ButtonVariant::Primary, "add", {}, ControlSize::Large);
+}
+
+void BuildLists(Node& panel, Node& patterns, TPAllInterfacesManager& windows) {
+  Node& page = panel.AddHiddenChild("Browse");
+  Factory::Stretch(page.Add<Box>());
+  Group& group = page.Add<Group>();
+  Grid spaces = BuildGrid(page, "Spaces", "meeting_room", "empty.myspaces.title", "empty.myspaces.body");
+  Grid levels = BuildGrid(page, "Levels", "view_in_ar", "empty.mylevels.title", "empty.mylevels.body");
+  levels.node.SetActive(false);
+  HomeParts::Heading(spaces.head, "Heading", "mine.title", spaces.cards, "browse.count.one", "browse.count.many");
+  QueltButton& back =
+      Factory::IconButton(levels.head, "Back", 0xE5C4, "browse.back.tip", ControlSize::Large, ButtonVariant::Secondary);
+  Label& opened =
+      HomeParts::Heading(levels.head, "Heading", "", levels.cards, "browse.scenes.one", "browse.scenes.many");
+  PortalStatus& status = PortalStatus::Build(page);
+  Box& line = *status.node().Get<Box>();
+  line.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({HomeParts::Margin, 16});
+  line.SetOffsetMax({-HomeParts::Margin, 56});
+  auto& view = page.Add<QueltViewSwitch>([&](QueltViewSwitch& made) {
+    made.spaces = spaces.node;
+    made.levels = levels.node;
+    made.heading = opened;
+  });
+  auto fill = [&](PortalList& list, Grid& grid, std::string_view createKey) {
+    list.spawnContent = grid.cards;
+    list.empty = grid.empty;
+    list.errorTxt = status;
+    list.uiGroup = group;
+    list.createSceneBTN = CreateButton(grid.head, createKey);
+    list.windowsManager = windows;
+  };
+  TPElement& spaceCard = BuildElement<TPElement>(patterns, "Space", "mine.space.edit.tip", "mine.space.delete.tip");
+  spaceCard.node().Add<QueltOpenInAllSpaces>();
+  windows.tpLister = page.Add<MyTpLister>([&](MyTpLister& list) {
+    fill(list, spaces, "spaces.create");
+    list.tpPrefab = spaceCard;
+    list.view = view;
+  });
+  windows.SceneLister = page.Add<MySceneLister>([&](MySceneLister& list) {
+    fill(list, levels, "levels.create");
+    list.scenePrefab = BuildElement<SceneElement>(patterns, "Scene", "mine.scene.edit.tip", "mine.scene.delete.tip");
+    list.view = view;
+    list.returnBtn = back;
+  });
+  windows.errorTxt = status;
+}
+
+}  // namespace
+
+Node& BuildPortal(Node& menus) {
+  Node& panel = menus.AddHiddenChild("PortalPanel");
+  Factory::Stretch(panel.Add<Box>());
+  panel.Add<Group>();
+  Node& patterns = panel.AddHiddenChild("Patterns");
+  auto& windows = panel.Add<TPAllInterfacesManager>();
+  BuildLists(panel, patterns, windows);
+  windows.createTpInterface = BuildSpaceForm(panel);
+  windows.createSceneInterface = BuildSceneForm(panel, patterns);
+  windows.sceneUploadDocuments = BuildDocuments(panel, patterns);
+  windows.createTpInterface->windowsManager = windows;
+  windows.createSceneInterface->windowsManager = windows;
+  windows.sceneUploadDocuments->windowsManager = windows;
+  return panel;
+}

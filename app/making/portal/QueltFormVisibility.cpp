@@ -1,0 +1,38 @@
+#include "app/making/portal/QueltFormVisibility.h"
+
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::Approval {
+
+using Creator::CreatorUI;
+
+QueltFormVisibility& QueltFormVisibility::Make(Node& parent, int index, bool forSpace) {
+  Box& block = CreatorUI::Column(parent, forSpace ? "SpaceVisibility" : "SceneVisibility", 8);
+  if (index >= 0) block.node().SetIndex(index);
+  auto& made = block.node().Add<QueltFormVisibility>();
+  made.choice_ = ::Make<VisibilityChoice>(forSpace);
+  made.ForNew();
+  return made;
+}
+
+void QueltFormVisibility::ForNew() { ForExisting("", false); }
+
+void QueltFormVisibility::ForExisting(std::string_view visibility, bool hasPassword) {
+  choice_->Begin(visibility, hasPassword);
+  Draw();
+}
+
+std::string QueltFormVisibility::Problem() const {
+  const std::string_view key = choice_->Problem();
+  return key.empty() ? "" : Creator::QueltLoc::Get(key);
+}
+
+void QueltFormVisibility::Draw() {
+  CreatorUI::Clear(node());
+  CreatorUI::Label(node(), choice_->forSpace ? "visibility.who.space" : "visibility.who.scene",
+                   Creator::TextRole::Label, Creator::ColorRole::TextSecondary);
+  choice_->Draw(node(), true, {this, &QueltFormVisibility::Draw}, {this, [this] { Changed(); }});
+  Changed();
+}
+
+}  // namespace Quelt::Approval

@@ -1,0 +1,25 @@
+#pragma once
+#include "app/backend/records/Spaces.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::UI {
+
+// Tells about a scene of one's own at the right edge of its list, with the ways in.
+class QueltMySceneSheet final : public Component {
+ public:
+  static QueltMySceneSheet* For(Node* view);  // made when it is first needed
+  void Show(const TPScene& scene);
+  void Hide();
+  void Join(bool together);
+  void OnDisable() override { Hide(); }
+
+ private:
+  void Build();
+  Ref<Node> sheet_, spinner_;
+  Ref<Image> cover_;
+  Ref<Label> title_, about_;
+  std::string shown_;  // the scene's number
+};
+
+}  // namespace Quelt::UI

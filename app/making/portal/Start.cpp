@@ -1,0 +1,27 @@
+#include "app/home/lists/HomePanels.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/making/portal/PortalPages.h"
+#include "app/making/portal/QueltOpenCreate.h"
+#include "app/making/portal/TPAllInterfacesManager.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+void AddCreateButton(Node& menus, Node& topBar) {
+  QueltButton& create =
+      Quelt::Creator::CreatorUI::Button(topBar, "home.createSpace", ButtonVariant::Secondary, "add", {});
+  create.node().SetIndex(0);
+  create.node().Add<QueltOpenCreate>(
+      [&](QueltOpenCreate& door) { door.windows = menus.Below<TPAllInterfacesManager>(); });
+}
+
+}  // namespace
+
+void StartMakingPortal(Start& start) {
+  start.BeforeFirstScene([] {
+    MoreHomePanels->push_back({"home.tab.mine", BuildPortal});
+    HomeBuilt->Listen(Action<Node&, Node&>(&AddCreateButton));
+  });
+}

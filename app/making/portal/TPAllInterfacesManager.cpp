@@ -1,0 +1,65 @@
+#include "app/making/portal/TPAllInterfacesManager.h"
+
+#include "app/making/portal/MySceneCreator.h"
+#include "app/making/portal/MySceneDocumentsUpload.h"
+#include "app/making/portal/MySceneLister.h"
+#include "app/making/portal/MyTPCreator.h"
+#include "app/making/portal/MyTpLister.h"
+
+std::vector<Node*> TPAllInterfacesManager::Panels() const {
+  return {&createTpInterface->node(), &tpLister->node(), &createSceneInterface->node(), &SceneLister->node(),
+          &sceneUploadDocuments->node()};
+}
+
+// Who comes back from another tab finds what they left, also a form that is half filled in.
+void TPAllInterfacesManager::OnEnable() {
+  if (std::ranges::none_of(Panels(), &Node::active)) ShowTpListInterface();
+}
+
+void TPAllInterfacesManager::HideInterfaces() {
+  if (errorTxt) errorTxt->Clear();
+  for (Node* panel : Panels()) panel->SetActive(false);
+}
+
+void TPAllInterfacesManager::ShowTpListInterface() { tpLister->Activate(); }
+
+void TPAllInterfacesManager::ShowSceneList(int space) {
+  SimpleTP wanted;
+  wanted.Id = std::to_string(space);
+  ShowSceneList(wanted);
+}
+
+void TPAllInterfacesManager::ShowSceneList(const SimpleTP& space) {
+  HideInterfaces();
+  SceneLister->node().SetActive(true);
+  SceneLister->OnClickListScenes(space);
+}
+
+void TPAllInterfacesManager::ShowCreateTPInterface() {
+  HideInterfaces();
+  createTpInterface->ClearAllFields();
+  createTpInterface->ActivateCreate();
+}
+
+void TPAllInterfacesManager::ShowUpdateTPInterface(const std::shared_ptr<SimpleTP>& space) {
+  HideInterfaces();
+  createTpInterface->ClearAllFields();
+  createTpInterface->ActivateUpdate(space);
+}
+
+void TPAllInterfacesManager::ShowCreateSceneInterface(int space) {
+  HideInterfaces();
+  createSceneInterface->ClearAllFields();
+  createSceneInterface->ActivateCreate(space);
+}
+
+void TPAllInterfacesManager::ShowUpdateSceneInterface(const std::shared_ptr<TPScene>& scene) {
+  createSceneInterface->ClearAllFields();
+  HideInterfaces();
+  createSceneInterface->ActivateUpdate(scene);
+}
+
+void TPAllInterfacesManager::ShowSceneUploadDocuments(const std::shared_ptr<TPScene>& scene) {
+  HideInterfaces();
+  sceneUploadDocuments->Activate(scene);
+}

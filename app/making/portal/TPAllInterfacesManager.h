@@ -1,0 +1,37 @@
+#pragma once
+#include <memory>
+
+#include "app/backend/records/Spaces.h"
+#include "app/making/portal/PortalStatus.h"
+
+class MySceneCreator;
+class MySceneDocumentsUpload;
+class MySceneLister;
+class MyTPCreator;
+class MyTpLister;
+
+// Switches between the panels in which one makes spaces: their lists, their forms, and the files of a scene.
+class TPAllInterfacesManager final : public Component {
+ public:
+  Ref<MyTPCreator> createTpInterface;
+  Ref<MyTpLister> tpLister;
+  Ref<MySceneLister> SceneLister;
+  Ref<MySceneCreator> createSceneInterface;
+  Ref<MySceneDocumentsUpload> sceneUploadDocuments;
+  Ref<PortalStatus> errorTxt;
+
+  void HideInterfaces();
+  void ShowTpListInterface();
+  void ShowSceneList(int space);  // the heading stays as it is
+  void ShowSceneList(const SimpleTP& space);
+  void ShowCreateTPInterface();
+  void ShowUpdateTPInterface(const std::shared_ptr<SimpleTP>& space);
+  void ShowCreateSceneInterface(int space);
+  void ShowUpdateSceneInterface(const std::shared_ptr<TPScene>& scene);
+  void ShowSceneUploadDocuments(const std::shared_ptr<TPScene>& scene);
+
+  void OnEnable() override;
+
+ private:
+  std::vector<Node*> Panels() const;
+};

@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+
+#include "base/Json.h"
+
+// What a link asks for: a scene of somebody's space, or a ready-made space.
+// "quelt://openscene/LearningMode/42", "quelt://openscene/QueltSpace/Science%20Lab"
+struct DeepLinkRequest {
+  static constexpr std::string_view Scheme = "quelt://", OpenSceneAction = "openscene";
+  enum Mode { LearningMode, TrainingMode, QueltSpace };
+  static constexpr std::string_view ModeNames[] = {"LearningMode", "TrainingMode", "QueltSpace"};
+
+  std::string rawUrl, action;
+  Mode mode = LearningMode;
+  std::string id;             // the scene's number, or the space's name
+  std::string preferredRoom;  // an invitation's
+  bool solo = false;
+  bool preConfirmed = false;  // they agreed already: nothing is asked
+
+  // A text of what is wrong where it is no link that opens something.
+  static Reading<DeepLinkRequest> Parse(std::string_view text);
+  static std::string Build(Mode mode, std::string_view id);
+  bool Matches(const DeepLinkRequest& other) const;
+  std::string Name() const { return std::string(ModeNames[mode]) + ":" + id; }  // for the log
+};

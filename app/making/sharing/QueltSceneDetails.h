@@ -1,0 +1,14 @@
+#pragma once
+#include "app/backend/records/Spaces.h"
+#include "base/Task.h"
+
+// What the backend tells about a scene to whoever may enter it. A protected one asks for its password first.
+class QueltSceneDetails {
+ public:
+  struct Answer {
+    std::optional<TPMinified> scene;
+    bool cancelled = false;  // they don't know the password
+    int status = 0;          // 0: no answer
+  };
+  static Task<Answer> Ask(int scene);
+};

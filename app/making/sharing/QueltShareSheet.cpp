@@ -1,0 +1,171 @@
+#include "app/making/sharing/QueltShareSheet.h"
+
+#include "app/backend/access/QueltSceneApproval.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "base/Log.h"
+#include "engine/interface/controls/ScrollView.h"
+
+namespace Quelt::Share {
+
+using namespace Creator;
+using Factory = UI::QueltUIFactory;
+
+namespace {
+PerRun<Own<QueltShareSheet>> open;
+}
+
+void QueltShareSheet::Open(const ShareTarget& target) {
+  Close();
+  auto sheet = Make<QueltShareSheet>();
+  open = sheet;
+  sheet->opened_ = target;
+  sheet->modal_ = CreatorUI::MakeModal("QueltShare", "share.title", Width, 0, true, Order);
+  CreatorModal& modal = *sheet->modal_;
+  modal.Closing.Listen(Action<>(&QueltShareSheet::Close));
+  modal.Kicker(target.title);
+  sheet->backButton_ = CreatorUI::Button(*modal.footer, "share.back", ButtonVariant::Ghost, "arrow_back",
+                                         {sheet.Get(), &QueltShareSheet::ShowScenes});
+  sheet->backButton_->node().SetActive(false);
+  CreatorUI::Spring(*modal.footer);
+  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltShareSheet::Close));
+  modal.Show(true);
+  if (target.kind == ShareKind::SpaceTp)
+    sheet->LoadScenes().Forget();
+  else
+    sheet->Fetch(target).Forget();
+}
+
+void QueltShareSheet::OpenHere() {
+  if (auto here = ShareTarget::Here()) return Open(*here);
+  UI::QueltToasts::ShowKey("share.error.nothing", UI::ToastKind::Warning);
+}
+
+void QueltShareSheet::Close() { Own<QueltShareSheet> last = std::exchange(*open, nullptr); }
+bool QueltShareSheet::IsOpen() { return *open && (*open)->modal_->IsShown(); }
+
+void QueltShareSheet::Busy(std::string_view key) {
+  CreatorUI::Clear(*modal_->body);
+  CreatorUI::Label(*modal_->body, key, TextRole::Body, ColorRole::TextMuted);
+}
+
+void QueltShareSheet::Failed(std::string_view key, const Action<>& again) {
+  CreatorUI::Clear(*modal_->body);
+  CreatorUI::Label(*modal_->body, key, TextRole::Body, ColorRole::Danger).SetWrap(true);
+  Box& row = CreatorUI::Row(*modal_->body, "Retry", 8);
+  CreatorUI::Button(row, "common.retry", ButtonVariant::Secondary, "refresh", again, ControlSize::Small);
+}
+
+// ---- the scenes of a space
+
+Task<> QueltShareSheet::LoadScenes() {
+  const Ref<QueltShareSheet> self(this);
+  const int asked = ++ask_;
+  Busy("share.loadingScenes");
+  const Action<> again(this, [this] { LoadScenes().Forget(); });
+  if (!ApiConnection::Instance || !UserData::Instance) co_return Failed("share.error.offline", again);
+  TPScene wanted;
+  wanted.Id = opened_.id;
+  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPSceneTemplate>("/scenes/getAll", wanted,
+                                                                                  UserData::Instance->token);
+  if (!self || asked != ask_) co_return;
+  if (!reply) {
+    Log::Warning("[QueltShareSheet] Scenes of space " + opened_.id + ": " + reply.why);
+    co_return Failed("share.error.offline", again);
+  }
+  scenes_ = reply->data.value_or(std::vector<TPScene>{});
+  std::erase_if(scenes_, [](const TPScene& scene) { return scene.Id.value_or("").empty(); });
+  if (scenes_.size() == 1)
+    Fetch(ShareTarget::Scene(scenes_.front())).Forget();
+  else
+    ShowScenes();
+}
+
+void QueltShareSheet::ShowScenes() {
+  ++ask_;
+  backButton_->node().SetActive(false);
+  Node& body = *modal_->body;
+  CreatorUI::Clear(body);
+  if (scenes_.empty())
+    return (void)CreatorUI::Label(body, "share.empty", TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
+  CreatorUI::Label(body, "share.pick", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);
+  Node* place = &CreatorUI::Column(body, "Scenes", 6).node();
+  if (scenes_.size() > UnscrolledScenes) {
+    CreatorUI::List list = CreatorUI::Scroll(*place, "List");
+    Factory::Size(list.view, -1, ScenesBoxHeight, 1);
+    list.content.node().Get<ColumnLayout>()->SetSpacing(6);
+    place = &list.content.node();
+  }
+  for (const TPScene& scene : scenes_) {
+    const ShareTarget target = ShareTarget::Scene(scene);
+    QueltButton& row = CreatorUI::Button(*place, "link.thisScene", ButtonVariant::Secondary, "",
+                                         {this, [this, target] {
+                                            backButton_->node().SetActive(true);
+                                            Fetch(target).Forget();
+                                          }});
+    row.node().name = "Scene_" + target.id;
+    Factory::FillWidth(row);
+    if (!target.title.empty()) {
+      DestroyNow(*row.label->node().Get<UI::LocalizedText>());
+      row.label->SetTags(false).SetOverflow(Overflow::Ellipsis).SetText(target.title);
+    }
+  }
+}
+
+// ---- a link
+
+Task<> QueltShareSheet::Fetch(ShareTarget target) {
+  const Ref<QueltShareSheet> self(this);
+  const int asked = ++ask_;
+  Busy("share.loading");
+  const QueltShareLinks::Answer answer = co_await QueltShareLinks::Get(target);
+  if (!self || asked != ask_) co_return;
+  if (answer.link) co_return Show(target, *answer.link);
+  Failed(answer.problem, {this, [this, target] { Fetch(target).Forget(); }});
+}
+
+void QueltShareSheet::CopyRow(Node& body, std::string_view titleKey, const std::string& text,
+                              std::string_view buttonKey, bool large) {
+  Box& card = CreatorUI::Card(body, std::string(titleKey), ColorRole::SurfaceSunken, 14, 16);
+  CreatorUI::Overline(card, titleKey);
+  Box& row = CreatorUI::Row(card, "Row", 12, 44);
+  Label& words = CreatorUI::Words(row, text, large ? TextRole::Title : TextRole::BodySmall,
+                                  large ? ColorRole::TextPrimary : ColorRole::TextSecondary);
+  words.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetLetterSpacing(large ? 12 : 0);
+  Factory::Size(words, 0, -1, 1);
+  QueltButton& copy = CreatorUI::Button(row, buttonKey, large ? ButtonVariant::Secondary : ButtonVariant::Primary,
+                                        "content_copy", {}, ControlSize::Small);
+  copy.clicked.Listen({&copy, [made = &copy, text] {
+                         if (!UI::QueltClipboard::Copy(text))
+                           return UI::QueltToasts::ShowKey("share.copyFailed", UI::ToastKind::Warning);
+                         UI::LocalizedText::Say(made->label.Get(), "share.copied");
+                         made->ShowPicture("check");
+                       }});
+}
+
+void QueltShareSheet::Show(const ShareTarget& target, const ShareLink& link) {
+  Node& body = *modal_->body;
+  CreatorUI::Clear(body);
+  const std::string& picture = target.imageUrl.empty() ? opened_.imageUrl : target.imageUrl;
+  if (!picture.empty()) {
+    Image& frame = Factory::Panel(body, "Picture", ColorRole::SurfaceSunken, 14);
+    Factory::Size(frame, -1, PictureHeight, 1);
+    CreatorPicture::Show(frame, picture, {});
+  }
+  if (target.title != opened_.title) CreatorUI::Words(body, target.title, TextRole::BodyStrong).SetWrap(true);
+  if (!link.code.empty()) CopyRow(body, "share.code", link.code, "share.copyCode", true);
+  CopyRow(body, "share.link", link.url, "share.copyLink", false);
+  CreatorUI::Hint(body, link.isFallback ? "share.hint.fallback" : "share.hint");
+  for (const TPScene& scene : scenes_) {
+    if (scene.Id != target.id || Approval::QueltSceneApproval::IsListed(scene)) continue;
+    Box& note = CreatorUI::Card(body, "NotListed");
+    CreatorUI::Edge(note, CreatorUI::Alpha(CreatorUI::C(ColorRole::Warning), 0.7f), 1);
+    CreatorUI::Label(note, "approval.share.note", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);
+  }
+}
+
+}  // namespace Quelt::Share

@@ -1,0 +1,100 @@
+#include "app/making/sharing/ShareTarget.h"
+
+#include <map>
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/SceneData.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/sharing/DeepLinkRequest.h"
+#include "app/making/sharing/QueltShareSheet.h"
+#include "base/Log.h"
+#include "base/Text.h"
+
+namespace Quelt::Share {
+
+namespace {
+
+struct IdBody {
+  std::string Id;
+  FIELDS(Id)
+};
+struct LinkData {
+  std::string url, code;
+  FIELDS(url, code)
+};
+PerRun<std::map<std::pair<ShareKind, std::string>, ShareLink>> known;
+
+}  // namespace
+
+// ---- targets
+
+ShareTarget ShareTarget::Scene(const TPScene& scene) {
+  return {ShareKind::Scene,        scene.Id.value_or(""),    scene.Titre.value_or(""),
+          scene.Code.value_or(""), scene.Image.value_or(""), ""};
+}
+
+std::optional<ShareTarget> ShareTarget::Here() {
+  SceneData* now = SceneData::instance.Get();
+  if (!now || !TPSaver::Instance) return {};
+  if (now->spaceApiId > 0)
+    return ShareTarget{ShareKind::CatalogueSpace, std::to_string(now->spaceApiId), now->sceneName, "", "",
+                       now->RoomToJoinName};
+  if (TPSaver::Instance->sceneID < 1) return {};
+  return ShareTarget{ShareKind::Scene, std::to_string(TPSaver::Instance->sceneID), now->sceneName, "", "", ""};
+}
+
+// ---- links
+
+std::optional<ShareLink> QueltShareLinks::Fallback(const ShareTarget& target) {
+  if (target.kind == ShareKind::Scene && !target.id.empty())
+    return ShareLink{target.code, DeepLinkRequest::Build(DeepLinkRequest::LearningMode, target.id), true};
+  if (target.kind == ShareKind::CatalogueSpace && !target.spaceName.empty())
+    return ShareLink{"", DeepLinkRequest::Build(DeepLinkRequest::QueltSpace, target.spaceName), true};
+  return {};
+}
+
+Task<QueltShareLinks::Answer> QueltShareLinks::Get(ShareTarget target) {
+  const std::pair key(target.kind, target.id);
+  if (auto found = known->find(key); found != known->end()) co_return Answer{found->second, ""};
+  auto without = [&](std::string_view problem) {
+    Answer answer{Fallback(target), ""};
+    if (!answer.link) answer.problem = problem;
+    return answer;
+  };
+  if (target.id.empty() || target.kind == ShareKind::SpaceTp) co_return without("share.error.nothing");
+  if (!ApiConnection::Instance || !UserData::Instance || UserData::Instance->token.empty())
+    co_return without("share.error.offline");
+  auto answer = co_await ApiConnection::Instance->ApiPostFormDataRaw(
+      target.kind == ShareKind::Scene ? "/Scenes/shareLink" : "/QueltSpaces/shareLink", IdBody{target.id},
+      UserData::Instance->token, TimeoutSeconds);
+  if (answer.status == 200) {
+    Reading<Reply<LinkData>> reply = Record::Read<Reply<LinkData>>(answer.body);
+    if (reply && reply->data && !reply->data->url.empty()) {
+      const ShareLink link{Text::Upper(Text::Trim(reply->data->code)), Text::Trim(reply->data->url)};
+      known.Get()[key] = link;
+      co_return Answer{link, ""};
+    }
+  }
+  if (answer.status == 401) co_return Answer{{}, "share.error.signedOut"};
+  if (answer.status == 429) co_return Answer{{}, "share.error.busy"};
+  if (answer.status == 404 && target.kind == ShareKind::Scene) co_return Answer{{}, "share.error.gone"};
+  Log::Warning("[QueltShareLinks] " + target.id + " answered " + std::to_string(answer.status) + " " +
+               (answer.error.empty() ? answer.body : answer.error));
+  co_return without("share.error.offline");
+}
+
+// ---- the button on a card
+
+void QueltShareCard::OnEnable() {
+  Button& button = *node().Get<Button>();
+  button.clicked.Listen(this, &QueltShareCard::Share);
+  UI::QueltTooltipTarget::Explain(&button, "browse.share.tip");
+}
+
+void QueltShareCard::Share() {
+  if (auto what = target(node())) QueltShareSheet::Open(*what);
+}
+
+}  // namespace Quelt::Share

@@ -1,0 +1,60 @@
+#include "app/backend/session/UserData.h"
+#include "app/home/lists/HomePanels.h"
+#include "app/home/lists/TPDefiner.h"
+#include "app/home/lists/TPSLoader.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/making/sharing/QueltJoinCodeSheet.h"
+#include "app/making/sharing/QueltShareSheet.h"
+#include "app/making/sharing/SceneJoiner.h"
+#include "app/room/QueltSharedHud.h"
+#include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::UI;
+using namespace Quelt::Share;
+using Quelt::Creator::CreatorUI;
+
+namespace {
+
+// What the details at home tell about.
+std::optional<ShareTarget> Chosen(const TPSLoader& list) {
+  Node* row = list.chosen();
+  if (auto* scene = row ? row->Get<TPSceneDefiner>() : nullptr; scene && scene->myScene)
+    return ShareTarget::Scene(*scene->myScene);
+  if (auto* space = row ? row->Get<TPDefiner>() : nullptr; space && space->myTp)
+    return ShareTarget::SpaceTp(*space->myTp);
+  return {};
+}
+
+void AddToHome(Node& menus, Node& topBar) {
+  menus.scene().Add("SceneJoiner").Add<SceneJoiner>();
+  QueltButton& code = CreatorUI::Button(topBar, "code.home", ButtonVariant::Secondary, "pin",
+                                        Action<>(&QueltJoinCodeSheet::Toggle), ControlSize::Medium, "code.home.tip");
+  code.node().name = "JoinCode";
+  code.node().SetIndex(0);
+
+  TPSLoader& list = *menus.Below<TPSLoader>();
+  QueltButton& share = CreatorUI::IconButton(*list.sceneDetailsMenu, "Share", "share", "browse.share.tip", {},
+                                             ControlSize::Small, ButtonVariant::Secondary);
+  share.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-74, -32});
+  share.background->SetSprite(QueltSprites::Rounded(17));
+  share.node().Add<QueltShareCard>(
+      [&](QueltShareCard& card) { card.target = [from = Ref<TPSLoader>(list)](Node&) { return Chosen(*from); }; });
+  list.copyLinkBt = share;
+}
+
+}  // namespace
+
+void StartMakingSharing(Start& start) {
+  start.BeforeFirstScene([] {
+    HomeBuilt->Listen(Action<Node&, Node&>(&AddToHome));
+    QueltSharedHud::Add(
+        QueltSharedHud::Bar::Top,
+        {.name = "Share",
+         .icon = "share",
+         .tipKey = "share.room.tip",
+         .press = Action<>([] { QueltShareSheet::IsOpen() ? QueltShareSheet::Close() : QueltShareSheet::OpenHere(); }),
+         .shown = [] { return UserData::Instance && UserData::Instance->isLoggedIn && ShareTarget::Here(); },
+         .lit = &QueltShareSheet::IsOpen});
+  });
+}
