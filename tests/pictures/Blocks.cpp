@@ -3,7 +3,8 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
-#include "app/blocks/workspace/names/NameDialog.h"
+#include "app/blocks/workspace/names/MessageCreatorPanel.h"
+#include "app/blocks/workspace/names/VariableCreatorPanel.h"
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -161,23 +162,32 @@ PICTURE("blocks-phone") {
   writer.Save("-phone");
 }
 
+namespace {
+
 // What opens around the blocks: dialogs for names, the map, and the space while one points at a thing.
-PICTURE("blocks-tools") {
-  Writer writer({1920, 1080});
+void DrawTools(Vector2 screen, bool phone, const std::string& name) {
+  Writer writer(screen, phone);
   if (!writer.there) return;
   Stage& stage = writer.mila.stage;
   SceneVariablesManager::Instance().AddVariable("open", VariableType::Bool, "True");
   stage.Click("WorkspaceMinimap/ToggleButton/Map");
   stage.Click("Category (Variables)");
-  writer.Save("-tools");
-  stage.Click("Action (flow.newVariable)");
-  writer.Save("-variable");
+  writer.Save(name);
+  VariableCreatorPanel::OpenForPage();
+  writer.Save(name + "-variable");
+  MessageCreatorPanel::Open();
+  writer.Save(name + "-message");
   NameDialog::Close();
   const BlockStack& script = *Workspace::Instance->stacks()[0];
   for (const BlockView::Item& item : script.blocks[0]->items()) {
     Rect area = script.blocks[0]->AreaOf(item);
     if (item.kind == BlockView::Item::Beside) stage.ClickAt(writer.On(script.node(), area.center()));
   }
-  writer.Save("-pick");
+  writer.Save(name + "-pick");
   if (ObjectPickerMode::Instance) ObjectPickerMode::Instance->Cancel();
 }
+
+}  // namespace
+
+PICTURE("blocks-tools") { DrawTools({1920, 1080}, false, "-tools"); }
+PICTURE("blocks-tools-phone") { DrawTools({1200, 540}, true, "-tools-phone"); }

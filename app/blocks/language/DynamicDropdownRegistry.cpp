@@ -52,6 +52,12 @@ std::string SayAudience(const std::string& value, const std::string& blockId) {
   return QueltLoc::Get(role ? "flow.audience.role" : "flow.audience.team", {name});
 }
 
+std::string SayVariable(const std::string& label, const std::string&) {
+  std::string name(VariableLabel::StripPrefix(label));
+  if (!VariableLabel::Resolve(label, nullptr)) return QueltLoc::Get("flow.missingName", {name});
+  return VariableLabel::IsSceneLabel(label) ? QueltLoc::Get("flow.sceneVariable", {name}) : name;
+}
+
 void VariablesChanged() {
   for (std::string_view list : {"variables", "variables.all", "numeric_variables"}) {
     DynamicDropdownRegistry::Changed(list);
@@ -83,9 +89,9 @@ void AudienceDropdownProvider::NotifyGroupsChanged() {
 }
 
 void RegisterLanguageDropdowns() {
-  DynamicDropdownRegistry::Register("variables", {.options = &AllVariables});
-  DynamicDropdownRegistry::Register("variables.all", {.options = &AllVariables});
-  DynamicDropdownRegistry::Register("numeric_variables", {.options = &NumericVariables});
+  DynamicDropdownRegistry::Register("variables", {.options = &AllVariables, .say = &SayVariable});
+  DynamicDropdownRegistry::Register("variables.all", {.options = &AllVariables, .say = &SayVariable});
+  DynamicDropdownRegistry::Register("numeric_variables", {.options = &NumericVariables, .say = &SayVariable});
   DynamicDropdownRegistry::Register("messages", {.options = &AllMessages});
   DynamicDropdownRegistry::Register("valid_keys", {.options = &ValidKeys::Names});
   for (const auto& [key, basics] : AudienceDropdownProvider::Keys()) {

@@ -107,7 +107,7 @@ void BlockPalette::OnLateFrame() {
   Fill();
   if (std::exchange(wanted_, "").empty() || !found_) return;
   Layout::Update();
-  list_->Show(*found_);
+  list_->Show(*found_, 60);  // above where the list fades out
 }
 
 std::vector<const BlockDefinition*> BlockPalette::BlocksOf(const BlockCategoryDefinition& category) const {

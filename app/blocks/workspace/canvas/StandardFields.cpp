@@ -3,7 +3,6 @@
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
-#include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
@@ -97,9 +96,7 @@ std::string ChoiceField::Say(const std::string& value) const {
 
 // The list has names that people gave, and this one is no longer among them. It stays: there may be one again.
 bool ChoiceField::IsGone(const DropdownList* list) const {
-  const std::string& key = input().parameter->dynamicProviderKey;
-  if (!list || !list->options || list->say || key == "valid_keys") return false;
-  if (key.find("variables") != std::string::npos) return !VariableLabel::Resolve(value(), nullptr);
+  if (!list || !list->options || list->say || input().parameter->dynamicProviderKey == "valid_keys") return false;
   std::vector<std::string> names = list->options();
   return std::ranges::find(names, value()) == names.end();
 }
