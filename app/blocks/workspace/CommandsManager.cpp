@@ -149,7 +149,7 @@ void CommandsManager::SetEditModeVisible(bool visible) {
 }
 
 void CommandsManager::StandAside(bool aside) {
-  if (!shown_) return;
+  if (!shown_ || !canvas_) return;
   canvas_->node().SetActive(!aside);
   if (aside)
     QueltMoveLock::Drop(this);

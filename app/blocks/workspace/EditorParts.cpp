@@ -21,7 +21,15 @@ TextField& EditorParts::Search(Node& parent, std::string name, std::string_view 
   field.input.node().Get<Image>()->SetSprite(QueltSprites::Rounded(Round));
   if (field.field.outline) field.field.outline->SetSprite(QueltSprites::RoundedOutline(Round, 1));
   field.input.limit = 40;
-  return field.input;
+  TextField& input = field.input;
+  QueltButton& clear = Quelt::Creator::CreatorUI::IconButton(
+      *input.node().Child("Row"), "Clear", "close", "flow.clearSearch.tip", {&input, [&input] { input.SetText(""); }},
+      ControlSize::Small, ButtonVariant::Ghost);
+  Factory::Size(clear, 30, 30, 0);
+  clear.node().SetActive(false);
+  input.changed.Listen(Action<const std::string&>(
+      &clear, [&clear](const std::string& typed) { clear.node().SetActive(!typed.empty()); }));
+  return input;
 }
 
 Box& EditorParts::BoxOf(TextField& field) { return field.node().parent()->Need<Box>(); }

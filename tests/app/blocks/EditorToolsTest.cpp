@@ -1,5 +1,7 @@
 // What stands around the blocks: variables and messages, values by their type, things that one points at.
-#include "app/blocks/language/MessagesManager.h"
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
@@ -136,6 +138,7 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
 
   // What lies on the page is copied, pasted where one clicks, and all of it deleted and brought back.
   Workspace& workspace = *Workspace::Instance;
+  const std::string turned = turn.Guid;
   stage.ClickAt(middle(turn.AreaOf(turn.items().front())));
   stage.Press(Key::LeftControl, Key::C);
   const Vector2 free{1300, 300};
@@ -152,7 +155,29 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   EXPECT_EQ(workspace.Count(), 0u);
   UndoRedoManager::Instance().Undo();
   EXPECT_EQ(workspace.Count(), 4u);
-  mila.GoHome();
+  // Who leaves while pointing leaves nothing behind.
+  workspace.Find(turned)->Input("target")->field->PressBeside();
+  EXPECT_TRUE(ObjectPickerMode::IsPicking());
+  EXPECT_TRUE(mila.GoHome());
+  EXPECT_FALSE(ObjectPickerMode::IsPicking());
+}
+
+// Whatever a block asks for can be typed, chosen or dropped into it.
+TEST(BlockInputs, AreAllThere) {
+  Stage stage(StartQuelt);
+  ASSERT_GT(BlockCatalog::Definitions().size(), 100u);
+  for (const Own<BlockDefinition>& definition : BlockCatalog::Definitions()) {
+    Own<BlockView> block = Make<BlockView>(*definition);
+    for (const ParameterDefinition& asked : definition->parameters) {
+      if (asked.type == ParameterType::ExecutableBody) continue;
+      const BlockSlot* input = block->Input(asked.paramName);
+      ASSERT_TRUE(input) << definition->blockId << " " << asked.paramName;
+      EXPECT_EQ(bool(input->field), asked.type != ParameterType::Bool) << definition->blockId << " " << asked.paramName;
+      if (asked.type == ParameterType::DynamicDropdown && BlockCommandRegistry::IsRegistered(definition->CommandKind()))
+        EXPECT_TRUE(DynamicDropdownRegistry::Get(asked.dynamicProviderKey))
+            << definition->blockId << " " << asked.dynamicProviderKey;
+    }
+  }
 }
 
 }  // namespace

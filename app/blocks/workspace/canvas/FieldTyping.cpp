@@ -70,6 +70,8 @@ void FieldTyping::Begin(BlockField& field) {
                                label.SetAlign(AlignX::Center, AlignY::Middle);
                                auto* typed = dynamic_cast<TypedField*>(&field);
                                if (!typed || typed->TakesWords()) return;
+                               if (field.input().parameter->type == ParameterType::Int)
+                                 return text.SetContent(TextField::Content::Integer);
                                text.SetContent(TextField::Content::Decimal);
                                Quelt::UI::QueltNumbers::AcceptBothSeparators(&text);
                              }});
