@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "app/Start.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/BlockPalette.h"
@@ -122,6 +124,49 @@ TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
       EXPECT_NE(undone.find(part), std::string::npos) << undone;
     UndoRedoManager::Instance().Redo();
     EXPECT_EQ(Shape().size(), after.size()) << Shape();
+  }
+}
+
+// Blocks are dragged about at random, onto whatever is there; then each step is taken back, and done again.
+TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
+  auto page = [&] {
+    UnifiedPageDocument now;
+    workspace->Write(now);
+    std::ranges::sort(now.Roots, {}, &UnifiedBlock::Guid);
+    for (UnifiedBlock& root : now.Roots) {
+      root.X = std::round(root.X.value_or(0));
+      root.Y = std::round(root.Y.value_or(0));
+    }
+    return Record::Write(now);
+  };
+  auto loop = [&](const char* guid, Blocks inside) {
+    return Named(Block("control_repeat", {}, {std::move(inside)}), guid);
+  };
+  Show(
+      {Named(Script("events_when_page_starts", {}, {Wait("a"), loop("b", {Wait("c"), loop("d", {})}), Wait("e")}), "f"),
+       Script(Wait("g"), {loop("h", {Wait("i")})}), Named(Block("operators_sum", {{"left", 1}, {"right", 2}}), "j"),
+       Named(Block("operators_sum", {{"left", 3}, {"right", Named(Block("operators_sum"), "k")}}), "l")});
+  workspace->Fit();
+  std::vector<std::string> pages{page()};
+  std::mt19937 random(38);
+  auto any = [&](int least, int most) { return std::uniform_int_distribution(least, most)(random); };
+  while (pages.size() < 30) {
+    const std::string block(1, static_cast<char>('a' + any(0, 11))), to(1, static_cast<char>('a' + any(0, 11)));
+    if (!workspace->Find(block) || !workspace->Find(to)) continue;
+    if (any(0, 19) == 0)
+      workspace->Delete(*workspace->Find(block));
+    else
+      Drag(At(block), At(to) + Vector2{static_cast<float>(any(-30, 90)), static_cast<float>(any(-80, 30))});
+    if (std::string now = page(); now != pages.back()) pages.push_back(now);
+  }
+  UndoRedoManager& history = UndoRedoManager::Instance();
+  for (size_t i = pages.size() - 1; i > 0; --i) {
+    history.Undo();
+    ASSERT_EQ(page(), pages[i - 1]) << "back to step " << i - 1;
+  }
+  for (size_t i = 1; i < pages.size(); ++i) {
+    history.Redo();
+    ASSERT_EQ(page(), pages[i]) << "again to step " << i;
   }
 }
 

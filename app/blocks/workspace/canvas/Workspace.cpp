@@ -519,7 +519,7 @@ void Workspace::Drop(PointerEvent& event) {
 // The dragged blocks are a script of their own by now.
 void Workspace::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 corner) {
   std::string first = blocks.front()->Guid, last = blocks.back()->Guid;
-  BlockSpot spot{.at = corner};
+  BlockSpot spot;
   UndoRedoManager::Step back;
   auto also = [&](const BlockEdit& edit) {
     if (auto undone = Apply(edit)) {
@@ -541,7 +541,7 @@ void Workspace::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 
         also({.kind = BlockEdit::Move, .first = other->Guid, .spot = {.at = beside}});
       }
       break;
-    default: break;
+    default: spot.at = corner;
   }
   if (from_ && spot == *from_) {
     // It is back where it was.
