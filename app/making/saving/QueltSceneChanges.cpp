@@ -1,8 +1,10 @@
 #include "app/making/saving/QueltSceneChanges.h"
 
 #include "app/backend/access/ScenePermissionService.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/saving/ChangedSurroundings.h"
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneRecords.h"
 #include "app/space/elements/QueltRemovedObjects.h"
@@ -41,8 +43,6 @@ bool QueltSceneChanges::BelongsToScene(const RuntimeMadeObject& element) {
          !element.objectApiID.empty();
 }
 
-bool QueltSceneChanges::SurroundingsWereRemoved() const { return QueltRemovedObjects::WasRemoved(surroundings_); }
-
 void QueltSceneChanges::OnFrame() {
   SceneMaker* maker = SceneMaker::Instance.Get();
   if (!maker || !maker->myTP || !ScenePermissionService::Instance().CanEditScene()) return Forget();
@@ -64,7 +64,7 @@ void QueltSceneChanges::Forget() {
   entries_.clear();
   tracks_.clear();
   saved_.clear();
-  surroundings_.clear();
+  surroundings_ = false;
   contentSeen_ = -1;
   signature_ = 0;
   if (any) (*Changed)();
@@ -84,7 +84,6 @@ void QueltSceneChanges::FindMembers() {
   }
   tracks_.clear();
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
-    if (element->isSceneEnvironment && !element->objectApiID.empty()) surroundings_ = element->objectApiID;
     // Of a new one the record is still to come, and nothing is said when it does.
     if (!element->objectData && !element->beingDeleted) contentSeen_ = -1;
     if (!BelongsToScene(*element)) continue;
@@ -108,6 +107,8 @@ void QueltSceneChanges::Look() {
       track.stale = dirty_ = true;
   }
   touched_.clear();
+  const bool place = ChangedSurroundings::Of(baselineOf_->environnementUnity).has_value();
+  if (std::exchange(surroundings_, place) != place) dirty_ = true;
   if (std::exchange(dirty_, false)) Measure();
 }
 
@@ -136,6 +137,14 @@ void QueltSceneChanges::Measure() {
   for (const auto& [id, record] : saved_) {
     if (present.contains(id) || !QueltRemovedObjects::WasRemoved(id)) continue;
     entries_.push_back({.Kind = Kind::Removed, .Id = id, .Name = NameOf(nullptr, *record), .Saved = record});
+  }
+  if (const auto place = ChangedSurroundings::Of(baselineOf_->environnementUnity)) {
+    entries_.push_back({.Kind = place->element ? Kind::Changed : Kind::Removed,
+                        .Id = ChangedSurroundings::Removed,
+                        .Name = Quelt::UI::QueltLoc::Get("objects.type.environment"),
+                        .Made = place->element,
+                        .Saved = place->saved,
+                        .What = place->element ? QueltObjectRecord::Moved : QueltObjectRecord::None});
   }
   std::ranges::stable_sort(entries_, [](const Entry& a, const Entry& b) {
     return a.Kind != b.Kind ? a.Kind < b.Kind : Text::Lower(a.Name) < Text::Lower(b.Name);
@@ -204,7 +213,11 @@ Task<> QueltSceneChanges::Bring(std::vector<Entry> entries, bool ours) {
   std::vector<QueltRecordStep> steps;
   std::vector<QueltKeptObject> added, removed;
   for (const Entry& entry : entries) {
-    if (entry.Kind == Kind::Removed) {
+    if (entry.Kind == Kind::Removed && entry.Id == ChangedSurroundings::Removed) {
+      QueltRemovedObjects::Forget(entry.Id);
+      if (SceneMaker* maker = SceneMaker::Instance.Get())
+        maker->SpawnEnvironmentIfMissing(maker->myTP->environnementUnity).Forget();
+    } else if (entry.Kind == Kind::Removed) {
       removed.push_back({entry.Saved->Copy()});
     } else if (entry.Made && entry.Kind == Kind::Added) {
       if (auto kept = QueltKeptObject::Of(*entry.Made)) added.push_back(std::move(*kept));

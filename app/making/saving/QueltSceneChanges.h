@@ -40,7 +40,6 @@ class QueltSceneChanges final : public Component {
   static Task<> TakeOver(std::vector<Entry> entries);
 
   static bool BelongsToScene(const RuntimeMadeObject& element);  // and is saved with it
-  bool SurroundingsWereRemoved() const;                          // by those who make the space
   static std::string NameOf(const RuntimeMadeObject* element, const IQueltRecord& record);
   static std::string Tidy(std::string_view name);
 
@@ -69,7 +68,7 @@ class QueltSceneChanges final : public Component {
   std::unordered_set<const RuntimeMadeObject*> touched_;  // since the last look
   std::vector<Entry> entries_;
   std::shared_ptr<const TP> baselineOf_;
-  std::string surroundings_;
+  bool surroundings_ = false;  // they were changed
   int contentSeen_ = -1;
   double nextLook_ = 0;
   bool dirty_ = true;

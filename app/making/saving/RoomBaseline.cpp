@@ -70,7 +70,7 @@ std::shared_ptr<IQueltRecord> RoomBaseline::Before(const RuntimeMadeObject& elem
 
 void RoomBaseline::Hear(RuntimeMadeObject& element) {
   const std::string& id = element.objectApiID;
-  if (quiet_.Get() || !QueltSceneChanges::BelongsToScene(element)) return;
+  if (quiet_.Get() || !(QueltSceneChanges::BelongsToScene(element) || element.isSceneEnvironment)) return;
   touched_[id] = Clock::RealTime();
   if (marked_.contains(id) || unsure_.contains(id)) return;  // again and again during a drag
   if (Known(id)) {

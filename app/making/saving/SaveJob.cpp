@@ -5,9 +5,6 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/elements/SavedElements.h"
-
-using Quelt::Editing::EditPose;
 
 namespace {
 
@@ -42,7 +39,7 @@ void SaveJob::Gather(const std::map<std::string, std::shared_ptr<IQueltRecord>>&
     Place(*record, known.details());
     if (!stored || !SceneRecords::IsSaved(*record, *stored)) changed_.push_back({Ref(*element), std::move(record)});
   }
-  GatherSurroundings();
+  surroundings_ = ChangedSurroundings::Of(known.details().environnementUnity);
 }
 
 std::set<std::string> SaveJob::Unsaved() const {
@@ -50,35 +47,8 @@ std::set<std::string> SaveJob::Unsaved() const {
   for (const Changed& one : changed_) {
     if (!one.saved) ids.insert(*one.record->randomNumber);
   }
+  if (surroundings_ && surroundings_->element) ids.insert(surroundings_->element->objectApiID);
   return ids;
-}
-
-void SaveJob::GatherSurroundings() {
-  const EnvironementTransform& stored = known.details().environnementUnity;
-  if (stored.identifier.value_or("").empty()) return;
-  auto place = std::ranges::find_if(RuntimeMadeObject::All.Get(), [](const RuntimeMadeObject* element) {
-    return element->isSceneEnvironment && !element->beingDeleted;
-  });
-  if (place == RuntimeMadeObject::All->end()) {
-    if (QueltSceneChanges::Ensure().SurroundingsWereRemoved()) surroundings_.emplace();
-    return;
-  }
-  // Figures that were never saved are as they are now.
-  const EditPose now = QueltObjectRecord::AuthoredPose(**place);
-  const Vector3 turn = now.Rotation.ToEuler();
-  auto read = [](const std::optional<std::string>& x, const std::optional<std::string>& y,
-                 const std::optional<std::string>& z, Vector3 otherwise) {
-    return Vector3{SavedElement::toFloat(x, otherwise.x), SavedElement::toFloat(y, otherwise.y),
-                   SavedElement::toFloat(z, otherwise.z)};
-  };
-  const EditPose before{read(stored.positionX, stored.positionY, stored.positionZ, now.Position),
-                        Quaternion::Euler(read(stored.rotationX, stored.rotationY, stored.rotationZ, turn)),
-                        read(stored.scaleX, stored.scaleY, stored.scaleZ, now.Scale)};
-  if (!Quelt::Editing::TransformSyncPolicy().HasMoved(before, now)) return;
-  TPDocument texts;
-  QueltObjectRecord::SetPose(texts, now);
-  surroundings_ = {stored.identifier, texts.PositionX, texts.PositionY, texts.PositionZ, texts.ScaleX,
-                   texts.ScaleY,      texts.ScaleZ,    texts.RotationX, texts.RotationY, texts.RotationZ};
 }
 
 size_t SaveJob::Batches() const {
@@ -97,7 +67,7 @@ Json SaveJob::Batch(size_t number) {
   for (const Changed& one : Slice(number)) SceneRecords::Add(request, *one.record);
   Json tree = Record::ToTree(request);
   // Nothing said of the place leaves it there, an empty one takes it away.
-  tree["environnementUnity"] = number == 0 && surroundings_ ? Record::ToTree(*surroundings_) : Json();
+  tree["environnementUnity"] = number == 0 && surroundings_ ? Record::ToTree(surroundings_->now) : Json();
   return tree;
 }
 
@@ -113,7 +83,10 @@ void SaveJob::Keep(size_t number, const TP& stored) {
     const IQueltRecord* now = known.Find(*one.record->randomNumber);
     if (live && now && !dynamic_cast<TPDocument*>(live)) live->Id = now->Id;
   }
-  if (number == 0 && surroundings_) known.SetSurroundings(*surroundings_);
+  if (number != 0 || !surroundings_) return;
+  known.SetSurroundings(surroundings_->now);
+  if (!surroundings_->element) QueltRemovedObjects::Settle({ChangedSurroundings::Removed});
+  surroundings_->element = nullptr;  // it is saved
 }
 
 TP SaveJob::Deletions() {

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "app/making/saving/ChangedSurroundings.h"
 #include "app/making/saving/SceneRecords.h"
 #include "engine/scene/Node.h"
 
@@ -34,8 +35,7 @@ struct SaveJob {
     std::shared_ptr<IQueltRecord> record;
     bool saved = false;
   };
-  void GatherSurroundings();
   std::span<Changed> Slice(size_t number);
   std::vector<Changed> changed_;
-  std::optional<EnvironementTransform> surroundings_;  // none: they stay as they are
+  std::optional<ChangedSurroundings> surroundings_;  // none: they stay as they are
 };

@@ -52,20 +52,6 @@ void SceneSaver::OnCreate() {
 
 // ---- what begins it
 
-void SceneSaver::onClickSaveSceneObjects() {
-  if (BlocksSaving()) return QueltToasts::ShowKey("tutorial.ui.noSave");
-  if (saving_) return QueltToasts::ShowKey("tools.saveBusy");
-  Run(AskToSave());
-}
-
-Routine SceneSaver::AskToSave() {
-  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("tools.save.title"),
-                                                  .message = QueltLoc::Get("tools.save.body"),
-                                                  .confirm = QueltLoc::Get("scene.changes.save"),
-                                                  .cancel = QueltLoc::Get("common.cancel")});
-  if (answer == Answer::Yes) SaveNow().Forget();
-}
-
 void SceneSaver::OnSetAutoSave(bool on) {
   if (on && BlocksSaving()) {
     QueltToasts::ShowKey("tutorial.ui.noSave");
@@ -73,7 +59,6 @@ void SceneSaver::OnSetAutoSave(bool on) {
   }
   autoSaves_ = on;
   nextAutoSave_ = Clock::RealTime() + AutoSaveSeconds;
-  AutoSaveChanged();
 }
 
 // Nothing is saved in the middle of a drag, unless that never ends.
@@ -113,7 +98,6 @@ Task<bool> SceneSaver::SaveNow(bool automatically) {
 
 void SceneSaver::SetSaving(bool saving) {
   saving_ = saving;
-  SavingChanged();
   Quelt::Editing::EditBar::Refresh();
 }
 
@@ -214,7 +198,11 @@ Task<Reading<TP>> SceneSaver::Send(std::string route, Json request, int timeout,
     if (!backend || !user) break;
     const ApiConnection::RawAnswer answer = co_await backend->ApiPostFormDataRaw(route, request, user->token, timeout);
     Reading<TPTemplate> reply = Record::Read<TPTemplate>(answer.body);
-    if (answer.error.empty() && reply && reply->success) co_return std::move(reply->data).value_or(TP());
+    if (answer.error.empty() && reply && reply->success) {
+      job->lost = false;
+      job->why.clear();
+      co_return std::move(reply->data).value_or(TP());
+    }
     error = !answer.error.empty() ? answer.error : reply ? reply->error : reply.why;
     job->why = Why(answer.status, error);
     Log::Warning("[Saving] " + route + " failed: " + error);

@@ -18,14 +18,11 @@ class SceneSaver final : public Component {
   static inline PerRun<Event<>> SceneSaved;  // all of it
 
   bool isSaving() const { return saving_; }
-  Event<> SavingChanged;
   // Whether all of it is saved. The person reads what came of it.
   Task<bool> SaveNow(bool automatically = false);
-  void onClickSaveSceneObjects();  // asks first
 
   bool AutoSaves() const { return autoSaves_; }
   void OnSetAutoSave(bool on);
-  Event<> AutoSaveChanged;
 
   static bool BlocksSaving();  // in the room where everybody tries things out
 
@@ -38,7 +35,6 @@ class SceneSaver final : public Component {
   Task<> Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP> before);
   Task<Reading<TP>> Send(std::string route, Json request, int timeout, std::shared_ptr<SaveJob> job);
   void Say(const SaveJob& job);
-  Routine AskToSave();
   void SetSaving(bool saving);
   void TellRoom();
   void HearRoom(const RoomTable& changes);

@@ -33,7 +33,7 @@ void RuntimeMadeObject::OnClickDelete(bool byPlay) {
 void RuntimeMadeObject::DeleteOurs() {
   if (goesByPlay_ && Multiplayer::InRoom()) pv->view().Call(CallTo::EveryoneInOrder, "play:RPC_Deleted");
   goneByPlay_ = goesByPlay_;
-  if (!goesByPlay_) QueltRemovedObjects::TellRoom(objectApiID);
+  if (!goesByPlay_) QueltRemovedObjects::TellRoom(isSceneEnvironment ? "surroundings" : objectApiID);
   BundleSpawner::Instance->DeleteObject(node());
 }
 

@@ -10,6 +10,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/EditBounds.h"
+#include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "engine/scene/Clock.h"
@@ -135,6 +136,43 @@ TEST_F(SavingTest, WhateverIsPlacedComesBack) {
     EXPECT_LT(Distance(is.size, was.size), 0.05f);
   }
   EXPECT_TRUE(Settles(0));
+}
+
+TEST_F(SavingTest, TheSurroundingsAreKeptWhereTheyWerePutAndGoForGood) {
+  Templates::Add("TestPlace", [](Node& root) {
+    root.Add<NetView>();
+    ElementTemplates::MakeElement(root);
+  });
+  auto place = [] {
+    auto found = std::ranges::find_if(*RuntimeMadeObject::All, &RuntimeMadeObject::isSceneEnvironment);
+    return found == RuntimeMadeObject::All->end() ? nullptr : *found;
+  };
+  TP level;
+  level.environnementUnity.identifier = "TestPlace";
+  level.environnementUnity.scaleX = level.environnementUnity.scaleY = level.environnementUnity.scaleZ = "1";
+  space.Save(level);
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(place());
+  ASSERT_TRUE(Settles(0));
+  auto& target = *place()->node().Get<QueltEditTarget>();
+  target.Claim();
+  ASSERT_TRUE(space.Until([&] { return target.CanWrite(); }));
+  target.MoveTo({{5, 0, 0}, {}, One});
+  ASSERT_TRUE(Settles(1));
+  ASSERT_TRUE(Save());
+  EXPECT_TRUE(Settles(0));
+  EXPECT_EQ(space.Saved().environnementUnity.positionX, "5");
+  place()->OnClickDelete();
+  ASSERT_TRUE(Settles(1));
+  QueltSceneChanges::Revert(QueltSceneChanges::Ensure().Entries()).Forget();
+  ASSERT_TRUE(space.Until([&] { return place() != nullptr; }));
+  ASSERT_TRUE(Settles(0));
+  EXPECT_EQ(place()->node().position().x, 5);
+  place()->OnClickDelete();
+  ASSERT_TRUE(Settles(1));
+  ASSERT_TRUE(Save());
+  EXPECT_TRUE(Settles(0));
+  EXPECT_FALSE(space.Saved().environnementUnity.identifier);
 }
 
 // ---- others who save
@@ -296,6 +334,12 @@ TEST_F(SavingTest, PeopleReadWhyItIsNotSaved) {
     space.service.When("/scenes/saveObjects", MoodyService::Well);
     EXPECT_TRUE(Save());
   }
+  // A line that drops twice is tried again, and what arrived all the same isn't doubled.
+  Element("11").CloneObjectAt({5, 0, 5}).Forget();
+  ASSERT_TRUE(Settles(1));
+  space.service.When("/scenes/saveObjects", MoodyService::Dropped, 2);
+  EXPECT_TRUE(Save());
+  EXPECT_EQ(space.Saved().Textes.size(), 2u);
 }
 
 // ---- the list
