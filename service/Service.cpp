@@ -11,14 +11,15 @@
 
 namespace {
 
-// The rooms of a scene ask what its page asks. Without a scene only administrators keep order.
+// The rooms of a scene ask what its page asks. Without a scene only administrators have more.
 RoomRights RightsOf(Database& database, const std::string& user, int64_t scene) {
   const Person person = Keys::PersonOf(database, ToNumber(user));
-  if (!scene) return {true, person.admin};
+  if (!scene) return {true, person.admin, person.admin};
   try {
-    return {true, SceneToEnter(database, person, scene).owns(person)};
+    const SceneRights rights = SceneToEnter(database, person, scene);
+    return {true, rights.owns(person), rights.mayScript};
   } catch (const Refusal&) {
-    return {false, false};
+    return {false, false, false};
   }
 }
 

@@ -4,6 +4,8 @@
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "rooms/Calls.h"
+#include "service/rooms/Authoring.h"
 #include "service/rooms/RoomClock.h"
 
 using Protocol::Say;
@@ -293,6 +295,7 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   std::string_view content = record.Skip();
   if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove)
     return Refuse(peer, "an event that makes no sense");
+  if (Authoring::IsEvent(code) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
   if (code == Protocol::Deleted || code == Protocol::Spawned) {
     RoomValue object = WireReader(content).Get();
     const RoomTable* table = object.As<RoomTable>();
@@ -327,8 +330,11 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   if (!record.Whole() || to > To::Some || name.size() > 300 || !Text::IsValid(name)) {
     return Refuse(peer, "a call that makes no sense");
   }
-  if (Moderation::IsCall(name) && !Moderate(peer, view, name, arguments))
-    return Refuse(peer, "an order that isn't his");
+  // Programs run "play:RPC_SetMuted" as "RPC_SetMuted".
+  std::string_view run = name;
+  while (run.starts_with(Calls::ByPlay)) run.remove_prefix(Calls::ByPlay.size());
+  if (Moderation::IsCall(run) && !Moderate(peer, view, run, arguments)) return Refuse(peer, "an order that isn't his");
+  if (Authoring::IsCall(run) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
   std::string told;
   Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
     writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(name).Raw(arguments);
@@ -372,6 +378,8 @@ bool Room::KeepsOrder(const std::string& user) const {
   return state_->properties().Find(std::string_view(Moderation::PromotedKey(user))) ||
          front_.RightsOf(user, scene_).keepsOrder;
 }
+
+bool Room::Writes(const Peer& peer) const { return front_.RightsOf(peer.user, scene_).writes; }
 
 void Room::Mark(std::string key, bool on) {
   const RoomTable changes{{std::move(key), on ? RoomValue(true) : RoomValue()}};

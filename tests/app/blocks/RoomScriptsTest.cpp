@@ -1,9 +1,11 @@
 // Several programs in one room: each does what the others do, whoever dies, comes or comes back.
 #include "app/backend/session/TPSaver.h"
+#include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/network/Multiplayer.h"
+#include "base/GZip.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/PlainWorld.h"
@@ -148,6 +150,7 @@ TEST_F(RoomScripts, TakeNothingFromAMasterWhoSlept) {
 
 // Pages that others make, name, run, stop and delete.
 TEST_F(RoomScripts, AreListedAlikeForAll) {
+  PlainWorld::LetWrite(backend.service, TheScene, "tester");
   Keep(Clockwork());
   Come();
   PageManager& pages = *PageManager::Instance;
@@ -178,6 +181,43 @@ TEST_F(RoomScripts, AreListedAlikeForAll) {
   pages.ExecutePage(*pages.GetPage("Clockwork"));
   EXPECT_TRUE(Until([&] { return There(nora, "value new") == "5" && There(nora, "running") == "1"; }));
   EXPECT_EQ(There(nora, "reads"), "1");
+}
+
+// Whoever may only play can't change what others run and save, whatever his program sends.
+TEST_F(RoomScripts, AreWrittenByTheirAuthorsAlone) {
+  Keep(Clockwork());
+  Come();
+  Guest& eve = Meet("eve");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  auto view = Make<RoomView>(*eve.client);
+  view->SetId(PhotonCobblenewSync::ViewId);
+  UnifiedPageDocument forged = Clockwork();
+  forged.PageId = forged.PageName = "Forged";
+  const std::string page = Record::Write(forged), packed = GZip::Pack(page);
+  const Bytes bytes(packed.begin(), packed.end());
+  auto send = [&] {
+    eve.client->Raise(EditEvents::EvVariableCrud,
+                      Record::Write(VariableCrudPayload{.PageId = "Clockwork", .Op = "create", .Key = "planted"}));
+    view->Call(CallTo::Others, "RPC_MessageCrud", Record::Write(MessageCrudPayload{.Op = "create", .Name = "planted"}));
+    view->Call(CallTo::Others, "play:RPC_PageCrud", Record::Write(PageCrudPayload{"rename", "Clockwork", "Hers"}));
+    view->Call(CallTo::Others, "RPC_ApplyPageReload", forged.PageId, page);
+    view->Call(CallTo::Others, "RPC_ApplyPageReloadCompressed", forged.PageId, bytes);
+    // What only he says whom a newcomer asked.
+    view->Call(CallTo::Others, "RPC_ApplyUnsavedPage", bytes);
+    view->Call(CallTo::Others, "RPC_VersionManifestResponse", std::string(R"({"ready":true,"pages":[]})"));
+    CatchUp();
+  };
+  auto changed = [&] {
+    PageManager& pages = *PageManager::Instance;
+    return std::vector<bool>{pages.GetPage("Clockwork")->VariablesManager->GetVariableByKey("planted") != nullptr,
+                             MessagesManager::Instance().GetByName("planted") != nullptr,
+                             pages.GetPage("Clockwork")->Name == "Hers", pages.GetPage("Forged") != nullptr};
+  };
+  send();
+  EXPECT_EQ(changed(), std::vector<bool>(4, false));
+  PlainWorld::LetWrite(backend.service, TheScene, "eve");
+  send();
+  EXPECT_EQ(changed(), std::vector<bool>(4, true)) << "an author's changes arrive";
 }
 
 }  // namespace

@@ -183,6 +183,7 @@ TEST_F(DoorTest, OrderIsKeptByThoseWhoMay) {
     }));
   };
   call(ben, cem, "RPC_SetMuted", true, std::string("Ben"));
+  call(ben, cem, "play:play:RPC_SetMuted", true, std::string("Ben"));
   EXPECT_THAT(ear->heard, IsEmpty());
   call(owner, cem, "RPC_SetMuted", true, std::string("Owner"));
   EXPECT_THAT(ear->heard, ElementsAre("Owner mutes"));

@@ -33,6 +33,11 @@ void PlainWorld::KeepPage(const ServiceProcess& service, int scene, const Unifie
       scene, page.PageId, page.PageName, page.Version, Record::Write(page));
 }
 
+void PlainWorld::LetWrite(const ServiceProcess& service, int scene, const std::string& name) {
+  Database database(FileOf(service), Database::Use::Write);
+  database.Run("REPLACE INTO sceneRights SELECT ?, id, 0, 1, 0 FROM people WHERE username = ?", scene, name);
+}
+
 void PlainWorld::AddScenes() {
   for (const char* name : {"HomeScene", "GeneralScene"}) {
     Scenes::Add(name, [home = name == std::string("HomeScene")](Scene& scene) {

@@ -1,0 +1,12 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+// What changes the program of a space for everybody in the room: its pages, variables and messages. Other people's
+// programs run it, and authors save it, so only those may send it who may write the program.
+namespace Authoring {
+
+bool IsCall(std::string_view name);
+constexpr bool IsEvent(uint8_t code) { return code >= 100 && code <= 109; }
+
+}  // namespace Authoring
