@@ -1,6 +1,8 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 
+#include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
+#include "app/blocks/pages/ObjectCalls.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/RoomEffects.h"
@@ -20,6 +22,15 @@ JoinedRoom* Room() { return ScriptAuthority::Online() ? Multiplayer::Client().ro
 bool IsMaster() { return Room() && Multiplayer::Client().IsMaster(); }
 bool WasStarted() { return Room() && Room()->properties.Get<bool>(PhotonCobblenewSync::AutoStartedProperty); }
 
+Bytes Pack(const std::string& text) {
+  std::string packed = GZip::Pack(text);
+  return {packed.begin(), packed.end()};
+}
+auto Unpack(const Bytes& packed) {
+  constexpr size_t Largest = 64 << 20;
+  return GZip::Unpack({reinterpret_cast<const char*>(packed.data()), packed.size()}, Largest);
+}
+
 PageData* PageOf(std::string_view id) { return PageManager::Instance ? PageManager::Instance->GetPage(id) : nullptr; }
 
 }  // namespace
@@ -32,15 +43,18 @@ void PhotonCobblenewSync::OnCreate() {
   calls.Add("RPC_StartScript", this, &PhotonCobblenewSync::RPC_StartScript);
   calls.Add("RPC_StopPage", this, &PhotonCobblenewSync::RPC_StopPage);
   calls.Add("RPC_StopAll", this, &PhotonCobblenewSync::RPC_StopAll);
+  calls.Add("RPC_RaiseMessage", this, &PhotonCobblenewSync::RPC_RaiseMessage);
   calls.Add("RPC_RequestLateJoinSupplement", this, &PhotonCobblenewSync::RPC_RequestLateJoinSupplement);
   calls.Add("RPC_VersionManifestResponse", this, &PhotonCobblenewSync::RPC_VersionManifestResponse);
   calls.Add("RPC_ApplySceneScope", this, &PhotonCobblenewSync::RPC_ApplySceneScope);
   calls.Add("RPC_LateJoinComplete", this, &PhotonCobblenewSync::RPC_LateJoinComplete);
+  calls.Add("RPC_ApplyUnsavedPage", this, &PhotonCobblenewSync::RPC_ApplyUnsavedPage);
   calls.Add("RPC_PageCrud", this, &PhotonCobblenewSync::RPC_PageCrud);
   calls.Add("RPC_ApplyPageReload", this, &PhotonCobblenewSync::RPC_ApplyPageReload);
   calls.Add("RPC_ApplyPageReloadCompressed", this, &PhotonCobblenewSync::RPC_ApplyPageReloadCompressed);
   node().Add<RoomVariables>();
   node().Add<RoomEffects>();
+  node().Add<ObjectCalls>();
   node().Add<WorkspaceEditSync>();
   RoomClient& room = Multiplayer::Client();
   room.MasterChanged.Listen(this, &PhotonCobblenewSync::OnMaster);
@@ -111,6 +125,15 @@ void PhotonCobblenewSync::RPC_StopAll() {
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
     PageManager::Instance->StopPageWithoutBroadcast(*page);
   }
+}
+
+// For the scripts of the one device that runs the room's.
+void PhotonCobblenewSync::BroadcastMessage(const std::string& value) {
+  if (!value.empty()) TellAll("RPC_RaiseMessage", &PhotonCobblenewSync::RPC_RaiseMessage, value);
+}
+
+void PhotonCobblenewSync::RPC_RaiseMessage(const std::string& value) {
+  if (ScriptAuthority::RunsRoomScripts()) MessageHandler::RaiseEvent(value, nullptr);
 }
 
 // ---- pages that begin by themselves
@@ -297,7 +320,8 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
   for (const Own<PageData>& page : PageManager::Instance->Pages()) {  // the backend can't tell of these
     auto unsaved =
         ProjectRepository::Instance().GetVersion(page->Id) ? std::nullopt : PageManager::Instance->Document(page->Id);
-    if (unsaved && !unsaved->Roots.empty()) SendPage(*unsaved, player.Get());
+    if (!unsaved || unsaved->Roots.empty()) continue;
+    view().CallOne(*player, "RPC_ApplyUnsavedPage", Pack(Record::Write(*unsaved)));
   }
   RoomVariables::Instance->TellAll(player.Get(), back);
   for (const std::string& id : running_) {
@@ -308,16 +332,34 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
   if (IsMaster() && arrived_.insert(actor).second) (*RoomPlayerEvents::Arrived)(actor);
 }
 
-void PhotonCobblenewSync::RPC_VersionManifestResponse(const std::string& json) {
-  auto theirs = Record::Read<VersionManifest>(json);
-  if (theirs && catchingUp_ && PageStateLoader::Instance) PageStateLoader::Instance->ProcessVersionManifest(*theirs);
+// Nobody but the one whom we asked says what we missed.
+bool PhotonCobblenewSync::WasAsked(const SentBy& by) const {
+  return catchingUp_ && by.sender && by.sender->actor == RoomVariables::Instance->teller;
 }
 
-void PhotonCobblenewSync::RPC_ApplySceneScope(const std::string& json) {
+void PhotonCobblenewSync::RPC_VersionManifestResponse(const std::string& json, const SentBy& by) {
+  if (!WasAsked(by) || !PageStateLoader::Instance) return;
+  if (auto theirs = Record::Read<VersionManifest>(json)) PageStateLoader::Instance->ProcessVersionManifest(*theirs);
+}
+
+void PhotonCobblenewSync::RPC_ApplySceneScope(const std::string& json, const SentBy& by) {
+  if (!WasAsked(by) || !PageManager::Instance) return;
   auto scene = UnifiedPageDocument::Read(json);
-  if (scene && catchingUp_ && PageManager::Instance && ReservedPageIds::IsReserved(scene->PageId)) {
-    PageManager::Instance->Take(std::move(*scene));
-  }
+  if (scene && ReservedPageIds::IsReserved(scene->PageId)) PageManager::Instance->Take(std::move(*scene));
+}
+
+// Whoever tells us may be no author: what is saved stays as it was saved.
+void PhotonCobblenewSync::RPC_ApplyUnsavedPage(const Bytes& packed, const SentBy& by) {
+  if (!WasAsked(by) || !PageManager::Instance) return;
+  auto page = UnifiedPageDocument::Read(Unpack(packed).value_or(""));
+  if (!page || ReservedPageIds::IsReserved(page->PageId)) return;
+  if (ProjectRepository::Instance().GetVersion(page->PageId) > 0) return;
+  page->Version = 0;
+  PageManager::Instance->Take(std::move(*page));
+}
+
+void PhotonCobblenewSync::RPC_LateJoinComplete(const SentBy& by) {
+  if (WasAsked(by)) InStep(true);
 }
 
 // ---- what people do to pages
@@ -334,33 +376,24 @@ void PhotonCobblenewSync::RPC_PageCrud(const std::string& json) {
   });
 }
 
-void PhotonCobblenewSync::SendPage(const UnifiedPageDocument& page, const RoomPlayer* to) {
+void PhotonCobblenewSync::BroadcastPageReload(const UnifiedPageDocument& page) {
   if (!Room()) return;
-  std::string whole = Record::Write(page), packed = GZip::Pack(whole);
-  auto send = [&](std::string_view call, const auto& content) {
-    if (to)
-      view().CallOne(*to, call, page.PageId, content);
-    else
-      view().Call(CallTo::Others, call, page.PageId, content);
-  };
+  std::string whole = Record::Write(page);
+  Bytes packed = Pack(whole);
   if (packed.size() < whole.size())
-    send("RPC_ApplyPageReloadCompressed", Bytes(packed.begin(), packed.end()));
+    view().Call(CallTo::Others, "RPC_ApplyPageReloadCompressed", page.PageId, packed);
   else
-    send("RPC_ApplyPageReload", whole);
+    view().Call(CallTo::Others, "RPC_ApplyPageReload", page.PageId, whole);
 }
 
 void PhotonCobblenewSync::RPC_ApplyPageReload(const std::string& pageId, const std::string& payload) {
   auto page = std::make_shared<Reading<UnifiedPageDocument>>(UnifiedPageDocument::Read(payload));
   if (!*page || (*page)->PageId != pageId || !PageStateLoader::Instance || !PageManager::Instance) return;
-  if (catchingUp_) return PageManager::Instance->Take(std::move(**page));  // before it starts
   PageStateLoader::Instance->WhenHere(pageId, [page] {
     if (PageManager::Instance) PageManager::Instance->Take(std::move(**page));
   });
 }
 
 void PhotonCobblenewSync::RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed) {
-  constexpr size_t Largest = 64 << 20;
-  if (auto whole = GZip::Unpack({reinterpret_cast<const char*>(packed.data()), packed.size()}, Largest)) {
-    RPC_ApplyPageReload(pageId, *whole);
-  }
+  if (auto whole = Unpack(packed)) RPC_ApplyPageReload(pageId, *whole);
 }

@@ -26,9 +26,10 @@ class PhotonCobblenewSync final : public Component {
   void BroadcastPlay(const std::string& pageId, int64_t pageVersion);
   void BroadcastStopPage(const std::string& pageId);
   void BroadcastStop();  // all of them
+  void BroadcastMessage(const std::string& value);
   // The others take over what was done to the list of pages, or a whole page.
   void BroadcastPageCrud(const PageCrudPayload& edit);
-  void BroadcastPageReload(const UnifiedPageDocument& page) { SendPage(page, nullptr); }
+  void BroadcastPageReload(const UnifiedPageDocument& page);
   void OnLocalPagesReady();  // the pages of the scene are here
 
   void OnCreate() override;
@@ -49,7 +50,7 @@ class PhotonCobblenewSync final : public Component {
   void InStep(bool told);
   void Lead();
   Routine Answer(int32_t actor);
-  void SendPage(const UnifiedPageDocument& page, const RoomPlayer* to);  // none: to all others
+  bool WasAsked(const SentBy& by) const;
   void SettleScripts();
   void OnMaster(RoomPlayer*);
   void OnJoined();
@@ -59,10 +60,12 @@ class PhotonCobblenewSync final : public Component {
   void RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion);
   void RPC_StopPage(const std::string& pageId);
   void RPC_StopAll();
+  void RPC_RaiseMessage(const std::string& value);
   void RPC_RequestLateJoinSupplement(int32_t requester, const SentBy& by);
-  void RPC_VersionManifestResponse(const std::string& json);
-  void RPC_ApplySceneScope(const std::string& json);
-  void RPC_LateJoinComplete() { InStep(true); }
+  void RPC_VersionManifestResponse(const std::string& json, const SentBy& by);
+  void RPC_ApplySceneScope(const std::string& json, const SentBy& by);
+  void RPC_ApplyUnsavedPage(const Bytes& packed, const SentBy& by);
+  void RPC_LateJoinComplete(const SentBy& by);
   void RPC_PageCrud(const std::string& json);
   void RPC_ApplyPageReload(const std::string& pageId, const std::string& payload);
   void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed);

@@ -8,4 +8,5 @@ void StartBlocksWorld(Start& start) {
   start.Loaded(RegisterPlayerActions);
   start.Loaded(RegisterReporters);
   start.Loaded(RegisterWorldEffects);
+  start.Loaded(RegisterAnimations);
 }

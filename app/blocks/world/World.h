@@ -7,3 +7,4 @@ void RegisterThings();         // words, colours, whether things are seen and fa
 void RegisterPlayerActions();  // teleporting, freezing, messages
 void RegisterReporters();      // where things and players are
 void RegisterWorldEffects();   // highlights, short sounds
+void RegisterAnimations();     // the clips of models

@@ -1,16 +1,35 @@
 #include "app/space/models/ModelClips.h"
 
+#include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/models/AnimationDispatcher.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/scene/Waits.h"
 
 namespace {
-constexpr std::string_view StandingStill = "00_Rest";  // how the model stands when nothing moves it
-constexpr float LooksAgain = 2;                        // seconds, while the model is on its way
+constexpr float LooksAgain = 2;  // seconds, while the model is on its way
+constexpr double Late = 1;       // seconds from when something was said to now
 }  // namespace
 
 void ModelClips::OnCreate() {
-  if (auto* view = node().Get<NetView>()) view->view().calls.Add(Call, this, &ModelClips::RPC_Set_Object_Animation);
+  if (auto* element = node().Get<RuntimeMadeObject>()) element->ContentBuilt.Listen(this, &ModelClips::Obey);
+  auto* view = node().Get<NetView>();
+  if (!view) return;
+  view->view().calls.Add(Call, this, &ModelClips::RPC_Set_Object_Animation);
+  view->view().calls.Add(Command, this, &ModelClips::RPC_Animation_Command);
+}
+
+void ModelClips::RPC_Animation_Command(const std::string& action, const std::string& name, const SentBy& by) {
+  *held_ = Order{action, name, by.seconds()};
+  Obey();
+}
+
+void ModelClips::Obey() {
+  if (!*held_) return;
+  const Order& order = **held_;
+  const double ago = Multiplayer::Client().Seconds() - order.sent;
+  if (AnimationDispatcher::Apply(node(), order.action, order.name, ago > Late ? ago : 0)) *held_ = std::nullopt;
 }
 
 ClipPlayer* ModelClips::Player() const { return node().Below<ClipPlayer>(); }
@@ -19,7 +38,7 @@ std::vector<std::string> ModelClips::Clips() const {
   std::vector<std::string> names;
   if (const ClipPlayer* player = Player()) {
     for (const Own<AnimationClip>& clip : player->Clips()) {
-      if (clip->length > 0 && clip->name != StandingStill) names.push_back(clip->name);
+      if (clip->length > 0 && clip->name != AnimationDispatcher::Rest) names.push_back(clip->name);
     }
   }
   return names;

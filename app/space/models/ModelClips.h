@@ -2,11 +2,13 @@
 #include "engine/scene/Node.h"
 
 class ClipPlayer;
+struct SentBy;
 
-// Plays the clips that came with a model, one after another and again from the first, for everybody in the room.
+// Plays the clips that came with a model for everybody in the room: one after another and again from the first, or a
+// single one by name. What is said before the model is here waits for it.
 class ModelClips final : public Component {
  public:
-  static constexpr const char* Call = "RPC_Set_Object_Animation";
+  static constexpr const char *Call = "RPC_Set_Object_Animation", *Command = "RPC_Animation_Command";
   bool Any() const { return !Clips().empty(); }
   bool Playing() const { return playing_; }
   void OnCreate() override;
@@ -16,6 +18,13 @@ class ModelClips final : public Component {
   std::vector<std::string> Clips() const;
   void RPC_Set_Object_Animation(bool playing);
   Routine PlayAll();
+  void RPC_Animation_Command(const std::string& action, const std::string& name, const SentBy& by);
+  void Obey();
+  struct Order {
+    std::string action, name;
+    double sent;  // by the room's clock
+  };
+  Live<std::optional<Order>> held_;
   bool playing_ = false;
   Ref<RunningRoutine> running_;
 };

@@ -1,4 +1,6 @@
 // Scripts in a space: they start when somebody clicks a thing, and everybody sees what they do.
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/PageManager.h"
@@ -13,6 +15,8 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltHiddenRecord.h"
+#include "app/space/models/ModelClips.h"
+#include "engine/animation/ClipPlayer.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -176,6 +180,67 @@ TEST_F(WorldScripts, PlayWithThings) {
   EXPECT_TRUE(Until([&] { return words.HangsUnder() == RuntimeMadeObject::WithId("12"); }));
   EXPECT_TRUE(!words.isMeshVisible && words.isTrigger);
   EXPECT_TRUE(words.objectData->isMeshVisible);
+}
+
+// A model whose parts move apart: what a door does leaves the fan alone, and a script goes on once the door is open.
+TEST_F(WorldScripts, MoveThePartsOfModels) {
+  Enter();
+  auto control = [](const char* action, const char* clip) {
+    return Block("action_animation_control_animation", {{"action", action}, {"target", "12"}, {"animation", clip}});
+  };
+  Open({Script("events_when_variable_changes", {{"variable", "turns"}},
+               {control("Start", "Door_Open"), SetText("11", "Open"), control("Start", "Door_Close"),
+                SetText("11", "Shut"), control("Pause", "Fan_Loop")})});
+  RuntimeMadeObject& model = *RuntimeMadeObject::WithId("12");
+  model.Play(ModelClips::Command, std::string("start"), std::string("Fan_Loop"));
+  CatchUp();  // its file comes later
+  ClipPlayer& player = model.node().AddChild("Model").Add<ClipPlayer>();
+  for (const char* name : {"00_Rest", "Door_Open", "Door_Close", "Fan_Loop"}) {
+    auto clip = Make<AnimationClip>();
+    clip->name = name;
+    clip->length = 0.5f;
+    player.Add(clip);
+  }
+  model.ContentBuilt();
+  EXPECT_TRUE(player.Playing("Fan_Loop"));
+  const std::vector<std::string> offered = DynamicDropdownRegistry::Get("animations_on_target")->optionsFor("12");
+  EXPECT_EQ(offered, (std::vector<std::string>{"Door_Open", "Door_Close", "Fan_Loop"}));
+  EXPECT_EQ(DynamicDropdownRegistry::Get("scene_objects.with_animations")->options().size(), 1u);
+
+  PageManager::Instance->GetPage("Page")->VariablesManager->GetVariableByKey("turns")->Add(1);
+  ASSERT_TRUE(Until([&] { return player.Playing("Door_Open"); }));
+  EXPECT_NE(Words("11"), "Open");
+  ASSERT_TRUE(Until([&] { return Words("11") == "Open"; }));
+  EXPECT_EQ(player.Find("Door_Open")->time, 0.5f) << "it stays open";
+  ASSERT_TRUE(Until([&] { return Words("11") == "Shut"; }));
+  EXPECT_FALSE(player.Playing("Door_Open"));
+  EXPECT_TRUE(player.Playing("Fan_Loop"));
+  EXPECT_TRUE(Until([&] { return player.Find("Fan_Loop")->speed == 0; }));
+}
+
+// Programs that speak of things by number are understood, by the one device that runs the room's scripts or by all.
+TEST_F(WorldScripts, HearOtherPrograms) {
+  Enter();
+  Open({Script("events_receive_message", {{"msg", "bell"}}, {SetText("11", "Rings")})});
+  MessagesManager::Instance().AddMessage("bell");
+  PageManager::Instance->StopPageWithoutBroadcast(*PageManager::Instance->GetPage("Page"));
+  PageManager::Instance->ExecutePageWithoutBroadcast(*PageManager::Instance->GetPage("Page"));
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(PhotonCobblenewSync::ViewId);
+  auto number = [&](const char* id) { return Thing(id).Get<NetView>()->id(); };
+  RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
+  view->Call(CallTo::Others, "RPC_RaiseMessage", std::string("bell"));
+  view->Call(CallTo::Others, "RPC_SetSolid", number("11"), true);
+  view->Call(CallTo::Others, "RPC_SetParent", number("11"), number("12"));
+  view->Call(CallTo::Others, "RPC_SetParent", number("12"), int32_t{987654});
+  view->Call(CallTo::Others, "RPC_SetKinematic", number("12"), false);
+  view->Call(CallTo::Others, "RPC_MediaPlayerCommand", number("11"), std::string("Play"));  // it has none
+  EXPECT_TRUE(Until([&] { return !RuntimeMadeObject::WithId("12")->isKinematic; }));
+  EXPECT_TRUE(!words.isTrigger && words.HangsUnder() == RuntimeMadeObject::WithId("12"));
+  EXPECT_TRUE(words.objectData->isTrigger) << "what its makers want stays";
+  EXPECT_TRUE(Until([&] { return Words("11") == "Rings"; }));
 }
 
 TEST_F(WorldScripts, StartTheirOwnPageAnew) {
