@@ -170,6 +170,8 @@ void DrawTools(Vector2 screen, bool phone, const std::string& name) {
   if (!writer.there) return;
   Stage& stage = writer.mila.stage;
   SceneVariablesManager::Instance().AddVariable("open", VariableType::Bool, "True");
+  QueltLoc::SetLanguage(phone ? "fr" : "en");
+  writer.mila.Run(0.2);
   stage.Click("WorkspaceMinimap/ToggleButton/Map");
   stage.Click("Category (Variables)");
   writer.Save(name);
@@ -185,6 +187,7 @@ void DrawTools(Vector2 screen, bool phone, const std::string& name) {
   }
   writer.Save(name + "-pick");
   if (ObjectPickerMode::Instance) ObjectPickerMode::Instance->Cancel();
+  QueltLoc::SetLanguage("en");
 }
 
 }  // namespace

@@ -209,7 +209,6 @@ void BlockPalette::AddHeading(Section& section) {
     made.tinted = false;
   });
   button.clicked.Listen(Action<>(this, [this, key = section.category] { Toggle(*key); }));
-  heading.node().Add<QueltTooltipTarget>([&](QueltTooltipTarget& tip) { tip.key = "flow.category.tip"; });
 }
 
 void BlockPalette::Toggle(const BlockCategoryDefinition& category) {

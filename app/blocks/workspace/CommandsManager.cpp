@@ -12,6 +12,7 @@
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -155,6 +156,8 @@ void CommandsManager::StandAside(bool aside) {
     QueltMoveLock::Drop(this);
   else
     QueltMoveLock::Hold(this, true);
+  if (MainSceneUI::Instance && aside) MainSceneUI::Instance->enableRotation();
+  if (MainSceneUI::Instance && !aside) MainSceneUI::Instance->enableAllUI(false, true, true);
 }
 
 void CommandsManager::OnDisable() {
@@ -259,7 +262,8 @@ void CommandsManager::OnFrame() {
   if (!shown_ || !canvas_->node().active()) return;
   Scale();
   if (std::exchange(told_, kept()) != kept()) restated();
-  if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active()) Keys();
+  // A dialog or a list over the page has the keys.
+  if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active() && !QueltHoldsFocus::Current()) Keys();
 }
 
 void CommandsManager::Keys() {

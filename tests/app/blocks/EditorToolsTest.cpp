@@ -2,6 +2,7 @@
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
@@ -9,6 +10,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/names/FlowNames.h"
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -68,6 +70,46 @@ TEST_F(RoomsTest, VariablesAndMessagesAreThoseOfAllAuthors) {
   EXPECT_FALSE(page.VariablesManager->GetVariableByKey("score")) << "a run doesn't bring it back";
 }
 
+std::optional<Vector2> AnyWantedThing() {
+  for (float y = 0.2f; y < 0.85f; y += 0.05f) {
+    for (float x = 0.05f; x < 1; x += 0.025f) {
+      Vector2 at{x * Screen::Size().x, y * Screen::Size().y};
+      if (ObjectPickerMode::IsWanted(at)) return at;
+    }
+  }
+  return std::nullopt;
+}
+
+// Spaces aren't edited on phones, but scripts are.
+TEST(EditorToolsInARoom, OnAPhoneAThingIsTapped) {
+  Visitor mila;
+  Stage& stage = mila.stage;
+  Screen::Set({1200, 540});
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  UnifiedPageDocument document;
+  document.PageId = document.PageName = "On a phone";
+  document.Roots = {Block("motion_rotate_by", {{"target", "gone"}})};
+  PageManager::Instance->Take(document);
+  CommandsManager::Toggle();
+  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("On a phone"));
+  mila.Run(0.5);
+  BlockSlot& target = *Workspace::Instance->stacks()[0]->blocks[0]->Input("target");
+  target.field->PressBeside();
+  mila.Run(0.2);
+  ASSERT_TRUE(ObjectPickerMode::IsPicking());
+  EXPECT_FALSE(QueltEditPresenter::IsEditing());
+  std::optional<Vector2> place = AnyWantedThing();
+  ASSERT_TRUE(place);
+  stage.Tap(*place);
+  mila.Run(0.2);
+  EXPECT_FALSE(ObjectPickerMode::IsPicking());
+  EXPECT_TRUE(ObjectSelectorRegistry::GetObject(target.value));
+  mila.GoHome();
+}
+
 TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   Visitor mila;
   Stage& stage = mila.stage;
@@ -101,12 +143,26 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   stage.Click("VariableCreatorPanel/Card/Body/Kind/Dropdown");
   stage.Click("Item 1: True or false");
   mila.Run(0.2);
+  Workspace::Instance->Select(&set);
+  stage.Press(Key::Delete);
+  EXPECT_EQ(Workspace::Instance->Count(), 3u) << "keys belong to the dialog";
   stage.Click("Create");
   mila.Run(0.2);
   Variable* ready = VariablesManager::Instance().GetVariableByKey("ready");
   ASSERT_TRUE(ready);
   EXPECT_EQ(ready->Type, VariableType::Bool);
   EXPECT_EQ(set.Input("variable")->field->Shown(), "ready");
+
+  stage.Click("Category (Variables)");
+  stage.Click("Category (Events)");
+  mila.Run(0.2);
+  stage.Click("Action (flow.newMessage)");
+  mila.Run(0.3);
+  stage.Type("begin");
+  stage.Press(Key::Enter);
+  mila.Run(0.2);
+  EXPECT_TRUE(MessagesManager::Instance().GetByName("begin"));
+  EXPECT_FALSE(stage.Has("MessageCreatorPanel"));
 
   // Its value is chosen now, no longer typed.
   stage.ClickAt(middle(set.Input("value")->area));
@@ -121,12 +177,7 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   }
   ASSERT_TRUE(ObjectPickerMode::IsPicking());
   EXPECT_TRUE(QueltEditPresenter::IsEditing());
-  std::optional<Vector2> place;
-  for (float y = 200; y < 900 && !place; y += 50) {
-    for (float x = 100; x < 1900 && !place; x += 50) {
-      if (ObjectPickerMode::IsWanted({x, y})) place = {x, y};
-    }
-  }
+  std::optional<Vector2> place = AnyWantedThing();
   ASSERT_TRUE(place) << "something can be seen";
   stage.ClickAt(*place);
   mila.Run(0.2);

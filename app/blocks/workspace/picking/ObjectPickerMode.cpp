@@ -9,6 +9,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorUI.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
@@ -23,10 +24,13 @@ namespace {
 
 constexpr double LookEvery = 0.1;  // seconds, while the pointer rests and the view may move
 
-// A line around the surroundings would be around everything.
-void Highlight(Node* thing, bool on) {
+bool IsSurroundings(const Node* thing) {
   const auto* target = thing ? thing->Get<IEditTarget>() : nullptr;
-  if (on && target && target->IsSurroundings()) return;
+  return target && target->IsSurroundings();
+}
+
+void Highlight(Node* thing, bool on) {
+  if (on && IsSurroundings(thing)) return;  // the line would be around everything
   if (auto* item = thing ? thing->Get<ObjectSelectorItem>() : nullptr) item->SetHighlighted(on);
 }
 
@@ -36,6 +40,14 @@ bool ThingField::Suits(const BlockDefinition&, const ParameterDefinition& asked)
   const DropdownList* list =
       asked.type == ParameterType::DynamicDropdown ? DynamicDropdownRegistry::Get(asked.dynamicProviderKey) : nullptr;
   return list && list->ofObjects;
+}
+
+// A new block is rarely about the whole building, and running it as it came would turn that over.
+std::string ThingField::First() const {
+  for (const Option& option : Options()) {
+    if (!IsSurroundings(ObjectSelectorRegistry::GetObject(option.value))) return option.value;
+  }
+  return ChoiceField::First();
 }
 
 // ---- beginning and ending
@@ -57,6 +69,7 @@ void ObjectPickerMode::Begin(const ChoiceField& field) {
   session.HoldForPicking(true);
   restoreEditMode_ = !session.IsEditing();
   session.SetEditing(true);
+  edits_ = session.IsEditing();
   EditPointerClaims::Add(this);
   for (const Thing& thing : things_) Highlight(thing.node.Get(), true);
   BuildBanner();
@@ -91,10 +104,17 @@ void ObjectPickerMode::OnDestroy() {
 }
 
 void ObjectPickerMode::OnFrame() {
-  if (!QueltEditPresenter::IsEditing()) return Cancel();  // it was left, or may not go on
-  if (!Keyboard::WentDown(Key::Escape)) return;
+  if (edits_ && !QueltEditPresenter::IsEditing()) return Cancel();  // it was left, or may not go on
+  if (!Keyboard::WentDown(Key::Escape)) return edits_ ? void() : ReadTap();
   Keyboard::Take(Key::Escape);
   Cancel();
+}
+
+// Where the space can't be edited, nobody else tells of taps. A finger that moves looks around.
+void ObjectPickerMode::ReadTap() {
+  const Finger* finger = Fingers::Primary();
+  if (!finger || !finger->ended || EditPointerOverUi::Chrome(finger->start)) return;
+  if ((finger->position - finger->start).Length() <= EditWorldInput::TapSlopPixels) Choose(finger->position);
 }
 
 // ---- pointing
@@ -126,7 +146,11 @@ void ObjectPickerMode::Drag(Vector2 point, const Camera&) {
 }
 
 void ObjectPickerMode::Release(bool completed) {
-  const Thing* thing = completed && !moved_ ? At(pressed_) : nullptr;
+  if (completed && !moved_) Choose(pressed_);
+}
+
+void ObjectPickerMode::Choose(Vector2 pixel) {
+  const Thing* thing = At(pixel);
   if (!thing) return;
   std::string value = thing->value, guid = block_, socket = socket_;
   Cancel();

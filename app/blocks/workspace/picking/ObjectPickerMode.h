@@ -32,6 +32,9 @@ class ObjectPickerMode final : public Component, public Quelt::Editing::IEditPoi
   std::string block_, socket_;  // of the field: it may be built anew meanwhile
   std::vector<Thing> things_;
   Ref<Node> banner_;
+  void Choose(Vector2 pixel);
+  void ReadTap();
+  bool edits_ = false;  // phones don't
   bool restoreEditMode_ = false, moved_ = false;
   Vector2 pressed_;
   struct Look {  // the last one for the cursor
@@ -46,6 +49,7 @@ class ThingField final : public ChoiceField {
  public:
   using ChoiceField::ChoiceField;
   static bool Suits(const BlockDefinition& block, const ParameterDefinition& asked);
+  std::string First() const override;
   std::string_view Beside() const override { return "my_location"; }
   void PressBeside() override { ObjectPickerMode::EnterPickerMode(*this); }
 };
