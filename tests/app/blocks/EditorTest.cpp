@@ -3,6 +3,7 @@
 #include <random>
 
 #include "app/Start.h"
+#include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
@@ -202,6 +203,19 @@ TEST_F(Editor, FieldsAreTypedIntoAndPickedFrom) {
   UndoRedoManager::Instance().Undo();
   EXPECT_EQ(Value("a", "seconds"), "1");
   EXPECT_FALSE(UndoRedoManager::Instance().CanUndo());
+}
+
+TEST_F(Editor, NewBlocksBeginWithWhatWasChosenLast) {
+  VariablesManager::Instance().AddVariable("apples", VariableType::Int, "0");
+  VariablesManager::Instance().AddVariable("pears", VariableType::Int, "0");
+  auto fresh = [] {
+    return Make<BlockView>(*BlockCatalog::Find("variables_change_variable"))->Input("variable")->value;
+  };
+  Show({Named(Block("variables_change_variable", {{"variable", "apples"}}), "change")});
+  std::string before = fresh();
+  workspace->Find("change")->Input("variable")->field->Choose("pears");
+  EXPECT_EQ(before, "apples");
+  EXPECT_EQ(fresh(), "pears");
 }
 
 TEST_F(Editor, BlocksThatNobodyKnowsStayInThePage) {

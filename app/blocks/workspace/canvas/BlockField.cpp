@@ -19,11 +19,18 @@ void BlockPen::Icon(std::string_view name, Vector2 middle, float size, const Col
   BlockWord::PaintIcon(brush, name, middle, size, color);
 }
 
+namespace {
+PerRun<std::map<std::string, std::string>> chosen;  // by list
+}
+
 const std::string& BlockField::value() const { return input_.value; }
 std::string BlockField::Shown() const { return value(); }
 std::string BlockField::Fitting() const { return value(); }
 
+const std::string& BlockField::Lately() const { return (*chosen)[input_.parameter->dynamicProviderKey]; }
+
 void BlockField::Choose(const std::string& value) {
+  if (const std::string& list = input_.parameter->dynamicProviderKey; !list.empty()) (*chosen)[list] = value;
   if (Workspace::Instance && block_.stack) Workspace::Instance->SetValue(block_, input_, value);
 }
 

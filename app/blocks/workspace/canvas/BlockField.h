@@ -47,6 +47,7 @@ class BlockField : public Object {
   BlockSlot& input() const { return input_; }
   const std::string& value() const;
   void Choose(const std::string& value);  // as a person: can be undone, and others hear of it
+  const std::string& Lately() const;      // what was last chosen from its list, on any block
   Box& Cover() const;                     // a box that lies over it, for what opens beside it
 
  private:

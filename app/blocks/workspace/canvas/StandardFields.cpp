@@ -84,7 +84,9 @@ std::vector<ChoiceField::Option> ChoiceField::Options() const {
 
 std::string ChoiceField::First() const {
   std::vector<Option> options = Options();
-  return options.empty() ? "" : options.front().value;
+  if (options.empty()) return "";
+  // Who tells one thing what to do often has more to tell it.
+  return std::ranges::find(options, Lately(), &Option::value) != options.end() ? Lately() : options.front().value;
 }
 
 std::string ChoiceField::Say(const std::string& value) const {
