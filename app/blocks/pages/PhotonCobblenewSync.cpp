@@ -389,8 +389,11 @@ void PhotonCobblenewSync::BroadcastPageReload(const UnifiedPageDocument& page) {
 void PhotonCobblenewSync::RPC_ApplyPageReload(const std::string& pageId, const std::string& payload) {
   auto page = std::make_shared<Reading<UnifiedPageDocument>>(UnifiedPageDocument::Read(payload));
   if (!*page || (*page)->PageId != pageId || !PageStateLoader::Instance || !PageManager::Instance) return;
-  PageStateLoader::Instance->WhenHere(pageId, [page] {
-    if (PageManager::Instance) PageManager::Instance->Take(std::move(**page));
+  PageStateLoader::Instance->WhenHere(pageId, [pageId, page] {
+    if (!PageManager::Instance || !Instance) return;
+    PageManager::Instance->Take(std::move(**page));
+    // It was started before it was here.
+    if (Instance->running_.contains(pageId)) Instance->Start(pageId, 0, false).Forget();
   });
 }
 

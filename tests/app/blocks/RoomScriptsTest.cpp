@@ -216,8 +216,10 @@ TEST_F(RoomScripts, AreWrittenByTheirAuthorsAlone) {
   send();
   EXPECT_EQ(changed(), std::vector<bool>(4, false));
   PlainWorld::LetWrite(backend.service, TheScene, "eve");
+  view->Call(CallTo::Others, "RPC_StartScript", forged.PageId, int32_t{1}, int32_t{0});
   send();
   EXPECT_EQ(changed(), std::vector<bool>(4, true)) << "an author's changes arrive";
+  EXPECT_TRUE(PageManager::Instance->GetPage("Forged")->IsExecuting) << "it was started before it came";
 }
 
 }  // namespace
