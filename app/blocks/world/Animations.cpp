@@ -7,6 +7,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/models/AnimationDispatcher.h"
 #include "app/space/models/ModelClips.h"
+#include "app/space/models/ModelParts.h"
 #include "base/Json.h"
 #include "base/Text.h"
 
@@ -30,7 +31,8 @@ Task<> ControlAnimation(ScriptRun run, Choice action, Choice target, Choice anim
   if (personal) {
     ScriptEffects::Send("anim", WriteJson(Json::array({SceneTargets::KeyOf(found), what, name})), reached, &run);
   } else if (auto* element = found->Get<RuntimeMadeObject>()) {
-    element->Play(ModelClips::Command, what, name);
+    auto* parts = found->Get<ModelParts>();
+    if (!parts || !parts->Ask(what, name)) element->Play(ModelClips::Command, what, name);
   } else {
     AnimationDispatcher::Apply(*found, what, name);
   }

@@ -13,22 +13,14 @@ constexpr double LongestWait = 60, StartPatience = 2;  // seconds
 
 using End = AnimationClip::End;
 
-// "Door" of "Door_Open".
-std::string_view PartOf(std::string_view clip) {
-  for (std::string_view ending : {"_Close", "_Open", "_Cycle", "_Loop"}) {
-    if (clip.ends_with(ending)) return clip.substr(0, clip.size() - ending.size());
-  }
-  return clip;
-}
-
 void SortByPart(ClipPlayer& player) {
   std::vector<std::string_view> parts;
   for (const Own<AnimationClip>& clip : player.Clips()) {
-    auto place = std::ranges::find(parts, PartOf(clip->name));
+    auto place = std::ranges::find(parts, AnimationDispatcher::PartOf(clip->name));
     ClipPlayer::State& state = *player.Find(clip->name);
     state.layer = static_cast<int>(place - parts.begin()) + 1;
     state.end = clip->name.ends_with("_Open") || clip->name.ends_with("_Close") ? End::Hold : End::Repeat;
-    if (place == parts.end()) parts.push_back(PartOf(clip->name));
+    if (place == parts.end()) parts.push_back(AnimationDispatcher::PartOf(clip->name));
   }
 }
 
@@ -39,8 +31,17 @@ ClipPlayer::State* Find(const Node& thing, std::string_view name) {
   return nullptr;
 }
 
-void Start(ClipPlayer& player, const std::string& name, double at) {
-  if (player.Find(AnimationDispatcher::Rest)) SortByPart(player);
+}  // namespace
+
+std::string_view AnimationDispatcher::PartOf(std::string_view clip) {
+  for (std::string_view ending : {"_Close", "_Open", "_Cycle", "_Loop"}) {
+    if (clip.ends_with(ending)) return clip.substr(0, clip.size() - ending.size());
+  }
+  return clip;
+}
+
+void AnimationDispatcher::Start(ClipPlayer& player, const std::string& name, double at) {
+  if (player.Find(Rest)) SortByPart(player);
   ClipPlayer::State* state = player.Find(name);
   state->enabled = false;  // it begins anew
   state->speed = 1;
@@ -48,8 +49,6 @@ void Start(ClipPlayer& player, const std::string& name, double at) {
   const double length = std::max(state->length(), 0.01f);
   state->time = static_cast<float>(state->end == End::Repeat ? std::fmod(at, length) : std::min(at, length));
 }
-
-}  // namespace
 
 bool AnimationDispatcher::HasAny(const Node& thing) {
   return std::ranges::any_of(thing.AllBelow<ClipPlayer>(), [](ClipPlayer* one) { return !one->Clips().empty(); });

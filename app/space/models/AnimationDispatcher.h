@@ -3,6 +3,8 @@
 #include "base/Task.h"
 #include "engine/scene/Node.h"
 
+class ClipPlayer;
+
 // Starts, stops, pauses and resumes the animations of a thing by name: the clips that came with its model. Where a
 // model is made of parts that move apart, it has a clip "00_Rest": there "Door_Open" and "Door_Close" take turns, and
 // "Fan_Loop" goes on beside them.
@@ -14,5 +16,7 @@ class AnimationDispatcher {
   // Said `ago` seconds before: it shows what it would show by now. False when nothing can take it.
   static bool Apply(const Node& thing, std::string_view action, const std::string& name, double ago = 0);
   static bool IsStart(std::string_view action);
+  static std::string_view PartOf(std::string_view clip);  // "Door" of "Door_Open"
+  static void Start(ClipPlayer& player, const std::string& clip, double at);
   static Task<> AwaitCompletion(Ref<Node> thing, std::string name, Cancel cancel);  // a minute at most
 };

@@ -2,6 +2,7 @@
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/models/ModelClips.h"
+#include "app/space/models/ModelParts.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -21,4 +22,5 @@ void ShowModels() {
 void StartSpaceModels(Start& start) {
   start.Loaded(ShowModels);
   start.Loaded(ElementTemplates::AddToAll<ModelClips>);
+  start.Loaded(ElementTemplates::AddToAll<ModelParts>);
 }

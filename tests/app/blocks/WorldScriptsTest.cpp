@@ -194,14 +194,18 @@ TEST_F(WorldScripts, MoveThePartsOfModels) {
   RuntimeMadeObject& model = *RuntimeMadeObject::WithId("12");
   model.Play(ModelClips::Command, std::string("start"), std::string("Fan_Loop"));
   CatchUp();  // its file comes later
-  ClipPlayer& player = model.node().AddChild("Model").Add<ClipPlayer>();
-  for (const char* name : {"00_Rest", "Door_Open", "Door_Close", "Fan_Loop"}) {
-    auto clip = Make<AnimationClip>();
-    clip->name = name;
-    clip->length = 0.5f;
-    player.Add(clip);
-  }
-  model.ContentBuilt();
+  auto load = [&]() -> ClipPlayer& {
+    ClipPlayer& player = model.node().AddChild("Model").Add<ClipPlayer>();
+    for (const char* name : {"00_Rest", "Door_Open", "Door_Close", "Fan_Loop"}) {
+      auto clip = Make<AnimationClip>();
+      clip->name = name;
+      clip->length = 0.5f;
+      player.Add(clip);
+    }
+    model.ContentBuilt();
+    return player;
+  };
+  ClipPlayer& player = load();
   EXPECT_TRUE(player.Playing("Fan_Loop"));
   const std::vector<std::string> offered = DynamicDropdownRegistry::Get("animations_on_target")->optionsFor("12");
   EXPECT_EQ(offered, (std::vector<std::string>{"Door_Open", "Door_Close", "Fan_Loop"}));
@@ -216,6 +220,15 @@ TEST_F(WorldScripts, MoveThePartsOfModels) {
   EXPECT_FALSE(player.Playing("Door_Open"));
   EXPECT_TRUE(player.Playing("Fan_Loop"));
   EXPECT_TRUE(Until([&] { return player.Find("Fan_Loop")->speed == 0; }));
+
+  // Whoever has its file later finds each part as it is.
+  const float still = player.Find("Fan_Loop")->time;
+  DestroyNow(player.node());
+  ClipPlayer& later = load();
+  EXPECT_TRUE(later.Playing("Door_Close"));
+  EXPECT_FALSE(later.Playing("Door_Open"));
+  EXPECT_NEAR(later.Find("Fan_Loop")->time, still, 0.002f);
+  EXPECT_EQ(later.Find("Fan_Loop")->speed, 0);
 }
 
 // Programs that speak of things by number are understood, by the one device that runs the room's scripts or by all.
