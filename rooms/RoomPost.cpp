@@ -4,11 +4,13 @@
 
 using Protocol::Say;
 
-void RoomPost::Raise(uint8_t code, const RoomValue& content, Protocol::To to) {
+RoomPost::Letter RoomPost::Event(uint8_t code, const RoomValue& content, Protocol::To to) {
   Letter letter{.what = Say::Event};
   WireWriter(letter.content).Byte(code).Byte(static_cast<uint8_t>(to)).Byte(0).Put(content);
-  Write(std::move(letter));
+  return letter;
 }
+
+void RoomPost::Raise(uint8_t code, const RoomValue& content, Protocol::To to) { Write(Event(code, content, to)); }
 
 void RoomPost::RaiseTo(int32_t actor, uint8_t code, const RoomValue& content) {
   Letter letter{.what = Say::Event};
@@ -21,10 +23,21 @@ void RoomPost::Set(int32_t actor, const RoomTable& changes) {
   Write({.what = Say::Properties, .actor = actor, .changes = changes});
 }
 
+void RoomPost::Decide(uint8_t code, const RoomValue& request, const std::function<void()>& decide) {
+  // What comes of another request belongs to that one.
+  if (!client_.room() || client_.answering_ || deciding_) return decide();
+  letters_.push_back(Event(code, request, Protocol::To::Master));
+  deciding_ = letters_.back().number = ++last_;
+  decide();
+  if (const uint64_t own = std::exchange(deciding_, 0); !letters_.empty() && letters_.back().number == own)
+    letters_.pop_back();  // nothing came of it
+}
+
 void RoomPost::Write(Letter letter) {
   if (!client_.room() && !client_.MayReturn()) return;
   letter.number = ++last_;
   letter.answerTo = client_.answering_;
+  letter.ownRequest = deciding_;
   letters_.push_back(std::move(letter));
   if (client_.room()) Send(letters_.back());
 }
@@ -55,7 +68,7 @@ void RoomPost::Sort(uint64_t taken, const JoinedRoom& before, const JoinedRoom& 
   }
   Taken(taken);
   std::erase_if(letters_, [&](Letter& letter) {
-    if (letter.answerTo) return true;
+    if (letter.answerTo || letter.ownRequest > taken) return true;
     if (letter.what != Say::Properties) return false;
     RoomTable still;
     for (const auto& [key, value] : letter.changes) {

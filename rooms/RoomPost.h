@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <functional>
 
 #include "rooms/RoomPlayer.h"
 #include "rooms/wire/Protocol.h"
@@ -14,6 +15,9 @@ class RoomPost {
   void Raise(uint8_t code, const RoomValue& content, Protocol::To to);
   void RaiseTo(int32_t actor, uint8_t code, const RoomValue& content);
   void Set(int32_t actor, const RoomTable& changes);  // 0: the room's
+  // As master, one's own request is decided at once. If the service hears nothing of what came of it before the line
+  // drops, the request itself goes out after the return, to whoever decides then.
+  void Decide(uint8_t code, const RoomValue& request, const std::function<void()>& decide);
 
   // Changes that the room hasn't told back yet, the oldest first.
   template <class F>
@@ -26,12 +30,13 @@ class RoomPost {
  private:
   friend RoomClient;
   struct Letter {
-    uint64_t number = 0, answerTo = 0;
+    uint64_t number = 0, answerTo = 0, ownRequest = 0;
     Protocol::Say what{};
     std::string content;  // of an event
     int32_t actor = 0;
     RoomTable changes;
   };
+  static Letter Event(uint8_t code, const RoomValue& content, Protocol::To to);
   void Write(Letter letter);
   void Send(const Letter& letter);
   void Taken(uint64_t number);
@@ -43,5 +48,5 @@ class RoomPost {
 
   RoomClient& client_;
   std::deque<Letter> letters_;
-  uint64_t last_ = 0;
+  uint64_t last_ = 0, deciding_ = 0;  // the letter with one's own request that is being decided
 };

@@ -36,8 +36,11 @@ bool QueltCreatorNet::IsDecider(const RoomPlayer* by) {
 }
 
 void QueltCreatorNet::SendRequest(std::string_view kind, const std::string& text) {
-  if (Decides()) return Handle(requests_, kind, Me(), text);
-  Multiplayer::Client().post.Raise(HubRoom::RequestCode, RoomList{kind, text}, Protocol::To::Master);
+  if (!Online()) return Handle(requests_, kind, nullptr, text);
+  RoomPost& post = Multiplayer::Client().post;
+  const RoomList request{kind, text};
+  if (!Decides()) return post.Raise(HubRoom::RequestCode, request, Protocol::To::Master);
+  post.Decide(HubRoom::RequestCode, request, [&] { Handle(requests_, kind, Me(), text); });
 }
 
 void QueltCreatorNet::SendNotice(std::string_view kind, const std::string& text, RoomPlayer* to) {

@@ -1,10 +1,11 @@
 #include "app/making/hub/SetUsable.h"
 
 #include "app/making/hub/QueltCreatorNet.h"
+#include "app/space/elements/QueltUsable.h"
 #include "base/Text.h"
 
 void Quelt::Creator::SetUsable(std::string_view objectId, RoomPlayer* person, bool usable) {
-  constexpr const char* Key = "nouse";
+  constexpr const char* Key = QueltUsable::InfoKey;
   if (objectId.empty()) return;
   std::string forbidden;
   auto add = [&](std::string_view id) {

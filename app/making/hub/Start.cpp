@@ -1,4 +1,12 @@
 #include "app/making/hub/QueltCreatorNet.h"
+#include "app/space/elements/QueltUsable.h"
 #include "engine/scene/Program.h"
 
-void StartMakingHub(Start& start) { start.AfterFirstScene(&Quelt::Creator::QueltCreatorNet::Boot); }
+using Quelt::Creator::QueltCreatorNet;
+
+void StartMakingHub(Start& start) {
+  start.Loaded([] {
+    QueltUsable::forbidden = [] { return QueltCreatorNet::Info(QueltCreatorNet::Me(), QueltUsable::InfoKey); };
+  });
+  start.AfterFirstScene(&QueltCreatorNet::Boot);
+}

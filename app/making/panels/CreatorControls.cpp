@@ -195,7 +195,13 @@ TextField& CreatorUI::Field(Node& parent, std::string_view placeholderKey, std::
   Factory::Size(built.input, -1, height);
   if (numbers) built.input.SetContent(TextField::Content::Decimal);
   built.input.SetQuietly(value);
-  if (committed) built.input.ended.Listen(committed);
+  // Who only looked in must not write over what others have changed since.
+  if (committed) {
+    built.input.ended.Listen(
+        Action<const std::string&>(&built.input, [input = &built.input, committed](const std::string& text) {
+          if (input->altered()) committed(text);
+        }));
+  }
   FixedOrWide(built.root, width);
   return built.input;
 }

@@ -93,6 +93,7 @@ class CreatorUI {
   static DropDown& Dropdown(Node& parent, const std::vector<std::string>& choices, int chosen,
                             const Action<int>& changed, float width = -1);
 
+  // `committed` hears of a text that was altered, once the typing ends.
   static TextField& Field(Node& parent, std::string_view placeholderKey, std::string_view value,
                           const Action<const std::string&>& committed, float width = -1, bool numbers = false,
                           float height = 38);

@@ -30,12 +30,13 @@ class FeatureTab : public InspectorTab {
  protected:
   virtual void Show(Node& page, Feature& feature) = 0;
   Feature* feature() const { return feature_.Get(); }
-  // For everybody. The page shows it already, and stays.
+  // For everybody. The page shows it already, and stays, unless others have changed something meanwhile.
   template <class Block>
   void Write(const Block& changed) {
     if (!feature_) return;
+    const bool shown = QueltInspectorTabs::ShowsAll(*this);
     feature_->Write(changed);
-    QueltInspectorTabs::KeepPage(*this);
+    if (shown) QueltInspectorTabs::KeepPage(*this);
   }
 
  private:

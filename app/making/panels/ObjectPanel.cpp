@@ -3,11 +3,13 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
 
@@ -20,6 +22,7 @@ namespace {
 constexpr std::string_view Roles = "roles", Replace = "replace";
 constexpr float ChipHeight = 30, BelowPanel = 168;  // the bar of tools, a little air, and the margin of the card
 constexpr double SoonSeconds = 1.5;
+constexpr int ShortestName = 3;
 
 }  // namespace
 
@@ -67,7 +70,8 @@ void ObjectPanel::BuildHead(Node& card) {
       .Add<::Button>([](::Button& button) { button.tinted = button.forKeys = false; })
       .clicked.Listen(Action<>(this, [this] { BeginRename(true); }));
   title_ = title;
-  TextField& name = CreatorUI::Field(head, "object.renamePlaceholder", "", {this, &ObjectPanel::Rename}, -1, false, 36);
+  TextField& name = CreatorUI::Field(head, "object.renamePlaceholder", "", {}, -1, false, 36);
+  name.ended.Listen(this, &ObjectPanel::Rename);
   name.limit = 64;
   CreatorUI::FieldBoxOf(name).SetActive(false);
   name_ = name;
@@ -163,6 +167,11 @@ void ObjectPanel::Rebuild(std::string_view id) {
   nextLook_ = 0;
 }
 
+bool ObjectPanel::ShowsAll(const InspectorTab& tab) {
+  const Page* page = Find(tab.Id());
+  return page && page->built && object_ && page->said == tab.Said(*object_);
+}
+
 void ObjectPanel::KeepPage(const InspectorTab& tab) {
   Page* page = Find(tab.Id());
   if (page && page->built && object_) page->said = page->tab->Said(*object_);
@@ -254,17 +263,19 @@ void ObjectPanel::Activate(Page* page) {
   if (auto* row = page->button->node().Above<SideScroll>()) row->Show(*page->button->node().Get<Box>());
 }
 
-bool ObjectPanel::Typing() const {
-  Node* selected = EventSystem::Selected();
-  auto* field = selected ? selected->Get<TextField>() : nullptr;
-  return field && field->typing() && selected->IsBelow(*open_->content);
+bool ObjectPanel::InUse() const {
+  return std::ranges::any_of(open_->content->node().AllBelow<Control>(), [](Control* control) {
+    auto* field = dynamic_cast<TextField*>(control);
+    auto* list = dynamic_cast<DropDown*>(control);
+    return control->held() || (field && field->typing()) || (list && list->isOpen());
+  });
 }
 
 void ObjectPanel::ShowPage(bool look) {
   if (!open_) return;
   InspectorTab& tab = *open_->tab;
   try {
-    if (look && open_->built && tab.Said(*object_) != open_->said && !Typing()) open_->built = false;
+    if (look && open_->built && tab.Said(*object_) != open_->said && !InUse()) open_->built = false;
     if (open_->built) {
       if (look) tab.Tick(*object_);
       return;
@@ -328,6 +339,9 @@ void ObjectPanel::Rename(const std::string& typed) {
   const bool changes = object_ && !name_->cancelled() && !name.empty() && name != title_->text();
   BeginRename(false);
   if (!changes) return;
+  if (static_cast<int>(Text::Length(name)) < ShortestName) {
+    return UI::QueltToasts::ShowKeyWith("object.nameTooShort", UI::ToastKind::Error, {ShortestName});
+  }
   title_->SetText(name);
   object_->SetPhotonName(name);
 }

@@ -21,6 +21,7 @@ class ObjectPanel final : public Component {
   void Open(std::string_view id);
   void OpenSoon(std::string_view id);
   void Rebuild(std::string_view id);
+  bool ShowsAll(const InspectorTab& tab);
   void KeepPage(const InspectorTab& tab);
   void OnLateFrame() override;
 
@@ -48,7 +49,7 @@ class ObjectPanel final : public Component {
   void SortChips();
   void PaintChips();
   void FitHeight();
-  bool Typing() const;
+  bool InUse() const;  // the open page: somebody types, holds a slider or chooses from a list
   void Rename(const std::string& typed);
   void BeginRename(bool begins);
 

@@ -43,6 +43,9 @@ void QueltInspectorTabs::Renew(std::string_view id) {
   ObjectPanel::Instance->DropPage(id);
   ObjectPanel::Instance->TakeTabs(*registered);
 }
+bool QueltInspectorTabs::ShowsAll(const InspectorTab& tab) {
+  return ObjectPanel::Instance && ObjectPanel::Instance->ShowsAll(tab);
+}
 void QueltInspectorTabs::KeepPage(const InspectorTab& tab) {
   if (ObjectPanel::Instance) ObjectPanel::Instance->KeepPage(tab);
 }

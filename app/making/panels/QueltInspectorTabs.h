@@ -26,6 +26,7 @@ class QueltInspectorTabs {
   static void OpenSoon(std::string_view id);  // as soon as it applies: what was just added has to come back first
   static void Rebuild(std::string_view id);
   static void Renew(std::string_view id);         // it became the page of a role, or of another one
+  static bool ShowsAll(const InspectorTab& tab);  // nothing has changed since its page was built
   static void KeepPage(const InspectorTab& tab);  // it shows what has just been changed
   // A page was built, with this id: others may add to it, such as a summary above.
   static inline PerRun<Event<std::string_view, Node&, RuntimeMadeObject&>> Built;

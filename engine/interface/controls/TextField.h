@@ -49,8 +49,9 @@ class TextField : public Control,
   void SetLines(Lines lines);
 
   bool typing() const { return *typing_; }
-  bool cancelled() const { return *cancelled_; }  // the last typing was ended by Escape, which takes it back
-  void StartTyping();                             // selects it as well
+  bool cancelled() const { return *cancelled_; }      // the last typing was ended by Escape, which takes it back
+  bool altered() const { return text_ != *before_; }  // since the last typing began
+  void StartTyping();                                 // selects it as well
   void StopTyping();
 
   // What the keys do, for keyboards that the program draws itself.

@@ -98,6 +98,31 @@ TEST_F(InfoCardsTest, ACreatorWritesACardInTwoLanguagesAndEachReadsTheirs) {
   EXPECT_EQ(Words(), "Elle éclaire.");
 }
 
+TEST_F(InfoCardsTest, ASliderThatRestsInTheHandStaysThere) {
+  Open(R"({"info":{"hint":"always"}})");
+  editing = true;
+  stage.Run(0.5);
+  stage.Click("Chip_info");
+  stage.Run(0.5);
+  Box& bar = *stage.Shown("infoContainer/info.hint.size/Bar").Get<Box>();
+  auto at = [corners = bar.Corners()](float share) {
+    const Vector3 place = corners[0] + (corners[2] - corners[0]) * Vector3{share, 0.5f, 0};
+    return Vector2{place.x, place.y};
+  };
+  stage.MoveMouse(at(0.2f));
+  stage.HoldMouse(true);
+  stage.Frame();
+  stage.MoveMouse(at(0.4f));
+  stage.Run(1);
+  const float first = Card().block().hintSize;  // it was written while the slider rested
+  EXPECT_GT(first, 1.5f);
+  stage.MoveMouse(at(0.9f));
+  stage.Frame();
+  stage.HoldMouse(false);
+  stage.Run(1);
+  EXPECT_GT(Card().block().hintSize, first + 1);
+}
+
 TEST_F(InfoCardsTest, WhoComesNearIsOfferedTheCard) {
   Open(R"({"info":{"title":{"en":"The lamp"},"hint":"always"}})");
   int looked = 0;

@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/hub/SetUsable.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/space/elements/QueltUsable.h"
 #include "base/Log.h"
 #include "tests/support/app/RoomsTest.h"
 
@@ -64,6 +66,10 @@ TEST_F(HubTest, OutsideARoomEverythingIsDecidedHere) {
   EXPECT_EQ(Net::RoomInfo("ss"), "2");
   EXPECT_EQ(Net::Info(nullptr, "sc"), "7");
   EXPECT_THAT(changed, ElementsAre("ss"));
+  for (const char* id : {"12", "7", "12"}) Quelt::Creator::SetUsable(id, Net::Me(), false);
+  EXPECT_EQ(Net::Info(nullptr, "nouse"), "7,12");
+  EXPECT_FALSE(QueltUsable::Allowed("12"));
+  EXPECT_TRUE(QueltUsable::Allowed("123") && QueltUsable::Allowed(""));
   Enter();
   EXPECT_EQ(Net::RoomInfo("ss"), "");
   EXPECT_EQ(Net::Info(nullptr, "sc"), "");
@@ -101,6 +107,31 @@ TEST_F(HubTest, TheMasterDecidesAndAllHear) {
   Raise(ben, 70, "item.take", R"({"item":"lamp"})");
   ASSERT_TRUE(Heard(1));
   EXPECT_EQ(heard[0], "ben: 1 lamp");
+}
+
+TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
+  Net::OnRequest("add", [](RoomPlayer*, const std::string&) {
+    Net::SetRoomInfo("sum", std::to_string(std::atoi(std::string(Net::RoomInfo("sum")).c_str()) + 1));
+  });
+  Enter();
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  ASSERT_TRUE(Net::Decides());
+  Multiplayer::Client().line()->Break();
+  Net::Request("add");
+  EXPECT_EQ(Net::RoomInfo("sum"), "1");
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  EXPECT_TRUE(Net::Online());
+  EXPECT_FALSE(Net::Decides());
+  EXPECT_EQ(Net::RoomInfo("sum"), "1");
+  Net::Request("add");
+  ASSERT_TRUE(Until([&] { return lena.client->IsMaster(); }));
+  lena.client->SetRoomProperties({{"sum", "10"}});
+  auto asked = [&] {
+    return std::ranges::count_if(lena.heard, [](const RoomEvent& event) { return event.code == 70; });
+  };
+  ASSERT_TRUE(Until([&] { return asked() == 2; }));
+  EXPECT_EQ(Net::RoomInfo("sum"), "10");
 }
 
 TEST_F(HubTest, WhatOneWritesCountsAtOnce) {

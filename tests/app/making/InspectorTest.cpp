@@ -186,6 +186,12 @@ TEST_F(InspectorTest, APageFollowsOthersButNeverUnderAFieldInUse) {
   stage.Run(1);
   EXPECT_EQ(TheBell()->block().sound, "dongg!");
   EXPECT_FALSE(TheBell()->block().loud);  // theirs
+  EXPECT_FALSE(stage.Find("bell.loud/Switch").Get<Toggle>()->isOn());
+  // Who only looks into a field takes nothing back.
+  stage.Click("bellContainer/Field/Box");
+  QueltRecords::Write(*chosen, "bell", ReadJson(R"({"sound":"late"})").OrDefault());
+  stage.Press(Key::Tab);
+  EXPECT_EQ(TheBell()->block().sound, "late");
   QueltRecords::Write(*chosen, "bell", ReadJson(R"({"sound":"new"})").OrDefault());
   stage.Run(1);
   EXPECT_EQ(stage.Find("bellContainer/Field/Box").Get<TextField>()->text(), "new");

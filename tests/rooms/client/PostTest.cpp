@@ -70,6 +70,34 @@ TEST_F(PostTest, WhatOneMasterLeavesTheNextDecides) {
   EXPECT_GT(ada.returns + ben.returns, 2);
 }
 
+TEST_F(PostTest, WhatAMasterAsksHimselfIsDecidedOnceAsWell) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  Decide(ada);
+  Decide(ben);
+  auto ask = [](Guest& by, int what) {
+    RoomPost& post = by.client->post;
+    if (!by.client->IsMaster()) return post.Raise(Request, what, To::Master);
+    post.Decide(Request, what, [&] { post.Raise(Ruling, what, To::All); });
+  };
+  // Her line is dead, but she doesn't know yet. What she decides now is no longer hers to decide.
+  ada.client->line()->Break();
+  ask(ada, 0);
+  ASSERT_TRUE(guests_.Until([&] { return !Rulings(cem).empty(); }));
+  EXPECT_EQ(std::ranges::find(cem.heard, Ruling, &RoomEvent::code)->sender, ben.actor());
+
+  std::vector<int> asked{0};
+  for (int i = 1; i < 200; ++i) {
+    asked.push_back(i);
+    ask(random_() % 2 ? ada : ben, i);
+    if (random_() % 3 == 0) guests_.Run(0.004);
+    Guest& master = ada.client->IsMaster() ? ada : ben;
+    if (random_() % 20 == 0 && ada.In() && ben.In()) master.client->line()->Break();
+  }
+  ASSERT_TRUE(guests_.Until([&] { return Rulings(cem).size() >= asked.size(); }));
+  guests_.Run(0.2);
+  EXPECT_THAT(Rulings(cem), testing::UnorderedElementsAreArray(asked));
+}
+
 TEST_F(PostTest, RequestsWaitForAMasterWhoReturnsAlone) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   Decide(ada);
