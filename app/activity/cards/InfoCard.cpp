@@ -137,14 +137,16 @@ void InfoCard::AddFooter() {
 
 Task<> InfoCard::ReadAloud(std::string link) {
   if (!voice_) voice_ = Scenes::Kept().Add("QueltInfoVoice").Add<SoundSource>();
+  const int reading = ++reading_;
   Own<SoundClip> clip = co_await CreatorSounds::Load(std::move(link));
-  if (!clip || !voice_) co_return;
+  if (!clip || !voice_ || reading != reading_) co_return;
   voice_->Stop();
   voice_->clip = clip;
   voice_->Play();
 }
 
 void InfoCard::StopVoice() {
+  ++reading_;
   if (voice_) voice_->Stop();
 }
 

@@ -28,6 +28,7 @@ class InfoCard final : public Object {
   Ref<QueltInfo> card_;
   size_t at_ = 0;  // the picture shown
   Ref<SoundSource> voice_;
+  int reading_ = 0;  // its number: what comes after the end of it isn't heard
 };
 
 }  // namespace Quelt::Creator

@@ -1,8 +1,10 @@
 // Things that explain themselves: a creator writes a card, people read it.
 #include "app/activity/cards/InfoCard.h"
 #include "app/backend/session/UserData.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/library/CreatorSounds.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -11,6 +13,7 @@
 #include "engine/render/Renderer.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/engine/WavFile.h"
 
 using namespace Quelt::Creator;
 using Quelt::UI::QueltLoc;
@@ -184,6 +187,30 @@ TEST_F(InfoCardsTest, AClueClosesTheCardBeforeAndAfter) {
   EXPECT_TRUE(Card().MayOpen());
   has = true;
   EXPECT_FALSE(Card().MayOpen());
+}
+
+TEST_F(InfoCardsTest, TheVoiceEndsWithTheCardAlsoWhenItCameLate) {
+  const std::vector<uint8_t> tone = WavFile({1, 8000, std::vector<float>(80000, 0.5f)});
+  const std::string link = "https://quelt.example/voice.wav";
+  CacheSystem::Instance->Keep(link, std::string(tone.begin(), tone.end()));
+  Open((R"({"info":{"sound":")" + link + R"("}})").c_str());
+  auto read = [&] {
+    Card().Open();
+    stage.Run(0.5);
+    stage.Click("QueltInfoCard/Card/Footer/info.readAloud");
+  };
+  auto speaks = [&] { return stage.Find("QueltInfoVoice").Get<SoundSource>()->playing(); };
+  read();
+  stage.Press(Key::Escape);
+  Task<Own<SoundClip>> sound = CreatorSounds::Load(link);
+  ASSERT_TRUE(Until([&] { return sound.Done(); }, 5));
+  ASSERT_TRUE(sound.Result());
+  stage.Run(0.2);
+  EXPECT_FALSE(speaks());
+  read();
+  EXPECT_TRUE(Until(speaks, 5));
+  stage.Press(Key::Escape);
+  EXPECT_FALSE(speaks());
 }
 
 TEST_F(InfoCardsTest, PicturesTurnInACircle) {

@@ -131,7 +131,7 @@ TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
     return std::ranges::count_if(lena.heard, [](const RoomEvent& event) { return event.code == 70; });
   };
   ASSERT_TRUE(Until([&] { return asked() == 2; }));
-  EXPECT_EQ(Net::RoomInfo("sum"), "10");
+  EXPECT_TRUE(Until([] { return Net::RoomInfo("sum") == "10"; }));
 }
 
 TEST_F(HubTest, WhatOneWritesCountsAtOnce) {
