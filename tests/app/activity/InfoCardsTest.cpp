@@ -202,6 +202,7 @@ TEST_F(InfoCardsTest, TheVoiceEndsWithTheCardAlsoWhenItCameLate) {
   auto speaks = [&] { return stage.Find("QueltInfoVoice").Get<SoundSource>()->playing(); };
   read();
   stage.Press(Key::Escape);
+  EXPECT_FALSE(InfoCard::IsOpen());
   Task<Own<SoundClip>> sound = CreatorSounds::Load(link);
   ASSERT_TRUE(Until([&] { return sound.Done(); }, 5));
   ASSERT_TRUE(sound.Result());
