@@ -5,9 +5,11 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltCardBack.h"
+#include "app/making/editing/EditHighlightCage.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorUI.h"
+#include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
@@ -71,7 +73,12 @@ void ObjectPickerMode::Begin(const ChoiceField& field) {
   session.SetEditing(true);
   edits_ = session.IsEditing();
   EditPointerClaims::Add(this);
-  for (const Thing& thing : things_) Highlight(thing.node.Get(), true);
+  for (const Thing& thing : things_) {
+    Highlight(thing.node.Get(), true);
+    EditHighlightCage& cage = EditHighlightCage::Build(*thing.node);  // seen where there is no shape: around words
+    cage.Paint(QueltFocusHighlight::Colour());
+    cages_.emplace_back(cage.node());
+  }
   BuildBanner();
 }
 
@@ -95,6 +102,9 @@ void ObjectPickerMode::OnDestroy() {
   EditPointerClaims::Remove(this);
   if (banner_) DestroyNow(*banner_);
   for (const Thing& thing : things_) Highlight(thing.node.Get(), false);
+  for (const Ref<Node>& cage : cages_) {
+    if (cage) Destroy(*cage);
+  }
   if (QueltEditPresenter::Instance) {
     EditSession& session = QueltEditPresenter::Instance->Session();
     if (restoreEditMode_) session.SetEditing(false);

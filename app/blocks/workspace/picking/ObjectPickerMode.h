@@ -31,6 +31,7 @@ class ObjectPickerMode final : public Component, public Quelt::Editing::IEditPoi
 
   std::string block_, socket_;  // of the field: it may be built anew meanwhile
   std::vector<Thing> things_;
+  std::vector<Ref<Node>> cages_;
   Ref<Node> banner_;
   void Choose(Vector2 pixel);
   void ReadTap();
