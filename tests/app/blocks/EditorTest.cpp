@@ -171,6 +171,33 @@ TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
   }
 }
 
+TEST_F(Editor, WhatIsDraggedWhileAnotherTakesThePageGoesBack) {
+  static bool taken;
+  taken = false;
+  PageHolds::Add([]() -> std::optional<PageHold> { return taken ? std::optional(PageHold{}) : std::nullopt; });
+  Show({Named(Script("events_when_page_starts", {}, {Wait("a"), Wait("b")}), "hat"), Wait("x")});
+  for (const char* block : {"a", "x"}) {
+    stage.MoveMouse(At(block));
+    stage.HoldMouse(true);
+    stage.MoveMouse(At(block, {300, -300}));
+    taken = true;
+    stage.HoldMouse(false);
+    EXPECT_EQ(Shape().size(), std::string("hat[a b] | x").size()) << Shape();
+    EXPECT_EQ(workspace->SpotOf(*workspace->Find("a")).below, "hat");
+    EXPECT_FALSE(UndoRedoManager::Instance().CanUndo());
+    taken = false;
+  }
+  stage.MoveMouse(At("a"));
+  stage.HoldMouse(true);
+  stage.MoveMouse(At("a", {300, -300}));
+  EXPECT_TRUE(stage.Find("Trash").shown());
+  Show({Wait("y")});  // as others have written it
+  stage.HoldMouse(false);
+  EXPECT_EQ(Shape(), "y");
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Find("Trash").shown());
+}
+
 TEST_F(Editor, DeletedBlocksComeBackWithAllThatStoodInThem) {
   UnifiedBlock inner = Named(Block("control_wait_seconds", {{"seconds", Named(VariableBlock("speed"), "v")}}), "in");
   inner.Comment = "slowly";

@@ -98,13 +98,16 @@ void Workspace::Show(const UnifiedPageDocument& page) {
   FieldTyping::End();
   std::string selected = selected_ ? selected_->Guid : "";
   Select(nullptr);
+  if (std::exchange(dragged_, nullptr)) {
+    trash_->Show(false);
+    ghost_->Hide();
+  }
   for (const Ref<BlockStack>& stack : stacks_) {
     if (stack) DestroyNow(stack->node());
   }
   stacks_.clear();
   known_.clear();
   heldBack_.clear();
-  dragged_ = nullptr;
   waiting_.assign(page.Roots.rbegin(), page.Roots.rend());
   BuildSome();
   Select(Find(selected));  // the same page may have come again
@@ -489,7 +492,11 @@ void Workspace::Drop(PointerEvent& event) {
     float high = std::min(corner.y, seen.top()) - std::max(corner.y - head.size.y, seen.y);
     away = inside <= 0 || high <= 0 || inside * high < head.size.x * head.size.y / 2;
   }
-  if (away) {
+  if (from_ && !MayEdit()) {  // somebody has taken or started the page meanwhile
+    Put(Take(*stack.blocks.front(), *stack.blocks.back()), *from_);
+    return changed();
+  }
+  if (away || !MayEdit()) {
     std::string first = head.Guid, last = tail.Guid;
     if (from_) {
       // As if it were deleted where it was.
