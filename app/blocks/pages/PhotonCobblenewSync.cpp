@@ -17,6 +17,7 @@ namespace {
 
 constexpr double AnswerPatience = 4, OwnPagesPatience = 30;  // seconds
 constexpr int MostUnanswered = 2;
+constexpr size_t MostRunning = 1000, LongestId = 300;  // of pages that may still come; newcomers hear of each
 
 JoinedRoom* Room() { return ScriptAuthority::Online() ? Multiplayer::Client().room() : nullptr; }
 bool IsMaster() { return Room() && Multiplayer::Client().IsMaster(); }
@@ -79,7 +80,7 @@ void PhotonCobblenewSync::TellAll(const char* call, void (PhotonCobblenewSync::*
 }
 
 void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageVersion) {
-  ++scriptVersion_;
+  if (scriptVersion_ < std::numeric_limits<int32_t>::max()) ++scriptVersion_;
   if (Room())
     view().Call(CallTo::Everyone, "RPC_StartScript", pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
   else
@@ -93,6 +94,7 @@ void PhotonCobblenewSync::BroadcastStopPage(const std::string& pageId) {
 void PhotonCobblenewSync::BroadcastStop() { TellAll("RPC_StopAll", &PhotonCobblenewSync::RPC_StopAll); }
 
 void PhotonCobblenewSync::RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion) {
+  if (!PageOf(pageId) && (running_.size() >= MostRunning || pageId.size() > LongestId)) return;
   scriptVersion_ = std::max(scriptVersion_, version);
   sawRoomState_ = true;
   running_.insert(pageId);
