@@ -7,6 +7,14 @@
 
 namespace {
 
+// A member may lie deeper in its block, as "/title/fr": one person writes the English, another the French.
+using Path = Json::json_pointer;
+
+const Json& At(const Json& tree, const Path& place) {
+  static const Json none;
+  return tree.contains(place) ? tree.at(place) : none;
+}
+
 template <class F>
 void EachName(const Json& before, const Json& after, F visit) {
   for (const auto& [name, value] : before.items()) visit(name, value, PartOf(after, name));
@@ -15,23 +23,30 @@ void EachName(const Json& before, const Json& after, F visit) {
   }
 }
 
+template <class F>
+void EachChange(const Path& place, const Json& before, const Json& after, const F& visit) {
+  if (before == after) return;
+  if (!before.is_object() || !after.is_object()) return visit(place.to_string(), before, after);
+  EachName(before, after,
+           [&](const std::string& name, const Json& was, const Json& is) { EachChange(place / name, was, is, visit); });
+}
+
 }  // namespace
 
 std::vector<SharedProps::Change> SharedProps::Between(const Json& before, const Json& after) {
   std::vector<Change> changes;
   EachName(before, after, [&](const std::string& block, const Json& old, const Json& now) {
-    if (old == now) return;
-    if (!old.is_object() || !now.is_object()) return changes.push_back({block, "", now, {old}});
-    EachName(old, now, [&](const std::string& member, const Json& was, const Json& is) {
-      if (was != is) changes.push_back({block, member, is, {was}});
+    EachChange(Path(), old, now, [&](std::string member, const Json& was, const Json& is) {
+      changes.push_back({block, std::move(member), is, {was}});
     });
   });
   return changes;
 }
 
 void SharedProps::Put(Json& tree, const Change& change) {
-  Json& place = change.member.empty() ? tree : tree[change.block];
-  const std::string& name = change.member.empty() ? change.block : change.member;
+  const Path member(change.member);
+  Json& place = member.empty() ? tree : tree[change.block][member.parent_pointer()];
+  const std::string name = member.empty() ? change.block : member.back();
   if (change.value.is_null())
     place.erase(name);
   else
@@ -59,9 +74,10 @@ void SharedProps::Set(const std::string& before, std::string text, bool inRoom) 
 bool SharedProps::LayOver(Json& theirs) {
   bool missing = false;
   std::erase_if(mine_, [&](const Change& change) {
+    const Path member(change.member);
     const Json& block = PartOf(theirs, change.block);
-    if (!change.member.empty() && !block.is_object()) return true;  // they took all of it away
-    const Json& there = change.member.empty() ? block : PartOf(block, change.member);
+    if (!member.empty() && !At(block, member.parent_pointer()).is_object()) return true;  // they took all of it away
+    const Json& there = At(block, member);
     if (there == change.value) return false;
     // Who changed the same is right, unless the room has yet to tell what was said here.
     const bool aware = std::ranges::find(change.older, there) == change.older.end();

@@ -138,6 +138,11 @@ TEST(SharedProps, EndAlikeForEverybodyWithEveryChange) {
            {R"({"z":{"a":1,"b":1}})",
             {R"({"z":{"a":2,"b":1}})", R"({"z":{"b":1}})", R"({"z":{"a":1,"b":1},"y":{}})"},
             R"({"z":{"b":1},"y":{}})"},  // of two who change the same the later one is right
+           {R"({"card":{"title":{"en":"Sun"},"text":{}}})",
+            {R"({"card":{"title":{"en":"The sun"},"text":{}}})",
+             R"({"card":{"title":{"en":"Sun","fr":"Soleil"},"text":{}}})",
+             R"({"card":{"title":{"en":"Sun"},"text":{"a/b":"x"}}})"},
+            R"({"card":{"title":{"en":"The sun","fr":"Soleil"},"text":{"a/b":"x"}}})"},
            {R"({"z":{"a":1}})", {R"({"z":{"a":1}})", "", R"({"z":{"a":1},"d":5})"}, R"({"d":5})"}}) {
     std::vector<SharedProps> devices(3);
     std::vector<Said> room;
