@@ -185,6 +185,8 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   EXPECT_FALSE(QueltEditPresenter::IsEditing()) << "as it was before";
   EXPECT_TRUE(ObjectSelectorRegistry::GetObject(turn.Input("target")->value));
   EXPECT_TRUE(Workspace::Instance->node().shown());
+  EXPECT_EQ(Make<BlockView>(*turn.definition)->Input("target")->value, turn.Input("target")->value)
+      << "there is often more to do with it";
   UndoRedoManager::Instance().Undo();
   EXPECT_EQ(turn.Input("target")->value, "gone");
 

@@ -46,10 +46,12 @@ bool ThingField::Suits(const BlockDefinition&, const ParameterDefinition& asked)
 
 // A new block is rarely about the whole building, and running it as it came would turn that over.
 std::string ThingField::First() const {
+  std::string first = ChoiceField::First();
+  if (first == Lately() || !IsSurroundings(ObjectSelectorRegistry::GetObject(first))) return first;
   for (const Option& option : Options()) {
     if (!IsSurroundings(ObjectSelectorRegistry::GetObject(option.value))) return option.value;
   }
-  return ChoiceField::First();
+  return first;
 }
 
 // ---- beginning and ending
@@ -165,6 +167,6 @@ void ObjectPickerMode::Choose(Vector2 pixel) {
   std::string value = thing->value, guid = block_, socket = socket_;
   Cancel();
   BlockView* block = Workspace::Instance ? Workspace::Instance->Find(guid) : nullptr;
-  if (BlockSlot* input = block ? block->Input(socket) : nullptr; input && Workspace::MayEdit())
-    Workspace::Instance->SetValue(*block, *input, value);
+  BlockSlot* input = block ? block->Input(socket) : nullptr;
+  if (input && input->field && Workspace::MayEdit()) input->field->Choose(value);
 }
