@@ -197,6 +197,7 @@ void EditBar::Look() {
     if (const std::string key = form_->words ? face.key + ".hint" : face.key; tip.key != key) tip.SetKey(key);
     chip.SetOn(item.lit && item.lit());
     if (const bool usable = !item.usable || item.usable(); chip.interactable() != usable) chip.SetInteractable(usable);
+    chip.Repaint();  // also where its state changed while it was hidden
     if (item.count) chip.ShowCount(item.count());
   }
 }

@@ -14,7 +14,7 @@ LineRenderer& MakeLine(Node& under) {
     if (!shared.Get()) shared = Material::Of("Sprites/Default");
     line.SetMaterial(shared);
     line.SetLook(
-        {.startWidth = 0.012f, .endWidth = 0.03f, .startColor = color.WithAlpha(0.25f), .endColor = color, .caps = 6});
+        {.startWidth = 0.006f, .endWidth = 0.014f, .startColor = color.WithAlpha(0.25f), .endColor = color, .caps = 6});
   });
 }
 
