@@ -11,6 +11,8 @@
 #include "app/home/LocalService.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/making/sharing/LinkHandoff.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Files.h"
@@ -116,6 +118,7 @@ int main(int count, char** words) {
   }
   std::string serviceFolder = Files::Data() + "/service";  // all profiles share it
   Files::UseProfile(options.profile);
+  if (!options.link.empty() && LinkHandoff::GiveAway(options.link)) return 0;
   if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("SDL_VIDEODRIVER")) {
     return Complain("There is no display here; ./pictures draws every screen into out/pictures instead.");
   }
@@ -149,6 +152,8 @@ int main(int count, char** words) {
   Strollers::Wanted = options.guests;
   Program program(StartQuelt, options.gallery ? std::string(Quelt::UI::Gallery::SceneName) : "StartScene");
   Surroundings::Prepare("studio").Forget();  // its light takes a moment the first time; people sign in meanwhile
+  LinkHandoff::Watch();
+  if (!options.link.empty()) DeepLinkRouter::Submit(options.link);
   SdlSource devices(Device::Window());
   devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);
   Input::SetSource(&devices);

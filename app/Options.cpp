@@ -1,5 +1,6 @@
 #include "app/Options.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <string_view>
 
@@ -15,6 +16,10 @@ std::string Options::Read(int count, const char* const* words) {
     if (name.starts_with("--param1=") || name.starts_with("--param2=")) {
       Log::Error(std::string("Param") + name[7] + ": " +
                  std::string(name.substr(9)));  // whoever starts the program may mark its log
+      continue;
+    }
+    if (name.substr(std::min(name.find_first_not_of('"'), name.size())).starts_with("quelt://")) {
+      link = name;
       continue;
     }
     std::string* text = name == "--device"    ? &device

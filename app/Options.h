@@ -6,6 +6,7 @@ struct Options {
   std::string device;   // "desktop", "phone" or "headset"; empty: found out
   std::string profile;  // a second person on this machine has data of their own
   std::string backend;  // address of another backend than the local service
+  std::string link;     // to a scene: "quelt://..."
   int width = 0, height = 0;
   int guests = 0;        // who stroll about in each room
   bool gallery = false;  // shows the parts of the interface
@@ -13,7 +14,7 @@ struct Options {
 
   static constexpr int MostGuests = 100;
   static constexpr const char* Usage =
-      "./run [options]\n"
+      "./run [options] [link]\n"
       "  --device KIND    desktop, phone or headset\n"
       "  --profile NAME   another person on this machine, with settings and files of their own\n"
       "  --backend URL    use this backend instead of the local service\n"

@@ -15,6 +15,7 @@
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/Multiplayer.h"
 #include "engine/interface/controls/DropDown.h"
+#include "tests/support/app/HomeWeb.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -56,7 +57,88 @@ struct Maker : Visitor {
   }
 };
 
+// The pages beside a small backend that writes down what is sent.
+struct Pages {
+  Stage stage{StartQuelt};
+  HomeWeb web;
+  TPAllInterfacesManager* pages = nullptr;
+
+  Pages() {
+    web.Furnish(1);
+    web.spaces[0].Categorie = "3";
+    web.Open(stage);
+    stage.Run(0.3);
+    stage.Click("Tabs/PortalPanel");
+    pages = stage.Find("Menus/PortalPanel").Get<TPAllInterfacesManager>();
+  }
+  bool Until(const std::function<bool()>& holds) { return HomeWeb::Until(stage, holds, 20); }
+};
+
 }  // namespace
+
+TEST(Portal, AChangedSpaceKeepsItsCategory) {
+  Pages mine;
+  mine.web.broken = 2;  // the list of categories comes late
+  mine.pages->ShowUpdateTPInterface(std::make_shared<SimpleTP>(mine.web.spaces[0]));
+  MyTPCreator& form = *mine.pages->createTpInterface;
+  ASSERT_TRUE(mine.Until([&] { return !form.categories.empty(); }));
+  EXPECT_EQ(form.categoryDropDown->caption->text(), "Meeting");
+  mine.stage.Run(0.5);
+  mine.stage.Click("SpaceForm/Body/Side/Submit");
+  ASSERT_TRUE(mine.Until([&] { return !mine.web.saved.empty(); }));
+  EXPECT_EQ(mine.web.saved[0]["Categorie"], "3");
+  EXPECT_EQ(mine.web.saved[0]["Tags"].size(), 3u);
+}
+
+// A scene keeps its password until somebody takes it away, and who may see it until somebody chooses anew.
+TEST(Portal, AChangedSceneSaysOnlyWhatWasChanged) {
+  Pages mine;
+  auto scene = std::make_shared<TPScene>(mine.web.scenes[0]);
+  scene->Protected = true;
+  for (const bool opens : {false, true}) {
+    mine.pages->ShowUpdateSceneInterface(scene);
+    mine.stage.Run(0.5);
+    if (opens) mine.stage.Click("SceneVisibility/visibility.protect/Switch");
+    mine.stage.Run(0.2);
+    mine.stage.Click("SceneForm/Body/Side/Submit");
+    ASSERT_TRUE(mine.Until([&] { return mine.web.saved.size() == (opens ? 2u : 1u); }));
+    const Json& sent = mine.web.saved.back();
+    EXPECT_EQ(sent.contains("Visibility"), opens) << sent;
+    EXPECT_EQ(sent.contains("Password"), opens) << sent;
+    if (opens) EXPECT_TRUE(sent["Password"].is_null());
+    mine.Until([&] { return mine.pages->SceneLister->node().active(); });
+  }
+}
+
+TEST(Portal, AfterAFailureOnlyTheMissingFilesGoAgain) {
+  Pages mine;
+  Stage& stage = mine.stage;
+  mine.pages->ShowSceneUploadDocuments(std::make_shared<TPScene>(mine.web.scenes[0]));
+  for (const char* file : {"board.jpg", "garden.jpg", "planets.jpg"}) {
+    stage.Run(0.3);
+    stage.Click("Kinds/IMG/Head/Add");
+    stage.Run(0.4);
+    for (const std::string& words : {QueltLoc::Get("picker.samples"), std::string(file)}) {
+      std::vector<Label*> labels = stage.Find("FileDialog").AllBelow<Label>(false);
+      auto found = std::ranges::find(labels, words, [](Label* label) { return label->text(); });
+      ASSERT_NE(found, labels.end()) << words;
+      stage.Click((*found)->node().Above<QueltButton>()->node());
+      stage.Run(0.3);
+    }
+    stage.Click("FileDialog/Card/Foot/Confirm");
+  }
+  mine.web.refuses = "garden";
+  stage.Run(0.3);
+  stage.Click("upload.files");
+  auto said = [&] { return stage.Find("Documents/Body/Foot/Status").Get<Label>()->text(); };
+  ASSERT_TRUE(mine.Until([&] { return said() == QueltLoc::Get("docs.uploadFailed", {"garden"}); })) << said();
+  stage.Run(0.3);
+  stage.Click("upload.files");
+  ASSERT_TRUE(mine.Until([&] { return said() == QueltLoc::Get("docs.allUploaded"); })) << said();
+  std::vector<std::string> sent;
+  for (const Json& file : mine.web.saved) sent.push_back(TextOf(file, "Titre"));
+  EXPECT_EQ(sent, (std::vector<std::string>{"board", "garden", "garden", "planets"}));
+}
 
 TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   Maker nora("nora");

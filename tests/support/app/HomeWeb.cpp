@@ -161,11 +161,17 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
     return answer({{"success", true}, {"error", ""}, {"data", data}});
   }
   if (request.path.ends_with("/scenes/categories"))
-    return answer({{{"id", "1"}, {"categorie", "Learning"}}, {{"id", "2"}, {"categorie", "Meeting"}}});
+    return answer({{{"id", "7"}, {"categorie", "Learning"}}, {{"id", "3"}, {"categorie", "Meeting"}}});
   if (request.path.ends_with("/UnityEnvironments/getAll"))
     return answer({{{"identifier", "Studio"}, {"name", "The studio"}, {"image", "/covers/welcome.png"}}});
   if (request.path.ends_with("/scenes/approvalStatus")) return answer({{"success", true}, {"data", approval}});
   if (request.path.ends_with("/documents/getAll")) return answer(documents);
+  for (const char* route : {"/tps/Edit", "/scenes/edit", "/documents/add"}) {
+    if (!request.path.ends_with(route)) continue;
+    saved.push_back(ReadForm(request, "http://nowhere").json);
+    const bool taken = TextOf(saved.back(), "Titre") != std::exchange(refuses, "");
+    return answer({{"Success", taken}, {"success", taken}, {"id", "57"}});
+  }
   if (request.path.ends_with("/tps/checkPassword"))
     return answer({{"success", ReadForm(request, "http://nowhere").json["password"] == "sesame"}});
   if (request.path.ends_with("/scenes/getAll")) {

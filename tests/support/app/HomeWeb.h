@@ -16,6 +16,8 @@ class HomeWeb {
   int Asked(const std::string& route) { return web_.Asked(route); }  // how often: "GET /API/v1/queltSpaces"
   int broken = 0;            // so many of the next requests for lists are answered with an error
   std::vector<Json> listed;  // what was asked of the list of spaces
+  std::vector<Json> saved;   // what was sent to be kept
+  std::string refuses;       // the title of what isn't kept, once
 
   SimpleTP& AddSpace(const std::string& title, const std::string& owner, const std::string& cover);
   TPScene& AddScene(const std::string& title, const std::string& cover);

@@ -1,0 +1,122 @@
+#include <gtest/gtest.h>
+
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/making/sharing/LinkHandoff.h"
+#include "app/making/sharing/QueltJoinCodeSheet.h"
+#include "app/making/sharing/QueltSceneCode.h"
+#include "app/making/sharing/QueltShareSheet.h"
+#include "app/network/Multiplayer.h"
+#include "base/Dates.h"
+#include "base/Files.h"
+#include "engine/interface/graphics/Label.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::UI;
+using namespace Quelt::Share;
+
+TEST(Sharing, LinksAreReadOrSayWhatIsWrong) {
+  Stage stage(StartQuelt);
+  struct Case {
+    const char* link;
+    const char* leadsTo;  // or the key of what is wrong
+  };
+  for (const Case& it : {Case{"QUELT://OpenScene/learningmode/42", "LearningMode:42"},
+                         {" \"quelt://openscene/LearningMode/42\" ", "LearningMode:42"},
+                         {"quelt://openscene//TrainingMode//45/extra?x=1#top", "TrainingMode:45"},
+                         {"quelt://openscene/1/45", "TrainingMode:45"},
+                         {"quelt://openscene/QueltSpace/Science%20Lab", "QueltSpace:Science Lab"},
+                         {"quelt://openscene/QueltSpace/A%2FB", "QueltSpace:A/B"},
+                         {"quelt://openscene/QueltSpace/100%", "QueltSpace:100%"},
+                         {"quelt://openscene/QueltSpace/0", "QueltSpace:0"},
+                         {"", "link.error.empty"},
+                         {"https://example.org", "link.error.notQuelt"},
+                         {"quelt://", "link.error.noAction"},
+                         {"quelt://openscene/LearningMode", "link.error.incomplete"},
+                         {"quelt://openscene/LearningMode/%20", "link.error.noId"},
+                         {"quelt://openscene/LearningMode/0", "link.error.badId"},
+                         {"quelt://openscene/LearningMode/abc", "link.error.badId"}}) {
+    Reading<DeepLinkRequest> request = DeepLinkRequest::Parse(it.link);
+    EXPECT_EQ(request ? request->Name() : request.why, request ? it.leadsTo : QueltLoc::Get(it.leadsTo)) << it.link;
+  }
+  EXPECT_EQ(DeepLinkRequest::Parse("quelt://open/LearningMode/4").why, QueltLoc::Get("link.error.action", {"open"}));
+  for (const char* name : {"Science Lab", "A/B", "Été à 100 %"}) {
+    Reading<DeepLinkRequest> back = DeepLinkRequest::Parse(DeepLinkRequest::Build(DeepLinkRequest::QueltSpace, name));
+    EXPECT_EQ(back->id, name);
+  }
+}
+
+TEST(Sharing, AnotherStartHandsItsLinkOver) {
+  Stage stage(StartQuelt);
+  const std::string file = Files::Data() + "/deeplink.handoff", link = "quelt://openscene/LearningMode/3";
+  const int64_t now = Dates::WholeSeconds(Dates::Now());
+  struct Case {
+    std::string content;
+    std::optional<std::string> link;
+  };
+  for (const Case& it : {Case{std::to_string(now - 100) + "|" + link, link},
+                         {std::to_string(now - 200) + "|" + link, {}},
+                         {std::to_string(now + 200) + "|" + link, {}},
+                         {"soon|" + link, link},
+                         {link + "\n", link},
+                         {"|" + link, "|" + link}}) {
+    Files::Write(file, it.content);
+    EXPECT_EQ(LinkHandoff::Take(), it.link) << it.content;
+    EXPECT_FALSE(Files::Exists(file));
+  }
+}
+
+TEST(Sharing, CodesAreFoundInWhatPeopleType) {
+  struct Case {
+    const char *typed, *code;
+    bool valid;
+  };
+  for (const Case& it : {Case{"ab-cd efgh", "ABCDEFGH", true},
+                         {"https://example.org/k7q2mnpr/?from=mail", "K7Q2MNPR", true},
+                         {"ABCD1234", "ABCD1234", false},
+                         {"ABC", "ABC", false},
+                         {"", "", false}}) {
+    EXPECT_EQ(QueltSceneCode::Find(it.typed), it.code);
+    EXPECT_EQ(QueltSceneCode::IsValid(it.code), it.valid) << it.code;
+  }
+}
+
+TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
+  std::string code;
+  {
+    Visitor mila;
+    QueltShareSheet::Open(ShareTarget::Scene(mila.FindScene("Morning in the studio")));
+    ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("QueltShare/Card/Body/share.code/Row/Words"); }));
+    code = mila.stage.Find("QueltShare/Card/Body/share.code/Row/Words").Get<Label>()->text();
+    ASSERT_TRUE(QueltSceneCode::IsValid(code)) << code;
+  }
+  Visitor jonas("jonas");
+  Stage& stage = jonas.stage;
+  jonas.Run(0.5);
+  stage.Click("JoinCode");
+  jonas.Run(0.5);
+  stage.TypeInto("QueltJoinCode/Card/Body/Field", "AAAA-AAAA");
+  stage.Click("QueltJoinCode/Card/Footer/code.open");
+  const std::string unknown = QueltLoc::Get("code.error.notFound");
+  ASSERT_TRUE(jonas.Until([&] {
+    for (Label* label : stage.Find("QueltJoinCode").AllBelow<Label>(false)) {
+      if (label->text() == unknown) return true;
+    }
+    return false;
+  }));
+  stage.Press(Key::Escape);
+  jonas.Run(0.5);
+  stage.Click("JoinCode");
+  jonas.Run(0.5);
+  stage.TypeInto("QueltJoinCode/Card/Body/Field", code);
+  stage.Click("QueltJoinCode/Card/Footer/code.open");
+  ASSERT_TRUE(jonas.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); }));
+  ASSERT_TRUE(jonas.Arrive());
+  EXPECT_TRUE(Multiplayer::InRoom());
+  // The same link leads nowhere new.
+  DeepLinkRouter::Submit(
+      DeepLinkRequest::Build(DeepLinkRequest::LearningMode, jonas.FindScene("Morning in the studio").Id.value()));
+  ASSERT_TRUE(jonas.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); }));
+  EXPECT_EQ(stage.Find("QueltPopup").Below<QueltPopupView>()->titleText->text(), QueltLoc::Get("link.alreadyHere"));
+}
