@@ -8,6 +8,8 @@
 #include "app/making/portal/QueltApprovalSheet.h"
 #include "app/making/portal/QueltVisibilitySheet.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
+#include "app/making/sharing/QueltJoinCodeSheet.h"
+#include "app/making/sharing/QueltShareSheet.h"
 #include "base/Assets.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
@@ -133,6 +135,26 @@ PICTURE("portal-visibility") {
       QueltVisibilitySheet::OpenSpace(portal.Space(), {});
     else
       QueltVisibilitySheet::OpenScene(portal.Scene(), {});
+    portal.Save();
+  }
+}
+
+PICTURE("portal-share") {
+  for (bool phone : {false, true}) {
+    Portal portal("share", phone);
+    if (phone)
+      Quelt::Share::QueltShareSheet::Open(Quelt::Share::ShareTarget::SpaceTp(*portal.Space()));
+    else
+      Quelt::Share::QueltShareSheet::Open(Quelt::Share::ShareTarget::Scene(*portal.Scene()));
+    portal.Save();
+  }
+}
+
+PICTURE("portal-code") {
+  for (bool phone : {false, true}) {
+    Portal portal("code", phone);
+    Quelt::Share::QueltJoinCodeSheet::Open();
+    if (phone) portal.stage.TypeInto("QueltJoinCode/Card/Body/Field", "k7q1");
     portal.Save();
   }
 }

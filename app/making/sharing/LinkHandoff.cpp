@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cmath>
+#include <filesystem>
 
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "base/Dates.h"
@@ -24,9 +25,11 @@ bool claimed = false;  // by this process, until it ends
 // The one program of a person that takes links. Answers whether that is this one.
 bool Claim() {
   if (claimed) return true;
+  std::error_code exists;
+  std::filesystem::create_directories(Files::Data(), exists);
   const int lock = open((Files::Data() + "/instance.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-  claimed = lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) == 0;
-  if (lock >= 0 && !claimed) close(lock);
+  claimed = lock < 0 || flock(lock, LOCK_EX | LOCK_NB) == 0;
+  if (!claimed) close(lock);
   return claimed;
 }
 

@@ -12,6 +12,7 @@
 #include "app/making/portal/MyTPCreator.h"
 #include "app/making/portal/MyTpLister.h"
 #include "app/making/portal/QueltApprovalSheet.h"
+#include "app/making/portal/QueltVisibilitySheet.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/Multiplayer.h"
 #include "engine/interface/controls/DropDown.h"
@@ -20,6 +21,7 @@
 
 using namespace Quelt::UI;
 using Quelt::Approval::QueltApprovalSheet;
+using Quelt::Approval::QueltVisibilitySheet;
 
 namespace {
 
@@ -132,7 +134,7 @@ TEST(Portal, AfterAFailureOnlyTheMissingFilesGoAgain) {
   stage.Click("upload.files");
   auto said = [&] { return stage.Find("Documents/Body/Foot/Status").Get<Label>()->text(); };
   ASSERT_TRUE(mine.Until([&] { return said() == QueltLoc::Get("docs.uploadFailed", {"garden"}); })) << said();
-  stage.Run(0.3);
+  stage.Run(1);  // buttons rest for a moment
   stage.Click("upload.files");
   ASSERT_TRUE(mine.Until([&] { return said() == QueltLoc::Get("docs.allUploaded"); })) << said();
   std::vector<std::string> sent;
@@ -169,9 +171,21 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   stage.Click("QueltApproval/Card/Footer/approval.send");
   ASSERT_TRUE(nora.Until([] { return !QueltApprovalSheet::IsOpen(); }));
   ASSERT_TRUE(nora.Until([&] {
-    auto* card = stage.Has("Levels/Cards/First steps") ? nullptr : stage.Find("Levels").Below<SceneElement>(false);
+    auto* card = stage.Find("Levels").Below<SceneElement>(false);
     return card && card->sceneData->ApprovalStatus == "sent";
   }));
+
+  // Until then it is hers alone.
+  nora.Run(0.5);
+  stage.Click("First steps/Tools/Visibility");
+  nora.Run(0.6);
+  stage.Click("QueltVisibility/Card/Body/See/Choice2");
+  nora.Run(0.3);
+  stage.Click("QueltVisibility/Card/Footer/common.save");
+  auto& card = *stage.Find("Levels").Below<SceneElement>(false);
+  ASSERT_TRUE(nora.Until([&] { return card.sceneData->Visibility == "private"; }, 10));
+  stage.Press(Key::Escape);
+  EXPECT_FALSE(QueltVisibilitySheet::IsOpen());
 
   nora.Run(0.5);
   stage.Click("First steps");

@@ -87,7 +87,7 @@ TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
   {
     Visitor mila;
     QueltShareSheet::Open(ShareTarget::Scene(mila.FindScene("Morning in the studio")));
-    ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("QueltShare/Card/Body/share.code/Row/Words"); }));
+    ASSERT_TRUE(mila.Until([&] { return mila.stage.Find("QueltShare").Find("share.code"); }));
     code = mila.stage.Find("QueltShare/Card/Body/share.code/Row/Words").Get<Label>()->text();
     ASSERT_TRUE(QueltSceneCode::IsValid(code)) << code;
   }

@@ -165,11 +165,14 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
   if (request.path.ends_with("/UnityEnvironments/getAll"))
     return answer({{{"identifier", "Studio"}, {"name", "The studio"}, {"image", "/covers/welcome.png"}}});
   if (request.path.ends_with("/scenes/approvalStatus")) return answer({{"success", true}, {"data", approval}});
+  if (request.path.ends_with("/Scenes/shareLink"))
+    return answer({{"data", {{"url", "quelt://openscene/LearningMode/101"}, {"code", "K7Q2MNPR"}}}});
   if (request.path.ends_with("/documents/getAll")) return answer(documents);
   for (const char* route : {"/tps/Edit", "/scenes/edit", "/documents/add"}) {
     if (!request.path.ends_with(route)) continue;
     saved.push_back(ReadForm(request, "http://nowhere").json);
-    const bool taken = TextOf(saved.back(), "Titre") != std::exchange(refuses, "");
+    const bool taken = refuses.empty() || TextOf(saved.back(), "Titre") != refuses;
+    if (!taken) refuses.clear();
     return answer({{"Success", taken}, {"success", taken}, {"id", "57"}});
   }
   if (request.path.ends_with("/tps/checkPassword"))
