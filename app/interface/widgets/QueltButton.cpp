@@ -97,6 +97,7 @@ void QueltButton::OnEnable() {
   CaptureRest();
   tinted = false;
   QueltThemes::Changed().Listen(this, &QueltButton::Restyle);
+  restated.Listen(this, &QueltButton::Restyle);  // within a panel that can't be used yet its state stays the same
   Button::OnEnable();
   Restyle();
 }

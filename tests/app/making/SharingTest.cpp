@@ -96,7 +96,10 @@ TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
   jonas.Run(0.5);
   stage.Click("JoinCode");
   jonas.Run(0.5);
+  const auto& go = *stage.Find("QueltJoinCode/Card/Footer/code.open").Get<QueltButton>();
+  const Color greyed = go.background->color();
   stage.TypeInto("QueltJoinCode/Card/Body/Field", "AAAA-AAAA");
+  EXPECT_NE(go.background->color(), greyed);
   stage.Click("QueltJoinCode/Card/Footer/code.open");
   const std::string unknown = QueltLoc::Get("code.error.notFound");
   ASSERT_TRUE(jonas.Until([&] {
