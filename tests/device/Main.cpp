@@ -12,9 +12,12 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/Visitor.h"
 
@@ -47,10 +50,39 @@ Variable* Find(const std::string& key) {
   return nullptr;
 }
 
+// Somebody who makes a space.
+class Maker {
+ public:
+  explicit Maker(Json space) : visit_(std::move(space)) {}
+  void Frame() { visit_.stage.Frame(); }
+  std::string Do(const std::string& what, const std::string& id, const std::string& value) {
+    if (what == "enter") return visit_.Enter() ? "there" : "not there";
+    if (what == "save") return visit_.KeepAll() ? "saved" : "not saved";
+    if (what == "changes") return std::to_string(QueltSceneChanges::Ensure().Count());
+    RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
+    if (!element) return "gone";
+    if (what == "write") element->Tell("UpdateTextMessage", value);
+    if (what == "delete") element->OnClickDelete();
+    if (what == "move") visit_.Move(id, Vector3{static_cast<float>(std::atof(value.c_str())), 1, 0});
+    if (what == "read") {
+      auto* words = dynamic_cast<TPTexte*>(element->objectData.get());
+      return words ? words->Text.value_or("") : "there";
+    }
+    return "done";
+  }
+
+ private:
+  SpaceVisit visit_;
+};
+
 class ToldDevice {
  public:
-  // The scene's number, in a world without looks, or the title of one that comes with the program.
+  // The scene's number, in a world without looks, the title of one that comes with the program, or a space to be made.
   ToldDevice(const std::string& name, const std::string& scene) : scene_(std::atoi(scene.c_str())), title_(scene) {
+    if (scene.starts_with('{')) {
+      maker_.emplace(ReadJson(scene).OrDefault());
+      return;
+    }
     if (scene_ == 0) {
       visitor_.emplace(name);
       return;
@@ -82,6 +114,7 @@ class ToldDevice {
     double now = NetLoop::Now();
     if (now < next_) std::this_thread::sleep_for(std::chrono::duration<double>(next_ - now));
     next_ = std::max(next_, now) + 1.0 / 60;
+    if (maker_) return maker_->Frame();
     (visitor_ ? visitor_->stage : *plain_).Frame();
   }
 
@@ -89,6 +122,12 @@ class ToldDevice {
     std::istringstream words(line);
     std::string what, name;
     words >> what;
+    if (maker_) {
+      std::string value;
+      words >> name;
+      std::getline(words >> std::ws, value);
+      return maker_->Do(what, name, value);
+    }
     std::getline(words >> std::ws, name);
     PageManager* pages = PageManager::Instance.Get();
     PageData* page = pages ? pages->GetPage(name) : nullptr;
@@ -129,6 +168,7 @@ class ToldDevice {
     return "done";
   }
 
+  std::optional<Maker> maker_;
   std::optional<Visitor> visitor_;
   std::optional<Stage> plain_;
   int scene_;

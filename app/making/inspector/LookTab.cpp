@@ -6,6 +6,7 @@
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/looks/QueltPaint.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "base/Text.h"
@@ -36,8 +37,7 @@ const CreatorUI::Keys Audiences{"look.audience.me", "look.audience.room", "look.
 // The colour that a thing has by itself.
 Color OwnColour(const RuntimeMadeObject& object) {
   for (const Renderer* part : object.node().AllBelow<Renderer>()) {
-    if (RuntimeMadeObject::Holds(object.node(), *part) && part->material())
-      return part->material()->color().WithAlpha(1);
+    if (RuntimeMadeObject::Holds(object.node(), *part) && part->material()) return QueltPaint::ColourOf(*part);
   }
   return {1, 1, 1};
 }

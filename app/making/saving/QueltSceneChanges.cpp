@@ -64,6 +64,7 @@ void QueltSceneChanges::Forget() {
   entries_.clear();
   tracks_.clear();
   saved_.clear();
+  stoodAsSaved_.clear();
   surroundings_ = false;
   contentSeen_ = -1;
   signature_ = 0;
@@ -71,10 +72,19 @@ void QueltSceneChanges::Forget() {
 }
 
 void QueltSceneChanges::TakeBaseline() {
-  saved_.clear();
-  SceneRecords::Each(*baselineOf_, [this](const IQueltRecord& record) {
-    saved_[*record.randomNumber] = std::shared_ptr<const IQueltRecord>(baselineOf_, &record);
+  const auto before = std::exchange(saved_, {});
+  SceneRecords::Each(*baselineOf_, [&](const IQueltRecord& record) {
+    const std::string& id = *record.randomNumber;
+    saved_[id] = std::shared_ptr<const IQueltRecord>(baselineOf_, &record);
+    auto old = before.find(id);
+    if (old == before.end() || QueltObjectRecord::Diff(*old->second, record)) stoodAsSaved_.erase(id);
   });
+}
+
+std::shared_ptr<IQueltRecord> QueltSceneChanges::BeforeItChanged(const RuntimeMadeObject& element) const {
+  const auto saved = stoodAsSaved_.contains(element.objectApiID) ? SavedOf(element.objectApiID) : nullptr;
+  const auto now = saved ? QueltObjectRecord::Capture(element) : nullptr;
+  return now && QueltObjectRecord::Diff(*saved, *now) ? saved->Copy() : nullptr;
 }
 
 void QueltSceneChanges::FindMembers() {
@@ -112,7 +122,7 @@ void QueltSceneChanges::Look() {
   if (std::exchange(dirty_, false)) Measure();
 }
 
-void QueltSceneChanges::Measure(RuntimeMadeObject& element, Track& track) const {
+void QueltSceneChanges::Measure(RuntimeMadeObject& element, Track& track) {
   const std::shared_ptr<IQueltRecord> live = QueltObjectRecord::Capture(element);
   track.pose = QueltObjectRecord::AuthoredPose(element);
   track.stale = false;
@@ -122,7 +132,9 @@ void QueltSceneChanges::Measure(RuntimeMadeObject& element, Track& track) const 
   if (!entry.Saved) return;
   entry.Kind = Kind::Changed;
   entry.What = QueltObjectRecord::Diff(*entry.Saved, *live, &entry.Keys);
-  if (entry.What == 0) track.entry.reset();
+  if (entry.What != 0) return;
+  stoodAsSaved_.insert(entry.Id);
+  track.entry.reset();
 }
 
 void QueltSceneChanges::Measure() {

@@ -34,6 +34,8 @@ class QueltSceneChanges final : public Component {
   const std::vector<Entry>& Entries() const { return entries_; }
   size_t Count() const { return entries_.size(); }
   std::shared_ptr<const IQueltRecord> SavedOf(const std::string& id) const;
+  // As it is saved, where it once stood like that in this room and doesn't any longer.
+  std::shared_ptr<IQueltRecord> BeforeItChanged(const RuntimeMadeObject& element) const;
   void Refresh();  // measures everything anew in the next frame
   static Task<> Revert(std::vector<Entry> entries);
   // To what others have saved. That is no change of ours, and none to undo.
@@ -52,7 +54,7 @@ class QueltSceneChanges final : public Component {
     std::optional<Entry> entry;     // none while it is as it was saved
     bool stale = true;
   };
-  void Measure(RuntimeMadeObject& element, Track& track) const;
+  void Measure(RuntimeMadeObject& element, Track& track);
   void Touch(RuntimeMadeObject& element) { touched_.insert(&element); }
   void TakeBaseline();
   static Task<> Bring(std::vector<Entry> entries, bool ours);
@@ -66,6 +68,7 @@ class QueltSceneChanges final : public Component {
   std::unordered_map<std::string, std::shared_ptr<const IQueltRecord>> saved_;
   std::vector<std::pair<Ref<RuntimeMadeObject>, Track>> tracks_;
   std::unordered_set<const RuntimeMadeObject*> touched_;  // since the last look
+  std::unordered_set<std::string> stoodAsSaved_;
   std::vector<Entry> entries_;
   std::shared_ptr<const TP> baselineOf_;
   bool surroundings_ = false;  // they were changed

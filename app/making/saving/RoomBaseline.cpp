@@ -4,6 +4,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ElementKind.h"
+#include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
@@ -24,9 +25,18 @@ std::optional<std::string> IdOf(const RoomKey& key) {
   return key.text()->substr(Prefix.size());
 }
 
-std::shared_ptr<IQueltRecord> Read(const RuntimeMadeObject& element, const std::string& record) {
-  const ElementKind* kind = element.objectData ? ElementKind::Of(*element.objectData) : nullptr;
+std::shared_ptr<IQueltRecord> Read(const IQueltRecord* like, const std::string& record) {
+  const ElementKind* kind = like ? ElementKind::Of(*like) : nullptr;
   return (kind ? *kind : ElementKind::Named("")).record->read(record);
+}
+
+// Whether its makers have changed or removed it since. Nobody knows where nothing is said.
+bool Differs(const std::string& id, const std::string& before) {
+  if (before.empty()) return false;
+  const RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
+  if (!element) return QueltRemovedObjects::WasRemoved(id);
+  const auto now = QueltObjectRecord::Capture(*element), then = now ? Read(now.get(), before) : nullptr;
+  return then && QueltObjectRecord::Diff(*then, *now);
 }
 
 std::string Saved(const std::string& id) {
@@ -40,6 +50,7 @@ std::string Saved(const std::string& id) {
 void RoomBaseline::OnCreate() {
   Instance = this;
   RuntimeMadeObject::Changing->Listen(this, &RoomBaseline::Hear);
+  RuntimeMadeObject::Deleting->Listen(this, &RoomBaseline::Hear);
   QueltNetworkTransform::Moving->Listen(this, &RoomBaseline::HearMove);
   QueltSceneChanges::BaselineChanged->Listen(this, &RoomBaseline::HearSaved);
   Multiplayer::Client().RoomPropertiesChanged.Listen(this, &RoomBaseline::HearRoom);
@@ -54,16 +65,25 @@ void RoomBaseline::ForgetAll() {
   unsure_.clear();
 }
 
-std::shared_ptr<IQueltRecord> RoomBaseline::Before(const RuntimeMadeObject& element) const {
-  const std::string& id = element.objectApiID;
-  auto read = [&](const std::string& record) { return Read(element, record); };
-  if (const std::string* record = Known(id)) return read(*record);
-  if (auto told = told_.find(id); told != told_.end()) return read(told->second);
+std::string RoomBaseline::Kept(const std::string& id) const {
+  if (const std::string* record = Known(id)) return *record;
+  if (auto told = told_.find(id); told != told_.end()) return told->second;
   auto unsure = unsure_.find(id);
-  if (unsure != unsure_.end() && !unsure->second.before.empty()) return read(unsure->second.before);
+  if (unsure != unsure_.end() && !unsure->second.before.empty()) return unsure->second.before;
   // Without a room only this device knows.
-  const std::string saved = unsure != unsure_.end() || !Multiplayer::Client().room() ? Saved(id) : "";
-  return saved.empty() ? nullptr : read(saved);
+  return unsure != unsure_.end() || !Multiplayer::Client().room() ? Saved(id) : "";
+}
+
+std::shared_ptr<IQueltRecord> RoomBaseline::Before(const RuntimeMadeObject& element) const {
+  if (const std::string record = Kept(element.objectApiID); !record.empty())
+    return Read(element.objectData.get(), record);
+  // Somebody has just changed it, and the room doesn't say so yet.
+  return QueltSceneChanges::Ensure().BeforeItChanged(element);
+}
+
+std::shared_ptr<IQueltRecord> RoomBaseline::BeforeRemoval(const IQueltRecord& saved) const {
+  const std::string record = Kept(*saved.randomNumber);
+  return record.empty() ? nullptr : Read(&saved, record);
 }
 
 // ---- what changes here
@@ -95,10 +115,24 @@ void RoomBaseline::Remember(const std::string& id, std::string before) {
 void RoomBaseline::Settle(const std::set<std::string>& open) {
   JoinedRoom* room = Multiplayer::Client().room();
   if (!room) return;
+  for (const std::string& id : open) {
+    auto unsure = unsure_.find(id);
+    if (unsure == unsure_.end() || unsure->second.before.empty()) continue;
+    Remember(id, unsure->second.before);
+    unsure_.erase(unsure);
+  }
+  constexpr size_t AtOnce = 500;
   RoomTable changes;
   for (const auto& [key, value] : room->properties) {
+    // The room takes no more than a thousand at once.
+    if (changes.size() == AtOnce) Multiplayer::Client().SetRoomProperties(std::exchange(changes, {}));
     const std::optional<std::string> id = IdOf(key);
     if (!id || open.contains(*id)) continue;
+    // Work goes on while something is saved, which may take long.
+    if (const std::string saved = Saved(*id); Differs(*id, saved)) {
+      changes[key] = saved;
+      continue;
+    }
     changes[key] = nullptr;
     settled_.insert(*id);
   }
@@ -122,10 +156,9 @@ void RoomBaseline::HearRoom(const RoomTable& changes) {
   Wake();
 }
 
+// There may be several saves before we know.
 void RoomBaseline::HearSaved() {
-  for (auto& [id, unsure] : unsure_) {
-    if (unsure.before.empty()) unsure.before = Saved(id);
-  }
+  for (auto& [id, unsure] : unsure_) unsure.before = Saved(id);
 }
 
 void RoomBaseline::OnFrame() {
@@ -139,8 +172,5 @@ void RoomBaseline::OnFrame() {
 }
 
 void RoomBaseline::KeepRest(const std::string& id, const std::string& before) {
-  RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
-  const auto now = element && !before.empty() ? QueltObjectRecord::Capture(*element) : nullptr;
-  const auto then = now ? Read(*element, before) : nullptr;
-  if (then && QueltObjectRecord::Diff(*then, *now)) Remember(id, before);
+  if (Differs(id, before)) Remember(id, before);
 }

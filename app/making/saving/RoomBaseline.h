@@ -17,6 +17,7 @@ class RoomBaseline final : public Component {
   static inline Only<RoomBaseline> Instance;
   // As it was before; none where nobody here has changed it since the space was saved.
   std::shared_ptr<IQueltRecord> Before(const RuntimeMadeObject& element) const;
+  std::shared_ptr<IQueltRecord> BeforeRemoval(const IQueltRecord& saved) const;
   void Settle(const std::set<std::string>& open);  // all is saved but these
 
   // As long as one of these lives, what changes is what others have saved.
@@ -30,6 +31,7 @@ class RoomBaseline final : public Component {
   void OnFrame() override;
 
  private:
+  std::string Kept(const std::string& id) const;  // the record before; empty where there is none
   void Hear(RuntimeMadeObject& element);
   void HearMove(QueltNetworkTransform& thing);
   void HearRoom(const RoomTable& changes);

@@ -93,12 +93,13 @@ TP SaveJob::Deletions() {
   TP request;
   gone.clear();
   SceneRecords::Each(known.details(), [&](const auto& record) {
-    if (RuntimeMadeObject::WithId(*record.randomNumber) || !QueltRemovedObjects::WasRemoved(*record.randomNumber))
-      return;
+    const std::string& id = *record.randomNumber;
+    if (RuntimeMadeObject::WithId(id) || !QueltRemovedObjects::WasRemoved(id)) return;
+    if (open.contains(id) || theirs.contains(id)) return;
     std::remove_cvref_t<decltype(record)> number;
-    number.randomNumber = record.randomNumber;
+    number.randomNumber = id;
     SceneRecords::Add(request, number);
-    gone.insert(*record.randomNumber);
+    gone.insert(id);
   });
   return request;
 }

@@ -49,8 +49,15 @@ SceneMerge::SceneMerge(const SceneRecords& saved, const TP& before) {
   }
   SceneRecords::Each(saved.details(), [&](const IQueltRecord& record) {
     const std::string& id = *record.randomNumber;
-    if (known.contains(id) || RuntimeMadeObject::WithId(id) || QueltRemovedObjects::IsGone(id)) return;
-    taken.push_back({.Kind = Kind::Removed, .Id = id, .Saved = record.Copy()});
+    if (RuntimeMadeObject::WithId(id)) return;
+    Entry entry{.Kind = Kind::Removed, .Id = id, .Saved = record.Copy()};
+    entry.Name = QueltSceneChanges::NameOf(nullptr, record);
+    if (QueltRemovedObjects::WasRemoved(id)) {
+      const auto then = RoomBaseline::Instance->BeforeRemoval(record);
+      if (then && Records::Diff(*then, record)) conflicts.push_back(std::move(entry));
+    } else if (!known.contains(id) && !QueltRemovedObjects::IsGone(id)) {
+      taken.push_back(std::move(entry));
+    }
   });
 }
 

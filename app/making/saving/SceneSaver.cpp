@@ -28,7 +28,8 @@ using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::
 namespace {
 
 constexpr const char* SavedKey = "quelt.saved";  // of the room: changes with each save
-constexpr double EchoSeconds = 2;
+constexpr const char* TurnKey = "quelt.saves";   // of the room: who does so now
+constexpr double EchoSeconds = 2, TurnSeconds = 15, AskAgainSeconds = 1;
 
 std::string Why(int status, std::string_view error) {
   switch (status) {
@@ -89,6 +90,7 @@ Task<bool> SceneSaver::SaveNow(bool automatically) {
     LogEscaped("Saving", std::current_exception());
     job->good = false;
   }
+  GiveTurn();
   nextAutoSave_ = Clock::RealTime() + AutoSaveSeconds;
   SetSaving(false);
   Say(*job);
@@ -112,6 +114,8 @@ Task<> SceneSaver::Save(std::shared_ptr<SaveJob> job) {
     co_return;
   }
   job->scene = chosen->sceneID;
+  co_await TakeTurn();
+  if (!maker) co_return;
   // What was changed just now comes back from the room.
   Task<> heard = BundleSpawner::Instance ? BundleSpawner::Instance->HearAll() : Task<>();
   if (!co_await ReadFirst(job)) co_return;
@@ -127,22 +131,47 @@ Task<> SceneSaver::Save(std::shared_ptr<SaveJob> job) {
     if (saved) job->Keep(i, *saved);
   }
   job->good = job->saved == batches;
-  if (const TP gone = job->Deletions(); !job->lost && !job->gone.empty()) {
+  const TP gone = job->Deletions();
+  bool deleted = job->gone.empty();
+  if (!deleted && !job->lost) {
     Log::Info("[Saving] Deleting " + std::to_string(job->gone.size()) + " elements.");
     const Json request = Record::ToTree(gone);
-    if (co_await Send("/scenes/deleteObjects/" + std::to_string(job->scene), request, 15, job)) {
-      job->known.Remove(job->gone);
-      QueltRemovedObjects::Settle(job->gone);
-    } else {
-      job->good = false;
-      if (job->why.empty()) job->why = "tools.saveWhy.delete";
-    }
+    deleted = bool(co_await Send("/scenes/deleteObjects/" + std::to_string(job->scene), request, 15, job));
+    if (!deleted && job->why.empty()) job->why = "tools.saveWhy.delete";
+  }
+  if (deleted) {
+    job->known.Remove(job->gone);
+    QueltRemovedObjects::Settle(job->gone);
+  } else {
+    job->good = false;
+    job->open.insert(job->gone.begin(), job->gone.end());
   }
   if (job->lost) job->good = false;
   Log::Info("[Saving] " + std::to_string(job->saved) + " of " + std::to_string(batches) + " batches are saved.");
   if (maker && chosen->sceneID == job->scene) maker->UseSaved(job->known.Copy());
   RoomBaseline::Instance->Settle(job->Unsaved());
   if (job->saved || !job->gone.empty()) TellRoom();
+}
+
+// Two who save at once would each write what the other has just changed as it was before.
+Task<> SceneSaver::TakeTurn() {
+  RoomClient& client = Multiplayer::Client();
+  double askAgain = 0;
+  for (const double until = Clock::RealTime() + TurnSeconds; client.room() && Clock::RealTime() < until;) {
+    const int32_t* who = client.room()->properties.Get<int32_t>(TurnKey);
+    if (who && *who == client.me().actor) co_return;
+    const RoomPlayer* other = who ? client.room()->Find(*who) : nullptr;
+    if ((!other || other->inactive) && Clock::RealTime() >= askAgain) {
+      askAgain = Clock::RealTime() + AskAgainSeconds;
+      client.SetRoomProperties({{TurnKey, client.me().actor}}, {{TurnKey, who ? RoomValue(*who) : RoomValue()}});
+    }
+    co_await NextFrame();
+  }
+}
+
+void SceneSaver::GiveTurn() {
+  RoomClient& client = Multiplayer::Client();
+  if (client.room()) client.SetRoomProperties({{TurnKey, nullptr}}, {{TurnKey, client.me().actor}});
 }
 
 // What others have saved since this room opened is newer than what was only read here.
@@ -245,7 +274,11 @@ Task<> SceneSaver::ReadAgain() {
   Ref<SceneMaker> maker = SceneMaker::Instance.Get();
   TPSaver* chosen = TPSaver::Instance.Get();
   if (!maker || !maker->myTP || !chosen || !ScenePermissionService::Instance().CanEditScene()) co_return;
-  const int scene = chosen->sceneID;
+  const int scene = chosen->sceneID, read = ++reads_;
+  readAgain_ = true;
   Reading<TP> stored = co_await QueltSceneWarmer::Fetch(scene);
-  if (stored && maker && !saving_ && chosen->sceneID == scene) maker->UseSaved(std::move(*stored));
+  // A save that has ended meanwhile knows more, and reads again.
+  if (!stored || !maker || saving_ || read != reads_ || chosen->sceneID != scene) co_return;
+  readAgain_ = false;
+  maker->UseSaved(std::move(*stored));
 }

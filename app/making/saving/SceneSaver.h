@@ -31,6 +31,8 @@ class SceneSaver final : public Component {
 
  private:
   Task<> Save(std::shared_ptr<SaveJob> job);
+  static Task<> TakeTurn();  // among those in the room who save
+  static void GiveTurn();
   Task<bool> ReadFirst(std::shared_ptr<SaveJob> job);
   Task<> Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP> before);
   Task<Reading<TP>> Send(std::string route, Json request, int timeout, std::shared_ptr<SaveJob> job);
@@ -41,6 +43,7 @@ class SceneSaver final : public Component {
   Task<> ReadAgain();
 
   bool saving_ = false, autoSaves_ = false, readAgain_ = false;
+  int reads_ = 0;
   double nextAutoSave_ = 0;
   std::string said_;  // to the room, of our last save
 };

@@ -3,7 +3,6 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditSnapPolicy.h"
-#include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -44,9 +43,23 @@ void QueltSpawnLanding::OnFrame() {
   if (scale <= 0) return;
   EditPose pose = EditPose::Of(node());
   if (pose.Scale == arrived_->Scale) pose.Scale = One * scale;
-  if (onFloor && pose.Position == arrived_->Position) pose.Position = Standing(*box, pose.Scale.x, pose.Rotation);
+  if (pose.Position == arrived_->Position) {
+    if (onFloor)
+      pose.Position = Standing(*box, pose.Scale.x, pose.Rotation);
+    else if (settles)
+      Settle(pose, *box);
+  }
   thing->MoveTo(pose);
   Destroy(*this);
+}
+
+void QueltSpawnLanding::Settle(EditPose& pose, const Bounds& box) const {
+  const Node* eye = QueltViewer::Eye();
+  const Bounds large{box.min * pose.Scale.x, box.max * pose.Scale.x};
+  const auto at =
+      EditSnapPolicy::Settle(pose.Position, pose.Rotation, large, &node(), 0, eye ? eye->forward() : Vector3{});
+  pose.Position = at.Position;
+  pose.Rotation = at.Rotation;
 }
 
 Vector3 QueltSpawnLanding::Standing(const Bounds& box, float scale, Quaternion turned) const {

@@ -14,6 +14,7 @@ class QueltSpawnLanding final : public Component {
 
  private:
   using EditPose = Quelt::Editing::EditPose;
+  void Settle(EditPose& pose, const Bounds& box) const;
   Vector3 Standing(const Bounds& box, float scale, Quaternion turned) const;
   void TakeAway();
   std::optional<EditPose> arrived_;

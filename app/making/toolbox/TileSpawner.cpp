@@ -1,6 +1,7 @@
 #include "app/making/toolbox/TileSpawner.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltFlatFace.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -13,6 +14,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "engine/physics/Physics.h"
+#include "engine/scene/Screen.h"
 
 using Quelt::Creator::CreatorEdit;
 using Quelt::UI::QueltFlatFace, Quelt::UI::QueltLoc;
@@ -38,6 +40,29 @@ Vector3 Overhead(Vector3 from, const Camera& eye) {
   const float across = std::hypot(highest.x, highest.z), far = std::hypot(away.x, away.z);
   if (across > 0.1f) place.y = std::min(place.y, eye.node().position().y + highest.y / across * far);
   return place;
+}
+
+// Under no panel and behind no wall.
+bool Seen(Vector3 place) {
+  constexpr float Knee = 0.5f;
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera) return true;
+  const Vector3 from = camera->node().position(), way = place + Up * Knee - from, at = camera->ToScreen(from + way);
+  const Vector2 screen = Screen::Size();
+  Physics::Hit wall;
+  return at.z > 0 && at.x > 0 && at.x < screen.x && at.y > 0 &&
+         !Quelt::Editing::EditPointerOverUi::Chrome({at.x, at.y}) &&
+         !Physics::Cast({from, way.Unit()}, wall, way.Length(), {.triggers = Physics::Filter::Pass});
+}
+
+// Where it is free before the person, further away if it couldn't be seen there.
+Vector3 FreeFloor() {
+  constexpr float Near = 2.5f, Far = 5.5f, Step = 1.5f, Aside = 1;  // metres
+  const Vector3 first = CreatorEdit::NewSpot(Near, Aside).place;
+  Vector3 spot = first;
+  for (float ahead = Near + Step; !Seen(spot) && ahead <= Far; ahead += Step)
+    spot = CreatorEdit::NewSpot(ahead, Aside).place;
+  return Seen(spot) ? spot : first;
 }
 
 bool IsFlat(ToolBoxBTN::mytype type) {
@@ -197,8 +222,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
 }
 
 Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile) {
-  constexpr float Near = 2.5f, Aside = 1;
   SpawnSpot spot{.size = QueltSpawnSizing::Target(&tile)};
-  if (tile.objtype == ToolBoxBTN::myobject) spot.onFloor = CreatorEdit::NewSpot(Near, Aside).place;
+  if (tile.objtype == ToolBoxBTN::myobject) spot.onFloor = FreeFloor();
   return SpawnGameObject(std::move(tile), std::move(spot));
 }

@@ -268,6 +268,10 @@ void QueltNetworkTransform::OnFrame() {
   if (hasTarget_ && (!arrived_ || moved_)) Follow();
 }
 
+bool QueltNetworkTransform::Follows() const {
+  return hasTarget_ && !arrived_ && !driven_ && !KeepsOwnPose() && !HasAuthority();
+}
+
 void QueltNetworkTransform::Follow() {
   const EditPose now = EditPose::Of(node());
   arrived_ = (now.Position - target_.Position).LengthSquared() > TeleportMetres * TeleportMetres;

@@ -31,7 +31,7 @@ class QueltNetworkTransform final : public Component {
   // Play says this just before it moves the thing, and then sets the pose of the node.
   void MarkDisplaced();
   bool IsDisplaced() const { return tracker_.IsDisplaced(); }
-  EditPose AuthoredPose() const { return tracker_.Resolve(EditPose::Of(node())); }
+  EditPose AuthoredPose() const { return tracker_.Resolve(Follows() ? target_ : EditPose::Of(node())); }
   // Every device moves it by itself and in step: nothing is said and nothing followed.
   bool Driven() const { return driven_; }
   void SetDriven(bool driven);
@@ -78,6 +78,7 @@ class QueltNetworkTransform final : public Component {
 
   void Rest();  // follows nothing, where it is now
   void Put(const EditPose& pose);
+  bool Follows() const;  // on its way to where its owner has put it
   void Follow();
   void TakeOver();
   void WatchPhysics();

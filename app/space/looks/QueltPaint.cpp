@@ -8,7 +8,20 @@
 
 namespace {
 
-const PropertyId Gloss("_Smoothness"), Metal("_Metallic"), Reflect("_QueltReflect");
+const PropertyId Gloss("_Smoothness"), Metal("_Metallic"), Reflect("_QueltReflect"), Cover("_QueltCover");
+
+// Models without pictures have their colours at the corners of their mesh.
+std::optional<Color> UsualCorner(const Renderer& part, const Material& material) {
+  if (!part.mesh() || part.mesh()->colors.empty() || !material.HasKeyword("_CORNER_COLORS")) return {};
+  std::vector<Color> corners = part.mesh()->colors;
+  Color usual{1, 1, 1};
+  for (float Color::* channel : {&Color::r, &Color::g, &Color::b}) {
+    const auto middle = corners.begin() + static_cast<std::ptrdiff_t>(corners.size() / 2);
+    std::ranges::nth_element(corners, middle, {}, channel);
+    usual.*channel = (*middle).*channel;
+  }
+  return usual;
+}
 
 // What a material that knows no shine is replaced by. Elements with the same one share it, as long as anybody wears it.
 Own<Material> StandInFor(Material& own) {
@@ -28,6 +41,12 @@ Own<Material> StandInFor(Material& own) {
 }
 
 }  // namespace
+
+Color QueltPaint::ColourOf(const Renderer& part) {
+  const Material* material = part.material();
+  if (!material) return {1, 1, 1};
+  return (material->color() * UsualCorner(part, *material).value_or(Color{1, 1, 1})).WithAlpha(1);
+}
 
 void QueltPaint::Apply(Node& element, const QueltElementProps& props) {
   bool wanted = props.painted || props.surfaced;
@@ -92,6 +111,10 @@ void QueltPaint::Paint(Slot& slot) const {
     Color colour = coat_.colour;
     colour.a = slot.worn->color().a;
     values.Set(main->id, colour);
+    if (const auto corner = UsualCorner(*slot.renderer, *slot.worn)) {
+      const float light = 0.2126f * ToLinear(corner->r) + 0.7152f * ToLinear(corner->g) + 0.0722f * ToLinear(corner->b);
+      values.Set(Cover, 1 / std::max(light, 0.02f));
+    }
   }
   if (coat_.surfaced) {
     values.Set(Gloss, coat_.gloss);

@@ -8,6 +8,7 @@ struct QueltElementProps;
 class QueltPaint final : public Component {
  public:
   static void Apply(Node& element, const QueltElementProps& props);
+  static Color ColourOf(const Renderer& part);  // that most of it has by itself
   void OnDestroy() override { Clear(); }
 
  private:

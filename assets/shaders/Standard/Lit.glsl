@@ -7,6 +7,7 @@
 #property light _EmissionColor 0 0 0 1
 #property float _QueltReflect 0
 #property float _OcclusionStrength 1
+#property float _QueltCover 0
 #property texture _BumpMap flat
 #property texture _MetallicGlossMap white
 #property texture _OcclusionMap white
@@ -61,7 +62,9 @@ vec3 Vertex() {
 vec4 Fragment() {
   vec4 base = _BaseColor;
 #ifdef _CORNER_COLORS
-  base *= tint;
+  // Paint covers the colours of the corners, but not which of them are darker.
+  float shade = dot(tint.rgb, vec3(0.2126, 0.7152, 0.0722)) * _QueltCover;
+  base *= _QueltCover > 0.0 ? vec4(vec3(clamp(shade, 0.4, 1.2)), tint.a) : tint;
 #endif
 #ifdef TEXTURED
   vec2 at = uv * _BaseMap_ST.xy + _BaseMap_ST.zw, atBump = at, atSurface = at, atOcclusion = at, atEmission = at;

@@ -41,22 +41,12 @@ struct SavingTest : testing::Test {
     };
     return look(look, Scenes::Kept().top());
   }
-  bool Save() {
-    Task<bool> saving = SceneSaver::Instance->SaveNow();
-    return space.Until([&] { return saving.Done(); }) && saving.Result();
-  }
-  void Move(const char* id, Vector3 to) {
-    auto& target = *Element(id).node().Get<QueltEditTarget>();
-    target.Claim();
-    ASSERT_TRUE(space.Until([&] { return target.CanWrite(); }));
-    target.MoveTo({to, Quaternion::Euler({0, 30, 0}), One * 1.5f});
-  }
 };
 
 TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   ASSERT_TRUE(space.Enter());
   ASSERT_TRUE(Settles(0));
-  Move("12", {1, 2, 3});
+  space.Move("12", {1, 2, 3});
   Element("11").Tell("UpdateTextMessage", std::string("Hello"));
   Element("11").Tell("RPC_SetMeshRenderer", false);
   Element("11").Play("UpdateTextColor", std::string("#0000FF"));  // play is never saved
@@ -117,7 +107,7 @@ TEST_F(SavingTest, WhateverIsPlacedComesBack) {
   EXPECT_GE(kinds.size(), 7u);
   space.Until([] { return false; }, 2);  // they come from the service, and settle
   ASSERT_EQ(RuntimeMadeObject::All->size(), count);
-  ASSERT_TRUE(Save());
+  ASSERT_TRUE(space.KeepAll());
   ASSERT_TRUE(Settles(0));
   const std::map<std::string, Thing> before = look();
   ASSERT_TRUE(space.GoHome());
@@ -159,7 +149,7 @@ TEST_F(SavingTest, TheSurroundingsAreKeptWhereTheyWerePutAndGoForGood) {
   ASSERT_TRUE(space.Until([&] { return target.CanWrite(); }));
   target.MoveTo({{5, 0, 0}, {}, One});
   ASSERT_TRUE(Settles(1));
-  ASSERT_TRUE(Save());
+  ASSERT_TRUE(space.KeepAll());
   EXPECT_TRUE(Settles(0));
   EXPECT_EQ(space.Saved().environnementUnity.positionX, "5");
   place()->OnClickDelete();
@@ -170,7 +160,7 @@ TEST_F(SavingTest, TheSurroundingsAreKeptWhereTheyWerePutAndGoForGood) {
   EXPECT_EQ(place()->node().position().x, 5);
   place()->OnClickDelete();
   ASSERT_TRUE(Settles(1));
-  ASSERT_TRUE(Save());
+  ASSERT_TRUE(space.KeepAll());
   EXPECT_TRUE(Settles(0));
   EXPECT_FALSE(space.Saved().environnementUnity.identifier);
 }
@@ -188,7 +178,7 @@ TEST_F(SavingTest, WhatOthersSavedFromAnotherRoomIsTakenOver) {
   space.Delete("13");
   Element("11").Tell("UpdateTextMessage", std::string("Hello"));
   ASSERT_TRUE(Settles(1));
-  ASSERT_TRUE(Save());
+  ASSERT_TRUE(space.KeepAll());
 
   EXPECT_TRUE(space.Until([&] {
     return RuntimeMadeObject::WithId("77") && !RuntimeMadeObject::WithId("13") && X("12") == 9 && X("11") == 8;
@@ -228,6 +218,34 @@ TEST_F(SavingTest, WhereBothChangedTheSameThePersonChooses) {
   }
 }
 
+TEST_F(SavingTest, WhatWasRemovedHereAndChangedElsewhereGoesOnlyAfterAQuestion) {
+  ASSERT_TRUE(space.Enter());
+  Element("13").OnClickDelete();
+  ASSERT_TRUE(Settles(1));
+  TP theirs = space.Saved();
+  theirs.Documents[0].PositionX = "7";
+  space.Save(theirs);
+  Task<bool> automatic = SceneSaver::Instance->SaveNow(true);
+  ASSERT_TRUE(space.Until([&] { return automatic.Done(); }));
+  EXPECT_EQ(space.Saved().Documents.size(), 2u);
+  for (const char* answer : {"CancelButton", "ConfirmButton"}) {
+    Task<bool> saving = SceneSaver::Instance->SaveNow();
+    ASSERT_TRUE(space.Until([] { return QueltPopup::IsOpen(); })) << answer;
+    space.stage.Run(0.5);
+    space.stage.Click(std::string("QueltPopup/Blocker/Panel/Buttons/") + answer);
+    ASSERT_TRUE(space.Until([&] { return saving.Done(); }));
+    if (answer == std::string("ConfirmButton")) break;
+    ASSERT_TRUE(space.Until([&] { return RuntimeMadeObject::WithId("13") && X("13") == 7; }));
+    EXPECT_TRUE(Settles(0));
+    Element("13").OnClickDelete();
+    ASSERT_TRUE(Settles(1));
+    theirs.Documents[0].PositionX = "8";
+    space.Save(theirs);
+  }
+  EXPECT_EQ(space.Saved().Documents.size(), 1u);
+  EXPECT_TRUE(Settles(0));
+}
+
 // Whoever comes into a room that others have left knows what they changed there, and what not.
 TEST_F(SavingTest, WhoComesLaterSavesWhatOthersLeft) {
   ASSERT_TRUE(space.Enter());
@@ -240,7 +258,7 @@ TEST_F(SavingTest, WhoComesLaterSavesWhatOthersLeft) {
   space.Save(theirs);
   ASSERT_TRUE(space.Enter());
   ASSERT_FALSE(RuntimeMadeObject::WithId("13")) << "the room is still there";
-  ASSERT_TRUE(Save());
+  ASSERT_TRUE(space.KeepAll());
   EXPECT_TRUE(space.Until([&] { return Words("11") == "Newer"; }));
   const TP saved = space.Saved();
   EXPECT_EQ(saved.Documents.size(), 1u) << "but for the one that stands nowhere";
@@ -260,7 +278,7 @@ TEST_F(SavingTest, WhatSomebodyElseInTheRoomSavedIsNoChangeHere) {
   // What was typed in that moment is still to be saved.
   Element("11").Tell("UpdateTextMessage", std::string("Hello again"));
   ASSERT_TRUE(Settles(1));
-  ASSERT_TRUE(Save());
+  ASSERT_TRUE(space.KeepAll());
   EXPECT_EQ(space.Saved().Textes[0].Text, "Hello again");
 }
 
@@ -314,11 +332,31 @@ TEST_F(SavingTest, ALineThatBreaksInTheMiddleLosesAndDoublesNothing) {
   EXPECT_TRUE(left > 0 && left < Many) << left;
   space.service.Return();
   ASSERT_TRUE(space.Until([] { return Multiplayer::InRoom(); }));
-  ASSERT_TRUE(Save());
+  ASSERT_TRUE(space.KeepAll());
   EXPECT_TRUE(Settles(0));
   const TP saved = space.Saved();
   EXPECT_EQ(saved.Textes.size(), Many + 1);
   EXPECT_EQ(std::ranges::count(saved.Textes, std::string("Changed"), &TPTexte::Text), static_cast<long>(Many));
+}
+
+// Work goes on while the service takes its time.
+TEST_F(SavingTest, WhatChangesWhileItIsSavedIsSavedNext) {
+  ASSERT_TRUE(space.Enter());
+  Element("11").Tell("UpdateTextMessage", std::string("First"));
+  ASSERT_TRUE(Settles(1));
+  space.service.When("/scenes/saveObjects", MoodyService::Silent);
+  Task<bool> saving = SceneSaver::Instance->SaveNow();
+  const int before = space.service.Asked("/scenes/saveObjects");
+  ASSERT_TRUE(space.Until([&] { return space.service.Asked("/scenes/saveObjects") > before; }));
+  Element("11").Tell("UpdateTextMessage", std::string("Second"));
+  space.Until([] { return false; }, 8);
+  space.service.When("/scenes/saveObjects", MoodyService::Well);
+  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  EXPECT_EQ(space.Saved().Textes[0].Text, "First");
+  EXPECT_TRUE(Settles(1));
+  EXPECT_TRUE(space.KeepAll());
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Second");
+  EXPECT_EQ(Words("11"), "Second");
 }
 
 TEST_F(SavingTest, PeopleReadWhyItIsNotSaved) {
@@ -328,17 +366,17 @@ TEST_F(SavingTest, PeopleReadWhyItIsNotSaved) {
     Element("11").Tell("UpdateTextMessage", "Words " + std::to_string(mood));
     ASSERT_TRUE(Settles(1));
     space.service.When("/scenes/saveObjects", mood);
-    EXPECT_FALSE(Save());
+    EXPECT_FALSE(space.KeepAll());
     EXPECT_TRUE(Says(QueltLoc::Get("tools.saveFailed", {QueltLoc::Get(why, {0, 1})}))) << why;
     EXPECT_TRUE(Settles(1)) << "nothing is lost";
     space.service.When("/scenes/saveObjects", MoodyService::Well);
-    EXPECT_TRUE(Save());
+    EXPECT_TRUE(space.KeepAll());
   }
   // A line that drops twice is tried again, and what arrived all the same isn't doubled.
   Element("11").CloneObjectAt({5, 0, 5}).Forget();
   ASSERT_TRUE(Settles(1));
   space.service.When("/scenes/saveObjects", MoodyService::Dropped, 2);
-  EXPECT_TRUE(Save());
+  EXPECT_TRUE(space.KeepAll());
   EXPECT_EQ(space.Saved().Textes.size(), 2u);
 }
 
@@ -347,7 +385,7 @@ TEST_F(SavingTest, PeopleReadWhyItIsNotSaved) {
 TEST_F(SavingTest, TheListShowsWhatIsUnsavedAndTakesItBack) {
   ASSERT_TRUE(space.Enter());
   auto& list = QueltSceneChanges::Ensure();
-  Move("12", {1, 2, 3});
+  space.Move("12", {1, 2, 3});
   Element("13").OnClickDelete();
   Element("11").CloneObjectAt({4, 1, 4}).Forget();
   ASSERT_TRUE(Settles(3));

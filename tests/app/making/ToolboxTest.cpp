@@ -1,4 +1,6 @@
 // What is put into a space from the toolbox.
+#include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/toolbox/ObjectsLister.h"
@@ -6,10 +8,14 @@
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/BundleSpawner.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/SavedElements.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
 
 namespace {
@@ -138,6 +144,37 @@ TEST_F(ToolboxTest, ThingsPlacedInQuickSuccessionKeepTheirPlacesAndSizes) {
     EXPECT_NEAR(box.center().x, 10 * static_cast<float>(i), 0.05f);
     EXPECT_NEAR(box.min.y, 0, 0.05f);
   }
+}
+
+TEST_F(ToolboxTest, NewThingsComeWhereOneSeesThem) {
+  Open();
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock::Make();
+  stage.Run(0.2);
+  ASSERT_TRUE(QueltSpawnDock::IsOpen());
+  const Camera& camera = *QueltViewer::Camera();
+  for (int i = 0; i < 5; ++i) {
+    RuntimeMadeObject* cube = Place(Tile("Cube"));
+    ASSERT_TRUE(cube && Until([&] { return std::abs(SizeOf(*cube).x - 1) < 0.01f; }));
+    const Vector3 seen = camera.ToScreen(EditBounds::TryMeasureWorld(cube->node())->center());
+    EXPECT_TRUE(seen.z > 0 && seen.x > 0 && seen.x < Screen::Size().x) << i << ": " << seen.x;
+    EXPECT_FALSE(EditPointerOverUi::Chrome({seen.x, seen.y})) << i << " stands behind the toolbox";
+  }
+}
+
+TEST_F(ToolboxTest, WordsSettleOnWhatTheyArePlacedBefore) {
+  Open();
+  EditSurfaceSnap::SetEnabled(true);
+  const Vector3 eye = QueltViewer::Eye()->position(), ahead = QueltViewer::Eye()->forward();
+  Node& wall = stage.Add("Wall");
+  wall.SetLocalPosition(eye + ahead * 3.4f);
+  wall.SetLocalRotation(Quaternion::Looking(ahead));
+  wall.Add<Collider>().SetBox({}, {8, 8, 0.2f});
+  stage.Run(0.1);
+  RuntimeMadeObject* words = Place(Tile("Text"));
+  ASSERT_TRUE(words);
+  EXPECT_TRUE(Until([&] { return std::abs(Distance(words->node().position(), eye) - 3.3f) < 0.05f; }, 5))
+      << Distance(words->node().position(), eye);
 }
 
 TEST_F(ToolboxTest, WhatHasNothingToShowGoesAgain) {

@@ -4,9 +4,12 @@
 #include "app/Start.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/looks/QueltPaint.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
+#include "engine/render/Camera.h"
+#include "engine/render/DrawList.h"
 #include "engine/render/Light.h"
 #include "tests/support/engine/Stage.h"
 
@@ -149,6 +152,36 @@ TEST_F(ElementLookTest, PaintLeavesSharedMaterialsAlone) {
   Wear();
   EXPECT_FALSE(wood.OverridesOf(0));
   EXPECT_EQ(sign.material(), flat.Get());
+}
+
+// Models without pictures have their colours at the corners of their mesh.
+TEST_F(ElementLookTest, PaintCoversTheColoursOfCorners) {
+  auto board = Make<Mesh>(*Mesh::Box());
+  board->colors.assign(board->positions.size(), Color{0.1f, 0.4f, 0.3f});
+  board->colors[0] = {1, 1, 1};
+  board->Changed();
+  auto material = Make<Material>(Shader::Lit(), "Cloth");
+  material->SetKeyword("_CORNER_COLORS", true);
+  auto& part = element.AddChild("Part").Add<MeshRenderer>([&](MeshRenderer& made) {
+    made.SetMesh(board);
+    made.SetMaterial(material);
+  });
+  EXPECT_EQ(QueltPaint::ColourOf(part), (Color{0.1f, 0.4f, 0.3f}));
+  auto& sun = stage.Add("Sun").Add<Light>();
+  sun.kind = Light::Kind::Sun;
+  sun.intensity = 0.3f;
+  auto& camera = stage.Add("Eye").Add<Camera>();
+  camera.node().SetLocalPosition({0, 0, -2});
+  const auto target = Make<RenderTarget>(64, 64);
+  camera.SetTarget(target);
+  props.painted = true;
+  props.SetPaint({0.9f, 0.1f, 0.1f});
+  Wear();
+  camera.Render();
+  const Pixels seen = Device::Read(*target);
+  const uint8_t* pixel = seen.At(32, 32);
+  EXPECT_GT(pixel[0], 100) << "red, not the dark brown of red on green";
+  EXPECT_LT(pixel[1], pixel[0] / 2);
 }
 
 }  // namespace

@@ -13,8 +13,14 @@
 #include "tests/support/rooms/ServiceProcess.h"
 
 OtherDevice::OtherDevice(const ServiceProcess& service, const std::string& name, const std::string& scene) {
+  Start(service.address(), service.Certificate(), name, scene);
+}
+
+OtherDevice::OtherDevice(const std::string& service, const Json& space) { Start(service, "", "lena", space.dump()); }
+
+void OtherDevice::Start(const std::string& service, const std::string& certificate, const std::string& name,
+                        const std::string& scene) {
   std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "quelt-device";
-  std::string certificate = service.Certificate();
   int to[2], from[2];
   Expect(pipe2(to, O_CLOEXEC) == 0 && pipe2(from, O_CLOEXEC) == 0, "No pipes");
   posix_spawn_file_actions_t files;
@@ -22,8 +28,7 @@ OtherDevice::OtherDevice(const ServiceProcess& service, const std::string& name,
   posix_spawn_file_actions_adddup2(&files, to[0], 0);
   posix_spawn_file_actions_adddup2(&files, from[1], 1);
   posix_spawn_file_actions_addopen(&files, 2, "/dev/null", O_WRONLY, 0);
-  const char* words[] = {program.c_str(), service.address().c_str(), certificate.c_str(), name.c_str(), scene.c_str(),
-                         nullptr};
+  const char* words[] = {program.c_str(), service.c_str(), certificate.c_str(), name.c_str(), scene.c_str(), nullptr};
   Expect(posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(words), environ) == 0,
          "No device at " + program);
   posix_spawn_file_actions_destroy(&files);

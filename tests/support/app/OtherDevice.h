@@ -3,6 +3,8 @@
 
 #include <string>
 
+#include "base/Json.h"
+
 class ServiceProcess;
 
 // Somebody else's program in the same rooms, as a process of its own that does what it is told:
@@ -14,6 +16,8 @@ class ServiceProcess;
 class OtherDevice {
  public:
   OtherDevice(const ServiceProcess& service, const std::string& name, const std::string& scene);
+  // Lena's, in the space that SpaceVisit says.
+  OtherDevice(const std::string& service, const Json& space);
   OtherDevice(const OtherDevice&) = delete;
   ~OtherDevice();
   void Tell(const std::string& command);  // its answer can be fetched later
@@ -27,6 +31,8 @@ class OtherDevice {
   void Freeze(bool frozen);  // its line stays, and says nothing
 
  private:
+  void Start(const std::string& service, const std::string& certificate, const std::string& name,
+             const std::string& scene);
   pid_t process_ = -1;
   int in_ = -1, out_ = -1;
   std::string heard_;

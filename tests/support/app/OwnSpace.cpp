@@ -10,6 +10,8 @@
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/saving/SceneSaver.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "base/Settings.h"
@@ -19,9 +21,14 @@ namespace {
 bool In(std::string_view name) { return Scenes::Active().name == name && !PersistentLoadingCamera::CoverUp(); }
 }  // namespace
 
-OwnSpace::OwnSpace(const TP& level) : stage(StartQuelt) {
+Json OwnSpace::Found(MoodyService& service) {
   service.AddPerson("lena");
-  scene = service.AddSpace("The studio", "Morning", 0);
+  return service.AddSpace("The studio", "Morning", 0);
+}
+
+OwnSpace::OwnSpace(const TP& level) : SpaceVisit(Found(service)) { Save(level); }
+
+SpaceVisit::SpaceVisit(Json found) : scene(std::move(found)), stage(StartQuelt) {
   Settings::SetInt("AgreedTerms", 1);
   Task<ApiConnection::Login> login =
       ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = "lena", .Password = "secret of lena"});
@@ -32,16 +39,15 @@ OwnSpace::OwnSpace(const TP& level) : stage(StartQuelt) {
   user.token = login.Result().user->token.value_or("");
   user.id = login.Result().user->Id.value_or("");
   Multiplayer::Client().me().nickname = "lena";
-  Save(level);
   BundleLoader::Instance->LoadScene("HomeScene");
   Expect(Until([] { return In("HomeScene") && Multiplayer::Client().ready(); }), "No way home");
 }
 
-bool OwnSpace::Until(const std::function<bool()>& holds, double seconds) {
+bool SpaceVisit::Until(const std::function<bool()>& holds, double seconds) {
   return SmallWeb::Until(stage, holds, seconds);
 }
 
-void OwnSpace::Save(const TP& level) {
+void SpaceVisit::Save(const TP& level) {
   TP request = level;
   request.Id = scene["Id"].get<std::string>();
   auto saving =
@@ -49,7 +55,7 @@ void OwnSpace::Save(const TP& level) {
   Expect(Until([&] { return saving.Done(); }) && saving.Result() && saving.Result()->success, "The level isn't saved");
 }
 
-void OwnSpace::Delete(std::string id) {
+void SpaceVisit::Delete(std::string id) {
   TP request;
   request.Documents.emplace_back().randomNumber = std::move(id);
   auto deleting = ApiConnection::Instance->ApiPostFormData<TPTemplate>(
@@ -58,13 +64,13 @@ void OwnSpace::Delete(std::string id) {
          "Nothing is deleted");
 }
 
-TP OwnSpace::Saved() {
+TP SpaceVisit::Saved() {
   auto reading = QueltSceneWarmer::Fetch(std::stoi(scene["Id"].get<std::string>()));
   Expect(Until([&] { return reading.Done(); }) && reading.Result(), "The space can't be read");
   return *reading.Result();
 }
 
-bool OwnSpace::Enter() {
+bool SpaceVisit::Enter() {
   Node& row = stage.Add("Row");
   row.Add<TPSceneDefiner>([&](TPSceneDefiner& definer) { definer.initMyRoom(*Record::Read<TPScene>(scene.dump())); });
   row.Add<RoomJoinPhoton>().startOnlineDirectly();
@@ -80,7 +86,7 @@ bool OwnSpace::Enter() {
   return there;
 }
 
-bool OwnSpace::GoHome() {
+bool SpaceVisit::GoHome() {
   VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
   return Until([] { return In("HomeScene") && Multiplayer::Client().ready(); });
 }
@@ -92,8 +98,20 @@ void OwnSpace::ForgetRooms() {
   Until([] { return Multiplayer::Client().ready(); });
 }
 
-RuntimeMadeObject& OwnSpace::Element(std::string_view id) {
+RuntimeMadeObject& SpaceVisit::Element(std::string_view id) {
   RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
   Expect(element, "There is no element " + std::string(id));
   return *element;
+}
+
+bool SpaceVisit::KeepAll() {
+  Task<bool> saving = SceneSaver::Instance->SaveNow();
+  return Until([&] { return saving.Done(); }) && saving.Result();
+}
+
+void SpaceVisit::Move(std::string_view id, Vector3 to) {
+  auto& target = *Element(id).node().Get<QueltEditTarget>();
+  target.Claim();
+  Expect(Until([&] { return target.CanWrite(); }), "It isn't given away: " + std::string(id));
+  target.MoveTo({to, Quaternion::Euler({0, 30, 0}), One * 1.5f});
 }

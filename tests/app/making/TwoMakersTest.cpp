@@ -1,0 +1,99 @@
+// Two creators furnish the same space, each with a program of their own.
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/saving/QueltSceneChanges.h"
+#include "app/network/Multiplayer.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/OwnSpace.h"
+
+namespace {
+
+struct TwoMakers : testing::Test {
+  OwnSpace space{ElementsTest::Level()};
+  OtherDevice other{space.service.address(), space.scene};
+  std::string There(const std::string& command) {
+    other.Tell(command);
+    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
+    return other.Answer();
+  }
+  bool Comes(const std::string& command, const std::string& answer) {
+    return space.Until([&] { return There(command) == answer; }, 15);
+  }
+  static std::string Words(const char* id) {
+    RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
+    return element ? element->node().Below<ElementText>()->label->text() : "gone";
+  }
+  static size_t Changes() { return QueltSceneChanges::Ensure().Count(); }
+  void Meet() {
+    ASSERT_TRUE(space.Enter());
+    ASSERT_EQ(There("enter"), "there");
+  }
+};
+
+// Whoever saves, saves what both did; then neither has anything left to save.
+TEST_F(TwoMakers, OneSavesForBoth) {
+  Meet();
+  There("write 11 Hello");
+  space.Move("12", {5, 1, 0});
+  ASSERT_TRUE(space.Until([] { return Words("11") == "Hello" && Changes() == 2; }));
+  ASSERT_TRUE(Comes("changes", "2"));
+  EXPECT_EQ(There("save"), "saved");
+  EXPECT_TRUE(space.Until([] { return Changes() == 0; })) << Changes();
+  EXPECT_TRUE(Comes("changes", "0"));
+  const TP saved = space.Saved();
+  EXPECT_EQ(saved.Textes[0].Text, "Hello");
+  EXPECT_EQ(saved.Lumieres[0].PositionX, "5");
+  EXPECT_TRUE(space.KeepAll()) << "there is nothing to ask, and nothing to save";
+}
+
+TEST_F(TwoMakers, BothDeleteTheSame) {
+  Meet();
+  other.Tell("delete 13");
+  space.Element("13").OnClickDelete();
+  ASSERT_TRUE(space.Until([&] { return other.Answered() && !RuntimeMadeObject::WithId("13"); }));
+  other.Answer();
+  EXPECT_TRUE(Comes("read 13", "gone"));
+  EXPECT_EQ(There("save"), "saved");
+  EXPECT_TRUE(space.KeepAll());
+  EXPECT_EQ(space.Saved().Documents.size(), 1u);
+  EXPECT_TRUE(space.Until([] { return Changes() == 0; }));
+}
+
+// A deletes, B joins, A is killed, B saves.
+TEST_F(TwoMakers, WhoComesLaterSavesWhatAKilledProgramDeleted) {
+  ASSERT_EQ(There("enter"), "there");
+  There("delete 13");
+  There("write 11 Hello");
+  ASSERT_TRUE(space.Enter());
+  other.Kill();
+  ASSERT_TRUE(space.Until([] { return Words("11") == "Hello" && Changes() == 2; })) << Changes();
+  EXPECT_TRUE(space.KeepAll());
+  const TP saved = space.Saved();
+  EXPECT_EQ(saved.Documents.size(), 1u);
+  EXPECT_EQ(saved.Textes[0].Text, "Hello");
+}
+
+// Both press the button at once, while both go on.
+TEST_F(TwoMakers, BothSaveAtOnce) {
+  Meet();
+  for (int round = 0; round < 3; ++round) {
+    const std::string words = "Round " + std::to_string(round);
+    There("write 11 " + words);
+    space.Move("12", {static_cast<float>(round + 1), 1, 0});
+    other.Tell("save");
+    EXPECT_TRUE(space.KeepAll());
+    ASSERT_TRUE(space.Until([&] { return other.Answered(); }, 60));
+    EXPECT_EQ(other.Answer(), "saved");
+    EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
+    const TP saved = space.Saved();
+    EXPECT_EQ(saved.Textes[0].Text, words);
+    EXPECT_EQ(saved.Lumieres[0].PositionX, std::to_string(round + 1));
+    EXPECT_EQ(saved.Textes.size() + saved.Lumieres.size() + saved.Documents.size(), 4u) << "nothing is doubled";
+    EXPECT_TRUE(space.Until([] { return Changes() == 0; })) << Changes();
+    EXPECT_TRUE(Comes("changes", "0"));
+  }
+}
+
+}  // namespace
