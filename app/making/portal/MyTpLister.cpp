@@ -74,6 +74,7 @@ void MyTpLister::ImportTps() {
 void MyTpLister::ClearContent() {
   QueltPool::ReleaseAll(spawnContent.Get());
   built_ = 0;
+  if (lazy_) lazy_->Finished();  // what was listed before doesn't come back
 }
 
 // Goes on while the list is hidden.
