@@ -14,12 +14,12 @@ namespace {
 // The rooms of a scene ask what its page asks. Without a scene only administrators have more.
 RoomRights RightsOf(Database& database, const std::string& user, int64_t scene) {
   const Person person = Keys::PersonOf(database, ToNumber(user));
-  if (!scene) return {true, person.admin, person.admin};
+  if (!scene) return {true, person.admin, person.admin, person.admin};
   try {
     const SceneRights rights = SceneToEnter(database, person, scene);
-    return {true, rights.owns(person), rights.mayScript};
+    return {true, rights.owns(person), rights.mayScript, rights.mayEdit};
   } catch (const Refusal&) {
-    return {false, false, false};
+    return {false, false, false, false};
   }
 }
 

@@ -9,6 +9,7 @@ struct RoomRights {
   bool enter = true;
   bool keepsOrder = true;  // as its owner, or as an administrator
   bool writes = true;      // its program of blocks
+  bool edits = true;       // what stands in its scene
 };
 
 // How people keep order in a room: with calls on the body of another player, which only those may send who keep order

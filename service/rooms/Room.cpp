@@ -235,6 +235,8 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
       std::string name(record.Text());
       if (!record.Whole()) return Refuse(peer, "a removal of calls that makes no sense");
       if (!all && Moderation::IsCall(name) && !KeepsOrder(peer.user)) return Refuse(peer, "an order that isn't his");
+      if (!all && Authoring::ChangesElement(name) && !Edits(peer))
+        return Refuse(peer, "a change to a scene that isn't his");
       if (all && !Decides(peer, view) && !state_->FreeForAll(view))
         return Refuse(peer, "the end of another player's object");
       return state_->ForgetCalls(view, all ? nullptr : &name);
@@ -335,6 +337,7 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   while (run.starts_with(Calls::ByPlay)) run.remove_prefix(Calls::ByPlay.size());
   if (Moderation::IsCall(run) && !Moderate(peer, view, run, arguments)) return Refuse(peer, "an order that isn't his");
   if (Authoring::IsCall(run) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
+  if (Authoring::ChangesElement(name) && !Edits(peer)) return Refuse(peer, "a change to a scene that isn't his");
   std::string told;
   Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
     writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(name).Raw(arguments);
@@ -380,6 +383,8 @@ bool Room::KeepsOrder(const std::string& user) const {
 }
 
 bool Room::Writes(const Peer& peer) const { return front_.RightsOf(peer.user, scene_).writes; }
+
+bool Room::Edits(const Peer& peer) const { return front_.RightsOf(peer.user, scene_).edits; }
 
 void Room::Mark(std::string key, bool on) {
   const RoomTable changes{{std::move(key), on ? RoomValue(true) : RoomValue()}};

@@ -146,8 +146,9 @@ Task<> SceneMaker::SpawnEnvironmentIfMissing(EnvironementTransform wanted) {
   record.ScaleZ = wanted.scaleZ;
   record.gravity = record.isTrigger = false;
   RoomView& view = made->Get<NetView>()->view();
-  view.Call(CallTo::EveryoneInOrderKept, "RPC_Photon_Props_and_spawn", key, std::string(), std::string("UnityObject"),
-            Record::Write(record));
+  // Whoever is master places it, also one who may only play.
+  view.Call(CallTo::EveryoneInOrderKept, "play:RPC_Photon_Props_and_spawn", key, std::string(),
+            std::string("UnityObject"), Record::Write(record));
 }
 
 // ---- what the room remembers

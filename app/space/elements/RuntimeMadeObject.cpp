@@ -125,6 +125,7 @@ void RuntimeMadeObject::WhenKnown(Action<> then) {
 
 void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link,
                                                    const std::string& kind, const std::string& json, const SentBy& by) {
+  if (by.play && objectData && !madeByPlay_) return;  // play makes new things, but not other ones of the makers' own
   madeByPlay_ = by.play;
   Arrive(name, link, kind, SavedElement::Read(kind, json));
 }

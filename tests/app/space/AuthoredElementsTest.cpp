@@ -8,6 +8,7 @@
 #include "engine/physics/Body.h"
 #include "engine/render/Light.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/PlainWorld.h"
 
 namespace {
 
@@ -48,6 +49,44 @@ TEST_F(AuthoredElementsTest, PlayIsSeenByThoseWhoComeLaterButNeverSaved) {
   EXPECT_TRUE(saved->isMeshVisible && saved->isTrigger && saved->isActive);
   EXPECT_FALSE(saved->gravity);
   EXPECT_EQ(saved->mass, 4);
+}
+
+// Whoever may only play can't change what authors save, whatever his program sends.
+TEST_F(AuthoredElementsTest, AreChangedByTheirMakersAlone) {
+  Open();
+  Guest& eve = Meet("eve");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  RuntimeMadeObject& words = Element("11");
+  words.Tell("RPC_Set_Object_Mass", 3.0f);
+  CatchUp();
+  auto view = Make<RoomView>(*eve.client);
+  view->SetId(words.node().Get<NetView>()->id());
+  const TPTexte forged;
+  auto send = [&] {
+    for (const char* by : {"", "play:"}) {
+      auto call = [&](const char* name, const auto&... args) {
+        view->ForgetCalls(name);
+        view->Call(CallTo::OthersKept, by + std::string(name), args...);
+      };
+      call("RPC_Set_Element_Props", std::string(R"({"size":9.0})"));
+      call("RPC_SetName", std::string("Hers"));
+      call("RPC_Set_Object_Mass", 9.0f);
+      call("UpdateTextMessage", std::string("Hers"));
+    }
+    view->Call(CallTo::Others, "play:RPC_Photon_Props_and_spawn", std::string("Hers"), std::string(),
+               std::string("Texte"), Record::Write(forged));
+    CatchUp();
+  };
+  const std::string before = Record::Write(dynamic_cast<TPTexte&>(*Records::Capture(words)));
+  PlainWorld::LetOnlyPlay(backend.service, 42, "eve");
+  send();
+  EXPECT_EQ(words.myName, "Hers") << "play goes on";
+  EXPECT_FALSE(words.MadeByPlay());
+  EXPECT_EQ(Record::Write(dynamic_cast<TPTexte&>(*Records::Capture(words))), before);
+  PlainWorld::LetWrite(backend.service, 42, "eve");
+  send();
+  EXPECT_EQ(Records::Capture(words)->mass, 9) << "an author's changes arrive";
+  EXPECT_EQ(words.CurrentProps(), R"({"size":9.0})");
 }
 
 TEST_F(AuthoredElementsTest, WhatPlayCopiesAndDeletesIsNotTheMakersDoing) {

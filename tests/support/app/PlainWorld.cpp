@@ -22,7 +22,9 @@ void PlainWorld::AddPlaces(const ServiceProcess& service) {
       " '', 1);"
       "WITH RECURSIVE numbers (n) AS (VALUES (1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 300)"
       " INSERT INTO scenes (id, space, title, description, kind, world) SELECT n, 1, 'Scene', '', '1', '' FROM "
-      "numbers;");
+      "numbers;"
+      "CREATE TRIGGER editors AFTER INSERT ON people BEGIN"
+      " INSERT INTO sceneRights SELECT id, NEW.id, 1, 0, 0 FROM scenes; END;");
 }
 
 void PlainWorld::KeepPage(const ServiceProcess& service, int scene, const UnifiedPageDocument& page) {
@@ -35,7 +37,13 @@ void PlainWorld::KeepPage(const ServiceProcess& service, int scene, const Unifie
 
 void PlainWorld::LetWrite(const ServiceProcess& service, int scene, const std::string& name) {
   Database database(FileOf(service), Database::Use::Write);
-  database.Run("REPLACE INTO sceneRights SELECT ?, id, 0, 1, 0 FROM people WHERE username = ?", scene, name);
+  database.Run("REPLACE INTO sceneRights SELECT ?, id, 1, 1, 0 FROM people WHERE username = ?", scene, name);
+}
+
+void PlainWorld::LetOnlyPlay(const ServiceProcess& service, int scene, const std::string& name) {
+  Database database(FileOf(service), Database::Use::Write);
+  database.Run("DELETE FROM sceneRights WHERE scene = ? AND person = (SELECT id FROM people WHERE username = ?)", scene,
+               name);
 }
 
 void PlainWorld::AddScenes() {

@@ -11,8 +11,9 @@ struct PlainWorld {
   // The service's scenes are everybody's and nobody's, under any number; a page of blocks is kept as if saved there.
   static void AddPlaces(const ServiceProcess& service);
   static void KeepPage(const ServiceProcess& service, int scene, const UnifiedPageDocument& page);
-  // Somebody who may write the programs of a scene; others only play it.
+  // Everybody may furnish these scenes, but only some may write their programs.
   static void LetWrite(const ServiceProcess& service, int scene, const std::string& name);
+  static void LetOnlyPlay(const ServiceProcess& service, int scene, const std::string& name);
   static void AddScenes();
   // A new person, with the program's home screen open.
   static void SignIn(const std::string& name, const Until& until);
