@@ -5,8 +5,11 @@
 #include <unicode/unorm2.h>
 #include <unicode/ustring.h>
 
+#include <algorithm>
 #include <array>
 #include <unordered_map>
+
+#include "base/Text.h"
 
 namespace {
 
@@ -141,4 +144,69 @@ std::u32string RightToLeft::Order(const std::u32string& letters) {
   if (U_FAILURE(error)) return joined;
   turned.resize(static_cast<size_t>(length));
   return turned;
+}
+
+bool RightToLeft::Begins(std::string_view text) {
+  size_t at = 0;
+  char32_t first = text.empty() ? 0 : Text::Read(text, at);
+  return (first >= 0x590 && first < 0x900) || (first >= 0xFB1D && first < 0xFEFF);
+}
+
+RightToLeft::TypedLine::TypedLine(std::string_view text) : size_(text.size()) {
+  std::u32string typed;
+  std::u16string single;  // a bullet stands for what would take two
+  for (size_t at = 0; at < text.size();) {
+    letters.push_back({at, 0, 0, false});
+    char32_t letter = Text::Read(text, at);
+    typed += letter;
+    single += letter < 0x10000 ? static_cast<char16_t>(letter) : u'\u2022';
+  }
+  Join(typed);
+  const size_t count = typed.size();
+  std::vector<int32_t> order(count);  // from what is seen to what was typed
+  UErrorCode error = U_ZERO_ERROR;
+  UBiDi* lines = ubidi_openSized(static_cast<int32_t>(count), 0, &error);
+  ubidi_setPara(lines, single.data(), static_cast<int32_t>(count), 1, nullptr, &error);
+  if (count > 0) ubidi_getVisualMap(lines, order.data(), &error);
+  for (size_t i = 0; i < count; ++i) {
+    if (U_FAILURE(error)) order[i] = static_cast<int32_t>(i);
+    letters[i].back = U_SUCCESS(error) && ubidi_getLevelAt(lines, static_cast<int32_t>(i)) % 2 == 1;
+  }
+  ubidi_close(lines);
+  auto isMark = [&](size_t seen) {
+    auto letter = static_cast<size_t>(order[seen]);
+    return letters[letter].back && u_charType(static_cast<UChar32>(typed[letter])) == U_NON_SPACING_MARK;
+  };
+  for (size_t i = 0; i < count; ++i) {  // vowel signs are drawn after their letter
+    size_t base = i;
+    while (base + 1 < count && isMark(base)) ++base;
+    std::reverse(order.begin() + static_cast<ptrdiff_t>(i), order.begin() + static_cast<ptrdiff_t>(base) + 1);
+    i = base;
+  }
+  for (int32_t place : order) {
+    Letter& letter = letters[static_cast<size_t>(place)];
+    char32_t drawn = typed[static_cast<size_t>(place)];
+    letter.seenFrom = shown.size();
+    Text::Add(shown, letter.back ? static_cast<char32_t>(u_charMirror(static_cast<UChar32>(drawn))) : drawn);
+    letter.seenTo = shown.size();
+  }
+}
+
+size_t RightToLeft::TypedLine::CaretAt(size_t byte) const {
+  for (const Letter& letter : letters) {
+    if (letter.from >= byte) return letter.back ? letter.seenTo : letter.seenFrom;
+  }
+  return letters.empty() ? 0 : letters.back().back ? letters.back().seenFrom : letters.back().seenTo;
+}
+
+size_t RightToLeft::TypedLine::ByteOf(size_t caret) const {
+  auto away = [&](size_t byte) {
+    size_t at = CaretAt(byte);
+    return at > caret ? at - caret : caret - at;
+  };
+  size_t best = size_;
+  for (const Letter& letter : letters) {
+    if (away(letter.from) < away(best)) best = letter.from;
+  }
+  return best;
 }

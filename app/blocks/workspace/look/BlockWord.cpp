@@ -22,13 +22,9 @@ float FontSize(BlockWord::Style style) {
 
 // Fonts write from left to right: what is read from the right comes in the order in which it is seen.
 std::string InSightOrder(std::string_view text) {
+  if (!RightToLeft::Begins(text)) return std::string(text);
   std::u32string letters;
-  bool fromRight = false;
-  for (char32_t letter : Text::Characters(text)) {
-    if (letters.empty()) fromRight = (letter >= 0x590 && letter < 0x900) || (letter >= 0xFB1D && letter < 0xFEFF);
-    letters += letter;
-  }
-  if (!fromRight) return std::string(text);
+  for (char32_t letter : Text::Characters(text)) letters += letter;
   auto marks = RightToLeft::TakeMarks(letters);
   RightToLeft::Join(letters);
   RightToLeft::PutBack(marks, letters);

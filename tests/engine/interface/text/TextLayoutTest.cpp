@@ -184,3 +184,16 @@ TEST(RightToLeft, ArabicJoinsAndTurns) {
   EXPECT_EQ(shape(U"غرفة 12"), U"12 \uFE94\uFED3\uFEAE\uFECF");  // numbers keep their direction
   EXPECT_EQ(shape(U""), U"");
 }
+
+TEST(RightToLeft, ACaretFindsItsWayThroughALineThatIsTyped) {
+  const std::string text = "שלום (12) abc";
+  RightToLeft::TypedLine line(text);
+  EXPECT_EQ(line.shown, "abc (12) םולש");
+  EXPECT_EQ(line.CaretAt(0), line.shown.size());  // it begins at the right
+  EXPECT_EQ(line.CaretAt(text.find("12")), 5u);   // numbers and foreign words keep their direction
+  EXPECT_EQ(line.CaretAt(text.size()), 3u);       // behind the last letter
+  for (size_t at : {size_t{0}, size_t{2}, text.find("12"), text.find("bc"), text.size()})
+    EXPECT_EQ(line.ByteOf(line.CaretAt(at)), at);
+  EXPECT_EQ(RightToLeft::TypedLine("בַּת").shown, "תבַּ");  // vowel signs stay with their letter
+  EXPECT_EQ(RightToLeft::TypedLine("").CaretAt(0), 0u);
+}
