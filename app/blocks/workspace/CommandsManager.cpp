@@ -1,5 +1,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 
+#include <set>
+
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/QueltOrganizer.h"
 #include "app/blocks/pages/AutoSaveManager.h"
@@ -30,6 +32,7 @@ namespace {
 
 constexpr int AboveTheBars = 2600;  // and below dialogs
 PerRun<std::optional<UnifiedBlock>> clipboard;
+PerRun<std::set<std::string>> noticed;  // pages of which it was said that some of their scripts can't be shown
 
 void ForgetGuids(UnifiedBlock& block) {
   block.Guid.clear();
@@ -180,7 +183,7 @@ void CommandsManager::Open() {
   UndoRedoManager::Instance().Clear();
   if (auto document = ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name)) workspace_->Show(*document);
   workspace_->Fit();
-  if (auto kept = static_cast<int>(workspace_->HeldBack()))
+  if (auto kept = static_cast<int>(workspace_->HeldBack()); kept && noticed->insert(page->Id).second)
     QueltToasts::Warning(QueltLoc::Plural("flow.keptScripts", kept, {kept}));
   restated();
 }
