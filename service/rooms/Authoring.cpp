@@ -34,3 +34,10 @@ bool Authoring::ChangesElement(std::string_view name) {
                                                     "ChangeAngle"};
   return name.starts_with("RPC_Set_Object_") || std::ranges::find(Makers, name) != Makers.end();
 }
+
+bool Authoring::Removes(const RoomTable& changes) {
+  return std::ranges::any_of(changes.begin(), changes.end(), [](const RoomTable::Entry& entry) {
+    const std::string* key = entry.key.text();
+    return key && key->starts_with("quelt.removed.");
+  });
+}

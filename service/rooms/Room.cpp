@@ -314,6 +314,17 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
     if (!state_->Ask(told)) return Refuse(peer, "more requests than a room can keep");
     return TellMaster(state_->asked().rbegin()->first, told);
   }
+  if (code == Protocol::Deleted && !Edits(peer)) {
+    // Else authors would save the space without it.
+    const int32_t view = *WireReader(content).Get().As<RoomTable>()->Get<int32_t>("photonviewid");
+    std::string none;
+    WireWriter(none).PutAsValue(RoomList());
+    Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
+      writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(Authoring::DeletedByPlay).Raw(none);
+    });
+    ToReceivers(told, to, some, peer.actor);
+    told.clear();
+  }
   Protocol::Append(told, Tell::Event, [&](WireWriter& writer) { writer.Int(peer.actor).Byte(code).Raw(content); });
   ToReceivers(told, to, some, peer.actor);
   if (keep == Protocol::Keep::Yes && !state_->KeepEvent(code, std::move(told))) {
@@ -352,6 +363,7 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
   if (!record.Whole()) return Refuse(peer, "properties that make no sense");
   if (!actor && changes.Find(std::string_view(Protocol::MatchKey))) return Refuse(peer, "another key for the room");
   if (!actor && Moderation::Reserved(changes)) return Refuse(peer, "what only the service writes");
+  if (!actor && Authoring::Removes(changes) && !Edits(peer)) return Refuse(peer, "a change to a scene that isn't his");
   if (!state_->SetProperties(actor, changes, expected)) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
   if (actor) return;

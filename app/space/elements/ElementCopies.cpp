@@ -30,9 +30,13 @@ void RuntimeMadeObject::OnClickDelete(bool byPlay) {
   KeepAfterAll().Forget();
 }
 
+void RuntimeMadeObject::NoteGoing(bool byPlay) {
+  for (RuntimeMadeObject* element : node().AllBelow<RuntimeMadeObject>()) element->goneByPlay_ = byPlay;
+}
+
 void RuntimeMadeObject::DeleteOurs() {
   if (goesByPlay_ && Multiplayer::InRoom()) pv->view().Call(CallTo::EveryoneInOrder, "play:RPC_Deleted");
-  goneByPlay_ = goesByPlay_;
+  NoteGoing(goesByPlay_);
   if (!goesByPlay_) QueltRemovedObjects::TellRoom(isSceneEnvironment ? "surroundings" : objectApiID);
   BundleSpawner::Instance->DeleteObject(node());
 }

@@ -122,7 +122,8 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   void Stand();
   void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind,
                                   const std::string& json, const SentBy& by);
-  void RPC_Deleted(const SentBy& by) { goneByPlay_ = by.play; }
+  void RPC_Deleted(const SentBy& by) { NoteGoing(by.play); }
+  void NoteGoing(bool byPlay);  // with all that hangs under it
   void SetSpawnedFromApi(bool loaded);
   void RPC_Photon_Props(const std::string& name);
   void RPC_Set_Element_Props(const std::string& json, const SentBy& by);

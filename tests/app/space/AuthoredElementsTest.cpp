@@ -111,6 +111,29 @@ TEST_F(AuthoredElementsTest, WhatPlayCopiesAndDeletesIsNotTheMakersDoing) {
   EXPECT_EQ(deleting, 1);
 }
 
+TEST_F(AuthoredElementsTest, WhatGuestsDeleteStaysInTheSpace) {
+  Open();
+  Guest& eve = Meet("eve");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Element("12").SetMyParent(&Element("11").node());
+  ASSERT_TRUE(Until([&] { return Element("12").HangsUnder(); }));
+  auto remove = [&](const char* id) {
+    const int32_t view = Element(id).node().Get<NetView>()->id();
+    eve.client->SetRoomProperties({{std::string("quelt.removed.") + id, true}});
+    eve.client->Raise(Protocol::Deleted, RoomTable{{"photonviewid", view}});
+    ASSERT_TRUE(Until([&] { return !RuntimeMadeObject::WithId(id); }));
+  };
+  PlainWorld::LetOnlyPlay(backend.service, 42, "eve");
+  remove("11");
+  for (const char* id : {"11", "12"}) {
+    EXPECT_FALSE(QueltRemovedObjects::WasRemoved(id)) << id;
+    EXPECT_TRUE(QueltRemovedObjects::IsGone(id)) << id;
+  }
+  PlainWorld::LetWrite(backend.service, 42, "eve");
+  remove("13");
+  EXPECT_TRUE(QueltRemovedObjects::WasRemoved("13"));
+}
+
 TEST_F(AuthoredElementsTest, AnElementCanBeMadeAsItWas) {
   Open();
   Element("12").Tell("ChangeType", int32_t{2});
