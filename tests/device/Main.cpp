@@ -8,12 +8,15 @@
 #include <thread>
 
 #include "app/Start.h"
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
@@ -118,6 +121,14 @@ class ToldDevice {
     (visitor_ ? visitor_->stage : *plain_).Frame();
   }
 
+  static std::string Said() {
+    if (!Quelt::UI::QueltPopup::IsOpen()) return "";
+    for (Node* root : Scenes::Kept().roots()) {
+      if (auto* popup = root->Below<Quelt::UI::QueltPopupView>(false)) return popup->messageText->text();
+    }
+    return "";
+  }
+
   std::string Do(const std::string& line) {
     std::istringstream words(line);
     std::string what, name;
@@ -135,6 +146,24 @@ class ToldDevice {
       visitor_->Row(visitor_->FindScene(title_)).startOnlineDirectly();
       bool there = visitor_->Arrive() && until_([] { return PhotonCobblenewSync::Instance->IsInStep(); });
       return there ? "in step" : "out of step";
+    }
+    if (what == "try" && visitor_) {  // to come back; says what stands in the way
+      visitor_->Until([&] { return visitor_->In("HomeScene") && Multiplayer::Client().ready(); });
+      if (Quelt::UI::QueltPopup::IsOpen()) visitor_->stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+      visitor_->Run(1);
+      visitor_->Row(visitor_->FindScene(title_)).startOnlineDirectly();
+      visitor_->Until([&] { return Multiplayer::InRoom() || (visitor_->In("HomeScene") && !Said().empty()); });
+      return Multiplayer::InRoom() ? "in the room" : Said();
+    }
+    if (what == "said") return Said();
+    if (what == "where") return Scenes::Active().name;
+    if (what == "rights") {
+      return std::string(ScenePermissionService::Instance().canEditScene ? "edits" : "looks") +
+             (visitor_->stage.Find("TopBar/People").shown() ? ", keeps order" : "");
+    }
+    if (what == "held") {  // by who keeps order in the room
+      PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+      return !me ? "away" : std::string(me->isMuted ? "muted" : "speaks") + (me->isFrozen ? ", frozen" : ", walks");
     }
     if (what == "enter") {
       PlainWorld::Enter(scene_, until_);

@@ -43,6 +43,7 @@ void PlayerMovement::OnStart() {
 // ---- what others do with a person
 
 void PlayerMovement::changeMyPosition(Vector3 position) {
+  if (player_ && player_->isFrozen) return;
   bool walks = controller_ && controller_->enabled();
   if (walks) controller_->SetEnabled(false);
   node().SetPosition(position);

@@ -1,0 +1,235 @@
+#include "app/order/AdminstrateRoom.h"
+
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/QueltMaterialize.h"
+#include "app/people/voice/PlayerAudioRangeChanger.h"
+#include "base/Log.h"
+#include "engine/interface/controls/ScrollView.h"
+
+using namespace Quelt::Creator;
+using Quelt::UI::Answer;
+using Quelt::UI::QueltPopup;
+using Quelt::UI::QueltToasts;
+using Quelt::UI::ToastKind;
+using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+
+constexpr float Width = 640, RowHeight = 44, HighestList = 480;
+PerRun<Own<CreatorModal>> open;
+
+struct ScenePermissionGrantRequest {
+  int sceneId = 0, userId = 0;
+  bool canEditScene = true, canEditScenarios = true;
+  FIELDS(sceneId, userId, canEditScene, canEditScenarios)
+};
+struct ScenePermissionRevokeRequest {
+  int sceneId = 0, userId = 0;
+  FIELDS(sceneId, userId)
+};
+struct ScenePermissionActionResponse {
+  std::optional<bool> success;
+  std::string message, error;
+  FIELDS(success, message, error)
+};
+
+std::string NameOf(const AdminstratedPlayer& who) {
+  const RoomPlayer* owner = who.player().owner();
+  return owner && !owner->nickname.empty() ? owner->nickname : QueltLoc::Get("admin.someone");
+}
+
+int AccountOf(const RoomPlayer* person) {
+  if (!person) return 0;
+  if (int id = std::atoi(person->userId.c_str()); id > 0) return id;
+  const std::string* published = person->properties.Get<std::string>("uid");
+  return published ? std::atoi(published->c_str()) : 0;
+}
+
+}  // namespace
+
+bool AdminstrateRoom::MayKeepOrder() {
+  const AdminstratedPlayer* me = AdminstratedPlayer::Mine();
+  return Multiplayer::InRoom() && (ScenePermissionService::IsOwnerOrGlobalAdmin() || (me && me->isAdmin));
+}
+
+bool AdminstrateRoom::IsOpen() { return *open && (*open)->IsShown(); }
+void AdminstrateRoom::Close() { Own<CreatorModal> last = std::exchange(*open, nullptr); }
+
+void AdminstrateRoom::Toggle() {
+  if (IsOpen()) return Close();
+  if (!MayKeepOrder()) return;
+  open = CreatorUI::MakeModal("QueltRoomPeople", "admin.title", Width);
+  CreatorModal& modal = **open;
+  modal.Closing.Listen(Action<>(&AdminstrateRoom::Close));
+  modal.canvas->node().Add<AdminstrateRoom>([&](AdminstrateRoom& list) { list.modal_ = modal; }).BuildHead();
+  modal.Show(true);
+}
+
+void AdminstrateRoom::BuildHead() {
+  Box& all = CreatorUI::Row(*modal_->body, "Everybody", 8, 40);
+  const auto button = [&](std::string_view key, std::string_view icon, std::string_view call, bool on) {
+    CreatorUI::Button(all, key, ButtonVariant::Secondary, icon, {this, [this, call, on] { ForOthers(call, on); }},
+                      ControlSize::Small);
+  };
+  button("admin.muteAll", "mic_off", AdminstratedPlayer::Mute, true);
+  button("admin.unmuteAll", "mic", AdminstratedPlayer::Mute, false);
+  Box& voices = CreatorUI::Row(*modal_->body, "Voices", 8, 40);
+  const auto range = [&](std::string_view key, std::string_view icon, bool on) {
+    CreatorUI::Button(voices, key, ButtonVariant::Secondary, icon,
+                      {this, [this, on] { ForOthers(AdminstratedPlayer::Range, on); }}, ControlSize::Small);
+  };
+  range("admin.voiceAllGlobal", "campaign", true);
+  range("admin.voiceAllLocal", "volume_up", false);
+  CreatorUI::List people = CreatorUI::Scroll(*modal_->body, "People");
+  people.content.node().Get<ColumnLayout>()->SetSpacing(6);
+  people_ = people.content.node();
+  scroll_ = people.view.node();
+}
+
+void AdminstrateRoom::OnFrame() {
+  if (!MayKeepOrder()) return Close();
+  if (std::string now = Shown(); now != shown_) {
+    shown_ = std::move(now);
+    handleConnectedPlayers();
+  }
+}
+
+// ---- the list
+
+std::string AdminstrateRoom::Shown() {
+  std::string said = QueltLoc::Language();
+  for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
+    if (person->inactive) continue;
+    said += "|" + std::to_string(actor) + person->nickname;
+    if (const AdminstratedPlayer* who = AdminstratedPlayer::Of(*person)) {
+      for (bool one : {who->isMuted(), who->isFrozen(), who->isAdmin, who->isGlobalVoice}) said += one ? '1' : '0';
+    }
+  }
+  return said;
+}
+
+void AdminstrateRoom::handleConnectedPlayers() {
+  CreatorUI::Clear(*people_);
+  for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
+    if (!person->inactive) AddRow(*person);
+  }
+  Layout::Rebuild(*people_);
+  Factory::Size(*scroll_, -1, std::clamp(Layout::Preferred(*people_->Get<Box>(), 1), RowHeight, HighestList), 1);
+}
+
+void AdminstrateRoom::AddRow(RoomPlayer& person) {
+  const Ref<AdminstratedPlayer> who(AdminstratedPlayer::Of(person));
+  Box& row = CreatorUI::Row(*people_, "Person_" + person.nickname, 6, RowHeight);
+  CreatorUI::Initials(row, person.nickname, 32);
+  Label& name = CreatorUI::Words(row, who ? person.nickname : QueltLoc::Get("admin.joining", {person.nickname}));
+  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(name, -1, 26, 1).SetMinWidth(0);
+  if (person.local) CreatorUI::Words(row, QueltLoc::Get("admin.you"), TextRole::Caption, ColorRole::TextMuted);
+  const auto button = [&](std::string id, std::string_view icon, std::string_view tip, bool lit, bool usable,
+                          void (*press)(AdminstratedPlayer&)) {
+    QueltButton& made = CreatorUI::IconButton(row, std::move(id), icon, tip, {this, [who, press] {
+                                                                                if (who) press(*who);
+                                                                              }});
+    made.SetSelected(lit);
+    made.SetInteractable(who && usable);
+  };
+  using Who = AdminstratedPlayer;
+  const bool muted = who && who->isMuted(), frozen = who && who->isFrozen(), promoted = who && who->isAdmin,
+             global = who && who->isGlobalVoice, other = !person.local;
+  button("Mute", muted ? "mic_off" : "mic", muted ? "admin.unmute" : "admin.mute", muted, true,
+         [](Who& one) { one.Tell(Who::Mute, !one.isMuted()); });
+  button("Range", "campaign", global ? "admin.voiceLocal" : "admin.voiceGlobal", global, true,
+         [](Who& one) { SetPlayerRange(one, !one.isGlobalVoice); });
+  button("Freeze", "pan_tool", frozen ? "admin.unfreeze" : "admin.freeze", frozen, true,
+         [](Who& one) { one.Tell(Who::Freeze, !one.isFrozen()); });
+  button("Promote", "shield", promoted ? "admin.demote" : "admin.promote", promoted, other, &onClickMakeAdmin);
+  button("GoTo", "my_location", "admin.teleport", false, other, [](Who& one) { onClickTeleportTo(&one); });
+  button("Ban", "logout", "admin.ban", false, other, [](Who& one) { onClickBan(Ref<Who>(&one)).Forget(); });
+}
+
+// ---- what one does
+
+void AdminstrateRoom::ForOthers(std::string_view call, bool on) {
+  for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
+    AdminstratedPlayer* who = AdminstratedPlayer::Of(*person);
+    if (!who) continue;
+    if (call == AdminstratedPlayer::Range)
+      SetPlayerRange(*who, on);
+    else if (!person->local)
+      who->Tell(call, on);
+  }
+}
+
+void AdminstrateRoom::SetPlayerRange(AdminstratedPlayer& who, bool global) {
+  constexpr float Everywhere = 10000, Nearby = 10;  // metres
+  PlayerAudioRangeChanger().ChangeAudioSourceRange(global ? Everywhere : Nearby, &who.view());
+  who.Tell(AdminstratedPlayer::Range, global);
+}
+
+// Whom somebody promoted promotes, is so for this room alone: only the scene's owner gives rights that last.
+void AdminstrateRoom::onClickMakeAdmin(AdminstratedPlayer& who) {
+  const bool promote = !who.isAdmin;
+  who.Tell(AdminstratedPlayer::Promote, promote);
+  if (ScenePermissionService::IsOwnerOrGlobalAdmin()) ChangeScenePermission(Ref(&who), promote).Forget();
+}
+
+Task<> AdminstrateRoom::ChangeScenePermission(Ref<AdminstratedPlayer> who, bool grant) {
+  const TPSaver* chosen = TPSaver::Instance.Get();
+  const int scene = chosen ? chosen->sceneID : -1, account = AccountOf(who->player().owner());
+  if (scene < 0) co_return;  // a ready-made space has nothing to edit
+  if (!account) {
+    Log::Error("ScenePermission: could not resolve target user's backend id.");
+    co_return QueltToasts::ShowKey("admin.permission.noAccount", ToastKind::Error);
+  }
+  const std::string name = NameOf(*who), token = UserData::Instance->token;
+  ApiConnection& api = *ApiConnection::Instance.Get();
+  using Response = ScenePermissionActionResponse;
+  Task<Reading<Response>> asked =
+      grant
+          ? api.ApiPostFormData<Response>("/ScenePermissions/grant", ScenePermissionGrantRequest{scene, account}, token)
+          : api.ApiPostFormData<Response>("/ScenePermissions/revoke", ScenePermissionRevokeRequest{scene, account},
+                                          token);
+  const Reading<Response> reply = co_await std::move(asked);
+  if (!reply || !reply->success.value_or(true)) {
+    const std::string why = !reply ? reply.why : reply->error.empty() ? reply->message : reply->error;
+    Log::Error(std::string("ScenePermission ") + (grant ? "grant" : "revoke") + " failed: " + why);
+    co_return QueltToasts::ShowKey(grant ? "admin.permission.grantFailed" : "admin.permission.revokeFailed",
+                                   ToastKind::Error);
+  }
+  QueltToasts::Success(QueltLoc::Get(grant ? "admin.permission.granted" : "admin.permission.revoked", {name}));
+  if (who && who->player().owner()) who->view().view().CallOne(*who->player().owner(), AdminstratedPlayer::Refresh);
+}
+
+void AdminstrateRoom::onClickTeleportTo(AdminstratedPlayer* who) {
+  constexpr float Behind = 1.8f, Aside = 0.6f;
+  PlayerMovement* me = PlayerMovement::Instance();
+  PlayerNetworkSetup* mine = PlayerNetworkSetup::Instance.Get();
+  if (!who || !me || !mine || mine->isFrozen)
+    return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning, 3);
+  const Node& target = who->node();
+  const Vector3 from = me->node().position(),
+                to = target.position() + target.rotation() * (Right * Aside - Forward * Behind);
+  me->changeMyPosition(to);
+  const Vector3 way = target.position() - to;
+  me->node().SetRotation(Quaternion::Around(Up, std::atan2(way.x, way.z) / ToRadians));
+  QueltMaterialize::AnnounceTeleport(mine, from, to);
+  QueltToasts::Show(QueltLoc::Get("admin.teleportDone", {NameOf(*who)}), ToastKind::Success, 3);
+  Close();
+}
+
+Task<> AdminstrateRoom::onClickBan(Ref<AdminstratedPlayer> who) {
+  const std::string name = NameOf(*who);
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("admin.ban.title", {name}),
+                                                  .message = QueltLoc::Get("admin.ban.body", {name}),
+                                                  .confirm = QueltLoc::Get("admin.ban.confirm"),
+                                                  .cancel = QueltLoc::Get("common.cancel"),
+                                                  .destructive = true});
+  if (answer == Answer::Yes && who) who->view().view().Call(CallTo::Everyone, AdminstratedPlayer::Ban);
+}

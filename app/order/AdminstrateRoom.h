@@ -1,0 +1,31 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+#include "app/order/AdminstratedPlayer.h"
+
+// The list of the people in a room, for those who keep order there: to mute somebody, to hold them still, to let them
+// help, to go to them or to send them out.
+class AdminstrateRoom final : public Component {
+ public:
+  static bool MayKeepOrder();  // the scene's owner, administrators, and whom they promoted
+  static void Toggle();
+  static void Close();
+  static bool IsOpen();
+
+  void OnFrame() override;
+
+ private:
+  void BuildHead();
+  void handleConnectedPlayers();
+  void AddRow(RoomPlayer& person);
+  void ForOthers(std::string_view call, bool on);
+  static std::string Shown();  // all that the list says
+  static void SetPlayerRange(AdminstratedPlayer& who, bool global);
+  static void onClickMakeAdmin(AdminstratedPlayer& who);
+  static void onClickTeleportTo(AdminstratedPlayer* who);
+  static Task<> onClickBan(Ref<AdminstratedPlayer> who);
+  static Task<> ChangeScenePermission(Ref<AdminstratedPlayer> who, bool grant);
+
+  Ref<Quelt::Creator::CreatorModal> modal_;
+  Ref<Node> people_, scroll_;
+  std::string shown_;
+};

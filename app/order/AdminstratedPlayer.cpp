@@ -1,0 +1,119 @@
+#include "app/order/AdminstratedPlayer.h"
+
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/AlertSaver.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/order/AdminstrateRoom.h"
+#include "app/people/voice/PhotonRecorderManager.h"
+#include "app/room/MainSceneUI.h"
+#include "app/room/QueltSharedHud.h"
+#include "base/Text.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+constexpr char32_t SilentGlyph = 0xE02B, HandGlyph = 0xE925;
+
+std::string Name(const std::string& by) { return Text::Trim(by).empty() ? QueltLoc::Get("admin.someone") : by; }
+
+void Say(std::string_view key, ToastKind kind, const std::string& by) {
+  QueltToasts::Show(QueltLoc::Get(key, {Name(by)}), kind, 5);
+}
+
+void Stand(std::string_view notice, bool on, char32_t glyph, std::string_view titleKey, const std::string& by) {
+  if (!on) return QueltStandingNotice::Lower(notice);
+  QueltStandingNotice::Raise(notice, glyph, QueltLoc::Get(titleKey), QueltLoc::Get("admin.standing.by", {Name(by)}),
+                             ColorRole::Warning, notice == QueltStandingNotice::Frozen);
+}
+
+}  // namespace
+
+AdminstratedPlayer* AdminstratedPlayer::Mine() {
+  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  return me ? me->node().Get<AdminstratedPlayer>() : nullptr;
+}
+
+AdminstratedPlayer* AdminstratedPlayer::Of(const RoomPlayer& player) {
+  for (const auto& one : PlayerNetworkSetup::Live.Get()) {
+    if (one && one->owner() == &player) return one->node().Get<AdminstratedPlayer>();
+  }
+  return nullptr;
+}
+
+void AdminstratedPlayer::Tell(std::string_view call, bool on) {
+  const UserData* user = UserData::Instance.Get();
+  const bool named = user && !Text::Trim(user->username).empty();
+  view().Keep(call, on, named ? user->username : Multiplayer::Client().me().nickname);
+}
+
+void AdminstratedPlayer::OnSpawned(NetView& view) {
+  Calls& calls = view.view().calls;
+  calls.Add(std::string(Mute), this, &AdminstratedPlayer::RPC_SetMuted);
+  calls.Add(std::string(Range), this, &AdminstratedPlayer::RPC_SetVoiceRange);
+  calls.Add(std::string(Freeze), this, &AdminstratedPlayer::RPC_SetFrozen);
+  calls.Add(std::string(Promote), this, &AdminstratedPlayer::RPC_SetAdmin);
+  calls.Add(std::string(Ban), this, &AdminstratedPlayer::RPC_SetBanned);
+  calls.Add(std::string(Refresh), this, &AdminstratedPlayer::RPC_RefreshScenePermissions);
+}
+
+void AdminstratedPlayer::OnDestroy() {
+  auto* player = node().Get<PlayerNetworkSetup>();
+  if (!player || !player->mine) return;
+  QueltStandingNotice::Lower(QueltStandingNotice::Muted);
+  QueltStandingNotice::Lower(QueltStandingNotice::Frozen);
+}
+
+// ---- what is done to who plays here
+
+void AdminstratedPlayer::RPC_SetMuted(bool muted, const std::string& by) {
+  PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get();
+  if (muted && player().mine && recorder) recorder->setStatus(false);  // before it refuses to be touched
+  player().isMuted = muted;
+  if (!player().mine) return;
+  if (MainSceneUI* screen = MainSceneUI::Instance.Get()) {
+    for (Node* button : {screen->micMute.Get(), screen->micUnmute.Get()}) {
+      button->Get<QueltButton>()->SetInteractable(!muted);
+    }
+    screen->changeMicStatus();
+  }
+  Say(muted ? "admin.notice.muted" : "admin.notice.unmuted", muted ? ToastKind::Warning : ToastKind::Info, by);
+  Stand(QueltStandingNotice::Muted, muted, SilentGlyph, "admin.standing.muted", by);
+}
+
+void AdminstratedPlayer::RPC_SetVoiceRange(bool global, const std::string& by) {
+  isGlobalVoice = global;
+  if (!player().mine) return;
+  Say(global ? "admin.notice.voiceGlobal" : "admin.notice.voiceLocal", global ? ToastKind::Warning : ToastKind::Info,
+      by);
+}
+
+void AdminstratedPlayer::RPC_SetFrozen(bool frozen, const std::string& by) {
+  player().isFrozen = frozen;
+  if (!player().mine) return;
+  Say(frozen ? "admin.notice.frozen" : "admin.notice.unfrozen", frozen ? ToastKind::Warning : ToastKind::Success, by);
+  Stand(QueltStandingNotice::Frozen, frozen, HandGlyph, "admin.standing.frozen", by);
+}
+
+void AdminstratedPlayer::RPC_SetAdmin(bool promoted, const std::string& by) {
+  isAdmin = promoted;
+  if (!player().mine) return;
+  AdminstrateRoom::Close();
+  QueltSharedHud::Refresh();
+  Say(promoted ? "admin.notice.promoted" : "admin.notice.demoted", promoted ? ToastKind::Success : ToastKind::Info, by);
+}
+
+// The service has written the ban, and lets nobody in who has one.
+void AdminstratedPlayer::RPC_SetBanned() {
+  if (!player().mine || ScenePermissionService::IsOwnerOrGlobalAdmin()) return;
+  AlertSaver::setAlertForMainMenu(true, QueltLoc::Get("admin.notice.banned"));
+  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->LeaveRoomAtOnce();
+}
+
+void AdminstratedPlayer::RPC_RefreshScenePermissions() {
+  if (player().mine) ScenePermissionService::Instance().FetchForCurrentScene();
+}

@@ -1,0 +1,19 @@
+#include "app/order/AdminstrateRoom.h"
+#include "app/order/AdminstratedPlayer.h"
+#include "app/room/QueltSharedHud.h"
+#include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
+
+using Quelt::UI::QueltSharedHud;
+
+void StartOrder(Start& start) {
+  start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<AdminstratedPlayer>(); }); });
+  start.BeforeFirstScene([] {
+    QueltSharedHud::Add(QueltSharedHud::Bar::Top, {.name = "People",
+                                                   .icon = "shield",
+                                                   .tipKey = "admin.tip",
+                                                   .press = Action<>(&AdminstrateRoom::Toggle),
+                                                   .shown = &AdminstrateRoom::MayKeepOrder,
+                                                   .lit = &AdminstrateRoom::IsOpen});
+  });
+}

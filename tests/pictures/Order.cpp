@@ -1,0 +1,44 @@
+#include "app/network/Multiplayer.h"
+#include "app/order/AdminstrateRoom.h"
+#include "app/people/arriving/Stroller.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+// Mila keeps order: the list of the people, the question before she sends somebody out, and what she sees when she is
+// held still herself.
+PICTURE("order") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  std::vector<Own<Stroller>> others;
+  for (const char* name : {"jonas", "Anne-Sophie de Montmorency-Bouteville"}) {
+    others.push_back(Make<Stroller>(name, 12));
+    others.back()->pose.position = {1.5f * static_cast<float>(others.size()) - 2, 0, 0.5f};
+    others.back()->Follow(Multiplayer::Client());
+  }
+  const auto pass = [&](double seconds) {
+    mila.Until(
+        [&] {
+          for (const auto& other : others) other->Pump();
+          return false;
+        },
+        seconds);
+  };
+  pass(4);
+  mila.stage.Click("TopBar/People");
+  pass(2);
+  mila.stage.Click("Person_jonas/Mute");
+  pass(2);
+  Picture::Save(mila.stage, "order-list");
+  mila.stage.Click("Person_jonas/Ban");
+  pass(1);
+  Picture::Save(mila.stage, "order-ban");
+  mila.stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
+  pass(0.5);
+  AdminstrateRoom::Close();
+  AdminstratedPlayer::Mine()->Tell(AdminstratedPlayer::Freeze, true);
+  AdminstratedPlayer::Mine()->Tell(AdminstratedPlayer::Mute, true);
+  pass(1);
+  Picture::Save(mila.stage, "order-held");
+}
