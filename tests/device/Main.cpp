@@ -17,6 +17,7 @@
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
@@ -158,8 +159,10 @@ class ToldDevice {
     if (what == "said") return Said();
     if (what == "where") return Scenes::Active().name;
     if (what == "rights") {
+      using Quelt::UI::QueltSharedHud;
+      const Node* people = QueltSharedHud::Find(QueltSharedHud::Bar::Top, "People");  // none until it is first shown
       return std::string(ScenePermissionService::Instance().canEditScene ? "edits" : "looks") +
-             (visitor_->stage.Find("TopBar/People").shown() ? ", keeps order" : "");
+             (people && people->shown() ? ", keeps order" : "");
     }
     if (what == "held") {  // by who keeps order in the room
       PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
