@@ -42,8 +42,8 @@ TEST_F(RoomsTest, VariablesAndMessagesAreThoseOfAllAuthors) {
   maker->node().Need<PageManager>();
   ASSERT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
   Guest& jonas = Meet("jonas");
+  ASSERT_TRUE(Until([&] { return People() == 2 && jonas.client->room(); }));
   for (const char* author : {"tester", "jonas"}) PlainWorld::LetWrite(backend.service, 42, author);
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
   PageData& page = *PageManager::Instance->CurrentPage;
   const std::string scene(SceneVariablesManager::ReservedPageId);
   auto says = [&](const VariableCrudPayload& edit) {
