@@ -23,10 +23,12 @@ EditShortcut Pressed() {
     if (Printed("z", Key::Z)) return Keyboard::Shift() ? Redo : Undo;
   } else if (Printed("x", Key::X)) {
     return ToggleSpace;
+  } else if (Printed("f", Key::F)) {
+    return Focus;
   }
   constexpr std::pair<Key, EditShortcut> Others[] = {
-      {Key::Digit1, Select}, {Key::Digit2, Move}, {Key::Digit3, Rotate},   {Key::Digit4, Scale},
-      {Key::Digit5, All},    {Key::F, Focus},     {Key::Escape, Deselect}, {Key::Delete, Delete}};
+      {Key::Digit1, Select}, {Key::Digit2, Move},     {Key::Digit3, Rotate}, {Key::Digit4, Scale},
+      {Key::Digit5, All},    {Key::Escape, Deselect}, {Key::Delete, Delete}};
   for (const auto& [key, shortcut] : Others) {
     if (Keyboard::WentDown(key)) return shortcut;
   }

@@ -21,7 +21,7 @@ bool EditTransformWriter::Apply(const EditPose& pose) {
               EditTransformBounds::ClampScale(pose.Scale)};
   if (!Owns()) return false;
   target_->MoveTo(offered_);
-  written_ = offered_;
+  written_ = target_->Pose();  // a locked one stays where it is
   return true;
 }
 

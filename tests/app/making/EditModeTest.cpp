@@ -104,6 +104,11 @@ TEST_F(EditModeTest, ChangesReachTheRoomAndCanBeUndone) {
   const Vector3 place = lamp->node().position();
   lamp->MoveTo({{9, 9, 9}, {}, One});
   EXPECT_EQ(lamp->node().position(), place) << "it is locked";
+  EditTransformWriter hand;
+  hand.Begin(lamp);
+  hand.Apply({{9, 9, 9}, {}, One});
+  EXPECT_EQ(hand.Written().Position, hand.Grabbed.Position) << "nothing to undo";
+  hand.End();
   mode().UndoOnce();
   HearRoom();
   EXPECT_EQ(MultiEditPolicy::Changed(lamp->State(), before), EditStateBlocks::None);
