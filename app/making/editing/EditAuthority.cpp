@@ -19,7 +19,10 @@ void EditAuthority::Watch(IEditTarget* target, double now) {
   if (!target) return Set(State_::None);
   target->AuthorityChanged.Listen(this, &EditAuthority::HearAuthority);
   target->Despawned.Listen(this, &EditAuthority::HearDespawned);
-  if (target->CanWrite()) return Set(State_::Writable);
+  if (target->CanWrite()) {
+    target->RequestAuthority();
+    return Set(State_::Writable);
+  }
   Set(State_::Claiming);
   Attempt();
 }

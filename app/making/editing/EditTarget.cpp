@@ -3,7 +3,7 @@
 namespace Quelt::Editing {
 
 void IEditTarget::Claim() {
-  if (IsAlive() && !CanWrite()) RequestAuthority();
+  if (IsAlive()) RequestAuthority();
 }
 
 }  // namespace Quelt::Editing

@@ -64,8 +64,9 @@ bool QueltEditTarget::IsNetworked() const {
   return net && net->id() && Multiplayer::InRoom();
 }
 bool QueltEditTarget::HasAuthority() const { return !IsNetworked() || node().Get<NetView>()->IsMine(); }
+// Also where it is nobody's and this device merely decides: else it is another's as soon as the line is down.
 void QueltEditTarget::RequestAuthority() {
-  if (!HasAuthority()) node().Get<NetView>()->view().AskForIt();
+  if (IsNetworked()) node().Get<NetView>()->view().AskForIt();
 }
 
 void QueltEditTarget::MoveTo(const EditPose& pose) {

@@ -61,7 +61,15 @@ struct EditingTogether : testing::Test {
 };
 
 // She goes on while she is away, and lets go before she is back.
-TEST_F(EditingTogether, ADragOutlivesALostLine) {
+struct DragThroughALostLine : EditingTogether {
+  void TestBody() override;
+};
+TEST(LostLine, EndsNoDrag) {
+  DragThroughALostLine().TestBody();
+  SCOPED_TRACE("among things that somebody placed who has left");
+  DragThroughALostLine().TestBody();
+}
+void DragThroughALostLine::TestBody() {
   Begin();
   const Vector3 before = globe->Pose().Position;
   const Vector2 from = Arm(70), to = Arm(200);
