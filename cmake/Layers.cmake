@@ -44,17 +44,19 @@ endforeach()
 
 # Headers of libraries alone. Read from standard input at the root folder, so that no path of the tree enters the
 # result and every tree gets the same bytes, which is what the shared cache compares.
-function(precompile name header)
+function(precompile name headers)
   set(output ${CMAKE_BINARY_DIR}/${name}.pch)
+  string(JOIN " " files ${headers})
+  list(TRANSFORM headers PREPEND ${CMAKE_SOURCE_DIR}/)
   string(JOIN " " command ${CMAKE_CXX_COMPILER} -x c++-header ${flags} ${ARGN}
     -fpch-instantiate-templates -Xclang -fno-pch-timestamp - -o ${output})
   add_custom_command(OUTPUT ${output}
-    COMMAND sh -c "cd / && ${command} < ${CMAKE_SOURCE_DIR}/${header}"
-    DEPENDS ${CMAKE_SOURCE_DIR}/${header} VERBATIM COMMENT "Precompiling ${header}")
+    COMMAND sh -c "cd ${CMAKE_SOURCE_DIR} && cat ${files} | (cd / && ${command})"
+    DEPENDS ${headers} VERBATIM COMMENT "Precompiling ${files}")
   add_custom_target(${name}-headers DEPENDS ${output})
 endfunction()
 precompile(program base/Precompiled.h ${optimised})
-precompile(tests tests/Precompiled.h ${quick})
+precompile(tests "base/Precompiled.h;tests/Precompiled.h" ${quick})
 
 # Compiles a target's sources with one of the two: `program`, or `tests`.
 function(compiled target with)

@@ -12,8 +12,7 @@ using Net = Quelt::Creator::QueltCreatorNet;
 // 10,000 reads of values of 20 players and of a room that has 500.
 MEASURE("hub.read", "ms") {
   Visitor mila;
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return 1e9;
+  if (!mila.EnterStudio()) return 1e9;
   std::vector<std::string> keys;
   RoomTable values;
   for (int i = 0; i < 500; ++i) {

@@ -53,8 +53,7 @@ struct Writer {
     if (phone)
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-    if (!mila.Arrive()) return;
+    if (!mila.EnterStudio()) return;
     mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
     there = mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); });
     PageManager::Instance->Take(Sample());

@@ -20,8 +20,7 @@ using namespace Quelt::Editing;
 PICTURE("handles") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   const RuntimeMadeObject* thing = nullptr;
   for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
     const auto box = EditBounds::TryMeasureWorld(element->node());
@@ -73,8 +72,7 @@ PICTURE("editing-room") {
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     }
-    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-    if (!mila.Arrive()) return;
+    if (!mila.EnterStudio()) return;
     mila.Run(4);
     mila.stage.Click("ToolRail/Edit");
     EditSession& session = QueltEditPresenter::Ensure().Session();
@@ -103,8 +101,7 @@ PICTURE("editing-room") {
 PICTURE("toolbox") {
   Visitor mila;
   Picture::SetSize({1920, 1080});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
   for (const char* tile : {"Cube", "Sphere", "Armchair"}) {
@@ -155,8 +152,7 @@ PICTURE("toolbox-phone") {
   mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   Quelt::UI::QueltLoc::SetLanguage("fr");
   Picture::SetSize({2400, 1080});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   mila.Run(1);
   QueltEditPresenter::Ensure().Session().SetEditing(true);
   mila.Run(2);

@@ -25,8 +25,7 @@ QueltEditTarget& Named(std::string_view name) {
 PICTURE("editing-together") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   auto jonas = Make<Colleague>("jonas", 12);
   jonas->person->avatar = Visitor::Service().address() + "/outputs/jonas.glb";
   jonas->person->pose = {.position = {-1.5f, 0, 0.05f}, .heading = 160};

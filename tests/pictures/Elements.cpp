@@ -9,8 +9,7 @@
 PICTURE("elements") {
   Visitor mila;
   Picture::SetSize({960, 640});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
     camera.depth = 10;
     camera.near = 0.05f;
@@ -31,8 +30,7 @@ PICTURE("elements") {
 PICTURE("element-look") {
   Visitor mila;
   Picture::SetSize({1280, 800});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   Node& wall = mila.stage.Add("Wall");
   wall.SetLocalPose({0, 30, 0.05f}, {}, {6.4f, 4, 0.02f});
   wall.Add<MeshRenderer>([](MeshRenderer& shown) {

@@ -12,8 +12,7 @@
 PICTURE("media") {
   Visitor mila;
   Picture::SetSize({1280, 800});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
     camera.depth = 10;
     camera.near = 0.05f;

@@ -101,8 +101,7 @@ PICTURE("meeting") {
 PICTURE("arriving") {
   Visitor mila;
   Screen::Set({1280, 720});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   std::vector<Own<Stroller>> others;
   for (Vector3 place : {Vector3{0.2f, 0, 0.9f}, Vector3{-1.6f, 0, -0.4f}}) {
     others.push_back(Make<Stroller>(others.empty() ? "jonas" : "nora", 5 + static_cast<int>(others.size())));
@@ -142,8 +141,7 @@ PICTURE("guests") {
   Strollers::Wanted = 18;
   Visitor mila;
   Screen::Set({1280, 720});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   mila.Until([] { return PlayerNetworkSetup::Live->size() == 19; });
   for (int i = 1; i <= 3; ++i) {
     mila.Until([] { return false; }, 6);
@@ -161,8 +159,7 @@ PICTURE("reactions") {
     if (phone)
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-    if (!mila.Arrive()) return;
+    if (!mila.EnterStudio()) return;
     mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
     mila.Until([] { return false; }, 1);
     mila.stage.Click("ToolRail/Animations");

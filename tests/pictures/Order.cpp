@@ -9,8 +9,7 @@
 PICTURE("order") {
   Visitor mila;
   Picture::SetSize({1920, 1080});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   std::vector<Own<Stroller>> others;
   for (const char* name : {"jonas", "Anne-Sophie de Montmorency-Bouteville"}) {
     others.push_back(Make<Stroller>(name, 12));

@@ -8,8 +8,7 @@
 PICTURE("placeholder") {
   Visitor mila;
   Picture::SetSize({960, 640});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   Node& thing = mila.stage.Add("Thing");
   if (Camera* own = Camera::Main()) own->node().tag = "";
   Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) { camera.depth = 10; });

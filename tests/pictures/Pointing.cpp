@@ -21,8 +21,7 @@ void Save(Stage& stage, const std::string& name) { Picture::Save(stage, "pointin
 PICTURE("pointing") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!mila.EnterStudio()) return;
   ViewImageOnClick* picture = nullptr;
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
     if (element->mytype == "myimage") picture = element->node().Get<ViewImageOnClick>();

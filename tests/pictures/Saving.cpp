@@ -20,8 +20,7 @@ PICTURE("saving") {
     if (device.phone)
       mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
     Picture::SetSize(device.size);
-    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-    if (!mila.Arrive()) return;
+    if (!mila.EnterStudio()) return;
     QueltEditPresenter::Ensure().Session().SetEditing(true);
     const auto all = std::vector<RuntimeMadeObject*>(*RuntimeMadeObject::All);
     int changed = 0;

@@ -61,8 +61,7 @@ std::string KeepEndlessScript(const ServiceProcess& service) {
 PICTURE("scripts") {
   Visitor mila;
   Screen::Set({1280, 720});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] { return PageExecutionRegistry::IsRunning("globe"); })) return;
+  if (!mila.EnterStudio() || !mila.Until([] { return PageExecutionRegistry::IsRunning("globe"); })) return;
   Node* globe = ObjectSelectorRegistry::GetObject("Globe");
   if (!globe || !mila.Until([&] { return globe->Get<WorldPointerListener>() != nullptr; })) return;
   StandByTheGlobe(*globe);
@@ -86,8 +85,7 @@ PICTURE("steady") {
   std::printf("  jonas is %s\n", jonas.Ask("enter").c_str());
   Visitor mila;
   Screen::Set({1280, 720});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] { return PageExecutionRegistry::IsRunning("globe"); })) return;
+  if (!mila.EnterStudio() || !mila.Until([] { return PageExecutionRegistry::IsRunning("globe"); })) return;
   Node* globe = ObjectSelectorRegistry::GetObject("Globe");
   Node* words = ObjectSelectorRegistry::GetObject(wordsId);
   if (!globe || !words) return;

@@ -35,8 +35,7 @@ PICTURE("tools") {
     if (phone)
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-    if (!mila.Arrive()) return;
+    if (!mila.EnterStudio()) return;
     mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
     if (phone)
       QueltPointerMode::editing->Add([] { return true; });

@@ -63,8 +63,7 @@ PICTURE("corners") {
       {"home", -2.4f, 3.0f}};
   Visitor mila;
   Screen::Set({1280, 720});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (!mila.Arrive() ||
+  if (!mila.EnterStudio() ||
       !mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; }))
     return;
   mila.Until([] { return false; }, 2);

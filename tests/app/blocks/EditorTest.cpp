@@ -47,24 +47,12 @@ struct Editor : testing::Test {
     workspace->Show(page);
     stage.Run(0.1);
   }
-  // The page in short: guids, with what stands in mouths, inputs and below.
+  // The page in short.
   std::string Shape() const {
     UnifiedPageDocument page;
     workspace->Write(page);
     std::string shape;
-    for (const UnifiedBlock& root : page.Roots) shape += (shape.empty() ? "" : " | ") + Shape(root);
-    return shape;
-  }
-  static std::string Shape(const UnifiedBlock& block) {
-    std::string shape = block.Guid;
-    for (const auto& [key, value] : *block.Arguments) {
-      if (value.block()) shape += "(" + key + ":" + Shape(*value.block()) + ")";
-    }
-    for (const UnifiedBranch& branch : block.Body) {
-      shape += "[";
-      for (const UnifiedBlock& inner : branch.Statements) shape += (shape.back() == '[' ? "" : " ") + Shape(inner);
-      shape += "]";
-    }
+    for (const UnifiedBlock& root : page.Roots) shape += (shape.empty() ? "" : " | ") + InShort(root);
     return shape;
   }
   // Where a block can be got hold of, from its upper left corner.
@@ -275,8 +263,7 @@ TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
   Visitor mila;
   Stage& stage = mila.stage;
   Screen::Set({1920, 1080});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
   CommandsManager::Toggle();
   stage.Click("ShowPages");

@@ -86,8 +86,7 @@ TEST(EditorToolsInARoom, OnAPhoneAThingIsTapped) {
   Stage& stage = mila.stage;
   Screen::Set({1200, 540});
   stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
   UnifiedPageDocument document;
   document.PageId = document.PageName = "On a phone";
@@ -114,8 +113,7 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   Visitor mila;
   Stage& stage = mila.stage;
   Screen::Set({1920, 1080});
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
   UnifiedPageDocument document;
   document.PageId = document.PageName = "Tools";

@@ -49,22 +49,10 @@ struct Program : testing::Test {
     pages.UpsertPage(*UnifiedPageDocument::Read(Stored));
   }
   const UnifiedPageDocument& Page() { return *pages.TryGetPage("p"); }
-  // The page in short: guids, with what stands in mouths, inputs and below.
+  // The page in short.
   std::string Shape() {
     std::string shape;
-    for (const UnifiedBlock& root : Page().Roots) shape += Shape(root) + " ";
-    return shape;
-  }
-  std::string Shape(const UnifiedBlock& block) {
-    std::string shape = block.Guid;
-    for (const auto& [key, value] : *block.Arguments) {
-      if (value.block()) shape += "(" + key + ":" + Shape(*value.block()) + ")";
-    }
-    for (const UnifiedBranch& branch : block.Body) {
-      shape += "[";
-      for (const UnifiedBlock& inner : branch.Statements) shape += (shape.back() == '[' ? "" : " ") + Shape(inner);
-      shape += "]";
-    }
+    for (const UnifiedBlock& root : Page().Roots) shape += InShort(root) + " ";
     return shape;
   }
 };

@@ -19,8 +19,7 @@ struct EditingTogether : testing::Test {
   QueltEditTarget* globe = nullptr;
 
   void Begin() {
-    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-    ASSERT_TRUE(mila.Arrive());
+    ASSERT_TRUE(mila.EnterStudio());
     jonas->Follow();
     ASSERT_TRUE(Until([&] { return jonas->person->In(); }));
     for (QueltEditTarget* target : QueltEditTarget::All()) {

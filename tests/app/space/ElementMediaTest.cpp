@@ -183,8 +183,7 @@ TEST_F(SharedFilmTest, WhoComesLateSeesTheSameMoment) {
 
 TEST(FirstSpace, ShowsAFilmThatComesOverTheNetworkAndStaysTogether) {
   Visitor mila;
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.EnterStudio());
   auto element = std::ranges::find(RuntimeMadeObject::All.Get(), "myvideo", &RuntimeMadeObject::mytype);
   ASSERT_NE(element, RuntimeMadeObject::All->end());
   Node& node = (*element)->node();

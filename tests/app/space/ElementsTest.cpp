@@ -165,8 +165,7 @@ TEST_F(ElementsTest, AModelWhoseServerIsAwayForAMomentComesLater) {
 
 TEST(FirstSpace, HoldsWhatItsMakersPutThere) {
   Visitor mila;
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.EnterStudio());
   std::map<std::string, Node*> found;
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) found[element->myName] = &element->node();
   ASSERT_TRUE(found["Globe"] && found["Hills in the morning"] && found["Morning melody"] && found["Reading lamp"]);

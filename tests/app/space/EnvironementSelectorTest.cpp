@@ -27,8 +27,7 @@ EnvironementSelector& Choice() { return *Scenes::Find("Choice")->Get<Environemen
 
 void Enter(Visitor& visitor) {
   AddChoice();
-  visitor.Row(visitor.FindScene("Morning in the studio")).startOnlineDirectly();
-  ASSERT_TRUE(visitor.Arrive());
+  ASSERT_TRUE(visitor.EnterStudio());
 }
 
 // Wherever the others go, this one would rather be at the beach. Goes when mila does.

@@ -61,3 +61,17 @@ struct TestPage {
     context->Execute();
   }
 };
+
+// A block in short: guids, with what stands in its inputs and mouths.
+inline std::string InShort(const UnifiedBlock& block) {
+  std::string shape = block.Guid;
+  for (const auto& [key, value] : *block.Arguments) {
+    if (value.block()) shape += "(" + key + ":" + InShort(*value.block()) + ")";
+  }
+  for (const UnifiedBranch& branch : block.Body) {
+    shape += "[";
+    for (const UnifiedBlock& inner : branch.Statements) shape += (shape.back() == '[' ? "" : " ") + InShort(inner);
+    shape += "]";
+  }
+  return shape;
+}

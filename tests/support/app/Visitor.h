@@ -17,6 +17,10 @@ class Visitor {
   TPScene FindScene(std::string_view title);                            // of the space that all first runs have
   RoomJoinPhoton& Row(const TPScene& scene);
   bool Accept(const std::function<bool()>& holds);  // the same, and whatever is asked is allowed
+  bool EnterStudio() {
+    Row(FindScene("Morning in the studio")).startOnlineDirectly();
+    return Arrive();
+  }
   bool Arrive() {
     return Accept([this] { return In("GeneralScene"); });
   }
