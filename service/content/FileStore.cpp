@@ -83,6 +83,21 @@ int FileStore::Pages(const std::string& link) const {
   return pages_[link] = pages;
 }
 
+std::vector<std::string> FileStore::Words(const std::string& link) const {
+  const int count = Pages(link);
+  if (count < 1) return {};
+  const std::filesystem::path file = OfLink(link), known = file.parent_path() / ".words";  // nobody is sent this one
+  std::optional<std::string> words = Files::Exists(known) ? Files::Read(known) : std::nullopt;
+  if (!words) {
+    words = Text::Repaired(ReadPdf({"pdftotext", "-enc", "UTF-8", file.string(), "-"}));
+    if (!words->empty()) Files::Write(known, *words);
+  }
+  std::vector<std::string> pages = Text::Split(*words, "\f");
+  pages.resize(static_cast<size_t>(count));
+  for (std::string& page : pages) page = Text::Trim(page);
+  return pages;
+}
+
 std::string FileStore::Page(const std::string& link, int page) {
   return link.substr(0, link.rfind('/') + 1) + std::string(PagePicture) + std::to_string(page) + ".jpg";
 }

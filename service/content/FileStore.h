@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 // Uploaded files, each in a folder with a name that nobody can guess. They are served to whoever knows the link.
 class FileStore {
@@ -13,8 +14,9 @@ class FileStore {
 
   // Durable when it returns. Answers the file's link, see Links::Here.
   std::string Keep(const std::string& name, std::string_view bytes);
-  int Pages(const std::string& link) const;                    // of a PDF; 0 for anything else
-  static std::string Page(const std::string& link, int page);  // the link of its picture; the first page is 1
+  int Pages(const std::string& link) const;                       // of a PDF; 0 for anything else
+  std::vector<std::string> Words(const std::string& link) const;  // of each page of a PDF
+  static std::string Page(const std::string& link, int page);     // the link of its picture; the first page is 1
 
   // The file for the path of a request; pictures of pages are made when first asked for.
   std::optional<std::filesystem::path> Find(const std::string& path) const;

@@ -1,3 +1,5 @@
+#include "base/GZip.h"
+#include "base/Random.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
@@ -15,9 +17,39 @@ constexpr const char* Tables[] = {
          content TEXT NOT NULL, PRIMARY KEY (document, version));
        CREATE TABLE uses (  -- what a scene or a document uses: "quizzes:12"
          user TEXT NOT NULL, reference TEXT NOT NULL, PRIMARY KEY (user, reference)) WITHOUT ROWID;
-       CREATE INDEX usesOfReference ON uses (reference);)"};
+       CREATE INDEX usesOfReference ON uses (reference);)",
+    // A document has a name that nobody can guess, and lists begin with what was edited last. `made` is what its maker
+    // called the request that made it.
+    R"(ALTER TABLE documents ADD COLUMN name TEXT;
+       ALTER TABLE documents ADD COLUMN made TEXT;
+       ALTER TABLE documents ADD COLUMN edited INTEGER NOT NULL DEFAULT 0;
+       UPDATE documents SET name = id, edited = id;
+       CREATE UNIQUE INDEX documentsByName ON documents (name);
+       CREATE UNIQUE INDEX documentsByRequest ON documents (owner, kind, made);
+       CREATE INDEX documentsByEdit ON documents (owner, kind, edited);)"};
 
-std::string Reference(std::string_view kind, int64_t id) { return std::string(kind) + ":" + std::to_string(id); }
+std::string Reference(std::string_view kind, std::string_view name) {
+  return std::string(kind) + ":" + std::string(name);
+}
+
+// Scripts recognise what they use by how its name begins.
+std::string NewName(std::string_view kind) {
+  constexpr std::pair<std::string_view, std::string_view> Beginnings[]{
+      {"quizzes", "q_"}, {"dialogues", "d_"}, {"characters", "c_"}, {"items", "item_"}, {"documents", "doc_"}};
+  auto known = std::ranges::find(Beginnings, kind, &std::pair<std::string_view, std::string_view>::first);
+  std::string name(known == std::end(Beginnings) ? "lib_" : known->second);
+  constexpr std::string_view Letters = "abcdefghijkmnpqrstuvwxyz23456789";
+  for (char byte : Secure::Bytes(16)) name += Letters[static_cast<uint8_t>(byte) % Letters.size()];
+  return name;
+}
+
+// Versions are many and alike. Older ones are still plain text.
+std::string Unpacked(std::string_view content) {
+  if (!content.starts_with('\x1f')) return std::string(content);
+  std::optional<std::string> whole = GZip::Unpack(content);
+  if (!whole) throw std::runtime_error("a version of a document is damaged");
+  return *std::move(whole);
+}
 
 void KeepUses(Database& database, const std::string& user, const Json& body) {
   database.Run("DELETE FROM uses WHERE user = ?", user);
@@ -32,93 +64,115 @@ void KeepUses(Database& database, const std::string& user, const Json& body) {
 }
 
 // Empty when there is none.
-std::string Document(Database& database, std::string_view kind, int64_t id, int64_t version) {
+std::string Document(Database& database, std::string_view kind, std::string_view name, int64_t version) {
   Rows rows = database.Ask(
       "SELECT documentVersions.version, content FROM documents JOIN documentVersions ON document = id"
-      " WHERE kind = ? AND id = ? AND documentVersions.version = iif(?3 = 0, documents.version, ?3)",
-      kind, id, version);
+      " WHERE kind = ? AND name = ? AND documentVersions.version = iif(?3 = 0, documents.version, ?3)",
+      kind, name, version);
   if (!rows.Next()) return {};
-  return With({{"id", std::to_string(id)}, {"version", rows.Number(0)}}, "content", rows.Text(1));
+  return With({{"id", name}, {"version", rows.Number(0)}}, "content", Unpacked(rows.Text(1)));
 }
 
+// Those that were edited last come first. Who has read up to one asks for what comes `before` it.
 HttpResponse List(Call& call, Database& database) {
   const std::string& kind = call.parts[0];
+  const int64_t limit = std::clamp<int64_t>(call.Query("limit", 100), 1, 1000), before = call.Query("before", 0);
   Json items = Json::array();
   Rows rows = database.Ask(
-      "SELECT id, version, header FROM documents WHERE owner = ? AND kind = ?"
-      " ORDER BY id DESC LIMIT ?",
-      call.person.id, kind, std::clamp<int64_t>(call.Query("limit", 100), 1, 1000));
+      "SELECT name, version, header, edited FROM documents WHERE owner = ?1 AND kind = ?2 AND (?3 = 0 OR edited < ?3)"
+      " ORDER BY edited DESC LIMIT ?4",
+      call.person.id, kind, before, limit);
+  int64_t last = 0;
   while (rows.Next()) {
     Json item{{"id", rows.Text(0)}, {"version", rows.Number(1)}};
     item.update(ReadJson(rows.Text(2)).OrDefault());
     items.push_back(std::move(item));
+    last = rows.Number(3);
   }
   // The laboratory's kinds are asked for as a bare list.
   if (kind == "kits" || kind == "substances" || kind == "reactions") return Reply::Data(std::move(items));
-  return Reply::Data({{"items", std::move(items)}});
+  Json data{{"items", std::move(items)}};
+  if (data["items"].size() == static_cast<size_t>(limit)) data["before"] = last;
+  return Reply::Data(std::move(data));
 }
 
 HttpResponse Batch(Call& call, Database& database) {
   JsonList items;
   for (const Json& each : PartOf(call.body, "refs")) {
-    std::string reference = each.is_string() ? each.get<std::string>() : "";
-    size_t colon = std::min(reference.find(':'), reference.size());
-    std::string document = Document(database, reference.substr(0, colon),
-                                    ToNumber(reference.substr(std::min(colon + 1, reference.size()))), 0);
+    const std::string reference = each.is_string() ? each.get<std::string>() : "";
+    const size_t colon = std::min(reference.find(':'), reference.size());
+    std::string document = Document(database, std::string_view(reference).substr(0, colon),
+                                    std::string_view(reference).substr(std::min(colon + 1, reference.size())), 0);
     if (!document.empty()) items.Add(document);
   }
   return Reply::DataText(With(Json::object(), "items", items.Whole()));
 }
 
 HttpResponse Get(Call& call, Database& database) {
-  std::string document = Document(database, call.parts[0], call.Number(1), call.parts.size() > 2 ? call.Number(2) : 0);
+  std::string document = Document(database, call.parts[0], call.parts[1], call.parts.size() > 2 ? call.Number(2) : 0);
   if (document.empty()) throw Refusal{404, "not_found", "This document is gone."};
   return Reply::DataText(document);
 }
 
-void Keep(Database& database, int64_t id, int64_t version, const std::string& kind, const Json& body) {
+struct Held {
+  int64_t id, version;
+};
+
+void Keep(Database& database, const Held& document, const std::string& reference, const Json& body) {
   auto content = body.find("content");
   if (content == body.end() || !content->is_object()) throw Refusal{400, "content_required", "There is no content."};
   Json header = Json::object();
   for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = PartOf(body, key);
-  database.Run("UPDATE documents SET version = ?, header = ? WHERE id = ?", version, WriteJson(header), id);
-  database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", id, version, WriteJson(*content));
-  KeepUses(database, Reference(kind, id), body);
+  database.Run(
+      "UPDATE documents SET version = ?1, header = ?2, edited = (SELECT max(others.edited) + 1 FROM documents AS others"
+      " WHERE others.owner = documents.owner AND others.kind = documents.kind) WHERE id = ?3",
+      document.version, WriteJson(header), document.id);
+  const std::string packed = GZip::Pack(WriteJson(*content));
+  database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", document.id, document.version, Blob{packed});
+  KeepUses(database, reference, body);
 }
 
+// Who hears no answer asks again, with the same key: that makes no second document.
 HttpResponse Create(Call& call, Database& database) {
-  const std::string& kind = call.parts[0];
-  int64_t id =
-      database.Add("INSERT INTO documents (owner, kind, version, header) VALUES (?, ?, 1, '{}')", call.person.id, kind);
-  Keep(database, id, 1, kind, call.body);
-  return Reply::Data({{"id", std::to_string(id)}, {"version", 1}});
+  const std::string &kind = call.parts[0], key = TextOf(call.body, "key");
+  if (Rows rows = database.Ask("SELECT name, version FROM documents WHERE owner = ? AND made = ? AND kind = ?",
+                               call.person.id, key, kind);
+      !key.empty() && rows.Next()) {
+    return Reply::Data({{"id", rows.Text(0)}, {"version", rows.Number(1)}});
+  }
+  const std::string name = NewName(kind);
+  const int64_t id = database.Add(
+      "INSERT INTO documents (owner, kind, version, header, name, made) VALUES (?, ?, 1, '{}', ?, nullif(?, ''))",
+      call.person.id, kind, name, key);
+  Keep(database, {id, 1}, Reference(kind, name), call.body);
+  return Reply::Data({{"id", name}, {"version", 1}});
 }
 
-int64_t VersionOfMine(Call& call, Database& database) {
-  Rows rows =
-      database.Ask("SELECT owner, version FROM documents WHERE kind = ? AND id = ?", call.parts[0], call.Number(1));
+Held Mine(Call& call, Database& database) {
+  Rows rows = database.Ask("SELECT owner, id, version FROM documents WHERE kind = ? AND name = ?", call.parts[0],
+                           call.parts[1]);
   if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
   if (rows.Number(0) != call.person.id && !call.person.admin) {
     throw Refusal{403, "forbidden", "This document is not yours."};
   }
-  return rows.Number(1);
+  return {rows.Number(1), rows.Number(2)};
 }
 
 HttpResponse Save(Call& call, Database& database) {
-  int64_t version = VersionOfMine(call, database);
-  if (WholeOf(call.body, "baseVersion") != version) {
-    throw Refusal{409, "stale_version", "Somebody saved this document in the meantime.", {{"version", version}}};
+  const Held mine = Mine(call, database);
+  if (WholeOf(call.body, "baseVersion") != mine.version) {
+    throw Refusal{409, "stale_version", "Somebody saved this document in the meantime.", {{"version", mine.version}}};
   }
-  Keep(database, call.Number(1), version + 1, call.parts[0], call.body);
-  return Reply::Data({{"version", version + 1}});
+  Keep(database, {mine.id, mine.version + 1}, Reference(call.parts[0], call.parts[1]), call.body);
+  return Reply::Data({{"version", mine.version + 1}});
 }
 
 Json UsersOf(Database& database, const std::string& reference) {
   Json users = Json::array();
   Rows rows = database.Ask(
       "SELECT user, title, header FROM uses"
-      " LEFT JOIN scenes ON user = 'scene:' || scenes.id"
-      " LEFT JOIN documents ON user = documents.kind || ':' || documents.id"
+      " LEFT JOIN scenes ON user LIKE 'scene:%' AND scenes.id = CAST(substr(user, 7) AS INTEGER)"
+      " LEFT JOIN documents ON name = substr(user, instr(user, ':') + 1) AND user = documents.kind || ':' || name"
       " WHERE reference = ? AND (title IS NOT NULL OR header IS NOT NULL) ORDER BY user",
       reference);
   while (rows.Next()) {
@@ -131,40 +185,44 @@ Json UsersOf(Database& database, const std::string& reference) {
 }
 
 HttpResponse Delete(Call& call, Database& database) {
-  VersionOfMine(call, database);
-  std::string reference = Reference(call.parts[0], call.Number(1));
-  // Without its motion a path or a character would stand still.
-  if (Json users = UsersOf(database, reference); call.parts[0] == "animations" && !users.empty()) {
-    throw Refusal{409, "in_use", "This motion is in use.", {{"usage", std::move(users)}}};
+  const Held mine = Mine(call, database);
+  const std::string reference = Reference(call.parts[0], call.parts[1]);
+  // Without its motion a path would stand still, without its quiz a script would wait for ever.
+  if (Json users = UsersOf(database, reference); !users.empty()) {
+    throw Refusal{409, "in_use", "This document is in use.", {{"usage", std::move(users)}}};
   }
-  database.Run("DELETE FROM documents WHERE id = ?", call.Number(1));
+  database.Run("DELETE FROM documents WHERE id = ?", mine.id);
   database.Run("DELETE FROM uses WHERE user = ?", reference);
   return Reply::Done();
 }
 
 // A copy of the latest version, for whoever asks.
 HttpResponse Duplicate(Call& call, Database& database) {
-  int64_t id = database.Add(
-      "INSERT INTO documents (owner, kind, version, header)"
-      " SELECT ?, kind, 1, header FROM documents WHERE kind = ? AND id = ?",
-      call.person.id, call.parts[0], call.Number(1));
+  const std::string& kind = call.parts[0];
+  const std::string name = NewName(kind);
+  const int64_t id = database.Add(
+      "INSERT INTO documents (owner, kind, version, header, name, edited)"
+      " SELECT ?1, kind, 1, header, ?4, (SELECT coalesce(max(edited), 0) + 1 FROM documents WHERE owner = ?1 AND kind "
+      "= ?2)"
+      " FROM documents WHERE kind = ?2 AND name = ?3",
+      call.person.id, kind, call.parts[1], name);
   if (!database.Run("INSERT INTO documentVersions SELECT ?1, 1, content FROM documents JOIN documentVersions"
-                    " ON document = id AND documentVersions.version = documents.version WHERE kind = ?2 AND id = ?3",
-                    id, call.parts[0], call.Number(1))) {
+                    " ON document = id AND documentVersions.version = documents.version WHERE kind = ?2 AND name = ?3",
+                    id, kind, call.parts[1])) {
     throw Refusal{404, "not_found", "This document is gone."};
   }
-  database.Run("INSERT INTO uses SELECT ?, reference FROM uses WHERE user = ?", Reference(call.parts[0], id),
-               Reference(call.parts[0], call.Number(1)));
-  return Reply::Data({{"id", std::to_string(id)}, {"version", 1}});
+  database.Run("INSERT INTO uses SELECT ?, reference FROM uses WHERE user = ?", Reference(kind, name),
+               Reference(kind, call.parts[1]));
+  return Reply::Data({{"id", name}, {"version", 1}});
 }
 
 HttpResponse Usage(Call& call, Database& database) {
-  return Reply::Data(UsersOf(database, Reference(call.parts[0], call.Number(1))));
+  return Reply::Data(UsersOf(database, Reference(call.parts[0], call.parts[1])));
 }
 
 HttpResponse SceneUsage(Call& call, Database& database) {
-  int64_t scene = SceneToEdit(database, call.person, call.Number(0)).scene;
-  KeepUses(database, Reference("scene", scene), call.body);
+  const int64_t scene = SceneToEdit(database, call.person, call.Number(0)).scene;
+  KeepUses(database, Reference("scene", std::to_string(scene)), call.body);
   return Reply::Done();
 }
 

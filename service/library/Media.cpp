@@ -82,9 +82,14 @@ HttpResponse Save(Call& call) {
   if (picture) image = call.backend.files.Keep(picture->name, picture->bytes);
   int pages = file ? call.backend.files.Pages(link) : 0;
 
+  const std::string replaced = form.Field("replaces");
   return call.backend.storage.Write([&](Database& database) {
     if (id) {
       mine(database);
+      // Who keeps something in a file that several devices write says which one they have read.
+      if (!replaced.empty() && !database.Ask("SELECT 1 FROM library WHERE id = ? AND file = ?", id, replaced).Next()) {
+        throw Refusal{409, "stale_version", "Somebody replaced this file in the meantime."};
+      }
     } else {
       id = database.Add(
           "INSERT INTO library (owner, title, description, type, file, pages) VALUES (?, ?, '', '', '', 0)",
@@ -126,12 +131,29 @@ HttpResponse Document(Call& call, Database& database) {
   return Reply::Whole({{"title", rows.Text(0)}, {"pages", PagesOf(rows.Text(1), rows.Number(2))}});
 }
 
+// What is written on its pages, for searching.
+HttpResponse Words(Call& call) {
+  const std::string file = call.backend.storage.Read([&](Database& database) {
+    Rows rows = database.Ask("SELECT file FROM library WHERE id = ? AND pages > 0", call.Number(0));
+    if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
+    return std::string(rows.Text(0));
+  });
+  Json pages = Json::array();
+  bool any = false;
+  for (const std::string& text : call.backend.files.Words(file)) {
+    any = any || !text.empty();
+    pages.push_back({{"n", pages.size() + 1}, {"text", text}});
+  }
+  return Reply::Data({{"hasText", any}, {"pages", std::move(pages)}});
+}
+
 }  // namespace
 
 void AddMedia(Backend& backend) {
   backend.storage.Keep("library", Tables);
   backend.routes.Reads("GET /libraries", List);
   backend.routes.Reads("POST /documents/get", Document);
+  backend.routes.Works("GET /Documents/text/{}", Words, Routes::Slow);
   backend.routes.Works("POST /libraries", Save, Routes::Slow);
   backend.routes.Works("PUT /libraries/{}", Save, Routes::Slow);
   backend.routes.Writes("DELETE /libraries/{}", Delete);

@@ -109,6 +109,51 @@ TEST(Files, PagesOfADocumentArePictures) {
   EXPECT_EQ(bob.status, 404);
 }
 
+TEST(Files, WhatIsWrittenInADocumentCanBeSearched) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend};
+  ada.Register("ada");
+  std::string written = TwoPages;
+  const std::string second = "4 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]",
+                    words = "BT /F 12 Tf 9 9 Td (Fire drill) Tj ET";
+  written.replace(written.find(second), second.size(),
+                  "5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n6 0 obj<</Length " +
+                      std::to_string(words.size()) + ">>stream\n" + words + "\nendstream endobj\n" + second +
+                      "/Resources<</Font<</F 5 0 R>>>>/Contents 6 0 R");
+  for (const std::string& pdf : {std::string(TwoPages), written}) {
+    const bool any = pdf == written;
+    HttpResponse answer = ada.Send("POST", "/API/v1/libraries", MultipartType,
+                                   Multipart({{"Type", "", "PDF"}, {"file", "plan.pdf", pdf}}));
+    const std::string id = std::to_string(WholeOf(Json::parse(answer.body), "id"));
+    for (int time = 0; time < 2; ++time) {
+      const Json data = ada.Get("/Documents/text/" + id)["data"];
+      EXPECT_EQ(data["hasText"], any);
+      EXPECT_EQ(data["pages"],
+                Json::parse(R"([{"n":1,"text":""},{"n":2,"text":")" + std::string(any ? "Fire drill" : "") + R"("}])"));
+    }
+  }
+  ada.Get("/Documents/text/999");
+  EXPECT_EQ(ada.status, 404);
+}
+
+TEST(Files, ThatSeveralDevicesWriteAreOnlyReplacedByWhoHasReadThem) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend};
+  ada.Register("ada");
+  auto put = [&](const std::string& route, const std::string& replaces, const std::string& content) {
+    HttpResponse answer = ada.Send(route == "/libraries" ? "POST" : "PUT", "/API/v1" + route, MultipartType,
+                                   Multipart({{"replaces", "", replaces}, {"file", "notes.json", content}}));
+    return Json::parse(answer.body);
+  };
+  const Json first = put("/libraries", "", "{}");
+  const std::string route = "/libraries/" + std::to_string(WholeOf(first, "id")), link = TextOf(first, "fichier");
+  EXPECT_EQ(put(route, link, "{\"a\":1}")["success"], true);
+  EXPECT_EQ(put(route, link, "{\"b\":1}")["reason"], "stale_version");
+  EXPECT_EQ(put(route, "", "{\"c\":1}")["success"], true);
+}
+
 TEST(Files, DocumentsOfAnySortEndInPicturesOrInNone) {
   Place place;
   Backend backend(place.folder);

@@ -1,36 +1,118 @@
+#include <set>
+
 #include "tests/service/Visitor.h"
 
-TEST(Documents, RefuseToSaveOverAVersionThatSomebodyElseMade) {
+namespace {
+
+struct DocumentsTest : testing::Test {
   Place place;
-  Backend backend(place.folder);
+  Backend backend{place.folder};
   Visitor ada{backend}, bob{backend};
-  ada.Register("ada");
-  bob.Register("bob");
   Json body{{"content", {{"question", "Why?"}}},
             {"title", {{"en", "Whys"}}},
             {"sub", nullptr},
             {"tags", {"a"}},
             {"thumb", nullptr},
-            {"uses", {"items:7@3"}}};
-  std::string id = TextOf(ada.Post("/Library/create/quizzes", body)["data"], "id");
+            {"uses", {"items:item_7@3"}}};
+  DocumentsTest() {
+    ada.Register("ada");
+    bob.Register("bob");
+  }
+  std::string Create(const std::string& kind = "quizzes") {
+    const std::string id = TextOf(ada.Post("/Library/create/" + kind, body)["data"], "id");
+    EXPECT_FALSE(id.empty());
+    return id;
+  }
+};
+
+}  // namespace
+
+TEST_F(DocumentsTest, RefuseToSaveOverAVersionThatSomebodyElseMade) {
+  const std::string id = Create();
   body["content"]["question"] = "Why not?";
   body["baseVersion"] = 1;
   EXPECT_EQ(ada.Post("/Library/save/quizzes/" + id, body)["data"]["version"], 2);
-  EXPECT_EQ(ada.Post("/Library/save/quizzes/" + id, body)["reason"], "stale_version");
+  const Json stale = ada.Post("/Library/save/quizzes/" + id, body);
+  EXPECT_EQ(stale["reason"], "stale_version");
+  EXPECT_EQ(stale["version"], 2);
   EXPECT_EQ(bob.Post("/Library/save/quizzes/" + id, body)["reason"], "forbidden");
 
   EXPECT_EQ(bob.Get("/Library/get/quizzes/" + id)["data"]["content"]["question"], "Why not?");
   EXPECT_EQ(bob.Get("/Library/get/quizzes/" + id + "/1")["data"]["content"]["question"], "Why?");
   EXPECT_EQ(bob.Get("/Library/get/dialogues/" + id)["reason"], "not_found");
-  EXPECT_EQ(ada.Get("/Library/list/quizzes?limit=100")["data"]["items"][0]["id"], id);
   EXPECT_EQ(ada.Get("/Library/list/kits")["data"], Json::array());
   Json batch = bob.Post("/Library/batch", {{"refs", {"quizzes:999", "quizzes:" + id}}});
   ASSERT_EQ(batch["data"]["items"].size(), 1u);
   EXPECT_EQ(batch["data"]["items"][0]["version"], 2);
-  EXPECT_EQ(ada.Get("/Library/usage/items/7")["data"][0]["title"]["en"], "Whys");
+}
 
-  std::string copy = TextOf(bob.Post("/Library/duplicate/quizzes/" + id, Json::object())["data"], "id");
-  EXPECT_EQ(ada.Post("/Library/delete/quizzes/" + id, Json::object())["success"], true);
-  EXPECT_EQ(bob.Get("/Library/get/quizzes/" + copy)["data"]["content"]["question"], "Why not?");
-  EXPECT_EQ(ada.Get("/Library/usage/items/7")["data"].size(), 1u);
+TEST_F(DocumentsTest, CantBeFoundByGuessing) {
+  std::set<std::string> seen;
+  for (auto [kind, beginning] : {std::pair("quizzes", "q_"),
+                                 {"dialogues", "d_"},
+                                 {"characters", "c_"},
+                                 {"items", "item_"},
+                                 {"documents", "doc_"},
+                                 {"documents", "doc_"},
+                                 {"animations", "lib_"}}) {
+    const std::string id = Create(kind);
+    EXPECT_TRUE(id.starts_with(beginning)) << id;
+    const std::string rest = id.substr(id.find('_') + 1);
+    EXPECT_EQ(rest.size(), 16u);
+    EXPECT_TRUE(std::ranges::all_of(rest, [](char c) { return std::isalnum(c); })) << id;
+    EXPECT_TRUE(seen.insert(rest).second);
+  }
+}
+
+TEST_F(DocumentsTest, AreListedWholeAndTheLastEditedFirst) {
+  std::vector<std::string> made;
+  for (int i = 0; i < 7; ++i) made.push_back(Create());
+  body["baseVersion"] = 1;
+  ada.Post("/Library/save/quizzes/" + made[2], body);
+  std::vector<std::string> wanted{made[2], made[6], made[5], made[4], made[3], made[1], made[0]}, listed;
+  std::string next;
+  for (int page = 0; page < 9 && next != "0"; ++page) {
+    const Json data = ada.Get("/Library/list/quizzes?limit=3" + (next.empty() ? "" : "&before=" + next))["data"];
+    for (const Json& item : data["items"]) listed.push_back(item["id"]);
+    next = std::to_string(WholeOf(data, "before"));
+  }
+  EXPECT_EQ(listed, wanted);
+}
+
+TEST_F(DocumentsTest, AreMadeOnceHoweverOftenOneAsks) {
+  body["key"] = "my request";
+  const std::string id = Create();
+  EXPECT_EQ(Create(), id);
+  EXPECT_NE(TextOf(bob.Post("/Library/create/quizzes", body)["data"], "id"), id);
+  EXPECT_NE(Create("dialogues"), id);
+}
+
+TEST_F(DocumentsTest, StayWhileTheyAreInUse) {
+  const std::string quiz = Create();
+  body["uses"] = {"quizzes:" + quiz + "@1"};
+  const std::string dialogue = Create("dialogues");
+  const Json usage = ada.Get("/Library/usage/quizzes/" + quiz)["data"];
+  ASSERT_EQ(usage.size(), 1u);
+  EXPECT_EQ(usage[0]["title"]["en"], "Whys");
+  EXPECT_EQ(ada.Post("/Library/delete/quizzes/" + quiz, Json::object())["reason"], "in_use");
+  EXPECT_EQ(ada.status, 409);
+  const std::string copy = TextOf(bob.Post("/Library/duplicate/quizzes/" + quiz, Json::object())["data"], "id");
+  EXPECT_EQ(ada.Post("/Library/delete/dialogues/" + dialogue, Json::object())["success"], true);
+  EXPECT_EQ(ada.Post("/Library/delete/quizzes/" + quiz, Json::object())["success"], true);
+  EXPECT_EQ(bob.Get("/Library/get/quizzes/" + copy)["data"]["content"]["question"], "Why?");
+}
+
+// Each pause in somebody's typing makes one.
+TEST_F(DocumentsTest, KeepTheirVersionsInLittleRoom) {
+  std::string text;
+  for (int i = 0; i < 400; ++i) text += "Sentence " + std::to_string(i) + " of a long text about fire drills. ";
+  body["content"]["question"] = text;
+  const std::string id = Create();
+  const int64_t kept = backend.storage.Read([](Database& database) {
+    Rows rows = database.Ask("SELECT length(content) FROM documentVersions");
+    rows.Next();
+    return rows.Number(0);
+  });
+  EXPECT_LT(kept * 5, static_cast<int64_t>(text.size()));
+  EXPECT_EQ(ada.Get("/Library/get/quizzes/" + id)["data"]["content"]["question"], text);
 }
