@@ -65,6 +65,7 @@ class Maker {
     if (what == "changes") return std::to_string(QueltSceneChanges::Ensure().Count());
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
+    if (what == "at") return std::to_string(element->node().position().x);
     if (what == "write") element->Tell("UpdateTextMessage", value);
     if (what == "delete") element->OnClickDelete();
     if (what == "move") visit_.Move(id, Vector3{static_cast<float>(std::atof(value.c_str())), 1, 0});

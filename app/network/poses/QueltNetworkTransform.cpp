@@ -150,7 +150,7 @@ void QueltNetworkTransform::ApplyHeldToBody() {
 // ---- saying where it is
 
 void QueltNetworkTransform::Write(RoomList& values) {
-  if (driven_) return;
+  if (InStep() && !sentHeld_ && repeatState_ == 0) return;
   const bool displaced = IsDisplaced();
   if (KeepsOwnPose()) {
     if (SharesView) values.emplace_back(static_cast<uint8_t>(displaced ? Displaced : 0));
@@ -214,7 +214,8 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
     heard.Rotation = values.Next<Quaternion>(heard.Rotation);
   }
   if (flags & HasScale) heard.Scale = values.Next<Vector3>(heard.Scale);
-  if (HasAuthority() || driven_ || KeepsOwnPose()) return;
+  if (HasAuthority() || KeepsOwnPose()) return;
+  if (driven_ && !(flags & Held)) return TakeHeld(false);
   if (flags & (HasPosition | HasScale)) {
     target_ = heard;
     hasTarget_ = knowsPose_ = true;
@@ -256,7 +257,7 @@ void QueltNetworkTransform::OnFrame() {
     Rest();
     hasSent_ = false;
   }
-  if (PersonalPose || driven_) return;
+  if (PersonalPose || InStep()) return;
   const bool mine = HasAuthority();
   if (hadAuthority_ != mine) {
     const bool news = hadAuthority_.has_value();
@@ -269,7 +270,7 @@ void QueltNetworkTransform::OnFrame() {
 }
 
 bool QueltNetworkTransform::Follows() const {
-  return hasTarget_ && !arrived_ && !driven_ && !KeepsOwnPose() && !HasAuthority();
+  return hasTarget_ && !arrived_ && !InStep() && !KeepsOwnPose() && !HasAuthority();
 }
 
 void QueltNetworkTransform::Follow() {

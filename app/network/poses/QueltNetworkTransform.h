@@ -32,7 +32,7 @@ class QueltNetworkTransform final : public Component {
   void MarkDisplaced();
   bool IsDisplaced() const { return tracker_.IsDisplaced(); }
   EditPose AuthoredPose() const { return tracker_.Resolve(Follows() ? target_ : EditPose::Of(node())); }
-  // Every device moves it by itself and in step: nothing is said and nothing followed.
+  // Every device moves it by itself and in step: nothing is said and nothing followed, unless somebody holds it.
   bool Driven() const { return driven_; }
   void SetDriven(bool driven);
   // The room has said where it is, or it was moved here. What was saved of its pose is older.
@@ -71,6 +71,7 @@ class QueltNetworkTransform final : public Component {
   void RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held, const SentBy& by);
   bool SpeaksForIt(const SentBy& by) const;
   bool InRoom() const;
+  bool InStep() const { return driven_ && !held_; }
   bool OwnerAway() const;
   void Adopt();
   void TellNewcomer(const RoomPlayer& player);

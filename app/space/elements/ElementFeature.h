@@ -9,6 +9,8 @@ class ElementFeatureBase : public Component {
  public:
   RuntimeMadeObject& element() const;
   const std::string& kind() const { return kind_; }  // the name of its block
+  // The words that carry it only mark a place, for the makers of the space: they are never read there.
+  virtual bool HidesWords() const { return false; }
   // Takes its block away, for everybody, and with it the feature.
   void Remove() { Tell(nullptr); }
 

@@ -6,10 +6,10 @@
 #include "app/space/elements/SceneMaker.h"
 #include "base/Text.h"
 
-void QueltRecords::Register(std::string kind, Make make) {
+void QueltRecords::Register(std::string kind, Make make, Older older) {
   Expect(!QueltBlob::IsInspectorKey(kind), "A block has the name of a property of elements");
   Expect(std::ranges::find(kinds.Get(), kind, &Kind::name) == kinds->end(), "Two features keep a block of one name");
-  kinds->push_back({std::move(kind), make});
+  kinds->push_back({std::move(kind), make, older});
 }
 
 const std::vector<RuntimeMadeObject*>& QueltRecords::All(std::string_view kind) {
@@ -64,6 +64,10 @@ Task<Ref<RuntimeMadeObject>> QueltRecords::Create(std::string kind, Json block, 
   co_return co_await maker->PlaceNew(record);
 }
 
+bool QueltRecords::HidesWords(const RuntimeMadeObject& element) {
+  return std::ranges::any_of(element.features, &ElementFeatureBase::HidesWords);
+}
+
 void QueltRecords::Rename(RuntimeMadeObject& element, std::string_view kind, std::string_view wanted) {
   const std::string name = Text::Trim(wanted);
   if (name.empty()) return;
@@ -88,7 +92,11 @@ void QueltRecords::Adopt(RuntimeMadeObject& element, const Json& properties) {
   for (size_t i = 0; i < kinds->size() && here && element.propsTurn == turn; ++i) {
     Kind& kind = kinds.Get()[i];
     try {
-      Adopt(element, kind, PartOf(properties, kind.name));
+      const Json& block = PartOf(properties, kind.name);
+      if (kind.older && !block.is_object())
+        Adopt(element, kind, kind.older(properties));
+      else
+        Adopt(element, kind, block);
     } catch (...) {
       LogEscaped(kind.name.c_str(), std::current_exception());
     }

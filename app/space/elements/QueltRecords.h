@@ -10,10 +10,12 @@
 // Knows which features the elements of this space have: each keeps a block of its own in the properties of its element.
 class QueltRecords {
  public:
-  // While an element has a block of this kind, the feature stands on it.
+  // While an element has a block of this kind, the feature stands on it. Elements from before there were such blocks
+  // may say the same in other words: `older` reads a block from their properties, or null.
+  using Older = Json (*)(const Json& properties);
   template <std::derived_from<ElementFeatureBase> T>
-  static void Add(std::string kind) {
-    Register(std::move(kind), [](Node& element, const Fill& fill) { element.Add<T>(fill); });
+  static void Add(std::string kind, Older older = nullptr) {
+    Register(std::move(kind), [](Node& element, const Fill& fill) { element.Add<T>(fill); }, older);
   }
 
   // The elements that have one, in the order in which they got it. Mind that the list changes with them.
@@ -37,6 +39,7 @@ class QueltRecords {
   // None where there is no room or no scene.
   static Task<Ref<RuntimeMadeObject>> Create(std::string kind, Json block, std::string name, Vector3 position,
                                              Quaternion rotation = {});
+  static bool HidesWords(const RuntimeMadeObject& element);
   static void Rename(RuntimeMadeObject& element, std::string_view kind, std::string_view name);
 
   // ---- for the element
@@ -49,9 +52,10 @@ class QueltRecords {
   struct Kind {
     std::string name;
     Make make;
+    Older older;
     std::vector<RuntimeMadeObject*> elements;
   };
-  static void Register(std::string kind, Make make);
+  static void Register(std::string kind, Make make, Older older);
   static void Adopt(RuntimeMadeObject& element, Kind& kind, const Json& block);
   static ElementFeatureBase* Find(const RuntimeMadeObject& element, std::string_view kind);
   static inline PerRun<std::vector<Kind>> kinds;  // in the order in which they were added; never fewer

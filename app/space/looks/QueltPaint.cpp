@@ -92,8 +92,9 @@ void QueltPaint::Collect() {
   Clear();
   treeSize_ = node().TreeSize();
   for (Renderer* renderer : node().AllBelow<Renderer>()) {
+    const auto* exempt = renderer->node().Above<QueltTraitsExempt>();
     if (As<SpriteRenderer>(*renderer) || !RuntimeMadeObject::Holds(node(), *renderer) ||
-        renderer->node().Get<QueltTraitsExempt>())
+        (exempt && exempt->node().IsBelow(node())))
       continue;
     for (int part = 0; part < static_cast<int>(renderer->materials.size()); ++part) {
       const Own<Material>& own = renderer->materials[static_cast<size_t>(part)];

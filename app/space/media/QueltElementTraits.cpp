@@ -2,6 +2,7 @@
 
 #include "app/people/players/NameRotationFixer.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltPaint.h"
 #include "app/space/looks/QueltTextPlate.h"
@@ -62,9 +63,11 @@ void QueltElementTraits::Wear() {
 
 void QueltElementTraits::WearWords() {
   const auto& texts = Content().texts;
+  const auto* element = node().Get<RuntimeMadeObject>();
+  // Where people arrive concerns the makers of a space, not its visitors.
+  const bool read = !Props.spawnpoint && !(element && QueltRecords::HidesWords(*element));
   for (const auto& text : texts) {
-    // Where people arrive concerns the makers of a space, not its visitors.
-    text->label->node().SetActive(!Props.spawnpoint);
+    text->label->node().SetActive(read);
     if (Props.size > 0) text->SetSize(Props.size);
     if (!Props.colour.empty()) text->SetColor(Props.Words());
   }

@@ -1,0 +1,225 @@
+#include "app/activity/paths/QueltMover.h"
+
+#include "app/activity/paths/QueltMoves.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/physics/QueltHull.h"
+#include "engine/physics/Body.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+namespace {
+constexpr double AfterTheEnd = 1e12;  // of any move
+}
+
+// Slides a thing along without turning it, but for the way that it looks while it waits.
+class QueltMover::GlideMover final : public IMover {
+ public:
+  static constexpr float UsualSpeed = 1.4f, TurnsPerSecond = 8;
+  explicit GlideMover(Node& thing)
+      : thing_(thing), body_(thing.Get<Body>()), sync_(thing.Get<QueltNetworkTransform>()) {}
+
+  float NormalSpeed() const override {
+    const auto* element = thing_.Get<RuntimeMadeObject>();
+    const Json properties = element ? QueltBlob::Parse(element->CurrentProps()) : Json::object();
+    const auto speed = properties.find("moveSpeed");
+    const float own = speed != properties.end() && speed->is_number() ? speed->get<float>() : 0;
+    return own > 0.01f ? own : UsualSpeed;
+  }
+
+  void Began(bool personal) override {
+    if (body_) {
+      wasKinematic_ = body_->kinematic();
+      body_->SetKinematic(true);
+    }
+    if (!sync_) return;
+    sync_->PersonalPose = personal;
+    sync_->MarkDisplaced();
+    if (!personal) sync_->SetDriven(true);
+  }
+
+  void Pose(const MovePlan::Pose& pose, float) override {
+    if (pose.waiting && pose.face != MoveState::NoFace) {
+      const Vector3 now = thing_.rotation().ToEuler();
+      thing_.SetRotation(Slerp(thing_.rotation(), Quaternion::Euler({now.x, pose.face, now.z}),
+                               1 - std::exp(-TurnsPerSecond * Clock::Delta())));
+    }
+    thing_.SetPosition(pose.position);
+  }
+
+  void Ended(bool personal) override {
+    if (body_ && !wasKinematic_) {
+      QueltHull::BeforeFree(thing_);
+      body_->SetKinematic(false);
+    }
+    if (sync_ && !personal) sync_->SetDriven(false);
+  }
+
+ private:
+  Node& thing_;
+  Ref<Body> body_;
+  Ref<QueltNetworkTransform> sync_;
+  bool wasKinematic_ = true;
+};
+
+std::string QueltMover::KeyOf(const Node* thing) {
+  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+  return element && !element->objectApiID.empty() ? element->objectApiID : SceneTargets::KeyOf(thing);
+}
+
+Node* QueltMover::Find(std::string_view key) {
+  if (key.empty()) return nullptr;
+  RuntimeMadeObject* element = RuntimeMadeObject::WithId(key);
+  return element ? &element->node() : SceneTargets::Find(key);
+}
+
+double QueltMover::Now() { return Multiplayer::Client().Seconds(); }
+
+double QueltMover::Elapsed() const {
+  const std::optional<MoveState>& state = *state_;
+  return !state ? 0 : state->paused ? *state->paused : std::max(0.0, Now() - state->t0);
+}
+
+float QueltMover::Progress() const { return !*state_ ? 0 : (*state_)->done ? 1 : plan_->Progress(Elapsed()); }
+
+IMover& QueltMover::Driver() {
+  if (auto* own = node().Get<IMover>()) return *own;
+  if (!*glide_) glide_ = std::make_shared<GlideMover>(node());
+  return **glide_;
+}
+
+// ---- a new move, or news of the same
+
+void QueltMover::Apply(std::optional<MoveState> next, bool personal, std::string_view key) {
+  if (!next) {
+    Stop(false);
+    *state_ = std::nullopt;
+    return;
+  }
+  const std::optional<MoveState> before = std::exchange(*state_, std::move(next));
+  const MoveState& state = **state_;
+  *key_ = personal ? "" : key;
+  if (!before || before->id != state.id || before->path != state.path || before->kind != state.kind) {
+    Stop(false);
+    *plan_ = MovePlan::Build(state);
+    *arrival_ = TaskSource<bool>();
+    *held_ = std::nullopt;
+    *reached_ = std::nullopt;
+    finishedHere_ = false;
+  }
+  personal_ = personal;
+  Wake();
+  if (state.done) {
+    // Where it has gone since, the room has said.
+    const auto* sync = node().Get<QueltNetworkTransform>();
+    if (running_ || !sync || !sync->KnowsPose()) PoseAt(AfterTheEnd);
+    Stop(true);
+    if (*arrival_) (*arrival_)->Complete(true);
+  } else if (!running_) {
+    running_ = true;
+    Driver().Began(personal);
+  }
+}
+
+void QueltMover::Stop(bool atEnd) {
+  if (std::exchange(*running_, false)) Driver().Ended(personal_);
+  if (const auto arrival = *arrival_) (*arrival_)->Complete(atEnd);
+}
+
+void QueltMover::OnDestroy() {
+  if (const auto arrival = *arrival_) (*arrival_)->Complete(false);
+}
+
+Task<> QueltMover::WaitFor(std::string id, Cancel cancel, float showWithin) {
+  const double until = Clock::RealTime() + showWithin;
+  const auto plays = [&] { return *state_ && (*state_)->id == id; };
+  while (!id.empty() && !Ended() && !plays() && !cancel.Requested()) {
+    if (Clock::RealTime() >= until) co_return;
+    co_await NextFrame();
+  }
+  if (id.empty() || Ended() || !plays() || (*state_)->done || cancel.Requested()) co_return;
+  co_await (*arrival_)->task().Until(cancel);
+}
+
+// ---- every frame
+
+void QueltMover::OnFrame() {
+  if (!*state_ || (*state_)->done) return Rest();
+  if (Kept()) return;
+  const double elapsed = Elapsed();
+  PoseAt(elapsed);
+  if (IsPaused()) return;
+  TellStops(elapsed);
+  if (IsMoving() && !finishedHere_ && elapsed >= plan_->Total()) Finish();
+}
+
+// Who takes it into their hand stops it for everybody, and lets it go on when they let go.
+bool QueltMover::Kept() {
+  const auto* sync = node().Get<QueltNetworkTransform>();
+  const bool held = sync && sync->IsHeld();
+  const std::optional<int32_t> holder = (*state_)->holder;
+  const RoomPlayer* me = QueltCreatorNet::Me();
+  const int32_t mine = me ? me->actor : 0;
+  if (held && sync->HasAuthority() && !IsPaused())
+    QueltMoves::Pause(node(), mine);
+  else if (!held && holder && (holder == mine || (QueltCreatorNet::Decides() && !QueltCreatorNet::Find(*holder))))
+    QueltMoves::Resume(node());
+  return held;
+}
+
+void QueltMover::TellStops(double seconds) {
+  const MovePlan::Stage now = plan_->Reached(seconds);
+  const std::optional<MovePlan::Stage> before = std::exchange(*reached_, now);
+  if (!before || now.stop < 0 || (before->stop == now.stop && before->laps == now.laps)) return;
+  StopReached.Get()(node(), (*state_)->path.value_or(""), now.stop, personal_);
+}
+
+void QueltMover::Finish() {
+  finishedHere_ = true;
+  const std::string id = (*state_)->id, path = (*state_)->path.value_or("");
+  if ((*state_)->kind == MoveState::GoTo) StopReached.Get()(node(), "", 0, personal_);
+  Finished.Get()(node(), path, personal_);
+  if (!*state_ || (*state_)->id != id) return;  // who heard it sent the thing on
+  Stop(true);
+  MoveState done = **state_;
+  done.done = true;
+  if (personal_)
+    *state_ = std::move(done);
+  else if (QueltCreatorNet::Decides())
+    QueltMoves::Write(Key(), done);
+}
+
+void QueltMover::PoseAt(double seconds) {
+  const MovePlan::Pose pose = plan_->At(seconds);
+  if (!pose.step) return;
+  const MoveState& state = **state_;
+  MovePlan::Pose lifted = pose;
+  lifted.position.y += state.lift;
+  IMover& driver = Driver();
+  driver.Pose(lifted, state.Speed());
+
+  const std::string* name = nullptr;
+  const auto anim = [&](size_t stop) {
+    const auto& anims = state.anims;
+    if (anims && stop < anims->size() && (*anims)[stop]) name = &*(*anims)[stop];
+  };
+  if (seconds < plan_->Total()) {
+    if (pose.waiting && pose.step->stop >= 0) anim(static_cast<size_t>(pose.step->stop));
+  } else if (state.kind == MoveState::GoTo) {
+    if (state.endAnim) name = &*state.endAnim;
+  } else if (state.anims && !state.anims->empty()) {
+    anim(state.anims->size() - 1);
+  }
+  const std::optional<std::string> hold = name ? std::optional(*name) : std::nullopt;
+  if (*held_ == hold) return;
+  *held_ = hold;
+  driver.Hold(name);
+}
+
+}  // namespace Quelt::Creator

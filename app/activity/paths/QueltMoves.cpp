@@ -1,0 +1,251 @@
+#include "app/activity/paths/QueltMoves.h"
+
+#include "app/activity/paths/QueltPath.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/activity/paths/QueltRouter.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/ScriptEffects.h"
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr float LetGoSeconds = 120, LooksAgain = 0.2f;
+constexpr float FromAbove = 0.5f, GroundWithin = 6, Same = 0.01f;  // metres
+
+// Moves of things that are not here yet, by their keys.
+PerRun<std::map<std::string, std::string>> awaiting;
+
+Task<> UntilLetGo(Ref<Node> thing) {
+  const double until = Clock::RealTime() + LetGoSeconds;
+  while (thing && Clock::RealTime() < until) {
+    const auto* sync = thing->Get<QueltNetworkTransform>();
+    if (!sync || !sync->IsHeld()) co_return;
+    co_await RealSeconds(LooksAgain);
+  }
+}
+
+std::vector<MoveState::Place> Rounded(const std::vector<Vector3>& places) {
+  std::vector<MoveState::Place> rounded;
+  for (Vector3 place : places) rounded.push_back({MoveState::Rounded(place)});
+  return rounded;
+}
+
+// How high it floats. Who walks stands on the ground by themselves.
+float Lift(const Node& thing) {
+  if (thing.Get<IMover>()) return 0;
+  return std::max(0.0f, thing.position().y - QueltMoves::Ground(thing.position(), &thing).y);
+}
+
+MoveState Begin(Node& thing, const char* kind) {
+  MoveState state;
+  state.kind = kind;
+  state.speed = QueltMover::Of(thing).Driver().NormalSpeed();
+  state.lift = Lift(thing);
+  state.t0 = QueltMover::Now();
+  return state;
+}
+
+}  // namespace
+
+Vector3 QueltMoves::Ground(Vector3 place, const Node* beside) {
+  Vector3 ground = place;
+  float nearest = GroundWithin;
+  for (const Physics::Hit& hit : Physics::CastAll({place + Up * FromAbove, -Up}, GroundWithin,
+                                                  {.triggers = Physics::Filter::Pass})) {
+    if (hit.distance >= nearest || (beside && hit.collider->node().IsBelow(*beside))) continue;
+    nearest = hit.distance;
+    ground.y = hit.point.y;
+  }
+  return ground;
+}
+
+std::string QueltMoves::PoseOf(std::string_view pointId) {
+  for (const QueltPoint* point : QueltPoints::All()) {
+    if (!pointId.empty() && point->Id() == pointId) {
+      const std::string pose = point->block().pose.value_or("");
+      return pose.empty() ? pose : "@" + pose;
+    }
+  }
+  return {};
+}
+
+// ---- sending things off
+
+Task<std::string> QueltMoves::Follow(Ref<Node> thing, Ref<QueltPath> path, std::string repeat, float pace,
+                                     Audience audience, const ScriptRun* run, bool fromNearest) {
+  if (!thing || !path || path->block().stops.empty()) co_return "";
+  const std::optional<ScriptRun> cause = run ? std::optional(*run) : std::nullopt;
+  co_await UntilLetGo(thing);
+  if (!thing || !path) co_return "";
+  MoveState state = Begin(*thing, MoveState::Follow);
+  const PathBlock& block = path->block();
+  state.path = path->Id();
+  state.pace = std::clamp(pace, 0.05f, 10.0f);
+  state.shape = block.shape;
+  state.repeat = repeat.empty() ? block.repeat : repeat;
+
+  const std::vector<Vector3> places = path->StopPositions();
+  const auto away = [&](Vector3 place) { return Distance(place, thing->position()); };
+  const size_t first = fromNearest ? static_cast<size_t>(std::ranges::min_element(places, {}, away) - places.begin()) : 0;
+  for (size_t i = 0; i < places.size(); ++i) {
+    const size_t at = (first + i) % places.size();
+    const StopDef& stop = block.stops[at];
+    const std::string anim = stop.anim && !stop.anim->empty() ? *stop.anim : PoseOf(stop.point.value_or(""));
+    if (!anim.empty()) {
+      if (!state.anims) state.anims.emplace();
+      state.anims->resize(i);
+      state.anims->emplace_back(anim);
+    }
+    state.stops.push_back({{MoveState::Rounded(places[at])},
+                           stop.wait,
+                           stop.pace > 0 ? std::clamp(stop.pace, 0.25f, 3.0f) : 1,
+                           path->FaceAngle(stop)});
+  }
+  std::vector<Vector3> lead{Ground(thing->position(), thing.Get())};
+  for (Vector3 place : QueltRouter::Route(lead.front(), places[first])) lead.push_back(place);
+  state.lead = Rounded(lead);
+  Send(*thing, state, audience, cause ? &*cause : nullptr);
+  co_return state.id;
+}
+
+Task<std::string> QueltMoves::GoTo(Ref<Node> thing, Vector3 place, Way way, Audience audience, const ScriptRun* run) {
+  const std::optional<ScriptRun> cause = run ? std::optional(*run) : std::nullopt;
+  if (thing) co_await UntilLetGo(thing);
+  if (!thing) co_return "";
+  MoveState state = Begin(*thing, MoveState::GoTo);
+  std::vector<Vector3> lead{Ground(thing->position(), thing.Get())};
+  for (Vector3 next : QueltRouter::Route(lead.front(), place)) lead.push_back(next);
+  if (Distance(lead.back(), place) > Same) lead.push_back(place);
+  state.pace = way.pace;
+  if (way.seconds > 0.05f) {
+    const float length = PathLine::Build(lead, PathBlock::Straight, false).Length();
+    state.pace = std::max(length / way.seconds / std::max(state.speed, 0.01f), 0.01f);
+  }
+  state.face = way.face;
+  if (!way.anim.empty()) state.endAnim = way.anim;
+  state.lead = Rounded(lead);
+  Send(*thing, state, audience, cause ? &*cause : nullptr);
+  co_return state.id;
+}
+
+Task<std::string> QueltMoves::GoTo(Ref<Node> thing, const QueltPoint& point, Way way, Audience audience,
+                                   const ScriptRun* run) {
+  way.face = point.Yaw();
+  way.anim = PoseOf(point.Id());
+  return GoTo(std::move(thing), point.Position(), std::move(way), std::move(audience), run);
+}
+
+void QueltMoves::Send(Node& thing, const MoveState& state, const Audience& audience, const ScriptRun* run) {
+  const auto* sync = thing.Get<QueltNetworkTransform>();
+  if (audience.IsPersonalFor(run) || (sync && sync->KeepsOwnCopy())) {
+    ScriptEffects::Send(PersonalEffect, WriteJson(Json::array({QueltMover::KeyOf(&thing), state.Write()})), audience,
+                        run);
+  } else {
+    Write(QueltMover::KeyOf(&thing), state);
+  }
+}
+
+// ---- the move that plays
+
+void QueltMoves::Rewrite(QueltMover& mover, const MoveState& state) {
+  const std::string key = mover.Key();
+  const bool personal = mover.personal();
+  mover.Apply(state, personal, key);
+  if (!personal) Write(key, state);
+}
+
+void QueltMoves::Pause(Node& thing, std::optional<int32_t> holder) {
+  auto* mover = thing.Get<QueltMover>();
+  if (!mover || !mover->IsMoving()) return;
+  MoveState state = *mover->Current();
+  state.paused = mover->Elapsed();
+  state.holder = holder;
+  Rewrite(*mover, state);
+}
+
+void QueltMoves::Resume(Node& thing) {
+  auto* mover = thing.Get<QueltMover>();
+  if (!mover || !mover->IsPaused()) return;
+  MoveState state = *mover->Current();
+  state.t0 = QueltMover::Now() - *state.paused;
+  state.paused = std::nullopt;
+  state.holder = std::nullopt;
+  Rewrite(*mover, state);
+}
+
+void QueltMoves::Stop(Node& thing) {
+  auto* mover = thing.Get<QueltMover>();
+  if (!mover || !mover->Current()) return;
+  MoveState state;
+  state.kind = MoveState::GoTo;
+  state.t0 = QueltMover::Now();
+  state.speed = 1;
+  state.done = true;
+  state.lift = mover->Current()->lift;
+  state.lead = Rounded({thing.position() - Up * state.lift});
+  Rewrite(*mover, state);
+}
+
+void QueltMoves::Clear(Node& thing) {
+  auto* mover = thing.Get<QueltMover>();
+  Write(mover ? mover->Key() : QueltMover::KeyOf(&thing), std::nullopt);
+}
+
+// ---- the room's moves
+
+void QueltMoves::Write(const std::string& key, const std::optional<MoveState>& state) {
+  QueltCreatorNet::SetRoomInfo(Prefix + key, state ? RoomValue(state->Write()) : RoomValue());
+}
+
+void QueltMoves::Boot() {
+  QueltCreatorNet::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changed) {
+    for (const auto& [name, value] : changed) {
+      const std::string* key = name.text();
+      if (!key || !key->starts_with(Prefix)) continue;
+      Take(key->substr(std::string_view(Prefix).size()), value.Or<std::string>({}));
+    }
+  }));
+  QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (!QueltCreatorNet::Rejoined) awaiting->clear();
+    if (in) ReadAll();
+  }));
+  ObjectSelectorRegistry::ItemsChanged->Listen(Action<>([] {
+    for (const auto& [key, text] : std::map(*awaiting)) Take(key, text);
+  }));
+  ScriptEffects::Register(PersonalEffect, &ApplyPersonal);
+}
+
+void QueltMoves::ReadAll() {
+  for (const auto& [key, text] : QueltCreatorNet::RoomInfoStartingWith(Prefix))
+    Take(key.substr(std::string_view(Prefix).size()), text);
+}
+
+void QueltMoves::Take(const std::string& key, std::string_view text) {
+  Node* thing = QueltMover::Find(key);
+  if (thing) {
+    const std::string state(text);
+    awaiting->erase(key);
+    if (!state.empty() || thing->Get<QueltMover>()) QueltMover::Of(*thing).Apply(MoveState::Read(state), false, key);
+  } else if (text.empty()) {
+    awaiting->erase(key);
+  } else {
+    awaiting.Get()[key] = text;
+  }
+}
+
+void QueltMoves::ApplyPersonal(const std::string& payload, const ScriptRun&) {
+  const Reading<Json> read = ReadJson(payload);
+  if (!read || !read->is_array() || read->size() < 2) return;
+  Node* thing = QueltMover::Find(AsText((*read)[0]).value_or(""));
+  if (thing) QueltMover::Of(*thing).Apply(MoveState::Read(AsText((*read)[1]).value_or("")), true);
+}
+
+}  // namespace Quelt::Creator

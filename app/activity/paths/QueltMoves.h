@@ -1,0 +1,50 @@
+#pragma once
+#include "app/activity/paths/QueltMover.h"
+#include "app/blocks/language/ScriptAuthority.h"
+
+namespace Quelt::Creator {
+
+class QueltPath;
+class QueltPoint;
+
+// Sends things along paths and to places, for everybody in the room, also for who comes later. What is for some players
+// alone is seen by them alone, and not by later ones.
+class QueltMoves {
+ public:
+  static constexpr const char *Prefix = "mv.", *PersonalEffect = "creator.move";
+
+  struct Way {
+    float pace = 1;
+    float seconds = 0;  // to be there after so long, whatever the pace; 0: by its pace
+    float face = MoveState::NoFace;
+    std::string anim;  // once it is there
+  };
+
+  // Each waits until nobody holds the thing, and ends with the id of the move; empty where there was nothing to start.
+  static Task<std::string> Follow(Ref<Node> thing, Ref<QueltPath> path, std::string repeat, float pace, Audience audience,
+                                  const ScriptRun* run, bool fromNearest);
+  static Task<std::string> GoTo(Ref<Node> thing, Vector3 place, Way way, Audience audience, const ScriptRun* run);
+  static Task<std::string> GoTo(Ref<Node> thing, const QueltPoint& point, Way way, Audience audience,
+                                const ScriptRun* run);
+
+  // ---- the move that plays
+  static void Pause(Node& thing, std::optional<int32_t> holder = std::nullopt);
+  static void Resume(Node& thing);
+  static void Stop(Node& thing);  // and stays where it is
+  static void Clear(Node& thing);
+
+  static void Write(const std::string& key, const std::optional<MoveState>& state);
+  static std::string PoseOf(std::string_view pointId);  // "@" and its name; empty: none
+  static Vector3 Ground(Vector3 place, const Node* beside = nullptr);
+
+  static void Boot();
+
+ private:
+  static void ReadAll();
+  static void Take(const std::string& key, std::string_view text);
+  static void ApplyPersonal(const std::string& payload, const ScriptRun& cause);
+  static void Send(Node& thing, const MoveState& state, const Audience& audience, const ScriptRun* run);
+  static void Rewrite(QueltMover& mover, const MoveState& state);
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,178 @@
+#include "app/activity/paths/QueltPoint.h"
+
+#include "app/activity/paths/QueltPath.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "base/Text.h"
+#include "engine/physics/Collider.h"
+
+namespace Quelt::Creator {
+
+namespace {
+constexpr float Disc = 0.45f;  // metres
+constexpr Color Accent{0.13f, 0.83f, 0.93f, 1}, Success{0.2f, 0.83f, 0.6f, 1}, Usual{0.71f, 0.78f, 0.84f, 1};
+}  // namespace
+
+Json QueltPoint::FromOlder(const Json& properties) {
+  return PartOf(properties, "spawnpoint") == true ? Json{{"spawn", true}} : Json();
+}
+
+const std::string& QueltPoint::Id() const { return element().objectApiID; }
+
+std::string QueltPoint::Name() const {
+  if (!block().name.empty()) return block().name;
+  return element().myName.empty() ? node().name : element().myName;
+}
+
+// Older readers know places of arrival by a property of its own.
+void QueltPoint::Save(const PointBlock& changed) {
+  element().WhenKnown({this, [this, changed] {
+                         Json properties = QueltBlob::Parse(element().CurrentProps());
+                         properties[Kind] = Record::ToTree(changed, Record::Blocks);
+                         if (changed.spawn)
+                           properties["spawnpoint"] = true;
+                         else
+                           properties.erase("spawnpoint");
+                         element().SetElementBlob(QueltBlob::Write(properties));
+                       }});
+}
+
+void QueltPoint::OnBlock() {
+  editing_ = std::nullopt;
+  if (auto* traits = node().Get<QueltElementTraits>()) traits->Wear();
+  if (label_) label_->SetText(Name());
+  if (markLabel_) markLabel_->SetText(Name());
+}
+
+void QueltPoint::OnLateFrame() {
+  const bool editing = CreatorMarkers::Editing();
+  if (editing_ != editing) Show(editing);
+  if (mark_ && mark_->active()) Place(*mark_);
+  if (!editing) {
+    last_ = std::nullopt;
+    return;
+  }
+  Place(*marker_);
+  if (const Color colour = MarkerColour(); colour != colour_) {
+    colour_ = colour;
+    for (const auto& [part, alpha] : parts_) {
+      if (part) CreatorMarkers::Tint(*part, colour.WithAlpha(alpha));
+    }
+    label_->SetColor(Lerp(colour, {1, 1, 1, 1}, 0.55f));
+  }
+  NoteMove();
+}
+
+void QueltPoint::NoteMove() {
+  const std::pair now(Position(), Yaw());
+  const std::pair before = last_.value_or(now);
+  if (!last_) last_ = now;
+  if ((now.first - before.first).LengthSquared() <= 1e-6f && std::abs(WrapDegrees(now.second - before.second)) <= 0.05f)
+    return;
+  last_ = now;
+  Moved.Get()(*this);
+}
+
+void QueltPoint::Show(bool editing) {
+  editing_ = editing;
+  if (editing && !marker_) BuildMarker();
+  if (marker_) marker_->SetActive(editing);
+  const bool marked = !editing && block().shown;
+  if (marked && !mark_) BuildMark();
+  if (mark_) mark_->SetActive(marked);
+  for (Collider* collider : node().AllBelow<Collider>()) collider->SetEnabled(editing);
+}
+
+Color QueltPoint::MarkerColour() const {
+  const auto* target = node().Get<QueltEditTarget>();
+  if (target && QueltEditPresenter::IsEditing() && QueltEditPresenter::Instance->Session().IsSelected(*target))
+    return CreatorMarkers::Theme(UI::ColorRole::Accent, Accent);
+  return block().spawn ? CreatorMarkers::Theme(UI::ColorRole::Success, Success)
+                       : CreatorMarkers::Theme(UI::ColorRole::TextSecondary, Usual);
+}
+
+// Upright and as large as ever, however the element is tilted or stretched.
+void QueltPoint::Place(Node& marker) const {
+  const Vector3 scale = node().worldScale();
+  const auto share = [](float by) { return 1 / std::max(std::abs(by), 0.0001f); };
+  marker.SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
+  marker.SetRotation(Facing());
+}
+
+void QueltPoint::BuildMarker() {
+  marker_ = node().AddChild("PointMarker");
+  marker_->Add<QueltTraitsExempt>();
+  colour_ = {-1, 0, 0, 0};
+  parts_.clear();
+  const auto part = [&](const Own<Mesh>& shape, Vector3 at, float turned, Vector3 size, float alpha) {
+    Node& made = CreatorMarkers::Part(*marker_, shape, at, Quaternion::Around(Up, turned), size, Usual);
+    parts_.emplace_back(made.Get<Renderer>(), alpha);
+  };
+  part(Mesh::Cylinder(), {0, 0.01f, 0}, 0, {2 * Disc, 0.01f, 2 * Disc}, 0.55f);
+  part(Mesh::Capsule(), {0, 0.9f, 0}, 0, {0.42f, 0.85f, 0.42f}, 0.2f);
+  part(Mesh::Box(), {0, 0.02f, 0.55f}, 0, {0.1f, 0.02f, 0.35f}, 0.9f);
+  part(Mesh::Box(), {-0.07f, 0.02f, 0.72f}, 45, {0.08f, 0.02f, 0.26f}, 0.9f);
+  part(Mesh::Box(), {0.07f, 0.02f, 0.72f}, -45, {0.08f, 0.02f, 0.26f}, 0.9f);
+  label_ = CreatorMarkers::Label(*marker_, Name(), {0, 2.5f, 0}, 1.6f);
+}
+
+void QueltPoint::BuildMark() {
+  mark_ = node().AddChild("PointShown");
+  mark_->Add<QueltTraitsExempt>();
+  Node& ring = CreatorMarkers::Ring(*mark_, Disc, 0.05f,
+                                    CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1}).WithAlpha(0.8f));
+  ring.SetLocalPosition({0, 0.02f, 0});
+  markLabel_ = CreatorMarkers::Label(*mark_, Name(), {0, 0.35f, 0}, 1.4f);
+}
+
+void QueltPoint::OnDestroy() {
+  if (marker_) Destroy(*marker_);
+  if (mark_) Destroy(*mark_);
+  for (Collider* collider : node().AllBelow<Collider>()) collider->SetEnabled(true);
+}
+
+// ---- all of them
+
+QueltPoint* QueltPoints::Get(std::string_view nameOrId) {
+  if (nameOrId.empty()) return nullptr;
+  const std::vector<QueltPoint*> all = All();
+  auto found = std::ranges::find_if(all, [&](const QueltPoint* one) { return one->Id() == nameOrId; });
+  if (found == all.end())
+    found = std::ranges::find_if(all, [&](const QueltPoint* one) { return Text::EqualIgnoringCase(one->Name(), nameOrId); });
+  return found == all.end() ? nullptr : *found;
+}
+
+std::vector<QueltPoint*> QueltPoints::InGroup(std::string_view group) {
+  std::vector<QueltPoint*> all = All();
+  std::erase_if(all, [&](const QueltPoint* one) { return one->block().group != group; });
+  return all;
+}
+
+std::vector<QueltPoint*> QueltPoints::TeleportList() {
+  std::vector<QueltPoint*> all = All();
+  std::erase_if(all, [](const QueltPoint* one) { return !one->block().teleport; });
+  std::ranges::stable_sort(all, [](const QueltPoint* a, const QueltPoint* b) {
+    const int groups = Text::Order(a->block().group, b->block().group);
+    return groups != 0 ? groups < 0 : Text::Order(a->Name(), b->Name()) < 0;
+  });
+  return all;
+}
+
+std::vector<std::string> QueltPoints::Groups() {
+  std::vector<std::string> groups;
+  const auto add = [&](const std::string& group) {
+    if (!group.empty() && std::ranges::none_of(groups, [&](auto& one) { return Text::EqualIgnoringCase(one, group); }))
+      groups.push_back(group);
+  };
+  for (const QueltPoint* point : All()) add(point->block().group);
+  for (const QueltPath* path : QueltPaths::All()) add(path->block().group);
+  std::ranges::sort(groups, [](auto& a, auto& b) { return Text::Order(a, b) < 0; });
+  return groups;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,62 @@
+#pragma once
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltRecords.h"
+#include "engine/render/Renderer.h"
+
+namespace Quelt::Creator {
+
+struct PointBlock {
+  std::string name, group;
+  bool spawn = false, teleport = false, shown = false;  // people arrive here, can choose to go here, see it in play
+  std::vector<std::string> roles, teams;                // who arrives here; none: anybody
+  std::optional<std::string> pose;                      // what characters do while they stand here
+  FIELDS(name, group, spawn, teleport, shown, roles, teams, UnlessNull(pose))
+};
+
+// A named place in the space, and the way one looks there. Its makers see a marker, in play it is seen only if it says so.
+class QueltPoint final : public ElementFeature<PointBlock> {
+ public:
+  static constexpr const char* Kind = "point";
+  static constexpr const char* SpawnProps = R"({"spawnpoint":true,"point":{"spawn":true}})";
+  static Json FromOlder(const Json& properties);
+
+  const std::string& Id() const;
+  std::string Name() const;
+  Vector3 Position() const { return node().position(); }
+  float Yaw() const { return node().rotation().ToEuler().y; }
+  Quaternion Facing() const { return Quaternion::Around(Up, Yaw()); }
+  void Save(const PointBlock& changed);
+
+  static inline PerRun<Event<QueltPoint&>> Moved;  // somebody edits the space and has moved or turned it
+
+  bool HidesWords() const override { return true; }
+  void OnBlock() override;
+  void OnLateFrame() override;
+  void OnDestroy() override;
+
+ private:
+  void Show(bool editing);
+  void BuildMarker();
+  void BuildMark();
+  void Place(Node& marker) const;
+  Color MarkerColour() const;
+  void NoteMove();
+  Ref<Node> marker_, mark_;
+  Ref<ElementText> label_, markLabel_;
+  std::vector<std::pair<Ref<Renderer>, float>> parts_;  // of the marker, and how solid each is
+  std::optional<bool> editing_;
+  Color colour_{-1, 0, 0, 0};
+  std::optional<std::pair<Vector3, float>> last_;
+};
+
+// Those of this space.
+class QueltPoints {
+ public:
+  static std::vector<QueltPoint*> All() { return QueltRecords::All<QueltPoint>(QueltPoint::Kind); }
+  static QueltPoint* Get(std::string_view nameOrId);
+  static std::vector<QueltPoint*> InGroup(std::string_view group);
+  static std::vector<QueltPoint*> TeleportList();  // by group, then by name
+  static std::vector<std::string> Groups();        // of points and of paths
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,205 @@
+// Paths, and what travels along them: everybody in the room sees it in the same place.
+#include "app/activity/paths/QueltMoves.h"
+#include "app/activity/paths/QueltPath.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/activity/paths/QueltRouter.h"
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/OwnSpace.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+void Near(Vector3 a, Vector3 b, float within = 0.001f) {
+  EXPECT_LT(Distance(a, b), within) << a.x << " " << a.y << " " << a.z << " / " << b.x << " " << b.y << " " << b.z;
+}
+
+TEST(PathLine, PassesThroughItsStops) {
+  const std::vector<Vector3> stops{{0, 0, 0}, {4, 0, 0}, {4, 0, 3}};
+  const struct {
+    const char* shape;
+    bool closed;
+    size_t spans, drawn;
+  } cases[]{{"straight", false, 2, 3}, {"straight", true, 3, 4}, {"smooth", false, 2, 33}, {"Straight", true, 3, 49}};
+  for (const auto& [shape, closed, spans, drawn] : cases) {
+    const PathLine line = PathLine::Build(stops, shape, closed);
+    ASSERT_EQ(line.spans().size(), spans) << shape;
+    EXPECT_EQ(line.Drawn().size(), drawn) << shape;
+    float along = 0;
+    for (size_t i = 0; i < spans; ++i) {
+      Near(line.PositionAt(along), stops[i]);
+      along += line.spans()[i].Length();
+    }
+    Near(line.PositionAt(along + 1), closed ? stops[0] : stops[2]);
+    EXPECT_GE(line.Length(), closed ? 11.999f : 6.999f) << "no way is shorter than the straight one";
+  }
+  EXPECT_FLOAT_EQ(PathLine::Build(stops, "straight", true).Length(), 12);
+  EXPECT_FALSE(PathLine::Build({{0, 0, 0}, {1, 0, 0}}, "smooth", true).closed());
+  EXPECT_EQ(PathLine::Build({}, "smooth", true).PositionAt(3), Vector3());
+  EXPECT_EQ(PathLine::Build({{1, 2, 3}}, "smooth", false).PositionAt(3), (Vector3{1, 2, 3}));
+}
+
+TEST(PathLine, LooksWhereItGoes) {
+  const PathLine line = PathLine::Build({{0, 0, 0}, {2, 5, 0}, {2, 9, 0}, {2, 9, 0}}, "straight", false);
+  EXPECT_EQ(line.spans()[0].At(1).heading, Right);   // level, though it climbs
+  EXPECT_EQ(line.spans()[1].At(1).heading, Forward);  // straight up
+  EXPECT_EQ(line.spans()[2].At(0).position, (Vector3{2, 9, 0}));
+}
+
+MoveState Walk(const char* repeat) {
+  MoveState state;
+  state.speed = 1;
+  state.shape = "straight";
+  state.repeat = repeat;
+  state.stops = {{{{0, 0, 0}}, 2}, {{{4, 0, 0}}, 0, 2}, {{{4, 0, 4}}, 5, 1, 90}};
+  return state;
+}
+
+// Waits 2 s, travels 4 s, turns, travels 2 s at twice the pace, waits 5 s.
+TEST(MovePlan, SaysWhereAThingIsAtAnyTime) {
+  const struct {
+    const char* repeat;
+    double seconds;
+    Vector3 at;
+    bool waits;
+    int stop, laps;
+  } cases[]{
+      {"once", 1, {0, 0, 0}, true, 0, 0},        {"once", 4, {2, 0, 0}, false, 0, 0},
+      {"once", 7, {4, 0, 2}, false, 1, 0},       {"once", 9, {4, 0, 4}, true, 2, 0},
+      {"once", 5000, {4, 0, 4}, true, 2, 0},     {"loop", 13 + 4, {2, 0, 2}, false, 2, 0},
+      {"pingpong", 14, {4, 0, 2}, false, 2, 0},  {"pingpong", 17, {2, 0, 0}, false, 1, 0},
+      {"pingpong", 19 + 4, {2, 0, 0}, false, 0, 1}, {"pingpong", 19e6 + 4, {2, 0, 0}, false, 0, 1000000}};
+  for (const auto& [repeat, seconds, at, waits, stop, laps] : cases) {
+    SCOPED_TRACE(std::string(repeat) + " " + std::to_string(seconds));
+    const MovePlan plan = MovePlan::Build(Walk(repeat));
+    const MovePlan::Pose pose = plan.At(seconds);
+    const MovePlan::Stage reached = plan.Reached(seconds);
+    if (std::string_view(repeat) != "loop") Near(pose.position, at, 0.01f);
+    EXPECT_EQ(pose.waiting, waits);
+    EXPECT_EQ(reached.stop, stop);
+    EXPECT_EQ(reached.laps, laps);
+  }
+  EXPECT_EQ(MovePlan::Build(Walk("once")).Total(), 13);
+  EXPECT_EQ(MovePlan::Build(Walk("once")).At(10).face, 90);
+}
+
+TEST(MovePlan, GoesToItsFirstStopBefore) {
+  MoveState state = Walk("once");
+  state.lead = {{{0, 0, -3}}, {{0, 0, -3}}, {{0, 0, 0}}};
+  MovePlan plan = MovePlan::Build(state);
+  Near(plan.At(1).position, {0, 0, -2});
+  EXPECT_EQ(plan.Reached(1).stop, -1);
+  EXPECT_EQ(plan.Progress(2), 0);
+  EXPECT_EQ(plan.Total(), 16);
+  state.kind = MoveState::GoTo;
+  plan = MovePlan::Build(state);
+  EXPECT_FLOAT_EQ(plan.Progress(1.5), 0.5f);
+  EXPECT_TRUE(plan.At(4).waiting);
+  EXPECT_FALSE(MovePlan::Build(MoveState()).At(1).step);
+}
+
+TEST(MoveState, IsReadWhateverPeersSend) {
+  MoveState state = Walk("loop");
+  state.path = "77";
+  state.anims = {std::nullopt, "@sit"};
+  const auto read = MoveState::Read(state.Write());
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->Write(), state.Write());
+  EXPECT_EQ(read->stops[2].face, 90);
+  EXPECT_FALSE(ReadJson(state.Write())->contains("paused"));
+  for (const char* text : {"", "what", R"({"stops":[["a",1,2]]})", R"({"lead":[[1e99,1,2]]})", R"({"t0":"x"})"})
+    EXPECT_FALSE(MoveState::Read(text)) << text;
+  const auto brief = MoveState::Read(R"({"stops":[[1,2],[1,2,3]]})");
+  ASSERT_TRUE(brief);
+  EXPECT_EQ(brief->stops[0].at, Vector3());
+  EXPECT_EQ(brief->stops[1].pace, 1);
+}
+
+// ---- in a room: "24" is a path, "25" a point where it stops, "12" a lamp that travels
+
+constexpr const char* ThePath =
+    R"({"path":{"name":"Round","shape":"straight","repeat":"pingpong","stops":[{"pos":[0,1,0]},{"point":"25"}]}})";
+
+struct Ways : testing::Test {
+  static TP Level() {
+    TP level = ElementsTest::Level();
+    const auto add = [&](const char* id, const char* properties, const char* x) {
+      TPTexte words = level.Textes[0];
+      words.randomNumber = words.Id = id;
+      words.properties = properties;
+      words.PositionX = x;
+      level.Textes.push_back(words);
+    };
+    add("24", ThePath, "0");
+    add("25", R"({"spawnpoint":true})", "20");
+    return level;
+  }
+  OwnSpace space{Level()};
+  OtherDevice other{space.service.address(), space.scene};
+
+  std::string There(const std::string& command) {
+    other.Tell(command);
+    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
+    return other.Answer();
+  }
+  static Node& Lamp() { return RuntimeMadeObject::WithId("12")->node(); }
+  static float Here() { return Lamp().position().x; }
+  // The answer takes a moment.
+  void InStep() {
+    const float before = Here(), there = std::stof(There("at 12")), after = Here();
+    EXPECT_GT(there, std::min(before, after) - 0.15f);
+    EXPECT_LT(there, std::max(before, after) + 0.15f);
+  }
+  void SendOff() {
+    QueltMoves::Follow(Lamp(), *QueltPaths::Get("round"), "", 1, Audience::Everyone, nullptr, false).Forget();
+    ASSERT_TRUE(space.Until([] { return Here() < 2; }, 15)) << "on its way to the first stop";
+  }
+};
+
+TEST_F(Ways, EverybodySeesAThingInTheSamePlace) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(QueltPoints::Get("25")) << "places of arrival from before there were points";
+  EXPECT_TRUE(QueltPoints::Get("25")->block().spawn);
+  EXPECT_NEAR(QueltPaths::Get("24")->Length(), 20, 1.1);
+  SendOff();
+  ASSERT_EQ(There("enter"), "there");  // later
+  ASSERT_TRUE(space.Until([&] { return std::stof(There("at 12")) < 2; }, 10));
+  InStep();
+  QueltMoves::Pause(Lamp());
+  space.Until([] { return false; }, 0.3);
+  const float rests = Here();
+  InStep();
+  EXPECT_EQ(Here(), rests);
+  QueltMoves::Resume(Lamp());
+  ASSERT_TRUE(space.Until([&] { return std::abs(Here() - rests) > 0.3f; }, 5));
+  InStep();
+  QueltMoves::Stop(Lamp());
+  space.Until([] { return false; }, 0.3);
+  InStep();
+  EXPECT_TRUE(QueltMover::Of(Lamp()).Current()->done);
+  EXPECT_EQ(space.Saved().Lumieres[0].PositionX, Level().Lumieres[0].PositionX);
+}
+
+TEST_F(Ways, WhoTakesAThingIntoTheirHandStopsIt) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_EQ(There("enter"), "there");
+  SendOff();
+  auto* pose = Lamp().Get<QueltNetworkTransform>();
+  ASSERT_TRUE(space.Until([&] { return pose->HasAuthority() || (Lamp().Get<NetView>()->view().AskForIt(), false); }, 5));
+  pose->SetHeld(true);
+  pose->MoveTo({-5, 2, 0}, {}, One);
+  ASSERT_TRUE(space.Until([&] { return std::abs(std::stof(There("at 12")) + 5) < 0.01f; }, 5)) << There("at 12");
+  space.Until([] { return false; }, 0.5);
+  EXPECT_EQ(Here(), -5) << "it stays in the hand";
+  EXPECT_EQ(std::stof(There("at 12")), -5);
+  pose->SetHeld(false);
+  ASSERT_TRUE(space.Until([] { return Here() > -1; }, 5)) << "it goes on from where it was";
+  space.Until([] { return false; }, 0.5);
+  InStep();
+}
+
+}  // namespace
