@@ -88,7 +88,8 @@ void MovePlan::AddRound(const MoveState& state, float speed) {
 
   const auto wait = [&](int i) {
     const MoveState::Stop& stop = state.stops[static_cast<size_t>(i)];
-    Add(round_, roundTime_, {.kind = Step::Wait, .stop = i, .at = stop.at, .face = stop.face}, std::max(stop.wait, 0.0f));
+    Add(round_, roundTime_, {.kind = Step::Wait, .stop = i, .at = stop.at, .face = stop.face},
+        std::max(stop.wait, 0.0f));
   };
   const auto travel = [&](int i, bool backwards) {
     const float pace = std::clamp(state.stops[static_cast<size_t>(i)].pace, 0.05f, 10.0f);
@@ -121,12 +122,14 @@ float MovePlan::InRound(double seconds, int* laps) const {
 
 MovePlan::Pose MovePlan::At(double seconds) const {
   if (!lead_.empty() && (seconds < leadTime_ || round_.empty())) {
-    const auto step = std::partition_point(lead_.begin(), lead_.end() - 1, [&](const Step& s) { return s.end() < seconds; });
+    const auto step =
+        std::partition_point(lead_.begin(), lead_.end() - 1, [&](const Step& s) { return s.end() < seconds; });
     return At(*step, seconds - step->start);
   }
   if (round_.empty()) return {};
   const float inside = InRound(seconds);
-  const auto step = std::partition_point(round_.begin(), round_.end() - 1, [&](const Step& s) { return s.end() <= inside; });
+  const auto step =
+      std::partition_point(round_.begin(), round_.end() - 1, [&](const Step& s) { return s.end() <= inside; });
   return At(*step, inside - step->start);
 }
 

@@ -35,12 +35,12 @@ struct MoveState {
   float speed = 1.4f, pace = 1;
   std::string shape = "smooth", repeat = "once";  // or "loop" or "pingpong"
   std::vector<Stop> stops;
-  std::vector<Place> lead;  // from where the thing stood to the first stop; all of the way to a place
-  float lift = 0;           // above the ground
-  float face = NoFace;      // once it has come to a place
-  std::optional<double> paused;                                // after so many seconds
+  std::vector<Place> lead;       // from where the thing stood to the first stop; all of the way to a place
+  float lift = 0;                // above the ground
+  float face = NoFace;           // once it has come to a place
+  std::optional<double> paused;  // after so many seconds
   std::optional<std::vector<std::optional<std::string>>> anims;  // of the stops: what it does while it waits there
-  std::optional<std::string> endAnim;                          // the same at a place
+  std::optional<std::string> endAnim;                            // the same at a place
   bool done = false;
   std::optional<int32_t> holder;  // who has taken it into their hand, which paused it
   FIELDS(Named("k", kind), id, path, t0, speed, pace, shape, Named("rep", repeat), stops, lead, lift, face, paused,
@@ -60,7 +60,7 @@ class MovePlan {
   struct Step {
     enum Kinds : uint8_t { Lead, Wait, Part } kind;
     float start, duration;  // from the start of the move, or of one round
-      int stop = -1;          // where it waits; where its span begins, in the order of the path; of a lead: its leg
+    int stop = -1;          // where it waits; where its span begins, in the order of the path; of a lead: its leg
     bool backwards = false;
     Vector3 at{};  // while it waits
     float face = MoveState::NoFace;

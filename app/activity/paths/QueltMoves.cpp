@@ -58,8 +58,8 @@ MoveState Begin(Node& thing, const char* kind) {
 Vector3 QueltMoves::Ground(Vector3 place, const Node* beside) {
   Vector3 ground = place;
   float nearest = GroundWithin;
-  for (const Physics::Hit& hit : Physics::CastAll({place + Up * FromAbove, -Up}, GroundWithin,
-                                                  {.triggers = Physics::Filter::Pass})) {
+  for (const Physics::Hit& hit :
+       Physics::CastAll({place + Up * FromAbove, -Up}, GroundWithin, {.triggers = Physics::Filter::Pass})) {
     if (hit.distance >= nearest || (beside && hit.collider->node().IsBelow(*beside))) continue;
     nearest = hit.distance;
     ground.y = hit.point.y;
@@ -94,7 +94,8 @@ Task<std::string> QueltMoves::Follow(Ref<Node> thing, Ref<QueltPath> path, std::
 
   const std::vector<Vector3> places = path->StopPositions();
   const auto away = [&](Vector3 place) { return Distance(place, thing->position()); };
-  const size_t first = fromNearest ? static_cast<size_t>(std::ranges::min_element(places, {}, away) - places.begin()) : 0;
+  const size_t first =
+      fromNearest ? static_cast<size_t>(std::ranges::min_element(places, {}, away) - places.begin()) : 0;
   for (size_t i = 0; i < places.size(); ++i) {
     const size_t at = (first + i) % places.size();
     const StopDef& stop = block.stops[at];

@@ -21,8 +21,8 @@ class QueltMoves {
   };
 
   // Each waits until nobody holds the thing, and ends with the id of the move; empty where there was nothing to start.
-  static Task<std::string> Follow(Ref<Node> thing, Ref<QueltPath> path, std::string repeat, float pace, Audience audience,
-                                  const ScriptRun* run, bool fromNearest);
+  static Task<std::string> Follow(Ref<Node> thing, Ref<QueltPath> path, std::string repeat, float pace,
+                                  Audience audience, const ScriptRun* run, bool fromNearest);
   static Task<std::string> GoTo(Ref<Node> thing, Vector3 place, Way way, Audience audience, const ScriptRun* run);
   static Task<std::string> GoTo(Ref<Node> thing, const QueltPoint& point, Way way, Audience audience,
                                 const ScriptRun* run);

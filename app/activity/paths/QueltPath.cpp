@@ -137,16 +137,18 @@ void QueltPath::DrawStop(size_t index, Vector3 place, Color colour) {
   const std::string number = std::to_string(index + 1);
   Node& mark = drawing_->AddChild("Stop" + number);
   mark.SetPosition(place);
-  const Color disc = static_cast<int>(index) == highlighted_ ? CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1})
-                     : linked                                ? colour
-                                                             : Dark;
+  const Color disc = static_cast<int>(index) == highlighted_
+                         ? CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1})
+                     : linked ? colour
+                              : Dark;
   CreatorMarkers::Part(mark, Mesh::Cylinder(), {0, 0.04f, 0}, {}, {0.36f, 0.02f, 0.36f}, disc);
   CreatorMarkers::Ring(mark, 0.2f, 0.04f, colour).SetLocalPosition({0, 0.06f, 0});
   CreatorMarkers::Label(mark, number, {0, 0.45f, 0}, 2.2f).SetColor(linked ? Ink : colour);
   if (index == 0) CreatorMarkers::Label(mark, Name(), {0, 0.95f, 0}, 1.5f).SetColor(colour);
 }
 
-// An element is looked for where its path begins. Only who changes the path takes it there: to look at one is no change.
+// An element is looked for where its path begins. Only who changes the path takes it there: to look at one is no
+// change.
 void QueltPath::FollowFirstStop() {
   if (block().stops.empty() || !CreatorMarkers::Editing()) return;
   const Vector3 first = PositionOf(block().stops.front());

@@ -9,12 +9,12 @@ namespace Quelt::Creator {
 class QueltPoint;
 
 struct StopDef {
-  std::optional<std::string> point;         // the stop is wherever this point is
-  std::optional<std::vector<float>> pos;    // or here
-  float wait = 0;                           // seconds
-  std::optional<Json> face;                 // "point", {"towards": a thing} or {"angle": degrees}; else it looks on
-  std::optional<std::string> anim;          // while it waits
-  float pace = 1;                           // from here to the next
+  std::optional<std::string> point;       // the stop is wherever this point is
+  std::optional<std::vector<float>> pos;  // or here
+  float wait = 0;                         // seconds
+  std::optional<Json> face;               // "point", {"towards": a thing} or {"angle": degrees}; else it looks on
+  std::optional<std::string> anim;        // while it waits
+  float pace = 1;                         // from here to the next
   FIELDS(UnlessNull(point), UnlessNull(pos), wait, UnlessNull(face), UnlessNull(anim), pace)
 
   static constexpr const char *FaceKeep = "keep", *FacePoint = "point", *FaceTowards = "towards", *FaceAngle = "angle";

@@ -143,7 +143,8 @@ QueltPoint* QueltPoints::Get(std::string_view nameOrId) {
   const std::vector<QueltPoint*> all = All();
   auto found = std::ranges::find_if(all, [&](const QueltPoint* one) { return one->Id() == nameOrId; });
   if (found == all.end())
-    found = std::ranges::find_if(all, [&](const QueltPoint* one) { return Text::EqualIgnoringCase(one->Name(), nameOrId); });
+    found = std::ranges::find_if(all,
+                                 [&](const QueltPoint* one) { return Text::EqualIgnoringCase(one->Name(), nameOrId); });
   return found == all.end() ? nullptr : *found;
 }
 

@@ -13,7 +13,8 @@ struct PointBlock {
   FIELDS(name, group, spawn, teleport, shown, roles, teams, UnlessNull(pose))
 };
 
-// A named place in the space, and the way one looks there. Its makers see a marker, in play it is seen only if it says so.
+// A named place in the space, and the way one looks there. Its makers see a marker, in play it is seen only if it says
+// so.
 class QueltPoint final : public ElementFeature<PointBlock> {
  public:
   static constexpr const char* Kind = "point";

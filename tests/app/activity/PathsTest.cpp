@@ -45,7 +45,7 @@ TEST(PathLine, PassesThroughItsStops) {
 
 TEST(PathLine, LooksWhereItGoes) {
   const PathLine line = PathLine::Build({{0, 0, 0}, {2, 5, 0}, {2, 9, 0}, {2, 9, 0}}, "straight", false);
-  EXPECT_EQ(line.spans()[0].At(1).heading, Right);   // level, though it climbs
+  EXPECT_EQ(line.spans()[0].At(1).heading, Right);    // level, though it climbs
   EXPECT_EQ(line.spans()[1].At(1).heading, Forward);  // straight up
   EXPECT_EQ(line.spans()[2].At(0).position, (Vector3{2, 9, 0}));
 }
@@ -67,12 +67,11 @@ TEST(MovePlan, SaysWhereAThingIsAtAnyTime) {
     Vector3 at;
     bool waits;
     int stop, laps;
-  } cases[]{
-      {"once", 1, {0, 0, 0}, true, 0, 0},        {"once", 4, {2, 0, 0}, false, 0, 0},
-      {"once", 7, {4, 0, 2}, false, 1, 0},       {"once", 9, {4, 0, 4}, true, 2, 0},
-      {"once", 5000, {4, 0, 4}, true, 2, 0},     {"loop", 13 + 4, {2, 0, 2}, false, 2, 0},
-      {"pingpong", 14, {4, 0, 2}, false, 2, 0},  {"pingpong", 17, {2, 0, 0}, false, 1, 0},
-      {"pingpong", 19 + 4, {2, 0, 0}, false, 0, 1}, {"pingpong", 19e6 + 4, {2, 0, 0}, false, 0, 1000000}};
+  } cases[]{{"once", 1, {0, 0, 0}, true, 0, 0},           {"once", 4, {2, 0, 0}, false, 0, 0},
+            {"once", 7, {4, 0, 2}, false, 1, 0},          {"once", 9, {4, 0, 4}, true, 2, 0},
+            {"once", 5000, {4, 0, 4}, true, 2, 0},        {"loop", 13 + 4, {2, 0, 2}, false, 2, 0},
+            {"pingpong", 14, {4, 0, 2}, false, 2, 0},     {"pingpong", 17, {2, 0, 0}, false, 1, 0},
+            {"pingpong", 19 + 4, {2, 0, 0}, false, 0, 1}, {"pingpong", 19e6 + 4, {2, 0, 0}, false, 0, 1000000}};
   for (const auto& [repeat, seconds, at, waits, stop, laps] : cases) {
     SCOPED_TRACE(std::string(repeat) + " " + std::to_string(seconds));
     const MovePlan plan = MovePlan::Build(Walk(repeat));
@@ -189,7 +188,8 @@ TEST_F(Ways, WhoTakesAThingIntoTheirHandStopsIt) {
   ASSERT_EQ(There("enter"), "there");
   SendOff();
   auto* pose = Lamp().Get<QueltNetworkTransform>();
-  ASSERT_TRUE(space.Until([&] { return pose->HasAuthority() || (Lamp().Get<NetView>()->view().AskForIt(), false); }, 5));
+  ASSERT_TRUE(
+      space.Until([&] { return pose->HasAuthority() || (Lamp().Get<NetView>()->view().AskForIt(), false); }, 5));
   pose->SetHeld(true);
   pose->MoveTo({-5, 2, 0}, {}, One);
   ASSERT_TRUE(space.Until([&] { return std::abs(std::stof(There("at 12")) + 5) < 0.01f; }, 5)) << There("at 12");
