@@ -56,6 +56,56 @@ bool WriteAll(int file, std::string_view content) {
   return true;
 }
 
+bool CopyAll(int from, off_t at, uint64_t length, int to) {
+  if ((room -= static_cast<int64_t>(length)) < 0) {
+    room += static_cast<int64_t>(length);
+    errno = ENOSPC;
+    return false;
+  }
+  std::vector<char> block;  // where the system can't copy between these places by itself
+  while (length > 0) {
+    ssize_t copied = block.empty() ? ::copy_file_range(from, &at, to, nullptr, length, 0) : -1;
+    if (copied < 0 && errno == EINTR) continue;
+    if (copied < 0 && errno != ENOSPC && errno != EDQUOT) {
+      block.resize(1 << 20);
+      copied = ::pread(from, block.data(), std::min<uint64_t>(length, block.size()), at);
+      if (copied > 0) {
+        room += copied;  // counted already
+        if (!WriteAll(to, {block.data(), static_cast<size_t>(copied)})) return false;
+      }
+      at += std::max<ssize_t>(copied, 0);
+    }
+    if (copied == 0) errno = EIO;  // the file became shorter
+    if (copied <= 0) return false;
+    length -= static_cast<uint64_t>(copied);
+  }
+  return true;
+}
+
+// Fills a file aside and puts it in its place.
+template <class F>
+bool PutInPlace(const std::string& path, Files::Care care, F fill) {
+  static std::atomic<int> count = 0;
+  std::string folder = Fs::path(path).parent_path().string();
+  std::error_code error;
+  if (!folder.empty()) Fs::create_directories(folder, error);
+  std::string aside = path + "." + std::to_string(::getpid()) + "-" + std::to_string(++count) + std::string(Aside);
+  Handle file(::open(aside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
+  if (!file) return Trouble("Can't write", path);
+  bool good = fill(file) && (care == Files::Usual || ::fsync(file) == 0) && file.Close() &&
+              ::rename(aside.c_str(), path.c_str()) == 0;
+  if (!good) {
+    Trouble("Can't write", path);
+    ::unlink(aside.c_str());
+    return false;
+  }
+  if (care == Files::Lasting) {
+    Handle place(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (place) ::fsync(place);
+  }
+  return true;
+}
+
 std::string Variable(const char* name) {
   const char* value = std::getenv(name);
   return value ? value : "";
@@ -99,25 +149,18 @@ std::optional<std::string> Read(const std::string& path, size_t most) {
 }
 
 bool Write(const std::string& path, std::string_view content, Care care) {
-  static std::atomic<int> count = 0;
-  std::string folder = Fs::path(path).parent_path().string();
-  std::error_code error;
-  if (!folder.empty()) Fs::create_directories(folder, error);
-  std::string aside = path + "." + std::to_string(::getpid()) + "-" + std::to_string(++count) + std::string(Aside);
-  Handle file(::open(aside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
-  if (!file) return Trouble("Can't write", path);
-  bool good = WriteAll(file, content) && (care == Usual || ::fsync(file) == 0) && file.Close() &&
-              ::rename(aside.c_str(), path.c_str()) == 0;
-  if (!good) {
-    Trouble("Can't write", path);
-    ::unlink(aside.c_str());
-    return false;
-  }
-  if (care == Lasting) {
-    Handle place(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (place) ::fsync(place);
-  }
-  return true;
+  return PutInPlace(path, care, [&](int file) { return WriteAll(file, content); });
+}
+
+bool CopyPart(int from, uint64_t at, uint64_t length, const std::string& to, Care care) {
+  return PutInPlace(to, care, [&](int file) { return CopyAll(from, static_cast<off_t>(at), length, file); });
+}
+
+bool Copy(const std::string& from, const std::string& to, Care care) {
+  Handle file(::open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  struct stat about;
+  if (!file || ::fstat(file, &about) != 0) return Trouble("Can't read", from);
+  return CopyPart(file, 0, static_cast<uint64_t>(about.st_size), to, care);
 }
 
 bool Append(const std::string& path, std::string_view content) {

@@ -18,6 +18,9 @@ std::optional<std::string> Read(const std::string& path, size_t most = Large);
 // `Lasting` waits for the disk, for what must survive a power cut.
 enum Care { Usual, Lasting };
 bool Write(const std::string& path, std::string_view content, Care care = Usual);
+// The same with a file, or a part of one that is open, which is never in memory.
+bool Copy(const std::string& from, const std::string& to, Care care = Usual);
+bool CopyPart(int file, uint64_t at, uint64_t length, const std::string& to, Care care = Usual);
 bool Append(const std::string& path, std::string_view content);  // whole or not at all, too
 
 // Whether something could not be written since the last call because there was no room left. From any thread.

@@ -12,6 +12,7 @@ struct WebRequest::Running final : Transfers::Transfer {
     curl_mime_free(mime);
   }
   void OnDone(CURLcode outcome) override;
+  void HandBack();
 
   Web* web = nullptr;
   uint64_t number = 0;
@@ -88,7 +89,12 @@ Task<> WebRequest::Send(Web& web) {
     for (const Part& part : it.parts) {
       curl_mimepart* made = curl_mime_addpart(it.mime);
       curl_mime_name(made, part.name.c_str());
-      curl_mime_data(made, part.data.data(), part.data.size());
+      if (part.path.empty()) {
+        curl_mime_data(made, part.data.data(), part.data.size());
+      } else if (curl_mime_filedata(made, part.path.c_str()) != CURLE_OK) {
+        it.outcome = CURLE_READ_ERROR;
+        ("can't read " + part.path).copy(it.reason, sizeof it.reason - 1);
+      }
       if (!part.fileName.empty()) curl_mime_filename(made, part.fileName.c_str());
       if (!part.type.empty()) curl_mime_type(made, part.type.c_str());
     }
@@ -140,7 +146,10 @@ Task<> WebRequest::Send(Web& web) {
         return to->unwanted ? 1 : 0;
       });
   Task<> task = done_.task();
-  web.transfers().Start(running_);
+  if (it.outcome == CURLE_OK)
+    web.transfers().Start(running_);
+  else
+    it.HandBack();
   return task;
 }
 
@@ -149,6 +158,10 @@ void WebRequest::Running::OnDone(CURLcode how) {
   long code = 0;
   curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &code);
   status = static_cast<int>(code);
+  HandBack();
+}
+
+void WebRequest::Running::HandBack() {
   web->Post([self = std::static_pointer_cast<Running>(shared_from_this())] {
     auto found = self->web->requests.find(self->number);
     if (found == self->web->requests.end()) return;
@@ -185,6 +198,7 @@ void WebRequest::Finish(Running& it) {
       case CURLE_URL_MALFORMAT:
       case CURLE_UNSUPPORTED_PROTOCOL:
       case CURLE_FILE_COULDNT_READ_FILE:
+      case CURLE_READ_ERROR:
       case CURLE_WRITE_ERROR:
       case CURLE_OUT_OF_MEMORY:
         result = Result::ProcessingError;

@@ -8,6 +8,7 @@ class WebRequest final : public Object {
   enum class Result { Running, Success, ConnectionError, HttpError, ProcessingError };
   struct Part {
     std::string name, data, fileName, type;  // without a file name it is a plain field
+    std::string path = {};                   // of a file that is read while it is sent, instead of the data
   };
   using Fields = std::vector<std::pair<std::string, std::string>>;
 

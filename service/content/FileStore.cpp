@@ -52,13 +52,24 @@ FileStore::FileStore(const std::filesystem::path& folder) : folder_(folder) {
   std::filesystem::create_directories(folder / "drafts");
 }
 
-std::string FileStore::Keep(const std::string& name, std::string_view bytes) {
+template <class F>
+std::string FileStore::Put(const std::string& name, size_t size, F write) {
   std::string place = std::string(Uploads) + Secure::HexId() + "/" + Plain(name);
-  if (!Files::Write(folder_ / place, bytes, Files::Lasting)) {
+  if (!write((folder_ / place).string())) {
     if (Files::WhyNot() == std::strerror(ENOSPC)) throw DiskFull();
-    throw std::runtime_error("a file of " + std::to_string(bytes.size()) + " bytes could not be written");
+    throw std::runtime_error("a file of " + std::to_string(size) + " bytes could not be written");
   }
   return Links::Here + place;
+}
+
+std::string FileStore::Keep(const std::string& name, std::string_view bytes) {
+  return Put(name, bytes.size(), [&](const std::string& path) { return Files::Write(path, bytes, Files::Lasting); });
+}
+
+std::string FileStore::Keep(const Form::File& file, const HttpRequest& request) {
+  if (!request.upload) return Keep(file.name, file.bytes);
+  return Put(file.name, file.bytes.size(),
+             [&](const std::string& path) { return request.upload->Keep(file.bytes, path); });
 }
 
 std::filesystem::path FileStore::OfLink(const std::string& link) const {

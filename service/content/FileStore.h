@@ -7,6 +7,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "service/net/Form.h"
+
 // Uploaded files, each in a folder with a name that nobody can guess. They are served to whoever knows the link.
 class FileStore {
  public:
@@ -14,9 +16,10 @@ class FileStore {
 
   // Durable when it returns. Answers the file's link, see Links::Here.
   std::string Keep(const std::string& name, std::string_view bytes);
-  int Pages(const std::string& link) const;                       // of a PDF; 0 for anything else
-  std::vector<std::string> Words(const std::string& link) const;  // of each page of a PDF
-  static std::string Page(const std::string& link, int page);     // the link of its picture; the first page is 1
+  std::string Keep(const Form::File& file, const HttpRequest& request);  // one that came with it
+  int Pages(const std::string& link) const;                              // of a PDF; 0 for anything else
+  std::vector<std::string> Words(const std::string& link) const;         // of each page of a PDF
+  static std::string Page(const std::string& link, int page);            // the link of its picture; the first page is 1
 
   // The file for the path of a request; pictures of pages are made when first asked for.
   std::optional<std::filesystem::path> Find(const std::string& path) const;
@@ -24,6 +27,8 @@ class FileStore {
   static bool IsPage(const std::string& path);  // of a document, which may have to be drawn first
 
  private:
+  template <class F>
+  std::string Put(const std::string& name, size_t size, F write);
   std::filesystem::path OfLink(const std::string& link) const;
   bool MakePage(const std::filesystem::path& picture) const;
 

@@ -122,8 +122,8 @@ HttpResponse AddModel(Call& call) {
   std::string title = Text::Trim(TextOf(call.body, "Titre"));
   if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
   if (title.empty()) throw Refusal{400, "title_required", "The model needs a name."};
-  std::string model = call.backend.files.Keep(file->name, file->bytes);
-  std::string image = picture ? call.backend.files.Keep(picture->name, picture->bytes) : "";
+  std::string model = call.backend.files.Keep(*file, call.request);
+  std::string image = picture ? call.backend.files.Keep(*picture, call.request) : "";
   return call.backend.storage.Write([&](Database& database) {
     // The category is named by its place among the choices, from 1.
     Rows rows = database.Ask("SELECT id FROM catalogueCategories WHERE type = ? ORDER BY id LIMIT 1 OFFSET ?", Models,

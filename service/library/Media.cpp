@@ -9,7 +9,9 @@ constexpr const char* Tables[] = {
          id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER NOT NULL, title TEXT NOT NULL, description TEXT NOT NULL,
          type TEXT NOT NULL, file TEXT NOT NULL, pages INTEGER NOT NULL, folder TEXT NOT NULL DEFAULT '',
          image TEXT NOT NULL DEFAULT '', meta TEXT NOT NULL DEFAULT '');
-       CREATE INDEX libraryOfOwner ON library (owner, id);)"};
+       CREATE INDEX libraryOfOwner ON library (owner, id);)",
+    R"(ALTER TABLE library ADD COLUMN number TEXT;
+       CREATE UNIQUE INDEX libraryByNumber ON library (owner, number) WHERE number IS NOT NULL;)"};
 
 const std::string ItemRows = "SELECT id, title, description, type, file, folder, image, pages, meta FROM library ";
 
@@ -37,14 +39,20 @@ std::string Folder(std::string_view path) {
   return Text::Join(parts, "/");
 }
 
+// Features keep files of their own among those of people, and find them by asking for exactly those.
+bool AsksForInternal(std::string_view type, std::string_view folder) {
+  return Text::EqualIgnoringCase(type, "DATA") || Text::Lower(folder).starts_with("quelt/");
+}
+
 HttpResponse List(Call& call, Database& database) {
   int64_t page = std::clamp<int64_t>(call.Query("page", 1), 1, 1'000'000);
   int64_t limit = std::clamp<int64_t>(call.Query("limit", 24), 1, 500);
   std::string type = call.Query("type"), query = Text::Trim(call.Query("query")), folder = Folder(call.Query("folder"));
   std::string where =
       "WHERE owner = ?1 AND (?2 = '' OR type = ?2 COLLATE NOCASE)"
-      " AND (?3 = '' OR instr(lower(title || ' ' || description), lower(?3)))"
+      " AND (?3 = '' OR instr(folded(title || ' ' || description), folded(?3)))"
       " AND (?4 = 0 OR folder = ?5 COLLATE NOCASE)";
+  if (!AsksForInternal(type, folder)) where += " AND type <> 'DATA' COLLATE NOCASE AND folder NOT LIKE 'quelt/%'";
   bool inFolder = call.request.query.contains("folder");
   Rows counted = database.Ask("SELECT count(*) FROM library " + where, call.person.id, type, query, inFolder, folder);
   counted.Next();
@@ -65,6 +73,21 @@ HttpResponse List(Call& call, Database& database) {
                        {"error", nullptr}});
 }
 
+HttpResponse Stored(Database& database, int64_t id) {
+  Rows rows = database.Ask(ItemRows + "WHERE id = ?", id);
+  rows.Next();
+  Json item = Item(rows);
+  item["success"] = true;
+  return Reply::Whole(item);
+}
+
+// What was stored under the number that an upload carries: its answer was lost, and it comes again.
+int64_t Known(Database& database, const Call& call, const std::string& number) {
+  if (number.empty()) return 0;
+  Rows rows = database.Ask("SELECT id FROM library WHERE owner = ? AND number = ?", call.person.id, number);
+  return rows.Next() ? rows.Number(0) : 0;
+}
+
 // Adds a file, or changes the one that the path names: then only what was sent.
 HttpResponse Save(Call& call) {
   const Form& form = call.form;
@@ -76,10 +99,17 @@ HttpResponse Save(Call& call) {
   };
   if (id) call.backend.storage.Read(mine);
   const Form::File *file = form.FileIn("file"), *picture = form.FileIn("image");
-  if (!id && (!file || file->bytes.empty())) throw Refusal{400, "file_required", "There is no file."};
+  if (file && file->bytes.empty()) throw Refusal{400, "file_required", "The file is empty."};
+  if (!id && !file) throw Refusal{400, "file_required", "There is no file."};
+  const std::string number = id ? "" : call.request.Header("idempotency-key").substr(0, 100);
+  std::optional<HttpResponse> earlier = call.backend.storage.Read([&](Database& database) {
+    int64_t known = Known(database, call, number);
+    return known ? std::optional(Stored(database, known)) : std::nullopt;
+  });
+  if (earlier) return *earlier;
   std::string link, image;
-  if (file) link = call.backend.files.Keep(file->name, file->bytes);
-  if (picture) image = call.backend.files.Keep(picture->name, picture->bytes);
+  if (file) link = call.backend.files.Keep(*file, call.request);
+  if (picture) image = call.backend.files.Keep(*picture, call.request);
   int pages = file ? call.backend.files.Pages(link) : 0;
 
   const std::string replaced = form.Field("replaces");
@@ -90,10 +120,13 @@ HttpResponse Save(Call& call) {
       if (!replaced.empty() && !database.Ask("SELECT 1 FROM library WHERE id = ? AND file = ?", id, replaced).Next()) {
         throw Refusal{409, "stale_version", "Somebody replaced this file in the meantime."};
       }
+    } else if (int64_t known = Known(database, call, number)) {
+      return Stored(database, known);  // it came twice at once
     } else {
       id = database.Add(
-          "INSERT INTO library (owner, title, description, type, file, pages) VALUES (?, ?, '', '', '', 0)",
-          call.person.id, file->name);
+          "INSERT INTO library (owner, title, description, type, file, pages, number)"
+          " VALUES (?, ?, '', '', '', 0, nullif(?, ''))",
+          call.person.id, file->name, number);
     }
     if (file) database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);
     if (picture) database.Run("UPDATE library SET image = ? WHERE id = ?", image, id);
@@ -107,11 +140,7 @@ HttpResponse Save(Call& call) {
       std::string value = std::string(column) == "folder" ? Folder(found->second) : found->second;
       database.Run("UPDATE library SET " + std::string(column) + " = ? WHERE id = ?", value, id);
     }
-    Rows rows = database.Ask(ItemRows + "WHERE id = ?", id);
-    rows.Next();
-    Json item = Item(rows);
-    item["success"] = true;
-    return Reply::Whole(item);
+    return Stored(database, id);
   });
 }
 

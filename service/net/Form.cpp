@@ -63,7 +63,19 @@ std::optional<std::string> Parameter(std::string_view line, std::string_view nam
   return std::nullopt;
 }
 
-void ReadMultipart(Form& form, std::string_view body, const std::string& boundary) {
+// Where a boundary stands in a body, which may be much larger than the memory that is spent on it.
+size_t Find(std::string_view body, std::string_view boundary, const Upload* upload) {
+  constexpr size_t Window = 8 << 20;
+  for (size_t at = 0; at < body.size(); at += Window) {
+    const std::string_view window = body.substr(at, Window + boundary.size() - 1);
+    const size_t found = window.find(boundary);
+    if (upload) upload->Release(window);
+    if (found != std::string_view::npos) return at + found;
+  }
+  return std::string_view::npos;
+}
+
+void ReadMultipart(Form& form, std::string_view body, const std::string& boundary, const Upload* upload) {
   if (boundary.empty() || boundary.size() > 200) throw Unreadable("no boundary between its parts");
   std::string line = "--" + boundary, next = "\r\n" + line;
   if (!body.starts_with(line)) {
@@ -77,7 +89,7 @@ void ReadMultipart(Form& form, std::string_view body, const std::string& boundar
     if ((held += bytes) > Form::MostText) throw TooLarge;
   };
   while (!body.starts_with("--")) {
-    size_t head = body.find("\r\n\r\n"), end = body.find(next);
+    size_t head = body.find("\r\n\r\n"), end = Find(body, next, upload);
     if (head == std::string_view::npos || end == std::string_view::npos || end < head + 2) {
       throw Unreadable("a part that is cut");
     }
@@ -130,7 +142,7 @@ Form ReadForm(const HttpRequest& request, const std::string& own) {
   if (body.empty()) return form;
   const std::string kind = KindOf(request);
   if (Form::MayHoldFiles(request)) {
-    ReadMultipart(form, body, Parameter(request.Header("content-type"), "boundary").value_or(""));
+    ReadMultipart(form, body, Parameter(request.Header("content-type"), "boundary").value_or(""), request.upload.get());
   } else if (body.size() > Form::MostText) {
     throw TooLarge;
   } else if (kind == "application/x-www-form-urlencoded") {

@@ -8,6 +8,8 @@
 #include <cstdlib>
 #include <stdexcept>
 
+#include "base/Files.h"
+
 std::shared_ptr<Upload> Upload::Begin(const std::filesystem::path& folder) {
   std::string name = (folder / "upload-XXXXXX").string();
   int file = mkostemp(name.data(), O_CLOEXEC);
@@ -39,4 +41,15 @@ std::string_view Upload::Bytes() {
     mapped_ = mapped;
   }
   return {static_cast<const char*>(mapped_), size_};
+}
+
+bool Upload::Keep(std::string_view part, const std::string& path) const {
+  const auto at = static_cast<uint64_t>(part.data() - static_cast<const char*>(mapped_));
+  return Files::CopyPart(file_, at, part.size(), path, Files::Lasting);
+}
+
+void Upload::Release(std::string_view part) const {
+  static const auto page = static_cast<uintptr_t>(sysconf(_SC_PAGESIZE));
+  const auto from = reinterpret_cast<uintptr_t>(part.data()), first = from - from % page;
+  if (!part.empty()) madvise(reinterpret_cast<void*>(first), from - first + part.size(), MADV_DONTNEED);
 }

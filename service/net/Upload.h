@@ -1,6 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <memory>
+#include <string>
 #include <string_view>
 
 // What a large request brings, in a file without a name: it takes no memory while it arrives, and is gone with the
@@ -13,6 +14,9 @@ class Upload {
   bool Write(std::string_view bytes);  // false when the disk is full
   size_t size() const { return size_; }
   std::string_view Bytes();  // once all are there
+  // Of these: keeps a part as a file, durably, and lets go of the memory that reading a part took.
+  bool Keep(std::string_view part, const std::string& path) const;
+  void Release(std::string_view part) const;
 
  private:
   explicit Upload(int file) : file_(file) {}

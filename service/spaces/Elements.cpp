@@ -310,7 +310,7 @@ HttpResponse AddMedium(Call& call) {
   if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
   Json content{{"idScene", std::to_string(scene)}};
   for (const char* key : {"Titre", "Description", "Categorie", "Type"}) content[key] = TextOf(call.body, key);
-  content["Fichier"] = call.backend.files.Keep(file->name, file->bytes);
+  content["Fichier"] = call.backend.files.Keep(*file, call.request);
   content["Added"] = "0";
   return call.backend.storage.Write([&](Database& database) {
     SceneToEdit(database, call.person, scene);

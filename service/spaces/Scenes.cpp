@@ -163,7 +163,7 @@ HttpResponse SaveScene(Call& call) {
     CheckScenePassword(password);
     locked = Secrets::Locked(password);
   }
-  if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(file->name, file->bytes);
+  if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(*file, call.request);
   std::string world = TextOf(call.body, "environnementUnity"), kind = TextOf(call.body, "Environnement");
 
   return call.backend.storage.Write([&](Database& database) {

@@ -75,8 +75,8 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
   std::string query = TextOf(call.body, "query");
   std::string where =
-      "WHERE see <> 0 AND (?1 = '' OR instr(lower(title || ' ' || description || ' ' || tags || ' ' || username),"
-      " lower(?1)))";
+      "WHERE see <> 0 AND (?1 = '' OR instr(folded(title || ' ' || description || ' ' || tags || ' ' || username),"
+      " folded(?1)))";
   Rows counted = database.Ask("SELECT count(*) FROM spaces JOIN people ON people.id = owner " + where, query);
   counted.Next();
   int64_t total = counted.Number(0);
@@ -125,7 +125,7 @@ HttpResponse SaveSpace(Call& call) {
   // What is slow comes before the transaction; rights are looked at again within it.
   if (space) call.backend.storage.Read([&](Database& database) { SpaceToChange(database, call.person, space); });
   std::string locked = password.empty() || password == "***" ? "" : Secrets::Locked(password), image;
-  if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(file->name, file->bytes);
+  if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(*file, call.request);
   std::string type = TextOf(call.body, "Type");
 
   return call.backend.storage.Write([&](Database& database) {

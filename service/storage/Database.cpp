@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "base/Log.h"
+#include "base/Text.h"
 
 namespace {
 
@@ -22,6 +23,16 @@ bool DatabaseFailure::Damaged() const {
   return code == 0 || kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB || code == SQLITE_IOERR_READ ||
          code == SQLITE_IOERR_SHORT_READ || code == SQLITE_IOERR_CORRUPTFS;
 }
+
+namespace {
+// folded(text): as people search it, without case and accents. SQLite's own lower() knows English letters alone.
+void Folded(sqlite3_context* to, int, sqlite3_value** values) {
+  auto text = reinterpret_cast<const char*>(sqlite3_value_text(values[0]));
+  const std::string folded =
+      text ? Text::Folded({text, static_cast<size_t>(sqlite3_value_bytes(values[0]))}) : std::string();
+  sqlite3_result_text(to, folded.data(), static_cast<int>(folded.size()), SQLITE_TRANSIENT);
+}
+}  // namespace
 
 Rows::Rows(Database& database, std::string_view sql, Nothing) {
   auto found = database.idle_.find(sql);
@@ -93,6 +104,8 @@ Database::Database(const std::filesystem::path& file, Use use) : file_(file) {
   }
   sqlite3_busy_timeout(connection_, 10'000);
   sqlite3_extended_result_codes(connection_, 1);
+  sqlite3_create_function_v2(connection_, "folded", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, &Folded, nullptr,
+                             nullptr, nullptr);
   try {
     if (use == Use::Write) {
       RunAll(

@@ -58,6 +58,18 @@ bool CacheSystem::Keep(const std::string& link, std::string_view bytes) {
   return true;
 }
 
+Task<bool> CacheSystem::KeepCopy(std::string link, std::string path) {
+  if (link.empty()) co_return false;
+  const std::string name = CacheName(link), place = (*index_)->folder() + name;
+  std::string problem =
+      co_await Workers::Run([path, place]() -> std::string { return Files::Copy(path, place) ? "" : Files::WhyNot(); });
+  if (problem.empty())
+    SaveIntoJson(link, name);
+  else
+    Log::Warning("[CacheSystem] could not keep " + link + ": " + problem);
+  co_return problem.empty();
+}
+
 void CacheSystem::Forget(const std::string& link) { (*index_)->Drop(link); }
 
 bool CacheSystem::DropDamaged(const std::string& link) {

@@ -30,6 +30,7 @@ class CacheSystem final : public Component {
   std::string isFileExists(const std::string& link);  // its path here; empty if it has to be fetched
   bool doesModelExist(const std::string& link) { return !isFileExists(link).empty(); }
   bool Keep(const std::string& link, std::string_view bytes);
+  Task<bool> KeepCopy(std::string link, std::string path);  // of a file of this device
   void SaveIntoJson(const std::string& link, const std::string& name) { (*index_)->Record(link, name); }
   std::optional<std::vector<ObjectJsonData>> getFilesJsonList() { return (*index_)->Lines(); }
   void Forget(const std::string& link);  // the next time it is fetched again

@@ -427,6 +427,7 @@ void LogoutManager::SignOut() {
   for (const char* key : {"token", "refreshtoken"}) Credentials::Remove(key);
   Settings::Save();
   Person().ClearData();
+  (*SignedOut)();
   static Only<LogoutManager> kept;
   if (!kept.Get()) kept = Scenes::Kept().Add("QueltSignOut").Add<LogoutManager>();
   kept.Get()->Run(kept.Get()->OpenSignIn());

@@ -80,6 +80,7 @@ class LoginManager final : public Component {
 class LogoutManager final : public Component {
  public:
   static inline PerRun<bool> SigningOut{false};
+  static inline PerRun<Event<>> SignedOut;  // what belongs to who was here is dropped
   static void SignOut();
   void onClickLogout() { SignOut(); }
 

@@ -247,3 +247,27 @@ TEST(Files, OfASceneAreATemplateForAllOnceTheirMakerSaysSo) {
   EXPECT_EQ(ada.Post(gone, Json::object())["success"], true);
   EXPECT_EQ(bob.Get("/Templates/list")["data"].size(), 0u);
 }
+
+TEST(Files, TheSameUploadIsStoredOnceAndThoseOfFeaturesShowOnlyWhenAskedFor) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend}, bob{backend};
+  ada.Register("ada");
+  bob.Register("bob");
+  auto upload = [&](Visitor& who, const std::string& number, const std::string& folder) {
+    HttpRequest request{.method = "POST",
+                        .path = "/API/v1/libraries",
+                        .headers = {{"content-type", MultipartType}, {"authorization", "Bearer " + who.token}},
+                        .body = Multipart({{"Titre", "", "ÉCOLE"}, {"folder", "", folder}, {"file", "a.png", "a"}})};
+    if (!number.empty()) request.headers["idempotency-key"] = number;
+    return WholeOf(ReadJson(backend.Answer(request).body).OrDefault(), "id");
+  };
+  const int64_t first = upload(ada, "1", "");
+  EXPECT_EQ(upload(ada, "1", ""), first);
+  EXPECT_NE(upload(bob, "1", ""), first);  // numbers are everybody's own
+  EXPECT_NE(upload(ada, "", ""), first);
+  upload(ada, "", "Quelt/items");
+  EXPECT_EQ(ada.Get("/libraries")["pagination"]["totalItems"], 2);
+  EXPECT_EQ(ada.Get("/libraries?query=école")["data"].size(), 2u);
+  EXPECT_EQ(ada.Get("/libraries?folder=quelt/items")["data"].size(), 1u);
+}

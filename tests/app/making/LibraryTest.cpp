@@ -1,0 +1,183 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Online.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "app/home/start/LoginManager.h"
+#include "app/making/library/QueltLibrary.h"
+#include "base/Files.h"
+#include "tests/support/app/MoodyService.h"
+#include "tests/support/app/SmallWeb.h"
+
+using namespace Quelt::Library;
+using Kind = QueltLibrary::Kind;
+
+namespace {
+
+struct LibraryTest : testing::Test {
+  MoodyService service;
+  Stage stage{StartQuelt};
+
+  LibraryTest() {
+    for (const char* name : {"bob", "ada"}) service.AddPerson(name);
+    SignIn("ada");
+  }
+  template <class T>
+  T Get(Task<T> task) {
+    EXPECT_TRUE(SmallWeb::Until(stage, [&] { return task.Done(); }));
+    return task.Result();
+  }
+  void SignIn(const std::string& name) {
+    auto login = Get(
+        ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = name, .Password = "secret of " + name}));
+    ASSERT_TRUE(login.user);
+    UserData::Instance->token = login.user->token.value_or("");
+    UserData::Instance->id = login.user->Id.value_or("");
+  }
+  static void SignOut() {
+    UserData::Instance->ClearData();
+    (*LogoutManager::SignedOut)();
+  }
+  FileToSend File(const std::string& name, const std::string& content = "what is in it") {
+    const std::string path = Files::Data() + "/mine/" + name;
+    Files::Write(path, content);
+    return {name, path};
+  }
+  LibraryItem Add(const std::string& name, const std::string& folder = {}) {
+    auto made = Get(QueltLibrary::Add(File(name, name), "", folder));
+    EXPECT_TRUE(made) << made.why;
+    return std::move(made).OrDefault();
+  }
+  std::vector<std::string> Stored() {  // as the backend has them
+    std::vector<std::string> files;
+    for (const LibraryItem& item : Get(QueltLibrary::List({.limit = 100}))->data)
+      files.push_back(item.folder + "/" + item.titre);
+    std::ranges::sort(files);
+    return files;
+  }
+  void ReadIndex() {
+    QueltLibrary::Refresh(true);
+    ASSERT_TRUE(SmallWeb::Until(stage, [] { return QueltLibrary::IndexReady(); }));
+  }
+};
+
+}  // namespace
+
+TEST(LibraryNamesTest, KindsAndFolders) {
+  EXPECT_EQ(QueltLibrary::Normalize(" a \\ b //c "), "a/b/c");
+  EXPECT_EQ(QueltLibrary::Join("", "/c/"), "c");
+  EXPECT_EQ(QueltLibrary::Parent("a/b/c"), "a/b");
+  EXPECT_EQ(QueltLibrary::Moved("Été/2024/Mer", "ÉTÉ", "Voyages/Été"), "Voyages/Été/2024/Mer");
+  for (auto [path, folder, within] : std::initializer_list<std::tuple<const char*, const char*, bool>>{
+           {"Trips/2024", "trips", true}, {"Trips2", "Trips", false}, {"Trips", "", true}, {"", "Trips", false}}) {
+    EXPECT_EQ(QueltLibrary::Within(path, folder), within) << path << " in " << folder;
+  }
+  for (auto [name, kind, mime] :
+       std::initializer_list<std::tuple<const char*, Kind, const char*>>{{"a.b.JPEG", Kind::Image, "image/jpeg"},
+                                                                         {"a.jpg", Kind::Image, "image/jpeg"},
+                                                                         {"a.mov", Kind::Video, "video/quicktime"},
+                                                                         {"a.mp3", Kind::Audio, "audio/mpeg"},
+                                                                         {"a.gltf", Kind::Model, "model/gltf+json"},
+                                                                         {"صورة.glb", Kind::Model, "model/gltf-binary"},
+                                                                         {"png", Kind::Other, "application/pdf"}}) {
+    EXPECT_EQ(QueltLibrary::Guess(name), kind) << name;
+    EXPECT_EQ(QueltLibrary::Mime(kind, name), mime) << name;
+  }
+  EXPECT_EQ(QueltLibrary::KindOf(" son "), Kind::Audio);
+  EXPECT_EQ(QueltLibrary::KindOf("DATA"), Kind::Other);
+}
+
+TEST_F(LibraryTest, AnUploadWhoseAnswerWasLostIsStoredOnce) {
+  const FileToSend file = File("Été à la mer.png");
+  service.When("/libraries", MoodyService::Dropped, 1);
+  EXPECT_FALSE(Get(QueltLibrary::Add(file, "", "Trips")));
+  const auto again = Get(QueltLibrary::Add(file, "", "Trips"));
+  ASSERT_TRUE(again) << again.why;
+  EXPECT_EQ(Stored(), std::vector<std::string>{"Trips/Été à la mer"});
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return CacheSystem::Instance->doesModelExist(again->fichier); }));
+
+  // Whoever wants a second one gets it.
+  ASSERT_TRUE(Get(QueltLibrary::Add(file, "", "Trips")));
+  EXPECT_EQ(Stored().size(), 2u);
+  EXPECT_FALSE(Get(QueltLibrary::Add(File("empty.png", ""), "", "")));
+}
+
+TEST_F(LibraryTest, TheNextPersonSeesNothingOfTheOneBefore) {
+  Add("hers.png", "Private");
+  QueltLibrary::MakeFolder("", "Empty");
+  service.When("/libraries", MoodyService::Silent);
+  const FileToSend late = File("late.png");
+  auto sending = QueltLibrary::Add(late, "", "");
+  QueltLibrary::Refresh(true);
+  ASSERT_TRUE(SmallWeb::Until(stage, [&] { return service.Asked("/libraries") >= 3; }));
+  SignOut();
+  SignIn("bob");
+  service.When("/libraries", MoodyService::Well);
+  EXPECT_FALSE(Get(std::move(sending)));
+  ReadIndex();
+  EXPECT_TRUE(QueltLibrary::Index().empty());
+  EXPECT_TRUE(QueltLibrary::Folders().empty());
+
+  SignOut();
+  SignIn("ada");
+  ReadIndex();
+  EXPECT_EQ(QueltLibrary::Folders(), (std::vector<std::string>{"Empty", "Private"}));
+  ASSERT_TRUE(Get(QueltLibrary::Add(late, "", "")));
+  EXPECT_EQ(Stored(), (std::vector<std::string>{"/late", "Private/hers"}));
+}
+
+TEST_F(LibraryTest, AFolderMovesWithAllThatIsInIt) {
+  for (const char* folder : {"Trips", "Trips/2024", "Tripsy"}) Add("a.png", folder);
+  LibraryItem renamed = Add("b.png", "Trips");
+  // Somebody else gives it a name while it is known here by its old one.
+  const LibraryItem old = renamed;
+  ASSERT_TRUE(Get(QueltLibrary::Update(renamed, {.title = "New name"})));
+  ASSERT_TRUE(Get(QueltLibrary::Update(old, {.folder = "trips"})));
+  std::vector<std::pair<int, int>> steps;
+  EXPECT_EQ(Get(QueltLibrary::MoveFolder("Trips", "Old/Trips",
+                                         [&steps](int done, int total) { steps.emplace_back(done, total); })),
+            0);
+  EXPECT_EQ(steps, (std::vector<std::pair<int, int>>{{1, 3}, {2, 3}, {3, 3}}));
+  EXPECT_EQ(Stored(), (std::vector<std::string>{"Old/Trips/2024/a", "Old/Trips/New name", "Old/Trips/a", "Tripsy/a"}));
+  EXPECT_EQ(QueltLibrary::Children(""), (std::vector<std::string>{"Old", "Tripsy"}));
+  EXPECT_EQ(QueltLibrary::CountWithin("old"), 3);
+
+  // A folder that was taken apart is gone; one that its last file leaves stays.
+  EXPECT_EQ(Get(QueltLibrary::MoveFolder("Old", std::nullopt)), 0);
+  EXPECT_EQ(QueltLibrary::CountLoose(Kind::Image), 3);
+  ASSERT_TRUE(Get(QueltLibrary::Delete(QueltLibrary::Index().back())));
+  EXPECT_EQ(QueltLibrary::Folders().size(), 1u);
+  EXPECT_EQ(QueltLibrary::MakeFolder("", " Quelt "), "");  // features keep files of their own below that one
+}
+
+// A library that grows while it is read, and holds files of features.
+TEST(LibraryIndexTest, ReadsAllPagesAndShowsNoInternalFiles) {
+  std::atomic<int> total = 1200;
+  SmallWeb web([&](const HttpRequest& request) -> HttpResponse {
+    auto asked = [&](const char* name) { return std::stoi(request.query.find(name)->second); };
+    const int page = asked("page"), limit = asked("limit"), count = total;
+    Json data = Json::array();
+    for (int at = (page - 1) * limit; at < std::min(page * limit, count); ++at) {
+      const int id = count - at;
+      data.push_back({{"id", id},
+                      {"titre", "File " + std::to_string(id)},
+                      {"type", id % 100 == 1 ? "data" : "IMG"},
+                      {"folder", id % 100 == 2 ? "Quelt/items" : "Mine"},
+                      {"error", nullptr}});
+    }
+    if (page == 1) total = 1201;
+    return {.body = Json{{"success", true},
+                         {"data", data},
+                         {"pagination", {{"totalItems", count}, {"hasNext", page * limit < count}}}}
+                        .dump()};
+  });
+  Online::Use({web.Link("")});
+  Stage stage(StartQuelt);
+  UserData::Instance->id = "7";
+  QueltLibrary::Refresh();
+  ASSERT_TRUE(SmallWeb::Until(stage, [] { return QueltLibrary::IndexReady(); }));
+  EXPECT_EQ(QueltLibrary::Index().size(), 1200u - 24);
+  EXPECT_EQ(QueltLibrary::Folders(), std::vector<std::string>{"Mine"});
+}
