@@ -6,10 +6,13 @@
 #include "rooms/Calls.h"
 
 bool Authoring::IsCall(std::string_view name) {
-  constexpr std::array<std::string_view, 4> Calls{"RPC_PageCrud", "RPC_MessageCrud", "RPC_ApplyPageReload",
-                                                  "RPC_ApplyPageReloadCompressed"};
+  constexpr std::array<std::string_view, 8> Calls{
+      "RPC_PageCrud",  "RPC_MessageCrud",     "RPC_ApplyPageReload", "RPC_ApplyPageReloadCompressed",
+      "RPC_PageSaved", "RPC_AccessRequested", "RPC_AccessGranted",   "RPC_AccessDenied"};
   return std::ranges::find(Calls, name) != Calls.end();
 }
+
+bool Authoring::TakesPages(const RoomTable& changes) { return changes.Find(std::string_view("cobblenew_locks")); }
 
 bool Authoring::ChangesElement(std::string_view name) {
   if (name.starts_with(Calls::ByPlay)) {

@@ -364,6 +364,7 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
   if (!actor && changes.Find(std::string_view(Protocol::MatchKey))) return Refuse(peer, "another key for the room");
   if (!actor && Moderation::Reserved(changes)) return Refuse(peer, "what only the service writes");
   if (!actor && Authoring::Removes(changes) && !Edits(peer)) return Refuse(peer, "a change to a scene that isn't his");
+  if (!actor && Authoring::TakesPages(changes) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
   if (!state_->SetProperties(actor, changes, expected)) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
   if (actor) return;

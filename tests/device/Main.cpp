@@ -10,9 +10,12 @@
 #include "app/Start.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
+#include "app/blocks/pages/PageLockManager.h"
+#include "app/blocks/pages/PageLockRequestRouter.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
@@ -21,6 +24,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/Visitor.h"
@@ -187,6 +191,11 @@ class ToldDevice {
     if (what == "run" && page) pages->ExecutePage(*page);
     if (what == "stop" && page) pages->StopPage(*page);
     if (what == "started") return std::to_string(startedAt_[name]);
+    if (what == "take" && page) return PageLockManager::Instance->TryAcquireLock(page->Id) ? "his" : "somebody else's";
+    if (what == "give" && page) PageLockManager::Instance->ReleaseLock(page->Id);
+    if (what == "ask" && page) PageLockRequestRouter::Instance->RequestEditAccess(page->Id);
+    if (what == "write") return Write(name);
+    if (what == "shape" && page) return InShort(pages->Document(page->Id)->Roots);
     if (what == "reads") return std::to_string(store_->reads);
     if (what == "running") return std::to_string(PageExecutionRegistry::RunningIds().size());
     if (what == "master") return Multiplayer::InRoom() && Multiplayer::Client().IsMaster() ? "yes" : "no";
@@ -199,6 +208,17 @@ class ToldDevice {
     if (what == "add" && variable) variable->Add(1);
     if (what == "value") return variable ? variable->AsText() : "none";
     return "done";
+  }
+
+  // "Page a b": another block "b" below the block "a".
+  static std::string Write(const std::string& words) {
+    std::istringstream in(words);
+    std::string page, below, guid;
+    in >> page >> below >> guid;
+    BatchPayload edit{.PageId = PageManager::Instance->GetPage(page)->Id};
+    edit.BlockCreates.push_back({.BlockId = "control_wait_seconds", .BlockGuid = guid, .ChainBelowGuid = below});
+    WorkspaceEditSync::Instance->BroadcastBatch(edit);
+    return "written";
   }
 
   std::optional<Maker> maker_;

@@ -3,20 +3,25 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 using Quelt::UI::Answer;
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPopup;
 
 namespace {
+
+constexpr double LongestWord = 1;  // seconds until the room tells of a save
 
 // "409: somebody saved it"
 int LeadingStatus(const std::string& why) {
@@ -55,6 +60,10 @@ bool AutoSaveManager::IsSaving(const std::string& pageId) const {
 }
 
 void AutoSaveManager::AskBeforeOverwriting(const std::string& pageId) { pages_[pageId].ask = true; }
+
+void AutoSaveManager::DropEdits(const std::string& pageId) {
+  if (auto page = pages_.find(pageId); page != pages_.end()) page->second.edited = std::nullopt;
+}
 
 void AutoSaveManager::OnFrame() {
   std::vector<std::string> due;
@@ -130,6 +139,7 @@ void AutoSaveManager::Saved(const std::string& pageId, double sent, const Unifie
   page.saving = page.adopted = page.ask = page.failed = page.parked = false;
   if (page.edited && *page.edited <= sent) page.edited = std::nullopt;
   ProjectRepository::Instance().SetVersion(pageId, saved.Version);
+  if (WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->TellSaved(pageId, saved.Version, saved.Seq);
   OnPageSaved(pageId, saved.Version);
   if (how == How::OverOthers && PhotonCobblenewSync::Instance) {
     PhotonCobblenewSync::Instance->BroadcastPageReload(saved);
@@ -170,11 +180,18 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
     OnPageSaveFailed(pageId, "persistent_version_conflict: " + why);
     co_return;
   }
-  if (theirs > 0 && !page.ask && !page.adopted && (*heldSinceLoad)(pageId)) {
-    page.adopted = true;
+  page.asking = true;
+  // Somebody in this room, perhaps, whose edits we have: he says so as soon as he knows himself.
+  auto known = [&] { return ProjectRepository::Instance().GetVersion(pageId) >= theirs; };
+  double until = Clock::RealTime() + LongestWord;
+  while (Multiplayer::InRoom() && !known() && Clock::RealTime() < until) {
+    co_await NextFrame();
+    if (Ended() || !pages_.contains(pageId)) co_return;
+  }
+  if (Page& now = pages_[pageId]; theirs > 0 && known() && !now.ask && !std::exchange(now.adopted, true)) {
+    now.asking = false;
     co_return co_await Save(pageId, theirs, How::Normally);
   }
-  page.asking = true;
   Answer answer = Answer::Replaced;
   while (answer == Answer::Replaced) {
     co_await QueltPopup::Free();

@@ -1,6 +1,5 @@
 #pragma once
 #include "app/blocks/language/PageDocument.h"
-#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
@@ -19,14 +18,12 @@ class AutoSaveManager final : public Component {
   void FlushPage(const std::string& pageId);            // now, also one that was given up
   void FlushAll();
   void AskBeforeOverwriting(const std::string& pageId);
+  void DropEdits(const std::string& pageId);  // they don't count: the room has another state of the page
   void ForgetPage(const std::string& pageId);
   Task<> DeletePage(std::string pageId);  // from the backend
   Event<const std::string&, int64_t> OnPageSaved;
   Event<const std::string&, const std::string&> OnPageSaveFailed;
 
-  // Whether nobody but the people of this room can have edited a page since it was loaded. Then its edits may take the
-  // place of what else was saved. Said by whoever keeps the pages' locks.
-  static inline PerRun<AnyOf<const std::string&>> heldSinceLoad;
   static bool SavingBeforeLeaving();  // begins to, if anything is left to save
 
   void OnCreate() override;

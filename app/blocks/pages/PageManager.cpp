@@ -83,6 +83,7 @@ std::string PageManager::ResolveUniqueName(const std::string& name, const PageDa
 
 void PageManager::SwitchToPage(PageData& page) {
   if (CurrentPage == &page) return;
+  OnPageLeaving();
   CurrentPage = Own<PageData>(&page);
   VariablesManager::SetCurrent(page.VariablesManager.Get());
   PageOpenRegistry::SetOpen(page.Id);

@@ -29,7 +29,7 @@ class PageManager final : public Component {
 
   Own<PageData> CurrentPage;  // the one that the editor shows; there is one as soon as there are pages
   void SwitchToPage(PageData& page);
-  Event<> OnPageSwitched;
+  Event<> OnPageLeaving, OnPageSwitched;  // the first while the old one is still open
 
   PageData& CreatePage(std::string name = {});
   void RenamePage(PageData& page, const std::string& name);

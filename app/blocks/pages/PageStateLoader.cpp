@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/QueltOrganizer.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageSnapshots.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Waiting.h"
@@ -92,6 +94,25 @@ Task<> PageStateLoader::Load(std::string pageId) {
   Replay();
 }
 
+Task<> PageStateLoader::FetchLive(std::string pageId) {
+  if (loading_.contains(pageId)) co_return;
+  loading_[pageId] = Task<>();
+  Task<> load = LoadLive(pageId);
+  if (!load.Done()) loading_[pageId] = load;
+  co_await load;
+}
+
+Task<> PageStateLoader::LoadLive(std::string pageId) {
+  auto live = co_await PageSnapshots::Instance->RequestLiveSnapshot(pageId);
+  if (Ended() || !PageManager::Instance) co_return;
+  if (AutoSaveManager::Instance) AutoSaveManager::Instance->DropEdits(pageId);
+  if (!live) co_return co_await Load(pageId);
+  loading_.erase(pageId);
+  PageSeqTracker::Instance().Reset(pageId);  // they go on from theirs
+  PageManager::Instance->Take(std::move(*live));
+  Replay();
+}
+
 // ---- what others do meanwhile
 
 void PageStateLoader::WhenHere(const std::string& pageId, Action<> edit) {
@@ -145,6 +166,8 @@ void PageStateLoader::ProcessVersionManifest(const VersionManifest& theirs) {
   if (!PageManager::Instance) return;
   PageManager& manager = *PageManager::Instance;
   AutoSaveManager* saves = AutoSaveManager::Instance.Get();
+  // What isn't saved yet concerns only those who may go on with it.
+  const bool author = ScenePermissionService::Instance().CanEditScenarios();
   for (const PageVersion& listed : theirs.Pages) {
     if (listed.PageId.empty() || ReservedPageIds::IsReserved(listed.PageId)) continue;
     PageData* page = manager.GetPage(listed.PageId);
@@ -152,7 +175,8 @@ void PageStateLoader::ProcessVersionManifest(const VersionManifest& theirs) {
       page = &manager.CreatePageWithoutBroadcast(listed.PageName, listed.PageId);
     else if (!listed.PageName.empty())
       manager.RenamePageWithoutBroadcast(*page, listed.PageName);
-    Fetch(listed.PageId, listed.Version).Forget();
+    bool behind = author && listed.Seq > PageSeqTracker::Instance().PeekOutbound(listed.PageId);
+    (behind ? FetchLive(listed.PageId) : Fetch(listed.PageId, listed.Version)).Forget();
   }
   if (!theirs.Ready) return;
   for (const Own<PageData>& page : std::vector(manager.Pages())) {

@@ -3,7 +3,10 @@
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/ObjectCalls.h"
+#include "app/blocks/pages/PageLockManager.h"
+#include "app/blocks/pages/PageLockRequestRouter.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageSnapshots.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/pages/RoomVariables.h"
@@ -57,6 +60,9 @@ void PhotonCobblenewSync::OnCreate() {
   node().Add<RoomEffects>();
   node().Add<ObjectCalls>();
   node().Add<WorkspaceEditSync>();
+  node().Add<PageLockManager>();
+  node().Add<PageSnapshots>();
+  node().Add<PageLockRequestRouter>();
   RoomClient& room = Multiplayer::Client();
   room.MasterChanged.Listen(this, &PhotonCobblenewSync::OnMaster);
   room.RoomJoined.Listen(this, &PhotonCobblenewSync::OnJoined);
@@ -370,9 +376,14 @@ void PhotonCobblenewSync::BroadcastPageCrud(const PageCrudPayload& edit) {
   if (Room()) view().Call(CallTo::Others, "RPC_PageCrud", Record::Write(edit));
 }
 
-void PhotonCobblenewSync::RPC_PageCrud(const std::string& json) {
+// Nobody changes a page that somebody else has in hand.
+bool PhotonCobblenewSync::MayChange(const std::string& pageId, const SentBy& by) {
+  return by.sender && PageStateLoader::Instance && PageLockManager::Instance->IsLockHolder(pageId, by.sender->actor);
+}
+
+void PhotonCobblenewSync::RPC_PageCrud(const std::string& json, const SentBy& by) {
   auto edit = Record::Read<PageCrudPayload>(json);
-  if (!edit || !PageStateLoader::Instance) return;
+  if (!edit || !MayChange(edit->PageId, by)) return;
   PageStateLoader::Instance->WhenHere({}, [edit = std::move(*edit)] {
     if (PageManager::Instance) PageManager::Instance->Apply(edit);
   });
@@ -388,9 +399,10 @@ void PhotonCobblenewSync::BroadcastPageReload(const UnifiedPageDocument& page) {
     view().Call(CallTo::Others, "RPC_ApplyPageReload", page.PageId, whole);
 }
 
-void PhotonCobblenewSync::RPC_ApplyPageReload(const std::string& pageId, const std::string& payload) {
+void PhotonCobblenewSync::RPC_ApplyPageReload(const std::string& pageId, const std::string& payload, const SentBy& by) {
+  if (!MayChange(pageId, by) || !PageManager::Instance) return;
   auto page = std::make_shared<Reading<UnifiedPageDocument>>(UnifiedPageDocument::Read(payload));
-  if (!*page || (*page)->PageId != pageId || !PageStateLoader::Instance || !PageManager::Instance) return;
+  if (!*page || (*page)->PageId != pageId) return;
   PageStateLoader::Instance->WhenHere(pageId, [pageId, page] {
     if (!PageManager::Instance || !Instance) return;
     PageManager::Instance->Take(std::move(**page));
@@ -399,6 +411,7 @@ void PhotonCobblenewSync::RPC_ApplyPageReload(const std::string& pageId, const s
   });
 }
 
-void PhotonCobblenewSync::RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed) {
-  if (auto whole = Unpack(packed)) RPC_ApplyPageReload(pageId, *whole);
+void PhotonCobblenewSync::RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed,
+                                                        const SentBy& by) {
+  if (auto whole = Unpack(packed)) RPC_ApplyPageReload(pageId, *whole, by);
 }

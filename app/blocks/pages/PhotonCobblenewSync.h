@@ -66,9 +66,10 @@ class PhotonCobblenewSync final : public Component {
   void RPC_ApplySceneScope(const std::string& json, const SentBy& by);
   void RPC_ApplyUnsavedPage(const Bytes& packed, const SentBy& by);
   void RPC_LateJoinComplete(const SentBy& by);
-  void RPC_PageCrud(const std::string& json);
-  void RPC_ApplyPageReload(const std::string& pageId, const std::string& payload);
-  void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed);
+  static bool MayChange(const std::string& pageId, const SentBy& by);
+  void RPC_PageCrud(const std::string& json, const SentBy& by);
+  void RPC_ApplyPageReload(const std::string& pageId, const std::string& payload, const SentBy& by);
+  void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed, const SentBy& by);
 
   int32_t scriptVersion_ = 0;                   // counts the starts
   std::set<std::string, std::less<>> running_;  // in the room, as far as it has said

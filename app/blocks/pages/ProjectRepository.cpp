@@ -1,6 +1,7 @@
 #include "app/blocks/pages/ProjectRepository.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/blocks/language/Variable.h"
 #include "app/blocks/pages/DocMutator.h"
@@ -17,7 +18,9 @@ bool Place(UnifiedPageDocument& page, const UnifiedBlock& block, const Payload& 
   if (to.ParentGuid && !to.ParentGuid->empty() && to.SocketName && !to.SocketName->empty()) {
     return DocMutator::InsertIntoSocket(page, *to.ParentGuid, *to.SocketName, block);
   }
-  DocMutator::InsertAsRoot(page, block, to.X, to.Y);
+  constexpr float Farthest = 1e6f;
+  auto near = [&](float at) { return std::isfinite(at) ? std::clamp(at, -Farthest, Farthest) : 0; };
+  DocMutator::InsertAsRoot(page, block, near(to.X), near(to.Y));
   return true;
 }
 
@@ -151,16 +154,12 @@ bool ProjectRepository::ApplyBlockCreate(const BlockCreatePayload& create) {
 bool ProjectRepository::ApplyBlockMove(const BlockMovePayload& move) {
   UnifiedPageDocument* page = Edit(move.PageId);
   if (!page) return false;
-  auto found = DocMutator::TryFindBlock(*page, move.BlockGuid);
-  if (!found) return false;
   // Into itself, or to where nothing is: it stays.
   for (const auto& to : {move.ChainBelowGuid, move.ParentGuid}) {
-    if (!to || to->empty()) continue;
-    if (*to == move.BlockGuid || DocMutator::TryFindInSubtree(*found->Block, *to)) return false;
-    if (!DocMutator::TryFindBlock(*page, *to)) return false;
+    if (to && !to->empty() && !DocMutator::MayMove(*page, move.BlockGuid, *to)) return false;
   }
-  auto block = DocMutator::DetachBlock(*page, move.BlockGuid);
-  return Place(*page, *block, move);
+  auto script = DocMutator::DetachScript(*page, move.BlockGuid);
+  return script && Place(*page, *script, move);
 }
 
 bool ProjectRepository::ApplyBlockDelete(const std::string& pageId, const std::string& guid) {
@@ -218,21 +217,24 @@ bool ProjectRepository::ApplyMessageCrud(const MessageCrudPayload& edit) {
   return changed;
 }
 
-void ProjectRepository::ApplyBatch(const BatchPayload& batch) {
+bool ProjectRepository::ApplyBatch(const BatchPayload& batch) {
+  bool all = true;
   for (BlockCreatePayload create : batch.BlockCreates) {
     create.PageId = batch.PageId;
-    ApplyBlockCreate(create);
+    all = ApplyBlockCreate(create) && all;
   }
   for (BlockMovePayload move : batch.BlockMoves) {
     move.PageId = batch.PageId;
-    ApplyBlockMove(move);
+    all = ApplyBlockMove(move) && all;
   }
-  for (const auto& change : batch.ParamChanges) {
-    ApplyParamChange(batch.PageId, change.BlockGuid, change.ParamKey, change.RawValue);
-  }
-  for (const auto& lock : batch.BlockLocks) ApplyBlockLock(batch.PageId, lock.BlockGuid, lock.Locked);
-  for (const auto& change : batch.CommentChanges) ApplyBlockComment(batch.PageId, change.BlockGuid, change.Comment);
+  for (const auto& change : batch.ParamChanges)
+    all = ApplyParamChange(batch.PageId, change.BlockGuid, change.ParamKey, change.RawValue) && all;
+  for (const auto& lock : batch.BlockLocks) all = ApplyBlockLock(batch.PageId, lock.BlockGuid, lock.Locked) && all;
+  for (const auto& change : batch.CommentChanges)
+    all = ApplyBlockComment(batch.PageId, change.BlockGuid, change.Comment) && all;
+  // With the head of a script all of it goes.
   for (const auto& gone : batch.BlockDeletes) ApplyBlockDelete(batch.PageId, gone.BlockGuid);
+  return all;
 }
 
 // ---- the open page

@@ -36,7 +36,7 @@ class ProjectRepository {
                         const std::string& rawValue);
   bool ApplyVariableCrud(const VariableCrudPayload& edit);
   bool ApplyMessageCrud(const MessageCrudPayload& edit);  // in every page: messages belong to the program
-  void ApplyBatch(const BatchPayload& batch);
+  bool ApplyBatch(const BatchPayload& batch);             // of one page; false if some of it didn't fit
 
   Event<const std::string&> OnPageUpserted, OnPageRemoved, OnPageRenamed;
   Event<const std::string&, int64_t> OnVersionChanged;

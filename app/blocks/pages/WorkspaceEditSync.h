@@ -1,4 +1,7 @@
 #pragma once
+#include <deque>
+#include <set>
+
 #include "app/blocks/pages/EditDeltas.h"
 #include "app/network/NetView.h"
 #include "base/Only.h"
@@ -6,22 +9,50 @@
 
 class VariableTable;
 
-// Tells the room what people here did to the program's variables and messages, and does here what others did to theirs.
+// Tells the room what people here did to the program's blocks, variables and messages, and does here what others did.
+// Each edit of a page has a number, so that nothing is done twice; who misses one fetches the page anew. What a dropped
+// line swallowed goes out after the return, if nobody else has had the page meanwhile.
 class WorkspaceEditSync final : public Component {
  public:
   static inline Only<WorkspaceEditSync> Instance;
 
-  // Made, deleted or renamed here already; it is written into the program and saved with it.
-  void BroadcastVariableCrud(const VariableCrudPayload& edit);
+  // Done here already. It is written into the program and saved with it.
+  void BroadcastBatch(BatchPayload edits);  // a single one travels as what it is
+  void BroadcastVariableCrud(VariableCrudPayload edit);
   void BroadcastMessageCrud(const MessageCrudPayload& edit);
+  void TellSaved(const std::string& pageId, int64_t version, int32_t seq);
+  Event<const BatchPayload&> arrived;  // what others did to blocks; the page's document has it
 
   void OnCreate() override;
+  void OnFrame() override;
 
  private:
-  static void Keep(const VariableCrudPayload& edit);
-  static VariableTable* TableOf(const std::string& pageId);
+  struct Sent {
+    uint8_t code;  // 0: of a message
+    std::string pageId, text;
+    double at;
+  };
+  void Send(Sent edit);
+  void Raise(const Sent& edit);
+  void SendAgain();
+  void OnEvent(const RoomEvent& event);
+  void OnVariable(const std::string& text, int32_t sender);
+  bool MayEdit(const std::string& pageId, int32_t sender);
+  bool IsNews(const std::string& pageId, int32_t seq);
+  void ApplyBatch(const BatchPayload& batch);
   void ApplyVariableCrud(const VariableCrudPayload& edit);
   void ApplyMessageCrud(const MessageCrudPayload& edit);
-  void OnEvent(const RoomEvent& event);
   void RPC_MessageCrud(const std::string& json);
+  void RPC_PageSaved(const std::string& pageId, int32_t version, int32_t seq);
+  void Doubt(const std::string& pageId);
+  void HearVersion(const std::string& pageId, int64_t) { doubtful_.erase(pageId); }
+  void SaveWhatWasLeft();
+  static void Keep(const VariableCrudPayload& edit);
+  static VariableTable* TableOf(const std::string& pageId);
+
+  std::deque<Sent> sent_;                   // lately
+  std::map<std::string, double> doubtful_;  // pages of which we missed something, and when they are fetched anew
+  std::map<std::string, double> unsaved_;   // pages that others edited, and since when nobody has them
+  std::set<std::pair<std::string, int32_t>> refused_;  // said in the log
+  double lookAt_ = 0;
 };

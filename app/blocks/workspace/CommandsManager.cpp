@@ -5,7 +5,12 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/QueltOrganizer.h"
 #include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/PageLockManager.h"
+#include "app/blocks/pages/PageLockRequestRouter.h"
+#include "app/blocks/pages/PageStateLoader.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/workspace/BlockPalette.h"
+#include "app/blocks/workspace/EditPayloads.h"
 #include "app/blocks/workspace/EditorToolbar.h"
 #include "app/blocks/workspace/EmptyPage.h"
 #include "app/blocks/workspace/HoldBanner.h"
@@ -23,6 +28,7 @@
 #include "app/room/MainSceneUI.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
@@ -30,17 +36,9 @@ using T = CobbleTheme;
 
 namespace {
 
-constexpr int AboveTheBars = 2600;  // and below dialogs
-PerRun<std::optional<UnifiedBlock>> clipboard;
-PerRun<std::set<std::string>> noticed;  // pages of which it was said that some of their scripts can't be shown
-
-void ForgetGuids(UnifiedBlock& block) {
-  block.Guid.clear();
-  for (auto& [socket, value] : *block.Arguments) {
-    if (value.block()) ForgetGuids(*value.block());
-  }
-  for (UnifiedBranch& branch : block.Body) std::ranges::for_each(branch.Statements, &ForgetGuids);
-}
+constexpr int AboveTheBars = 2600;            // and below dialogs
+PerRun<std::vector<UnifiedBlock>> clipboard;  // scripts, with their places
+PerRun<std::set<std::string>> noticed;        // pages of which it was said that some of their scripts can't be shown
 
 }  // namespace
 
@@ -65,10 +63,13 @@ void CommandsManager::OnStart() {
   ProjectRepository::Instance().OnPageUpserted.Listen(this, &CommandsManager::HearPage);
   PageManager::Wanted->Listen(this, &CommandsManager::HearWanted);
   PageManager& pages = *PageManager::Instance;
+  pages.OnPageLeaving.Listen(this, &CommandsManager::Leave);
   pages.OnPageSwitched.Listen(this, &CommandsManager::Open);
   pages.OnPageExecutionChanged.Listen(this, &CommandsManager::HearPageState);
   pages.OnPageRenamed.Listen(this, &CommandsManager::HearPageState);
   AutoSaveManager::Instance->OnPageSaveFailed.Listen(this, &CommandsManager::HearFailure);
+  WorkspaceEditSync::Instance->arrived.Listen(this, &CommandsManager::HearOthers);
+  PageLockManager::Instance->Lost.Listen(this, &CommandsManager::HearLoss);
 }
 
 // One unit is a pixel at 1920 × 1080, and grows with the window.
@@ -144,8 +145,8 @@ void CommandsManager::SetEditModeVisible(bool visible) {
     Layout::Update();
     workspace_->Fit();
   } else {
-    FieldTyping::End();
-    Fold();
+    Leave();
+    if (open_) PageLockManager::Instance->ReleaseLock(open_->Id);
     QueltMoveLock::Drop(this);
     QueltPointerMode::Drop(this);
   }
@@ -180,12 +181,17 @@ void CommandsManager::Open() {
   Fold();
   open_ = page;
   edited_ = false;
-  UndoRedoManager::Instance().Clear();
+  mine_.clear();
   if (auto document = ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name)) workspace_->Show(*document);
   workspace_->Fit();
   if (auto kept = static_cast<int>(workspace_->HeldBack()); kept && noticed->insert(page->Id).second)
     QueltToasts::Warning(QueltLoc::Plural("flow.keptScripts", kept, {kept}));
   restated();
+}
+
+void CommandsManager::Leave() {
+  FieldTyping::End();
+  Fold();
 }
 
 void CommandsManager::Fold() {
@@ -207,6 +213,7 @@ void CommandsManager::HearWanted(const std::string& id) {
 // Somebody else's copy has taken the place of the open page.
 void CommandsManager::HearPage(const std::string& id) {
   if (folding_ || !open_ || open_->Id != id) return;
+  UndoRedoManager::Instance().Forget(id);
   if (auto document = ProjectRepository::Instance().TryGetPage(id)) workspace_->Show(*document);
   edited_ = false;
   restated();
@@ -216,9 +223,42 @@ void CommandsManager::HearPageState(PageData& page) {
   if (open_ == &page) restated();
 }
 
-void CommandsManager::HearEdit(const BlockEdit&) {
+void CommandsManager::HearEdit(const BlockEdit& edit) {
   edited_ = true;
-  AutoSaveManager::Instance->MarkDirty(open_->Id);
+  BatchPayload told = EditPayloads::Of(edit);
+  told.PageId = open_->Id;
+  for (std::string& guid : EditPayloads::Blocks(told)) mine_.emplace_back(Clock::RealTime(), std::move(guid));
+  WorkspaceEditSync::Instance->BroadcastBatch(std::move(told));
+}
+
+void CommandsManager::HearOthers(const BatchPayload& edits) {
+  UndoRedoManager::Instance().NoteOthers(edits);
+  if (!open_ || open_->Id != edits.PageId) return;
+  workspace_->Renew(*ProjectRepository::Instance().TryGetPage(edits.PageId), EditPayloads::Blocks(edits));
+}
+
+// The room has given the page to somebody else. What was done here since then reached nobody: the scripts in question
+// can be pasted.
+void CommandsManager::HearLoss(const std::string& id, double since) {
+  if (open_ && open_->Id == id) {
+    FieldTyping::End();
+    std::set<BlockStack*> scripts;
+    for (const auto& [at, guid] : mine_) {
+      BlockView* block = at >= since ? workspace_->Find(guid) : nullptr;
+      if (block) scripts.insert(block->stack.Get());
+    }
+    if (!scripts.empty()) {
+      clipboard->clear();
+      for (BlockStack* script : scripts) clipboard->push_back(workspace_->Copy(*script->blocks.front()));
+    }
+    const PageLockManager::LockInfo* holder = PageLockManager::Instance->GetLockHolder(id);
+    std::string name = holder ? holder->UserName : QueltLoc::Get("flow.anotherUser");
+    QueltToasts::Show(QueltLoc::Get(scripts.empty() ? "flow.lock.lost" : "flow.lock.lostCopy", {name, open_->Name}),
+                      ToastKind::Warning, 10);
+    mine_.clear();
+    edited_ = false;
+  }
+  PageStateLoader::Instance->FetchLive(id).Forget();
 }
 
 // ---- saving and running
@@ -243,13 +283,23 @@ void CommandsManager::Save() {
 
 std::optional<PageHold> CommandsManager::Hold() {
   if (!Instance || !EditorShown()) return std::nullopt;
-  if (!Instance->open_) return PageHold{.text = QueltLoc::Get("flow.fetching"), .icon = "hourglass_empty"};
-  if (!Instance->open_->IsExecuting) return std::nullopt;
-  return PageHold{.text = QueltLoc::Get("flow.runs"),
-                  .icon = "play_arrow",
-                  .actionKey = "flow.stop",
-                  .press = {Instance.Get(), &CommandsManager::Stop},
-                  .veils = false};
+  const PageData* open = Instance->open_.Get();
+  if (!open || PageStateLoader::Instance->IsLoading(open->Id))
+    return PageHold{.text = QueltLoc::Get("flow.fetching"), .icon = "hourglass_empty"};
+  if (open->IsExecuting) {
+    return PageHold{.text = QueltLoc::Get("flow.runs"),
+                    .icon = "play_arrow",
+                    .actionKey = "flow.stop",
+                    .press = {Instance.Get(), &CommandsManager::Stop},
+                    .veils = false};
+  }
+  const PageLockManager& locks = *PageLockManager::Instance;
+  if (!locks.IsLockedByOther(open->Id)) return std::nullopt;
+  const std::string& name = locks.GetLockHolder(open->Id)->UserName;
+  return PageHold{
+      .text = name.empty() ? QueltLoc::Get("flow.lock.editing") : QueltLoc::Get("flow.lock.editingBy", {name}),
+      .actionKey = "flow.lock.ask",
+      .press = {Instance.Get(), [id = open->Id] { PageLockRequestRouter::Instance->RequestEditAccess(id); }}};
 }
 
 void CommandsManager::Execute() {
@@ -265,6 +315,7 @@ void CommandsManager::OnFrame() {
   if (!shown_ || !canvas_->node().active()) return;
   Scale();
   if (std::exchange(told_, kept()) != kept()) restated();
+  if (FieldTyping::Active() || workspace_->dragging()) PageLockManager::TouchCurrentPage();
   // A dialog or a list over the page has the keys.
   if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active() && !QueltHoldsFocus::Current()) Keys();
 }
@@ -290,18 +341,20 @@ void CommandsManager::Keys() {
 }
 
 void CommandsManager::Copy() {
-  const BlockView* block = workspace_->selected();
-  if (!block) return;
-  *clipboard = workspace_->WriteFrom(*block);
-  ForgetGuids(**clipboard);
+  if (const BlockView* block = workspace_->selected()) *clipboard = {workspace_->Copy(*block)};
 }
 
 void CommandsManager::Paste(std::optional<Vector2> at) {
-  if (!*clipboard) return;
+  if (clipboard->empty()) return;
   Rect seen = workspace_->Seen();
   float inset = 80 / workspace_->zoom();
   Vector2 place = at.value_or(Vector2{seen.x + inset, seen.top() - inset});
-  workspace_->Do({{.kind = BlockEdit::Create, .spot = {.at = place}, .script = **clipboard}});
+  Vector2 first{*clipboard->front().X, *clipboard->front().Y};
+  std::vector<BlockEdit> edits;
+  for (const UnifiedBlock& script : *clipboard)
+    edits.push_back(
+        {.kind = BlockEdit::Create, .spot = {.at = place + Vector2{*script.X, *script.Y} - first}, .script = script});
+  workspace_->Do(edits);
 }
 
 void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
@@ -322,10 +375,10 @@ void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
   } else {
     Workspace& workspace = *manager->workspace_;
     auto paste = [manager, &workspace] { manager->Paste(workspace.PlaceAt(BlockMenu::OpenedAt())); };
-    items.push_back(
-        Item::Keyed(*clipboard ? "flow.menu.paste" : "flow.menu.pasteEmpty", "content_paste", {&workspace, paste})
-            .Off(!*clipboard)
-            .WithHint("Ctrl+V"));
+    items.push_back(Item::Keyed(clipboard->empty() ? "flow.menu.pasteEmpty" : "flow.menu.paste", "content_paste",
+                                {&workspace, paste})
+                        .Off(clipboard->empty())
+                        .WithHint("Ctrl+V"));
     items.push_back(Item::Line());
     items.push_back(Item::Keyed("flow.menu.deleteAll", "delete_sweep", {&workspace, &Workspace::DeleteAll}, true)
                         .Off(workspace.stacks().empty()));

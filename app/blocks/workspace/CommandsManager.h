@@ -24,7 +24,7 @@ class CommandsManager final : public Component {
   void Fold();                  // writes the open page into the program
   void Execute();               // saves it, and runs it for everybody
   void Stop();
-  static std::optional<PageHold> Hold();  // a page that runs or isn't here yet isn't changed
+  static std::optional<PageHold> Hold();  // a page that runs, or that somebody else edits, isn't changed
   void Save();
   enum class Kept : uint8_t { Saved, Changed, Saving, Failed };
   Kept kept() const;
@@ -47,7 +47,10 @@ class CommandsManager final : public Component {
   void Scale();
   void Keys();
   void Open();
-  void HearEdit(const BlockEdit&);
+  void HearEdit(const BlockEdit& edit);
+  void HearOthers(const BatchPayload& edits);
+  void HearLoss(const std::string& id, double since);
+  void Leave();
   void HearPageState(PageData& page);
   void HearWanted(const std::string& id);
   void HearPage(const std::string& id);
@@ -59,7 +62,8 @@ class CommandsManager final : public Component {
   Ref<BlockPalette> palette_;
   Vector2 screen_;
   bool shown_ = false, folding_ = false;
-  bool edited_ = false;  // since it was written into the program
-  std::string failed_;   // the page that couldn't be saved
+  bool edited_ = false;                               // since it was written into the program
+  std::string failed_;                                // the page that couldn't be saved
+  std::vector<std::pair<double, std::string>> mine_;  // blocks that were changed here, and when
   Kept told_ = Kept::Saved;
 };

@@ -124,6 +124,10 @@ void QueltPopup::Busy(std::string_view title, std::string_view message) {
   Ensure().Show({.title = title, .message = message}, {}, {}, true).Forget();
 }
 
+void QueltPopup::Reword(std::string_view message) {
+  if (IsOpen()) instance->view_->messageText->SetText(message);
+}
+
 Task<> QueltPopup::Free() {
   while (IsOpen()) co_await instance->free_.task();
 }

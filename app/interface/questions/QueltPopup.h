@@ -46,6 +46,7 @@ class QueltPopup final : public Component {
                   std::string_view cancelLabel, Action<> onConfirm, Action<> onCancel = {}, bool destructive = false);
   static void Notify(std::string_view title, std::string_view message, std::string_view okLabel = {},
                      Action<> onClose = {});
+  static void Reword(std::string_view message);                        // of the question that is shown
   static void Busy(std::string_view title, std::string_view message);  // until Close, or until something replaces it
   static void Close();                                                 // who asked hears that it was replaced
   void OnFrame() override;

@@ -5,8 +5,10 @@
 #include "app/Start.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/EditPayloads.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/scene/Screen.h"
@@ -116,8 +118,15 @@ TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
   }
 }
 
-// Blocks are dragged about at random, onto whatever is there; then each step is taken back, and done again.
+// Blocks are dragged about at random, onto whatever is there; then each step is taken back, and done again. Somebody
+// else who only hears of it has the same page all the time.
 TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
+  ProjectRepository& theirs = ProjectRepository::Instance();
+  workspace->edited.Listen([&](const BlockEdit& edit) {
+    BatchPayload told = EditPayloads::Of(edit);
+    told.PageId = "theirs";
+    EXPECT_TRUE(theirs.ApplyBatch(told)) << Record::Write(told);
+  });
   auto page = [&] {
     UnifiedPageDocument now;
     workspace->Write(now);
@@ -137,6 +146,19 @@ TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
        Named(Block("operators_sum", {{"left", 3}, {"right", Named(Block("operators_sum"), "k")}}), "l")});
   workspace->Fit();
   std::vector<std::string> pages{page()};
+  UnifiedPageDocument first;
+  workspace->Write(first);
+  first.PageId = "theirs";
+  theirs.UpsertPage(first);
+  auto same = [&] {
+    std::set<std::string> here, there;
+    UnifiedPageDocument now;
+    workspace->Write(now);
+    for (const UnifiedBlock& root : now.Roots) here.insert(InShort(root));
+    for (const UnifiedBlock& root : theirs.TryGetPage("theirs")->Roots)
+      there.insert(InShort(BlockView::Write(BlockView::Read(root))));
+    return here == there;
+  };
   std::mt19937 random(38);
   auto any = [&](int least, int most) { return std::uniform_int_distribution(least, most)(random); };
   while (pages.size() < 30) {
@@ -147,15 +169,18 @@ TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
     else
       Drag(At(block), At(to) + Vector2{static_cast<float>(any(-30, 90)), static_cast<float>(any(-80, 30))});
     if (std::string now = page(); now != pages.back()) pages.push_back(now);
+    ASSERT_TRUE(same()) << "after step " << pages.size() - 1;
   }
   UndoRedoManager& history = UndoRedoManager::Instance();
   for (size_t i = pages.size() - 1; i > 0; --i) {
     history.Undo();
     ASSERT_EQ(page(), pages[i - 1]) << "back to step " << i - 1;
+    ASSERT_TRUE(same()) << "back to step " << i - 1;
   }
   for (size_t i = 1; i < pages.size(); ++i) {
     history.Redo();
     ASSERT_EQ(page(), pages[i]) << "again to step " << i;
+    ASSERT_TRUE(same()) << "again to step " << i;
   }
 }
 

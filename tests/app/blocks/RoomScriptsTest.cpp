@@ -2,25 +2,18 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/pages/AutoSaveManager.h"
-#include "app/blocks/pages/PageManager.h"
-#include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/app/OtherDevice.h"
-#include "tests/support/app/PlainWorld.h"
-#include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/ScriptsTest.h"
 
 namespace {
-
-constexpr int TheScene = 42;
-const std::string SceneNumber = std::to_string(TheScene);
 
 UnifiedBlock Count(const char* variable) {
   return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
 }
 
-struct RoomScripts : RoomsTest {
+struct RoomScripts : ScriptsTest {
   // A set-up that happens once, and something that goes on for ever.
   static UnifiedPageDocument Clockwork() {
     UnifiedPageDocument page;
@@ -33,22 +26,8 @@ struct RoomScripts : RoomsTest {
                  Block("control_forever", {}, {{Block("control_wait_seconds", {{"seconds", 0.1}}), Count("ticks")}})})};
     return page;
   }
-  void Keep(const UnifiedPageDocument& page) { PlainWorld::KeepPage(backend.service, TheScene, page); }
-  void Come() {
-    Enter();
-    Ref<SceneMaker> maker = PlainWorld::Open(stage);
-    maker->UseDetails({});
-    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    maker->node().Need<PageManager>();
-    ASSERT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
-  }
   Variable& Here(const char* key) {
     return *PageManager::Instance->GetPage("Clockwork")->VariablesManager->GetVariableByKey(key);
-  }
-  std::string There(OtherDevice& device, const std::string& command) {
-    device.Tell(command);
-    EXPECT_TRUE(Until([&] { return device.Answered(); }, 90)) << command;
-    return device.Answer();
   }
   // Until both have the same, and it is that.
   void Agree(OtherDevice& other, const char* key, int value) {

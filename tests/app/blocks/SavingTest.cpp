@@ -115,13 +115,15 @@ TEST_F(Saving, AsksBeforeItOverwritesOthers) {
   EXPECT_EQ(Saved(), Versions{9});
   EXPECT_FALSE(saves->IsDirty(page));
 
-  // Nobody else can have edited it: the other version is an older one of this room's people.
-  AutoSaveManager::heldSinceLoad->Add([](const std::string&) { return true; });
-  shelf->refusals = {conflict};
+  // Somebody in this room saved it, with all that we have: his word comes while ours is under way.
+  shelf->refusals = {"409: Stale version  currentVersion=12"};
+  shelf->slow = true;
   saves->MarkDirty(page);
   saves->FlushPage(page);
+  ProjectRepository::Instance().SetVersion(page, 12);
+  shelf->answers.Complete();
   stage.Run(0.5);
-  EXPECT_EQ(Saved().back(), 9);
+  EXPECT_EQ(Saved().back(), 12);
   EXPECT_FALSE(QueltPopup::IsOpen());
 }
 

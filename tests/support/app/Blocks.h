@@ -75,3 +75,8 @@ inline std::string InShort(const UnifiedBlock& block) {
   }
   return shape;
 }
+inline std::string InShort(const Blocks& roots) {
+  std::string shape;
+  for (const UnifiedBlock& root : roots) shape += (shape.empty() ? "" : " ") + InShort(root);
+  return shape;
+}

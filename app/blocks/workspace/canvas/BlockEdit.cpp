@@ -1,33 +1,81 @@
 #include "app/blocks/workspace/canvas/BlockEdit.h"
 
+#include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
+
+namespace {
+
+constexpr std::string_view Place = "place", Locked = "locked", Comment = "comment";
+
+std::string PartOf(const std::string& guid, std::string_view part) { return guid + "/" + std::string(part); }
+
+}  // namespace
 
 UndoRedoManager& UndoRedoManager::Instance() {
   static PerRun<UndoRedoManager> instance;
   return *instance;
 }
 
+UndoRedoManager::History& UndoRedoManager::Open() const { return pages_[PageOpenRegistry::OpenPageId()]; }
+
 void UndoRedoManager::Record(Step back) {
   if (back.empty()) return;
-  if (undo_.size() >= MaxHistorySize) undo_.erase(undo_.begin());
-  undo_.push_back(std::move(back));
-  redo_.clear();
+  History& history = Open();
+  if (history.undo.size() >= MaxHistorySize) history.undo.erase(history.undo.begin());
+  history.undo.push_back({std::move(back), ++now_});
+  history.redo.clear();
 }
 
-void UndoRedoManager::Clear() {
-  undo_.clear();
-  redo_.clear();
-}
+void UndoRedoManager::Undo() { Go(&History::undo, &History::redo); }
+void UndoRedoManager::Redo() { Go(&History::redo, &History::undo); }
 
 // Steps of which nothing fits any more are passed over.
-void UndoRedoManager::Go(std::vector<Step>& from, std::vector<Step>& to) {
+void UndoRedoManager::Go(std::vector<Recorded> History::* from, std::vector<Recorded> History::* to) {
   if (!Workspace::Instance || !Workspace::MayEdit()) return;
-  while (!from.empty()) {
-    Step step = std::move(from.back());
-    from.pop_back();
-    Step back = Workspace::Instance->Carry(step);
+  History& history = Open();
+  while (!(history.*from).empty()) {
+    Recorded last = std::move((history.*from).back());
+    (history.*from).pop_back();
+    if (std::ranges::any_of(last.step, [&](const BlockEdit& edit) { return IsTheirs(history, edit, last.at); }))
+      continue;
+    Step back = Workspace::Instance->Carry(last.step);
     if (back.empty()) continue;
-    to.push_back(std::move(back));
+    (history.*to).push_back({std::move(back), ++now_});
     return;
   }
+}
+
+void UndoRedoManager::NoteOthers(const BatchPayload& edits) {
+  auto page = pages_.find(edits.PageId);
+  if (page == pages_.end()) return;
+  ++now_;
+  auto note = [&](const auto& list, auto part) {
+    for (const auto& edit : list) page->second.others[edit.BlockGuid] = page->second.others[part(edit)] = now_;
+  };
+  auto place = [](const auto& edit) { return PartOf(edit.BlockGuid, Place); };
+  note(edits.BlockCreates, place);
+  note(edits.BlockMoves, place);
+  note(edits.ParamChanges, [](const auto& edit) { return PartOf(edit.BlockGuid, edit.ParamKey); });
+  note(edits.BlockLocks, [](const auto& edit) { return PartOf(edit.BlockGuid, Locked); });
+  note(edits.CommentChanges, [](const auto& edit) { return PartOf(edit.BlockGuid, Comment); });
+}
+
+bool UndoRedoManager::IsTheirs(const History& history, const BlockEdit& edit, int64_t since) {
+  auto changed = [&](const std::string& what) {
+    auto found = history.others.find(what);
+    return found != history.others.end() && found->second > since;
+  };
+  switch (edit.kind) {
+    case BlockEdit::Create: return false;
+    case BlockEdit::Move: return changed(PartOf(edit.first, Place));
+    case BlockEdit::Value: return changed(PartOf(edit.first, edit.socket));
+    case BlockEdit::Lock: return changed(PartOf(edit.first, Locked));
+    case BlockEdit::Comment: return changed(PartOf(edit.first, Comment));
+    case BlockEdit::Delete: break;
+  }
+  // With a block goes all that stands in it.
+  bool theirs = false;
+  for (const Own<BlockView>& head : Workspace::Instance->Between(edit.first, edit.last))
+    head->Each([&](const BlockView& block) { theirs = theirs || changed(block.Guid); });
+  return theirs;
 }

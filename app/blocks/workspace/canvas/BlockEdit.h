@@ -1,7 +1,10 @@
 #pragma once
+#include <map>
+#include <unordered_map>
 #include <vector>
 
 #include "app/blocks/language/PageDocument.h"
+#include "app/blocks/pages/EditDeltas.h"
 #include "base/Math.h"
 #include "base/PerRun.h"
 
@@ -18,11 +21,12 @@ struct BlockEdit {
   enum Kind : uint8_t { Create, Delete, Move, Value, Lock, Comment } kind = Create;
   std::string first, last;  // the blocks from the one to the other, below one another
   BlockSpot spot;           // where to
-  UnifiedBlock script;      // what is created, with all that hangs below it
+  UnifiedBlock script;      // what is created or deleted, with all that hangs below it
   std::string socket, value;
 };
 
-// What people did, to be taken back and done again. A step is what one gesture did.
+// What the person here did to each page, to be taken back and done again. A step is what one gesture did. What others
+// have changed since is never taken back with it.
 class UndoRedoManager {
  public:
   using Step = std::vector<BlockEdit>;  // what takes it back, in that order
@@ -30,13 +34,26 @@ class UndoRedoManager {
   static UndoRedoManager& Instance();
 
   void Record(Step back);
-  bool CanUndo() const { return !undo_.empty(); }
-  bool CanRedo() const { return !redo_.empty(); }
-  void Undo() { Go(undo_, redo_); }
-  void Redo() { Go(redo_, undo_); }
-  void Clear();
+  bool CanUndo() const { return !Open().undo.empty(); }
+  bool CanRedo() const { return !Open().redo.empty(); }
+  void Undo();
+  void Redo();
+  void Clear() { pages_.clear(); }
+  void Forget(const std::string& pageId) { pages_.erase(pageId); }  // it came anew, from others
+  void NoteOthers(const BatchPayload& edits);
 
  private:
-  static void Go(std::vector<Step>& from, std::vector<Step>& to);
-  std::vector<Step> undo_, redo_;
+  struct Recorded {
+    Step step;
+    int64_t at;
+  };
+  struct History {
+    std::vector<Recorded> undo, redo;
+    std::unordered_map<std::string, int64_t> others;  // when they changed a block, and what of it
+  };
+  History& Open() const;  // of the open page
+  static bool IsTheirs(const History& history, const BlockEdit& edit, int64_t since);
+  void Go(std::vector<Recorded> History::* from, std::vector<Recorded> History::* to);
+  mutable std::map<std::string, History> pages_;
+  int64_t now_ = 0;  // counts edits
 };

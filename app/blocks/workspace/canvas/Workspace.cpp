@@ -4,6 +4,7 @@
 
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/canvas/PageHold.h"
@@ -50,6 +51,14 @@ bool SameChain(const BlockView& block, const BlockView::Chain& chain) {
 size_t PlaceIn(const BlockView::Chain& chain, const BlockView& block) {
   return static_cast<size_t>(std::ranges::find(chain, &block, [](const auto& each) { return each.Get(); }) -
                              chain.begin());
+}
+
+void ForgetGuids(UnifiedBlock& block) {
+  block.Guid.clear();
+  for (auto& [socket, value] : *block.Arguments) {
+    if (value.block()) ForgetGuids(*value.block());
+  }
+  for (UnifiedBranch& branch : block.Body) std::ranges::for_each(branch.Statements, &ForgetGuids);
 }
 
 }  // namespace
@@ -113,6 +122,35 @@ void Workspace::Show(const UnifiedPageDocument& page) {
   Select(Find(selected));  // the same page may have come again
 }
 
+void Workspace::Renew(const UnifiedPageDocument& page, const std::vector<std::string>& blocks) {
+  FieldTyping::End();
+  std::string selected = selected_ ? selected_->Guid : "";
+  std::vector<std::string> folded;
+  for (const std::string& guid : blocks) {
+    const BlockView* block = Find(guid);
+    if (!block || block->stack == dragged_) continue;
+    Own<BlockStack> stack(block->stack.Get());
+    for (const Own<BlockView>& head : stack->blocks) {
+      head->Each([&](const BlockView& each) {
+        if (each.folded()) folded.push_back(each.Guid);
+        known_.erase(each.Guid);
+      });
+    }
+    std::erase(stacks_, Ref<BlockStack>(stack));
+    DestroyNow(stack->node());
+  }
+  heldBack_.clear();
+  waiting_.clear();
+  for (auto root = page.Roots.rbegin(); root != page.Roots.rend(); ++root) {
+    if (!Find(root->Guid)) waiting_.push_back(*root);
+  }
+  BuildSome();
+  for (const std::string& guid : folded) {
+    if (BlockView* block = Find(guid)) block->SetFolded(true);
+  }
+  Select(Find(selected));
+}
+
 void Workspace::BuildSome() {
   constexpr size_t BlocksAFrame = 150;
   size_t before = known_.size();
@@ -142,10 +180,16 @@ void Workspace::Write(UnifiedPageDocument& page) const {
   page.Roots.insert(page.Roots.end(), heldBack_.begin(), heldBack_.end());
 }
 
-UnifiedBlock Workspace::WriteFrom(const BlockView& block) const {
+UnifiedBlock Workspace::Copy(const BlockView& block) const {
   const BlockView::Chain* chain = ChainOf(block);
-  if (!chain) return block.Write();
-  return BlockView::Write({chain->begin() + static_cast<ptrdiff_t>(PlaceIn(*chain, block)), chain->end()});
+  UnifiedBlock copy =
+      chain ? BlockView::Write({chain->begin() + static_cast<ptrdiff_t>(PlaceIn(*chain, block)), chain->end()})
+            : block.Write();
+  Vector2 at = PlaceOf(block);
+  copy.X = at.x;
+  copy.Y = at.y;
+  ForgetGuids(copy);
+  return copy;
 }
 
 BlockStack& Workspace::AddStack(BlockView::Chain blocks, Vector2 at) {
@@ -175,6 +219,16 @@ void Workspace::Know(const BlockView::Chain& blocks) {
 BlockView* Workspace::Find(std::string_view guid) const {
   auto found = known_.find(std::string(guid));
   return found != known_.end() && found->second && found->second->stack ? found->second.Get() : nullptr;
+}
+
+BlockView::Chain Workspace::Between(std::string_view first, std::string_view last) const {
+  const BlockView *from = Find(first), *to = Find(last);
+  if (!from) return {};
+  const BlockView::Chain* chain = ChainOf(*from);
+  if (!chain) return {Own<BlockView>(const_cast<BlockView*>(from))};
+  size_t begin = PlaceIn(*chain, *from), end = to ? PlaceIn(*chain, *to) : chain->size();
+  end = end < chain->size() ? std::max(begin, end) + 1 : begin + 1;
+  return {chain->begin() + static_cast<ptrdiff_t>(begin), chain->begin() + static_cast<ptrdiff_t>(end)};
 }
 
 size_t Workspace::Count() const {
@@ -301,14 +355,24 @@ void Workspace::Put(BlockView::Chain blocks, const BlockSpot& spot) {
 
 // ---- edits
 
-bool Workspace::MayEdit() { return Instance && !PageHolds::Now(); }
+bool Workspace::MayEdit() { return Instance && !PageHolds::Now() && PageLockManager::TryAcquireCurrentPage(); }
 
-std::optional<BlockEdit> Workspace::Apply(const BlockEdit& edit) {
+void Workspace::TellPlace(const BlockView& block) {
+  edited({.kind = BlockEdit::Move, .first = block.Guid, .last = ChainOf(block)->back()->Guid, .spot = SpotOf(block)});
+}
+
+std::optional<BlockEdit> Workspace::Apply(const BlockEdit& edit, bool tells) {
+  BlockEdit done = edit;
   if (edit.kind == BlockEdit::Create) {
     BlockView::Chain blocks = BlockView::Read(edit.script);
     if (blocks.empty() || Find(blocks.front()->Guid)) return std::nullopt;
     Put(blocks, edit.spot);
-    return BlockEdit{.kind = BlockEdit::Delete, .first = blocks.front()->Guid, .last = blocks.back()->Guid};
+    done.first = blocks.front()->Guid;
+    done.last = blocks.back()->Guid;
+    done.spot = SpotOf(*blocks.front());
+    done.script = BlockView::Write(blocks);
+    if (tells) edited(done);
+    return BlockEdit{.kind = BlockEdit::Delete, .first = done.first, .last = done.last};
   }
   Own<BlockView> block(Find(edit.first));
   if (!block) return std::nullopt;
@@ -317,8 +381,9 @@ std::optional<BlockEdit> Workspace::Apply(const BlockEdit& edit) {
     case BlockEdit::Delete:
     case BlockEdit::Move: {
       BlockView* last = edit.last.empty() ? nullptr : Find(edit.last);
-      if (!last || ChainOf(*last) != ChainOf(*block)) last = block.Get();
-      back.last = last->Guid;
+      BlockView::Chain* chain = ChainOf(*block);
+      if (!last || ChainOf(*last) != chain) last = block.Get();
+      back.last = done.last = last->Guid;
       back.spot = SpotOf(*block);
       if (edit.kind == BlockEdit::Move) {
         // Into itself it can't go.
@@ -326,18 +391,25 @@ std::optional<BlockEdit> Workspace::Apply(const BlockEdit& edit) {
              at = at->owner.Get()) {
           if (at == block.Get()) return std::nullopt;
         }
-        Put(Take(*block, *last), edit.spot);
+      }
+      size_t next = chain ? PlaceIn(*chain, *last) + 1 : 0;
+      Own<BlockView> stays = chain && next < chain->size() ? (*chain)[next] : nullptr;
+      BlockView::Chain taken = Take(*block, *last);
+      if (stays && tells) TellPlace(*stays);
+      if (edit.kind == BlockEdit::Move) {
+        Put(taken, edit.spot);
+        done.spot = SpotOf(*block);
       } else {
-        BlockView::Chain gone = Take(*block, *last);
         back.kind = BlockEdit::Create;
-        back.script = BlockView::Write(gone);
-        for (const Own<BlockView>& head : gone) {
+        back.script = done.script = BlockView::Write(taken);
+        for (const Own<BlockView>& head : taken) {
           head->Each([&](BlockView& each) {
             each.stack = nullptr;
             known_.erase(each.Guid);
           });
         }
       }
+      if (tells) edited(done);
       return back;
     }
     case BlockEdit::Value: {
@@ -355,6 +427,7 @@ std::optional<BlockEdit> Workspace::Apply(const BlockEdit& edit) {
   }
   block->Touch();
   block->stack->Arrange();
+  if (tells) edited(done);
   return back;
 }
 
@@ -365,7 +438,6 @@ UndoRedoManager::Step Workspace::Carry(const std::vector<BlockEdit>& edits) {
     auto undone = Apply(edit);
     if (!undone) continue;
     back.insert(back.begin(), std::move(*undone));
-    edited(edit);
   }
   if (!back.empty()) changed();
   return back;
@@ -504,9 +576,8 @@ void Workspace::Drop(PointerEvent& event) {
       auto back = Apply(edit);
       if (back) back->spot = *from_;
       if (back) UndoRedoManager::Instance().Record({*back});
-      edited(edit);
     } else {
-      Apply({.kind = BlockEdit::Delete, .first = first, .last = last});
+      Apply({.kind = BlockEdit::Delete, .first = first, .last = last}, false);
     }
     return changed();
   }
@@ -529,10 +600,7 @@ void Workspace::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 
   BlockSpot spot;
   UndoRedoManager::Step back;
   auto also = [&](const BlockEdit& edit) {
-    if (auto undone = Apply(edit)) {
-      back.insert(back.begin(), std::move(*undone));
-      edited(edit);
-    }
+    if (auto undone = Apply(edit)) back.insert(back.begin(), std::move(*undone));
   };
   switch (target.kind) {
     case SnapTarget::Below: spot.below = target.block->Guid; break;

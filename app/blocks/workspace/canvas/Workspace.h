@@ -25,20 +25,24 @@ class Workspace final : public Component,
   // ---- the page
   void Show(const UnifiedPageDocument& page);  // a large one over several frames
   bool Ready() const { return waiting_.empty(); }
-  void Write(UnifiedPageDocument& page) const;           // its scripts
-  UnifiedBlock WriteFrom(const BlockView& block) const;  // with those below it
+  // Others have changed these blocks: the scripts that they are in are shown as the page has them now.
+  void Renew(const UnifiedPageDocument& page, const std::vector<std::string>& blocks);
+  void Write(UnifiedPageDocument& page) const;      // its scripts
+  UnifiedBlock Copy(const BlockView& block) const;  // with those below it, to be put elsewhere
   BlockView* Find(std::string_view guid) const;
+  BlockView::Chain Between(std::string_view first, std::string_view last) const;  // those below one another
   std::span<const Ref<BlockStack>> stacks() const { return stacks_; }
   size_t Count() const;                                 // of blocks
   size_t HeldBack() const { return heldBack_.size(); }  // scripts that can't be shown here; they stay in the page
 
   // ---- what people do
-  static bool MayEdit();  // nothing holds the page (PageHold.h)
+  static bool MayEdit();  // asked before each change: nothing holds the page (PageHold.h), and it is ours from now on
   void Do(const std::vector<BlockEdit>& edits);
   void SetValue(BlockView& block, BlockSlot& input, const std::string& value);
   void Delete(BlockView& block);  // with those below it
   void DeleteAll();
   UndoRedoManager::Step Carry(const std::vector<BlockEdit>& edits);  // answers what takes them back
+  // As others have to do it to have the same page: what is moved takes along all that hangs below it.
   Event<const BlockEdit&> edited;
   Event<> changed;            // something else is seen: blocks, the selection or the view
   Event<BlockView*> pointed;  // the mouse is over another block, or none
@@ -85,7 +89,8 @@ class Workspace final : public Component,
   // Takes the blocks out of where they stand; a stack that is left empty goes.
   BlockView::Chain Take(BlockView& first, BlockView& last, bool keepStack = false);
   void Put(BlockView::Chain blocks, const BlockSpot& spot);
-  std::optional<BlockEdit> Apply(const BlockEdit& edit);
+  std::optional<BlockEdit> Apply(const BlockEdit& edit, bool tells = true);  // answers what takes it back
+  void TellPlace(const BlockView& block);
   void Start(BlockStack& stack, PointerEvent& event);
   void Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 corner);
   Vector2 OnPage(Vector3 world) const;

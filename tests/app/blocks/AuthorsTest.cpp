@@ -1,0 +1,250 @@
+// Several people write the scripts of one scene: each page has one author at a time, and nothing gets lost.
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/PageLockManager.h"
+#include "app/blocks/pages/PageStore.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/blocks/workspace/CommandsManager.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ScriptsTest.h"
+
+namespace {
+
+UnifiedBlock Wait(std::string guid) {
+  UnifiedBlock block = Block("control_wait_seconds", {{"seconds", 1}});
+  block.Guid = std::move(guid);
+  return block;
+}
+
+struct Authors : ScriptsTest {
+  Authors() {
+    for (const char* name : {"Door", "Lamp"}) {
+      UnifiedPageDocument page;
+      page.PageId = page.PageName = name;
+      page.SceneId = SceneNumber;
+      page.Version = 2;
+      page.AutoStart = false;
+      page.Roots = {Script("events_when_page_starts", {}, {Wait("a")})};
+      page.Roots[0].Guid = "hat";
+      Keep(page);
+    }
+  }
+  void MayWrite(std::initializer_list<const char*> names) {
+    for (const char* name : names) PlainWorld::LetWrite(backend.service, TheScene, name);
+  }
+  // With the editor open on "Door".
+  void Write() {
+    Screen::Set({1600, 1000});
+    Come();
+    ScenePermissionService::Instance().canEditScenarios = true;
+    stage.Add("CobbleEditor").Add<CommandsManager>();
+    stage.Frame();
+    PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Door"));
+    CommandsManager::Toggle();
+    stage.Run(0.2);
+    ASSERT_TRUE(Workspace::Instance && Workspace::Instance->Find("a"));
+  }
+  static void Put(const char* guid, const char* below) {
+    Workspace::Instance->Do({{.kind = BlockEdit::Create, .spot = {.below = below}, .script = Wait(guid)}});
+  }
+  static std::string Shape() {  // as it is seen
+    UnifiedPageDocument page;
+    Workspace::Instance->Write(page);
+    return InShort(page.Roots);
+  }
+  std::string Kept() {  // by the service
+    Task<Reading<UnifiedPageDocument>> load = IPageStore::Current().Load(SceneNumber, "Door");
+    EXPECT_TRUE(Until([&] { return load.Done(); }));
+    Reading<UnifiedPageDocument> page = load.Result();
+    return page ? InShort(page->Roots) : page.why;
+  }
+};
+
+TEST_F(Authors, SeeWhatTheOthersDo) {
+  OtherDevice nora(backend.service, "nora", SceneNumber);
+  There(nora, "enter");
+  MayWrite({"tester", "nora"});
+  Write();
+  Put("b", "a");
+  EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b]"; }));
+  EXPECT_EQ(There(nora, "take Door"), "somebody else's");
+  EXPECT_EQ(There(nora, "take Lamp"), "his");
+  UndoRedoManager::Instance().Undo();
+  EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a]"; }));
+  UndoRedoManager::Instance().Redo();
+  // Who comes now has what isn't saved yet.
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  EXPECT_TRUE(Until([&] { return There(jonas, "shape Door") == "hat[a b]"; })) << There(jonas, "shape Door");
+
+  // She asks for the page, and goes on where we stopped.
+  There(nora, "ask Door");
+  ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  ASSERT_TRUE(Until([&] { return There(nora, "take Door") == "his"; }));
+  There(nora, "write Door a c");
+  EXPECT_TRUE(Until([&] { return Shape() == "hat[a c b]"; })) << Shape();
+  EXPECT_FALSE(Workspace::MayEdit());
+  There(nora, "give Door");
+  EXPECT_TRUE(Until([&] { return Workspace::MayEdit(); }));
+  EXPECT_TRUE(Until([&] { return Kept() == "hat[a c b]"; })) << "whoever gives a page up saves it";
+  // Ours goes back, hers stays.
+  UndoRedoManager::Instance().Undo();
+  EXPECT_EQ(Shape(), "hat[a c]");
+  EXPECT_FALSE(UndoRedoManager::Instance().CanUndo());
+}
+
+// Both take the page before the room has told of the other.
+TEST_F(Authors, WhoLosesARaceKeepsWhatHeWroteAsACopy) {
+  OtherDevice nora(backend.service, "nora", SceneNumber);
+  There(nora, "enter");
+  MayWrite({"tester", "nora"});
+  Write();
+  nora.Ask("take Door");  // we hear nothing meanwhile
+  nora.Ask("write Door a hers");
+  Put("ours", "a");
+  EXPECT_EQ(Shape(), "hat[a ours]");
+  EXPECT_TRUE(Until([&] { return Shape() == "hat[a hers]"; })) << Shape();
+  stage.Run(1);
+  EXPECT_EQ(There(nora, "shape Door"), "hat[a hers]");
+  EXPECT_FALSE(AutoSaveManager::Instance->IsDirty("Door"));
+  There(nora, "write Door hers more");
+  EXPECT_TRUE(Until([&] { return Shape() == "hat[a hers more]"; })) << Shape();
+  There(nora, "give Door");
+  ASSERT_TRUE(Until([] { return Workspace::MayEdit(); }));
+  size_t before = Workspace::Instance->Count();
+  CommandsManager::Instance->Paste();
+  EXPECT_EQ(Workspace::Instance->Count(), before + 3) << "the script with what we had added";
+}
+
+TEST_F(Authors, GoOnWhereSomebodyWasWhoDied) {
+  OtherDevice nora(backend.service, "nora", SceneNumber);
+  There(nora, "enter");
+  MayWrite({"tester", "nora"});
+  Write();
+  There(nora, "take Door");
+  There(nora, "write Door a b");
+  ASSERT_TRUE(Until([&] { return Shape() == "hat[a b]"; }));
+  EXPECT_FALSE(Workspace::MayEdit());
+  nora.Kill();
+  EXPECT_TRUE(Until([&] { return Kept() == "hat[a b]"; }, 60)) << "nobody else would have saved it";
+  EXPECT_TRUE(Workspace::MayEdit());
+  Put("c", "b");
+  EXPECT_EQ(Shape(), "hat[a b c]");
+}
+
+TEST_F(Authors, LoseNothingWhenTheServiceIsRestarted) {
+  OtherDevice nora(backend.service, "nora", SceneNumber);
+  There(nora, "enter");
+  MayWrite({"tester", "nora"});
+  Write();
+  Put("b", "a");
+  ASSERT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b]"; }));
+  backend.service.Kill();
+  Put("c", "b");  // nobody knows yet that the line is dead
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  Put("d", "c");
+  EXPECT_EQ(Shape(), "hat[a b c d]");
+  backend.service.Start();
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }, 60));
+  EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b c d]"; }, 60)) << There(nora, "shape Door");
+  EXPECT_TRUE(Until([&] { return Kept() == "hat[a b c d]"; }, 60)) << Kept();
+  EXPECT_EQ(Shape(), "hat[a b c d]");
+}
+
+// Who may write here, but hasn't the page, changes nothing on it; and no edit does harm, however odd.
+TEST_F(Authors, AreProtectedFromEachOther) {
+  Write();
+  Guest& eve = Meet("eve");
+  ASSERT_TRUE(Until([&] { return People() == 2 && eve.client->room(); }));
+  MayWrite({"tester", "eve"});
+  auto view = Make<RoomView>(*eve.client);
+  view->SetId(PhotonCobblenewSync::ViewId);
+  auto add = [&](const std::string& guid, std::string below, float x = 0, int32_t seq = 0) {
+    eve.client->Raise(EditEvents::EvBlockCreate, Record::Write(BlockCreatePayload{.PageId = "Door",
+                                                                                  .BlockId = "control_repeat",
+                                                                                  .BlockGuid = guid,
+                                                                                  .X = x,
+                                                                                  .ChainBelowGuid = below,
+                                                                                  .Seq = seq}));
+  };
+  Put("b", "a");
+  CatchUp();
+  add("planted", "a");
+  eve.client->Raise(EditEvents::EvBlockDelete, Record::Write(BlockDeletePayload{.PageId = "Door", .BlockGuid = "hat"}));
+  view->Call(CallTo::Others, "RPC_PageCrud", Record::Write(PageCrudPayload{"delete", "Door", ""}));
+  UnifiedPageDocument empty;
+  empty.PageId = empty.PageName = "Door";
+  view->Call(CallTo::Others, "RPC_ApplyPageReload", std::string("Door"), Record::Write(empty));
+  CatchUp();
+  EXPECT_EQ(Shape(), "hat[a b]");
+
+  PageLockManager::Instance->ReleaseLock("Door");
+  CatchUp();
+  for (int i = 0; i < 600; ++i) {  // deeper and deeper
+    eve.client->Raise(EditEvents::EvBlockCreate,
+                      Record::Write(BlockCreatePayload{.PageId = "Door",
+                                                       .BlockId = "control_repeat",
+                                                       .BlockGuid = "deep " + std::to_string(i),
+                                                       .ParentGuid = i ? "deep " + std::to_string(i - 1) : "",
+                                                       .SocketName = "body"}));
+  }
+  eve.client->Raise(
+      EditEvents::EvBlockMove,
+      Record::Write(BlockMovePayload{.PageId = "Door", .BlockGuid = "hat", .ChainBelowGuid = "a"}));  // into itself
+  add("far", "", 1e38f);
+  for (const char* odd : {"", "null", "[]", R"({"pageId":"Door"})", R"({"pageId":7,"blockGuid":{}})",
+                          R"({"pageId":"Door","blockCreates":null,"blockMoves":[null,{}],"seq":-5})"}) {
+    for (uint8_t code = 100; code <= 109; ++code) eve.client->Raise(code, std::string(odd));
+  }
+  CatchUp();
+  stage.Run(0.5);
+  EXPECT_NE(Shape().find("hat[a b]"), std::string::npos) << Shape();
+  ASSERT_TRUE(Workspace::Instance->Find("far"));
+  EXPECT_LT(Workspace::Instance->PlaceOf(*Workspace::Instance->Find("far")).x, 1e7f);
+}
+
+// The record of somebody who is gone, or that makes no sense, keeps nobody from a page.
+TEST_F(Authors, TakeWhatNobodyHas) {
+  Come();
+  PageLockManager& locks = *PageLockManager::Instance;
+  RoomClient& client = Multiplayer::Client();
+  auto table = [&](const RoomValue& text) {
+    client.SetRoomProperties({{PageLockManager::RoomPropertyKey, text}});
+    CatchUp();
+  };
+  auto record = [&](int32_t age, int32_t actor) {
+    return R"({"Door":{"userId":"x","userName":"X","heartbeat":)" + std::to_string(client.Milliseconds() - age) +
+           R"(,"actorNumber":)" + std::to_string(actor) + "}}";
+  };
+  Guest& jonas = Meet("jonas");
+  ASSERT_TRUE(Until([&] { return People() == 2 && jonas.client->room(); }));
+  MayWrite({"tester", "jonas"});
+  struct Case {
+    RoomValue text;
+    bool free;
+  };
+  for (const Case& one : {Case{record(0, jonas.actor()), false}, Case{record(30000, jonas.actor()), true},
+                          Case{record(-600000, jonas.actor()), true}, Case{record(0, 99), true},
+                          Case{std::string("{\"Door\":"), true}, Case{int32_t{7}, true}}) {
+    table(one.text);
+    EXPECT_EQ(locks.TryAcquireLock("Door"), one.free);
+    CatchUp();
+    EXPECT_EQ(locks.IsLockedByMe("Door"), one.free);
+    locks.ReleaseLock("Door");
+    CatchUp();
+  }
+  // Two who take different pages at once both get them.
+  locks.TryAcquireLock("Door");
+  jonas.client->SetRoomProperties({{PageLockManager::RoomPropertyKey, record(0, jonas.actor()).replace(2, 4, "Lamp")}});
+  EXPECT_TRUE(Until([&] { return locks.IsLockedByOther("Lamp"); }));
+  stage.Run(1);
+  CatchUp();
+  EXPECT_TRUE(locks.IsLockedByMe("Door") && locks.IsLockedByOther("Lamp"));
+}
+
+}  // namespace

@@ -1,0 +1,27 @@
+#pragma once
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/PlainWorld.h"
+#include "tests/support/app/RoomsTest.h"
+
+// Several programs in the room of one scene, whose pages are known.
+struct ScriptsTest : RoomsTest {
+  static constexpr int TheScene = 42;
+  const std::string SceneNumber = std::to_string(TheScene);
+
+  void Keep(const UnifiedPageDocument& page) { PlainWorld::KeepPage(backend.service, TheScene, page); }
+  void Come() {
+    Enter();
+    Ref<SceneMaker> maker = PlainWorld::Open(stage);
+    maker->UseDetails({});
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    maker->node().Need<PageManager>();
+    ASSERT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
+  }
+  std::string There(OtherDevice& device, const std::string& command) {
+    device.Tell(command);
+    EXPECT_TRUE(Until([&] { return device.Answered(); }, 90)) << command;
+    return device.Answer();
+  }
+};
