@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 
 #include "app/Options.h"
 #include "app/Start.h"
@@ -10,9 +11,11 @@
 #include "app/gallery/Gallery.h"
 #include "app/home/LocalService.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/Letterbox.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/making/sharing/LinkHandoff.h"
+#include "app/making/sharing/LinkScheme.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Files.h"
@@ -48,11 +51,14 @@ struct WindowKeeper : Object {
     int width, height;
     SDL_GL_GetDrawableSize(Device::Window(), &width, &height);
     Vector2 size{static_cast<float>(width), static_cast<float>(height)};
+    const auto ordered = DeviceManager::Ordered;  // known before the program decides
+    const bool desktop = ordered == DeviceManager::AUTO || ordered == DeviceManager::PC;
+    if (desktop && DeviceManager::IsDesktop()) size = Letterbox::Inside(size);
     if (size == Screen::Size() || width < 1 || height < 1) return;
     float dpi = 96;
     SDL_GetDisplayDPI(std::max(SDL_GetWindowDisplayIndex(Device::Window()), 0), nullptr, &dpi, nullptr);
     Screen::Set(size, dpi);
-    Device::SetScreenSize(width, height);
+    Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
   }
 };
 
@@ -146,13 +152,15 @@ int main(int count, char** words) {
     Online::Use({options.backend});
   }
 
+  DeviceManager::Ordered = DeviceManager::Parse(options.device).value_or(DeviceManager::AUTO);
   auto keeper = Make<WindowKeeper>();
   keeper->Fit();
-  DeviceManager::Ordered = DeviceManager::Parse(options.device).value_or(DeviceManager::AUTO);
   Strollers::Wanted = options.guests;
   Program program(StartQuelt, options.gallery ? std::string(Quelt::UI::Gallery::SceneName) : "StartScene");
   Surroundings::Prepare("studio").Forget();  // its light takes a moment the first time; people sign in meanwhile
   LinkHandoff::Watch();
+  std::error_code unknown;
+  LinkScheme::Register(std::filesystem::read_symlink("/proc/self/exe", unknown));
   if (!options.link.empty()) DeepLinkRouter::Submit(options.link);
   SdlSource devices(Device::Window());
   devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);

@@ -195,6 +195,7 @@ bool Device::OpenWindow(const std::string& title, int width, int height) {
     if (made) {
       context = new Context;
       context->window = window;
+      SDL_GL_GetDrawableSize(window, &context->screenWidth, &context->screenHeight);
       context->windowContext = made;
       SDL_GL_SetSwapInterval(1);
       Begin(es);
@@ -217,7 +218,6 @@ const Device::Limits& Device::Capabilities() { return Now().limits; }
 
 RenderTarget& Device::Screen() {
   Context& now = Now();
-  if (now.window) SDL_GL_GetDrawableSize(now.window, &now.screenWidth, &now.screenHeight);
   int width = std::max(now.screenWidth, 1), height = std::max(now.screenHeight, 1);
   int samples = std::min(now.screenSamples, now.limits.samples);
   if (!now.screen || now.screen->width() != width || now.screen->height() != height ||
@@ -248,8 +248,18 @@ bool Device::Present(bool again) {
   glBindFramebuffer(GL_READ_FRAMEBUFFER, screen.readable());
   std::optional<PixelRect> clip = now.clip;
   SetClip({});
-  glBlitFramebuffer(0, 0, screen.width(), screen.height(), 0, 0, screen.width(), screen.height(), GL_COLOR_BUFFER_BIT,
-                    GL_NEAREST);
+  int width = 0, height = 0;
+  SDL_GL_GetDrawableSize(now.window, &width, &height);
+  const int x = (width - screen.width()) / 2, y = (height - screen.height()) / 2;
+  if (x > 0 || y > 0) {
+    DrawState all = now.state;
+    all.colors = 15;
+    SetState(all);
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+  }
+  glBlitFramebuffer(0, 0, screen.width(), screen.height(), x, y, x + screen.width(), y + screen.height(),
+                    GL_COLOR_BUFFER_BIT, GL_NEAREST);
   SDL_GL_SwapWindow(now.window);
   SetClip(clip);
   RestoreTarget();

@@ -59,12 +59,19 @@ void SdlSource::Poll() {
 
 void SdlSource::Wait(double seconds) { SDL_WaitEventTimeout(nullptr, static_cast<int>(seconds * 1000)); }
 
-Vector2 SdlSource::Pixel(float x, float y) const {
+// The screen stands in the middle of the window, and fills it at least one way.
+SdlSource::Place SdlSource::ScreenInWindow() const {
   int width = 1, height = 1;
   SDL_GetWindowSize(window_, &width, &height);
-  Vector2 screen = Screen::Size();
-  return {x * screen.x / static_cast<float>(std::max(width, 1)),
-          screen.y - y * screen.y / static_cast<float>(std::max(height, 1))};
+  const Vector2 screen = Screen::Size(),
+                points{static_cast<float>(std::max(width, 1)), static_cast<float>(std::max(height, 1))};
+  const float scale = std::max(screen.x / points.x, screen.y / points.y);
+  return {points * scale, (points * scale - screen) / 2, scale};
+}
+
+Vector2 SdlSource::Pixel(float x, float y) const {
+  const Place place = ScreenInWindow();
+  return {x * place.scale - place.margin.x, place.window.y - y * place.scale - place.margin.y};
 }
 
 void SdlSource::QueueMouse() {
@@ -115,9 +122,9 @@ void SdlSource::Take(const SDL_Event& event) {
       auto what = event.type == SDL_FINGERDOWN ? FingerEvent::Begin
                   : event.type == SDL_FINGERUP ? FingerEvent::End
                                                : FingerEvent::Move;
-      Vector2 screen = Screen::Size();
-      Input::Queue(
-          FingerEvent{what, event.tfinger.fingerId, {event.tfinger.x * screen.x, (1 - event.tfinger.y) * screen.y}});
+      const Place place = ScreenInWindow();
+      const Vector2 at{event.tfinger.x * place.window.x, (1 - event.tfinger.y) * place.window.y};
+      Input::Queue(FingerEvent{what, event.tfinger.fingerId, at - place.margin});
       break;
     }
     default: other(event);
@@ -156,12 +163,10 @@ void SdlSource::Show(const CursorLook& look) {
 }
 
 void SdlSource::TakeText(bool on, Rect caret) {
-  Vector2 screen = Screen::Size();
-  int width = 1, height = 1;
-  SDL_GetWindowSize(window_, &width, &height);
-  float scale = static_cast<float>(width) / screen.x;
-  SDL_Rect place{static_cast<int>(caret.x * scale), static_cast<int>((screen.y - caret.top()) * scale),
-                 static_cast<int>(caret.width * scale), static_cast<int>(caret.height * scale)};
+  const Place screen = ScreenInWindow();
+  auto points = [&](float pixels) { return static_cast<int>(pixels / screen.scale); };
+  SDL_Rect place{points(caret.x + screen.margin.x), points(screen.window.y - screen.margin.y - caret.top()),
+                 points(caret.width), points(caret.height)};
   SDL_SetTextInputRect(&place);
   textEnds_ = on ? 0 : FramesBetweenFields;
   if (on && !SDL_IsTextInputActive()) SDL_StartTextInput();

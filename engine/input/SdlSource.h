@@ -21,6 +21,11 @@ class SdlSource final : public InputSource, public Object {
  private:
   void Take(const SDL_Event& event);
   void ReadLayout();
+  struct Place {
+    Vector2 window, margin;  // in pixels
+    float scale;             // pixels a point
+  };
+  Place ScreenInWindow() const;
   Vector2 Pixel(float x, float y) const;  // from the window's points
   void QueueMouse();
 

@@ -104,6 +104,10 @@ void RoomJoinPhoton::EnterScene(bool alone) {
   if (!Enter(*node().Get<TPSceneDefiner>()->myScene, alone)) ResetJoin();
 }
 
+std::string RoomJoinPhoton::OwnRoom() {
+  return Multiplayer::Client().me().nickname + std::to_string(Random::Shared().Below(99999));
+}
+
 bool RoomJoinPhoton::Enter(const TPScene& scene, bool alone) {
   std::optional<int> id = Numbers::ParseInt(scene.Id.value_or("")), space = Numbers::ParseInt(scene.IdTPS.value_or(""));
   if (!id || !space) {
@@ -116,8 +120,7 @@ bool RoomJoinPhoton::Enter(const TPScene& scene, bool alone) {
   SceneData& chosen = *SceneData::instance.Get();
   chosen.sceneName = chosen.RoomToJoinName = scene.Titre.value_or("");
   chosen.SceneToLoadName = "GeneralScene";
-  if (alone)
-    chosen.RoomToJoinName += Multiplayer::Client().me().nickname + std::to_string(Random::Shared().Below(99999));
+  if (alone) chosen.RoomToJoinName += OwnRoom();
   chosen.isDLC = false;
   chosen.Entering(-1, alone ? SceneData::Solo : SceneData::Together);
   QueltEntry::Begin();

@@ -16,6 +16,7 @@ class RoomJoinPhoton final : public Component {
 
   int clicks = 0;
   bool started = false;
+  bool alone = false;                    // into a ready-made space, but into a room of one's own
   int64_t announcedBytes = 0;            // still to be fetched, as the question says
   std::vector<std::string> pendingKeys;  // of a ready-made space
   std::string pendingManifest;           // to be remembered once they are here
@@ -40,6 +41,7 @@ class RoomJoinPhoton final : public Component {
   void Describe(TPSceneDefiner& row);
   void ResetJoin();
   static void Forget() { Selected = nullptr; }
+  static std::string OwnRoom();  // ends the name of a room for this person alone
 
   void OnCreate() override;
   void OnDestroy() override;

@@ -192,6 +192,7 @@ void RoomJoinPhoton::OnNoUpdateFound() {
     chosen.isDLC = scene.isDlc;
     space = scene.apiId;
   }
-  chosen.Entering(space, SceneData::Together);
+  if (alone) chosen.RoomToJoinName += OwnRoom();
+  chosen.Entering(space, alone ? SceneData::Solo : SceneData::Together);
   QueltEntry::Begin();
 }

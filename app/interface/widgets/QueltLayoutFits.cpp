@@ -64,13 +64,7 @@ QueltFitOnScreen* QueltFitOnScreen::On(Box* card, float margin) {
 void QueltFitOnScreen::OnLateFrame() {
   Box* card = node().Get<Box>();
   if (!area_) {
-    const Node* above = node().parent();
-    while (above && above->name != "AspectContainer_16x9") above = above->parent();  // what bars leave of the window
-    Canvas* canvas = Canvas::Of(node());
-    if (above)
-      area_ = Ref<Box>(above->Get<Box>());
-    else if (canvas)
-      area_ = Ref<Box>(canvas->Root().node().Get<Box>());
+    if (Canvas* canvas = Canvas::Of(node())) area_ = Ref<Box>(canvas->Root().node().Get<Box>());
   }
   if (!card || !area_) return;
   const Node* parent = node().parent();

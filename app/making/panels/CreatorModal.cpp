@@ -129,12 +129,12 @@ void CreatorModalHug::OnLateFrame() {
   Box& card = *modal->card;
   const Vector2 size{card.width(), wanted < least ? least : std::min(wanted, most)};
   if (std::abs(card.height() - size.y) < 1) return;
-  Tween::StopAll(card);
+  if (growing_) growing_->Stop();
   if (UI::QueltMotion::Reduced() || !modal->IsShown()) return (void)card.SetSize(size);
-  Tween::Change(card, card.height(), size.y, UI::QueltMotion::Slow(),
-                [&card](float height) { card.SetSize(1, height); })
-      .SetEase(Ease::OutCubic)
-      .InRealTime();
+  growing_ = Tween::Change(card, card.height(), size.y, UI::QueltMotion::Slow(),
+                           [&card](float height) { card.SetSize(1, height); })
+                 .SetEase(Ease::OutCubic)
+                 .InRealTime();
 }
 
 void CreatorModal::FillWindow() {

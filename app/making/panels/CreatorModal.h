@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Event.h"
+#include "engine/animation/Tween.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/Control.h"
@@ -62,6 +63,9 @@ class CreatorModalHug final : public Component {
   float least = 0, most = 0;
   int wait = -1;
   void OnLateFrame() override;
+
+ private:
+  Ref<Tween> growing_;  // the card may be coming in meanwhile: that goes on
 };
 
 }  // namespace Quelt::Creator

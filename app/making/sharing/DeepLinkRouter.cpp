@@ -12,6 +12,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/making/sharing/SceneJoiner.h"
+#include "app/network/Multiplayer.h"
 #include "app/network/RoomManager.h"
 #include "app/network/VirtualWorldManager.h"
 #include "base/Log.h"
@@ -41,7 +42,10 @@ bool Free() {
 bool IsAlreadyThere(const DeepLinkRequest& request) {
   SceneData* now = SceneData::instance.Get();
   if (AtHome() || !now || (now->roomMode == SceneData::Solo) != request.solo) return false;
-  if (!request.preferredRoom.empty()) return false;  // another room of the same scene, perhaps
+  if (!request.preferredRoom.empty()) {  // a scene may have several
+    const JoinedRoom* room = Multiplayer::Client().room();
+    return room && room->name == request.preferredRoom;
+  }
   if (request.mode == DeepLinkRequest::QueltSpace) return Text::EqualIgnoringCase(now->RoomToJoinName, request.id);
   return Numbers::ParseInt(request.id) == TPSaver::Instance->sceneID;
 }
@@ -116,11 +120,7 @@ void DeepLinkRouter::Reject(const Request& request, std::string_view titleKey, c
 // ---- where it leads
 
 Task<std::optional<DeepLinkRouter::Target>> DeepLinkRouter::FindSpace(Request request) {
-  auto fetched = std::make_shared<TaskSource<std::string>>();
-  QueltSpaceCatalog::Instance().Fetch(
-      true, QueltSpaceCatalog::Told(
-                [fetched](const QueltSpaceCatalog::List&, const std::string& problem) { fetched->Complete(problem); }));
-  const std::string problem = co_await fetched->task();
+  const std::string problem = co_await FetchSpaces(true);
   if (Ended() || !Wanted(request)) co_return std::nullopt;
   const auto& spaces = QueltSpaceCatalog::Instance().Spaces();
   QueltSpaceScene* space = QueltSpaceCatalog::Find(spaces, Text::Trim(request->id));
@@ -129,17 +129,47 @@ Task<std::optional<DeepLinkRouter::Target>> DeepLinkRouter::FindSpace(Request re
            problem.empty() ? QueltLoc::Get("link.unavailable.gone", {request->id}) : problem);
     co_return std::nullopt;
   }
-  if (!QueltSpaceCatalog::IsPlayableHere(space)) {
-    Reject(
-        request, "link.wrongDevice",
-        QueltLoc::Get("link.wrongDevice.body", {space->queltSceneName, QueltSpaceCatalog::DescribePlatforms(space)}));
+  if (!RunsHere(request, *space)) co_return std::nullopt;
+  if (space->isDlc && !space->dlcData) {
+    Reject(request, "link.unavailable", QueltLoc::Get("link.unavailable.noDownload", {space->queltSceneName}));
     co_return std::nullopt;
   }
   Target target;
-  target.name = space->queltSceneName;
-  target.picture = space->imageUrl;
-  target.space = Own<QueltSpaceScene>(space);
+  target.UseSpace(*space);
+  if (!space->HasSavedScene()) co_return target;
+  // Its description is worth a short wait.
+  const Task<std::optional<TPMinified>> asked = QueltSceneDetails::Get(space->sceneId);
+  for (const double end = Clock::RealTime() + DescriptionWaitSeconds; !asked.Done() && Clock::RealTime() < end;) {
+    co_await NextFrame();
+    if (Ended() || !Wanted(request)) co_return std::nullopt;
+  }
+  if (const std::optional<TPMinified> scene = asked.Done() ? asked.Result() : std::nullopt) {
+    target.description = DetailLines::Plain(scene->Description);
+    if (target.picture.empty()) target.picture = scene->Image.value_or("");
+  }
   co_return target;
+}
+
+bool DeepLinkRouter::RunsHere(const Request& request, const QueltSpaceScene& space) {
+  if (QueltSpaceCatalog::IsPlayableHere(&space)) return true;
+  Reject(request, "link.wrongDevice",
+         QueltLoc::Get("link.wrongDevice.body", {space.queltSceneName, QueltSpaceCatalog::DescribePlatforms(&space)}));
+  return false;
+}
+
+void DeepLinkRouter::Target::UseSpace(QueltSpaceScene& found) {
+  space = Own<QueltSpaceScene>(&found);
+  name = found.queltSceneName;
+  if (!found.imageUrl.empty()) picture = found.imageUrl;
+}
+
+Task<std::string> DeepLinkRouter::FetchSpaces(bool again) {
+  auto fetched = std::make_shared<TaskSource<std::string>>();
+  QueltSpaceCatalog::Instance().Fetch(
+      again, QueltSpaceCatalog::Told([fetched](const QueltSpaceCatalog::List&, const std::string& problem) {
+        fetched->Complete(problem);
+      }));
+  co_return co_await fetched->task();
 }
 
 Task<std::optional<DeepLinkRouter::Target>> DeepLinkRouter::FindScene(Request request) {
@@ -159,6 +189,14 @@ Task<std::optional<DeepLinkRouter::Target>> DeepLinkRouter::FindScene(Request re
   target.name = answer.scene->Titre.empty() ? QueltLoc::Get("link.thisScene") : answer.scene->Titre;
   target.picture = answer.scene->Image.value_or("");
   target.description = DetailLines::Plain(answer.scene->Description);
+  // It may be the one in which a ready-made space keeps what people have placed there.
+  co_await FetchSpaces(false);
+  if (Ended() || !Wanted(request)) co_return std::nullopt;
+  const int scene = Numbers::ParseInt(request->id).value_or(0);
+  if (QueltSpaceScene* space = QueltSpaceCatalog::FindByScene(QueltSpaceCatalog::Instance().Spaces(), scene)) {
+    if (!RunsHere(request, *space)) co_return std::nullopt;
+    target.UseSpace(*space);
+  }
   co_return target;
 }
 
@@ -211,8 +249,7 @@ Task<> DeepLinkRouter::Go(Request request, Target target) {
   if (Ended() || !Wanted(request)) co_return;
   if (!ready) co_return failed("link.failed.homeNotReady");
   if (QueltPopup::IsBusy()) QueltPopup::Close();
-  if (target.space)
-    SceneJoiner::instance->JoinValidatedSpace(target.space);
-  else
-    SceneJoiner::instance->JoinValidatedTp(*target.scene, *request);
+  if (!target.space) co_return SceneJoiner::instance->JoinValidatedTp(*target.scene, *request);
+  if (!request->preferredRoom.empty()) RoomManager::PreferRoom(target.space->sceneId, request->preferredRoom);
+  SceneJoiner::instance->JoinValidatedSpace(target.space, target.scene && request->solo);
 }

@@ -12,7 +12,7 @@
 // to go there, and leaves the room that they are in. A newer link takes the place of the one before.
 class DeepLinkRouter final : public Component {
  public:
-  static constexpr float ReturnHomeTimeoutSeconds = 60, HomeReadyTimeoutSeconds = 20;
+  static constexpr float ReturnHomeTimeoutSeconds = 60, HomeReadyTimeoutSeconds = 20, DescriptionWaitSeconds = 6;
   static DeepLinkRouter& Instance();
   static void Submit(const std::string& text);
   void Submit(DeepLinkRequest request);
@@ -23,12 +23,15 @@ class DeepLinkRouter final : public Component {
     std::string name, picture, description;
     std::optional<TPMinified> scene;
     Own<QueltSpaceScene> space;
+    void UseSpace(QueltSpaceScene& found);
   };
   Task<> Pump();
   Task<> Handle(Request request);
   Task<bool> Ready(Request request);
   Task<std::optional<Target>> FindSpace(Request request);
   Task<std::optional<Target>> FindScene(Request request);
+  static Task<std::string> FetchSpaces(bool again);  // answers what went wrong
+  bool RunsHere(const Request& request, const QueltSpaceScene& space);
   Task<bool> Agrees(Request request, Target target);
   Task<> Go(Request request, Target target);
   Task<bool> Until(Request request, bool (*holds)(), float seconds);

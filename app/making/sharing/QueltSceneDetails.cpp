@@ -21,26 +21,35 @@ Task<bool> Unlocked(int scene) {
   co_return co_await answer->task();
 }
 
+Task<ApiConnection::RawAnswer> Fetch(int scene) {
+  if (!ApiConnection::Instance || !UserData::Instance) co_return ApiConnection::RawAnswer{};
+  co_return co_await ApiConnection::Instance->ApiPostFormDataRaw("/scenes/details_mini", Wanted{scene},
+                                                                 UserData::Instance->token);
+}
+
+std::optional<TPMinified> Read(const ApiConnection::RawAnswer& answer) {
+  if (answer.status != 200) {
+    Log::Warning("[QueltSceneDetails] details_mini failed: " + std::to_string(answer.status) + " " +
+                 (answer.error.empty() ? answer.body : answer.error));
+    return {};
+  }
+  Reading<TPTemplateMinified> reply = Record::Read<TPTemplateMinified>(answer.body);
+  if (!reply) Log::Warning("[QueltSceneDetails] Unreadable scene: " + reply.why);
+  return reply && reply->Good() && !reply->data->idTp.empty() ? reply->data : std::nullopt;
+}
+
 }  // namespace
 
 Task<QueltSceneDetails::Answer> QueltSceneDetails::Ask(int scene) {
   for (;;) {
-    if (!ApiConnection::Instance || !UserData::Instance) co_return Answer{};
-    auto answer = co_await ApiConnection::Instance->ApiPostFormDataRaw("/scenes/details_mini", Wanted{scene},
-                                                                       UserData::Instance->token);
-    if (QueltSceneVisibility::IsLocked(answer.status, answer.body)) {
-      if (!co_await Unlocked(scene)) co_return Answer{{}, true, answer.status};
-      continue;
-    }
-    Answer told{{}, false, answer.status};
-    if (answer.status == 200) {
-      Reading<TPTemplateMinified> reply = Record::Read<TPTemplateMinified>(answer.body);
-      if (reply && reply->Good() && !reply->data->idTp.empty()) told.scene = *reply->data;
-      if (!reply) Log::Warning("[QueltSceneDetails] Unreadable scene: " + reply.why);
-    } else {
-      Log::Warning("[QueltSceneDetails] details_mini failed: " + std::to_string(answer.status) + " " +
-                   (answer.error.empty() ? answer.body : answer.error));
-    }
-    co_return told;
+    const ApiConnection::RawAnswer answer = co_await Fetch(scene);
+    if (!QueltSceneVisibility::IsLocked(answer.status, answer.body))
+      co_return Answer{answer.status ? Read(answer) : std::nullopt, false, answer.status};
+    if (!co_await Unlocked(scene)) co_return Answer{{}, true, answer.status};
   }
+}
+
+Task<std::optional<TPMinified>> QueltSceneDetails::Get(int scene) {
+  if (scene < 1) co_return std::nullopt;
+  co_return Read(co_await Fetch(scene));
 }

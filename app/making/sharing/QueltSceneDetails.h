@@ -11,4 +11,5 @@ class QueltSceneDetails {
     int status = 0;          // 0: no answer
   };
   static Task<Answer> Ask(int scene);
+  static Task<std::optional<TPMinified>> Get(int scene);  // the same, but without asking the person anything
 };

@@ -7,7 +7,10 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/panels/CreatorPicture.h"
+#include "app/making/sharing/QueltSceneDetails.h"
 #include "base/Log.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Share {
@@ -100,20 +103,36 @@ void QueltShareSheet::ShowScenes() {
     list.content.node().Get<ColumnLayout>()->SetSpacing(6);
     place = &list.content.node();
   }
-  for (const TPScene& scene : scenes_) {
-    const ShareTarget target = ShareTarget::Scene(scene);
-    QueltButton& row = CreatorUI::Button(*place, "link.thisScene", ButtonVariant::Secondary, "",
-                                         {this, [this, target] {
-                                            backButton_->node().SetActive(true);
-                                            Fetch(target).Forget();
-                                          }});
-    row.node().name = "Scene_" + target.id;
-    Factory::FillWidth(row);
-    if (!target.title.empty()) {
-      DestroyNow(*row.label->node().Get<UI::LocalizedText>());
-      row.label->SetTags(false).SetOverflow(Overflow::Ellipsis).SetText(target.title);
-    }
+  for (const TPScene& scene : scenes_) AddScene(*place, scene);
+}
+
+void QueltShareSheet::AddScene(Node& list, const TPScene& scene) {
+  const ShareTarget target = ShareTarget::Scene(scene);
+  QueltButton& row =
+      CreatorUI::Button(list, "link.thisScene", ButtonVariant::Secondary, "", {this, [this, target] {
+                                                                                 backButton_->node().SetActive(true);
+                                                                                 Fetch(target).Forget();
+                                                                               }});
+  row.node().name = "Scene_" + target.id;
+  row.node().Get<RowLayout>()->SetPadding({8, 16, 0, 0}).SetSpacing(12).SetAlign(Align::MiddleLeft);
+  Factory::FillWidth(row);
+  Factory::Size(row, -1, 64);
+  Image& frame = Factory::Panel(row, "Thumb", ColorRole::SurfaceSunken, 8);
+  frame.pointerTarget = false;
+  Factory::Size(frame, 80, 50, 0);
+  frame.node().SetIndex(row.label->node().index());
+  CreatorPicture::Show(frame, target.imageUrl.empty() ? opened_.imageUrl : target.imageUrl,
+                       {.icon = 20, .longest = 160});
+  row.label->SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
+  Factory::Size(*row.label, 0, -1, 1);
+  if (!target.title.empty()) {
+    DestroyNow(*row.label->node().Get<UI::LocalizedText>());
+    row.label->SetText(target.title);
   }
+  if (target.code.empty()) return;
+  CreatorUI::Words(row, Text::Upper(target.code), TextRole::Caption, ColorRole::TextMuted)
+      .SetWrap(false)
+      .SetLetterSpacing(4);
 }
 
 // ---- a link
@@ -151,21 +170,38 @@ void QueltShareSheet::Show(const ShareTarget& target, const ShareLink& link) {
   Node& body = *modal_->body;
   CreatorUI::Clear(body);
   const std::string& picture = target.imageUrl.empty() ? opened_.imageUrl : target.imageUrl;
-  if (!picture.empty()) {
-    Image& frame = Factory::Panel(body, "Picture", ColorRole::SurfaceSunken, 14);
-    Factory::Size(frame, -1, PictureHeight, 1);
-    CreatorPicture::Show(frame, picture, {});
-  }
+  Image& frame = Factory::Panel(body, "Picture", ColorRole::SurfaceSunken, 14);
+  Factory::Size(frame, -1, PictureHeight, 1);
+  frame.node().SetActive(!picture.empty());
+  if (!picture.empty()) CreatorPicture::Show(frame, picture, {});
   if (target.title != opened_.title) CreatorUI::Words(body, target.title, TextRole::BodyStrong).SetWrap(true);
   if (!link.code.empty()) CopyRow(body, "share.code", link.code, "share.copyCode", true);
   CopyRow(body, "share.link", link.url, "share.copyLink", false);
   CreatorUI::Hint(body, link.isFallback ? "share.hint.fallback" : "share.hint");
-  for (const TPScene& scene : scenes_) {
-    if (scene.Id != target.id || Approval::QueltSceneApproval::IsListed(scene)) continue;
-    Box& note = CreatorUI::Card(body, "NotListed");
-    CreatorUI::Edge(note, CreatorUI::Alpha(CreatorUI::C(ColorRole::Warning), 0.7f), 1);
-    CreatorUI::Label(note, "approval.share.note", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);
+  const bool isScene = target.kind == ShareKind::Scene;
+  const auto known = isScene ? std::ranges::find(scenes_, target.id, &TPScene::Id) : scenes_.end();
+  if (known == scenes_.end())
+    AddDetails(isScene ? Numbers::ParseInt(target.id).value_or(0) : target.sceneId, frame.node()).Forget();
+  else if (!Approval::QueltSceneApproval::IsListed(*known))
+    SayNotListed();
+}
+
+Task<> QueltShareSheet::AddDetails(int scene, Ref<Node> frame) {
+  const Ref<QueltShareSheet> self(this);
+  const int asked = ask_;
+  const std::optional<TPMinified> details = co_await QueltSceneDetails::Get(scene);
+  if (!self || asked != ask_ || !details) co_return;
+  if (const std::string picture = details->Image.value_or(""); frame && !frame->active() && !picture.empty()) {
+    CreatorPicture::Show(*frame, picture, {});
+    frame->SetActive(true);
   }
+  if (details->Approved == 0) SayNotListed();
+}
+
+void QueltShareSheet::SayNotListed() {
+  Box& note = CreatorUI::Card(*modal_->body, "NotListed");
+  CreatorUI::Edge(note, CreatorUI::Alpha(CreatorUI::C(ColorRole::Warning), 0.7f), 1);
+  CreatorUI::Label(note, "approval.share.note", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);
 }
 
 }  // namespace Quelt::Share

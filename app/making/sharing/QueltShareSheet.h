@@ -18,8 +18,11 @@ class QueltShareSheet final : public Object {
  private:
   Task<> LoadScenes();
   void ShowScenes();
+  void AddScene(Node& list, const TPScene& scene);
   Task<> Fetch(ShareTarget target);
   void Show(const ShareTarget& target, const ShareLink& link);
+  Task<> AddDetails(int scene, Ref<Node> frame);
+  void SayNotListed();
   void Busy(std::string_view key);
   void Failed(std::string_view key, const Action<>& again);
   void CopyRow(Node& body, std::string_view titleKey, const std::string& text, std::string_view buttonKey, bool large);

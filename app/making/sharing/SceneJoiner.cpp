@@ -2,11 +2,13 @@
 
 #include "app/backend/session/SceneData.h"
 #include "app/home/lists/HomeUIDisabler.h"
+#include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/RoomJoinPhoton.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/network/RoomManager.h"
+#include "base/Log.h"
 #include "base/Numbers.h"
 
 using namespace Quelt::UI;
@@ -16,13 +18,17 @@ void SceneJoiner::OnCreate() {
   instance = this;
 }
 
+// The rooms compare these words as they are spelled here.
+static std::string_view ModeName(DeepLinkRequest::Mode mode) {
+  return mode == DeepLinkRequest::TrainingMode ? "Training Mode" : "Learning Mode";
+}
+
 void SceneJoiner::JoinValidatedTp(const TPMinified& scene, const DeepLinkRequest& request) {
-  const bool trains = request.mode == DeepLinkRequest::TrainingMode;
-  Join(scene, trains ? "Training Mode" : "Learning Mode", request.solo, request.preferredRoom);
+  Join(scene, ModeName(request.mode), request.solo, request.preferredRoom);
 }
 
 // By a card that nobody sees, since cards know how to download what is missing.
-void SceneJoiner::JoinValidatedSpace(const Own<QueltSpaceScene>& space) {
+void SceneJoiner::JoinValidatedSpace(const Own<QueltSpaceScene>& space, bool solo) {
   QueltSpaceManager* screen = QueltSpaceManager::instance.Get();
   if (HomeUIDisabler* menus = HomeUIDisabler::Instance.Get()) menus->ShowQueltSpace();
   if (!screen) screen = QueltSpaceManager::instance.Get();
@@ -33,19 +39,33 @@ void SceneJoiner::JoinValidatedSpace(const Own<QueltSpaceScene>& space) {
     identifier.myManager = Ref<QueltSpaceManager>(screen);
     identifier.additionalDownloadKeys = space->AdditionalKeys;
   });
-  card.Add<RoomJoinPhoton>().startQueltSpaceDirectly();
+  auto& entrance = card.Add<RoomJoinPhoton>();
+  entrance.alone = solo;
+  entrance.startQueltSpaceDirectly();
+}
+
+void SceneJoiner::JoinScene(DeepLinkRequest::Mode mode, const std::string& target) {
+  if (mode != DeepLinkRequest::QueltSpace)
+    return FindAndJoin(Numbers::ParseInt(target).value_or(0), std::string(ModeName(mode)), false).Forget();
+  QueltSpaceCatalog::Instance().Fetch(false,
+                                      {this, [this, target](const QueltSpaceCatalog::List& spaces, const std::string&) {
+                                         if (QueltSpaceScene* space = QueltSpaceCatalog::Find(spaces, target))
+                                           return JoinValidatedSpace(Own<QueltSpaceScene>(space));
+                                         Log::Error("[SceneJoiner] No Quelt Space named " + target);
+                                       }});
 }
 
 void SceneJoiner::JoinOwnScene(const std::string& scene, bool together) {
-  if (auto id = Numbers::ParseInt(scene)) FindAndJoin(*id, together).Forget();
+  // The second one is spelled as the rooms compare it.
+  if (auto id = Numbers::ParseInt(scene))
+    FindAndJoin(*id, together ? "Learning Mode" : "Trainning Mode", !together).Forget();
 }
 
-Task<> SceneJoiner::FindAndJoin(int scene, bool together) {
+Task<> SceneJoiner::FindAndJoin(int scene, std::string mode, bool solo) {
   const int asked = ++asked_;
   const QueltSceneDetails::Answer answer = co_await QueltSceneDetails::Ask(scene);
   if (Ended() || asked != asked_ || answer.cancelled) co_return;
-  if (answer.scene)  // spelled as the rooms compare it
-    co_return Join(*answer.scene, together ? "Learning Mode" : "Trainning Mode", !together, "");
+  if (answer.scene) co_return Join(*answer.scene, mode, solo, "");
   QueltToasts::ShowKey(answer.status == 404 ? "visibility.error.goneOrPrivate" : "room.joinFailed.body",
                        ToastKind::Warning);
 }

@@ -12,12 +12,13 @@ class SceneJoiner final : public Component {
  public:
   static inline Only<SceneJoiner> instance;
   void JoinValidatedTp(const TPMinified& scene, const DeepLinkRequest& request);
-  void JoinValidatedSpace(const Own<QueltSpaceScene>& space);
+  void JoinValidatedSpace(const Own<QueltSpaceScene>& space, bool solo = false);
   void JoinOwnScene(const std::string& scene, bool together);
+  void JoinScene(DeepLinkRequest::Mode mode, const std::string& target);  // a scene's number, or a space's name
   void OnCreate() override;
 
  private:
-  Task<> FindAndJoin(int scene, bool together);
+  Task<> FindAndJoin(int scene, std::string mode, bool solo);
   void Join(const TPMinified& scene, std::string_view mode, bool solo, const std::string& room);
   int asked_ = 0;  // only what was asked for last is entered
 };

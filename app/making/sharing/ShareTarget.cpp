@@ -6,6 +6,7 @@
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
+#include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/sharing/DeepLinkRequest.h"
 #include "app/making/sharing/QueltShareSheet.h"
@@ -35,12 +36,26 @@ ShareTarget ShareTarget::Scene(const TPScene& scene) {
           scene.Code.value_or(""), scene.Image.value_or(""), ""};
 }
 
+ShareTarget ShareTarget::Space(const QueltSpaceScene& space) {
+  return {ShareKind::CatalogueSpace,
+          space.apiId < 1 ? "" : std::to_string(space.apiId),
+          space.queltSceneName,
+          "",
+          space.imageUrl,
+          space.queltSceneName,
+          space.sceneId};
+}
+
 std::optional<ShareTarget> ShareTarget::Here() {
   SceneData* now = SceneData::instance.Get();
   if (!now || !TPSaver::Instance) return {};
-  if (now->spaceApiId > 0)
+  if (now->spaceApiId > 0) {
+    for (const Own<QueltSpaceScene>& space : QueltSpaceCatalog::Instance().Spaces()) {
+      if (space->apiId == now->spaceApiId) return Space(*space);
+    }
     return ShareTarget{ShareKind::CatalogueSpace, std::to_string(now->spaceApiId), now->sceneName, "", "",
-                       now->RoomToJoinName};
+                       now->RoomToJoinName,       TPSaver::Instance->sceneID};
+  }
   if (TPSaver::Instance->sceneID < 1) return {};
   return ShareTarget{ShareKind::Scene, std::to_string(TPSaver::Instance->sceneID), now->sceneName, "", "", ""};
 }
@@ -50,6 +65,8 @@ std::optional<ShareTarget> ShareTarget::Here() {
 std::optional<ShareLink> QueltShareLinks::Fallback(const ShareTarget& target) {
   if (target.kind == ShareKind::Scene && !target.id.empty())
     return ShareLink{target.code, DeepLinkRequest::Build(DeepLinkRequest::LearningMode, target.id), true};
+  if (target.kind == ShareKind::CatalogueSpace && target.sceneId > 0)
+    return ShareLink{"", DeepLinkRequest::Build(DeepLinkRequest::LearningMode, std::to_string(target.sceneId)), true};
   if (target.kind == ShareKind::CatalogueSpace && !target.spaceName.empty())
     return ShareLink{"", DeepLinkRequest::Build(DeepLinkRequest::QueltSpace, target.spaceName), true};
   return {};
@@ -63,12 +80,13 @@ Task<QueltShareLinks::Answer> QueltShareLinks::Get(ShareTarget target) {
     if (!answer.link) answer.problem = problem;
     return answer;
   };
+  const bool isSpace = target.kind == ShareKind::CatalogueSpace;
   if (target.id.empty() || target.kind == ShareKind::SpaceTp) co_return without("share.error.nothing");
   if (!ApiConnection::Instance || !UserData::Instance || UserData::Instance->token.empty())
     co_return without("share.error.offline");
   auto answer = co_await ApiConnection::Instance->ApiPostFormDataRaw(
-      target.kind == ShareKind::Scene ? "/Scenes/shareLink" : "/QueltSpaces/shareLink", IdBody{target.id},
-      UserData::Instance->token, TimeoutSeconds);
+      isSpace ? "/QueltSpaces/shareLink" : "/Scenes/shareLink", IdBody{target.id}, UserData::Instance->token,
+      TimeoutSeconds);
   if (answer.status == 200) {
     Reading<Reply<LinkData>> reply = Record::Read<Reply<LinkData>>(answer.body);
     if (reply && reply->data && !reply->data->url.empty()) {
@@ -79,7 +97,7 @@ Task<QueltShareLinks::Answer> QueltShareLinks::Get(ShareTarget target) {
   }
   if (answer.status == 401) co_return Answer{{}, "share.error.signedOut"};
   if (answer.status == 429) co_return Answer{{}, "share.error.busy"};
-  if (answer.status == 404 && target.kind == ShareKind::Scene) co_return Answer{{}, "share.error.gone"};
+  if (answer.status == 404) co_return isSpace ? without("share.error.gone") : Answer{{}, "share.error.gone"};
   Log::Warning("[QueltShareLinks] " + target.id + " answered " + std::to_string(answer.status) + " " +
                (answer.error.empty() ? answer.body : answer.error));
   co_return without("share.error.offline");

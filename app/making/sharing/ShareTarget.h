@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/backend/records/Spaces.h"
+#include "app/home/lists/QueltSpaceScene.h"
 #include "base/Task.h"
 #include "engine/interface/controls/Control.h"
 
@@ -16,11 +17,13 @@ struct ShareTarget {
   ShareKind kind = ShareKind::Scene;
   std::string id, title, code, imageUrl;
   std::string spaceName;  // of a ready-made space
+  int sceneId = -1;       // in which it keeps what people have placed there
 
   static ShareTarget Scene(const TPScene& scene);
   static ShareTarget SpaceTp(const SimpleTP& space) {
     return {ShareKind::SpaceTp, space.Id, space.Titre, "", space.Image, ""};
   }
+  static ShareTarget Space(const QueltSpaceScene& space);
   static std::optional<ShareTarget> Here();  // where one is now
 };
 

@@ -1,5 +1,6 @@
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/HomePanels.h"
+#include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/TPDefiner.h"
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -26,6 +27,16 @@ std::optional<ShareTarget> Chosen(const TPSLoader& list) {
   return {};
 }
 
+// In the sheet that tells about what was chosen, beside its button to close.
+Button& AddShare(Node& sheet, std::function<std::optional<ShareTarget>(Node&)> target) {
+  QueltButton& share = CreatorUI::IconButton(sheet, "Share", "share", "browse.share.tip", {}, ControlSize::Small,
+                                             ButtonVariant::Secondary);
+  share.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-74, -32});
+  share.background->SetSprite(QueltSprites::Rounded(17));
+  share.node().Add<QueltShareCard>([&](QueltShareCard& card) { card.target = std::move(target); });
+  return share;
+}
+
 void AddToHome(Node& menus, Node& topBar) {
   menus.scene().Add("SceneJoiner").Add<SceneJoiner>();
   QueltButton& code = CreatorUI::Button(topBar, "code.home", ButtonVariant::Secondary, "pin",
@@ -34,13 +45,12 @@ void AddToHome(Node& menus, Node& topBar) {
   code.node().SetIndex(0);
 
   TPSLoader& list = *menus.Below<TPSLoader>();
-  QueltButton& share = CreatorUI::IconButton(*list.sceneDetailsMenu, "Share", "share", "browse.share.tip", {},
-                                             ControlSize::Small, ButtonVariant::Secondary);
-  share.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-74, -32});
-  share.background->SetSprite(QueltSprites::Rounded(17));
-  share.node().Add<QueltShareCard>(
-      [&](QueltShareCard& card) { card.target = [from = Ref<TPSLoader>(list)](Node&) { return Chosen(*from); }; });
-  list.copyLinkBt = share;
+  list.copyLinkBt = AddShare(*list.sceneDetailsMenu, [from = Ref<TPSLoader>(list)](Node&) { return Chosen(*from); });
+  QueltSpaceManager& worlds = *menus.Below<QueltSpaceManager>();
+  worlds.copyLinkBt =
+      AddShare(*worlds.queltSpaceUI->node().Child("Details"), [from = Ref<QueltSpaceManager>(worlds)](Node&) {
+        return from->previewedSpace ? std::optional(ShareTarget::Space(*from->previewedSpace)) : std::nullopt;
+      });
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/Letterbox.h"
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltDesignSpace.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -94,3 +95,12 @@ TEST(Focus, IsSeenWhereTheKeysGo) {
 }
 
 }  // namespace
+
+TEST(Letterbox, KeepsTheShapeOfThePicture) {
+  for (auto [window, picture] : {std::pair(Vector2{1920, 1080}, Vector2{1920, 1080}),
+                                 {{2560, 1080}, {1920, 1080}},
+                                 {{1600, 1600}, {1600, 900}},
+                                 {{1366, 768}, {1365, 768}}}) {
+    EXPECT_EQ(Letterbox::Inside(window), picture) << window.x << " x " << window.y;
+  }
+}

@@ -195,16 +195,14 @@ TEST_F(SmallWidgets, AButtonIsAsWideAsItsWordsWithinLimits) {
 
 TEST_F(SmallWidgets, ACardShrinksToItsScreenAndNeverGrows) {
   EXPECT_FALSE(QueltFitOnScreen::On(nullptr));
-  Box& bars = Place("AspectContainer_16x9", {1920, 600});
   struct Case {
-    Node& parent;
     Vector2 size;
     float margin, scale;
   };
   Vector2 screen = root.Get<Box>()->size();
-  for (const Case& one : {Case{bars.node(), {1000, 800}, 16, 0.71f}, Case{bars.node(), {1000, 500}, 16, 1},
-                          Case{root, screen * 2, 0, 0.5f}, Case{root, {}, 16, 1}}) {
-    Box& card = Factory::Rect(one.parent, "Card").SetSize(one.size);
+  for (const Case& one : {Case{{1000, screen.y}, 16, 1 - 32 / screen.y}, Case{{1000, 500}, 16, 1},
+                          Case{screen * 2, 0, 0.5f}, Case{{}, 16, 1}}) {
+    Box& card = Factory::Rect(root, "Card").SetSize(one.size);
     QueltFitOnScreen* fit = QueltFitOnScreen::On(&card, one.margin);
     EXPECT_EQ(QueltFitOnScreen::On(&card, one.margin), fit);
     stage.Frame();

@@ -117,6 +117,7 @@ TEST_F(PanelsTest, ADialogFollowsTheHeightOfWhatItHolds) {
     modal->Hug(200, 600);
     stage.Run(1);
     EXPECT_NEAR(modal->card->height(), height, 0.5f);
+    EXPECT_EQ(modal->card->node().Get<Group>()->alpha(), 1) << "it was still coming in";
   }
 }
 

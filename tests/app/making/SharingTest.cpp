@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
+#include "app/home/lists/QueltSpaceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/making/sharing/LinkHandoff.h"
+#include "app/making/sharing/LinkScheme.h"
 #include "app/making/sharing/QueltJoinCodeSheet.h"
 #include "app/making/sharing/QueltSceneCode.h"
 #include "app/making/sharing/QueltShareSheet.h"
+#include "app/making/sharing/SceneJoiner.h"
 #include "app/network/Multiplayer.h"
 #include "base/Dates.h"
 #include "base/Files.h"
@@ -67,6 +70,19 @@ TEST(Sharing, AnotherStartHandsItsLinkOver) {
   }
 }
 
+TEST(Sharing, TheDesktopOpensLinksWithThisProgramUnlessSomebodyChoseAnother) {
+  const std::string ours = "x-scheme-handler/quelt=quelt.desktop\n";
+  for (auto [list, wanted] :
+       {std::pair<std::string, std::string>{"", "[Default Applications]\n" + ours},
+        {"[Added Associations]\na=b\n\n", "[Added Associations]\na=b\n[Default Applications]\n" + ours},
+        {"[Default Applications]\na=b\n", "[Default Applications]\n" + ours + "a=b\n"},
+        {"[Default Applications]\nx-scheme-handler/quelt=other.desktop\n",
+         "[Default Applications]\nx-scheme-handler/quelt=other.desktop\n"}}) {
+    EXPECT_EQ(LinkScheme::WithUs(list), wanted);
+    EXPECT_EQ(LinkScheme::WithUs(wanted), wanted);
+  }
+}
+
 TEST(Sharing, CodesAreFoundInWhatPeopleType) {
   struct Case {
     const char *typed, *code;
@@ -122,4 +138,32 @@ TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
       DeepLinkRequest::Build(DeepLinkRequest::LearningMode, jonas.FindScene("Morning in the studio").Id.value()));
   ASSERT_TRUE(jonas.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); }));
   EXPECT_EQ(stage.Find("QueltPopup").Below<QueltPopupView>()->titleText->text(), QueltLoc::Get("link.alreadyHere"));
+}
+
+TEST(Sharing, AReadyMadeSpaceIsSharedWhereOneReadsAboutItAndEnteredByItsLink) {
+  Visitor mila;
+  Stage& stage = mila.stage;
+  stage.Click("Tabs/WorldsPanel");
+  ASSERT_TRUE(
+      mila.Until([&] { return stage.Has("World") && stage.Find("WorldsView").Below<QueltSpaceIdentifier>(false); }));
+  mila.Run(0.5);
+  stage.Click(stage.Find("WorldsView").Below<QueltSpaceIdentifier>(false)->node());
+  mila.Run(1);
+  stage.Click("QueltSpace/Details/Share");
+  const std::string row = "QueltShare/Card/Body/share.link/Row/Words";
+  ASSERT_TRUE(mila.Until([&] { return stage.Find("QueltShare").Find("share.link"); }));
+  const std::string link = stage.Find(row).Get<Label>()->text();
+  EXPECT_TRUE(link.starts_with("quelt://openscene/QueltSpace/")) << link;
+  QueltShareSheet::Close();
+  DeepLinkRouter::Submit(link);
+  ASSERT_TRUE(mila.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); }));
+  ASSERT_TRUE(mila.Accept([] { return Multiplayer::InRoom(); }));
+}
+
+TEST(Sharing, ASceneIsEnteredByItsNumber) {
+  Visitor mila;
+  const TPScene scene = mila.FindScene("Morning in the studio");
+  SceneJoiner::instance->JoinScene(DeepLinkRequest::LearningMode, *scene.Id);
+  ASSERT_TRUE(mila.Arrive());
+  EXPECT_TRUE(Multiplayer::Client().room()->name.starts_with("scene-" + *scene.Id + "-together-"));
 }

@@ -232,6 +232,15 @@ TEST_F(InputTest, TheWindowSpeaksInPixelsFromTheBottomLeft) {
     EXPECT_EQ(Fingers::Primary()->position, (Vector2{400, 900}));
     EXPECT_EQ(Keyboard::Label(Key::A), "A");
 
+    Screen::Set({1600, 900});  // between bars at the top and the bottom
+    push([](SDL_Event& e) {
+      e.type = SDL_MOUSEMOTION;
+      e.motion.x = 100;
+      e.motion.y = 200;
+    });
+    stage.Frame();
+    EXPECT_EQ(Mouse::Current()->position(), (Vector2{200, 650}));
+
     // "ab", Tab, "c", all before the next frame.
     source.TakeText(true, {});
     auto type = [&](SDL_Scancode key, const char* text) {

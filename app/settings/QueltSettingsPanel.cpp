@@ -1,0 +1,163 @@
+#include "app/settings/QueltSettingsPanel.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/sound/QueltAudio.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/voice/QueltMicrophone.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/sound/Microphone.h"
+
+namespace Quelt::UI {
+
+using Creator::CreatorUI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+PerRun<Own<QueltSettingsPanel>> open;
+
+constexpr std::array<std::pair<QueltAudioBus, std::string_view>, 4> Volumes{
+    {{QueltAudioBus::Master, "settings.volume.master"},
+     {QueltAudioBus::Music, "settings.volume.music"},
+     {QueltAudioBus::Ui, "settings.volume.ui"},
+     {QueltAudioBus::Voice, "settings.volume.voice"}}};
+constexpr std::array<std::string_view, 4> GraphicsKeys{"settings.graphics.auto", "settings.graphics.low",
+                                                       "settings.graphics.medium", "settings.graphics.high"};
+
+// A line with its name, and buttons of which one is chosen.
+std::vector<QueltButton*> Choice(Node& body, std::string_view key, const CreatorUI::Keys& keys, int chosen,
+                                 const Action<int>& changed) {
+  const bool language = key == "settings.language";  // its usual tip is that of another button
+  Box& row = CreatorUI::LabelledRow(body, key, QueltSettingsPanel::LabelWidth,
+                                    std::string(key) + (language ? ".pick.tip" : ".tip"));
+  std::vector<QueltButton*> buttons = CreatorUI::Choice(row, "Choice", keys, chosen, changed);
+  Factory::Size(*row.node().Child("Choice"), -1, -1, 1);
+  return buttons;
+}
+
+}  // namespace
+
+void QueltSettingsPanel::Open() {
+  Close();
+  auto panel = Make<QueltSettingsPanel>();
+  open = panel;
+  panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, 0, true, Order);
+  Creator::CreatorModal& modal = *panel->modal_;
+  modal.Closing.Listen(Action<>(&QueltSettingsPanel::Close));
+  modal.body->node().Get<ColumnLayout>()->SetSpacing(10);
+  CreatorUI::Button(*modal.footer, "settings.resetAudio", ButtonVariant::Ghost, "",
+                    {panel.Get(), &QueltSettingsPanel::ResetAudio});
+  CreatorUI::Spring(*modal.footer);
+  CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "", Action<>(&QueltSettingsPanel::Close));
+  panel->Fill();
+  modal.Show(true);
+  QueltUISound::Play(QueltUICue::Open);
+}
+
+void QueltSettingsPanel::Close() {
+  if (Own<QueltSettingsPanel> last = std::exchange(*open, nullptr)) QueltUISound::Play(QueltUICue::Close);
+}
+
+bool QueltSettingsPanel::IsOpen() { return *open && (*open)->modal_->IsShown(); }
+
+void QueltSettingsPanel::Fill() {
+  Node& body = modal_->body->node();
+  CreatorUI::Clear(body);
+  AddVolumes(body);
+  AddMicrophone(body);
+  AddGeneral(body);
+  if (DeviceManager::IsDesktop()) AddMouse(body);
+}
+
+// ---- sound
+
+void QueltSettingsPanel::AddVolumes(Node& body) {
+  CreatorUI::Overline(body, "settings.tab.audio");
+  for (auto [bus, key] : Volumes) {
+    CreatorUI::SliderRow(body, key, 0, 1, QueltAudio::GetVolume(bus), &QueltNumbers::Percent,
+                         Action<float>([bus = bus](float volume) { QueltAudio::SetVolume(bus, volume); }), LabelWidth);
+  }
+}
+
+void QueltSettingsPanel::ResetAudio() {
+  QueltAudio::ResetToDefaults();
+  QueltToasts::ShowKey("settings.saved", ToastKind::Success);
+  Fill();
+}
+
+void QueltSettingsPanel::AddMicrophone(Node& body) {
+  Box& row = CreatorUI::LabelledRow(body, "settings.microphone", LabelWidth, "settings.microphone.tip");
+  microphone_ = CreatorUI::Dropdown(row, {}, 0, {this, &QueltSettingsPanel::SelectMicrophone});
+  CreatorUI::IconButton(row, "Refresh", "refresh", "common.reload", {this, &QueltSettingsPanel::RefreshMicrophones},
+                        ControlSize::Small);
+  RefreshMicrophones();
+}
+
+void QueltSettingsPanel::RefreshMicrophones() {
+  names_ = Microphones::Names();
+  microphone_->SetOptions(names_.empty() ? std::vector{QueltLoc::Get("settings.microphone.none")} : names_);
+  microphone_->SetInteractable(!names_.empty());
+  auto chosen = std::ranges::find(names_, QueltMicrophone::Selected());
+  microphone_->SetQuietly(chosen == names_.end() ? 0 : static_cast<int>(chosen - names_.begin()));
+}
+
+void QueltSettingsPanel::SelectMicrophone(int index) {
+  if (index < 0 || static_cast<size_t>(index) >= names_.size()) return;
+  const std::string name = names_[static_cast<size_t>(index)];
+  QueltMicrophone::Select(name, name);
+  QueltToasts::Show(name, ToastKind::Success, 2.5f);
+}
+
+// ---- the screen
+
+void QueltSettingsPanel::AddGeneral(Node& body) {
+  Factory::Size(CreatorUI::Overline(body, "settings.tab.general").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
+  const auto& languages = QueltLoc::Available;
+  const auto now = std::ranges::find(languages, QueltLoc::Language(), &QueltLoc::LanguageOption::code);
+  const std::vector<QueltButton*> buttons = Choice(
+      body, "settings.language", CreatorUI::Keys(languages.size()), static_cast<int>(now - languages.begin()),
+      Action<int>([](int chosen) { QueltLoc::SetLanguage(QueltLoc::Available[static_cast<size_t>(chosen)].code); }));
+  for (size_t i = 0; i < buttons.size(); ++i) buttons[i]->label->SetText(languages[i].nativeName);
+
+  if (!DeviceManager::IsHeadset()) {
+    Choice(body, "settings.uiSize", {"settings.uiSize.normal", "settings.uiSize.large", "settings.uiSize.larger"},
+           static_cast<int>(QueltUiScale::Current()), Action<int>([](int chosen) {
+             const auto size = static_cast<QueltUiScale::Size>(chosen);
+             if (size == QueltUiScale::Current()) return;
+             QueltUiScale::Set(size);
+             if (Multiplayer::InRoom()) QueltToasts::ShowKey("settings.uiSize.nextRoom");
+           }));
+  }
+  AddGraphics(body);
+}
+
+void QueltSettingsPanel::AddGraphics(Node& body) {
+  Choice(body, "settings.graphics", CreatorUI::Keys(GraphicsKeys.begin(), GraphicsKeys.end()),
+         QueltGraphicsTier::Chosen() + 1, Action<int>([](int chosen) {
+           if (chosen - 1 != QueltGraphicsTier::Chosen()) QueltGraphicsTier::Set(chosen - 1);
+         }));
+  const auto detected = static_cast<size_t>(QueltGraphicsTier::Detected() + 1);
+  Box& note = CreatorUI::Row(body, "GraphicsNote", 0);
+  note.node().Get<RowLayout>()->SetPadding({LabelWidth + 12, 0, 0, 0});
+  CreatorUI::Hint(note, "settings.graphics.detected", {QueltLoc::Get(GraphicsKeys[detected])});
+}
+
+// ---- the mouse
+
+void QueltSettingsPanel::AddMouse(Node& body) {
+  Choice(body, "settings.cursor", {"settings.cursor.free", "settings.cursor.held"},
+         QueltPointerMode::FreeCursor() ? 0 : 1,
+         Action<int>([](int chosen) { QueltPointerMode::SetFreeCursor(chosen == 0); }));
+  CreatorUI::SliderRow(body, "settings.mouseSpeed", QueltPointerMode::MouseSpeedMin, QueltPointerMode::MouseSpeedMax,
+                       QueltPointerMode::MouseSpeed(), &QueltNumbers::Percent,
+                       Action<float>(&QueltPointerMode::SetMouseSpeed), LabelWidth, "settings.mouseSpeed.tip");
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,35 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::UI {
+
+// What people set for themselves on this device: volumes, microphone, language, size, graphics and the mouse. Each
+// choice counts at once, and belongs to whoever keeps it.
+class QueltSettingsPanel final : public Object {
+ public:
+  static constexpr float Width = 640, LabelWidth = 170;
+  static constexpr int Order = 30200;
+
+  static void Open();
+  static void Close();
+  static void Toggle() { IsOpen() ? Close() : Open(); }
+  static bool IsOpen();
+
+  void RefreshMicrophones();
+
+ private:
+  void Fill();
+  void AddVolumes(Node& body);
+  void AddMicrophone(Node& body);
+  void AddGeneral(Node& body);
+  void AddGraphics(Node& body);
+  void AddMouse(Node& body);
+  void SelectMicrophone(int index);
+  void ResetAudio();
+
+  Own<Creator::CreatorModal> modal_;
+  Ref<DropDown> microphone_;
+  std::vector<std::string> names_;  // of the microphones, in the order of that list
+};
+
+}  // namespace Quelt::UI
