@@ -24,20 +24,26 @@ void CreatorShelf::Show(size_t items) {
   stale_ = true;
 }
 
+size_t CreatorShelf::Columns() const {
+  if (cells_.columns > 0) return static_cast<size_t>(cells_.columns);
+  const float room = view_->content()->width() - 2 * cells_.margin + cells_.between;
+  return static_cast<size_t>(std::max(room / (cells_.size.x + cells_.between), 1.0f));
+}
+
 Node* CreatorShelf::CellOf(size_t item) const {
   auto found = std::ranges::find(*shown_, item, &Cell::item);
   return found == shown_->end() ? nullptr : &found->box->node();
 }
 
 void CreatorShelf::ScrollTo(size_t item) {
-  const float row = static_cast<float>(item / static_cast<size_t>(cells_.columns)), top = cells_.margin + row * Step();
+  const float row = static_cast<float>(item / Columns()), top = cells_.margin + row * Step();
   const float height = view_->viewport()->height(), at = view_->content()->anchoredPosition().y;
   const float wanted = std::clamp(at, top + cells_.size.y + cells_.margin - height, top - cells_.margin);
   if (wanted != at) view_->content()->SetAnchoredPosition({0, std::max(wanted, 0.0f)});
 }
 
 void CreatorShelf::Put(Cell& cell, size_t item) {
-  const auto columns = static_cast<size_t>(cells_.columns);
+  const size_t columns = Columns();
   const auto column = static_cast<float>(item % columns), row = static_cast<float>(item / columns);
   const float width = cells_.size.x > 0 ? cells_.size.x : view_->content()->width() - 2 * cells_.margin;
   cell.box->Place(0, cells_.margin + column * (width + cells_.between), width);
@@ -48,7 +54,8 @@ void CreatorShelf::Put(Cell& cell, size_t item) {
 }
 
 void CreatorShelf::Refresh() {
-  const auto columns = static_cast<size_t>(cells_.columns);
+  const size_t columns = Columns();
+  stale_ = stale_ || columns != std::exchange(columns_, columns);
   const size_t rows = (items_ + columns - 1) / columns;
   Box& content = *view_->content();
   if (stale_) {

@@ -9,8 +9,8 @@ namespace Quelt::Creator {
 class CreatorShelf final : public Component {
  public:
   struct Cells {
-    Vector2 size;  // without a width: as wide as the shelf
-    int columns = 1;
+    Vector2 size;     // without a width: as wide as the shelf
+    int columns = 1;  // 0: as many as fit
     float between = 8, margin = 10;
   };
   using Make = std::function<Node&(Node& parent)>;
@@ -29,6 +29,7 @@ class CreatorShelf final : public Component {
     Ref<Box> box;
     size_t item = SIZE_MAX;
   };
+  size_t Columns() const;
   float Step() const { return cells_.size.y + cells_.between; }
   void Put(Cell& cell, size_t item);
 
@@ -37,7 +38,7 @@ class CreatorShelf final : public Component {
   Fill fill_;
   Ref<ScrollView> view_;
   Live<std::vector<Cell>> shown_;
-  size_t items_ = 0;
+  size_t items_ = 0, columns_ = 0;
   bool stale_ = true;
 };
 

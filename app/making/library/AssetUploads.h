@@ -1,0 +1,38 @@
+#pragma once
+#include "app/making/library/AssetPlace.h"
+
+namespace Quelt::UI {
+
+// One file on its way into somebody's library.
+class AssetUpload final : public Object {
+ public:
+  Library::FileToSend file;
+  std::string name;  // without its ending
+  QueltObjectKinds::Kind kind = QueltObjectKinds::Kind::Other;
+  std::string folder;
+  float progress = 0;
+  enum { Waiting, Running, Finished, Failed } state = Waiting;
+  CancelSource stop;
+};
+
+// Sends files one after another while people go on with something else. The queue belongs to who is signed in.
+class AssetUploads {
+ public:
+  static const std::vector<Own<AssetUpload>>& All();
+  static void Add(const std::vector<std::string>& paths, const std::string& folder);
+  static void Retry(AssetUpload& upload);
+  static void Dismiss(AssetUpload& upload);  // also while it is sent
+  static void DismissAll();                  // but those that failed
+  static bool Sending();
+  static void Forget();
+  static inline PerRun<Event<>> Changed;
+  static inline PerRun<Event<const LibraryItem&>> Arrived;
+
+ private:
+  struct Queue;
+  static Queue& Mine();
+  static void Start();
+  static Task<> Send();
+};
+
+}  // namespace Quelt::UI

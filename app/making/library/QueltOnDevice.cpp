@@ -1,0 +1,76 @@
+#include "app/making/library/QueltOnDevice.h"
+
+#include "app/files/downloads/CacheSystem.h"
+#include "app/interface/cards/QueltCardFactory.h"
+#include "app/interface/kit/QueltFairSize.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "base/Numbers.h"
+
+namespace Quelt::UI {
+
+using Cards = QueltCardFactory;
+using Factory = QueltUIFactory;
+
+namespace {
+
+// Of a canvas that was made for another screen than the usual one.
+float ScaleOf(const Node& on) {
+  const Canvas* canvas = nullptr;
+  for (const Node* node = &on; node; node = node->parent()) {
+    if (const Canvas* found = node->Get<Canvas>()) canvas = found;
+  }
+  if (!canvas || canvas->scaler().scaling != Canvas::Scaling::Match || canvas->node().Get<QueltFairSize>()) return 1;
+  const float width = QueltUiScale::BaseReference(canvas).x;
+  return width > 0 ? std::clamp(width / 1920, 0.5f, 4.0f) : 1;
+}
+
+Node* MakeBadge(Node& picture, bool words) {
+  const QueltTheme* theme = QueltThemes::Current();
+  const Color fill = theme ? theme->palette.success : Color{0.2f, 0.83f, 0.6f};
+  const Color ink = theme ? theme->palette.textOnAccent : Color{0.02f, 0.13f, 0.16f};
+  const float s = ScaleOf(picture);
+  Image& badge = Cards::Fill(picture, QueltOnDevice::BadgeName, fill, words ? 11 : 12, s);
+  Box& box = badge.box();
+  box.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition(Vector2{7, 7} * s);
+  Factory::Size(badge).SetIgnored(true);
+  Image& mark = QueltIconSprites::Make(badge, "Mark", "download_done", (words ? 15 : 16) * s, ink);
+  if (!words) {
+    badge.SetSprite(QueltSprites::Circle(64)).SetMode(Image::Mode::Whole);
+    box.SetSize(Vector2{24, 24} * s);
+    Cards::Centre(mark.box());
+    return &badge.node();
+  }
+  auto pad = [s](float side) { return static_cast<float>(Numbers::RoundToInt(side * s)); };
+  Factory::Row(badge, 4 * s, {pad(7), pad(9), pad(3), pad(3)});
+  badge.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  Label& text = Factory::Text(badge, "Words", TextRole::Caption, "assets.badge.downloaded", "", Align::MiddleLeft);
+  Cards::Words(text, 12.5f, s, &ink).SetWrap(false);
+  if (theme) Cards::Weight(text, theme->typography.semiBold);
+  return &badge.node();
+}
+
+}  // namespace
+
+bool QueltOnDevice::Has(const std::string& link) {
+  return !link.empty() && CacheSystem::Instance && CacheSystem::Instance->doesModelExist(link);
+}
+
+void QueltOnDevice::Mark(Box* picture, bool on, bool words) {
+  if (!picture) return;
+  Node* badge = nullptr;
+  for (Node* child : picture->node().children()) {
+    if (child->name == BadgeName) badge = child;
+  }
+  if (!on) {
+    if (badge) badge->SetActive(false);
+    return;
+  }
+  if (!badge) badge = MakeBadge(picture->node(), words);
+  badge->SetActive(true);
+  const int top = static_cast<int>(picture->node().children().size()) - 1;
+  if (badge->index() != top) badge->SetIndex(top);
+}
+
+}  // namespace Quelt::UI
