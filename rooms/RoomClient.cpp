@@ -273,7 +273,7 @@ void RoomClient::Shrink() {
   std::deque<std::string> left;
   for (auto record = queue_.rbegin(); record != queue_.rend(); ++record) {
     WireReader reader(*record);
-    if (static_cast<Tell>(reader.Byte()) == Tell::Stream) {
+    if (const auto what = static_cast<Tell>(reader.Byte()); what == Tell::Stream || what == Tell::Played) {
       reader.Int();
       reader.Fixed<uint32_t>();
       if (++after[reader.Int()] > 6) continue;
@@ -478,7 +478,8 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
     case Tell::Taken: return post.Taken(record.Count());
     case Tell::Call: return OnCall(record);
     case Tell::Properties: return OnProperties(record);
-    case Tell::Stream: return OnStream(record);
+    case Tell::Stream:
+    case Tell::Played: return OnStream(record, what == Tell::Played);
     case Tell::Owner: {
       int32_t view = record.Int(), actor = record.Int();
       return OnOwner(view, actor);
@@ -591,7 +592,7 @@ void RoomClient::TellProperties(RoomPlayer* player, const RoomTable& changes) {
   if (Happened.Heard()) Happened({RoomEvent::PropertiesCode, player ? player->actor : 0, changes});
 }
 
-void RoomClient::OnStream(WireReader& record) {
+void RoomClient::OnStream(WireReader& record, bool play) {
   int32_t sender = record.Int();
   uint64_t at = Whole(record.Fixed<uint32_t>());
   RoomView* view = FindView(record.Int());
@@ -601,7 +602,7 @@ void RoomClient::OnStream(WireReader& record) {
   if (!record.Whole() || !list) return record.Fail();
   Own<RoomView> keep(view->owned() ? view : nullptr);
   StreamReader reader(*list);
-  view->Reading(reader, {room_->Find(sender), at, view});
+  view->Reading(reader, {room_->Find(sender), at, view, play});
 }
 
 // --- Who owns what

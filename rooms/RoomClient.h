@@ -143,7 +143,7 @@ class RoomClient final : public Object {
   void OnEvent(WireReader& record);
   void OnCall(WireReader& record);
   void OnProperties(WireReader& record);
-  void OnStream(WireReader& record);
+  void OnStream(WireReader& record, bool play);
   void OnOwner(int32_t view, int32_t actor);
   void Run(RoomView& view, std::string_view name, const RoomList& arguments, const SentBy& by);
   void Note(std::string_view name, int32_t view, const char* why);

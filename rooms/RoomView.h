@@ -12,7 +12,7 @@ struct SentBy {
   RoomPlayer* sender = nullptr;  // none when he has left meanwhile
   uint64_t at = 0;               // milliseconds of the server's clock
   class RoomView* view = nullptr;
-  bool play = false;  // a script or a game does it, not somebody who makes the space
+  bool play = false;  // a script or a game does it, or somebody who may not edit the space
   double seconds() const { return static_cast<double>(at) / 1000; }
 };
 

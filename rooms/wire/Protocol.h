@@ -57,6 +57,7 @@ enum class Tell : uint8_t {  // what the service says
   Following,                 // voice: the room is followed
   Asked,                     // to the master: number of the request, then what belongs to an event
   Taken,                     // number of the last sure record that has come
+  Played,                    // as Stream, by somebody who may not edit the scene
 };
 
 enum class How : uint8_t { ByName, Match, MatchOrCreate, Create };

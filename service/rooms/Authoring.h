@@ -15,6 +15,8 @@ bool TakesPages(const RoomTable& changes);  // the room keeps who edits which pa
 // What changes an element as its makers do, and is saved with the space by whoever saves next. Scripts and games send
 // the same as calls of play, which everybody may.
 bool ChangesElement(std::string_view name);
+// Where an element belongs is saved as well. Whoever plays with it says it too, and is heard as play.
+constexpr bool SaysWhereItBelongs(std::string_view name) { return name == "RpcFrozenPose" || name == "RpcCurrentPose"; }
 constexpr std::string_view DeletedByPlay = "play:RPC_Deleted";  // told of what others delete
 bool Removes(const RoomTable& changes);                         // the room remembers what makers removed
 

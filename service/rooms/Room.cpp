@@ -101,6 +101,7 @@ void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view se
 void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
   Peer& peer = *member.peer;
   peer.actor = actor;
+  peer.editsUntil = 0;
   peer.lagging = false;
   peer.movedAt = NetLoop::Now();
   const RoomState::Place& own = state_->places().at(actor);
@@ -349,9 +350,11 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   if (Moderation::IsCall(run) && !Moderate(peer, view, run, arguments)) return Refuse(peer, "an order that isn't his");
   if (Authoring::IsCall(run) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
   if (Authoring::ChangesElement(name) && !Edits(peer)) return Refuse(peer, "a change to a scene that isn't his");
+  std::string toldAs(name);
+  if (Authoring::SaysWhereItBelongs(name) && !StreamsEdits(peer)) toldAs.insert(0, Calls::ByPlay);
   std::string told;
   Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
-    writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(name).Raw(arguments);
+    writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(toldAs).Raw(arguments);
   });
   ToReceivers(told, to, some, peer.actor);
   if (keep && !state_->KeepCall(view, std::string(name), std::move(told))) Refuse(peer, "more than a room can keep");
@@ -381,11 +384,21 @@ void Room::OnStream(Peer& peer, WireReader& record) {
   if (ActingOwner(view) != peer.actor) return Refuse(peer, "a stream of what another player owns");
   static thread_local std::string told;
   told.clear();
-  Protocol::Append(told, Tell::Stream, [&](WireWriter& writer) {
+  Protocol::Append(told, StreamsEdits(peer) ? Tell::Stream : Tell::Played, [&](WireWriter& writer) {
     writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Raw(values);
   });
   log_.Add(told, peer.actor, 0, view);
   Plan();
+}
+
+// Streams come too often to ask each time.
+bool Room::StreamsEdits(Peer& peer) const {
+  constexpr double Seconds = 1;
+  if (const double now = NetLoop::Now(); now >= peer.editsUntil) {
+    peer.edits = Edits(peer);
+    peer.editsUntil = now + Seconds;
+  }
+  return peer.edits;
 }
 
 // --- Who keeps order

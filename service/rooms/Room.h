@@ -62,6 +62,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   bool KeepsOrder(const std::string& user) const;
   bool Writes(const Peer& peer) const;
   bool Edits(const Peer& peer) const;
+  bool StreamsEdits(Peer& peer) const;
   bool Moderate(Peer& peer, int32_t view, std::string_view name, std::string_view arguments);
   void Mark(std::string key, bool on);
   void ShowOut(const std::string& user);

@@ -45,14 +45,11 @@ std::vector<const UnifiedBlock*> ForeverWaitValidator::Validate(const UnifiedPag
   return loops;
 }
 
-bool ForeverWaitValidator::Refuse(const UnifiedPageDocument& page) {
-  auto loops = Validate(page);
-  if (loops.empty()) return false;
+void ForeverWaitValidator::Tell(const std::vector<const UnifiedBlock*>& loops) {
   std::string name = BlockText::Title(BlockCatalog::Find(loops[0]->Type));
   if (!loops[0]->Comment.empty()) name += " (" + loops[0]->Comment + ")";
   using Quelt::UI::QueltLoc;
   std::string text = loops.size() == 1 ? QueltLoc::Get("flow.foreverWait.one", {name})
                                        : QueltLoc::Get("flow.foreverWait.many", {static_cast<int>(loops.size()), name});
   Quelt::UI::QueltToasts::Show(text, Quelt::UI::ToastKind::Error, 6);
-  return true;
 }

@@ -231,7 +231,17 @@ std::optional<UnifiedPageDocument> PageManager::Document(const std::string& page
 void PageManager::ExecutePage(PageData& page, bool validate) {
   (*Wanted)(page.Id);
   auto document = ProjectRepository::Instance().TryGetPage(page.Id);
-  if (validate && document && ForeverWaitValidator::Refuse(*document)) return;
+  const auto loops = document ? ForeverWaitValidator::Validate(*document) : std::vector<const UnifiedBlock*>();
+  if (!loops.empty()) {
+    const std::string count = std::to_string(loops.size());
+    if (validate) {
+      Log::Warning("[PageManager] ExecutePage blocked — " + count + " forever-without-wait violation(s) on page '" +
+                   page.Id + "'.");
+      return ForeverWaitValidator::Tell(loops);
+    }
+    Log::Warning("[PageManager] Page '" + page.Id + "' started by the room or a script with " + count +
+                 " forever loop(s) without a wait; they run once a frame.");
+  }
   AutoSaveManager* saves = AutoSaveManager::Instance.Get();
   if (saves && ScriptAuthority::Online() && (saves->IsDirty(page.Id) || saves->IsSaving(page.Id)))
     Run(SaveAndStart(Own<PageData>(&page)));

@@ -112,6 +112,7 @@ void CommandsManager::Build() {
   HoldBanner::Build(workspace_->node());
   PagesBar::Build(edit);
   workspace_->edited.Listen(this, &CommandsManager::HearEdit);
+  workspace_->shown.Listen(this, &CommandsManager::NoticeHeldBack);
   root.SetActive(true);
 }
 
@@ -184,14 +185,20 @@ void CommandsManager::Open() {
   mine_.clear();
   if (auto document = ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name)) workspace_->Show(*document);
   workspace_->Fit();
-  if (auto kept = static_cast<int>(workspace_->HeldBack()); kept && noticed->insert(page->Id).second)
-    QueltToasts::Warning(QueltLoc::Plural("flow.keptScripts", kept, {kept}));
   restated();
 }
 
 void CommandsManager::Leave() {
   FieldTyping::End();
   Fold();
+}
+
+void CommandsManager::NoticeHeldBack() {
+  const auto kept = static_cast<int>(workspace_->HeldBack());
+  if (!kept || !open_) return;
+  Log::Warning("[UnifiedDeserializer] Page '" + open_->Id + "': " + std::to_string(kept) +
+               " script(s) use blocks this app version cannot show; kept unchanged.");
+  if (noticed->insert(open_->Id).second) QueltToasts::Warning(QueltLoc::Plural("flow.keptScripts", kept, {kept}));
 }
 
 void CommandsManager::Fold() {

@@ -51,6 +51,7 @@ class CommandsManager final : public Component {
   void HearOthers(const BatchPayload& edits);
   void HearLoss(const std::string& id, double since);
   void Leave();
+  void NoticeHeldBack();
   void HearPageState(PageData& page);
   void HearWanted(const std::string& id);
   void HearPage(const std::string& id);

@@ -8,6 +8,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Editing {
 
@@ -90,8 +91,31 @@ void EditActions::Delete() {
   }
   if (all.empty()) return;
   Session->Deselect();
-  for (const Ref<RuntimeMadeObject>& element : all) {
+  Delete(std::move(all));
+}
+
+void EditActions::Delete(std::vector<Ref<RuntimeMadeObject>> elements) {
+  for (const Ref<RuntimeMadeObject>& element : elements) {
     if (element) element->OnClickDelete();
+  }
+  SayWhatWent(std::move(elements)).Forget();
+}
+
+Task<> EditActions::SayWhatWent(std::vector<Ref<RuntimeMadeObject>> elements) {
+  const auto going = [](const auto& element) { return element && element->beingDeleted; };
+  while (std::ranges::any_of(elements, going)) co_await NextFrame();
+  const bool kept = std::ranges::any_of(elements, [](const auto& element) { return bool(element); });
+  if (kept) co_return QueltToasts::ShowKey(EditLocalizationKeys::NotYours, ToastKind::Warning);
+  QueltToasts::ShowQuiet(UI::QueltLoc::Get("feedback.deleted"), "delete", 2);
+}
+
+// ---- failures
+
+void EditActions::Run(std::string_view action, const std::function<void()>& handler) {
+  try {
+    handler();
+  } catch (const std::exception& error) {
+    EditLog::Fail(EditLogChannel::Ui, "Edit action '" + std::string(action) + "' failed.", error);
   }
 }
 

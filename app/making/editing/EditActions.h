@@ -2,6 +2,8 @@
 #include "app/making/editing/EditSession.h"
 #include "base/Task.h"
 
+class RuntimeMadeObject;
+
 namespace Quelt::Editing {
 
 // Things that were copied: which, and where they stood to the first of them.
@@ -29,8 +31,13 @@ class EditActions final : public Component {
   void Paste();      // where the selected thing is, or else where the person stands
   void Duplicate();  // each in its own place
   void Delete();
+  // For everybody in the room, as one thing to undo. Says what came of it: somebody may hold some of them.
+  static void Delete(std::vector<Ref<RuntimeMadeObject>> elements);
+  // What fails in it is noted in the log and harms nothing else.
+  static void Run(std::string_view action, const std::function<void()>& handler);
 
  private:
+  static Task<> SayWhatWent(std::vector<Ref<RuntimeMadeObject>> elements);
   Task<> Place(std::vector<EditClipboard::Entry> entries);
   EditClipboard clipboard_;
 };

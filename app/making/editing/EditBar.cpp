@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/making/editing/EditActions.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Editing {
@@ -152,7 +153,8 @@ void EditBar::AddChip(const Item& item) {
     chip.icon = icon;
     if (words) chip.words = *words;
     if (count) chip.count = *count;
-    chip.clicked.Listen(item.press);
+    chip.clicked.Listen(
+        Action<>(&chip, [name = item.name, press = item.press] { EditActions::Run(name, [&press] { press(); }); }));
   });
 }
 

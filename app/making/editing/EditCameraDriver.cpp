@@ -1,6 +1,8 @@
 #include "app/making/editing/EditCameraDriver.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/EditWorldInput.h"
+#include "app/people/moving/QueltTouchFingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
@@ -31,6 +33,7 @@ void EditCameraDriver::OnFrame() {
   Look();
   Dolly();
   Pan();
+  Touch();
 }
 
 void EditCameraDriver::Fly() {
@@ -49,10 +52,13 @@ void EditCameraDriver::Look() {
   const Vector2 pointer = mouse->position(), last = lastPointer_.value_or(pointer);
   lastPointer_ = pointer;
   if (pointer == last) return;
-  const Vector2 turned = (pointer - last) * DegreesPerPixel;
+  Turn((pointer - last) * DegreesPerPixel);
+}
+
+void EditCameraDriver::Turn(Vector2 degrees) {
   const Vector3 now = view_->node().rotation().ToEuler();
-  const float pitch = std::clamp(WrapDegrees(now.x) - turned.y, -89.0f, 89.0f);
-  view_->node().SetRotation(Quaternion::Euler({pitch, now.y + turned.x, 0}));
+  const float pitch = std::clamp(WrapDegrees(now.x) - degrees.y, -89.0f, 89.0f);
+  view_->node().SetRotation(Quaternion::Euler({pitch, now.y + degrees.x, 0}));
 }
 
 void EditCameraDriver::Dolly() {
@@ -70,14 +76,32 @@ void EditCameraDriver::Dolly() {
   Move(view_->node().forward() * std::clamp(notches * MetresPerNotch, -MostMetres, MostMetres));
 }
 
-// What is eight metres away goes along with the pointer.
 void EditCameraDriver::Pan() {
   const Mouse* mouse = Mouse::Current();
-  if (!mouse || !mouse->Held(Mouse::Middle) || mouse->movement() == Vector2{}) return;
-  const float metres = PanDistance * 2 * TanOfHalf(view_->fieldOfView) / std::max(view_->PixelSize().y, 1.0f);
-  const Vector2 pixels = mouse->movement();
-  const Vector3 by = view_->node().rotation() * Vector3{pixels.x, pixels.y, 0} * -metres;
+  if (mouse && mouse->Held(Mouse::Middle)) Push(mouse->movement());
+}
+
+float EditCameraDriver::MetresPerPixel() const {
+  return PanDistance * 2 * TanOfHalf(view_->fieldOfView) / std::max(view_->PixelSize().y, 1.0f);
+}
+
+// What is eight metres away goes along with the pointer.
+void EditCameraDriver::Push(Vector2 pixels) {
+  if (pixels == Vector2{}) return;
+  const Vector3 by = view_->node().rotation() * Vector3{pixels.x, pixels.y, 0} * -MetresPerPixel();
   Move(by.Length() > MostMetres ? by.Unit() * MostMetres : by);
+}
+
+void EditCameraDriver::Touch() {
+  if (Pointer && Pointer->HoldsThing()) return;
+  if (const auto two = QueltTouchFingers::PinchNow()) {
+    constexpr float Forwards = 2;  // fingers have a short way
+    Push(two->moved);
+    const float metres = (two->apart - two->before) * MetresPerPixel() * Forwards;
+    Move(view_->node().forward() * std::clamp(metres, -MostMetres, MostMetres));
+  } else if (const auto one = QueltTouchFingers::Drag(); one && !(Pointer && Pointer->MayTap())) {
+    Turn(*one * (DegreesPerPixel * 1080 / std::max(view_->PixelSize().y, 1.0f)));
+  }
 }
 
 // ---- looking at something

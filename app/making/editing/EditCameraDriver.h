@@ -7,8 +7,10 @@ namespace Quelt::Editing {
 
 enum class EditCameraMode : int32_t { Walk = 0, Fly = 1 };
 
+class EditWorldInput;
+
 // Flies the camera through the space while somebody edits: keys move it, the right button turns it, the wheel and the
-// middle button push it.
+// middle button push it. Of fingers one turns it, and two push it.
 class EditCameraDriver final : public Component {
  public:
   void Bind(Camera* view) { view_ = view; }
@@ -19,6 +21,7 @@ class EditCameraDriver final : public Component {
   bool IsHeld() const { return held_; }  // another view has the camera
   void SetHeld(bool held);
   bool IsListening = true;
+  Ref<EditWorldInput> Pointer;  // fingers that hold something there don't fly
 
   Event<bool> StandDownRequested;  // true: other cameras are to leave the view alone
   Event<EditCameraMode> ModeChanged;
@@ -33,8 +36,12 @@ class EditCameraDriver final : public Component {
                          MostMetres = 3;  // that the wheel and the middle button move it in a frame
   void Fly();
   void Look();
+  void Turn(Vector2 degrees);
   void Dolly();
   void Pan();
+  void Touch();
+  void Push(Vector2 pixels);
+  float MetresPerPixel() const;
   void Move(Vector3 by) { view_->node().SetPosition(view_->node().position() + by); }
 
   Ref<Camera> view_;

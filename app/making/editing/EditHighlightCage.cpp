@@ -56,8 +56,10 @@ void EditHighlightCage::Paint(Color colour) {
 
 // Content comes, and words become longer.
 void EditHighlightCage::Look() {
-  const bool shaped = std::ranges::any_of(UI::QueltParts::Shapes(root_.Get()),
-                                          [](const Renderer* shape) { return shape->ActiveAndEnabled(); });
+  const bool shaped = std::ranges::any_of(UI::QueltParts::Shapes(root_.Get()), [](const Renderer* shape) {
+    return shape->ActiveAndEnabled() && !shape->node().Get<EditExcludeFromBounds>() &&
+           !shape->node().Above<EditNoOutline>();
+  });
   box_.reset();
   if (!shaped) {
     constexpr float Nothing = 0.15f;  // metres to each side, where there is nothing to be seen

@@ -1,6 +1,7 @@
 #include "app/making/editing/EditHistory.h"
 
 #include "app/making/editing/EditLog.h"
+#include "app/making/editing/QueltEditTarget.h"
 
 namespace Quelt::Editing {
 
@@ -46,6 +47,17 @@ void EditHistory::Clear() {
 // ---- what was done
 
 template <class Step>
+EditSteps<Step>::EditSteps(std::vector<Step> steps) : steps_(std::move(steps)) {
+  for (const Step& step : steps_) ids_.push_back(step.Target ? step.Target->Id() : "");
+}
+
+template <class Step>
+IEditTarget* EditSteps<Step>::Live(size_t step) const {
+  const Ref<IEditTarget>& target = steps_[step].Target;
+  return IEditTarget::Lives(target) ? target.Get() : QueltEditTarget::Find(ids_[step]);
+}
+
+template <class Step>
 std::string EditSteps<Step>::Describe() const {
   if (steps_.size() == 1) return std::string(Step::Verb) + " an object";
   return std::string(Step::Verb) + " " + std::to_string(steps_.size()) + " objects";
@@ -53,35 +65,39 @@ std::string EditSteps<Step>::Describe() const {
 
 template <class Step>
 bool EditSteps<Step>::IsStaleFor(bool undoing) const {
-  return std::ranges::any_of(steps_, [&](const Step& step) {
-    return !IEditTarget::Lives(step.Target) || !step.StandsAt(undoing ? step.After : step.Before);
-  });
+  for (size_t i = 0; i < steps_.size(); ++i) {
+    const IEditTarget* target = Live(i);
+    if (!target || !Step::StandsAt(*target, undoing ? steps_[i].After : steps_[i].Before)) return true;
+  }
+  return false;
 }
 
 template <class Step>
 bool EditSteps<Step>::CanWrite() const {
-  return std::ranges::all_of(
-      steps_, [](const Step& step) { return !IEditTarget::Lives(step.Target) || step.Target->CanWrite(); });
+  for (size_t i = 0; i < steps_.size(); ++i) {
+    if (const IEditTarget* target = Live(i); target && !target->CanWrite()) return false;
+  }
+  return true;
 }
 
 template <class Step>
 void EditSteps<Step>::RequestAuthority() {
-  for (const Step& step : steps_) {
-    if (step.Target) step.Target->Claim();
+  for (size_t i = 0; i < steps_.size(); ++i) {
+    if (IEditTarget* target = Live(i)) target->Claim();
   }
 }
 
 template <class Step>
 void EditSteps<Step>::Undo() {
-  for (const Step& step : steps_) {
-    if (IEditTarget::Lives(step.Target)) step.Put(step.Before);
+  for (size_t i = 0; i < steps_.size(); ++i) {
+    if (IEditTarget* target = Live(i)) Step::Put(*target, steps_[i].Before);
   }
 }
 
 template <class Step>
 void EditSteps<Step>::Redo() {
-  for (const Step& step : steps_) {
-    if (IEditTarget::Lives(step.Target)) step.Put(step.After);
+  for (size_t i = 0; i < steps_.size(); ++i) {
+    if (IEditTarget* target = Live(i)) Step::Put(*target, steps_[i].After);
   }
 }
 
@@ -94,8 +110,8 @@ bool EditTransformCommand::IsWorthRecording(std::span<const EditTransformStep> s
   return std::ranges::any_of(steps, [](const auto& step) { return !Matches(step.Before, step.After); });
 }
 
-bool EditTransformStep::StandsAt(const EditPose& pose) const {
-  return EditTransformCommand::Matches(Target->Pose(), pose);
+bool EditTransformStep::StandsAt(const IEditTarget& target, const EditPose& pose) {
+  return EditTransformCommand::Matches(target.Pose(), pose);
 }
 
 template class EditSteps<EditTransformStep>;

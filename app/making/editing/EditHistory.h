@@ -48,7 +48,7 @@ class EditHistory final : public Object {
 template <class Step>
 class EditSteps : public IEditCommand {
  public:
-  explicit EditSteps(std::vector<Step> steps) : steps_(std::move(steps)) {}
+  explicit EditSteps(std::vector<Step> steps);
   std::string Describe() const final;
   bool IsStaleFor(bool undoing) const final;
   bool CanWrite() const final;
@@ -57,15 +57,17 @@ class EditSteps : public IEditCommand {
   void Redo() final;
 
  private:
+  IEditTarget* Live(size_t step) const;
   std::vector<Step> steps_;
+  std::vector<std::string> ids_;  // what was deleted and brought back is another target of the same id
 };
 
 struct EditTransformStep {
   static constexpr const char* Verb = "move";
   Ref<IEditTarget> Target;
   EditPose Before, After;
-  bool StandsAt(const EditPose& pose) const;
-  void Put(const EditPose& pose) const { Target->MoveTo(pose); }
+  static bool StandsAt(const IEditTarget& target, const EditPose& pose);
+  static void Put(IEditTarget& target, const EditPose& pose) { target.MoveTo(pose); }
 };
 
 // Things that were moved, turned or stretched.
@@ -80,8 +82,8 @@ struct EditStateStep {
   static constexpr const char* Verb = "edit";
   Ref<IEditTarget> Target;
   EditObjectState Before, After;
-  bool StandsAt(const EditObjectState& state) const { return Target->State() == state; }
-  void Put(const EditObjectState& state) const { Target->ApplyState(state); }
+  static bool StandsAt(const IEditTarget& target, const EditObjectState& state) { return target.State() == state; }
+  static void Put(IEditTarget& target, const EditObjectState& state) { target.ApplyState(state); }
 };
 
 // Things whose state was changed.

@@ -23,4 +23,8 @@ void EditLog::Info(EditLogChannel channel, std::string_view message) {
 
 void EditLog::Warn(EditLogChannel channel, std::string_view message) { Log::Warning(Line(channel, message)); }
 
+void EditLog::Fail(EditLogChannel channel, std::string_view message, const std::exception& error) {
+  Log::Error(Line(channel, message) + " " + error.what());
+}
+
 }  // namespace Quelt::Editing

@@ -1,4 +1,5 @@
 #pragma once
+#include <exception>
 #include <string_view>
 
 #include "base/PerRun.h"
@@ -15,6 +16,7 @@ class EditLog {
   static inline PerRun<uint32_t> Enabled{Usual};  // channels, added up
   static void Info(EditLogChannel channel, std::string_view message);
   static void Warn(EditLogChannel channel, std::string_view message);
+  static void Fail(EditLogChannel channel, std::string_view message, const std::exception& error);
 };
 
 }  // namespace Quelt::Editing

@@ -100,7 +100,8 @@ void EditWorldInput::Grab(PressState& press) {
 void EditWorldInput::Hold(Vector2 point) {
   PressState& press = *press_;
   if (press.ignored) return;
-  press.moved = press.moved || (point - press.at).Length() > TapSlopPixels;
+  const bool flies = Fingers::All().size() > 1;  // two fingers push the camera
+  press.moved = press.moved || flies || (point - press.at).Length() > TapSlopPixels;
   if (press.claim) {
     if (EditPointerClaims::Has(press.claim)) press.claim->Drag(point, *view_);
     return;

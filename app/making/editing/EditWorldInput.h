@@ -20,6 +20,8 @@ class EditWorldInput final : public Component {
   EditGizmoDrag Handles;    // its steps are those of the snap settings
   bool IsPressed() const { return press_.has_value(); }
   GizmoAxis Held() const { return Handles.Axis(); }
+  bool HoldsThing() const { return press_ && (press_->claim || Handles.IsActive()); }
+  bool MayTap() const { return press_ && !press_->moved; }
 
   // All that is selected goes along, and can be undone as one. Told of the thing that leads.
   Event<IEditTarget&> DragMoved;

@@ -28,13 +28,31 @@ void ToggleEditing() {
                        ToastKind::Warning);
 }
 
-EditBar::Item ToolChip(std::string name, std::string icon, std::string key, EditTool tool) {
+EditBar::Item ToolChip(std::string name, std::string icon, std::string key, EditTool tool, const char* feedback) {
+  auto choose = [tool, icon, feedback] {
+    Session().SetTool(tool);
+    if (AnySelected()) QueltToasts::ShowQuiet(QueltLoc::Get(feedback), icon, 2);
+  };
   return {.name = std::move(name),
           .group = EditBar::Group::Tools,
           .icon = std::move(icon),
           .key = std::move(key),
-          .press = Action<>([tool] { Session().SetTool(tool); }),
+          .press = Action<>(choose),
           .lit = [tool] { return Session().Tool() == tool; }};
+}
+
+bool Flies() { return Edit().CameraDriver().Mode() == EditCameraMode::Fly; }
+
+// Who has no right mouse button chooses here whether fingers fly the camera or the person walks.
+EditBar::Item ViewChip(std::string name, std::string icon, std::string key) {
+  return {
+      .name = std::move(name),
+      .group = EditBar::Group::View,
+      .icon = std::move(icon),
+      .key = std::move(key),
+      .press = Action<>([] { Edit().CameraDriver().SetMode(Flies() ? EditCameraMode::Walk : EditCameraMode::Fly); }),
+      .shown = [] { return !DeviceManager::IsDesktop(); },
+      .lit = &Flies};
 }
 
 }  // namespace
@@ -95,21 +113,12 @@ void ObjectsEditor::AddChips() {
       {.name = "Focus", .group = View, .icon = "center_focus_strong", .key = "edit.focus", .press = Action<>([] {
                                                                                              Session().Focus();
                                                                                            })});
-  // Who has no right mouse button chooses here whether fingers fly the camera or walk.
-  EditBar::Add({.name = "ViewTool",
-                .group = View,
-                .icon = "pan_tool",
-                .key = "edit.view",
-                .press = Action<>([] {
-                  const bool flies = Edit().CameraDriver().Mode() == EditCameraMode::Fly;
-                  Edit().CameraDriver().SetMode(flies ? EditCameraMode::Walk : EditCameraMode::Fly);
-                }),
-                .shown = [] { return !DeviceManager::IsDesktop(); },
-                .lit = [] { return Edit().CameraDriver().Mode() == EditCameraMode::Fly; }});
-  EditBar::Add(ToolChip("MoveTool", "open_with", "edit.move", EditTool::Move));
-  EditBar::Add(ToolChip("RotateTool", "rotate_right", "edit.turn", EditTool::Rotate));
-  EditBar::Add(ToolChip("ScaleTool", "open_in_full", "edit.size", EditTool::Scale));
-  EditBar::Add(ToolChip("AllAxis", "control_camera", "edit.allAxis", EditTool::All));
+  EditBar::Add(ViewChip("ViewTool", "pan_tool", "edit.view"));
+  EditBar::Add(ViewChip("RotateCamera", "cameraswitch", "edit.orbit"));
+  EditBar::Add(ToolChip("MoveTool", "open_with", "edit.move", EditTool::Move, "feedback.axisMove"));
+  EditBar::Add(ToolChip("RotateTool", "rotate_right", "edit.turn", EditTool::Rotate, "feedback.axisRotate"));
+  EditBar::Add(ToolChip("ScaleTool", "open_in_full", "edit.size", EditTool::Scale, "feedback.axisScale"));
+  EditBar::Add(ToolChip("AllAxis", "control_camera", "edit.allAxis", EditTool::All, "feedback.axisAll"));
   EditBar::Add({.name = "PivotMode",
                 .group = Frame,
                 .icon = "filter_center_focus",

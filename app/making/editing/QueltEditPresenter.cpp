@@ -10,6 +10,7 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltSelectionLabel.h"
 #include "app/making/editing/TransformGizmo.h"
+#include "app/making/panels/ObjectKind.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/QueltPointerMode.h"
@@ -42,7 +43,7 @@ void QueltEditPresenter::OnCreate() {
   actions_ = node().Add<EditActions>();
   facade_ = node().Add<TransformGizmo>();
   keys.Session = nudges_->Session = actions_->Session = session_;
-  nudges_->Pointer = input_;
+  nudges_->Pointer = camera_->Pointer = input_;
 
   session_->EditingChanged.Listen(this, &QueltEditPresenter::ShowEditing);
   session_->SelectionChanged.Listen(this, &QueltEditPresenter::ShowSelection);
@@ -170,8 +171,8 @@ void QueltEditPresenter::ShowName() {
   if (!label) return;
   const IEditTarget* leading = session_->Selection();
   if (!leading || !leading->IsAlive()) return label->Hide();
-  const std::string& name = leading->State().Identity.Name;
-  label->Show(name.empty() ? leading->node().name : name, session_->SelectionCount());
+  const auto* element = leading->node().Get<RuntimeMadeObject>();
+  label->Show(element ? Quelt::Creator::NameOf(*element) : leading->node().name, session_->SelectionCount());
 }
 
 void QueltEditPresenter::ShowOutlines(const EditSession::Selected& selected) {

@@ -29,9 +29,9 @@ QueltSelectionLabel& QueltSelectionLabel::Build(Node& screen) {
 }
 
 void QueltSelectionLabel::Show(std::string_view name, size_t count) {
-  const std::string shown = QueltDefaultNames::Show(name);
   const int others = static_cast<int>(count) - 1;
-  const std::string said = others > 0 ? QueltLoc::Plural("edit.selection.named_count", others, {shown, others}) : shown;
+  std::string said(name);
+  if (others > 0) said = QueltLoc::Plural("edit.selection.named_count", others, {said, others});
   if (words_->text() != said) words_->SetText(said);
   plate_->SetActive(true);
 }

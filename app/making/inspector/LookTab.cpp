@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/widgets/QueltColourPicker.h"
+#include "app/making/inspector/ObjectRows.h"
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/space/elements/ElementText.h"
@@ -55,12 +56,12 @@ bool LookTab::Applies(const RuntimeMadeObject& object) const {
     case Kind::Light:
     case Kind::Text:
     case Kind::Document: return true;
-    default: return false;
+    default: return !ObjectRows::Said(object).empty();
   }
 }
 
 std::string LookTab::Said(const RuntimeMadeObject& object) const {
-  return std::to_string(static_cast<int>(KindOf(object)));
+  return std::to_string(static_cast<int>(KindOf(object))) + ObjectRows::Said(object);
 }
 
 void LookTab::AddRows() {
@@ -75,6 +76,7 @@ void LookTab::AddRows() {
     case Kind::Document: AddDocument(); break;
     default: break;
   }
+  ObjectRows::Build(*page_, *object_);
 }
 
 // ---- where values come from

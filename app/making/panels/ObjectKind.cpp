@@ -1,5 +1,6 @@
 #include "app/making/panels/ObjectKind.h"
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
@@ -19,6 +20,13 @@ Kind KindOf(const RuntimeMadeObject& object) {
   if (props.IsSky()) return Kind::Skybox;
   if (props.IsSphere()) return kind == Kind::Video ? Kind::Video360 : Kind::Image360;
   return kind;
+}
+
+std::string NameOf(const RuntimeMadeObject& object) {
+  const QueltElementProps& props = object.Props();
+  if (props.IsSky()) return UI::QueltLoc::Get("objects.named.sky");
+  const std::string name = UI::QueltDefaultNames::Show(object.myName.empty() ? object.node().name : object.myName);
+  return props.IsSphere() ? UI::QueltLoc::Get("objects.named.around", {name}) : name;
 }
 
 }  // namespace Quelt::Creator

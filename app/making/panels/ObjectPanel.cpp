@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"
@@ -216,7 +217,7 @@ void ObjectPanel::Show(RuntimeMadeObject* object) {
 void ObjectPanel::Look(bool chosen) {
   nextLook_ = Clock::RealTime() + Every;
   const RuntimeMadeObject& object = *object_;
-  if (title_->text() != object.myName) title_->SetText(object.myName);
+  if (const std::string name = NameOf(object); title_->text() != name) title_->SetText(name);
   bool hidesPhysics = false;
   Page* first = nullptr;
   auto ask = [&](const Page& page, bool (InspectorTab::*question)(const RuntimeMadeObject&) const) {
@@ -329,21 +330,23 @@ void ObjectPanel::BeginRename(bool begins) {
   title_->node().SetActive(!begins);
   card_->node().Find("RenameMark")->SetActive(!begins);
   if (!begins) return;
-  name_->SetQuietly(title_->text());
+  name_->SetQuietly(UI::QueltDefaultNames::Show(object_->myName));
   name_->StartTyping();
   name_->SelectAll();
 }
 
 void ObjectPanel::Rename(const std::string& typed) {
   const std::string name = Text::Trim(typed);
-  const bool changes = object_ && !name_->cancelled() && !name.empty() && name != title_->text();
+  const bool changes =
+      object_ && !name_->cancelled() && !name.empty() && name != UI::QueltDefaultNames::Show(object_->myName);
   BeginRename(false);
   if (!changes) return;
   if (static_cast<int>(Text::Length(name)) < ShortestName) {
-    return UI::QueltToasts::ShowKeyWith("object.nameTooShort", UI::ToastKind::Error, {ShortestName});
+    return UI::QueltToasts::ShowKeyWith("feedback.nameTooShort", UI::ToastKind::Error, {ShortestName});
   }
   title_->SetText(name);
   object_->SetPhotonName(name);
+  UI::QueltToasts::ShowQuiet(QueltLoc::Get("feedback.renamed", {name}), "check_circle", 2);
 }
 
 }  // namespace Quelt::Creator

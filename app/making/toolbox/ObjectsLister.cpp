@@ -4,6 +4,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/editing/EditActions.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -16,8 +17,7 @@
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Creator;
-using Quelt::UI::Answer, Quelt::UI::QueltPopup, Quelt::UI::QueltDefaultNames, Quelt::UI::QueltObjectKinds,
-    Quelt::UI::QueltThemes;
+using Quelt::UI::Answer, Quelt::UI::QueltPopup, Quelt::UI::QueltObjectKinds, Quelt::UI::QueltThemes;
 using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
@@ -28,10 +28,6 @@ struct RowView final : Component {
   Ref<QueltButton> play, remove;
   Ref<RuntimeMadeObject> object;
 };
-
-std::string NameOf(const RuntimeMadeObject& object) {
-  return QueltDefaultNames::Show(object.myName.empty() ? object.node().name : object.myName);
-}
 
 }  // namespace
 
@@ -143,7 +139,7 @@ Task<> ObjectsLister::Delete(Ref<RuntimeMadeObject> object) {
         Answer::Yes)
       co_return;
   }
-  if (object) object->OnClickDelete();
+  if (object) Quelt::Editing::EditActions::Delete({object});
   if (!Ended()) CreateList();
 }
 

@@ -31,6 +31,15 @@ void AuthoredPoseTracker::Received(bool displaced, const EditPose& target) {
   }
 }
 
+void AuthoredPoseTracker::Played(bool displaced, const EditPose& target, const EditPose& home,
+                                 const TransformSyncPolicy& policy) {
+  if (displaced || policy.HasMoved(home, target)) {
+    Displace(home);
+  } else {
+    Authored(home);
+  }
+}
+
 void AuthoredPoseTracker::ReceivedFrozen(const EditPose& frozen) {
   authored_ = frozen;
   displaced_ = true;

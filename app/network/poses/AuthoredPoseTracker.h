@@ -20,6 +20,8 @@ class AuthoredPoseTracker {
   // What its owner says.
   void Received(bool displaced, const EditPose& target);
   void ReceivedFrozen(const EditPose& frozen);
+  // The same from an owner who may only play: it still belongs `home`.
+  void Played(bool displaced, const EditPose& target, const EditPose& home, const TransformSyncPolicy& policy);
 
  private:
   EditPose authored_;

@@ -40,7 +40,10 @@ void QueltNetworkTransform::Hook() {
   client.MasterChanged.Listen(Action<RoomPlayer*>([adopt](RoomPlayer*) { adopt(); }));
   // Whoever came while our line was down has heard nothing from us.
   client.RoomJoined.Listen(Action<>([] {
-    for (QueltNetworkTransform* one : all.Get()) one->hasSent_ = false;
+    for (QueltNetworkTransform* one : all.Get()) {
+      one->hasSent_ = false;
+      one->homeAt_ = 0;
+    }
   }));
 }
 
@@ -216,13 +219,25 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
   if (flags & HasScale) heard.Scale = values.Next<Vector3>(heard.Scale);
   if (HasAuthority() || KeepsOwnPose()) return;
   if (driven_ && !(flags & Held)) return TakeHeld(false);
+  const EditPose home = AuthoredPose();
   if (flags & (HasPosition | HasScale)) {
     target_ = heard;
     hasTarget_ = knowsPose_ = true;
     arrived_ = false;
   }
   TakeHeld(flags & Held);
-  tracker_.Received(flags & Displaced, target_);
+  HearHome(flags & Displaced, home, by);
+  if (!by.play) homeAt_ = by.at;
+}
+
+// Makers alone say where it belongs. Who has just come has to believe whoever tells him first.
+bool QueltNetworkTransform::BelievesHome(const SentBy& by) const {
+  constexpr uint64_t Together = 500;  // milliseconds: both calls to a newcomer
+  return !by.play || !homeAt_ || by.at <= homeAt_ + Together;
+}
+
+void QueltNetworkTransform::HearHome(bool displaced, const EditPose& home, const SentBy& by) {
+  BelievesHome(by) ? tracker_.Received(displaced, target_) : tracker_.Played(displaced, target_, home, Policy);
 }
 
 bool QueltNetworkTransform::SpeaksForIt(const SentBy& by) const {
@@ -232,18 +247,20 @@ bool QueltNetworkTransform::SpeaksForIt(const SentBy& by) const {
 
 void QueltNetworkTransform::RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by) {
   if (!SpeaksForIt(by) || HasAuthority()) return;
-  if (by.at >= heardAt_ || IsDisplaced()) tracker_.ReceivedFrozen({position, rotation, scale});
+  if (BelievesHome(by) && (by.at >= heardAt_ || IsDisplaced())) tracker_.ReceivedFrozen({position, rotation, scale});
 }
 
 void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held,
                                            const SentBy& by) {
   if (!SpeaksForIt(by) || HasAuthority() || KeepsOwnPose() || by.at < heardAt_) return;
+  const EditPose home = AuthoredPose();
   target_ = {position, rotation, scale};
   hasTarget_ = knowsPose_ = true;
   arrived_ = false;
   Put(target_);
   TakeHeld(held);
-  tracker_.Received(false, target_);  // else that is said next
+  HearHome(false, home, by);  // where it is displaced, that is said next
+  if (!homeAt_) homeAt_ = by.at;
 }
 
 // ---- every frame
@@ -265,7 +282,10 @@ void QueltNetworkTransform::OnFrame() {
     if (news && mine) TakeOver();
     if (news) AuthorityChanged();
   }
-  if (mine) return WatchPhysics();
+  if (mine) {
+    if (!homeAt_) homeAt_ = 1;
+    return WatchPhysics();
+  }
   if (hasTarget_ && (!arrived_ || moved_)) Follow();
 }
 

@@ -70,6 +70,8 @@ class QueltNetworkTransform final : public Component {
   void RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by);
   void RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held, const SentBy& by);
   bool SpeaksForIt(const SentBy& by) const;
+  bool BelievesHome(const SentBy& by) const;
+  void HearHome(bool displaced, const EditPose& home, const SentBy& by);
   bool InRoom() const;
   bool InStep() const { return driven_ && !held_; }
   bool OwnerAway() const;
@@ -94,6 +96,7 @@ class QueltNetworkTransform final : public Component {
   bool sentDisplaced_ = false, sentHeld_ = false, settleParity_ = false;
   int repeatState_ = 0, settle_ = 0;
   uint64_t heardAt_ = 0;                 // calls wait for the element's record, and may be older than the last stream
+  uint64_t homeAt_ = 0;                  // since when it is known here where it belongs; 0: not in this visit
   bool held_ = false, holding_ = false;  // by its owner; by us, as soon as it is ours
   bool bodyGravity_ = false, bodyKinematic_ = false, hasBodyState_ = false;
   bool keptOwn_ = false, wasSimulating_ = false;

@@ -67,7 +67,7 @@ std::optional<QueltTouchFingers::Pinch> QueltTouchFingers::PinchNow() {
   if (!IsPinch()) return {};
   const Finger *a = Fingers::Find(Now().room[0]), *b = Fingers::Find(Now().room[1]);
   Vector2 between = a->position - b->position;
-  return Pinch{between.Length(), (between - a->movement + b->movement).Length()};
+  return Pinch{between.Length(), (between - a->movement + b->movement).Length(), (a->movement + b->movement) / 2};
 }
 
 bool QueltTouchFingers::OverInterface(Vector2 point) { return EventSystem::Current() && Hits::First(point); }

@@ -12,6 +12,7 @@ class QueltTouchFingers {
   static std::optional<Vector2> Drag();  // of the only finger in the room, in pixels of this frame
   struct Pinch {
     float apart, before;
+    Vector2 moved;  // both together
   };
   static std::optional<Pinch> PinchNow();
   static bool OverInterface(Vector2 point);

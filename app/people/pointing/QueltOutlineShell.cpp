@@ -1,5 +1,6 @@
 #include "app/people/pointing/QueltOutlineShell.h"
 
+#include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "engine/render/DrawList.h"
 #include "engine/scene/Scene.h"
@@ -29,7 +30,9 @@ void QueltOutlineShell::OnDisable() { DrawList::collecting().Stop(this, &QueltOu
 void QueltOutlineShell::Draw(DrawList& list) {
   if (!list.sight().camera || !root_) return;  // mirrors don't show it
   for (Renderer* renderer : Quelt::UI::QueltParts::Renderers(root_.Get())) {
-    if (!renderer->ActiveAndEnabled() || !(list.sight().layers >> (renderer->node().layer & 31) & 1)) continue;
+    const Node& node = renderer->node();
+    if (!renderer->ActiveAndEnabled() || !(list.sight().layers >> (node.layer & 31) & 1)) continue;
+    if (node.Get<EditExcludeFromBounds>() || node.Above<EditNoOutline>()) continue;
     for (const auto& paint : {mask_, line_}) {
       list.Paint(paint.Get());
       renderer->List(list);

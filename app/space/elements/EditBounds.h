@@ -1,12 +1,10 @@
 #pragma once
 #include <optional>
 
+#include "app/interface/kit/EditMarks.h"
 #include "engine/scene/Node.h"
 
 class Visual;
-
-// Marks what only helps to edit or to wait: it counts neither for the size of things nor for what people bump into.
-class EditExcludeFromBounds final : public Component {};
 
 // How large things are as they are drawn.
 class EditBounds {

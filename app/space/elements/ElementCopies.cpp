@@ -27,7 +27,7 @@ void RuntimeMadeObject::OnClickDelete(bool byPlay) {
   if (!pv || !pv->id() || !BundleSpawner::Instance.Get()) return Destroy(node());
   if (pv->IsMine() || !Multiplayer::InRoom()) return DeleteOurs();
   pv->view().AskForIt();  // its hands delete it when it is ours
-  KeepAfterAll().Forget();
+  ForgetDelete().Forget();
 }
 
 void RuntimeMadeObject::NoteGoing(bool byPlay) {
@@ -41,8 +41,8 @@ void RuntimeMadeObject::DeleteOurs() {
   BundleSpawner::Instance->DeleteObject(node());
 }
 
-// Whoever has it may not give it away. Then it doesn't vanish when it comes to us some other day.
-Task<> RuntimeMadeObject::KeepAfterAll() {
+// The room may never answer. Then it doesn't vanish when it comes to us some other day.
+Task<> RuntimeMadeObject::ForgetDelete() {
   co_await RealSeconds(DeleteSeconds);
-  if (!Ended()) beingDeleted = false;
+  if (!Ended()) KeepAfterAll();
 }

@@ -8,6 +8,7 @@ void NetworkGrabbing::OnCreate() {
   RoomView& view = net->view();
   view.SetTaking(RoomView::Taking::RoomAnswers);
   view.Given.Listen(this, &NetworkGrabbing::OnGiven);
+  view.Refused.Listen(this, &NetworkGrabbing::OnRefused);
   view.calls.Add("StartNetworkGrabbing", this, &NetworkGrabbing::StartNetworkGrabbing);
   view.calls.Add("StopNetworkGrabbing", this, &NetworkGrabbing::StopNetworkGrabbing);
 }
@@ -38,4 +39,9 @@ void NetworkGrabbing::Take(bool held) {
 void NetworkGrabbing::OnGiven(RoomPlayer*) {
   auto* element = node().Get<RuntimeMadeObject>();
   if (element && element->beingDeleted && node().Get<NetView>()->IsMine()) element->DeleteOurs();
+}
+
+void NetworkGrabbing::OnRefused() {
+  auto* element = node().Get<RuntimeMadeObject>();
+  if (element && element->beingDeleted) element->KeepAfterAll();
 }

@@ -19,5 +19,6 @@ class NetworkGrabbing final : public Component {
   void StartNetworkGrabbing() { Take(true); }
   void StopNetworkGrabbing() { Take(false); }
   void OnGiven(RoomPlayer* from);
+  void OnRefused();
   Live<bool> held_{false};
 };

@@ -94,6 +94,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   Task<Ref<Node>> CloneObjectAt(Vector3 place, bool byPlay = false);
   void OnClickDelete(bool byPlay = false);  // as soon as it is ours
   void DeleteOurs();
+  void KeepAfterAll() { beingDeleted = false; }  // whoever has it doesn't give it away
   bool MadeByPlay() const { return madeByPlay_; }
 
   // ---- for the kinds of elements
@@ -144,7 +145,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   void OnMaterialsLoad(Node& model, const Own<Model>& import);
   Task<> WearPicture(std::string link, Ref<MeshRenderer> part);
   void SayModelFailed(const std::string& why);
-  Task<> KeepAfterAll();
+  Task<> ForgetDelete();
   Task<> addColliderToParts();
 
   Ref<NetView> pv;

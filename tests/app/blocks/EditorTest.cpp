@@ -224,6 +224,52 @@ TEST_F(Editor, DeletedBlocksComeBackWithAllThatStoodInThem) {
   EXPECT_EQ(Record::Write(after), Record::Write(before));
 }
 
+TEST_F(Editor, ValuesChangePlaces) {
+  auto sum = [](const char* guid, BlockInputValues inputs) { return Named(Block("operators_sum", inputs), guid); };
+  auto middle = [&](const char* guid, const char* socket) {
+    const Rect area = workspace->Find(guid)->Input(socket)->area;
+    return At(guid, {area.x - workspace->Find(guid)->corner.x + 8, area.center().y - workspace->Find(guid)->corner.y});
+  };
+  const char* before = "top(left:a)(right:b) | c";
+  for (auto [dragged, socket, then] : std::initializer_list<std::array<const char*, 3>>{
+           {"b", "left", "top(left:b)(right:a) | c"}, {"c", "left", "top(left:c)(right:b) | a"}}) {
+    Show({sum("top", {{"left", sum("a", {})}, {"right", sum("b", {})}}), sum("c", {})});
+    const Vector2 place = workspace->PlaceOf(*workspace->Find("c"));
+    Drag(At(dragged, {4, -16}), middle("top", socket));
+    EXPECT_EQ(Shape(), then);
+    if (*dragged == 'c') EXPECT_EQ(workspace->PlaceOf(*workspace->Find("a")), place);
+    UndoRedoManager::Instance().Undo();
+    EXPECT_EQ(Shape(), before);
+    UndoRedoManager::Instance().Redo();
+    EXPECT_EQ(Shape(), then);
+  }
+}
+
+// What one has typed or folded is the same after others have written the page.
+TEST_F(Editor, APageThatComesAgainLooksAsItDid) {
+  Show({Named(Script("events_when_page_starts", {}, {Wait("a"), Named(Block("control_forever"), "loop")}), "hat")});
+  workspace->SetValue(*workspace->Find("a"), *workspace->Find("a")->Input("seconds"), "7");
+  UnifiedBlock sum = Named(Block("operators_sum"), "sum");
+  workspace->Do({{.kind = BlockEdit::Create, .spot = {.parent = "a", .socket = "seconds"}, .script = sum}});
+  workspace->Find("loop")->SetFolded(true);
+  UnifiedPageDocument page;
+  workspace->Write(page);
+  workspace->Show(page);
+  EXPECT_TRUE(workspace->Find("loop")->folded());
+  workspace->Delete(*workspace->Find("sum"));
+  EXPECT_EQ(Value("a", "seconds"), "7");
+}
+
+TEST(BlockWords, LongOnesInArabicBeginAboveAtTheRight) {
+  Stage stage(StartQuelt);
+  const auto word = BlockWord::Of("שלום עולם ומה שלומך היום אחרי הצהריים", BlockWord::Comment, 120);
+  const auto& glyphs = word->layout().glyphs();
+  ASSERT_GT(word->layout().lines().size(), 1u);
+  const auto first = std::ranges::max_element(glyphs, {}, [](const auto& glyph) { return glyph.y * 1000 + glyph.x; });
+  EXPECT_EQ(word->layout().text().substr(first->at, 2), "ש");
+  EXPECT_GT(first->x, 100);
+}
+
 TEST_F(Editor, FieldsAreTypedIntoAndPickedFrom) {
   Show({Named(Script("events_when_page_starts", {}, {Wait("a")}), "hat"),
         Named(Block("events_when_page_starts"), "other")});

@@ -1,4 +1,5 @@
 // A creator changes a space while others are in it.
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/network/Multiplayer.h"
@@ -49,6 +50,11 @@ struct EditModeTest : ElementsTest {
     Until([] { return false; }, 0.2);
     stage.Run(1.2);
   }
+  bool ToastSaid(const char* key) {
+    if (!stage.Has("QueltToasts")) return false;
+    return std::ranges::any_of(stage.Find("QueltToasts").AllBelow<Label>(false),
+                               [&](const Label* label) { return label->text() == Quelt::UI::QueltLoc::Get(key); });
+  }
   bool SheSees(float x) {
     return Until([&] { return std::abs(seen.x - x) < 0.01f; }, 5);
   }
@@ -79,6 +85,24 @@ TEST_F(EditModeTest, WhatIsDraggedIsSeenUndoneAndHandedOver) {
   ASSERT_TRUE(Until([&] { return lamp->HasAuthority(); }));
   mode().RedoOnce();
   EXPECT_TRUE(SheSees(1)) << seen.x;
+}
+
+TEST_F(EditModeTest, WhatSomebodyHoldsIsNotDeleted) {
+  Begin();
+  hers->AskForIt();
+  ASSERT_TRUE(Until([&] { return !lamp->HasAuthority(); }));
+  hers->Hold(true);
+  Until([] { return false; }, 0.2);
+  RuntimeMadeObject& element = lamp->element();
+  EditActions::Delete({Ref<RuntimeMadeObject>(element)});
+  EXPECT_TRUE(element.beingDeleted);
+  ASSERT_TRUE(Until([&] { return !element.beingDeleted; }, 5));
+  EXPECT_TRUE(Until([&] { return ToastSaid("edit.authority.not_yours"); }, 2));
+  hers->Hold(false);
+  Until([] { return false; }, 0.2);
+  EditActions::Delete({Ref<RuntimeMadeObject>(element)});
+  EXPECT_TRUE(Until([&] { return ToastSaid("feedback.deleted"); }, 5));
+  EXPECT_FALSE(QueltEditTarget::Find("12"));
 }
 
 TEST_F(EditModeTest, ChangesReachTheRoomAndCanBeUndone) {

@@ -358,4 +358,30 @@ TEST_F(HandlesTest, TheCameraFliesAndFrames) {
   EXPECT_NEAR(eye.position().z - half.z, 0.6f, 0.01f);
 }
 
+TEST_F(HandlesTest, FingersFlyTheCameraUnlessTheyHoldSomething) {
+  auto& driver = stage.Add("Driver").Add<EditCameraDriver>();
+  driver.Bind(&camera);
+  driver.Pointer = input;
+  driver.SetMode(EditCameraMode::Fly);
+  const Vector2 at = middle + Vector2{200, 100};
+  stage.Touch(at);
+  stage.Touch(at + Vector2{5, 0});
+  EXPECT_EQ(eye.forward(), Forward) << "it may still be a tap";
+  stage.Touch(at + Vector2{60, 0});
+  stage.Touch(at + Vector2{160, 0});
+  EXPECT_GT(eye.forward().x, 0.1f);
+  stage.LiftFinger();
+  eye.SetRotation({});
+
+  stage.Touch(middle - Vector2{50, 0}, 0);
+  stage.Touch(middle + Vector2{50, 0}, 1);
+  stage.Touch(middle - Vector2{150, 0}, 0);
+  stage.Touch(middle + Vector2{150, 0}, 1);
+  EXPECT_GT(eye.position().z, 0.5f) << "apart: closer";
+  EXPECT_NEAR(eye.position().x, 0, 0.5f);
+  stage.LiftFinger(1);
+  stage.LiftFinger(0);
+  EXPECT_FALSE(session->Selection()) << "that was no tap";
+}
+
 }  // namespace

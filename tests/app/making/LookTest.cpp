@@ -2,6 +2,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/inspector/ObjectRows.h"
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/ElementText.h"
@@ -43,6 +44,22 @@ struct LookTest : ElementsTest {
     return *stage.Find("lookContainer/" + std::string(row)).Below<T>();
   }
 };
+
+TEST_F(LookTest, FeaturesAddRowsThatLeadToWhatTheyMakeOfAThing) {
+  std::string opened;
+  Quelt::Creator::ObjectRows::Add(
+      {.name = "Animate",
+       .icon = "animation",
+       .key = "object.animate",
+       .fits = [](const RuntimeMadeObject& object) { return object.mytype == "mylight"; },
+       .press = Action<RuntimeMadeObject&>([&](RuntimeMadeObject& object) { opened = object.objectApiID; })});
+  Open();
+  Choose("11");
+  EXPECT_FALSE(stage.Has("lookContainer/Animate"));
+  Choose("12");
+  stage.Click("lookContainer/Animate");
+  EXPECT_EQ(opened, "12");
+}
 
 TEST_F(LookTest, ASliderIsFollowedHereAtOnceAndInTheRoomAFewTimesASecond) {
   Open();

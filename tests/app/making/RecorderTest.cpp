@@ -83,6 +83,27 @@ TEST_F(RecorderTest, WhatWasPlacedOrDeletedGoesAndComesBack) {
   EXPECT_TRUE(Until([&] { return RuntimeMadeObject::WithId("11") && RuntimeMadeObject::WithId("13"); }));
 }
 
+TEST_F(RecorderTest, WhatCameBackCanBeUndoneFurther) {
+  Open();
+  QueltEditTarget& lamp = *QueltEditTarget::Find("12");
+  const EditPose before = lamp.Pose(), after{{3, 1, 2}, before.Rotation, before.Scale};
+  lamp.MoveTo(after);
+  history->Push(Make<EditTransformCommand>(std::vector{EditTransformStep{Ref<IEditTarget>(&lamp), before, after}}));
+  Element("12").OnClickDelete();
+  ASSERT_TRUE(Entries(2));
+  ASSERT_TRUE(Until([&] { return !RuntimeMadeObject::WithId("12"); }));
+  for (int i = 0; i < 2; ++i) QueltEditPresenter::Ensure().UndoOnce();
+  const auto stands = [&](Vector3 place) {
+    return Until([&] {
+      const auto* now = QueltEditTarget::Find("12");
+      return now && Distance(now->Pose().Position, place) < 0.01f;
+    });
+  };
+  EXPECT_TRUE(stands(before.Position));
+  QueltEditPresenter::Ensure().RedoOnce();
+  EXPECT_TRUE(stands(after.Position));
+}
+
 TEST_F(RecorderTest, CopiesAreOneEntryAndAReplacedOneComesBack) {
   Open();
   EditSession& session = QueltEditPresenter::Ensure().Session();

@@ -1,4 +1,5 @@
 // What the makers of a space want of its elements, kept apart from what play does to them.
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltHiddenRecord.h"
@@ -87,6 +88,40 @@ TEST_F(AuthoredElementsTest, AreChangedByTheirMakersAlone) {
   send();
   EXPECT_EQ(Records::Capture(words)->mass, 9) << "an author's changes arrive";
   EXPECT_EQ(words.CurrentProps(), R"({"size":9.0})");
+}
+
+// Who owns a thing says where it is. Where it belongs is what its makers say.
+TEST_F(AuthoredElementsTest, StayWhereTheirMakersPutThemWhoeverCarriesThem) {
+  Open();
+  Guest& eve = Meet("eve");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  RuntimeMadeObject& lamp = Element("12");
+  auto& pose = *lamp.node().Get<QueltNetworkTransform>();
+  pose.MoveTo({1, 1, 1}, {}, One);
+  CatchUp();
+  PlainWorld::LetOnlyPlay(backend.service, 42, "eve");
+  auto view = Make<RoomView>(*eve.client);
+  Vector3 forged{8, 0, 8};
+  view->SetTaking(RoomView::Taking::RoomAnswers);
+  view->Writing.Listen(&eve, [&](RoomList& values) {
+    values = {uint8_t{7}, forged, Quaternion(), One};  // as a maker would put it there
+  });
+  view->SetId(lamp.node().Get<NetView>()->id());
+  view->AskForIt();
+  const auto stands = [&](Vector3 place) {
+    return Until([&] { return Distance(lamp.node().position(), place) < 0.01f; }, 5);
+  };
+  ASSERT_TRUE(stands(forged));
+  view->Call(CallTo::Others, "RpcFrozenPose", forged, Quaternion(), One);
+  CatchUp();
+  EXPECT_EQ(pose.AuthoredPose().Position, (Vector3{1, 1, 1}));
+  EXPECT_TRUE(pose.IsDisplaced());
+
+  PlainWorld::LetWrite(backend.service, 42, "eve");
+  Until([] { return false; }, 1.2);  // rights are asked for once a second
+  forged = {5, 0, 5};
+  ASSERT_TRUE(stands(forged));
+  EXPECT_EQ(pose.AuthoredPose().Position, forged) << "an author's changes arrive";
 }
 
 TEST_F(AuthoredElementsTest, WhatPlayCopiesAndDeletesIsNotTheMakersDoing) {

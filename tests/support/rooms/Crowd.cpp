@@ -57,7 +57,7 @@ struct Crowd::Walker final : WebSocket::Listener, std::enable_shared_from_this<W
     while (reader.ok() && !reader.rest().empty()) {
       WireReader record(reader.Text());
       auto what = static_cast<Protocol::Tell>(record.Byte());
-      if (what == Protocol::Tell::Stream) {
+      if (what == Protocol::Tell::Stream || what == Protocol::Tell::Played) {
         record.Int();
         record.Fixed<uint32_t>();
         record.Int();

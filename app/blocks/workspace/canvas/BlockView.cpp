@@ -1,5 +1,7 @@
 #include "app/blocks/workspace/canvas/BlockView.h"
 
+#include <set>
+
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockParameters.h"
 #include "app/blocks/language/BlockText.h"
@@ -17,6 +19,9 @@ namespace {
 
 constexpr int MostNesting = 200;
 constexpr std::string_view VariableType = "variables_reporter";
+// What was typed into an input in which a block stands: it is seen again when that is taken out.
+constexpr std::string_view Beneath = ".typed";
+PerRun<std::set<std::string>> folds;  // by their guids: a page is built anew whenever others write it
 
 // Blocks that show a variable stand in no catalogue.
 const BlockDefinition& VariableDefinition(const Variable* variable) {
@@ -191,10 +196,13 @@ std::string BlockView::Summary() const {
 void BlockView::SetFolded(bool folded) {
   if (folded == folded_ || !CanFold()) return;
   folded_ = folded;
-  if (folded)
+  if (folded) {
+    folds->insert(Guid);
     Fold();
-  else
+  } else {
+    folds->erase(Guid);
     items_ = std::move(unfolded_);
+  }
   Touch();
   if (stack) stack->Arrange();
 }
@@ -247,6 +255,7 @@ Own<BlockView> BlockView::ReadOne(const UnifiedBlock& from) {
       view->mouths[i].blocks.push_back(std::move(block));
     }
   }
+  if (folds->contains(view->Guid)) view->SetFolded(true);
   return view;
 }
 
@@ -254,6 +263,9 @@ void BlockView::Read(const BlockArguments& arguments) {
   for (const auto& [socket, value] : arguments) {
     BlockSlot* input = Input(socket);
     if (!input && socket == "conditionalsocket") input = Input("condition");
+    if (!input && socket.ends_with(Beneath) && !value.block()) {
+      input = Input(std::string_view(socket).substr(0, socket.size() - Beneath.size()));
+    }
     if (!input) {
       others_[socket] = value;
     } else if (value.block()) {
@@ -289,10 +301,14 @@ UnifiedBlock BlockView::Write() const {
   if (!VariableKey.empty()) block.VariableKey = VariableKey;
   block.Arguments = others_;
   for (const BlockSlot& input : inputs) {
-    if (input.block)
-      (*block.Arguments)[input.Socket()] = input.block->Write();
-    else if (input.field && (!input.value.empty() || input.field->IsTyped()))
-      (*block.Arguments)[input.Socket()] = Stored(input);
+    const std::string socket = input.Socket();
+    if (input.block) {
+      (*block.Arguments)[socket] = input.block->Write();
+      const bool typed = input.field && input.value != input.parameter->defaultStringValue;
+      if (typed) (*block.Arguments)[socket + std::string(Beneath)] = Stored(input);
+    } else if (input.field && (!input.value.empty() || input.field->IsTyped())) {
+      (*block.Arguments)[socket] = Stored(input);
+    }
   }
   for (const Mouth& mouth : mouths) {
     UnifiedBranch& branch = block.Body.emplace_back();

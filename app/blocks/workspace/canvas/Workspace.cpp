@@ -164,6 +164,7 @@ void Workspace::BuildSome() {
       AddStack(std::move(blocks), {root.X.value_or(0), root.Y.value_or(0)});
   }
   changed();
+  if (waiting_.empty()) shown();
 }
 
 void Workspace::Write(UnifiedPageDocument& page) const {
@@ -594,6 +595,15 @@ void Workspace::Drop(PointerEvent& event) {
   Land(target, stack.blocks, stack.box().anchoredPosition());
 }
 
+bool Workspace::MayStand(const BlockView& value, const BlockSpot& spot) const {
+  if (spot.parent.empty()) return true;
+  BlockView* owner = Find(spot.parent);
+  const BlockSlot* input = owner ? owner->Input(spot.socket) : nullptr;
+  if (!input || !value.Fits(*input)) return false;
+  while (owner && owner != &value) owner = owner->owner.Get();
+  return !owner;
+}
+
 // The dragged blocks are a script of their own by now.
 void Workspace::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 corner) {
   std::string first = blocks.front()->Guid, last = blocks.back()->Guid;
@@ -611,9 +621,17 @@ void Workspace::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 
     case SnapTarget::IntoInput:
       spot.parent = target.block->Guid;
       spot.socket = target.input->Socket();
-      if (BlockView* other = target.input->block.Get()) {  // makes room, beside the script
-        Vector2 beside = target.corner + Vector2{40, -target.block->size.y - 20};
-        also({.kind = BlockEdit::Move, .first = other->Guid, .spot = {.at = beside}});
+      if (BlockView* other = target.input->block.Get()) {
+        // The two change places. A new one pushes it out of the script.
+        BlockSpot room{.at = target.corner + Vector2{40, -target.block->size.y - 20}};
+        if (from_ && MayStand(*other, *from_)) {
+          room = *from_;
+          from_ = {.at = corner};
+          const BlockEdit away{.kind = BlockEdit::Move, .first = first, .last = last, .spot = *from_};
+          back.push_back({.kind = BlockEdit::Move, .first = first, .last = last, .spot = room});
+          edited(away);
+        }
+        also({.kind = BlockEdit::Move, .first = other->Guid, .spot = room});
       }
       break;
     default: spot.at = corner;

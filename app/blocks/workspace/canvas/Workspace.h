@@ -45,6 +45,7 @@ class Workspace final : public Component,
   // As others have to do it to have the same page: what is moved takes along all that hangs below it.
   Event<const BlockEdit&> edited;
   Event<> changed;            // something else is seen: blocks, the selection or the view
+  Event<> shown;              // all of the page is here
   Event<BlockView*> pointed;  // the mouse is over another block, or none
 
   BlockView* selected() const { return selected_ && selected_->stack ? selected_.Get() : nullptr; }
@@ -93,6 +94,7 @@ class Workspace final : public Component,
   void TellPlace(const BlockView& block);
   void Start(BlockStack& stack, PointerEvent& event);
   void Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 corner);
+  bool MayStand(const BlockView& value, const BlockSpot& spot) const;
   Vector2 OnPage(Vector3 world) const;
   void PanAtEdges();
   void HearOptions(const std::string&);

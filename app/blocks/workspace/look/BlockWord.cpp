@@ -20,17 +20,22 @@ float FontSize(BlockWord::Style style) {
                                        : CobbleTheme::FontSmall;
 }
 
-// Fonts write from left to right: what is read from the right comes in the order in which it is seen.
-std::string InSightOrder(std::string_view text) {
-  if (!RightToLeft::Begins(text)) return std::string(text);
-  std::u32string letters;
-  for (char32_t letter : Text::Characters(text)) letters += letter;
-  auto marks = RightToLeft::TakeMarks(letters);
-  RightToLeft::Join(letters);
-  RightToLeft::PutBack(marks, letters);
-  std::string seen;
-  for (char32_t letter : RightToLeft::Order(letters)) Text::Add(seen, letter);
-  return seen;
+// What is read from the right is laid out from its end. Each paragraph comes as it is seen, turned round.
+std::string FromItsEnd(std::string_view text) {
+  std::string all;
+  for (size_t from = 0; from <= text.size();) {
+    const size_t to = std::min(text.find('\n', from), text.size());
+    std::u32string letters;
+    for (char32_t letter : Text::Characters(text.substr(from, to - from))) letters += letter;
+    auto marks = RightToLeft::TakeMarks(letters);
+    RightToLeft::Join(letters);
+    RightToLeft::PutBack(marks, letters);
+    letters = RightToLeft::Order(letters);
+    for (size_t i = letters.size(); i-- > 0;) Text::Add(all, letters[i]);
+    if (to < text.size()) all += '\n';
+    from = to + 1;
+  }
+  return all;
 }
 
 }  // namespace
@@ -45,8 +50,10 @@ BlockWord::Shared BlockWord::Of(std::string_view text, Style style, float width)
 }
 
 BlockWord::BlockWord(std::string_view given, Style style, float width) : text_(given) {
-  const std::string text = InSightOrder(given);
   TextFormat format;
+  format.rightToLeft = RightToLeft::Begins(given);
+  const std::string text = format.rightToLeft ? FromItsEnd(given) : std::string(given);
+  if (format.rightToLeft) format.alignX = AlignX::Right;
   format.size = FontSize(style);
   format.bold = style != Comment;
   format.tags = false;
@@ -58,6 +65,7 @@ BlockWord::BlockWord(std::string_view given, Style style, float width) : text_(g
     layout_.Set(text, format);
     whole.x = width;
   }
+  if (format.rightToLeft && style == Comment) whole.x = std::max(whole.x, width);
   size_ = {std::ceil(whole.x), std::ceil(whole.y)};
   layout_.Arrange(size_);
 }

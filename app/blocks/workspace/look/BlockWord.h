@@ -13,7 +13,8 @@ class BlockWord {
   static Shared Of(std::string_view text, Style style, float width = 0);
 
   Vector2 size() const { return size_; }
-  const std::string& text() const { return layout_.text(); }           // all of it
+  const std::string& text() const { return text_; }  // all of it
+  const TextLayout& layout() const { return layout_; }
   void Paint(Brush& brush, Vector2 corner, const Color& color) const;  // its lower left one
   static void PaintIcon(Brush& brush, std::string_view icon, Vector2 middle, float size, const Color& color);
 

@@ -1,0 +1,35 @@
+#include "app/making/inspector/ObjectRows.h"
+
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+namespace {
+PerRun<std::vector<ObjectRows::Row>> rows;
+}
+
+void ObjectRows::Add(Row row) {
+  std::erase_if(*rows, [&](const Row& other) { return other.name == row.name; });
+  rows->push_back(std::move(row));
+}
+
+std::string ObjectRows::Said(const RuntimeMadeObject& object) {
+  std::string names;
+  for (const Row& row : *rows) {
+    if (!row.fits || row.fits(object)) names += " " + row.name;
+  }
+  return names;
+}
+
+void ObjectRows::Build(Node& page, RuntimeMadeObject& object) {
+  for (const Row& row : *rows) {
+    if (row.fits && !row.fits(object)) continue;
+    QueltButton& button = CreatorUI::Button(page, row.key, ButtonVariant::Secondary, row.icon,
+                                            Action<>(&object, [&object, press = row.press] { press(object); }),
+                                            ControlSize::Medium, row.key + ".tip");
+    button.node().name = row.name;
+    UI::QueltUIFactory::Size(button, -1, 44, 1);
+  }
+}
+
+}  // namespace Quelt::Creator
