@@ -47,7 +47,8 @@ class QueltPath final : public ElementFeature<PathBlock> {
   float FaceAngle(const StopDef& stop) const;  // MoveState::NoFace: it looks on
   void Rebuild();                              // its stops are elsewhere
   void FollowFirstStop();                      // after a change that was made here
-  void Highlight(int stop);                    // -1: none
+  int highlighted() const { return highlighted_; }
+  void Highlight(int stop);  // -1: none
 
   bool HidesWords() const override { return true; }
   void OnBlock() override;

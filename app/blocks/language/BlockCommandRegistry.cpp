@@ -1,6 +1,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 
 #include "app/blocks/language/BlockCompiler.h"
+#include "base/Text.h"
 
 namespace {
 
@@ -27,6 +28,11 @@ Entry<T> Get(const Table<Entry<T>>& table, std::string_view blockId) {
 }
 
 }  // namespace
+
+bool WaitChosen(const std::optional<Choice>& wait) {
+  const std::string word = Text::Lower(Text::Trim(wait.value_or(Choice())));
+  return std::ranges::none_of(std::array{"skip", "don", "continue"}, [&](auto no) { return word.starts_with(no); });
+}
 
 void BlockCommandRegistry::Register(std::string_view blockId, Factory factory) {
   (*factories)[std::string(blockId)] = std::move(factory);

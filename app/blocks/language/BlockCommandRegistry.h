@@ -12,6 +12,10 @@ struct Choice : std::string {
   Choice(std::string value) : std::string(std::move(value)) {}
 };
 
+// Whether a block's own input "wait" lets the script go on at once or only when the effect has ended. It waits unless
+// it says otherwise.
+bool WaitChosen(const std::optional<Choice>& wait);
+
 // What each block does, by its id. A folder adds its blocks in its Start.cpp, at `start.Loaded`:
 //
 //   Task<> Roll(ScriptRun run, Choice target, float seconds) { ... co_await Seconds(seconds, run.Token); ... }

@@ -15,11 +15,6 @@ namespace {
 
 constexpr char Animated[] = "scene_objects.with_animations", OnTarget[] = "animations_on_target";
 
-bool Waits(const std::optional<Choice>& wait) {
-  std::string word = Text::Lower(Text::Trim(wait.value_or(Choice())));
-  return !word.starts_with("skip") && !word.starts_with("don");
-}
-
 Task<> ControlAnimation(ScriptRun run, Choice action, Choice target, Choice animation, std::optional<Choice> wait,
                         std::optional<Choice> audience) {
   Node* found = run.Target(target, "Animation");
@@ -36,7 +31,7 @@ Task<> ControlAnimation(ScriptRun run, Choice action, Choice target, Choice anim
   } else {
     AnimationDispatcher::Apply(*found, what, name);
   }
-  if (!Waits(wait) || !AnimationDispatcher::IsStart(what) || name.empty()) co_return;
+  if (!WaitChosen(wait) || !AnimationDispatcher::IsStart(what) || name.empty()) co_return;
   if (!personal || ScriptAuthority::Reaches(reached, &run)) {
     co_await AnimationDispatcher::AwaitCompletion(thing, name, run.Token);
   }

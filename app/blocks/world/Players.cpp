@@ -88,11 +88,10 @@ struct Answered final : Object {
 
 // Waits only for the player of this device who caused it: nobody else can answer for them.
 Task<> ShowMessage(ScriptRun run, std::string message, Choice audience, std::optional<Choice> wait) {
-  std::string text = ScriptText::Fill(message, run), waits = Word(wait.value_or(Choice("wait")));
+  std::string text = ScriptText::Fill(message, run);
   if (Text::IsBlank(text)) co_return;
   Audience reached = ForPlayers(audience);
-  bool skips = waits.starts_with("skip") || waits.starts_with("don");
-  if (skips || reached != Audience::TriggeringPlayer || run.TriggerActor == 0 || !run.TriggeredHere()) {
+  if (!WaitChosen(wait) || reached != Audience::TriggeringPlayer || run.TriggerActor == 0 || !run.TriggeredHere()) {
     ScriptEffects::Send("message", text, reached, &run);
     co_return;
   }

@@ -71,14 +71,29 @@ void CreatorPanel::Fill() {
   std::vector<Entry> entries = Entries();
   search_->SetActive(entries.size() > FewRows);
   if (entries.size() > FewRows)
-    std::erase_if(entries, [&](const Entry& entry) { return !CreatorUI::Finds(entry.name, *typed_); });
-  std::ranges::stable_sort(entries, [](const Entry& a, const Entry& b) { return Text::Order(a.name, b.name) < 0; });
+    std::erase_if(entries,
+                  [&](const Entry& entry) { return !CreatorUI::Finds(entry.name + " " + entry.group, *typed_); });
+  std::ranges::stable_sort(entries, [](const Entry& a, const Entry& b) {
+    if (a.group.empty() != b.group.empty()) return b.group.empty();
+    const int groups = Text::Order(a.group, b.group);
+    return (groups != 0 ? groups : Text::Order(a.name, b.name)) < 0;
+  });
   std::string said = QueltLoc::Language();
-  for (const Entry& entry : entries) said += "|" + entry.name + "/" + entry.about + "/" + std::to_string(entry.chosen);
+  for (const Entry& entry : entries)
+    said += "|" + entry.group + "/" + entry.name + "/" + entry.about + "/" + std::to_string(entry.chosen);
   if (*said_ == said) return;
   *said_ = said;
   CreatorUI::Clear(*list_);
-  for (const Entry& entry : entries) AddRow(entry);
+  const bool grouped = !entries.empty() && !entries.front().group.empty();
+  const std::string* group = nullptr;
+  for (const Entry& entry : entries) {
+    if (grouped && (!group || Text::Order(*group, entry.group) != 0)) {
+      Label& head = CreatorUI::Overline(*list_, entry.group.empty() ? NoGroupKey() : "");
+      if (!entry.group.empty()) head.SetText(Text::Upper(entry.group));
+    }
+    group = &entry.group;
+    AddRow(entry);
+  }
   if (entries.empty() && !EmptyKey().empty()) CreatorUI::Hint(*list_, EmptyKey());
   scroll_->SetActive(!entries.empty() || !EmptyKey().empty());
   Layout::Rebuild(*list_);

@@ -16,6 +16,7 @@ class CreatorPanel : public Component {
     std::optional<Color> colour;  // of a dot before the name
     bool chosen = false;          // in the space
     Action<> press;
+    std::string group = {};  // stands above it, once any entry has one
   };
   static constexpr double Every = 0.5;  // seconds
   // How much of the screen's right is taken, by the toolbox or a list: the panel stands beside it.
@@ -30,9 +31,10 @@ class CreatorPanel : public Component {
   void OnFrame() override;
 
  protected:
-  virtual void Build(Node& card) {}                         // what stands between the title and the list
-  virtual std::vector<Entry> Entries() { return {}; }       // in any order: they are shown by name
-  virtual std::string_view EmptyKey() const { return {}; }  // says that there are none
+  virtual void Build(Node& card) {}                           // what stands between the title and the list
+  virtual std::vector<Entry> Entries() { return {}; }         // in any order: they are shown by name
+  virtual std::string_view EmptyKey() const { return {}; }    // says that there are none
+  virtual std::string_view NoGroupKey() const { return {}; }  // heads those without a group
   virtual float Width() const { return 360; }
 
  private:

@@ -1,11 +1,15 @@
 // Paths, and what travels along them: everybody in the room sees it in the same place.
+#include "app/activity/paths/QueltArrival.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltRouter.h"
+#include "app/activity/paths/RecordedWay.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/making/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -200,6 +204,59 @@ TEST_F(Ways, WhoTakesAThingIntoTheirHandStopsIt) {
   ASSERT_TRUE(space.Until([] { return Here() > -1; }, 5)) << "it goes on from where it was";
   space.Until([] { return false; }, 0.5);
   InStep();
+}
+
+TEST_F(Ways, ScriptsSendThingsOffAndHearWhereTheyAre) {
+  ASSERT_TRUE(space.Enter());
+  TestPage page;
+  Variable& stops = page.Add("stops", VariableType::Int);
+  Variable& ends = page.Add("ends", VariableType::Int);
+  Variable& after = page.Add("after", VariableType::Int);
+  const auto count = [](const char* key) {
+    return Blocks{Block("variables_change_variable", {{"variable", key}, {"amount", 1}})};
+  };
+  page.Run({Script("trigger_reaches_stop", {{"target", "12"}, {"path", "24"}, {"n", 2}}, count("stops")),
+            Script("trigger_finishes_path", {{"target", "12"}, {"path", "24"}}, count("ends")),
+            AtStart({Block("paths_follow", {{"target", "12"}, {"path", "Round"}, {"repeat", "Once"}, {"pace", 50}}),
+                     count("after")[0]})});
+  ASSERT_TRUE(space.Until([&] { return after.Int() == 1; }, 8))
+      << stops.Int() << ends.Int() << " " << Here()
+      << (QueltMover::Of(Lamp()).Current() ? QueltMover::Of(Lamp()).Current()->Write() : "none");
+  EXPECT_EQ(stops.Int(), 1);
+  EXPECT_EQ(ends.Int(), 1);
+  EXPECT_NEAR(Here(), 20, 0.01f);
+  EXPECT_EQ(ValueReporters::Find("reporter_path_progress")(nullptr, "12"), 100);
+}
+
+// Everybody finds a place of their own without asking the others.
+TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {
+  ASSERT_TRUE(space.Enter());
+  QueltPoint* point = QueltPoints::Get("25");
+  EXPECT_EQ(QueltArrival::Choose(0, 1).point, point);
+  EXPECT_EQ(QueltArrival::Choose(5, 6).slot, 5);
+  EXPECT_EQ(QueltArrival::Choose(12, 13).slot, 0);
+  EXPECT_FALSE(QueltArrival::Choose(0, 1, true).point);
+  std::vector<Vector3> places;
+  for (int slot = 0; slot < QueltArrival::Slots; ++slot) {
+    places.push_back(QueltArrival::Around(Vector3{0, 0, 0}, 0, slot));
+    for (size_t i = 0; i + 1 < places.size(); ++i) EXPECT_GT(Distance(places[i], places.back()), 0.9f);
+  }
+  // Where it is meant for some, others still get in.
+  PointBlock block = point->block();
+  block.roles = {"teacher"};
+  point->Save(block);
+  EXPECT_EQ(QueltArrival::Choose(0, 1).point, point);
+  EXPECT_FALSE(QueltArrival::Choose(0, 1, true).point);
+  Audience::Membership = [](const Audience& group, int32_t actor) { return group.Id == "teacher" && actor == 3; };
+  EXPECT_EQ(QueltArrival::Choose(2, 3, true).point, point);
+}
+
+TEST(RecordedWay, KeepsItsCorners) {
+  std::vector<Vector3> walked;
+  for (int i = 0; i <= 10; ++i) walked.push_back({static_cast<float>(i), 0, 0});
+  walked.push_back({10.2f, 0, 0});
+  for (int i = 1; i <= 6; ++i) walked.push_back({10, 0, static_cast<float>(i)});
+  EXPECT_EQ(RecordedWay::Tidied(walked, 1), (std::vector<Vector3>{{0, 0, 0}, {10, 0, 0}, {10, 0, 6}}));
 }
 
 }  // namespace

@@ -1,0 +1,379 @@
+#include "app/activity/paths/PathTab.h"
+
+#include "app/activity/paths/QueltMover.h"
+#include "app/activity/paths/QueltPathDrawer.h"
+#include "app/activity/paths/QueltPathPreview.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/widgets/QueltReorder.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltReorder;
+
+namespace {
+
+constexpr float WalkSpeed = 1.4f, LeastPace = 0.25f, MostPace = 3, LongestWait = 3600;
+constexpr Color Yellow{1, 0.92f, 0.016f, 1};
+constexpr std::array<const char*, 3> Repeats{PathBlock::Once, PathBlock::Loop, PathBlock::BackAndForth};
+constexpr std::array<const char*, 4> Faces{StopDef::FaceKeep, StopDef::FacePoint, StopDef::FaceTowards,
+                                           StopDef::FaceAngle};
+
+float Pace(const StopDef& stop) { return stop.pace > 0 ? std::clamp(stop.pace, LeastPace, MostPace) : 1; }
+float ToStep(float pace) { return static_cast<float>(Numbers::RoundToInt(pace * 20)) / 20; }
+std::string Say(float pace) { return QueltLoc::Get("paths.stop.paceValue", {Numbers::Format(pace, "0.##")}); }
+
+Label& OneLine(Label& label, float width = -1, float share = 1) {
+  label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(label, width, 22, share).SetMinWidth(0);
+  return label;
+}
+
+size_t PlaceAmong(const auto& words, std::string_view word) {
+  const auto found = std::ranges::find(words, word);
+  return found == words.end() ? 0 : static_cast<size_t>(found - words.begin());
+}
+
+}  // namespace
+
+// ---- for others
+
+void PathTab::OpenStop(QueltPath& path, int stop) {
+  path.Highlight(stop);
+  QueltInspectorTabs::OpenSoon(QueltPath::Kind);
+  QueltInspectorTabs::Rebuild(QueltPath::Kind);
+}
+
+float PathTab::WalkTime(const QueltPath& path) {
+  if (!path.Line()) return 0;
+  const auto& spans = path.Line()->spans();
+  const auto& stops = path.block().stops;
+  float seconds = 0;
+  for (size_t i = 0; i < stops.size(); ++i) {
+    seconds += std::max(stops[i].wait, 0.0f);
+    if (i < spans.size()) seconds += spans[i].Length() / (WalkSpeed * Pace(stops[i]));
+  }
+  return seconds;
+}
+
+std::string PathTab::Meta(const StopDef& stop) {
+  std::string words;
+  const auto add = [&](const std::string& word) { words += (words.empty() ? "" : " · ") + word; };
+  if (stop.wait > 0.01f) add(QueltLoc::Get("paths.stop.meta.wait", {Numbers::RoundToInt(stop.wait)}));
+  if (std::abs(stop.pace - 1) > 0.01f) add(QueltLoc::Get("paths.stop.meta.pace", {Numbers::Format(stop.pace, "0.##")}));
+  if (stop.FaceKind() != std::string_view(StopDef::FaceKeep)) add(QueltLoc::Get("paths.stop.meta.face"));
+  return words;
+}
+
+void PathTab::AddHead(Node& page, RuntimeMadeObject& object, std::string_view kind, std::string_view pillKey,
+                      Color colour, std::string_view placeholderKey, const std::string& name) {
+  Box& head = CreatorUI::Row(page, "Head", 8, 40);
+  CreatorUI::Pill(head, QueltLoc::Get(pillKey), colour.WithAlpha(0.16f), colour);
+  CreatorUI::Field(head, placeholderKey, name,
+                   {&object, [&object, kind = std::string(kind), name](const std::string& typed) {
+                      if (Text::Trim(typed) != name) QueltRecords::Rename(object, kind, typed);
+                    }});
+}
+
+// ---- the page
+
+template <class F>
+void PathTab::Change(F change, bool rebuild) {
+  if (!feature()) return;
+  PathBlock block = feature()->block();
+  change(block);
+  Write(block);
+  if (rebuild) QueltInspectorTabs::Rebuild(Id());
+}
+
+template <class F>
+void PathTab::ChangeStop(F change, bool rebuild) {
+  Change(
+      [&](PathBlock& block) {
+        if (stop_ >= 0 && stop_ < static_cast<int>(block.stops.size())) change(block.stops[static_cast<size_t>(stop_)]);
+      },
+      rebuild);
+}
+
+void PathTab::Show(Node& page, QueltPath& path) {
+  if (open_ && !(open_ == &path)) open_->Highlight(-1);
+  open_ = path;
+  stop_ = path.highlighted() < static_cast<int>(path.block().stops.size()) ? path.highlighted() : -1;
+  length_ = nullptr;
+  wantedPace_ = std::nullopt;
+  if (stop_ < 0)
+    ShowPath(page);
+  else
+    ShowStop(page);
+}
+
+void PathTab::ShowPath(Node& page) {
+  const PathBlock& block = feature()->block();
+  AddHead(page, feature()->element(), QueltPath::Kind, "paths.kind.path", CreatorUI::C(ColorRole::Warning, Yellow),
+          "paths.path.namePlaceholder", feature()->Name());
+  CreatorUI::Field(CreatorUI::LabelledRow(page, "paths.group", 90, "paths.group.tip"), "paths.group.none", block.group,
+                   {this, [this](const std::string& typed) {
+                      Change([&](PathBlock& changed) { changed.group = Text::Trim(typed); });
+                    }});
+  AddTools(page);
+  CreatorUI::Overline(page, "paths.shape");
+  CreatorUI::Choice(
+      page, "Shape", {"paths.shape.straight", "paths.shape.smooth"}, block.shape != PathBlock::Straight,
+      {this,
+       [this](int chosen) {
+         Change([&](PathBlock& changed) { changed.shape = chosen ? PathBlock::Smooth : PathBlock::Straight; });
+       }},
+      {}, {"paths.shape.straight.tip", "paths.shape.smooth.tip"});
+  CreatorUI::Overline(page, "paths.repeat");
+  CreatorUI::Choice(page, "Repeat", {"paths.repeat.once", "paths.repeat.loop", "paths.repeat.pingpong"},
+                    static_cast<int>(PlaceAmong(Repeats, block.repeat)),
+                    {this,
+                     [this](int chosen) {
+                       Change([&](PathBlock& changed) { changed.repeat = Repeats[static_cast<size_t>(chosen)]; });
+                     }},
+                    {}, {"paths.repeat.once.tip", "paths.repeat.loop.tip", "paths.repeat.pingpong.tip"});
+  AddFacts(page);
+  AddStops(page);
+  AddTry(page);
+}
+
+void PathTab::AddTools(Node& page) {
+  CreatorUI::Overline(page, "paths.draw");
+  using Mode = QueltPathDrawer::Mode;
+  constexpr std::tuple<Mode, const char*, const char*, const char*> Tools[]{
+      {Mode::Click, "paths.draw.click", "ads_click", "paths.draw.click.tip"},
+      {Mode::Record, "paths.draw.record", "fiber_manual_record", "paths.draw.record.tip"},
+      {Mode::Chain, "paths.draw.chain", "link", "paths.draw.chain.tip"}};
+  for (const auto& [mode, key, icon, tip] : Tools) {
+    Factory::FillWidth(CreatorUI::Button(page, key, ButtonVariant::Secondary, icon,
+                                         {this,
+                                          [this, mode] {
+                                            if (feature()) QueltPathDrawer::Begin(*feature(), mode);
+                                          }},
+                                         ControlSize::Small, tip));
+  }
+}
+
+void PathTab::AddFacts(Node& page) {
+  Box& row = CreatorUI::Row(page, "Facts", 8, 64);
+  const auto fact = [&](std::string_view key) { return CreatorUI::StatTile(row, "-", key).node().Below<Label>(); };
+  length_ = fact("paths.fact.length");
+  time_ = fact("paths.fact.time");
+  count_ = fact("paths.fact.stops");
+  Tick(feature()->element());
+}
+
+void PathTab::Tick(RuntimeMadeObject&) {
+  if (!feature()) return;
+  if (wantedPace_ && pace_ && !pace_->held()) {
+    const float pace = *std::exchange(wantedPace_, std::nullopt);
+    ChangeStop([&](StopDef& stop) { stop.pace = pace; });
+  }
+  if (!length_) return;
+  length_->SetText(QueltLoc::Get("paths.fact.metres", {Numbers::RoundToInt(feature()->Length())}));
+  time_->SetText(QueltLoc::Get("paths.fact.seconds", {Numbers::RoundToInt(WalkTime(*feature()))}));
+  count_->SetText(std::to_string(feature()->block().stops.size()));
+}
+
+void PathTab::AddStops(Node& page) {
+  constexpr float RowHeight = 36, Gap = 6;
+  constexpr int FewRows = 4;
+  const int count = static_cast<int>(feature()->block().stops.size()), shown = std::clamp(count, 1, FewRows);
+  CreatorUI::List list = CreatorUI::Scroll(page, "Stops");
+  list.content.node().Get<ColumnLayout>()->SetSpacing(Gap);
+  const float rows = RowHeight * static_cast<float>(shown) + Gap * static_cast<float>(shown - 1);
+  Factory::Size(list.view, -1, count == 0 ? 40 : rows + (count > FewRows ? 22 : 0), 1);
+  if (count == 0) CreatorUI::Hint(list.content, "paths.stops.none");
+  for (int i = 0; i < count; ++i) AddStopRow(list.content, i);
+}
+
+void PathTab::AddStopRow(Node& list, int index) {
+  const StopDef& stop = feature()->block().stops[static_cast<size_t>(index)];
+  std::string words = QueltLoc::Get("paths.stop.row", {index + 1});
+  if (stop.Linked()) {
+    const QueltPoint* point = QueltPoints::Get(*stop.point);
+    const std::string name = point ? point->Name() : "";
+    words += " · " + (name.empty() ? QueltLoc::Get("paths.stop.missingPoint") : name);
+  }
+  QueltButton& row = CreatorUI::Button(list, "", ButtonVariant::Secondary, "",
+                                       {feature(), [path = feature(), index] { OpenStop(*path, index); }},
+                                       ControlSize::Small, "paths.stop.open.tip");
+  row.node().name = "StopRow" + std::to_string(index + 1);
+  Factory::FillWidth(row);
+  row.label->SetText(words);
+  OneLine(*row.label).SetAlign(AlignX::Left, AlignY::Middle);
+  OneLine(CreatorUI::Words(row, Meta(stop), TextRole::Caption, ColorRole::TextMuted), 130, 0)
+      .SetAlign(AlignX::Right, AlignY::Middle);
+  QueltReorder::On(row.node().Get<Box>(), "stops",
+                   {this,
+                    [this](int from, int to) {
+                      Change([&](PathBlock& changed) { QueltReorder::Move(changed.stops, from, to); }, true);
+                    }},
+                   true);
+}
+
+void PathTab::AddTry(Node& page) {
+  Box& row = CreatorUI::Row(page, "Try", 8, 44);
+  OneLine(CreatorUI::Label(row, "paths.try", TextRole::Caption, ColorRole::TextSecondary));
+  const bool plays = QueltPathPreview::IsRunning(*feature());
+  CreatorUI::Button(row, plays ? "paths.try.stop" : "paths.try.play", ButtonVariant::Primary,
+                    plays ? "stop" : "play_arrow",
+                    {feature(),
+                     [path = feature()] {
+                       if (QueltPathPreview::IsRunning(*path))
+                         QueltPathPreview::Stop();
+                       else
+                         QueltPathPreview::Play(*path);
+                       QueltInspectorTabs::Rebuild(QueltPath::Kind);
+                     }},
+                    ControlSize::Medium, "paths.try.tip");
+}
+
+// ---- one stop
+
+void PathTab::ShowStop(Node& page) {
+  const StopDef stop = feature()->block().stops[static_cast<size_t>(stop_)];
+  Box& head = CreatorUI::Row(page, "Head", 8, 36);
+  QueltButton& back = CreatorUI::Button(head, "", ButtonVariant::Ghost, "",
+                                        {feature(), [path = feature()] { OpenStop(*path, -1); }}, ControlSize::Small);
+  back.node().name = "Back";
+  back.label->SetText("‹ " + feature()->Name());
+  CreatorUI::Spring(head);
+  const Color colour = CreatorUI::C(ColorRole::Warning, Yellow);
+  CreatorUI::Pill(head, QueltLoc::Get("paths.stop.of", {stop_ + 1, static_cast<int>(feature()->block().stops.size())}),
+                  colour.WithAlpha(0.16f), colour);
+  AddPlace(page, stop);
+  Box& wait = CreatorUI::LabelledRow(page, "paths.stop.wait", 110, "paths.stop.wait.tip");
+  CreatorUI::Field(wait, "", Numbers::Format(stop.wait, "0.#"),
+                   {this,
+                    [this](const std::string& typed) {
+                      float seconds = 0;
+                      if (!UI::QueltNumbers::TryParse(typed, seconds)) return;
+                      ChangeStop([&](StopDef& changed) { changed.wait = std::clamp(seconds, 0.0f, LongestWait); },
+                                 true);
+                    }},
+                   90, true);
+  CreatorUI::Label(wait, "paths.stop.seconds", TextRole::BodySmall, ColorRole::TextMuted);
+  AddFacing(page, stop);
+  Factory::Divider(page);
+  AddPace(page, stop);
+  AddStopTools(page);
+}
+
+void PathTab::AddPlace(Node& page, const StopDef& stop) {
+  std::vector<QueltPoint*> points = QueltPoints::All();
+  std::ranges::stable_sort(points, [](auto* a, auto* b) { return Text::Order(a->Name(), b->Name()) < 0; });
+  std::vector<std::string> words, ids;
+  for (const QueltPoint* point : points) {
+    words.push_back(QueltLoc::Get("paths.stop.placePoint", {point->Name()}));
+    ids.push_back(point->Id());
+  }
+  words.push_back(QueltLoc::Get("paths.stop.ownSpot"));
+  const auto linked = std::ranges::find(ids, stop.point.value_or(""));
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "paths.stop.place", 110), words,
+                      static_cast<int>(linked - ids.begin()),
+                      {this, [this, ids](int chosen) {
+                         ChangeStop(
+                             [&](StopDef& changed) {
+                               if (static_cast<size_t>(chosen) < ids.size()) {
+                                 changed.point = ids[static_cast<size_t>(chosen)];
+                                 changed.pos.reset();
+                                 return;
+                               }
+                               changed.SetOwn(QueltPath::PositionOf(changed));
+                               changed.point.reset();
+                               if (changed.FaceKind() == std::string_view(StopDef::FacePoint)) changed.face.reset();
+                             },
+                             true);
+                       }});
+  CreatorUI::Hint(page, stop.Linked() ? "paths.stop.linked.hint" : "paths.stop.own.hint");
+}
+
+void PathTab::AddFacing(Node& page, const StopDef& stop) {
+  const std::string_view kind = stop.FaceKind();
+  const auto look = [this](Json face) {
+    ChangeStop(
+        [&](StopDef& changed) {
+          changed.face.reset();
+          if (!face.is_null()) changed.face = std::move(face);
+        },
+        true);
+  };
+  CreatorUI::Overline(page, "paths.stop.facing");
+  const auto buttons = CreatorUI::ChoiceGrid(
+      page, "Facing",
+      {"paths.stop.face.keep", "paths.stop.face.point", "paths.stop.face.towards", "paths.stop.face.angle"},
+      static_cast<int>(PlaceAmong(Faces, kind)), 2,
+      {this,
+       [look, kind](int chosen) {
+         if (Faces[static_cast<size_t>(chosen)] == kind) return;
+         const Json faces[]{Json(), StopDef::FacePoint, {{StopDef::FaceTowards, ""}}, {{StopDef::FaceAngle, 0}}};
+         look(faces[chosen]);
+       }},
+      {"paths.stop.face.keep.tip", stop.Linked() ? "paths.stop.face.point.tip" : "paths.stop.face.point.off",
+       "paths.stop.face.towards.tip", "paths.stop.face.angle.tip"});
+  buttons[1]->SetInteractable(stop.Linked());
+
+  if (kind == StopDef::FaceTowards) {
+    std::vector<std::string> names = ObjectSelectorRegistry::GetDisplayNames();
+    const Node* thing = QueltMover::Find(AsText(PartOf(*stop.face, StopDef::FaceTowards)).value_or(""));
+    auto chosen = std::ranges::find(names, ObjectSelectorRegistry::LabelOf(thing));
+    if (!thing || chosen == names.end()) chosen = names.insert(names.begin(), QueltLoc::Get("paths.stop.face.pick"));
+    CreatorUI::Dropdown(page, names, static_cast<int>(chosen - names.begin()),
+                        {this, [look, names](int at) {
+                           if (const Node* faced = ObjectSelectorRegistry::GetObject(names[static_cast<size_t>(at)]))
+                             look({{StopDef::FaceTowards, QueltMover::KeyOf(faced)}});
+                         }});
+  } else if (kind == StopDef::FaceAngle) {
+    const Json& angle = PartOf(*stop.face, StopDef::FaceAngle);
+    Box& row = CreatorUI::LabelledRow(page, "paths.stop.face.angleValue", 110);
+    CreatorUI::Field(row, "", Numbers::Format(angle.is_number() ? angle.get<float>() : 0, "0"),
+                     {this,
+                      [look](const std::string& typed) {
+                        float degrees = 0;
+                        if (UI::QueltNumbers::TryParse(typed, degrees))
+                          look({{StopDef::FaceAngle, degrees - 360 * std::floor(degrees / 360)}});
+                      }},
+                     90, true);
+    CreatorUI::Label(row, "paths.stop.degrees", TextRole::BodySmall, ColorRole::TextMuted);
+  }
+}
+
+void PathTab::AddPace(Node& page, const StopDef& stop) {
+  pace_ = CreatorUI::SliderRow(
+      page, "paths.stop.pace", LeastPace, MostPace, Pace(stop), [](float pace) { return Say(ToStep(pace)); },
+      {this, [this](float pace) { wantedPace_ = ToStep(pace); }}, 110);
+  CreatorUI::Hint(page, "paths.stop.pace.hint");
+}
+
+void PathTab::MoveStop(int to) {
+  const int from = stop_;
+  Change([&](PathBlock& changed) { QueltReorder::Move(changed.stops, from, to); });
+  OpenStop(*feature(), to);
+}
+
+void PathTab::AddStopTools(Node& page) {
+  Box& row = CreatorUI::Row(page, "Tools", 8, 44);
+  const int count = static_cast<int>(feature()->block().stops.size());
+  CreatorUI::IconButton(row, "Earlier", "arrow_upward", "paths.stop.earlier.tip",
+                        {this, [this] { MoveStop(stop_ - 1); }})
+      .SetInteractable(stop_ > 0);
+  CreatorUI::IconButton(row, "Later", "arrow_downward", "paths.stop.later.tip", {this, [this] { MoveStop(stop_ + 1); }})
+      .SetInteractable(stop_ + 1 < count);
+  CreatorUI::Spring(row);
+  CreatorUI::Button(row, "paths.stop.delete", ButtonVariant::Danger, "delete",
+                    {this, [this] {
+                       const int gone = stop_;
+                       Change([&](PathBlock& changed) { changed.stops.erase(changed.stops.begin() + gone); });
+                       OpenStop(*feature(), -1);
+                     }});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,52 @@
+#pragma once
+#include "app/activity/paths/QueltPath.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/making/panels/FeatureTab.h"
+
+namespace Quelt::Creator {
+
+// Where a creator sets what a path is, and opens each of its stops.
+class PathTab final : public FeatureTab<QueltPath> {
+ public:
+  PathTab() : FeatureTab(QueltPath::Kind, "paths.tab.path") {}
+  bool OpensFirst(const RuntimeMadeObject&) const override { return true; }
+  bool HidesPhysics(const RuntimeMadeObject&) const override { return true; }
+  void Tick(RuntimeMadeObject& object) override;
+
+  static void OpenStop(QueltPath& path, int stop);  // -1: the path itself
+  static float WalkTime(const QueltPath& path);     // seconds, with its waits
+  static std::string Meta(const StopDef& stop);     // what is special about it
+
+  // The first row of a page of points or paths: what it is, and its name.
+  static void AddHead(Node& page, RuntimeMadeObject& object, std::string_view kind, std::string_view pillKey,
+                      Color colour, std::string_view placeholderKey, const std::string& name);
+
+ protected:
+  void Show(Node& page, QueltPath& path) override;
+
+ private:
+  void ShowPath(Node& page);
+  void AddTools(Node& page);
+  void AddFacts(Node& page);
+  void AddStops(Node& page);
+  void AddStopRow(Node& list, int index);
+  void AddTry(Node& page);
+  void ShowStop(Node& page);
+  void AddPlace(Node& page, const StopDef& stop);
+  void AddFacing(Node& page, const StopDef& stop);
+  void AddPace(Node& page, const StopDef& stop);
+  void AddStopTools(Node& page);
+  template <class F>
+  void Change(F change, bool rebuild = false);
+  template <class F>
+  void ChangeStop(F change, bool rebuild = false);
+  void MoveStop(int to);
+
+  Ref<QueltPath> open_;  // whose stop is shown
+  int stop_ = -1;
+  Ref<Label> length_, time_, count_;
+  Ref<Slider> pace_;
+  std::optional<float> wantedPace_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,122 @@
+#include "app/activity/paths/QueltPlaces.h"
+
+#include "app/blocks/world/TeleportPlayer.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/CreatorUI.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/QueltMaterialize.h"
+#include "app/room/QueltSharedHud.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr float Width = 480;
+constexpr size_t FewPlaces = 6;
+PerRun<Own<CreatorModal>> modal;
+
+struct Choice {
+  Ref<Node> button, header;
+  std::string words;
+};
+
+void Go(QueltPoint& point) {
+  (*modal)->Show(false);
+  QueltPlaces::Teleport(point);
+}
+
+void AddSearch(Node& body, const std::shared_ptr<std::vector<Choice>>& choices) {
+  Label& none = CreatorUI::Hint(body, "paths.places.noMatch");
+  none.node().SetActive(false);
+  const Action<const std::string&> search(&none, [&none, choices](const std::string& typed) {
+    std::vector<Node*> headers;
+    bool any = false;
+    for (const Choice& choice : *choices) {
+      const bool found = CreatorUI::Finds(choice.words, typed);
+      if (choice.button) choice.button->SetActive(found);
+      if (!choice.header) continue;
+      const bool listed = std::ranges::find(headers, choice.header.Get()) != headers.end();
+      if (found && !listed) headers.push_back(choice.header.Get());
+      choice.header->SetActive(found || listed);
+      any = any || found;
+    }
+    for (const Choice& choice : *choices) any = any || (choice.button && choice.button->active());
+    none.node().SetActive(!any);
+  });
+  TextField& box = CreatorUI::SearchBox(body, search);
+  CreatorUI::SearchRow(box).SetIndex(1);
+}
+
+void Fill(Node& body) {
+  CreatorUI::Clear(body);
+  const std::vector<QueltPoint*> places = QueltPoints::TeleportList();
+  CreatorUI::Hint(body, places.empty() ? "paths.places.empty" : "paths.places.hint");
+  const auto choices = std::make_shared<std::vector<Choice>>();
+  std::string group;
+  Ref<Node> header;
+  for (QueltPoint* place : places) {
+    const std::string& own = place->block().group;
+    if (std::exchange(group, own) != own) {
+      Label& words = CreatorUI::Overline(body, "");
+      words.SetText(Text::Upper(own));
+      header = words.node();
+    }
+    QueltButton& button = CreatorUI::Button(body, "", ButtonVariant::Secondary, "location_on",
+                                            {place, [place] { Go(*place); }}, ControlSize::Large);
+    Factory::FillWidth(button);
+    button.label->SetText(place->Name());
+    button.label->SetTags(false).SetAlign(AlignX::Left, AlignY::Middle);
+    choices->push_back({button.node(), header, place->Name() + " " + own});
+  }
+  if (places.size() > FewPlaces) AddSearch(body, choices);
+}
+
+}  // namespace
+
+void QueltPlaces::Open() {
+  if (!modal.Get()) {
+    modal = CreatorUI::MakeModal("QueltPlaces", "paths.places.title", Width);
+    (*modal)->Closing.Listen(Action<>(modal->Get(), [dialog = modal->Get()] { dialog->Show(false); }));
+  }
+  Fill(*(*modal)->body);
+  (*modal)->Show(true);
+}
+
+void QueltPlaces::Stand(Vector3 feet, float heading) {
+  PlayerMovement* movement = PlayerMovement::Instance();
+  if (!movement) return;
+  movement->changeMyPosition(feet);
+  movement->node().SetRotation(Quaternion::Around(Up, heading));
+  if (CameraOrbit* camera = CameraOrbit::Current()) camera->xDeg = heading;
+}
+
+void QueltPlaces::Teleport(const QueltPoint& point) {
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  PlayerMovement* movement = PlayerMovement::Instance();
+  if (!movement) return;
+  const Vector3 from = movement->node().position();
+  Stand(point.Position(), point.Yaw());
+  if (player) QueltMaterialize::AnnounceTeleport(player, from, point.Position());
+}
+
+void QueltPlaces::Boot() {
+  UI::QueltSharedHud::Add(UI::QueltSharedHud::Bar::Rail,
+                          {.name = "Places",
+                           .icon = "location_on",
+                           .tipKey = "paths.places.title",
+                           .press = Action<>(&QueltPlaces::Open),
+                           .shown = [] { return !CreatorMarkers::Editing() && !QueltPoints::TeleportList().empty(); }});
+  // Scripts that take people to a point let them look the way it looks.
+  TeleportPlayer::placed->Add([](Node& thing) {
+    const auto* point = thing.Get<QueltPoint>();
+    if (point) Stand(point->Position(), point->Yaw());
+    return point != nullptr;
+  });
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,77 @@
+#include "app/activity/paths/QueltPointsPanel.h"
+
+#include "app/activity/paths/QueltPath.h"
+#include "app/activity/paths/QueltPathDrawer.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+int QueltPointsPanel::Count() { return static_cast<int>(QueltPoints::All().size() + QueltPaths::All().size()); }
+
+void QueltPointsPanel::Build(Node& card) {
+  Box& row = CreatorUI::Row(card, "Add", 8, 42);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPoint", ButtonVariant::Primary, "add_location_alt",
+                                       {this, [this] { AddPoint().Forget(); }}, ControlSize::Medium,
+                                       "paths.panel.addPoint.tip"));
+  Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPath", ButtonVariant::Secondary, "route",
+                                       {this, [this] { AddPath().Forget(); }}, ControlSize::Medium,
+                                       "paths.panel.addPath.tip"));
+}
+
+std::vector<CreatorPanel::Entry> QueltPointsPanel::Entries() {
+  std::vector<Entry> entries;
+  const RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
+  const auto add = [&](auto& thing, std::string about, ColorRole colour) {
+    RuntimeMadeObject& element = thing.element();
+    entries.push_back({.name = thing.Name(),
+                       .about = std::move(about),
+                       .colour = CreatorUI::C(colour),
+                       .chosen = selected == &element,
+                       .press = {&element, [&element] { (*CreatorEdit::choose)(element, true); }},
+                       .group = thing.block().group});
+  };
+  for (QueltPoint* point : QueltPoints::All()) {
+    const bool spawn = point->block().spawn;
+    add(*point, QueltLoc::Get(spawn ? "paths.panel.meta.spawn" : "paths.panel.meta.point"),
+        spawn ? ColorRole::Success : ColorRole::TextSecondary);
+  }
+  for (QueltPath* path : QueltPaths::All()) {
+    const int stops = static_cast<int>(path->block().stops.size());
+    add(*path, QueltLoc::Plural("paths.panel.meta.path", stops, {stops}), ColorRole::Warning);
+  }
+  return entries;
+}
+
+Task<> QueltPointsPanel::AddPoint() {
+  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  PointBlock block;
+  block.name = QueltLoc::Get("paths.point.defaultName", {static_cast<int>(QueltPoints::All().size()) + 1});
+  Ref<RuntimeMadeObject> made =
+      co_await QueltRecords::Create(QueltPoint::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
+                                    Quaternion::Around(Up, spot.heading));
+  if (!made) co_return QueltToasts::ShowKey("paths.createFailed", ToastKind::Error);
+  co_await CreatorEdit::SelectNew(made, QueltPoint::Kind);
+  QueltToasts::ShowKey("paths.point.added", ToastKind::Success);
+}
+
+Task<> QueltPointsPanel::AddPath() {
+  PathBlock block;
+  block.name = QueltLoc::Get("paths.path.defaultName", {static_cast<int>(QueltPaths::All().size()) + 1});
+  Ref<RuntimeMadeObject> made = co_await QueltRecords::Create(QueltPath::Kind, Record::ToTree(block, Record::Blocks),
+                                                              block.name, CreatorEdit::Here().place);
+  if (!made) co_return QueltToasts::ShowKey("paths.createFailed", ToastKind::Error);
+  co_await CreatorEdit::SelectNew(made, QueltPath::Kind);
+  auto* path = made ? made->node().Get<QueltPath>() : nullptr;
+  if (path) QueltPathDrawer::Begin(*path, QueltPathDrawer::Mode::Click);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,71 @@
+#include "app/activity/paths/QueltMoves.h"
+#include "app/activity/paths/QueltPath.h"
+#include "app/activity/paths/QueltPathDrawer.h"
+#include "app/activity/paths/QueltPlaces.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+void Save(Visitor& mila, const std::string& name) {
+  mila.Run(0.8);
+  Frames::Picture().SavePng(Picture::Path("paths-" + name + ".png"));
+}
+
+}  // namespace
+
+// A creator makes a point and a path, opens a stop, and visitors see the list of places.
+PICTURE("paths") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  if (!mila.EnterStudio()) return;
+  mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(1);
+  mila.stage.Click("ToolRail/Creator_tools");
+  mila.Run(0.5);
+  mila.stage.Click("Tool_points");
+  mila.Run(0.5);
+  mila.stage.Click("Add/paths.panel.addPoint");
+  mila.Until([] { return QueltPoints::All().size() > 0; }, 5);
+  mila.Run(2);
+  Save(mila, "point");
+  mila.stage.Click("Add/paths.panel.addPath");
+  mila.Until([] { return QueltPathDrawer::Active(); }, 8);
+  mila.Run(1);
+  for (Vector2 at : {Vector2{900, 330}, Vector2{1100, 380}, Vector2{1150, 480}, Vector2{820, 470}}) {
+    mila.stage.ClickAt(at);
+    mila.Run(0.4);
+  }
+  mila.stage.MoveMouse({900, 400});
+  Save(mila, "drawing");
+  mila.stage.Click("paths.draw.record");
+  Save(mila, "recording");
+  mila.stage.Click("paths.drawing.done");
+  Save(mila, "path");
+  mila.stage.Click("StopRow2");
+  Save(mila, "stop");
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  Save(mila, "stop-french");
+  mila.stage.Click("Back");
+  Save(mila, "path-french");
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  for (QueltPoint* point : QueltPoints::All()) {
+    PointBlock block = point->block();
+    block.teleport = block.shown = true;
+    point->Save(block);
+  }
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(1);
+  Save(mila, "play");
+  QueltPlaces::Open();
+  Save(mila, "places");
+}
