@@ -77,6 +77,7 @@ std::string Service::Begin(const Settings& settings) {
   backend_->localAccounts = settings.localAccounts;
   Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
+  backend_->guests = [this](const std::string& room) { return rooms_.Guests(room); };
   rooms_.Open(settings.data);
   rooms_.Serve(server_);
   server_.admit = [this](const HttpRequest& head, size_t length) { return backend_->Admit(head, length); };

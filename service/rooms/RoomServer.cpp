@@ -113,12 +113,28 @@ std::map<std::string, int, std::less<>> RoomServer::People() const {
   return people_;
 }
 
+void RoomServer::Note(const std::string& room, const std::string& user) {
+  std::lock_guard counting(peopleLock_);
+  guests_[room].insert(Numbers::ParseLong(user).value_or(0));
+}
+
+std::optional<std::vector<int64_t>> RoomServer::Guests(const std::string& room) const {
+  std::lock_guard counting(peopleLock_);
+  const auto found = guests_.find(room);
+  if (found == guests_.end()) return std::nullopt;
+  return std::vector<int64_t>(found->second.begin(), found->second.end());
+}
+
 void RoomServer::CloseWhenEmpty(Listed& listed) {
   uint64_t id = listed.room->id();
   listed.emptyTimer = lobby_.After(listed.emptyKept / 1000.0, [this, id] {
     auto found = rooms_.find(id);
     if (found == rooms_.end() || found->second.places) return;
     std::shared_ptr<Room> room = found->second.room;
+    {
+      std::lock_guard counting(peopleLock_);
+      guests_.erase(found->second.name);
+    }
     rooms_.erase(found);
     room->loop().Do([room] { room->End(); });
   });
@@ -223,6 +239,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   }
   if (listed->places >= listed->most) return Fail(peer, Protocol::Full, "The room is full");
   Count(*listed, 1);
+  Note(listed->name, peer.user);
   if (listed->emptyTimer) lobby_.Cancel(std::exchange(listed->emptyTimer, 0));
   std::shared_ptr<Peer> self = visitors_.extract(&peer).mapped().peer;
   self->MoveTo(listed->room->loop(),
@@ -264,6 +281,7 @@ RoomServer::Listed* RoomServer::Match(const RoomTable& expected, const std::stri
 
 RoomServer::Listed& RoomServer::Enlist(std::unique_ptr<RoomState> state, NetLoop& loop) {
   const int people = static_cast<int>(state->places().size());
+  for (const auto& [actor, place] : state->places()) Note(state->name(), place.user);
   Listed listed{.name = state->name(), .most = state->options().players, .emptyKept = state->options().emptyKept};
   uint64_t id = state->id();
   for (auto& [key, value] : state->properties()) {

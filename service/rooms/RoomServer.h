@@ -24,6 +24,8 @@ class RoomServer final : Peer::Home, Room::Front {
   void Close();
   // How many people are in rooms of a match key, such as "scene:7". From any thread.
   std::map<std::string, int, std::less<>> People() const;
+  // Who has been in a room since it was opened, by its name; none where it isn't open. From any thread.
+  std::optional<std::vector<int64_t>> Guests(const std::string& room) const;
 
  private:
   struct Listed {
@@ -59,6 +61,7 @@ class RoomServer final : Peer::Home, Room::Front {
   Listed& Enlist(std::unique_ptr<RoomState> state, NetLoop& loop);
   void CloseWhenEmpty(Listed& listed);
   void Count(Listed& listed, int people);
+  void Note(const std::string& room, const std::string& user);
   void Fail(Peer& peer, int code, const char* message);
   void TellOnline(Peer& peer);
   void Look();
@@ -77,4 +80,5 @@ class RoomServer final : Peer::Home, Room::Front {
   double newsAt_ = 0, notedAt_ = 0;
   mutable std::mutex peopleLock_;
   std::map<std::string, int, std::less<>> people_;
+  std::map<std::string, std::set<int64_t>> guests_;  // by the names of rooms
 };

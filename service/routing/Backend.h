@@ -35,6 +35,10 @@ class Backend {
   std::function<std::map<std::string, int, std::less<>>()> people = [] {
     return std::map<std::string, int, std::less<>>();
   };
+  // Who has been in a room that is open, by its name; none where there is no such room.
+  std::function<std::optional<std::vector<int64_t>>(const std::string& room)> guests = [](const std::string&) {
+    return std::optional<std::vector<int64_t>>();
+  };
   Storage storage;
   FileStore files;
   Routes routes;

@@ -2,15 +2,17 @@
 
 #include "base/Random.h"
 #include "base/Text.h"
+#include "service/accounts/Keys.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 
 namespace {
 
-constexpr size_t MostEvents = 200;
+constexpr size_t MostEvents = 200, MostPlayers = 200;
+constexpr int64_t MostRead = 500;
 
-// A session is what happens in one room. Its id can't be guessed. An event that comes twice, since an answer got lost,
-// is kept once.
+// A session is what happens in one room, from its first visitor or from the end of the one before. Its id can't be
+// guessed. An event that comes twice, since an answer got lost, is kept once.
 constexpr const char* Tables[] = {
     R"(CREATE TABLE sessions (
          id TEXT PRIMARY KEY, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, room TEXT NOT NULL,
@@ -18,37 +20,225 @@ constexpr const char* Tables[] = {
        CREATE INDEX sessionsOfRoom ON sessions (room);
        CREATE TABLE sessionEvents (
          session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE, id TEXT NOT NULL, sender INTEGER,
-         content TEXT NOT NULL, PRIMARY KEY (session, id)) WITHOUT ROWID;)"};
+         content TEXT NOT NULL, PRIMARY KEY (session, id)) WITHOUT ROWID;)",
+    R"(ALTER TABLE sessions ADD COLUMN heard TEXT;
+       CREATE INDEX sessionsOfScene ON sessions (scene, began);
+       CREATE TABLE sessionPlayers (
+         session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE, person INTEGER NOT NULL, state TEXT,
+         PRIMARY KEY (session, person)) WITHOUT ROWID;
+       INSERT INTO sessionPlayers (session, person)
+         SELECT DISTINCT session, sender FROM sessionEvents WHERE sender IS NOT NULL;)"};
 
-// Everybody in a room finds the same one.
+struct Session {
+  std::string id, room;
+  int64_t scene = 0;
+  bool ended = false, late = false;  // late: too long ago to be added to
+};
+
+bool Took(Database& database, const std::string& session, int64_t person) {
+  return database.Ask("SELECT 1 FROM sessionPlayers WHERE session = ? AND person = ?", session, person).Next();
+}
+
+// Whoever has been in its room takes part, whether his program has said so yet or not.
+void Enrol(const Call& call, Database& database, const Session& session) {
+  for (int64_t guest : call.backend.guests(session.room).value_or(std::vector<int64_t>()))
+    database.Run("INSERT OR IGNORE INTO sessionPlayers (session, person) VALUES (?, ?)", session.id, guest);
+}
+
+Session Find(const Call& call, Database& database) {
+  Rows rows = database.Ask(
+      "SELECT id, room, scene, ended IS NOT NULL, coalesce(ended, heard, began) < datetime('now', '-1 day')"
+      " FROM sessions WHERE id = ?",
+      call.parts[0]);
+  if (!rows.Next()) throw Refusal{404, "not_found", "There is no such session."};
+  return {std::string(rows.Text(0)), std::string(rows.Text(1)), rows.Number(2), rows.Number(3) != 0,
+          rows.Number(4) != 0};
+}
+
+// Who may host the scene does, whatever role he plays in it.
+bool Hosts(Database& database, int64_t person, int64_t scene) {
+  try {
+    return SceneToFind(database, Keys::PersonOf(database, person), scene).mayHost;
+  } catch (const Refusal&) {
+    return false;
+  }
+}
+
+// Those who took part add to it, for a day after its end: what was on its way, or kept on a device without a line.
+Session FindToAdd(const Call& call, Database& database) {
+  const Session session = Find(call, database);
+  const bool open = call.backend.guests(session.room).has_value();
+  if (!session.ended) Enrol(call, database, session);
+  if (!Took(database, session.id, call.person.id)) throw Refusal{403, "forbidden", "You were not in this session."};
+  if (session.late && (session.ended || !open)) throw Refusal{403, "over", "This session is over."};
+  if (!session.ended && open) database.Run("UPDATE sessions SET heard = CURRENT_TIMESTAMP WHERE id = ?", session.id);
+  return session;
+}
+
+const Json& ListIn(const Call& call, const char* name, size_t most) {
+  const Json& list = PartOf(call.body, name);
+  if (!list.is_array() || list.size() > most)
+    throw Refusal{400, "unreadable", "The request has no list it could keep."};
+  return list;
+}
+
+// ---- writing
+
+// Everybody in a room finds the same one. Once the room is gone, that is the last one it had.
 HttpResponse Open(Call& call, Database& database) {
   const int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "sceneId")).scene;
   const std::string room = TextOf(call.body, "room");
   if (!room.starts_with("scene-" + std::to_string(scene) + "-") || Text::Length(room) > 100)
     throw Refusal{400, "unreadable", "This is no room of the scene."};
-  Rows rows = database.Ask("SELECT id FROM sessions WHERE room = ? AND scene = ? AND ended IS NULL", room, scene);
-  if (rows.Next()) return Reply::Data({{"id", rows.Text(0)}});
-  const std::string id = Secure::HexId();
-  database.Run("INSERT INTO sessions (id, scene, room) VALUES (?, ?, ?)", id, scene, room);
-  return Reply::Data({{"id", id}});
+  Session session{.room = room, .scene = scene};
+  const bool open = call.backend.guests(room).has_value();
+  {
+    Rows rows = database.Ask(
+        "SELECT id FROM sessions WHERE room = ? AND scene = ? AND (ended IS NULL OR NOT ?)"
+        " ORDER BY ended IS NOT NULL, began DESC LIMIT 1",
+        room, scene, open);
+    if (rows.Next()) session.id = rows.Text(0);
+  }
+  if (session.id.empty() && open) {
+    session.id = Secure::HexId();
+    database.Run("INSERT INTO sessions (id, scene, room, heard) VALUES (?, ?, ?, CURRENT_TIMESTAMP)", session.id, scene,
+                 room);
+  }
+  Enrol(call, database, session);
+  if (!Took(database, session.id, call.person.id)) throw Refusal{403, "forbidden", "You are not in this room."};
+  return Reply::Data({{"id", session.id}});
 }
 
-HttpResponse Keep(Call& call, Database& database) {
-  Rows rows = database.Ask("SELECT scene FROM sessions WHERE id = ?", call.parts[0]);
-  if (!rows.Next()) throw Refusal{404, "not_found", "There is no such session."};
-  SceneToEnter(database, call.person, rows.Number(0));
-  const Json& events = PartOf(call.body, "events");
-  if (!events.is_array() || events.size() > MostEvents)
-    throw Refusal{400, "unreadable", "The request has no list of up to 200 events."};
-  for (const Json& event : events) {
+HttpResponse KeepEvents(Call& call, Database& database) {
+  const Json& events = ListIn(call, "events", MostEvents);
+  const Session session = FindToAdd(call, database);
+  for (Json event : events) {
     const std::string id = TextOf(event, "eid");
     if (id.empty() || id.size() > 64) throw Refusal{400, "unreadable", "An event has no id."};
     // Nobody can find out later who sent an anonymous one.
-    const int64_t sender = FlagOf(event, "anon") ? 0 : call.person.id;
-    database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", call.parts[0], id, sender,
-                 WriteJson(event));
+    const bool anonymous = FlagOf(event, "anon");
+    if (anonymous) {
+      event.erase("user");
+      event.erase("team");
+    }
+    const int64_t about = WholeOf(event, "user");
+    if (about && about != call.person.id && !Took(database, session.id, about)) continue;  // who wasn't there
+    database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id, id,
+                 anonymous ? 0 : call.person.id, WriteJson(event));
   }
   return Reply::Done();
+}
+
+HttpResponse KeepPlayers(Call& call, Database& database) {
+  const Json& players = ListIn(call, "players", MostPlayers);
+  const Session session = FindToAdd(call, database);
+  for (Json state : players) {
+    const int64_t person = WholeOf(state, "user");
+    if (!Took(database, session.id, person)) continue;
+    if (!FlagOf(state, "host")) state["host"] = Hosts(database, person, session.scene);
+    database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", WriteJson(state), session.id,
+                 person);
+  }
+  return Reply::Done();
+}
+
+HttpResponse End(Call& call, Database& database) {
+  const Session session = Find(call, database);
+  if (!SceneToEnter(database, call.person, session.scene).mayHost)
+    throw Refusal{403, "forbidden", "Only who hosts a session ends it."};
+  database.Run("UPDATE sessions SET ended = CURRENT_TIMESTAMP WHERE id = ? AND ended IS NULL", session.id);
+  return Reply::Done();
+}
+
+// ---- reading: who hosts the scene sees everybody, others see themselves
+
+std::string Moment(std::string_view stored) {
+  std::string moment(stored);
+  if (moment.size() > 10) moment[10] = 'T';
+  return moment + "Z";
+}
+
+// A session that nobody ended is over when its room is gone.
+Json Summary(const Call& call, const Rows& rows) {
+  Json summary{{"id", rows.Text(0)}, {"openedAt", Moment(rows.Text(1))}, {"endedAt", nullptr}};
+  if (!rows.Empty(2))
+    summary["endedAt"] = Moment(rows.Text(2));
+  else if (!call.backend.guests(std::string(rows.Text(3))))
+    summary["endedAt"] = Moment(rows.Text(4));
+  return summary;
+}
+constexpr std::string_view SummaryColumns = "id, began, ended, room, coalesce(heard, began)";
+
+Json PlayersOf(Database& database, const std::string& session, int64_t only) {
+  Json players = Json::array();
+  Rows rows = database.Ask(
+      "SELECT person, state FROM sessionPlayers WHERE session = ? AND ? IN (0, person) ORDER BY person", session, only);
+  while (rows.Next()) {
+    Json state = rows.Empty(1) ? Json{{"user", rows.Number(0)}} : ReadJson(rows.Text(1)).OrDefault();
+    players.push_back(std::move(state));
+  }
+  return players;
+}
+
+HttpResponse List(Call& call, Database& database) {
+  const int64_t scene = call.Query("scene", 0), limit = std::clamp<int64_t>(call.Query("limit", 50), 1, 100);
+  const bool all = SceneToEnter(database, call.person, scene).mayHost;
+  Json items = Json::array();
+  Rows rows = database.Ask("SELECT " + std::string(SummaryColumns) +
+                               " FROM sessions WHERE scene = ? AND (? OR EXISTS (SELECT 1 FROM sessionPlayers"
+                               " WHERE session = sessions.id AND person = ?)) ORDER BY began DESC, id LIMIT ?",
+                           scene, all, call.person.id, limit);
+  while (rows.Next()) {
+    Json summary = Summary(call, rows);
+    int64_t players = 0;
+    summary["hosts"] = Json::array();
+    for (const Json& state : PlayersOf(database, std::string(rows.Text(0)), 0)) {
+      ++players;
+      if (FlagOf(state, "host")) summary["hosts"].push_back({{"name", TextOf(state, "name")}});
+    }
+    summary["players"] = players;
+    items.push_back(std::move(summary));
+  }
+  return Reply::Data({{"items", std::move(items)}});
+}
+
+// Whom of it the asker may see: 0 is everybody.
+int64_t Visible(const Call& call, Database& database, const Session& session) {
+  return SceneToEnter(database, call.person, session.scene).mayHost ? 0 : call.person.id;
+}
+
+HttpResponse Get(Call& call, Database& database) {
+  const Session session = Find(call, database);
+  const int64_t only = Visible(call, database, session);
+  if (only && !Took(database, session.id, only)) throw Refusal{403, "forbidden", "You were not in this session."};
+  Rows rows = database.Ask("SELECT " + std::string(SummaryColumns) + " FROM sessions WHERE id = ?", session.id);
+  rows.Next();
+  Json record = Summary(call, rows);
+  record["players"] = PlayersOf(database, session.id, only);
+  return Reply::Data(std::move(record));
+}
+
+HttpResponse Events(Call& call, Database& database) {
+  const Session session = Find(call, database);
+  const int64_t only = Visible(call, database, session), asked = call.Query("user", 0);
+  const std::string sys = call.Query("sys");
+  Json events = Json::array();
+  Rows rows = database.Ask(
+      "SELECT content FROM sessionEvents WHERE session = ?1 AND ?2 IN ('', json_extract(content, '$.sys'))"
+      " AND ?3 IN (0, json_extract(content, '$.user')) ORDER BY json_extract(content, '$.at'), id LIMIT ?4",
+      session.id, sys, only ? only : asked, std::clamp<int64_t>(call.Query("limit", MostRead), 1, MostRead));
+  while (rows.Next()) events.push_back(ReadJson(rows.Text(0)).OrDefault());
+  return Reply::Data(std::move(events));
+}
+
+// What is kept of one player: he goes on with it when he comes back.
+HttpResponse Player(Call& call, Database& database) {
+  const Session session = Find(call, database);
+  const int64_t only = Visible(call, database, session), person = call.Number(1);
+  if (only && only != person) throw Refusal{403, "forbidden", "These are somebody else's results."};
+  const Json players = PlayersOf(database, session.id, person);
+  if (players.empty()) throw Refusal{404, "not_found", "This person was not in the session."};
+  return Reply::Data(players[0]);
 }
 
 }  // namespace
@@ -56,5 +246,11 @@ HttpResponse Keep(Call& call, Database& database) {
 void AddSessions(Backend& backend) {
   backend.storage.Keep("sessions", Tables);
   backend.routes.Writes("POST /Sessions/open", Open);
-  backend.routes.Writes("POST /Sessions/events/{}", Keep);
+  backend.routes.Writes("POST /Sessions/events/{}", KeepEvents);
+  backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);
+  backend.routes.Writes("POST /Sessions/end/{}", End);
+  backend.routes.Reads("GET /Sessions/list", List);
+  backend.routes.Reads("GET /Sessions/get/{}", Get);
+  backend.routes.Reads("GET /Sessions/events/{}", Events);
+  backend.routes.Reads("GET /Sessions/player/{}/{}", Player);
 }

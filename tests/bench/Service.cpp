@@ -139,6 +139,33 @@ MEASURE("service.save", "batches/s") {
   });
 }
 
+// What people do in a room, 200 events at a time, by 8 callers at once.
+MEASURE("sessions.write", "events/s") {
+  constexpr int AtOnce = 200;
+  World world;
+  world.backend->guests = [](const std::string&) { return std::vector<int64_t>{1}; };
+  const std::string session = TextOf(
+      PartOf(world.Ask("/Sessions/open", {{"room", "scene-" + world.scene + "-a"}, {"sceneId", world.scene}}), "data"),
+      "id");
+  Expect(!session.empty(), "No session");
+  return AtOnce * PerSecond(60, [&](int caller, int batch) {
+           Json events = Json::array();
+           for (int i = 0; i < AtOnce; ++i) {
+             events.push_back({{"eid", std::to_string(caller) + "-" + std::to_string(batch) + "-" + std::to_string(i)},
+                               {"at", "2026-01-01T10:00:00.000Z"},
+                               {"sys", "quiz"},
+                               {"type", "answer"},
+                               {"ref", "q_a7c9e01b5d3f2468"},
+                               {"ver", 3},
+                               {"run", ""},
+                               {"data", {{"question", 4}, {"right", true}, {"points", 2.5}}},
+                               {"user", 1}});
+           }
+           const std::string body = WriteJson({{"events", std::move(events)}});
+           Expect(world.Send("/Sessions/events/" + session, body).status == 200, "Not kept");
+         });
+}
+
 // The whole of a scene of 1,000 elements as one page, which is how it is entered; 8 callers at once.
 MEASURE("service.read", "pages/s") {
   World world;

@@ -1,12 +1,16 @@
 #include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/space/elements/QueltUsable.h"
 #include "engine/scene/Program.h"
 
-using Quelt::Creator::QueltCreatorNet;
+using Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltSessions;
 
 void StartMakingHub(Start& start) {
   start.Loaded([] {
     QueltUsable::forbidden = [] { return QueltCreatorNet::Info(QueltCreatorNet::Me(), QueltUsable::InfoKey); };
   });
-  start.AfterFirstScene(&QueltCreatorNet::Boot);
+  start.AfterFirstScene([] {
+    QueltCreatorNet::Boot();
+    QueltSessions::Boot();
+  });
 }

@@ -41,6 +41,7 @@ void MoodyService::Return() {
     Person holder = backend_->HolderOfTicket(ticket);
     return holder.id ? std::to_string(holder.id) : std::string();
   });
+  backend_->guests = [this](const std::string& room) { return rooms_->Guests(room); };
   rooms_->Open(folder_ / "data");
   server_ = std::make_unique<Server>([this](const HttpRequest& request) { return Hear(request); });
   rooms_->Serve(*server_);

@@ -1,0 +1,65 @@
+// What people do in a room, as the backend keeps it.
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
+#include "engine/scene/Application.h"
+#include "service/storage/Database.h"
+#include "tests/support/app/RoomsTest.h"
+
+using Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltSessions;
+
+namespace {
+
+struct SessionLogTest : RoomsTest {
+  // The events of each session, in their order: "a b | c".
+  std::string Kept() {
+    Database database(backend.service.Certificate().parent_path() / "quelt.db", Database::Use::Read);
+    std::string all, last;
+    Rows rows = database.Ask(
+        "SELECT session, json_extract(content, '$.type') FROM sessionEvents ORDER BY json_extract(content, '$.at')");
+    while (rows.Next()) {
+      const bool next = !all.empty() && last != rows.Text(0);
+      last = rows.Text(0);
+      all += (next ? " | " : all.empty() ? "" : " ") + std::string(rows.Text(1));
+    }
+    return all;
+  }
+  bool Keeps(const std::string& what) {
+    return Until([&] { return Kept() == what; }, 25);
+  }
+  void Do(const char* type) { QueltSessions::Record({.sys = "test", .type = type}); }
+};
+
+TEST_F(SessionLogTest, EachEventStaysWithItsSession) {
+  Do("nowhere");
+  Enter();
+  Do("a");
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  Do("b");  // on the way back
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+  EXPECT_TRUE(Keeps("a b")) << Kept();
+
+  int ends = 0;
+  QueltSessions::End(Action<bool>([&](bool ended) { ends += ended ? 1 : 10; }));
+  ASSERT_TRUE(Until([&] { return ends > 0; }));
+  EXPECT_EQ(ends, 10) << "who doesn't host the scene ends nothing";
+  Do("c");
+  VirtualWorldManager::Instance->LeaveRoomAtOnce();
+  ASSERT_TRUE(Until([] { return !QueltCreatorNet::Online(); }));
+  EXPECT_TRUE(Keeps("a b c")) << Kept();
+}
+
+TEST_F(SessionLogTest, WhatJustHappenedGoesOutBeforeTheProgramCloses) {
+  Enter();
+  Do("a");
+  ASSERT_TRUE(Keeps("a"));
+  Do("b");
+  Application::Now().AskToClose();
+  EXPECT_FALSE(Application::Now().quitting);
+  ASSERT_TRUE(Until([] { return Application::Now().quitting; }, 2));
+  EXPECT_EQ(Kept(), "a b");
+}
+
+}  // namespace

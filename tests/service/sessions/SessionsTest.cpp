@@ -1,0 +1,99 @@
+#include "tests/service/Visitor.h"
+
+namespace {
+
+// A scene of ada's, in whose room bob was with her. Eve wasn't.
+struct Sessions : testing::Test {
+  Place place;
+  Backend backend{place.folder};
+  Visitor ada{backend}, bob{backend}, eve{backend};
+  std::string room, scene, id;
+  std::optional<std::vector<int64_t>> guests;  // of the room, while it is open
+
+  void SetUp() override {
+    for (auto [who, name] : {std::pair(&ada, "ada"), {&bob, "bob"}, {&eve, "eve"}}) who->Register(name);
+    const std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
+    scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
+    room = "scene-" + scene + "-together-a1";
+    backend.guests = [this](const std::string& name) { return name == room ? guests : std::nullopt; };
+    guests = {ada.id, bob.id};
+    id = Open(ada);
+  }
+  std::string Open(const Visitor& who) {
+    return TextOf(who.Post("/Sessions/open", {{"room", room}, {"sceneId", scene}})["data"], "id");
+  }
+  static Json Event(const char* eid, int64_t user, const char* sys = "quiz") {
+    return {{"eid", eid}, {"at", std::string("2026-01-01T10:00:0") + eid}, {"sys", sys}, {"user", user}};
+  }
+  int Add(const Visitor& who, const std::vector<Json>& events) {
+    who.Post("/Sessions/events/" + id, {{"events", events}});
+    return who.status;
+  }
+  std::string Ids(const Visitor& who, const std::string& query = "") {
+    std::string ids;
+    const Json answer = who.Get("/Sessions/events/" + id + query);
+    for (const Json& event : PartOf(answer, "data")) ids += TextOf(event, "eid");
+    return ids;
+  }
+  void Later(const char* by) {
+    backend.storage.Write([&](Database& database) {
+      database.Run("UPDATE sessions SET ended = datetime(ended, ?), heard = datetime(heard, ?)", by, by);
+    });
+  }
+};
+
+TEST_F(Sessions, AreWrittenAndReadByThoseWhoWereThere) {
+  EXPECT_EQ(Open(bob), id) << "one for each room";
+  EXPECT_EQ(Open(eve), "");
+  EXPECT_EQ(Add(bob, {Event("2", bob.id), Event("1", ada.id, "docs"), Event("3", eve.id)}), 200);
+  EXPECT_EQ(Add(bob, {Event("2", bob.id), {{"eid", "4"}, {"at", "9"}, {"anon", true}, {"user", bob.id}}}), 200);
+  EXPECT_EQ(Add(eve, {Event("5", eve.id)}), 403);
+  EXPECT_EQ(Ids(ada), "124") << "each once, and nothing about people who weren't there";
+  EXPECT_EQ(Ids(ada, "?sys=quiz"), "2");
+  EXPECT_EQ(Ids(ada, "?user=" + std::to_string(ada.id)), "1");
+  EXPECT_EQ(Ids(bob), "2");
+  EXPECT_EQ(Ids(bob, "?user=" + std::to_string(ada.id)), "2");
+  EXPECT_EQ(Ids(eve), "");
+  const std::string anonymous = WriteJson(ada.Get("/Sessions/events/" + id)["data"][2]);
+  EXPECT_EQ(anonymous.find("user"), std::string::npos) << anonymous;
+  backend.storage.Read([&](Database& database) {
+    EXPECT_FALSE(database.Ask("SELECT 1 FROM sessionEvents WHERE id = '4' AND sender IS NOT NULL").Next());
+  });
+}
+
+TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
+  const Json state{{"user", bob.id}, {"name", "Bob"}, {"host", false}, {"scores", {{"points", 7}}}};
+  bob.Post("/Sessions/players/" + id,
+           {{"players", {state, {{"user", ada.id}, {"name", "Ada"}}, {{"user", eve.id}, {"name", "Eve"}}}}});
+  const std::string path = "/Sessions/player/" + id + "/";
+  EXPECT_EQ(bob.Get(path + std::to_string(bob.id))["data"]["scores"]["points"], 7);
+  EXPECT_EQ(bob.Get(path + std::to_string(ada.id))["reason"], "forbidden");
+  EXPECT_EQ(ada.Get(path + std::to_string(eve.id))["reason"], "not_found");
+  EXPECT_EQ(ada.Get("/Sessions/get/" + id)["data"]["players"].size(), 2u);
+  EXPECT_EQ(bob.Get("/Sessions/get/" + id)["data"]["players"].size(), 1u);
+  const Json listed = ada.Get("/Sessions/list?scene=" + scene + "&limit=50")["data"]["items"][0];
+  EXPECT_EQ(listed["players"], 2);
+  EXPECT_EQ(listed["hosts"], Json::parse(R"([{"name":"Ada"}])")) << "it is her scene";
+  EXPECT_EQ(listed["endedAt"], Json());
+  EXPECT_EQ(eve.Get("/Sessions/list?scene=" + scene)["data"]["items"], Json::array());
+}
+
+TEST_F(Sessions, EndByTheirHostOrWithTheirRoomAndTakeWhatComesADayLater) {
+  bob.Post("/Sessions/end/" + id, Json::object());
+  EXPECT_EQ(bob.status, 403);
+  ada.Post("/Sessions/end/" + id, Json::object());
+  EXPECT_EQ(ada.status, 200);
+  EXPECT_NE(ada.Get("/Sessions/get/" + id)["data"]["endedAt"], Json());
+  EXPECT_EQ(Add(bob, {Event("1", bob.id)}), 200);
+  const std::string next = Open(bob);
+  EXPECT_NE(next, id);
+  Later("-25 hours");
+  EXPECT_EQ(Add(bob, {Event("2", bob.id)}), 403);
+
+  guests.reset();
+  EXPECT_NE(ada.Get("/Sessions/get/" + next)["data"]["endedAt"], Json());
+  EXPECT_EQ(Open(ada), next) << "what she still has belongs there";
+  EXPECT_EQ(Open(eve), "");
+}
+
+}  // namespace
