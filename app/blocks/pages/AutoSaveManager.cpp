@@ -63,6 +63,7 @@ void AutoSaveManager::AskBeforeOverwriting(const std::string& pageId) { pages_[p
 
 void AutoSaveManager::DropEdits(const std::string& pageId) {
   if (auto page = pages_.find(pageId); page != pages_.end()) page->second.edited = std::nullopt;
+  if (!pageId.empty() && asked_ == pageId) QueltPopup::Close();
 }
 
 void AutoSaveManager::OnFrame() {
@@ -171,6 +172,14 @@ void AutoSaveManager::Failed(const std::string& pageId, const std::string& why, 
   OnPageSaveFailed(pageId, why);
 }
 
+// Otherwise the page has gone, or others have it.
+bool AutoSaveManager::StillAsks(const std::string& pageId) {
+  auto page = Ended() ? pages_.end() : pages_.find(pageId);
+  if (page == pages_.end()) return false;
+  page->second.asking = page->second.edited.has_value();
+  return page->second.asking;
+}
+
 // Somebody else has saved the page meanwhile.
 Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
   int64_t theirs = ApiPageStore::ExtractCurrentVersion(why);
@@ -181,12 +190,15 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
     co_return;
   }
   page.asking = true;
-  // Somebody in this room, perhaps, whose edits we have: he says so as soon as he knows himself.
+  // Somebody in this room, perhaps, whose edits we have: he says so as soon as he knows himself. Whoever is on his way
+  // back to the room hears there whether he still has the page.
   auto known = [&] { return ProjectRepository::Instance().GetVersion(pageId) >= theirs; };
+  auto away = [] { return !Multiplayer::InRoom() && Multiplayer::Client().MayReturn(); };
   double until = Clock::RealTime() + LongestWord;
-  while (Multiplayer::InRoom() && !known() && Clock::RealTime() < until) {
+  while (away() || (Multiplayer::InRoom() && !known() && Clock::RealTime() < until)) {
+    if (away()) until = Clock::RealTime() + LongestWord;
     co_await NextFrame();
-    if (Ended() || !pages_.contains(pageId)) co_return;
+    if (!StillAsks(pageId)) co_return;
   }
   if (Page& now = pages_[pageId]; theirs > 0 && known() && !now.ask && !std::exchange(now.adopted, true)) {
     now.asking = false;
@@ -195,14 +207,16 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
   Answer answer = Answer::Replaced;
   while (answer == Answer::Replaced) {
     co_await QueltPopup::Free();
-    if (Ended() || !pages_.contains(pageId)) co_return;
+    if (!StillAsks(pageId)) co_return;
     std::string title = QueltLoc::Get("flow.conflict.title"), overwrite = QueltLoc::Get("flow.conflict.overwrite"),
                 keep = QueltLoc::Get("flow.conflict.keep"),
                 text = theirs > 0 ? QueltLoc::Get("flow.conflict.version", {std::to_string(theirs), NameOf(pageId)})
                                   : QueltLoc::Get("flow.conflict", {NameOf(pageId)});
+    asked_ = pageId;
     answer = co_await QueltPopup::Ask(
         {.title = title, .message = text, .confirm = overwrite, .cancel = keep, .destructive = true});
-    if (Ended() || !pages_.contains(pageId)) co_return;
+    asked_.clear();
+    if (!StillAsks(pageId)) co_return;
   }
   pages_[pageId].asking = false;
   if (answer == Answer::Yes)

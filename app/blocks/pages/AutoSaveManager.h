@@ -40,9 +40,11 @@ class AutoSaveManager final : public Component {
   void Saved(const std::string& pageId, double sent, const UnifiedPageDocument& page, How how);
   void Failed(const std::string& pageId, const std::string& why, How how);
   Task<> Settle(std::string pageId, std::string why, How how);
+  bool StillAsks(const std::string& pageId);
   static Task<> KeepBeside(std::string sceneId, UnifiedPageDocument page);
   void MarkSessionReadOnly(const std::string& why);
 
   std::map<std::string, Page> pages_;
+  std::string asked_;  // the page about which the popup asks now
   bool readOnly_ = false;
 };

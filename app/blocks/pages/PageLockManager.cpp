@@ -2,8 +2,11 @@
 
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/ProjectRepository.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
 #include "engine/scene/Clock.h"
+
+using Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -60,6 +63,14 @@ bool PageLockManager::IsLockHolder(const std::string& pageId, int32_t actor) con
   if (lock->ActorNumber > 0) return lock->ActorNumber == actor;
   const RoomPlayer* player = Room()->Find(actor);
   return player && !lock->UserId.empty() && player->userId == lock->UserId;
+}
+
+bool PageLockManager::Refuses(const std::string& pageId) {
+  if (!Instance || !Instance->IsLockedByOther(pageId)) return false;
+  const std::string& name = Instance->GetLockHolder(pageId)->UserName;
+  QueltToasts::ShowKeyWith("flow.lockedBy", Quelt::UI::ToastKind::Info,
+                           {name.empty() ? Quelt::UI::QueltLoc::Get("flow.anotherUser") : name});
+  return true;
 }
 
 bool PageLockManager::StillHas(const std::string& pageId) {

@@ -28,6 +28,8 @@ class PageLockManager final : public Component {
   bool IsLockedByOther(const std::string& pageId) const { return GetLockHolder(pageId) && !IsLockedByMe(pageId); }
   bool IsLockHolder(const std::string& pageId, int32_t actor) const;  // his edits count; everybody's if it is free
 
+  static bool Refuses(const std::string& pageId);  // somebody else has it, and the person hears so
+
   bool TryAcquireLock(const std::string& pageId);
   void TouchHeldLock(const std::string& pageId);  // it is being edited
   void ReleaseLock(const std::string& pageId);

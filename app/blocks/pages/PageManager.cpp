@@ -8,6 +8,7 @@
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/ForeverWaitValidator.h"
+#include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/RoomEffects.h"
@@ -126,6 +127,7 @@ void PageManager::RenamePageWithoutBroadcast(PageData& page, const std::string& 
 }
 
 void PageManager::RenamePage(PageData& page, const std::string& name) {
+  if (PageLockManager::Refuses(page.Id)) return;
   std::string before = page.Name;
   RenamePageWithoutBroadcast(page, name);
   if (page.Name == before) return;
@@ -134,7 +136,7 @@ void PageManager::RenamePage(PageData& page, const std::string& name) {
 }
 
 void PageManager::SetAutoStart(PageData& page, bool on) {
-  if (page.AutoStart == on) return;
+  if (page.AutoStart == on || PageLockManager::Refuses(page.Id)) return;
   page.AutoStart = on;
   ProjectRepository::Instance().SetAutoStart(page.Id, on);
   Tell("autostart", page, on ? "1" : "0");
@@ -154,7 +156,7 @@ void PageManager::DeletePageWithoutBroadcast(PageData& page) {
 }
 
 void PageManager::DeletePage(PageData& page) {
-  if (pages_.size() < 2) return;
+  if (pages_.size() < 2 || PageLockManager::Refuses(page.Id)) return;
   Own<PageData> gone(&page);
   DeletePageWithoutBroadcast(page);
   Tell("delete", page);

@@ -15,6 +15,7 @@
 #include "app/blocks/workspace/EmptyPage.h"
 #include "app/blocks/workspace/HoldBanner.h"
 #include "app/blocks/workspace/PagesBar.h"
+#include "app/blocks/workspace/SaveLoadButtons.h"
 #include "app/blocks/workspace/ZoomPanel.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
@@ -244,28 +245,41 @@ void CommandsManager::HearOthers(const BatchPayload& edits) {
   workspace_->Renew(*ProjectRepository::Instance().TryGetPage(edits.PageId), EditPayloads::Blocks(edits));
 }
 
-// The room has given the page to somebody else. What was done here since then reached nobody: the scripts in question
-// can be pasted.
-void CommandsManager::HearLoss(const std::string& id, double since) {
-  if (open_ && open_->Id == id) {
+// The room has given the page to somebody else. What was done here since then may have reached nobody: what isn't on
+// the page as the others have it can be pasted.
+Task<> CommandsManager::GiveUp(std::string id, double since) {
+  struct Script {
+    UnifiedBlock copy;
+    std::map<std::string, std::string> changed;  // blocks, as they were here
+  };
+  std::map<BlockStack*, Script> scripts;
+  std::string name = open_ && open_->Id == id ? open_->Name : "";
+  if (!name.empty()) {
     FieldTyping::End();
-    std::set<BlockStack*> scripts;
-    for (const auto& [at, guid] : mine_) {
-      BlockView* block = at >= since ? workspace_->Find(guid) : nullptr;
-      if (block) scripts.insert(block->stack.Get());
+    for (const auto& [at, guid] : std::exchange(mine_, {})) {
+      const BlockView* block = at >= since ? workspace_->Find(guid) : nullptr;
+      if (!block) continue;
+      Script& script = scripts[block->stack.Get()];
+      if (script.changed.empty()) script.copy = workspace_->Copy(*block->stack->blocks.front());
+      script.changed[guid] = Record::Write(block->Write());
     }
-    if (!scripts.empty()) {
-      clipboard->clear();
-      for (BlockStack* script : scripts) clipboard->push_back(workspace_->Copy(*script->blocks.front()));
-    }
-    const PageLockManager::LockInfo* holder = PageLockManager::Instance->GetLockHolder(id);
-    std::string name = holder ? holder->UserName : QueltLoc::Get("flow.anotherUser");
-    QueltToasts::Show(QueltLoc::Get(scripts.empty() ? "flow.lock.lost" : "flow.lock.lostCopy", {name, open_->Name}),
-                      ToastKind::Warning, 10);
-    mine_.clear();
     edited_ = false;
   }
-  PageStateLoader::Instance->FetchLive(id).Forget();
+  co_await PageStateLoader::Instance->FetchLive(id);
+  if (Ended() || name.empty()) co_return;
+  std::vector<UnifiedBlock> missing;
+  for (auto& [stack, script] : scripts) {
+    bool there = std::ranges::all_of(script.changed, [&](const auto& block) {
+      const BlockView* now = workspace_ && open_ && open_->Id == id ? workspace_->Find(block.first) : nullptr;
+      return now && Record::Write(now->Write()) == block.second;
+    });
+    if (!there) missing.push_back(std::move(script.copy));
+  }
+  const PageLockManager::LockInfo* holder = PageLockManager::Instance->GetLockHolder(id);
+  std::string who = holder && !holder->UserName.empty() ? holder->UserName : QueltLoc::Get("flow.anotherUser");
+  QueltToasts::Show(QueltLoc::Get(missing.empty() ? "flow.lock.lost" : "flow.lock.lostCopy", {who, name}),
+                    ToastKind::Warning, 10);
+  if (!missing.empty()) *clipboard = std::move(missing);
 }
 
 // ---- saving and running
@@ -278,14 +292,15 @@ CommandsManager::Kept CommandsManager::kept() const {
   return saved ? Kept::Saved : failed_ == open_->Id ? Kept::Failed : Kept::Changed;
 }
 
-void CommandsManager::HearFailure(const std::string& id, const std::string&) {
-  if (std::exchange(failed_, id) != id) QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
+void CommandsManager::HearFailure(const std::string& id, const std::string& why) {
+  bool chosen = why.starts_with("override_declined");
+  if (std::exchange(failed_, id) != id && !chosen) QueltToasts::ShowKey("flow.saveFailed", ToastKind::Error);
 }
 
 void CommandsManager::Save() {
   FieldTyping::End();
   failed_.clear();
-  if (open_) AutoSaveManager::Instance->FlushPage(open_->Id);
+  SaveLoadButtons::Save();
 }
 
 std::optional<PageHold> CommandsManager::Hold() {

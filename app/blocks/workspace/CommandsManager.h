@@ -49,7 +49,8 @@ class CommandsManager final : public Component {
   void Open();
   void HearEdit(const BlockEdit& edit);
   void HearOthers(const BatchPayload& edits);
-  void HearLoss(const std::string& id, double since);
+  void HearLoss(const std::string& id, double since) { GiveUp(id, since).Forget(); }
+  Task<> GiveUp(std::string id, double since);
   void Leave();
   void NoticeHeldBack();
   void HearPageState(PageData& page);

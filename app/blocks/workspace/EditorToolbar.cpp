@@ -3,6 +3,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/PagesBar.h"
+#include "app/blocks/workspace/SaveLoadButtons.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -77,6 +78,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
     return Ref<Node>(button.node());
   };
   auto gap = [&] { Factory::Size(Factory::Rect(right, "Gap"), 10); };
+  EditorParts::IconButton(right, "Load", "history", "flow.load.tip", {&SaveLoadButtons::OpenMenu});
   EditorParts::IconButton(right, "Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
   gap();
   toolbar.run_ =

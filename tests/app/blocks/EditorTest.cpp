@@ -329,6 +329,48 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   EXPECT_FALSE(stage.Has("control_repeat"));
 }
 
+// However many pages a scene has.
+TEST(PagesOfAScene, AreListedInFoldableGroups) {
+  Stage stage{StartQuelt};
+  Screen::Set({1600, 1000});
+  PageManager& pages = stage.Add("World").Add<PageManager>();
+  for (const char* name : {"b", "A", "c"}) pages.CreatePageWithoutBroadcast(name);
+  Node& editor = stage.Add("Editor");
+  editor.Add<CommandsManager>();
+  stage.Frame();
+  CommandsManager::Toggle();
+  stage.Click("ShowPages");
+  stage.Run(0.1);
+  auto rows = [&] {
+    std::vector<std::pair<float, std::string>> seen;
+    for (Node* row : editor.Find("PagesScroll")->Below<ScrollView>()->content()->node().children()) {
+      if (row->shown() && row->name != "Spacer") seen.emplace_back(-row->position().y, row->name);
+    }
+    std::ranges::sort(seen);
+    std::string names;
+    for (const auto& [y, name] : seen) names += (names.empty() ? "" : ", ") + name;
+    return names;
+  };
+  EXPECT_EQ(rows(), "Page (A), Page (b), Page (c)");
+  pages.GetPageByName("b")->GroupName = "Zeta";
+  pages.GetPageByName("c")->GroupName = "alpha";
+  for (int i = 0; i < 500; ++i) pages.CreatePageWithoutBroadcast("Many " + std::to_string(i)).GroupName = "ALPHA";
+  pages.RenamePageWithoutBroadcast(*pages.GetPageByName("c"), "Last");
+  stage.Run(0.1);
+  EXPECT_EQ(rows(), "Group (alpha), Group (Zeta), Group ()");
+  stage.Click("Group (Zeta)");
+  stage.Run(0.1);
+  EXPECT_EQ(rows(), "Group (alpha), Group (Zeta), Page (b), Group ()");
+  stage.Click("Group (alpha)");
+  stage.Run(0.1);
+  std::string first = rows();
+  EXPECT_TRUE(first.starts_with("Group (alpha), Page (Last), Page (Many 0), Page (Many 1), Page (Many 10)")) << first;
+  EXPECT_LT(std::ranges::count(first, ','), 40);
+  editor.Find("PagesScroll")->Below<ScrollView>()->SetPosition({0, 0});
+  stage.Run(0.1);
+  EXPECT_TRUE(rows().ends_with("Page (Many 99), Group (Zeta), Page (b), Group ()")) << rows();
+}
+
 // From an empty page to something that happens in the room, and is kept.
 TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
   Visitor mila;

@@ -1,0 +1,89 @@
+#include "app/blocks/workspace/SaveLoadButtons.h"
+
+#include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/PageLockManager.h"
+#include "app/blocks/pages/PageStateLoader.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/QueltContextMenu.h"
+#include "engine/input/Mouse.h"
+#include "engine/scene/Screen.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+Task<bool> Sure(std::string text) {
+  std::string title = QueltLoc::Get("flow.load.title"), yes = QueltLoc::Get("flow.load.yes"),
+              no = QueltLoc::Get("common.cancel");
+  co_return co_await QueltPopup::Ask(
+      {.title = title, .message = text, .confirm = yes, .cancel = no, .destructive = true}) == Answer::Yes;
+}
+
+void SayFailure(const std::string& what, const std::string& why) {
+  Log::Warning("[SaveLoadButtons] " + what + " can't be fetched: " + why);
+  QueltToasts::ShowKey("flow.load.failed", ToastKind::Error);
+}
+
+// What others have of a page that we hold is ours, too.
+void TakeSaved(UnifiedPageDocument page) {
+  AutoSaveManager::Instance->DropEdits(page.PageId);
+  bool ours = PageLockManager::Instance->IsLockedByMe(page.PageId);
+  if (ours) page.Seq = PageSeqTracker::Instance().NextOutbound(page.PageId);
+  PageManager::Instance->Take(page);
+  if (ours) PhotonCobblenewSync::Instance->BroadcastPageReload(page);
+}
+
+}  // namespace
+
+bool SaveLoadButtons::TryAcquirePageLock(const PageData& page) {
+  return !PageLockManager::Refuses(page.Id) &&
+         (!PageLockManager::Instance || PageLockManager::Instance->TryAcquireLock(page.Id));
+}
+
+void SaveLoadButtons::Save() {
+  const PageData* page = PageManager::Instance ? PageManager::Instance->CurrentPage.Get() : nullptr;
+  if (!page || !AutoSaveManager::Instance || !TryAcquirePageLock(*page)) return;
+  AutoSaveManager::Instance->MarkDirty(page->Id);
+  AutoSaveManager::Instance->FlushPage(page->Id);
+}
+
+Task<> SaveLoadButtons::Load() {
+  Own<PageData> page = PageManager::Instance ? PageManager::Instance->CurrentPage : nullptr;
+  std::string scene = ProjectRepository::Instance().SceneId();
+  if (!page || scene.empty() || !TryAcquirePageLock(*page)) co_return;
+  bool dirty = AutoSaveManager::Instance->IsDirty(page->Id);
+  if (dirty && !co_await Sure(QueltLoc::Get("flow.load.text", {page->Name}))) co_return;
+  auto saved = co_await IPageStore::Current().Load(scene, page->Id);
+  if (!PageManager::Instance || !PageManager::Instance->GetPage(page->Id)) co_return;
+  if (!saved) co_return SayFailure("Page '" + page->Name + "'", saved.why);
+  if (!TryAcquirePageLock(*page)) co_return;
+  TakeSaved(std::move(*saved));
+}
+
+// What others are working on stays as they have it.
+Task<> SaveLoadButtons::LoadAllPagesLegacy() {
+  std::string scene = ProjectRepository::Instance().SceneId();
+  if (scene.empty() || !co_await Sure(QueltLoc::Get("flow.load.textAll"))) co_return;
+  auto list = co_await IPageStore::Current().List(scene);
+  if (!PageManager::Instance) co_return;
+  if (!list) co_return SayFailure("The pages", list.why);
+  PageManager& pages = *PageManager::Instance;
+  for (PageMetadata& listed : *list) {
+    if (!listed.Document || PageLockManager::Instance->IsLockedByOther(listed.PageId)) continue;
+    TakeSaved(std::move(*listed.Document));
+  }
+  for (const Own<PageData>& page : std::vector(pages.Pages())) {
+    if (!PhotonCobblenewSync::Instance->IsPageRunning(page->Id)) continue;
+    pages.StopPageWithoutBroadcast(*page);
+    pages.ExecutePageWithoutBroadcast(*page);
+  }
+}
+
+void SaveLoadButtons::OpenMenu() {
+  using Item = QueltContextMenu::Item;
+  QueltContextMenu::Open(Mouse::Current() ? Mouse::Pointer() : Screen::Size() / 2,
+                         {Item::Keyed("flow.load.page", "article", {[] { Load().Forget(); }}),
+                          Item::Keyed("flow.load.all", "menu_book", {[] { LoadAllPagesLegacy().Forget(); }})});
+}

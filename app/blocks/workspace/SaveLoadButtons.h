@@ -1,0 +1,14 @@
+#pragma once
+#include "app/blocks/pages/PageManager.h"
+
+// Saving the open page at once, and going back to what the backend has.
+class SaveLoadButtons {
+ public:
+  static void Save();
+  static Task<> Load();                // the open page, for everyone in the room
+  static Task<> LoadAllPagesLegacy();  // here alone; what runs begins anew
+  static void OpenMenu();
+
+ private:
+  static bool TryAcquirePageLock(const PageData& page);
+};
