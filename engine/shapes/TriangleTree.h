@@ -28,6 +28,8 @@ class TriangleTree {
     const std::array<uint32_t, 3>& of = triangles_[triangle];
     return {corners_[of[0]], corners_[of[1]], corners_[of[2]]};
   }
+  std::span<const Vector3> corners() const { return corners_; }
+  std::span<const std::array<uint32_t, 3>> triangles() const { return triangles_; }
   size_t size() const { return triangles_.size(); }
   const Bounds& bounds() const { return bounds_; }
 

@@ -9,4 +9,6 @@ void StartBlocksWorld(Start& start) {
   start.Loaded(RegisterReporters);
   start.Loaded(RegisterWorldEffects);
   start.Loaded(RegisterAnimations);
+  start.Loaded(RegisterMedia);
+  start.Loaded(RegisterElementTriggers);
 }

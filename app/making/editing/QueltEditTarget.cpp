@@ -104,7 +104,9 @@ void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
   const EditObjectState before = State();
   EditObjectState next = wanted;
   // What falls lets nobody through, and what lets people through doesn't fall: the later wish counts.
-  if (next.Physics.UsesGravity && next.Physics.IsTrigger && before.Physics != next.Physics) {
+  const bool chosen =
+      next.Physics.UsesGravity != before.Physics.UsesGravity || next.Physics.IsTrigger != before.Physics.IsTrigger;
+  if (next.Physics.UsesGravity && next.Physics.IsTrigger && chosen) {
     next.Physics.IsTrigger = before.Physics.UsesGravity;
     next.Physics.UsesGravity = !next.Physics.IsTrigger;
   }

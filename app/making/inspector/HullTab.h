@@ -1,8 +1,6 @@
 #pragma once
 #include "app/making/inspector/PropertyTab.h"
 
-class TextField;
-
 namespace Quelt::Creator {
 
 // The shape of a thing for whoever bumps into it: as it is built, or one that its makers choose, with its middle and
@@ -17,18 +15,17 @@ class HullTab final : public PropertyTab {
  private:
   using Axes = std::array<float, 3>;
   void AddRows() override;
-  void AddNumbers(Node& parent, std::string_view key, std::string_view shapes, int count, std::function<Axes()> read,
-                  std::function<void(Props&, Axes)> write);
+  void AddNumbers(Node& parent, std::string_view key, std::string_view shapes, int count,
+                  std::function<Axes(const Thing&)> read, std::function<void(const Thing&, Props&, const Axes&)> write);
   void Choose(int shape);
   void Turn();
   void Fit();
   void Reset();
 
-  bool Is(std::string_view shapes) const;  // any of them, as in "box ramp"
-  Bounds Shape() const;                    // in its own measure
-  Vector3 Across() const;                  // metres of one unit of it
+  bool Is(std::string_view shapes) const;     // any of them, as in "box ramp"
+  static Bounds Shape(const Thing& thing);    // in its own measure
+  static Vector3 Across(const Thing& thing);  // metres of one unit of it
   static void Take(Props& props, const Bounds& box);
-  static int RampOf(const Node& thing);
 };
 
 }  // namespace Quelt::Creator

@@ -1,17 +1,17 @@
 #include "app/making/inspector/LookTab.h"
 
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/kit/QueltTheme.h"
-#include "app/interface/widgets/QueltColourPicker.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/inspector/PacedChanges.h"
+#include "app/making/inspector/SkyChoice.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/looks/QueltPaint.h"
+#include "app/space/looks/SceneLookPresets.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "base/Text.h"
-#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/Slider.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
@@ -24,12 +24,13 @@ using Kind = QueltObjectKinds::Kind;
 
 namespace {
 
-constexpr float LabelWidth = 104;
 constexpr int LongestText = 5000;  // longer ones are documents
 constexpr std::string_view Rounds = "0", OneDigit = "0.0";
 
 std::string Metres(float value) { return QueltNumbers::Format(value, Rounds) + " m"; }
+std::string Tile(float value) { return value > 0 ? QueltNumbers::Format(value, OneDigit) + " m" : "–"; }
 std::string Seconds(float value) { return QueltNumbers::Format(value, OneDigit) + " s"; }
+std::string Degrees(float value) { return QueltNumbers::Format(value, Rounds) + "°"; }
 std::string Plain(float value) { return QueltNumbers::Format(value, OneDigit); }
 std::string Whole(float value) { return QueltNumbers::Format(value, Rounds); }
 
@@ -43,6 +44,17 @@ Color OwnColour(const RuntimeMadeObject& object) {
   return {1, 1, 1};
 }
 
+template <class T>
+T* PartOf(const SelectionRows::Thing& thing) {
+  return thing.element ? thing.element->node().Below<T>() : nullptr;
+}
+
+const Light& LampOf(const SelectionRows::Thing& thing) {
+  static const Light none;
+  const Light* light = PartOf<Light>(thing);
+  return light ? *light : none;
+}
+
 }  // namespace
 
 bool LookTab::Applies(const RuntimeMadeObject& object) const {
@@ -52,6 +64,7 @@ bool LookTab::Applies(const RuntimeMadeObject& object) const {
     case Kind::Image360:
     case Kind::Video:
     case Kind::Video360:
+    case Kind::Skybox:
     case Kind::Audio:
     case Kind::Light:
     case Kind::Text:
@@ -65,158 +78,106 @@ std::string LookTab::Said(const RuntimeMadeObject& object) const {
 }
 
 void LookTab::AddRows() {
-  switch (const Kind kind = KindOf(*object_)) {
+  switch (const Kind kind = KindOf(*object())) {
     case Kind::Model: AddModel(); break;
     case Kind::Image: AddPicture(); break;
+    case Kind::Image360: AddMode(); break;
     case Kind::Video:
     case Kind::Video360:
     case Kind::Audio: AddMedia(kind); break;
+    case Kind::Skybox: AddSky(); break;
     case Kind::Light: AddLamp(); break;
     case Kind::Text: AddWords(); break;
     case Kind::Document: AddDocument(); break;
     default: break;
   }
-  ObjectRows::Build(*page_, *object_);
-}
-
-// ---- where values come from
-
-template <class T>
-LookTab::Value<T> LookTab::Of(T Props::* field) {
-  return {[this, field] { return props_.*field; },
-          [this, field](T value, bool paced) { Change([&](Props& props) { props.*field = value; }, paced); }};
-}
-
-// What the list lacks shows as the first.
-LookTab::Value<int> LookTab::OneOf(std::string Props::* field, std::vector<std::string> values) {
-  auto index = [this, field, values] {
-    const auto found = std::ranges::find(values, props_.*field);
-    return found == values.end() ? 0 : static_cast<int>(found - values.begin());
-  };
-  return {index, [this, field, values](int chosen, bool paced) {
-            Change([&](Props& props) { props.*field = values[static_cast<size_t>(chosen)]; }, paced);
-          }};
+  ObjectRows::Build(page(), *object());
 }
 
 template <class Told, class T>
-LookTab::Value<T> LookTab::Tell(std::string call, std::function<T()> read, std::function<Told(T)> told) {
-  return {std::move(read), [this, call = std::move(call), told = std::move(told)](T value, bool paced) {
-            if (object_) PacedChanges::Send<Told>(*object_, call, told(value), paced);
+SelectionRows::Value<T> LookTab::Tell(std::string call, std::function<T(const Thing&)> read,
+                                      std::function<Told(T)> told) {
+  return {std::move(read), [this, call = std::move(call), told = std::move(told)](const T& value, bool paced) {
+            for (const Thing& thing : things()) {
+              if (thing.element) PacedChanges::Send<Told>(*thing.element, call, told(value), paced);
+            }
           }};
 }
 
-// ---- rows
-
-Node& LookTab::Slide(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value) {
-  Slider& bar = CreatorUI::SliderRow(*page_, key, from, to, value.read(), std::move(say),
-                                     Action<float>(object_.Get(),
-                                                   [this, write = value.write](float now) {
-                                                     if (!filling_) write(now, true);
-                                                   }),
-                                     LabelWidth);
-  OnFill([&bar, read = value.read] {
-    if (bar.held() || bar.value() == read()) return;
-    bar.SetQuietly(read());
-    CreatorUI::SayValue(bar);
-  });
-  return *bar.node().parent();
-}
-
-Node& LookTab::Turn(std::string_view key, Value<bool> value) {
-  Toggle& toggle = CreatorUI::SwitchRow(
-      *page_, key, "", value.read(), Action<bool>(object_.Get(), [write = value.write](bool on) { write(on, false); }));
-  OnFill([&toggle, read = value.read] {
-    if (toggle.isOn() != read()) toggle.SetQuietly(read());
-  });
-  return *toggle.node().parent();
-}
-
-Node& LookTab::Choose(std::string_view key, const Keys& options, Value<int> value) {
-  Box& row = CreatorUI::LabelledRow(*page_, key, LabelWidth);
-  std::vector<std::string> words;
-  for (std::string_view option : options) words.push_back(QueltLoc::Get(option));
-  DropDown& list = CreatorUI::Dropdown(
-      row, words, value.read(), Action<int>(object_.Get(), [write = value.write](int now) { write(now, false); }));
-  OnFill([&list, read = value.read] {
-    if (!list.isOpen() && list.value() != read()) list.SetQuietly(read());
-  });
-  return row;
-}
-
-Node& LookTab::Paint(std::string_view key, Value<Color> value) {
-  Box& row = CreatorUI::LabelledRow(*page_, key, LabelWidth);
-  Image& swatch = Factory::Panel(row, "Swatch", ColorRole::SurfaceSunken, 6);
-  swatch.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
-  Factory::Size(swatch, -1, 26, 1);
-  CreatorUI::Loose(Factory::Outline(swatch, "Edge", ColorRole::Border, 6));
-  ::Label& code = CreatorUI::Words(row, "", TextRole::Caption);
-  code.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
-  Factory::Size(code, 60, 22, 0);
-  auto show = [&swatch, &code](const Color& color) {
-    swatch.SetColor(color.WithAlpha(1));
-    code.SetText(QueltElementProps::Written(color));
-  };
-  swatch.node()
-      .Add<::Button>([&](::Button& made) {
-        made.target = swatch;
-        made.tinted = false;
-      })
-      .clicked.Listen(Action<>(&swatch, [&swatch, show, write = value.write] {
-        UI::QueltColourPicker::Open(swatch.color(), &swatch.box(), Action<Color>(&swatch, [show, write](Color now) {
-                                      show(now);
-                                      write(now, true);
-                                    }));
-      }));
-  OnFill([show, read = value.read] { show(read()); });
-  return row;
-}
-
-void LookTab::Write(std::string_view key, Value<std::string> value) {
-  CreatorUI::Label(*page_, key, TextRole::BodySmall, ColorRole::TextSecondary);
-  TextField& field = CreatorUI::Area(*page_, key, value.read(), {});
-  field.limit = LongestText;
-  field.ended.Listen(Action<const std::string&>(&field, [&field, value](const std::string& typed) {
-    if (!field.cancelled() && typed != value.read()) value.write(typed, false);
-  }));
-  Node& full = CreatorUI::Hint(*page_, "look.words.full", {LongestText}).node();
-  field.changed.Listen(Action<const std::string&>(
-      &full, [&full](const std::string& typed) { full.SetActive(Text::Length(typed) >= LongestText); }));
-  full.name = "Full";
-  full.SetActive(false);
-  OnFill([&field, read = value.read] {
-    if (!field.typing() && field.text() != read()) field.SetQuietly(read());
-  });
-}
-
-// ---- kinds
+// ---- models
 
 void LookTab::AddModel() {
   Value<bool> painted = Of(&Props::painted);
   // Paint begins with the colour that the thing has, and asks for another one.
   painted.write = [this](bool on, bool) {
-    const bool first = on && props_.paint.empty();
-    const Color own = first ? OwnColour(*object_) : props_.Paint();
-    Change(
-        [&](Props& props) {
-          props.painted = on;
-          if (on) props.SetPaint(own);
-        },
-        false);
+    const bool first = on && props().paint.empty();
+    Change([&](const Thing& thing, Props& props) {
+      const Color own = props.paint.empty() ? OwnColour(*thing.element) : props.Paint();
+      props.painted = on;
+      if (on) props.SetPaint(own);
+    });
     Fill();
-    if (first) page_->Child("look.paint")->Below<::Button>()->Press();
+    if (first) page().Child("look.paint")->Below<::Button>()->Press();
   };
   Turn("look.painted", painted);
   Node& paint = Paint(
-      "look.paint", {[this] { return props_.painted ? props_.Paint() : Color{1, 1, 1}; },
-                     [this](Color color, bool paced) { Change([&](Props& props) { props.SetPaint(color); }, paced); }});
-  Only(paint, [this] { return props_.painted; });
+      "look.paint",
+      {[](const Thing& thing) { return thing.props.painted ? thing.props.Paint() : Color{1, 1, 1}; },
+       [this](Color color, bool paced) { Change([&](const Thing&, Props& props) { props.SetPaint(color); }, paced); }});
+  Only(paint, [this] { return props().painted; });
+  AddSurface();
   Slide("look.reach", 0, 30, &Metres, Of(&Props::reach));
   Turn("look.fullDetail", Of(&Props::fullDetail));
 }
 
+// As it is, shining as one likes, or clad in a ground.
+void LookTab::AddSurface() {
+  static const std::vector<std::string> labels = [] {
+    std::vector<std::string> all{"look.surface.own", "look.surface.shine"};
+    for (const GroundPreset& ground : SceneLookPresets::Grounds()) all.push_back(ground.labelKey);
+    return all;
+  }();
+  constexpr int Own = 0, Shine = 1, First = 2;
+  const auto& grounds = SceneLookPresets::Grounds();
+  Choose("look.surface", {labels.begin(), labels.end()},
+         {[&grounds](const Thing& thing) {
+            if (!thing.props.surfaced) return Own;
+            const auto worn = std::ranges::find(grounds, thing.props.surface, &GroundPreset::id);
+            return worn == grounds.end() ? Shine : First + static_cast<int>(worn - grounds.begin());
+          },
+          [this, &grounds](int chosen, bool paced) {
+            Change(
+                [&](const Thing&, Props& props) {
+                  props.surfaced = chosen != Own;
+                  const bool clad = chosen >= First;
+                  props.surface = clad ? grounds[static_cast<size_t>(chosen - First)].id : "";
+                  if (clad) props.gloss = grounds[static_cast<size_t>(chosen - First)].gloss;
+                },
+                paced);
+            Fill();
+          }});
+  const auto surfaced = [this] { return props().surfaced; };
+  const auto clad = [this] { return props().surfaced && !props().surface.empty(); };
+  Only(Slide("look.gloss", 0, 1, &QueltNumbers::Percent, Of(&Props::gloss)), surfaced);
+  Only(Slide("look.metal", 0, 1, &QueltNumbers::Percent, Of(&Props::metal)), surfaced);
+  Only(Slide("look.tile", 0, 20, &Tile, Of(&Props::surfaceTile)), clad);
+}
+
+// ---- pictures, films and sounds
+
 void LookTab::AddGrowing() {
   Turn("look.grow", Of(&Props::grow));
   Slide("look.reach", 0, 30, &Metres, Of(&Props::reach));
+}
+
+// Whether it hangs in the space or is around people.
+void LookTab::AddMode() {
+  Value<int> mode = OneOf(&Props::mode, {"flat", "sphere", "sky"});
+  mode.write = [this](int chosen, bool) {
+    const char* modes[]{"flat", "sphere", "sky"};
+    SkyChoice::Show(*object(), modes[std::clamp(chosen, 0, 2)]);
+  };
+  Choose("look.mode", {"look.mode.flat", "look.mode.sphere", "look.mode.sky"}, mode, "look.mode.tip");
 }
 
 void LookTab::AddPicture() {
@@ -225,32 +186,60 @@ void LookTab::AddPicture() {
   Choose("look.fit", {"look.fit.fill", "look.fit.inside", "look.fit.plate"},
          OneOf(&Props::fit, {"fill", "fit", "plate"}));
   Choose("look.drawOrder", {"look.drawOrder.behind", "look.drawOrder.normal", "look.drawOrder.front"},
-         {[this] { return std::clamp(props_.drawOrder, -1, 1) + 1; },
-          [this](int chosen, bool paced) { Change([&](Props& props) { props.drawOrder = chosen - 1; }, paced); }});
+         {[](const Thing& thing) { return std::clamp(thing.props.drawOrder, -1, 1) + 1; },
+          [this](int chosen, bool paced) {
+            Change([&](const Thing&, Props& props) { props.drawOrder = chosen - 1; }, paced);
+          }});
   AddGrowing();
+  AddMode();
+}
+
+void LookTab::AddSky() {
+  CreatorUI::Overline(page(), "sky.title");
+  Paint("sky.tint", {[](const Thing& thing) { return thing.props.Tint(); },
+                     [this](Color color, bool paced) {
+                       Change([&](const Thing&, Props& props) { props.SetTint(color); }, paced);
+                     }});
+  Slide("sky.brightness", 0, 4, &Plain, Of(&Props::exposure));
+  Value<float> turn = Of(&Props::turn);
+  turn.read = [](const Thing& thing) { return thing.props.turn - 360 * std::floor(thing.props.turn / 360); };
+  Slide("sky.turn", 0, 360, &Degrees, turn);
+  Value<float> blur = Of(&Props::blur);
+  blur.read = [](const Thing& thing) { return Clamp01(thing.props.blur); };
+  Slide("sky.blur", 0, 1, &QueltNumbers::Percent, blur);
+  AddMode();
 }
 
 void LookTab::AddTransport() {
-  Box& row = CreatorUI::LabelledRow(*page_, "look.play", LabelWidth);
+  Box& row = CreatorUI::LabelledRow(page(), "look.play", 104);
   row.node().name = "Transport";
-  auto media = [this] { return object_ ? object_->node().Get<QueltElementTraits>() : nullptr; };
+  auto runs = [this] {
+    auto* media = object() ? object()->node().Get<QueltElementTraits>() : nullptr;
+    return media && media->Running();
+  };
+  auto each = [this](const std::function<void(RuntimeMadeObject&)>& act) {
+    for (const Thing& thing : things()) {
+      if (thing.element) act(*thing.element);
+    }
+  };
   QueltButton& play = CreatorUI::IconButton(row, "Play", "play_arrow", "look.play",
                                             {this,
-                                             [this, media] {
-                                               if (media()) object_->SetMediaPlaying(!media()->Running());
+                                             [each, runs] {
+                                               const bool begins = !runs();
+                                               each([&](RuntimeMadeObject& one) { one.SetMediaPlaying(begins); });
                                              }},
                                             ControlSize::Small);
   CreatorUI::IconButton(row, "Stop", "stop", "look.stop",
                         {this,
-                         [this] {
-                           if (!object_) return;
-                           object_->SetMediaPlaying(false);
-                           object_->SetMediaTime(0);
+                         [each] {
+                           each([](RuntimeMadeObject& one) {
+                             if (auto* media = one.node().Get<QueltElementTraits>()) media->StopFor(one);
+                           });
                          }},
                         ControlSize::Small);
-  OnFill([&play, media, was = -1]() mutable {
-    const int runs = media() && media()->Running();
-    if (std::exchange(was, runs) != runs) play.ShowPicture(runs ? "pause" : "play_arrow");
+  OnFill([&play, runs, was = -1]() mutable {
+    const int now = runs();
+    if (std::exchange(was, now) != now) play.ShowPicture(now ? "pause" : "play_arrow");
   });
 }
 
@@ -260,68 +249,93 @@ void LookTab::AddMedia(Kind kind) {
   Slide("look.volume", 0, 1, &QueltNumbers::Percent, Of(&Props::volume));
   if (sound) {
     Turn("look.spatial", Of(&Props::spatial));
-    Only(Slide("look.range", 1, 100, &Metres, Of(&Props::range)), [this] { return props_.spatial; });
+    Only(Slide("look.range", 1, 100, &Metres, Of(&Props::range)), [this] { return props().spatial; });
     Slide("look.reach", 0, 30, &Metres, Of(&Props::reach));
   } else if (kind == Kind::Video) {
     AddGrowing();
   }
   Choose(sound ? "look.audience" : "look.audience.video", Audiences, OneOf(&Props::audience, {"me", "room", "later"}));
+  if (!sound) AddMode();
 }
 
+// ---- lamps
+
 void LookTab::AddLamp() {
-  auto lamp = [this]() -> const Light& {
-    static const Light none;
-    auto* light = object_ ? object_->node().Below<Light>() : nullptr;
-    return light ? *light : none;
-  };
   auto figure = [&](const char* call, float Light::* field) {
-    return Tell<float, float>(call, [lamp, field] { return lamp().*field; }, std::identity());
+    return Tell<float, float>(call, [field](const Thing& thing) { return LampOf(thing).*field; }, std::identity());
   };
-  Turn("look.lightOn", {[this] { return !props_.lightOff; },
-                        [this](bool on, bool paced) { Change([&](Props& props) { props.lightOff = !on; }, paced); }});
+  Turn("look.lightOn",
+       {[](const Thing& thing) { return !thing.props.lightOff; },
+        [this](bool on, bool paced) { Change([&](const Thing&, Props& props) { props.lightOff = !on; }, paced); }});
   // As the room numbers them.
   Choose("look.lightType", {"look.light.sun", "look.light.street", "look.light.park"},
          Tell<int32_t, int>(
              "ChangeType",
-             [lamp] { return lamp().kind == Light::Kind::Sun    ? 0
-                             : lamp().kind == Light::Kind::Spot ? 1
-                                                                : 2; },
+             [](const Thing& thing) {
+               const Light::Kind kind = LampOf(thing).kind;
+               return kind == Light::Kind::Sun ? 0 : kind == Light::Kind::Spot ? 1 : 2;
+             },
              [](int chosen) { return static_cast<int32_t>(chosen); }));
   Paint("look.colour", Tell<std::string, Color>(
-                           "ChangeColor", [lamp] { return lamp().color; },
+                           "ChangeColor", [](const Thing& thing) { return LampOf(thing).color; },
                            [](Color now) { return QueltElementProps::Written(now) + "FF"; }));
   Slide("look.intensity", 0, 8, &Plain, figure("ChangeIntensity", &Light::intensity));
+  auto kind = [this] { return LampOf(leading()).kind; };
   Only(Slide("look.lightRange", 1, 100, &Metres, figure("ChangeRange", &Light::range)),
-       [lamp] { return lamp().kind != Light::Kind::Sun; });
-  auto spot = [lamp] { return lamp().kind == Light::Kind::Spot; };
+       [kind] { return kind() != Light::Kind::Sun; });
+  auto spot = [kind] { return kind() == Light::Kind::Spot; };
   Only(Slide("look.lightAngle", 1, 179, &Whole, figure("ChangeAngle", &Light::angle)), spot);
   Only(Slide("look.lightSoft", 0, 1, &QueltNumbers::Percent, Of(&Props::lightSoft)), spot);
   Turn("object.randomColours", Of(&Props::lightRandom));
   Only(Slide("object.randomTime", 0.2f, 10, &Seconds, Of(&Props::lightRandomEvery)),
-       [this] { return props_.lightRandom; });
+       [this] { return props().lightRandom; });
 }
 
+// ---- words
+
 void LookTab::AddWords() {
-  auto words = [this] { return object_ ? object_->node().Below<ElementText>() : nullptr; };
-  Value<std::string> said = Tell<std::string, std::string>(
-      "UpdateTextMessage", [words] { return words() ? words()->label->text() : std::string(); }, std::identity());
-  // It goes by its words, unless somebody gave it a name.
-  said.write = [this, tell = said.write, read = said.read](const std::string& typed, bool paced) {
-    const bool named = object_ && object_->myName != read();
-    tell(typed, paced);
-    if (object_ && !named) object_->SetPhotonName(typed);
+  Value<std::string> said{[](const Thing& thing) {
+                            const auto* words = PartOf<ElementText>(thing);
+                            return words ? words->label->text() : std::string();
+                          },
+                          {}};
+  // A text goes by its words, unless somebody gave it a name.
+  said.write = [this, read = said.read](const std::string& typed, bool paced) {
+    for (const Thing& thing : things()) {
+      if (!thing.element) continue;
+      const bool named = thing.element->myName != read(thing);
+      PacedChanges::Send<std::string>(*thing.element, "UpdateTextMessage", typed, paced);
+      if (!named) thing.element->SetPhotonName(typed);
+    }
   };
-  Write("look.words", said);
+  TextField& field = Write("look.words", LongestText, said);
+  Node& full = CreatorUI::Hint(page(), "look.words.full", {LongestText}).node();
+  field.changed.Listen(Action<const std::string&>(
+      &full, [&full](const std::string& typed) { full.SetActive(Text::Length(typed) >= LongestText); }));
+  full.name = "Full";
+  full.SetActive(false);
   Slide("look.size", 0.2f, 40, &Plain,
-        Tell<float, float>("UpdateTextSize", [words] { return words() ? words()->LetterSize() : 8; }, std::identity()));
+        Tell<float, float>(
+            "UpdateTextSize",
+            [](const Thing& thing) {
+              const auto* words = PartOf<ElementText>(thing);
+              return words ? words->LetterSize() : 8;
+            },
+            std::identity()));
   Paint("look.colour", Tell<std::string, Color>(
-                           "UpdateTextColor", [words] { return words() ? words()->label->color() : Color{1, 1, 1}; },
+                           "UpdateTextColor",
+                           [](const Thing& thing) {
+                             const auto* words = PartOf<ElementText>(thing);
+                             return words ? words->label->color() : Color{1, 1, 1};
+                           },
                            [](Color now) { return QueltElementProps::Written(now) + "FF"; }));
 }
 
+// ---- documents
+
 void LookTab::AddDocument() {
-  auto board = [this] { return object_ ? object_->node().Get<QueltPdfBoard>() : nullptr; };
-  Box& row = CreatorUI::LabelledRow(*page_, "pdf.goTo", LabelWidth);
+  auto board = [this] { return object() ? object()->node().Get<QueltPdfBoard>() : nullptr; };
+  Box& row = CreatorUI::LabelledRow(page(), "pdf.goTo", 104);
   row.node().name = "Pager";
   auto step = [this, board](int by) {
     return Action<>(this, [board, by] {
@@ -343,13 +357,13 @@ void LookTab::AddDocument() {
     next.SetInteractable(page < count);
   });
   Node& start = Slide("pdf.startPage", 1, 1, &Whole,
-                      {[this] { return static_cast<float>(std::max(props_.page, 1)); },
+                      {[](const Thing& thing) { return static_cast<float>(std::max(thing.props.page, 1)); },
                        [this](float page, bool paced) {
-                         Change([&](Props& props) { props.page = Numbers::RoundToInt(page); }, paced);
+                         Change([&](const Thing&, Props& props) { props.page = Numbers::RoundToInt(page); }, paced);
                        }});
   Slider& pages = *start.Below<Slider>();
   OnFill([this, board, &pages] {
-    const int most = std::max({1, board() ? board()->Count() : 0, props_.page});
+    const int most = std::max({1, board() ? board()->Count() : 0, props().page});
     if (pages.max() != static_cast<float>(most)) pages.SetRange(1, static_cast<float>(most), true);
   });
   Choose("pdf.pagesFor", Audiences, OneOf(&Props::pagesFor, {"me", "room", "later"}));

@@ -2,12 +2,11 @@
 #include "app/files/downloads/QueltObjectKinds.h"
 #include "app/making/inspector/PropertyTab.h"
 
-class DropDown;
 class Light;
 
 namespace Quelt::Creator {
 
-// How a thing looks, sounds and shines: the rows that suit its kind. Each shows what is, also when others change it.
+// How a thing looks, sounds and shines: the rows that suit its kind.
 class LookTab final : public PropertyTab {
  public:
   std::string_view Id() const override { return "look"; }
@@ -18,26 +17,12 @@ class LookTab final : public PropertyTab {
 
  private:
   void AddRows() override;
-  using Keys = CreatorUI::Keys;
-  template <class T>
-  struct Value {  // where a control has it from, and what it does with another one
-    std::function<T()> read;
-    std::function<void(T value, bool paced)> write;
-  };
-  // ---- rows
-  Node& Slide(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value);
-  Node& Turn(std::string_view key, Value<bool> value);
-  Node& Choose(std::string_view key, const Keys& options, Value<int> value);
-  Node& Paint(std::string_view key, Value<Color> value);
-  void Write(std::string_view key, Value<std::string> value);
-  // ---- values
-  template <class T>
-  Value<T> Of(T Props::* field);
-  Value<int> OneOf(std::string Props::* field, std::vector<std::string> values);
+  // What a component of the thing answers to. `told`: as the room hears it.
   template <class Told, class T>
-  Value<T> Tell(std::string call, std::function<T()> read, std::function<Told(T)> told);
+  Value<T> Tell(std::string call, std::function<T(const Thing&)> read, std::function<Told(T)> told);
   // ---- kinds
   void AddModel();
+  void AddSurface();
   void AddPicture();
   void AddMedia(UI::QueltObjectKinds::Kind kind);
   void AddTransport();
@@ -45,6 +30,8 @@ class LookTab final : public PropertyTab {
   void AddWords();
   void AddDocument();
   void AddGrowing();
+  void AddMode();
+  void AddSky();
 };
 
 }  // namespace Quelt::Creator

@@ -21,16 +21,19 @@ void PacedChanges::Show(const std::string& call, const RoomValue& value) {
   if (auto* net = node().Get<NetView>()) net->view().calls.Run(call, {value}, {.view = &net->view(), .play = true});
 }
 
+// All things that wait are told in the same frame, so that what was changed together is one step of undo.
+int64_t PacedChanges::Turn() { return static_cast<int64_t>(Clock::RealTime() / SendEvery); }
+
 void PacedChanges::Paced(bool paced) {
+  if (!enabled()) turn_ = Turn();
   SetEnabled(true);
   // Nothing goes on in what is switched off.
-  if (!paced || !ActiveAndEnabled() || Clock::RealTime() - told_ >= SendEvery) Flush();
+  if (!paced || !ActiveAndEnabled()) Flush();
 }
 
 void PacedChanges::Flush() {
   auto* thing = node().Get<RuntimeMadeObject>();
   if ((!properties_ && calls_.empty()) || !thing || thing->beingDeleted) return;
-  told_ = Clock::RealTime();
   if (properties_) thing->SetElementProps(*std::exchange(properties_, {}));
   for (auto& [call, value] : std::exchange(calls_, {})) {
     RuntimeMadeObject::Changing.Get()(*thing);
@@ -40,9 +43,9 @@ void PacedChanges::Flush() {
 
 // What comes back from the room meanwhile is older than what is shown here.
 void PacedChanges::OnFrame() {
-  if (Clock::RealTime() - told_ >= SendEvery) {
-    Flush();
-    return SetEnabled(false);
+  if (std::exchange(turn_, Turn()) != turn_) {
+    if (!properties_ && calls_.empty()) return SetEnabled(false);
+    return Flush();
   }
   if (properties_) QueltElementTraits::Apply(node(), *properties_);
   for (const auto& [call, value] : calls_) Show(call, value);

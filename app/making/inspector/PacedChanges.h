@@ -21,8 +21,10 @@ class PacedChanges final : public Component {
   static bool Waits(const RuntimeMadeObject& element);  // something is still to be told
 
   void OnFrame() override;
+  void OnDisable() override { Flush(); }
 
  private:
+  static int64_t Turn();
   void Take(std::string call, RoomValue value, bool paced);
   void Show(const std::string& call, const RoomValue& value);
   void Paced(bool paced);
@@ -30,5 +32,5 @@ class PacedChanges final : public Component {
 
   std::optional<std::string> properties_;
   std::map<std::string, RoomValue> calls_;
-  double told_ = -10;
+  int64_t turn_ = 0;
 };

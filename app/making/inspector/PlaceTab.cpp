@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/editing/EditTransformWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/inspector/PivotSection.h"
 #include "app/making/panels/CreatorUI.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -40,8 +41,20 @@ EditPose PlaceTab::With(EditPose pose, Group group, int axis, float value) {
 void PlaceTab::Build(Node& page, RuntimeMadeObject& object) {
   target_ = Ref<QueltEditTarget>(object.node().Get<QueltEditTarget>());
   for (Group group : {Position, Rotation, Size}) AddRow(page, group);
+  PivotSection::Add(page);
   Show();
   QueltEditPresenter::Ensure().Input().DragMoved.Listen(this, [this](IEditTarget&) { Show(); });
+}
+
+// The one whose page it is comes first, then what is selected with it.
+std::vector<Ref<IEditTarget>> PlaceTab::Targets() const {
+  std::vector<Ref<IEditTarget>> all{target_.Get()};
+  const EditSession& session = QueltEditPresenter::Ensure().Session();
+  if (!target_ || !session.IsSelected(*target_)) return all;
+  for (const Ref<IEditTarget>& one : session.Selections()) {
+    if (IEditTarget::Lives(one) && one != target_.Get()) all.push_back(one);
+  }
+  return all;
 }
 
 void PlaceTab::AddRow(Node& page, Group group) {
@@ -54,7 +67,7 @@ void PlaceTab::AddRow(Node& page, Group group) {
   Box& fields = CreatorUI::Row(column, "Fields", 8);
   for (int axis = 0; axis < 3; ++axis) {
     TextField& field = CreatorUI::Field(
-        fields, "", "",
+        fields, "inspector.varies.number", "",
         Action<const std::string&>(this, [this, group, axis](const std::string&) { Type(group, axis); }), -1, true);
     CreatorUI::FieldBoxOf(field).name = Letters[axis];
     const std::string tip = std::string(row.key) + ".axis.tip";
@@ -66,17 +79,22 @@ void PlaceTab::AddRow(Node& page, Group group) {
   }
 }
 
+// A field in which the selected things differ is empty but for a dash.
 void PlaceTab::Show() {
   if (!target_) return;
-  const EditPose pose = target_->Pose();
+  const std::vector<Ref<IEditTarget>> all = Targets();
   for (Group group : {Position, Rotation, Size}) {
-    const Vector3 now = Read(pose, group);
-    const float values[]{now.x, now.y, now.z};
     for (int axis = 0; axis < 3; ++axis) {
       TextField* field = fields_[group][axis].Get();
       if (!field || field->typing()) continue;
-      if (std::string text = QueltNumbers::Format(values[axis], "0.###"); field->text() != text)
-        field->SetQuietly(text);
+      const auto said = [&](const Ref<IEditTarget>& one) {
+        const Vector3 now = Read(one->Pose(), group);
+        return QueltNumbers::Format(axis == 0 ? now.x : axis == 1 ? now.y : now.z, "0.###");
+      };
+      std::string text = said(all[0]);
+      if (std::ranges::any_of(all, [&](const auto& one) { return one != all[0].Get() && said(one) != text; }))
+        text.clear();
+      if (field->text() != text) field->SetQuietly(text);
     }
   }
 }
@@ -93,18 +111,14 @@ void PlaceTab::AddRepairs(Node& head, Group group) {
     return button;
   };
   if (group == Position) {
-    EditSession& session = QueltEditPresenter::Ensure().Session();
-    pivot_ = add("Pivot", "trip_origin", "edit.pivot.free.tip",
-                 Action<>(&session, [&session] { session.SetPivotFreeMove(!session.IsPivotFreeMove()); }));
-    pivot_->SetSelected(session.IsPivotFreeMove());
-    session.PivotFreeMoveChanged.Listen(this, [this](bool on) {
-      if (pivot_) pivot_->SetSelected(on);
-    });
-    add("Reset", "restart_alt", "object.position.reset.tip",
-        Action<>(this, [this] { Put({{0, 0.5f, 0}, target_->Pose().Rotation, target_->Pose().Scale}); }));
+    // They keep their places to one another.
+    add("Reset", "restart_alt", "object.position.reset.tip", Action<>(this, [this] {
+          const Vector3 way = Vector3{0, 0.5f, 0} - target_->Pose().Position;
+          Put([way](EditPose pose) { return EditPose{pose.Position + way, pose.Rotation, pose.Scale}; });
+        }));
   } else {
     add("Reset", "restart_alt", "object.rotation.reset.tip",
-        Action<>(this, [this] { Put({target_->Pose().Position, {}, target_->Pose().Scale}); }));
+        Action<>(this, [this] { Put([](EditPose pose) { return EditPose{pose.Position, {}, pose.Scale}; }); }));
   }
 }
 
@@ -112,19 +126,28 @@ void PlaceTab::Type(Group group, int axis) {
   TextField& field = *fields_[group][axis];
   float value = 0;
   if (field.cancelled() || !QueltNumbers::TryParse(field.text(), value)) return;
-  if (target_ && target_->IsAlive()) Put(With(target_->Pose(), group, axis, value));
+  Put([=](const EditPose& pose) { return With(pose, group, axis, value); });
 }
 
-void PlaceTab::Put(const EditPose& after) {
-  if (!target_ || !target_->IsAlive() || target_->IsLocked()) return;
-  std::vector<EditTransformStep> steps{{Ref<IEditTarget>(target_.Get()), target_->Pose(), after}};
-  if (!EditTransformCommand::IsWorthRecording(steps)) return;
-  if (!target_->CanWrite()) return target_->Claim();  // somebody else has it: the fields go back to what is
-  EditTransformWriter writer;
-  writer.Begin(target_.Get());
-  writer.Apply(after);
-  writer.End();
-  QueltEditPresenter::Ensure().Session().Record(Make<EditTransformCommand>(std::move(steps)));
+void PlaceTab::Put(const std::function<EditPose(const EditPose&)>& change) {
+  if (!target_ || !target_->IsAlive()) return;
+  std::vector<EditTransformStep> steps;
+  for (const Ref<IEditTarget>& one : Targets()) {
+    auto* target = dynamic_cast<QueltEditTarget*>(one.Get());
+    if (!target || target->IsLocked()) continue;
+    const std::vector<EditTransformStep> step{{one, one->Pose(), change(one->Pose())}};
+    if (!EditTransformCommand::IsWorthRecording(step)) continue;
+    if (!one->CanWrite()) {  // somebody else has it: the fields go back to what is
+      one->Claim();
+      continue;
+    }
+    EditTransformWriter writer;
+    writer.Begin(one.Get());
+    writer.Apply(step[0].After);
+    writer.End();
+    steps.push_back(step[0]);
+  }
+  if (!steps.empty()) QueltEditPresenter::Ensure().Session().Record(Make<EditTransformCommand>(std::move(steps)));
   Show();
 }
 

@@ -1,5 +1,4 @@
 #pragma once
-#include "app/interface/widgets/QueltButton.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/InspectorTab.h"
 
@@ -24,13 +23,13 @@ class PlaceTab final : public InspectorTab {
   static EditPose With(EditPose pose, Group group, int axis, float value);
   void AddRow(Node& page, Group group);
   void AddRepairs(Node& head, Group group);
+  std::vector<Ref<Quelt::Editing::IEditTarget>> Targets() const;
   void Show();
-  void Put(const EditPose& pose);
+  void Put(const std::function<EditPose(const EditPose&)>& change);
   void Type(Group group, int axis);
 
   Ref<QueltEditTarget> target_;
   std::array<std::array<Ref<TextField>, 3>, 3> fields_;
-  Ref<UI::QueltButton> pivot_;
 };
 
 }  // namespace Quelt::Creator

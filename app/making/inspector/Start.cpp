@@ -1,6 +1,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/RightEdge.h"
+#include "app/making/inspector/EnvEditor.h"
 #include "app/making/inspector/HullTab.h"
 #include "app/making/inspector/LampMarker.h"
 #include "app/making/inspector/LookTab.h"
@@ -8,7 +9,10 @@
 #include "app/making/inspector/PhysicsTab.h"
 #include "app/making/inspector/PlaceObject.h"
 #include "app/making/inspector/PlaceTab.h"
+#include "app/making/inspector/QueltBuiltInParts.h"
 #include "app/making/inspector/RolesTab.h"
+#include "app/making/inspector/SkyChoice.h"
+#include "app/making/inspector/UseWithRow.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -40,7 +44,10 @@ void JoinEditing() {
   });
   QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
     if (id == "physics") PhysicsSummary::Add(page, object).node().SetIndex(0);
+    if (UseWithRow::Wanted(id)) UseWithRow::Add(page, object);
   });
+  SkyChoice::HookUp();
+  EnvEditor::AddChip();
   CreatorPanel::taken = &RightEdge::Taken;
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {
@@ -58,6 +65,7 @@ void StartMakingInspector(Start& start) {
     QueltInspectorTabs::Register<HullTab>();
     QueltInspectorTabs::Register<LookTab>();
     QueltInspectorTabs::Register<RolesTab>();
+    QueltBuiltInParts::Register();
   });
   start.Loaded([] { Templates::Extend("SceneMaker/LightPrefab.prefab", [](Node& lamp) { lamp.Add<LampMarker>(); }); });
   start.BeforeFirstScene(JoinEditing);

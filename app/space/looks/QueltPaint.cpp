@@ -3,6 +3,7 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/looks/QueltCladding.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 
@@ -50,11 +51,13 @@ Color QueltPaint::ColourOf(const Renderer& part) {
 
 void QueltPaint::Apply(Node& element, const QueltElementProps& props) {
   bool wanted = props.painted || props.surfaced;
+  Own<Material> clad = QueltCladding::Wear(element, props);
   if (!wanted) {
     if (auto* paint = element.Get<QueltPaint>()) paint->Clear();
     return;
   }
   Coat coat{props.painted, props.surfaced, props.painted ? props.Paint() : Color{}};
+  coat.clad = std::move(clad);
   if (props.surfaced) {
     coat.gloss = Clamp01(props.gloss);
     coat.metal = Clamp01(props.metal);
@@ -105,7 +108,7 @@ void QueltPaint::Collect() {
 
 void QueltPaint::Paint(Slot& slot) const {
   bool shines = slot.own->Has(Gloss) || slot.own->Has(Metal);
-  slot.worn = coat_.surfaced && !shines ? StandInFor(*slot.own) : slot.own;
+  slot.worn = coat_.clad ? coat_.clad : coat_.surfaced && !shines ? StandInFor(*slot.own) : slot.own;
   slot.renderer->SetMaterial(slot.worn, static_cast<size_t>(slot.part));
   Overrides values;
   if (const Shader::Property* main = slot.worn->shader().MainColor(); main && coat_.painted) {

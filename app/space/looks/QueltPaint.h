@@ -23,6 +23,7 @@ class QueltPaint final : public Component {
     bool painted = false, surfaced = false;
     Color colour;
     float gloss = 0, metal = 0, reflect = 0;
+    Own<Material> clad;  // above what all parts have
     bool operator==(const Coat&) const = default;
   };
   void Wear(const Coat& coat);

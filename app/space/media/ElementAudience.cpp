@@ -39,6 +39,7 @@ void RuntimeMadeObject::SetMediaTimeForRoom(float seconds) { TellMedia("RPC_Set_
 void RuntimeMadeObject::RPC_Set_Media_Playing(bool playing, const SentBy& by) {
   auto* media = node().Get<QueltElementTraits>();
   if (!media) return;
+  if (!playing && media->WasStopped(by.seconds())) return media->StopHere();
   media->Run(playing);
   if (playing) media->CatchUp(by.seconds());
 }

@@ -87,6 +87,24 @@ void ElementMedia::StopHere() {
   PlaybackChanged(PlaybackStop);
 }
 
+// The place goes first: a pause right after that is a stop.
+void ElementMedia::StopFor(RuntimeMadeObject& element) {
+  Seek(0);
+  element.SetMediaTime(0);
+  element.SetMediaPlaying(false);
+}
+
+void ElementMedia::StopForRoom(RuntimeMadeObject& element) {
+  Seek(0);
+  element.SetMediaTimeForRoom(0);
+  element.SetMediaPlayingForRoom(false);
+}
+
+bool ElementMedia::WasStopped(double sent) const {
+  constexpr double AtOnce = 0.05;
+  return anchor_->sent >= 0 && anchor_->seconds <= 0 && std::abs(sent - anchor_->sent) < AtOnce;
+}
+
 void ElementMedia::Seek(double seconds) {
   auto within = [seconds](double length) { return std::clamp(seconds, 0.0, std::max(length - BeforeTheEnd, 0.0)); };
   const ElementParts& content = Content();

@@ -3,6 +3,8 @@
 #include "app/space/media/ElementParts.h"
 #include "base/Event.h"
 
+class RuntimeMadeObject;
+
 // What plays in an element: its film, or its sounds. Starts, stops and moves on this device; the element itself tells
 // the room. Whoever hears late of something that plays catches up with the others by the room's clock.
 class ElementMedia : public Component {
@@ -20,6 +22,10 @@ class ElementMedia : public Component {
   void Run(bool playing);
   void RunHere(bool playing);  // without a word to those who listen
   void StopHere();
+  // For those whom its properties name, or for the whole room. They hear of a stop, not of a pause.
+  void StopFor(RuntimeMadeObject& element);
+  void StopForRoom(RuntimeMadeObject& element);
+  bool WasStopped(double sent) const;  // by a pause that was sent then
   void Seek(double seconds);
 
   // What was heard from the room, with the time at which it was sent there.

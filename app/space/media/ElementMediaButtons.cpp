@@ -29,9 +29,11 @@ void ElementMediaButtons::Find(const ElementParts& content, RuntimeMadeObject* e
     if (name == "Listen") QueltMediaButtonSkin::Mark(*button, marked_);
     button->clicked.Clear();
     button->clicked.Listen(Action<>(element, [element, listens = name == "Listen"] {
-      bool play = listens && !element->node().Get<QueltElementTraits>()->Running();
-      element->SetMediaPlaying(play);
-      if (!listens) element->SetMediaTime(0);
+      auto* media = element->node().Get<QueltElementTraits>();
+      if (listens)
+        element->SetMediaPlaying(!media->Running());
+      else
+        media->StopFor(*element);
     }));
   }
   treeSize_ = node().TreeSize();

@@ -5,6 +5,7 @@
 #include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/FilmScreen.h"
 #include "app/space/media/QueltPdfBoard.h"
+#include "app/space/media/QueltVideoGrow.h"
 #include "app/space/media/VideoSynchronizer.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/Control.h"
@@ -52,6 +53,7 @@ void MediaTemplates::BuildFilm(Node& root) {
   screen.Add<FilmScreen>([&](FilmScreen& made) { made.below = controls; });
   root.Add<AudioAndVideoPlayer>();
   root.Add<VideoSynchronizer>();
+  root.Add<QueltVideoGrow>();
 }
 
 void MediaTemplates::BuildSound(Node& root) {

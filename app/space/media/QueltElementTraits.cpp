@@ -1,5 +1,6 @@
 #include "app/space/media/QueltElementTraits.h"
 
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/NameRotationFixer.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltRecords.h"
@@ -7,6 +8,7 @@
 #include "app/space/looks/QueltPaint.h"
 #include "app/space/looks/QueltTextPlate.h"
 #include "app/space/physics/QueltHull.h"
+#include "app/space/physics/QueltReturnHome.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "base/Random.h"
 #include "engine/physics/Collider.h"
@@ -20,6 +22,7 @@ void QueltElementTraits::Apply(Node& element, std::string_view properties) {
 void QueltElementTraits::Adopt(QueltElementProps props) {
   Props = std::move(props);
   Wear();
+  Adopted.Get()(*this);
 }
 
 // Elements take turns.
@@ -59,6 +62,9 @@ void QueltElementTraits::Wear() {
   WearDetail();
   WearFacing();
   QueltHull::Apply(node(), Props);
+  QueltReturnHome::Apply(node(), Props);
+  // Each player has one of their own: what one does to it, the others don't see.
+  if (auto* pose = node().Get<QueltNetworkTransform>()) pose->Personal = Props.own;
 }
 
 void QueltElementTraits::WearWords() {
@@ -77,7 +83,7 @@ void QueltElementTraits::WearWords() {
 void QueltElementTraits::WearPicture() {
   const ElementParts& parts = Content();
   if (!parts.picture) return;
-  if (parts.viewer) parts.viewer->SetReach(Props.grow ? Props.reach : -1);
+  if (parts.viewer) parts.viewer->SetReach(Props.grow && Props.IsFlat() ? Props.reach : -1);
   parts.picture->order = std::clamp(Props.drawOrder, -1, 1) * 10;
   if (!frame_->Wear(*parts.picture, Props)) return;
   // What was there to be bumped into has another shape now.

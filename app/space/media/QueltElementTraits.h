@@ -1,6 +1,7 @@
 #pragma once
 #include "app/space/looks/PictureFrame.h"
 #include "app/space/media/ElementMedia.h"
+#include "base/PerRun.h"
 
 // Dresses an element as its properties say: its texts, its lamps, its picture, and what plays in it. Does so again and
 // again, for what an element shows may come later than its properties.
@@ -8,6 +9,7 @@ class QueltElementTraits final : public ElementMedia {
  public:
   static constexpr double CheckSeconds = 0.25;
   static void Apply(Node& element, std::string_view properties);
+  static inline PerRun<Event<QueltElementTraits&>> Adopted;  // one has other properties, or may have
   void Adopt(QueltElementProps props);
   void Wear();
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+#include <span>
 #include <string>
 
 #include "app/space/elements/QueltElementProps.h"
@@ -15,6 +17,12 @@ class QueltHull final : public Component {
 
   static void Apply(Node& element, const QueltElementProps& props);
   static bool IsSized(std::string_view shape);  // "box", "sphere", "capsule", "ramp": a middle and a size say it all
+  // The box around a thing in its own measure: at rest, or as it is drawn now. None for what is flat or not there yet.
+  static std::optional<Bounds> Measure(const Node& element);
+  static std::optional<Bounds> MeasureNow(const Node& element);
+  static int DetectRamp(const Node& element);  // the side at which it is high, as `RampDir` counts them
+  static float Rise(std::span<const Vector3> points, float Vector3::* axis);  // of its top, from end to end
+
   void Wear(const QueltElementProps& props);
   const std::string& Wearing() const { return wearing_; }  // empty: as built
   int RampDir() const { return ((props_.hullRampDir % 4) + 4) % 4; }

@@ -1,9 +1,11 @@
 #include "app/space/surroundings/QueltPlanarFloor.h"
+#include "app/space/surroundings/QueltSurround.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
 void StartSpaceSurroundings(Start& start) {
   start.Loaded(Surroundings::AddTemplates);
+  start.Loaded(&QueltSurround::HookUp);
   start.BeforeFirstScene([] { Scenes::Kept().Add("[QUELT] Auto lighting").Add<QueltPlanarFloor>(); });
 }

@@ -78,6 +78,12 @@ void DropDown::SetQuietly(int value) {
   ShowCaption();
 }
 
+void DropDown::ShowNone(std::string_view words) {
+  value_ = -1;
+  ShowCaption();
+  if (caption) caption->SetText(words);
+}
+
 void DropDown::SetValue(int value) {
   int before = value_;
   SetQuietly(value);

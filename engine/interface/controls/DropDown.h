@@ -24,7 +24,8 @@ class DropDown : public Control, public ClickHandler, public SubmitHandler, publ
   void Add(Option option);
   int value() const { return value_; }  // -1 while there are no options
   void SetValue(int value);
-  void SetQuietly(int value);  // without raising the event
+  void SetQuietly(int value);             // without raising the event
+  void ShowNone(std::string_view words);  // no option is chosen, so that each can be; says why
 
   // The open list is named "Dropdown List", what lies under it to catch clicks "Blocker".
   bool isOpen() const { return bool(*list_); }

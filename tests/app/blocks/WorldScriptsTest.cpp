@@ -10,14 +10,19 @@
 #include "app/blocks/world/TeleportPlayer.h"
 #include "app/blocks/world/TransformMotion.h"
 #include "app/blocks/world/WorldPointerListener.h"
+#include "app/files/downloads/CacheSystem.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltHiddenRecord.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "app/space/models/ModelClips.h"
+#include "base/Files.h"
 #include "engine/animation/ClipPlayer.h"
+#include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/Label.h"
+#include "tests/support/Fixture.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -39,7 +44,7 @@ UnifiedBlock SetText(const char* target, const char* text) {
 }
 
 struct WorldScripts : ElementsTest {
-  void Open(Blocks roots) {
+  void Open(Blocks roots, TP level = Level()) {
     UnifiedPageDocument page;
     page.PageId = page.PageName = "Page";
     page.Variables = {{"turns", "int", "0"}};
@@ -47,7 +52,7 @@ struct WorldScripts : ElementsTest {
     auto store = std::make_shared<PagesHere>();
     store->pages = {{.PageId = "Page", .Document = page}};
     IPageStore::Use(store);
-    Furnish();
+    Furnish(std::move(level));
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }, 30));
     maker->node().Need<PageManager>();
     ASSERT_TRUE(Until([] { return PageExecutionRegistry::IsRunning("Page"); }));
@@ -89,6 +94,45 @@ TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
   // Whoever runs the room's scripts after her goes on with their loops.
   lena.client->Leave();
   ASSERT_TRUE(Until([&] { return Words("11") == "Master"; })) << Words("11");
+}
+
+// A lamp that goes out starts a film, and one that is lit stops it for everybody.
+TEST_F(WorldScripts, HearWhatIsShownAndPlayed) {
+  FilmPlayer::patient = true;
+  ASSERT_TRUE(CacheSystem::Instance->Keep("films/rising.mp4", *Files::Read(Fixture("engine/film/rising.mp4"))));
+  TP level = Level();
+  level.Documents.resize(1);
+  level.Documents[0].Type = "VID";
+  level.Documents[0].Fichier = "films/rising.mp4";
+  const auto lamp = [](const char* when, const char* does) {
+    return Script("trigger_visibility_on_visibility_change", {{"target", "12"}, {"action", when}},
+                  {Block("action_video_control_video", {{"action", does}, {"target", "13"}})});
+  };
+  const auto film = [](const char* when, const char* says) {
+    return Script("trigger_video_on_video", {{"action", when}, {"target", "13"}}, {SetText("11", says)});
+  };
+  Enter();
+  Open({lamp("Hide", "Resume"), lamp("Show", "Stop"), film("Stop", "Stopped"), film("Pause", "Paused"),
+        film("ends", "Over")},
+       level);
+  auto& light = *Thing("12").Get<RuntimeMadeObject>();
+  auto& media = *Thing("13").Get<QueltElementTraits>();
+  const auto show = [&](bool visible) { light.Play("RPC_SetMeshRenderer", visible); };
+  show(true);  // it is already
+  stage.Run(0.5);
+  EXPECT_FALSE(media.Running());
+  show(false);
+  ASSERT_TRUE(Until([&] { return media.Running() && media.Position() > 0.3; }));
+  show(true);
+  ASSERT_TRUE(Until([&] { return !media.Running(); }));
+  EXPECT_TRUE(Until([&] { return Words("11") == "Stopped"; })) << Words("11");
+  EXPECT_TRUE(Until([&] { return media.Position() == 0; }));
+  show(false);
+  ASSERT_TRUE(Until([&] { return media.Running() && media.Position() > 0.3; }));
+  RuntimeMadeObject::WithId("13")->SetMediaPlayingForRoom(false);
+  EXPECT_TRUE(Until([&] { return Words("11") == "Paused"; })) << Words("11");
+  RuntimeMadeObject::WithId("13")->SetMediaPlayingForRoom(true);
+  EXPECT_TRUE(Until([&] { return Words("11") == "Over"; }, 20)) << Words("11");
 }
 
 // The master's values win, changes of two people add up, and effects reach those whom they are for.

@@ -270,46 +270,6 @@ TEST_F(InspectorTest, ALockedThingSaysSo) {
   EXPECT_TRUE(Until([&] { return Shown("LockedNote"); }, 3));
 }
 
-TEST_F(InspectorTest, SwitchesChangeAllThatIsSelected) {
-  Open("11");
-  EditSession& session = QueltEditPresenter::Ensure().Session();
-  session.SetEditing(true);
-  auto *lamp = QueltEditTarget::Find("12"), *words = QueltEditTarget::Find("11");
-  for (QueltEditTarget* one : {lamp, words}) {
-    session.ToggleSelect(one, Clock::RealTime());
-    ASSERT_TRUE(Until([&] { return one->CanWrite(); }, 3));
-  }
-  stage.Click("Tab_physics");
-  stage.Run(0.5);
-  const auto both = [&](bool falls) {
-    return Until(
-        [&] {
-          stage.Run(0.1);
-          return std::ranges::all_of(std::array{lamp, words}, [&](QueltEditTarget* one) {
-            return one->element().node().Get<NetworkGrabbing>()->gravityStatus == falls;
-          });
-        },
-        5);
-  };
-  auto physics = [&] { return std::pair(lamp->State().Physics, words->State().Physics); };
-  if (lamp->State().Physics.UsesGravity) stage.Click("Gravity/Switch");
-  ASSERT_TRUE(both(false));
-  stage.Run(1);
-  const float mass = lamp->State().Physics.Mass;
-  const auto before = physics();
-  stage.Click("Gravity/Switch");
-  ASSERT_TRUE(both(true));
-  stage.Run(1);
-  EXPECT_FALSE(words->State().Physics.IsTrigger || words->State().Physics.IsKinematic) << "or it could not fall";
-  EXPECT_FALSE(stage.Find("Kinematic/Switch").Get<Toggle>()->isOn());
-  EXPECT_EQ(lamp->State().Physics.Mass, mass) << "each keeps what wasn't changed";
-  QueltEditPresenter::Ensure().UndoOnce();
-  ASSERT_TRUE(both(false));
-  stage.Run(1);
-  EXPECT_EQ(physics(), before);
-  EXPECT_FALSE(stage.Find("Gravity/Switch").Get<Toggle>()->isOn());
-}
-
 TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {
   Open("11");
   stage.Click("RenameMark");

@@ -4,9 +4,11 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/pictures/QueltVideoPlayers.h"
+#include "app/interface/focus/QueltMoveLock.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/space/media/FilmWindow.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/VideoSynchronizer.h"
 #include "base/Files.h"
@@ -141,8 +143,36 @@ TEST_F(SharedFilmTest, ReachesThoseWhomItsPropertiesName) {
     Press("Stop");
     ASSERT_TRUE(Until([&] { return !film->playing() && film->time() == 0; })) << one.audience;
     CatchUp();
-    EXPECT_EQ(lena->times.size(), 2 * one.now) << one.audience;  // where it was, then the beginning
+    EXPECT_EQ(lena->times.size(), 2 * one.now) << one.audience;  // before it stops and after
   }
+}
+
+// One window at a time, over everything.
+TEST_F(SharedFilmTest, OpensOverTheWholeScreen) {
+  Enter();
+  Furnish("room");
+  Element().SetMediaPlaying(true);
+  ASSERT_TRUE(Until([&] { return film->picture() > 0; }));
+  auto& grow = *Element().node().Get<QueltVideoGrow>();
+  grow.Grow();
+  stage.Run(0.2);
+  ASSERT_TRUE(FilmWindow::IsOpen());
+  EXPECT_TRUE(QueltWorldClicks::Blocked());
+  EXPECT_TRUE(QueltMoveLock::Held());
+  stage.Click("QueltVideoWindow/Scrim/Card/Transport/Play");
+  EXPECT_TRUE(Until([&] { return !film->playing(); }));
+  stage.Find("QueltVideoWindow/Scrim/Card/Transport/Volume").Get<Slider>()->SetValue(0.5f);
+  EXPECT_EQ(Element().node().Get<QueltElementTraits>()->LocalGain(), 0.5f);
+  Slider& seek = *stage.Find("QueltVideoWindow/Scrim/Card/Transport/Seek").Get<Slider>();
+  stage.Click(seek.node());
+  EXPECT_TRUE(Until([&] { return std::abs(film->time() - film->length() / 2) < 0.1; })) << film->time();
+  grow.Grow();  // again: still one
+  stage.Run(0.2);
+  stage.Press(Key::Escape);
+  stage.Run(0.1);
+  EXPECT_FALSE(FilmWindow::IsOpen() || QueltMoveLock::Held());
+  for (const auto& [seconds, said] : {std::pair(59.99, "0:59"), {75.9, "1:15"}, {3600.0, "60:00"}, {-1.0, "0:00"}})
+    EXPECT_EQ(FilmWindow::Said(seconds), said);
 }
 
 // Lena plays it, and is gone again before anybody else has come.

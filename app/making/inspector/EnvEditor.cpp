@@ -1,0 +1,81 @@
+#include "app/making/inspector/EnvEditor.h"
+
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/making/editing/EditBar.h"
+#include "app/making/editing/EditCameraDriver.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/space/elements/EditBounds.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using namespace Quelt::Editing;
+
+namespace {
+
+Only<EnvEditor> now;
+
+EditSession& Session() { return QueltEditPresenter::Ensure().Session(); }
+
+}  // namespace
+
+void EnvEditor::AddChip() {
+  EditBar::Add({.name = "Around",
+                .group = EditBar::Group::View,
+                .icon = "cached",
+                .key = "edit.around",
+                .press = Action<>(&EnvEditor::Toggle),
+                .lit = &EnvEditor::IsOn,
+                .usable = [] { return Session().SelectionCount() > 0; }});
+}
+
+bool EnvEditor::IsOn() { return bool(now); }
+
+void EnvEditor::Toggle() {
+  if (now) return DestroyNow(now->node());
+  IEditTarget* thing = Session().Selection();
+  QueltEditPresenter::Ensure().CameraDriver().SetMode(EditCameraMode::Walk);
+  if (thing && thing->IsAlive() && CameraOrbit::Current())
+    Scenes::Kept().Add("EnvEditor").Add<EnvEditor>().Begin(*thing);
+}
+
+void EnvEditor::Begin(IEditTarget& thing) {
+  now = this;
+  thing_ = Ref<IEditTarget>(thing);
+  CameraOrbit& camera = *CameraOrbit::Current();
+  camera_ = camera;
+  target_ = camera.target;
+  height_ = camera.targetHeight;
+  distance_ = camera.DesiredDistance();
+  farthest_ = camera.maxDistance;
+  overHead_ = camera.overHead;
+  walls_ = camera.collisionLayers;
+  const auto box = EditBounds::TryMeasureWorld(thing.node());
+  camera.target = thing.node();
+  camera.targetHeight = box ? box->center().y - thing.node().position().y : 0;
+  camera.overHead = 0;
+  camera.maxDistance = Farthest;
+  camera.collisionLayers = 0;
+  camera.SetDesiredDistance(box ? EditCameraDriver::DistanceFor(*box, 60) : 3);
+  QueltMoveLock::Hold(this);
+}
+
+void EnvEditor::OnLateFrame() {
+  if (!QueltEditPresenter::IsEditing() || !IEditTarget::Lives(thing_) || !(Session().Selection() == thing_.Get()) ||
+      !(CameraOrbit::Current() == camera_.Get()))
+    Destroy(node());
+}
+
+// The person may have left meanwhile.
+void EnvEditor::OnDestroy() {
+  QueltMoveLock::Drop(this);
+  if (!camera_) return;
+  if (target_) camera_->target = target_;
+  camera_->targetHeight = height_;
+  camera_->overHead = overHead_;
+  camera_->maxDistance = farthest_;
+  camera_->collisionLayers = walls_;
+  camera_->SetDesiredDistance(distance_);
+}
+
+}  // namespace Quelt::Creator

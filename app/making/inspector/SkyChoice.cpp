@@ -1,0 +1,82 @@
+#include "app/making/inspector/SkyChoice.h"
+
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/surroundings/QueltSurround.h"
+
+namespace Quelt::Creator {
+
+using namespace Quelt::Editing;
+
+namespace {
+
+// Several changes that were one act.
+class Together final : public IEditCommand {
+ public:
+  explicit Together(std::vector<Own<IEditCommand>> parts) : parts_(std::move(parts)) {}
+  std::string Describe() const override { return parts_.front()->Describe(); }
+  bool IsStaleFor(bool undoing) const override { return parts_.front()->IsStaleFor(undoing); }
+  void Undo() override {
+    for (auto part = parts_.rbegin(); part != parts_.rend(); ++part) {
+      if (!(*part)->IsStaleFor(true)) (*part)->Undo();
+    }
+  }
+  void Redo() override {
+    for (const auto& part : parts_) {
+      if (!part->IsStaleFor(false)) part->Redo();
+    }
+  }
+
+ private:
+  std::vector<Own<IEditCommand>> parts_;
+};
+
+// The skies that this one replaces, each as it can be brought back.
+std::vector<QueltKeptObject> TakeOthersDown(const RuntimeMadeObject& sky) {
+  std::vector<QueltKeptObject> kept;
+  for (const QueltSurround* other : QueltSurround::Skies()) {
+    RuntimeMadeObject* element = other->element();
+    if (!element || element == &sky || element->beingDeleted) continue;
+    if (auto one = QueltKeptObject::Of(*element)) kept.push_back(std::move(*one));
+    QueltKeptObject::Remove(*element);
+  }
+  return kept;
+}
+
+Own<IEditCommand> Deleted(std::vector<QueltKeptObject> kept) {
+  return Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::move(kept));
+}
+
+}  // namespace
+
+void SkyChoice::Show(RuntimeMadeObject& object, const std::string& mode) {
+  QueltElementProps props = QueltElementProps::Read(object.CurrentProps());
+  if (props.mode == mode) return;
+  std::vector<Own<IEditCommand>> done;
+  {
+    const QueltEditRecorder::Quietly oneEntry;
+    const std::shared_ptr<IQueltRecord> before = QueltObjectRecord::Capture(object);
+    props.mode = mode;
+    object.SetElementProps(props.Write());
+    if (before)
+      done.push_back(Make<QueltRecordCommand>(std::vector<QueltRecordStep>{
+          {object.objectApiID, Ref<RuntimeMadeObject>(object), before, QueltObjectRecord::Capture(object)}}));
+    if (std::vector<QueltKeptObject> others = props.IsSky() ? TakeOthersDown(object) : std::vector<QueltKeptObject>();
+        !others.empty())
+      done.push_back(Deleted(std::move(others)));
+  }
+  if (!done.empty()) QueltEditPresenter::Ensure().Session().Record(Make<Together>(std::move(done)));
+}
+
+void SkyChoice::HookUp() {
+  RuntimeMadeObject::Placed->Listen([](RuntimeMadeObject& placed) {
+    placed.WhenKnown({&placed, [&placed] {
+                        if (!QueltElementProps::Read(placed.CurrentProps()).IsSky()) return;
+                        TakeOthersDown(placed);  // each makes an entry for undo, as whatever is deleted
+                      }});
+  });
+}
+
+}  // namespace Quelt::Creator

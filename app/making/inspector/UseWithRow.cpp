@@ -1,0 +1,33 @@
+#include "app/making/inspector/UseWithRow.h"
+
+#include "app/making/inspector/QueltObjectParts.h"
+#include "app/making/panels/CreatorUI.h"
+#include "engine/interface/controls/DropDown.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr std::array<std::string_view, 3> Choices{"", "click", "both"};
+constexpr const char* Words[]{"use.with.prompt", "use.with.click", "use.with.both"};
+
+}  // namespace
+
+bool UseWithRow::Wanted(std::string_view role) {
+  return role == "control" || role == "seat" || role == "pickup" || role == "document";
+}
+
+// What none of the three says shows as the first, and stays until somebody chooses.
+void UseWithRow::Add(Node& page, RuntimeMadeObject& object) {
+  Box& row = CreatorUI::LabelledRow(page, "use.with", 110, "use.with.tip");
+  const auto worn = std::ranges::find(Choices, QueltElementProps::Read(object.CurrentProps()).useWith);
+  CreatorUI::Dropdown(
+      row, {QueltLoc::Get(Words[0]), QueltLoc::Get(Words[1]), QueltLoc::Get(Words[2])},
+      worn == Choices.end() ? 0 : static_cast<int>(worn - Choices.begin()), Action<int>(&object, [&object](int chosen) {
+        QueltObjectParts::Props(
+            object, [&](QueltElementProps& props) { props.useWith = Choices[static_cast<size_t>(chosen)]; });
+      }));
+  row.node().SetIndex(0);
+}
+
+}  // namespace Quelt::Creator

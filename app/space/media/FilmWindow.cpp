@@ -1,0 +1,157 @@
+#include "app/space/media/FilmWindow.h"
+
+#include <cmath>
+
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr Vector2 CardSize{1280, 800};
+constexpr float Near = 0.75f;  // seconds from where it was sent
+
+void Widths(Node& widget, float width, float height) { Factory::Size(widget, width, height, 0, 0); }
+
+}  // namespace
+
+void FilmWindow::Open(QueltVideoGrow& owner) {
+  Close();
+  Canvas& canvas = MakeOverlay("QueltVideoWindow", 30450);
+  auto& window = canvas.node().Add<FilmWindow>([&](FilmWindow& made) { made.owner_ = owner; });
+  Instance = &window;
+  QueltPointerMode::Hold(&window);
+  QueltMoveLock::Hold(&window);
+  window.Build();
+  window.OnFrame();
+}
+
+void FilmWindow::Close() {
+  if (FilmWindow* open = Instance.Get()) Destroy(open->node());
+  Instance = static_cast<FilmWindow*>(nullptr);
+}
+
+void FilmWindow::OnDestroy() {
+  QueltPointerMode::Drop(this);
+  QueltMoveLock::Drop(this);
+}
+
+std::string FilmWindow::Said(double seconds) {
+  const auto whole = static_cast<int64_t>(std::isfinite(seconds) ? std::max(seconds, 0.0) : 0);
+  const std::string rest = std::to_string(whole % 60);
+  return std::to_string(whole / 60) + (rest.size() < 2 ? ":0" : ":") + rest;
+}
+
+// ---- building it
+
+void FilmWindow::Build() {
+  Image& scrim = Factory::Panel(node(), "Scrim", ColorRole::Overlay, 0);
+  scrim.pointerTarget = true;
+  Factory::Stretch(scrim.box());
+  Box& card = Factory::Rect(scrim, "Card");
+  card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(CardSize);
+  scrim.node()
+      .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
+      .dismissed.Listen(Action<>(&FilmWindow::Close));
+  Factory::Column(card, 0);
+  Image& plate = Factory::Panel(card, "Plate", ColorRole::Surface, 16);
+  plate.pointerTarget = true;
+  plate.node().Need<LayoutSize>().SetIgnored(true);
+  Factory::Stretch(plate.box());
+  BuildHead(card);
+  Box& screen = Factory::Rect(card, "Screen");
+  Factory::Size(screen, -1, 660, 1, 1);
+  Box& film = Factory::Rect(screen, "Film");
+  film.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f});
+  picture_ = film.node().Add<TextureImage>([](TextureImage& made) { made.pointerTarget = false; });
+  Factory::Divider(card);
+  BuildTransport(card);
+}
+
+void FilmWindow::BuildHead(Node& card) {
+  Box& head = Factory::Rect(card, "Head");
+  Factory::Row(head, 12, {20, 14, 0, 0});
+  Factory::Size(head, -1, 56);
+  Label& title = Factory::Text(head, "Title", TextRole::Heading, "", owner_->Title(), Align::MiddleLeft);
+  title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(title, -1, -1, 1);
+  QueltButton& close = Factory::IconButton(head, "Close", 0xE5CD, "common.close");
+  Widths(close, 36, 36);
+  close.clicked.Listen(Action<>(&FilmWindow::Close));
+}
+
+void FilmWindow::BuildTransport(Node& card) {
+  Box& row = Factory::Rect(card, "Transport");
+  Factory::Row(row, 12, {16, 16, 0, 0});
+  Factory::Size(row, -1, 64);
+  QueltButton& play = Factory::IconButton(row, "Play", 0xE037, "look.play");
+  Widths(play, 36, 36);
+  play.clicked.Listen(this, &FilmWindow::Toggle);
+  play_ = play;
+  seek_ = Factory::Slider(row, "Seek", 0);
+  Factory::Size(*seek_, -1, 28, 1);
+  clock_ = Factory::Text(row, "Clock", TextRole::Caption, "", "0:00 / 0:00", Align::MiddleRight);
+  clock_->SetWrap(false);
+  Widths(*clock_, 96, 20);
+  Widths(QueltIconSprites::Make(row, "Sound", "volume_up", 20, {0.6f, 0.65f, 0.7f}), 20, 20);
+  const auto* media = owner_->node().Get<QueltElementTraits>();
+  Slider& volume = Factory::Slider(row, "Volume", media ? media->LocalGain() : 1);
+  Widths(volume, 150, 28);
+  volume.changed.Listen(Action<float>(this, [this](float gain) {
+    if (auto* heard = owner_ ? owner_->node().Get<QueltElementTraits>() : nullptr) heard->SetLocalGain(gain);
+  }));
+}
+
+// ---- using it
+
+void FilmWindow::Toggle() {
+  auto* element = owner_ ? owner_->node().Get<RuntimeMadeObject>() : nullptr;
+  if (element) element->SetMediaPlaying(!owner_->Film()->playing());
+}
+
+void FilmWindow::OnFrame() {
+  const FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
+  if (!film || (Keyboard::WentDown(Key::Escape) && !QueltPopup::IsOpen())) return Close();
+  if (film->target && picture_->texture() != film->target) {
+    picture_->SetTexture(film->target);
+    const Vector2 room{CardSize.x - 24, 660 - 24},
+        shape{static_cast<float>(film->target->width()), static_cast<float>(film->target->height())};
+    picture_->box().SetSize(shape * std::min(room.x / shape.x, room.y / shape.y));
+  }
+  if (const int runs = film->playing(); std::exchange(runs_, runs) != runs)
+    play_->ShowPicture(runs ? "pause" : "play_arrow");
+  if (std::exchange(scrubs_, seek_->held()) && !scrubs_) Land();
+  Follow();
+}
+
+void FilmWindow::Land() {
+  const double length = owner_->Film()->length();
+  auto* element = owner_->node().Get<RuntimeMadeObject>();
+  if (length <= 0 || !element) return;
+  seekTo_ = length * seek_->value();
+  seekUntil_ = Clock::RealTime() + SeekPatience;
+  element->SetMediaTime(static_cast<float>(seekTo_));
+}
+
+// Until the film is where it was sent, the bar stays there.
+void FilmWindow::Follow() {
+  const double length = owner_->Film()->length();
+  double now = owner_->Film()->time();
+  if (seekTo_ >= 0 && (std::abs(now - seekTo_) < Near || Clock::RealTime() >= seekUntil_)) seekTo_ = -1;
+  if (seekTo_ >= 0) now = seekTo_;
+  if (scrubs_) now = length * seek_->value();
+  if (!scrubs_ && length > 0) seek_->SetQuietly(static_cast<float>(now / length));
+  const std::string said = Said(now) + " / " + Said(length);
+  if (clock_->text() != said) clock_->SetText(said);
+}

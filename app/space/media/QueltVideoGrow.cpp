@@ -1,0 +1,62 @@
+#include "app/space/media/QueltVideoGrow.h"
+
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/pointing/QueltGrowPrompt.h"
+#include "app/people/pointing/QueltReach.h"
+#include "app/people/pointing/QueltSightGpu.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/FilmScreen.h"
+#include "app/space/media/FilmWindow.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "app/space/physics/PartColliders.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/scene/Clock.h"
+
+float QueltVideoGrow::Reach() const {
+  const auto* traits = node().Get<QueltElementTraits>();
+  if (!traits) return QueltElementProps().reach;
+  return traits->Props.grow && traits->Props.IsFlat() ? traits->Props.reach : -1;
+}
+
+std::string QueltVideoGrow::Title() const {
+  const auto* element = node().Get<RuntimeMadeObject>();
+  return element && !element->myName.empty() ? element->myName : node().name;
+}
+
+void QueltVideoGrow::Grow() {
+  const FilmPlayer* film = Film();
+  if (film && film->target && !film->target->Ended()) FilmWindow::Open(*this);
+}
+
+void QueltVideoGrow::OnFrame() {
+  if (Clock::RealTime() >= nextWatch_) Watch();
+}
+
+void QueltVideoGrow::Watch() {
+  nextWatch_ = Clock::RealTime() + WatchSeconds;
+  auto* screen = node().Below<FilmScreen>();
+  auto* picture = screen ? screen->node().Get<MeshRenderer>() : nullptr;
+  if (picture && !screen->node().Get<Collider>()) PartColliders::Add(*picture, PartColliders::Form::Box, false);
+  QueltGrowPrompt::Keep(node(), {.on = Reach() >= 0 && picture,
+                                 .reach = std::max(Reach(), 0.0f),
+                                 .area = {this, &QueltVideoGrow::Area},
+                                 .canGrow = {this, [](bool& can) { can = CanPressNow(); }},
+                                 .grow = {this, &QueltVideoGrow::Grow},
+                                 .above = true});
+}
+
+void QueltVideoGrow::Area(Bounds& area) {
+  if (auto* screen = node().Below<FilmScreen>()) area = screen->node().Get<MeshRenderer>()->WorldBounds();
+}
+
+bool QueltVideoGrow::CanPressNow() { return !QueltPointerMode::IsEditing() && !FilmWindow::IsOpen(); }
+
+bool QueltVideoGrow::ClickWouldOpen() {
+  const float reach = Reach();
+  return CanPressNow() && Film() && reach >= 0 && (reach == 0 || QueltReach::Within(node().position(), reach));
+}
+
+void QueltVideoGrow::OnPointer(Message message) {
+  if (message != Press || !ClickWouldOpen() || QueltWorldClicks::Blocked()) return;
+  if (!Hits::First(QueltSightGpu::ClickPoint()) && QueltSightGpu::ClickLandsOn(this)) Grow();
+}

@@ -1,0 +1,44 @@
+#include "app/space/physics/QueltReturnHome.h"
+
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "engine/physics/Body.h"
+#include "engine/scene/Clock.h"
+
+void QueltReturnHome::Apply(Node& element, const QueltElementProps& props) {
+  const bool on = props.returnAfter >= 0;
+  auto* home = element.Get<QueltReturnHome>();
+  if (!home && !on) return;
+  if (!home) home = &element.Add<QueltReturnHome>();
+  home->after_ = on ? props.returnAfter : -1;
+  if (home->enabled() != on) home->SetEnabled(on);
+}
+
+void QueltReturnHome::OnDisable() {
+  wasHeld_ = false;
+  letGoAt_ = -1;
+}
+
+void QueltReturnHome::OnFrame() {
+  auto* pose = node().Get<QueltNetworkTransform>();
+  if (!pose || after_ < 0) return;
+  const double now = Clock::RealTime();
+  if (pose->IsHeld() && pose->HasAuthority()) {
+    wasHeld_ = true;
+    letGoAt_ = -1;
+    return;
+  }
+  if (std::exchange(wasHeld_, false)) letGoAt_ = now;
+  if (letGoAt_ < 0 || now - letGoAt_ < after_) return;
+  letGoAt_ = -1;
+  if (!QueltPointerMode::IsEditing() && pose->HasAuthority() && pose->IsDisplaced()) Return(*pose);
+}
+
+void QueltReturnHome::Return(QueltNetworkTransform& pose) {
+  pose.MoveTo(pose.AuthoredPose());
+  auto* body = node().Get<Body>();
+  if (!body || body->kinematic()) return;
+  body->SetVelocity({});
+  body->SetSpin({});
+}

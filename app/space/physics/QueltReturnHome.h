@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/scene/Node.h"
+
+class Body;
+class QueltNetworkTransform;
+struct QueltElementProps;
+
+// Puts a thing back where its makers have placed it, a while after a player has let go of it. Only the device that held
+// it does so; the others see it come home.
+class QueltReturnHome final : public Component {
+ public:
+  static void Apply(Node& element, const QueltElementProps& props);
+  void OnFrame() override;
+  void OnDisable() override;
+
+ private:
+  void Return(QueltNetworkTransform& pose);
+  float after_ = -1;  // seconds; below 0: never
+  bool wasHeld_ = false;
+  double letGoAt_ = -1;
+};

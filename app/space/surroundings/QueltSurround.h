@@ -1,0 +1,58 @@
+#pragma once
+#include "app/space/media/QueltElementTraits.h"
+#include "engine/device/RenderTarget.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Environment.h"
+#include "engine/render/Renderer.h"
+
+// Shows an element's picture or film around people instead of in the space: on a ball in which they stand, or as the
+// sky. A scene shows one sky. Where there are several, the same counts for everybody, and the others wait behind it.
+class QueltSurround final : public Component {
+ public:
+  static constexpr double CheckSeconds = 0.25;
+  static void HookUp();         // elements get and lose it as their properties say
+  static QueltSurround* Sky();  // that is seen; none: the scene's own
+  static std::vector<QueltSurround*> Skies();
+
+  RuntimeMadeObject* element() const;
+  const QueltElementProps& Props() const { return node().Get<QueltElementTraits>()->Props; }
+  const Material* Paint() const { return paint_.Get(); }
+
+  void OnCreate() override;
+  void OnLateFrame() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+
+ private:
+  static void Take(QueltElementTraits& element);
+  static void Choose();
+  static void Cover();
+  static void Uncover();
+  bool Wants() const;  // to be the sky, and may
+  bool Before(const QueltSurround& other) const;
+
+  void Adopt();
+  void HideOwn();
+  void ShowOwn();
+  void Shape();
+  void Find();
+  void PaintBall();
+  void PaintSky();
+  void CopySource();
+  float Turned() const;  // degrees, from 0 to 360
+  std::optional<Harmonics> Light() const;
+  void OnRead(Pixels& pixels, bool whole);
+
+  Live<std::vector<Renderer::Hide>> hidden_;
+  std::vector<Ref<Canvas>> canvases_;
+  std::vector<Ref<Collider>> walls_;
+  Live<int> treeSize_;
+  Ref<Node> ball_;
+  Own<Material> paint_;            // of the ball, or of the sky
+  Ref<Texture> source_;            // its picture, or what its film shows
+  Own<RenderTarget> chain_, few_;  // the same with all smaller copies; a few pixels of it
+  Pixels pixels_;
+  std::optional<Harmonics> light_;
+  double nextCheck_ = 0;
+};

@@ -1,0 +1,143 @@
+#include "content/spaces/GroundPictures.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+uint32_t Hash(uint32_t x, uint32_t y, uint32_t seed) {
+  uint32_t h = x * 374761393u + y * 668265263u + seed * 2246822519u;
+  h = (h ^ (h >> 13)) * 1274126177u;
+  return h ^ (h >> 16);
+}
+float Random(int x, int y, int seed) {
+  return static_cast<float>(Hash(static_cast<uint32_t>(x), static_cast<uint32_t>(y), static_cast<uint32_t>(seed)) &
+                            0xFFFFFF) /
+         float{0xFFFFFF};
+}
+
+float Smooth(float t) { return t * t * (3 - 2 * t); }
+
+// From 0 to 1, with `cells` hills across the picture. It meets itself at the sides.
+float Hills(float x, float y, int cells, int seed) {
+  x *= static_cast<float>(cells);
+  y *= static_cast<float>(cells);
+  const int left = static_cast<int>(std::floor(x)), low = static_cast<int>(std::floor(y));
+  const float across = Smooth(x - static_cast<float>(left)), up = Smooth(y - static_cast<float>(low));
+  const auto at = [&](int dx, int dy) {
+    const auto wrap = [cells](int v) { return (v % cells + cells) % cells; };
+    return Random(wrap(left + dx), wrap(low + dy), seed);
+  };
+  return Lerp(Lerp(at(0, 0), at(1, 0), across), Lerp(at(0, 1), at(1, 1), across), up);
+}
+
+// Hills on hills, each half as high and half as wide.
+float Rough(float x, float y, int cells, int layers, int seed) {
+  float sum = 0, most = 0, share = 1;
+  for (int layer = 0; layer < layers; ++layer, cells *= 2, share /= 2) {
+    sum += share * Hills(x, y, cells, seed + layer);
+    most += share;
+  }
+  return sum / most;
+}
+
+struct Point {
+  Color colour;
+  float height = 0;  // about 0 to 1
+};
+using Drawer = Point (*)(float x, float y);
+
+// How near a point is to the joint around its tile, from 0 in the joint to 1.
+float Joint(float x, float y, float width) {
+  const float near = std::min({x, 1 - x, y, 1 - y});
+  return Smooth(Clamp01(near / width));
+}
+
+Color Shade(Color colour, float by) { return Color{colour.r * by, colour.g * by, colour.b * by}; }
+
+Point Slab(float x, float y) {
+  const float u = x * 4, v = y * 4, grain = Rough(x, y, 24, 4, 3);
+  const int column = static_cast<int>(u), row = static_cast<int>(v);
+  const float joint = Joint(u - std::floor(u), v - std::floor(v), 0.02f);
+  const float tone = 0.92f + 0.1f * Random(column, row, 9) + 0.1f * (grain - 0.5f);
+  return {Shade({0.72f, 0.71f, 0.69f}, tone * (0.55f + 0.45f * joint)), 0.5f * joint + 0.04f * grain};
+}
+
+Point Marble(float x, float y) {
+  const float bend = Rough(x, y, 4, 5, 11), vein = std::abs(std::sin((x + y + 1.2f * bend) * 2 * Pi));
+  const float fine = std::abs(std::sin((x - y + 1.6f * Rough(x, y, 6, 4, 21)) * 4 * Pi));
+  const float dark = 0.30f * std::pow(1 - vein, 5.0f) + 0.12f * std::pow(1 - fine, 8.0f);
+  return {Shade({0.93f, 0.92f, 0.90f}, 1 - dark), 0};
+}
+
+Point Concrete(float x, float y) {
+  const float large = Rough(x, y, 4, 4, 31), fine = Rough(x, y, 64, 2, 41);
+  return {Shade({0.60f, 0.60f, 0.59f}, 0.86f + 0.2f * large + 0.08f * fine), 0.1f * fine};
+}
+
+Point Pavers(float x, float y) {
+  const float v = y * 12, row = std::floor(v), u = x * 6 + (static_cast<int>(row) % 2 ? 0.5f : 0.0f);
+  const int column = static_cast<int>(std::floor(u)) % 6;
+  const float joint = std::min(Joint(u - std::floor(u), 0.5f, 0.03f), Joint(0.5f, v - row, 0.06f));
+  const float tone = 0.82f + 0.3f * Random(column, static_cast<int>(row), 51) + 0.12f * (Rough(x, y, 48, 3, 53) - 0.5f);
+  return {Shade({0.62f, 0.46f, 0.38f}, tone * (0.5f + 0.5f * joint)), 0.6f * joint};
+}
+
+Point Grass(float x, float y) {
+  const float field = Rough(x, y, 5, 4, 61), blades = Rough(x, y, 96, 2, 71);
+  const Color dry{0.45f, 0.50f, 0.22f}, lush{0.25f, 0.42f, 0.14f};
+  return {Shade(Lerp(lush, dry, field), 0.6f + 0.7f * blades), 0.5f * blades};
+}
+
+Point Water(float x, float y) {
+  const float waves = 0.65f * Rough(x, y, 8, 3, 81) + 0.35f * Rough(x, y, 20, 2, 91);
+  return {Lerp(Color{0.07f, 0.24f, 0.30f}, Color{0.16f, 0.40f, 0.45f}, waves), 2 * waves};
+}
+
+Point Studio(float x, float y) { return {Shade({0.86f, 0.87f, 0.88f}, 0.98f + 0.03f * Rough(x, y, 8, 3, 101)), 0}; }
+
+struct Ground {
+  std::string_view id;
+  Drawer draw;
+};
+constexpr Ground Grounds[]{{"slab", &Slab},   {"marble", &Marble}, {"concrete", &Concrete}, {"pavers", &Pavers},
+                           {"grass", &Grass}, {"water", &Water},   {"studio", &Studio}};
+
+uint8_t Byte(float value) { return static_cast<uint8_t>(Clamp01(value) * 255 + 0.5f); }
+
+}  // namespace
+
+GroundPictures GroundPictures::Draw(std::string_view id) {
+  const Ground* found = std::ranges::find(Grounds, id, &Ground::id);
+  const Ground& ground = found == std::end(Grounds) ? Grounds[0] : *found;
+  GroundPictures made{Pixels(Size, Size), Pixels(Size, Size)};
+  std::vector<float> heights(static_cast<size_t>(Size) * Size);
+  for (int y = 0; y < Size; ++y) {
+    for (int x = 0; x < Size; ++x) {
+      const Point point = ground.draw((static_cast<float>(x) + 0.5f) / Size, (static_cast<float>(y) + 0.5f) / Size);
+      uint8_t* pixel = made.colour.At(x, y);
+      pixel[0] = Byte(point.colour.r);
+      pixel[1] = Byte(point.colour.g);
+      pixel[2] = Byte(point.colour.b);
+      pixel[3] = 255;
+      heights[static_cast<size_t>(y * Size + x)] = point.height;
+    }
+  }
+  const auto height = [&](int x, int y) {
+    return heights[static_cast<size_t>((y & (Size - 1)) * Size + (x & (Size - 1)))];
+  };
+  constexpr float Steep = 6;
+  for (int y = 0; y < Size; ++y) {
+    for (int x = 0; x < Size; ++x) {
+      const Vector3 normal =
+          Vector3{Steep * (height(x - 1, y) - height(x + 1, y)), Steep * (height(x, y - 1) - height(x, y + 1)), 1}
+              .Unit();
+      uint8_t* pixel = made.bump.At(x, y);
+      pixel[0] = Byte(normal.x * 0.5f + 0.5f);
+      pixel[1] = Byte(normal.y * 0.5f + 0.5f);
+      pixel[2] = Byte(normal.z * 0.5f + 0.5f);
+      pixel[3] = 255;
+    }
+  }
+  return made;
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include <string_view>
+
+#include "base/Math.h"
+#include "engine/files/Pixels.h"
+
+// What grounds are covered with, drawn in code: stone, concrete, grass, water. The pictures repeat without a seam.
+// Works on any thread.
+struct GroundPictures {
+  static constexpr int Size = 512;
+  Pixels colour, bump;  // `bump`: the way the surface faces, as normal maps have it
+
+  static GroundPictures Draw(std::string_view id);  // one that isn't known looks like "slab"
+};
