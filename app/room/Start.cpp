@@ -22,6 +22,6 @@ void AddScenes() {
 void StartRoom(Start& start) {
   start.Loaded(AddScenes);
   // Toasts would lie over the microphone's button.
-  start.Loaded([] { Quelt::UI::QueltToasts::MapShown->Add(&Quelt::UI::QueltSharedHud::TopIsShown); });
+  start.Loaded([] { Quelt::UI::QueltToasts::BarShown->Add(&Quelt::UI::QueltSharedHud::TopIsShown); });
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<InteractionsManager>(); }); });
 }

@@ -67,6 +67,16 @@ PICTURE("home-details") {
   }
 }
 
+// A small window, and words as large as they get.
+PICTURE("home-tight") {
+  Home home("tight", Looks[1], 9);
+  QueltUiScale::Set(QueltUiScale::Size::Larger);
+  TPSLoader& list = home.Open();
+  home.stage.Run(0.3);
+  home.stage.Click(*list.tpSpawnContent->children()[1]);
+  home.Save();
+}
+
 PICTURE("home-scenes") {
   for (const Look& look : Looks) {
     Home home("scenes", look, 14);

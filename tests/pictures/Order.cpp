@@ -1,14 +1,23 @@
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltUiScale.h"
 #include "app/network/Multiplayer.h"
 #include "app/order/AdminstrateRoom.h"
 #include "app/people/arriving/Stroller.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
-// Mila keeps order: the list of the people, the question before she sends somebody out, and what she sees when she is
-// held still herself.
-PICTURE("order") {
+using namespace Quelt::UI;
+
+static void KeepOrder(bool phone) {
+  const std::string end = phone ? "-phone" : "";
   Visitor mila;
-  Picture::SetSize({1920, 1080});
+  Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
+  if (phone) {
+    mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    QueltUiScale::Set(QueltUiScale::Size::Large);
+    QueltLoc::SetLanguage("fr");
+  }
   if (!mila.EnterStudio()) return;
   std::vector<Own<Stroller>> others;
   for (const char* name : {"jonas", "Anne-Sophie de Montmorency-Bouteville"}) {
@@ -29,15 +38,21 @@ PICTURE("order") {
   pass(2);
   mila.stage.Click("Person_jonas/Mute");
   pass(2);
-  Picture::Save(mila.stage, "order-list");
+  Picture::Save(mila.stage, "order-list" + end);
   mila.stage.Click("Person_jonas/Ban");
   pass(1);
-  Picture::Save(mila.stage, "order-ban");
+  Picture::Save(mila.stage, "order-ban" + end);
   mila.stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
   pass(0.5);
   AdminstrateRoom::Close();
   AdminstratedPlayer::Mine()->Tell(AdminstratedPlayer::Freeze, true);
   AdminstratedPlayer::Mine()->Tell(AdminstratedPlayer::Mute, true);
   pass(1);
-  Picture::Save(mila.stage, "order-held");
+  Picture::Save(mila.stage, "order-held" + end);
+}
+
+// Mila keeps order: the list of the people, the question before she sends somebody out, and what she sees when she is
+// held still herself.
+PICTURE("order") {
+  for (bool phone : {false, true}) KeepOrder(phone);
 }

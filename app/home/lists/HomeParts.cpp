@@ -88,7 +88,7 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
 TextField& Search(Node& head, std::string_view placeholderKey) {
   QueltFieldRefs field = Factory::Field(head, "Search", "", placeholderKey, false, 0xEF7A);
   field.root.node().Child("Label")->SetActive(false);
-  Factory::Size(field.root, -1, HeadHeight, 0).SetMinWidth(200).SetPreferredWidth(352);
+  Factory::Size(field.root, -1, HeadHeight, 0).SetMinWidth(120).SetPreferredWidth(352);
   return field.input;
 }
 

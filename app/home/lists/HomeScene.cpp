@@ -4,6 +4,7 @@
 #include "app/home/lists/HomePanels.h"
 #include "app/home/lists/HomeParts.h"
 #include "app/home/lists/HomeUIDisabler.h"
+#include "app/home/lists/QueltHomeFit.h"
 #include "app/home/lists/QueltPanelTabs.h"
 #include "app/home/lists/QueltPresenceCount.h"
 #include "app/home/lists/QueltProfileMenu.h"
@@ -154,6 +155,9 @@ void BuildHomeScene(Scene& scene) {
   for (auto [panel, key] : panels) BuildTabs(*panel, panels);
   Node& bar = BuildTopBar(root);
   HomeBuilt.Get()(menus, bar);
+  bar.Add<QueltHomeFit>([&](QueltHomeFit& fit) {
+    for (const auto& [panel, key] : panels) fit.tabs.emplace_back(panel->Child("Tabs")->Get<Box>());
+  });
   // The panels' questions lie over the top bar as well.
   for (const auto& question : {spaces.passwordPopUp, worlds.confirmDownloadMenu, worlds.downloadMenu})
     question->SetParent(&root, Keep::Local);

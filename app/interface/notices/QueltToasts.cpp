@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -79,8 +80,9 @@ QueltToasts& QueltToasts::Ensure() {
 }
 
 void QueltToasts::Place() {
+  const float below = DeviceManager::IsMobile() ? 112 : 92;  // bars are higher for fingers
   stack_->SetSize(0, besideMap_ ? 440 : 460)
-      .SetAnchoredPosition({besideMap_ ? -214.0f : -28.0f, belowBar_ ? -92.0f : -28.0f});
+      .SetAnchoredPosition({besideMap_ ? -214.0f : -28.0f, belowBar_ ? -below : -28.0f});
 }
 
 void QueltToasts::Raise(const Wanted& wanted) {

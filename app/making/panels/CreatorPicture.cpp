@@ -2,7 +2,9 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/pictures/Davinci.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/making/panels/CreatorUI.h"
+#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
@@ -23,6 +25,13 @@ Image& CreatorPicture::Show(Node& frame, const std::string& link, const Look& lo
   picture.pointerTarget = false;
   CreatorUI::Loose(picture);
   Factory::Stretch(picture.box(), look.inset);
+  if (look.covers) {
+    frame.Need<ShapeMask>();
+    frame.Add<UI::QueltCoverPlaceholder>([&](UI::QueltCoverPlaceholder& keeper) {
+      keeper.cover = picture;
+      if (waiting) keeper.mark = waiting->node();
+    });
+  }
   Own<Davinci> loading = Davinci::get();
   loading->load(ApiConnection::Instance ? ApiConnection::Instance->Link(link) : link).into(picture);
   loading->setFadeTime(0).asThumbnail(look.longest).withLoadedAction(Action<>(&picture, [&picture, waiting] {

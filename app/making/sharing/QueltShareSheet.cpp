@@ -122,7 +122,7 @@ void QueltShareSheet::AddScene(Node& list, const TPScene& scene) {
   Factory::Size(frame, 80, 50, 0);
   frame.node().SetIndex(row.label->node().index());
   CreatorPicture::Show(frame, target.imageUrl.empty() ? opened_.imageUrl : target.imageUrl,
-                       {.icon = 20, .longest = 160});
+                       {.icon = 20, .longest = 160, .covers = true});
   row.label->SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
   Factory::Size(*row.label, 0, -1, 1);
   if (!target.title.empty()) {
@@ -173,7 +173,7 @@ void QueltShareSheet::Show(const ShareTarget& target, const ShareLink& link) {
   Image& frame = Factory::Panel(body, "Picture", ColorRole::SurfaceSunken, 14);
   Factory::Size(frame, -1, PictureHeight, 1);
   frame.node().SetActive(!picture.empty());
-  if (!picture.empty()) CreatorPicture::Show(frame, picture, {});
+  if (!picture.empty()) CreatorPicture::Show(frame, picture, {.covers = true});
   if (target.title != opened_.title) CreatorUI::Words(body, target.title, TextRole::BodyStrong).SetWrap(true);
   if (!link.code.empty()) CopyRow(body, "share.code", link.code, "share.copyCode", true);
   CopyRow(body, "share.link", link.url, "share.copyLink", false);
@@ -192,7 +192,7 @@ Task<> QueltShareSheet::AddDetails(int scene, Ref<Node> frame) {
   const std::optional<TPMinified> details = co_await QueltSceneDetails::Get(scene);
   if (!self || asked != ask_ || !details) co_return;
   if (const std::string picture = details->Image.value_or(""); frame && !frame->active() && !picture.empty()) {
-    CreatorPicture::Show(*frame, picture, {});
+    CreatorPicture::Show(*frame, picture, {.covers = true});
     frame->SetActive(true);
   }
   if (details->Approved == 0) SayNotListed();

@@ -1,0 +1,28 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/HomeWeb.h"
+
+using namespace Quelt::UI;
+
+TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
+  Stage stage(StartQuelt);
+  HomeWeb web;
+  QueltLoc::SetLanguage("fr");
+  web.Open(stage);
+  const Node& words = stage.Find("JoinCode/Label");
+  for (auto [size, window, says] : {std::tuple(QueltUiScale::Size::Normal, Vector2{1920, 1080}, true),
+                                    {QueltUiScale::Size::Larger, {1280, 720}, false},
+                                    {QueltUiScale::Size::Normal, {1920, 1080}, true}}) {
+    Screen::Set(window);
+    QueltUiScale::Set(size);
+    stage.Run(1);
+    const float tabs = stage.Find("Tabs/PortalPanel").Get<Box>()->Corners()[3].x;
+    EXPECT_LT(tabs, stage.Find("home.createSpace").Get<Box>()->Corners()[0].x);
+    EXPECT_EQ(words.shown(), says);
+  }
+}
