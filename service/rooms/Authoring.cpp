@@ -12,8 +12,6 @@ bool Authoring::IsCall(std::string_view name) {
   return std::ranges::find(Calls, name) != Calls.end();
 }
 
-bool Authoring::TakesPages(const RoomTable& changes) { return changes.Find(std::string_view("cobblenew_locks")); }
-
 bool Authoring::ChangesElement(std::string_view name) {
   if (name.starts_with(Calls::ByPlay)) {
     // An element has its settings once: there are none of play that could be kept apart.

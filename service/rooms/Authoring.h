@@ -10,7 +10,7 @@ namespace Authoring {
 
 bool IsCall(std::string_view name);
 constexpr bool IsEvent(uint8_t code) { return code >= 100 && code <= 109; }
-bool TakesPages(const RoomTable& changes);  // the room keeps who edits which page
+constexpr bool IsEdit(uint8_t code) { return code >= 100 && code <= 107; }
 
 // What changes an element as its makers do, and is saved with the space by whoever saves next. Scripts and games send
 // the same as calls of play, which everybody may.

@@ -6,6 +6,7 @@
 #include "base/Text.h"
 #include "rooms/Calls.h"
 #include "service/rooms/Authoring.h"
+#include "service/rooms/PageLocks.h"
 #include "service/rooms/RoomClock.h"
 
 using Protocol::Say;
@@ -299,6 +300,12 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove)
     return Refuse(peer, "an event that makes no sense");
   if (Authoring::IsEvent(code) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
+  if (Authoring::IsEdit(code)) {
+    const RoomValue edit = WireReader(content).Get();
+    const std::string* text = edit.As<std::string>();
+    if (!text || !PageLocks::MayEdit(*state_, *text, peer.actor, RoomClock::Short(clock_.Now())))
+      return Refuse(peer, "an edit of a page that isn't his");
+  }
   if (code == Protocol::Deleted || code == Protocol::Spawned) {
     RoomValue object = WireReader(content).Get();
     const RoomTable* table = object.As<RoomTable>();
@@ -367,7 +374,12 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
   if (!actor && changes.Find(std::string_view(Protocol::MatchKey))) return Refuse(peer, "another key for the room");
   if (!actor && Moderation::Reserved(changes)) return Refuse(peer, "what only the service writes");
   if (!actor && Authoring::Removes(changes) && !Edits(peer)) return Refuse(peer, "a change to a scene that isn't his");
-  if (!actor && Authoring::TakesPages(changes) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
+  if (const RoomValue* table = actor ? nullptr : changes.Find(PageLocks::Property)) {
+    const RoomValue *now = state_->properties().Find(PageLocks::Property), *wanted = expected.Find(PageLocks::Property);
+    if (wanted && (now ? *now != *wanted : !wanted->IsNull())) return;  // somebody was faster
+    if (!Writes(peer) || !PageLocks::MayWrite(*state_, *table, peer.actor, RoomClock::Short(clock_.Now())))
+      return Refuse(peer, "a page that isn't his");
+  }
   if (!state_->SetProperties(actor, changes, expected)) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
   if (actor) return;

@@ -191,6 +191,7 @@ class ToldDevice {
     if (what == "run" && page) pages->ExecutePage(*page);
     if (what == "stop" && page) pages->StopPage(*page);
     if (what == "started") return std::to_string(startedAt_[name]);
+    if (what == "author") ScenePermissionService::Instance().canEditScenarios = true;
     if (what == "take" && page) return PageLockManager::Instance->TryAcquireLock(page->Id) ? "his" : "somebody else's";
     if (what == "give" && page) PageLockManager::Instance->ReleaseLock(page->Id);
     if (what == "ask" && page) PageLockRequestRouter::Instance->RequestEditAccess(page->Id);

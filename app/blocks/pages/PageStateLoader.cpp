@@ -104,12 +104,13 @@ Task<> PageStateLoader::FetchLive(std::string pageId) {
 
 Task<> PageStateLoader::LoadLive(std::string pageId) {
   auto live = co_await PageSnapshots::Instance->RequestLiveSnapshot(pageId);
-  if (Ended() || !PageManager::Instance) co_return;
-  if (AutoSaveManager::Instance) AutoSaveManager::Instance->DropEdits(pageId);
-  if (!live) co_return co_await Load(pageId);
   loading_.erase(pageId);
-  PageSeqTracker::Instance().Reset(pageId);  // they go on from theirs
-  PageManager::Instance->Take(std::move(*live));
+  if (Ended() || !PageManager::Instance) co_return;
+  if (live) {  // else ours is as good as any
+    AutoSaveManager::Instance->DropEdits(pageId);
+    PageSeqTracker::Instance().Reset(pageId);  // they go on from theirs
+    PageManager::Instance->Take(std::move(*live));
+  }
   Replay();
 }
 

@@ -67,17 +67,22 @@ struct Authors : ScriptsTest {
 TEST_F(Authors, SeeWhatTheOthersDo) {
   OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");
+  There(nora, "author");
   MayWrite({"tester", "nora"});
   Write();
+  nora.Tell("take Lamp");  // two who take different pages at the same moment both get them
   Put("b", "a");
+  EXPECT_TRUE(Until([&] { return nora.Answered(); }));
+  EXPECT_EQ(nora.Answer(), "his");
   EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b]"; }));
   EXPECT_EQ(There(nora, "take Door"), "somebody else's");
-  EXPECT_EQ(There(nora, "take Lamp"), "his");
+  EXPECT_TRUE(PageLockManager::Instance->IsLockedByMe("Door") && PageLockManager::Instance->IsLockedByOther("Lamp"));
   UndoRedoManager::Instance().Undo();
   EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a]"; }));
   UndoRedoManager::Instance().Redo();
   // Who comes now has what isn't saved yet.
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "author");
   There(jonas, "enter");
   EXPECT_TRUE(Until([&] { return There(jonas, "shape Door") == "hat[a b]"; })) << There(jonas, "shape Door");
 
@@ -102,6 +107,7 @@ TEST_F(Authors, SeeWhatTheOthersDo) {
 TEST_F(Authors, WhoLosesARaceKeepsWhatHeWroteAsACopy) {
   OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");
+  There(nora, "author");
   MayWrite({"tester", "nora"});
   Write();
   nora.Ask("take Door");  // we hear nothing meanwhile
@@ -124,6 +130,7 @@ TEST_F(Authors, WhoLosesARaceKeepsWhatHeWroteAsACopy) {
 TEST_F(Authors, GoOnWhereSomebodyWasWhoDied) {
   OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");
+  There(nora, "author");
   MayWrite({"tester", "nora"});
   Write();
   There(nora, "take Door");
@@ -140,6 +147,7 @@ TEST_F(Authors, GoOnWhereSomebodyWasWhoDied) {
 TEST_F(Authors, LoseNothingWhenTheServiceIsRestarted) {
   OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");
+  There(nora, "author");
   MayWrite({"tester", "nora"});
   Write();
   Put("b", "a");
@@ -212,24 +220,22 @@ TEST_F(Authors, AreProtectedFromEachOther) {
 TEST_F(Authors, TakeWhatNobodyHas) {
   Come();
   PageLockManager& locks = *PageLockManager::Instance;
-  RoomClient& client = Multiplayer::Client();
+  Guest& jonas = Meet("jonas");
   auto table = [&](const RoomValue& text) {
-    client.SetRoomProperties({{PageLockManager::RoomPropertyKey, text}});
+    jonas.client->SetRoomProperties({{PageLockManager::RoomPropertyKey, text}});
     CatchUp();
   };
-  auto record = [&](int32_t age, int32_t actor) {
-    return R"({"Door":{"userId":"x","userName":"X","heartbeat":)" + std::to_string(client.Milliseconds() - age) +
-           R"(,"actorNumber":)" + std::to_string(actor) + "}}";
+  auto record = [&](int32_t age) {
+    return R"({"Door":{"userId":"x","userName":"X","heartbeat":)" + std::to_string(jonas.client->Milliseconds() - age) +
+           R"(,"actorNumber":)" + std::to_string(jonas.actor()) + "}}";
   };
-  Guest& jonas = Meet("jonas");
   ASSERT_TRUE(Until([&] { return People() == 2 && jonas.client->room(); }));
   MayWrite({"tester", "jonas"});
   struct Case {
     RoomValue text;
     bool free;
   };
-  for (const Case& one : {Case{record(0, jonas.actor()), false}, Case{record(30000, jonas.actor()), true},
-                          Case{record(-600000, jonas.actor()), true}, Case{record(0, 99), true},
+  for (const Case& one : {Case{record(0), false}, Case{record(30000), true}, Case{record(-600000), true},
                           Case{std::string("{\"Door\":"), true}, Case{int32_t{7}, true}}) {
     table(one.text);
     EXPECT_EQ(locks.TryAcquireLock("Door"), one.free);
@@ -238,13 +244,12 @@ TEST_F(Authors, TakeWhatNobodyHas) {
     locks.ReleaseLock("Door");
     CatchUp();
   }
-  // Two who take different pages at once both get them.
+  // Nor can anybody take a page out of another's hand.
   locks.TryAcquireLock("Door");
-  jonas.client->SetRoomProperties({{PageLockManager::RoomPropertyKey, record(0, jonas.actor()).replace(2, 4, "Lamp")}});
-  EXPECT_TRUE(Until([&] { return locks.IsLockedByOther("Lamp"); }));
-  stage.Run(1);
   CatchUp();
-  EXPECT_TRUE(locks.IsLockedByMe("Door") && locks.IsLockedByOther("Lamp"));
+  table(record(0));
+  table(std::string("{}"));
+  EXPECT_TRUE(locks.IsLockedByMe("Door"));
 }
 
 }  // namespace

@@ -1,0 +1,14 @@
+#pragma once
+#include "service/rooms/RoomState.h"
+
+// Who edits which page of a space's program: a table that the people of a room keep among its properties. Here it is
+// held to: each writes his own records alone, and nobody edits or takes a page that somebody else has.
+namespace PageLocks {
+
+constexpr std::string_view Property = "cobblenew_locks";
+constexpr int32_t Lasts = 10000;  // milliseconds after its last renewal
+
+bool MayWrite(const RoomState& room, const RoomValue& table, int32_t actor, uint32_t now);
+bool MayEdit(const RoomState& room, std::string_view edit, int32_t actor, uint32_t now);
+
+}  // namespace PageLocks
