@@ -24,11 +24,19 @@ void QueltLoadQueue::Request(Box* row, Job job) {
 
 void QueltLoadQueue::Forget(Box* row) {
   QueltLoadQueue* queue = Instance(false);
-  if (queue && row) std::erase_if(queue->waiting_, [row](const Waiting& job) { return job.row.Get() == row; });
+  if (!queue || !row) return;
+  std::erase_if(queue->waiting_, [row](const Waiting& job) { return job.row.Get() == row; });
+  // What is no longer wanted may never say that it has ended.
+  std::erase_if(queue->running_, [row](const Running& job) {
+    if (job.row.Get() != row) return false;
+    *job.ended = true;
+    return true;
+  });
+  queue->Wake();
 }
 
 void QueltLoadQueue::OnLateFrame() {
-  std::erase_if(running_, [](double begun) { return Clock::RealTime() - begun > Patience; });
+  std::erase_if(running_, [](const Running& job) { return Clock::RealTime() - job.begun > Patience; });
   while (running_.size() < Concurrent && !waiting_.empty()) {
     size_t nearest = 0;
     float least = std::numeric_limits<float>::max();
@@ -42,23 +50,23 @@ void QueltLoadQueue::OnLateFrame() {
     }
     Waiting next = std::move(waiting_[nearest]);
     waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(nearest));
-    if (next.row && next.row->node().shown()) Begin(next.begin);
+    if (next.row && next.row->node().shown()) Begin(next);
   }
   if (waiting_.empty()) Rest();
 }
 
-void QueltLoadQueue::Begin(const Job& job) {
+void QueltLoadQueue::Begin(const Waiting& job) {
   double now = Clock::RealTime();
-  running_.push_back(now);
   auto done = std::make_shared<bool>(false);
-  job({this, [this, now, done] {
-         if (!std::exchange(*done, true)) Release(now);
-       }});
+  running_.push_back({now, job.row, done});
+  job.begin({this, [this, now, done] {
+               if (!std::exchange(*done, true)) Release(now);
+             }});
 }
 
 // One that ends after it gave up its place frees another's instead: what was lost evens out.
 void QueltLoadQueue::Release(double begun) {
-  auto slot = std::find(running_.begin(), running_.end(), begun);
+  auto slot = std::ranges::find(running_, begun, &Running::begun);
   if (slot == running_.end()) slot = running_.begin();
   if (slot != running_.end()) running_.erase(slot);
 }

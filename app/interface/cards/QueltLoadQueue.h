@@ -13,7 +13,7 @@ class QueltLoadQueue final : public Component {
   using Job = Action<Action<>>;
 
   static void Request(Box* row, Job job);
-  static void Forget(Box* row);  // what it still waits for; cards call it when they are hidden
+  static void Forget(Box* row);  // what it asked for; cards call it when they are hidden or want something else
 
   void OnLateFrame() override;
 
@@ -22,11 +22,16 @@ class QueltLoadQueue final : public Component {
     Ref<Box> row;
     Job begin;
   };
+  struct Running {
+    double begun;
+    Ref<Box> row;
+    std::shared_ptr<bool> ended;
+  };
   static QueltLoadQueue* Instance(bool make);
-  void Begin(const Job& job);
+  void Begin(const Waiting& job);
   void Release(double begun);
   std::vector<Waiting> waiting_;
-  std::vector<double> running_;  // when each began
+  std::vector<Running> running_;
 };
 
 }  // namespace Quelt::UI

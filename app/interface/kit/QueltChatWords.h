@@ -3,12 +3,10 @@
 
 namespace Quelt::UI {
 
-// Shows what people wrote as they wrote it: nothing in it is markup.
+// Shows what people wrote as they wrote it: nothing in it is markup, and Arabic is read from the right.
 class QueltChatWords {
  public:
-  static void Typed(Label* label, std::string_view text) {
-    if (label) label->SetTags(false).SetText(text);
-  }
+  static void Typed(Label* label, std::string_view text);
 };
 
 }  // namespace Quelt::UI

@@ -51,9 +51,8 @@ Task<> AssetListing::Fetch() {
   if (!std::exchange(counted_, true))
     total_ += page->pagination ? page->pagination->totalItems : static_cast<int>(page->data.size());
   for (LibraryItem& item : page->data) {
-    const bool known = std::ranges::find(items_, item.id, &LibraryItem::id) != items_.end();
-    if (!known && (!wanted_.folder || !wanted_.folder->empty() || item.folder.empty()))
-      items_.push_back(std::move(item));
+    const bool elsewhere = wanted_.folder && wanted_.folder->empty() && !item.folder.empty();
+    if (!elsewhere && Find(item.id) == items_.end()) items_.push_back(Make<AssetFile>(std::move(item)));
   }
   if (page->pagination && page->pagination->hasNext) {
     ++page_;
@@ -79,22 +78,22 @@ bool AssetListing::Belongs(const LibraryItem& item) const {
   return !wanted_.folder || QueltLibrary::Same(*wanted_.folder, item.folder);
 }
 
-void AssetListing::Put(const LibraryItem& item) {
-  auto known = std::ranges::find(items_, item.id, &LibraryItem::id);
-  if (known != items_.end() && !Belongs(item)) return Remove(item.id);
-  if (known != items_.end()) {
-    *known = item;
-  } else if (Belongs(item)) {
-    items_.insert(items_.begin(), item);
-    ++total_;
-  }
-  Changed();
+std::vector<Own<AssetFile>>::iterator AssetListing::Find(int id) {
+  return std::ranges::find(items_, id, [](const auto& file) { return file->item.id; });
 }
 
-void AssetListing::Remove(int id) {
-  if (std::erase_if(items_, [id](const LibraryItem& item) { return item.id == id; })) {
+void AssetListing::Take(int id, const LibraryItem* item) {
+  const auto known = Find(id);
+  const bool belongs = item && Belongs(*item);
+  if (known != items_.end() && belongs) {
+    *known = Make<AssetFile>(*item);
+  } else if (belongs) {
+    items_.insert(items_.begin(), Make<AssetFile>(*item));
+    ++total_;
+  } else if (known != items_.end()) {
+    items_.erase(known);
     total_ = std::max(total_ - 1, 0);
-    page_ = std::max(page_ - 1, 1);  // the others moved up: one of the next page is on the last one now
+    page_ = std::max(page_ - 1, 1);  // the others moved up: the first of the next page is on the last one now
   }
   Changed();
 }

@@ -19,6 +19,13 @@ struct AssetPlace {
   }
 };
 
+// A file as lists and cards share it. One that changes is another.
+class AssetFile final : public Object {
+ public:
+  explicit AssetFile(LibraryItem item) : item(std::move(item)) {}
+  const LibraryItem item;
+};
+
 // The files that a place shows, asked for page by page.
 class AssetListing final : public Object {
  public:
@@ -34,20 +41,20 @@ class AssetListing final : public Object {
   void Begin(Wanted wanted);  // afresh; answers to earlier questions no longer count
   void More();
   const Wanted& wanted() const { return wanted_; }
-  const std::vector<LibraryItem>& items() const { return items_; }  // each once, in the order in which they came
+  const std::vector<Own<AssetFile>>& items() const { return items_; }  // each once, in the order in which they came
   int total() const { return std::max(total_, static_cast<int>(items_.size())); }
   bool loading() const { return loading_; }
   bool more() const { return more_; }
   bool failed() const { return failed_; }
 
   bool Belongs(const LibraryItem& item) const;
-  void Put(const LibraryItem& item);  // a new one, or one that was changed
-  void Remove(int id);
+  void Take(int id, const LibraryItem* item);  // a new file, a changed one, or none any more
 
  private:
   Task<> Fetch();
+  std::vector<Own<AssetFile>>::iterator Find(int id);
   Wanted wanted_;
-  std::vector<LibraryItem> items_;
+  std::vector<Own<AssetFile>> items_;
   int serial_ = 0, page_ = 1, total_ = 0;
   size_t type_ = 0;  // which of the types is being read
   bool counted_ = false, loading_ = false, more_ = false, failed_ = false;

@@ -99,7 +99,6 @@ Task<> AssetUploads::Send() {
     if (made) {
       upload->state = AssetUpload::Finished;
       ++stored;
-      (*Arrived)(*made);
     } else if (!upload->stop.Requested()) {
       upload->state = AssetUpload::Failed;
       ++failed;

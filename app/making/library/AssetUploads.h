@@ -26,7 +26,6 @@ class AssetUploads {
   static bool Sending();
   static void Forget();
   static inline PerRun<Event<>> Changed;
-  static inline PerRun<Event<const LibraryItem&>> Arrived;
 
  private:
   struct Queue;

@@ -28,6 +28,7 @@ struct LibraryNames {
   static bool Same(std::string_view a, std::string_view b);
   static std::string Moved(std::string_view path, std::string_view from, std::string_view to);  // of what is within
   static bool Internal(std::string_view folder);  // features keep files of their own there
+  static bool Reserved(std::string_view folder) { return Same(folder, "quelt"); }  // what is put below it is hidden
 };
 
 }  // namespace Quelt::Library

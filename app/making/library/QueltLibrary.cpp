@@ -221,6 +221,7 @@ void QueltLibrary::Unindexed(int id) { Put(id, std::nullopt); }
 void QueltLibrary::Put(int id, std::optional<LibraryItem> item) {
   State& mine = Mine();
   if (mine.indexing) mine.meanwhile[id] = item;
+  (*FileChanged)(id, item ? &*item : nullptr);
   auto known = std::ranges::find(mine.index, id, &LibraryItem::id);
   std::string left;
   if (known != mine.index.end()) left = known->folder;
@@ -377,8 +378,7 @@ int QueltLibrary::CountLoose(Kind kind) {
 
 std::string QueltLibrary::MakeFolder(std::string_view parent, std::string_view name) {
   const std::string leaf = Normalize(name), path = Join(parent, name);
-  // What lies below that one is hidden.
-  if (leaf.empty() || leaf.find('/') != std::string::npos || Same(path, "quelt")) return "";
+  if (leaf.empty() || leaf.find('/') != std::string::npos || Reserved(path)) return "";
   Mine().folders.Add(path);
   (*Changed)();
   return path;

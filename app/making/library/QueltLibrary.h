@@ -26,8 +26,9 @@ class QueltLibrary final : public LibraryNames {
   static void Refresh(bool force = false);
   static const std::vector<LibraryItem>& Index();
   static bool IndexReady();
-  static bool IndexFailed();  // the last time; what was known before stays
-  static inline PerRun<Event<>> Changed;
+  static bool IndexFailed();                                         // the last time; what was known before stays
+  static inline PerRun<Event<>> Changed;                             // files or folders
+  static inline PerRun<Event<int, const LibraryItem*>> FileChanged;  // by its id; none: it is gone
 
   // ---- one file
   // Sent again after its answer was lost, it is not stored twice. A picture is a PNG; models get one by themselves.

@@ -1,11 +1,21 @@
 #include "app/home/start/LoginManager.h"
-#include "app/making/library/QueltLibrary.h"
+#include "app/making/library/QueltModelBrowser.h"
+#include "app/making/library/QueltMyAssets.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "engine/scene/Program.h"
 
+using namespace Quelt::UI;
+
 void StartMakingLibrary(Start& start) {
   start.BeforeFirstScene([] {
-    LogoutManager::SignedOut->Listen(Action<>(&Quelt::Library::QueltLibrary::Forget));
-    LogoutManager::SignedOut->Listen(Action<>(&QueltPdfLibrary::Forget));
+    QueltModelBrowser::Add(
+        {.name = QueltMyAssets::TabName, .key = "models.tab.mine", .build = Action<Node&>(&QueltMyAssets::Build)});
+    QueltSpawnDock::ShowObjectsMenu = Action<>(&QueltMyAssets::Open);
+    LogoutManager::SignedOut->Listen(Action<>([] {
+      AssetUploads::Forget();
+      QueltLibrary::Forget();
+      QueltPdfLibrary::Forget();
+    }));
   });
 }

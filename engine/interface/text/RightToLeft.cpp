@@ -146,6 +146,23 @@ std::u32string RightToLeft::Order(const std::u32string& letters) {
   return turned;
 }
 
+std::string RightToLeft::FromItsEnd(std::string_view text) {
+  std::string all;
+  for (size_t from = 0; from <= text.size();) {
+    const size_t to = std::min(text.find('\n', from), text.size());
+    std::u32string letters;
+    for (char32_t letter : Text::Characters(text.substr(from, to - from))) letters += letter;
+    const auto marks = TakeMarks(letters);
+    Join(letters);
+    PutBack(marks, letters);
+    letters = Order(letters);
+    for (size_t i = letters.size(); i-- > 0;) Text::Add(all, letters[i]);
+    if (to < text.size()) all += '\n';
+    from = to + 1;
+  }
+  return all;
+}
+
 bool RightToLeft::Begins(std::string_view text) {
   size_t at = 0;
   char32_t first = text.empty() ? 0 : Text::Read(text, at);

@@ -23,6 +23,9 @@ std::u32string Order(const std::u32string& letters);
 // Whether a text is read from the right: its first letter says so.
 bool Begins(std::string_view text);
 
+// All of it for a label that lays out from the right: each paragraph as it is seen, turned round.
+std::string FromItsEnd(std::string_view text);
+
 // A line while somebody types it, in the order of display: one letter for each that was typed, so that a caret can
 // stand between them.
 struct TypedLine {

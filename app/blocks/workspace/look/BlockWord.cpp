@@ -20,24 +20,6 @@ float FontSize(BlockWord::Style style) {
                                        : CobbleTheme::FontSmall;
 }
 
-// What is read from the right is laid out from its end. Each paragraph comes as it is seen, turned round.
-std::string FromItsEnd(std::string_view text) {
-  std::string all;
-  for (size_t from = 0; from <= text.size();) {
-    const size_t to = std::min(text.find('\n', from), text.size());
-    std::u32string letters;
-    for (char32_t letter : Text::Characters(text.substr(from, to - from))) letters += letter;
-    auto marks = RightToLeft::TakeMarks(letters);
-    RightToLeft::Join(letters);
-    RightToLeft::PutBack(marks, letters);
-    letters = RightToLeft::Order(letters);
-    for (size_t i = letters.size(); i-- > 0;) Text::Add(all, letters[i]);
-    if (to < text.size()) all += '\n';
-    from = to + 1;
-  }
-  return all;
-}
-
 }  // namespace
 
 BlockWord::Shared BlockWord::Of(std::string_view text, Style style, float width) {
@@ -52,7 +34,7 @@ BlockWord::Shared BlockWord::Of(std::string_view text, Style style, float width)
 BlockWord::BlockWord(std::string_view given, Style style, float width) : text_(given) {
   TextFormat format;
   format.rightToLeft = RightToLeft::Begins(given);
-  const std::string text = format.rightToLeft ? FromItsEnd(given) : std::string(given);
+  const std::string text = format.rightToLeft ? RightToLeft::FromItsEnd(given) : std::string(given);
   if (format.rightToLeft) format.alignX = AlignX::Right;
   format.size = FontSize(style);
   format.bold = style != Comment;

@@ -1,0 +1,247 @@
+// What the page of one's files consists of.
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/widgets/QueltLazyList.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "app/interface/widgets/QueltSwitch.h"
+#include "app/making/library/AssetActions.h"
+#include "app/making/library/QueltMyAssets.h"
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::UI {
+
+using Cards = QueltCardFactory;
+using Factory = QueltUIFactory;
+using Icons = QueltIconSprites;
+using Kind = QueltObjectKinds::Kind;
+
+namespace {
+const QueltTheme& Theme() { return *QueltThemes::Current(); }
+}  // namespace
+
+void QueltMyAssets::Build(Node& node) {
+  if (!QueltThemes::Current()) return;
+  // Phones have little height to give away.
+  const bool phone = DeviceManager::IsMobile();
+  Factory::Column(node, phone ? 8 : 14, phone ? Padding{24, 24, 10, 10} : Padding{40, 40, 24, 24});
+  node.SetActive(false);
+  QueltMyAssets& page = node.Add<QueltMyAssets>();
+  live = page;
+  page.listing_ = Make<AssetListing>();
+  page.listing_->Changed.Listen(&page, &QueltMyAssets::Stale);
+  page.carry_ = node.Add<AssetCarry>();
+  page.carry_->parent = [&page] { return page.Parent(); };
+  page.BuildHead();
+  page.BuildChips();
+  page.BuildBody();
+  page.BuildFooter();
+  page.carry_->scroll = page.scroll_;
+  page.Restart();
+}
+
+void QueltMyAssets::BuildHead() {
+  Box& head = Factory::Rect(*this, "Head");
+  Factory::Row(head, 12);
+  Factory::Size(head, -1, 52, 1);
+  path_ = Factory::Rect(head, "Path");
+  Factory::Row(*path_, 2);
+  Factory::Size(*path_, -1, 44);
+  Label& count = Factory::Text(head, "Count", TextRole::BodySmall, "", "", Align::MiddleLeft);
+  Cards::Words(count, 14, 1, &Theme().palette.textSecondary).SetWrap(false);
+  count_ = count;
+  QueltPanelParts::Spacer(head);
+  search_ = QueltCatalogueSearch::Box(head, 1, "assets.search", {this, &QueltMyAssets::Search});
+  search_->pause = 0.35f;
+  Cards::Button(head, "NewFolder", "assets.newFolder", "create_new_folder", ButtonVariant::Secondary, 1, 44, 15)
+      .clicked.Listen(Action<>(this, [this] { AssetActions::NewFolder(Parent(), words_.empty()); }));
+  Cards::Button(head, "Upload", "assets.upload", "cloud_upload", ButtonVariant::Primary, 1, 44, 15)
+      .clicked.Listen(this, &QueltMyAssets::UploadFiles);
+}
+
+void QueltMyAssets::BuildChips() {
+  Box& row = Factory::Rect(*this, "Filters");
+  Factory::Row(row, 12);
+  Factory::Size(row, -1, 40);
+  filters_ = row.node();
+  Image& track = Cards::Fill(row, "Types", Theme().palette.surfaceSunken, Theme().metrics.radiusMedium, 1);
+  Factory::Row(track, 4, {4, 4, 4, 4});
+  auto add = [&](std::optional<Kind> kind, std::string name, std::string_view key, std::string_view icon) {
+    QueltButton& chip = Cards::Button(track, std::move(name), key, icon, ButtonVariant::Ghost, 1, 32, 13.5f);
+    chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0}).SetSpacing(6);
+    if (chip.outline) chip.outline->SetEnabled(false);
+    if (auto* lock = chip.node().Get<QueltPressLock>()) lock->cooldown = 0;
+    chip.clicked.Listen(Action<>(this, [this, kind] { Filter(kind); }));
+    chips_.emplace_back(kind, chip);
+  };
+  add({}, "All", "assets.kind.all", "apps");
+  constexpr std::string_view Names[]{"Model", "Image", "Video", "Audio", "Document"};
+  for (size_t i = 0; i < std::size(Names); ++i) {
+    const AssetKind& kind = AssetKind::Of(QueltLibrary::Kinds[i]);
+    add(kind.kind, std::string(Names[i]), kind.chipKey, kind.icon);
+  }
+}
+
+void QueltMyAssets::BuildBody() {
+  Box& body = Factory::Rect(*this, "Body");
+  Factory::Size(body, -1, -1, 1, 1);
+  shelf_ = Quelt::Creator::CreatorShelf::Build(
+      body, "Grid",
+      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      [this](Node& parent) -> Node& { return AssetCards::Build(parent, *this).node(); },
+      [this](Node& cell, size_t entry) { FillCard(cell, entry); });
+  Factory::Stretch(shelf_->node().Need<Box>());
+  shelf_->node().Add<QueltAssetSpace>([&](QueltAssetSpace& space) { space.page = *this; });
+  scroll_ = shelf_->node().Get<ScrollView>();
+  lazy_ = QueltLazyList::Drive(scroll_.Get(), {listing_.Get(), &AssetListing::More});
+  BuildEmpty(body);
+}
+
+void QueltMyAssets::BuildEmpty(Node& body) {
+  const auto& colors = Theme().palette;
+  Box& box = Factory::Rect(body, "Empty");
+  box.SetSize({560, 320});
+  Factory::Column(box, 12, {}, Align::MiddleCenter).SetExpand(false, false);
+  Image& disc = Cards::Fill(box, "Disc", colors.surface, 0, 1);
+  disc.SetSprite(QueltSprites::Circle(128)).SetMode(Image::Mode::Whole);
+  Factory::Size(disc, 96, 96);
+  Image& mark = Icons::Make(disc, "Mark", "folder_open_lg", 48, colors.textMuted);
+  Cards::Centre(mark.box());
+  emptyMark_ = mark;
+  auto words = [&](const char* name, TextRole role, float size, const Color& colour, float width) -> Label& {
+    Label& text = Factory::Text(box, name, role, "", "", Align::UpperCenter);
+    Cards::Words(text, size, 1, &colour).SetTags(false);
+    Factory::Size(text, width);
+    return text;
+  };
+  emptyTitle_ = words("Title", TextRole::Subheading, 19, colors.textPrimary, 520);
+  Cards::Weight(*emptyTitle_, Theme().typography.semiBold);
+  emptyHint_ = words("Hint", TextRole::BodySmall, 14.5f, colors.textSecondary, 460);
+  QueltButton& action =
+      Cards::Button(box, "Action", "assets.upload", "cloud_upload", ButtonVariant::Primary, 1, 44, 15);
+  action.clicked.Listen(this, &QueltMyAssets::EmptyAction);
+  emptyAction_ = action;
+  empty_ = box.node();
+  empty_->SetActive(false);
+}
+
+void QueltMyAssets::BuildFooter() {
+  const auto& colors = Theme().palette;
+  Box& footer = Factory::Rect(*this, "Uploads");
+  footer.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 42}).SetSize({460, 56});
+  Factory::Size(footer).SetIgnored(true);
+  Image& plate = Cards::Fill(footer, "Plate", colors.surfaceRaised, 28, 1);
+  plate.pointerTarget = true;
+  Factory::Stretch(plate.box());
+  Cards::Plain(Factory::Outline(footer, "Edge", ColorRole::None, 28)).SetColor(colors.border);
+  Image& mark = Icons::Make(footer, "Mark", "cloud_upload", 22, colors.accent);
+  mark.box().SetAnchors({0, 0.5f}).SetPivot({0, 0.5f}).SetAnchoredPosition({22, 3});
+  Label& words = Factory::Text(footer, "Words", TextRole::BodySmall, "", "", Align::MiddleLeft);
+  Cards::Words(words, 14, 1, &colors.textPrimary).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  words.box().Fill(56, 12, 60, 6);
+  footerWords_ = words;
+  Box& track = Factory::Rect(footer, "Track");
+  track.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({56, 12}).SetOffsetMax({-60, 16});
+  Factory::Stretch(Cards::Fill(track, "Back", colors.surfaceSunken, 2, 1).box());
+  Image& fill = Cards::Fill(track, "Fill", colors.accent, 2, 1);
+  fill.box().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  footerFill_ = fill.box();
+  QueltButton& stop = Cards::IconButton(footer, "Stop", "close", 36, "assets.uploads.stop", 1);
+  stop.node().Need<Box>().SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-12, 0});
+  stop.clicked.Listen(Action<>(&AssetUploads::DismissAll));
+  footer_ = footer.node();
+  footer_->SetActive(false);
+}
+
+// ---- the path
+
+void QueltMyAssets::ShowPath() {
+  Quelt::Creator::CreatorUI::Clear(*path_);
+  auto drop = [](Box& step, const std::function<void(QueltAssetDrop&)>& fill) {
+    AssetCarry::MakeDrop(step, *step.node().Find("Wash")->Get<Image>(), *step.node().Find("Edge")->Get<Image>(), fill);
+  };
+  auto go = [this](AssetPlace place) { return Action<>(this, [this, place] { Go(place); }); };
+  const bool searching = !words_.empty();
+  drop(Step(QueltLoc::Get("assets.root"), place_.kind == AssetPlace::AtRoot && !searching, go(AssetPlace::Root())),
+       [](QueltAssetDrop& target) { target.root = true; });
+  if (searching) {
+    Separator();
+    Step(QueltLoc::Get("assets.results", {words_}), true, {});
+  } else if (place_.kind == AssetPlace::OfType) {
+    Separator();
+    drop(Step(AssetKind::Of(place_.type).FolderName(), true, {}), [kind = place_.type](QueltAssetDrop& target) {
+      target.typeFolder = true;
+      target.kind = static_cast<int32_t>(kind);
+    });
+  } else if (place_.kind == AssetPlace::InFolder) {
+    std::vector<std::string> above;  // the folder itself is the last
+    for (std::string path = place_.path; !path.empty(); path = QueltLibrary::Parent(path)) above.push_back(path);
+    std::ranges::reverse(above);
+    const size_t count = above.size(), first = count > 3 ? 1 : count, last = count > 3 ? count - 2 : count;
+    for (size_t i = 0; i < count; ++i) {
+      if (i > first && i < last) continue;
+      Separator();
+      if (i == first && i < last) {  // those in the middle share a step
+        std::vector<QueltContextMenu::Item> folded;
+        for (size_t each = first; each < last; ++each) {
+          folded.push_back(QueltContextMenu::Item::Literal(QueltLibrary::Leaf(above[each]), "folder",
+                                                           go(AssetPlace::At(above[each]))));
+        }
+        Box& more = Step("…", false, {this, [this, folded] {
+                                        const Node* step = path_->node().Find("More");
+                                        const Vector3 corner = QueltScreen::ScreenCorners(*step->Get<Box>())[0];
+                                        QueltContextMenu::Open({corner.x, corner.y}, folded);
+                                      }});
+        more.node().name = "More";
+        continue;
+      }
+      drop(Step(QueltLibrary::Leaf(above[i]), i + 1 == count, go(AssetPlace::At(above[i]))),
+           [path = above[i]](QueltAssetDrop& target) { target.path = path; });
+    }
+  }
+}
+
+void QueltMyAssets::Separator() { Icons::Make(*path_, "Separator", "chevron_right", 26, Theme().palette.textMuted); }
+
+Box& QueltMyAssets::Step(const std::string& words, bool here, const Action<>& go) {
+  const auto& colors = Theme().palette;
+  const float radius = Theme().metrics.radiusMedium;
+  Box& step = Factory::Rect(*path_, here ? "Here" : "Step");
+  Image& plate = Cards::Fill(step, "Plate", {0, 0, 0, 0}, radius, 1);
+  plate.pointerTarget = true;
+  Image& wash = Cards::Fill(step, "Wash", {0, 0, 0, 0}, radius, 1);
+  Image& edge = Cards::Plain(Factory::Outline(step, "Edge", ColorRole::None, radius, 2));
+  edge.SetColor({0, 0, 0, 0});
+  for (Image* back : {&plate, &wash, &edge}) {
+    Factory::Stretch(back->box());
+    Factory::Size(*back).SetIgnored(true);
+  }
+  Factory::Row(step, 0, {10, 10, 0, 0});
+  Factory::Size(step, -1, 44);
+  Label& label = Factory::Text(step, "Label", TextRole::Heading, "", "", Align::MiddleLeft);
+  Cards::Words(label, 22, 1, here ? &colors.textPrimary : &colors.textSecondary);
+  label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Cards::Weight(label, Theme().typography.semiBold);
+  QueltChatWords::Typed(&label, words);
+  Factory::Size(label, std::min(label.Preferred().x + 2, StepWidest), 34);
+  if (here || !go) return step;
+  step.node()
+      .Add<::Button>([&](::Button& button) {
+        button.target = plate;
+        button.tinted = false;
+      })
+      .clicked.Listen(go);
+  step.node().Add<QueltRowPress>([&](QueltRowPress& press) {
+    press.plate = plate;
+    press.label = label;
+    press.hoverPlate = colors.surfaceRaised;
+    press.downPlate = colors.surfaceSunken;
+    press.restContent = colors.textSecondary;
+    press.hoverContent = colors.textPrimary;
+  });
+  return step;
+}
+
+}  // namespace Quelt::UI
