@@ -1,0 +1,277 @@
+#include "app/making/library/preview/QueltModelStage.h"
+
+#include <set>
+
+#include "app/files/models/GlbScenes.h"
+#include "app/files/pictures/MemoryOptimizer.h"
+#include "app/making/library/preview/QueltEnvironmentViews.h"
+#include "base/Files.h"
+#include "base/Log.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Environment.h"
+#include "engine/render/LineRenderer.h"
+
+using QUELT::GlbTools::GlbColliders, QUELT::GlbTools::GlbScenes;
+
+namespace {
+
+constexpr float Apart = 2000;  // metres between two stages
+constexpr uint32_t OwnLayer = 1u << QueltModelStage::StageLayer;
+const Bounds Unit{One * -0.5f, One * 0.5f};
+
+// While one lives, nothing of the space lights the stage, and light comes from where photographers put it.
+class StudioLight {
+ public:
+  explicit StudioLight(const Light& own) : ambient_(Environment::Now().ambient) {
+    for (Light* light : Light::All()) {
+      if (light == &own || !(light->layers & OwnLayer)) continue;
+      light->layers &= ~OwnLayer;
+      others_.push_back(light);
+    }
+    Harmonics soft = Harmonics::Even({0.62f, 0.64f, 0.68f});
+    soft.Add(Quaternion::Euler({-12, -34, 0}) * -Forward, Vector3{0.95f, 0.97f, 1} * 1.4f);
+    Environment::Now().ambient = soft;
+  }
+  ~StudioLight() {
+    for (Light* light : others_) light->layers |= OwnLayer;
+    Environment::Now().ambient = ambient_;
+  }
+
+ private:
+  Harmonics ambient_;
+  std::vector<Light*> others_;
+};
+
+// What is only to be looked at does nothing by itself.
+void Tame(Node& node) {
+  for (size_t i = node.components().size(); i-- > 0;) {
+    Component& one = *node.components()[i];
+    if (!As<Renderer>(one) && !As<Collider>(one) && !As<ClipPlayer>(one)) DestroyNow(one);
+  }
+  for (Node* child : node.children()) Tame(*child);
+}
+
+}  // namespace
+
+// ---- loading
+
+Node& QueltModelStage::Raise() {
+  auto& taken = places.Get();
+  auto place = std::ranges::find_if(taken, [](const auto& one) { return !one; });
+  if (place == taken.end()) place = taken.emplace(place);
+  *place = Ref<QueltModelStage>(this);
+  origin_ = Away + Right * (Apart * static_cast<float>(place - taken.begin()));
+  root_ = Scenes::Kept().Add("QueltModelStage");
+  root_->SetPosition(origin_);
+  holder_ = root_->AddChild("Model");
+  return *holder_;
+}
+
+Task<bool> QueltModelStage::Load(std::string path, int width, int height) {
+  if (path.empty() || !Files::Exists(path)) co_return false;
+  Raise();
+  model_ = Model::Load(path, {.uniqueNames = true, .pictures = MemoryOptimizer::ModelPictures()});
+  co_await model_->task();
+  if (!root_) co_return false;
+  if (!model_->problem.empty()) {
+    Log::Warning("[QueltModelStage] " + path + " did not load: " + model_->problem);
+    co_return false;
+  }
+  Ref<Node> placed = co_await GlbScenes::InstantiateAsync(model_, holder_, true);
+  if (!root_ || !placed) co_return false;
+  Walls();
+  placed->SetActive(true);
+  Motions();
+  Measure();
+  Count(path);
+  Open(width, height);
+  co_return true;
+}
+
+Task<bool> QueltModelStage::LoadAddressable(std::string key, int width, int height) {
+  if (key.empty()) co_return false;
+  Raise();
+  loaded_ = Contents::Load<Node>(key);
+  co_await loaded_->task();
+  if (!root_) co_return false;
+  const Node* pattern = loaded_->Get<Node>();
+  if (!pattern) {
+    Log::Warning("[QueltModelStage] " + key + " did not load: " + loaded_->problem);
+    co_return false;
+  }
+  Node& placed = pattern->CopyHidden(holder_.Get());
+  placed.SetLocalPosition({});
+  for (Node* view : QueltEnvironmentViews::Find(&placed)) views_.emplace_back(view);
+  for (Collider* collider : placed.AllBelow<Collider>()) {
+    if (views_.empty() || collider->trigger()) DestroyNow(*collider);
+  }
+  Tame(placed);
+  placed.SetActive(true);
+  Motions();
+  Measure();
+  Count({});
+  Open(width, height);
+  co_return true;
+}
+
+bool QueltModelStage::Load(Shape shape, int width, int height) {
+  Raise().AddChild("Shape").Add<MeshRenderer>([shape](MeshRenderer& made) {
+    made.SetMesh(shape == Shape::Sphere ? Mesh::Sphere() : shape == Shape::Capsule ? Mesh::Capsule() : Mesh::Box());
+    made.SetMaterial(Material::Of("Standard/Lit"));
+  });
+  Measure();
+  Count({});
+  Open(width, height);
+  return true;
+}
+
+void QueltModelStage::Dispose() {
+  views_.clear();
+  clips_.clear();
+  model_ = nullptr;
+  if (root_) DestroyNow(*root_);
+  if (film_) film_->End();
+  film_ = nullptr;
+  loaded_ = nullptr;
+  ready_ = false;
+  for (Ref<QueltModelStage>& one : places.Get()) {
+    if (one == this) one = nullptr;
+  }
+}
+
+// ---- what it is
+
+// A large place is walked through: what stops people there stays, unseen.
+void QueltModelStage::Walls() {
+  for (Node* view : QueltEnvironmentViews::Find(holder_.Get())) views_.emplace_back(view);
+  if (views_.empty()) return GlbColliders::Remove(holder_.Get());
+  for (Node* wall : GlbColliders::Find(holder_.Get())) {
+    auto* seen = wall->Get<MeshRenderer>();
+    if (!seen) continue;
+    if (const Own<Mesh> mesh = seen->mesh())
+      wall->Add<Collider>([&](Collider& made) { made.SetMesh(mesh->Solid(), false); });
+    DestroyNow(*seen);
+  }
+}
+
+void QueltModelStage::Motions() {
+  motion_ = holder_->Below<ClipPlayer>();
+  if (!motion_) return;
+  motion_->playOnStart = false;
+  motion_->Stop();
+  for (const Own<AnimationClip>& clip : motion_->Clips()) {
+    if (clip && clip->length > 0 && clip->name != "00_Rest") clips_.push_back(clip);
+  }
+  if (clips_.empty())
+    motion_ = nullptr;
+  else
+    motion_->defaultClip = clips_.front();
+}
+
+void QueltModelStage::Measure() {
+  Bounds all;
+  for (Renderer* part : holder_->AllBelow<Renderer>()) {
+    const bool ground = !views_.empty() && part->node().name.starts_with("Ground");
+    if (!ground && !As<LineRenderer>(*part)) all.Add(part->WorldBounds());
+  }
+  box_ = all.Empty() ? Unit : Bounds{all.min - origin_, all.max - origin_};
+  if (box_.size().Length() < 0.01f) box_ = {box_.center() + Unit.min, box_.center() + Unit.max};
+}
+
+void QueltModelStage::Count(const std::string& path) {
+  std::set<const Object*> meshes, materials;
+  for (Renderer* part : holder_->AllBelow<Renderer>()) {
+    for (const Own<Material>& material : part->materials) {
+      if (material) materials.insert(material.Get());
+    }
+    const Mesh* mesh = part->mesh().Get();
+    if (!mesh || !meshes.insert(mesh).second) continue;
+    facts_.Vertices += static_cast<int>(mesh->positions.size());
+    facts_.Triangles += mesh->TriangleCount();
+  }
+  facts_.Meshes = static_cast<int>(meshes.size());
+  facts_.Materials = static_cast<int>(materials.size());
+  facts_.Bytes = path.empty() ? 0 : static_cast<int64_t>(Files::Size(path));
+}
+
+// ---- photographing it
+
+void QueltModelStage::Open(int width, int height) {
+  TargetOptions options;
+  options.samples = 2;
+  film_ = Make<RenderTarget>(std::max(width, 1), std::max(height, 1), options);
+  film_->name = "QueltModelFilm";
+  eye_ = root_->AddChild("Eye").Add<Camera>([&](Camera& made) {
+    made.SetEnabled(false);
+    made.layers = OwnLayer;
+    made.clear = Camera::Clear::Color;
+    made.background = {0, 0, 0, 0};
+    made.fieldOfView = 32;
+    made.aspect = static_cast<float>(width) / static_cast<float>(std::max(height, 1));
+    made.drawsFog = made.drawsShadows = false;
+    made.SetTarget(film_);
+  });
+  // Between two photographs it is out: another stage may stand in the same layer.
+  key_ = root_->AddChild("Key").Add<Light>([](Light& made) {
+    made.SetEnabled(false);
+    made.kind = Light::Kind::Sun;
+    made.intensity = 1.15f;
+    made.layers = OwnLayer;
+  });
+  key_->node().SetRotation(Quaternion::Euler({38, 152, 0}));
+  root_->SetLayers(StageLayer);
+  ready_ = true;
+  Draw(0, 0, 1);
+}
+
+void QueltModelStage::Render() {
+  key_->SetEnabled(true);
+  {
+    const StudioLight light(*key_);
+    eye_->Render();
+  }
+  key_->SetEnabled(false);
+}
+
+// How far away a camera that is turned so sees all of the box.
+float QueltModelStage::Fit(Quaternion turn) const {
+  const float high = std::tan(eye_->fieldOfView * ToRadians / 2), wide = high * std::max(eye_->aspect, 0.01f);
+  const Quaternion back = turn.Inverse();
+  const Vector3 half = box_.size() * 0.5f;
+  float distance = 0.05f;
+  for (float x : {-half.x, half.x}) {
+    for (float y : {-half.y, half.y}) {
+      for (float z : {-half.z, half.z}) {
+        const Vector3 corner = back * Vector3{x, y, z};
+        distance = std::max({distance, std::abs(corner.x) / wide - corner.z, std::abs(corner.y) / high - corner.z});
+      }
+    }
+  }
+  return distance;
+}
+
+void QueltModelStage::Draw(float yaw, float pitch, float zoom) {
+  if (!eye_) return;
+  const Quaternion turn = Quaternion::Euler({pitch, yaw, 0});
+  const float away = std::max(Fit(turn) * Margin * std::clamp(zoom, 0.25f, 4.0f), 0.05f);
+  const float reach = std::max(box_.size().Length() / 2, 0.001f);
+  eye_->node().SetPosition(origin_ + box_.center() - turn * Forward * away);
+  eye_->node().SetRotation(turn);
+  eye_->near = std::max(away - 2 * reach, 0.01f);
+  eye_->far = away + reach * (Sky ? 12 : 4);
+  if (Sky) eye_->background = SkyColour;
+  Render();
+}
+
+void QueltModelStage::DrawFrom(Vector3 position, Quaternion rotation, float field) {
+  if (!eye_) return;
+  const Color background = std::exchange(eye_->background, SkyColour);
+  const float usual = std::exchange(eye_->fieldOfView, field);
+  eye_->node().SetPosition(position);
+  eye_->node().SetRotation(rotation);
+  eye_->near = 0.06f;
+  eye_->far = std::max(400.0f, 3 * box_.size().Length());
+  Render();
+  eye_->background = background;
+  eye_->fieldOfView = usual;
+}
