@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr double SearchBudget = 3;                     // milliseconds a frame
-constexpr float LongestRest = 6.4f, Longest = 0.1f;    // seconds: at a view, and of a frame
-constexpr float Sensitivity = 0.18f, MostPitch = 70;   // degrees
-constexpr float Narrowest = 25, Widest = 80;           // degrees
+constexpr double SearchBudget = 3;                    // milliseconds a frame
+constexpr float LongestRest = 6.4f, Longest = 0.1f;   // seconds: at a view, and of a frame
+constexpr float Sensitivity = 0.18f, MostPitch = 70;  // degrees
+constexpr float Narrowest = 25, Widest = 80;          // degrees
 
 // Speeds up, goes on evenly and slows down; `ramp` is the share of the time that either takes.
 float Ease(float time, float ramp) {

@@ -28,9 +28,7 @@ using Kind = QueltPreviewRequest::Kind;
 namespace {
 
 // Turns what fingers and the mouse do over the picture into movements of it.
-class QueltPreviewPointer final : public Component,
-                                  public DragHandler,
-                                  public ScrollHandler {
+class QueltPreviewPointer final : public Component, public DragHandler, public ScrollHandler {
  public:
   static constexpr float ScrollStep = 0.12f;
   Ref<QueltModelPreview> owner;

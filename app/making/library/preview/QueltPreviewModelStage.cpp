@@ -184,9 +184,7 @@ double QueltPreviewModelStage::At() {
   return state ? std::fmod(state->time, std::max(state->length(), 0.0001f)) : 0;
 }
 
-float QueltPreviewModelStage::Progress() {
-  return Length() > 0 ? Clamp01(static_cast<float>(At() / Length())) : -1;
-}
+float QueltPreviewModelStage::Progress() { return Length() > 0 ? Clamp01(static_cast<float>(At() / Length())) : -1; }
 
 void QueltPreviewModelStage::Seek(float share) {
   ClipPlayer::State* state = State();
@@ -209,13 +207,17 @@ std::string QueltPreviewModelStage::Facts() {
     const std::string about = QueltLoc::Get("tour.facts", {facts.Triangles, size.x, size.z, size.y});
     return facts.Bytes > 0 ? about + " · " + bytes : about;
   }
-  if (Item.shape)
-    return QueltLoc::Get("preview.factsShape", {facts.Vertices, facts.Triangles, size.x, size.y, size.z});
+  if (Item.shape) return QueltLoc::Get("preview.factsShape", {facts.Vertices, facts.Triangles, size.x, size.y, size.z});
   auto counted = [](std::string_view one, std::string_view many, int count) {
     return QueltLoc::Get(count == 1 ? one : many, {count});
   };
-  QueltLoc::Arguments all{facts.Vertices, facts.Triangles, counted("preview.mesh", "preview.meshes", facts.Meshes),
-                          counted("preview.material", "preview.materials", facts.Materials), size.x, size.y, size.z};
+  QueltLoc::Arguments all{facts.Vertices,
+                          facts.Triangles,
+                          counted("preview.mesh", "preview.meshes", facts.Meshes),
+                          counted("preview.material", "preview.materials", facts.Materials),
+                          size.x,
+                          size.y,
+                          size.z};
   if (facts.Bytes <= 0) return QueltLoc::Get("preview.factsBuilt", all);
   all.push_back(bytes);
   return QueltLoc::Get("preview.facts", all);

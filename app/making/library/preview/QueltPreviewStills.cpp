@@ -3,7 +3,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/widgets/QueltSwitch.h"
+#include "app/making/library/LibraryItem.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -51,7 +51,8 @@ void QueltPreviewImageStage::Load() {
   backend->getCachedImage(Item.link, Art.Get(), nullptr, {this, [this] {
                                                             if (!Art) return;
                                                             auto* from = ApiConnection::Instance.Get();
-                                                            const bool missing = from && Art->sprite() == from->defaultImage;
+                                                            const bool missing =
+                                                                from && Art->sprite() == from->defaultImage;
                                                             Show(missing ? nullptr : Art->sprite());
                                                           }});
 }
@@ -130,17 +131,21 @@ void QueltPreviewDocStage::BuildPill(Node& under, const QueltTheme& theme) {
 }
 
 void QueltPreviewDocStage::Load() {
-  const auto* record = std::any_cast<TPDocument>(&Item.data);
-  QueltPdfLibrary::Pages(record ? QueltPdfLibrary::DocOf(*record) : 0, {this, [this](const auto& pages) {
-                                                                           pages_ = pages;
-                                                                           if (pages_.empty())
-                                                                             return Fail("pdf.unavailable");
-                                                                           if (Several() && panel_) {
-                                                                             Vector2 low = panel_->offsetMin();
-                                                                             panel_->SetOffsetMin({low.x, low.y + PillRoom});
-                                                                           }
-                                                                           Open(1);
-                                                                         }});
+  int doc = 0;
+  if (const auto* record = std::any_cast<TPDocument>(&Item.data)) {
+    doc = QueltPdfLibrary::DocOf(*record);
+  } else if (const auto* file = std::any_cast<Quelt::Library::LibraryItem>(&Item.data)) {
+    doc = file->id;
+    QueltPdfLibrary::Remember(doc, file->pages);
+  }
+  QueltPdfLibrary::Pages(doc, {this, &QueltPreviewDocStage::Take});
+}
+
+void QueltPreviewDocStage::Take(const std::vector<QueltPdfPage>& pages) {
+  pages_ = pages;
+  if (pages_.empty()) return Fail("pdf.unavailable");
+  if (Several() && panel_) panel_->SetOffsetMin(panel_->offsetMin() + Vector2{0, PillRoom});
+  Open(1);
 }
 
 void QueltPreviewDocStage::Open(int page) {

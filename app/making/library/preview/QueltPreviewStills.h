@@ -42,6 +42,7 @@ class QueltPreviewDocStage final : public QueltPreviewImageStage {
  private:
   bool Several() const { return pages_.size() > 1; }
   void BuildPill(Node& under, const Quelt::UI::QueltTheme& theme);
+  void Take(const std::vector<QueltPdfPage>& pages);
   void Open(int page);
 
   std::vector<QueltPdfPage> pages_;

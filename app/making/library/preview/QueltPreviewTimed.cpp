@@ -103,8 +103,7 @@ float QueltPreviewVideoStage::Progress() {
 std::string QueltPreviewVideoStage::Facts() {
   if (Failed()) return QueltLoc::Get("preview.failed");
   if (!ready_ || !player_) return QueltLoc::Get("preview.loading");
-  return QueltLoc::Get("preview.factsVideo",
-                       {player_->width(), player_->height(), Clock(player_->length())});
+  return QueltLoc::Get("preview.factsVideo", {player_->width(), player_->height(), Clock(player_->length())});
 }
 
 void QueltPreviewVideoStage::Dispose() {
@@ -157,9 +156,7 @@ void QueltPreviewAudioStage::Pause() {
   if (source_) source_->Pause();
 }
 
-float QueltPreviewAudioStage::Progress() {
-  return Length() > 0 ? Clamp01(static_cast<float>(At() / Length())) : -1;
-}
+float QueltPreviewAudioStage::Progress() { return Length() > 0 ? Clamp01(static_cast<float>(At() / Length())) : -1; }
 void QueltPreviewAudioStage::Seek(float share) {
   if (Ready()) source_->SetTime(std::max(std::min(Length() * Clamp01(share), Length() - BeforeEnd), 0.0));
 }

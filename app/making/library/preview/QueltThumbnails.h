@@ -14,10 +14,10 @@ class Texture;
 //   QueltThumbnails::Show(model.OBJFile, picture, false);
 class QueltThumbnails final : public Object {
  public:
-  static constexpr int Size = 256;             // pixels
-  static constexpr double VideoSeconds = 1;    // into the film
-  static constexpr double Patience = 6;        // seconds for a film to open, and then to show something
-  static constexpr int Attempts = 2;           // in one run
+  static constexpr int Size = 256;           // pixels
+  static constexpr double VideoSeconds = 1;  // into the film
+  static constexpr double Patience = 6;      // seconds for a film to open, and then to show something
+  static constexpr int Attempts = 2;         // in one run
   static constexpr size_t RememberAtMost = 160;
 
   // At once where it is at hand. An image that has asked for something else since, or got it, keeps that.
@@ -57,7 +57,7 @@ class QueltThumbnails final : public Object {
 
   std::map<std::string, std::string> onBackend_;
   std::map<std::string, Thumb> made_;
-  std::map<std::string, int> tried_;  // in vain
+  std::map<std::string, int> tried_;        // in vain
   std::map<uint32_t, std::string> wanted_;  // by target: what it asked for last
   std::deque<Want> waiting_;
   int64_t shows_ = 0;
