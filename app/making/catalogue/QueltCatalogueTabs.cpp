@@ -1,0 +1,50 @@
+#include "app/making/catalogue/QueltCatalogueTabs.h"
+
+#include "app/making/library/QueltModelBrowser.h"
+#include "base/Settings.h"
+
+namespace Quelt::UI {
+
+using Factory = QueltUIFactory;
+
+namespace {
+PerRun<std::vector<QueltCatalogueTabs::Tab>> all;
+}
+
+void QueltCatalogueTabs::Add(Tab tab) {
+  all->insert(std::ranges::upper_bound(*all, tab.order, {}, &Tab::order), std::move(tab));
+}
+
+void QueltCatalogueTabs::Build(Node& page) {
+  live = page.Add<QueltCatalogueTabs>();
+  Image& row = Factory::Panel(page, std::string(RowName), ColorRole::Surface, 0);
+  row.node().Get<QueltThemedImage>()->opacity = 0.5f;
+  row.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({0, -RowHeight}).SetOffsetMax({0, 0});
+  Factory::Row(row, 6, {18, 18, 4, 4});
+  for (const Tab& tab : *all) {
+    QueltButton& button = QueltModelBrowser::Tab(
+        row, tab.name, tab.key, {live.Get(), [name = tab.name, tabs = live.Get()] { tabs->Choose(name); }});
+    live->tabs_.push_back({tab.name, button, {}, tab.build});
+  }
+  live->Choose(Settings::Text(Pref, LibraryName));
+}
+
+void QueltCatalogueTabs::Choose(std::string_view name) {
+  auto chosen = std::ranges::find(tabs_, name, &Shown::name);
+  if (chosen == tabs_.end()) chosen = tabs_.begin();
+  if (chosen == tabs_.end()) return;
+  for (Shown& tab : tabs_) {
+    QueltModelBrowser::SetChosen(*tab.button, &tab == &*chosen);
+    if (tab.page && &tab != &*chosen) tab.page->SetActive(false);
+  }
+  Settings::SetText(Pref, chosen->name);
+  if (!chosen->page) {
+    Box& page = Factory::Rect(*this, chosen->name + "Page");
+    page.Fill(0, 0, 0, RowHeight);
+    chosen->page = page.node();
+    chosen->build(page.node());
+  }
+  chosen->page->SetActive(true);
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,56 @@
+#include "app/making/catalogue/QueltEnvironmentPlacing.h"
+
+#include "app/files/downloads/CacheSystem.h"
+#include "app/making/catalogue/QueltObjectLibrary.h"
+#include "app/making/library/preview/QueltEnvironmentViews.h"
+#include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/making/toolbox/TileSpawner.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+bool QueltEnvironmentPlacing::Is(const ToolBoxBTN& tile) {
+  const auto* model = std::get_if<EnvironementObject>(&tile.data);
+  return model && Quelt::Library::QueltObjectLibrary::IsEnvironment(*model);
+}
+
+Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
+  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  if (!player) co_return co_await TileSpawner::Place(std::move(tile));
+  CacheSystem* files = CacheSystem::Instance.Get();
+  const auto arrival = QueltEnvironmentViews::ArrivalOf(files ? files->isFileExists(tile.link) : "")
+                           .value_or(QueltEnvironmentViews::Arrival());
+  const Node* eye = QueltViewer::Eye();
+  const Vector3 ahead = eye ? eye->forward() : player->node().forward();
+  auto heading = [](Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; };
+  // In quarter turns: walls stay in line with what stands there already.
+  const Quaternion turn =
+      Quaternion::Around(Up, std::nearbyint((heading(ahead) - heading(arrival.forward)) / 90) * 90);
+  const Vector3 origin =
+      player->node().position() - turn * Vector3{arrival.position.x, 0, arrival.position.z} + Up * Lift;
+  Ref<RuntimeMadeObject> placed = co_await TileSpawner::SpawnGameObject(
+      std::move(tile), {.pose = Quelt::Editing::EditPose{origin, turn, One}, .size = QueltSpawnSizing::KeepSize});
+  StandOn(placed).Forget();
+  co_return placed;
+}
+
+// Who is below its floor when it has one comes up.
+Task<> QueltEnvironmentPlacing::StandOn(Ref<RuntimeMadeObject> placed) {
+  constexpr double Patience = 60;
+  for (const double until = Clock::RealTime() + Patience; placed && Clock::RealTime() < until;) {
+    if (placed->node().Below<Collider>()) break;
+    co_await NextFrame();
+  }
+  co_await RealSeconds(0.3f);
+  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  if (!placed || !player) co_return;
+  Physics::Hit floor;
+  const Vector3 feet = player->node().position();
+  if (!Physics::Cast({feet + Up * 1.4f, -Up}, floor, 3, {.triggers = Physics::Filter::Pass})) co_return;
+  PlayerMovement* legs = PlayerMovement::Instance();
+  if (legs && floor.point.y > feet.y + 0.01f) legs->changeMyPosition(floor.point + Up * 0.05f);
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "app/backend/records/ToolBoxBTN.h"
+#include "base/Math.h"
+#include "base/Task.h"
+
+class RuntimeMadeObject;
+
+// Places whole rooms and landscapes around who places them: they stand where one comes in, and look ahead.
+class QueltEnvironmentPlacing {
+ public:
+  static constexpr float Lift = 0.15f;  // metres
+  static bool Is(const ToolBoxBTN& tile);
+  static Task<Ref<RuntimeMadeObject>> Place(ToolBoxBTN tile);
+
+ private:
+  static Task<> StandOn(Ref<RuntimeMadeObject> placed);
+};

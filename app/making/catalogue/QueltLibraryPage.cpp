@@ -1,0 +1,265 @@
+#include "app/making/catalogue/QueltLibraryPage.h"
+
+#include "app/interface/cards/QueltCardFactory.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/catalogue/QueltMediaCard.h"
+#include "app/making/library/QueltOnDevice.h"
+#include "app/making/panels/CreatorUI.h"
+#include "base/Log.h"
+#include "base/Text.h"
+
+namespace Quelt::UI {
+
+using Cards = QueltCardFactory;
+using Factory = QueltUIFactory;
+using Quelt::Creator::CreatorShelf, Quelt::Creator::CreatorUI;
+
+namespace {
+
+constexpr std::string_view Families[] = {"library", "sounds", "music", "panoramas"};
+
+// Lights up under the pointer, and says when it is pressed.
+class RailRow final : public Component, public EnterHandler, public ExitHandler {
+ public:
+  Action<> changed;
+  bool hovered = false;
+  void OnPointerEnter(PointerEvent&) override { Hover(true); }
+  void OnPointerExit(PointerEvent&) override { Hover(false); }
+  void OnDisable() override { hovered = false; }
+
+ private:
+  void Hover(bool on) {
+    hovered = on;
+    changed();
+  }
+};
+
+}  // namespace
+
+QueltLibraryPage& QueltLibraryPage::Make(Node& page, std::optional<Library::Family> family) {
+  auto& made = page.Add<QueltLibraryPage>([&](QueltLibraryPage& page) { page.family_ = family; });
+  made.Build();
+  made.OnEnable();
+  return made;
+}
+
+std::string QueltLibraryPage::Key(std::string_view part) const {
+  const std::string name(family_ ? Families[static_cast<size_t>(*family_)] : "environments");
+  const bool older = !family_ || *family_ == Library::Family::Models;
+  return (older ? "models." : "library.") + std::string(part) + "." + name;
+}
+
+const std::optional<QueltLibraryPage::Library::Items>& QueltLibraryPage::All() const {
+  return family_ ? Library::Of(*family_).All() : Library::Environments();
+}
+
+// ---- building
+
+void QueltLibraryPage::Build() {
+  const float side = DeviceManager::IsMobile() ? 20 : 40;
+  Factory::Column(*this, 14, {side, side, 20, 24});
+  BuildHead();
+  BuildBody();
+}
+
+void QueltLibraryPage::BuildHead() {
+  Box& head = CreatorUI::Row(*this, "Head", 12, 64);
+  Box& titles = CreatorUI::Column(head, "Titles", 2);
+  Label& title = Factory::Text(titles, "Title", TextRole::Subheading, Key("head"), "", Align::MiddleLeft);
+  title.SetWrap(false);
+  Label& lead = Factory::Text(titles, "Lead", TextRole::BodySmall, Key("lead"), "", Align::MiddleLeft);
+  lead.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  for (Label* line : {&title, &lead}) Factory::Size(*line, 0, -1, 1);
+  search_ = QueltCatalogueSearch::Box(head, 1, Key("search"), {this, &QueltLibraryPage::Typed});
+}
+
+void QueltLibraryPage::BuildBody() {
+  const QueltTheme& theme = *QueltThemes::Current();
+  Box& body = Factory::Rect(*this, "Body");
+  Factory::Row(body, 16, {}, Align::UpperLeft).SetExpand(false, true);
+  Factory::Size(body, -1, 0, 1, 1);
+  if (family_) {
+    CreatorUI::List list = CreatorUI::Scroll(body, "Categories");
+    Factory::Column(*list.content.node().Get<Box>(), 4, {10, 10, 10, 10});
+    Factory::Size(list.view, DeviceManager::IsMobile() ? 220 : RailWidth, -1, 0, 1);
+    Image& tray = Cards::Fill(list.view, "Tray", theme.palette.surfaceSunken, theme.metrics.radiusLarge, 1);
+    Factory::Stretch(tray.box());
+    tray.node().SetIndex(0);
+    rail_ = list.content;
+    railView_ = list.view.node();
+  }
+  shelf_ = CreatorShelf::Build(
+      body, "ObjectsSroll",
+      {.size = {Cards::CellWidth, Cards::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      [](Node& shelf) -> Node& { return QueltMediaCard::Build(shelf, 1); },
+      [this](Node& cell, size_t item) { cell.Get<QueltMediaCard>()->Show(showing_[item]); });
+  Factory::Size(*shelf_, 0, -1, 1, 1);
+
+  Box& notice = Factory::Rect(*shelf_, "Notice");
+  notice.SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({-40, 140}).SetAnchoredPosition({0, 0});
+  Factory::Column(notice, 12, {}, Align::MiddleCenter);
+  Factory::Size(notice).SetIgnored(true);
+  Label& words = Factory::Text(notice, "Words", TextRole::Body, "", "", Align::MiddleCenter);
+  words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  words.SetWrap(true);
+  Factory::Size(words, -1, -1, 1);
+  QueltButton& retry = Cards::Button(notice, "Retry", "common.retry", "refresh", ButtonVariant::Secondary, 1, 44, 15);
+  retry.clicked.Listen(this, [this] { Load(true); });
+  notice_ = notice.node();
+  noticeWords_ = words;
+  retry_ = retry.node();
+  Say("");
+}
+
+// ---- reading
+
+void QueltLibraryPage::OnEnable() {
+  if (!shelf_) return;
+  if (!asked_ || !All()) Load(false);
+}
+
+void QueltLibraryPage::Load(bool again) {
+  asked_ = true;
+  Say("models.library.loading");
+  const Library::Answer done{this, &QueltLibraryPage::Done};
+  if (family_)
+    Library::Of(*family_).Load(done, again);
+  else
+    Library::LoadEnvironments(done);
+}
+
+void QueltLibraryPage::Done(const std::string& problem) {
+  if (!All()) {
+    Log::Warning("[QueltLibraryPage] The library could not be read: " + problem);
+    return Say("models.library.failed", true);
+  }
+  Categories();
+  Refill();
+}
+
+void QueltLibraryPage::Say(std::string_view key, bool retry) {
+  notice_->SetActive(!key.empty());
+  retry_->SetActive(retry);
+  if (!key.empty()) LocalizedText::Say(noticeWords_.Get(), key);
+}
+
+// ---- categories
+
+void QueltLibraryPage::Categories() {
+  if (!rail_) return;
+  CreatorUI::Clear(*rail_);
+  railItems_.clear();
+  const Library::Store& store = Library::Of(*family_);
+  AddCategory("", "", static_cast<int>(All()->size()), nullptr);
+  for (const Library::Category* category : store.Categories())
+    AddCategory(category->id, category->name, category->count, category);
+  Unfold(store.Find(category_));
+  Fold();
+  Highlight();
+}
+
+void QueltLibraryPage::AddCategory(const std::string& id, const std::string& name, int count,
+                                   const Library::Category* node) {
+  const int depth = node ? node->depth : 0;
+  Image& back = Cards::Fill(*rail_, "Category", {0, 0, 0, 0}, QueltThemes::Current()->metrics.radiusMedium, 1);
+  back.pointerTarget = true;
+  Factory::Row(back, 6, {static_cast<float>(depth) * IndentStep + 8, 14, 0, 0});
+  Factory::Size(back, -1, depth ? 42 : 48, 1);
+  Image& arrow = QueltIconSprites::Make(back, "Arrow", "chevron_right", ArrowSize, {1, 1, 1, 1});
+  if (node && !node->children.empty()) {
+    arrow.pointerTarget = true;
+    arrow.node()
+        .Add<Button>([](Button& made) { made.tinted = made.forKeys = false; })
+        .clicked.Listen(Action<>(this, [this, id] { Toggle(id); }));
+    QueltTooltipTarget::Explain(&arrow, "models.category.unfold");
+  } else {
+    arrow.SetEnabled(false);
+  }
+  Label& words = Factory::Text(back, "Name", TextRole::Body, node ? "" : "models.filter.all", name, Align::MiddleLeft);
+  words.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Cards::Words(words, depth ? 15 : 16, 1);
+  Factory::Size(words, 0, -1, 1);
+  Label& tally = Factory::Text(back, "Count", TextRole::BodySmall, "", std::to_string(count), Align::MiddleRight);
+  Cards::Words(tally, 14, 1).SetWrap(false);
+  back.node().Add<Button>([](Button& made) { made.tinted = false; }).clicked.Listen(Action<>(this, [this, id] {
+    Picked(id);
+  }));
+  back.node().Add<RailRow>([&](RailRow& row) { row.changed = {this, &QueltLibraryPage::Highlight}; });
+  railItems_.push_back({id, node, back, arrow, words, tally});
+}
+
+void QueltLibraryPage::Fold() {
+  for (const RailItem& item : railItems_) {
+    bool seen = true;
+    for (const auto* above = item.node ? item.node->parent : nullptr; above; above = above->parent)
+      seen = seen && unfolded->contains(above->id);
+    item.back->node().SetActive(seen);
+    QueltIconSprites::Set(item.arrow.Get(), unfolded->contains(item.id) ? "expand_more" : "chevron_right");
+  }
+}
+
+void QueltLibraryPage::Highlight() {
+  const auto& colors = QueltThemes::Current()->palette;
+  for (const RailItem& item : railItems_) {
+    const bool chosen = item.id == category_, hovered = item.back->node().Get<RailRow>()->hovered;
+    item.back->SetColor(chosen ? colors.accentSoft : hovered ? colors.surfaceRaised : Color{0, 0, 0, 0});
+    item.words->SetColor(chosen ? colors.accent : colors.textPrimary);
+    item.words->SetBold(chosen);
+    for (Graphic* quiet : {static_cast<Graphic*>(item.tally.Get()), static_cast<Graphic*>(item.arrow.Get())})
+      quiet->SetColor(chosen ? colors.accent : colors.textMuted);
+  }
+}
+
+void QueltLibraryPage::Toggle(const std::string& id) {
+  if (!unfolded->erase(id)) unfolded->insert(id);
+  Fold();
+}
+
+void QueltLibraryPage::Unfold(const Library::Category* category) {
+  for (const auto* above = category ? category->parent : nullptr; above; above = above->parent)
+    unfolded->insert(above->id);
+}
+
+void QueltLibraryPage::Picked(const std::string& category) {
+  category_ = category;
+  const Library::Category* node = Library::Of(*family_).Find(category);
+  if (node && !node->children.empty()) unfolded->insert(category);
+  Unfold(node);
+  Fold();
+  Highlight();
+  Refill();
+}
+
+// ---- what is shown
+
+void QueltLibraryPage::Typed(const std::string& words) {
+  typed_ = words;
+  Refill();
+}
+
+void QueltLibraryPage::Refill() {
+  showing_.clear();
+  if (const auto& all = All()) {
+    const std::string wanted = Library::Wanted(typed_);
+    const Library::Category* within = family_ && !category_.empty() ? Library::Of(*family_).Find(category_) : nullptr;
+    for (const Own<Library::Item>& item : *all) {
+      const bool there = category_.empty() || (within ? within->ids.contains(item->Category())
+                                                      : item->record.Categorie == category_);
+      if (there && Library::Matches(*item, wanted)) showing_.push_back(item);
+    }
+    QueltOnDevice::LocalFirst(showing_, [](const Own<Library::Item>& item) { return item->File(); });
+    const bool none = all->empty() && !(family_ && *family_ == Library::Family::Models);
+    Say(!showing_.empty()           ? ""
+        : none                      ? Key("none")
+        : !Text::IsBlank(typed_)    ? "models.empty.search"
+                                    : "models.empty.category");
+  }
+  shelf_->Show(showing_.size());
+  shelf_->ScrollTo(0);
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,61 @@
+#pragma once
+#include "app/interface/widgets/QueltButton.h"
+#include "app/making/catalogue/QueltObjectLibrary.h"
+#include "app/making/library/QueltCatalogueSearch.h"
+#include "app/making/panels/CreatorShelf.h"
+
+namespace Quelt::UI {
+
+// A page of the catalogue: one family of things, its categories at the left, a search above. Whole environments have a
+// page too, without categories.
+class QueltLibraryPage final : public Component {
+ public:
+  using Library = Quelt::Library::QueltObjectLibrary;
+  static constexpr float RailWidth = 300, ArrowSize = 20, IndentStep = 18;
+  static constexpr size_t Placeholders = 8;
+
+  static QueltLibraryPage& Make(Node& page, std::optional<Library::Family> family);  // none: environments
+
+  void Load(bool again);
+  void Picked(const std::string& category);
+  void Typed(const std::string& words);
+  void Refill();
+  const Library::Items& Showing() const { return showing_; }
+
+  void OnEnable() override;
+
+ private:
+  struct RailItem {
+    std::string id;
+    const Library::Category* node;
+    Ref<Image> back, arrow;
+    Ref<Label> words, tally;
+  };
+  std::string Key(std::string_view part) const;
+  void Build();
+  void BuildHead();
+  void BuildBody();
+  void Done(const std::string& problem);
+  void Say(std::string_view key, bool retry = false);
+  void Categories();
+  void AddCategory(const std::string& id, const std::string& name, int count, const Library::Category* node);
+  void Fold();
+  void Highlight();
+  void Toggle(const std::string& id);
+  void Unfold(const Library::Category* category);
+  const std::optional<Library::Items>& All() const;
+
+  static inline PerRun<std::set<std::string>> unfolded;  // categories, on all pages
+  std::optional<Library::Family> family_;
+  std::string typed_, category_;
+  Library::Items showing_;
+  std::vector<RailItem> railItems_;
+  Ref<Box> rail_;
+  Ref<Node> railView_, notice_, retry_;
+  Ref<Label> noticeWords_;
+  Ref<QueltCatalogueSearch> search_;
+  Ref<Quelt::Creator::CreatorShelf> shelf_;
+  bool asked_ = false;
+};
+
+}  // namespace Quelt::UI

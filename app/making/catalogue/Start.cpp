@@ -1,0 +1,38 @@
+#include "app/home/start/LoginManager.h"
+#include "app/making/catalogue/QueltCatalogueTabs.h"
+#include "app/making/catalogue/QueltLibraryPage.h"
+#include "app/making/library/QueltModelBrowser.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+template <QueltLibraryPage::Library::Family Family>
+void BuildFamily(Node& page) {
+  QueltLibraryPage::Make(page, Family);
+}
+
+void AddTabs() {
+  using enum QueltLibraryPage::Library::Family;
+  using Tabs = QueltCatalogueTabs;
+  Tabs::Add({std::string(Tabs::LibraryName), "models.tab.library", 10, Action<Node&>(&BuildFamily<Models>)});
+  Tabs::Add({"QueltLibrarySounds", "models.tab.sounds", 20, Action<Node&>(&BuildFamily<Sounds>)});
+  Tabs::Add({"QueltLibraryMusic", "models.tab.music", 30, Action<Node&>(&BuildFamily<Music>)});
+  Tabs::Add({"QueltLibraryPanoramas", "models.tab.panoramas", 40, Action<Node&>(&BuildFamily<Panoramas>)});
+  Tabs::Add({"Environements", "models.tab.environments", 60,
+             Action<Node&>([](Node& page) { QueltLibraryPage::Make(page, std::nullopt); })});
+}
+
+}  // namespace
+
+void StartMakingCatalogue(Start& start) {
+  start.BeforeFirstScene([] {
+    AddTabs();
+    QueltModelBrowser::Add({.name = std::string(QueltCatalogueTabs::ParentName),
+                            .key = "models.tab.quelt",
+                            .order = 10,
+                            .build = Action<Node&>(&QueltCatalogueTabs::Build)});
+    LogoutManager::SignedOut->Listen(Action<>(&QueltLibraryPage::Library::Forget));
+  });
+}
