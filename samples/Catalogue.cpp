@@ -5,40 +5,9 @@
 
 namespace {
 
-struct Item {
-  const char *title, *object;  // the object of the studio's plan
-};
-struct Category {
-  const char* name;
-  std::vector<Item> items;
-};
-const Category Models[] = {
-    {"Seats",
-     {{"Armchair", "armchair"},
-      {"Sofa", "sofa"},
-      {"Chair", "chair"},
-      {"Pouf", "pouf"},
-      {"Bench", "bench"},
-      {"Lounge chair", "lounge chair"}}},
-    {"Tables and shelves",
-     {{"Table", "table"},
-      {"Low table", "low table"},
-      {"Side table", "side table"},
-      {"Cabinet", "cabinet"},
-      {"Low shelf", "low shelf"},
-      {"Bookshelf", "full shelf A"}}},
-    {"Lamps", {{"Floor lamp", "floor lamp"}, {"Hanging lamp", "hanging lamp"}}},
-    {"Plants",
-     {{"Plant with big leaves", "big-leaf plant"},
-      {"Plant", "upright plant"},
-      {"Tall plant", "tall plant"},
-      {"Planter", "planter"},
-      {"Tree", "tree"}}},
-    {"Learning", {{"Globe", "globe"}, {"Building blocks", "blocks"}, {"Clock", "clock"}, {"Lectern", "lectern"}}},
-    {"Decoration", {{"Vase", "vase"}, {"Basket", "basket"}, {"Parasol", "parasol"}}}};
-
-Json Listed(std::string_view title, const std::string& file, const std::string& image) {
-  return {{"name", title}, {"file", file}, {"image", image}};
+Json Listed(std::string_view title, const std::string& file, const std::string& image,
+            std::string_view description = {}) {
+  return {{"name", title}, {"file", file}, {"image", image}, {"description", description}};
 }
 
 // One metre across. They are painted in the space.
@@ -56,40 +25,75 @@ void AddShapes(Json& objects) {
 
 bool Samples::SaveCatalogue(const std::string& folder) {
   Json plan = ReadJson(Assets::Read("worlds/studio.json").value_or("")).OrDefault();
-  if (!plan.is_object()) return false;
+  const Json things = ReadJson(Assets::Read("catalogue/things.json").value_or("")).OrDefault();
+  if (!plan.is_object() || !things.is_object()) return false;
   AddShapes(plan["objects"]);
+  for (const char* part : {"objects", "palette"}) plan[part].update(things[part]);
   for (std::string shape : {"cube", "sphere", "capsule"}) {
     if (!SaveModel(plan, "shape " + shape, folder + "shape-" + shape)) return false;
   }
   Json catalogue = Json::array();
-  auto add = [&](const char* name, const char* type, Json items) {
-    catalogue.push_back({{"name", name}, {"type", type}, {"items", std::move(items)}});
+  auto add = [&](std::string_view name, const char* type, Json items, std::string_view parent = {}) {
+    catalogue.push_back({{"name", name}, {"type", type}, {"parent", parent}, {"items", std::move(items)}});
   };
-  for (const Category& category : Models) {
+  bool good = true;
+  auto model = [&](const Json& item, const Json& place) {
+    const std::string object = TextOf(item, "object"), name = Text::Replace(object, " ", "-");
+    good = good && SaveModel(plan, object, folder + name, place);
+    return Listed(TextOf(item, "name"), name + ".glb", name + ".png", TextOf(item, "description"));
+  };
+  for (const Json& category : things["models"]) {
     Json items = Json::array();
-    for (const Item& item : category.items) {
-      const std::string name = Text::Replace(item.object, " ", "-");
-      if (!SaveModel(plan, item.object, folder + name)) return false;
-      items.push_back(Listed(item.title, name + ".glb", name + ".png"));
-    }
-    add(category.name, "3d", std::move(items));
+    for (const Json& item : category["items"]) items.push_back(model(item, Json::object()));
+    add(TextOf(category, "name"), "3d", std::move(items), TextOf(category, "parent"));
   }
-  auto hills = [&](const char* file, float time) {
-    const std::vector<uint8_t> png = Sunrise(720, 960, time).EncodePng();
-    return Files::Write(folder + file, {reinterpret_cast<const char*>(png.data()), png.size()});
+  Json environments = Json::array();
+  for (const Json& place : things["environments"]) environments.push_back(model(place, place));
+  add("queltenvironements", "3d", std::move(environments));
+
+  auto save = [&](const std::string& file, const std::vector<uint8_t>& bytes) {
+    good = good && Files::Write(folder + file, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   };
-  auto sound = [&](const char* file, const std::vector<float>& made) {
-    return Files::Write(folder + file, Sound(made));
-  };
-  if (!hills("dawn.png", 0.15f) || !hills("noon.png", 0.95f) || !sound("right.wav", Right()) ||
-      !sound("wrong.wav", Wrong()) || !sound("bell.wav", Bell()) || !sound("waves.wav", Waves()))
-    return false;
+  save("dawn.png", Sunrise(720, 960, 0.15f).EncodePng());
+  save("noon.png", Sunrise(720, 960, 0.95f).EncodePng());
   add("Pictures", "image",
       {Listed("Hills at dawn", "dawn.png", "dawn.png"), Listed("Hills in the morning", "sunrise.png", "sunrise.png"),
        Listed("Hills at noon", "noon.png", "noon.png"), Listed("Garden", "garden.png", "garden.png"),
        Listed("Planets", "planets.png", "planets.png")});
-  add("Sounds", "audio",
-      {Listed("Right answer", "right.wav", ""), Listed("Wrong answer", "wrong.wav", ""), Listed("Bell", "bell.wav", ""),
-       Listed("Waves", "waves.wav", ""), Listed("Morning melody", "melody.wav", "")});
-  return Files::Write(folder + "catalogue.json", WriteJson(catalogue));
+  auto panorama = [&](const char* title, const std::string& name, bool night, const char* description) {
+    const Pixels picture = Panorama(4096, night);
+    save(name + ".jpg", picture.EncodeJpeg(88));
+    save(name + "-small.jpg", picture.Resized(640, 320).EncodeJpeg(88));
+    return Listed(title, name + ".jpg", name + "-small.jpg", description);
+  };
+  add("Landscapes", "360",
+      {panorama("Valley by day", "valley", false, "Meadows and hills all around, with the sun in the south."),
+       panorama("Valley at night", "valley-night", true, "The same valley under the stars.")});
+
+  auto sound = [&](const char* title, const std::string& file, const std::vector<float>& made,
+                   const char* description) {
+    good = good && Files::Write(folder + file, Sound(made));
+    Json item = Listed(title, file, "", description);
+    item["duration"] = static_cast<double>(made.size()) / MelodyRate;
+    return item;
+  };
+  add("Games and answers", "sound_effect",
+      {sound("Right answer", "right.wav", Right(), "Two bright tones."),
+       sound("Wrong answer", "wrong.wav", Wrong(), "Two low tones."),
+       sound("Fanfare", "fanfare.wav", Fanfare(), "Somebody has won."),
+       sound("Countdown", "countdown.wav", Countdown(), "Three, two, one, go."),
+       sound("Applause", "applause.wav", Applause(), "A full room claps.")});
+  add("Things", "sound_effect",
+      {sound("Bell", "bell.wav", Bell(), "Rings three times."),
+       sound("Knocking", "knocking.wav", Knocking(), "Somebody is at the door."),
+       sound("Ticking", "ticking.wav", Ticking(), "A clock. It can go round.")});
+  add("Nature", "sound_effect",
+      {sound("Waves", "waves.wav", Waves(), "The sea on a calm day. It can go round."),
+       sound("Rain", "rain.wav", Rain(), "Steady rain. It can go round."),
+       sound("Birds", "birds.wav", Birds(), "A morning in the garden. It can go round.")});
+  add("Calm", "music",
+      {sound("Morning melody", "melody.wav", Melody(), "Soft bells for an arrival."),
+       sound("Evening lullaby", "lullaby.wav", Lullaby(), "Slow and quiet, to read or to think.")});
+  add("Lively", "music", Json::array({sound("Puzzle time", "puzzle.wav", Puzzle(), "Keeps a team moving.")}));
+  return good && Files::Write(folder + "catalogue.json", WriteJson(catalogue));
 }

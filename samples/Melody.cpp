@@ -1,4 +1,5 @@
 #include <cstring>
+#include <span>
 
 #include "base/Math.h"
 #include "samples/Samples.h"
@@ -25,18 +26,40 @@ void Strike(std::vector<float>& sound, float at, float pitch, float strength) {
 
 }  // namespace
 
-std::vector<float> Samples::Melody() {
-  constexpr float Beat = 0.4f;
-  constexpr int Notes[] = {0,  4, 7, 9, 7, 4, 2, -1, 0,  4,  9, 12, 9, 7, 4, -1,
-                           -3, 0, 4, 7, 4, 0, 2, -1, -5, -1, 2, 7,  4, 2, 0, -1};
-  std::vector<float> sound(static_cast<size_t>(MelodyRate * Beat * std::size(Notes)));
-  for (size_t i = 0; i < std::size(Notes); ++i) {
-    float at = Beat * static_cast<float>(i);
-    float pitch = 523.25f * std::exp2(static_cast<float>(Notes[i]) / 12);
-    if (Notes[i] != -1) Strike(sound, at, pitch, i % 4 ? 0.16f : 0.22f);
-    if (i % 8 == 0) Strike(sound, at, i % 16 ? 196.0f : 130.8f, 0.25f);
+namespace {
+
+// A bar of bass under each eight notes. Rests are -1.
+std::vector<float> Tune(std::span<const int> notes, float beat, float base, float strength) {
+  std::vector<float> sound(static_cast<size_t>(MelodyRate * beat * static_cast<float>(notes.size())));
+  for (size_t i = 0; i < notes.size(); ++i) {
+    float at = beat * static_cast<float>(i);
+    float pitch = base * std::exp2(static_cast<float>(notes[i]) / 12);
+    if (notes[i] != -1) Strike(sound, at, pitch, i % 4 ? strength : strength * 1.4f);
+    if (i % 8 == 0) Strike(sound, at, base * (i % 16 ? 0.375f : 0.25f), 0.25f);
   }
   return sound;
+}
+
+}  // namespace
+
+std::vector<float> Samples::Melody() {
+  constexpr int Notes[] = {0,  4, 7, 9, 7, 4, 2, -1, 0,  4,  9, 12, 9, 7, 4, -1,
+                           -3, 0, 4, 7, 4, 0, 2, -1, -5, -1, 2, 7,  4, 2, 0, -1};
+  return Tune(Notes, 0.4f, 523.25f, 0.16f);
+}
+
+std::vector<float> Samples::Lullaby() {
+  constexpr int Notes[] = {0, -1, 3,  -1, 7, -1, 10, -1, 8,  -1, 7,  -1, 3, -1, -1, -1, 5, -1, 8,  -1, 7, -1,
+                           3, -1, -2, -1, 3, -1, 2,  -1, -1, -1, -4, -1, 0, -1, 3,  -1, 8, -1, 7,  -1, 5, -1,
+                           3, -1, 0,  -1, 2, -1, 5,  -1, 3,  -1, -2, -1, 0, -1, -1, -1, 0, -1, -1, -1};
+  return Tune(Notes, 0.34f, 392, 0.15f);
+}
+
+std::vector<float> Samples::Puzzle() {
+  constexpr int Notes[] = {0, 7,  4, 7,  0, 7,  4, 7, 2, 9,  5, 9,  2,  9,  5, 9,  4,  11, 7,  11, 4, 11,
+                           7, 11, 5, 12, 9, 12, 5, 9, 7, 5,  4, 7,  12, 7,  4, 7,  11, 7,  2,  5,  9, 5,
+                           2, 5,  7, 5,  0, 4,  7, 4, 0, -1, 7, -1, 0,  -1, 0, -1, 12, -1, -1, -1};
+  return Tune(Notes, 0.2f, 440, 0.11f);
 }
 
 // ---- short ones

@@ -10,8 +10,10 @@ namespace {
 
 using Surfaces = std::vector<SpacePlan::Surface>;
 
-// A binary glTF file with a part for each material.
-std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, const Json& materials) {
+// A binary glTF file with a part for each material. A place that people walk through also says where one sees it from,
+// and has boxes in which nobody can stand.
+std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, const Json& materials,
+                           const Json& place = Json::object()) {
   std::vector<uint8_t> bytes;
   Json views = Json::array(), accessors = Json::array(), parts = Json::array(), looks = Json::array();
   auto add = [&]<class T>(const std::vector<T>& values, int component, const char* type) {
@@ -49,11 +51,46 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
     if (material.contains("light")) look["emissiveFactor"] = {0.9f, 0.75f, 0.5f};
     looks.push_back(look);
   }
+  Json meshes = Json::array({{{"name", name}, {"primitives", parts}}}), roots = Json::array({0}),
+       nodes = Json::array({{{"name", name}, {"mesh", 0}}});
+  auto put = [&](Json node) {
+    roots.push_back(nodes.size());
+    nodes.push_back(std::move(node));
+  };
+  for (const Json& view : PartOf(place, "views")) {
+    const Json &at = view["at"], &to = view["to"];
+    const float half = std::atan2(to[0].get<float>() - at[0].get<float>(), to[2].get<float>() - at[2].get<float>()) / 2;
+    put({{"name", view["name"]}, {"translation", at}, {"rotation", {0, std::sin(half), 0, std::cos(half)}}});
+  }
+  if (const Json& solid = PartOf(place, "solid"); solid.is_array()) {
+    std::vector<Vector3> corners;
+    for (float x : {-0.5f, 0.5f}) {
+      for (float y : {-0.5f, 0.5f}) {
+        for (float z : {-0.5f, 0.5f}) corners.push_back({x, y, z});
+      }
+    }
+    const std::vector<uint32_t> faces{0, 1, 3, 0, 3, 2, 4, 6, 7, 4, 7, 5, 0, 4, 5, 0, 5, 1,
+                                      2, 3, 7, 2, 7, 6, 0, 2, 6, 0, 6, 4, 1, 5, 7, 1, 7, 3};
+    size_t box = add(corners, 5126, "VEC3");
+    accessors[box]["min"] = {-0.5, -0.5, -0.5};
+    accessors[box]["max"] = {0.5, 0.5, 0.5};
+    const Json part{{"attributes", {{"POSITION", box}}}, {"indices", add(faces, 5125, "SCALAR")}};
+    meshes.push_back({{"name", "Box"}, {"primitives", Json::array({part})}});
+    for (const Json& bounds : solid) {
+      Json middle, size;
+      for (size_t axis = 0; axis < 3; ++axis) {
+        const float low = bounds[0][axis].get<float>(), high = bounds[1][axis].get<float>();
+        middle.push_back((low + high) / 2);
+        size.push_back(high - low);
+      }
+      put({{"name", "COL_" + std::to_string(nodes.size())}, {"mesh", 1}, {"translation", middle}, {"scale", size}});
+    }
+  }
   std::string json = WriteJson({{"asset", {{"version", "2.0"}}},
                                 {"scene", 0},
-                                {"scenes", {{{"nodes", {0}}}}},
-                                {"nodes", {{{"name", name}, {"mesh", 0}}}},
-                                {"meshes", {{{"name", name}, {"primitives", parts}}}},
+                                {"scenes", Json::array({{{"nodes", roots}}})},
+                                {"nodes", nodes},
+                                {"meshes", meshes},
                                 {"materials", looks},
                                 {"accessors", accessors},
                                 {"bufferViews", views},
@@ -130,13 +167,13 @@ Pixels Portrait(const Surfaces& surfaces, float above = 22, float aside = -32, f
 
 }  // namespace
 
-bool Samples::SaveModel(const Json& plan, const std::string& object, const std::string& file) {
+bool Samples::SaveModel(const Json& plan, const std::string& object, const std::string& file, const Json& place) {
   Json own = plan;
   own["plan"] = {{"model", {{{"use", object}}}}};
   Surfaces surfaces = SpacePlan(own).Build();
-  std::vector<uint8_t> glb = ToGlb(object, surfaces, own["materials"]);
+  std::vector<uint8_t> glb = ToGlb(object, surfaces, own["materials"], place);
   return Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()}) &&
-         Portrait(surfaces).SavePng(file + ".png");
+         Portrait(surfaces, place.empty() ? 22 : 38).SavePng(file + ".png");
 }
 
 bool Samples::SavePerson(const std::string& file, const PersonLook& look) {

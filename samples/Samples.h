@@ -17,11 +17,16 @@ inline constexpr int MelodyRate = 22050;
 std::vector<float> Melody();                           // it can go round
 std::string Sound(const std::vector<float>& sound);    // as a WAV file
 std::string Paper();                                   // a PDF document of two pages
+std::vector<float> Lullaby(), Puzzle();                // they go round too
 std::vector<float> Right(), Wrong(), Bell(), Waves();  // of games, and of places
-// What spaces are furnished with: plain shapes, and a catalogue of models, pictures and sounds, each with a small
-// picture of it. "catalogue.json" lists it.
+std::vector<float> Rain(), Birds(), Ticking(), Knocking(), Fanfare(), Countdown(), Applause();
+Pixels Panorama(int width, bool night);  // hills all around, twice as wide as high
+// What spaces are furnished with: plain shapes, and a catalogue of models, environments, pictures, panoramas, sounds
+// and music, as assets/catalogue/things.json says. "catalogue.json" lists it.
 bool SaveCatalogue(const std::string& folder);
-bool SaveModel(const Json& plan, const std::string& object, const std::string& file);  // with its picture
-bool SavePerson(const std::string& file, const PersonLook& look);                      // with a portrait
+// With its picture. A place to walk through says from where it is seen, and what is solid in it.
+bool SaveModel(const Json& plan, const std::string& object, const std::string& file,
+               const Json& place = Json::object());
+bool SavePerson(const std::string& file, const PersonLook& look);  // with a portrait
 
 }  // namespace Samples

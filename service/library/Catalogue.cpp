@@ -13,13 +13,21 @@ constexpr const char* Tables[] = {
          id INTEGER PRIMARY KEY, category INTEGER NOT NULL REFERENCES catalogueCategories, name TEXT NOT NULL,
          description TEXT NOT NULL DEFAULT '', file TEXT NOT NULL, image TEXT NOT NULL DEFAULT '');
        CREATE INDEX catalogueByCategory ON catalogue (category, id);)",
-    "ALTER TABLE catalogue ADD COLUMN license TEXT NOT NULL DEFAULT ''"};
+    "ALTER TABLE catalogue ADD COLUMN license TEXT NOT NULL DEFAULT ''",
+    R"(ALTER TABLE catalogue ADD COLUMN seconds REAL NOT NULL DEFAULT 0;
+       UPDATE catalogueCategories SET type = 'sound_effect' WHERE type = 'audio';)"};
+
+// A category without a picture shows what is in it.
+constexpr char Categories[] =
+    "SELECT id, name, CASE WHEN image <> '' THEN image ELSE coalesce((SELECT image FROM catalogue WHERE image <> '' AND"
+    " (category = c.id OR category IN (SELECT id FROM catalogueCategories WHERE parent = c.id)) ORDER BY id), '') END,"
+    " type, parent FROM catalogueCategories c WHERE ?1 = '' OR type = ?1 ORDER BY id";
 
 constexpr char Models[] = "3d";
 
 HttpResponse ModelCategories(Call&, Database& database) {
   Json categories = Json::array();
-  Rows rows = database.Ask("SELECT id, name, image FROM catalogueCategories WHERE type = ? ORDER BY id", Models);
+  Rows rows = database.Ask(Categories, Models);
   while (rows.Next()) {
     categories.push_back({{"Id", rows.Text(0)}, {"Nom", rows.Text(1)}, {"Image", rows.Text(2)}});
   }
@@ -28,10 +36,7 @@ HttpResponse ModelCategories(Call&, Database& database) {
 
 HttpResponse CategoriesOfType(Call& call, Database& database) {
   Json categories = Json::array();
-  Rows rows = database.Ask(
-      "SELECT id, name, image, type, parent FROM catalogueCategories WHERE ?1 = '' OR type = ?1"
-      " ORDER BY id",
-      TextOf(call.body, "type"));
+  Rows rows = database.Ask(Categories, TextOf(call.body, "type"));
   while (rows.Next()) {
     categories.push_back({{"Id", rows.Text(0)},
                           {"Nom", rows.Text(1)},
@@ -81,7 +86,7 @@ HttpResponse ListObjects(Call& call, Database& database) {
   Json objects = Json::array(), names = Json::object();
   Rows rows = database.Ask(
       "SELECT catalogue.id, catalogue.name, description, catalogue.image, file, type, category,"
-      " catalogueCategories.name" +
+      " catalogueCategories.name, seconds" +
           from + " ORDER BY catalogue.id LIMIT ?4 OFFSET ?5",
       category, below, type, limit, (page - 1) * limit);
   while (rows.Next()) {
@@ -93,7 +98,8 @@ HttpResponse ListObjects(Call& call, Database& database) {
                        {"file", rows.Text(4)},
                        {"Type", rows.Text(5)},
                        {"Categorie", rows.Text(6)},
-                       {"is3dModel", "1"}});
+                       {"is3dModel", "1"},
+                       {"Properties", {{"duration", rows.Real(8)}}}});
   }
   return Reply::Whole({{"success", true},
                        {"categories", std::move(names)},

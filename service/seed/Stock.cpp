@@ -13,8 +13,19 @@ void AddItem(Backend& backend, Database& database, const std::filesystem::path& 
   };
   const std::string link = keep(TextOf(item, "file"));
   if (link.empty()) return;
-  database.Run("INSERT INTO catalogue (category, name, file, image) VALUES (?, ?, ?, ?)", category,
-               TextOf(item, "name"), link, keep(TextOf(item, "image")));
+  database.Run("INSERT INTO catalogue (category, name, description, file, image, seconds) VALUES (?, ?, ?, ?, ?, ?)",
+               category, TextOf(item, "name"), TextOf(item, "description"), link, keep(TextOf(item, "image")),
+               double(NumberOf(item, "duration")));
+}
+
+// Its number; it is made where there is none.
+int64_t Category(Database& database, const std::string& type, const std::string& name, int64_t parent) {
+  {
+    Rows known = database.Ask("SELECT id FROM catalogueCategories WHERE type = ? AND name = ?", type, name);
+    if (known.Next()) return known.Number(0);
+  }
+  return database.Add("INSERT INTO catalogueCategories (type, name, image, parent) VALUES (?, ?, '', ?)", type, name,
+                      parent);
 }
 
 }  // namespace
@@ -42,22 +53,16 @@ void Seed::Stock(Backend& backend) {
   const Json catalogue = ReadJson(Files::Read(samples / "catalogue.json").value_or("")).OrDefault();
   backend.storage.Write([&](Database& database) {
     for (const Json& one : catalogue) {
-      const std::string type = TextOf(one, "type"), name = TextOf(one, "name");
+      const std::string type = TextOf(one, "type"), parent = TextOf(one, "parent");
+      const int64_t above = parent.empty() ? 0 : Category(database, type, parent, 0);
+      const int64_t category = Category(database, type, TextOf(one, "name"), above);
       for (const Json& item : one["items"]) {
-        if (database
-                .Ask("SELECT 1 FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
-                     " WHERE type = ? AND catalogue.name = ?",
-                     type, TextOf(item, "name"))
-                .Next())
-          continue;
-        int64_t category = 0;
-        {
-          Rows known = database.Ask("SELECT id FROM catalogueCategories WHERE type = ? AND name = ?", type, name);
-          if (known.Next()) category = known.Number(0);
-        }
-        if (!category)
-          category = database.Add("INSERT INTO catalogueCategories (type, name, image) VALUES (?, ?, '')", type, name);
-        AddItem(backend, database, samples, category, item);
+        if (!database
+                 .Ask("SELECT 1 FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
+                      " WHERE type = ? AND catalogue.name = ?",
+                      type, TextOf(item, "name"))
+                 .Next())
+          AddItem(backend, database, samples, category, item);
       }
     }
   });

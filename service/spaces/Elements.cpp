@@ -94,8 +94,8 @@ HttpResponse Details(Call& call, Database& database) {
   return {.body = std::move(text)};
 }
 
-// What the asker can place in a scene: the media that belong to it without standing in it, their own library, the
-// catalogue, and other models that the scene has already.
+// What the asker finds in the toolbox of a scene: the media that belong to it without standing in it, their own
+// library, a few things of each category of the catalogue to begin with, and other models that the scene has already.
 HttpResponse Resources(Call& call, Database& database) {
   SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "Id"));
   std::string text = Opening + Head(database, rights.scene) + ",\"Documents\":[";
@@ -125,9 +125,11 @@ HttpResponse Resources(Call& call, Database& database) {
   }
   std::string models;
   Rows catalogue = database.Ask(
-      "SELECT catalogue.id, catalogue.name, file, catalogue.image, type, category, catalogueCategories.name"
+      "SELECT * FROM (SELECT catalogue.id, catalogue.name, file, catalogue.image, type, category,"
+      " catalogueCategories.name, row_number() OVER (PARTITION BY category ORDER BY catalogue.id) place"
       " FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
-      " WHERE type IN ('3d', 'image', 'audio') ORDER BY category, catalogue.id LIMIT ?",
+      " WHERE type IN ('3d', 'image', 'sound_effect') AND catalogueCategories.name <> 'queltenvironements')"
+      " WHERE place <= 3 ORDER BY category, id LIMIT ?",
       MostOfCatalogue);
   while (catalogue.Next()) {
     const bool model = catalogue.Text(4) == "3d";

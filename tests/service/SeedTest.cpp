@@ -54,8 +54,8 @@ TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {
   }
   EXPECT_EQ(types, (std::set<std::string>{"3D", "AUDIO", "IMG", "PDF", "VID"}));
   for (const Json& category : categories["data"]) {
+    EXPECT_NE(TextOf(category, "Image"), "") << category;
     Json models = jonas.Post("/objects/getAll", {{"Id", category["Id"]}})["data"];
-    EXPECT_FALSE(models.empty());
     for (const Json& model : models) links.insert({TextOf(model, "OBJFile"), TextOf(model, "Image")});
   }
   // What can be placed in a space is there without anybody having files of their own.
@@ -70,6 +70,14 @@ TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {
     rows.Next();
     return static_cast<size_t>(rows.Number(0));
   });
+  for (const char* type : {"sound_effect", "music", "360"}) {
+    const Json items = jonas.Post("/objects/list", {{"type", type}, {"limit", 100}})["data"];
+    EXPECT_GT(items.size(), 1u) << type;
+    for (const Json& item : items) {
+      links.insert(TextOf(item, "file"));
+      EXPECT_EQ(NumberOf(item["Properties"], "duration") > 0, type != std::string("360")) << item;
+    }
+  }
   Seed::Stock(backend);  // with the next start
   EXPECT_EQ(jonas.Post("/objects/list", {{"limit", 1000}})["data"].size(), models);
   for (const Json& document : scene["Documents"]) links.insert(TextOf(document, "Fichier"));

@@ -28,8 +28,7 @@ Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
   const Vector3 ahead = eye ? eye->forward() : player->node().forward();
   auto heading = [](Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; };
   // In quarter turns: walls stay in line with what stands there already.
-  const Quaternion turn =
-      Quaternion::Around(Up, std::nearbyint((heading(ahead) - heading(arrival.forward)) / 90) * 90);
+  const Quaternion turn = Quaternion::Around(Up, std::nearbyint((heading(ahead) - heading(arrival.forward)) / 90) * 90);
   const Vector3 origin =
       player->node().position() - turn * Vector3{arrival.position.x, 0, arrival.position.z} + Up * Lift;
   Ref<RuntimeMadeObject> placed = co_await TileSpawner::SpawnGameObject(

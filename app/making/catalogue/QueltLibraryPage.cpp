@@ -93,8 +93,7 @@ void QueltLibraryPage::BuildBody() {
     railView_ = list.view.node();
   }
   shelf_ = CreatorShelf::Build(
-      body, "ObjectsSroll",
-      {.size = {Cards::CellWidth, Cards::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      body, "ObjectsSroll", {.size = {Cards::CellWidth, Cards::CellHeight}, .columns = 0, .between = 16, .margin = 18},
       [](Node& shelf) -> Node& { return QueltMediaCard::Build(shelf, 1); },
       [this](Node& cell, size_t item) { cell.Get<QueltMediaCard>()->Show(showing_[item]); });
   Factory::Size(*shelf_, 0, -1, 1, 1);
@@ -247,16 +246,16 @@ void QueltLibraryPage::Refill() {
     const std::string wanted = Library::Wanted(typed_);
     const Library::Category* within = family_ && !category_.empty() ? Library::Of(*family_).Find(category_) : nullptr;
     for (const Own<Library::Item>& item : *all) {
-      const bool there = category_.empty() || (within ? within->ids.contains(item->Category())
-                                                      : item->record.Categorie == category_);
+      const bool there =
+          category_.empty() || (within ? within->ids.contains(item->Category()) : item->record.Categorie == category_);
       if (there && Library::Matches(*item, wanted)) showing_.push_back(item);
     }
     QueltOnDevice::LocalFirst(showing_, [](const Own<Library::Item>& item) { return item->File(); });
     const bool none = all->empty() && !(family_ && *family_ == Library::Family::Models);
-    Say(!showing_.empty()           ? ""
-        : none                      ? Key("none")
-        : !Text::IsBlank(typed_)    ? "models.empty.search"
-                                    : "models.empty.category");
+    Say(!showing_.empty()        ? ""
+        : none                   ? Key("none")
+        : !Text::IsBlank(typed_) ? "models.empty.search"
+                                 : "models.empty.category");
   }
   shelf_->Show(showing_.size());
   shelf_->ScrollTo(0);

@@ -38,8 +38,8 @@ void Active(const Component* part, bool shown) {
 }  // namespace
 
 Node& QueltMediaCard::Build(Node& parent, float scale) {
-  QueltCardView& view = *QueltCardFactory::Build(parent, QueltThemes::Current(), scale, "assets.menu.addToAssets",
-                                                 "assets.menu.more");
+  QueltCardView& view =
+      *QueltCardFactory::Build(parent, QueltThemes::Current(), scale, "assets.menu.addToAssets", "assets.menu.more");
   QueltTooltipTarget::Explain(&view, "library.media.card.tip");
   Active(view.folderArt.Get(), false);
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
@@ -93,16 +93,16 @@ void QueltMediaCard::BringPicture() {
   const std::string link = item_->record.Image.value_or("");
   if (Generic(link)) return;
   QueltLoadQueue::Request(&node().Need<Box>(), QueltLoadQueue::Job(this, [this, link, item = item_](Action<> done) {
-                            if (item != item_) return done();
-                            Davinci::get()
-                                ->load(link)
-                                .into(*view_->picture)
-                                .asThumbnail(MemoryOptimizer::CardThumbnailSize)
-                                .setFadeTime(0)
-                                .withLoadedAction({this, &QueltMediaCard::Pictured})
-                                .withEndAction(std::move(done))
-                                .start();
-                          }));
+    if (item != item_) return done();
+    Davinci::get()
+        ->load(link)
+        .into(*view_->picture)
+        .asThumbnail(MemoryOptimizer::CardThumbnailSize)
+        .setFadeTime(0)
+        .withLoadedAction({this, &QueltMediaCard::Pictured})
+        .withEndAction(std::move(done))
+        .start();
+  }));
 }
 
 void QueltMediaCard::Pictured() {

@@ -13,8 +13,8 @@ class QueltMediaCard final : public Component, public ClickHandler {
 
   void Show(const CatalogueActions::Item& item);
   const CatalogueActions::Item& Item() const { return item_; }
-  static std::string Length(float seconds);              // "2.5 s", "1:05"
-  static bool Generic(const std::string& picture);       // no picture of the thing itself
+  static std::string Length(float seconds);         // "2.5 s", "1:05"
+  static bool Generic(const std::string& picture);  // no picture of the thing itself
 
   void OnFrame() override;
   void OnDisable() override { LetGo(); }

@@ -39,7 +39,9 @@ bool IsEnvironments(std::string_view name) {
   return Text::EqualIgnoringCase(Text::Trim(name), Catalogue::EnvironmentsCategory);
 }
 
-std::string KeyOf(const EnvironementObject& record) { return record.is3dModel.value_or("1") + ":" + record.Id.value_or(""); }
+std::string KeyOf(const EnvironementObject& record) {
+  return record.is3dModel.value_or("1") + ":" + record.Id.value_or("");
+}
 
 // The categories that hold environments, with all below them.
 std::set<std::string> EnvironmentCategories(const Json& categories) {
@@ -125,7 +127,7 @@ Own<QueltObjectLibrary::Item> QueltObjectLibrary::MakeItem(const Json& dto, Fami
 }
 
 Task<Reading<QueltObjectLibrary::Page>> QueltObjectLibrary::Ask(std::optional<int> category, int page, Family family,
-                                                               bool below) {
+                                                                bool below) {
   ListBody body{.Id = category, .page = page, .limit = PageSize};
   if (family != Family::Models) body.type = std::string(TypeOf(family));
   if (below) body.includeSub = true;
@@ -141,8 +143,8 @@ Task<Reading<QueltObjectLibrary::Page>> QueltObjectLibrary::Ask(std::optional<in
 }
 
 Task<Reading<QueltObjectLibrary::Items>> QueltObjectLibrary::AskAll(std::optional<int> category, Family family,
-                                                                   bool below,
-                                                                   std::map<std::string, std::string>* names) {
+                                                                    bool below,
+                                                                    std::map<std::string, std::string>* names) {
   Items items;
   std::map<std::string, std::string> known;
   for (int page = 1;; ++page) {
@@ -172,7 +174,7 @@ Task<Json> QueltObjectLibrary::AskCategories(std::string type) {
   if (!Signed()) co_return Json();
   Reading<Json> answer =
       co_await ApiConnection::Instance->ApiPostFormData<Json>("/objects/categories", body, UserData::Instance->token);
-  co_return answer && PartOf(*answer, "data").is_array() ? PartOf(*answer, "data") : Json();
+  co_return answer&& PartOf(*answer, "data").is_array() ? PartOf(*answer, "data") : Json();
 }
 
 // ---- one family

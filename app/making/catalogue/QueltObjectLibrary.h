@@ -11,7 +11,8 @@
 
 namespace Quelt::Library {
 
-// What everybody may place: models, sounds, music and panoramas, each with a tree of categories, and whole environments.
+// What everybody may place: models, sounds, music and panoramas, each with a tree of categories, and whole
+// environments.
 //
 //   auto& sounds = QueltObjectLibrary::Of(QueltObjectLibrary::Family::Sounds);
 //   sounds.Load({this, [this](const std::string& problem) { ... }});
@@ -86,7 +87,9 @@ class QueltObjectLibrary {
 
   // All that is searched for stands in one text; the words typed are folded once.
   static std::string Wanted(std::string_view typed);
-  static bool Matches(const Item& item, std::string_view wanted) { return item.sought.find(wanted) != std::string::npos; }
+  static bool Matches(const Item& item, std::string_view wanted) {
+    return item.sought.find(wanted) != std::string::npos;
+  }
 
  private:
   struct State;
