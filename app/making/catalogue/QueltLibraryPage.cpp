@@ -94,7 +94,9 @@ void QueltLibraryPage::BuildBody() {
   }
   shelf_ = CreatorShelf::Build(
       body, "ObjectsSroll", {.size = {Cards::CellWidth, Cards::CellHeight}, .columns = 0, .between = 16, .margin = 18},
-      [](Node& shelf) -> Node& { return QueltMediaCard::Build(shelf, 1); },
+      [whole = !family_ || *family_ == Library::Family::Models](Node& shelf) -> Node& {
+        return QueltMediaCard::Build(shelf, whole);
+      },
       [this](Node& cell, size_t item) { cell.Get<QueltMediaCard>()->Show(showing_[item]); });
   Factory::Size(*shelf_, 0, -1, 1, 1);
 

@@ -6,6 +6,7 @@
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/cards/QueltLoadQueue.h"
+#include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -37,11 +38,17 @@ void Active(const Component* part, bool shown) {
 
 }  // namespace
 
-Node& QueltMediaCard::Build(Node& parent, float scale) {
+Node& QueltMediaCard::Build(Node& parent, bool whole) {
   QueltCardView& view =
-      *QueltCardFactory::Build(parent, QueltThemes::Current(), scale, "assets.menu.addToAssets", "assets.menu.more");
+      *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "assets.menu.addToAssets", "assets.menu.more");
   QueltTooltipTarget::Explain(&view, "library.media.card.tip");
   Active(view.folderArt.Get(), false);
+  if (whole) {
+    DestroyNow(*view.picture->node().Get<QueltThumbFill>());
+    DestroyNow(*view.picture->node().Get<AspectFitter>());
+    QueltUIFactory::Stretch(view.picture->box(), 4);
+    view.picture->SetKeepsAspect(true);
+  }
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
   auto& card = view.node().Add<QueltMediaCard>([&](QueltMediaCard& made) { made.view_ = view; });
   view.add->clicked.Listen(&card, [&card] {

@@ -8,8 +8,8 @@ namespace Quelt::UI {
 // download as it goes.
 class QueltMediaCard final : public Component, public ClickHandler {
  public:
-  static constexpr double StateEvery = 0.2;  // seconds
-  static Node& Build(Node& parent, float scale);
+  static constexpr double StateEvery = 0.2;      // seconds
+  static Node& Build(Node& parent, bool whole);  // whole: its picture is seen to its edges
 
   void Show(const CatalogueActions::Item& item);
   const CatalogueActions::Item& Item() const { return item_; }

@@ -1,0 +1,43 @@
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/catalogue/QueltLibraryPage.h"
+#include "app/making/library/QueltModelBrowser.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::UI;
+
+// The catalogue, tab by tab, as makers of a space see it.
+PICTURE("catalogue") {
+  for (bool phone : {false, true}) {
+    Visitor mila;
+    Screen::Set(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
+    if (phone)
+      mila.stage.Add("Device").Add<DeviceManager>(
+          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    if (!mila.EnterStudio()) return;
+    if (phone) QueltLoc::SetLanguage("fr");
+    auto save = [&](const std::string& name, double seconds = 2) {
+      mila.Until([] { return false; }, seconds);
+      Frames::Picture().SavePng(Picture::Path("catalogue-" + name + (phone ? "-phone" : "") + ".png"));
+    };
+    QueltModelBrowser::Open("QueltCatalogue");
+    save("models", 4);
+    for (const char* tab : {"QueltLibrarySounds", "QueltLibraryPanoramas", "Environements", "QueltModels"}) {
+      if (!mila.stage.Has(tab)) continue;
+      mila.stage.Click(std::string("SubMenu/") + tab);
+      save(tab);
+    }
+    mila.stage.Click("SubMenu/QueltLibrary");
+    for (auto* page : Scenes::Active().top().AllBelow<QueltLibraryPage>(false)) {
+      page->Picked("1");
+      page->Typed("for");
+      save("search", 1);
+      page->Typed("xyz");
+      save("nothing", 0.5);
+    }
+  }
+}
