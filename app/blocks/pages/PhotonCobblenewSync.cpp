@@ -158,7 +158,10 @@ Routine PhotonCobblenewSync::TryAutoStart(bool arrived) {
   if (!ShouldAutoStart()) co_return;
   autoStarted_ = true;
   if (Room()) {
-    if (WasStarted() && running_.empty()) RoomEffects::Instance->ForgetKeptEffects();
+    if (WasStarted() && running_.empty()) {
+      RoomEffects::Instance->ForgetKeptEffects();
+      (*Revived)();
+    }
     Multiplayer::Client().SetRoomProperties({{AutoStartedProperty, true}});
   }
   sawRoomState_ = true;
@@ -275,6 +278,7 @@ void PhotonCobblenewSync::SettleScripts() {
 
 void PhotonCobblenewSync::OnMaster(RoomPlayer*) {
   SettleScripts();
+  if (int32_t gone = std::exchange(masterLeft_, 0); gone && IsMaster()) (*RoomPlayerEvents::Left)(gone);
   if (catchingUp_ || !pagesReady_) return;
   if (IsMaster())
     Lead();
@@ -304,6 +308,7 @@ void PhotonCobblenewSync::OnLeft(RoomPlayer& player) {
     return;
   }
   arrived_.erase(player.actor);
+  if (Room()->master == player.actor) masterLeft_ = player.actor;  // the next one tells of it
   if (!IsMaster()) return;
   (*RoomPlayerEvents::Left)(player.actor);
   Run(TryAutoStart(false));

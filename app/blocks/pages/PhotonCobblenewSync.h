@@ -18,6 +18,8 @@ class PhotonCobblenewSync final : public Component {
   static constexpr std::string_view AutoStartedProperty = "cn_autostarted";  // of the room: its pages were started
   static inline Only<PhotonCobblenewSync> Instance;
 
+  static inline PerRun<Event<>> Revived;  // nobody is left who knows what ran here: it begins anew
+
   bool IsPageRunning(std::string_view pageId) const { return running_.contains(pageId); }  // as far as the room says
   bool IsInStep() const { return pagesReady_ && !catchingUp_; }                            // we do what the room does
   bool IsAnyScriptRunning() const { return !running_.empty(); }
@@ -72,6 +74,7 @@ class PhotonCobblenewSync final : public Component {
   void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed, const SentBy& by);
 
   int32_t scriptVersion_ = 0;                   // counts the starts
+  int32_t masterLeft_ = 0;                      // for good, and nobody has taken his place yet
   std::set<std::string, std::less<>> running_;  // in the room, as far as it has said
   std::set<std::string, std::less<>> named_;    // by who tells us what runs
   std::set<int32_t> arrived_;                   // players who were here before their line dropped

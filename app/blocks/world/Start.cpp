@@ -1,3 +1,4 @@
+#include "app/blocks/world/ScriptCopies.h"
 #include "app/blocks/world/World.h"
 #include "engine/scene/Program.h"
 
@@ -11,4 +12,8 @@ void StartBlocksWorld(Start& start) {
   start.Loaded(RegisterAnimations);
   start.Loaded(RegisterMedia);
   start.Loaded(RegisterElementTriggers);
+  start.Loaded(RegisterPlayerTriggers);
+  start.Loaded(RegisterCollisionTriggers);
+  start.Loaded(RegisterScriptCopies);
+  start.BeforeFirstScene(ScriptCopies::Begin);
 }

@@ -137,7 +137,6 @@ void RegisterThings() {
   BlockCommandRegistry::Register("action_transform_set_parent", {"target", "parent"}, &Attach);
   BlockCommandRegistry::Register("action_transform_unparent", {"target"}, &Detach);
   BlockCommandRegistry::Register("action_delete_object", {"target"}, &Delete);
-  BlockCommandRegistry::Register("control_delete_clone", {"target"}, &Delete);
   ScriptEffects::Register("text", &ApplyText);
   ScriptEffects::Register("visible", &ApplyVisible);
 }

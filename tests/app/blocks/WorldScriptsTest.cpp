@@ -7,6 +7,7 @@
 #include "app/blocks/pages/PageSubscriptionRegistry.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/FreezePlayer.h"
+#include "app/blocks/world/ScriptCopies.h"
 #include "app/blocks/world/TeleportPlayer.h"
 #include "app/blocks/world/TransformMotion.h"
 #include "app/blocks/world/WorldPointerListener.h"
@@ -22,6 +23,7 @@
 #include "engine/animation/ClipPlayer.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/physics/Body.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -399,6 +401,125 @@ TEST_F(WorldScripts, SpeakToPeople) {
   EXPECT_TRUE(Quelt::UI::QueltPopup::IsOpen() && FreezePlayer::Frozen());
   page.Run({AtStart({Block("players_freeze", {{"action", " unfreeze "}, {"audience", "me"}})})});
   EXPECT_FALSE(FreezePlayer::Frozen());
+}
+
+UnifiedBlock Count(const char* variable) {
+  return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
+}
+
+// What the player of this device does with a thing starts scripts, once each time.
+TEST_F(WorldScripts, StartByWhereThePlayerIs) {
+  Node& player = stage.Add("Player");
+  player.Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  Node& box = stage.Add("Box");
+  box.Add<ObjectSelectorItem>();
+  box.Add<Collider>().SetBox({0, 1, 0}, {2, 2, 2});
+  TestPage page;
+  const std::pair<const char*, const char*> triggers[] = {{"trigger_collision_on_player_collision", "Starts touching"},
+                                                          {"trigger_collision_on_player_collision", " STOPS TOUCHING"},
+                                                          {"trigger_player_near", "Comes near"},
+                                                          {"trigger_player_near", "Moves away"},
+                                                          {"trigger_player_area", "Enters"},
+                                                          {"trigger_player_area", "exit"}};
+  Blocks roots;
+  for (const auto& [type, action] : triggers) {
+    std::string name = "t" + std::to_string(roots.size());
+    page.Add(name, VariableType::Int);
+    roots.push_back(Script(type, {{"target", "Box"}, {"action", action}, {"distance", 2}}, {Count(name.c_str())}));
+  }
+  page.Run(roots);
+  struct Case {
+    float x;
+    std::vector<int> fired;
+  };
+  for (const Case& one : std::initializer_list<Case>{{9, {0, 0, 0, 0, 0, 0}},
+                                                     {3, {0, 0, 1, 0, 0, 0}},
+                                                     {3.5f, {0, 0, 1, 0, 0, 0}},  // still near enough
+                                                     {1.35f, {1, 0, 1, 0, 0, 0}},
+                                                     {0, {1, 0, 1, 0, 1, 0}},
+                                                     {9, {1, 1, 1, 1, 1, 1}},
+                                                     {0, {2, 1, 2, 1, 2, 1}}}) {
+    player.SetPosition({one.x, 0, 0});
+    stage.Run(0.3);
+    std::vector<int> fired;
+    for (size_t i = 0; i < roots.size(); ++i)
+      fired.push_back(page.context->PageVariables->GetVariableByKey("t" + std::to_string(i))->Int());
+    EXPECT_EQ(fired, one.fired) << "at " << one.x;
+  }
+}
+
+TEST_F(WorldScripts, StartWhenThingsTouch) {
+  auto thing = [&](const char* name, float x, float size) -> Node& {
+    Node& made = stage.Add(name);
+    made.Add<ObjectSelectorItem>();
+    made.SetPosition({x, 0, 0});
+    made.AddChild("Shape").Add<Collider>().SetBox({}, One * size);
+    return made;
+  };
+  Node &gate = thing("Gate", 0, 2), &ball = thing("Ball", 9, 1), &cup = thing("Cup", -9, 1);
+  gate.Child("Shape")->Get<Collider>()->SetTrigger(true);
+  ball.AddChild("Other half").Add<Collider>().SetBox({}, One);
+  for (Node* one : {&ball, &cup}) one->Add<Body>([](Body& body) { body.SetKinematic(true); });
+  TestPage page;
+  const char* names[] = {"enters", "exits", "pair"};
+  for (const char* name : names) page.Add(name, VariableType::Int);
+  page.Run(
+      {Script("trigger_collision_on_object_collision", {{"target", "Gate"}, {"action", "Enter"}}, {Count("enters")}),
+       Script("trigger_collision_on_object_collision", {{"target", "Gate"}, {"action", "exits"}}, {Count("exits")}),
+       Script("trigger_collision_on_pair_collision", {{"target1", "Gate"}, {"target2", "Cup"}, {"action", "Enter"}},
+              {Count("pair")})});
+  auto fired = [&] {
+    std::vector<int> all;
+    for (const char* name : names) all.push_back(page.context->PageVariables->GetVariableByKey(name)->Int());
+    return all;
+  };
+  stage.Run(1.2);
+  ball.SetPosition({0.5f, 0, 0});
+  stage.Run(0.3);
+  EXPECT_EQ(fired(), (std::vector<int>{1, 0, 0}));
+  cup.SetPosition({-0.5f, 0, 0});
+  stage.Run(0.3);
+  EXPECT_EQ(fired(), (std::vector<int>{2, 0, 1}));
+  ball.SetPosition({9, 0, 0});
+  stage.Run(0.3);
+  EXPECT_EQ(fired(), (std::vector<int>{2, 1, 1}));
+}
+
+// Each copy runs scripts of its own. A page has so many and no more, and they go with it.
+TEST_F(WorldScripts, CopyThings) {
+  Enter();
+  auto copies = [] {
+    return std::ranges::count_if(*RuntimeMadeObject::All, [](auto* element) { return element->MadeByPlay(); });
+  };
+  Open(
+      {Script("events_when_start_as_clone", {}, {Count("turns")}),
+       AtStart({Block("control_repeat", {{"count", 60}},
+                      {{Block("control_create_clone", {{"target", "11"}, {"mode", "Relative offset"}, {"y", 2}})}})})});
+  PageManager& pages = *PageManager::Instance;
+  PageData& page = *pages.GetPage("Page");
+  Variable& turns = *page.VariablesManager->GetVariableByKey("turns");
+  ASSERT_TRUE(Until([&] { return turns.Int() == 50 && copies() == 50; })) << turns.Int() << " " << copies();
+  auto copy = std::ranges::find_if(*RuntimeMadeObject::All, [](auto* element) { return element->MadeByPlay(); });
+  EXPECT_LT(Distance((*copy)->node().position(), Thing("11").position() + Up * 2), 0.01f);
+  EXPECT_TRUE(ScriptCopies::IsCopy((*copy)->node().Get<NetView>()->id()));
+  pages.StopPage(page);
+  EXPECT_TRUE(Until([&] { return copies() == 0; })) << copies();
+  EXPECT_TRUE(RuntimeMadeObject::WithId("11"));
+}
+
+TEST_F(WorldScripts, GoOnWithCopiesOfWhoLeaves) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  int32_t hers = PlaceAs(lena, "SceneMaker/TextPrefab", "77", 4);
+  lena.client->SetRoomProperties(
+      {{PhotonCobblenewSync::AutoStartedProperty, true}, {"cn_copy_Page_" + std::to_string(hers), true}});
+  Enter();
+  Open({Script("events_when_start_as_clone", {}, {Count("turns")})});
+  Variable& turns = *PageManager::Instance->GetPage("Page")->VariablesManager->GetVariableByKey("turns");
+  stage.Run(0.5);
+  EXPECT_EQ(turns.Int(), 0) << "hers runs at her place";
+  lena.client->Leave();
+  EXPECT_TRUE(Until([&] { return turns.Int() == 1; }));
 }
 
 }  // namespace

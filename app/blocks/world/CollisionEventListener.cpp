@@ -1,0 +1,153 @@
+#include "app/blocks/world/CollisionEventListener.h"
+
+#include <algorithm>
+
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/EventCommand.h"
+#include "app/blocks/world/TriggerEdge.h"
+#include "app/blocks/world/World.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Waits.h"
+
+CollisionEventListener& CollisionEventListener::Acquire(Node& thing) {
+  auto& listener = thing.Need<CollisionEventListener>();
+  ++listener.state_->users;
+  return listener;
+}
+
+void CollisionEventListener::Release() {
+  if (--state_->users <= 0 && node().shown()) Run(GoUnlessWanted());
+}
+
+Routine CollisionEventListener::GoUnlessWanted() {
+  co_await NextFrame();
+  if (state_->users > 0) co_return;
+  for (const Ref<Contacts>& ear : state_->own) {
+    if (ear) Destroy(*ear);
+  }
+  Destroy(*this);
+}
+
+void CollisionEventListener::OnEnable() { Run(WatchColliders()); }
+
+// Parts may come later.
+Routine CollisionEventListener::WatchColliders() {
+  for (;; co_await Seconds(1)) {
+    const Body* own = node().Get<Body>();
+    for (const Collider* collider : node().AllBelow<Collider>())
+      Hear(own && collider->body() == own ? node() : collider->node());  // a body hears for all its parts
+  }
+}
+
+void CollisionEventListener::Hear(Node& part) {
+  Ref<Contacts> ear(part.Get<Contacts>());
+  if (!ear) state_->own.emplace_back(ear = part.Add<Contacts>());
+  if (std::ranges::find(state_->ears, ear) != state_->ears.end()) return;
+  state_->ears.push_back(ear);
+  ear->began.Listen(this, &CollisionEventListener::Begin);
+  ear->stays.Listen(this, &CollisionEventListener::Stay);
+  ear->ended.Listen(this, &CollisionEventListener::End);
+}
+
+// The element or the body that the other collider is a part of. None for our own parts.
+Node* CollisionEventListener::OtherOf(const Contact& contact) const {
+  Node& touched = contact.other.node();
+  if (touched.IsBelow(node())) return nullptr;
+  if (auto* element = touched.Above<RuntimeMadeObject>()) return &element->node();
+  return contact.otherBody ? &contact.otherBody->node() : &touched;
+}
+
+bool CollisionEventListener::Touches(uint32_t other) const {
+  return std::ranges::any_of(state_->touching, [&](const auto& pair) { return pair.second.id == other; });
+}
+
+void CollisionEventListener::Begin(const Contact& contact) {
+  Node* other = OtherOf(contact);
+  if (!other) return;
+  bool first = !Touches(other->id());
+  state_->touching[{&contact.own, &contact.other}] = {other->id(), Ref<Node>(other)};
+  if (first) Entered(other);
+}
+
+void CollisionEventListener::Stay(const Contact& contact) {
+  if (Node* other = OtherOf(contact)) Staying(other);
+}
+
+void CollisionEventListener::End(const Contact& contact) {
+  auto pair = state_->touching.find({&contact.own, &contact.other});
+  if (pair == state_->touching.end()) return;
+  const Other other = pair->second;
+  state_->touching.erase(pair);
+  if (!Touches(other.id)) Exited(other.node.Get());
+}
+
+// ---- the blocks
+
+namespace {
+
+// Everybody notices it; the script runs at the owner of the thing.
+class OnObjectCollisionCommand : public EventCommand {
+ public:
+  explicit OnObjectCollisionCommand(BlockParameters& inputs) : OnObjectCollisionCommand(inputs, "target") {}
+  Task<> OnEnterAsync(ScriptRun) override {
+    Ref<Node> target = co_await WaitForTargetAsync(target_);
+    if (target && co_await Ready(target)) co_await Listen(target);
+  }
+
+ protected:
+  OnObjectCollisionCommand(BlockParameters& inputs, const char* target)
+      : target_(inputs.GetDropdown(target)), edge_(ParseEdge(inputs.GetDropdown("action"))) {}
+  virtual Task<bool> Ready(Ref<Node>) { co_return true; }
+  virtual bool Counts(const Node*) { return true; }
+
+ private:
+  Task<> Listen(Ref<Node> target) {
+    return ListenOnAsync(
+        target_, target, TriggerScope::Owner,
+        [this](Node& thing) -> Disarm {
+          Ref<CollisionEventListener> listener = CollisionEventListener::Acquire(thing);
+          Event<Node*>& event = edge_ == TriggerEdge::Ends    ? listener->Exited
+                                : edge_ == TriggerEdge::While ? listener->Staying
+                                                              : listener->Entered;
+          event.Listen(this, &OnObjectCollisionCommand::Hear);
+          return [this, listener] {
+            if (!listener) return;
+            for (Event<Node*>* each : {&listener->Entered, &listener->Staying, &listener->Exited}) each->Stop(this);
+            listener->Release();
+          };
+        },
+        true);
+  }
+  void Hear(Node* other) {
+    if (Counts(other)) Signal();
+  }
+  std::string target_;
+  TriggerEdge edge_;
+};
+
+class OnPairCollisionCommand final : public OnObjectCollisionCommand {
+ public:
+  explicit OnPairCollisionCommand(BlockParameters& inputs)
+      : OnObjectCollisionCommand(inputs, "target1"), other_(inputs.GetDropdown("target2")) {}
+
+ private:
+  Task<bool> Ready(Ref<Node> first) override {
+    second_ = co_await WaitForTargetAsync(other_);
+    co_return second_&& second_ != first;
+  }
+  bool Counts(const Node* other) override {
+    if (!second_) second_ = ResolveTarget(other_);
+    return other && second_ && other->IsBelow(*second_);
+  }
+  std::string other_;
+  Ref<Node> second_;
+};
+
+}  // namespace
+
+void RegisterCollisionTriggers() {
+  BlockCommandRegistry::Register<OnObjectCollisionCommand>("trigger_collision_on_object_collision");
+  BlockCommandRegistry::Register<OnPairCollisionCommand>("trigger_collision_on_pair_collision");
+}

@@ -1,0 +1,151 @@
+#include "app/blocks/world/LocalPlayerProbe.h"
+
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "base/PerRun.h"
+#include "engine/headset/HeadsetRig.h"
+#include "engine/physics/Mover.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+using Measured = LocalPlayerProbe::Body;
+constexpr float Height = 1.75f, LeastHeight = 0.5f;
+
+std::optional<Measured> Measure() {
+  Measured body;
+  if (const HeadsetOrigin* origin = HeadsetOrigin::Current.Get()) {
+    float floor = origin->node().position().y;
+    body.feet = origin->head ? origin->head->node().position() : origin->node().position();
+    body.head = body.feet + Up * (origin->head ? 0.1f : Height);
+    body.feet.y = floor;
+    body.head.y = std::max(body.head.y, floor + LeastHeight);
+    return body;
+  }
+  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  if (!player) return std::nullopt;
+  body.feet = player->node().position();
+  float height = Height;
+  const Mover* walker = player->node().Get<Mover>();
+  if (walker && walker->enabled() && walker->height() > LeastHeight) {
+    height = walker->height();
+    body.feet = walker->node().world().Point(walker->center()) - Up * (height / 2);
+  }
+  body.head = body.feet + Up * height;
+  return body;
+}
+
+struct Frame {
+  int64_t measured = -1, touched = -1;
+  std::optional<Measured> body;
+  std::array<Collider*, 64> around{};  // what the body touches
+  size_t count = 0;
+};
+PerRun<Frame> now;
+
+template <class F>
+bool EachCollider(const Node& thing, F visit) {
+  bool any = false;
+  for (const Collider* collider : thing.AllBelow<Collider>()) {
+    if (!collider->enabled() || collider->kind() == Collider::Kind::None) continue;
+    any = true;
+    visit(*collider);
+  }
+  return any;
+}
+
+Vector3 Nearest(const Bounds& box, Vector3 point) { return Max(box.min, Min(box.max, point)); }
+
+Vector3 ClosestPoint(const Node& thing, Vector3 point) {
+  Vector3 closest;
+  float least = INFINITY;
+  bool any = EachCollider(thing, [&](const Collider& collider) {
+    Vector3 candidate = collider.ClosestPoint(point);
+    float distance = Distance(candidate, point);
+    if (distance < least) {
+      least = distance;
+      closest = candidate;
+    }
+  });
+  if (any) return closest;
+  const Bounds area = LocalPlayerProbe::AreaOf(thing);
+  return area.Empty() ? thing.position() : Nearest(area, point);
+}
+
+bool Contains(const Node& thing, Vector3 point) {
+  bool inside = false;
+  bool any = EachCollider(thing, [&](const Collider& collider) {
+    inside = inside || Distance(collider.ClosestPoint(point), point) < 0.001f;
+  });
+  return any ? inside : LocalPlayerProbe::AreaOf(thing).Contains(point);
+}
+
+}  // namespace
+
+std::optional<Measured> LocalPlayerProbe::TryGetBody() {
+  if (std::exchange(now->measured, Clock::Frame()) != Clock::Frame()) now->body = Measure();
+  return now->body;
+}
+
+float LocalPlayerProbe::DistanceTo(const Node* thing) {
+  auto body = thing ? TryGetBody() : std::nullopt;
+  if (!body) return INFINITY;
+  const Vector3 low = body->feet + Up * 0.25f, high = body->head - Up * 0.15f;
+  float least = INFINITY;
+  for (float share : {0.0f, 0.5f, 1.0f}) {
+    Vector3 from = Lerp(low, high, share);
+    least = std::min(least, Distance(ClosestPoint(*thing, from), from));
+  }
+  return std::max(least - body->radius, 0.0f);
+}
+
+// The world is asked once for all.
+bool LocalPlayerProbe::IsTouching(const Node& thing) {
+  auto body = TryGetBody();
+  if (!body) return false;
+  if (std::exchange(now->touched, Clock::Frame()) != Clock::Frame()) {
+    now->count = Physics::TouchCapsule(body->feet + Up * 0.25f, body->head - Up * 0.15f, body->radius + TouchDistance,
+                                       now->around, {.triggers = Physics::Filter::Count});
+  }
+  for (size_t i = 0; i < now->count; ++i) {
+    if (now->around[i]->node().IsBelow(thing)) return true;
+  }
+  return !thing.Below<Collider>() && DistanceTo(&thing) <= TouchDistance;
+}
+
+bool LocalPlayerProbe::IsInside(const Node& thing) {
+  auto body = TryGetBody();
+  return body && (Contains(thing, body->feet + Up * 0.25f) || Contains(thing, body->Centre()));
+}
+
+Bounds LocalPlayerProbe::AreaOf(const Node& thing) {
+  Bounds area;
+  if (EachCollider(thing, [&](const Collider& collider) { area.Add(collider.bounds()); })) return area;
+  for (const Renderer* renderer : thing.AllBelow<Renderer>()) area.Add(renderer->WorldBounds());
+  return area;
+}
+
+bool LocalPlayerProbe::IsLookingAt(Node& thing, float furthest) {
+  const Node* eye = QueltViewer::Eye();
+  const Bounds area = eye ? AreaOf(thing) : Bounds();
+  if (area.Empty()) return false;
+  const Vector3 way = area.center() - eye->position();
+  const float distance = way.Length();
+  if (distance < 0.01f) return true;
+  if (distance > furthest) return false;
+  constexpr float Narrowest = 6 * ToRadians;
+  const float cone = std::max(std::atan2(std::max(0.3f * area.size().Length(), 0.1f), distance), Narrowest);
+  const float off = std::acos(std::clamp(Dot(eye->forward(), way) / distance, -1.0f, 1.0f));
+  return off <= cone && QueltSight::Visible(&thing, area);
+}
+
+bool LocalPlayerProbe::IsHolding(const Node& thing) {
+  const auto* pose = thing.Above<QueltNetworkTransform>();
+  const NetView* view = pose ? pose->node().Get<NetView>() : nullptr;
+  return pose && pose->IsHeld() && (!view || view->IsMine());
+}
