@@ -1,12 +1,13 @@
 #include "app/activity/paths/PathTab.h"
 
-#include "app/activity/paths/QueltMover.h"
+#include "app/activity/paths/MovePlan.h"
 #include "app/activity/paths/QueltPathDrawer.h"
 #include "app/activity/paths/QueltPathPreview.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltReorder.h"
+#include "app/making/hub/ThingInfo.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -323,13 +324,13 @@ void PathTab::AddFacing(Node& page, const StopDef& stop) {
 
   if (kind == StopDef::FaceTowards) {
     std::vector<std::string> names = ObjectSelectorRegistry::GetDisplayNames();
-    const Node* thing = QueltMover::Find(AsText(PartOf(*stop.face, StopDef::FaceTowards)).value_or(""));
+    const Node* thing = ThingInfo::Find(AsText(PartOf(*stop.face, StopDef::FaceTowards)).value_or(""));
     auto chosen = std::ranges::find(names, ObjectSelectorRegistry::LabelOf(thing));
     if (!thing || chosen == names.end()) chosen = names.insert(names.begin(), QueltLoc::Get("paths.stop.face.pick"));
     CreatorUI::Dropdown(page, names, static_cast<int>(chosen - names.begin()),
                         {this, [look, names](int at) {
                            if (const Node* faced = ObjectSelectorRegistry::GetObject(names[static_cast<size_t>(at)]))
-                             look({{StopDef::FaceTowards, QueltMover::KeyOf(faced)}});
+                             look({{StopDef::FaceTowards, ThingInfo::KeyOf(faced)}});
                          }});
   } else if (kind == StopDef::FaceAngle) {
     const Json& angle = PartOf(*stop.face, StopDef::FaceAngle);

@@ -1,14 +1,12 @@
 #include "app/activity/paths/QueltMover.h"
 
 #include "app/activity/paths/QueltMoves.h"
-#include "app/blocks/language/SceneTargets.h"
 #include "app/making/hub/QueltCreatorNet.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/physics/QueltHull.h"
-#include "engine/physics/Body.h"
+#include "app/space/physics/MovedInStep.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -22,8 +20,7 @@ constexpr double AfterTheEnd = 1e12;  // of any move
 class QueltMover::GlideMover final : public IMover {
  public:
   static constexpr float UsualSpeed = 1.4f, TurnsPerSecond = 8;
-  explicit GlideMover(Node& thing)
-      : thing_(thing), body_(thing.Get<Body>()), sync_(thing.Get<QueltNetworkTransform>()) {}
+  explicit GlideMover(Node& thing) : thing_(thing) {}
 
   float NormalSpeed() const override {
     const auto* element = thing_.Get<RuntimeMadeObject>();
@@ -33,16 +30,7 @@ class QueltMover::GlideMover final : public IMover {
     return own > 0.01f ? own : UsualSpeed;
   }
 
-  void Began(bool personal) override {
-    if (body_) {
-      wasKinematic_ = body_->kinematic();
-      body_->SetKinematic(true);
-    }
-    if (!sync_) return;
-    sync_->PersonalPose = personal;
-    sync_->MarkDisplaced();
-    if (!personal) sync_->SetDriven(true);
-  }
+  void Began(bool personal) override { moved_.emplace(thing_, personal); }
 
   void Pose(const MovePlan::Pose& pose, float) override {
     if (pose.waiting && pose.face != MoveState::NoFace) {
@@ -53,31 +41,12 @@ class QueltMover::GlideMover final : public IMover {
     thing_.SetPosition(pose.position);
   }
 
-  void Ended(bool personal) override {
-    if (body_ && !wasKinematic_) {
-      QueltHull::BeforeFree(thing_);
-      body_->SetKinematic(false);
-    }
-    if (sync_ && !personal) sync_->SetDriven(false);
-  }
+  void Ended(bool) override { moved_.reset(); }
 
  private:
   Node& thing_;
-  Ref<Body> body_;
-  Ref<QueltNetworkTransform> sync_;
-  bool wasKinematic_ = true;
+  std::optional<MovedInStep> moved_;
 };
-
-std::string QueltMover::KeyOf(const Node* thing) {
-  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
-  return element && !element->objectApiID.empty() ? element->objectApiID : SceneTargets::KeyOf(thing);
-}
-
-Node* QueltMover::Find(std::string_view key) {
-  if (key.empty()) return nullptr;
-  RuntimeMadeObject* element = RuntimeMadeObject::WithId(key);
-  return element ? &element->node() : SceneTargets::Find(key);
-}
 
 double QueltMover::Now() { return Multiplayer::Client().Seconds(); }
 
@@ -96,7 +65,7 @@ IMover& QueltMover::Driver() {
 
 // ---- a new move, or news of the same
 
-void QueltMover::Apply(std::optional<MoveState> next, bool personal, std::string_view key) {
+void QueltMover::Apply(std::optional<MoveState> next, bool personal) {
   if (!next) {
     Stop(false);
     *state_ = std::nullopt;
@@ -104,7 +73,6 @@ void QueltMover::Apply(std::optional<MoveState> next, bool personal, std::string
   }
   const std::optional<MoveState> before = std::exchange(*state_, std::move(next));
   const MoveState& state = **state_;
-  *key_ = personal ? "" : key;
   if (!before || before->id != state.id || before->path != state.path || before->kind != state.kind) {
     Stop(false);
     *plan_ = MovePlan::Build(state);
@@ -192,7 +160,7 @@ void QueltMover::Finish() {
   if (personal_)
     *state_ = std::move(done);
   else if (QueltCreatorNet::Decides())
-    QueltMoves::Write(Key(), done);
+    QueltMoves::Write(node(), done);
 }
 
 void QueltMover::PoseAt(double seconds) {

@@ -4,9 +4,6 @@
 #include "base/Task.h"
 #include "engine/scene/Node.h"
 
-class Body;
-class QueltNetworkTransform;
-
 namespace Quelt::Creator {
 
 // What a move does to a thing. Who has legs brings a driver of their own, as a component; everything else glides.
@@ -27,9 +24,6 @@ class IMover {
 class QueltMover final : public Component {
  public:
   static QueltMover& Of(Node& thing) { return thing.Need<QueltMover>(); }
-  // A name that a scene can keep, and that means the same thing on every device.
-  static std::string KeyOf(const Node* thing);
-  static Node* Find(std::string_view key);
   static double Now();
 
   // The thing, the path (none on the way to a place), the number of the stop, and whether only the player here sees it.
@@ -40,12 +34,11 @@ class QueltMover final : public Component {
   bool IsMoving() const { return *state_ && !(*state_)->done && !(*state_)->paused; }
   bool IsPaused() const { return *state_ && (*state_)->paused; }
   bool personal() const { return personal_; }
-  std::string Key() const { return key_->empty() ? KeyOf(&node()) : *key_; }
   float Progress() const;
   double Elapsed() const;
   IMover& Driver();
 
-  void Apply(std::optional<MoveState> next, bool personal, std::string_view key = {});
+  void Apply(std::optional<MoveState> next, bool personal);
   // Ends once the move has ended here or is no longer the one that plays. One that doesn't begin to play within so many
   // seconds isn't waited for.
   Task<> WaitFor(std::string id, Cancel cancel, float showWithin);
@@ -62,7 +55,6 @@ class QueltMover final : public Component {
   bool Kept();  // in somebody's hand
 
   Live<std::optional<MoveState>> state_;
-  Live<std::string> key_;
   Live<MovePlan> plan_;
   Live<std::shared_ptr<GlideMover>> glide_;
   Live<std::optional<TaskSource<bool>>> arrival_;

@@ -3,9 +3,8 @@
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltRouter.h"
-#include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/ScriptEffects.h"
-#include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/hub/ThingInfo.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Collider.h"
@@ -20,8 +19,7 @@ namespace {
 constexpr float LetGoSeconds = 120, LooksAgain = 0.2f;
 constexpr float FromAbove = 0.5f, GroundWithin = 6, Same = 0.01f;  // metres
 
-// Moves of things that are not here yet, by their keys.
-PerRun<std::map<std::string, std::string>> awaiting;
+PerRun<Own<ThingInfo>> moves;
 
 Task<> UntilLetGo(Ref<Node> thing) {
   const double until = Clock::RealTime() + LetGoSeconds;
@@ -147,20 +145,19 @@ Task<std::string> QueltMoves::GoTo(Ref<Node> thing, const QueltPoint& point, Way
 void QueltMoves::Send(Node& thing, const MoveState& state, const Audience& audience, const ScriptRun* run) {
   const auto* sync = thing.Get<QueltNetworkTransform>();
   if (audience.IsPersonalFor(run) || (sync && sync->KeepsOwnCopy())) {
-    ScriptEffects::Send(PersonalEffect, WriteJson(Json::array({QueltMover::KeyOf(&thing), state.Write()})), audience,
+    ScriptEffects::Send(PersonalEffect, WriteJson(Json::array({ThingInfo::KeyOf(&thing), state.Write()})), audience,
                         run);
   } else {
-    Write(QueltMover::KeyOf(&thing), state);
+    Write(thing, state);
   }
 }
 
 // ---- the move that plays
 
 void QueltMoves::Rewrite(QueltMover& mover, const MoveState& state) {
-  const std::string key = mover.Key();
   const bool personal = mover.personal();
-  mover.Apply(state, personal, key);
-  if (!personal) Write(key, state);
+  mover.Apply(state, personal);
+  if (!personal) Write(mover, state);
 }
 
 void QueltMoves::Pause(Node& thing, std::optional<int32_t> holder) {
@@ -195,57 +192,25 @@ void QueltMoves::Stop(Node& thing) {
   Rewrite(*mover, state);
 }
 
-void QueltMoves::Clear(Node& thing) {
-  auto* mover = thing.Get<QueltMover>();
-  Write(mover ? mover->Key() : QueltMover::KeyOf(&thing), std::nullopt);
-}
+void QueltMoves::Clear(Node& thing) { Write(thing, std::nullopt); }
 
 // ---- the room's moves
 
-void QueltMoves::Write(const std::string& key, const std::optional<MoveState>& state) {
-  QueltCreatorNet::SetRoomInfo(Prefix + key, state ? RoomValue(state->Write()) : RoomValue());
+void QueltMoves::Write(const Node& thing, const std::optional<MoveState>& state) {
+  (*moves)->Write(thing, state ? state->Write() : "");
 }
 
 void QueltMoves::Boot() {
-  QueltCreatorNet::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changed) {
-    for (const auto& [name, value] : changed) {
-      const std::string* key = name.text();
-      if (!key || !key->starts_with(Prefix)) continue;
-      Take(key->substr(std::string_view(Prefix).size()), value.Or<std::string>({}));
-    }
-  }));
-  QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool in) {
-    if (!QueltCreatorNet::Rejoined) awaiting->clear();
-    if (in) ReadAll();
-  }));
-  ObjectSelectorRegistry::ItemsChanged->Listen(Action<>([] {
-    for (const auto& [key, text] : std::map(*awaiting)) Take(key, text);
-  }));
+  moves = Make<ThingInfo>(Prefix, [](Node& thing, const std::string& text) {
+    if (!text.empty() || thing.Get<QueltMover>()) QueltMover::Of(thing).Apply(MoveState::Read(text), false);
+  });
   ScriptEffects::Register(PersonalEffect, &ApplyPersonal);
-}
-
-void QueltMoves::ReadAll() {
-  for (const auto& [key, text] : QueltCreatorNet::RoomInfoStartingWith(Prefix))
-    Take(key.substr(std::string_view(Prefix).size()), text);
-}
-
-void QueltMoves::Take(const std::string& key, std::string_view text) {
-  Node* thing = QueltMover::Find(key);
-  if (thing) {
-    const std::string state(text);
-    awaiting->erase(key);
-    if (!state.empty() || thing->Get<QueltMover>()) QueltMover::Of(*thing).Apply(MoveState::Read(state), false, key);
-  } else if (text.empty()) {
-    awaiting->erase(key);
-  } else {
-    awaiting.Get()[key] = text;
-  }
 }
 
 void QueltMoves::ApplyPersonal(const std::string& payload, const ScriptRun&) {
   const Reading<Json> read = ReadJson(payload);
   if (!read || !read->is_array() || read->size() < 2) return;
-  Node* thing = QueltMover::Find(AsText((*read)[0]).value_or(""));
+  Node* thing = ThingInfo::Find(AsText((*read)[0]).value_or(""));
   if (thing) QueltMover::Of(*thing).Apply(MoveState::Read(AsText((*read)[1]).value_or("")), true);
 }
 

@@ -11,7 +11,7 @@ class QueltPoint;
 // alone is seen by them alone, and not by later ones.
 class QueltMoves {
  public:
-  static constexpr const char *Prefix = "mv.", *PersonalEffect = "creator.move";
+  static constexpr const char *Prefix = "mv.", *PersonalEffect = "creator.move";  // of the room, and of scripts
 
   struct Way {
     float pace = 1;
@@ -33,15 +33,13 @@ class QueltMoves {
   static void Stop(Node& thing);  // and stays where it is
   static void Clear(Node& thing);
 
-  static void Write(const std::string& key, const std::optional<MoveState>& state);
+  static void Write(const Node& thing, const std::optional<MoveState>& state);
   static std::string PoseOf(std::string_view pointId);  // "@" and its name; empty: none
   static Vector3 Ground(Vector3 place, const Node* beside = nullptr);
 
   static void Boot();
 
  private:
-  static void ReadAll();
-  static void Take(const std::string& key, std::string_view text);
   static void ApplyPersonal(const std::string& payload, const ScriptRun& cause);
   static void Send(Node& thing, const MoveState& state, const Audience& audience, const ScriptRun* run);
   static void Rewrite(QueltMover& mover, const MoveState& state);

@@ -1,8 +1,9 @@
 #include "app/activity/paths/QueltPath.h"
 
-#include "app/activity/paths/QueltMover.h"
+#include "app/activity/paths/MovePlan.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/hub/ThingInfo.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -69,7 +70,7 @@ float QueltPath::FaceAngle(const StopDef& stop) const {
     return angle.is_number() ? angle.get<float>() : MoveState::NoFace;
   }
   if (kind != StopDef::FaceTowards) return MoveState::NoFace;
-  const Node* thing = QueltMover::Find(AsText(PartOf(*stop.face, StopDef::FaceTowards)).value_or(""));
+  const Node* thing = ThingInfo::Find(AsText(PartOf(*stop.face, StopDef::FaceTowards)).value_or(""));
   if (!thing) return MoveState::NoFace;
   Vector3 way = thing->position() - PositionOf(stop);
   way.y = 0;

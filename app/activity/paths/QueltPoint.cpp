@@ -10,11 +10,12 @@
 #include "app/space/media/QueltElementTraits.h"
 #include "base/Text.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
 
 namespace {
-constexpr float Disc = 0.45f;  // metres
+constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3;  // metres
 constexpr Color Accent{0.13f, 0.83f, 0.93f, 1}, Success{0.2f, 0.83f, 0.6f, 1}, Usual{0.71f, 0.78f, 0.84f, 1};
 }  // namespace
 
@@ -58,6 +59,9 @@ void QueltPoint::OnLateFrame() {
     return;
   }
   Place(*marker_);
+  // Over one's own head it would only be in the way.
+  const Camera* view = Camera::Main();
+  label_->SetVisible(!view || Distance(view->node().position(), Position() + Up * LabelHeight) > LabelRoom);
   if (const Color colour = MarkerColour(); colour != colour_) {
     colour_ = colour;
     for (const auto& [part, alpha] : parts_) {
@@ -118,7 +122,7 @@ void QueltPoint::BuildMarker() {
   part(Mesh::Box(), {0, 0.02f, 0.55f}, 0, {0.1f, 0.02f, 0.35f}, 0.9f);
   part(Mesh::Box(), {-0.07f, 0.02f, 0.72f}, 45, {0.08f, 0.02f, 0.26f}, 0.9f);
   part(Mesh::Box(), {0.07f, 0.02f, 0.72f}, -45, {0.08f, 0.02f, 0.26f}, 0.9f);
-  label_ = CreatorMarkers::Label(*marker_, Name(), {0, 2.5f, 0}, 1.6f);
+  label_ = CreatorMarkers::Label(*marker_, Name(), Up * LabelHeight, 1.6f);
 }
 
 void QueltPoint::BuildMark() {

@@ -8,6 +8,7 @@
 #include "app/space/models/AnimationDispatcher.h"
 #include "app/space/models/ModelClips.h"
 #include "app/space/models/ModelParts.h"
+#include "app/space/models/NamedAnimations.h"
 #include "base/Json.h"
 #include "base/Text.h"
 
@@ -27,7 +28,9 @@ Task<> ControlAnimation(ScriptRun run, Choice action, Choice target, Choice anim
     ScriptEffects::Send("anim", WriteJson(Json::array({SceneTargets::KeyOf(found), what, name})), reached, &run);
   } else if (auto* element = found->Get<RuntimeMadeObject>()) {
     auto* parts = found->Get<ModelParts>();
-    if (!parts || !parts->Ask(what, name)) element->Play(ModelClips::Command, what, name);
+    auto* own = found->Get<NamedAnimations>();
+    if ((!parts || !parts->Ask(what, name)) && (!own || !own->Ask(what, name)))
+      element->Play(ModelClips::Command, what, name);
   } else {
     AnimationDispatcher::Apply(*found, what, name);
   }

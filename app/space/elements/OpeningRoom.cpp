@@ -15,6 +15,7 @@ Routine SceneMaker::OpenRoom() {
   co_await AwaitElements();
   SetLoadingStatus(LoadPhase::Animations, QueltLoc::Get("world.animationsFetch"));
   co_await animations;
+  AnimationsRead.Get()(bulkSceneAnimations);
   finishedLoading = true;
   QueltEntryClock::Mark("objects placed, animations and events loaded; waiting for the last pieces");
   co_await AwaitLastPieces();

@@ -44,6 +44,8 @@ class SceneMaker final : public Component {
   std::shared_ptr<const TP> myTP;
   bool IsAPIDataReady = false, isMasterAtStart = false;
   Event<> OnAPIDataReady;
+  // Animations that were saved apart from their elements, once those are here.
+  static inline PerRun<Event<const std::vector<TPAnimation>&>> AnimationsRead;
   Task<Reading<TP>> GetSceneDetailsComplete(int scene);
   void UseDetails(TP details);       // and place it all, if that is ours to do
   void UseSaved(TP details);         // of what stands here already: nothing is placed

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/space/models/NamedAnimations.h"
 #include "base/Text.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/scene/Clock.h"
@@ -31,6 +32,19 @@ ClipPlayer::State* Find(const Node& thing, std::string_view name) {
   return nullptr;
 }
 
+// What repeats is over after its first time.
+Task<> AwaitOwn(Ref<Node> thing, std::string name, Cancel cancel) {
+  const double begun = Clock::Time();
+  for (bool started = false;;) {
+    const auto* own = thing ? thing->Get<NamedAnimations>() : nullptr;
+    const bool moves = own && own->InFirstRound(name);
+    const double waited = Clock::Time() - begun;
+    if (moves ? waited > LongestWait : started || waited > StartPatience) co_return;
+    started = started || moves;
+    co_await NextFrame(cancel);
+  }
+}
+
 }  // namespace
 
 std::string_view AnimationDispatcher::PartOf(std::string_view clip) {
@@ -51,11 +65,13 @@ void AnimationDispatcher::Start(ClipPlayer& player, const std::string& name, dou
 }
 
 bool AnimationDispatcher::HasAny(const Node& thing) {
-  return std::ranges::any_of(thing.AllBelow<ClipPlayer>(), [](ClipPlayer* one) { return !one->Clips().empty(); });
+  const auto* own = thing.Get<NamedAnimations>();
+  return (own && !own->Names().empty()) || std::ranges::any_of(thing.AllBelow<ClipPlayer>(), [](ClipPlayer* one) { return !one->Clips().empty(); });
 }
 
 std::vector<std::string> AnimationDispatcher::Names(const Node& thing) {
-  std::vector<std::string> names;
+  const auto* own = thing.Get<NamedAnimations>();
+  std::vector<std::string> names = own ? own->Names() : std::vector<std::string>();
   for (const ClipPlayer* player : thing.AllBelow<ClipPlayer>()) {
     for (const Own<AnimationClip>& clip : player->Clips()) {
       const bool known = std::ranges::find(names, clip->name) != names.end();
@@ -69,6 +85,7 @@ bool AnimationDispatcher::IsStart(std::string_view action) { return Text::EqualI
 
 bool AnimationDispatcher::Apply(const Node& thing, std::string_view action, const std::string& wanted, double ago) {
   if (action.empty()) return false;
+  if (auto* own = thing.Get<NamedAnimations>(); own && own->Show(action, wanted, ago)) return true;
   for (ClipPlayer* player : thing.AllBelow<ClipPlayer>()) {
     std::string name = wanted;
     if (name.empty() && IsStart(action) && !player->Find(Rest) && player->defaultClip) name = player->defaultClip->name;
@@ -89,6 +106,8 @@ bool AnimationDispatcher::Apply(const Node& thing, std::string_view action, cons
 // It may start a moment later, when the room has heard of it.
 Task<> AnimationDispatcher::AwaitCompletion(Ref<Node> thing, std::string name, Cancel cancel) {
   const double begun = Clock::Time();
+  if (const auto* own = thing ? thing->Get<NamedAnimations>() : nullptr; own && std::ranges::count(own->Names(), name) > 0)
+    co_return co_await AwaitOwn(thing, name, cancel);
   for (bool started = false;;) {
     const ClipPlayer::State* clip = thing ? Find(*thing, name) : nullptr;
     const double waited = Clock::Time() - begun;

@@ -1,0 +1,44 @@
+#include "app/activity/animations/AnimationFiles.h"
+
+#include "base/Files.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+namespace {
+constexpr std::string_view Ending = ".json";
+constexpr size_t Largest = 4 << 20;
+std::string PathOf(const std::string& name) { return Files::Data() + "/Animations/" + name + std::string(Ending); }
+}  // namespace
+
+std::string AnimationFiles::FileName(std::string_view animation) {
+  std::string name;
+  for (const char letter : animation)
+    name += static_cast<unsigned char>(letter) < 32 || std::string_view("/\\:*?\"<>|").find(letter) != std::string::npos
+                ? '_'
+                : letter;
+  return Text::Trim(name, ". ").empty() ? "" : Text::Cut(name, 80);
+}
+
+std::vector<std::string> AnimationFiles::List() {
+  std::vector<std::string> names;
+  for (const std::string& file : Files::List(Files::Data() + "/Animations")) {
+    if (file.ends_with(Ending)) names.push_back(file.substr(0, file.size() - Ending.size()));
+  }
+  return names;
+}
+
+std::optional<CustomAnimation> AnimationFiles::Read(const std::string& name) {
+  const std::optional<std::string> text = Files::Read(PathOf(name), Largest);
+  Reading<CustomAnimation> read = Record::Read<CustomAnimation>(text.value_or(""));
+  return read && !read->animationName.empty() ? std::optional(std::move(*read)) : std::nullopt;
+}
+
+bool AnimationFiles::Keep(const CustomAnimation& animation) {
+  const std::string name = FileName(animation.animationName);
+  return !name.empty() && Files::Write(PathOf(name), Record::Write(animation, Record::Documents, true));
+}
+
+void AnimationFiles::Delete(const std::string& name) { Files::Remove(PathOf(name)); }
+
+}  // namespace Quelt::Creator

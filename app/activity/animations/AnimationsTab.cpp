@@ -1,0 +1,279 @@
+#include "app/activity/animations/AnimationsTab.h"
+
+#include "app/activity/animations/AnimationFiles.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/widgets/QueltReorder.h"
+#include "app/making/inspector/ObjectRows.h"
+#include "app/making/panels/QueltObjectRoles.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltReorder;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+constexpr size_t NameLength = 40;
+
+// What marks a place has nothing to show.
+bool CanMove(const RuntimeMadeObject& object) {
+  return !object.env && (object.features.empty() || object.mytype != "mytext");
+}
+
+void Begin(RuntimeMadeObject& object) {
+  const auto* system = object.node().Get<AnimationSystem>();
+  const KeyframesBlock block{system ? system->animations : std::vector<CustomAnimation>()};
+  if (!object.node().Get<Keyframes>())
+    QueltRecords::Write(object, Keyframes::Kind, Record::ToTree(block, Record::Blocks));
+  QueltInspectorTabs::OpenSoon(Keyframes::Kind);
+}
+
+std::string FreeName(const std::vector<CustomAnimation>& all, std::string_view key) {
+  for (int number = static_cast<int>(all.size()) + 1;; ++number) {
+    std::string name = QueltLoc::Get(key, {number});
+    if (std::ranges::find(all, name, &CustomAnimation::animationName) == all.end()) return name;
+  }
+}
+
+QueltButton& Wide(Node& row, const char* key, ButtonVariant look, const char* icon, const Action<>& press,
+                  const char* tip = "") {
+  QueltButton& button = CreatorUI::Button(row, key, look, icon, press, ControlSize::Small, tip);
+  Factory::FillWidth(button);
+  return button;
+}
+
+}  // namespace
+
+void AnimationsTab::Register() {
+  QueltInspectorTabs::Register<AnimationsTab>();
+  QueltObjectRoles::Register({.id = Keyframes::Kind,
+                              .icon = "animation",
+                              .titleKey = "roles.animations",
+                              .lineKey = "roles.animations.line",
+                              .tabId = Keyframes::Kind,
+                              .order = 70,
+                              .category = "look",
+                              .can = &CanMove,
+                              .make = [](RuntimeMadeObject& object, const ObjectRole::Done& done) {
+                                Begin(object);
+                                done(true);
+                              }});
+  ObjectRows::Add({"Animate", "animation", "object.animate", &CanMove, Action<RuntimeMadeObject&>(&Begin)});
+}
+
+std::string AnimationsTab::Said(const RuntimeMadeObject& object) const {
+  const auto* system = object.node().Get<AnimationSystem>();
+  const std::string plays = !system || !system->Playing() ? "" : system->Playing()->name + (system->IsPaused() ? "=" : ">");
+  return FeatureTab::Said(object) + plays;
+}
+
+void AnimationsTab::OpenOne(std::string name) {
+  open_ = std::move(name);
+  QueltInspectorTabs::Rebuild(Id());
+}
+
+void AnimationsTab::Show(Node& page, Keyframes& keyframes) {
+  if (!(std::exchange(of_, Ref<Keyframes>(keyframes)) == &keyframes)) open_.clear();
+  if (const CustomAnimation* open = Open())
+    ShowAnimation(page, CustomAnimation(*open));
+  else
+    ShowList(page);
+}
+
+// ---- all of them
+
+void AnimationsTab::ShowList(Node& page) {
+  open_.clear();
+  AnimationSystem* system = System();
+  if (!system) return;
+  if (system->animations.empty()) CreatorUI::Hint(page, "animations.none");
+  for (const CustomAnimation& animation : system->animations) {
+    const std::string name = animation.animationName;
+    Box& row = CreatorUI::Row(page, "Animation", 6, 38);
+    QueltButton& open = Wide(row, "", ButtonVariant::Secondary, "", {this, [this, name] { OpenOne(name); }});
+    open.label->SetText(name);
+    open.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
+    const bool plays = system->IsPlaying(name);
+    CreatorUI::IconButton(row, "Play", plays ? "stop" : "play_arrow", plays ? "animations.stop" : "animations.play.tip",
+                          {system,
+                           [system, name] { system->IsPlaying(name) ? system->Stop() : system->Play(name); }},
+                          ControlSize::Small);
+  }
+  Wide(page, "animations.add", ButtonVariant::Primary, "add", {this, &AnimationsTab::AddAnimation}, "animations.add.tip");
+  AddFiles(page);
+  Factory::Divider(page);
+  Wide(page, "animations.remove", ButtonVariant::Ghost, "delete", {this, [this] {
+         if (System()) System()->Stop();
+         if (feature()) feature()->Remove();
+       }});
+}
+
+// Those that were kept on this device, for other things and other spaces.
+void AnimationsTab::AddFiles(Node& page) {
+  const std::vector<std::string> files = AnimationFiles::List();
+  if (files.empty()) return;
+  Factory::Divider(page);
+  CreatorUI::Overline(page, "animations.files");
+  for (const std::string& file : files) {
+    Box& row = CreatorUI::Row(page, "File", 6, 38);
+    QueltButton& take = Wide(row, "", ButtonVariant::Secondary, "download", {this, [this, file] {
+                               std::optional<CustomAnimation> read = AnimationFiles::Read(file);
+                               if (!read) return QueltToasts::ShowKey("animations.files.unreadable", ToastKind::Error);
+                               KeyframesBlock block{System()->animations};
+                               if (System()->GetAnimationByName(read->animationName))
+                                 return QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
+                               const std::string name = read->animationName;
+                               block.animations.push_back(read->From(System()->Now()));
+                               Write(block);
+                               OpenOne(name);
+                             }},
+                             "animations.files.take.tip");
+    take.label->SetText(file);
+    take.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
+    CreatorUI::IconButton(row, "Forget", "delete", "animations.files.forget.tip", {this, [this, file] {
+                            AnimationFiles::Delete(file);
+                            QueltInspectorTabs::Rebuild(Id());
+                          }},
+                          ControlSize::Small);
+  }
+}
+
+void AnimationsTab::AddAnimation() {
+  if (!System()) return;
+  KeyframesBlock block{System()->animations};
+  CustomAnimation made;
+  made.animationName = FreeName(block.animations, "animations.defaultName");
+  block.animations.push_back(made);
+  Write(block);
+  OpenOne(made.animationName);
+}
+
+// ---- one of them
+
+template <class F>
+void AnimationsTab::Change(F change) {
+  if (!System()) return;
+  KeyframesBlock block{System()->animations};
+  const auto open = std::ranges::find(block.animations, open_, &CustomAnimation::animationName);
+  if (open == block.animations.end()) return;
+  change(*open);
+  open_ = open->animationName;
+  Write(block);
+  QueltInspectorTabs::Rebuild(Id());
+}
+
+void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) {
+  Box& head = CreatorUI::Row(page, "Head", 6, 40);
+  CreatorUI::IconButton(head, "Back", "arrow_back", "animations.back", {this, [this] { OpenOne(""); }},
+                        ControlSize::Small);
+  TextField& name = CreatorUI::Field(head, "animations.name", animation.animationName,
+                                     {this, [this](const std::string& typed) {
+                                        const std::string wanted = Text::Trim(typed);
+                                        if (wanted.empty() || wanted == open_) return;
+                                        if (System() && System()->GetAnimationByName(wanted))
+                                          return QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
+                                        Change([&](CustomAnimation& changed) { changed.animationName = wanted; });
+                                      }});
+  name.limit = NameLength;
+  AddPlaying(page, animation);
+  CreatorUI::SwitchRow(page, "animations.loop", "animations.loop.hint", animation.isLoop, {this, [this](bool on) {
+                         Change([&](CustomAnimation& changed) { changed.isLoop = on; });
+                       }});
+  CreatorUI::Overline(page, "animations.steps");
+  if (animation.steps.empty()) CreatorUI::Hint(page, "animations.steps.none");
+  for (size_t i = 0; i < animation.steps.size(); ++i) AddStep(page, animation, i);
+  Wide(page, "animations.steps.add", ButtonVariant::Primary, "add", {this, &AnimationsTab::TakeStep},
+       "animations.steps.add.tip");
+  CreatorUI::Hint(page, "animations.steps.hint");
+  Factory::Divider(page);
+  Box& row = CreatorUI::Row(page, "Keep", 8, 36);
+  Wide(row, "animations.files.keep", ButtonVariant::Secondary, "save", {this, [this] {
+         if (!Open()) return;
+         const bool kept = AnimationFiles::Keep(*Open());
+         QueltToasts::ShowKey(kept ? "animations.files.kept" : "animations.files.notKept",
+                              kept ? ToastKind::Success : ToastKind::Error);
+       }},
+       "animations.files.keep.tip");
+  Wide(row, "animations.delete", ButtonVariant::Ghost, "delete", {this, [this] {
+         if (!System()) return;
+         KeyframesBlock block{System()->animations};
+         if (System()->Playing() && System()->Playing()->name == open_) System()->Stop();
+         std::erase_if(block.animations, [&](auto& one) { return one.animationName == open_; });
+         Write(block);
+         OpenOne("");
+       }});
+}
+
+void AnimationsTab::AddPlaying(Node& page, const CustomAnimation& animation) {
+  AnimationSystem* system = System();
+  Box& row = CreatorUI::Row(page, "Playing", 8, 38);
+  const std::string name = animation.animationName;
+  const bool current = system->Playing() && system->Playing()->name == name;
+  if (!current) {
+    Wide(row, "animations.play", ButtonVariant::Secondary, "play_arrow", {system, [system, name] { system->Play(name); }},
+         "animations.play.tip")
+        .SetInteractable(!animation.steps.empty());
+    return;
+  }
+  if (system->IsPaused())
+    Wide(row, "animations.resume", ButtonVariant::Secondary, "play_arrow", {system, &AnimationSystem::Resume});
+  else
+    Wide(row, "animations.pause", ButtonVariant::Secondary, "pause", {system, &AnimationSystem::Pause});
+  Wide(row, "animations.stop", ButtonVariant::Secondary, "stop", {system, &AnimationSystem::Stop});
+}
+
+// The thing goes on from where the last step left it to where it stands now.
+void AnimationsTab::TakeStep() {
+  AnimationSystem* system = System();
+  if (!system) return;
+  system->Stop();
+  Change([&](CustomAnimation& changed) {
+    AnimationStep step;
+    for (int number = static_cast<int>(changed.steps.size()) + 1;; ++number) {
+      step.stepName = QueltLoc::Get("animations.step", {number});
+      if (std::ranges::find(changed.steps, step.stepName, &AnimationStep::stepName) == changed.steps.end()) break;
+    }
+    step.endTransform = system->Now();
+    step.startTransform = changed.steps.empty() ? step.endTransform : changed.steps.back().endTransform;
+    changed.steps.push_back(step);
+  });
+}
+
+void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t index) {
+  Box& row = CreatorUI::Row(page, "Step" + std::to_string(index + 1), 4, 38);
+  Label& name = CreatorUI::Words(row, animation.steps[index].stepName, TextRole::BodySmall);
+  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(name, -1, 22, 1).SetMinWidth(0);
+  const auto button = [&](const char* id, const char* icon, const char* tip, Action<> press) {
+    CreatorUI::IconButton(row, id, icon, tip, press, ControlSize::Small);
+  };
+  const auto pose = [this, index](AnimationTransform AnimationStep::* which) {
+    return Action<>(this, [this, index, which] {
+      Change([&](CustomAnimation& changed) {
+        if (index < changed.steps.size()) changed.steps[index].*which = System()->Now();
+      });
+    });
+  };
+  button("Begin", "first_page", "animations.step.begin.tip", pose(&AnimationStep::startTransform));
+  button("End", "last_page", "animations.step.end.tip", pose(&AnimationStep::endTransform));
+  AnimationSystem* system = System();
+  button("Play", "play_arrow", "animations.step.play.tip",
+         {system, [system, name = animation.animationName, index] { system->Play(name, static_cast<int>(index)); }});
+  button("Delete", "delete", "animations.step.delete.tip", {this, [this, index] {
+           Change([&](CustomAnimation& changed) {
+             if (index < changed.steps.size()) changed.steps.erase(changed.steps.begin() + static_cast<ptrdiff_t>(index));
+           });
+         }});
+  QueltReorder::On(&row, "steps",
+                   {this,
+                    [this](int from, int to) {
+                      Change([&](CustomAnimation& changed) { QueltReorder::Move(changed.steps, from, to); });
+                    }},
+                   true);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,13 @@
+#include "app/activity/animations/AnimationsTab.h"
+#include "app/space/elements/SceneMaker.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Creator;
+
+void StartActivityAnimations(Start& start) {
+  start.Loaded([] {
+    QueltRecords::Add<Keyframes>(Keyframes::Kind);
+    AnimationsTab::Register();
+    AnimationSystem::Boot();
+  });
+}

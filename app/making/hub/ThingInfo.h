@@ -1,0 +1,32 @@
+#pragma once
+#include <map>
+
+#include "app/making/hub/QueltCreatorNet.h"
+#include "engine/scene/Node.h"
+
+namespace Quelt::Creator {
+
+// What the room knows of things in the space, beyond what their makers have set: a text for each, under a prefix of its
+// own. Who comes later hears it too, and it waits for things that come later than it.
+class ThingInfo final : public Object {
+ public:
+  using Heard = std::function<void(Node& thing, const std::string& text)>;  // empty: there is none any more
+  ThingInfo(std::string prefix, Heard heard);
+
+  void Write(const Node& thing, const std::string& text);  // for everybody; an empty one takes it away
+
+  // A name that a scene can keep, and that means the same thing on every device.
+  static std::string KeyOf(const Node* thing);
+  static Node* Find(std::string_view key);
+
+ private:
+  void HearRoom(const RoomTable& changed);
+  void HearInRoom(bool in);
+  void TryAgain();
+  void Take(const std::string& key, const std::string& text);
+  std::string prefix_;
+  Heard heard_;
+  std::map<std::string, std::string> waiting_;  // by the keys of things that aren't here
+};
+
+}  // namespace Quelt::Creator
