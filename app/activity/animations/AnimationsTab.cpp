@@ -67,7 +67,8 @@ void AnimationsTab::Register() {
 
 std::string AnimationsTab::Said(const RuntimeMadeObject& object) const {
   const auto* system = object.node().Get<AnimationSystem>();
-  const std::string plays = !system || !system->Playing() ? "" : system->Playing()->name + (system->IsPaused() ? "=" : ">");
+  const std::string plays =
+      !system || !system->Playing() ? "" : system->Playing()->name + (system->IsPaused() ? "=" : ">");
   return FeatureTab::Said(object) + plays;
 }
 
@@ -99,17 +100,17 @@ void AnimationsTab::ShowList(Node& page) {
     open.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
     const bool plays = system->IsPlaying(name);
     CreatorUI::IconButton(row, "Play", plays ? "stop" : "play_arrow", plays ? "animations.stop" : "animations.play.tip",
-                          {system,
-                           [system, name] { system->IsPlaying(name) ? system->Stop() : system->Play(name); }},
+                          {system, [system, name] { system->IsPlaying(name) ? system->Stop() : system->Play(name); }},
                           ControlSize::Small);
   }
-  Wide(page, "animations.add", ButtonVariant::Primary, "add", {this, &AnimationsTab::AddAnimation}, "animations.add.tip");
+  Wide(page, "animations.add", ButtonVariant::Primary, "add", {this, &AnimationsTab::AddAnimation},
+       "animations.add.tip");
   AddFiles(page);
   Factory::Divider(page);
   Wide(page, "animations.remove", ButtonVariant::Ghost, "delete", {this, [this] {
-         if (System()) System()->Stop();
-         if (feature()) feature()->Remove();
-       }});
+                                                                     if (System()) System()->Stop();
+                                                                     if (feature()) feature()->Remove();
+                                                                   }});
 }
 
 // Those that were kept on this device, for other things and other spaces.
@@ -120,24 +121,28 @@ void AnimationsTab::AddFiles(Node& page) {
   CreatorUI::Overline(page, "animations.files");
   for (const std::string& file : files) {
     Box& row = CreatorUI::Row(page, "File", 6, 38);
-    QueltButton& take = Wide(row, "", ButtonVariant::Secondary, "download", {this, [this, file] {
-                               std::optional<CustomAnimation> read = AnimationFiles::Read(file);
-                               if (!read) return QueltToasts::ShowKey("animations.files.unreadable", ToastKind::Error);
-                               KeyframesBlock block{System()->animations};
-                               if (System()->GetAnimationByName(read->animationName))
-                                 return QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
-                               const std::string name = read->animationName;
-                               block.animations.push_back(read->From(System()->Now()));
-                               Write(block);
-                               OpenOne(name);
-                             }},
+    QueltButton& take = Wide(row, "", ButtonVariant::Secondary, "download",
+                             {this,
+                              [this, file] {
+                                std::optional<CustomAnimation> read = AnimationFiles::Read(file);
+                                if (!read) return QueltToasts::ShowKey("animations.files.unreadable", ToastKind::Error);
+                                KeyframesBlock block{System()->animations};
+                                if (System()->GetAnimationByName(read->animationName))
+                                  return QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
+                                const std::string name = read->animationName;
+                                block.animations.push_back(read->From(System()->Now()));
+                                Write(block);
+                                OpenOne(name);
+                              }},
                              "animations.files.take.tip");
     take.label->SetText(file);
     take.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
-    CreatorUI::IconButton(row, "Forget", "delete", "animations.files.forget.tip", {this, [this, file] {
-                            AnimationFiles::Delete(file);
-                            QueltInspectorTabs::Rebuild(Id());
-                          }},
+    CreatorUI::IconButton(row, "Forget", "delete", "animations.files.forget.tip",
+                          {this,
+                           [this, file] {
+                             AnimationFiles::Delete(file);
+                             QueltInspectorTabs::Rebuild(Id());
+                           }},
                           ControlSize::Small);
   }
 }
@@ -180,9 +185,8 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
                                       }});
   name.limit = NameLength;
   AddPlaying(page, animation);
-  CreatorUI::SwitchRow(page, "animations.loop", "animations.loop.hint", animation.isLoop, {this, [this](bool on) {
-                         Change([&](CustomAnimation& changed) { changed.isLoop = on; });
-                       }});
+  CreatorUI::SwitchRow(page, "animations.loop", "animations.loop.hint", animation.isLoop,
+                       {this, [this](bool on) { Change([&](CustomAnimation& changed) { changed.isLoop = on; }); }});
   CreatorUI::Overline(page, "animations.steps");
   if (animation.steps.empty()) CreatorUI::Hint(page, "animations.steps.none");
   for (size_t i = 0; i < animation.steps.size(); ++i) AddStep(page, animation, i);
@@ -191,21 +195,24 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
   CreatorUI::Hint(page, "animations.steps.hint");
   Factory::Divider(page);
   Box& row = CreatorUI::Row(page, "Keep", 8, 36);
-  Wide(row, "animations.files.keep", ButtonVariant::Secondary, "save", {this, [this] {
-         if (!Open()) return;
-         const bool kept = AnimationFiles::Keep(*Open());
-         QueltToasts::ShowKey(kept ? "animations.files.kept" : "animations.files.notKept",
-                              kept ? ToastKind::Success : ToastKind::Error);
-       }},
+  Wide(row, "animations.files.keep", ButtonVariant::Secondary, "save",
+       {this,
+        [this] {
+          if (!Open()) return;
+          const bool kept = AnimationFiles::Keep(*Open());
+          QueltToasts::ShowKey(kept ? "animations.files.kept" : "animations.files.notKept",
+                               kept ? ToastKind::Success : ToastKind::Error);
+        }},
        "animations.files.keep.tip");
-  Wide(row, "animations.delete", ButtonVariant::Ghost, "delete", {this, [this] {
-         if (!System()) return;
-         KeyframesBlock block{System()->animations};
-         if (System()->Playing() && System()->Playing()->name == open_) System()->Stop();
-         std::erase_if(block.animations, [&](auto& one) { return one.animationName == open_; });
-         Write(block);
-         OpenOne("");
-       }});
+  Wide(row, "animations.delete", ButtonVariant::Ghost, "delete",
+       {this, [this] {
+          if (!System()) return;
+          KeyframesBlock block{System()->animations};
+          if (System()->Playing() && System()->Playing()->name == open_) System()->Stop();
+          std::erase_if(block.animations, [&](auto& one) { return one.animationName == open_; });
+          Write(block);
+          OpenOne("");
+        }});
 }
 
 void AnimationsTab::AddPlaying(Node& page, const CustomAnimation& animation) {
@@ -214,8 +221,8 @@ void AnimationsTab::AddPlaying(Node& page, const CustomAnimation& animation) {
   const std::string name = animation.animationName;
   const bool current = system->Playing() && system->Playing()->name == name;
   if (!current) {
-    Wide(row, "animations.play", ButtonVariant::Secondary, "play_arrow", {system, [system, name] { system->Play(name); }},
-         "animations.play.tip")
+    Wide(row, "animations.play", ButtonVariant::Secondary, "play_arrow",
+         {system, [system, name] { system->Play(name); }}, "animations.play.tip")
         .SetInteractable(!animation.steps.empty());
     return;
   }
@@ -263,11 +270,13 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
   AnimationSystem* system = System();
   button("Play", "play_arrow", "animations.step.play.tip",
          {system, [system, name = animation.animationName, index] { system->Play(name, static_cast<int>(index)); }});
-  button("Delete", "delete", "animations.step.delete.tip", {this, [this, index] {
-           Change([&](CustomAnimation& changed) {
-             if (index < changed.steps.size()) changed.steps.erase(changed.steps.begin() + static_cast<ptrdiff_t>(index));
-           });
-         }});
+  button("Delete", "delete", "animations.step.delete.tip",
+         {this, [this, index] {
+            Change([&](CustomAnimation& changed) {
+              if (index < changed.steps.size())
+                changed.steps.erase(changed.steps.begin() + static_cast<ptrdiff_t>(index));
+            });
+          }});
   QueltReorder::On(&row, "steps",
                    {this,
                     [this](int from, int to) {

@@ -66,7 +66,8 @@ void AnimationDispatcher::Start(ClipPlayer& player, const std::string& name, dou
 
 bool AnimationDispatcher::HasAny(const Node& thing) {
   const auto* own = thing.Get<NamedAnimations>();
-  return (own && !own->Names().empty()) || std::ranges::any_of(thing.AllBelow<ClipPlayer>(), [](ClipPlayer* one) { return !one->Clips().empty(); });
+  return (own && !own->Names().empty()) ||
+         std::ranges::any_of(thing.AllBelow<ClipPlayer>(), [](ClipPlayer* one) { return !one->Clips().empty(); });
 }
 
 std::vector<std::string> AnimationDispatcher::Names(const Node& thing) {
@@ -106,7 +107,8 @@ bool AnimationDispatcher::Apply(const Node& thing, std::string_view action, cons
 // It may start a moment later, when the room has heard of it.
 Task<> AnimationDispatcher::AwaitCompletion(Ref<Node> thing, std::string name, Cancel cancel) {
   const double begun = Clock::Time();
-  if (const auto* own = thing ? thing->Get<NamedAnimations>() : nullptr; own && std::ranges::count(own->Names(), name) > 0)
+  if (const auto* own = thing ? thing->Get<NamedAnimations>() : nullptr;
+      own && std::ranges::count(own->Names(), name) > 0)
     co_return co_await AwaitOwn(thing, name, cancel);
   for (bool started = false;;) {
     const ClipPlayer::State* clip = thing ? Find(*thing, name) : nullptr;

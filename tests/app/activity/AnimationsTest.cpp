@@ -30,8 +30,12 @@ TEST(Keyframes, RestBeforeEachStepAndSlowDownAfter) {
     bool loop;
     double seconds;
     float x, yaw, size;
-  } cases[]{{false, 0.2, 0, 0, 1},    {false, 0.8, 1.5f, 67.5f, 1}, {false, 1.3, 2, 90, 1},
-            {false, 1.5, 2, 90, 1},   {false, 99, 4, 90, 2},        {true, 2.6 + 0.8, 1.5f, 67.5f, 1},
+  } cases[]{{false, 0.2, 0, 0, 1},
+            {false, 0.8, 1.5f, 67.5f, 1},
+            {false, 1.3, 2, 90, 1},
+            {false, 1.5, 2, 90, 1},
+            {false, 99, 4, 90, 2},
+            {true, 2.6 + 0.8, 1.5f, 67.5f, 1},
             {true, 2.6e6 + 0.8, 1.5f, 67.5f, 1}};
   for (const auto& [loop, seconds, x, yaw, size] : cases) {
     const AnimationTransform pose = Door(loop).At(seconds);
