@@ -134,7 +134,7 @@ void Keep(Database& database, const Held& document, const std::string& reference
 
 // Who hears no answer asks again, with the same key: that makes no second document.
 HttpResponse Create(Call& call, Database& database) {
-  const std::string &kind = call.parts[0], key = TextOf(call.body, "key");
+  const std::string &kind = call.parts[0], key = call.request.Header("idempotency-key").substr(0, 100);
   if (Rows rows = database.Ask("SELECT name, version FROM documents WHERE owner = ? AND made = ? AND kind = ?",
                                call.person.id, key, kind);
       !key.empty() && rows.Next()) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "base/Only.h"
 #include "engine/scene/Component.h"
 
@@ -11,5 +13,6 @@ class TPSaver final : public Component {
 
   int sceneID = -1, tpId = -1;
   std::string sceneToLoadAfterLoading;
+  static int SceneId() { return Instance ? std::max(Instance->sceneID, 0) : 0; }  // that is saved; 0 for any other
   void OnCreate() override;
 };

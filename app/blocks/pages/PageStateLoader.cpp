@@ -4,7 +4,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/QueltOrganizer.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
@@ -24,8 +24,8 @@ void PageStateLoader::OnStart() { Run(FetchPageList()); }
 
 Routine PageStateLoader::FetchPageList() {
   while (!SceneMaker::Instance || !SceneMaker::Instance->IsSceneFullyLoaded) co_await NextFrame();
-  if (QueltOrganizer::SceneId() < 1) co_return;
-  std::string scene = std::to_string(QueltOrganizer::SceneId());
+  if (TPSaver::SceneId() < 1) co_return;
+  std::string scene = std::to_string(TPSaver::SceneId());
   ProjectRepository::Instance().SetSceneId(scene);
   // Whoever runs the room's scripts needs all blocks, also those that only the backend knows.
   Task<> catalog = BlockCatalog::LoadAsync({}, true);

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/backend/session/QueltOrganizer.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageLockRequestRouter.h"
@@ -142,7 +142,7 @@ void CommandsManager::SetEditModeVisible(bool visible) {
   if (visible) {
     QueltMoveLock::Hold(this, true);
     QueltPointerMode::Hold(this);
-    if (QueltOrganizer::SceneId() < 1) pages.MakeFirstPage();  // else the scene's pages are being fetched
+    if (TPSaver::SceneId() < 1) pages.MakeFirstPage();  // else the scene's pages are being fetched
     Open();
     Layout::Update();
     workspace_->Fit();

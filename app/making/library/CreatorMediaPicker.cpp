@@ -5,6 +5,7 @@
 #include "app/files/downloads/Link.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -19,7 +20,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr int Order = 29006, PageSize = 200, MostPages = 20;
+constexpr int PickerOrder = 29006, PageSize = 200, MostPages = 20;
 constexpr size_t FewFiles = 6;
 constexpr uint64_t MiB = 1 << 20;
 
@@ -85,23 +86,41 @@ std::string_view CreatorMediaPicker::MimeOf(std::string_view fileName) {
 }
 
 void CreatorMediaPicker::Pick(std::string_view type, Chosen chosen) {
+  Show(type, KindOf(type), "QueltMediaPicker", {560, 560}, PickerOrder, std::move(chosen));
+}
+
+void CreatorMediaPicker::PickAmbient(Chosen chosen) {
+  static const Kind ambient = [] {
+    Kind kind = KindOf("AUDIO");
+    kind.titleKey = "zones.ambient.pick.title";
+    kind.emptyKey = "zones.ambient.pick.empty";
+    kind.tipKey = "zones.ambient.upload.tip";
+    kind.listTexts = "zones.ambient.pick";
+    kind.sendTexts = "zones.ambient";
+    return kind;
+  }();
+  Show("AUDIO", ambient, "QueltSoundPicker", {520, 520}, PickerOrder - 1, std::move(chosen));
+}
+
+void CreatorMediaPicker::Show(std::string_view type, const Kind& kind, std::string name, Vector2 size, int order,
+                              Chosen chosen) {
   auto picker = Make<CreatorMediaPicker>();
   picker->type_ = type;
-  picker->kind_ = &KindOf(type);
+  picker->kind_ = &kind;
   picker->chosen_ = std::move(chosen);
-  picker->modal_ = CreatorUI::MakeModal("QueltMediaPicker", picker->kind_->titleKey, 560, 560, true, Order);
+  picker->modal_ = CreatorUI::MakeModal(std::move(name), kind.titleKey, size.x, size.y, true, order);
   CreatorModal& modal = *picker->modal_;
   modal.Closing.Listen(Action<>([] { open = nullptr; }));
-  CreatorUI::Hint(*modal.body, "creator.media.loading");
+  CreatorUI::Hint(*modal.body, picker->ListText(".loading"));
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "creator.media.upload", ButtonVariant::Secondary, "upload_file",
+  CreatorUI::Button(*modal.footer, picker->SendText(".upload"), ButtonVariant::Secondary, "upload_file",
                     {picker.Get(),
                      [picker = picker.Get()] {
                        UI::QueltFilePicker::ChooseFile(
                            {picker, [picker](const auto& paths) { picker->Upload(paths.front()).Forget(); }}, {}, {},
                            picker->kind_->extensions);
                      }},
-                    ControlSize::Medium, picker->kind_->tipKey);
+                    ControlSize::Medium, kind.tipKey);
   modal.Show(true);
   open = picker;
   picker->List().Forget();
@@ -126,7 +145,7 @@ Task<> CreatorMediaPicker::List() {
   if (!(*open == this)) co_return;
   CreatorUI::Clear(*modal_->body);
   if (failed && files_.empty())
-    CreatorUI::Hint(*modal_->body, "creator.media.failed");
+    CreatorUI::Hint(*modal_->body, ListText(".failed"));
   else if (files_.empty())
     CreatorUI::Hint(*modal_->body, kind_->emptyKey);
   else
@@ -187,30 +206,20 @@ Task<> CreatorMediaPicker::Upload(std::string path) {
   const uint64_t size = Files::Size(path);
   if (size == 0 || size > kind_->most) {
     const bool large = kind_->type == "VID" || kind_->type == "3D";
-    QueltToasts::ShowKey(large ? "creator.media.tooBigFilm" : "creator.media.tooBig", ToastKind::Error);
+    QueltToasts::ShowKey(SendText(large ? ".tooBigFilm" : ".tooBig"), ToastKind::Error);
     co_return;
   }
-  QueltToasts::ShowKey("creator.media.uploading");
+  QueltToasts::ShowKey(SendText(".uploading"));
   auto bytes = co_await Workers::Run([path, most = kind_->most] { return Files::Read(path, most); });
-  std::vector<UploadFile> parts{{"Titre", "", "", NameOf(name)},
-                                {"Description", "", "", ""},
-                                {"Type", "", "", type_},
-                                {"folder", "", "", ""},
-                                {"file", name, std::string(MimeOf(name)), std::move(bytes).value_or("")}};
-  std::string link, why = "There is no backend";
-  if (ApiConnection* api = ApiConnection::Instance.Get()) {
-    Reading<Json> answer =
-        co_await api->ApiPostFormData<Json>("/libraries", std::move(parts), Json::object(), {}, Token());
-    if (answer) link = TextOf(*answer, "fichier");
-    why = answer.why;
-  }
-  if (link.empty()) {
-    Log::Warning("[CreatorMediaPicker] " + name + " was not sent: " + why);
-    QueltToasts::ShowKey("creator.media.uploadFailed", ToastKind::Error);
+  const QueltLibraryFiles::Stored stored = co_await QueltLibraryFiles::Store(
+      {.name = name, .bytes = std::move(bytes).value_or(""), .type = type_, .mime = std::string(MimeOf(name))});
+  if (!stored) {
+    Log::Warning("[CreatorMediaPicker] " + name + " was not sent: " + stored.why);
+    QueltToasts::ShowKey(SendText(".uploadFailed"), ToastKind::Error);
     co_return;
   }
-  QueltToasts::ShowKey("creator.media.uploaded", ToastKind::Success);
-  Choose(link, NameOf(name));
+  QueltToasts::ShowKey(SendText(".uploaded"), ToastKind::Success);
+  Choose(TextOf(*stored, "fichier"), NameOf(name));
 }
 
 }  // namespace Quelt::Creator

@@ -14,13 +14,18 @@ class CreatorMediaPicker final : public Object {
   struct Kind {
     std::string_view type, icon, titleKey, emptyKey, tipKey;
     std::vector<std::string> extensions;
-    uint64_t most;  // bytes
+    uint64_t most;                                                              // bytes
+    std::string_view listTexts = "creator.media", sendTexts = "creator.media";  // what its sentences begin with
   };
   static void Pick(std::string_view type, Chosen chosen);  // never called when they change their mind
+  static void PickAmbient(Chosen chosen);                  // a sound that one hears all around
   static const Kind& KindOf(std::string_view type);        // pictures, where there is no such type
   static std::string_view MimeOf(std::string_view fileName);
 
  private:
+  static void Show(std::string_view type, const Kind& kind, std::string name, Vector2 size, int order, Chosen chosen);
+  std::string ListText(std::string_view end) const { return std::string(kind_->listTexts).append(end); }
+  std::string SendText(std::string_view end) const { return std::string(kind_->sendTexts).append(end); }
   struct File {
     std::string link, title, name;  // the name is never empty
   };

@@ -1,6 +1,11 @@
 #include "app/making/library/CreatorSounds.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/making/library/CreatorMediaPicker.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+#include "engine/sound/SoundSource.h"
 
 namespace Quelt::Creator {
 
@@ -15,7 +20,42 @@ Task<Own<SoundClip>> Fetch(std::string link) {
   co_return sound ? sound->clip : nullptr;
 }
 
+constexpr double Patience = 10;                 // seconds for decoding
+constexpr float Nearest = 1.5f, Farthest = 25;  // metres
+
+Task<> Play(std::string link, Vector3 place, float volume) {
+  const Own<SoundClip> clip = co_await CreatorSounds::Load(std::move(link));
+  if (!clip) co_return;
+  for (const double end = Clock::RealTime() + Patience; clip->state() == SoundClip::State::Loading;) {
+    if (Clock::RealTime() > end) co_return;
+    co_await NextFrame();
+  }
+  Node& node = Scenes::Active().Add("CreatorSound");
+  node.SetPosition(place);
+  const Ref<Node> sounding(node);
+  node.Add<SoundSource>([&](SoundSource& source) {
+        source.clip = clip;
+        source.volume = std::clamp(volume, 0.0f, 1.0f);
+        source.spatial = 1;
+        source.minDistance = Nearest;
+        source.maxDistance = Farthest;
+        source.rollOff = SoundSource::RollOff::Linear;
+      })
+      .Play();
+  const auto length = static_cast<float>(clip->Seconds());
+  co_await Seconds((length > 0.05f ? length : 30) + 0.2f);
+  if (sounding) Destroy(*sounding);
+}
+
 }  // namespace
+
+void CreatorSounds::PlayAt(const std::string& link, Vector3 place, float volume) {
+  if (!link.empty()) Play(link, place, volume).Forget();
+}
+
+void CreatorSounds::Pick(Action<const std::string&, const std::string&> chosen) {
+  CreatorMediaPicker::PickAmbient(std::move(chosen));
+}
 
 Task<Own<SoundClip>> CreatorSounds::Load(std::string link) {
   if (link.empty()) co_return nullptr;

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Math.h"
 #include "base/Task.h"
 #include "engine/sound/SoundClip.h"
 
@@ -8,6 +9,9 @@ namespace Quelt::Creator {
 class CreatorSounds {
  public:
   static Task<Own<SoundClip>> Load(std::string link);  // none where it can't be had; the next call tries again
+  static void PlayAt(const std::string& link, Vector3 place, float volume = 1);  // once, for those who are near
+  // Lets the creator choose one of theirs, or send a new one: its link and title.
+  static void Pick(Action<const std::string&, const std::string&> chosen);
 };
 
 }  // namespace Quelt::Creator

@@ -14,6 +14,12 @@ class LocText {
   ByName<std::string> ByLanguage;  // by code: "en", "fr"; their case makes no difference
 
   LocText() = default;
+  LocText(const LocText&) = default;
+  LocText(LocText&&) = default;
+  LocText& operator=(LocText other) {  // the keys of the table can't be assigned
+    ByLanguage.swap(other.ByLanguage);
+    return *this;
+  }
   explicit LocText(std::string_view text) { Set(text); }  // in today's language
   std::string Get() const;
   std::string Get(std::string_view language) const;

@@ -80,11 +80,19 @@ TEST_F(DocumentsTest, AreListedWholeAndTheLastEditedFirst) {
 }
 
 TEST_F(DocumentsTest, AreMadeOnceHoweverOftenOneAsks) {
-  body["key"] = "my request";
-  const std::string id = Create();
-  EXPECT_EQ(Create(), id);
-  EXPECT_NE(TextOf(bob.Post("/Library/create/quizzes", body)["data"], "id"), id);
-  EXPECT_NE(Create("dialogues"), id);
+  auto create = [&](const Visitor& who, const std::string& kind) {
+    HttpResponse answer = backend.Answer({.method = "POST",
+                                          .path = "/API/v1/Library/create/" + kind,
+                                          .headers = {{"content-type", "application/json"},
+                                                      {"authorization", "Bearer " + who.token},
+                                                      {"idempotency-key", "my request"}},
+                                          .body = body.dump()});
+    return TextOf(Json::parse(answer.body)["data"], "id");
+  };
+  const std::string id = create(ada, "quizzes");
+  EXPECT_EQ(create(ada, "quizzes"), id);
+  const std::set<std::string> all{id, create(bob, "quizzes"), create(ada, "dialogues"), ""};
+  EXPECT_EQ(all.size(), 4u);
 }
 
 TEST_F(DocumentsTest, StayWhileTheyAreInUse) {

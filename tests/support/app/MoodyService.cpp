@@ -169,6 +169,8 @@ HttpResponse MoodyService::Hear(const HttpRequest& request) {
       --plan->times;
       mood = plan->mood;
     }
+    if (int every = losesEvery; every > 0 && mood == Well && heard_.size() % static_cast<size_t>(every) == 0)
+      mood = Dropped;
   }
   return mood == Well || mood == Silent ? backend_->Answer(request) : Spoiled(mood, request);
 }

@@ -1,0 +1,35 @@
+#pragma once
+#include "app/making/documents/DocPages.h"
+#include "app/making/panels/CreatorModal.h"
+
+class Image;
+
+namespace Quelt::Creator {
+
+// The window in which one reads a document, a page at a time.
+class DocReader final : public Component {
+ public:
+  static void Open(const std::string& reference, int page = 1);
+  static void Close();
+  static bool IsOpen();
+  static std::string Showing();  // the reference; empty when nothing is open
+
+  void OnFrame() override;
+
+ private:
+  void BuildWindow();
+  Task<> Show(std::string reference, int page);
+  void Turn(int page);
+  void Draw();
+  void Say(const char* icon, const char* titleKey, const char* lineKey);
+
+  Own<CreatorModal> modal_;
+  Ref<Box> paper_;
+  Ref<Label> pageLabel_;
+  Ref<UI::QueltButton> before_, after_;
+  DocPages::View view_;
+  std::string reference_;
+  int page_ = 1, opened_ = 0;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,167 @@
+#include "app/making/documents/DocsSection.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+
+// The editor of a knowledge base: its chapters side by side, each with the documents it lists.
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr std::array<const char*, 2> Scopes{"all", "titles"};
+constexpr int PickerOrder = 29006;
+
+const char* KindOfReference(std::string_view reference) { return DocRef::IsPdf(reference) ? "pdf" : "sheet"; }
+
+Box& KindPill(Node& row, const char* kind) {
+  const Color colour = DocsSection::KindColour(kind);
+  return CreatorUI::Pill(row, Text::Upper(QueltLoc::Get(std::string("docs.kind.") + kind)),
+                         CreatorUI::Alpha(colour, 0.2f), colour);
+}
+
+Box& LineCard(Node& parent, const char* name, float height, const Padding& padding) {
+  Box& card = CreatorUI::Card(parent, name, ColorRole::SurfaceRaised, 10, 0, 0);
+  DestroyNow(*card.node().Get<ColumnLayout>());
+  Factory::Row(card, 8, padding);
+  Factory::Size(card, -1, height, 1);
+  return card;
+}
+
+}  // namespace
+
+void DocsSection::KnowledgeStudio(Node& page) {
+  StudioHead(page);
+  Box& options = CreatorUI::Row(page, "Options", 12, 40);
+  CreatorUI::Label(options, "docs.kb.search", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
+  CreatorUI::Dropdown(options, {QueltLoc::Get("docs.kb.search.all"), QueltLoc::Get("docs.kb.search.titles")},
+                      editing_->search == Scopes[1],
+                      {this,
+                       [this](int chosen) {
+                         editing_->search = Scopes[static_cast<size_t>(chosen)];
+                         Changed();
+                       }},
+                      320);
+  Label& hint = CreatorUI::Hint(options, "docs.kb.inScenes");
+  hint.SetAlign(AlignX::Left, AlignY::Middle);
+  Factory::Size(hint, 10, 36, 1);
+
+  // It is built anew with each chapter and document: what one looked at stays in view.
+  if (chapters_) scrolled_ = chapters_->content()->anchoredPosition().x;
+  ScrollView& view = Factory::ScrollView(page, "Chapters", true);
+  view.vertical = false;
+  Factory::Size(view, -1, -1, 1, 1);
+  chapters_ = view;
+  Box& row = *view.content();
+  Factory::Row(row, 14, {0, 0, 4, 12}, Align::UpperLeft);
+  for (size_t i = 0; i < editing_->chapters.size(); ++i) Chapter(row, i);
+  Factory::Size(
+      CreatorUI::Button(row, "docs.kb.addChapter", ButtonVariant::Secondary, "add",
+                        {this,
+                         [this] {
+                           const auto number = static_cast<int64_t>(editing_->chapters.size() + 1);
+                           editing_->chapters.push_back({.name = LocText(QueltLoc::Get("docs.kb.chapterN", {number}))});
+                           Changed();
+                           QueltLibrary::Refresh();
+                         }}),
+      180, 44);
+  Layout::Rebuild(row);
+  row.SetAnchoredPosition({scrolled_, row.anchoredPosition().y});
+}
+
+void DocsSection::Chapter(Node& row, size_t index) {
+  const DocChapter& chapter = editing_->chapters[index];
+  Box& card = CreatorUI::Card(row, "Chapter" + std::to_string(index), ColorRole::SurfaceSunken, 14, 12, 8);
+  Factory::Size(card, 270, -1, 0);
+  Box& head = CreatorUI::Row(card, "Head", 6, 38);
+  TextField& name = CreatorUI::Field(head, "docs.kb.chapter.placeholder", chapter.name.In(language_),
+                                     {this,
+                                      [this, index](const std::string& typed) {
+                                        if (!editing_ || index >= editing_->chapters.size()) return;
+                                        editing_->chapters[index].name.Set(language_, Text::Trim(typed));
+                                        Changed();
+                                      }},
+                                     -1, false, 36);
+  ShowInstead(name, chapter.name);
+  CreatorUI::IconButton(head, "Remove", "delete", "docs.kb.removeChapter.tip",
+                        {this, [this, index] {
+                           editing_->chapters.erase(editing_->chapters.begin() + static_cast<ptrdiff_t>(index));
+                           Changed();
+                           QueltLibrary::Refresh();
+                         }});
+  if (chapter.docs.empty()) CreatorUI::Hint(card, "docs.kb.chapter.empty");
+  for (const std::string& reference : chapter.docs) {
+    Box& line = LineCard(card, "Document", 42, {10, 6, 6, 6});
+    KindPill(line, KindOfReference(reference));
+    Label& name = CreatorUI::Words(line, QueltDocs::NameOf(reference), TextRole::BodySmall);
+    name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(name, 10, 24, 1);
+    CreatorUI::IconButton(line, "Remove", "close", "docs.kb.removeDoc.tip",
+                          {this,
+                           [this, index, reference] {
+                             std::vector<std::string>& docs = editing_->chapters[index].docs;
+                             auto first = std::ranges::find(docs, reference);
+                             if (first != docs.end()) docs.erase(first);
+                             Changed();
+                             QueltLibrary::Refresh();
+                           }},
+                          ControlSize::Small);
+  }
+  QueltButton& add = CreatorUI::Button(card, "docs.kb.addDoc", ButtonVariant::Ghost, "add",
+                                       {this, [this, index] { PickDocument(index).Forget(); }}, ControlSize::Medium,
+                                       "docs.kb.addDoc.tip");
+  Factory::FillWidth(add);
+}
+
+void DocsSection::Add(size_t chapter, const std::string& reference) {
+  dialog_ = nullptr;
+  if (!editing_ || chapter >= editing_->chapters.size()) return;
+  editing_->chapters[chapter].docs.push_back(reference);
+  Changed();
+  QueltLibrary::Refresh();
+}
+
+Task<> DocsSection::PickDocument(size_t chapter) {
+  const std::string open = editing_->id;
+  struct Candidate {
+    std::string reference, name;
+  };
+  std::vector<Candidate> candidates;
+  if (std::optional<std::vector<QueltDocs::Pdf>> pdfs = co_await QueltDocs::Pdfs()) pdfs_ = *std::move(pdfs);
+  if (!editing_ || editing_->id != open || chapter >= editing_->chapters.size()) co_return;
+  for (const DocDef& document : QueltDocs::Library().Mine()) {
+    if (!document.IsKnowledge()) candidates.push_back({document.Ref(), document.Name()});
+  }
+  std::ranges::stable_sort(candidates, [](const auto& a, const auto& b) { return Text::Order(a.name, b.name) < 0; });
+  for (const QueltDocs::Pdf& pdf : pdfs_) candidates.push_back({DocRef::OfPdf(pdf.id), pdf.title});
+  const std::vector<std::string>& listed = editing_->chapters[chapter].docs;
+  std::erase_if(candidates,
+                [&](const Candidate& one) { return std::ranges::find(listed, one.reference) != listed.end(); });
+
+  const float height =
+      candidates.empty() ? 420 : std::clamp(52.0f * static_cast<float>(candidates.size()) + 150, 260.0f, 600.0f);
+  dialog_ = CreatorUI::MakeModal("QueltDocPicker", "docs.kb.addDoc", 520, height, true, PickerOrder);
+  dialog_->Closing.Listen(this, [this] { dialog_ = nullptr; });
+  if (candidates.empty())
+    CreatorUI::EmptyState(*dialog_->body, "description", "docs.kb.nothingToAdd", "docs.kb.nothingToAdd.line", 300);
+  for (const Candidate& one : candidates) {
+    const Action<> add(this, [this, chapter, reference = one.reference] { Add(chapter, reference); });
+    Box& line = LineCard(*dialog_->body, "Candidate", 46, {12, 8, 6, 6});
+    KindPill(line, KindOfReference(one.reference));
+    Label& name = CreatorUI::Words(line, one.name);
+    name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(name, 10, 24, 1);
+    CreatorUI::IconButton(line, "Add", "add", "docs.kb.addDoc.tip", add, ControlSize::Small);
+    line.node()
+        .Add<::Button>([&](::Button& made) {
+          made.target = line.node().Get<Image>();
+          made.tinted = false;
+        })
+        .clicked.Listen(add);
+  }
+  dialog_->Show(true);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,393 @@
+#include "app/making/documents/DocsSection.h"
+
+#include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/documents/DocReader.h"
+#include "app/making/library/QueltLibraryFiles.h"
+#include "base/Files.h"
+#include "base/Text.h"
+#include "base/Workers.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Waits.h"
+
+// The list of documents, and what all editors of one share. DocsKnowledge.cpp has that of a knowledge base.
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltPopup;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+constexpr std::string_view PdfItem = "pdf_";
+constexpr int DialogOrder = 29005;
+
+int PdfOf(std::string_view item) {
+  return item.starts_with(PdfItem) ? Numbers::ParseInt(item.substr(PdfItem.size())).value_or(0) : 0;
+}
+
+std::string Counted(std::string_view key, size_t count) {
+  return QueltLoc::Plural(key, static_cast<int>(count), {static_cast<int64_t>(count)});
+}
+
+QueltDocs::Store& Library() { return QueltDocs::Library(); }
+
+}  // namespace
+
+void DocsSection::Boot() {
+  auto section = Make<DocsSection>();
+  QueltLibrary::Register(section);
+  Library().MineChanged.Listen(section.Get(), [section = section.Get()] {
+    if (!section->InStudio() && QueltLibrary::IsOpenOn(section->Id())) QueltLibrary::Refresh();
+  });
+  Library().SavingChanged.Listen(section.Get(), &DocsSection::OnSaving);
+}
+
+Color DocsSection::KindColour(std::string_view kind) {
+  if (kind == "pdf") return {0.94f, 0.36f, 0.33f, 1};
+  return kind == DocDef::Knowledge ? Color{0.65f, 0.55f, 0.98f, 1} : CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1});
+}
+
+std::string DocsSection::Meta(const DocDef& document) {
+  if (document.IsKnowledge())
+    return Counted("docs.meta.chapters", document.chapters.size()) + " · " +
+           Counted("docs.meta.docs", document.References());
+  size_t steps = 0, blocks = 0;
+  for (const SheetBlock& block : document.blocks) {
+    if (block.t == "steps") steps += block.items.size();
+    blocks += block.t != "pagebreak";
+  }
+  return document.sheetTemplate == "procedure" && steps ? Counted("docs.meta.steps", steps)
+                                                        : Counted("docs.meta.blocks", blocks);
+}
+
+int DocsSection::Count() const {
+  return Library().MineRead() ? static_cast<int>(Library().Mine().size() + pdfs_.size()) : -1;
+}
+
+// ---- the list
+
+void DocsSection::Opened() {
+  Library().LoadMine(true).Forget();
+  ReadPdfs().Forget();
+}
+
+void DocsSection::Build(Node& page) {
+  Library().LoadMine().Forget();
+  if (!pdfsRead_) ReadPdfs().Forget();
+  if (!editing_) return List(page);
+  KnowledgeStudio(page);
+}
+
+Task<> DocsSection::ReadPdfs() {
+  pdfsRead_ = true;
+  std::optional<std::vector<QueltDocs::Pdf>> pdfs = co_await QueltDocs::Pdfs();
+  if (!pdfs) {
+    pdfsRead_ = false;  // the next look at the list asks again
+    co_return;
+  }
+  const bool same = std::ranges::equal(*pdfs, pdfs_, {}, &QueltDocs::Pdf::id, &QueltDocs::Pdf::id);
+  pdfs_ = *std::move(pdfs);
+  if (!same && !editing_ && QueltLibrary::IsOpenOn(Id())) QueltLibrary::Refresh();
+}
+
+std::vector<LibraryBrowser::Item> DocsSection::Items() const {
+  std::vector<LibraryBrowser::Item> items;
+  for (const QueltDocs::Pdf& pdf : pdfs_)
+    items.push_back({std::string(PdfItem) + std::to_string(pdf.id), pdf.title, "pdf", false, false});
+  for (const DocDef& document : Library().Mine()) items.push_back({document.id, document.Name(), document.kind});
+  return items;
+}
+
+void DocsSection::List(Node& page) {
+  if (!browser_) {
+    browser_ = Make<LibraryBrowser>(LibraryBrowser::Setup{
+        .kind = DocDef::Kind,
+        .titleKey = "docs.library.title",
+        .newKey = "docs.newKb",
+        .newTipKey = "docs.newKb.tip",
+        .make = {this, &DocsSection::AskName},
+        .head =
+            [this](Node& row) {
+              CreatorUI::Button(row, "docs.uploadPdf", ButtonVariant::Secondary, "upload_file",
+                                {this, &DocsSection::UploadPdf}, ControlSize::Medium, "docs.uploadPdf.tip");
+            },
+        .emptyIcon = "description",
+        .emptyTitleKey = "docs.empty.title",
+        .emptyHintKey = "docs.empty.line",
+        .loadingKey = "docs.library.loading",
+        .items = [this] { return Items(); },
+        .read = [] { return Library().MineRead(); },
+        .failing = [] { return Library().MineFailing(); },
+        .subs = {"pdf", "knowledge"},
+        .subKey = "docs.filter.",
+        .card = [this](Node& place, const std::string& id) -> Box& { return Card(place, id); },
+        .cell = {236, 196},
+        .open = {this, &DocsSection::OpenItem},
+        .duplicate = {this,
+                      [](const std::string& id) {
+                        if (auto document = Library().FindMine(id)) Duplicate(*document).Forget();
+                      }},
+        .erase = [this](std::string id) { return Erase(std::move(id)); }});
+  }
+  browser_->Build(page);
+}
+
+Box& DocsSection::CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta) {
+  Box& card = CreatorUI::Card(place, "Document", ColorRole::SurfaceRaised, 16, 12, 6);
+  Box& well = CreatorUI::Card(card, "Cover", ColorRole::SurfaceSunken, 10, 0, 0);
+  Factory::Size(well, -1, 110, 1);
+  const std::string name = Text::Upper(QueltLoc::Get("docs.kind." + std::string(kind)));
+  Box& pill = CreatorUI::Pill(well, name, CreatorUI::Alpha(KindColour(kind), 0.9f), {1, 1, 1, 1});
+  CreatorUI::Loose(pill);
+  pill.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize(1, 24).SetAnchoredPosition({8, -8});
+  Label& words = CreatorUI::Words(card, title, TextRole::BodyStrong);
+  words.SetWrap(true).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Top);
+  Factory::Size(words, -1, meta.empty() ? 42 : 22, 1);
+  if (!meta.empty()) {
+    Label& line = CreatorUI::Words(card, meta, TextRole::Caption, ColorRole::TextMuted);
+    line.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  }
+  return card;
+}
+
+Box& DocsSection::Card(Node& place, const std::string& id) const {
+  if (const int pdf = PdfOf(id)) {
+    Box& card = CardBase(place, "pdf", QueltDocs::PdfName(pdf), "");
+    Node& well = *card.node().Child("Cover");
+    Image& cover = Factory::Rect(well, "Picture").node().Add<Image>();
+    cover.SetKeepsAspect(true).SetColor({1, 1, 1, 0});
+    cover.pointerTarget = false;
+    CreatorUI::Loose(cover);
+    Factory::Stretch(cover.box(), 6);
+    cover.node().SetIndex(0);
+    QueltPdfLibrary::Cover(pdf, cover, {&cover, [&cover](bool shown) {
+                                          if (shown) cover.SetColor({1, 1, 1, 1});
+                                        }});
+    return card;
+  }
+  const auto document = Library().FindMine(id);
+  Box& card = CardBase(place, document ? document->kind : DocDef::Knowledge, document ? document->Name() : "",
+                       document ? Meta(*document) : "");
+  Image& icon = CreatorUI::Icon(*card.node().Child("Cover"), "folder_open", 48, ColorRole::TextMuted);
+  CreatorUI::Loose(icon);
+  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  return card;
+}
+
+void DocsSection::OpenItem(const std::string& id) {
+  if (const int pdf = PdfOf(id)) return DocReader::Open(DocRef::OfPdf(pdf));
+  if (auto document = Library().FindMine(id); document && document->IsKnowledge()) Open(*document);
+}
+
+Task<> DocsSection::Duplicate(DocDef document) {
+  const auto made = co_await QueltDocs::Duplicate(std::move(document));
+  QueltToasts::ShowKey(made.document ? "docs.duplicated" : "docs.createFailed",
+                       made.document ? ToastKind::Success : ToastKind::Error);
+}
+
+Task<bool> DocsSection::Erase(std::string id) {
+  const QueltCreatorApi::Reply reply = co_await Library().Delete(id);
+  if (!reply.ok)
+    QueltToasts::ShowKey(reply.status == 409 ? "docs.delete.used" : "docs.delete.failed", ToastKind::Error);
+  co_return reply.ok;
+}
+
+// ---- a new one
+
+void DocsSection::AskName() {
+  dialog_ = CreatorUI::MakeModal("QueltNewDoc", "docs.newKb.title", 620, 0, true, DialogOrder);
+  const Action<> close(this, [this] { dialog_ = nullptr; });
+  dialog_->Closing.Listen(close);
+  CreatorUI::Label(*dialog_->body, "docs.name", TextRole::BodySmall, ColorRole::TextSecondary);
+  TextField& field =
+      CreatorUI::Field(*dialog_->body, "docs.name.placeholder", QueltLoc::Get("docs.kb.defaultName"), {});
+  CreatorUI::Hint(*dialog_->body, "docs.newKb.hint");
+  CreatorUI::Spring(*dialog_->footer);
+  CreatorUI::Button(*dialog_->footer, "common.cancel", ButtonVariant::Ghost, "", close);
+  QueltButton& create = CreatorUI::Button(*dialog_->footer, "docs.create", ButtonVariant::Primary, "check", {});
+  create.clicked.Listen(this, [this, &field, &create] {
+    const std::string name = Text::Trim(field.text());
+    if (name.empty()) return QueltToasts::ShowKey("docs.name.needed", ToastKind::Warning);
+    create.SetInteractable(false);
+    Create(name).Forget();
+  });
+  dialog_->Show(true);
+}
+
+Task<> DocsSection::Create(std::string name) {
+  DocDef document;
+  document.kind = DocDef::Knowledge;
+  document.title = LocText(name);
+  document.chapters = {{.name = LocText(QueltLoc::Get("docs.kb.firstChapter"))}};
+  const Own<CreatorModal> dialog = dialog_;
+  const QueltDocs::Store::Made made = co_await Library().Create(std::move(document));
+  if (made.document) {
+    if (dialog_ == dialog) dialog_ = nullptr;
+    Open(*made.document);
+    co_return;
+  }
+  QueltToasts::ShowKey(made.reply.NotReady() ? "docs.notReady" : "docs.createFailed", ToastKind::Error);
+  Node* create = dialog_ ? dialog_->footer->node().Child("docs.create") : nullptr;
+  if (create) create->Get<QueltButton>()->SetInteractable(true);
+}
+
+void DocsSection::UploadPdf() {
+  UI::QueltFilePicker::ChooseFile({this,
+                                   [this](const std::vector<std::string>& paths) {
+                                     const uint64_t size = Files::Size(paths.front());
+                                     if (size == 0 || size > LargestPdf)
+                                       return QueltToasts::ShowKey("docs.pdf.tooBig", ToastKind::Error);
+                                     SendPdf(paths.front()).Forget();
+                                   }},
+                                  {}, {}, {".pdf"});
+}
+
+Task<> DocsSection::SendPdf(std::string path) {
+  QueltToasts::ShowKey("docs.pdf.uploading");
+  std::optional<std::string> bytes = co_await Workers::Run([path] { return Files::Read(path, LargestPdf); });
+  const QueltLibraryFiles::Stored stored = co_await QueltLibraryFiles::Store({.name = path.substr(path.rfind('/') + 1),
+                                                                              .bytes = std::move(bytes).value_or(""),
+                                                                              .type = "PDF",
+                                                                              .mime = "application/pdf"});
+  QueltToasts::ShowKey(stored ? "docs.pdf.uploaded" : "docs.pdf.uploadFailed",
+                       stored ? ToastKind::Success : ToastKind::Error);
+  if (stored) co_await ReadPdfs();
+}
+
+// ---- writing
+
+void DocsSection::Open(const DocDef& document) {
+  editing_ = document;
+  language_ = QueltLoc::Language() == "fr" ? "fr" : "en";
+  dirty_ = warned_ = false;
+  scrolled_ = 0;
+  QueltLibrary::Open(Id());
+}
+
+void DocsSection::Close() {
+  SaveNow().Forget();
+  editing_.reset();
+  Library().LoadMine(true).Forget();
+  QueltLibrary::Refresh();
+}
+
+void DocsSection::Leaving() { SaveNow().Forget(); }
+
+void DocsSection::StudioHead(Node& page) {
+  Box& head = CreatorUI::Row(page, "Head", 10, 44);
+  QueltButton& back = CreatorUI::Button(head, "docs.library.title", ButtonVariant::Ghost, "arrow_back",
+                                        {this, &DocsSection::Close}, ControlSize::Small);
+  back.node().name = "Back";
+  TextField& title = CreatorUI::Field(head, "docs.name.placeholder", editing_->title.In(language_),
+                                      {this,
+                                       [this](const std::string& typed) {
+                                         editing_->title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle));
+                                         Changed();
+                                       }},
+                                      300);
+  title_ = title;
+  ShowInstead(title, editing_->title);
+  const Color colour = KindColour(editing_->kind);
+  CreatorUI::Pill(head, Text::Upper(QueltLoc::Get("docs.kind." + editing_->kind)), CreatorUI::Alpha(colour, 0.18f),
+                  colour);
+  CreatorUI::Spring(head);
+  for (const char* code : {"en", "fr"}) {
+    QueltButton& language = CreatorUI::Button(head, "", ButtonVariant::Secondary, "",
+                                              {this,
+                                               [this, code] {
+                                                 language_ = code;
+                                                 QueltLibrary::Refresh();
+                                               }},
+                                              ControlSize::Small);
+    language.node().name = std::string("Language_") + code;
+    language.label->SetText(Text::Upper(code));
+    language.SetSelected(language_ == code);
+  }
+  Label& status = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextMuted);
+  status.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
+  Factory::Size(status, 130, 24);
+  status_ = status;
+  ShowStatus();
+  using Entry = QueltContextMenu::Item;
+  CreatorUI::MoreMenu(head, [this]() -> std::vector<Entry> {
+    return {Entry::Keyed("list.duplicate", "content_copy", {this, [this] { Duplicate(*editing_).Forget(); }}),
+            Entry::Line(), Entry::Keyed("common.delete", "delete", {this, [this] { DeleteOpen().Forget(); }}, true)};
+  });
+  QueltLibrary::CloseGap(head);
+}
+
+// What isn't said in this language yet is shown as others read it.
+void DocsSection::ShowInstead(TextField& field, const LocText& text) {
+  auto* hint = dynamic_cast<Label*>(field.placeholder());
+  if (hint && !text.IsEmpty()) hint->SetTags(false).SetText(text.Get(language_));
+}
+
+void DocsSection::Changed() {
+  dirty_ = true;
+  ShowStatus();
+  SaveSoon().Forget();
+}
+
+Task<> DocsSection::SaveSoon() {
+  const int change = ++changes_;
+  co_await RealSeconds(SaveAfter);
+  if (change == changes_) co_await SaveNow();
+}
+
+Task<> DocsSection::SaveNow() {
+  if (!editing_ || !std::exchange(dirty_, false)) co_return;
+  const std::string id = editing_->id;
+  const QueltDocs::Store::Saved saved = co_await Library().Save(*editing_);
+  DocPages::Drop(DocRef::OfSheet(id));
+  const bool open = editing_ && editing_->id == id;
+  if (saved.beside) QueltToasts::ShowKey("docs.save.beside", ToastKind::Warning, 8);
+  if (open && saved.document) {
+    editing_->id = saved.document->id;
+    editing_->version = saved.document->version;
+    if (saved.beside) {
+      editing_->title = saved.document->title;
+      if (title_ && !title_->typing()) title_->SetQuietly(editing_->title.In(language_));
+    }
+  } else if (!saved.document && saved.reply.reason != "deleted") {
+    QueltToasts::ShowKey("docs.save.failed", ToastKind::Error);
+    dirty_ = dirty_ || open;
+  }
+  ShowStatus();
+}
+
+void DocsSection::OnSaving(const std::string& id) {
+  if (!editing_ || editing_->id != id) return;
+  if (Library().SavingOf(id) == QueltDocs::Store::State::Waiting && !std::exchange(warned_, true))
+    QueltToasts::ShowKey("docs.save.waiting", ToastKind::Warning, 6);
+  ShowStatus();
+}
+
+void DocsSection::ShowStatus() {
+  if (!status_ || !editing_) return;
+  using State = QueltDocs::Store::State;
+  const State state = Library().SavingOf(editing_->id);
+  status_->SetText(QueltLoc::Get(state == State::Waiting   ? "docs.status.waiting"
+                                 : state == State::Sending ? "docs.status.saving"
+                                 : dirty_                  ? "docs.status.changed"
+                                                           : "docs.status.saved"));
+}
+
+Task<> DocsSection::DeleteOpen() {
+  const std::string id = editing_->id;
+  const std::string title = QueltLoc::Get("docs.delete.title"), yes = QueltLoc::Get("docs.delete.confirm"),
+                    no = QueltLoc::Get("common.cancel"), body = QueltLoc::Get("docs.delete.body", {editing_->Name()});
+  const UI::Answer answer =
+      co_await QueltPopup::Ask({.title = title, .message = body, .confirm = yes, .cancel = no, .destructive = true});
+  if (answer != UI::Answer::Yes || !co_await Erase(id)) co_return;
+  QueltToasts::ShowKey("docs.deleted");
+  if (!editing_ || editing_->id != id) co_return;
+  editing_.reset();
+  dirty_ = false;
+  QueltLibrary::Refresh();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,74 @@
+#pragma once
+#include "app/making/documents/LibraryBrowser.h"
+#include "app/making/documents/QueltDocs.h"
+#include "app/making/documents/QueltLibrary.h"
+
+namespace Quelt::Creator {
+
+// The documents in the library window: knowledge bases and PDFs. One is written in place of the list, and kept while
+// one writes.
+class DocsSection final : public ILibrarySection {
+ public:
+  static constexpr float SaveAfter = 2;  // seconds without a further change
+  static constexpr size_t LongestTitle = 80, LargestPdf = 50 << 20;
+
+  std::string_view Id() const override { return DocDef::Kind; }
+  std::string_view TitleKey() const override { return "docs.library.title"; }
+  std::string_view Icon() const override { return "description"; }
+  int Count() const override;
+  void Build(Node& page) override;
+  bool InStudio() const override { return editing_.has_value(); }
+  void Opened() override;
+  void Leaving() override;
+
+  static Color KindColour(std::string_view kind);
+  static std::string Meta(const DocDef& document);  // how much is in it
+  static Box& CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta);
+  void Open(const DocDef& document);
+  void Close();
+  static void Boot();
+
+ private:
+  // ---- the list
+  void List(Node& page);
+  std::vector<LibraryBrowser::Item> Items() const;
+  Box& Card(Node& place, const std::string& id) const;
+  Task<> ReadPdfs();
+  void OpenItem(const std::string& id);
+  Task<bool> Erase(std::string id);
+  void AskName();
+  Task<> Create(std::string name);
+  void UploadPdf();
+  Task<> SendPdf(std::string path);
+
+  // ---- writing
+  void StudioHead(Node& page);
+  void ShowInstead(TextField& field, const LocText& text);
+  void Changed();
+  Task<> SaveSoon();
+  void OnSaving(const std::string& id);
+  Task<> SaveNow();
+  void ShowStatus();
+  Task<> DeleteOpen();
+  static Task<> Duplicate(DocDef document);
+
+  // ---- a knowledge base
+  void KnowledgeStudio(Node& page);
+  void Chapter(Node& row, size_t index);
+  Task<> PickDocument(size_t chapter);
+  void Add(size_t chapter, const std::string& reference);
+
+  std::optional<DocDef> editing_;  // a copy: the list has what is kept
+  std::string language_;
+  bool dirty_ = false, pdfsRead_ = false, warned_ = false;
+  int changes_ = 0;
+  float scrolled_ = 0;
+  std::vector<QueltDocs::Pdf> pdfs_;
+  Own<LibraryBrowser> browser_;
+  Own<CreatorModal> dialog_;
+  Ref<Label> status_;
+  Ref<TextField> title_;
+  Ref<ScrollView> chapters_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,368 @@
+#include "app/making/documents/LibraryBrowser.h"
+
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/making/documents/QueltCreatorApi.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/panels/LocText.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltCardFeel;
+using UI::QueltStagger;
+
+namespace {
+
+constexpr float AfterTyping = 0.14f, Gap = 14;
+constexpr int UsageOrder = 29005;
+
+}  // namespace
+
+LibraryBrowser::LibraryBrowser(Setup setup) : setup_(std::move(setup)) {
+  QueltOrganizer::Changed->Listen(this, &LibraryBrowser::OnOrganized);
+}
+
+void LibraryBrowser::OnOrganized() {
+  if (body_ && body_->node().shown() && !picking_) Redraw(false);
+}
+
+// ---- what is shown
+
+bool LibraryBrowser::Scoped() const { return setup_.scoped && QueltOrganizer::SceneId() > 0; }
+
+bool LibraryBrowser::InScope(const Item& item) const {
+  return Searching() || !Scoped() || QueltOrganizer::BelongsHere(setup_.kind, item.id) == (scope_ == Scope::Here);
+}
+
+bool LibraryBrowser::Passes(const Item& item) const {
+  return (sub_.empty() || item.sub == sub_) && (!favouritesOnly_ || QueltOrganizer::IsFavourite(setup_.kind, item.id));
+}
+
+const LibraryBrowser::Item* LibraryBrowser::Find(std::string_view id) const {
+  auto found = std::ranges::find(items_, id, &Item::id);
+  return found == items_.end() ? nullptr : &*found;
+}
+
+std::vector<LibraryBrowser::Item> LibraryBrowser::Shown() const {
+  struct Placed {
+    const Item* item;
+    bool favourite;
+    int64_t used;
+  };
+  std::vector<Placed> placed;
+  const bool inFolder = !Searching() && !favouritesOnly_ && UsesFolders();
+  for (const Item& item : items_) {
+    if (!InScope(item) || !Passes(item)) continue;
+    const std::string folder = QueltOrganizer::FolderOf(setup_.kind, item.id);
+    if (inFolder && folder != folder_) continue;
+    if (Searching() && !Text::ContainsIgnoringCase(item.name, search_) && !Text::ContainsIgnoringCase(folder, search_))
+      continue;
+    placed.push_back(
+        {&item, QueltOrganizer::IsFavourite(setup_.kind, item.id), QueltOrganizer::LastUsed(setup_.kind, item.id)});
+  }
+  if (sort_ == Sort::Used) std::ranges::stable_sort(placed, std::greater(), &Placed::used);
+  if (sort_ == Sort::Name)
+    std::ranges::stable_sort(
+        placed, [](const Placed& a, const Placed& b) { return Text::Order(a.item->name, b.item->name) < 0; });
+  std::ranges::stable_partition(placed, &Placed::favourite);
+  std::vector<Item> shown;
+  for (const Placed& one : placed) shown.push_back(*one.item);
+  return shown;
+}
+
+// ---- the page
+
+void LibraryBrowser::Build(Node& page) {
+  Box& head = CreatorUI::Row(page, "Head", 12, 48);
+  Factory::Size(CreatorUI::Label(head, setup_.titleKey, TextRole::Title), -1, 48, 1);
+  if (setup_.head) setup_.head(head);
+  CreatorUI::Button(head, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make, ControlSize::Medium,
+                    setup_.newTipKey);
+  items_ = setup_.items();
+  if (!setup_.read() && items_.empty()) {
+    if (setup_.failing())
+      CreatorUI::EmptyState(page, "cloud_off", "list.offline.title", "list.offline.line");
+    else
+      CreatorUI::Hint(page, setup_.loadingKey);
+    return;
+  }
+  if (items_.empty()) return EmptyLibrary(page);
+  if (!std::exchange(scopeChosen_, true)) {
+    Adopt();
+    const bool any = std::ranges::any_of(
+        items_, [&](const Item& item) { return QueltOrganizer::BelongsHere(setup_.kind, item.id); });
+    scope_ = Scoped() && !any ? Scope::Other : Scope::Here;
+  }
+  Bar(page);
+  CreatorUI::List list = CreatorUI::Scroll(page, "List");
+  Factory::Size(list.view, -1, -1, 1, 1);
+  scroll_ = list.view;
+  body_ = list.content;
+  Factory::Column(list.content, 18, {0, 12, 2, 12});
+  PickBar(page);
+  lastView_.clear();
+  Redraw(true);
+}
+
+void LibraryBrowser::EmptyLibrary(Node& page) {
+  Box& card = CreatorUI::Card(page, "Empty", ColorRole::SurfaceSunken, 16, 40, 12);
+  Factory::Size(card, -1, 360, 1);
+  card.node().Get<ColumnLayout>()->SetExpand(false, false).SetAlign(Align::MiddleCenter);
+  CreatorUI::Icon(card, setup_.emptyIcon, 64, ColorRole::TextMuted);
+  CreatorUI::Label(card, setup_.emptyTitleKey, TextRole::Subheading).SetAlign(AlignX::Center, AlignY::Middle);
+  Label& hint = CreatorUI::Label(card, setup_.emptyHintKey, TextRole::BodySmall, ColorRole::TextSecondary);
+  hint.SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle);
+  Factory::Size(hint, 560, 44);
+  CreatorUI::Button(card, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make);
+}
+
+// What the open scene has always used, and nobody has filed yet, gets into the scene's folder.
+void LibraryBrowser::Adopt() {
+  const std::string scene = QueltOrganizer::SceneName();
+  if (scene.empty()) return;
+  for (const Item& item : items_) {
+    if (!QueltOrganizer::FolderOf(setup_.kind, item.id).empty() || QueltOrganizer::WasSeenHere(setup_.kind, item.id) ||
+        !QueltOrganizer::BelongsHere(setup_.kind, item.id))
+      continue;
+    QueltOrganizer::Move(setup_.kind, item.id, scene);
+    QueltOrganizer::UsedHere(setup_.kind, item.id);
+  }
+}
+
+void LibraryBrowser::ScopeTab(Node& bar, Scope scope) {
+  QueltButton& tab = CreatorUI::Button(bar, "", ButtonVariant::Secondary, "",
+                                       {this,
+                                        [this, scope] {
+                                          folder_.clear();
+                                          scope_ = scope;
+                                          Redraw(true);
+                                        }},
+                                       ControlSize::Small);
+  tab.node().name = scope == Scope::Here ? "list.scope.here" : "list.scope.other";
+  tabs_[static_cast<int>(scope)] = tab;
+}
+
+void LibraryBrowser::Bar(Node& page) {
+  Box& bar = CreatorUI::Row(page, "Bar", 8, 40);
+  if (Scoped()) {
+    ScopeTab(bar, Scope::Here);
+    ScopeTab(bar, Scope::Other);
+  }
+  CreatorUI::Spring(bar);
+  TextField& search = CreatorUI::Field(bar, "list.search", search_, {}, 250);
+  search.changed.Listen(this, &LibraryBrowser::Search);
+  if (!setup_.subs.empty()) {
+    std::vector<std::string> choices{QueltLoc::Get("list.kind.all")};
+    for (const std::string& sub : setup_.subs) choices.push_back(QueltLoc::Get(setup_.subKey + sub));
+    const size_t chosen = static_cast<size_t>(std::ranges::find(setup_.subs, sub_) - setup_.subs.begin());
+    if (chosen == setup_.subs.size()) sub_.clear();
+    CreatorUI::Dropdown(bar, choices, sub_.empty() ? 0 : static_cast<int>(chosen) + 1,
+                        {this,
+                         [this](int entry) {
+                           sub_ = entry > 0 ? setup_.subs[static_cast<size_t>(entry - 1)] : "";
+                           Redraw(true);
+                         }},
+                        170);
+  }
+  CreatorUI::Dropdown(
+      bar, {QueltLoc::Get("list.sort.edited"), QueltLoc::Get("list.sort.used"), QueltLoc::Get("list.sort.name")},
+      static_cast<int>(sort_),
+      {this,
+       [this](int entry) {
+         sort_ = static_cast<Sort>(entry);
+         Redraw(true);
+       }},
+      210);
+  QueltButton& favourites = CreatorUI::IconButton(bar, "Favourites", favouritesOnly_ ? "star_fill" : "star",
+                                                  "list.favourites.tip", {this, [this] {
+                                                                            favouritesOnly_ = !favouritesOnly_;
+                                                                            Redraw(true);
+                                                                          }});
+  favouritesButton_ = favourites;
+  CreatorUI::IconButton(bar, "NewFolder", "create_new_folder", "list.folder.new", {this, [this] { AskFolder(""); }});
+  QueltButton& pick =
+      CreatorUI::IconButton(bar, "Select", "checklist", "list.pick.tip", {this, [this] { SetPicking(!picking_); }});
+  pickButton_ = pick;
+  pick.SetSelected(picking_);
+}
+
+void LibraryBrowser::Search(const std::string& typed) {
+  search_ = Text::Trim(typed);
+  RedrawSoon().Forget();
+}
+
+Task<> LibraryBrowser::RedrawSoon() {
+  const int typed = ++typed_;
+  co_await RealSeconds(AfterTyping);
+  if (typed == typed_) Redraw(false);
+}
+
+// ---- the list
+
+void LibraryBrowser::Redraw(bool animate) {
+  if (!body_) return;
+  const std::string view = std::to_string(static_cast<int>(scope_)) + "|" + folder_ + "|" + sub_ + "|" +
+                           std::to_string(favouritesOnly_) + "|" + std::to_string(static_cast<int>(sort_));
+  const bool moved = std::exchange(lastView_, view) != view;
+  const Vector2 scrolled = scroll_->content()->anchoredPosition();
+  CreatorUI::Clear(*body_);
+  favouritesButton_->ShowPicture(favouritesOnly_ ? "star_fill" : "star");
+  favouritesButton_->SetSelected(favouritesOnly_);
+  int counts[2] = {0, 0};
+  for (const Item& item : items_) {
+    if (tabs_[0] && Passes(item)) ++counts[!QueltOrganizer::BelongsHere(setup_.kind, item.id)];
+  }
+  for (int scope = 0; scope < 2; ++scope) {
+    if (!tabs_[scope]) continue;
+    tabs_[scope]->label->SetText(QueltLoc::Get(tabs_[scope]->node().name) + "  " + std::to_string(counts[scope]));
+    tabs_[scope]->SetSelected(!Searching() && scope_ == static_cast<Scope>(scope));
+  }
+  if (pickCount_) pickCount_->SetText(QueltLoc::Get("list.pick.count", {static_cast<int64_t>(picked_.size())}));
+
+  std::vector<Item> shown = Shown();
+  const bool atTop = folder_.empty() || Searching();
+  if (UsesFolders() && !atTop) Breadcrumb();
+  const bool folders = UsesFolders() && folder_.empty() && !favouritesOnly_ && Folders();
+  if (!shown.empty()) {
+    LazyGrid& grid = LazyGrid::Build(*body_, "Cards", *scroll_, setup_.cell, Gap, shown.size(),
+                                     [browser = Ref<LibraryBrowser>(this), shown](Node& place, size_t item) -> Box& {
+                                       return browser->Card(place, shown[item]);
+                                     });
+    if (moved || animate) UI::QueltMotion::FadeIn(&grid.node().Need<Group>());
+  } else if (!folders) {
+    Nothing();
+  }
+  Layout::Rebuild(*body_);
+  scroll_->content()->SetAnchoredPosition(moved ? Vector2() : scrolled);
+  Node* tiles = body_->node().Child("Folders");
+  if (tiles && (moved || animate)) QueltStagger::Play(tiles, 8, 0.018f);
+}
+
+void LibraryBrowser::Nothing() {
+  Box& card = CreatorUI::Card(*body_, "Nothing", ColorRole::SurfaceSunken, 16, 28, 10);
+  Factory::Size(card, -1, 220, 1);
+  card.node().Get<ColumnLayout>()->SetExpand(false, false).SetAlign(Align::MiddleCenter);
+  CreatorUI::Icon(card, Searching() ? "search_off" : setup_.emptyIcon, 44, ColorRole::TextMuted);
+  const char* key = Searching()                           ? "list.none.search"
+                    : favouritesOnly_                     ? "list.none.favourites"
+                    : !folder_.empty()                    ? "list.none.folder"
+                    : scope_ == Scope::Other || !Scoped() ? "list.none.other"
+                                                          : "list.none.here";
+  CreatorUI::Label(card, key, TextRole::Body, ColorRole::TextSecondary).SetAlign(AlignX::Center, AlignY::Middle);
+  if (!Scoped() || Searching() || favouritesOnly_ || !folder_.empty() || scope_ != Scope::Here) return;
+  Box& actions = CreatorUI::Row(card, "Actions", 10, 40, Align::MiddleCenter);
+  CreatorUI::Button(actions, setup_.newKey, ButtonVariant::Primary, "add", setup_.make, ControlSize::Small);
+  CreatorUI::Button(actions, "list.scope.see.other", ButtonVariant::Secondary, "",
+                    {this,
+                     [this] {
+                       scope_ = Scope::Other;
+                       Redraw(true);
+                     }},
+                    ControlSize::Small);
+}
+
+// ---- cards
+
+Box& LibraryBrowser::Card(Node& place, const Item& item) {
+  const std::string& id = item.id;
+  Box& card = setup_.card(place, id);
+  const bool picked = picked_.contains(id), favourite = QueltOrganizer::IsFavourite(setup_.kind, id);
+  ::Button& button = card.node().Need<::Button>();
+  button.tinted = false;
+  button.target = card.node().Get<Image>();
+  button.clicked.Clear();
+  button.clicked.Listen(this, [this, id] {
+    if (picking_) return TogglePick(id);
+    QueltOrganizer::MarkOpened(setup_.kind, id);
+    setup_.open(id);
+  });
+  if (picking_) {
+    Image& mark = CreatorUI::Icon(card, picked ? "check_circle" : "radio_button_unchecked", 26,
+                                  picked ? ColorRole::Accent : ColorRole::TextMuted);
+    CreatorUI::Loose(mark);
+    mark.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-12, -12});
+    if (picked) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}));
+  }
+  Box& quiet = Factory::Rect(card, "Quiet");
+  CreatorUI::Loose(quiet);
+  quiet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({76, 36}).SetAnchoredPosition({-6, -6});
+  Factory::Row(quiet, 2, {}, Align::MiddleRight);
+  Group& group = quiet.node().Add<Group>();
+  const auto openMenu = [this, id](Vector2 at) {
+    if (const Item* item = Find(id)) QueltContextMenu::Open(at, CardMenu(*item));
+  };
+  if (!picking_) {
+    QueltButton& star = CreatorUI::IconButton(quiet, "Star", favourite ? "star_fill" : "star", "list.favourite.tip", {},
+                                              ControlSize::Small);
+    star.clicked.Listen(this, [this, id, star = Ref<Node>(star.node())] {
+      UI::QueltMotion::Pop(star.Get(), 0.3f);
+      QueltOrganizer::SetFavourite(setup_.kind, id, !QueltOrganizer::IsFavourite(setup_.kind, id));
+    });
+    CreatorUI::IconButton(quiet, "More", "more_horiz", "list.more.tip", {this, [openMenu] { openMenu(Pointer()); }},
+                          ControlSize::Small);
+  }
+  QueltCardFeel& feel = QueltCardFeel::On(card, card.node().Get<Image>(), &group);
+  feel.keepQuiet = favourite && !picking_;
+  feel.menu = {this, openMenu};
+  feel.Settle();
+  return card;
+}
+
+LibraryBrowser::Menu LibraryBrowser::CardMenu(const Item& item) {
+  using Entry = QueltContextMenu::Item;
+  const std::string& id = item.id;
+  Menu menu{Entry::Keyed("common.open", "open_in_new", {this, [this, id] {
+                                                          QueltOrganizer::MarkOpened(setup_.kind, id);
+                                                          setup_.open(id);
+                                                        }})};
+  if (setup_.menu) std::ranges::move(setup_.menu(id), std::back_inserter(menu));
+  if (item.canDelete) {
+    menu.push_back(Entry::Keyed("list.usedIn", "link",
+                                [kind = setup_.kind, id, name = item.name] { ShowUsage(kind, id, name).Forget(); }));
+  }
+  menu.push_back(Entry::Sub("list.move", "drive_file_move", MoveRows({id})));
+  if (setup_.duplicate && item.canDuplicate)
+    menu.push_back(Entry::Keyed("list.duplicate", "content_copy", {this, [this, id] { setup_.duplicate(id); }}));
+  if (setup_.erase && item.canDelete) {
+    menu.push_back(Entry::Line());
+    menu.push_back(Entry::Keyed("common.delete", "delete", {this, [this, id] { DeleteOne(id).Forget(); }}, true));
+  }
+  return menu;
+}
+
+// ---- where one is used
+
+Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string name) {
+  static PerRun<Own<CreatorModal>> open;
+  Own<CreatorModal> modal = CreatorUI::MakeModal("QueltUsedIn", "list.usedIn", 520, 0, true, UsageOrder);
+  open = modal;
+  const Action<> close([] { open = nullptr; });
+  modal->Kicker(name);
+  modal->Closing.Listen(close);
+  CreatorUI::Hint(*modal->body, "common.loading");
+  CreatorUI::Spring(*modal->footer);
+  CreatorUI::Button(*modal->footer, "common.close", ButtonVariant::Primary, "", close);
+  modal->Show(true);
+  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist("Library/usage/" + kind + "/" + id);
+  if (*open != modal) co_return;
+  CreatorUI::Clear(*modal->body);
+  if (!reply.ok || !reply.data.is_array() || reply.data.empty()) {
+    CreatorUI::Hint(*modal->body, reply.ok ? "list.usedIn.none" : "list.usedIn.failed");
+    co_return;
+  }
+  for (const Json& use : reply.data) {
+    Box& row = CreatorUI::Row(*modal->body, "Use", 10, 34);
+    CreatorUI::Icon(row, TextOf(use, "kind") == "scene" ? "landscape" : "link", 20, ColorRole::Accent);
+    const std::string title = Record::Read<LocText>(PartOf(use, "title")).OrDefault().Get();
+    Label& words = CreatorUI::Words(row, title.empty() ? TextOf(use, "id") : title);
+    words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(words, 10, 28, 1);
+  }
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,252 @@
+#include "app/making/documents/LibraryStore.h"
+
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/hub/QueltCreatorNet.h"
+#include "base/Log.h"
+#include "base/Random.h"
+#include "base/Workers.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr int PageSize = 100;
+constexpr float LongestPause = 15;
+
+void Unreadable(const std::string& kind, const std::string& id, const std::string& why) {
+  Log::Warning("[QueltLibraryStore] Unreadable " + kind + " " + id + ": " + why);
+}
+
+}  // namespace
+
+LibraryStore::LibraryStore(LibrarySort sort)
+    : sort_(std::make_shared<LibrarySort>(std::move(sort))),
+      saver_(Make<LibrarySaver>(sort_)),
+      user_(LibrarySort::Who()) {
+  saver_->Kept.Listen(this, &LibraryStore::OnKept);
+  saver_->Changed.Listen(this, [this](const std::string& id) {
+    if (Document unsaved = saver_->Unsaved(id)) Put(std::move(unsaved));
+    SavingChanged(id);
+  });
+}
+
+void LibraryStore::Listen() { QueltCreatorNet::OnNotice(ChangedNotice(), this, &LibraryStore::OnNotice); }
+
+void LibraryStore::Reset() {
+  ++run_;
+  mine_.clear();
+  cache_.clear();
+  loading_ = {};
+  mineRead_ = failing_ = false;
+  user_ = LibrarySort::Who();
+  saver_->Stop();
+}
+
+void LibraryStore::SendLeft() {
+  if (user_ != LibrarySort::Who()) Reset();
+  if (!loading_ && saver_->HasLeft()) LoadMine().Forget();
+}
+
+// ---- mine
+
+LibraryStore::Document LibraryStore::Find(std::string_view id) const {
+  auto found = std::ranges::find_if(mine_, [&](const Document& document) { return document->id == id; });
+  return found == mine_.end() ? nullptr : *found;
+}
+
+void LibraryStore::Put(Document document) {
+  auto found = std::ranges::find_if(mine_, [&](const Document& known) { return known->id == document->id; });
+  if (found == mine_.end())
+    mine_.insert(mine_.begin(), std::move(document));
+  else
+    *found = std::move(document);
+}
+
+Task<> LibraryStore::LoadMine(bool again) {
+  if (user_ != LibrarySort::Who()) Reset();
+  if (!loading_) saver_->Resume();
+  if (!loading_ || loading_.Failed() || (again && loading_.Done())) loading_ = ReadMine();
+  return loading_;
+}
+
+Task<> LibraryStore::ReadMine() {
+  const int run = run_;
+  for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
+    std::optional<Documents> read = co_await ReadAll();
+    if (run != run_) co_return;
+    const bool failed = !read, news = failed != std::exchange(failing_, failed);
+    if (read) {
+      mine_ = std::move(*read);
+      for (Document& unsaved : saver_->AllUnsaved()) Put(std::move(unsaved));
+      mineRead_ = true;
+      MineChanged();
+      co_return;
+    }
+    if (news) MineChanged();
+    co_await RealSeconds(pause);
+    if (run != run_) co_return;
+  }
+}
+
+// None when nobody answers. The content comes while further pages are asked for, and only where it isn't here.
+Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadAll() {
+  std::vector<std::string> order;
+  std::map<std::string, Document> known;
+  std::vector<Task<std::optional<Documents>>> batches;
+  std::string before;
+  bool more = true;
+  while (more) {
+    const std::string from = before.empty() ? "" : "&before=" + before;
+    const Reply reply =
+        co_await QueltCreatorApi::Insist("Library/list/" + Kind() + "?limit=" + std::to_string(PageSize) + from);
+    if (reply.Lost()) co_return std::nullopt;
+    std::vector<std::string> wanted;
+    const size_t listed = order.size();
+    for (const Json& item : PartOf(reply.data, "items")) {
+      const std::string id = TextOf(item, "id");
+      if (id.empty() || !known.try_emplace(id).second) continue;
+      order.push_back(id);
+      Document here = Find(id);
+      if (here && !saver_->Unsaved(id) && here->version == IntOf(item, "version"))
+        known[id] = std::move(here);
+      else
+        wanted.push_back(id);
+    }
+    if (!wanted.empty()) batches.push_back(ReadBatch(std::move(wanted)));
+    before = TextOf(reply.data, "before");
+    more = !before.empty() && order.size() > listed;
+  }
+  for (const auto& batch : batches) {
+    std::optional<Documents> read = co_await batch;
+    if (!read) co_return std::nullopt;
+    for (Document& document : *read) known[document->id] = std::move(document);
+  }
+  Documents all;
+  for (const std::string& id : order) {
+    if (Document& document = known[id]) all.push_back(std::move(document));
+  }
+  co_return all;
+}
+
+Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector<std::string> ids) {
+  Json references = Json::array();
+  for (const std::string& id : ids) references.push_back(Kind() + ":" + id);
+  Reply reply = co_await QueltCreatorApi::Insist("Library/batch", WriteJson({{"refs", std::move(references)}}));
+  if (reply.Lost()) co_return std::nullopt;
+  struct Read {
+    Documents documents;
+    std::vector<std::pair<std::string, std::string>> unreadable;  // and why
+  };
+  Read read = co_await Workers::Run([data = std::move(reply.data), sort = sort_]() mutable {
+    const Json here = std::move(data);  // so that it ends on this thread
+    Read read;
+    for (const Json& item : PartOf(here, "items")) {
+      Reading<LibrarySort::Draft> document = sort->ReadItem(item);
+      if (document)
+        read.documents.push_back(*document);
+      else
+        read.unreadable.emplace_back(TextOf(item, "id"), document.why);
+    }
+    return read;
+  });
+  for (const auto& [id, why] : read.unreadable) Unreadable(Kind(), id, why);
+  co_return std::move(read.documents);
+}
+
+// ---- others', and older versions
+
+LibraryStore::Document LibraryStore::Cached(const std::string& id) const {
+  auto found = cache_.find(id);
+  return found != cache_.end() && found->second.Done() && !found->second.Failed() ? found->second.Result() : nullptr;
+}
+
+Task<LibraryStore::Document> LibraryStore::Read(std::string reference) {
+  if (user_ != LibrarySort::Who()) Reset();
+  const size_t at = reference.find('@', 1);
+  const std::string id = reference.substr(0, at);
+  std::string version = at == std::string::npos ? "" : reference.substr(at + 1);
+  version.erase(0, version.find_first_not_of('v'));
+  if (!LibrarySort::IsPlain(id) || (!version.empty() && !LibrarySort::IsPlain(version))) co_return nullptr;
+  if (version.empty()) {
+    if (Document mine = Find(id)) co_return mine;
+  }
+  Task<Document>& cached = cache_[reference];
+  if (!cached || cached.Failed() || (cached.Done() && !cached.Result())) cached = ReadOne(id, version);
+  const Task<Document> reading = cached;
+  co_return co_await reading;
+}
+
+Task<LibraryStore::Document> LibraryStore::ReadOne(std::string id, std::string version) {
+  const Reply reply =
+      co_await QueltCreatorApi::Insist("Library/get/" + Kind() + "/" + id + (version.empty() ? "" : "/" + version));
+  if (!reply.ok) co_return nullptr;
+  Reading<LibrarySort::Draft> document = sort_->ReadItem(reply.data);
+  if (!document) Unreadable(Kind(), id, document.why);
+  co_return document ? *document : nullptr;
+}
+
+Task<> LibraryStore::Refresh(std::string id) {
+  const int run = run_;
+  Document latest = co_await ReadOne(id, "");
+  if (run != run_ || !latest || saver_->Unsaved(id)) co_return;
+  Document here = Find(id);
+  if (!here || here->version >= latest->version) co_return;
+  Put(std::move(latest));
+  MineChanged();
+}
+
+void LibraryStore::OnNotice(RoomPlayer* by, const std::string& id) {
+  if (id.empty()) return;
+  cache_.erase(id);
+  if (by != QueltCreatorNet::Me() && Find(id)) Refresh(id).Forget();
+  Changed(id);
+}
+
+// ---- changes
+
+Task<LibraryStore::Made> LibraryStore::Add(LibrarySort::Draft document) {
+  const int run = run_;
+  Reply reply = co_await sort_->Create(document, Secure::HexId());
+  if (!reply.ok || run != run_) co_return Made{nullptr, std::move(reply)};
+  Put(document);
+  QueltOrganizer::Made(Kind(), document->id);
+  MineChanged();
+  co_return Made{document, std::move(reply)};
+}
+
+void LibraryStore::OnKept(const Saved& saved, const std::string& id) {
+  if (!saved.document) return;
+  cache_.erase(id);
+  Put(saved.document);
+  if (saved.beside) {
+    QueltOrganizer::Made(Kind(), saved.document->id);
+    QueltOrganizer::Move(Kind(), saved.document->id, QueltOrganizer::FolderOf(Kind(), id));
+    if (saved.reply.reason == "not_found")
+      std::erase_if(mine_, [&](const Document& gone) { return gone->id == id; });
+    else
+      Refresh(id).Forget();  // from now on it shows what the others wrote
+  }
+  MineChanged();
+  QueltCreatorNet::Notice(ChangedNotice(), saved.document->id);
+}
+
+Task<LibraryStore::Reply> LibraryStore::Delete(std::string id) {
+  const int run = run_;
+  Reply reply = co_await QueltCreatorApi::Insist("Library/delete/" + Kind() + "/" + id, "{}");
+  if (reply.reason == "not_found") reply.ok = true;  // perhaps since we asked first
+  if (!reply.ok || run != run_) co_return reply;
+  saver_->Forget(id);
+  std::erase_if(mine_, [&](const Document& document) { return document->id == id; });
+  cache_.erase(id);
+  QueltOrganizer::Forget(Kind(), id);
+  MineChanged();
+  co_return reply;
+}
+
+Task<Json> LibraryStore::Usage(std::string id) {
+  Reply reply = co_await QueltCreatorApi::Insist("Library/usage/" + Kind() + "/" + id);
+  co_return reply.ok&& reply.data.is_array() ? std::move(reply.data) : Json();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,71 @@
+#pragma once
+#include "app/making/documents/LibrarySaver.h"
+
+class RoomPlayer;
+
+namespace Quelt::Creator {
+
+// The documents of one kind that belong to whoever is signed in, and what was read of others'. QueltLibraryStore gives
+// them their type.
+class LibraryStore : public Object {
+ public:
+  using Document = LibrarySort::Document;
+  using Reply = QueltCreatorApi::Reply;
+  using Saved = LibrarySaver::Saved;
+  using State = LibrarySaver::State;
+
+  void Listen();  // to changes on the other devices of the room
+  const std::string& Kind() const { return sort_->kind; }
+  std::string ChangedNotice() const { return Kind() + ".changed"; }
+
+  // Reads the list unless that was done, or is under way; `again` in any case. While nobody answers it goes on asking,
+  // and the list stays as it is.
+  Task<> LoadMine(bool again = false);
+  bool MineRead() const { return mineRead_; }
+  bool MineFailing() const { return failing_; }  // nobody answers at the moment
+
+  Task<Reply> Delete(std::string id);
+  Task<Json> Usage(std::string id);  // a list, or a null when it can't be had
+  State SavingOf(const std::string& id) const { return saver_->Of(id); }
+  void SendLeft();  // what earlier runs could not save
+  void Reset();
+
+  Event<> MineChanged;
+  Event<const std::string&> Changed;        // somebody saved this document
+  Event<const std::string&> SavingChanged;  // SavingOf says how it stands
+
+ protected:
+  explicit LibraryStore(LibrarySort sort);
+  const std::vector<Document>& Mine() const { return mine_; }
+  Document Find(std::string_view id) const;  // among mine
+  Document Cached(const std::string& id) const;
+  Task<Document> Read(std::string reference);
+  struct Made {
+    Document document;  // none if it failed
+    Reply reply;
+  };
+  Task<Made> Add(LibrarySort::Draft document);
+  Task<Saved> Keep(LibrarySort::Draft document) { return saver_->Save(std::move(document)); }
+
+ private:
+  using Documents = std::vector<Document>;
+  Task<> ReadMine();
+  Task<std::optional<Documents>> ReadAll();
+  Task<std::optional<Documents>> ReadBatch(std::vector<std::string> ids);
+  Task<Document> ReadOne(std::string id, std::string version);
+  Task<> Refresh(std::string id);
+  void Put(Document document);
+  void OnKept(const Saved& saved, const std::string& id);
+  void OnNotice(RoomPlayer* by, const std::string& id);
+
+  std::shared_ptr<const LibrarySort> sort_;
+  Own<LibrarySaver> saver_;
+  Documents mine_;
+  std::map<std::string, Task<Document>> cache_;  // by reference
+  Task<> loading_;
+  std::string user_;
+  bool mineRead_ = false, failing_ = false;
+  int run_ = 0;
+};
+
+}  // namespace Quelt::Creator

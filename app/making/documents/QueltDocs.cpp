@@ -1,0 +1,252 @@
+#include "app/making/documents/QueltDocs.h"
+
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/DocPages.h"
+#include "app/making/documents/DocReader.h"
+#include "app/making/documents/QueltLibraryUsage.h"
+#include "app/making/hub/QueltCreatorNet.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/space/elements/QueltRecords.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltLoc;
+
+namespace {
+
+constexpr size_t ShortestSearch = 2;
+
+struct OpenDocument {
+  std::string d;
+  std::optional<int> p;
+  FIELDS(d, p)
+};
+
+struct State {
+  Own<QueltDocs::Store> store;
+  std::map<int, std::string> pdfNames;
+  std::map<int, Task<std::vector<std::string>>> pdfText;
+};
+PerRun<State> state;
+
+Task<std::vector<std::string>> FetchText(int id) {
+  QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist("Documents/text/" + std::to_string(id));
+  if (reply.Lost()) throw std::runtime_error("nobody answers");  // the next who asks tries again
+  const Json& data = reply.data.is_object() ? reply.data : reply.body;
+  std::vector<std::string> pages;
+  if (!reply.ok || !FlagOf(data, "hasText")) co_return pages;
+  for (const Json& page : PartOf(data, "pages")) {
+    const int number = IntOf(page, "n", static_cast<int>(pages.size()) + 1);
+    if (number < 1 || number > 10000) continue;
+    pages.resize(std::max(pages.size(), static_cast<size_t>(number)));
+    pages[static_cast<size_t>(number - 1)] = TextOf(page, "text");
+  }
+  co_return pages;
+}
+
+// One document that a search looks through.
+struct Place {
+  std::string reference, chapter, kb;
+  bool titlesOnly = false;
+};
+
+}  // namespace
+
+// ---- the creator's own
+
+QueltDocs::Store& QueltDocs::Library() {
+  if (!state->store) state->store = Make<Store>(DocDef::Kind, &Header, &NameAsCopy);
+  return *state->store;
+}
+
+LibraryHeader QueltDocs::Header(const DocDef& document) {
+  LibraryHeader header{.title = document.title, .sub = document.kind, .tags = document.keywords};
+  for (const DocChapter& chapter : document.chapters) {
+    for (const std::string& reference : chapter.docs)
+      header.uses.push_back(QueltLibraryUsage::Item(DocDef::Kind, DocRef::SheetId(reference)));
+  }
+  return header;
+}
+
+void QueltDocs::NameAsCopy(DocDef& document) {
+  for (const auto& [language, title] : LocText(document.title).ByLanguage)
+    document.title.Set(language, QueltLoc::GetIn(language, "docs.copyOf", {title}));
+}
+
+Task<QueltDocs::Store::Made> QueltDocs::Duplicate(DocDef document) {
+  document.id.clear();
+  document.version = 0;
+  NameAsCopy(document);
+  return Library().Create(std::move(document));
+}
+
+// ---- PDFs
+
+Task<std::optional<std::vector<QueltDocs::Pdf>>> QueltDocs::Pdfs() {
+  std::vector<Pdf> pdfs;
+  bool more = true;
+  for (int page = 1; more && page <= 50; ++page) {
+    const QueltCreatorApi::Reply reply =
+        co_await QueltCreatorApi::Insist("libraries?type=PDF&limit=200&page=" + std::to_string(page));
+    if (!reply.ok) co_return std::nullopt;
+    for (const Json& file : reply.data) {
+      Pdf pdf{IntOf(file, "id"), TextOf(file, "titre"), TextOf(file, "fichier")};
+      if (pdf.id < 1) continue;
+      if (pdf.title.empty()) {
+        const std::string name = pdf.file.substr(pdf.file.rfind('/') + 1);
+        pdf.title = name.empty() ? "PDF" : name.substr(0, name.rfind('.'));
+      }
+      NamePdf(pdf.id, pdf.title);
+      pdfs.push_back(std::move(pdf));
+    }
+    more = FlagOf(PartOf(reply.body, "pagination"), "hasNext");
+  }
+  co_return pdfs;
+}
+
+std::string QueltDocs::PdfName(int id) {
+  auto known = state->pdfNames.find(id);
+  return known == state->pdfNames.end() ? QueltLoc::Get("docs.pdf.named", {static_cast<int64_t>(id)}) : known->second;
+}
+
+void QueltDocs::NamePdf(int id, const std::string& name) {
+  if (id > 0 && !name.empty()) state->pdfNames[id] = name;
+}
+
+Task<std::vector<std::string>> QueltDocs::PdfText(int id) {
+  if (id < 1) co_return {};
+  Task<std::vector<std::string>>& known = state->pdfText[id];
+  if (!known || known.Failed()) known = FetchText(id);
+  const Task<std::vector<std::string>> coming = known;
+  try {
+    co_return co_await coming;
+  } catch (const std::runtime_error&) {
+    co_return {};
+  }
+}
+
+// ---- names
+
+std::string QueltDocs::NameOf(const std::string& reference) {
+  if (DocRef::IsPdf(reference)) return PdfName(DocRef::PdfId(reference));
+  const std::string id = DocRef::SheetId(reference);
+  if (auto known = Library().Known(id)) return known->Name();
+  if (!id.empty()) Library().Resolve(id).Forget();  // for the next who asks
+  return QueltLoc::Get("docs.sheet.untitled");
+}
+
+Task<std::string> QueltDocs::NameOfAsync(std::string reference) {
+  const std::string untitled = QueltLoc::Get("docs.sheet.untitled");
+  if (DocRef::IsSheet(reference)) {
+    if (auto document = co_await Library().Resolve(DocRef::SheetId(reference))) co_return document->Name();
+  } else if (DocRef::IsPdf(reference) && !state->pdfNames.contains(DocRef::PdfId(reference))) {
+    if (auto view = co_await DocPages::Load(reference, QueltLoc::Language())) co_return view->title;
+  }
+  co_return NameOf(reference);
+}
+
+// ---- given to players
+
+std::vector<std::string> QueltDocs::Given(const RoomPlayer* player) {
+  const std::string_view kept = QueltCreatorNet::Info(player ? player : QueltCreatorNet::Me(), GivenKey);
+  return kept.empty() ? std::vector<std::string>() : Record::Read<std::vector<std::string>>(kept).OrDefault();
+}
+
+void QueltDocs::GiveHere(const std::string& reference, bool notice) {
+  std::vector<std::string> given = Given();
+  if (reference.empty() || std::ranges::find(given, reference) != given.end()) return;
+  given.push_back(reference);
+  QueltCreatorNet::SetInfo(QueltCreatorNet::Me(), GivenKey, Record::Write(given));
+  QueltSessions::Record({.sys = "docs", .type = "given", .ref = reference});
+  if (notice) UI::QueltToasts::ShowIcon(QueltLoc::Get("docs.given.toast", {NameOf(reference)}), "description");
+  (*GivenChanged)();
+}
+
+namespace {
+template <class T>
+void Tell(const char* notice, const T& message, const std::vector<RoomPlayer*>& people) {
+  if (people.empty())
+    QueltCreatorNet::Notice(notice, message);
+  else
+    QueltCreatorNet::Notice(notice, message, people);
+}
+}  // namespace
+
+void QueltDocs::Give(const std::string& reference, const std::vector<RoomPlayer*>& people) {
+  Tell(GiveNotice, reference, people);
+}
+void QueltDocs::Open(const std::string& reference, int page, const std::vector<RoomPlayer*>& people) {
+  Tell(OpenNotice, OpenDocument{reference, page}, people);
+}
+void QueltDocs::CloseReader(const std::vector<RoomPlayer*>& people) { Tell(CloseNotice, std::string("1"), people); }
+
+// ---- knowledge
+
+std::vector<std::string> QueltDocs::SceneKnowledge() {
+  std::vector<std::string> bases;
+  for (const RuntimeMadeObject* element : QueltRecords::All(SceneDocsBlock::Block)) {
+    const Json block = QueltRecords::Read(*element, SceneDocsBlock::Block).value_or(Json());
+    for (const std::string& id : Record::Read<SceneDocsBlock>(block, Record::Blocks).OrDefault().kbs) {
+      if (std::ranges::find(bases, id) == bases.end()) bases.push_back(id);
+    }
+  }
+  return bases;
+}
+
+Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
+                                                    std::optional<std::vector<std::string>> knowledgeBases,
+                                                    std::vector<std::string> alsoDocs) {
+  std::vector<Hit> hits;
+  const std::string needle = Text::Trim(text), language = QueltLoc::Language();
+  if (Text::Length(needle) < ShortestSearch) co_return hits;
+  std::vector<Place> places;
+  const std::vector<std::string> bases = knowledgeBases ? *knowledgeBases : SceneKnowledge();
+  for (const std::string& id : bases) {
+    const Store::Typed base = co_await Library().Resolve(id);
+    if (!base) continue;
+    for (const DocChapter& chapter : base->chapters) {
+      for (const std::string& reference : chapter.docs)
+        places.push_back({reference, chapter.name.Get(language), id, base->search == "titles"});
+    }
+  }
+  for (std::string& reference : alsoDocs) {
+    if (std::ranges::find(places, reference, &Place::reference) == places.end())
+      places.push_back({std::move(reference), "", "", false});
+  }
+  const auto found = [&](const std::string& words) { return Text::ContainsIgnoringCase(words, needle); };
+  for (const Place& place : places) {
+    const DocPages::View view = co_await DocPages::Load(place.reference, language);
+    if (!view) continue;
+    Hit hit{.reference = place.reference, .title = view->title, .chapter = place.chapter, .kb = place.kb};
+    if (found(view->title) || std::ranges::any_of(view->keywords, found)) {
+      hit.snippet = view->sections.empty() ? "" : view->sections[0].Snippet(needle);
+      hits.push_back(hit);
+    }
+    for (const DocSection& section : view->sections) {
+      const bool known = std::ranges::any_of(
+          hits, [&](const Hit& one) { return one.reference == place.reference && one.page == section.page; });
+      if (place.titlesOnly || known || !found(section.text)) continue;
+      hit.page = section.page;
+      hit.section = section.title;
+      hit.snippet = section.Snippet(needle);
+      hits.push_back(hit);
+    }
+  }
+  co_return hits;
+}
+
+void QueltDocs::Boot() {
+  Library().Listen();
+  Library().Changed.Listen(&Library(), [](const std::string& id) { DocPages::Drop(DocRef::OfSheet(id)); });
+  QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
+    if (inRoom) Library().SendLeft();
+  });
+  QueltCreatorNet::OnNotice(GiveNotice, [](RoomPlayer*, const std::string& reference) { GiveHere(reference, true); });
+  QueltCreatorNet::OnNotice(OpenNotice, [](RoomPlayer*, const OpenDocument& document) {
+    DocReader::Open(document.d, document.p.value_or(1));
+  });
+  QueltCreatorNet::OnNotice(CloseNotice, [](RoomPlayer*) { DocReader::Close(); });
+}
+
+}  // namespace Quelt::Creator

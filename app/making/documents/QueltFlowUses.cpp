@@ -1,0 +1,86 @@
+#include "app/making/documents/QueltFlowUses.h"
+
+#include <set>
+
+#include "app/backend/session/TPSaver.h"
+#include "app/blocks/pages/PageStateLoader.h"
+#include "app/blocks/pages/ProjectRepository.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr size_t ShortestId = 4;
+constexpr double Patience = 30;
+
+struct State {
+  int scene = 0;
+  double readAt = -100;
+  QueltLibraryUsage::Uses known;
+};
+PerRun<State> state;
+
+void Collect(const Json& tree, std::set<std::string>& uses) {
+  if (tree.is_string()) {
+    if (std::string use = QueltFlowUses::UseIn(tree.get_ref<const std::string&>()); !use.empty())
+      uses.insert(std::move(use));
+  } else if (tree.is_structured()) {
+    for (const Json& part : tree) Collect(part, uses);
+  }
+}
+
+bool ArePagesHere(int scene) {
+  return PageStateLoader::Instance && PageStateLoader::Instance->HasFetchedPageListForCurrentScene() &&
+         ProjectRepository::Instance().SceneId() == std::to_string(scene);
+}
+
+bool IsPlain(std::string_view text, bool digitsAlone = false) {
+  return std::ranges::all_of(text, [&](char c) {
+    return (c >= '0' && c <= '9') || (!digitsAlone && ((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z')));
+  });
+}
+
+}  // namespace
+
+std::string QueltFlowUses::UseIn(std::string_view text) {
+  constexpr std::pair<std::string_view, std::string_view> Kinds[]{
+      {"q", "quizzes"}, {"d", "dialogues"}, {"c", "characters"}, {"item", "items"}, {"doc", "documents"}};
+  const size_t line = text.find('_'), at = text.find('@');
+  if (line == std::string_view::npos) return {};
+  const std::string_view id = text.substr(0, at), rest = id.substr(std::min(line + 1, id.size()));
+  auto kind = std::ranges::find(Kinds, text.substr(0, line), &std::pair<std::string_view, std::string_view>::first);
+  if (kind == std::end(Kinds) || rest.size() < ShortestId || !IsPlain(rest)) return {};
+  if (at != std::string_view::npos && (at + 1 == text.size() || !IsPlain(text.substr(at + 1), true))) return {};
+  return QueltLibraryUsage::Item(kind->second, id);
+}
+
+QueltLibraryUsage::Uses QueltFlowUses::Uses() {
+  const int scene = TPSaver::SceneId();
+  if (scene != state->scene) state.Get() = {.scene = scene};
+  if (scene < 1 || !ArePagesHere(scene) || Clock::RealTime() - state->readAt < Keep) return state->known;
+  state->readAt = Clock::RealTime();
+  std::set<std::string> uses;
+  ProjectRepository& pages = ProjectRepository::Instance();
+  for (const std::string& id : pages.PageIds()) {
+    if (ProjectRepository::Page page = pages.TryGetPage(id)) Collect(Record::ToTree(page->Roots), uses);
+  }
+  state->known = {uses.begin(), uses.end()};
+  return state->known;
+}
+
+void QueltFlowUses::Refresh() { state->readAt = -100; }
+
+Task<bool> QueltFlowUses::WhenHere(int scene) {
+  for (const double end = Clock::RealTime() + Patience; !ArePagesHere(scene);) {
+    if (TPSaver::SceneId() != scene || Clock::RealTime() > end) co_return false;
+    co_await RealSeconds(0.2f);
+  }
+  Refresh();
+  co_return true;
+}
+
+void QueltFlowUses::Boot() { QueltLibraryUsage::RegisterScene("scripts", &Uses, &WhenHere); }
+
+}  // namespace Quelt::Creator

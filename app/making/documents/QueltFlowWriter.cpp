@@ -1,0 +1,69 @@
+#include "app/making/documents/QueltFlowWriter.h"
+
+#include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/PageManager.h"
+#include "base/Log.h"
+#include "base/Random.h"
+
+namespace Quelt::Creator {
+
+UnifiedBlock QueltFlowWriter::Block(std::string_view type, Values arguments) {
+  UnifiedBlock block;
+  block.Guid = Secure::HexId().substr(0, 12);
+  block.Type = type;
+  for (const auto& [name, value] : arguments) block.Arguments->emplace(std::string(name), SocketValue(Json(value)));
+  return block;
+}
+
+UnifiedBlock QueltFlowWriter::When(UnifiedBlock trigger, Blocks statements) {
+  trigger.X = trigger.Y = 200;
+  trigger.Body = {{.Statements = std::move(statements)}};
+  return trigger;
+}
+
+UnifiedBlock QueltFlowWriter::WhenPageStarts(Blocks statements) {
+  return When(Block("events_when_page_starts"), std::move(statements));
+}
+
+UnifiedBlock QueltFlowWriter::WhenEntersZone(std::string_view zone, Blocks statements) {
+  return When(Block("trigger_zone_player", {{"action", "Enters"}, {"zone", zone}}), std::move(statements));
+}
+
+UnifiedBlock QueltFlowWriter::StartQuiz(std::string_view quiz) {
+  return Block("quiz_start", {{"quiz", quiz}, {"audience", Everyone}, {"pacing", "Self paced"}, {"wait", "Wait"}});
+}
+
+UnifiedBlock QueltFlowWriter::StartDialogue(std::string_view dialogue) {
+  return Block("dialogues_start",
+               {{"dialogue", dialogue}, {"audience", Everyone}, {"mode", "default"}, {"wait", "Wait"}});
+}
+
+UnifiedBlock QueltFlowWriter::PlayCutscene(std::string_view cutscene) {
+  return Block("present_cutscene", {{"cutscene", cutscene}, {"audience", Everyone}, {"wait", "Wait"}});
+}
+
+bool QueltFlowWriter::AddPage(const std::string& name, Blocks roots, bool runNow, bool autoStart) {
+  PageManager* pages = PageManager::Instance.Get();
+  if (!pages) {
+    Log::Warning("[QueltFlowWriter] No page manager in this room.");
+    return false;
+  }
+  PageData& page = pages->CreatePage(name);
+  std::optional<UnifiedPageDocument> document = pages->Document(page.Id);
+  if (!document) return false;
+  document->Roots = std::move(roots);
+  document->AutoStart = autoStart;
+  pages->Take(std::move(*document));
+  if (!autoStart) {  // the others have made it too, and theirs would start
+    page.AutoStart = true;
+    pages->SetAutoStart(page, false);
+  }
+  if (AutoSaveManager::Instance) {
+    AutoSaveManager::Instance->MarkDirty(page.Id);
+    AutoSaveManager::Instance->FlushPage(page.Id);
+  }
+  if (runNow) pages->ExecutePage(page, true);
+  return true;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,29 @@
+#pragma once
+#include "app/blocks/language/PageDocument.h"
+#include "base/Task.h"
+
+namespace Quelt::Creator {
+
+// Writes scripts for tools that set up an activity: blocks as they are stored, and pages that hold them.
+//
+//   QueltFlowWriter::AddPage("Fire drill", {QueltFlowWriter::WhenPageStarts({QueltFlowWriter::StartQuiz(id)})}, true);
+class QueltFlowWriter {
+ public:
+  static constexpr std::string_view Everyone = "All users connected";
+  using Blocks = std::vector<UnifiedBlock>;
+  using Values = std::initializer_list<std::pair<std::string_view, std::string_view>>;
+
+  static UnifiedBlock Block(std::string_view type, Values arguments = {});
+  static UnifiedBlock When(UnifiedBlock trigger, Blocks statements);
+  static UnifiedBlock WhenPageStarts(Blocks statements);
+  static UnifiedBlock WhenEntersZone(std::string_view zone, Blocks statements);
+  static UnifiedBlock StartQuiz(std::string_view quiz);
+  static UnifiedBlock StartDialogue(std::string_view dialogue);
+  static UnifiedBlock PlayCutscene(std::string_view cutscene);
+
+  // A new page of the open scene, saved at once. False where there is no program to add to. The page that one looks at
+  // stays open.
+  static bool AddPage(const std::string& name, Blocks roots, bool runNow, bool autoStart = true);
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,143 @@
+#include "app/making/documents/QueltLibrary.h"
+
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "base/Only.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr std::array<std::string_view, 7> Places{"quizzes", "dialogues", "characters", "animations",
+                                                 "items",   "documents", "sounds"};
+constexpr Vector2 WindowSize{1560, 900};
+
+PerRun<std::vector<QueltLibrary::Section>> sections;
+Only<QueltLibrary> window;
+
+}  // namespace
+
+size_t QueltLibrary::Place(std::string_view id) {
+  return static_cast<size_t>(std::find(Places.begin(), Places.end(), id) - Places.begin());
+}
+
+void QueltLibrary::Register(Section section) {
+  std::erase_if(*sections, [&](const Section& known) { return known->Id() == section->Id(); });
+  sections->push_back(std::move(section));
+  std::ranges::stable_sort(*sections, {}, [](const Section& one) { return Place(one->Id()); });
+}
+
+ILibrarySection* QueltLibrary::Find(std::string_view id) {
+  auto found = std::ranges::find(*sections, id, [](const Section& one) { return one->Id(); });
+  return found == sections->end() ? nullptr : found->Get();
+}
+
+// ---- from outside
+
+bool QueltLibrary::IsOpen() { return window && window->modal_ && window->modal_->IsShown(); }
+bool QueltLibrary::IsOpenOn(std::string_view section) { return IsOpen() && window->current_ == section; }
+
+void QueltLibrary::Open(std::string_view section) {
+  if (!window) window = Scenes::Kept().Add("QueltLibrary").Add<QueltLibrary>();
+  if (!IsOpen()) {
+    QueltOrganizer::Refresh();
+    for (const Section& one : std::vector(*sections)) one->Opened();
+  }
+  window->Show(section);
+}
+
+void QueltLibrary::Close() {
+  if (window && window->modal_) window->modal_->Show(false);
+  (*Closed)();
+}
+
+void QueltLibrary::Refresh() {
+  if (IsOpen()) window->Show(std::string(window->current_));
+}
+
+void QueltLibrary::CloseGap(Node& head) { Factory::Size(Factory::Rect(head, "CloseGap"), 40, 10, 0, 0); }
+
+void QueltLibrary::Boot() {
+  QueltEditRail::Add({.id = "library",
+                      .icon = "folder_open",
+                      .labelKey = "library.title",
+                      .lineKey = "creator.tools.library.line",
+                      .press = Action<>([] { Open(); }),
+                      .close = Action<>(&QueltLibrary::Close),
+                      .isOpen = &QueltLibrary::IsOpen});
+}
+
+void QueltLibrary::OnDestroy() {
+  for (const Section& section : *sections) section->Leaving();
+}
+
+// ---- the window
+
+void QueltLibrary::BuildWindow() {
+  modal_ = CreatorUI::MakeModal("QueltLibrary", "library.title", WindowSize.x, WindowSize.y);
+  modal_->Closing.Listen(Action<>(&QueltLibrary::Close));
+  modal_->FillWindow();
+  modal_->footer->node().SetActive(false);
+  Node& body = modal_->body->node();
+  DestroyNow(*body.Get<ColumnLayout>());
+  Factory::Row(body, 24, {}, Align::UpperLeft).SetExpand(false, true);
+  navigation_ = CreatorUI::Column(body, "Sections", 6);
+  Factory::Size(*navigation_, 230, -1, 0, 1);
+  page_ = CreatorUI::Column(body, "Page", 16);
+  Factory::Size(*page_, 10, -1, 1, 1);
+}
+
+void QueltLibrary::Show(std::string_view wanted) {
+  if (!modal_) BuildWindow();
+  if (sections->empty()) return;
+  ILibrarySection* found = Find(wanted);
+  if (!found) found = Find(current_);
+  const Section section = found ? Section(found) : sections->front();
+  current_ = section->Id();
+  const bool inStudio = section->InStudio();
+  FillNavigation();
+  navigation_->node().SetActive(!inStudio);
+  SetHeadAside(inStudio);
+  CreatorUI::Clear(*page_);
+  section->Build(*page_);
+  modal_->Show(true);
+}
+
+void QueltLibrary::FillNavigation() {
+  CreatorUI::Clear(*navigation_);
+  CreatorUI::Overline(*navigation_, "library.kinds");
+  for (const Section& section : *sections) {
+    const bool selected = section->Id() == current_;
+    Box& card = CreatorUI::Card(*navigation_, "Section_" + std::string(section->Id()),
+                                selected ? ColorRole::SurfaceRaised : ColorRole::Surface, 10, 10, 0);
+    DestroyNow(*card.node().Get<ColumnLayout>());
+    Factory::Row(card, 10, {12, 12, 8, 8});
+    Factory::Size(card, -1, 44, 1);
+    CreatorUI::Icon(card, section->Icon(), 20, selected ? ColorRole::Accent : ColorRole::TextSecondary);
+    Factory::Size(CreatorUI::Label(card, section->TitleKey(), TextRole::BodyStrong,
+                                   selected ? ColorRole::TextPrimary : ColorRole::TextSecondary),
+                  -1, 24, 1);
+    if (selected) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}));
+    ::Button& button = card.node().Add<::Button>([&](::Button& made) {
+      made.target = card.node().Get<Image>();
+      made.tinted = false;
+    });
+    button.clicked.Listen(this, [this, id = std::string(section->Id())] { Show(id); });
+  }
+  CreatorUI::Spring(*navigation_);
+}
+
+// Beside an editor only the close button is left of the head.
+void QueltLibrary::SetHeadAside(bool aside) {
+  modal_->title->node().SetActive(!aside);
+  Box& head = *modal_->head;
+  head.node().Need<LayoutSize>().SetIgnored(aside);
+  if (!aside) return head.node().SetIndex(0);
+  head.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({44, 44}).SetAnchoredPosition({-16, -18});
+  head.node().SetIndex(head.node().parent()->children().size() - 1);  // over the editor
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,32 @@
+#include "app/blocks/pages/AutoSaveManager.h"
+#include "app/making/documents/DocsSection.h"
+#include "app/making/documents/QueltFlowUses.h"
+#include "app/room/WorldScene.h"
+#include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+// What a scene uses changes with its scripts too, and those are saved by themselves.
+class ScriptsSaved final : public Component {
+ public:
+  void OnStart() override {
+    if (AutoSaveManager::Instance) AutoSaveManager::Instance->OnPageSaved.Listen(this, &ScriptsSaved::Tell);
+  }
+
+ private:
+  void Tell(const std::string&, int64_t) { QueltLibraryUsage::ReportScene(); }
+};
+
+}  // namespace
+
+void StartMakingDocuments(Start& start) {
+  start.BeforeFirstScene(&QueltFlowUses::Boot);
+  start.BeforeFirstScene(&QueltLibraryUsage::Boot);
+  start.AfterFirstScene(&QueltDocs::Boot);
+  start.AfterFirstScene(&DocsSection::Boot);
+  start.AfterFirstScene(&QueltLibrary::Boot);
+  start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("ScriptsSaved").Add<ScriptsSaved>(); }); });
+}

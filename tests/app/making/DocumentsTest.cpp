@@ -1,0 +1,146 @@
+#include <gmock/gmock.h>
+
+#include "app/making/documents/DocReader.h"
+#include "app/making/documents/DocsSection.h"
+#include "app/making/documents/QueltFlowUses.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/library/QueltLibraryFiles.h"
+#include "engine/interface/controls/TextField.h"
+#include "tests/support/app/SignedIn.h"
+
+using namespace Quelt::Creator;
+using testing::ElementsAre;
+
+namespace {
+
+struct DocumentsTest : SignedIn {
+  QueltDocs::Store& library = QueltDocs::Library();
+  DocumentsTest() {
+    QueltLibrary::Open("documents");
+    EXPECT_TRUE(Until([&] { return library.MineRead(); }));
+    Settle();
+  }
+  void Settle() { stage->Run(0.6); }
+  void Click(const std::string& path) {
+    stage->Click(path);
+    Settle();
+  }
+  DocDef Create(const std::string& name, std::vector<std::string> docs = {}) {
+    DocDef base;
+    base.kind = DocDef::Knowledge;
+    base.title.Set("en", name);
+    base.chapters = {{.docs = std::move(docs)}};
+    return *Wait(library.Create(base)).document;
+  }
+  int StorePdf(const std::string& name) {
+    static constexpr char Pdf[] =
+        "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+        "5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n6 0 obj<</Length 44>>stream\n"
+        "BT /F 12 Tf 9 9 Td (Leave by the gate.) Tj ET\nendstream endobj\n"
+        "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Resources<</Font<</F 5 0 R>>>>/Contents 6 0 R>>endobj\n"
+        "trailer<</Root 1 0 R>>\n%%EOF\n";
+    auto stored =
+        Wait(QueltLibraryFiles::Store({.name = name, .bytes = Pdf, .type = "PDF", .mime = "application/pdf"}));
+    EXPECT_TRUE(stored) << stored.why;
+    return IntOf(*stored, "id");
+  }
+  std::vector<std::string> Cards() {
+    std::vector<std::string> names;
+    Settle();
+    if (!stage->Has("Cards")) return names;
+    for (Node* place : stage->Find("Cards").children())
+      names.push_back(place->Child("Document")->Child("Words")->Get<Label>()->text());
+    return names;
+  }
+};
+
+}  // namespace
+
+TEST_F(DocumentsTest, AKnowledgeBaseIsKeptWhileOneWrites) {
+  service.losesEvery = 3;
+  Click("Empty/docs.newKb");
+  stage->Find("QueltNewDoc/Card/Body/Field").Below<TextField>()->SetText("  Fire drill ");
+  Click("QueltNewDoc/Card/Footer/docs.create");
+  ASSERT_TRUE(Until([&] { return stage->Has("Chapters"); }));
+  Settle();
+  Click("docs.kb.addChapter");
+  Click("Chapter1/Head/Field/Box");
+  stage->Press(Key::End);
+  stage->Type(" and more");
+  stage->Press(Key::Enter);
+  service.Leave();
+  Click("docs.kb.addChapter");
+  const std::string id = library.Mine()[0].id;
+  EXPECT_TRUE(Until([&] { return library.SavingOf(id) == QueltDocs::Store::State::Waiting; }));
+  Click("Head/Back");  // the list shows what was written, and it arrives later
+  EXPECT_THAT(Cards(), ElementsAre("Fire drill"));
+  EXPECT_EQ(library.FindMine(id)->chapters.size(), 3u);
+  service.Return();
+  ASSERT_TRUE(Until([&] { return library.SavingOf(id) == QueltDocs::Store::State::Done; }));
+  service.losesEvery = 0;
+  auto kept = Wait(QueltCreatorApi::Get("Library/get/documents/" + id));
+  const Json& chapters = kept.data["content"]["chapters"];
+  ASSERT_EQ(chapters.size(), 3u);
+  EXPECT_EQ(chapters[1]["name"]["en"], "Chapter 2 and more");
+}
+
+TEST_F(DocumentsTest, FoldersFavouritesAndSearchOrderTheList) {
+  for (const char* name : {"Alpha", "Beta", "Gamma"}) Create(name);
+  const std::string beta = library.Mine()[1].id;
+  EXPECT_THAT(Cards(), ElementsAre("Gamma", "Beta", "Alpha"));
+  QueltOrganizer::SetFavourite("documents", beta, true);
+  EXPECT_THAT(Cards(), ElementsAre("Beta", "Gamma", "Alpha"));
+  QueltOrganizer::Move("documents", beta, "Safety");
+  EXPECT_THAT(Cards(), ElementsAre("Gamma", "Alpha"));
+  Click("Folder_Safety");
+  EXPECT_THAT(Cards(), ElementsAre("Beta"));
+  stage->Find("Bar/Field").Below<TextField>()->SetText("a");
+  EXPECT_THAT(Cards(), ElementsAre("Beta", "Gamma", "Alpha"));
+  stage->Find("Bar/Field").Below<TextField>()->SetText("safe");  // in names of folders too
+  EXPECT_THAT(Cards(), ElementsAre("Beta"));
+  stage->Find("Bar/Field").Below<TextField>()->SetText("");
+  Settle();
+  Click("Crumb/Back");
+  Click("Bar/Select");
+  Click("Picked/list.pick.all");
+  service.When("/Library/delete/documents/" + library.Mine()[0].id, MoodyService::Broken);
+  Click("Picked/common.delete");
+  Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  EXPECT_TRUE(Until([&] { return library.Mine().size() == 2 && !stage->Find("Picked").active(); }));
+  EXPECT_THAT(Cards(), ElementsAre("Gamma"));
+}
+
+TEST_F(DocumentsTest, KnowledgeIsFoundInThePagesOfItsDocuments) {
+  const int pdf = StorePdf("Escape routes.pdf");
+  const std::string reference = DocRef::OfPdf(pdf);
+  const DocDef base = Create("Safety", {reference});
+  DocDef titles = Create("Titles", {reference});
+  titles.search = "titles";
+  Wait(library.Save(titles));
+  auto hits = Wait(QueltDocs::Search(" GATE ", {{base.id, titles.id, "doc_gone"}}));
+  ASSERT_EQ(hits.size(), 1u);
+  EXPECT_EQ(hits[0].kb, base.id);
+  EXPECT_EQ(hits[0].snippet, "Leave by the gate.");
+  EXPECT_EQ(Wait(QueltDocs::Search("escape", {{titles.id}}, {reference})).size(), 1u);
+  EXPECT_TRUE(Wait(QueltDocs::Search("g", {{base.id}})).empty());
+  QueltDocs::Open(reference, 1);
+  EXPECT_TRUE(Until([&] { return stage->Has("QueltDocReader") && stage->Find("QueltDocReader").Find("Picture"); }));
+  QueltDocs::CloseReader();
+  EXPECT_FALSE(DocReader::IsOpen());
+  QueltDocs::Give(reference);
+  QueltDocs::Give(reference);
+  EXPECT_THAT(QueltDocs::Given(), ElementsAre(reference));
+}
+
+TEST(FlowUses, AreWholeIdsOfDocuments) {
+  for (auto [text, use] : {std::pair("q_7g3kx", "quizzes:q_7g3kx"),
+                           {"doc_ABCD@12", "documents:doc_ABCD"},
+                           {"item_12345", "items:item_12345"},
+                           {"q_abc", ""},
+                           {"x_abcdef", ""},
+                           {"say q_abcdef", ""},
+                           {"q_abcdef@", ""},
+                           {"q_abcdef@two", ""},
+                           {"", ""}})
+    EXPECT_EQ(QueltFlowUses::UseIn(text), use) << text;
+}
