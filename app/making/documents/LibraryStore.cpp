@@ -11,7 +11,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr int PageSize = 100;
+constexpr int PageSize = 100, Attempts = 3;
 constexpr float LongestPause = 15;
 
 void Unreadable(const std::string& kind, const std::string& id, const std::string& why) {
@@ -132,26 +132,31 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadAll() {
 Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector<std::string> ids) {
   Json references = Json::array();
   for (const std::string& id : ids) references.push_back(Kind() + ":" + id);
-  Reply reply = co_await QueltCreatorApi::Insist("Library/batch", WriteJson({{"refs", std::move(references)}}));
-  if (reply.Lost()) co_return std::nullopt;
   struct Read {
+    bool lost = false;
     Documents documents;
     std::vector<std::pair<std::string, std::string>> unreadable;  // and why
   };
-  Read read = co_await Workers::Run([data = std::move(reply.data), sort = sort_]() mutable {
-    const Json here = std::move(data);  // so that it ends on this thread
-    Read read;
-    for (const Json& item : PartOf(here, "items")) {
-      Reading<LibrarySort::Draft> document = sort->ReadItem(item);
-      if (document)
-        read.documents.push_back(*document);
-      else
-        read.unreadable.emplace_back(TextOf(item, "id"), document.why);
-    }
-    return read;
-  });
-  for (const auto& [id, why] : read.unreadable) Unreadable(Kind(), id, why);
-  co_return std::move(read.documents);
+  const std::string asked = WriteJson({{"refs", std::move(references)}});
+  for (int attempt = 0; attempt < Attempts; ++attempt) {
+    const QueltCreatorApi::Answer answer = co_await QueltCreatorApi::Ask("Library/batch", asked);
+    // Megabytes: their tree begins and ends on another thread.
+    Read read = co_await Workers::Run([answer, sort = sort_] {
+      const Reply reply = QueltCreatorApi::Read(*answer);
+      Read read{.lost = reply.Lost()};
+      for (const Json& item : PartOf(reply.data, "items")) {
+        Reading<LibrarySort::Draft> document = sort->ReadItem(item);
+        if (document)
+          read.documents.push_back(*document);
+        else
+          read.unreadable.emplace_back(TextOf(item, "id"), document.why);
+      }
+      return read;
+    });
+    for (const auto& [id, why] : read.unreadable) Unreadable(Kind(), id, why);
+    if (!read.lost) co_return std::move(read.documents);
+  }
+  co_return std::nullopt;
 }
 
 // ---- others', and older versions

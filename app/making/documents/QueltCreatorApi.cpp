@@ -15,15 +15,6 @@ namespace {
 constexpr size_t LargeAnswer = 32 << 10;  // bytes: reading it would be felt in a frame
 constexpr int Attempts = 3;
 
-QueltCreatorApi::Raw RawOf(const WebRequest& request) {
-  return {.url = request.url,
-          .body = request.body,
-          .error = request.error,
-          .status = request.status,
-          .connected = request.result != WebRequest::Result::ConnectionError,
-          .succeeded = request.result == WebRequest::Result::Success};
-}
-
 }  // namespace
 
 bool QueltCreatorApi::Reply::Lost() const {
@@ -42,12 +33,14 @@ std::string QueltCreatorApi::Base() {
 
 std::string QueltCreatorApi::Token() { return UserData::Instance ? UserData::Instance->token : std::string(); }
 
-Task<QueltCreatorApi::Reply> QueltCreatorApi::Send(std::string route, std::optional<std::string> json,
+Task<QueltCreatorApi::Answer> QueltCreatorApi::Ask(std::string route, std::optional<std::string> json,
                                                    std::string key) {
+  auto answer = std::make_shared<Raw>();
   ApiConnection* api = ApiConnection::Instance.Get();
-  if (!api) co_return Reply{.reason = "offline", .error = "There is no backend"};
-  auto request = Make<WebRequest>(json ? "POST" : "GET",
-                                  Base() + route.substr(std::min(route.find_first_not_of('/'), route.size())));
+  answer->error = "There is no backend";
+  if (!api) co_return answer;
+  route.erase(0, route.find_first_not_of('/'));
+  auto request = Make<WebRequest>(json ? "POST" : "GET", Base() + route);
   const std::string token = Token();
   if (!token.empty()) request->headers.emplace_back("Authorization", "Bearer " + token);
   if (!key.empty()) request->headers.emplace_back("Idempotency-Key", std::move(key));
@@ -55,8 +48,20 @@ Task<QueltCreatorApi::Reply> QueltCreatorApi::Send(std::string route, std::optio
   co_await api->SendWithTimeout(request, Seconds);
   if (!request->error.empty())
     ApiConnection::NoteRefusal(request->status, request->body.empty() ? request->error : request->body, token);
-  if (request->body.size() < LargeAnswer) co_return Read(RawOf(*request));
-  co_return co_await Workers::Run([raw = RawOf(*request)] { return Read(raw); });
+  *answer = {.url = request->url,
+             .body = std::move(request->body),
+             .error = request->error,
+             .status = request->status,
+             .connected = request->result != WebRequest::Result::ConnectionError,
+             .succeeded = request->result == WebRequest::Result::Success};
+  co_return answer;
+}
+
+Task<QueltCreatorApi::Reply> QueltCreatorApi::Send(std::string route, std::optional<std::string> json,
+                                                   std::string key) {
+  const Answer answer = co_await Ask(std::move(route), std::move(json), std::move(key));
+  if (answer->body.size() < LargeAnswer) co_return Read(*answer);
+  co_return co_await Workers::Run([answer] { return Read(*answer); });
 }
 
 Task<QueltCreatorApi::Reply> QueltCreatorApi::Insist(std::string route, std::optional<std::string> json,

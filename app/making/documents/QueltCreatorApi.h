@@ -38,6 +38,9 @@ class QueltCreatorApi {
     bool connected = false, succeeded = false;
   };
   static Reply Read(const Raw& answer);  // on any thread
+  // For large answers, whose tree shall never be on the main thread.
+  using Answer = std::shared_ptr<const Raw>;
+  static Task<Answer> Ask(std::string route, std::optional<std::string> json = {}, std::string key = {});
 };
 
 }  // namespace Quelt::Creator
