@@ -1,4 +1,5 @@
 #include "app/making/documents/DocsSection.h"
+#include "engine/scene/Scene.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
 
@@ -45,8 +46,7 @@ MEASURE("documents.open", "ms") {
   QueltLibrary::Open("documents");
   const double click = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   mila.Until([&] {
-    Node* page = Scenes::Find("Card/Body/Viewport/Content/Page");
-    Node* cards = page ? page->Find("Cards") : nullptr;
+    Node* cards = Scenes::Kept().Find("Cards");
     const auto* grid = cards ? cards->Get<LazyGrid>() : nullptr;
     seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     return library.MineRead() && grid && grid->Complete();
