@@ -175,24 +175,33 @@ void QueltEditPresenter::ShowName() {
   label->Show(element ? Quelt::Creator::NameOf(*element) : leading->node().name, session_->SelectionCount());
 }
 
+// Only what came or went is built or taken away: there may be hundreds. Both lists have the same order.
 void QueltEditPresenter::ShowOutlines(const EditSession::Selected& selected) {
   ShowName();
-  for (const auto& outline : std::exchange(outlines_, {})) {
-    if (outline) Destroy(*outline);
+  auto next = selected.begin();
+  std::erase_if(outlines_, [&](const Outlined& one) {
+    if (next != selected.end() && one.target == *next && IEditTarget::Lives(*next) && one.outline && one.cage) {
+      ++next;
+      return false;
+    }
+    if (one.outline) Destroy(one.outline->node());
+    if (one.cage) Destroy(one.cage->node());
+    return true;
+  });
+  for (; next != selected.end(); ++next) {
+    if (!IEditTarget::Lives(*next)) continue;
+    Node& thing = (*next)->node();
+    outlines_.push_back({*next, QueltOutlineShell::Build(thing), EditHighlightCage::Build(thing), {}});
   }
   const auto* theme = Quelt::UI::QueltThemes::Current();
   const Color accent = theme ? theme->palette.accent : Color{0, 1, 1};
-  for (const auto& target : selected) {
-    if (!IEditTarget::Lives(target)) continue;
-    QueltOutlineShell& outline = QueltOutlineShell::Build(target->node());
-    const bool leads = target == session_->Selection();
-    outline.pixels = QueltOutlineShell::ThicknessPixels * (leads ? 1.35f : 1);
+  for (Outlined& one : outlines_) {
+    const bool leads = one.target == session_->Selection();
+    if (std::exchange(one.leads, leads) == leads) continue;
+    one.outline->pixels = QueltOutlineShell::ThicknessPixels * (leads ? 1.35f : 1);
     const Color colour = leads ? accent : Lerp(accent, {1, 1, 1, 1}, 0.25f);
-    outline.Paint(colour);
-    EditHighlightCage& cage = EditHighlightCage::Build(target->node());
-    cage.Paint(colour);
-    outlines_.emplace_back(outline.node());
-    outlines_.emplace_back(cage.node());
+    one.outline->Paint(colour);
+    one.cage->Paint(colour);
   }
 }
 

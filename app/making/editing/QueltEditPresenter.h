@@ -1,7 +1,9 @@
 #pragma once
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/EditCameraDriver.h"
+#include "app/making/editing/EditHighlightCage.h"
 #include "app/making/editing/EditShortcuts.h"
+#include "app/people/pointing/QueltOutlineShell.h"
 #include "base/Only.h"
 
 class TransformGizmo;
@@ -54,7 +56,13 @@ class QueltEditPresenter final : public Component {
   Ref<Quelt::Editing::EditActions> actions_;
   Ref<TransformGizmo> facade_;
   Ref<Camera> view_;
-  std::vector<Ref<Node>> outlines_;
+  struct Outlined {
+    Ref<Quelt::Editing::IEditTarget> target;
+    Ref<QueltOutlineShell> outline;
+    Ref<Quelt::Editing::EditHighlightCage> cage;
+    std::optional<bool> leads;  // none: not painted yet
+  };
+  std::vector<Outlined> outlines_;
   std::optional<Vector3> pivot_;  // where it is dragged to
   bool gizmoAtCentre_ = false;
   std::vector<bool> waitingSteps_;  // back or forth, while something is still coming back

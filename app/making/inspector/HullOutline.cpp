@@ -149,7 +149,11 @@ void HullOutline::DrawMesh(Item& item) {
   const Matrix4& at = shape.node().world();
   if (item.trace->lines && !item.trace->lines->positions.empty()) {
     Line(item.trace->lines, at);
-    if (item.trace->fill) Fill(item.trace->fill, at);
+    const auto* part = shape.node().Get<Renderer>();
+    if (item.trace->fill)
+      Fill(item.trace->fill, at);
+    else if (part && part->mesh() && part->mesh()->Solid() == shape.mesh())
+      Fill(part->mesh(), at);
     return;
   }
   const Bounds box = shape.bounds();

@@ -42,7 +42,7 @@ void SideScroll::Show(Box& item) { view_->Show(item, 28); }
 
 void SideScroll::OnLateFrame() {
   // Few buttons share all of the width, if they like to grow.
-  Factory::Size(*content_).SetPreferredWidth(node().Get<Box>()->width());
+  Factory::Size(*content_).SetPriority(0).SetPreferredWidth(node().Get<Box>()->width());
   const float over = content_->width() - node().Get<Box>()->width(), at = -content_->anchoredPosition().x;
   view_->SetEnabled(over > 1);
   if (over <= 1 && at != 0) content_->SetAnchoredPosition({0, content_->anchoredPosition().y});

@@ -33,11 +33,7 @@ HullTrace::Found HullTrace::Trace(MeshShape& mesh, bool convex) {
   }
   const TriangleTree* tree = convex ? nullptr : mesh.Hollow();
   if (!tree || tree->size() > MostFaces) return {};
-  std::vector<uint32_t> indices;
-  indices.reserve(tree->size() * 3);
-  for (const Face& face : tree->triangles()) indices.insert(indices.end(), face.begin(), face.end());
-  return {HullLines::Make(HullLines::Creases(tree->corners(), tree->triangles(), Crease, MostEdges), "Edges"),
-          Filled(tree->corners(), std::move(indices))};
+  return {HullLines::Make(HullLines::Creases(tree->corners(), tree->triangles(), Crease, MostEdges), "Edges"), nullptr};
 }
 
 std::shared_ptr<HullTrace> HullTrace::Of(const std::shared_ptr<MeshShape>& mesh, bool convex) {

@@ -13,7 +13,8 @@ class HullTrace {
   static constexpr size_t MostEdges = 30'000, MostFaces = 2'000'000;
   static constexpr float Crease = 20, HullCrease = 2;  // degrees
 
-  Own<Mesh> lines, fill;  // none until they are here, or where it has none
+  Own<Mesh> lines;  // none until they are here, or where it has none
+  Own<Mesh> fill;   // of a hull: others are what one sees
   static std::shared_ptr<HullTrace> Of(const std::shared_ptr<MeshShape>& mesh, bool convex);
 
  private:

@@ -37,6 +37,7 @@ class QueltSurround final : public Component {
   void ShowOwn();
   void Shape();
   void Find();
+  void SizeBall();
   void PaintBall();
   void PaintSky();
   void CopySource();
