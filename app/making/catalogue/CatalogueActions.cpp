@@ -174,9 +174,9 @@ void CatalogueActions::Remove(const Item& item) {
 
 // ---- the space
 
-Task<> CatalogueActions::Place(Item item, Way way) {
+Task<Ref<RuntimeMadeObject>> CatalogueActions::Place(Item item, Way way) {
   const std::optional<ToolBoxBTN> tile = Shelve(item, false);
-  if (!tile) co_return;
+  if (!tile) co_return nullptr;
   QueltModelBrowser::Close();
   Ref<RuntimeMadeObject> placed;
   if (IsModel(item)) {
@@ -192,6 +192,7 @@ Task<> CatalogueActions::Place(Item item, Way way) {
     placed = co_await TileSpawner::SpawnGameObject(*tile, {.size = QueltSpawnSizing::Target(&*tile)}, props.Write());
   }
   if (!placed) QueltToasts::ShowKey("menu.addToWorld.failed", ToastKind::Warning, 3.5f);
+  co_return placed;
 }
 
 }  // namespace Quelt::UI

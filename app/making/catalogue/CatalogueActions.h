@@ -4,6 +4,7 @@
 #include "engine/interface/graphics/Sprite.h"
 
 struct ToolBoxBTN;
+class RuntimeMadeObject;
 
 namespace Quelt::UI {
 
@@ -23,7 +24,7 @@ class CatalogueActions {
   static void Download(const Item& item, Action<> then = {});
   static void Keep(const Item& item);  // in the toolbox; a model is fetched first
   static void Remove(const Item& item);
-  static Task<> Place(Item item, Way way);
+  static Task<Ref<RuntimeMadeObject>> Place(Item item, Way way);  // for everybody in the room
 
  private:
   static std::optional<ToolBoxBTN> Shelve(const Item& item, bool say);

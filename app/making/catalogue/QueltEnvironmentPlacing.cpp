@@ -37,19 +37,20 @@ Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
   co_return placed;
 }
 
-// Who is below its floor when it has one comes up.
+// Whoever is below its floor when it has one comes up.
 Task<> QueltEnvironmentPlacing::StandOn(Ref<RuntimeMadeObject> placed) {
   constexpr double Patience = 60;
   for (const double until = Clock::RealTime() + Patience; placed && Clock::RealTime() < until;) {
-    if (placed->node().Below<Collider>()) break;
+    PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+    PlayerMovement* legs = PlayerMovement::Instance();
+    if (!player || !legs) co_return;
+    Physics::Hit floor;
+    const Vector3 feet = player->node().position();
+    if (Physics::Cast({feet + Up * 1.4f, -Up}, floor, 3, {.triggers = Physics::Filter::Pass}) &&
+        floor.collider->node().IsBelow(placed->node())) {
+      if (floor.point.y > feet.y + 0.01f) legs->changeMyPosition(floor.point + Up * 0.05f);
+      co_return;
+    }
     co_await NextFrame();
   }
-  co_await RealSeconds(0.3f);
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
-  if (!placed || !player) co_return;
-  Physics::Hit floor;
-  const Vector3 feet = player->node().position();
-  if (!Physics::Cast({feet + Up * 1.4f, -Up}, floor, 3, {.triggers = Physics::Filter::Pass})) co_return;
-  PlayerMovement* legs = PlayerMovement::Instance();
-  if (legs && floor.point.y > feet.y + 0.01f) legs->changeMyPosition(floor.point + Up * 0.05f);
 }

@@ -100,6 +100,10 @@ Kind QueltObjectLibrary::KindOf(Family family) {
   return family == Family::Models ? Kind::Model : family == Family::Panoramas ? Kind::Image : Kind::Audio;
 }
 
+void QueltObjectLibrary::Item::Index() {
+  sought = Text::Folded(Name() + "\n" + description + "\n" + categoryName);
+}
+
 // ---- asking the backend
 
 Own<QueltObjectLibrary::Item> QueltObjectLibrary::MakeItem(const Json& dto, Family family) {
@@ -162,7 +166,7 @@ Task<Reading<QueltObjectLibrary::Items>> QueltObjectLibrary::AskAll(std::optiona
     else if (auto name = known.find(item->Category()); name != known.end())
       item->categoryName = name->second;
     item->record.NomCategorie = item->categoryName;
-    item->sought = Text::Folded(item->Name() + "\n" + item->description + "\n" + item->categoryName);
+    item->Index();
   }
   if (names) *names = std::move(known);
   co_return items;

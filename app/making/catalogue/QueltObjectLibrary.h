@@ -29,6 +29,7 @@ class QueltObjectLibrary {
     Family family = Family::Models;
     float duration = 0;  // seconds; 0: nobody knows
     std::string sought;  // all that a search looks at, folded
+    void Index();        // after its words have changed
     std::string File() const { return record.OBJFile.value_or(""); }
     std::string Name() const { return record.nom.value_or(""); }
     std::string Category() const { return record.Categorie.value_or(""); }

@@ -1,0 +1,143 @@
+// What everybody may place: how it is sorted, found and put into a space.
+#include <gmock/gmock.h>
+
+#include "app/making/catalogue/CatalogueActions.h"
+#include "app/making/catalogue/QueltEnvironmentPlacing.h"
+#include "app/making/catalogue/QueltLibraryPage.h"
+#include "app/making/catalogue/QueltMediaCard.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/library/QueltModelBrowser.h"
+#include "app/making/library/preview/QueltModelPreview.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/EditBounds.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::UI;
+using Quelt::Library::QueltObjectLibrary;
+using Family = QueltObjectLibrary::Family;
+using testing::ElementsAre;
+
+namespace {
+
+Own<QueltObjectLibrary::Item> Thing(const std::string& name, const std::string& category,
+                                    const std::string& categoryName = {}) {
+  auto item = Make<QueltObjectLibrary::Item>();
+  item->record.nom = name;
+  item->record.Categorie = category;
+  item->record.OBJFile = "https://files.invalid/" + name + ".glb";
+  item->categoryName = categoryName;
+  return item;
+}
+
+Json Category(int id, const char* name, int parent = 0, int position = 9) {
+  return {{"Id", id}, {"Nom", name}, {"Type", "3d"}, {"ParentId", parent}, {"Position", position}};
+}
+
+std::vector<std::string> Tree(const QueltObjectLibrary::Store& store) {
+  std::vector<std::string> lines;
+  for (const auto* one : store.Categories())
+    lines.push_back(std::string(static_cast<size_t>(one->depth), '-') + one->name + " " + std::to_string(one->count));
+  return lines;
+}
+
+TEST(CatalogueTree, HoldsWhatHasThingsInTheOrderOfTheBackend) {
+  Stage stage;
+  auto store = Make<QueltObjectLibrary::Store>(Family::Models);
+  const Json categories{Category(1, "Furniture"), Category(2, "Seats", 1),       Category(3, "empty", 1),
+                        Category(4, "Animals"),   Category(5, "First", 0, 1),    Category(6, "own parent", 6),
+                        Category(7, "a", 8),      Category(8, "goes around", 7), Category(9, "queltenvironements"),
+                        Category(10, "Halls", 9)};
+  store->Settle({Thing("stool", "2"), Thing("cat", "4"), Thing("table", "1"), Thing("one", "5"), Thing("self", "6"),
+                 Thing("round", "7"), Thing("stray", "77", "Strays"), Thing("hall", "10")},
+                categories);
+  EXPECT_THAT(Tree(*store),
+              ElementsAre("First 1", "a 1", "Animals 1", "Furniture 2", "-Seats 1", "own parent 1", "Strays 1"));
+  EXPECT_EQ(store->All()->size(), 7u);  // without what has a page of its own
+  EXPECT_THAT(store->Find("1")->ids, ElementsAre("1", "2"));
+}
+
+TEST(CatalogueWords, AreFoundWithoutAccentsAndInAnyCase) {
+  QueltObjectLibrary::Item item;
+  item.record.nom = "Café table";
+  item.description = "For four";
+  item.categoryName = "Seats";
+  item.Index();
+  for (auto [typed, found] : {std::pair("CAFE t", true),
+                              {"  four ", true},
+                              {"seats", true},
+                              {"", true},
+                              {"   ", true},
+                              {"cafe  table", false},
+                              {"tablefor", false}})
+    EXPECT_EQ(QueltObjectLibrary::Matches(item, QueltObjectLibrary::Wanted(typed)), found) << typed;
+}
+
+TEST(CatalogueCard, SaysHowLongASoundIs) {
+  for (auto [seconds, text] :
+       {std::pair(2.5f, "2.5 s"), {12.0f, "12 s"}, {60.4f, "1:00"}, {125.5f, "2:06"}, {124.5f, "2:04"}})
+    EXPECT_EQ(QueltMediaCard::Length(seconds), text);
+}
+
+// The whole way: from the window to things that stand in the space for everybody.
+TEST(Catalogue, ThingsOfAllSortsArePlaced) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  QueltModelBrowser::Open("QueltCatalogue");
+  auto find = [&](Family family, std::string_view name) {
+    auto& store = QueltObjectLibrary::Of(family);
+    store.Load();
+    EXPECT_TRUE(mila.Until([&] { return bool(store.All()); }));
+    auto found = std::ranges::find(*store.All(), name, [](const auto& item) { return item->Name(); });
+    EXPECT_NE(found, store.All()->end()) << name;
+    return *found;
+  };
+  auto place = [&](const CatalogueActions::Item& item, CatalogueActions::Way way = CatalogueActions::Way::Usual) {
+    auto placing = CatalogueActions::Place(item, way);
+    EXPECT_TRUE(mila.Accept([&] { return placing.Done(); }));
+    EXPECT_TRUE(placing.Result() && placing.Result()->objectData) << item->Name();
+    return placing.Result().Get();
+  };
+
+  // A model is looked at first, and placed from there in the size in which it was made.
+  const auto trophy = find(Family::Models, "Trophy");
+  CatalogueActions::Press(trophy, nullptr);
+  ASSERT_TRUE(mila.Accept([] { return bool(QueltModelPreview::live); }));
+  QueltModelPreview::Close();
+  RuntimeMadeObject* made = place(trophy);
+  ASSERT_TRUE(made);
+  EXPECT_FALSE(QueltModelBrowser::IsOpen());
+  EXPECT_TRUE(CatalogueActions::OnShelf(trophy->File()));
+  EXPECT_TRUE(mila.Until([&] {
+    auto box = EditBounds::TryMeasureWorld(made->node());
+    return box && std::abs(box->size().y - 0.48f) < 0.03f;
+  }));
+
+  made = place(find(Family::Sounds, "Rain"));
+  ASSERT_TRUE(made);
+  EXPECT_TRUE(QueltElementProps::Read(made->objectData->RecordProps()).spatial);
+  made = place(find(Family::Panoramas, "Valley at night"), CatalogueActions::Way::Sky);
+  ASSERT_TRUE(made);
+  EXPECT_TRUE(QueltElementProps::Read(made->objectData->RecordProps()).IsSky());
+
+  // One stands at the door of an environment, on its floor.
+  bool read = false;
+  QueltObjectLibrary::LoadEnvironments(Action<const std::string&>([&](const std::string&) { read = true; }));
+  ASSERT_TRUE(mila.Until([&] { return read; }));
+  ASSERT_FALSE(QueltObjectLibrary::Environments()->empty());
+  const auto hall = QueltObjectLibrary::Environments()->front();
+  EXPECT_TRUE(QueltObjectLibrary::IsEnvironment(hall->record));
+  CatalogueActions::Press(hall, nullptr);
+  ASSERT_TRUE(mila.Accept([] { return bool(QueltModelPreview::live); }));
+  QueltModelPreview::Close();
+  const Vector3 before = PlayerNetworkSetup::Instance->node().position();
+  made = place(hall);
+  ASSERT_TRUE(made);
+  EXPECT_TRUE(mila.Until([&] {
+    return PlayerNetworkSetup::Instance->node().position().y > before.y + QueltEnvironmentPlacing::Lift / 2;
+  }));
+}
+
+}  // namespace
