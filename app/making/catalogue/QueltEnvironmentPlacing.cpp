@@ -33,6 +33,8 @@ Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
       player->node().position() - turn * Vector3{arrival.position.x, 0, arrival.position.z} + Up * Lift;
   Ref<RuntimeMadeObject> placed = co_await TileSpawner::SpawnGameObject(
       std::move(tile), {.pose = Quelt::Editing::EditPose{origin, turn, One}, .size = QueltSpawnSizing::KeepSize});
+  if (!placed) co_return placed;
+  placed->Tell("RPC_Set_Object_Trigger", false);  // new things let people through, floors don't
   StandOn(placed).Forget();
   co_return placed;
 }
