@@ -100,9 +100,7 @@ Kind QueltObjectLibrary::KindOf(Family family) {
   return family == Family::Models ? Kind::Model : family == Family::Panoramas ? Kind::Image : Kind::Audio;
 }
 
-void QueltObjectLibrary::Item::Index() {
-  sought = Text::Folded(Name() + "\n" + description + "\n" + categoryName);
-}
+void QueltObjectLibrary::Item::Index() { sought = Text::Folded(Name() + "\n" + description + "\n" + categoryName); }
 
 // ---- asking the backend
 
