@@ -84,10 +84,27 @@ void AnimationSystem::Stop() {
 // ---- on this device
 
 void AnimationSystem::Take(std::optional<AnimationPlay> play, bool personal) {
+  const std::optional<Did> did = Difference(play);
+  const std::string name = play ? play->name : *play_ ? (*play_)->name : "";
   *play_ = std::move(play);
   personal_ = personal;
   if (!*play_) *moved_ = nullptr;
   Wake();
+  if (did) Told.Get()(node(), *did, name);
+}
+
+std::optional<AnimationSystem::Did> AnimationSystem::Difference(const std::optional<AnimationPlay>& next) const {
+  constexpr double Together = 0.25;  // the room hears of the end when the first has come to it
+  const std::optional<AnimationPlay>& now = *play_;
+  if (!next) {
+    if (!now) return std::nullopt;
+    const CustomAnimation* animation = Found();
+    const double length = now->step || !animation ? AnimationStep::Lasts : animation->Length();
+    return (now->step || !animation || !animation->isLoop) && Elapsed() > length - Together ? Did::Finish : Did::Stop;
+  }
+  if (!now || now->name != next->name || now->step != next->step) return Did::Start;
+  if (now->paused.has_value() != next->paused.has_value()) return next->paused ? Did::Pause : Did::Resume;
+  return now->t0 != next->t0 ? std::optional(Did::Start) : std::nullopt;
 }
 
 const CustomAnimation* AnimationSystem::Found() const { return *play_ ? GetAnimationByName((*play_)->name) : nullptr; }

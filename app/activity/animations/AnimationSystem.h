@@ -10,6 +10,9 @@ namespace Quelt::Creator {
 // Plays what a thing was shown to do: for everybody from the same moment on, also for who comes later.
 class AnimationSystem final : public Component, public NamedAnimations {
  public:
+  enum class Did : uint8_t { Start, Stop, Pause, Resume, Finish };
+  static inline PerRun<Event<Node&, Did, const std::string&>> Told;  // on every device that sees it
+
   std::vector<CustomAnimation> animations;  // by name
 
   const CustomAnimation* GetAnimationByName(std::string_view name) const;
@@ -42,6 +45,7 @@ class AnimationSystem final : public Component, public NamedAnimations {
   void Tell(std::optional<AnimationPlay> play);
   void Take(std::optional<AnimationPlay> play, bool personal);
   void Pose(double seconds);
+  std::optional<Did> Difference(const std::optional<AnimationPlay>& next) const;
 
   Live<std::optional<AnimationPlay>> play_;
   Live<std::shared_ptr<MovedInStep>> moved_;

@@ -1,3 +1,4 @@
+#include "app/activity/animations/AnimationTrigger.h"
 #include "app/activity/animations/AnimationsTab.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Program.h"
@@ -9,5 +10,6 @@ void StartActivityAnimations(Start& start) {
     QueltRecords::Add<Keyframes>(Keyframes::Kind);
     AnimationsTab::Register();
     AnimationSystem::Boot();
+    RegisterAnimationTrigger();
   });
 }

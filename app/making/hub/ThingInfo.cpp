@@ -28,9 +28,11 @@ void ThingInfo::Write(const Node& thing, const std::string& text) {
 }
 
 void ThingInfo::HearRoom(const RoomTable& changed) {
-  for (const auto& [name, value] : changed) {
+  for (const auto& [name, _] : changed) {
     const std::string* key = name.text();
-    if (key && key->starts_with(prefix_)) Take(key->substr(prefix_.size()), value.Or<std::string>({}));
+    // What one has written since counts more than an older word that comes back.
+    if (key && key->starts_with(prefix_))
+      Take(key->substr(prefix_.size()), std::string(QueltCreatorNet::RoomInfo(*key)));
   }
 }
 

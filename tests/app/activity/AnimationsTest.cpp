@@ -101,19 +101,32 @@ TEST_F(Animations, AreInStepForWhoComesLaterAndKeptWithTheThing) {
   EXPECT_EQ(saved.Lumieres[0].PositionX, "3") << "where its makers have put it";
 }
 
-TEST_F(Animations, ScriptsWaitForTheirEnd) {
+TEST_F(Animations, ScriptsWaitForTheirEndAndHearOfIt) {
   ASSERT_TRUE(space.Enter());
   Give(Door());
   TestPage page;
   Variable& after = page.Add("after", VariableType::Int);
-  page.Run({AtStart({Block("action_animation_control_animation",
+  const auto count = [&](const char* did) {
+    page.Add(did, VariableType::Int);
+    return Script("trigger_animation_on_animation", {{"action", did}, {"target", "12"}, {"animation", "Open"}},
+                  {Block("variables_change_variable", {{"variable", did}, {"amount", 1}})});
+  };
+  const auto heard = [&](const char* did) { return page.context->PageVariables->GetVariableByKey(did)->Int(); };
+  page.Run({count("start"), count("pause"), count("resume"), count("stop"), count("finish"),
+            AtStart({Block("action_animation_control_animation",
                            {{"action", "Start"}, {"target", "12"}, {"animation", "Open"}, {"wait", "Wait"}}),
                      Block("variables_change_variable", {{"variable", "after"}, {"amount", 1}})})});
   ASSERT_TRUE(space.Until([&] { return Lamp().Get<AnimationSystem>()->IsPlaying(); }, 5));
   EXPECT_EQ(after.Int(), 0);
+  Lamp().Get<AnimationSystem>()->Pause();
+  space.Until([] { return false; }, 0.2);
+  Lamp().Get<AnimationSystem>()->Resume();
   ASSERT_TRUE(space.Until([&] { return after.Int() == 1; }, 8));
   EXPECT_NEAR(Lamp().position().x, 4, 0.01f);
   EXPECT_FALSE(Lamp().Get<AnimationSystem>()->IsPlaying());
+  space.Until([] { return false; }, 0.3);  // what the room repeats is no news
+  for (const char* did : {"start", "pause", "resume", "finish"}) EXPECT_EQ(heard(did), 1) << did;
+  EXPECT_EQ(heard("stop"), 0);
 }
 
 }  // namespace
