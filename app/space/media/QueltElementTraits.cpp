@@ -34,6 +34,7 @@ void QueltElementTraits::OnCreate() {
   element->ContentBuilt.Listen(this, &QueltElementTraits::Wear);
   if (auto* view = node().Get<NetView>()) {
     view->view().calls.Add("RPC_ChangeMaterialsColors", this, &QueltElementTraits::RPC_ChangeMaterialsColors);
+    view->view().calls.Add("RPC_Media_Command", this, &QueltElementTraits::RPC_Media_Command);
   }
 }
 
@@ -44,6 +45,13 @@ void QueltElementTraits::RPC_ChangeMaterialsColors(float r, float g, float b, fl
   QueltElementProps props = Props;
   props.SetPaint({r, g, b, a});
   Adopt(std::move(props));
+}
+
+void QueltElementTraits::RPC_Media_Command(const std::string& action) {
+  if (action == "Play" || action == "Resume") return Run(true);
+  if (action == "Pause") return Run(false);
+  if (action == "Stop") return StopHere();
+  if (action == "Mute" || action == "Unmute") SetLocalGain(action == "Mute" ? 0 : 1);
 }
 
 void QueltElementTraits::OnLateFrame() {

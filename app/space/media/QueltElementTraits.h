@@ -19,6 +19,7 @@ class QueltElementTraits final : public ElementMedia {
  private:
   void WearElement();
   void RPC_ChangeMaterialsColors(float r, float g, float b, float a);
+  void RPC_Media_Command(const std::string& action);
   void WearWords();
   void WearPicture();
   void WearLamps();

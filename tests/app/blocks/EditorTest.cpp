@@ -10,6 +10,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditPayloads.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
@@ -369,6 +370,33 @@ TEST(PagesOfAScene, AreListedInFoldableGroups) {
   editor.Find("PagesScroll")->Below<ScrollView>()->SetPosition({0, 0});
   stage.Run(0.1);
   EXPECT_TRUE(rows().ends_with("Page (Many 99), Group (Zeta), Page (b), Group ()")) << rows();
+}
+
+// On a phone's window. To the side a block comes out of the palette, up and down that scrolls.
+TEST_F(Editor, TwentyBlocksAreWrittenWithOneFinger) {
+  Screen::Set({1200, 540});
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  BlockPalette& palette = BlockPalette::Build(root);
+  palette.node().Need<Box>().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({300, 0});
+  root.Child("Over")->SetIndex(5);
+  Show({Named(Block("events_when_page_starts"), "hat")});
+  stage.Tap("Category (Control)");
+  stage.Run(0.5);
+  for (size_t i = 0; i < 20; ++i) {
+    const Vector3 shown = stage.Find("control_wait_seconds").position();
+    const Vector2 from{shown.x + 12, shown.y - 16}, to = At("hat", {18, -86});
+    for (int step = 0; step <= 8; ++step) stage.Touch(Lerp(from, to, static_cast<float>(step) / 8));
+    stage.LiftFinger();
+    stage.Run(0.1);
+    ASSERT_EQ(workspace->Count(), i + 2);
+  }
+  const std::string all = Shape();
+  EXPECT_EQ(workspace->stacks().size(), 1u) << all;
+  UndoRedoManager& history = UndoRedoManager::Instance();
+  for (int i = 0; i < 20; ++i) history.Undo();
+  EXPECT_EQ(Shape(), "hat");
+  for (int i = 0; i < 20; ++i) history.Redo();
+  EXPECT_EQ(Shape(), all);
 }
 
 // From an empty page to something that happens in the room, and is kept.
