@@ -3,11 +3,31 @@
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/panels/CreatorUI.h"
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
 using Factory = QueltUIFactory;
+
+namespace {
+
+// Fingers have no Ctrl+Z.
+class StepButtons final : public Component {
+ public:
+  Ref<QueltButton> undo, redo;
+  void OnCreate() override {
+    Workspace::Instance->changed.Listen(this, [this] { Wake(); });
+  }
+  void OnLateFrame() override {
+    Rest();
+    const UndoRedoManager& history = UndoRedoManager::Instance();
+    undo->SetInteractable(history.CanUndo());
+    redo->SetInteractable(history.CanRedo());
+  }
+};
+
+}  // namespace
 
 void ZoomPanel::Build(Node& workspace) {
   Image& panel = Factory::Panel(workspace, "ZoomPanel", ColorRole::Surface, 10);
@@ -15,10 +35,19 @@ void ZoomPanel::Build(Node& workspace) {
   Factory::Column(panel, 5, {8, 8, 8, 8}, Align::MiddleCenter);
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   panel.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-12, 12});
-  auto add = [&](std::string name, std::string_view icon, std::string_view tipKey, Action<> press) {
-    EditorParts::IconButton(panel, std::move(name), icon, tipKey, press);
+  auto add = [&](std::string name, std::string_view icon, std::string_view tipKey, Action<> press) -> QueltButton& {
+    QueltButton& button = EditorParts::IconButton(panel, std::move(name), icon, tipKey, press);
+    if (auto* lock = button.node().Get<QueltPressLock>()) lock->cooldown = 0;  // one presses them again and again
+    return button;
   };
-  if (!DeviceManager::IsMobile()) {  // fingers zoom by themselves
+  if (DeviceManager::IsMobile()) {  // fingers zoom by themselves
+    QueltButton& undo = add("Undo", "undo", "flow.menu.undo", {[] { UndoRedoManager::Instance().Undo(); }});
+    QueltButton& redo = add("Redo", "redo", "flow.menu.redo", {[] { UndoRedoManager::Instance().Redo(); }});
+    panel.node().Add<StepButtons>([&](StepButtons& buttons) {
+      buttons.undo = undo;
+      buttons.redo = redo;
+    });
+  } else {
     add("Plus", "zoom_in", "flow.zoomIn.tip", {[] { Workspace::Instance->ZoomBy(1.2f); }});
     add("Minus", "zoom_out", "flow.zoomOut.tip", {[] { Workspace::Instance->ZoomBy(1 / 1.2f); }});
   }

@@ -2,7 +2,6 @@
 
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/making/panels/CreatorUI.h"
 #include "base/Settings.h"
 
@@ -13,7 +12,7 @@ using T = CobbleTheme;
 
 namespace {
 constexpr Vector2 Size{240, 160};
-constexpr float Margin = 12, Side = 44, Pad = 8, Gap = 10, Around = 0.1f;  // around: share of the page beside it
+constexpr float Margin = 12, Pad = 8, Gap = 10, Around = 0.1f;  // around: share of the page beside it
 }  // namespace
 
 void WorkspaceMinimap::AttachTo(Workspace& workspace) {
@@ -26,12 +25,11 @@ void WorkspaceMinimap::AttachTo(Workspace& workspace) {
     image.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition(at).SetSize(size);
     return image.node();
   };
-  // Above the buttons that zoom; fingers have but one of those.
-  float below = DeviceManager::IsMobile() ? Side : 3 * Side + 10;
-  Node& corner = plate("ToggleButton", {-Margin, Margin + below + 2 * Pad + Gap}, {Side + 2 * Pad, Side + 2 * Pad});
+  const float button = EditorParts::PressHeight(), side = button + 2 * Pad, below = 3 * button + 10;  // of the others
+  Node& corner = plate("ToggleButton", {-Margin, Margin + below + 2 * Pad + Gap}, {side, side});
   made.button_ = EditorParts::IconButton(corner, "Map", "map", "flow.minimap.tip", {&made, &WorkspaceMinimap::Toggle});
   made.button_->node().Need<Box>().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
-  Node& panel = plate("Panel", {-Margin - Side - 2 * Pad - Gap, Margin}, Size);
+  Node& panel = plate("Panel", {-Margin - side - Gap, Margin}, Size);
   made.map_ = panel.AddChild("Content").Add<MinimapPicture>([&](MinimapPicture& map) { map.workspace = workspace; });
   made.map_->box().Fill(Pad, Pad, Pad, Pad);
   workspace.changed.Listen(&made, &WorkspaceMinimap::Draw);
