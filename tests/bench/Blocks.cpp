@@ -3,9 +3,13 @@
 #include "app/Start.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/ScriptEngine.h"
+#include "app/blocks/pages/PageManager.h"
 #include "app/blocks/world/WorldPointerListener.h"
+#include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/OtherDevice.h"
@@ -64,6 +68,37 @@ MEASURE("blocks.loops", "ms") {
          });
 }
 
+// What 1,000 triggers that wait for the player's touch cost a frame, among 20 people.
+MEASURE("triggers.many", "ms") {
+  Stage stage(StartQuelt);
+  TestPage page;
+  Blocks roots;
+  for (int i = 0; i < 1000; ++i) {
+    std::string name = "Thing " + std::to_string(i);
+    Node& thing = stage.Add(name);
+    thing.Add<ObjectSelectorItem>();
+    thing.AddChild("Model").AddChild("Part").Add<Collider>([](Collider& box) { box.SetBox({}, One); });
+    thing.SetPosition({static_cast<float>(i % 32) * 1.5f, 0, static_cast<float>(i / 32) * 1.5f});
+    roots.push_back(Script("trigger_collision_on_player_collision", {{"target", name}, {"action", "Starts touching"}},
+                           {Change("touched", 1)}));
+  }
+  page.Add("touched");
+  for (int i = 0; i < 20; ++i) {
+    Node& player = stage.Add("Player");
+    player.Add<PlayerNetworkSetup>([&](PlayerNetworkSetup& setup) { setup.mine = i == 0; });
+    player.SetPosition({static_cast<float>(i) * 2 + 0.7f, 0, 3});
+  }
+  page.Run(std::move(roots));
+  stage.Run(1);
+  constexpr int Frames = 60;
+  return 1000 / static_cast<double>(Frames) * Quickest(5, [&] {
+           for (int i = 0; i < Frames; ++i) {
+             Clock::Advance(1.0 / 60);
+             (*FrameMethods::UpdateEvent)();
+           }
+         });
+}
+
 // From a click on the globe of the studio until somebody else in the room sees it turn.
 MEASURE("blocks.step", "ms") {
   Visitor mila;
@@ -113,6 +148,45 @@ MEASURE("blocks.step", "ms") {
   }
   std::ranges::sort(times);
   return times[1] * 1000;
+}
+
+// From the start of a script that makes 50 copies of the globe until all 20 people in the room have them.
+MEASURE("copies.room", "s") {
+  Visitor mila;
+  if (!mila.EnterStudio()) return 1e9;
+  auto globe = [] { return ObjectSelectorRegistry::GetObject("Globe"); };
+  if (!mila.Until([&] { return globe() && PageManager::Instance && !PageManager::Instance->Pages().empty(); }))
+    return 1e9;
+  Guests guests;
+  ServiceProcess& service = Visitor::Service();
+  guests.web.Trust(service.address(), service.Certificate());
+  for (int i = 0; i < 19; ++i) {
+    Guest& guest = guests.Add("watcher " + std::to_string(i));
+    guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "watcher" + std::to_string(i)));
+    if (!guests.Until([&] { return guest.client->ready(); })) return 1e9;
+    guest.client->JoinByName(Multiplayer::Client().room()->name);
+  }
+  auto pump = [&] {
+    for (const Own<Guest>& guest : guests) guest->Pump();
+    guests.web.Pump();
+  };
+  auto in = [&] { return std::ranges::all_of(guests, [](const Own<Guest>& guest) { return guest->In(); }); };
+  if (!guests.Until(in)) return 1e9;
+  for (const Own<Guest>& guest : guests) guest->heard.clear();
+  PageData& page = PageManager::Instance->CreatePageWithoutBroadcast("Copies");
+  UnifiedPageDocument document = *PageManager::Instance->Document(page.Id);
+  document.Roots = {
+      AtStart({Block("control_repeat", {{"count", 50}}, {{Block("control_create_clone", {{"target", "Globe"}})}})})};
+  PageManager::Instance->Take(document);
+  const double start = NetLoop::Now();
+  PageManager::Instance->ExecutePageWithoutBroadcast(page);
+  auto all = [&] {
+    pump();
+    return std::ranges::all_of(guests, [](const Own<Guest>& guest) {
+      return std::ranges::count(guest->heard, BundleSpawner::ManualInstantiationCodePhoton, &RoomEvent::code) >= 50;
+    });
+  };
+  return mila.Until(all, 20) ? NetLoop::Now() - start : 1e9;
 }
 
 namespace {
