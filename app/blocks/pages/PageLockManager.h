@@ -25,6 +25,7 @@ class PageLockManager final : public Component {
   };
   const LockInfo* GetLockHolder(const std::string& pageId) const;  // none if it is free
   bool IsLockedByMe(const std::string& pageId) const;
+  bool Holds(const std::string& pageId) const { return held_.contains(pageId); }  // also while the line is down
   bool IsLockedByOther(const std::string& pageId) const { return GetLockHolder(pageId) && !IsLockedByMe(pageId); }
   bool IsLockHolder(const std::string& pageId, int32_t actor) const;  // his edits count; everybody's if it is free
 

@@ -7,6 +7,7 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageSnapshots.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
@@ -176,7 +177,13 @@ void PageStateLoader::ProcessVersionManifest(const VersionManifest& theirs) {
       page = &manager.CreatePageWithoutBroadcast(listed.PageName, listed.PageId);
     else if (!listed.PageName.empty())
       manager.RenamePageWithoutBroadcast(*page, listed.PageName);
-    bool behind = author && listed.Seq > PageSeqTracker::Instance().PeekOutbound(listed.PageId);
+    const int32_t ours = PageSeqTracker::Instance().PeekOutbound(listed.PageId);
+    if (PageLockManager::Instance->Holds(listed.PageId) && listed.Seq <= ours) {
+      // Back from a dropped line: somebody has saved for us what he had of it.
+      ProjectRepository::Instance().SetVersion(listed.PageId, listed.Version);
+      continue;
+    }
+    bool behind = author && listed.Seq > ours;
     (behind ? FetchLive(listed.PageId) : Fetch(listed.PageId, listed.Version)).Forget();
   }
   if (!theirs.Ready) return;

@@ -144,6 +144,26 @@ TEST_F(Authors, GoOnWhereSomebodyWasWhoDied) {
   EXPECT_EQ(Shape(), "hat[a b c]");
 }
 
+// Others have saved for her what they had of it, and nobody took the page: that is no conflict.
+TEST_F(Authors, GoOnThemselvesAfterASleep) {
+  OtherDevice nora(backend.service, "nora", SceneNumber);
+  There(nora, "enter");
+  There(nora, "author");
+  MayWrite({"tester", "nora"});
+  Write();
+  There(nora, "take Door");
+  There(nora, "write Door a b");
+  ASSERT_TRUE(Until([&] { return Shape() == "hat[a b]"; }));
+  nora.Freeze(true);
+  EXPECT_TRUE(Until([&] { return Kept() == "hat[a b]"; }, 60));
+  nora.Freeze(false);
+  ASSERT_TRUE(Until([&] { return There(nora, "master") != "" && People() == 2; }, 30));
+  There(nora, "write Door b c");
+  EXPECT_TRUE(Until([&] { return Shape() == "hat[a b c]"; })) << Shape();
+  There(nora, "give Door");
+  EXPECT_TRUE(Until([&] { return Kept() == "hat[a b c]"; }, 10)) << Kept() << There(nora, "said");
+}
+
 TEST_F(Authors, LoseNothingWhenTheServiceIsRestarted) {
   OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");
