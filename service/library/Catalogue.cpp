@@ -1,4 +1,5 @@
 #include "base/Text.h"
+#include "service/accounts/StockWords.h"
 #include "service/accounts/Words.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
@@ -24,22 +25,29 @@ constexpr char Categories[] =
     " type, parent FROM catalogueCategories c WHERE ?1 = '' OR type = ?1 ORDER BY id";
 
 constexpr char Models[] = "3d";
+// Where people may put models of their own.
+constexpr char Offered[] =
+    "SELECT id, name FROM catalogueCategories WHERE type = ? AND name <> 'queltenvironements' ORDER BY id";
 
-HttpResponse ModelCategories(Call&, Database& database) {
+StockWords WordsFor(const Call& call) { return StockWords(call.request.Header("accept-language")); }
+
+HttpResponse ModelCategories(Call& call, Database& database) {
+  const StockWords words = WordsFor(call);
   Json categories = Json::array();
   Rows rows = database.Ask(Categories, Models);
   while (rows.Next()) {
-    categories.push_back({{"Id", rows.Text(0)}, {"Nom", rows.Text(1)}, {"Image", rows.Text(2)}});
+    categories.push_back({{"Id", rows.Text(0)}, {"Nom", words(rows.Text(1))}, {"Image", rows.Text(2)}});
   }
   return Reply::Data(std::move(categories));
 }
 
 HttpResponse CategoriesOfType(Call& call, Database& database) {
+  const StockWords words = WordsFor(call);
   Json categories = Json::array();
   Rows rows = database.Ask(Categories, TextOf(call.body, "type"));
   while (rows.Next()) {
     categories.push_back({{"Id", rows.Text(0)},
-                          {"Nom", rows.Text(1)},
+                          {"Nom", words(rows.Text(1))},
                           {"Image", rows.Text(2)},
                           {"Type", rows.Text(3)},
                           {"ParentId", rows.Text(4)},
@@ -49,6 +57,7 @@ HttpResponse CategoriesOfType(Call& call, Database& database) {
 }
 
 HttpResponse ModelsOfCategory(Call& call, Database& database) {
+  const StockWords words = WordsFor(call);
   Json models = Json::array();
   Rows rows = database.Ask(
       "SELECT catalogue.id, catalogue.name, file, category, catalogueCategories.name,"
@@ -57,13 +66,13 @@ HttpResponse ModelsOfCategory(Call& call, Database& database) {
       WholeOf(call.body, "Id"));
   while (rows.Next()) {
     models.push_back({{"Id", rows.Text(0)},
-                      {"nom", rows.Text(1)},
+                      {"nom", words(rows.Text(1))},
                       {"Folder", ""},
                       {"MTLFile", ""},
                       {"OBJFile", rows.Text(2)},
                       {"Type", "3D"},
                       {"Categorie", rows.Text(3)},
-                      {"NomCategorie", rows.Text(4)},
+                      {"NomCategorie", words(rows.Text(4))},
                       {"is3dModel", "1"},
                       {"Image", rows.Text(5)}});
   }
@@ -71,6 +80,7 @@ HttpResponse ModelsOfCategory(Call& call, Database& database) {
 }
 
 HttpResponse ListObjects(Call& call, Database& database) {
+  const StockWords words = WordsFor(call);
   int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
   int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
   // A category brings those below it when asked to.
@@ -90,10 +100,10 @@ HttpResponse ListObjects(Call& call, Database& database) {
           from + " ORDER BY catalogue.id LIMIT ?4 OFFSET ?5",
       category, below, type, limit, (page - 1) * limit);
   while (rows.Next()) {
-    names[std::string(rows.Text(6))] = rows.Text(7);
+    names[std::string(rows.Text(6))] = words(rows.Text(7));
     objects.push_back({{"Id", rows.Number(0)},
-                       {"name", rows.Text(1)},
-                       {"description", rows.Text(2)},
+                       {"name", words(rows.Text(1))},
+                       {"description", words(rows.Text(2))},
                        {"Image", rows.Text(3)},
                        {"file", rows.Text(4)},
                        {"Type", rows.Text(5)},
@@ -114,8 +124,9 @@ HttpResponse ListObjects(Call& call, Database& database) {
 // What whoever uploads a model chooses from.
 HttpResponse UploadChoices(Call& call, Database& database) {
   Json categories = Json::array();
-  Rows rows = database.Ask("SELECT id, name FROM catalogueCategories WHERE type = ? ORDER BY id", Models);
-  while (rows.Next()) categories.push_back({{"id", rows.Text(0)}, {"categorie", rows.Text(1)}});
+  Rows rows = database.Ask(Offered, Models);
+  const StockWords stock = WordsFor(call);
+  while (rows.Next()) categories.push_back({{"id", rows.Text(0)}, {"categorie", stock(rows.Text(1))}});
   Words words(call.request.Header("accept-language"));
   return Reply::Whole({{"categorie", std::move(categories)},
                        {"download", Json::array({{{"value", "everyone"}, {"text", words("models.access.everyone")}}})},
@@ -132,7 +143,7 @@ HttpResponse AddModel(Call& call) {
   std::string image = picture ? call.backend.files.Keep(*picture, call.request) : "";
   return call.backend.storage.Write([&](Database& database) {
     // The category is named by its place among the choices, from 1.
-    Rows rows = database.Ask("SELECT id FROM catalogueCategories WHERE type = ? ORDER BY id LIMIT 1 OFFSET ?", Models,
+    Rows rows = database.Ask(std::string(Offered) + " LIMIT 1 OFFSET ?", Models,
                              std::max<int64_t>(WholeOf(call.body, "Categorie"), 1) - 1);
     if (!rows.Next()) throw Refusal{400, "bad_category", "There is no such category."};
     int64_t id = database.Add(

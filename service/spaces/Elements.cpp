@@ -1,4 +1,5 @@
 #include "base/Text.h"
+#include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
@@ -124,6 +125,7 @@ HttpResponse Resources(Call& call, Database& database) {
                        {"Added", "0"}});
   }
   std::string models;
+  const StockWords words(call.request.Header("accept-language"));
   Rows catalogue = database.Ask(
       "SELECT * FROM (SELECT catalogue.id, catalogue.name, file, catalogue.image, type, category,"
       " catalogueCategories.name, row_number() OVER (PARTITION BY category ORDER BY catalogue.id) place"
@@ -136,18 +138,18 @@ HttpResponse Resources(Call& call, Database& database) {
     std::string& list = model ? models : text;
     if (list.size() > (model ? 0 : none)) list += ',';
     list += WriteJson(model ? Json{{"Id", catalogue.Text(0)},
-                                   {"Nom", catalogue.Text(1)},
+                                   {"Nom", words(catalogue.Text(1))},
                                    {"OBJFile", catalogue.Text(2)},
                                    {"Image", catalogue.Text(3)},
                                    {"Folder", ""},
                                    {"MTLFile", ""},
                                    {"Type", "3D"},
                                    {"idCategorie", catalogue.Text(5)},
-                                   {"Categorie", catalogue.Text(6)},
+                                   {"Categorie", words(catalogue.Text(6))},
                                    {"ScaleX", "1"}}
                             : Json{{"Id", "0"},
                                    {"idScene", std::to_string(rights.scene)},
-                                   {"Titre", catalogue.Text(1)},
+                                   {"Titre", words(catalogue.Text(1))},
                                    {"Description", ""},
                                    {"Type", catalogue.Text(4) == "image" ? "IMG" : "AUDIO"},
                                    {"Fichier", catalogue.Text(2)},

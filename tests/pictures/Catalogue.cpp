@@ -2,7 +2,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/QueltModelBrowser.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
@@ -38,6 +37,9 @@ PICTURE("catalogue") {
       save("search", 1);
       page->Typed("xyz");
       save("nothing", 0.5);
+      mila.stage.Click("Head/Share");
+      save("share", 1);
+      mila.stage.Press(Key::Escape);
     }
   }
 }

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/QueltMediaCard.h"
 #include "app/making/library/QueltOnDevice.h"
 #include "app/making/panels/CreatorUI.h"
@@ -42,6 +43,7 @@ class RailRow final : public Component, public EnterHandler, public ExitHandler 
 
 QueltLibraryPage& QueltLibraryPage::Make(Node& page, std::optional<Library::Family> family) {
   auto& made = page.Add<QueltLibraryPage>([&](QueltLibraryPage& page) { page.family_ = family; });
+  if (family == Library::Family::Models) Models = made;
   made.Build();
   made.OnEnable();
   return made;
@@ -74,6 +76,9 @@ void QueltLibraryPage::BuildHead() {
   Label& lead = Factory::Text(titles, "Lead", TextRole::BodySmall, Key("lead"), "", Align::MiddleLeft);
   lead.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   for (Label* line : {&title, &lead}) Factory::Size(*line, 0, -1, 1);
+  if (family_ && *family_ == Library::Family::Models)
+    Cards::Button(head, "Share", "models.upload", "upload", ButtonVariant::Secondary, 1, 44, 15)
+        .clicked.Listen(this, [this] { ModelUpload::Open({this, [this] { Load(true); }}); });
   search_ = QueltCatalogueSearch::Box(head, 1, Key("search"), {this, &QueltLibraryPage::Typed});
 }
 

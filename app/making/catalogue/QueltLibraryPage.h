@@ -3,6 +3,7 @@
 #include "app/making/catalogue/QueltObjectLibrary.h"
 #include "app/making/library/QueltCatalogueSearch.h"
 #include "app/making/panels/CreatorShelf.h"
+#include "base/Only.h"
 
 namespace Quelt::UI {
 
@@ -12,7 +13,7 @@ class QueltLibraryPage final : public Component {
  public:
   using Library = Quelt::Library::QueltObjectLibrary;
   static constexpr float RailWidth = 300, ArrowSize = 20, IndentStep = 18;
-  static constexpr size_t Placeholders = 8;
+  static inline Only<QueltLibraryPage> Models;
 
   static QueltLibraryPage& Make(Node& page, std::optional<Library::Family> family);  // none: environments
 

@@ -38,17 +38,19 @@ void Active(const Component* part, bool shown) {
 
 }  // namespace
 
+void QueltMediaCard::SeeWhole(QueltCardView& view) {
+  DestroyNow(*view.picture->node().Get<QueltThumbFill>());
+  DestroyNow(*view.picture->node().Get<AspectFitter>());
+  QueltUIFactory::Stretch(view.picture->box(), 4);
+  view.picture->SetKeepsAspect(true);
+}
+
 Node& QueltMediaCard::Build(Node& parent, bool whole) {
   QueltCardView& view =
       *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "assets.menu.addToAssets", "assets.menu.more");
   QueltTooltipTarget::Explain(&view, "library.media.card.tip");
   Active(view.folderArt.Get(), false);
-  if (whole) {
-    DestroyNow(*view.picture->node().Get<QueltThumbFill>());
-    DestroyNow(*view.picture->node().Get<AspectFitter>());
-    QueltUIFactory::Stretch(view.picture->box(), 4);
-    view.picture->SetKeepsAspect(true);
-  }
+  if (whole) SeeWhole(view);
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
   auto& card = view.node().Add<QueltMediaCard>([&](QueltMediaCard& made) { made.view_ = view; });
   view.add->clicked.Listen(&card, [&card] {

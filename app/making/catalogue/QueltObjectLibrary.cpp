@@ -234,7 +234,9 @@ void QueltObjectLibrary::Store::Grow(const Json& categories) {
   for (const Json& one : categories) {
     const std::string id = TextOf(one, "Id"), type = TextOf(one, "Type"), parent = TextOf(one, "ParentId");
     if (id.empty() || id == "0" || !(type.empty() || Text::EqualIgnoringCase(type, TypeOf(family_)))) continue;
-    add(id, TextOf(one, "Nom")).position = IntOf(one, "Position", Category::Last);
+    Category& category = add(id, TextOf(one, "Nom"));
+    category.position = IntOf(one, "Position", Category::Last);
+    category.image = TextOf(one, "Image");
     parents[id] = parent == "0" ? "" : parent;
   }
   for (const Own<Item>& item : *items_) {

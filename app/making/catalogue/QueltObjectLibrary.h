@@ -39,7 +39,7 @@ class QueltObjectLibrary {
   // A node of the tree. Those without items are not in it.
   struct Category {
     static constexpr int Last = std::numeric_limits<int>::max();
-    std::string id, name;
+    std::string id, name, image;
     int count = 0, own = 0, depth = 0, position = Last;
     Category* parent = nullptr;
     std::vector<Category*> children;

@@ -1,4 +1,5 @@
 #include "app/home/start/LoginManager.h"
+#include "app/making/catalogue/CategoryGallery.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/QueltModelBrowser.h"
@@ -17,6 +18,7 @@ void AddTabs() {
   using enum QueltLibraryPage::Library::Family;
   using Tabs = QueltCatalogueTabs;
   Tabs::Add({std::string(Tabs::LibraryName), "models.tab.library", 10, Action<Node&>(&BuildFamily<Models>)});
+  Tabs::Add({"QueltModels", "models.tab.categories", 15, Action<Node&>(&CategoryGallery::Build)});
   Tabs::Add({"QueltLibrarySounds", "models.tab.sounds", 20, Action<Node&>(&BuildFamily<Sounds>)});
   Tabs::Add({"QueltLibraryMusic", "models.tab.music", 30, Action<Node&>(&BuildFamily<Music>)});
   Tabs::Add({"QueltLibraryPanoramas", "models.tab.panoramas", 40, Action<Node&>(&BuildFamily<Panoramas>)});

@@ -1,0 +1,85 @@
+#include "app/making/catalogue/CategoryGallery.h"
+
+#include "app/files/pictures/Davinci.h"
+#include "app/files/pictures/MemoryOptimizer.h"
+#include "app/interface/cards/QueltCardFactory.h"
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/making/catalogue/QueltCatalogueTabs.h"
+#include "app/making/catalogue/QueltLibraryPage.h"
+#include "app/making/catalogue/QueltMediaCard.h"
+#include "app/making/panels/CreatorUI.h"
+
+namespace Quelt::UI {
+
+using Factory = QueltUIFactory;
+using Quelt::Creator::CreatorShelf, Quelt::Creator::CreatorUI;
+
+void CategoryGallery::Build(Node& page) {
+  auto& made = page.Add<CategoryGallery>();
+  Factory::Column(page, 14, {40, 40, 20, 24});
+  Box& titles = CreatorUI::Column(page, "Titles", 2);
+  Factory::Text(titles, "Title", TextRole::Subheading, "models.tab.categories", "", Align::MiddleLeft);
+  Factory::Text(titles, "Lead", TextRole::BodySmall, "models.lead.public", "", Align::MiddleLeft);
+  made.shelf_ = CreatorShelf::Build(
+      page, "Categories",
+      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      [&made](Node& shelf) -> Node& { return made.BuildCard(shelf); },
+      [&made](Node& cell, size_t item) { made.Fill(cell, item); });
+  Factory::Size(*made.shelf_, -1, 0, 1, 1);
+  made.OnEnable();
+}
+
+void CategoryGallery::OnEnable() {
+  if (shelf_) Library::Of(Library::Family::Models).Load({this, &CategoryGallery::Read});
+}
+
+void CategoryGallery::Read(const std::string&) {
+  shown_.clear();
+  for (const Library::Category* one : Library::Of(Library::Family::Models).Categories()) {
+    if (one->own > 0) shown_.push_back(one);
+  }
+  shelf_->Show(shown_.size());
+}
+
+Node& CategoryGallery::BuildCard(Node& shelf) {
+  QueltCardView& view = *QueltCardFactory::Build(shelf, QueltThemes::Current(), 1, "", "");
+  for (const Component* part :
+       std::initializer_list<const Component*>{view.add.Get(), view.more.Get(), view.folderArt.Get(), view.track.Get(),
+                                               view.flag.Get(), view.statusMark.Get()})
+    part->node().SetActive(false);
+  view.badge->node().parent()->SetActive(false);
+  QueltMediaCard::SeeWhole(view);
+  QueltCardFeel::On(view, view.plate.Get(), nullptr);
+  view.node().Add<Button>([](Button& made) { made.tinted = false; });
+  return view.node();
+}
+
+void CategoryGallery::Fill(Node& cell, size_t item) {
+  auto& view = *cell.Get<QueltCardView>();
+  const Library::Category& category = *shown_[item];
+  view.title->SetTags(false).SetText(category.name);
+  view.status->SetText(QueltLoc::Plural("models.category.count", category.own, {category.own}));
+  view.picture->SetSprite(nullptr).SetColor({1, 1, 1, 0});
+  Davinci::release(*view.picture);
+  if (!category.image.empty()) {
+    Davinci::get()
+        ->load(category.image)
+        .into(*view.picture)
+        .asThumbnail(MemoryOptimizer::CardThumbnailSize)
+        .setFadeTime(0)
+        .withLoadedAction({&view,
+                           [&view] {
+                             view.picture->SetColor({1, 1, 1, 1});
+                             view.art->node().SetActive(false);
+                           }})
+        .start();
+  }
+  auto& button = *cell.Get<Button>();
+  button.clicked.Clear();
+  button.clicked.Listen(Action<>(this, [id = category.id] {
+    QueltCatalogueTabs::live->Choose(QueltCatalogueTabs::LibraryName);
+    if (QueltLibraryPage* page = QueltLibraryPage::Models.Get()) page->Picked(id);
+  }));
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,23 @@
+#pragma once
+#include "app/making/catalogue/QueltObjectLibrary.h"
+#include "app/making/panels/CreatorShelf.h"
+
+namespace Quelt::UI {
+
+// The categories of models as pictures, for who doesn't know yet what to look for. A click shows what is in one.
+class CategoryGallery final : public Component {
+ public:
+  static void Build(Node& page);
+  void OnEnable() override;
+
+ private:
+  using Library = Quelt::Library::QueltObjectLibrary;
+  Node& BuildCard(Node& shelf);
+  void Fill(Node& cell, size_t item);
+  void Read(const std::string& problem);
+
+  Ref<Quelt::Creator::CreatorShelf> shelf_;
+  std::vector<const Library::Category*> shown_;  // until the catalogue is read again
+};
+
+}  // namespace Quelt::UI

@@ -1,0 +1,15 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "base/Json.h"
+
+// What the things with which a service begins are called in the language of who asks: `words(rows.Text(1))`.
+class StockWords {
+ public:
+  explicit StockWords(std::string_view languages);
+  std::string operator()(std::string_view english) const;
+
+ private:
+  const Json* texts_;
+};
