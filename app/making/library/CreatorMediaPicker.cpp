@@ -1,20 +1,18 @@
 #include "app/making/library/CreatorMediaPicker.h"
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
 #include "app/files/downloads/Link.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/library/QueltLibraryFiles.h"
+#include "app/making/library/QueltLibrary.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
-#include "base/Workers.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
+using Mine = Library::QueltLibrary;
 using UI::QueltToasts;
 using UI::ToastKind;
 
@@ -25,8 +23,6 @@ constexpr size_t FewFiles = 6;
 constexpr uint64_t MiB = 1 << 20;
 
 PerRun<Own<CreatorMediaPicker>> open;
-
-std::string Token() { return UserData::Instance ? UserData::Instance->token : std::string(); }
 
 std::string NameOf(std::string_view link) {
   const std::string last = Link::LastPart(link);
@@ -75,16 +71,6 @@ const CreatorMediaPicker::Kind& CreatorMediaPicker::KindOf(std::string_view type
   return found == kinds.end() ? kinds.front() : *found;
 }
 
-std::string_view CreatorMediaPicker::MimeOf(std::string_view fileName) {
-  constexpr std::pair<std::string_view, std::string_view> Types[]{
-      {".png", "image/png"},         {".jpg", "image/jpeg"},     {".jpeg", "image/jpeg"}, {".mp3", "audio/mpeg"},
-      {".ogg", "audio/ogg"},         {".wav", "audio/wav"},      {".mp4", "video/mp4"},   {".webm", "video/webm"},
-      {".glb", "model/gltf-binary"}, {".pdf", "application/pdf"}};
-  auto found =
-      std::ranges::find(Types, Link::Extension(fileName), &std::pair<std::string_view, std::string_view>::first);
-  return found == std::end(Types) ? "application/octet-stream" : found->second;
-}
-
 void CreatorMediaPicker::Pick(std::string_view type, Chosen chosen) {
   Show(type, KindOf(type), "QueltMediaPicker", {560, 560}, PickerOrder, std::move(chosen));
 }
@@ -129,18 +115,16 @@ void CreatorMediaPicker::Show(std::string_view type, const Kind& kind, std::stri
 // ---- the files there are
 
 Task<> CreatorMediaPicker::List() {
-  bool failed = !ApiConnection::Instance;
+  bool failed = false;
   for (int page = 1; !failed && page <= MostPages; ++page) {
-    const std::string route =
-        "/libraries?type=" + type_ + "&limit=" + std::to_string(PageSize) + "&page=" + std::to_string(page);
-    Reading<Json> answer = co_await ApiConnection::Instance->ApiGet<Json>(route, Token());
-    failed = !answer || !FlagOf(*answer, "success");
+    Reading<Library::LibraryPage> answer = co_await Mine::List({.page = page, .limit = PageSize, .type = type_});
+    failed = !answer;
     if (failed) break;
-    for (const Json& file : PartOf(*answer, "data")) {
-      const std::string link = TextOf(file, "fichier"), title = TextOf(file, "titre");
-      if (!link.empty()) files_.push_back({link, title, title.empty() ? NameOf(link) : title});
+    for (const Library::LibraryItem& file : answer->data) {
+      if (!file.fichier.empty())
+        files_.push_back({file.fichier, file.titre, file.titre.empty() ? NameOf(file.fichier) : file.titre});
     }
-    if (!FlagOf(PartOf(*answer, "pagination"), "hasNext")) break;
+    if (!answer->pagination || !answer->pagination->hasNext) break;
   }
   if (!(*open == this)) co_return;
   CreatorUI::Clear(*modal_->body);
@@ -210,16 +194,14 @@ Task<> CreatorMediaPicker::Upload(std::string path) {
     co_return;
   }
   QueltToasts::ShowKey(SendText(".uploading"));
-  auto bytes = co_await Workers::Run([path, most = kind_->most] { return Files::Read(path, most); });
-  const QueltLibraryFiles::Stored stored = co_await QueltLibraryFiles::Store(
-      {.name = name, .bytes = std::move(bytes).value_or(""), .type = type_, .mime = std::string(MimeOf(name))});
+  const Reading<Library::LibraryItem> stored = co_await Mine::Add({name, path}, "", "");
   if (!stored) {
     Log::Warning("[CreatorMediaPicker] " + name + " was not sent: " + stored.why);
     QueltToasts::ShowKey(SendText(".uploadFailed"), ToastKind::Error);
     co_return;
   }
   QueltToasts::ShowKey(SendText(".uploaded"), ToastKind::Success);
-  Choose(TextOf(*stored, "fichier"), NameOf(name));
+  Choose(stored->fichier, NameOf(name));
 }
 
 }  // namespace Quelt::Creator

@@ -20,7 +20,6 @@ class CreatorMediaPicker final : public Object {
   static void Pick(std::string_view type, Chosen chosen);  // never called when they change their mind
   static void PickAmbient(Chosen chosen);                  // a sound that one hears all around
   static const Kind& KindOf(std::string_view type);        // pictures, where there is no such type
-  static std::string_view MimeOf(std::string_view fileName);
 
  private:
   static void Show(std::string_view type, const Kind& kind, std::string name, Vector2 size, int order, Chosen chosen);

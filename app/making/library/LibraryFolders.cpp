@@ -1,6 +1,5 @@
 #include "app/making/library/LibraryFolders.h"
 
-#include "app/making/library/LibraryNames.h"
 #include "base/Log.h"
 #include "base/Settings.h"
 #include "base/Text.h"
@@ -49,10 +48,12 @@ LibraryFolders::Folder& LibraryFolders::Place(const std::string& path) {
 void LibraryFolders::Build() {
   if (std::exchange(built_, true)) return;
   tree_.clear();
-  std::map<std::string_view, int> files;  // most files share a folder with others
+  loose_.clear();
+  std::map<std::string_view, int> files, loose;  // most share a folder or a type with others
   if (files_) {
-    for (const LibraryItem& file : *files_) ++files[file.folder];
+    for (const LibraryItem& file : *files_) file.folder.empty() ? ++loose[file.type] : ++files[file.folder];
   }
+  for (const auto& [type, count] : loose) loose_[Names::KindOf(type)] += count;
   for (const auto& [folder, count] : files) {
     std::string path = Names::Normalize(folder);
     if (path.empty()) continue;
@@ -98,6 +99,11 @@ int LibraryFolders::CountIn(std::string_view path) {
 int LibraryFolders::CountWithin(std::string_view path) {
   const Folder* folder = Find(path);
   return folder ? folder->within : 0;
+}
+
+int LibraryFolders::CountLoose(Names::Kind kind) {
+  Build();
+  return loose_[kind];
 }
 
 // ---- those of this device

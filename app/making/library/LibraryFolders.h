@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/making/library/LibraryItem.h"
+#include "app/making/library/LibraryNames.h"
 
 namespace Quelt::Library {
 
@@ -19,6 +20,7 @@ class LibraryFolders {
   bool Exists(std::string_view path);
   int CountIn(std::string_view path);
   int CountWithin(std::string_view path);
+  int CountLoose(LibraryNames::Kind kind);
 
   // Those of this device.
   void Add(const std::string& path);
@@ -40,6 +42,7 @@ class LibraryFolders {
   std::vector<std::string> own_;
   const std::vector<LibraryItem>* files_ = nullptr;
   std::map<std::string, Folder> tree_;  // by their path in capitals
+  std::map<LibraryNames::Kind, int> loose_;
   bool built_ = false;
 };
 

@@ -371,10 +371,7 @@ bool QueltLibrary::Exists(std::string_view path) { return Mine().folders.Exists(
 int QueltLibrary::CountIn(std::string_view path) { return Mine().folders.CountIn(path); }
 int QueltLibrary::CountWithin(std::string_view path) { return Mine().folders.CountWithin(path); }
 
-int QueltLibrary::CountLoose(Kind kind) {
-  return static_cast<int>(std::ranges::count_if(
-      Index(), [&](const LibraryItem& item) { return item.folder.empty() && item.Kind() == kind; }));
-}
+int QueltLibrary::CountLoose(Kind kind) { return Mine().folders.CountLoose(kind); }
 
 std::string QueltLibrary::MakeFolder(std::string_view parent, std::string_view name) {
   const std::string leaf = Normalize(name), path = Join(parent, name);

@@ -65,6 +65,7 @@ void QueltMyAssets::Search(const std::string& typed) {
 std::string QueltMyAssets::Parent() const { return words_.empty() ? place_.path : ""; }
 
 void QueltMyAssets::Restart() {
+  QueltLibrary::Refresh();
   scroll_->Stop();
   scroll_->SetPosition({0, 1});
   listing_->Begin(AssetListing::Describe(place_, words_, only_));

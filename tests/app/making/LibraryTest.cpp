@@ -6,12 +6,16 @@
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/home/start/LoginManager.h"
-#include "app/making/library/QueltLibrary.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/library/AssetActions.h"
+#include "app/making/library/QueltModelBrowser.h"
+#include "app/making/library/QueltMyAssets.h"
 #include "base/Files.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
 using namespace Quelt::Library;
+using namespace Quelt::UI;
 using Kind = QueltLibrary::Kind;
 
 namespace {
@@ -180,4 +184,200 @@ TEST(LibraryIndexTest, ReadsAllPagesAndShowsNoInternalFiles) {
   ASSERT_TRUE(SmallWeb::Until(stage, [] { return QueltLibrary::IndexReady(); }));
   EXPECT_EQ(QueltLibrary::Index().size(), 1200u - 24);
   EXPECT_EQ(QueltLibrary::Folders(), std::vector<std::string>{"Mine"});
+}
+
+// ---- the page
+
+namespace {
+
+struct MyFilesTest : LibraryTest {
+  QueltMyAssets& Open(const std::string& folder = {}) {
+    QueltMyAssets::Open();
+    QueltMyAssets& page = *QueltMyAssets::live;
+    if (!folder.empty()) page.Go(AssetPlace::At(folder));
+    Settle();
+    return page;
+  }
+  void Settle() {
+    EXPECT_TRUE(SmallWeb::Until(stage, [] { return QueltLibrary::IndexReady() && !AssetUploads::Sending(); }));
+  }
+  bool Shows(const std::string& cards) {
+    return SmallWeb::Until(stage, [&] { return Cards() == cards; }, 10);
+  }
+  std::string Cards() {  // name (state), as they are seen
+    std::string all;
+    for (Node* cell : QueltMyAssets::live->node().Find("Content")->children()) {
+      auto* card = cell->Get<QueltAssetCard>();
+      if (!card || !cell->active()) continue;
+      if (card->dressedAs == "waiting") return "…";
+      all += (all.empty() ? "" : ", ") + card->title->text() + " (" + card->status->text() + ")";
+    }
+    return all;
+  }
+  QueltAssetCard& Card(const std::string& title) {
+    QueltAssetCard* found = nullptr;
+    SmallWeb::Until(
+        stage,
+        [&] {
+          for (auto* card : QueltMyAssets::live->node().AllBelow<QueltAssetCard>()) {
+            if (card->node().active() && card->title->text() == title) found = card;
+          }
+          return found;
+        },
+        10);
+    Expect(found, "No card " + title + " among " + Cards());
+    return *found;
+  }
+  std::string Path() {
+    std::string path;
+    for (auto* label : QueltMyAssets::live->node().Find("Path")->AllBelow<Label>()) path += "/" + label->text();
+    return path;
+  }
+  bool Says(const std::string& words) {
+    for (auto* label : Scenes::Kept().Find("QueltToasts")->AllBelow<Label>()) {
+      if (label->text() == words) return true;
+    }
+    return false;
+  }
+};
+
+}  // namespace
+
+TEST_F(MyFilesTest, FoldersSayWhatIsInThemAndThePathLeadsBack) {
+  Add("Été.png", "A/B/C/D");
+  Add("loose.mp3");
+  QueltLibrary::MakeFolder("A/B", "empty");
+  QueltMyAssets& page = Open();
+  EXPECT_TRUE(
+      Shows("Models (Empty), Pictures (Empty), Films (Empty), Sounds (1 file), Documents (Empty), A (1 folder)"))
+      << Cards();
+  stage.Click(Card("A").node());
+  stage.Click(Card("B").node());
+  Settle();
+  EXPECT_TRUE(Shows("C (1 folder), empty (Empty)")) << Cards();
+  page.Go(AssetPlace::At("a/b/c/d"));
+  Settle();
+  EXPECT_TRUE(Shows("Été (On this device)")) << Cards();
+  EXPECT_EQ(Path(), "/My files/a/…/c/d");
+  stage.Click("Path/More");
+  stage.Frame();
+  EXPECT_TRUE(stage.Has("QueltContextMenu"));
+  page.Go(AssetPlace::TypeOf(Kind::Audio));
+  Settle();
+  EXPECT_TRUE(Shows("loose (On this device)")) << Cards();
+}
+
+TEST_F(MyFilesTest, ASearchStartsOnceTypingPausesAndStaysAmongItsKind) {
+  Add("école.png", "A");
+  Add("école.mp3", "A");
+  QueltMyAssets& page = Open();
+  page.Go(AssetPlace::TypeOf(Kind::Image));
+  EXPECT_TRUE(Shows("")) << Cards();
+  const int asked = service.Asked("/libraries");
+  stage.TypeInto("Head/Search", "ECO");
+  EXPECT_EQ(service.Asked("/libraries"), asked);
+  stage.Run(0.5);
+  EXPECT_TRUE(Shows("école (A)")) << Cards();
+  EXPECT_EQ(service.Asked("/libraries"), asked + 1);
+  stage.Click("Types/All");
+  Settle();
+  EXPECT_TRUE(Shows("école (A), école (A)")) << Cards();
+}
+
+TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
+  Open("Trips");
+  service.When("/libraries", MoodyService::Broken, 1);
+  AssetUploads::Add({File("one.png").path, File("two.png").path, File("notes.txt").path, File("none.png", "").path},
+                    "Trips");
+  stage.Frame();
+  stage.Frame();
+  EXPECT_TRUE(Says("“notes.txt” is of a kind that can’t be added here"));
+  EXPECT_TRUE(Says("“none.png” is empty or can’t be read"));
+  ASSERT_TRUE(SmallWeb::Until(stage, [] { return !AssetUploads::Sending(); }));
+  stage.Run(0.5);
+  EXPECT_TRUE(Shows("one (Not added. Click to try again), two (On this device)")) << Cards();
+  stage.Click(Card("one").node());
+  Settle();
+  EXPECT_TRUE(Shows("two (On this device), one (On this device)")) << Cards();
+  EXPECT_EQ(Stored().size(), 2u);
+
+  // Whoever signs out takes the queue along.
+  service.When("/libraries", MoodyService::Silent);
+  AssetUploads::Add({File("late.png").path}, "Trips");
+  stage.Frame();
+  SignOut();
+  EXPECT_TRUE(AssetUploads::All().empty());
+  service.When("/libraries", MoodyService::Well);
+  SignIn("bob");
+  QueltModelBrowser::Close();
+  Open("Trips");
+  EXPECT_TRUE(Shows("")) << Cards();
+}
+
+TEST_F(MyFilesTest, AFileIsDraggedToAFolderAndRefusedByAnotherKind) {
+  Add("a.png", "Trips");
+  Add("b.png");
+  Add("c.mp3", "Old");
+  QueltMyAssets& page = Open();
+  page.Filter(Kind::Image);
+  Settle();
+  EXPECT_TRUE(Shows("b (Pictures), a (Trips)")) << Cards();
+
+  page.Go(AssetPlace::At("Trips"));
+  Settle();
+  // Onto the step of the path: out of every folder.
+  auto drag = [&](QueltAssetCard& card, Vector2 to) {
+    const Vector2 from = stage.Reach(card.node());
+    stage.MoveMouse(from);
+    stage.HoldMouse(true);
+    for (int step = 1; step <= 5; ++step) stage.MoveMouse(from + (to - from) * (static_cast<float>(step) / 5));
+    EXPECT_TRUE(stage.Has("Carried"));
+    stage.HoldMouse(false);
+    EXPECT_FALSE(stage.Has("Carried"));
+    stage.Run(0.3);
+    Settle();
+  };
+  drag(Card("a"), stage.Reach(stage.Shown("Path/Step")));
+  EXPECT_TRUE(Shows("")) << Cards();
+  EXPECT_EQ(Stored(), (std::vector<std::string>{"/a", "/b", "Old/c"}));
+  page.Go(AssetPlace::At("Old"));
+  EXPECT_TRUE(Shows("c (On this device)")) << Cards();
+  QueltAssetDrop& pictures = page.node().AddChild("Pictures").Add<QueltAssetDrop>();
+  pictures.typeFolder = true;
+  pictures.kind = static_cast<int32_t>(Kind::Image);
+  EXPECT_FALSE(AssetCarry::Accepts(page.entries().at(0), pictures));
+  pictures.kind = static_cast<int32_t>(Kind::Audio);
+  EXPECT_TRUE(AssetCarry::Accepts(page.entries().at(0), pictures));
+}
+
+TEST_F(MyFilesTest, WhatTheMenusDo) {
+  Add("plan.png", "Trips");
+  Open("Trips");
+  auto choose = [&](const std::string& title, const char* key) {
+    stage.Click(Card(title).node(), Mouse::RightButton);
+    stage.Run(0.3);
+    stage.Click(key);
+    stage.Run(0.3);
+  };
+  choose("plan", "assets.menu.edit");
+  stage.Press(Key::LeftControl, Key::A);
+  stage.Type("Map");
+  stage.Click("Confirm");
+  Settle();
+  EXPECT_TRUE(Shows("Map (On this device)")) << Cards();
+  choose("Map", "common.delete");
+  stage.Run(0.5);
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  stage.Run(0.5);
+  Settle();
+  EXPECT_TRUE(Shows("")) << Cards();
+  EXPECT_TRUE(QueltLibrary::Exists("Trips"));
+
+  for (auto [name, problem] : std::initializer_list<std::pair<const char*, const char*>>{
+           {" ", "assets.error.nameEmpty"}, {"a/b", "assets.error.nameSlash"}, {"new", ""}}) {
+    EXPECT_EQ(AssetActions::FolderNameProblem("", name), *problem ? QueltLoc::Get(problem) : "") << name;
+  }
+  EXPECT_NE(AssetActions::FolderNameProblem("", "trips"), "");
+  EXPECT_EQ(AssetActions::FolderNameProblem("", "TRIPS", "Trips"), "");
+  EXPECT_NE(AssetActions::FolderNameProblem("", "quelt"), "");
 }

@@ -117,6 +117,18 @@ Json MoodyService::AddSpace(const std::string& title, const std::string& scene, 
   return {{"Id", id}, {"IdTPS", space}, {"Titre", scene}, {"files", paths}};
 }
 
+void MoodyService::AddFiles(int count) {
+  const std::string link = backend_->files.Keep("picture.png", "no picture");
+  backend_->storage.Write([&](Database& database) {
+    for (int i = 0; i < count; ++i) {
+      database.Run(
+          "INSERT INTO library (owner, title, description, type, file, pages, folder)"
+          " VALUES ((SELECT max(id) FROM people), ?, 'What it shows', 'IMG', ?, 0, ?)",
+          "Picture " + std::to_string(i), link + "?" + std::to_string(i), "Folder " + std::to_string(i / 100));
+    }
+  });
+}
+
 void MoodyService::AddWorld(const std::string& name) {
   backend_->storage.Write([&](Database& database) {
     database.Run("INSERT INTO worlds (identifier, name, image) VALUES (?, ?, '')", name, name);

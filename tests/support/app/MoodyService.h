@@ -49,6 +49,7 @@ class MoodyService {
   // A space of the last person with one scene, which is empty but needs so many files. Answers the scene as lists name
   // it, and the paths of its "files".
   Json AddSpace(const std::string& title, const std::string& scene, int files, const std::string& password = {});
+  void AddFiles(int count);                  // pictures of the last person, in folders of a hundred
   void AddWorld(const std::string& name);    // a ready-made space
   void Stock();                              // with shapes, furniture and the rest of the catalogue
   std::atomic<bool> refusesTickets = false;  // to the rooms

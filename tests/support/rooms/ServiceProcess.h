@@ -22,6 +22,7 @@ class ServiceProcess {
   // A ticket of a new account.
   std::string Ticket(Web& web, const std::string& name);
   double ProcessorSeconds() const;
+  pid_t process() const { return process_; }
 
  private:
   const bool seeded_;
