@@ -1,6 +1,7 @@
 #include "app/home/start/LoginManager.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltMyAssets.h"
+#include "app/making/library/preview/QueltThumbnails.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "engine/scene/Program.h"
@@ -12,6 +13,7 @@ void StartMakingLibrary(Start& start) {
     QueltModelBrowser::Add(
         {.name = QueltMyAssets::TabName, .key = "models.tab.mine", .build = Action<Node&>(&QueltMyAssets::Build)});
     QueltSpawnDock::ShowObjectsMenu = Action<>(&QueltMyAssets::Open);
+    QueltThumbnails::Photographed->Listen(Action<const std::string&, const std::string&>(&QueltLibrary::PictureMade));
     LogoutManager::SignedOut->Listen(Action<>([] {
       AssetUploads::Forget();
       QueltLibrary::Forget();
