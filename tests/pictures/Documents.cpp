@@ -92,6 +92,11 @@ PICTURE("documents") {
       mila.Until([] { return QueltDocs::Library().MineRead(); });
       Rest(mila, 3);
       Save(there);
+      mila.stage.Click("Bar/Select");
+      mila.stage.Click("Picked/list.pick.all");
+      Rest(mila, 1);
+      Save(there + "-picking");
+      mila.stage.Click("Picked/common.done");
       auto& section = static_cast<DocsSection&>(*QueltLibrary::Find("documents"));
       section.Open(QueltDocs::Library().Mine()[0]);
       Rest(mila);

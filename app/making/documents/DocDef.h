@@ -78,4 +78,29 @@ struct SceneDocsBlock {
   FIELDS(kbs, Via<PhpMapConverter<std::string>>(reveal), keepReading)
 };
 
+// A board in the space that shows a document.
+struct DocBoardBlock {
+  static constexpr const char *Block = "docboard", *OnlyMe = "me", *Everyone = "room";
+  static constexpr const char *TurnAll = "all", *TurnEditors = "editors";
+  std::optional<std::string> doc;   // a reference
+  int page = 1;                     // the first that is shown
+  std::string pagesFor = Everyone;  // or everybody turns pages for themselves
+  std::string turners = TurnAll;
+  bool reader = true;               // a click opens the document; else it turns the page
+  bool kit = true;                  // and gives it to whoever clicks
+  std::optional<std::string> face;  // of the thing that shows it; none: the front
+  FIELDS(doc, page, pagesFor, turners, reader, kit, face)
+};
+
+// How far a player has read a document.
+struct DocReading {
+  std::optional<std::string> opened;  // for the first time
+  float seconds = 0;
+  std::vector<std::string> read;  // sections
+  int percent = 0, version = 0;   // of the document, when it was opened last
+  std::optional<std::string> name;
+  FIELDS(Named("o", opened), Named("t", seconds), Named("r", read), Named("p", percent), Named("v", version),
+         Named("n", name))
+};
+
 }  // namespace Quelt::Creator

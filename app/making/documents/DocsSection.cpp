@@ -209,13 +209,18 @@ void DocsSection::AskName() {
   CreatorUI::Spring(*dialog_->footer);
   CreatorUI::Button(*dialog_->footer, "common.cancel", ButtonVariant::Ghost, "", close);
   QueltButton& create = CreatorUI::Button(*dialog_->footer, "docs.create", ButtonVariant::Primary, "check", {});
-  create.clicked.Listen(this, [this, &field, &create] {
+  const Action<> go(this, [this, &field, &create] {
+    if (!create.interactable()) return;
     const std::string name = Text::Trim(field.text());
     if (name.empty()) return QueltToasts::ShowKey("docs.name.needed", ToastKind::Warning);
     create.SetInteractable(false);
     Create(name).Forget();
   });
+  create.clicked.Listen(go);
+  field.submitted.Listen(Action<const std::string&>(this, [go](const std::string&) { go(); }));
   dialog_->Show(true);
+  field.selectsAll = true;
+  field.StartTyping();
 }
 
 Task<> DocsSection::Create(std::string name) {
@@ -227,6 +232,7 @@ Task<> DocsSection::Create(std::string name) {
   const QueltDocs::Store::Made made = co_await Library().Create(std::move(document));
   if (made.document) {
     if (dialog_ == dialog) dialog_ = nullptr;
+    if (browser_) browser_->Reveal(made.document->id);
     Open(*made.document);
     co_return;
   }

@@ -109,6 +109,15 @@ void LibraryBrowser::Build(Node& page) {
   Redraw(true);
 }
 
+void LibraryBrowser::Reveal(const std::string& id) {
+  scopeChosen_ = true;
+  scope_ = !Scoped() || QueltOrganizer::BelongsHere(setup_.kind, id) ? Scope::Here : Scope::Other;
+  folder_ = UsesFolders() ? QueltOrganizer::FolderOf(setup_.kind, id) : "";
+  search_.clear();
+  sub_.clear();
+  favouritesOnly_ = false;
+}
+
 void LibraryBrowser::EmptyLibrary(Node& page) {
   Box& card = CreatorUI::Card(page, "Empty", ColorRole::SurfaceSunken, 16, 40, 12);
   Factory::Size(card, -1, 360, 1);

@@ -35,6 +35,7 @@ class LibraryBrowser final : public Object {
   };
   explicit LibraryBrowser(Setup setup);
   void Build(Node& page);
+  void Reveal(const std::string& id);  // the next time it is built, this one is in view
   void Redraw(bool animate);
 
  private:

@@ -185,9 +185,8 @@ void QueltDocs::CloseReader(const std::vector<RoomPlayer*>& people) { Tell(Close
 
 std::vector<std::string> QueltDocs::SceneKnowledge() {
   std::vector<std::string> bases;
-  for (const RuntimeMadeObject* element : QueltRecords::All(SceneDocsBlock::Block)) {
-    const Json block = QueltRecords::Read(*element, SceneDocsBlock::Block).value_or(Json());
-    for (const std::string& id : Record::Read<SceneDocsBlock>(block, Record::Blocks).OrDefault().kbs) {
+  for (const SceneDocs* scene : QueltRecords::All<SceneDocs>(SceneDocsBlock::Block)) {
+    for (const std::string& id : scene->block().kbs) {
       if (std::ranges::find(bases, id) == bases.end()) bases.push_back(id);
     }
   }

@@ -1,9 +1,13 @@
 #pragma once
 #include "app/making/documents/DocDef.h"
 #include "app/making/documents/QueltLibraryStore.h"
+#include "app/space/elements/ElementFeature.h"
 #include "base/PerRun.h"
 
 namespace Quelt::Creator {
+
+// What the scene says of documents, on the element that keeps it.
+class SceneDocs final : public ElementFeature<SceneDocsBlock> {};
 
 // Documents that people read in a space: the creator's own, PDFs among their files, what was given to a player, and
 // searching in knowledge bases.

@@ -1,5 +1,6 @@
 #include "app/making/documents/QueltLibrary.h"
 
+#include "app/interface/kit/DeviceManager.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "base/Only.h"
@@ -13,7 +14,7 @@ namespace {
 
 constexpr std::array<std::string_view, 7> Places{"quizzes", "dialogues", "characters", "animations",
                                                  "items",   "documents", "sounds"};
-constexpr Vector2 WindowSize{1560, 900};
+constexpr Vector2 WindowSize{1560, 900}, OnPhone{1340, 700};  // there it is larger on the screen
 
 PerRun<std::vector<QueltLibrary::Section>> sections;
 Only<QueltLibrary> window;
@@ -77,7 +78,9 @@ void QueltLibrary::OnDestroy() {
 // ---- the window
 
 void QueltLibrary::BuildWindow() {
-  modal_ = CreatorUI::MakeModal("QueltLibrary", "library.title", WindowSize.x, WindowSize.y);
+  const bool phone = DeviceManager::IsMobile();
+  const Vector2 size = phone ? OnPhone : WindowSize;
+  modal_ = CreatorUI::MakeModal("QueltLibrary", "library.title", size.x, size.y);
   modal_->Closing.Listen(Action<>(&QueltLibrary::Close));
   modal_->FillWindow();
   modal_->footer->node().SetActive(false);
@@ -85,7 +88,7 @@ void QueltLibrary::BuildWindow() {
   DestroyNow(*body.Get<ColumnLayout>());
   Factory::Row(body, 24, {}, Align::UpperLeft).SetExpand(false, true);
   navigation_ = CreatorUI::Column(body, "Sections", 6);
-  Factory::Size(*navigation_, 230, -1, 0, 1);
+  Factory::Size(*navigation_, phone ? 180 : 230, -1, 0, 1);
   page_ = CreatorUI::Column(body, "Page", 16);
   Factory::Size(*page_, 10, -1, 1, 1);
 }

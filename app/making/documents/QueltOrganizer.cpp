@@ -143,7 +143,9 @@ Task<> Sync() {
 Task<> SyncSoon() {
   const int change = ++state->changes;
   co_await RealSeconds(QueltOrganizer::SaveAfter);
-  if (change == state->changes) co_await Sync();
+  if (change != state->changes) co_return;
+  Settings::Save();  // the account may be out of reach for long
+  co_await Sync();
 }
 
 // ---- what is known here

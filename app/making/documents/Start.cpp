@@ -2,6 +2,7 @@
 #include "app/making/documents/DocsSection.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/room/WorldScene.h"
+#include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -28,5 +29,6 @@ void StartMakingDocuments(Start& start) {
   start.AfterFirstScene(&QueltDocs::Boot);
   start.AfterFirstScene(&DocsSection::Boot);
   start.AfterFirstScene(&QueltLibrary::Boot);
+  start.Loaded([] { QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block); });
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("ScriptsSaved").Add<ScriptsSaved>(); }); });
 }

@@ -1,11 +1,14 @@
 #include <gmock/gmock.h>
 
+#include "app/blocks/pages/PageManager.h"
 #include "app/making/documents/DocReader.h"
 #include "app/making/documents/DocsSection.h"
 #include "app/making/documents/QueltFlowUses.h"
+#include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "engine/interface/controls/TextField.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/SignedIn.h"
 
 using namespace Quelt::Creator;
@@ -130,6 +133,29 @@ TEST_F(DocumentsTest, KnowledgeIsFoundInThePagesOfItsDocuments) {
   QueltDocs::Give(reference);
   QueltDocs::Give(reference);
   EXPECT_THAT(QueltDocs::Given(), ElementsAre(reference));
+}
+
+TEST(FlowUses, KeepWhatAScriptNamesFromBeingDeleted) {
+  OwnSpace space{TP()};
+  auto ask = [&](Task<QueltCreatorApi::Reply> asking) {
+    EXPECT_TRUE(space.Until([&] { return asking.Done(); }));
+    return asking.Result();
+  };
+  ASSERT_TRUE(space.Enter());
+  const std::string quiz =
+      TextOf(ask(QueltCreatorApi::Post("Library/create/quizzes", {{"content", Json::object()}})).data, "id");
+  const size_t pages = PageManager::Instance->Pages().size();
+  EXPECT_TRUE(QueltFlowWriter::AddPage(
+      "A quiz", {QueltFlowWriter::WhenPageStarts({QueltFlowWriter::StartQuiz(quiz + "@1")})}, false, false));
+  ASSERT_EQ(PageManager::Instance->Pages().size(), pages + 1);
+  EXPECT_FALSE(PageManager::Instance->Pages().back()->AutoStart);
+  Json usage;
+  EXPECT_TRUE(space.Until([&] {
+    usage = ask(QueltCreatorApi::Get("Library/usage/quizzes/" + quiz)).data;
+    return !usage.empty();
+  }));
+  EXPECT_EQ(usage[0]["title"], "Morning");
+  EXPECT_EQ(ask(QueltCreatorApi::Post("Library/delete/quizzes/" + quiz, Json::object())).reason, "in_use");
 }
 
 TEST(FlowUses, AreWholeIdsOfDocuments) {
