@@ -58,8 +58,8 @@ bool Samples::SaveCatalogue(const std::string& folder) {
   save("noon.png", Sunrise(720, 960, 0.95f).EncodePng());
   add("Pictures", "image",
       {Listed("Hills at dawn", "dawn.png", "dawn.png"), Listed("Hills in the morning", "sunrise.png", "sunrise.png"),
-       Listed("Hills at noon", "noon.png", "noon.png"), Listed("Garden", "garden.png", "garden.png"),
-       Listed("Planets", "planets.png", "planets.png")});
+       Listed("Hills at noon", "noon.png", "noon.png"), Listed("Garden", "cover-garden.png", "cover-garden.png"),
+       Listed("Planets", "cover-planets.png", "cover-planets.png")});
   auto panorama = [&](const char* title, const std::string& name, bool night, const char* description) {
     const Pixels picture = Panorama(4096, night);
     save(name + ".jpg", picture.EncodeJpeg(88));

@@ -49,7 +49,7 @@ int main(int count, char** values) {
     std::string file = Assets::Read(std::string("catalogue/covers/") + cover + ".webp").value_or("");
     Pixels picture;
     good = good && Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, picture).empty() &&
-           picture.SavePng(folder + cover + ".png");
+           picture.SavePng(folder + "cover-" + cover + ".png");
   }
   return good && Samples::SaveCatalogue(folder) ? 0 : 1;
 }

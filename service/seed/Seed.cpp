@@ -39,7 +39,8 @@ class Planter {
       database.Run(
           "INSERT INTO friends (person, friend) SELECT a.id, b.id FROM people a JOIN people b ON a.id <> b.id");
       database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
-      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)", Keep("above.png"));
+      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)",
+                   Keep("cover-above.png"));
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });
@@ -319,10 +320,10 @@ class Planter {
   void SetPictures(const std::string& space, const std::string& picture,
                    const std::vector<std::pair<std::string, const char*>>& scenes) {
     backend_.storage.Write([&](Database& database) {
-      database.Run("UPDATE spaces SET image = ? WHERE id = ?", Keep(picture + ".png"), space);
+      database.Run("UPDATE spaces SET image = ? WHERE id = ?", Keep("cover-" + picture + ".png"), space);
       for (auto [scene, cover] : scenes)
         database.Run("UPDATE scenes SET image = ?, approval = 'approved' WHERE id = ?",
-                     Keep(cover + std::string(".png")), scene);
+                     Keep("cover-" + std::string(cover) + ".png"), scene);
     });
   }
 

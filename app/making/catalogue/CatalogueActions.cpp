@@ -12,6 +12,7 @@
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/System.h"
@@ -24,6 +25,7 @@ using Menus = QueltContextMenu::Item;
 namespace {
 
 constexpr float SoundReach = 15;  // metres
+constexpr float RoomAround = 4;   // of a panorama in which one stands, in sizes of its picture
 
 std::vector<ToolBoxBTN>* Tiles() {
   return ToolsGenerator::Instance ? &ToolsGenerator::Instance->ObjectsInSpawnlist : nullptr;
@@ -183,8 +185,11 @@ Task<Ref<RuntimeMadeObject>> CatalogueActions::Place(Item item, Way way) {
     placed = co_await (Library::IsEnvironment(item->record) ? QueltEnvironmentPlacing::Place(*tile)
                                                             : TileSpawner::Place(*tile));
   } else if (item->family == Family::Panoramas) {
+    SpawnSpot spot;
+    if (const Node* eye = QueltViewer::Eye(); eye && way == Way::Usual)
+      spot.pose = Quelt::Editing::EditPose{eye->position(), {}, One * RoomAround};
     placed = co_await TileSpawner::SpawnGameObject(
-        *tile, {}, way == Way::Sky ? QueltElementProps::Sun() : QueltElementProps::Surrounding());
+        *tile, spot, way == Way::Sky ? QueltElementProps::Sun() : QueltElementProps::Surrounding());
   } else {
     QueltElementProps props;
     props.spatial = item->family == Family::Sounds;

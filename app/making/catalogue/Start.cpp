@@ -33,7 +33,7 @@ void StartMakingCatalogue(Start& start) {
     AddTabs();
     QueltModelBrowser::Add({.name = std::string(QueltCatalogueTabs::ParentName),
                             .key = "models.tab.quelt",
-                            .order = 10,
+                            .order = -10,
                             .build = Action<Node&>(&QueltCatalogueTabs::Build)});
     LogoutManager::SignedOut->Listen(Action<>(&QueltLibraryPage::Library::Forget));
   });

@@ -12,7 +12,7 @@ void StartMakingLibrary(Start& start) {
   start.BeforeFirstScene([] {
     QueltModelBrowser::Add(
         {.name = QueltMyAssets::TabName, .key = "models.tab.mine", .build = Action<Node&>(&QueltMyAssets::Build)});
-    QueltSpawnDock::ShowObjectsMenu = Action<>(&QueltMyAssets::Open);
+    QueltSpawnDock::ShowObjectsMenu = Action<>([] { QueltModelBrowser::Open(); });
     QueltThumbnails::Photographed->Listen(Action<const std::string&, const std::string&>(&QueltLibrary::PictureMade));
     LogoutManager::SignedOut->Listen(Action<>([] {
       AssetUploads::Forget();
