@@ -41,6 +41,7 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
   AddAnimations(*this);
   AddApproval(*this);
   AddSharing(*this);
+  AddInvitations(*this);
   AddMedia(*this);
   AddDocuments(*this);
   AddTemplates(*this);

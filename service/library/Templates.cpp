@@ -17,6 +17,7 @@ void NeedMine(Call& call, Database& database, int64_t id) {
 }
 
 HttpResponse Publish(Call& call, Database& database) {
+  if (!call.person.admin) throw Refusal{403, "forbidden", "Only administrators give templates to everybody."};
   const int64_t id = WholeOf(call.body, "id");
   NeedMine(call, database, id);
   const std::string name = Text::Trim(TextOf(call.body, "name"));

@@ -11,11 +11,6 @@ constexpr const char* Tables[] = {
          person INTEGER NOT NULL, friend INTEGER NOT NULL, since TEXT NOT NULL DEFAULT (strftime('%Y-%m-%dT%H:%M:%SZ')),
          PRIMARY KEY (person, friend)) WITHOUT ROWID;)"};
 
-HttpResponse Social(Json answer) {
-  answer["serverTime"] = Dates::Utc(Dates::Now(), 3);
-  return Reply::Whole(answer);
-}
-
 HttpResponse ListFriends(Call& call, Database& database) {
   Json friends = Json::array();
   Rows rows = database.Ask(
@@ -41,6 +36,11 @@ HttpResponse RemoveFriend(Call& call, Database& database) {
 }
 
 }  // namespace
+
+HttpResponse Social(Json answer) {
+  answer["serverTime"] = Dates::Utc(Dates::Now(), 3);
+  return Reply::Whole(answer);
+}
 
 void AddFriends(Backend& backend) {
   backend.storage.Keep("friends", Tables);

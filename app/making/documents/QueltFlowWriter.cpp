@@ -43,15 +43,22 @@ UnifiedBlock QueltFlowWriter::PlayCutscene(std::string_view cutscene) {
 }
 
 bool QueltFlowWriter::AddPage(const std::string& name, Blocks roots, bool runNow, bool autoStart) {
+  return AddPage({.PageName = name, .AutoStart = autoStart, .Roots = std::move(roots)}, runNow);
+}
+
+bool QueltFlowWriter::AddPage(UnifiedPageDocument like, bool runNow) {
   PageManager* pages = PageManager::Instance.Get();
   if (!pages) {
     Log::Warning("[QueltFlowWriter] No page manager in this room.");
     return false;
   }
-  PageData& page = pages->CreatePage(name);
+  const bool autoStart = like.AutoStart.value_or(true);
+  PageData& page = pages->CreatePage(like.PageName);
   std::optional<UnifiedPageDocument> document = pages->Document(page.Id);
   if (!document) return false;
-  document->Roots = std::move(roots);
+  document->Variables = std::move(like.Variables);
+  document->Messages = std::move(like.Messages);
+  document->Roots = std::move(like.Roots);
   document->AutoStart = autoStart;
   pages->Take(std::move(*document));
   if (!autoStart) {  // the others have made it too, and theirs would start

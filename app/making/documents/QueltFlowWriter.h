@@ -24,6 +24,7 @@ class QueltFlowWriter {
   // A new page of the open scene, saved at once. False where there is no program to add to. The page that one looks at
   // stays open.
   static bool AddPage(const std::string& name, Blocks roots, bool runNow, bool autoStart = true);
+  static bool AddPage(UnifiedPageDocument like, bool runNow);  // with the variables and messages of that one
 };
 
 }  // namespace Quelt::Creator

@@ -10,15 +10,17 @@ class QueltLibraryFiles {
  public:
   struct File {
     std::string name, bytes;
-    std::string type, mime;  // "AUDIO", "audio/wav"
-    std::string folder;      // "quelt/voices" is hidden from people; without one it is among their own files
-    std::string meta;        // JSON that stays with it
+    std::string type, mime;          // "AUDIO", "audio/wav"
+    std::string folder;              // "quelt/voices" is hidden from people; without one it is among their own files
+    std::string meta;                // JSON that stays with it
+    std::string title, description;  // without a title it is called as the file
   };
   using Stored = Reading<Json>;  // with its "id", and its link as "fichier"
   static Task<Stored> Store(File file, Action<float> progress = {});
   // In place of an earlier one, unless somebody has replaced that since its link was read. `Refused` then.
   static Task<Stored> Replace(int64_t id, std::string readLink, File file);
   static constexpr std::string_view Refused = "stale_version";
+  static Task<Stored> Describe(int64_t id, std::string title, std::string description);  // one that is there
   static void Forget(int64_t id);  // soon; nobody hears what came of it
 };
 

@@ -236,7 +236,8 @@ TEST(Files, OfASceneAreATemplateForAllOnceTheirMakerSaysSo) {
                            .body)
                   .OrDefault();
   const Json published{{"id", item["id"]}, {"name", "Classroom"}, {"line", "20 seats"}, {"url", "https://elsewhere/x"}};
-  EXPECT_EQ(bob.Post("/Templates/save", published)["reason"], "not_found");
+  EXPECT_EQ(ada.Post("/Templates/save", published)["reason"], "forbidden");
+  backend.storage.Write([](Database& database) { database.Run("UPDATE people SET admin = 1 WHERE username = 'ada'"); });
   EXPECT_EQ(ada.Post("/Templates/save", published)["success"], true);
   Json all = bob.Get("/Templates/list")["data"];
   ASSERT_EQ(all.size(), 1u);

@@ -71,7 +71,8 @@ void Visitor::Run(double seconds) {
 
 bool Visitor::Accept(const std::function<bool()>& holds) {
   return Until([&] {
-    if (Quelt::UI::QueltPopup::IsOpen()) stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+    using Quelt::UI::QueltPopup;
+    if (QueltPopup::IsOpen() && !QueltPopup::IsBusy()) stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
     return holds();
   });
 }

@@ -1,0 +1,71 @@
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/templates/QueltRecipes.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+// The dialog that saves the open scene as a template.
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+class SaveTemplateSheet final : public Object {
+ public:
+  static constexpr float Width = 620, LabelWidth = 130;
+  SaveTemplateSheet();
+  void Save() { Send().Forget(); }
+
+ private:
+  Task<> Send();
+  Own<CreatorModal> modal_;
+  Ref<TextField> name_, line_;
+  Ref<QueltButton> button_;
+  bool public_ = false;
+};
+
+PerRun<Own<SaveTemplateSheet>> open;
+
+SaveTemplateSheet::SaveTemplateSheet() {
+  modal_ = CreatorUI::MakeModal("QueltSaveTemplate", "templates.save.title", Width, 0, true, QueltRecipes::SaveOrder);
+  modal_->Closing.Listen(Action<>([] { open = nullptr; }));
+  Node& body = modal_->body->node();
+  name_ = CreatorUI::Field(CreatorUI::LabelledRow(body, "templates.save.name", LabelWidth), "templates.save.name",
+                           QueltOrganizer::SceneName(), {});
+  line_ = CreatorUI::Field(CreatorUI::LabelledRow(body, "templates.save.line", LabelWidth), "templates.save.line.hint",
+                           "", {});
+  Box& who = CreatorUI::LabelledRow(body, "templates.save.who", LabelWidth);
+  CreatorUI::Choice(who, "Who", {"templates.private", "templates.public"}, 0,
+                    {this, [this](int chosen) { public_ = chosen == 1; }});
+  Factory::Size(*who.node().Child("Who"), -1, -1, 1);
+  CreatorUI::Hint(body, "templates.save.hint");
+  CreatorUI::Spring(*modal_->footer);
+  CreatorUI::Button(*modal_->footer, "common.cancel", ButtonVariant::Ghost, "",
+                    {modal_.Get(), &CreatorModal::RaiseClosing});
+  button_ = CreatorUI::Button(*modal_->footer, "templates.save.go", ButtonVariant::Primary, "save",
+                              {this, &SaveTemplateSheet::Save});
+  modal_->Show(true);
+}
+
+Task<> SaveTemplateSheet::Send() {
+  const std::string name = Text::Trim(name_->text());
+  if (name.empty()) co_return;
+  const Ref<SaveTemplateSheet> self(this);
+  button_->SetInteractable(false);
+  const QueltSceneTemplates::Problem problem =
+      co_await QueltSceneTemplates::Save(name, Text::Trim(line_->text()), public_);
+  const bool saved = problem.empty() || problem == "templates.public.notYet";
+  UI::QueltToasts::ShowKey(problem.empty() ? "templates.save.done" : problem, problem.empty() ? UI::ToastKind::Success
+                                                                              : saved         ? UI::ToastKind::Warning
+                                                                                              : UI::ToastKind::Error);
+  if (self) open = nullptr;
+  if (QueltRecipes::IsOpen()) QueltRecipes::Open();
+}
+
+}  // namespace
+
+void QueltRecipes::AskToSave() { open = Make<SaveTemplateSheet>(); }
+
+}  // namespace Quelt::Creator

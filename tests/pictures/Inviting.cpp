@@ -1,0 +1,82 @@
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/templates/QueltRecipes.h"
+#include "app/together/invites/QueltInviteCard.h"
+#include "app/together/invites/QueltInviteSendSheet.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::UI;
+using namespace Quelt::Invites;
+
+namespace {
+
+// Mila in the studio, on a desktop in English or on a phone in French.
+struct Studio : Visitor {
+  std::string end;
+  explicit Studio(bool phone) : end(phone ? "-phone" : "") {
+    Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
+    if (phone) {
+      stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+      QueltUiScale::Set(QueltUiScale::Size::Large);
+      QueltLoc::SetLanguage("fr");
+    }
+    UserData::Instance->isAdmin = true;
+    EnterStudio();
+    Run(2);
+  }
+  void Save(const std::string& name) {
+    Run(1.5);
+    Picture::Save(stage, name + end);
+  }
+};
+
+}  // namespace
+
+PICTURE("inviting") {
+  for (bool phone : {false, true}) {
+    Studio mila(phone);
+    QueltInviteSendSheet::Open();
+    mila.Run(0.5);
+    mila.stage.TypeInto("QueltInviteSend/Card/Body/To/Field", "jonas");
+    mila.stage.Click("QueltInviteSend/Card/Footer/invites.send.button");
+    mila.Run(1.5);
+    mila.stage.TypeInto("QueltInviteSend/Card/Body/To/Field", "nobody");
+    mila.stage.Click("QueltInviteSend/Card/Footer/invites.send.button");
+    mila.Save("inviting");
+    QueltInviteSendSheet::Close();
+    SceneInvitation from;
+    from.id = "inv_1";
+    from.fromName = "Anne-Sophie de Montmorency-Bouteville";
+    from.sceneTitle = phone ? "Premiers secours au jardin : les gestes qui sauvent avant l’arrivée des pompiers"
+                            : "First aid in the garden";
+    from.message = phone ? "Nous commençons dans cinq minutes." : "We begin in five minutes.";
+    from.status = "pending";
+    from.sceneId = 1;
+    QueltInvites::Instance->pending = {from};
+    (*QueltInvites::Received)(from);
+    mila.Save("invited");
+  }
+}
+
+PICTURE("templates") {
+  using Quelt::Creator::QueltRecipes, Quelt::Creator::QueltSceneTemplates;
+  for (bool phone : {false, true}) {
+    Studio mila(phone);
+    QueltEditPresenter::Ensure().Session().SetEditing(true);
+    QueltRecipes::Open();
+    mila.Save("templates-none");
+    for (auto [name, line] : {std::pair("First day", "Where everything is, and whom to ask"),
+                              {"Fire drill: find the way out before the smoke does", ""}}) {
+      auto saving = QueltSceneTemplates::Save(name, line, *line != 0);
+      mila.Until([&] { return saving.Done(); });
+    }
+    QueltRecipes::Open();
+    mila.Save("templates");
+    QueltRecipes::AskToSave();
+    mila.Save("templates-save");
+  }
+}
