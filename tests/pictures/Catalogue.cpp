@@ -25,7 +25,8 @@ PICTURE("catalogue") {
     };
     QueltModelBrowser::Open("QueltCatalogue");
     save("models", 4);
-    for (const char* tab : {"QueltLibrarySounds", "QueltLibraryPanoramas", "Environements", "QueltModels"}) {
+    for (const char* tab :
+         {"QueltLibrarySounds", "QueltLibraryPanoramas", "ReadyMade", "Environements", "QueltModels"}) {
       if (!mila.stage.Has(tab)) continue;
       mila.stage.Click(std::string("SubMenu/") + tab);
       save(tab);

@@ -1,5 +1,6 @@
 #include "app/home/start/LoginManager.h"
 #include "app/making/catalogue/CategoryGallery.h"
+#include "app/making/catalogue/PrefabSpawningObject.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/QueltModelBrowser.h"
@@ -22,6 +23,7 @@ void AddTabs() {
   Tabs::Add({"QueltLibrarySounds", "models.tab.sounds", 20, Action<Node&>(&BuildFamily<Sounds>)});
   Tabs::Add({"QueltLibraryMusic", "models.tab.music", 30, Action<Node&>(&BuildFamily<Music>)});
   Tabs::Add({"QueltLibraryPanoramas", "models.tab.panoramas", 40, Action<Node&>(&BuildFamily<Panoramas>)});
+  Tabs::Add({"ReadyMade", "models.tab.readyMade", 50, Action<Node&>(&PrefabSpawningObject::BuildPage)});
   Tabs::Add({"Environements", "models.tab.environments", 60,
              Action<Node&>([](Node& page) { QueltLibraryPage::Make(page, std::nullopt); })});
 }

@@ -1,0 +1,81 @@
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+
+using Quelt::Creator::CreatorEdit;
+
+std::string PrefabPhotonSpawnManager::Key(std::string_view name, objectType type) {
+  if (name.empty() || type == env) return std::string(name);
+  return (type == obj ? "Objects/" : "Effects/") + std::string(name) + ".prefab";
+}
+
+// ---- environments
+
+Task<const PrefabPhotonSpawnManager::Templates*> PrefabPhotonSpawnManager::FetchTemplates() {
+  if (*templates_) co_return &**templates_;
+  if (!ApiConnection::Instance || !UserData::Instance) co_return nullptr;
+  auto answer = co_await ApiConnection::Instance->ApiPostFormData<Templates>("/UnityEnvironments/getAll", Json(""),
+                                                                             UserData::Instance->token);
+  if (!answer) {
+    Log::Warning("[PrefabPhotonSpawnManager] Scene templates not read: " + answer.why);
+    co_return nullptr;
+  }
+  templates_ = std::optional(std::move(*answer));
+  co_return &**templates_;
+}
+
+const SceneEnvironementResult* PrefabPhotonSpawnManager::Template(std::string_view key) {
+  if (key.empty() || !*templates_) return nullptr;
+  auto found = std::ranges::find(**templates_, key, &SceneEnvironementResult::identifier);
+  return found == (*templates_)->end() ? nullptr : &*found;
+}
+
+// ---- placing
+
+std::shared_ptr<IQueltRecord> PrefabPhotonSpawnManager::NewRecord(std::string address, objectType type,
+                                                                  std::string name) {
+  constexpr float Ahead = 3;  // metres
+  Quelt::Editing::EditPose pose{{}, {}, One};
+  if (const Node* eye = QueltViewer::Eye()) {
+    pose.Position = eye->position() + eye->forward() * Ahead;
+    if (type == env) pose.Position.y = 1;
+    if (type == obj) pose.Position = pose.Position + eye->rotation() * Up;
+  }
+  if (const SceneEnvironementResult* known = type == env ? Template(address) : nullptr)
+    pose = {known->Position(), known->Rotation(), known->Scale()};
+  auto record = std::make_shared<TPDocument>();
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  if (maker && maker->myTP) record->idScene = maker->myTP->Id;
+  record->Id = "0";
+  record->randomNumber = QueltObjectRecord::FreshNumber();
+  record->Type = "UnityObject";
+  record->Added = "1";
+  record->Titre = std::move(name);
+  record->Description = std::move(address);
+  record->gravity = false;
+  record->isActive = true;
+  QueltObjectRecord::SetPose(*record, pose);
+  return record;
+}
+
+Task<Ref<RuntimeMadeObject>> PrefabPhotonSpawnManager::SpawnObject(std::string objectName, objectType type,
+                                                                   std::string prefabname) {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  const std::string address = type == env ? objectName : (type == obj ? "Objects/" : "Effects/") + objectName;
+  Ref<RuntimeMadeObject> made;
+  if (maker) made = co_await maker->PlaceNew(NewRecord(address, type, std::move(prefabname)));
+  if (!made) {
+    Log::Warning("[PrefabPhotonSpawnManager] No prefab for '" + address + "'; nothing spawned.");
+    Quelt::UI::QueltToasts::ShowKey("objects.unavailable", Quelt::UI::ToastKind::Warning);
+    co_return nullptr;
+  }
+  CreatorEdit::SelectNew(made).Forget();
+  co_return made;
+}

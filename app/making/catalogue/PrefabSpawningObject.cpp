@@ -1,0 +1,130 @@
+#include "app/making/catalogue/PrefabSpawningObject.h"
+
+#include "app/files/downloads/CacheSystem.h"
+#include "app/files/pictures/Davinci.h"
+#include "app/files/pictures/MemoryOptimizer.h"
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/library/QueltModelBrowser.h"
+#include "app/making/panels/CreatorUI.h"
+#include "engine/interface/controls/ScrollView.h"
+
+using namespace Quelt::UI;
+using Quelt::Creator::CreatorUI;
+using Factory = QueltUIFactory;
+
+// ---- the page
+
+void PrefabSpawningObject::BuildPage(Node& page) {
+  CreatorUI::List list = CreatorUI::Scroll(page, "List");
+  list.view.node().Get<Box>()->Fill(24, 24, 24, 24);
+  Label& notice = CreatorUI::Label(list.content, "library.environments.loading", TextRole::Body, ColorRole::TextMuted);
+  Box& grid =
+      CreatorUI::Grid(list.content, "Environments", {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, 16);
+  Fill(grid.node(), notice).Forget();
+}
+
+Task<> PrefabSpawningObject::Fill(Ref<Node> grid, Ref<Label> notice) {
+  const PrefabPhotonSpawnManager::Templates* all = co_await PrefabPhotonSpawnManager::FetchTemplates();
+  if (!grid || !notice) co_return;
+  notice->node().SetActive(!all || all->empty());
+  if (!all) co_return (void) LocalizedText::Say(notice.Get(), "library.environments.failed");
+  LocalizedText::Say(notice.Get(), "library.environments.none");
+  for (const SceneEnvironementResult& entry : *all) {
+    if (!entry.identifier.empty()) Build(*grid, entry).Check();
+  }
+}
+
+// ---- a card
+
+PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvironementResult& entry) {
+  QueltCardView& view = *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "", "");
+  for (const Component* part : {static_cast<Component*>(view.add.Get()), static_cast<Component*>(view.more.Get()),
+                                static_cast<Component*>(view.folderArt.Get()),
+                                static_cast<Component*>(view.track.Get()), static_cast<Component*>(view.flag.Get())}) {
+    if (part) part->node().SetActive(false);
+  }
+  view.badge->node().parent()->SetActive(false);
+  view.title->SetTags(false).SetText(QueltLoc::Exists(entry.name) ? QueltLoc::Get(entry.name) : entry.name);
+  QueltIconSprites::Set(view.art.Get(), "landscape_lg");
+  QueltTooltipTarget::Explain(&view, "library.environments.tip");
+  QueltCardFeel::On(view, view.plate.Get(), nullptr);
+  auto& card = view.node().Add<PrefabSpawningObject>([&](PrefabSpawningObject& made) {
+    made.entry_ = entry;
+    made.view_ = view;
+  });
+  view.node()
+      .Add<Button>([&](Button& button) {
+        button.target = Ref<Graphic>(view.plate.Get());
+        button.tinted = false;
+      })
+      .clicked.Listen(&card, &PrefabSpawningObject::OnClickObject);
+  if (entry.image.empty()) return card;
+  Davinci::get()
+      ->load(entry.image)
+      .into(*view.picture)
+      .asThumbnail(MemoryOptimizer::CardThumbnailSize)
+      .setFadeTime(0)
+      .withLoadedAction({&card,
+                         [&view] {
+                           view.picture->node().SetActive(true);
+                           view.art->node().SetActive(false);
+                         }})
+      .start();
+  return card;
+}
+
+void PrefabSpawningObject::SetLocal(Local state, float through) {
+  state_ = state;
+  const std::string percent = std::to_string(Numbers::RoundToInt(through * 100));
+  const auto& colors = QueltThemes::Current()->palette;
+  view_->status->SetText(state == Unknown ? ""
+                         : state == Fetching
+                             ? QueltLoc::Get("assets.status.downloading", {percent})
+                             : QueltLoc::Get(state == Here ? "assets.status.onDevice" : "assets.status.notHere"));
+  QueltIconSprites::Set(view_->statusMark.Get(), state == Here       ? "download_done"
+                                                 : state == Fetching ? "download"
+                                                                     : "cloud_off");
+  view_->statusMark->node().SetActive(state != Unknown);
+  view_->statusMark->SetColor(state == Fetching ? colors.accent : colors.textMuted);
+}
+
+// ---- its content
+
+void PrefabSpawningObject::Check() {
+  CacheSystem* files = CacheSystem::Instance.Get();
+  if (!files) return SetLocal(Here);
+  if (state_ == Fetching) return;
+  files->MeasureAddressables({PrefabPhotonSpawnManager::Key(entry_.identifier, PrefabPhotonSpawnManager::env)},
+                             {this, [this](int64_t missing, const std::string&) {
+                                if (state_ != Fetching) SetLocal(missing > 0 ? Missing : Here);
+                              }});
+}
+
+Task<bool> PrefabSpawningObject::Fetch() {
+  CacheSystem* files = CacheSystem::Instance.Get();
+  if (!files) co_return true;
+  auto came = std::make_shared<TaskSource<bool>>();
+  files->DownloadAddressableWithoutQueue(entry_.identifier, true, Action<>([came] { came->Complete(true); }),
+                                         CacheSystem::Failed([came](const std::string& why) {
+                                           if (why != QueltLoc::Get("download.declined"))
+                                             QueltToasts::ShowKey("models.downloadFailed", ToastKind::Error);
+                                           came->Complete(false);
+                                         }),
+                                         {this, [this](float percent) { SetLocal(Fetching, percent / 100); }},
+                                         entry_.name);
+  const bool here = co_await came->task();
+  if (!Ended()) SetLocal(here ? Here : Missing);
+  co_return here;
+}
+
+Task<> PrefabSpawningObject::Place() {
+  if (state_ == Fetching || !co_await Fetch()) co_return;
+  const SceneEnvironementResult entry = entry_;
+  if (co_await PrefabPhotonSpawnManager::SpawnObject(entry.identifier, PrefabPhotonSpawnManager::env, entry.name))
+    QueltModelBrowser::Close();
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "app/interface/cards/QueltCardFactory.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+
+// The card of one ready-made environment. It says whether its content is on this device, brings it when it is missing,
+// and places it.
+class PrefabSpawningObject final : public Component {
+ public:
+  enum Local : int32_t { Unknown, Here, Missing, Fetching };
+  static void BuildPage(Node& page);  // of the catalogue, with all of them
+
+  const SceneEnvironementResult& Data() const { return entry_; }
+  Local LocalState() const { return state_; }
+  void Check();
+  void OnClickObject() { Place().Forget(); }
+
+ private:
+  static PrefabSpawningObject& Build(Node& parent, const SceneEnvironementResult& entry);
+  static Task<> Fill(Ref<Node> grid, Ref<Label> notice);
+  Task<bool> Fetch();
+  Task<> Place();
+  void SetLocal(Local state, float through = 0);
+
+  SceneEnvironementResult entry_;
+  Ref<Quelt::UI::QueltCardView> view_;
+  Local state_ = Unknown;
+};
