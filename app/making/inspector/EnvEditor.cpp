@@ -1,10 +1,13 @@
 #include "app/making/inspector/EnvEditor.h"
 
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/elements/EditBounds.h"
+#include "engine/input/Mouse.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -58,6 +61,20 @@ void EnvEditor::Begin(IEditTarget& thing) {
   camera.collisionLayers = 0;
   camera.SetDesiredDistance(box ? EditCameraDriver::DistanceFor(*box, 60) : 3);
   QueltMoveLock::Hold(this);
+  QueltEditPresenter::Ensure().CameraDriver().IsListening = false;
+}
+
+// While somebody edits, the camera leaves the mouse to the tools. The right button turns it, as elsewhere there.
+void EnvEditor::OnFrame() {
+  constexpr float PerNotch = 0.1f;  // of the distance
+  const Mouse* mouse = Mouse::Current();
+  if (!camera_ || !mouse || DeviceManager::IsMobile()) return;
+  if (mouse->Held(Mouse::RightButton)) {
+    const Vector2 by = Mouse::Look() * QueltPointerMode::MouseSpeed() * 0.02f;
+    camera_->Turn(by.x * camera_->xSpeed, by.y * camera_->ySpeed);
+  }
+  const float notches = CameraOrbit::WheelBelongsToInterface() ? 0 : mouse->scroll().y / 120;
+  if (notches != 0) camera_->SetDesiredDistance(camera_->DesiredDistance() * std::pow(1 - PerNotch, notches));
 }
 
 void EnvEditor::OnLateFrame() {
@@ -69,6 +86,7 @@ void EnvEditor::OnLateFrame() {
 // The person may have left meanwhile.
 void EnvEditor::OnDestroy() {
   QueltMoveLock::Drop(this);
+  if (QueltEditPresenter::Instance) QueltEditPresenter::Instance->CameraDriver().IsListening = true;
   if (!camera_) return;
   if (target_) camera_->target = target_;
   camera_->targetHeight = height_;

@@ -13,6 +13,7 @@ class EnvEditor final : public Component {
   static bool IsOn();
   static void Toggle();
 
+  void OnFrame() override;
   void OnLateFrame() override;
   void OnDestroy() override;
 

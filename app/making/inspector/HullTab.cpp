@@ -114,8 +114,9 @@ void HullTab::AddRows() {
   ::Label& hint = CreatorUI::Hint(page(), "object.hull.hint.asBuilt");
   OnFill([this, &hint] {
     const std::string shape = Props::ShapeOf(props().hull);
-    const bool known = std::ranges::find(Shapes, shape) != Shapes.end();
-    hint.SetText(QueltLoc::Get(KeyOf("object.hull.hint.", known ? shape : "")));
+    const bool known = std::ranges::find(Shapes, shape) != Shapes.end(), through = object()->isTrigger;
+    hint.SetText(QueltLoc::Get(through && !shape.empty() ? "object.hull.hint.through"
+                                                         : KeyOf("object.hull.hint.", known ? shape : "")));
   });
 
   Box& actions = CreatorUI::Row(page(), "HullActions", 8, 34);

@@ -1,11 +1,13 @@
 #include "app/making/inspector/LookTab.h"
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/inspector/SkyChoice.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/ObjectNetworkTagger.h"
 #include "app/space/looks/QueltPaint.h"
 #include "app/space/looks/SceneLookPresets.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -91,7 +93,29 @@ void LookTab::AddRows() {
     case Kind::Document: AddDocument(); break;
     default: break;
   }
+  AddTag();
   ObjectRows::Build(page(), *object());
+}
+
+// A word above it, for those in the room who look for it.
+void LookTab::AddTag() {
+  if (!object()->node().Get<ObjectNetworkTagger>()) return;
+  Box& row = CreatorUI::LabelledRow(page(), "object.tag", 104, "object.tag.tip");
+  TextField& field = CreatorUI::Field(row, "object.tag.placeholder", "", {}, -1, false, 36);
+  field.limit = 40;
+  field.ended.Listen(Action<const std::string&>(&field, [this, &field](const std::string& typed) {
+    if (field.cancelled() || !field.altered()) return;
+    const std::string word = Text::Trim(typed);
+    for (const Thing& thing : things()) {
+      if (auto* view = thing.element ? thing.element->node().Get<NetView>() : nullptr) view->Keep("TagObjectRPC", word);
+    }
+    UI::QueltToasts::ShowQuiet(QueltLoc::Get(word.empty() ? "feedback.untagged" : "feedback.tagged"), "check_circle",
+                               2);
+  }));
+  OnFill([this, &field] {
+    const auto* tag = object()->node().Get<ObjectNetworkTagger>();
+    if (tag && !field.typing() && field.text() != tag->myTag) field.SetQuietly(tag->myTag);
+  });
 }
 
 template <class Told, class T>

@@ -31,6 +31,7 @@ class LookTab final : public PropertyTab {
   void AddDocument();
   void AddGrowing();
   void AddMode();
+  void AddTag();
   void AddSky();
 };
 

@@ -1,6 +1,9 @@
 #include "app/making/inspector/PacedChanges.h"
 
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "engine/input/Fingers.h"
+#include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 
 void PacedChanges::Send(RuntimeMadeObject& element, const std::string& properties, bool paced) {
@@ -21,6 +24,12 @@ void PacedChanges::Show(const std::string& call, const RoomValue& value) {
   if (auto* net = node().Get<NetView>()) net->view().calls.Run(call, {value}, {.view = &net->view(), .play = true});
 }
 
+// As long as somebody holds a slider, all that it changes is one step of undo, however long they stop on the way.
+bool PacedChanges::Pulled() {
+  const Mouse* mouse = Mouse::Current();
+  return (mouse && mouse->Held()) || Fingers::Primary();
+}
+
 // All things that wait are told in the same frame, so that what was changed together is one step of undo.
 int64_t PacedChanges::Turn() { return static_cast<int64_t>(Clock::RealTime() / SendEvery); }
 
@@ -39,13 +48,16 @@ void PacedChanges::Flush() {
     RuntimeMadeObject::Changing.Get()(*thing);
     if (auto* net = node().Get<NetView>()) net->Keep(call, RoomList{value});
   }
+  if (QueltEditRecorder::Instance) QueltEditRecorder::Instance->Hold(*thing, Pulled() && ActiveAndEnabled());
 }
 
 // What comes back from the room meanwhile is older than what is shown here.
 void PacedChanges::OnFrame() {
   if (std::exchange(turn_, Turn()) != turn_) {
-    if (!properties_ && calls_.empty()) return SetEnabled(false);
-    return Flush();
+    if (properties_ || !calls_.empty()) return Flush();
+    if (Pulled()) return;
+    if (QueltEditRecorder::Instance) QueltEditRecorder::Instance->Hold(*node().Get<RuntimeMadeObject>(), false);
+    return SetEnabled(false);
   }
   if (properties_) QueltElementTraits::Apply(node(), *properties_);
   for (const auto& [call, value] : calls_) Show(call, value);

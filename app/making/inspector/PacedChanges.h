@@ -25,6 +25,7 @@ class PacedChanges final : public Component {
 
  private:
   static int64_t Turn();
+  static bool Pulled();
   void Take(std::string call, RoomValue value, bool paced);
   void Show(const std::string& call, const RoomValue& value);
   void Paced(bool paced);

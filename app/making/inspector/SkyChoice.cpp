@@ -2,9 +2,11 @@
 
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/QueltSurround.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -67,7 +69,13 @@ void SkyChoice::Show(RuntimeMadeObject& object, const std::string& mode) {
         !others.empty())
       done.push_back(Deleted(std::move(others)));
   }
-  if (!done.empty()) QueltEditPresenter::Ensure().Session().Record(Make<Together>(std::move(done)));
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  if (!done.empty()) session.Record(Make<Together>(std::move(done)));
+  // Selected again, it is framed as it looks now.
+  auto* target = object.node().Get<QueltEditTarget>();
+  if (!target || !session.IsSelected(*target)) return;
+  session.Deselect();
+  session.Select(target, Clock::RealTime());
 }
 
 void SkyChoice::HookUp() {

@@ -235,8 +235,8 @@ void RuntimeMadeObject::SetElementBlob(const std::string& json) {
 void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json, const SentBy& by) {
   const bool ours = by.sender ? by.sender->local : by.at == 0;
   if (props_.Hear(json, ours)) pv->Keep("RPC_Set_Element_Props", *props_.text());
+  ApplyProps();  // first: whoever hears of the change looks at them
   Author(by, [this](IQueltRecord& record) { record.SetRecordProps(CurrentProps()); });
-  ApplyProps();
 }
 
 void RuntimeMadeObject::ApplyProps() {

@@ -102,7 +102,7 @@ class Search {
   }
 
   bool Reachable(const Node& node, const View* view) const {
-    bool groups = true;
+    bool groups = true, filters = true;
     for (const Node* at = &node; at; at = at->parent()) {
       for (const Own<Component>& component : at->components()) {
         if (!component->ActiveAndEnabled()) continue;
@@ -110,9 +110,11 @@ class Search {
           if (!group->blocksHits()) return false;
           groups = !group->ignoresParents();
         }
-        const HitFilter* filter = As<HitFilter>(*component);
+        const HitFilter* filter = filters ? As<HitFilter>(*component) : nullptr;
         if (filter && !filter->LetsThrough(pixel_, view)) return false;
       }
+      // What lies above everything isn't cut off by what it stands in.
+      if (const Canvas* canvas = at->Get<Canvas>(); canvas && canvas->hasOwnOrder()) filters = false;
     }
     return true;
   }

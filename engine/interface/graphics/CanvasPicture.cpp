@@ -138,12 +138,18 @@ void CanvasPicture::Collect() {
 
 // ---- groups, clips and masks
 
+// What has an order of its own lies above everything: a list that opens isn't cut off by the page it stands on.
+bool CanvasPicture::Raised(const Node& node) {
+  const Canvas* canvas = node.Get<Canvas>();
+  return canvas && canvas->hasOwnOrder() && canvas->ActiveAndEnabled();
+}
+
 int CanvasPicture::ShadeOf(const Node* node) {
   if (!node) return 0;
   if (auto found = known_.find(node); found != known_.end()) return found->second;
   int shade = ShadeOf(node->parent());
   auto works = [](const Component* component) { return component && component->ActiveAndEnabled(); };
-  if (works(node->Get<Group>()) || works(node->Get<ClipBox>()) || works(node->Get<ShapeMask>())) {
+  if (works(node->Get<Group>()) || works(node->Get<ClipBox>()) || works(node->Get<ShapeMask>()) || Raised(*node)) {
     shades_.push_back({shade, node});
     shade = static_cast<int>(shades_.size()) - 1;
   }
@@ -181,6 +187,10 @@ void CanvasPicture::Refresh(Shade& shade) {
   shade.clip = outer.clip;
   std::copy(std::begin(outer.masks), std::end(outer.masks), std::begin(shade.masks));
   const Node& node = *shade.node;
+  if (Raised(node)) {
+    shade.clip = Everything;
+    std::fill(std::begin(shade.masks), std::end(shade.masks), -1);
+  }
   if (const Group* group = node.Get<Group>(); group && group->ActiveAndEnabled()) {
     shade.alpha = (group->ignoresParents() ? 1 : outer.alpha) * group->alpha();
   }

@@ -68,6 +68,7 @@ class CanvasPicture final : public Object, public Whole {
   void Send(const Matrix4& pixelsToClip);
   float PixelsPerUnit(const Sight& sight) const;  // of the world
   void Collect();
+  static bool Raised(const Node& node);
   int ShadeOf(const Node* node);
   int ShadeOf(const Graphic& graphic);
   void RefreshShades(bool check);

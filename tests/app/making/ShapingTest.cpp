@@ -99,6 +99,24 @@ TEST_F(ShapingTest, WhereSelectedThingsDifferTheRowSaysSoAndSetsThemAllAsOneStep
   EXPECT_TRUE(Until([&] { return first->Props().frame.empty(); }, 3));
 }
 
+TEST_F(ShapingTest, WhoStopsWhilePullingASliderStillUndoesItAtOnce) {
+  Open(R"({"reach":10})", R"({"reach":10})");
+  Page("look");
+  Slider& reach = *stage.Find("lookContainer/look.reach").Below<Slider>();
+  const Vector2 middle = stage.Reach(reach.node());
+  stage.MoveMouse(middle);
+  stage.HoldMouse(true);
+  for (float way : {20.0f, 40.0f, 10.0f}) {
+    stage.MoveMouse(middle + Vector2{way, 0});
+    stage.Run(1.5);
+  }
+  const float left = reach.value();
+  stage.HoldMouse(false);
+  EXPECT_TRUE(Until([&] { return first->Props().reach == left && second->Props().reach == left; }, 3));
+  Undo();
+  EXPECT_TRUE(Until([&] { return first->Props().reach == 10 && second->Props().reach == 10; }, 3));
+}
+
 TEST_F(ShapingTest, ATypedPlaceCountsForAllThatIsSelected) {
   Open();
   Page("place");
@@ -227,7 +245,7 @@ TEST_F(ShapingTest, AThingComesHomeAWhileAfterAPlayerLetsGoOfIt) {
 
   pickup.remove(*first);
   EXPECT_TRUE(Until([&] { return first->Props().returnAfter == -1; }, 3));
-  EXPECT_FALSE(first->node().Get<ApiObjectGrabbable>()->isGrabbable);
+  EXPECT_TRUE(Until([&] { return !first->node().Get<ApiObjectGrabbable>()->isGrabbable; }, 3));
 }
 
 // ---- the sky

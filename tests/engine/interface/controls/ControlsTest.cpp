@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/interface/graphics/Masks.h"
 #include "tests/support/engine/Plain.h"
 #include "tests/support/engine/Stage.h"
 
@@ -199,6 +200,11 @@ TEST_F(ControlsTest, DropDownsOpenOverEverything) {
   EXPECT_FALSE(drop.isOpen());
   drop.SetQuietly(2);
   EXPECT_EQ(ears.Take(), "1");
+
+  drop.node().Add<ClipBox>();  // the page it stands on ends there
+  stage.Click("Language");
+  stage.Click("Item 0: English");
+  EXPECT_EQ(ears.Take(), "0");
 
   // No room below: the list opens upwards.
   panel.Get<Box>()->SetAnchors({0.5f, 0}).SetAnchoredPosition({0, -240});
