@@ -89,6 +89,10 @@ void QueltEditPresenter::OnFrame() {
     gizmo_->Bind(view);
   }
   authority_->Tick(Clock::RealTime());
+  // Copies learn their names later than they are selected.
+  if (const int content = RuntimeMadeObject::ContentVersion; std::exchange(contentSeen_, content) != content) {
+    ShowName();
+  }
   if (!waitingSteps_.empty() && !QueltRestoring::Now()) {
     const bool undoing = waitingSteps_.front();
     waitingSteps_.erase(waitingSteps_.begin());

@@ -65,5 +65,6 @@ class QueltEditPresenter final : public Component {
   std::vector<Outlined> outlines_;
   std::optional<Vector3> pivot_;  // where it is dragged to
   bool gizmoAtCentre_ = false;
+  int contentSeen_ = 0;
   std::vector<bool> waitingSteps_;  // back or forth, while something is still coming back
 };

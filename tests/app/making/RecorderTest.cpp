@@ -6,6 +6,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/QueltSelectionLabel.h"
 #include "app/space/elements/ElementText.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
@@ -106,6 +107,7 @@ TEST_F(RecorderTest, WhatCameBackCanBeUndoneFurther) {
 
 TEST_F(RecorderTest, CopiesAreOneEntryAndAReplacedOneComesBack) {
   Open();
+  QueltSelectionLabel::Build(stage.Add("Top"));
   EditSession& session = QueltEditPresenter::Ensure().Session();
   const Vector3 place = QueltEditTarget::Find("12")->Pose().Position;
   for (const char* id : {"11", "12"}) session.ToggleSelect(QueltEditTarget::Find(id), Clock::RealTime());
@@ -116,6 +118,7 @@ TEST_F(RecorderTest, CopiesAreOneEntryAndAReplacedOneComesBack) {
   ASSERT_EQ(Ids().size(), 5u);
   ASSERT_EQ(session.SelectionCount(), 1u);
   EXPECT_EQ(session.Selection()->node().Get<RuntimeMadeObject>()->mytype, "mytext");
+  EXPECT_EQ(stage.Find("SelectionLabel").Below<Label>()->text(), Element("11").myName);
   EXPECT_TRUE(std::ranges::any_of(RuntimeMadeObject::All.Get(), [&](RuntimeMadeObject* one) {
     return one->objectApiID != "12" && one->mytype == "mylight" && Distance(one->node().position(), place) < 0.01f;
   }));
