@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/catalogue/QueltEnvironmentPlacing.h"
+#include "app/making/library/AssetCards.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/LibraryNames.h"
 #include "app/making/library/QueltModelBrowser.h"
@@ -12,7 +13,7 @@
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
-#include "app/people/pointing/QueltViewer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/System.h"
@@ -24,8 +25,8 @@ using Menus = QueltContextMenu::Item;
 
 namespace {
 
-constexpr float SoundReach = 15;  // metres
-constexpr float RoomAround = 4;   // of a panorama in which one stands, in sizes of its picture
+constexpr float SoundReach = 15, EyeHeight = 1.6f;  // metres
+constexpr float Around = 10;  // metres across: a ball in which some people can stand, and who looks on from behind
 
 std::vector<ToolBoxBTN>* Tiles() {
   return ToolsGenerator::Instance ? &ToolsGenerator::Instance->ObjectsInSpawnlist : nullptr;
@@ -61,9 +62,7 @@ ToolBoxBTN TileOf(const CatalogueActions::Item& item) {
 
 }  // namespace
 
-bool CatalogueActions::OnShelf(const std::string& link) {
-  return !link.empty() && Tiles() && std::ranges::find(*Tiles(), link, &ToolBoxBTN::link) != Tiles()->end();
-}
+bool CatalogueActions::OnShelf(const std::string& link) { return AssetCards::Shelved(link); }
 
 bool CatalogueActions::Loading(const std::string& link) {
   return CacheSystem::Instance && CacheSystem::Instance->progressOf(link) >= 0;
@@ -186,8 +185,8 @@ Task<Ref<RuntimeMadeObject>> CatalogueActions::Place(Item item, Way way) {
                                                             : TileSpawner::Place(*tile));
   } else if (item->family == Family::Panoramas) {
     SpawnSpot spot;
-    if (const Node* eye = QueltViewer::Eye(); eye && way == Way::Usual)
-      spot.pose = Quelt::Editing::EditPose{eye->position(), {}, One * RoomAround};
+    if (const auto* player = PlayerNetworkSetup::Instance.Get(); player && way == Way::Usual)
+      spot = {.pose = Quelt::Editing::EditPose{player->node().position() + Up * EyeHeight, {}, One}, .size = Around};
     placed = co_await TileSpawner::SpawnGameObject(
         *tile, spot, way == Way::Sky ? QueltElementProps::Sun() : QueltElementProps::Surrounding());
   } else {

@@ -165,7 +165,8 @@ std::string QueltPreviewAudioStage::Facts() {
   if (Failed()) return QueltLoc::Get("preview.failed");
   if (!Ready()) return QueltLoc::Get("preview.loading");
   const SoundData& sound = *source_->clip->data();
-  return QueltLoc::Get("preview.factsAudio", {Clock(Length()), sound.rate / 1000.0, sound.channels});
+  const std::string channels = QueltLoc::Plural("preview.channels", sound.channels, {sound.channels});
+  return QueltLoc::Get("preview.factsAudio", {Clock(Length()), sound.rate / 1000.0, channels});
 }
 
 void QueltPreviewAudioStage::Dispose() {
