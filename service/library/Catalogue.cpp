@@ -80,7 +80,7 @@ HttpResponse ModelsOfCategory(Call& call, Database& database) {
 }
 
 HttpResponse ListObjects(Call& call, Database& database) {
-  const StockWords words = WordsFor(call);
+  const StockWords words = WordsFor(call), asWritten("en");
   int64_t limit = std::clamp<int64_t>(WholeOf(call.body, "limit"), 1, 1000);
   int64_t page = std::clamp<int64_t>(WholeOf(call.body, "page"), 1, 1'000'000);
   // A category brings those below it when asked to.
@@ -96,14 +96,15 @@ HttpResponse ListObjects(Call& call, Database& database) {
   Json objects = Json::array(), names = Json::object();
   Rows rows = database.Ask(
       "SELECT catalogue.id, catalogue.name, description, catalogue.image, file, type, category,"
-      " catalogueCategories.name, seconds" +
+      " catalogueCategories.name, seconds, license" +
           from + " ORDER BY catalogue.id LIMIT ?4 OFFSET ?5",
       category, below, type, limit, (page - 1) * limit);
   while (rows.Next()) {
+    const StockWords& own = rows.Text(9).empty() ? words : asWritten;  // what people shared is called as they say
     names[std::string(rows.Text(6))] = words(rows.Text(7));
     objects.push_back({{"Id", rows.Number(0)},
-                       {"name", words(rows.Text(1))},
-                       {"description", words(rows.Text(2))},
+                       {"name", own(rows.Text(1))},
+                       {"description", own(rows.Text(2))},
                        {"Image", rows.Text(3)},
                        {"file", rows.Text(4)},
                        {"Type", rows.Text(5)},
