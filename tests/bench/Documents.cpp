@@ -26,7 +26,8 @@ DocDef Sample(int number) {
 
 }  // namespace
 
-// From the click on the library to the cards of all documents. The longest frame stands beside it.
+// From the click on the library until all documents are listed and cards fill its window. Beside it stand the longest
+// frame, and when the first cards were there.
 MEASURE("documents.open", "ms") {
   Visitor mila;
   QueltDocs::Store& library = QueltDocs::Library();
@@ -41,7 +42,7 @@ MEASURE("documents.open", "ms") {
   library.Reset();
   mila.Run(1);
   mila.longestFrame = 0;
-  double seconds = 0;
+  double seconds = 0, first = 0;
   const auto start = std::chrono::steady_clock::now();
   QueltLibrary::Open("documents");
   const double click = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -49,10 +50,13 @@ MEASURE("documents.open", "ms") {
     Node* cards = Scenes::Kept().Find("Cards");
     const auto* grid = cards ? cards->Get<LazyGrid>() : nullptr;
     seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    return library.MineRead() && grid && grid->Complete();
+    const bool shown = grid && grid->Complete() && grid->CardOf(10);
+    if (!first && shown) first = seconds;
+    return library.MineRead() && shown;
   });
   Expect(library.Mine().size() == Many, "Not all documents are there");
-  std::fprintf(stderr, "the click takes %.1f ms, the longest frame %.1f ms\n", click * 1000, mila.longestFrame * 1000);
+  std::fprintf(stderr, "the click takes %.1f ms, the longest frame %.1f ms, the first cards are there after %.0f ms\n",
+               click * 1000, mila.longestFrame * 1000, first * 1000);
   QueltLibrary::Close();
   return seconds * 1000;
 }

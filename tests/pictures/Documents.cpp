@@ -1,3 +1,4 @@
+#include "app/backend/client/ApiConnection.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/documents/DocReader.h"
@@ -111,6 +112,14 @@ PICTURE("documents") {
     Rest(mila, 3);
     Save(name + "-reader");
     DocReader::Close();
+    QueltLibrary::Close();
+    QueltDocs::Library().Reset();
+    const std::string domain = std::exchange(ApiConnection::Instance->Domain, "http://127.0.0.1:1");
+    QueltLibrary::Open("documents");
+    mila.Until([] { return QueltDocs::Library().MineFailing(); });
+    Rest(mila);
+    Save(name + "-offline");
+    ApiConnection::Instance->Domain = domain;
     Quelt::UI::QueltLoc::SetLanguage("en");
   }
 }

@@ -66,7 +66,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
                            Changed();
                            QueltLibrary::Refresh();
                          }}),
-      180, 44);
+      -1, 44);
   Layout::Rebuild(row);
   row.SetAnchoredPosition({scrolled_, row.anchoredPosition().y});
 }

@@ -41,7 +41,8 @@ void DocsSection::Boot() {
   auto section = Make<DocsSection>();
   QueltLibrary::Register(section);
   Library().MineChanged.Listen(section.Get(), [section = section.Get()] {
-    if (!section->InStudio() && QueltLibrary::IsOpenOn(section->Id())) QueltLibrary::Refresh();
+    section->Follow();
+    section->Renew();
   });
   Library().SavingChanged.Listen(section.Get(), &DocsSection::OnSaving);
 }
@@ -70,12 +71,24 @@ int DocsSection::Count() const {
 
 // ---- the list
 
+// What somebody else had open is none of the next one's business.
+void DocsSection::CheckUser() {
+  if (user_ == LibrarySort::Who()) return;
+  user_ = LibrarySort::Who();
+  editing_.reset();
+  pdfs_.clear();
+  browser_ = nullptr;
+  dirty_ = pdfsRead_ = false;
+}
+
 void DocsSection::Opened() {
+  CheckUser();
   Library().LoadMine(true).Forget();
   ReadPdfs().Forget();
 }
 
 void DocsSection::Build(Node& page) {
+  CheckUser();
   Library().LoadMine().Forget();
   if (!pdfsRead_) ReadPdfs().Forget();
   if (!editing_) return List(page);
@@ -91,7 +104,12 @@ Task<> DocsSection::ReadPdfs() {
   }
   const bool same = std::ranges::equal(*pdfs, pdfs_, {}, &QueltDocs::Pdf::id, &QueltDocs::Pdf::id);
   pdfs_ = *std::move(pdfs);
-  if (!same && !editing_ && QueltLibrary::IsOpenOn(Id())) QueltLibrary::Refresh();
+  if (!same) Renew();
+}
+
+void DocsSection::Renew() {
+  if (editing_ || !QueltLibrary::IsOpenOn(Id())) return;
+  if (!browser_ || !browser_->Renew()) QueltLibrary::Refresh();
 }
 
 std::vector<LibraryBrowser::Item> DocsSection::Items() const {
@@ -274,6 +292,20 @@ void DocsSection::Open(const DocDef& document) {
   QueltLibrary::Open(Id());
 }
 
+// Another device has changed what is open here. While nothing is written here, it is shown at once.
+void DocsSection::Follow() {
+  if (!editing_ || dirty_ || Library().SavingOf(editing_->id) != QueltDocs::Store::State::Done) return;
+  const auto latest = Library().FindMine(editing_->id);
+  if (!latest || latest->version <= editing_->version) return;
+  const Node* selected = EventSystem::Selected();
+  const auto* field = selected ? selected->Get<TextField>() : nullptr;
+  if (field && field->typing()) return;
+  editing_->version = latest->version;
+  if (Record::Write(*editing_) == Record::Write(*latest)) return;  // it was ours
+  editing_ = *latest;
+  if (QueltLibrary::IsOpenOn(Id())) QueltLibrary::Refresh();
+}
+
 void DocsSection::Close() {
   SaveNow().Forget();
   editing_.reset();
@@ -345,7 +377,7 @@ Task<> DocsSection::SaveSoon() {
 }
 
 Task<> DocsSection::SaveNow() {
-  if (!editing_ || !std::exchange(dirty_, false)) co_return;
+  if (!editing_ || user_ != LibrarySort::Who() || !std::exchange(dirty_, false)) co_return;
   const std::string id = editing_->id;
   const QueltDocs::Store::Saved saved = co_await Library().Save(*editing_);
   DocPages::Drop(DocRef::OfSheet(id));

@@ -31,6 +31,9 @@ class DocsSection final : public ILibrarySection {
  private:
   // ---- the list
   void List(Node& page);
+  void Renew();
+  void Follow();
+  void CheckUser();
   std::vector<LibraryBrowser::Item> Items() const;
   Box& Card(Node& place, const std::string& id) const;
   Task<> ReadPdfs();
@@ -59,7 +62,7 @@ class DocsSection final : public ILibrarySection {
   void Add(size_t chapter, const std::string& reference);
 
   std::optional<DocDef> editing_;  // a copy: the list has what is kept
-  std::string language_;
+  std::string language_, user_ = LibrarySort::Who();
   bool dirty_ = false, pdfsRead_ = false, warned_ = false;
   int changes_ = 0;
   float scrolled_ = 0;

@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 namespace {
-constexpr double MostInFrame = 0.003;  // seconds; the layout of what was built comes on top
+constexpr double MostInFrame = 0.005;  // seconds; the layout of what was built comes on top
 }
 
 LazyGrid& LazyGrid::Build(Node& parent, std::string name, ScrollView& view, Vector2 cell, float spacing, size_t count,

@@ -109,6 +109,14 @@ void LibraryBrowser::Build(Node& page) {
   Redraw(true);
 }
 
+bool LibraryBrowser::Renew() {
+  std::vector<Item> items = setup_.items();
+  if (!body_ || items.empty()) return false;
+  items_ = std::move(items);
+  Redraw(false);
+  return true;
+}
+
 void LibraryBrowser::Reveal(const std::string& id) {
   scopeChosen_ = true;
   scope_ = !Scoped() || QueltOrganizer::BelongsHere(setup_.kind, id) ? Scope::Here : Scope::Other;

@@ -35,6 +35,7 @@ class LibraryBrowser final : public Object {
   };
   explicit LibraryBrowser(Setup setup);
   void Build(Node& page);
+  bool Renew();                        // shows what there is now; false when it has to be built for that
   void Reveal(const std::string& id);  // the next time it is built, this one is in view
   void Redraw(bool animate);
 

@@ -12,6 +12,7 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr int PageSize = 100, Attempts = 3;
+constexpr size_t BatchSize = 25;  // about as many as one sees at once
 constexpr float LongestPause = 15;
 
 void Unreadable(const std::string& kind, const std::string& id, const std::string& why) {
@@ -113,7 +114,12 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadAll() {
       else
         wanted.push_back(id);
     }
-    if (!wanted.empty()) batches.push_back(ReadBatch(std::move(wanted)));
+    for (size_t from = 0; from < wanted.size(); from += BatchSize) {
+      const auto begin = wanted.begin() + static_cast<ptrdiff_t>(from);
+      const auto count = static_cast<ptrdiff_t>(std::min(BatchSize, wanted.size() - from));
+      batches.push_back(ReadBatch({begin, begin + count}));
+      if (batches.size() == 1 && mine_.empty()) ShowFirst(batches[0]).Forget();
+    }
     before = TextOf(reply.data, "before");
     more = !before.empty() && order.size() > listed;
   }
@@ -127,6 +133,15 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadAll() {
     if (Document& document = known[id]) all.push_back(std::move(document));
   }
   co_return all;
+}
+
+// Nobody has to wait for the whole of a long list.
+Task<> LibraryStore::ShowFirst(Task<std::optional<Documents>> batch) {
+  const int run = run_;
+  const std::optional<Documents> read = co_await batch;
+  if (run != run_ || !read || !mine_.empty()) co_return;
+  mine_ = *read;
+  MineChanged();
 }
 
 Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector<std::string> ids) {

@@ -51,6 +51,7 @@ class LibraryStore : public Object {
   using Documents = std::vector<Document>;
   Task<> ReadMine();
   Task<std::optional<Documents>> ReadAll();
+  Task<> ShowFirst(Task<std::optional<Documents>> batch);
   Task<std::optional<Documents>> ReadBatch(std::vector<std::string> ids);
   Task<Document> ReadOne(std::string id, std::string version);
   Task<> Refresh(std::string id);

@@ -52,6 +52,7 @@ void QueltLibrary::Open(std::string_view section) {
 
 void QueltLibrary::Close() {
   if (window && window->modal_) window->modal_->Show(false);
+  for (const Section& section : std::vector(*sections)) section->Leaving();
   (*Closed)();
 }
 
@@ -100,12 +101,12 @@ void QueltLibrary::Show(std::string_view wanted) {
   if (!found) found = Find(current_);
   const Section section = found ? Section(found) : sections->front();
   current_ = section->Id();
-  const bool inStudio = section->InStudio();
   FillNavigation();
-  navigation_->node().SetActive(!inStudio);
-  SetHeadAside(inStudio);
   CreatorUI::Clear(*page_);
   section->Build(*page_);
+  const bool inStudio = section->InStudio();
+  navigation_->node().SetActive(!inStudio);
+  SetHeadAside(inStudio);
   modal_->Show(true);
 }
 

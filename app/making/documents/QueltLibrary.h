@@ -13,7 +13,7 @@ class ILibrarySection : public Object {
   virtual void Build(Node& page) = 0;
   virtual bool InStudio() const { return false; }  // an editor needs the whole window
   virtual void Opened() {}                         // the window was opened: look for news
-  virtual void Leaving() {}                        // the program ends
+  virtual void Leaving() {}                        // the window closes, or the program ends
 };
 
 // The window in which a creator keeps what can be used in many spaces: quizzes, characters, documents. Each kind is a

@@ -87,6 +87,25 @@ TEST_F(DocumentsTest, AKnowledgeBaseIsKeptWhileOneWrites) {
   EXPECT_EQ(chapters[1]["name"]["en"], "Chapter 2 and more");
 }
 
+TEST_F(DocumentsTest, WhatAnotherDeviceWritesIsSeenWhileItIsOpen) {
+  DocDef base = Create("Fire drill");
+  static_cast<DocsSection&>(*QueltLibrary::Find("documents")).Open(base);
+  Settle();
+  base.chapters.push_back({.name = LocText("Theirs")});
+  const Json save{{"baseVersion", 1}, {"content", Record::ToTree(base)}};
+  ASSERT_TRUE(Wait(QueltCreatorApi::Post("Library/save/documents/" + base.id, save)).ok);
+  Wait(library.LoadMine(true));
+  Settle();
+  EXPECT_TRUE(stage->Has("Chapter1"));
+  Click("docs.kb.addChapter");  // on top of theirs
+  EXPECT_TRUE(Until([&] { return library.FindMine(base.id)->chapters.size() == 3; }));
+  EXPECT_EQ(library.Mine().size(), 1u);
+  UserData::Instance->id = "somebody else";
+  QueltLibrary::Refresh();
+  Settle();
+  EXPECT_FALSE(stage->Has("Chapters"));
+}
+
 TEST_F(DocumentsTest, FoldersFavouritesAndSearchOrderTheList) {
   for (const char* name : {"Alpha", "Beta", "Gamma"}) Create(name);
   const std::string beta = library.Mine()[1].id;
