@@ -241,6 +241,7 @@ void LibraryBrowser::Redraw(bool animate) {
   }
   if (pickCount_) pickCount_->SetText(QueltLoc::Get("list.pick.count", {static_cast<int64_t>(picked_.size())}));
 
+  SayWhatIsMissing();
   std::vector<Item> shown = Shown();
   const bool atTop = folder_.empty() || Searching();
   if (UsesFolders() && !atTop) Breadcrumb();
@@ -258,6 +259,15 @@ void LibraryBrowser::Redraw(bool animate) {
   scroll_->content()->SetAnchoredPosition(moved ? Vector2() : scrolled);
   Node* tiles = body_->node().Child("Folders");
   if (tiles && (moved || animate)) QueltStagger::Play(tiles, 8, 0.018f);
+}
+
+// Else a list that isn't whole looks as if the rest were gone.
+void LibraryBrowser::SayWhatIsMissing() {
+  if (!setup_.failing() && setup_.read()) return;
+  Box& row = CreatorUI::Row(*body_, "Missing", 8, 24);
+  if (setup_.failing()) CreatorUI::Icon(row, "cloud_off", 20, ColorRole::Warning);
+  CreatorUI::Label(row, setup_.failing() ? "list.offline.some" : setup_.loadingKey, TextRole::BodySmall,
+                   ColorRole::TextSecondary);
 }
 
 void LibraryBrowser::Nothing() {

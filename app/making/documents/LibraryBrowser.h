@@ -57,6 +57,7 @@ class LibraryBrowser final : public Object {
   void EmptyLibrary(Node& page);
   void Bar(Node& page);
   void ScopeTab(Node& bar, Scope scope);
+  void SayWhatIsMissing();
   void Nothing();
   Box& Card(Node& place, const Item& item);
   Menu CardMenu(const Item& item);

@@ -110,6 +110,14 @@ TEST_F(DocumentsTest, FoldersFavouritesAndSearchOrderTheList) {
   for (const char* name : {"Alpha", "Beta", "Gamma"}) Create(name);
   const std::string beta = library.Mine()[1].id;
   EXPECT_THAT(Cards(), ElementsAre("Gamma", "Beta", "Alpha"));
+  service.When("/Library/list/", MoodyService::Broken);
+  Task<> again = library.LoadMine(true);
+  EXPECT_TRUE(Until([&] { return stage->Has("Missing"); }));
+  EXPECT_THAT(Cards(), ElementsAre("Gamma", "Beta", "Alpha"));
+  service.When("/Library/list/", MoodyService::Well);
+  EXPECT_TRUE(Until([&] { return again.Done(); }));
+  Settle();
+  EXPECT_FALSE(stage->Has("Missing"));
   QueltOrganizer::SetFavourite("documents", beta, true);
   EXPECT_THAT(Cards(), ElementsAre("Beta", "Gamma", "Alpha"));
   QueltOrganizer::Move("documents", beta, "Safety");
