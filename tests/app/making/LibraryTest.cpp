@@ -11,6 +11,7 @@
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltMyAssets.h"
 #include "base/Files.h"
+#include "base/Text.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -201,8 +202,14 @@ struct MyFilesTest : LibraryTest {
   void Settle() {
     EXPECT_TRUE(SmallWeb::Until(stage, [] { return QueltLibrary::IndexReady() && !AssetUploads::Sending(); }));
   }
+  // In any order: a file moves to the front once it has been copied to this device.
   bool Shows(const std::string& cards) {
-    return SmallWeb::Until(stage, [&] { return Cards() == cards; }, 10);
+    auto sorted = [](const std::string& list) {
+      std::vector<std::string> parts = Text::Split(list, ", ");
+      std::ranges::sort(parts);
+      return parts;
+    };
+    return SmallWeb::Until(stage, [&] { return sorted(Cards()) == sorted(cards); }, 10);
   }
   std::string Cards() {  // name (state), as they are seen
     std::string all;
