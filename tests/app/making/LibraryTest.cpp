@@ -293,6 +293,8 @@ TEST_F(MyFilesTest, ASearchStartsOnceTypingPausesAndStaysAmongItsKind) {
 
 TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
   Open("Trips");
+  // Nothing else is asked any more.
+  ASSERT_TRUE(SmallWeb::Until(stage, [] { return QueltMyAssets::live->node().Find("Empty")->active(); }));
   service.When("/libraries", MoodyService::Broken, 1);
   AssetUploads::Add({File("one.png").path, File("two.png").path, File("notes.txt").path, File("none.png", "").path},
                     "Trips");
