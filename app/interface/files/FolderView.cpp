@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -77,14 +78,14 @@ class FolderRow final : public Component, public ClickHandler {
     index = at;
     node().Get<Box>()->SetAnchoredPosition({-7, -FolderView::RowHeight * static_cast<float>(at)});
     QueltIconSprites::Set(icon.Get(), IconOf(entry));
-    button->label->SetText(entry.name);
+    QueltChatWords::Typed(button->label.Get(), entry.name);
     size->SetText(entry.folder ? "" : QueltNumbers::Bytes(static_cast<double>(entry.size)));
     button->SetSelected(marked);
   }
 
   void OnPointerClick(PointerEvent& event) override {
     if (event.button != PointerEvent::Left) return;
-    view->Click(index, event.clicks > 1, Keyboard::Control());
+    view->Click(index, event.clicks > 1, Keyboard::Control(), Keyboard::Shift());
   }
 };
 
@@ -143,8 +144,9 @@ std::vector<std::string> FolderView::Marked() const {
   return paths;
 }
 
-void FolderView::Click(size_t index, bool twice, bool add) {
+void FolderView::Click(size_t index, bool twice, bool add, bool range) {
   const Entry& entry = entries_[index];
+  if (range && multiple && current_ >= 0) return MarkTo(index);
   current_ = static_cast<int>(index);
   stale_ = true;
   if (entry.folder ? twice || DeviceManager::IsMobile() : twice && !multiple) {
@@ -160,6 +162,17 @@ void FolderView::Click(size_t index, bool twice, bool add) {
     marked_.erase(known);
   else
     marked_.push_back(index);
+  marked();
+}
+
+// From the entry that was clicked last, which stays where the next range begins.
+void FolderView::MarkTo(size_t index) {
+  marked_.clear();
+  const auto from = static_cast<size_t>(current_);
+  for (size_t i = std::min(from, index); i <= std::max(from, index); ++i) {
+    if (!entries_[i].folder) marked_.push_back(i);
+  }
+  stale_ = true;
   marked();
 }
 
@@ -197,6 +210,12 @@ void FolderView::OnKeys(bool& taken) {
     Keyboard::Take(key);
     taken = true;
     return MoveTo(current_ + by);
+  }
+  if (multiple && Keyboard::Control() && Keyboard::WentDown(Key::A) && !entries_.empty()) {
+    Keyboard::Take(Key::A);
+    taken = true;
+    current_ = 0;
+    return MarkTo(entries_.size() - 1);
   }
   if (current_ < 0) return;
   auto index = static_cast<size_t>(current_);

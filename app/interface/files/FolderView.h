@@ -37,7 +37,8 @@ class FolderView final : public Control, public KeysHandler {
 
  private:
   friend class FolderRow;
-  void Click(size_t index, bool twice, bool add);
+  void Click(size_t index, bool twice, bool add, bool range = false);
+  void MarkTo(size_t index);
   void MoveTo(int index);
   std::string path_;
   std::vector<Entry> entries_;

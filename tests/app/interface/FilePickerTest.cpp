@@ -84,6 +84,17 @@ TEST_F(FilePickerTest, SeveralAreMarkedWithControl) {
   EXPECT_EQ(told, "castle.glb notes.txt ");
 }
 
+TEST_F(FilePickerTest, ARangeIsMarkedWithShift) {
+  QueltFilePicker::ChooseFiles(chosen, dropped, folder);
+  stage.Click(Row("castle.glb"));
+  stage.Hold(Key::LeftShift);
+  stage.Click(Row("notes.txt"));
+  stage.Click(Row("castle.glb"));  // from where it began
+  stage.Click(Row("notes.txt"));
+  stage.Hold(Key::LeftShift, false);
+  EXPECT_EQ(stage.Shown("Foot/Note").Get<Label>()->text(), "3 items");
+}
+
 TEST_F(FilePickerTest, ChangingOnesMindTellsThoseWhoWait) {
   QueltFilePicker::ChooseFile(chosen, dropped, folder);
   stage.Run(0.3);
