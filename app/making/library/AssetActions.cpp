@@ -359,6 +359,7 @@ void AssetActions::MoveFolder(const std::string& path, const std::string& into) 
 Task<> AssetActions::Relocate(std::string from, std::string to, std::string doneKey) {
   SayMoving(from);
   const int failures = co_await QueltLibrary::MoveFolder(from, to);
+  if (failures < 0) co_return;
   SayMoved(failures, doneKey, QueltLibrary::Leaf(to));
   (*FolderMoved)(from, to);
 }
@@ -376,6 +377,7 @@ Task<> AssetActions::DeleteFolder(std::string path) {
   }
   SayMoving(path);
   const int failures = co_await QueltLibrary::MoveFolder(path, std::nullopt);
+  if (failures < 0) co_return;
   SayMoved(failures, "assets.folderDeleted", name);
   (*FolderMoved)(path, "");
 }

@@ -407,7 +407,7 @@ Task<int> QueltLibrary::MoveFolder(std::string from, std::optional<std::string> 
     if (item != Mine().index.end() && Within(item->folder, from) && !item->folder.empty()) {
       Reading<LibraryItem> moved =
           co_await Update(*item, {.folder = to ? Moved(item->folder, from, *to) : std::string()});
-      if (Mine().serial != serial) co_return 0;
+      if (Mine().serial != serial) co_return -1;
       if (!moved) ++failures;
     }
     progress(++done, total);

@@ -157,6 +157,24 @@ TEST_F(LibraryTest, AFolderMovesWithAllThatIsInIt) {
   EXPECT_EQ(QueltLibrary::MakeFolder("", " Quelt "), "");  // features keep files of their own below that one
 }
 
+TEST_F(LibraryTest, AMoveEndsWithWhoBeganIt) {
+  for (const char* name : {"a.png", "b.png", "c.png"}) Add(name, "Trips");
+  int moved = 0;
+  auto moving = QueltLibrary::MoveFolder("Trips", "Old", [&moved](int done, int) { moved = done; });
+  ASSERT_TRUE(SmallWeb::Until(stage, [&] { return moved == 1; }));
+  SignOut();
+  SignIn("bob");
+  EXPECT_EQ(Get(std::move(moving)), -1);
+  EXPECT_TRUE(Stored().empty());
+  EXPECT_TRUE(QueltLibrary::Folders().empty());
+  SignOut();
+  SignIn("ada");
+  const auto files = Stored();  // each in one of the two folders
+  EXPECT_EQ(files.size(), 3u);
+  EXPECT_NE(files.front().find("Old/"), std::string::npos);
+  EXPECT_NE(files.back().find("Trips/"), std::string::npos);
+}
+
 // A library that grows while it is read, and holds files of features.
 TEST(LibraryIndexTest, ReadsAllPagesAndShowsNoInternalFiles) {
   std::atomic<int> total = 1200;
