@@ -21,7 +21,7 @@ using Quelt::UI::QueltPopup;
 
 namespace {
 
-constexpr double LongestWord = 1;  // seconds until the room tells of a save
+constexpr double LongestWord = 1, LongestReturn = 20;  // seconds until the room, or who comes back, tells of a save
 
 // "409: somebody saved it"
 int LeadingStatus(const std::string& why) {
@@ -46,7 +46,14 @@ void AutoSaveManager::MarkDirty(const std::string& pageId) {
   if (pageId.empty() || readOnly_) return;
   Page& page = pages_[pageId];
   page.edited = Clock::RealTime();
-  page.parked = page.failed = false;
+  page.parked = page.failed = page.forOthers = false;
+}
+
+void AutoSaveManager::SaveForOthers(const std::string& pageId) {
+  if (IsDirty(pageId) || readOnly_) return;
+  MarkDirty(pageId);
+  pages_[pageId].forOthers = true;
+  FlushPage(pageId);
 }
 
 bool AutoSaveManager::IsDirty(const std::string& pageId) const {
@@ -194,11 +201,18 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
   // back to the room hears there whether he still has the page.
   auto known = [&] { return ProjectRepository::Instance().GetVersion(pageId) >= theirs; };
   auto away = [] { return !Multiplayer::InRoom() && Multiplayer::Client().MayReturn(); };
-  double until = Clock::RealTime() + LongestWord;
+  const double patience = page.forOthers ? LongestReturn : LongestWord;
+  double until = Clock::RealTime() + patience;
   while (away() || (Multiplayer::InRoom() && !known() && Clock::RealTime() < until)) {
-    if (away()) until = Clock::RealTime() + LongestWord;
+    if (away()) until = Clock::RealTime() + patience;
     co_await NextFrame();
     if (!StillAsks(pageId)) co_return;
+  }
+  if (pages_[pageId].forOthers) {  // he has saved it himself; else both versions stay
+    auto ours = known() ? std::nullopt : PageManager::Instance->Document(pageId);
+    pages_.erase(pageId);
+    if (ours) co_await KeepBeside(ours->SceneId, std::move(*ours));
+    co_return;
   }
   if (Page& now = pages_[pageId]; theirs > 0 && known() && !now.ask && !std::exchange(now.adopted, true)) {
     now.asking = false;

@@ -11,7 +11,8 @@ class AutoSaveManager final : public Component {
   static constexpr double DebounceSeconds = 10, StuckSaveTimeoutSeconds = 60;
   static inline Only<AutoSaveManager> Instance;
 
-  void MarkDirty(const std::string& pageId);  // somebody here has edited it
+  void MarkDirty(const std::string& pageId);      // somebody here has edited it
+  void SaveForOthers(const std::string& pageId);  // what somebody edited who is gone; nobody is asked about it
   bool IsDirty(const std::string& pageId) const;
   bool IsSaving(const std::string& pageId) const;
   bool IsReadOnlySession() const { return readOnly_; }  // the person may not save here
@@ -33,7 +34,8 @@ class AutoSaveManager final : public Component {
   struct Page {
     std::optional<double> edited;  // while it isn't saved
     double sent = 0;
-    bool saving = false, parked = false, failed = false, adopted = false, ask = false, asking = false, deleted = false;
+    bool saving = false, parked = false, failed = false, adopted = false, ask = false, asking = false, deleted = false,
+         forOthers = false;
   };
   enum class How { Normally, OverOthers };
   Task<> Save(std::string pageId, int64_t over, How how);

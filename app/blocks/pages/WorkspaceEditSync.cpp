@@ -86,6 +86,7 @@ void WorkspaceEditSync::SendAgain() {
     if (edit.code == 0 || ReservedPageIds::IsReserved(edit.pageId) || PageLockManager::StillHas(edit.pageId))
       Send(std::move(edit));
   }
+  for (const auto& [page, saved] : std::exchange(savedAway_, {})) TellSaved(page, saved.first, saved.second);
 }
 
 void WorkspaceEditSync::BroadcastBatch(BatchPayload batch) {
@@ -130,7 +131,9 @@ void WorkspaceEditSync::BroadcastMessageCrud(const MessageCrudPayload& edit) {
 
 void WorkspaceEditSync::TellSaved(const std::string& pageId, int64_t version, int32_t seq) {
   unsaved_.erase(pageId);
-  if (Multiplayer::InRoom())
+  if (!Multiplayer::InRoom())
+    savedAway_[pageId] = {version, seq};
+  else
     node().Get<NetView>()->view().Call(CallTo::Others, "RPC_PageSaved", pageId, static_cast<int32_t>(version), seq);
 }
 
@@ -262,8 +265,7 @@ void WorkspaceEditSync::SaveWhatWasLeft() {
   std::erase_if(unsaved_, [&](const auto& page) {
     double others = ReservedPageIds::IsReserved(page.first) ? 2 * AutoSaveManager::DebounceSeconds : 0;
     if (Clock::RealTime() - page.second < patience + others) return false;
-    AutoSaveManager::Instance->MarkDirty(page.first);
-    AutoSaveManager::Instance->FlushPage(page.first);
+    AutoSaveManager::Instance->SaveForOthers(page.first);
     return true;
   });
 }

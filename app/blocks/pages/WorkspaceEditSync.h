@@ -53,6 +53,7 @@ class WorkspaceEditSync final : public Component {
   std::deque<Sent> sent_;                   // lately
   std::map<std::string, double> doubtful_;  // pages of which we missed something, and when they are fetched anew
   std::map<std::string, double> unsaved_;   // pages that others edited, and since when nobody has them
-  std::set<std::pair<std::string, int32_t>> refused_;  // said in the log
+  std::map<std::string, std::pair<int64_t, int32_t>> savedAway_;  // while the line was down
+  std::set<std::pair<std::string, int32_t>> refused_;             // said in the log
   double lookAt_ = 0;
 };
