@@ -224,8 +224,14 @@ void WorkspaceEditSync::ApplyMessageCrud(const MessageCrudPayload& edit) {
 
 // Their save has all edits up to that number: whoever has them too has the same version.
 void WorkspaceEditSync::RPC_PageSaved(const std::string& pageId, int32_t version, int32_t seq) {
-  if (doubtful_.contains(pageId) || !ProjectRepository::Instance().TryGetPage(pageId)) return;
-  int32_t ours = PageSeqTracker::Instance().PeekOutbound(pageId);
+  if (!ProjectRepository::Instance().TryGetPage(pageId)) return;
+  const int32_t ours = PageSeqTracker::Instance().PeekOutbound(pageId);
+  if (!ScenePermissionService::Instance().CanEditScenarios() && (ours < seq || doubtful_.contains(pageId))) {
+    // Who may not ask for what isn't saved can have it now.
+    doubtful_.erase(pageId);
+    return PageStateLoader::Instance->Fetch(pageId, version).Forget();
+  }
+  if (doubtful_.contains(pageId)) return;
   if (ours < seq) return Doubt(pageId);
   ProjectRepository::Instance().SetVersion(pageId, version);
   if (ours == seq) unsaved_.erase(pageId);
