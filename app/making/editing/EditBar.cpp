@@ -103,10 +103,13 @@ void EditBar::Show(bool shown) {
 
 // Words and all where there is room; otherwise icons alone, and on phones larger ones.
 EditBar::Form EditBar::Fitting() const {
-  constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Icons{22, 80, {56, 56}, 26, 6, 12, false},
-      Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
+  constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Narrow{22, 120, {84, 88}, 32, 5, 14, true},
+      Icons{22, 80, {56, 56}, 26, 6, 12, false}, Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
   if (DeviceManager::IsMobile()) return Phone;
-  return width_ >= OnePanel && WidthOf(Full) <= width_ * Share ? Full : Icons;
+  for (const Form& words : {Full, Narrow}) {
+    if (width_ >= OnePanel && WidthOf(words) <= width_ * Share) return words;
+  }
+  return Icons;
 }
 
 float EditBar::WidthOf(const Form& form) const {
