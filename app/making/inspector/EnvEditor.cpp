@@ -53,6 +53,8 @@ void EnvEditor::Begin(IEditTarget& thing) {
   farthest_ = camera.maxDistance;
   overHead_ = camera.overHead;
   walls_ = camera.collisionLayers;
+  lowest_ = camera.yMinLimit;
+  camera.yMinLimit = 0;  // not from below the floor
   const auto box = EditBounds::TryMeasureWorld(thing.node());
   camera.target = thing.node();
   camera.targetHeight = box ? box->center().y - thing.node().position().y : 0;
@@ -93,6 +95,7 @@ void EnvEditor::OnDestroy() {
   camera_->overHead = overHead_;
   camera_->maxDistance = farthest_;
   camera_->collisionLayers = walls_;
+  camera_->yMinLimit = lowest_;
   camera_->SetDesiredDistance(distance_);
 }
 

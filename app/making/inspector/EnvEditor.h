@@ -22,7 +22,7 @@ class EnvEditor final : public Component {
   Ref<Quelt::Editing::IEditTarget> thing_;
   Ref<CameraOrbit> camera_;
   Ref<Node> target_;  // the camera's own, and how it looked at that
-  float height_ = 0, distance_ = 0, farthest_ = 0, overHead_ = 0;
+  float height_ = 0, distance_ = 0, farthest_ = 0, overHead_ = 0, lowest_ = 0;
   uint32_t walls_ = 0;
 };
 

@@ -1,5 +1,6 @@
 #include "app/making/inspector/HullTab.h"
 
+#include "app/interface/kit/LocalizedText.h"
 #include "app/making/inspector/HullOutline.h"
 #include "app/making/inspector/StateSwitches.h"
 #include "app/making/panels/ObjectKind.h"
@@ -112,11 +113,12 @@ void HullTab::AddRows() {
                          },
                          [this](int shape, bool) { Choose(shape); }});
   ::Label& hint = CreatorUI::Hint(page(), "object.hull.hint.asBuilt");
-  OnFill([this, &hint] {
+  OnFill([this, &hint, said = std::string()]() mutable {
     const std::string shape = Props::ShapeOf(props().hull);
     const bool known = std::ranges::find(Shapes, shape) != Shapes.end(), through = object()->isTrigger;
-    hint.SetText(QueltLoc::Get(through && !shape.empty() ? "object.hull.hint.through"
-                                                         : KeyOf("object.hull.hint.", known ? shape : "")));
+    std::string key =
+        through && !shape.empty() ? "object.hull.hint.through" : KeyOf("object.hull.hint.", known ? shape : "");
+    if (std::exchange(said, key) != key) UI::LocalizedText::Say(&hint, key);
   });
 
   Box& actions = CreatorUI::Row(page(), "HullActions", 8, 34);

@@ -5,6 +5,7 @@
 #include "app/making/editing/EditTransformWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/inspector/PivotSection.h"
+#include "app/making/inspector/SelectionRows.h"
 #include "app/making/panels/CreatorUI.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -40,6 +41,7 @@ EditPose PlaceTab::With(EditPose pose, Group group, int axis, float value) {
 
 void PlaceTab::Build(Node& page, RuntimeMadeObject& object) {
   target_ = Ref<QueltEditTarget>(object.node().Get<QueltEditTarget>());
+  many_ = SelectionRows::AddMany(page);
   for (Group group : {Position, Rotation, Size}) AddRow(page, group);
   PivotSection::Add(page);
   Show();
@@ -83,6 +85,8 @@ void PlaceTab::AddRow(Node& page, Group group) {
 void PlaceTab::Show() {
   if (!target_) return;
   const std::vector<Ref<IEditTarget>> all = Targets();
+  if (const bool several = all.size() > 1; many_ && (several || many_->node().active()))
+    SelectionRows::SayMany(*many_, all.size(), all.size());
   for (Group group : {Position, Rotation, Size}) {
     for (int axis = 0; axis < 3; ++axis) {
       TextField* field = fields_[group][axis].Get();

@@ -2,6 +2,7 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/InspectorTab.h"
 
+class Label;
 class TextField;
 
 namespace Quelt::Creator {
@@ -29,6 +30,7 @@ class PlaceTab final : public InspectorTab {
   void Type(Group group, int axis);
 
   Ref<QueltEditTarget> target_;
+  Ref<Label> many_;
   std::array<std::array<Ref<TextField>, 3>, 3> fields_;
 };
 

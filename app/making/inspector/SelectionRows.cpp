@@ -1,5 +1,6 @@
 #include "app/making/inspector/SelectionRows.h"
 
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/widgets/QueltColourPicker.h"
@@ -33,8 +34,7 @@ void SelectionRows::Begin(Node& page, RuntimeMadeObject& object, Alike alike) {
   fills_.clear();
   selected_.clear();
   things_.assign(1, {object, {}, {}});
-  note_ = CreatorUI::Hint(page, "inspector.many", {0});
-  note_->node().name = "Many";
+  note_ = AddMany(page);
   Gather();
 }
 
@@ -63,11 +63,20 @@ void SelectionRows::Gather() {
 }
 
 void SelectionRows::Note() {
-  if (!note_) return;
-  const int count = static_cast<int>(things_.size()), all = static_cast<int>(selected_.size());
-  note_->node().SetActive(all > 1);
-  note_->SetText(count == all ? QueltLoc::Get("inspector.many", {count})
-                              : QueltLoc::Get("inspector.many.some", {count, all}));
+  if (note_) SayMany(*note_, things_.size(), selected_.size());
+}
+
+::Label& SelectionRows::AddMany(Node& page) {
+  ::Label& note = CreatorUI::Hint(page, "inspector.many", {0});
+  note.node().name = "Many";
+  note.node().SetActive(false);
+  return note;
+}
+
+void SelectionRows::SayMany(::Label& note, size_t changes, size_t selected) {
+  const int count = static_cast<int>(changes), all = static_cast<int>(selected);
+  note.node().SetActive(all > 1);
+  UI::LocalizedText::Say(&note, count == all ? "inspector.many" : "inspector.many.some", {count, all});
 }
 
 void SelectionRows::Fill() {

@@ -68,6 +68,10 @@ class SelectionRows {
   TextField& Write(std::string_view key, int longest, Value<std::string> value);
   TextField& Number(Node& parent, Value<float> value, std::string_view format = "0.###", float width = -1);
 
+  // Says how many of the selected things a page changes.
+  static ::Label& AddMany(Node& page);
+  static void SayMany(::Label& note, size_t changes, size_t selected);
+
   void OnFill(std::function<void()> fill) { fills_.push_back(std::move(fill)); }
   void Only(Node& row, std::function<bool()> shown);  // while that holds
   template <class T>

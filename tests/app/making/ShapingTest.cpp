@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/inspector/EnvEditor.h"
 #include "app/making/inspector/HullHandles.h"
 #include "app/making/inspector/HullOutline.h"
 #include "app/making/inspector/QueltObjectParts.h"
@@ -79,7 +80,9 @@ TEST_F(ShapingTest, WhereSelectedThingsDifferTheRowSaysSoAndSetsThemAllAsOneStep
   const std::string varies = QueltLoc::Get("inspector.varies");
   const auto said = [&] { return reach.node().parent()->children().back()->Below<Label>()->text(); };
   EXPECT_EQ(said(), varies);
-  EXPECT_TRUE(stage.Find("lookContainer/Many").shown());
+  Page("collider");
+  Page("look");
+  EXPECT_EQ(stage.Shown("lookContainer/Many").Get<Label>()->text(), QueltLoc::Get("inspector.many", {2}));
   for (float metres : {6.0f, 7.0f, 8.0f}) {
     reach.SetValue(metres);
     stage.Run(0.15);
@@ -246,6 +249,28 @@ TEST_F(ShapingTest, AThingComesHomeAWhileAfterAPlayerLetsGoOfIt) {
   pickup.remove(*first);
   EXPECT_TRUE(Until([&] { return first->Props().returnAfter == -1; }, 3));
   EXPECT_TRUE(Until([&] { return !first->node().Get<ApiObjectGrabbable>()->isGrabbable; }, 3));
+}
+
+// The camera circles what is selected, and goes back when that is let go.
+TEST_F(ShapingTest, OneLooksAtAThingFromAllSides) {
+  Open();
+  Node& person = stage.Add("Somebody");
+  if (!CameraOrbit::Current()) stage.Add("Eye").Add<CameraOrbit>();
+  CameraOrbit& camera = *CameraOrbit::Current();
+  camera.target = person;
+  camera.maxDistance = 2;
+  camera.collisionLayers = 5;
+  EnvEditor::Toggle();
+  EXPECT_TRUE(EnvEditor::IsOn());
+  EXPECT_EQ(camera.target.Get(), &second->node());
+  EXPECT_EQ(camera.maxDistance, EnvEditor::Farthest);
+  EXPECT_EQ(camera.collisionLayers, 0u);
+  Session().Deselect();
+  stage.Run(0.1);
+  EXPECT_FALSE(EnvEditor::IsOn());
+  EXPECT_EQ(camera.target.Get(), &person);
+  EXPECT_EQ(camera.maxDistance, 2);
+  EXPECT_EQ(camera.collisionLayers, 5u);
 }
 
 // ---- the sky
