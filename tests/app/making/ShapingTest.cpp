@@ -11,6 +11,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/physics/QueltHull.h"
 #include "app/space/surroundings/QueltSurround.h"
 #include "engine/interface/controls/DropDown.h"
@@ -297,6 +298,22 @@ TEST_F(ShapingTest, AnotherSkyTakesThePlaceOfTheFirstAndCanBeTakenBack) {
   Undo();
   ASSERT_TRUE(Until([&] { return sky().empty(); }, 5));
   EXPECT_EQ(Environment::Now().sky, own);
+}
+
+TEST_F(ShapingTest, ASkyThatIsPlacedTakesThePlaceOfTheOldOne) {
+  Open(R"({"mode":"sky"})");
+  ASSERT_TRUE(Until([&] { return QueltSurround::Sky() && QueltSurround::Sky()->element() == first; }, 3));
+  const Task<Ref<RuntimeMadeObject>> placing = maker->PlaceNew(QueltObjectRecord::ForCopy(*first, {0, 1, 0}));
+  ASSERT_TRUE(Until([&] { return placing.Done(); }, 5));
+  const RuntimeMadeObject* made = placing.Result().Get();
+  ASSERT_TRUE(Until([&] { return !RuntimeMadeObject::WithId("13"); }, 5));
+  EXPECT_TRUE(Until([&] { return QueltSurround::Sky() && QueltSurround::Sky()->element() == made; }, 3));
+  stage.Run(1);
+  for (int step = 0; step < 2; ++step) {
+    Undo();
+    stage.Run(0.5);
+  }
+  EXPECT_TRUE(Until([&] { return RuntimeMadeObject::WithId("13"); }, 8));
 }
 
 // Each device comes to the same, and none takes anything away.
