@@ -6,6 +6,7 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/QueltSurround.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -47,6 +48,22 @@ std::vector<QueltKeptObject> TakeOthersDown(const RuntimeMadeObject& sky) {
   return kept;
 }
 
+// A ball has the scale for its width in metres, pictures mostly a hundredth of it.
+float ScaleFor(const RuntimeMadeObject& object, bool ball) {
+  constexpr float Around = 4, Hung = 1.6f;  // metres
+  if (ball) return Around;
+  const Matrix4 inside = object.node().world().Inverse();
+  Bounds box;
+  for (const Renderer* part : object.node().AllBelow<Renderer>()) {
+    if (!part->mesh() || part->node().name == "QueltPanorama" || !RuntimeMadeObject::Holds(object.node(), *part))
+      continue;
+    const Matrix4 place = inside * part->node().world();
+    for (const Vector3& corner : {part->mesh()->bounds.min, part->mesh()->bounds.max}) box.Add(place.Point(corner));
+  }
+  const Vector3 size = box.size();
+  return Hung / std::max({size.x, size.y, size.z, 0.01f});
+}
+
 Own<IEditCommand> Deleted(std::vector<QueltKeptObject> kept) {
   return Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::move(kept));
 }
@@ -60,11 +77,19 @@ void SkyChoice::Show(RuntimeMadeObject& object, const std::string& mode) {
   {
     const QueltEditRecorder::Quietly oneEntry;
     const std::shared_ptr<IQueltRecord> before = QueltObjectRecord::Capture(object);
+    const bool wasBall = props.IsSphere();
     props.mode = mode;
     object.SetElementProps(props.Write());
+    auto* target = object.node().Get<QueltEditTarget>();
+    if (target && wasBall != props.IsSphere()) {
+      const EditPose pose = target->Pose();
+      target->MoveTo({pose.Position, pose.Rotation, One * ScaleFor(object, props.IsSphere())});
+    }
     if (before)
-      done.push_back(Make<QueltRecordCommand>(std::vector<QueltRecordStep>{
-          {object.objectApiID, Ref<RuntimeMadeObject>(object), before, QueltObjectRecord::Capture(object)}}));
+      done.push_back(
+          Make<QueltRecordCommand>(std::vector<QueltRecordStep>{{object.objectApiID, Ref<RuntimeMadeObject>(object),
+                                                                 before, QueltObjectRecord::Capture(object)}},
+                                   true));
     if (std::vector<QueltKeptObject> others = props.IsSky() ? TakeOthersDown(object) : std::vector<QueltKeptObject>();
         !others.empty())
       done.push_back(Deleted(std::move(others)));

@@ -193,24 +193,7 @@ void QueltSurround::Find() {
   source_ = Ref<Texture>(picture());
 }
 
-// A picture of a metre makes a ball in which some people can stand.
-void QueltSurround::SizeBall() {
-  constexpr float Wider = 4;
-  Bounds own;
-  const Matrix4 inside = node().world().Inverse();
-  for (const Renderer* part : node().AllBelow<Renderer>()) {
-    if (!part->mesh() || part->node().IsBelow(*ball_) || !RuntimeMadeObject::Holds(node(), *part)) continue;
-    const Matrix4 place = inside * part->node().world();
-    for (const Vector3& corner : {part->mesh()->bounds.min, part->mesh()->bounds.max}) own.Add(place.Point(corner));
-  }
-  const Vector3 size = own.size();
-  const float across = std::max({size.x, size.y, size.z});
-  if (const Vector3 scale = One * (across > 0 ? Wider * across : 1); ball_->localScale() != scale)
-    ball_->SetLocalScale(scale);
-}
-
 void QueltSurround::PaintBall() {
-  if (ball_) SizeBall();
   if (ball_ && paint_ && source_) paint_->SetPicture(Own<Texture>(source_.Get()));
 }
 
@@ -292,10 +275,7 @@ void QueltSurround::OnLateFrame() {
   Find();
   const bool other = source_.Get() != before;
   const RuntimeMadeObject* own = element();
-  if (ball_) {
-    ball_->SetActive(!own || own->IsSeen());
-    SizeBall();
-  }
+  if (ball_) ball_->SetActive(!own || own->IsSeen());
   if (other) PaintBall();
   Choose();
   if (Sky() != this) return;

@@ -6,8 +6,9 @@
 #include "engine/render/Environment.h"
 #include "engine/render/Renderer.h"
 
-// Shows an element's picture or film around people instead of in the space: on a ball in which they stand, or as the
-// sky. A scene shows one sky. Where there are several, the same counts for everybody, and the others wait behind it.
+// Shows an element's picture or film around people instead of in the space: on a ball in which they stand, as wide as
+// the element is scaled, or as the sky. A scene shows one sky. Where there are several, the same counts for everybody,
+// and the others wait behind it.
 class QueltSurround final : public Component {
  public:
   static constexpr double CheckSeconds = 0.25;
@@ -37,7 +38,6 @@ class QueltSurround final : public Component {
   void ShowOwn();
   void Shape();
   void Find();
-  void SizeBall();
   void PaintBall();
   void PaintSky();
   void CopySource();

@@ -7,6 +7,7 @@
 #include "app/making/inspector/HullHandles.h"
 #include "app/making/inspector/HullOutline.h"
 #include "app/making/inspector/QueltObjectParts.h"
+#include "app/making/inspector/SkyChoice.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
@@ -329,12 +330,16 @@ TEST_F(ShapingTest, OfTwoSavedSkiesTheSameOneCountsForEverybody) {
 
 TEST_F(ShapingTest, APanoramaIsAroundItsPlaceAndItsPictureGone) {
   Open();
-  QueltObjectParts::Props(*first, [](auto& props) { props.mode = "sphere"; });
+  const Vector3 scale = first->node().localScale();
+  SkyChoice::Show(*first, "sphere");
   ASSERT_TRUE(Until([&] { return first->node().Find("QueltPanorama"); }, 3));
+  EXPECT_GE(first->node().Find("QueltPanorama")->Get<MeshRenderer>()->WorldBounds().size().y, 3.9f)
+      << "one stands in it";
   EXPECT_TRUE(first->node().Below<SpriteRenderer>()->hiddenByOthers());
-  QueltObjectParts::Props(*first, [](auto& props) { props.mode = "flat"; });
+  Undo();
   EXPECT_TRUE(Until([&] { return !first->node().Find("QueltPanorama"); }, 3));
   EXPECT_FALSE(first->node().Below<SpriteRenderer>()->hiddenByOthers());
+  EXPECT_EQ(first->node().localScale(), scale);
 }
 
 // ---- shapes
