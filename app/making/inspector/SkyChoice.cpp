@@ -80,6 +80,7 @@ void SkyChoice::Show(RuntimeMadeObject& object, const std::string& mode) {
     const bool wasBall = props.IsSphere();
     props.mode = mode;
     object.SetElementProps(props.Write());
+    QueltElementTraits::Apply(object.node(), object.CurrentProps());
     auto* target = object.node().Get<QueltEditTarget>();
     if (target && wasBall != props.IsSphere()) {
       const EditPose pose = target->Pose();

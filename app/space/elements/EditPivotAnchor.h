@@ -10,6 +10,7 @@ class EditPivotAnchor final : public Component {
   static Vector3 Clamp(Vector3 pivot);
 
   const std::optional<Bounds>& RestBounds();  // without the shift; none until something is to be seen
+  void Forget() { bounds_.reset(); }          // something else is seen now
   Vector3 Pivot() const { return pivot_; }
   bool HasPivot() const { return set_; }
   bool CanMovePivot() const { return Visual() != nullptr; }

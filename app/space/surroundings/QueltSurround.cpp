@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "app/space/elements/EditBounds.h"
+#include "app/space/elements/EditPivotAnchor.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/device/Device.h"
 #include "engine/film/FilmPlayer.h"
@@ -131,8 +131,11 @@ void QueltSurround::HideOwn() {
            !(ball_ && part.node().IsBelow(*ball_));
   };
   for (Renderer* part : node().AllBelow<Renderer>()) {
-    if (own(*part)) hidden_->emplace_back(*part);
+    if (!own(*part)) continue;
+    hidden_->emplace_back(*part);
+    marks_.emplace_back(part->node().Add<EditExcludeFromBounds>());
   }
+  if (auto* anchor = node().Get<EditPivotAnchor>()) anchor->Forget();
   for (Canvas* canvas : node().AllBelow<Canvas>()) {
     if (!own(*canvas) || !canvas->enabled()) continue;
     canvas->SetEnabled(false);
@@ -147,6 +150,10 @@ void QueltSurround::HideOwn() {
 
 void QueltSurround::ShowOwn() {
   hidden_->clear();
+  for (const auto& mark : std::exchange(marks_, {})) {
+    if (mark) DestroyNow(*mark);
+  }
+  if (auto* anchor = node().Get<EditPivotAnchor>()) anchor->Forget();
   for (const auto& canvas : std::exchange(canvases_, {})) {
     if (canvas) canvas->SetEnabled(true);
   }
@@ -171,6 +178,7 @@ void QueltSurround::Shape() {
     shown.receivesShadows = false;
   });
   treeSize_ = node().TreeSize();
+  if (auto* anchor = node().Get<EditPivotAnchor>()) anchor->Forget();
   PaintBall();
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/space/elements/EditBounds.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -46,6 +47,7 @@ class QueltSurround final : public Component {
   void OnRead(Pixels& pixels, bool whole);
 
   Live<std::vector<Renderer::Hide>> hidden_;
+  std::vector<Ref<EditExcludeFromBounds>> marks_;  // of those
   std::vector<Ref<Canvas>> canvases_;
   std::vector<Ref<Collider>> walls_;
   Live<int> treeSize_;

@@ -11,6 +11,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/physics/QueltHull.h"
@@ -333,8 +334,9 @@ TEST_F(ShapingTest, APanoramaIsAroundItsPlaceAndItsPictureGone) {
   const Vector3 scale = first->node().localScale();
   SkyChoice::Show(*first, "sphere");
   ASSERT_TRUE(Until([&] { return first->node().Find("QueltPanorama"); }, 3));
-  EXPECT_GE(first->node().Find("QueltPanorama")->Get<MeshRenderer>()->WorldBounds().size().y, 3.9f)
-      << "one stands in it";
+  const auto seen = EditBounds::TryMeasureWorld(first->node());
+  ASSERT_TRUE(seen);
+  EXPECT_NEAR(seen->size().y, 4, 0.1f) << "one stands in it";
   EXPECT_TRUE(first->node().Below<SpriteRenderer>()->hiddenByOthers());
   Undo();
   EXPECT_TRUE(Until([&] { return !first->node().Find("QueltPanorama"); }, 3));
