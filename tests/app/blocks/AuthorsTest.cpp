@@ -70,19 +70,21 @@ TEST_F(Authors, SeeWhatTheOthersDo) {
   There(nora, "author");
   MayWrite({"tester", "nora"});
   Write();
+  PageLockManager::Instance->IdleReleaseSeconds = 0;  // however long the others take to start
   nora.Tell("take Lamp");  // two who take different pages at the same moment both get them
   Put("b", "a");
   EXPECT_TRUE(Until([&] { return nora.Answered(); }));
   EXPECT_EQ(nora.Answer(), "his");
   EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b]"; }));
   EXPECT_EQ(There(nora, "take Door"), "somebody else's");
-  EXPECT_TRUE(PageLockManager::Instance->IsLockedByMe("Door") && PageLockManager::Instance->IsLockedByOther("Lamp"));
+  EXPECT_TRUE(PageLockManager::Instance->IsLockedByMe("Door"));
+  EXPECT_TRUE(Until([] { return PageLockManager::Instance->IsLockedByOther("Lamp"); }));
   UndoRedoManager::Instance().Undo();
   EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a]"; }));
   UndoRedoManager::Instance().Redo();
   // Who comes now has what isn't saved yet.
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
-  There(jonas, "author");
+  MayWrite({"jonas"});
   There(jonas, "enter");
   EXPECT_TRUE(Until([&] { return There(jonas, "shape Door") == "hat[a b]"; })) << There(jonas, "shape Door");
 
