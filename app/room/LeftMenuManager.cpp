@@ -1,32 +1,41 @@
 #include "app/room/LeftMenuManager.h"
 
 #include "app/interface/widgets/QueltButton.h"
+#include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "app/room/InteractionsManager.h"
+#include "app/room/QueltToolsPanel.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
+namespace {
+
+void Zoom(bool closer) {
+  if (auto* controls = PCPlayerUiManager::Instance.Get()) controls->setZoomValue(closer);
+}
+
+void SwitchCamera() {
+  if (CameraManager* cameras = CameraManager::Instance.Get()) cameras->switchCamera();
+}
+
+}  // namespace
+
+void LeftMenuManager::AddTools() {
+  QueltToolsPanel::Add({"ZoomIn", "zoom_in", "tools.zoomIn", Action<>([] { Zoom(true); })});
+  QueltToolsPanel::Add({"Zoomout", "zoom_out", "tools.zoomOut", Action<>([] { Zoom(false); })});
+  QueltToolsPanel::Add({"SwitchCamera", "visibility", "tools.view", Action<>(&SwitchCamera)});
+}
+
 LeftMenuManager& LeftMenuManager::Build(Node& rail) {
-  constexpr char32_t WaveGlyph = 0xE766, CloserGlyph = 0xE145, FurtherGlyph = 0xE15B;
+  constexpr char32_t WaveGlyph = 0xE766, ToolsGlyph = 0xE574;
   LeftMenuManager& menu = rail.Add<LeftMenuManager>();
-  auto button = [&](std::string name, char32_t glyph, std::string_view tip, void (LeftMenuManager::*press)()) {
-    Factory::IconButton(rail, std::move(name), glyph, tip).clicked.Listen(&menu, press);
-  };
-  button("Animations", WaveGlyph, "scene.reactions.tip", &LeftMenuManager::OnClickAnimations);
+  Factory::IconButton(rail, "Animations", WaveGlyph, "scene.reactions.tip")
+      .clicked.Listen(&menu, &LeftMenuManager::OnClickAnimations);
+  Factory::IconButton(rail, "Tools", ToolsGlyph, "tools.tip").clicked.Listen(Action<>(&QueltToolsPanel::Toggle));
   Factory::Size(Factory::Divider(rail).node(), 28, 1);
-  button("ZoomIn", CloserGlyph, "scene.zoomIn.tip", &LeftMenuManager::OnClickZoomIn);
-  button("ZoomOut", FurtherGlyph, "scene.zoomOut.tip", &LeftMenuManager::OnClickZoomOut);
   return menu;
-}
-
-void LeftMenuManager::OnClickZoomIn() {
-  if (auto* controls = PCPlayerUiManager::Instance.Get()) controls->setZoomValue(true);
-}
-
-void LeftMenuManager::OnClickZoomOut() {
-  if (auto* controls = PCPlayerUiManager::Instance.Get()) controls->setZoomValue(false);
 }
 
 void LeftMenuManager::OnClickAnimations() {
@@ -35,8 +44,14 @@ void LeftMenuManager::OnClickAnimations() {
 
 void LeftMenuManager::OnFrame() {
   const bool editing = QueltPointerMode::IsEditing();
-  if (std::exchange(editing_, editing) == editing) return;
-  for (const char* name : {"Animations", "Divider", "ZoomIn", "ZoomOut", "SwitchCamera"}) {
-    if (Node* button = node().Child(name)) button->SetActive(!editing);
-  }
+  if (editing && QueltToolsPanel::IsOpen()) QueltToolsPanel::Toggle();
+  const auto show = [&](const char* name, bool shown) {
+    if (Node* part = node().Child(name); part && part->active() != shown) part->SetActive(shown);
+  };
+  for (const char* name : {"Animations", "Tools"}) show(name, !editing);
+  // The line parts them from what features have added.
+  const bool more = std::ranges::any_of(node().children(), [](const Node* child) {
+    return child->active() && child->name != "Animations" && child->name != "Tools" && child->Get<QueltButton>();
+  });
+  show("Divider", !editing && more);
 }

@@ -1,16 +1,12 @@
 #pragma once
 #include "engine/scene/Node.h"
 
-// What the rail at the left of a room's screen begins with: reactions, closer and further. Whoever edits the space has
-// no use for them.
+// What the rail at the left of a room's screen begins with: reactions, and the card of tools. Whoever edits the space
+// has no use for them.
 class LeftMenuManager final : public Component {
  public:
   static LeftMenuManager& Build(Node& rail);
-  void OnClickZoomIn();
-  void OnClickZoomOut();
+  static void AddTools();  // that every room has
   void OnClickAnimations();
   void OnFrame() override;
-
- private:
-  bool editing_ = false;
 };

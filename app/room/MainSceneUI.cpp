@@ -10,14 +10,16 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/arriving/SpawnManager.h"
-#include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/LeftMenuManager.h"
+#include "app/room/QueltMicIndicator.h"
+#include "app/room/QueltOnePanel.h"
 #include "app/room/QueltReactionWheel.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/QueltToolsPanel.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "base/Text.h"
 #include "content/motions/BodyPlans.h"
@@ -31,34 +33,7 @@ using Hud = QueltSharedHud;
 
 namespace {
 
-constexpr char32_t EyeGlyph = 0xE8F4;
 constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
-
-// Grows with the voice behind the button of the microphone.
-struct VoiceMark final : Component {
-  float shown = 0;
-  void OnFrame() override {
-    PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get();
-    float level = recorder ? recorder->VoiceLevel() : 0;
-    shown = std::max(level, shown - 3 * Clock::RealDelta());
-    node().SetLocalScale(One * Lerp(0.55f, 1.15f, shown));
-  }
-};
-
-void AddVoiceMark(QueltButton& button) {
-  constexpr float Size = 40;
-  Image& disc = Factory::Rect(button.node(), "Level").node().Add<Image>();
-  disc.SetSprite(QueltSprites::Circle(Numbers::RoundToInt(Size)));
-  disc.pointerTarget = false;
-  disc.node().Add<QueltThemedImage>([](QueltThemedImage& themed) {
-    themed.role = ColorRole::Accent;
-    themed.opacity = 0.3f;
-  });
-  disc.box().SetSize({Size, Size});
-  disc.node().Need<LayoutSize>().SetIgnored(true);
-  disc.node().Add<VoiceMark>();
-  disc.node().SetIndex(0);
-}
 
 }  // namespace
 
@@ -85,10 +60,10 @@ void MainSceneUI::Build(Node& root) {
   button(bar, "Place", PlaceGlyph, "scene.place.tip", &MainSceneUI::OnClickResetPosition);
   Node& top = hud.Panel(Hud::Bar::Top);
   QueltButton& speaks = button(top, "MicMute", MicrophoneGlyph, "scene.micOff.tip", &MainSceneUI::OnClickMicrophone);
-  speaks.SetSelected(true);
-  AddVoiceMark(speaks);
+  QueltButton& silent = button(top, "MicUnmute", SilentGlyph, "scene.micOn.tip", &MainSceneUI::OnClickMicrophone);
+  QueltMicIndicator::Build(speaks, silent);
   screen.micMute = speaks.node();
-  screen.micUnmute = button(top, "MicUnmute", SilentGlyph, "scene.micOn.tip", &MainSceneUI::OnClickMicrophone).node();
+  screen.micUnmute = silent.node();
   Factory::Size(Factory::Divider(bar.node(), "Divider", true).node(), 1, 28);
   Node& names = Factory::Rect(bar.node(), "Names");
   Factory::Column(names, 0, {8, 0, 0, 0}, Align::MiddleLeft);
@@ -101,18 +76,15 @@ void MainSceneUI::Build(Node& root) {
   QueltSoloBadge::Build(bar);
 
   screen.leftMenu = LeftMenuManager::Build(hud.Panel(Hud::Bar::Rail)).node();
-  Factory::IconButton(*screen.leftMenu, "SwitchCamera", EyeGlyph, "scene.view.tip")
-      .clicked.Listen(&screen, &MainSceneUI::onClickSwitchCamera);
+  QueltToolsPanel::Build(root);
+  root.Add<QueltOnePanel>();
   InteractionSaver& reactions = root.Add<InteractionSaver>([](InteractionSaver& saver) {
     saver.SavedAnimationList = {{BodyPlans::Wave, "Wave", "waving_hand"},
                                 {BodyPlans::Clap, "Clap", "celebration"},
                                 {BodyPlans::ThumbsUp, "Thumbs up", "thumb_up"},
                                 {BodyPlans::Think, "Think", "psychology"}};
   });
-  QueltReactionWheel& wheel = QueltReactionWheel::Build(root, reactions.SavedAnimationList);
-  wheel.node().Need<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition(
-      Hud::Corner(100) + Vector2{Hud::Height * Hud::Growth() + 12, 0});
-  screen.reactions = wheel.node();
+  screen.reactions = QueltReactionWheel::Build(root, reactions.SavedAnimationList).node();
   ViewImageOnClickManager::Make(root);
 }
 
@@ -154,10 +126,6 @@ void MainSceneUI::OnClickResetPosition() {
   SpawnManager* spawner = SpawnManager::Instance.Get();
   PlayerMovement* player = PlayerMovement::Instance();
   if (spawner && player) player->changeMyPosition(spawner->spawnPosition.position);
-}
-
-void MainSceneUI::onClickSwitchCamera() {
-  if (CameraManager* cameras = CameraManager::Instance.Get()) cameras->switchCamera();
 }
 
 // ---- the microphone

@@ -28,7 +28,6 @@ class MainSceneUI final : public Component {
   void LeaveRoom();
   void CancelLeaveRoom();
   void OnClickResetPosition();
-  void onClickSwitchCamera();
   void OnClickMicrophone();
   void changeMicStatus();
 

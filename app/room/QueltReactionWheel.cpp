@@ -33,7 +33,7 @@ QueltButton& AddRound(Node& wheel, std::string name, float size) {
   return box.node().Add<QueltButton>([&](QueltButton& button) {
     button.target = disc;
     button.background = disc;
-    button.variant = ButtonVariant::Icon;
+    button.variant = ButtonVariant::Secondary;
     button.hoverScale = 0;
   });
 }
@@ -42,23 +42,29 @@ void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) 
   QueltButton& button = AddRound(wheel, reaction.animName, size);
   Node& node = button.node();
   Node& ring = Factory::Rect(node, "Ring");
-  Factory::Stretch(ring.Need<Box>());
+  constexpr int Beyond = 7;
+  Factory::Stretch(ring.Need<Box>(), -Beyond);
   Image& line = ring.Add<Image>([](Image& made) { made.pointerTarget = false; });
-  line.SetSprite(QueltSprites::RoundedOutline(Numbers::RoundToInt(size / 2), 2))
+  line.SetSprite(QueltSprites::RoundedOutline(Numbers::RoundToInt(size / 2) + Beyond, Beyond - 2))
       .SetMode(Image::Mode::Sliced)
       .SetFillsCenter(false);
   ring.Add<QueltThemedImage>([](QueltThemedImage& themed) { themed.role = ColorRole::Accent; });
 
   Image& picture = QueltIconSprites::Make(node, "Picture", reaction.animImage, size * 0.4f, {1, 1, 1, 1});
   picture.pointerTarget = false;
-  picture.box().SetAnchoredPosition({0, size * 0.11f});
+  picture.box().SetAnchoredPosition({0, size * 0.06f});
   button.iconImage = picture;
   std::string key = "reaction." + std::to_string(reaction.animID);
   bool known = QueltLoc::Exists(key);
-  Label& name = Factory::Text(node, "Name", TextRole::Caption, known ? key : "", known ? "" : reaction.animName,
+  Image& plate = Factory::Panel(node, "Plate", ColorRole::Background, 10);
+  plate.pointerTarget = false;
+  plate.node().Get<QueltThemedImage>()->opacity = 0.82f;
+  plate.box().SetAnchoredPosition({0, size * -0.44f}).SetSize({60, 34});
+  Factory::Row(plate, 0, {12, 12, 0, 0}, Align::MiddleCenter);
+  plate.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  Label& name = Factory::Text(plate, "Name", TextRole::BodyStrong, known ? key : "", known ? "" : reaction.animName,
                               Align::MiddleCenter);
   name.SetWrap(false);
-  name.box().SetSize({size, 18}).SetAnchoredPosition({0, size * -0.25f});
   node.Need<QueltTooltipTarget>().key = "reaction.play.tip";
   node.Add<QueltReactionSpoke>([&](QueltReactionSpoke& spoke) { spoke.ring = ring; });
   InteractionElement& element = node.Add<InteractionElement>();
@@ -75,18 +81,16 @@ QueltReactionWheel& QueltReactionWheel::Build(Node& parent, const std::vector<In
   Node& root = parent.AddHiddenChild("Reactions");
   root.Add<Box>();
   QueltReactionWheel& wheel = root.Add<QueltReactionWheel>();
-  wheel.radius = 82;
-  wheel.spoke = 84;
-  wheel.centre = 52;
-  float size = 2 * wheel.radius + wheel.spoke + 16;
+  const float size = 2 * wheel.radius + wheel.spoke;
   root.Need<Box>().SetSize({size, size});
-  Node& backdrop = Factory::Rect(root, "Backdrop");
-  backdrop.Need<Box>().SetSize({size, size});
-  backdrop.Add<Image>().SetSprite(QueltSprites::Circle(Numbers::RoundToInt(size)));
-  backdrop.Add<QueltThemedImage>([](QueltThemedImage& themed) {
-    themed.role = ColorRole::Surface;
-    themed.opacity = 0.92f;
-  });
+  // A click beside it closes it.
+  constexpr float Everywhere = 2000;
+  Image& backdrop = Factory::Panel(root, "Backdrop", ColorRole::Overlay, 0);
+  backdrop.node().Get<QueltThemedImage>()->opacity = 0.55f;
+  Factory::Stretch(backdrop.box(), -Everywhere);
+  backdrop.node()
+      .Add<::Button>([](::Button& made) { made.tinted = false; })
+      .clicked.Listen(&backdrop.node().Add<Closer>(), &Closer::Close);
   for (size_t i = 0; i < std::min(Offered, reactions.size()); ++i) AddReaction(root, reactions[i], wheel.spoke);
   QueltButton& middle = AddRound(root, wheel.middleName, wheel.centre);
   Label& cross = Factory::Icon(middle.node(), "Icon", CloseGlyph, 22);

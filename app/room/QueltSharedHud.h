@@ -28,7 +28,8 @@ class QueltSharedHud final : public Component {
 
   static QueltSharedHud& Build(Node& screen);
   Box& Panel(Bar bar) const { return bar == Bar::Top ? *top_ : *rail_; }
-  void Show(bool shown);  // both bars
+  void Show(bool shown);                                        // both bars
+  static bool IsShown() { return Current && Current->shown_; }  // no feature has the whole screen
   static bool TopIsShown() { return Current && Current->top_->node().shown(); }
   // Phones have larger bars, and a strip at their sides that fingers cover.
   static float Growth();

@@ -1,6 +1,9 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/room/InteractionsManager.h"
+#include "app/room/LeftMenuManager.h"
+#include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/QueltToolsPanel.h"
 #include "app/room/WorldScene.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "engine/scene/Program.h"
@@ -21,6 +24,9 @@ void AddScenes() {
 
 void StartRoom(Start& start) {
   start.Loaded(AddScenes);
+  start.Loaded(&LeftMenuManager::AddTools);
+  start.Loaded(
+      [] { QueltOnePanel::Add({"LeftMenu", &QueltToolsPanel::IsOpen, Action<>([] { QueltToolsPanel::Toggle(); })}); });
   // Toasts would lie over the microphone's button.
   start.Loaded([] { Quelt::UI::QueltToasts::BarShown->Add(&Quelt::UI::QueltSharedHud::TopIsShown); });
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<InteractionsManager>(); }); });

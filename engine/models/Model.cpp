@@ -228,16 +228,21 @@ void Model::MakeMaterials(const std::vector<ModelPicture>& pictures) {
       material->Set("_Cutoff", from.cutoff);
       material->SetQueue(2450);
     } else if (from.alpha == ModelData::Material::Blend) {
-      material->SetKeyword("_SURFACE_TYPE_TRANSPARENT", true);
-      material->tags["RenderType"] = "Transparent";
-      material->Set("_Surface", 1);
-      material->Set("_SrcBlend", 5);
-      material->Set("_DstBlend", 10);
-      material->Set("_ZWrite", 0);
-      material->SetQueue(3000);
+      MakeTranslucent(*material);
     }
     materials_.push_back(material);
   }
+}
+
+void Model::MakeTranslucent(Material& material) {
+  material.SetKeyword("_SURFACE_TYPE_TRANSPARENT", true);
+  material.SetKeyword("_ALPHATEST_ON", false);
+  material.tags["RenderType"] = "Transparent";
+  material.Set("_Surface", 1);
+  material.Set("_SrcBlend", 5);
+  material.Set("_DstBlend", 10);
+  material.Set("_ZWrite", 0);
+  material.SetQueue(3000);
 }
 
 Material* Model::material(int index) const {

@@ -59,6 +59,9 @@ class Model final : public Object {
   Material* material(int index) const;                                     // none where there is no such one
   const std::vector<Own<AnimationClip>>& clips() const { return clips_; }
 
+  // As it is where its colour is see-through.
+  static void MakeTranslucent(Material& material);
+
   Own<Object> merged;  // how its copies are drawn with fewer parts: for who places them
 
   // A copy below the parent, asleep until `SetActive(true)`: a root with the scene's nodes below it, and a ClipPlayer

@@ -168,7 +168,8 @@ PICTURE("reactions") {
     mila.Until([] { return false; }, 0.3);
     Frames::Picture().SavePng(Picture::Path(phone ? "reactions-phone.png" : "reactions.png"));
     mila.stage.Click("Reactions/Middle");
-    mila.stage.Click(phone ? "UpperMenu/Home" : "ToolRail/SwitchCamera");
+    if (!phone) mila.stage.Click("ToolRail/Tools");
+    mila.stage.Click(phone ? "UpperMenu/Home" : "ToolsCard/Scroll View/Viewport/Content/SwitchCamera");
     Microphones::Play("", {}, 48000);
     mila.stage.Click("TopBar/MicUnmute");
     std::vector<float> tone(4800);

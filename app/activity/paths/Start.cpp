@@ -3,11 +3,28 @@
 #include "app/activity/paths/PointTab.h"
 #include "app/activity/paths/QueltArrival.h"
 #include "app/activity/paths/QueltMoves.h"
+#include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPlaces.h"
+#include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltPointsPanel.h"
+#include "app/making/guidance/QueltSceneCheck.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
+
+namespace {
+
+std::vector<QueltSceneCheck::Unfinished> PathsWithoutStops() {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltPath* path : QueltRecords::All<QueltPath>(QueltPath::Kind)) {
+    if (path->block().stops.empty())
+      found.push_back({path->Name(), Ref<RuntimeMadeObject>(path->node().Get<RuntimeMadeObject>())});
+  }
+  return found;
+}
+
+}  // namespace
 
 void StartActivityPaths(Start& start) {
   start.Loaded([] {
@@ -15,6 +32,7 @@ void StartActivityPaths(Start& start) {
     QueltRecords::Add<QueltPath>(QueltPath::Kind);
     QueltPaths::Boot();
     QueltMoves::Boot();
+    QueltSceneCheck::Add({"route", "check.path.noStops", &PathsWithoutStops});
     RegisterPathBlocks();
     QueltInspectorTabs::Register<PointTab>();
     QueltInspectorTabs::Register<PathTab>();

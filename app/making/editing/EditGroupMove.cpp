@@ -12,10 +12,11 @@ int DepthOf(const EditTransformWriter& writer) {
 
 }  // namespace
 
-void EditGroupMove::Begin(const EditSession& session) {
+void EditGroupMove::Begin(const EditSession& session, bool asks) {
   Finish();
   for (const Ref<IEditTarget>& target : session.Selections()) {
-    if (!IEditTarget::Lives(target) || !target->CanWrite()) continue;
+    if (!IEditTarget::Lives(target) || (!target->CanWrite() && !asks)) continue;
+    if (!target->CanWrite()) target->Claim();
     if (used_ == writers_.size()) writers_.emplace_back();
     writers_[used_++].Begin(target.Get());
     // What hangs under it goes along at once, instead of after its owner has seen that.
@@ -47,6 +48,13 @@ void EditGroupMove::Nudge(const EditSession& session, const EditNudgePolicy::Ask
   if (!Busy()) Begin(session);
   for (EditTransformWriter& writer : std::span(writers_).first(used_))
     writer.Apply(EditNudgePolicy::Step(session.Tool(), writer.Written(), ask, session.Space(), metres, degrees, view));
+}
+
+void EditGroupMove::PutBack() {
+  for (EditTransformWriter& writer : std::span(writers_).first(std::exchange(used_, 0))) {
+    writer.Apply(writer.Grabbed);
+    writer.End();
+  }
 }
 
 Own<IEditCommand> EditGroupMove::Finish() {

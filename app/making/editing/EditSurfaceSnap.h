@@ -18,6 +18,7 @@ class EditSurfaceSnap {
     if (std::exchange(to_.Get(), to) != to) (*Changed)();
   }
   static bool Enabled() { return To() != EditSnapTo::None; }
+  static bool ToGrid() { return int32_t(To()) & int32_t(EditSnapTo::Grid); }
   static void SetEnabled(bool on) { SetTo(on ? EditSnapTo::Default : EditSnapTo::None); }
 
  private:

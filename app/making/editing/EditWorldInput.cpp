@@ -76,22 +76,26 @@ void EditWorldInput::Press(Vector2 point) {
   if (!press.claim) Grab(press);
 }
 
+EditTool EditWorldInput::ToolInHand() const { return session_->IsPivotFreeMove() ? EditTool::Move : session_->Tool(); }
+
+GizmoHitPolicy::Grabbed EditWorldInput::HandleAt(Vector2 point) const {
+  const bool any = session_->Selection() && gizmo_ && gizmo_->IsAttached() && session_->CanWriteSelection();
+  if (!any || ToolInHand() == EditTool::Select) return {};
+  return GizmoHitPolicy::Grab(ToolInHand(), point, gizmo_->ReadPoints(), EditGizmoView::Reach());
+}
+
 void EditWorldInput::Grab(PressState& press) {
   IEditTarget* target = session_->Selection();
   press.pivot = session_->IsPivotFreeMove();
-  const EditTool chosen = press.pivot ? EditTool::Move : session_->Tool();
-  if (!target || chosen == EditTool::Select || !gizmo_ || !gizmo_->IsAttached() || !session_->CanWriteSelection())
-    return;
-  const GizmoHitPolicy::Points points = gizmo_->ReadPoints();
-  const auto [grab, axis] = GizmoHitPolicy::Grab(chosen, press.at, points, EditGizmoView::Reach());
-  const EditTool tool = EditToolResolution::Resolve(chosen, grab);
+  const auto [grab, axis] = HandleAt(press.at);
+  const EditTool tool = EditToolResolution::Resolve(ToolInHand(), grab);
   if (axis == GizmoAxis::None || tool == EditTool::Select) return;
   press.target = target;
   press.before = target->Pose();
   press.anchor = gizmo_->Origin();
   if (!Handles.Begin(tool, axis,
-                     {view_->Through(press.at), press.at, points.Centre, press.before, gizmo_->Orientation(),
-                      -view_->node().forward()}))
+                     {view_->Through(press.at), press.at, gizmo_->ReadPoints().Centre, press.before,
+                      gizmo_->Orientation(), -view_->node().forward()}))
     return;
   if (!press.pivot) group_.Begin(*session_);
   gizmo_->SetHeld(axis);

@@ -17,7 +17,8 @@ class EditWorldInput final : public Component {
   void Bind(Camera* view) { view_ = view; }
   const Camera* View() const { return view_.Get(); }
   bool IsListening = true;  // off while something else needs the pointer
-  EditGizmoDrag Handles;    // its steps are those of the snap settings
+  bool OnHandle(Vector2 point) const { return HandleAt(point).Axis != GizmoAxis::None; }  // one that can be used
+  EditGizmoDrag Handles;  // its steps are those of the snap settings
   bool IsPressed() const { return press_.has_value(); }
   GizmoAxis Held() const { return Handles.Axis(); }
   bool HoldsThing() const { return press_ && (press_->claim || Handles.IsActive()); }
@@ -48,6 +49,8 @@ class EditWorldInput final : public Component {
   };
   std::optional<Pointer> ReadPointer();
   void Press(Vector2 point);
+  EditTool ToolInHand() const;
+  GizmoHitPolicy::Grabbed HandleAt(Vector2 point) const;
   void Grab(PressState& press);
   void Hold(Vector2 point);
   void Release(Vector2 point, bool aimed);

@@ -1,5 +1,6 @@
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/ObjectsEditor.h"
+#include "app/making/editing/OwnBodyAside.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -14,6 +15,7 @@ void StartMakingEditing(Start& start) {
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<LineRendererManager>(); }); });
   start.Loaded(ElementTemplates::AddToAll<QueltEditTarget>);
   start.Loaded([] { AddToRooms([](Scene& scene) { ObjectsEditor::Build(scene.Add("ObjectsEditor")); }); });
+  start.BeforeFirstScene([] { Scenes::Kept().Add("OwnBodyAside").Add<OwnBodyAside>(); });
   start.BeforeFirstScene(ObjectsEditor::AddButton);
   start.BeforeFirstScene(ObjectsEditor::AddChips);
   start.BeforeFirstScene([] { Scenes::Kept().Add("QueltEditRecorder").Add<QueltEditRecorder>(); });

@@ -4,6 +4,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
@@ -17,21 +18,23 @@ namespace {
 
 constexpr float DownFrom = 60, Sight = 500, FarthestLook = 40, Ahead = 2;
 
-// People walk away, and what features put there for their own sake, such as zones and points, has no body.
+// People walk away, and what features put there for their own sake, such as zones and points, has no body. What lets
+// people pass counts where one sees a thing.
 bool Counts(const Physics::Hit& hit) {
   const Node& node = hit.collider->node();
   if (node.Above<PlayerNetworkSetup>()) return false;
   auto* element = node.Above<RuntimeMadeObject>();
+  if (hit.collider->trigger() && (!element || !EditBounds::TryMeasureWorld(element->node()))) return false;
   return !element || element->features.empty() || element->mytype != "mytext";
 }
 
-std::optional<Vector3> Nearest(const Ray& ray, float length) {
+CreatorEdit::Surface Nearest(const Ray& ray, float length, Physics::Filter::Triggers triggers = Physics::Filter::Pass) {
+  const std::vector<Physics::Hit> hits = Physics::CastAll(ray, length, {.triggers = triggers});
   const Physics::Hit* nearest = nullptr;
-  const std::vector<Physics::Hit> hits = Physics::CastAll(ray, length, {.triggers = Physics::Filter::Pass});
   for (const Physics::Hit& hit : hits) {
     if (Counts(hit) && (!nearest || hit.distance < nearest->distance)) nearest = &hit;
   }
-  return nearest ? std::optional(nearest->point) : std::nullopt;
+  return nearest ? std::optional(CreatorEdit::Met{nearest->point, nearest->normal}) : std::nullopt;
 }
 
 Vector3 Turned(Vector3 by, float heading) { return Quaternion::Euler({0, heading, 0}) * by; }
@@ -40,7 +43,10 @@ Vector3 Turned(Vector3 by, float heading) { return Quaternion::Euler({0, heading
 
 bool CreatorEdit::Editing() { return QueltPointerMode::IsEditing(); }
 
-Vector3 CreatorEdit::Floor(Vector3 at, float above) { return Nearest({at + Up * above, -Up}, DownFrom).value_or(at); }
+Vector3 CreatorEdit::Floor(Vector3 at, float above) {
+  const Surface floor = Nearest({at + Up * above, -Up}, DownFrom);
+  return floor ? floor->point : at;
+}
 
 CreatorEdit::Spot CreatorEdit::Here() {
   PlayerMovement* player = PlayerMovement::Instance();
@@ -53,16 +59,20 @@ CreatorEdit::Spot CreatorEdit::Here() {
   return {Floor(at), heading < 0 ? heading + 360 : heading};
 }
 
-std::optional<Vector3> CreatorEdit::PointerOnWorld(Vector2 pixel) {
-  Camera* camera = Camera::Main();
-  if (!camera) return {};
-  const Ray ray = camera->Through(pixel);
-  if (auto seen = Nearest(ray, Sight)) return seen;
+CreatorEdit::Surface CreatorEdit::Meet(const Ray& ray, float length, bool passable) {
+  if (auto met = Nearest(ray, length, passable ? Physics::Filter::Count : Physics::Filter::Pass)) return met;
   // Where nothing is, the ground that the person stands on goes on.
   PlayerMovement* player = PlayerMovement::Instance();
   const float height = player ? player->node().position().y : 0;
   const float distance = std::abs(ray.direction.y) < 1e-6f ? 0 : (height - ray.origin.y) / ray.direction.y;
-  return distance > 0 ? std::optional(ray.origin + ray.direction * distance) : std::nullopt;
+  if (distance <= 0 || distance > length) return {};
+  return Met{ray.origin + ray.direction * distance, ray.direction.y < 0 ? Up : -Up};
+}
+
+std::optional<Vector3> CreatorEdit::PointerOnWorld(Vector2 pixel) {
+  Camera* camera = Camera::Main();
+  const Surface met = camera ? Meet(camera->Through(pixel), Sight) : std::nullopt;
+  return met ? std::optional(met->point) : std::nullopt;
 }
 
 std::optional<Vector3> CreatorEdit::Looked() {

@@ -27,6 +27,12 @@ class CreatorEdit {
   static bool Editing();
   static Spot Here();                                    // where the person stands and looks
   static Vector3 Floor(Vector3 at, float above = 0.6f);  // below it; people and things without a body don't count
+  struct Met {
+    Vector3 point, normal;  // the normal points out of what was met
+  };
+  using Surface = std::optional<Met>;
+  // The first thing with a body, or also what lets people pass, where one sees it; else the ground, going on.
+  static Surface Meet(const Ray& ray, float length, bool passable = false);
   static std::optional<Vector3> PointerOnWorld(Vector2 pixel);
   static std::optional<Vector3> Looked();            // on the floor, by who flies over the space
   static Vector3 Free(Vector3 spot, float heading);  // the nearest place beside it where nothing stands yet

@@ -70,7 +70,11 @@ void CreatorModal::Show(bool on) {
   canvas->SetEnabled(on);
   canvas->node().Get<UI::QueltHoldsFocus>()->SetEnabled(on);
   Claim(on);
-  if (!on) return CreatorUI::LetGoOfKeyboard(canvas->node());
+  if (!on) {
+    CreatorUI::LetGoOfKeyboard(canvas->node());
+    if (was) (*Hidden)();
+    return;
+  }
   if (was) return;
   card->SetAnchoredPosition({});
   card->node().Get<UI::QueltAppear>()->Play();

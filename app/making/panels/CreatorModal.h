@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Event.h"
+#include "base/PerRun.h"
 #include "engine/animation/Tween.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
@@ -19,6 +20,7 @@ class CreatorModal final : public Object {
  public:
   ~CreatorModal() override { Destroy(); }
   Event<> Closing;
+  static inline PerRun<Event<>> Hidden;  // one that was shown has gone
   Ref<::Canvas> canvas;
   Ref<Group> group;
   Ref<Box> card, head, body, footer;

@@ -39,6 +39,16 @@ PerRun<std::vector<QueltEditRail::Tool>> tools;
 PerRun<std::vector<QueltCreatorHud::Tool>> hostTools;
 PerRun<Ref<CreatorLauncher>> toolsCard, hostCard;
 
+bool Safe(const std::function<bool()>& question);
+
+void Open(const QueltEditRail::Tool& tool) {
+  const std::string id = tool.id;
+  const std::function<bool()> isOpen = tool.isOpen;
+  const Action<> press = tool.press;
+  press();
+  if (Safe(isOpen)) (*QueltEditRail::Opened)(id);
+}
+
 std::vector<CreatorLauncher::Item> Items() {
   std::vector<QueltEditRail::Tool> sorted(*tools);
   std::ranges::stable_sort(sorted, {}, [](const QueltEditRail::Tool& tool) { return PlaceOf(tool.id); });
@@ -46,8 +56,8 @@ std::vector<CreatorLauncher::Item> Items() {
   for (const auto& tool : sorted) {
     const Place* place = PlaceOf(tool.id);
     const std::string_view group = place == std::end(InOrder) ? Content : place->group;
-    items.push_back(
-        {tool.id, tool.icon, std::string(group), tool.labelKey, tool.lineKey, tool.press, tool.isOpen, tool.count});
+    items.push_back({tool.id, tool.icon, std::string(group), tool.labelKey, tool.lineKey,
+                     Action<>([tool] { Open(tool); }), tool.isOpen, tool.count});
   }
   return items;
 }
@@ -86,7 +96,10 @@ void Toggle(Ref<CreatorLauncher>& card, Hud::Bar bar, std::string name, std::str
             CreatorLauncher::Items items) {
   Node* button = Hud::Find(bar, ButtonName);
   if (!button) return;
-  if (!card) card = CreatorLauncher::Make(std::move(name), titleKey);
+  if (!card) {
+    card = CreatorLauncher::Make(std::move(name), titleKey);
+    if (bar == Hud::Bar::Rail) (*QueltEditRail::LauncherBuilt)(*card);
+  }
   const auto side = bar == Hud::Bar::Rail ? CreatorLauncher::Side::Right : CreatorLauncher::Side::Below;
   card->Toggle(*button->Get<Box>(), side, std::move(items));
 }
@@ -98,8 +111,7 @@ void QueltEditRail::Add(Tool tool) { Replace(*tools, std::move(tool)); }
 void QueltEditRail::OpenTool(std::string_view id) {
   auto tool = std::ranges::find(*tools, id, &Tool::id);
   if (tool == tools->end() || Safe(tool->isOpen)) return;
-  Action<> press = tool->press;
-  press();
+  Open(*tool);
 }
 
 void QueltEditRail::CloseOthers(std::string_view keep) {

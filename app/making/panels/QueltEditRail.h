@@ -5,6 +5,8 @@
 
 namespace Quelt::Creator {
 
+class CreatorLauncher;
+
 // The tools with which an activity is made. While a space is edited, the rail at its left has a button that lists them.
 //
 //   QueltEditRail::Add<ZonesPanel>("zones", "grid_view", "zones.panel.title");
@@ -38,7 +40,9 @@ class QueltEditRail {
     if constexpr (requires { T::Count(); }) tool.count = [] { return T::Count(); };
     Add(std::move(tool));
   }
-  static void Add(Tool tool);  // one with the same id takes the place of the first
+  static inline PerRun<Event<const std::string&>> Opened;       // by its id, whoever asked for it
+  static inline PerRun<Event<CreatorLauncher&>> LauncherBuilt;  // for buttons below its list
+  static void Add(Tool tool);                                   // one with the same id takes the place of the first
   static void OpenTool(std::string_view id);
   static void CloseOthers(std::string_view keep = {});  // one panel is open at a time
   static void ToggleLauncher();

@@ -9,7 +9,7 @@
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/QueltInspectorTabs.h"
-#include "app/making/toolbox/TileSpawner.h"
+#include "app/making/toolbox/QueltSpawnDrag.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -169,15 +169,16 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
 
   Quelt::UI::QueltCardFeel::On(plate, &plate, nullptr);
   Quelt::UI::QueltTooltipTarget::Explain(&plate, "toolbox.hint");
-  plate.node()
-      .Add<::Button>([&](::Button& made) {
-        made.target = plate;
-        made.tinted = false;
-      })
-      .clicked.Listen(Action<>(this, [this, &view] {
-        if (box_ && view.tile < box_->ObjectsInSpawnlist.size())
-          TileSpawner::Place(box_->ObjectsInSpawnlist[view.tile]).Forget();
-      }));
+  plate.node().Add<::Button>([&](::Button& made) {
+    made.target = plate;
+    made.tinted = false;
+  });
+  plate.node().Add<QueltSpawnDrag>().offered = [this, &view]() -> QueltSpawnDrag::Offer {
+    if (!box_ || view.tile >= box_->ObjectsInSpawnlist.size()) return {};
+    const Image& shown = view.photo->enabled() ? *view.photo : *view.drawing;
+    const bool picture = shown.sprite() && shown.sprite()->texture();
+    return {&box_->ObjectsInSpawnlist[view.tile], picture ? shown.sprite() : nullptr};
+  };
   return plate;
 }
 

@@ -22,6 +22,7 @@ class QueltSpawnDock final : public Component {
   static inline PerRun<Event<>> AskedFor;
 
   void Open(bool open);
+  const Box* Card() const { return card_.Get(); }
   size_t Showing() const { return matching_.size(); }
   void OnFrame() override;
 

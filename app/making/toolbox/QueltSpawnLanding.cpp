@@ -45,7 +45,7 @@ void QueltSpawnLanding::OnFrame() {
   if (pose.Scale == arrived_->Scale) pose.Scale = One * scale;
   if (pose.Position == arrived_->Position) {
     if (onFloor)
-      pose.Position = Standing(*box, pose.Scale.x, pose.Rotation);
+      Rest(pose, {box->min * pose.Scale.x, box->max * pose.Scale.x}, *onFloor, outwards);
     else if (settles)
       Settle(pose, *box);
   }
@@ -62,13 +62,9 @@ void QueltSpawnLanding::Settle(EditPose& pose, const Bounds& box) const {
   pose.Rotation = at.Rotation;
 }
 
-Vector3 QueltSpawnLanding::Standing(const Bounds& box, float scale, Quaternion turned) const {
-  const Vector3 middle = turned * (box.center() * scale);
-  float low = std::numeric_limits<float>::max();
-  for (float x : {box.min.x, box.max.x}) {
-    for (float y : {box.min.y, box.max.y}) {
-      for (float z : {box.min.z, box.max.z}) low = std::min(low, (turned * (Vector3{x, y, z} * scale)).y);
-    }
-  }
-  return {onFloor->x - middle.x, onFloor->y - low, onFloor->z - middle.z};
+void QueltSpawnLanding::Rest(EditPose& pose, const Bounds& box, Vector3 point, Vector3 outwards) {
+  pose.Rotation = EditSnapPolicy::Align(pose.Rotation, outwards, box.size());
+  const Vector3 middle = pose.Rotation * box.center();
+  const float away = EditSnapPolicy::Drop(pose.Rotation, box, outwards) + Dot(middle, outwards);
+  pose.Position = point + outwards * away - middle;
 }

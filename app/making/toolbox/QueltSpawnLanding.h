@@ -8,14 +8,16 @@ class QueltSpawnLanding final : public Component {
   static constexpr double ContentSeconds = 45, ShownSeconds = 1;  // until it is here; from then until it is seen
   float target = 0;                // metres along its largest side, or QueltSpawnSizing::KeepSize; 0: as it came
   std::optional<Vector3> onFloor;  // below its middle
+  Vector3 outwards = Up;           // away from that floor, or from a wall
   bool settles = false;            // on what is near, where things do so
+  // As a thing with this box, in metres along its own axes, rests on a surface: upright on a floor, flat on a wall.
+  static void Rest(Quelt::Editing::EditPose& pose, const Bounds& box, Vector3 point, Vector3 outwards);
   void OnCreate() override;
   void OnFrame() override;
 
  private:
   using EditPose = Quelt::Editing::EditPose;
   void Settle(EditPose& pose, const Bounds& box) const;
-  Vector3 Standing(const Bounds& box, float scale, Quaternion turned) const;
   void TakeAway();
   std::optional<EditPose> arrived_;
   std::optional<double> built_;

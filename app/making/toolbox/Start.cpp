@@ -1,6 +1,7 @@
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
@@ -64,6 +65,15 @@ void StartMakingToolbox(Start& start) {
                                     .press = &ObjectsLister::Toggle,
                                     .shown = &Quelt::Creator::CreatorMarkers::Editing,
                                     .lit = &ObjectsLister::IsOpen});
+    Quelt::Creator::QueltEditRail::Add({.id = "objects",
+                                        .icon = "category",
+                                        .labelKey = "objects.title",
+                                        .lineKey = "creator.tools.objects.line",
+                                        .press = &ObjectsLister::Toggle,
+                                        .close = Action<>([] {
+                                          if (ObjectsLister::IsOpen()) ObjectsLister::Toggle();
+                                        }),
+                                        .isOpen = &ObjectsLister::IsOpen});
   });
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("Toolbox").Add<ToolsGenerator>(); }); });
   start.Loaded(

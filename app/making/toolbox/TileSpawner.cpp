@@ -65,11 +65,6 @@ Vector3 FreeFloor() {
   return Seen(spot) ? spot : first;
 }
 
-bool IsFlat(ToolBoxBTN::mytype type) {
-  return type == ToolBoxBTN::myimage || type == ToolBoxBTN::myvideo || type == ToolBoxBTN::mytext ||
-         type == ToolBoxBTN::PDF;
-}
-
 std::string_view TypeOf(ToolBoxBTN::mytype type) {
   switch (type) {
     case ToolBoxBTN::myimage: return "IMG";
@@ -83,6 +78,11 @@ std::string_view TypeOf(ToolBoxBTN::mytype type) {
 }  // namespace
 
 // ---- where it comes
+
+bool TileSpawner::IsFlat(ToolBoxBTN::mytype type) {
+  return type == ToolBoxBTN::myimage || type == ToolBoxBTN::myvideo || type == ToolBoxBTN::mytext ||
+         type == ToolBoxBTN::PDF;
+}
 
 TileSpawner::EditPose TileSpawner::UsualPose(ToolBoxBTN::mytype type) {
   const Camera* camera = QueltViewer::Camera();
@@ -215,6 +215,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
     auto& lands = made->node().Add<QueltSpawnLanding>();
     lands.target = spot.size;
     lands.onFloor = spot.onFloor;
+    lands.outwards = spot.outwards;
     lands.settles = !spot.pose;
   }
   CreatorEdit::SelectNew(made).Forget();

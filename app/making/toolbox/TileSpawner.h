@@ -10,6 +10,7 @@ struct SpawnSpot {
   std::optional<Quelt::Editing::EditPose> pose;  // none: before whoever places it
   bool readable = false;                         // its face is turned to them
   std::optional<Vector3> onFloor;                // it stands there
+  Vector3 outwards = Up;                         // of that floor; of a wall, at which it hangs, into the room
   float size = 0;  // metres along its largest side, as QueltSpawnSizing says; 0: as it comes
 };
 
@@ -24,6 +25,7 @@ class TileSpawner {
   static Task<Ref<RuntimeMadeObject>> SpawnGameObject(ToolBoxBTN tile, SpawnSpot spot = {},
                                                       std::string properties = {});
 
+  static bool IsFlat(ToolBoxBTN::mytype type);  // has a side that is read
   static EditPose UsualPose(ToolBoxBTN::mytype type);
   // What the element is, to be saved and to be told to everybody.
   static std::shared_ptr<IQueltRecord> NewRecord(const ToolBoxBTN& tile, const EditPose& pose,

@@ -15,7 +15,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Side = 80, StickSize = 230, KnobSize = 96, ButtonSize = 108;
+constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118;
 constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566;
 
 Image& Disc(Node& parent, std::string name, ColorRole role, float size, float opacity) {
@@ -31,12 +31,13 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
 }
 
 FixedJoystick& AddStick(Node& screen, std::string name, float edge) {
-  constexpr float Middle = Side + StickSize / 2;
-  Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.4f);
-  plate.box().SetAnchors({edge, 0}).SetAnchoredPosition({edge > 0 ? -Middle : Middle, Middle});
-  Image& knob = Disc(plate.node(), "Knob", ColorRole::TextPrimary, KnobSize, 0.85f);
-  knob.pointerTarget = false;
-  return plate.node().Add<FixedJoystick>([&](FixedJoystick& stick) { stick.handle = knob.box(); });
+  Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.42f);
+  plate.box().SetAnchors({edge, 0}).SetAnchoredPosition({edge > 0 ? -Side : Side, Bottom});
+  Disc(plate.node(), "Rim", ColorRole::BorderStrong, StickSize + 14, 0.55f).pointerTarget = false;
+  plate.node().Child("Rim")->SetIndex(0);
+  Image& handle = Disc(plate.node(), "Handle", ColorRole::Accent, StickSize * HandleShare, 0.9f);
+  handle.pointerTarget = false;
+  return plate.node().Add<FixedJoystick>([&](FixedJoystick& stick) { stick.handle = handle.box(); });
 }
 
 }  // namespace
@@ -58,14 +59,15 @@ void PCPlayerUiManager::BuildScreen() {
   movean = AddStick(screen, "Move", 0);
   rotationan = AddStick(screen, "Look", 1);
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
-    Image& plate = Disc(screen, std::move(name), ColorRole::Background, ButtonSize, 0.6f);
+    Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
     plate.box().SetAnchors({1, 0}).SetAnchoredPosition(at);
+    Disc(plate.node(), "Image", ColorRole::Background, ButtonSize - 12, 0.55f).pointerTarget = false;
     Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
     plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
     return plate.node();
   };
-  jumpBtn = button("Jump", JumpGlyph, {-390, 150}, &PCPlayerUiManager::onClickJump);
-  runbtn = button("Run", RunGlyph, {-340, 290}, &PCPlayerUiManager::onClickRun);
+  jumpBtn = button("Jump", JumpGlyph, {-473, 125}, &PCPlayerUiManager::onClickJump);
+  runbtn = button("Run", RunGlyph, {-438, 315}, &PCPlayerUiManager::onClickRun);
   BuildLeavePanel(screen);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;

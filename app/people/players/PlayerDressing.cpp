@@ -15,7 +15,8 @@
 #include "engine/scene/Waits.h"
 
 namespace {
-constexpr float BoardHeight = 0.34f;  // above the top of the head
+constexpr float BoardHeight = 0.34f;                       // above the top of the head
+constexpr float OwnBoardGone = 1.6f, OwnBoardFull = 2.6f;  // metres from the camera
 }  // namespace
 
 void PlayerNetworkSetup::LoadAvatar(std::string url) {
@@ -91,7 +92,11 @@ void PlayerNetworkSetup::Wear(Node& model) {
     auto& anchor = avatarUI->Need<QueltNamePlateAnchor>();
     anchor.body = model;
     anchor.height = head_->position().y - model.position().y + BoardHeight;
-    avatarUI->Need<QueltTagFacing>().SetHiddenForMe(mine);
+    if (mine) {  // one's own name doesn't fill the view
+      auto& tag = avatarUI->Need<QueltTagFacing>();
+      tag.goneWithin = OwnBoardGone;
+      tag.fadeFrom = OwnBoardFull;
+    }
     avatarUI->SetActive(true);
   }
   avatarLoaded = true;

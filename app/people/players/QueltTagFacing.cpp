@@ -76,12 +76,12 @@ void QueltTagFacing::OnDisable() { std::erase(*all, this); }
 bool QueltTagFacing::Face(const Node& eye) {
   node().SetRotation(eye.rotation());
   distance_ = Distance(eye.position(), node().position());
-  bool seen = !hiddenForMe_ && distance_ > GoneWithin;
+  bool seen = !hiddenForMe_ && distance_ > goneWithin;
   canvas_->SetEnabled(seen);
   if (!seen) return false;
   Vector3 size = fullSize_ * Clamp01(distance_ / FullSizeFrom);
   if ((size - root_->node().localScale()).LengthSquared() > 1e-10f) root_->node().SetLocalScale(size);
-  fade_->SetAlpha(Clamp01((distance_ - GoneWithin) / (FadeFrom - GoneWithin)));
+  fade_->SetAlpha(Clamp01((distance_ - goneWithin) / (fadeFrom - goneWithin)));
   return true;
 }
 

@@ -11,6 +11,7 @@ class QueltTagFacing final : public Component {
  public:
   static constexpr float GoneWithin = 0.9f, FadeFrom = 1.8f, FullSizeFrom = 4;  // metres
   static constexpr int MostLifts = 3;
+  float goneWithin = GoneWithin, fadeFrom = FadeFrom;
   // A step is how far one lift raises it, in the label's units; 0: it is never lifted.
   static QueltTagFacing* On(Node* tag, float step);
 

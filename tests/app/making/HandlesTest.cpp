@@ -10,28 +10,13 @@
 #include "app/making/editing/EditWorldInput.h"
 #include "app/space/elements/EditPivotAnchor.h"
 #include "app/space/elements/ElementText.h"
-#include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
-#include "tests/support/engine/Stage.h"
+#include "tests/support/app/Block.h"
 
 using namespace Quelt::Editing;
 
 namespace {
-
-struct Block final : IEditTarget {
-  std::string Id() const override { return node().name; }
-  std::optional<Bounds> RestBounds() const override { return Bounds{One * -0.5f, One * 0.5f}; }
-  const EditObjectState& State() const override { return state; }
-  void ApplyState(const EditObjectState& next) override { state = next; }
-  bool IsNetworked() const override { return false; }
-  bool HasAuthority() const override { return true; }
-  void RequestAuthority() override {}
-  bool IsSurroundings() const override { return surrounds; }
-  void MoveTo(const EditPose& pose) override { pose.PutOn(node()); }
-  EditObjectState state;
-  bool surrounds = false;
-};
 
 void ExpectNear(Vector3 a, Vector3 b, const std::string& what = "") {
   EXPECT_LT(Distance(a, b), 0.01f) << what << ": " << a.x << " " << a.y << " " << a.z << ", not " << b.x << " " << b.y
@@ -60,16 +45,7 @@ struct HandlesTest : testing::Test {
     session->ToolChanged.Listen(session.Get(), [this](EditTool tool) { gizmo.SetTool(tool); });
     stage.Frame();
   }
-  Block& Add(const char* name, Vector3 place, Vector3 size = One) {
-    Node& node = stage.Add(name);
-    node.SetLocalPose(place, {}, size);
-    node.Add<MeshRenderer>([](MeshRenderer& shown) {
-      shown.SetMesh(Mesh::Box());
-      shown.SetMaterial(Make<Material>(Shader::Lit()));
-    });
-    node.Add<Collider>().SetBox({}, One);
-    return node.Add<Block>();
-  }
+  Block& Add(const char* name, Vector3 place, Vector3 size = One) { return Block::Put(stage, name, place, size); }
   std::string Picked(Vector2 at) {
     IEditTarget* target = EditPicker::Pick(camera, at);
     return target ? target->Id() : "nothing";

@@ -1,12 +1,15 @@
 // What is put into a space from the toolbox.
 #include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/EditPicker.h"
 #include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
+#include "app/making/toolbox/QueltSpawnDrag.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/making/topview/QueltTopView.h"
 #include "app/network/BundleSpawner.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
@@ -91,10 +94,6 @@ TEST_F(ToolboxTest, TheDockFindsTilesByKindAndWords) {
   stage.Click("ToolBox/Card/Kinds/Content/objects.type.light");
   box->GenerateUI({.name = "Landscape"});
   EXPECT_EQ(dock.Showing(), 2u);
-  stage.Run(0.1);
-  stage.Click("ToolBox/Card/Shelf/Viewport/Content/Capsule");
-  EXPECT_TRUE(Until(
-      [] { return std::ranges::any_of(*RuntimeMadeObject::All, [](auto* one) { return one->myName == "Capsule"; }); }));
 }
 
 TEST_F(ToolboxTest, TheListFollowsWhatStandsInTheRoom) {
@@ -160,6 +159,94 @@ TEST_F(ToolboxTest, NewThingsComeWhereOneSeesThem) {
     EXPECT_TRUE(seen.z > 0 && seen.x > 0 && seen.x < Screen::Size().x) << i << ": " << seen.x;
     EXPECT_FALSE(EditPointerOverUi::Chrome({seen.x, seen.y})) << i << " stands behind the toolbox";
   }
+}
+
+// On the floor and at a wall, whatever its size and whatever hangs between; and not before it has left the dock.
+TEST_F(ToolboxTest, ADraggedTileLandsWhereItsGhostStood) {
+  Open();
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock::Make();
+  const Camera& camera = *QueltViewer::Camera();
+  const Vector3 eye = camera.node().position();
+  Vector3 ahead = camera.node().forward();
+  ahead.y = 0;
+  ahead = ahead.Unit();
+  const Vector3 floor = eye + ahead * 4 - Up * 1.6f;
+  auto put = [&](const char* name, Vector3 at, Vector3 size, bool trigger) {
+    Node& node = stage.Add(name);
+    node.SetLocalPose(at, Quaternion::Looking(ahead), One);
+    auto& body = node.Add<Collider>();
+    body.SetBox({}, size);
+    body.SetTrigger(trigger);
+  };
+  put("Ground", floor - Up * 0.5f, {40, 1, 40}, false);
+  put("Light", eye + ahead * 2, {3, 3, 0.1f}, true);
+  stage.Run(0.2);
+  const Vector2 tile = stage.Reach(stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Cube"));
+  auto drag = [&](Vector3 to) {
+    const Vector3 there = camera.ToScreen(to);
+    stage.MoveMouse(tile);
+    stage.HoldMouse(true);
+    stage.MoveMouse(tile + Vector2{0, 30});
+    EXPECT_FALSE(stage.Has("QueltSpawnGhost")) << "it scrolls";
+    for (float share : {0.5f, 0.8f, 1.0f}) stage.MoveMouse(Lerp(tile, {there.x, there.y}, share));
+    Node& ghost = stage.Find("QueltSpawnGhost");
+    Until([&] { return ghost.Below<Renderer>(); }, 5);
+    stage.MoveMouse(Vector2{there.x, there.y} + Vector2{1, 0});
+    const Bounds seen = EditBounds::TryMeasureWorld(ghost).value_or(Bounds());
+    const size_t before = RuntimeMadeObject::All->size();
+    stage.HoldMouse(false);
+    EXPECT_TRUE(Until([&] { return RuntimeMadeObject::All->size() > before; }));
+    EXPECT_FALSE(stage.Has("QueltSpawnGhost"));
+    RuntimeMadeObject& made = *RuntimeMadeObject::All->back();
+    Bounds stands;
+    EXPECT_TRUE(Until(
+        [&] {
+          stands = EditBounds::TryMeasureWorld(made.node()).value_or(Bounds());
+          return !stands.Empty() && Distance(stands.center(), seen.center()) < 0.05f;
+        },
+        5))
+        << stands.center().y << " " << seen.center().y;
+    EXPECT_LT(Distance(stands.size(), seen.size()), 0.05f) << seen.size().x << " " << seen.size().y;
+    return stands;
+  };
+  EXPECT_NEAR(drag(floor).min.y, floor.y, 0.02f);
+  put("Wall", floor + ahead * 2 + Up * 2, {40, 4, 0.2f}, false);
+  stage.Frame();
+  const Vector3 hung = drag(floor + ahead * 1.9f + Up * 1.5f).center();
+  EXPECT_NEAR(Dot(hung - floor, ahead), 1.4f, 0.05f);
+  EXPECT_NEAR(hung.y - floor.y, 1.5f, 0.1f);
+}
+
+// From above there is nothing to be seen of them.
+TEST_F(ToolboxTest, WordsThatStandUprightCanBeTakenOnTheMap) {
+  Open();
+  QueltEditTarget* words = QueltEditTarget::Find("11");
+  ASSERT_TRUE(Until([&] { return EditBounds::TryMeasureWorld(words->node()).has_value(); }));
+  QueltTopView::Set(true);
+  ASSERT_TRUE(QueltTopView::Active());
+  QueltTopView::Instance->FitAll();
+  stage.Run(1);
+  const Camera& map = *QueltViewer::Camera();
+  const Vector3 at = map.ToScreen(EditBounds::TryMeasureWorld(words->node())->center());
+  EXPECT_EQ(EditPicker::Pick(map, {at.x, at.y}), words);
+  QueltTopView::Set(false);
+  stage.Frame();
+  EXPECT_FALSE(words->node().Child("TopMark"));
+}
+
+TEST_F(ToolboxTest, AClickOnATileLooksAtItAndPlacesItFromThere) {
+  Open();
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock::Make();
+  stage.Run(0.2);
+  const size_t before = RuntimeMadeObject::All->size();
+  stage.Click("ToolBox/Card/Shelf/Viewport/Content/Sphere");
+  ASSERT_TRUE(Until([&] { return stage.Has("QueltModelPreview"); }, 5));
+  stage.Run(1);
+  EXPECT_EQ(RuntimeMadeObject::All->size(), before);
+  stage.Click("QueltModelPreview/Card/Facts/Act");
+  EXPECT_TRUE(Until([&] { return RuntimeMadeObject::All->size() > before; }));
 }
 
 TEST_F(ToolboxTest, WordsSettleOnWhatTheyArePlacedBefore) {

@@ -1,40 +1,15 @@
-#include <gtest/gtest.h>
-
-#include "app/Start.h"
-#include "app/interface/kit/DeviceManager.h"
-#include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/InteractionsManager.h"
-#include "app/room/MainSceneUI.h"
 #include "app/room/QueltReactionWheel.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
-#include "engine/physics/Collider.h"
 #include "engine/scene/Screen.h"
-#include "tests/support/engine/Stage.h"
+#include "tests/support/app/RoomScreen.h"
 
 namespace {
 
-// Somebody on a floor, with the interface of a room.
-struct ReactionsTest : testing::Test {
-  Stage stage{StartQuelt};
-  Node* player = nullptr;
-
-  void Enter(DeviceManager::device device) {
-    stage.Add("Device").Add<DeviceManager>([&](DeviceManager& manager) { manager.myDevice = device; });
-    stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {40, 1, 40}); });
-    Node& screen = stage.Add("Interface");
-    screen.SetActive(false);  // as a scene is while it is built
-    MainSceneUI::Build(screen);
-    screen.SetActive(true);
-    player = Templates::Make("PC/Player");
-    PlayerNetworkSetup& setup = *player->Get<PlayerNetworkSetup>();
-    setup.mine = setup.avatarLoaded = true;
-    setup.cam->node().SetActive(true);
-    player->SetActive(true);
-    stage.Run(0.3);
-  }
+struct ReactionsTest : RoomScreen {
   int Status() { return player->Get<Animator>()->GetInt("Status"); }
 };
 

@@ -1,0 +1,15 @@
+#pragma once
+#include "engine/render/Renderer.h"
+
+// Who flies over a space to edit it would have their own back before the middle of it: from near, one's own body and
+// name are not seen meanwhile.
+class OwnBodyAside final : public Component {
+ public:
+  static constexpr float Near = 5;  // metres from the camera
+  void OnLateFrame() override;
+
+ private:
+  static bool InTheWay();
+  Ref<Node> hidden_;
+  Live<std::vector<Renderer::Hide>> parts_;
+};

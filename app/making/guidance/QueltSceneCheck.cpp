@@ -1,0 +1,103 @@
+#include "app/making/guidance/QueltSceneCheck.h"
+
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/CreatorLauncher.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+PerRun<std::vector<QueltSceneCheck::Rule>> rules;
+PerRun<Own<CreatorModal>> modal;
+
+void Hide() { (*modal)->Show(false); }
+
+void AddCard(Node& body, const QueltSceneCheck::Problem& problem) {
+  Box& card = CreatorUI::Card(body, "Problem", ColorRole::SurfaceSunken, 12, 0, 0);
+  DestroyNow(*card.node().Get<ColumnLayout>());
+  Factory::Row(card, 12, {12, 10, 8, 8});
+  Factory::Size(card, -1, 60, 1);
+  CreatorUI::Icon(card, problem.icon, 22, ColorRole::Warning).pointerTarget = false;
+  Box& words = CreatorUI::Column(card, "Words", 1);
+  Factory::Size(words, -1, -1, 1).SetMinWidth(0);
+  CreatorUI::Words(words, problem.name, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  CreatorUI::Label(words, problem.lineKey, TextRole::Caption, ColorRole::TextSecondary);
+  CreatorUI::Button(card, "check.go", ButtonVariant::Secondary, "arrow_forward", Action<>([element = problem.element] {
+                      Hide();
+                      if (element && !element->beingDeleted) CreatorEdit::choose.Get()(*element, true);
+                    }),
+                    ControlSize::Small);
+}
+
+}  // namespace
+
+void QueltSceneCheck::Add(Rule rule) {
+  auto same = std::ranges::find(*rules, rule.lineKey, &Rule::lineKey);
+  same == rules->end() ? rules->push_back(std::move(rule)) : void(*same = std::move(rule));
+}
+
+std::vector<QueltSceneCheck::Problem> QueltSceneCheck::Find() {
+  std::vector<Problem> problems;
+  for (const Rule& rule : *rules) {
+    for (Unfinished& one : rule.find()) problems.push_back({std::move(one), rule.icon, rule.lineKey});
+  }
+  return problems;
+}
+
+void QueltSceneCheck::Open() {
+  constexpr float Least = 280, Most = 760;
+  if (!*modal || !(*modal)->canvas) {
+    *modal = CreatorUI::MakeModal("QueltSceneCheckUI", "check.title", 620, 560);
+    (*modal)->Closing.Listen(Action<>(&Hide));
+  }
+  CreatorModal& window = **modal;
+  CreatorUI::Clear(*window.body);
+  CreatorUI::Clear(*window.footer);
+  const std::vector<Problem> problems = Find();
+  if (problems.empty()) CreatorUI::EmptyState(*window.body, "check_circle", "check.fine", "check.fine.line", 200);
+  for (const Problem& problem : problems) AddCard(*window.body, problem);
+  CreatorUI::Spring(*window.footer);
+  CreatorUI::Button(*window.footer, "check.try", ButtonVariant::Secondary, "play_arrow", Action<>([] {
+    Hide();
+    Try();
+  }));
+  CreatorUI::Button(*window.footer, "common.close", ButtonVariant::Primary, "", Action<>(&Hide));
+  window.Hug(Least, Most);
+  window.Show(true);
+  if (!problems.empty()) UI::QueltStagger::Play(&window.body->node(), 10, 0.018f);
+}
+
+void QueltSceneCheck::Try() {
+  QueltEditRail::CloseOthers();
+  if (!QueltEditPresenter::IsEditing()) return;
+  QueltEditPresenter::Instance->Session().SetEditing(false);
+  UI::QueltToasts::ShowAction(QueltLoc::Get("check.try.playing"), "play_arrow", QueltLoc::Get("check.try.back"),
+                              Action<>(&BackToEditing), 12);
+}
+
+void QueltSceneCheck::BackToEditing() {
+  if (QueltEditPresenter::Instance) QueltEditPresenter::Instance->Session().SetEditing(true);
+}
+
+void QueltSceneCheck::Boot() {
+  QueltEditRail::LauncherBuilt->Listen([](CreatorLauncher& launcher) {
+    const auto leave = [&launcher](void (*go)()) {
+      return Action<>(&launcher, [&launcher, go] {
+        launcher.Hide();
+        go();
+      });
+    };
+    Node& foot = launcher.foot();
+    CreatorUI::Button(foot, "check.open", ButtonVariant::Ghost, "check_circle", leave(&Open), ControlSize::Small);
+    CreatorUI::Button(foot, "check.try", ButtonVariant::Secondary, "play_arrow", leave(&Try), ControlSize::Small);
+  });
+}
+
+}  // namespace Quelt::Creator

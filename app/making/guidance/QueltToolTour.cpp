@@ -1,0 +1,83 @@
+#include "app/making/guidance/QueltToolTour.h"
+
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/making/editing/EditBar.h"
+#include "base/Settings.h"
+#include "engine/interface/canvas/LayoutGroup.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+std::string QueltToolTour::Seen(const std::string& tool) {
+  const UserData* person = UserData::Instance.Get();
+  return "QUELT.ToolTour." + (person ? person->id : "") + "." + tool;
+}
+
+void QueltToolTour::FirstOpen(const std::string& tool) {
+  if (!QueltLoc::Exists("tour." + tool + ".title") || Settings::Int(Off) == 1 || Settings::Int(Seen(tool)) == 1) return;
+  Settings::SetInt(Seen(tool), 1);
+  Settings::Save();
+  QueltToolTour& tour = Make();
+  tour.tool_ = tool;
+  tour.at_ = 1;
+  tour.node().Get<Canvas>()->SetEnabled(true);
+  tour.Say();
+  CreatorUI::Arrive(&tour.node());
+}
+
+void QueltToolTour::Hide() {
+  if (Instance) Instance->node().Get<Canvas>()->SetEnabled(false);
+}
+
+QueltToolTour& QueltToolTour::Make() {
+  constexpr int Order = 29020;
+  if (!Instance) {
+    Instance = CreatorUI::Canvas("QueltToolTourUI", Order).node().Add<QueltToolTour>();
+    Instance->Build();
+  }
+  return *Instance;
+}
+
+void QueltToolTour::Build() {
+  constexpr float Width = 560, Above = 8;
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::SurfaceRaised, 16, 16, 8);
+  card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({Width, 100});
+  card.SetAnchoredPosition({0, std::max(150.0f, Editing::EditBar::Top() + Above)});
+  card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 2);
+  card_ = card;
+  Box& head = CreatorUI::Row(card, "Head", 8, 28);
+  title_ = CreatorUI::Words(head, "", TextRole::BodyStrong);
+  Factory::Size(*title_, -1, 26, 1);
+  step_ = CreatorUI::Words(head, "", TextRole::Caption, ColorRole::TextMuted);
+  words_ = CreatorUI::Words(card, "", TextRole::Body, ColorRole::TextSecondary);
+  Box& foot = CreatorUI::Row(card, "Foot", 8, 36);
+  CreatorUI::Button(foot, "tour.off", ButtonVariant::Ghost, "", Action<>([] {
+                      Settings::SetInt(Off, 1);
+                      Settings::Save();
+                      Hide();
+                    }),
+                    ControlSize::Small);
+  CreatorUI::Spring(foot);
+  next_ = CreatorUI::Button(foot, "common.next", ButtonVariant::Primary, "", {this, &QueltToolTour::Next},
+                            ControlSize::Small);
+}
+
+void QueltToolTour::Next() {
+  if (++at_ > Steps) return Hide();
+  Say();
+}
+
+void QueltToolTour::Say() {
+  const std::string key = "tour." + tool_ + ".";
+  title_->SetText(QueltLoc::Get(key + "title"));
+  words_->SetText(QueltLoc::Get(key + std::to_string(at_)));
+  step_->SetText(std::to_string(at_) + " / " + std::to_string(Steps));
+  next_->label->node().Need<UI::LocalizedText>().SetKey(at_ == Steps ? "tour.done" : "common.next");
+  UI::QueltMotion::Pop(&card_->node(), 0.012f);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,30 @@
+#pragma once
+#include "app/making/panels/CreatorUI.h"
+#include "base/Only.h"
+
+namespace Quelt::Creator {
+
+// Explains a tool in three steps to whoever opens it for the first time, on a card at the lower edge. A tool has a tour
+// when its texts exist: "tour.zones.title", "tour.zones.1" to "tour.zones.3".
+class QueltToolTour final : public Component {
+ public:
+  static constexpr int Steps = 3;
+  static constexpr const char* Off = "QUELT.ToolTour.Off";
+  static inline Only<QueltToolTour> Instance;
+  static void FirstOpen(const std::string& tool);
+  static void Hide();
+  static std::string Seen(const std::string& tool);  // where it is kept that this person knows it
+
+ private:
+  static QueltToolTour& Make();
+  void Build();
+  void Say();
+  void Next();
+  std::string tool_;
+  int at_ = 1;
+  Ref<::Label> title_, words_, step_;
+  Ref<QueltButton> next_;
+  Ref<Box> card_;
+};
+
+}  // namespace Quelt::Creator

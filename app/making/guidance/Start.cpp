@@ -1,0 +1,14 @@
+#include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/guidance/QueltToolTour.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Creator;
+
+void StartMakingGuidance(Start& start) {
+  start.Loaded(&QueltSceneCheck::Boot);
+  start.Loaded([] {
+    QueltEditRail::Opened->Listen(Action<const std::string&>(&QueltToolTour::FirstOpen));
+    CreatorModal::Hidden->Listen(Action<>(&QueltToolTour::Hide));
+  });
+}

@@ -1,0 +1,82 @@
+#include "app/making/toolbox/QueltSpawnGhost.h"
+
+#include "app/files/downloads/CacheSystem.h"
+#include "app/making/editing/EditGizmoDrag.h"
+#include "app/making/editing/EditSurfaceSnap.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/toolbox/QueltGhostBody.h"
+#include "app/making/toolbox/QueltSpawnLanding.h"
+#include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/EditBounds.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::Editing;
+using Quelt::Creator::CreatorEdit, Quelt::UI::QueltObjectKinds, Quelt::UI::QueltThemes;
+
+QueltSpawnGhost& QueltSpawnGhost::Make(const ToolBoxBTN& tile, const Own<Texture>& poster) {
+  Node& node = Scenes::Active().Add("QueltSpawnGhost");
+  node.Add<EditExcludeFromBounds>();
+  auto& ghost = node.Add<QueltSpawnGhost>();
+  ghost.spot_.size = QueltSpawnSizing::Target(&tile);
+  ghost.spot_.readable = TileSpawner::IsFlat(tile.objtype);
+  ghost.Embody(tile, poster);
+  node.SetActive(false);  // until it is known where
+  return ghost;
+}
+
+void QueltSpawnGhost::Embody(const ToolBoxBTN& tile, const Own<Texture>& poster) {
+  const QueltObjectKinds::Kind kind = QueltObjectKinds::OfTool(tile.objtype);
+  const Color colour = QueltObjectKinds::Colour(kind, QueltThemes::Current());
+  const bool model = kind == QueltObjectKinds::Kind::Model || kind == QueltObjectKinds::Kind::Environment;
+  CacheSystem* files = CacheSystem::Instance.Get();
+  const std::string path = model && files && !tile.link.empty() ? files->isFileExists(tile.link) : "";
+  QueltObjectKinds::Shape shape;
+  ToolBoxBTN plain = tile;
+  if (tile.builtinIndex >= 0) plain.link.clear();  // its file is that shape
+  if (!path.empty()) {
+    QueltGhostBody::Fill(Ref<Node>(node()), path, spot_.size, {this, [this](const Bounds& box) { box_ = box; }})
+        .Forget();
+  } else if (QueltObjectKinds::TryShape(&plain, shape)) {
+    box_ = QueltGhostBody::Solid(node(), shape, colour, spot_.size);
+  } else if (spot_.size > 0) {
+    box_ = QueltGhostBody::Panel(node(), poster, colour, spot_.size);
+    faces_ = !spot_.readable;  // the picture of something solid
+    if (faces_) box_ = {One * (spot_.size / -2), One * (spot_.size / 2)};
+  } else {
+    box_ = QueltGhostBody::Marker(node(), colour);
+  }
+}
+
+void QueltSpawnGhost::Aim(Vector2 pixel) {
+  const Camera* view = QueltViewer::Camera();
+  if (!view) return;
+  const Ray ray = view->Through(pixel);
+  const CreatorEdit::Surface met = CreatorEdit::Meet(ray, Reach, true);
+  EditPose pose{ray.At(Fallback), {}, One};
+  const Vector3 away{ray.direction.x, 0, ray.direction.z};
+  if (spot_.readable && away.LengthSquared() > 0.0001f) pose.Rotation = Quaternion::Looking(away.Unit());
+  spot_.onFloor.reset();
+  if (met) {
+    Vector3 point = met->point;
+    const QueltEditPresenter* editing = QueltEditPresenter::Instance.Get();
+    const bool steps = editing && EditSurfaceSnap::ToGrid() && met->normal.y > 0.7f;
+    if (steps) {
+      const float step = editing->Input().Handles.PositionStep;
+      point = {SnapTo(point.x, step), point.y, SnapTo(point.z, step)};
+    }
+    spot_.onFloor = point;
+    spot_.outwards = met->normal;
+    QueltSpawnLanding::Rest(pose, box_, point, met->normal);
+  }
+  spot_.pose = pose;
+  aimed_ = true;
+  if (!node().active()) node().SetActive(true);
+  node().SetPosition(pose.Position);
+  node().SetRotation(faces_ && away.LengthSquared() > 0.0001f ? Quaternion::Looking(away.Unit()) : pose.Rotation);
+}
+
+SpawnSpot QueltSpawnGhost::Spot() const { return spot_; }

@@ -1,0 +1,121 @@
+#include "app/making/topview/TopViewBar.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/editing/RightEdge.h"
+#include "app/making/panels/ObjectPanel.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/topview/QueltTopView.h"
+#include "app/room/QueltSharedHud.h"
+#include "base/Numbers.h"
+#include "engine/interface/controls/Slider.h"
+
+using namespace Quelt::Creator;
+using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+
+// From the last that one would miss to the first.
+constexpr const char* Spared[] = {"Title", "Map", "Rule0", "Out", "In", "CutWords", "Bar", "TurnLeft", "Grid"};
+
+void Rule(Node& row, std::string name) {
+  Image& line = Factory::Panel(row, std::move(name), ColorRole::Border, 0);
+  line.pointerTarget = false;
+  Factory::Size(line, 1, 26);
+}
+
+}  // namespace
+
+TopViewBar& TopViewBar::Build(QueltTopView& top) {
+  TopViewBar& bar = CreatorUI::Canvas("QueltTopViewBar", Order).node().Add<TopViewBar>();
+  bar.top_ = top;
+  Image& card = Factory::Panel(bar, "Card", ColorRole::Surface, 18);
+  card.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1});
+  bar.card_ = card.box();
+  Factory::Row(card, 8, {16, 10, 8, 8});
+  card.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  CreatorUI::Loose(Factory::Outline(card, "Edge", ColorRole::Border, 18));
+  bar.Fill(top);
+  bar.ShowCut();
+  bar.OnFrame();
+  return bar;
+}
+
+void TopViewBar::Fill(QueltTopView& top) {
+  Node& row = card_->node();
+  Image& map = CreatorUI::Icon(row, "map", 24, ColorRole::Accent);
+  map.node().name = "Map";
+  map.pointerTarget = false;
+  Label& title = CreatorUI::Label(row, "topview.title", TextRole::BodyStrong);
+  title.node().name = "Title";
+  title.SetWrap(false);
+  Factory::Size(title, -1, 28);
+  Rule(row, "Rule0");
+  const auto button = [&](const char* name, std::string_view icon, std::string_view tip, void (*press)(QueltTopView&)) {
+    return &CreatorUI::IconButton(row, name, icon, tip, {&top, [&top, press] { press(top); }}, ControlSize::Small,
+                                  ButtonVariant::Secondary);
+  };
+  button("Out", "remove", "topview.zoomOut.tip", [](QueltTopView& view) { view.Zoom(-2, view.Middle()); });
+  button("In", "add", "topview.zoomIn.tip", [](QueltTopView& view) { view.Zoom(2, view.Middle()); });
+  button("Fit", "fullscreen", "topview.fit.tip", [](QueltTopView& view) { view.FitAll(); });
+  button("TurnLeft", "rotate_left", "topview.turnLeft.tip", [](QueltTopView& view) { view.Turn(-90); });
+  button("TurnRight", "rotate_right", "topview.turnRight.tip", [](QueltTopView& view) { view.Turn(90); });
+  grid_ = button("Grid", "grid_on", "topview.grid.tip", [](QueltTopView& view) { view.ShowGrid(!view.GridShown()); });
+  Rule(row, "Rule1");
+  FillCut(top);
+  Rule(row, "Rule2");
+  CreatorUI::Button(row, "topview.exit", ButtonVariant::Primary, "view_in_ar",
+                    Action<>([] { QueltTopView::Set(false); }), ControlSize::Small, "topview.exit.tip");
+}
+
+void TopViewBar::FillCut(QueltTopView& top) {
+  Box& row = CreatorUI::Row(card_->node(), "Cut", 8, 36);
+  Quelt::UI::QueltTooltipTarget::Explain(&CreatorUI::Icon(row, "vertical_align_bottom", 22), "topview.cut.tip");
+  // Each step is seen: the value has one decimal.
+  const auto step = [&](float by) {
+    return Action<>(&top, [&top, by] { top.SetCut(Numbers::Round((top.Cut() + by) * 4) / 4); });
+  };
+  CreatorUI::IconButton(row, "CutDown", "remove", "topview.cutDown.tip", step(-QueltTopView::CutStep),
+                        ControlSize::Small);
+  Slider& bar = Factory::Slider(row, "Bar", top.Cut());
+  bar.SetRange(QueltTopView::LowestCut, QueltTopView::HighestCut);
+  Factory::Size(bar, DeviceManager::IsMobile() ? 90 : 170, 24);
+  bar.changed.Listen(Action<float>(&top, [&top](float metres) { top.SetCut(metres); }));
+  cut_ = bar;
+  CreatorUI::IconButton(row, "CutUp", "add", "topview.cutUp.tip", step(QueltTopView::CutStep), ControlSize::Small);
+  words_ = CreatorUI::Words(row, "", TextRole::BodySmall, ColorRole::TextSecondary);
+  words_->node().name = "CutWords";
+  words_->SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
+  Factory::Size(*words_, 64, 22);
+}
+
+void TopViewBar::ShowCut() {
+  cut_->SetQuietly(top_->Cut());
+  words_->SetText(QueltLoc::Get("topview.cut.value", {top_->Cut()}));
+}
+
+void TopViewBar::OnFrame() {
+  if (!top_) return;
+  if (grid_->selected() != top_->GridShown()) grid_->SetSelected(top_->GridShown());
+  Fit();
+}
+
+void TopViewBar::Fit() {
+  constexpr float Gap = 12, PanelLeft = 96;
+  const bool phone = DeviceManager::IsMobile();
+  const float growth = phone ? Quelt::UI::QueltSharedHud::Growth() : 1, screen = node().Get<Box>()->width();
+  const float left = PanelLeft * growth + (QueltInspectorTabs::Selected() && !phone ? ObjectPanel::Width : 0) + Gap;
+  // A phone has the panel of what is selected at the right.
+  const float panel =
+      phone && QueltInspectorTabs::Selected() ? Quelt::UI::QueltSharedHud::Corner(0).x + ObjectPanel::Width : 0;
+  const float right = std::max({RightEdge::Taken(), RightEdge::Side, panel}) + Gap;
+  const float space = (screen - left - right) / growth;
+  card_->SetAnchoredPosition({(left - right) / 2, -RightEdge::Top});
+  if (card_->node().localScale().x != growth) card_->node().SetLocalScale(One * growth);
+  if (std::exchange(space_, space) == space) return;
+  for (const char* piece : Spared) card_->node().Find(piece)->SetActive(true);
+  for (const char* piece : Spared) {
+    if (Layout::Preferred(*card_, 0) <= space) break;
+    card_->node().Find(piece)->SetActive(false);
+  }
+}

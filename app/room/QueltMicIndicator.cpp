@@ -1,0 +1,59 @@
+#include "app/room/QueltMicIndicator.h"
+
+#include "app/interface/kit/QueltSprites.h"
+#include "app/people/voice/PhotonRecorderManager.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+Image& Dot(QueltButton& button, ColorRole role) {
+  Image& dot = Factory::Panel(button, "Dot", role, 0);
+  dot.SetSprite(QueltSprites::Circle(8));
+  dot.pointerTarget = false;
+  dot.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-7, -7}).SetSize({8, 8});
+  Factory::Size(dot).SetIgnored(true);
+  return dot;
+}
+
+Image& Ring(QueltButton& button) {
+  constexpr float Size = 38;
+  Image& ring = Factory::Outline(button, "Level", ColorRole::Accent, Size / 2, 3);
+  ring.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({Size, Size});
+  Factory::Size(ring).SetIgnored(true);
+  ring.node().SetIndex(0);
+  return ring;
+}
+
+}  // namespace
+
+QueltMicIndicator& QueltMicIndicator::Build(QueltButton& live, QueltButton& muted) {
+  Node& bar = *live.node().parent();
+  return bar.Add<QueltMicIndicator>([&](QueltMicIndicator& made) {
+    made.live_ = live;
+    made.muted_ = muted;
+    made.ring_ = Ring(live);
+    made.liveDot_ = Dot(live, ColorRole::Success);
+    made.dot_ = Dot(muted, ColorRole::Danger);
+  });
+}
+
+void QueltMicIndicator::Paint() {
+  if (live_ && !live_->selected()) live_->SetSelected(true);
+}
+
+void QueltMicIndicator::OnFrame() {
+  const PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get();
+  const bool open = recorder && live_->node().shown() && recorder->GetVoiceStatus();
+  const float wanted = open ? std::max(recorder->VoiceLevel(), Least) : 0, step = Ease * Clock::RealDelta();
+  level_ += std::clamp(wanted - level_, -step, step);
+  const bool seen = level_ > 0.01f;
+  if (ring_->node().active() != seen) ring_->node().SetActive(seen);
+  if (!seen) return;
+  ring_->node().SetLocalScale(One * (1 + 0.32f * level_));
+  auto* themed = ring_->node().Get<QueltThemedImage>();
+  themed->opacity = 0.18f + 0.52f * Clamp01(level_);
+  themed->Apply();
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "base/Event.h"
+#include "engine/scene/Node.h"
+
+// Of the panels that share a room's screen one is open at a time: whichever opens closes the others. Features add
+// theirs; other things, such as the map, give way to them.
+class QueltOnePanel final : public Component {
+ public:
+  struct Panel {
+    std::string name;
+    std::function<bool()> isOpen;
+    Action<> close;
+  };
+  static void Add(Panel panel);  // for this room and all that follow; one of the same name takes the first one's place
+  static bool AnyOpen();
+  void OnLateFrame() override;
+
+ private:
+  std::vector<std::string> open_;  // at the last look
+};

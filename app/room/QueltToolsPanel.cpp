@@ -1,0 +1,98 @@
+#include "app/room/QueltToolsPanel.h"
+
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/room/QueltSharedHud.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+PerRun<std::vector<QueltToolsPanel::Tool>> tools;
+}
+
+void QueltToolsPanel::Add(Tool tool) {
+  auto same = std::ranges::find(*tools, tool.name, &Tool::name);
+  same == tools->end() ? tools->push_back(std::move(tool)) : void(*same = std::move(tool));
+}
+
+QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
+  constexpr char32_t CloseGlyph = 0xE5CD, NothingGlyph = 0xE429;
+  Image& card = Factory::Panel(screen, "ToolsCard", ColorRole::Surface, 16);
+  card.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({Width, 260});
+  card.node().SetActive(false);
+  Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
+  Factory::Column(card, 0);
+  card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });
+  QueltToolsPanel& panel = screen.Add<QueltToolsPanel>();
+  panel.card_ = card.box();
+
+  Box& head = Factory::Rect(card, "Head");
+  Factory::Row(head, 10, {18, 10, 8, 8});
+  Factory::Size(head, -1, 52, 1);
+  Factory::Size(Factory::Text(head, "Title", TextRole::Subheading, "tools.title", "", Align::MiddleLeft), -1, 26, 1);
+  Factory::IconButton(head, "HideLeftMenu", CloseGlyph, "common.close", ControlSize::Small, ButtonVariant::Ghost)
+      .clicked.Listen(Action<>(&panel, [&panel] { panel.Open(false); }));
+  Factory::Size(Factory::Divider(card, "HeadRule"), -1, 1, 1);
+  ScrollView& view = Factory::ScrollView(card, "Scroll View");
+  panel.view_ = view;
+  panel.list_ = view.content();
+  Factory::Column(*view.content(), 4, {10, 10, 10, 12}).SetExpand(true, false);
+
+  Box& nothing = Factory::Rect(*panel.list_, "Empty");
+  Factory::Column(nothing, 8, {0, 0, 18, 18}, Align::MiddleCenter);
+  Factory::Size(nothing, -1, 130);
+  Factory::Size(Factory::Icon(nothing, "Icon", NothingGlyph, 30, ColorRole::TextMuted), 36, 36);
+  Label& line = Factory::Text(nothing, "Line", TextRole::BodySmall, "tools.empty", "", Align::MiddleCenter);
+  line.node().Get<QueltThemedText>()->SetColor(ColorRole::TextMuted);
+  Factory::Size(line, 220, 46);
+  panel.nothing_ = nothing.node();
+  return panel;
+}
+
+void QueltToolsPanel::Toggle() {
+  if (Instance) Instance->Open(!IsOpen());
+}
+
+void QueltToolsPanel::Open(bool open) {
+  if (open == IsOpen()) return;
+  if (open) {
+    const float growth = QueltSharedHud::Growth();
+    const Node* opener = QueltSharedHud::Find(QueltSharedHud::Bar::Rail, "Tools");
+    const float down = opener ? -opener->Get<Box>()->rect().top() - opener->Get<Box>()->anchoredPosition().y : 0;
+    card_->SetAnchoredPosition(QueltSharedHud::Corner(100) +
+                               Vector2{(QueltSharedHud::Height + 14) * growth, -std::max(down, 0.0f) * growth});
+    card_->node().SetLocalScale(One * growth);
+  }
+  card_->node().SetActive(open);
+  OnFrame();
+}
+
+void QueltToolsPanel::AddRow(const Tool& tool) {
+  QueltButton& row = Factory::Button(*list_, tool.name, tool.key, ButtonVariant::Ghost, ControlSize::Medium, 0xE429);
+  row.ShowPicture(tool.icon);
+  QueltPanelParts::OnlyLayout<RowLayout>(row.node()).SetAlign(Align::MiddleLeft);
+  row.label->SetAlign(AlignX::Left, AlignY::Middle);
+  Factory::FillWidth(row.label->node());
+  row.clicked.Listen(Action<>(this, [this, press = tool.press] {
+    Open(false);
+    press();
+  }));
+}
+
+void QueltToolsPanel::OnFrame() {
+  if (!IsOpen()) return;
+  bool any = false;
+  for (const Tool& tool : *tools) {
+    const bool shown = !tool.shown || tool.shown();
+    any = any || shown;
+    Node* row = list_->node().Child(tool.name);
+    if (!row && shown) AddRow(tool);
+    if (row && row->active() != shown) row->SetActive(shown);
+  }
+  if (nothing_->active() == any) nothing_->SetActive(!any);
+  const float wanted = std::clamp(Layout::Preferred(*list_, 1), LowestList, HighestList);
+  Factory::Size(*view_, -1, wanted, 1);
+}

@@ -1,0 +1,201 @@
+#include "app/room/map/QueltMiniMap.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/people/moving/QueltPointerMode.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/QueltOnePanel.h"
+#include "app/room/QueltSharedHud.h"
+#include "app/room/map/MapBlip.h"
+#include "engine/interface/graphics/Masks.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float High = 40;  // metres above oneself that the camera hangs
+
+void Middle(Box& box, float size, Vector2 at = {}) {
+  box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(at).SetSize({size, size});
+}
+
+Image& Disc(Node& parent, std::string name, ColorRole role, float size, float opacity = 1) {
+  Image& disc = Factory::Panel(parent, std::move(name), role, 0);
+  disc.SetSprite(QueltSprites::Circle(Numbers::RoundToInt(size)));
+  disc.pointerTarget = false;
+  disc.node().Get<QueltThemedImage>()->opacity = opacity;
+  Middle(disc.box(), size);
+  return disc;
+}
+
+}  // namespace
+
+// ---- what it is made of
+
+QueltMiniMap& QueltMiniMap::Build(Node& screen) {
+  Box& root = Factory::Rect(screen, "Map");
+  const Vector2 corner = QueltSharedHud::Corner(BelowBar);
+  root.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-corner.x, corner.y}).SetSize({Diameter, Height});
+  root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
+  return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
+    map.root_ = root;
+    map.BuildDisc();
+    map.BuildMarks();
+    map.BuildControls();
+  });
+}
+
+void QueltMiniMap::BuildDisc() {
+  const auto top = [](Box& box) { box.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({}); };
+  Image& rim = Disc(*root_, "MapRim", ColorRole::BorderStrong, Diameter + 4);
+  rim.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, 2});
+  Image& ground = Disc(*root_, "background", ColorRole::SurfaceSunken, Diameter);
+  top(ground.box());
+  ground.node().Add<ShapeMask>();
+  disc_ = ground.box();
+  Box& view = Factory::Rect(ground, "RenderTexture");
+  Factory::Stretch(view);
+  picture_ = view.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  picture_->SetEnabled(false);
+  Box& marks = Factory::Rect(*root_, "MapChrome");
+  top(marks.SetSize({Diameter, Diameter}));
+  marks_ = marks;
+}
+
+void QueltMiniMap::BuildMarks() {
+  constexpr char32_t ArrowGlyph = 0xE5C7;
+  Image& north = Factory::Panel(*marks_, "North", ColorRole::Background, 9);
+  north.pointerTarget = false;
+  north.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -6}).SetSize({22, 19});
+  Label& letter = Factory::Text(north, "Letter", TextRole::Caption, "map.north", "", Align::MiddleCenter);
+  letter.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
+  letter.pointerTarget = false;
+  Factory::Stretch(letter.box());
+
+  Box& you = Factory::Rect(*marks_, "You");
+  Middle(you, 34);
+  you_ = you;
+  Disc(you, "Halo", ColorRole::Accent, 24, 0.3f);
+  Label& arrow = Factory::Icon(you, "Arrow", ArrowGlyph, 30, ColorRole::Accent);
+  arrow.pointerTarget = false;
+  arrow.node().SetLocalRotation(Quaternion::Euler({0, 0, 180}));  // its glyph points down
+  Middle(arrow.box(), 34, {0, 11});
+  Disc(you, "Edge", ColorRole::Background, 13);
+  Disc(you, "Dot", ColorRole::Accent, 10);
+}
+
+void QueltMiniMap::BuildControls() {
+  Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, 10);
+  bar.node().Get<QueltThemedImage>()->opacity = 0.92f;
+  bar.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize({112, 34});
+  Factory::Size(Factory::Outline(bar, "Edge", ColorRole::Border, 10)).SetIgnored(true);
+  Factory::Row(bar, 2, {4, 4, 0, 0}, Align::MiddleCenter);
+  const auto button = [&](const char* name, char32_t glyph, const char* tip, void (QueltMiniMap::*press)()) {
+    QueltButton& made = Factory::IconButton(bar, name, glyph, tip, ControlSize::Small);
+    Factory::Size(made, 32, 30);
+    made.icon->SetSize(17);
+    made.clicked.Listen(this, press);
+    return &made;
+  };
+  button("ZoomIn", 0xE145, "map.zoomIn", &QueltMiniMap::ZoomIn);
+  button("ZoomOut", 0xE15B, "map.zoomOut", &QueltMiniMap::ZoomOut);
+  fold_ = button("Fold", 0xE8F5, "map.hide", &QueltMiniMap::Fold);
+}
+
+// ---- what one does with it
+
+void QueltMiniMap::SetSize(float metres) {
+  size_ = std::clamp(metres, Closest, Furthest);
+  next_ = 0;
+}
+
+void QueltMiniMap::Fold() {
+  open_ = !open_;
+  for (const char* part : {"background", "MapRim", "MapChrome"}) root_->node().Child(part)->SetActive(open_);
+  for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(open_);
+  root_->SetSize({Diameter, open_ ? Height : FoldedHeight});
+  fold_->icon->SetText(open_ ? "\uE8F5" : "\uE55B");
+  fold_->node().Need<QueltTooltipTarget>().SetKey(open_ ? "map.hide" : "map.show");
+}
+
+// ---- what it shows
+
+// Whoever edits the space has a larger map, and panels have its place.
+bool QueltMiniMap::Seen() const {
+  return QueltSharedHud::IsShown() && !QueltPointerMode::IsEditing() && !QueltOnePanel::AnyOpen() &&
+         !DeviceManager::IsHeadset();
+}
+
+void QueltMiniMap::OnLateFrame() {
+  const PlayerNetworkSetup* person = PlayerNetworkSetup::Instance.Get();
+  const bool seen = person && Seen();
+  if (root_->node().active() != seen) root_->node().SetActive(seen);
+  if (!seen || !open_ || Clock::RealTime() < next_) return;
+  next_ = Clock::RealTime() + Every;
+  Take(person->node());
+  const float heading =
+      person->model() ? person->model()->rotation().ToEuler().y : person->node().rotation().ToEuler().y;
+  you_->node().SetLocalRotation(Quaternion::Euler({0, 0, -heading}));
+  PlaceMarks();
+}
+
+void QueltMiniMap::Take(const Node& person) {
+  if (!above_) {
+    above_ = node().AddChild("MapEye").Add<Camera>([](Camera& camera) {
+      camera.SetEnabled(false);  // it draws when it is told to
+      camera.clear = Camera::Clear::Color;
+      camera.background = QueltThemes::Current()->palette.surfaceSunken;
+      camera.flat = true;
+      camera.near = High - CutAbove;
+      camera.far = High + SeeBelow;
+      camera.drawsShadows = camera.drawsFog = false;
+      camera.layers = ~Layers::Mask({"UI", "NotInMap", "LocalAvatarHead", "LocalAvatarBody", "Player"});
+    });
+  }
+  const Canvas* canvas = Canvas::Of(node());
+  const int pixels = std::max(Numbers::RoundToInt(Diameter * root_->node().localScale().x * canvas->Scale()), 32);
+  if (!taken_ || taken_->width() != pixels) {
+    taken_ = Make<RenderTarget>(pixels, pixels, TargetOptions{.samples = 4});
+    above_->SetTarget(taken_);
+    picture_->SetSprite(Make<Sprite>(taken_));
+    picture_->SetEnabled(true);
+    seen_ = 0;
+  }
+  above_->size = size_;
+  above_->node().SetPosition(person.position() + Up * High);
+  above_->node().SetRotation(Quaternion::Euler({90, 0, 0}));
+  if (const uint64_t now = above_->Signature(); std::exchange(seen_, now) == now) return;
+  above_->Render();
+  Device::NoteChange();
+}
+
+void QueltMiniMap::PlaceMarks() {
+  size_t used = 0;
+  const Vector3 middle = above_->node().position();
+  for (const MapBlip* blip : MapBlip::Live()) {
+    const Vector3 way = blip->node().position() - middle;
+    const Vector2 at = Vector2{way.x, way.z} * (Diameter / 2 / size_);
+    const float size = Diameter * blip->sizeOnMap;
+    if (at.Length() > (Diameter - size) / 2) continue;
+    if (used == dots_.size()) {
+      Image& edge = Disc(*marks_, "Blip", ColorRole::Background, size + 4);
+      Image& dot = Disc(edge, "Dot", ColorRole::None, size);
+      dot.node().Get<QueltThemedImage>()->SetEnabled(false);
+      edge.node().SetIndex(0);
+      dots_.emplace_back(dot);
+    }
+    Image& dot = *dots_[used++];
+    dot.SetColor(blip->color);
+    Node& edge = *dot.node().parent();
+    edge.Get<Box>()->SetAnchoredPosition(at);
+    if (!edge.active()) edge.SetActive(true);
+  }
+  for (size_t i = used; i < dots_.size(); ++i) dots_[i]->node().parent()->SetActive(false);
+}
+
+void QueltMiniMap::OnDestroy() { taken_ = nullptr; }

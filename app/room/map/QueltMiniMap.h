@@ -1,0 +1,46 @@
+#pragma once
+#include "app/interface/widgets/QueltButton.h"
+#include "base/Only.h"
+#include "engine/render/Camera.h"
+
+// The round map at the upper right of a room: what is around oneself, seen from above, with a mark for everybody. A
+// camera takes its picture a few times a second, and only where something has changed.
+class QueltMiniMap final : public Component {
+ public:
+  static constexpr float Diameter = 176, Inset = 22, BelowBar = 100, Height = 222, FoldedHeight = 46;
+  static constexpr float CutAbove = 2.6f, SeeBelow = 14;  // metres over and under oneself that are seen
+  static constexpr float Across = 9, Step = 1.6f, Closest = 6, Furthest = 34;  // metres from the middle to its edge
+  static constexpr double Every = 0.08;                                        // seconds between two pictures
+  static inline Only<QueltMiniMap> Instance;
+  static bool Showing() { return Instance && Instance->open_ && Instance->Seen(); }
+
+  static QueltMiniMap& Build(Node& screen);
+  void ZoomIn() { SetSize(size_ - Step); }
+  void ZoomOut() { SetSize(size_ + Step); }
+  void Fold();
+  float size() const { return size_; }
+
+  void OnCreate() override { Instance = this; }
+  void OnLateFrame() override;
+  void OnDestroy() override;
+
+ private:
+  void BuildDisc();
+  void BuildMarks();
+  void BuildControls();
+  void SetSize(float metres);
+  bool Seen() const;
+  void Take(const Node& person);
+  void PlaceMarks();
+
+  Ref<Box> root_, disc_, marks_, you_;
+  Ref<Image> picture_;
+  Ref<Camera> above_;
+  Ref<Quelt::UI::QueltButton> fold_;
+  std::vector<Ref<Image>> dots_;
+  Own<RenderTarget> taken_;
+  float size_ = Across;
+  bool open_ = true;
+  double next_ = 0;
+  uint64_t seen_ = 0;
+};

@@ -1,0 +1,31 @@
+#include "app/interface/notices/QueltToasts.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/MainSceneUI.h"
+#include "app/room/WorldScene.h"
+#include "app/room/map/MapBlip.h"
+#include "app/room/map/QueltMiniMap.h"
+#include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
+
+namespace {
+
+// The person who plays here stands in the middle anyway.
+struct OthersOnMap final : Component {
+  void OnStart() override {
+    if (const auto* person = node().Get<PlayerNetworkSetup>(); person && !person->mine) MapBlip::AddBlip(node());
+  }
+};
+
+}  // namespace
+
+void StartRoomMap(Start& start) {
+  start.Loaded([] { Quelt::UI::QueltToasts::MapShown->Add(&QueltMiniMap::Showing); });
+  start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<OthersOnMap>(); }); });
+  start.Loaded([] {
+    AddToRooms([](Scene& scene) {
+      for (Node* root : scene.top().children()) {
+        if (root->Get<MainSceneUI>()) QueltMiniMap::Build(*root);
+      }
+    });
+  });
+}

@@ -1,0 +1,103 @@
+// What a room's screen offers beside the room: the map, the card of tools, the microphone.
+#include "app/people/moving/CameraOrbit.h"
+#include "app/room/QueltOnePanel.h"
+#include "app/room/QueltToolsPanel.h"
+#include "app/room/map/MapBlip.h"
+#include "app/room/map/QueltMiniMap.h"
+#include "tests/support/app/RoomScreen.h"
+
+namespace {
+
+struct RoomScreenTest : RoomScreen {
+  QueltMiniMap* map = nullptr;
+  void Open(DeviceManager::device device = DeviceManager::PC) {
+    Enter(device);
+    map = &QueltMiniMap::Build(MainSceneUI::Instance->node());
+    stage.Run(0.3);
+  }
+  int Marks() {
+    int count = 0;
+    for (const Node* mark : stage.Find("MapChrome").children()) count += mark->name == "Blip" && mark->active();
+    return count;
+  }
+};
+
+TEST_F(RoomScreenTest, TheMapMarksWhoIsNearAndKeepsItsBounds) {
+  Open();
+  ASSERT_TRUE(QueltMiniMap::Showing());
+  Node& friendly = stage.Add("Friend");
+  friendly.SetLocalPosition(player->position() + Right * 4);
+  MapBlip::AddBlip(friendly);
+  MapBlip::AddBlip(stage.Add("Far")).node().SetLocalPosition({60, 0, 0});
+  stage.Run(0.2);
+  EXPECT_EQ(Marks(), 1);
+  const Box& mark = *stage.Find("MapChrome/Blip").Get<Box>();
+  EXPECT_NEAR(mark.anchoredPosition().x, 4 * QueltMiniMap::Diameter / 2 / QueltMiniMap::Across, 1);
+  for (float size : {7.4f, 6.0f, 6.0f}) {
+    stage.Click("MapControls/ZoomIn");
+    EXPECT_NEAR(map->size(), size, 0.001f);
+  }
+  for (int i = 0; i < 30; ++i) map->ZoomOut();
+  EXPECT_EQ(map->size(), 34);
+  stage.Run(0.2);
+  EXPECT_EQ(Marks(), 1);
+  friendly.SetActive(false);
+  stage.Run(0.2);
+  EXPECT_EQ(Marks(), 0);
+}
+
+TEST_F(RoomScreenTest, TheMapGivesWayToPanelsAndComesBackAsItWas) {
+  Open();
+  stage.Click("MapControls/Fold");
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Find("Map/background").shown());
+  stage.Click("ToolRail/Tools");
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Find("Map").shown());
+  stage.Click("ToolsCard/Head/HideLeftMenu");
+  stage.Run(0.1);
+  EXPECT_TRUE(stage.Find("Map/MapControls/Fold").shown());
+  EXPECT_FALSE(stage.Find("Map/background").shown());
+  stage.Click("MapControls/Fold");
+  EXPECT_TRUE(stage.Find("Map/background").shown());
+}
+
+TEST_F(RoomScreenTest, OnePanelIsOpenAtATime) {
+  Open();
+  std::set<std::string> open{"First"};
+  for (const char* name : {"First", "Second", "Third"}) {
+    QueltOnePanel::Add(
+        {name, [&open, name] { return open.contains(name); }, Action<>([&open, name] { open.erase(name); })});
+  }
+  stage.Frame();
+  EXPECT_EQ(open.size(), 1u) << "none has opened since";
+  open.insert("Second");
+  stage.Frame();
+  EXPECT_EQ(open, std::set<std::string>{"Second"});
+  open = {"First", "Second", "Third"};  // the later in the list counts
+  stage.Frame();
+  EXPECT_EQ(open, std::set<std::string>{"Third"});
+}
+
+TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {
+  bool offered = false, pressed = false;
+  QueltToolsPanel::Add(
+      {"Browser", "public", "tools.title", Action<>([&] { pressed = true; }), [&] { return offered; }});
+  Open();
+  stage.Click("ToolRail/Tools");
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Has("ToolsCard/Scroll View/Viewport/Content/Browser"));
+  offered = true;
+  stage.Run(0.1);
+  stage.Click("ToolsCard/Scroll View/Viewport/Content/Browser");
+  EXPECT_TRUE(pressed);
+  EXPECT_FALSE(QueltToolsPanel::IsOpen());
+  stage.Click("ToolRail/Tools");
+  stage.Run(0.5);
+  const float before = CameraOrbit::Current()->DesiredDistance();
+  stage.Click("ToolsCard/Scroll View/Viewport/Content/ZoomIn");
+  stage.Run(0.1);
+  EXPECT_LT(CameraOrbit::Current()->DesiredDistance(), before);
+}
+
+}  // namespace
