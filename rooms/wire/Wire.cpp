@@ -20,6 +20,10 @@ enum Type : uint8_t {
   RotationType
 };
 
+// A place or a turn that is none would spoil whatever is moved by it for good: it reads as nothing.
+bool IsSomewhere(float sum) { return std::isfinite(sum); }
+bool IsTurn(float lengthSquared) { return std::abs(lengthSquared - 1) < 0.1f; }
+
 struct Putter {
   WireWriter& to;
   void operator()(std::monostate) { to.Byte(Null); }
@@ -175,11 +179,11 @@ RoomValue WireReader::Get() {
     case TableType: return GetTable();
     case VectorType: {
       float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>();
-      return Vector3{x, y, z};
+      return IsSomewhere(x + y + z) ? RoomValue(Vector3{x, y, z}) : RoomValue();
     }
     case RotationType: {
       float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>(), w = Fixed<float>();
-      return Quaternion{x, y, z, w};
+      return IsTurn(x * x + y * y + z * z + w * w) ? RoomValue(Quaternion{x, y, z, w}) : RoomValue();
     }
     default: Fail(); return RoomValue();
   }

@@ -45,6 +45,8 @@ PerRun<std::set<std::string>> noticed;        // pages of which it was said that
 
 // ---- the window
 
+bool CommandsManager::Covers() { return EditorShown() && Instance->canvas_ && Instance->canvas_->node().active(); }
+
 void CommandsManager::Toggle() {
   if (Instance) Instance->SetEditModeVisible(!EditorShown());
 }
@@ -334,7 +336,7 @@ void CommandsManager::Stop() { PageManager::Instance->StopCurrentPage(); }
 // ---- keys
 
 void CommandsManager::OnFrame() {
-  if (!shown_ || !canvas_->node().active()) return;
+  if (!Covers()) return;
   Scale();
   if (std::exchange(told_, kept()) != kept()) restated();
   if (FieldTyping::Active() || workspace_->dragging()) PageLockManager::TouchCurrentPage();

@@ -14,6 +14,7 @@ class CommandsManager final : public Component {
  public:
   static inline Only<CommandsManager> Instance;
   static bool EditorShown() { return Instance && Instance->shown_; }
+  static bool Covers();   // shown, and not standing aside
   static bool MayOpen();  // it needs a screen, and the right to write this scene's scripts
   static void Toggle();
   static inline PerRun<Event<Workspace&>> Built;  // what else lies on the page adds itself then

@@ -3,6 +3,7 @@
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
 #include "engine/scene/Program.h"
@@ -18,6 +19,7 @@ void StartBlocksWorkspace(Start& start) {
     BlockMenu::AddBasics();
     BlockMenu::Add(&CommandsManager::AddToMenu);
     Quelt::UI::QueltToasts::BarShown->Add(&CommandsManager::EditorShown);
+    QueltEditPresenter::covered->Add(&CommandsManager::Covers);
     PageHolds::Add(&CommandsManager::Hold);
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });
   });

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/making/editing/EditWorldInput.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/moving/QueltTouchFingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -28,7 +29,8 @@ void EditCameraDriver::SetHeld(bool held) {
 }
 
 void EditCameraDriver::OnFrame() {
-  if (mode_ != EditCameraMode::Fly || held_ || !IsListening || !view_ || glide_) return;
+  if (mode_ != EditCameraMode::Fly || held_ || !IsListening || !view_ || glide_ || QueltEditPresenter::IsCovered())
+    return;
   if (!EditTypingFocus::Active()) Fly();
   Look();
   Dolly();

@@ -1,6 +1,8 @@
 #include "app/making/editing/EditShortcuts.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
 
@@ -35,7 +37,11 @@ EditShortcut Pressed() {
   return None;
 }
 
-bool Editing(const Ref<EditSession>& session) { return session && session->IsEditing() && !EditTypingFocus::Active(); }
+// What is typed, or pressed in a dialog or a window over the space, is not meant for the things in it.
+bool Editing(const Ref<EditSession>& session) {
+  return session && session->IsEditing() && !EditTypingFocus::Active() && !UI::QueltHoldsFocus::Current() &&
+         !QueltEditPresenter::IsCovered();
+}
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include "app/making/editing/EditGizmoDrag.h"
 #include "app/making/editing/EditTarget.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -68,6 +69,8 @@ void Look(Vector3 from, Vector3 direction, float reach, const Node* ignore,
     const Node& thing = hit.collider->node();
     if (Dot(hit.normal, direction) >= 0 || (ignore && thing.IsBelow(*ignore)) || thing.Above<PlayerNetworkSetup>())
       continue;
+    // What a hand carries is no ground: it may be selected together with this one, and go where it goes.
+    if (const auto* carried = thing.Above<QueltNetworkTransform>(); carried && carried->IsHeld()) continue;
     const bool placed = thing.Above<IEditTarget>();
     if (hit.collider->trigger() && !placed) continue;
     const float distance = Distance(from, hit.point);

@@ -4,6 +4,7 @@
 #include "app/making/editing/EditHighlightCage.h"
 #include "app/making/editing/EditShortcuts.h"
 #include "app/people/pointing/QueltOutlineShell.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
 
 class TransformGizmo;
@@ -15,6 +16,9 @@ class QueltEditPresenter final : public Component {
   static QueltEditPresenter& Ensure();
   static inline Only<QueltEditPresenter> Instance;
   static bool IsEditing() { return Instance && Instance->Session().IsEditing(); }
+  // Whether a window lies over the space that has the keys and the mouse, such as that of the blocks.
+  static inline PerRun<AnyOf<>> covered;
+  static bool IsCovered() { return (*covered)(); }
 
   Quelt::Editing::EditSession& Session() const { return *session_; }
   Quelt::Editing::EditHistory& History() const { return *history_; }

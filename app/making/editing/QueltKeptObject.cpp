@@ -16,7 +16,14 @@ Task<Ref<Node>> QueltKeptObject::Restore(QueltKeptObject kept) {
   SceneMaker* maker = SceneMaker::Instance.Get();
   if (!maker) co_return nullptr;
   QueltRemovedObjects::Forget(kept.Id());
-  Ref<Node> made = co_await maker->SpawnSavedElement(std::shared_ptr<const IQueltRecord>(kept.record->Copy()), false);
+  Ref<Node> made;
+  try {
+    made = co_await maker->SpawnSavedElement(std::shared_ptr<const IQueltRecord>(kept.record->Copy()), false);
+  } catch (const Cancelled&) {
+    throw;
+  } catch (...) {  // whatever else comes back still does
+    LogEscaped("Bringing back an element", std::current_exception());
+  }
   QueltRemovedObjects::Forget(kept.Id());
   // Its record comes back from the room.
   constexpr double Patience = 5;

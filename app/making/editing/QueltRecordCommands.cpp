@@ -89,6 +89,10 @@ Task<> QueltSwapCommand::Swap(Own<QueltSwapCommand> command) {
     if (Clock::RealTime() - since > Patience) co_return;
     co_await NextFrame();
   }
-  const QueltKeptObject comes = std::exchange(command->other_, std::move(*goes));
-  co_await QueltKeptObject::Restore(comes);
+  const QueltKeptObject comes = command->other_;
+  if (co_await QueltKeptObject::Restore(comes)) {
+    command->other_ = std::move(*goes);
+  } else {
+    co_await QueltKeptObject::Restore(*goes);  // better than nothing
+  }
 }

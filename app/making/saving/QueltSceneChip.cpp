@@ -50,6 +50,7 @@ Task<bool> QueltSceneChip::AskToSave() {
 void QueltSceneChip::OnFrame() {
   if (!QueltEditPresenter::IsEditing()) return;
   EverEdited = true;
+  if (QueltEditPresenter::IsCovered()) return;
   if (!(Keyboard::Control() || Keyboard::Meta()) || Quelt::Editing::EditTypingFocus::Active()) return;
   const Key key = Keyboard::Printing("s");
   if (Keyboard::WentDown(key == Key::None ? Key::S : key)) QueltSceneChangesPanel::SaveShortcut();

@@ -119,6 +119,28 @@ TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
   }
 }
 
+TEST_F(Editor, NothingTakesABlockOutOfTheHandThatHoldsIt) {
+  Show({Named(Script("events_when_page_starts", {}, {Wait("a"), Wait("b")}), "hat"), Wait("x")});
+  Drag(At("b"), {900, 300});
+  const std::string apart = Shape();
+  const auto glide = [&](Vector2 from, Vector2 to, int finger) {
+    for (int i = 0; i <= 6; ++i) stage.Touch(Lerp(from, to, static_cast<float>(i) / 6), finger);
+  };
+  glide(At("b"), {1100, 500}, 0);
+  ASSERT_TRUE(workspace->dragging());
+  UndoRedoManager::Instance().Undo();
+  glide(At("x"), {700, 800}, 1);
+  stage.LiftFinger(1);
+  EXPECT_TRUE(workspace->dragging());
+  stage.LiftFinger(0);
+  stage.Run(0.1);
+  EXPECT_FALSE(workspace->dragging());
+  EXPECT_EQ(Shape(), apart);
+  EXPECT_LT((At("b") - Vector2{1100, 500}).Length(), 3);
+  for (int i = 0; i < 2; ++i) UndoRedoManager::Instance().Undo();
+  EXPECT_EQ(Shape(), "hat[a b] | x");
+}
+
 // Blocks are dragged about at random, onto whatever is there; then each step is taken back, and done again. Somebody
 // else who only hears of it has the same page all the time.
 TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {

@@ -2,12 +2,14 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/blocks/workspace/CommandsManager.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/EditGroupMove.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/EditShortcuts.h"
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/EditWorldInput.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/EditPivotAnchor.h"
 #include "app/space/elements/ElementText.h"
 #include "engine/scene/Clock.h"
@@ -221,6 +223,10 @@ TEST_F(HandlesTest, ThingsComeToRestOnSurfaces) {
   ExpectNear(placed.Position, {0, 0.513f, 0.5f}, "on the floor and on the grid");
   ExpectNear(placed.Rotation * Up, Up, "upright");
   EXPECT_FALSE(EditSnapPolicy::Settle({0, 1.2f, 0}, {}, cube, nullptr, 0, {}).Snapped);  // too high
+  auto& tray = floor.Add<QueltNetworkTransform>();
+  tray.SetHeld(true);
+  EXPECT_FALSE(EditSnapPolicy::Settle({0, 0.9f, 0}, {}, cube, nullptr, 0, {}).Snapped) << "it is carried along";
+  tray.SetHeld(false);
 
   placed = EditSnapPolicy::Settle({0, 3, 4.8f}, leaning, picture, nullptr, 0, Forward);
   EXPECT_TRUE(placed.Snapped);
@@ -307,9 +313,21 @@ TEST_F(HandlesTest, KeysActOnlyWhileEditingAndNudgeInSteps) {
   EXPECT_NEAR(steps[3] - steps[2], 1 / 12.0, 0.02);
   EXPECT_EQ(history->UndoCount(), 1u);
   ExpectNear(block.Pose().Position, {0, 0, 4.6f}, "to the viewer's right");
+
+  // The editor of blocks lies over the space: its Delete and its undo are not for the things behind it.
+  stage.Add("World").Add<PageManager>();
+  CommandsManager& blocks = stage.Add("Blocks").Add<CommandsManager>();
+  stage.Frame();
+  blocks.SetEditModeVisible(true);
+  stage.Press(Key::Delete);
+  stage.Press(Key::LeftControl, Key::Z);
+  EXPECT_EQ(fired.size(), 3u);
+  blocks.Close();
+  stage.Press(Key::Delete);
+  EXPECT_EQ(fired.size(), 4u);
   session->SetEditing(false);
   stage.Press(Key::Digit2);
-  EXPECT_EQ(fired.size(), 3u);
+  EXPECT_EQ(fired.size(), 4u);
 }
 
 TEST_F(HandlesTest, TheCameraFliesAndFrames) {

@@ -139,6 +139,17 @@ TEST_F(RecorderTest, CopiesAreOneEntryAndAReplacedOneComesBack) {
   EXPECT_EQ(history->Redo(), EditHistoryOutcome::Applied);
   EXPECT_TRUE(is("Lamp"));
   EXPECT_EQ(Ids().size(), 3u);
+
+  // A model that nobody finds any more: the one that took its place stays.
+  auto lost = std::make_shared<TPDocument>();
+  lost->randomNumber = "12";
+  lost->Type = "UnityObject";
+  lost->Titre = lost->Description = "Models/NoSuchModel";
+  QueltEditRecorder::Instance->Push(Make<QueltSwapCommand>(QueltKeptObject{lost}));
+  const Ref<RuntimeMadeObject> before(Element("12"));
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  EXPECT_TRUE(Until([&] { return !before && RuntimeMadeObject::WithId("12"); }));
+  EXPECT_TRUE(is("Lamp"));
 }
 
 TEST_F(RecorderTest, TheBarOfToolsChangesWhatIsSelected) {

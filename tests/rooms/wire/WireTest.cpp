@@ -50,6 +50,18 @@ TEST(Wire, EveryValueComesBackWithItsExactType) {
   EXPECT_NE(RoomValue(1), RoomValue(uint8_t{1}));
 }
 
+// A thing that was once put there could never be moved back.
+TEST(Wire, PlacesAndTurnsThatAreNoneReadAsNothing) {
+  const float none = std::numeric_limits<float>::quiet_NaN(), endless = std::numeric_limits<float>::infinity();
+  const RoomList sent{Vector3{0, none, 0}, Vector3{endless, 0, 0},    Quaternion{0, 0, 0, 0},
+                      Quaternion{},        Quaternion{none, 0, 0, 1}, Vector3{1e5f, 0, -1e5f}};
+  const std::string bytes = Written(sent);
+  WireReader reader(bytes);
+  const RoomValue back = reader.Get();
+  EXPECT_TRUE(reader.Whole());
+  EXPECT_EQ(back, RoomValue(RoomList{nullptr, nullptr, nullptr, Quaternion{}, nullptr, Vector3{1e5f, 0, -1e5f}}));
+}
+
 TEST(Wire, RefusesWhatIsNoValue) {
   std::string nested;
   for (int i = 0; i < 100000; ++i) nested += "\x0b\x01";

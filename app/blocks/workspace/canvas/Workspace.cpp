@@ -356,7 +356,10 @@ void Workspace::Put(BlockView::Chain blocks, const BlockSpot& spot) {
 
 // ---- edits
 
-bool Workspace::MayEdit() { return Instance && !PageHolds::Now() && PageLockManager::TryAcquireCurrentPage(); }
+// What is in the hand is put down first.
+bool Workspace::MayEdit() {
+  return Instance && !Instance->dragging() && !PageHolds::Now() && PageLockManager::TryAcquireCurrentPage();
+}
 
 void Workspace::TellPlace(const BlockView& block) {
   edited({.kind = BlockEdit::Move, .first = block.Guid, .last = ChainOf(block)->back()->Guid, .spot = SpotOf(block)});
@@ -530,7 +533,7 @@ void Workspace::Start(BlockStack& stack, PointerEvent& event) {
 }
 
 void Workspace::Follow(PointerEvent& event) {
-  if (!dragged_) return;
+  if (!dragged_ || !(dragEvent_ == &event)) return;  // another finger has nothing in its hand
   auto point = event.PointOn(*over_);
   if (!point) return;
   Vector2 at = *point - grab_;
@@ -548,7 +551,7 @@ void Workspace::Follow(PointerEvent& event) {
 }
 
 void Workspace::Drop(PointerEvent& event) {
-  if (!dragged_) return;
+  if (!dragged_ || !(dragEvent_ == &event)) return;
   Follow(event);
   BlockStack& stack = *dragged_;
   dragged_ = nullptr;
