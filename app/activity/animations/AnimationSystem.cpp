@@ -121,12 +121,16 @@ void AnimationSystem::OnFrame() {
   const double elapsed = Elapsed(), length = step ? AnimationStep::Lasts : animation->Length();
   const bool over = elapsed >= length && (step || !animation->isLoop);
   // Who comes long after its end finds the thing where the room says it is.
-  if (over && !*moved_) return Take(std::nullopt, false);
+  if (over && !*moved_) return End();
+  if (*moved_ && (*moved_)->personal() != personal_) *moved_ = nullptr;
   if (!*moved_) *moved_ = std::make_shared<MovedInStep>(node(), personal_);
   const auto* sync = node().Get<QueltNetworkTransform>();
   if (sync && sync->IsHeld()) return;
   Pose(std::min(elapsed, over ? length - 1e-4 : elapsed));
-  if (!over) return;
+  if (over) End();
+}
+
+void AnimationSystem::End() {
   if (personal_ || QueltCreatorNet::Decides())
     Tell(std::nullopt);
   else

@@ -45,6 +45,7 @@ class AnimationSystem final : public Component, public NamedAnimations {
   void Tell(std::optional<AnimationPlay> play);
   void Take(std::optional<AnimationPlay> play, bool personal);
   void Pose(double seconds);
+  void End();
   std::optional<Did> Difference(const std::optional<AnimationPlay>& next) const;
 
   Live<std::optional<AnimationPlay>> play_;

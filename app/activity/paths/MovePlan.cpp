@@ -4,6 +4,8 @@ namespace Quelt::Creator {
 
 namespace {
 
+constexpr float Most = 1e6f;  // metres or seconds; with more than that nothing can be measured
+
 // x, y, z, and what else is known of a place. One that is cut short is nowhere in particular.
 std::optional<std::array<float, 6>> ReadNumbers(const Json& from, JsonRules& rules) {
   std::array<float, 6> numbers{0, 0, 0, 0, 1, MoveState::NoFace};
@@ -11,7 +13,7 @@ std::optional<std::array<float, 6>> ReadNumbers(const Json& from, JsonRules& rul
   if (!from.is_array()) return rules.Fail("no list"), std::nullopt;
   for (size_t i = from.size() < 3 ? 3 : 0; i < std::min(from.size(), numbers.size()); ++i) {
     numbers[i] = from[i].is_number() ? from[i].get<float>() : NAN;
-    if (!std::isfinite(numbers[i])) return rules.Fail("no number"), std::nullopt;
+    if (!(std::abs(numbers[i]) <= Most)) return rules.Fail("no number"), std::nullopt;
   }
   return numbers;
 }

@@ -7,6 +7,7 @@
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/physics/MovedInStep.h"
+#include "engine/animation/Tween.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -19,7 +20,7 @@ constexpr double AfterTheEnd = 1e12;  // of any move
 // Slides a thing along without turning it, but for the way that it looks while it waits.
 class QueltMover::GlideMover final : public IMover {
  public:
-  static constexpr float UsualSpeed = 1.4f, TurnsPerSecond = 8;
+  static constexpr float UsualSpeed = 1.4f, TurnsPerSecond = 8, LastTurnSeconds = 0.4f;
   explicit GlideMover(Node& thing) : thing_(thing) {}
 
   float NormalSpeed() const override {
@@ -33,19 +34,27 @@ class QueltMover::GlideMover final : public IMover {
   void Began(bool personal) override { moved_.emplace(thing_, personal); }
 
   void Pose(const MovePlan::Pose& pose, float) override {
+    looks_ = std::nullopt;
     if (pose.waiting && pose.face != MoveState::NoFace) {
       const Vector3 now = thing_.rotation().ToEuler();
-      thing_.SetRotation(Slerp(thing_.rotation(), Quaternion::Euler({now.x, pose.face, now.z}),
-                               1 - std::exp(-TurnsPerSecond * Clock::Delta())));
+      looks_ = Quaternion::Euler({now.x, pose.face, now.z});
+      thing_.SetRotation(Slerp(thing_.rotation(), *looks_, 1 - std::exp(-TurnsPerSecond * Clock::Delta())));
     }
     thing_.SetPosition(pose.position);
   }
 
-  void Ended(bool) override { moved_.reset(); }
+  // Where it comes to rest it has only begun to turn. Whoever has it turns it to the end, and the others follow.
+  void Ended(bool personal) override {
+    moved_.reset();
+    const auto* sync = thing_.Get<QueltNetworkTransform>();
+    if (looks_ && (personal || !sync || sync->HasAuthority())) Tween::TurnTo(thing_, *looks_, LastTurnSeconds);
+    looks_ = std::nullopt;
+  }
 
  private:
   Node& thing_;
   std::optional<MovedInStep> moved_;
+  std::optional<Quaternion> looks_;
 };
 
 double QueltMover::Now() { return Multiplayer::Client().Seconds(); }
@@ -82,6 +91,7 @@ void QueltMover::Apply(std::optional<MoveState> next, bool personal) {
     finishedHere_ = false;
   }
   personal_ = personal;
+  finishedHere_ = finishedHere_ && Elapsed() >= plan_->Total();
   Wake();
   if (state.done) {
     // Where it has gone since, the room has said.
@@ -119,12 +129,13 @@ Task<> QueltMover::WaitFor(std::string id, Cancel cancel, float showWithin) {
 
 void QueltMover::OnFrame() {
   if (!*state_ || (*state_)->done) return Rest();
+  if (finishedHere_) return SayDone();
   if (Kept()) return;
   const double elapsed = Elapsed();
   PoseAt(elapsed);
   if (IsPaused()) return;
   TellStops(elapsed);
-  if (IsMoving() && !finishedHere_ && elapsed >= plan_->Total()) Finish();
+  if (IsMoving() && elapsed >= plan_->Total()) Finish();
 }
 
 // Who takes it into their hand stops it for everybody, and lets it go on when they let go.
@@ -155,12 +166,14 @@ void QueltMover::Finish() {
   Finished.Get()(node(), path, personal_);
   if (!*state_ || (*state_)->id != id) return;  // who heard it sent the thing on
   Stop(true);
-  MoveState done = **state_;
-  done.done = true;
-  if (personal_)
-    *state_ = std::move(done);
-  else if (QueltCreatorNet::Decides())
-    QueltMoves::Write(node(), done);
+  SayDone();
+}
+
+// For those who come later. Who decided may have left before saying so: then the next one does.
+void QueltMover::SayDone() {
+  if (!personal_ && !QueltCreatorNet::Decides()) return;
+  (*state_)->done = true;
+  if (!personal_) QueltMoves::Write(node(), MoveState(**state_));
 }
 
 void QueltMover::PoseAt(double seconds) {

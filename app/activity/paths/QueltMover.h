@@ -52,6 +52,7 @@ class QueltMover final : public Component {
   void PoseAt(double seconds);
   void TellStops(double seconds);
   void Finish();
+  void SayDone();
   bool Kept();  // in somebody's hand
 
   Live<std::optional<MoveState>> state_;

@@ -82,7 +82,7 @@ Task<std::string> QueltMoves::Follow(Ref<Node> thing, Ref<QueltPath> path, std::
   if (!thing || !path || path->block().stops.empty()) co_return "";
   const std::optional<ScriptRun> cause = run ? std::optional(*run) : std::nullopt;
   co_await UntilLetGo(thing);
-  if (!thing || !path) co_return "";
+  if (!thing || !path || path->block().stops.empty()) co_return "";
   MoveState state = Begin(*thing, MoveState::Follow);
   const PathBlock& block = path->block();
   state.path = path->Id();
@@ -162,7 +162,9 @@ void QueltMoves::Rewrite(QueltMover& mover, const MoveState& state) {
 
 void QueltMoves::Pause(Node& thing, std::optional<int32_t> holder) {
   auto* mover = thing.Get<QueltMover>();
-  if (!mover || !mover->IsMoving()) return;
+  // Who pauses what somebody holds wants it to stay so when it is let go.
+  const bool letGoOn = mover && mover->IsPaused() && mover->Current()->holder && !holder;
+  if (!mover || (!mover->IsMoving() && !letGoOn)) return;
   MoveState state = *mover->Current();
   state.paused = mover->Elapsed();
   state.holder = holder;

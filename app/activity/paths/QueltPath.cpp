@@ -188,10 +188,12 @@ bool StopsAt(const QueltPath& path, const std::string& point) {
 }  // namespace
 
 void QueltPaths::PointMoved(const QueltPoint& point) {
+  const auto* pose = point.node().Get<QueltNetworkTransform>();
+  const bool byPlay = pose && pose->IsDisplaced();
   for (QueltPath* path : All()) {
     if (!StopsAt(*path, point.Id())) continue;
     path->Rebuild();
-    path->FollowFirstStop();
+    if (!byPlay) path->FollowFirstStop();
   }
   Tell();
 }

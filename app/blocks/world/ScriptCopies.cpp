@@ -13,6 +13,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Numbers.h"
@@ -50,6 +51,9 @@ std::string KeyOf(const std::string& page, int32_t copy) {
   return std::string(ScriptCopies::Prefix) + page + "_" + std::to_string(copy);
 }
 
+// The records that were written here, and which elements they are of.
+PerRun<std::vector<std::pair<std::string, std::string>>> written;
+
 void HearLeft(int32_t) { ScriptCopies::AdoptOrphans(); }
 void HearStopped(const std::string& pageId) {
   if (ScriptAuthority::RunsRoomScripts()) ScriptCopies::RemoveAll(pageId);
@@ -72,7 +76,18 @@ void ScriptCopies::Remember(const std::string& pageId, const Node& copy, const N
   const NetView *view = SceneTargets::Networked(&copy), *from = source ? source->Get<NetView>() : nullptr;
   if (!view || view->id() == 0 || pageId.empty()) return;
   RoomValue value = from && from->id() != 0 ? RoomValue(from->id()) : RoomValue(true);
-  Multiplayer::Client().SetRoomProperties({{KeyOf(pageId, view->id()), value}});
+  const std::string key = KeyOf(pageId, view->id());
+  const auto* element = copy.Get<RuntimeMadeObject>();
+  RoomTable changes;
+  // Scripts may make and delete copies for hours.
+  std::erase_if(*written, [&](const auto& one) {
+    const bool gone = QueltRemovedObjects::IsGone(one.second);
+    if (gone) changes[one.first] = nullptr;
+    return gone;
+  });
+  changes[key] = value;
+  written->emplace_back(key, element ? element->objectApiID : "");
+  Multiplayer::Client().SetRoomProperties(changes);
 }
 
 bool ScriptCopies::IsCopy(int32_t view) {

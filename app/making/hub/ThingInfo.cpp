@@ -2,7 +2,9 @@
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
+#include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -37,22 +39,53 @@ void ThingInfo::HearRoom(const RoomTable& changed) {
 }
 
 void ThingInfo::HearInRoom(bool in) {
-  if (!QueltCreatorNet::Rejoined) waiting_.clear();
+  if (!QueltCreatorNet::Rejoined) told_.clear();
   if (!in) return;
   for (const auto& [key, text] : QueltCreatorNet::RoomInfoStartingWith(prefix_)) Take(key.substr(prefix_.size()), text);
 }
 
 void ThingInfo::TryAgain() {
-  for (const auto& [key, text] : std::map(waiting_)) Take(key, text);
+  std::vector<std::string> missing;
+  for (const auto& [key, told] : told_) {
+    if (!told.thing) missing.push_back(key);
+  }
+  for (const std::string& key : missing) {
+    const auto told = told_.find(key);
+    if (told == told_.end()) continue;
+    if (Find(key))
+      Take(key, std::string(told->second.text));
+    else
+      AwaitOrForget(key);
+  }
+}
+
+// Things that others have made are here some time before they are known by name.
+Task<> ThingInfo::TryLater(Ref<ThingInfo> info) {
+  if (std::exchange(info->triesLater_, true)) co_return;
+  co_await RealSeconds(0.5f);
+  if (!info) co_return;
+  info->triesLater_ = false;
+  info->TryAgain();
+}
+
+// What play has taken away doesn't come back, and scripts may make and take away things for hours.
+void ThingInfo::AwaitOrForget(const std::string& key) {
+  if (!QueltRemovedObjects::IsGone(key)) return TryLater(this).Forget();
+  if (QueltRemovedObjects::WasRemoved(key)) return;  // its makers may bring it back
+  told_.erase(key);
+  if (QueltCreatorNet::Decides()) QueltCreatorNet::SetRoomInfo(prefix_ + key, RoomValue());
 }
 
 void ThingInfo::Take(const std::string& key, const std::string& text) {
   Node* thing = Find(key);
-  if (thing || text.empty())
-    waiting_.erase(key);
+  if (text.empty())
+    told_.erase(key);
   else
-    waiting_[key] = text;
-  if (thing) heard_(*thing, text);
+    told_[key] = {text, thing};
+  if (thing)
+    heard_(*thing, text);
+  else if (!text.empty())
+    TryLater(this).Forget();
 }
 
 }  // namespace Quelt::Creator

@@ -2,12 +2,13 @@
 #include <map>
 
 #include "app/making/hub/QueltCreatorNet.h"
+#include "base/Task.h"
 #include "engine/scene/Node.h"
 
 namespace Quelt::Creator {
 
 // What the room knows of things in the space, beyond what their makers have set: a text for each, under a prefix of its
-// own. Who comes later hears it too, and it waits for things that come later than it.
+// own. Who comes later hears it too, and it waits for things that come later than it, or that are brought back.
 class ThingInfo final : public Object {
  public:
   using Heard = std::function<void(Node& thing, const std::string& text)>;  // empty: there is none any more
@@ -23,10 +24,17 @@ class ThingInfo final : public Object {
   void HearRoom(const RoomTable& changed);
   void HearInRoom(bool in);
   void TryAgain();
+  static Task<> TryLater(Ref<ThingInfo> info);
   void Take(const std::string& key, const std::string& text);
   std::string prefix_;
   Heard heard_;
-  std::map<std::string, std::string> waiting_;  // by the keys of things that aren't here
+  void AwaitOrForget(const std::string& key);
+  struct Told {
+    std::string text;
+    Ref<Node> thing;  // none: it isn't here
+  };
+  std::map<std::string, Told> told_;  // by the keys of things
+  bool triesLater_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -116,9 +116,15 @@ void QueltNetworkTransform::MarkDisplaced() {
 }
 
 void QueltNetworkTransform::SetDriven(bool driven) {
-  if (std::exchange(driven_, driven) == driven || driven) return;
+  driven_ += driven ? 1 : -1;
+  if (Driven()) return;
   Rest();
   settle_ = SettleTicks;
+}
+
+void QueltNetworkTransform::SetCarried(bool carried) {
+  carried_ += carried ? 1 : -1;
+  ApplyHeldToBody();
 }
 
 // ---- holding it
@@ -147,7 +153,7 @@ void QueltNetworkTransform::ApplyHeldToBody() {
     bodyKinematic_ = body_->kinematic();
   }
   body_->SetGravity(!held_ && bodyGravity_);
-  body_->SetKinematic(held_ || bodyKinematic_);
+  body_->SetKinematic(held_ || carried_ > 0 || bodyKinematic_);
 }
 
 // ---- saying where it is
@@ -218,7 +224,7 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
   }
   if (flags & HasScale) heard.Scale = values.Next<Vector3>(heard.Scale);
   if (HasAuthority() || KeepsOwnPose()) return;
-  if (driven_ && !(flags & Held)) return TakeHeld(false);
+  if (Driven() && !(flags & Held)) return TakeHeld(false);
   const EditPose home = AuthoredPose();
   if (flags & (HasPosition | HasScale)) {
     target_ = heard;

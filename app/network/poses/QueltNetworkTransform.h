@@ -33,8 +33,11 @@ class QueltNetworkTransform final : public Component {
   bool IsDisplaced() const { return tracker_.IsDisplaced(); }
   EditPose AuthoredPose() const { return tracker_.Resolve(Follows() ? target_ : EditPose::Of(node())); }
   // Every device moves it by itself and in step: nothing is said and nothing followed, unless somebody holds it.
-  bool Driven() const { return driven_; }
-  void SetDriven(bool driven);
+  bool Driven() const { return driven_ > 0; }
+  void SetDriven(bool driven);  // by each who drives it: once when they begin, once when they end
+  // The same for its body: it doesn't fall meanwhile, whoever takes it, lets it go or gets it.
+  void SetCarried(bool carried);
+  bool FallsWhenFree() const { return body_ && !bodyKinematic_; }
   // The room has said where it is, or it was moved here. What was saved of its pose is older.
   bool KnowsPose() const { return knowsPose_; }
 
@@ -73,7 +76,7 @@ class QueltNetworkTransform final : public Component {
   bool BelievesHome(const SentBy& by) const;
   void HearHome(bool displaced, const EditPose& home, const SentBy& by);
   bool InRoom() const;
-  bool InStep() const { return driven_ && !held_; }
+  bool InStep() const { return Driven() && !held_; }
   bool OwnerAway() const;
   void Adopt();
   void TellNewcomer(const RoomPlayer& player);
@@ -92,7 +95,8 @@ class QueltNetworkTransform final : public Component {
   Ref<Body> body_;
   Quelt::Editing::AuthoredPoseTracker tracker_;
   EditPose sent_, target_;
-  bool hasSent_ = false, hasTarget_ = false, arrived_ = false, moved_ = false, driven_ = false, knowsPose_ = false;
+  bool hasSent_ = false, hasTarget_ = false, arrived_ = false, moved_ = false, knowsPose_ = false;
+  int driven_ = 0, carried_ = 0;
   bool sentDisplaced_ = false, sentHeld_ = false, settleParity_ = false;
   int repeatState_ = 0, settle_ = 0;
   uint64_t heardAt_ = 0;                 // calls wait for the element's record, and may be older than the last stream

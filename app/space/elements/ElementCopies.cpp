@@ -16,7 +16,12 @@ Task<Ref<Node>> RuntimeMadeObject::CloneObjectAt(Vector3 place, bool byPlay) {
   SceneMaker* maker = SceneMaker::Instance.Get();
   if (!record || !maker) co_return nullptr;
   Ref<Node> made = co_await maker->SpawnSavedElement(record, false, byPlay);
-  if (auto* copy = made ? made->Get<RuntimeMadeObject>() : nullptr; copy && !byPlay) Placed.Get()(*copy);
+  auto* copy = made ? made->Get<RuntimeMadeObject>() : nullptr;
+  if (!copy) co_return made;
+  if (byPlay)
+    copy->objectApiID = record->randomNumber.value_or("");  // its record comes back later; its scripts begin now
+  else
+    Placed.Get()(*copy);
   co_return made;
 }
 

@@ -6,20 +6,24 @@
 
 MovedInStep::MovedInStep(Node& thing, bool personal)
     : thing_(thing), body_(thing.Get<Body>()), sync_(thing.Get<QueltNetworkTransform>()), personal_(personal) {
-  if (body_) {
+  if (!sync_) {
+    if (!body_) return;
     wasKinematic_ = body_->kinematic();
     body_->SetKinematic(true);
+    return;
   }
-  if (!sync_) return;
   sync_->PersonalPose = personal;
   sync_->MarkDisplaced();
+  sync_->SetCarried(true);
   if (!personal) sync_->SetDriven(true);
 }
 
 MovedInStep::~MovedInStep() {
-  if (thing_ && body_ && !wasKinematic_) {
-    QueltHull::BeforeFree(*thing_);
-    body_->SetKinematic(false);
+  if (thing_ && (sync_ ? sync_->FallsWhenFree() : body_ && !wasKinematic_)) QueltHull::BeforeFree(*thing_);
+  if (!sync_) {
+    if (body_ && !wasKinematic_) body_->SetKinematic(false);
+    return;
   }
-  if (sync_ && !personal_) sync_->SetDriven(false);
+  sync_->SetCarried(false);
+  if (!personal_) sync_->SetDriven(false);
 }

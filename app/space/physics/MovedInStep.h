@@ -11,6 +11,7 @@ class MovedInStep {
   MovedInStep(Node& thing, bool personal);
   MovedInStep(const MovedInStep&) = delete;
   ~MovedInStep();
+  bool personal() const { return personal_; }
 
  private:
   Ref<Node> thing_;

@@ -101,6 +101,20 @@ TEST_F(Animations, AreInStepForWhoComesLaterAndKeptWithTheThing) {
   EXPECT_EQ(saved.Lumieres[0].PositionX, "3") << "where its makers have put it";
 }
 
+// What everybody sees follows what one has seen alone: from then on it is in step again.
+TEST_F(Animations, AreEverybodysAgainAfterOneSawThemAlone) {
+  ASSERT_TRUE(space.Enter());
+  Give(Door(true));
+  auto& system = *Lamp().Get<AnimationSystem>();
+  const auto& pose = *Lamp().Get<QueltNetworkTransform>();
+  ASSERT_TRUE(system.Show("start", "Open", 0));
+  space.Until([] { return false; }, 0.2);
+  EXPECT_TRUE(pose.PersonalPose && !pose.Driven());
+  system.Play("Open");
+  space.Until([] { return false; }, 0.2);
+  EXPECT_TRUE(!pose.PersonalPose && pose.Driven());
+}
+
 TEST_F(Animations, ScriptsWaitForTheirEndAndHearOfIt) {
   ASSERT_TRUE(space.Enter());
   Give(Door());

@@ -6,9 +6,12 @@
 #include "app/activity/paths/QueltRouter.h"
 #include "app/activity/paths/RecordedWay.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Body.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
@@ -114,7 +117,8 @@ TEST(MoveState, IsReadWhateverPeersSend) {
   EXPECT_EQ(read->Write(), state.Write());
   EXPECT_EQ(read->stops[2].face, 90);
   EXPECT_FALSE(ReadJson(state.Write())->contains("paused"));
-  for (const char* text : {"", "what", R"({"stops":[["a",1,2]]})", R"({"lead":[[1e99,1,2]]})", R"({"t0":"x"})"})
+  for (const char* text : {"", "what", R"({"stops":[["a",1,2]]})", R"({"lead":[[1e99,1,2]]})",
+                           R"({"lead":[[1e38,1,2]]})", R"({"t0":"x"})"})
     EXPECT_FALSE(MoveState::Read(text)) << text;
   const auto brief = MoveState::Read(R"({"stops":[[1,2],[1,2,3]]})");
   ASSERT_TRUE(brief);
@@ -228,6 +232,44 @@ TEST_F(Ways, ScriptsSendThingsOffAndHearWhereTheyAre) {
   EXPECT_EQ(ValueReporters::Find("reporter_path_progress")(nullptr, "12"), 100);
 }
 
+TEST_F(Ways, WhatIsDeletedAndBroughtBackGoesOnItsWay) {
+  ASSERT_TRUE(space.Enter());
+  SendOff();
+  RuntimeMadeObject::WithId("12")->OnClickDelete();
+  ASSERT_TRUE(space.Until([] { return !RuntimeMadeObject::WithId("12"); }, 5));
+  QueltEditPresenter::Ensure().UndoOnce();
+  ASSERT_TRUE(space.Until([] { return RuntimeMadeObject::WithId("12") != nullptr; }, 10));
+  EXPECT_TRUE(space.Until([] { return QueltMover::Of(Lamp()).IsMoving(); }, 3));
+}
+
+// Its scripts begin before the room has said what it is.
+TEST_F(Ways, ACopyTravelsUnderOneName) {
+  ASSERT_TRUE(space.Enter());
+  TestPage page;
+  page.Run({Script("events_when_start_as_clone", {}, {Block("paths_follow", {{"target", "12"}, {"path", "Round"}})}),
+            AtStart({Block("control_create_clone", {{"target", "12"}})})});
+  const auto moves = [] { return QueltCreatorNet::RoomInfoStartingWith("mv."); };
+  ASSERT_TRUE(space.Until([&] { return !moves().empty(); }, 5));
+  RuntimeMadeObject* copy = RuntimeMadeObject::WithId(moves()[0].first.substr(3));
+  ASSERT_TRUE(copy) << moves()[0].first;
+  ASSERT_TRUE(space.Until([&] { return copy->MadeByPlay(); }, 5));
+  QueltMoves::Pause(copy->node());
+  space.Until([] { return false; }, 0.3);
+  EXPECT_EQ(moves().size(), 1u);
+}
+
+TEST_F(Ways, APathMayLoseItsStopsBeforeItIsTaken) {
+  ASSERT_TRUE(space.Enter());
+  auto* pose = Lamp().Get<QueltNetworkTransform>();
+  pose->SetHeld(true);
+  QueltMoves::Follow(Lamp(), *QueltPaths::Get("24"), "", 1, Audience::Everyone, nullptr, true).Forget();
+  QueltRecords::Write(*RuntimeMadeObject::WithId("24"), QueltPath::Kind, Json{{"name", "Empty"}});
+  ASSERT_TRUE(space.Until([] { return QueltPaths::Get("24")->block().stops.empty(); }, 5));
+  pose->SetHeld(false);
+  space.Until([] { return false; }, 0.6);
+  EXPECT_FALSE(QueltMover::Of(Lamp()).Current());
+}
+
 // Everybody finds a place of their own without asking the others.
 TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {
   ASSERT_TRUE(space.Enter());
@@ -249,6 +291,91 @@ TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {
   EXPECT_FALSE(QueltArrival::Choose(0, 1, true).point);
   Audience::Membership = [](const Audience& group, int32_t actor) { return group.Id == "teacher" && actor == 3; };
   EXPECT_EQ(QueltArrival::Choose(2, 3, true).point, point);
+}
+
+// ---- "12" is a lamp, which Lena sends off. Whoever is here first decides
+
+struct Together : ElementsTest {
+  Ref<Guest> lena;
+  Node& Furnished(bool lenaFirst = false) {
+    if (lenaFirst) {
+      Come();
+      PlaceAs(*lena, "SceneMaker/LightPrefab", "12", 3);
+    }
+    Enter();
+    Furnish();
+    EXPECT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && RuntimeMadeObject::WithId("12"); }));
+    if (!lenaFirst) Come();
+    return RuntimeMadeObject::WithId("12")->node();
+  }
+  void Come() {
+    lena = Meet("lena");
+    EXPECT_TRUE(Until([&] { return lena->In(); }));
+  }
+  void Say(const MoveState& state) { lena->client->SetRoomProperties({{"mv.12", state.Write()}}); }
+  static MoveState To(Vector3 place, float seconds) {
+    MoveState state;
+    state.kind = MoveState::GoTo;
+    state.t0 = QueltMover::Now();
+    state.speed = 10 / seconds;
+    state.lead = {{place - Vector3{10, 0, 0}}, {place}};
+    return state;
+  }
+};
+
+TEST_F(Together, AMoveIsOverThoughWhoDecidesHasLeft) {
+  Node& lamp = Furnished(true);
+  Say(To({5, 1, 0}, 0.3f));
+  ASSERT_TRUE(Until([&] { return lamp.position().x == 5; }, 5));
+  CatchUp();
+  EXPECT_FALSE(QueltMover::Of(lamp).Current()->done) << "she has yet to say so";
+  lena->client->Leave();
+  ASSERT_TRUE(Until([&] { return QueltMover::Of(lamp).Current()->done; }, 5));
+  EXPECT_TRUE(
+      Until([] { return QueltCreatorNet::RoomInfo("mv.12").find("\"done\":true") != std::string_view::npos; }, 5));
+}
+
+TEST_F(Together, WhatScriptsDeleteLeavesNothingBehind) {
+  Node& lamp = Furnished();
+  Say(To({5, 1, 0}, 600));
+  ASSERT_TRUE(Until([&] { return QueltMover::Of(lamp).IsMoving(); }, 5));
+  SceneTargets::DeleteAsync(lamp, {}).Forget();
+  EXPECT_TRUE(Until([] { return QueltCreatorNet::RoomInfo("mv.12").empty(); }, 5));
+}
+
+TEST_F(Together, AThingDoesNotFallWhileItTravels) {
+  Node& lamp = Furnished();
+  auto& pose = *lamp.Get<QueltNetworkTransform>();
+  const Body& body = *lamp.Get<Body>();
+  Say(To({5, 1, 0}, 600));
+  ASSERT_TRUE(Until([&] { return QueltMover::Of(lamp).IsMoving(); }, 5));
+  pose.RememberBodyState(true, false);  // as when it changes hands
+  EXPECT_TRUE(body.kinematic());
+  pose.SetHeld(true);
+  pose.SetHeld(false);
+  EXPECT_TRUE(body.kinematic());
+  QueltMoves::Clear(lamp);
+  EXPECT_TRUE(Until([&] { return !body.kinematic(); }, 5));
+}
+
+TEST_F(Together, AThingLooksAsItWasToldWhenItHasCome) {
+  Node& lamp = Furnished();
+  QueltMoves::GoTo(lamp, {3, 0, 3}, {.seconds = 0.2f, .face = 20}, Audience::Everyone, nullptr).Forget();
+  EXPECT_TRUE(Until([&] { return std::abs(lamp.rotation().ToEuler().y - 20) < 0.5f; }, 3))
+      << lamp.rotation().ToEuler().y;
+}
+
+TEST_F(Together, WhatAScriptPausesStaysSoWhenItIsLetGo) {
+  Node& lamp = Furnished();
+  auto& pose = *lamp.Get<QueltNetworkTransform>();
+  Say(To({5, 1, 0}, 600));
+  ASSERT_TRUE(Until([&] { return pose.HasAuthority() && QueltMover::Of(lamp).IsMoving(); }, 5));
+  pose.SetHeld(true);
+  ASSERT_TRUE(Until([&] { return QueltMover::Of(lamp).IsPaused(); }, 5));
+  QueltMoves::Pause(lamp);
+  pose.SetHeld(false);
+  Until([] { return false; }, 0.5);
+  EXPECT_TRUE(QueltMover::Of(lamp).IsPaused());
 }
 
 TEST(RecordedWay, KeepsItsCorners) {

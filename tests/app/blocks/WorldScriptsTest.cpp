@@ -507,6 +507,21 @@ TEST_F(WorldScripts, CopyThings) {
   EXPECT_TRUE(RuntimeMadeObject::WithId("11"));
 }
 
+TEST_F(WorldScripts, LeaveNoTraceOfCopiesThatAreGone) {
+  Enter();
+  Open({Script("events_when_start_as_clone", {}, {Count("turns"), Block("control_delete_clone", {{"target", ""}})}),
+        AtStart({Block("control_repeat", {{"count", 6}},
+                       {{Block("control_create_clone", {{"target", "11"}}),
+                         Block("control_wait_seconds", {{"seconds", 0.4}})}})})});
+  Variable& turns = *PageManager::Instance->GetPage("Page")->VariablesManager->GetVariableByKey("turns");
+  ASSERT_TRUE(Until([&] { return turns.Int() == 6; })) << turns.Int();
+  CatchUp();
+  int known = 0;
+  for (const auto& [key, _] : Multiplayer::Client().room()->properties)
+    known += key.text() && key.text()->starts_with(ScriptCopies::Prefix);
+  EXPECT_LE(known, 2);
+}
+
 TEST_F(WorldScripts, GoOnWithCopiesOfWhoLeaves) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
