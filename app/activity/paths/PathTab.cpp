@@ -372,7 +372,10 @@ void PathTab::AddStopTools(Node& page) {
   CreatorUI::Button(row, "paths.stop.delete", ButtonVariant::Danger, "delete",
                     {this, [this] {
                        const int gone = stop_;
-                       Change([&](PathBlock& changed) { changed.stops.erase(changed.stops.begin() + gone); });
+                       Change([&](PathBlock& changed) {
+                         if (gone < static_cast<int>(changed.stops.size()))
+                           changed.stops.erase(changed.stops.begin() + gone);
+                       });
                        OpenStop(*feature(), -1);
                      }});
 }
