@@ -103,6 +103,12 @@ void PathTab::ChangeStop(F change, bool rebuild) {
       rebuild);
 }
 
+// A preview may end by itself.
+std::string PathTab::Said(const RuntimeMadeObject& object) const {
+  const auto* path = object.node().Get<QueltPath>();
+  return FeatureTab::Said(object) + (path && QueltPathPreview::IsRunning(*path) ? ">" : "");
+}
+
 void PathTab::Show(Node& page, QueltPath& path) {
   if (open_ && !(open_ == &path)) open_->Highlight(-1);
   open_ = path;

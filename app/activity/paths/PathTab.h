@@ -13,6 +13,7 @@ class PathTab final : public FeatureTab<QueltPath> {
   bool HidesPhysics(const RuntimeMadeObject&) const override { return true; }
   void Tick(RuntimeMadeObject& object) override;
 
+  std::string Said(const RuntimeMadeObject& object) const override;
   static void OpenStop(QueltPath& path, int stop);  // -1: the path itself
   static float WalkTime(const QueltPath& path);     // seconds, with its waits
   static std::string Meta(const StopDef& stop);     // what is special about it
