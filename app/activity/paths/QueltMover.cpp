@@ -66,6 +66,15 @@ double QueltMover::Elapsed() const {
 
 float QueltMover::Progress() const { return !*state_ ? 0 : (*state_)->done ? 1 : plan_->Progress(Elapsed()); }
 
+std::optional<float> QueltMover::Lift() const {
+  constexpr float Near = 0.5f;
+  if (!*state_) return std::nullopt;
+  const MovePlan::Pose pose = plan_->At((*state_)->done ? AfterTheEnd : Elapsed());
+  const float lift = (*state_)->lift;
+  return pose.step && Distance(pose.position + Up * lift, node().position()) < Near ? std::optional(lift)
+                                                                                    : std::nullopt;
+}
+
 IMover& QueltMover::Driver() {
   if (auto* own = node().Get<IMover>()) return *own;
   if (!*glide_) glide_ = std::make_shared<GlideMover>(node());

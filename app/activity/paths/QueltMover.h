@@ -36,6 +36,7 @@ class QueltMover final : public Component {
   bool personal() const { return personal_; }
   float Progress() const;
   double Elapsed() const;
+  std::optional<float> Lift() const;  // above its way; none where something else has moved it since
   IMover& Driver();
 
   void Apply(std::optional<MoveState> next, bool personal);

@@ -36,17 +36,24 @@ std::vector<MoveState::Place> Rounded(const std::vector<Vector3>& places) {
   return rounded;
 }
 
-// How high it floats. Who walks stands on the ground by themselves.
-float Lift(const Node& thing) {
-  if (thing.Get<IMover>()) return 0;
-  return std::max(0.0f, thing.position().y - QueltMoves::Ground(thing.position(), &thing).y);
+// Where it begins, and how high it floats above that. Who walks stands on the ground by themselves; what has come
+// somewhere keeps its height above its way: so a lift goes down again as far as it went up.
+Vector3 Start(Node& thing, MoveState& state) {
+  const Vector3 here = thing.position();
+  const bool walks = thing.Get<IMover>();
+  if (const std::optional<float> lift = walks ? std::nullopt : QueltMover::Of(thing).Lift()) {
+    state.lift = *lift;
+    return here - Up * *lift;
+  }
+  const Vector3 ground = QueltMoves::Ground(here, &thing);
+  if (!walks) state.lift = std::max(0.0f, here.y - ground.y);
+  return ground;
 }
 
 MoveState Begin(Node& thing, const char* kind) {
   MoveState state;
   state.kind = kind;
   state.speed = QueltMover::Of(thing).Driver().NormalSpeed();
-  state.lift = Lift(thing);
   state.t0 = QueltMover::Now();
   return state;
 }
@@ -108,7 +115,7 @@ Task<std::string> QueltMoves::Follow(Ref<Node> thing, Ref<QueltPath> path, std::
                            stop.pace > 0 ? std::clamp(stop.pace, 0.25f, 3.0f) : 1,
                            path->FaceAngle(stop)});
   }
-  std::vector<Vector3> lead{Ground(thing->position(), thing.Get())};
+  std::vector<Vector3> lead{Start(*thing, state)};
   for (Vector3 place : QueltRouter::Route(lead.front(), places[first])) lead.push_back(place);
   state.lead = Rounded(lead);
   Send(*thing, state, audience, cause ? &*cause : nullptr);
@@ -120,7 +127,7 @@ Task<std::string> QueltMoves::GoTo(Ref<Node> thing, Vector3 place, Way way, Audi
   if (thing) co_await UntilLetGo(thing);
   if (!thing) co_return "";
   MoveState state = Begin(*thing, MoveState::GoTo);
-  std::vector<Vector3> lead{Ground(thing->position(), thing.Get())};
+  std::vector<Vector3> lead{Start(*thing, state)};
   for (Vector3 next : QueltRouter::Route(lead.front(), place)) lead.push_back(next);
   if (Distance(lead.back(), place) > Same) lead.push_back(place);
   state.pace = way.pace;

@@ -242,6 +242,19 @@ TEST_F(Ways, WhatIsDeletedAndBroughtBackGoesOnItsWay) {
   EXPECT_TRUE(space.Until([] { return QueltMover::Of(Lamp()).IsMoving(); }, 3));
 }
 
+TEST_F(Ways, ALiftGoesDownAsFarAsItWentUp) {
+  ASSERT_TRUE(space.Enter());
+  Lamp().Get<QueltNetworkTransform>()->MoveTo({0, 1, 2}, {}, One);
+  const Vector3 below = Lamp().position(), floor = QueltMoves::Ground(below, &Lamp());
+  ASSERT_GT(below.y, floor.y) << "it floats above a floor";
+  for (const float up : {3.0f, 0.0f}) {
+    QueltMoves::GoTo(Lamp(), floor + Up * up, {.seconds = 0.3f}, Audience::Everyone, nullptr).Forget();
+    EXPECT_TRUE(space.Until([&] { return std::abs(Lamp().position().y - below.y - up) < 0.01f; }, 3))
+        << Lamp().position().y - below.y;
+    ASSERT_TRUE(space.Until([] { return QueltMover::Of(Lamp()).Current()->done; }, 3));
+  }
+}
+
 // Its scripts begin before the room has said what it is.
 TEST_F(Ways, ACopyTravelsUnderOneName) {
   ASSERT_TRUE(space.Enter());
