@@ -95,12 +95,13 @@ Task<> PageStateLoader::Load(std::string pageId) {
   Replay();
 }
 
-Task<> PageStateLoader::FetchLive(std::string pageId) {
+Task<> PageStateLoader::FetchLive(std::string pageId, int64_t version) {
   if (loading_.contains(pageId)) co_return;
   loading_[pageId] = Task<>();
   Task<> load = LoadLive(pageId);
   if (!load.Done()) loading_[pageId] = load;
   co_await load;
+  if (!Ended()) co_await Fetch(pageId, version);  // nobody may have answered
 }
 
 Task<> PageStateLoader::LoadLive(std::string pageId) {
@@ -184,7 +185,7 @@ void PageStateLoader::ProcessVersionManifest(const VersionManifest& theirs) {
       continue;
     }
     bool behind = author && listed.Seq > ours;
-    (behind ? FetchLive(listed.PageId) : Fetch(listed.PageId, listed.Version)).Forget();
+    (behind ? FetchLive(listed.PageId, listed.Version) : Fetch(listed.PageId, listed.Version)).Forget();
   }
   if (!theirs.Ready) return;
   for (const Own<PageData>& page : std::vector(manager.Pages())) {

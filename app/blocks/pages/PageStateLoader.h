@@ -29,8 +29,8 @@ class PageStateLoader final : public Component {
   bool IsLoading(const std::string& pageId) const { return StateOf(pageId) == PageLoadState::Loading; }
   // Ends when we have this version or know that we can't; asks once, however many wait for it.
   Task<> Fetch(std::string pageId, int64_t version);
-  // The page as the others have it now. What was done to ours and isn't saved goes.
-  Task<> FetchLive(std::string pageId);
+  // The page as the others have it now, or at least this version of it. What was done to ours and isn't saved goes.
+  Task<> FetchLive(std::string pageId, int64_t version = 0);
 
   // What somebody else did to a page, or to all of them: at once, or in its turn when the page is here and the room has
   // told what we missed.
