@@ -77,14 +77,8 @@ TEST_F(Authors, SeeWhatTheOthersDo) {
   EXPECT_EQ(nora.Answer(), "his");
   EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b]"; }));
   EXPECT_EQ(There(nora, "take Door"), "somebody else's");
-<<<<<<< HEAD
   EXPECT_TRUE(PageLockManager::Instance->IsLockedByMe("Door"));
   EXPECT_TRUE(Until([] { return PageLockManager::Instance->IsLockedByOther("Lamp"); }));
-=======
-  EXPECT_TRUE(Until([] {
-    return PageLockManager::Instance->IsLockedByMe("Door") && PageLockManager::Instance->IsLockedByOther("Lamp");
-  }));
->>>>>>> fff810c (Who comes to a page that somebody edits has at least what is saved of it)
   UndoRedoManager::Instance().Undo();
   EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a]"; }));
   UndoRedoManager::Instance().Redo();
