@@ -1,7 +1,6 @@
 #include "app/room/QueltToolsPanel.h"
 
 #include "app/interface/widgets/QueltButton.h"
-#include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
 
@@ -73,7 +72,7 @@ void QueltToolsPanel::Open(bool open) {
 void QueltToolsPanel::AddRow(const Tool& tool) {
   QueltButton& row = Factory::Button(*list_, tool.name, tool.key, ButtonVariant::Ghost, ControlSize::Medium, 0xE429);
   row.ShowPicture(tool.icon);
-  QueltPanelParts::OnlyLayout<RowLayout>(row.node()).SetAlign(Align::MiddleLeft);
+  Factory::FillWidth(row.node());
   row.label->SetAlign(AlignX::Left, AlignY::Middle);
   Factory::FillWidth(row.label->node());
   row.clicked.Listen(Action<>(this, [this, press = tool.press] {

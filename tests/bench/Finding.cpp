@@ -52,7 +52,8 @@ MEASURE("objects.list", "ms") {
                       ObjectsLister::Toggle();
                       hall.stage.Frame();
                     }));
-    Expect(hall.stage.Has("ObjectsLister/Card/List/Viewport/Content/Thing 0"), "The list is empty");
+    const Node& rows = hall.stage.Find("ObjectsLister/Card/List/Viewport/Content");
+    Expect(!rows.children().empty() && rows.children()[0]->name == "Thing 0", "The list is empty");
   }
   return best * 1000;
 }

@@ -77,9 +77,7 @@ PICTURE("finding") {
     mila.Run(2);
     mila.stage.Click("ToolRail/Edit");
     mila.Run(1);
-    mila.stage.TypeInto("ToolBox/Card/Search/Field/Box", "armchair");
-    mila.Run(0.5);
-    const Vector2 tile = mila.stage.Reach(mila.stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Armchair"));
+    const Vector2 tile = mila.stage.Reach(mila.stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Cube"));
     mila.stage.MoveMouse(tile);
     mila.stage.HoldMouse(true);
     for (float share : {0.1f, 0.4f, 0.7f, 1.0f})

@@ -80,9 +80,10 @@ QueltToasts& QueltToasts::Ensure() {
 }
 
 void QueltToasts::Place() {
-  const float below = DeviceManager::IsMobile() ? 112 : 92;  // bars are higher for fingers
+  const bool phone = DeviceManager::IsMobile();
+  const float below = phone ? 112 : 92, beside = phone ? 302 : 214;  // bars and maps are larger for fingers
   stack_->SetSize(0, besideMap_ ? 440 : 460)
-      .SetAnchoredPosition({besideMap_ ? -214.0f : -28.0f, belowBar_ ? -below : -28.0f});
+      .SetAnchoredPosition({besideMap_ ? -beside : -28.0f, belowBar_ ? -below : -28.0f});
 }
 
 void QueltToasts::Raise(const Wanted& wanted) {

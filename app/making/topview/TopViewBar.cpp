@@ -16,7 +16,7 @@ using Factory = Quelt::UI::QueltUIFactory;
 namespace {
 
 // From the last that one would miss to the first.
-constexpr const char* Spared[] = {"Title", "Map", "Rule0", "Out", "In", "CutWords", "Bar", "TurnLeft", "Grid"};
+constexpr const char* Spared[] = {"Title", "Map", "Out", "In", "CutWords", "Bar", "TurnLeft", "Grid"};
 
 void Rule(Node& row, std::string name) {
   Image& line = Factory::Panel(row, std::move(name), ColorRole::Border, 0);
@@ -118,4 +118,5 @@ void TopViewBar::Fit() {
     if (Layout::Preferred(*card_, 0) <= space) break;
     card_->node().Find(piece)->SetActive(false);
   }
+  card_->node().Find("Rule0")->SetActive(card_->node().Find("Map")->active());
 }
