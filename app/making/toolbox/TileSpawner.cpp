@@ -2,6 +2,7 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltFlatFace.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -218,7 +219,8 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
     lands.outwards = spot.outwards;
     lands.settles = !spot.pose;
   }
-  CreatorEdit::SelectNew(made).Forget();
+  // On a phone its panel would take the place of the toolbox, from which one goes on placing.
+  if (!DeviceManager::IsMobile()) CreatorEdit::SelectNew(made).Forget();
   co_return made;
 }
 

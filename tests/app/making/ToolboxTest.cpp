@@ -1,5 +1,7 @@
 // What is put into a space from the toolbox.
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -216,6 +218,25 @@ TEST_F(ToolboxTest, ADraggedTileLandsWhereItsGhostStood) {
   const Vector3 hung = drag(floor + ahead * 1.9f + Up * 1.5f).center();
   EXPECT_NEAR(Dot(hung - floor, ahead), 1.4f, 0.05f);
   EXPECT_NEAR(hung.y - floor.y, 1.5f, 0.1f);
+}
+
+TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
+  Open();
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  ScenePermissionService::Instance().allowForMobile = true;
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock::Make();
+  stage.Run(0.3);
+  const size_t before = RuntimeMadeObject::All->size();
+  for (size_t placed = 1; placed <= 5; ++placed) {
+    ASSERT_TRUE(QueltSpawnDock::IsOpen()) << placed;
+    const Vector2 tile = stage.Reach(stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Cube")),
+                  to = Screen::Size() * Vector2{0.2f + 0.08f * static_cast<float>(placed), 0.4f};
+    for (float share : {0.0f, 0.1f, 0.5f, 0.8f, 1.0f}) stage.Touch(Lerp(tile, to, share));
+    stage.LiftFinger();
+    ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->size() == before + placed; }));
+    Until([] { return false; }, 1);
+  }
 }
 
 // From above there is nothing to be seen of them.
