@@ -46,6 +46,7 @@ void AutoSaveManager::MarkDirty(const std::string& pageId) {
   if (pageId.empty() || readOnly_) return;
   Page& page = pages_[pageId];
   page.edited = Clock::RealTime();
+  page.edit = ++edits_;
   page.parked = page.failed = page.forOthers = false;
 }
 
@@ -122,22 +123,22 @@ Task<> AutoSaveManager::Save(std::string pageId, int64_t over, How how) {
     co_return;
   }
   if (over > 0) document->Version = over;
-  double sent = Clock::RealTime();
   Page& page = pages_[pageId];
+  const int64_t last = page.edit;
   page.saving = true;
-  page.sent = sent;
+  page.sent = Clock::RealTime();
   std::string scene = document->SceneId;
   auto saved = co_await IPageStore::Current().Save(scene, *document);
   if (Ended()) {  // the person is gone, and can't be asked
     if (!saved && ApiPageStore::IsVersionConflict(saved.why)) co_await KeepBeside(scene, std::move(*document));
   } else if (saved) {
-    Saved(pageId, sent, *saved, how);
+    Saved(pageId, last, *saved, how);
   } else {
     Failed(pageId, saved.why, how);
   }
 }
 
-void AutoSaveManager::Saved(const std::string& pageId, double sent, const UnifiedPageDocument& saved, How how) {
+void AutoSaveManager::Saved(const std::string& pageId, int64_t last, const UnifiedPageDocument& saved, How how) {
   Page& page = pages_[pageId];
   if (page.deleted) {  // it has come back by this
     pages_.erase(pageId);
@@ -145,7 +146,7 @@ void AutoSaveManager::Saved(const std::string& pageId, double sent, const Unifie
     return;
   }
   page.saving = page.adopted = page.ask = page.failed = page.parked = false;
-  if (page.edited && *page.edited <= sent) page.edited = std::nullopt;
+  if (page.edit == last) page.edited = std::nullopt;
   ProjectRepository::Instance().SetVersion(pageId, saved.Version);
   if (WorkspaceEditSync::Instance) WorkspaceEditSync::Instance->TellSaved(pageId, saved.Version, saved.Seq);
   OnPageSaved(pageId, saved.Version);

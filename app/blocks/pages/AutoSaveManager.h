@@ -33,13 +33,14 @@ class AutoSaveManager final : public Component {
  private:
   struct Page {
     std::optional<double> edited;  // while it isn't saved
+    int64_t edit = 0;              // the last one's number: several may fall into one frame
     double sent = 0;
     bool saving = false, parked = false, failed = false, adopted = false, ask = false, asking = false, deleted = false,
          forOthers = false;
   };
   enum class How { Normally, OverOthers };
   Task<> Save(std::string pageId, int64_t over, How how);
-  void Saved(const std::string& pageId, double sent, const UnifiedPageDocument& page, How how);
+  void Saved(const std::string& pageId, int64_t last, const UnifiedPageDocument& page, How how);
   void Failed(const std::string& pageId, const std::string& why, How how);
   Task<> Settle(std::string pageId, std::string why, How how);
   bool StillAsks(const std::string& pageId);
@@ -48,5 +49,6 @@ class AutoSaveManager final : public Component {
 
   std::map<std::string, Page> pages_;
   std::string asked_;  // the page about which the popup asks now
+  int64_t edits_ = 0;
   bool readOnly_ = false;
 };

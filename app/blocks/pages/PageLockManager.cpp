@@ -110,6 +110,8 @@ void PageLockManager::TouchHeldLock(const std::string& pageId) {
 }
 
 void PageLockManager::ReleaseLock(const std::string& pageId) {
+  // While the line is down nobody hears of it. Back in the room, it must be known whose edits these were.
+  if (!Room() && Multiplayer::Client().MayReturn()) return TouchHeldLock(pageId);
   if (!held_.erase(pageId)) return;
   bool told = locks_.erase(pageId);
   Write();

@@ -179,6 +179,8 @@ TEST_F(Authors, LoseNothingWhenTheServiceIsRestarted) {
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
   Put("d", "c");
   EXPECT_EQ(Shape(), "hat[a b c d]");
+  CommandsManager::Toggle();  // or no edit for long
+  EXPECT_TRUE(PageLockManager::Instance->Holds("Door")) << "else another's page would take the place of these edits";
   backend.service.Start();
   ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }, 60));
   EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b c d]"; }, 60)) << There(nora, "shape Door");

@@ -71,6 +71,14 @@ TEST_F(Saving, WaitsUntilPeoplePause) {
   stage.Run(10);
   EXPECT_EQ(Saved(), Versions{5});
   EXPECT_FALSE(saves->IsDirty(page));
+
+  shelf->answers = {};
+  saves->MarkDirty(page);
+  saves->FlushPage(page);
+  saves->MarkDirty(page);  // in the same frame
+  shelf->answers.Complete();
+  stage.Run(1);
+  EXPECT_TRUE(saves->IsDirty(page));
 }
 
 TEST_F(Saving, TriesAgainOrStopsByTheReason) {
