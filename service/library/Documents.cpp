@@ -59,6 +59,7 @@ void KeepUses(Database& database, const std::string& user, const Json& body) {
     if (!use.is_string()) continue;
     std::string reference = use.get<std::string>();
     reference.resize(std::min(reference.size(), reference.find('@')));  // whichever version
+    if (reference == user) continue;                                    // what uses itself could never be deleted
     database.Run("INSERT OR IGNORE INTO uses VALUES (?, ?)", user, reference);
   }
 }

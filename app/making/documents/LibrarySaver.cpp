@@ -176,6 +176,7 @@ Task<> LibrarySaver::Write(std::string id) {
 }
 
 Task<LibrarySaver::Outcome> LibrarySaver::Send(std::string id, std::shared_ptr<Step> step) {
+  if (!IsWriterHere()) co_return Outcome::Lost;
   const std::string route = sort_->kind + "/" + id;
   const int base = Find(id)->version;
   const std::set<std::string> sent = Find(id)->sent;
@@ -216,7 +217,8 @@ Task<> LibrarySaver::KeepBeside(std::string id, std::shared_ptr<Step> step) {
   copy->version = 0;
   sort_->nameCopy(*copy);
   while (true) {
-    QueltCreatorApi::Reply made = co_await sort_->Create(copy, key);
+    QueltCreatorApi::Reply made;
+    if (IsWriterHere()) made = co_await sort_->Create(copy, key);
     Writing* writing = Find(id);
     if (!writing || run != run_) co_return;
     if (made.ok) break;

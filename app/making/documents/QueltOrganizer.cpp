@@ -84,10 +84,14 @@ Task<std::optional<std::vector<AccountFile>>> ReadAccount() {
 
 enum class Exchange { Done, Again, Failed };
 
+// The folders of one person never go to the account of the next one who signs in on this device.
+bool IsHere(const std::string& who) { return state->loadedFor == who && LibrarySort::Who() == who; }
+
 // Reads, merges, and writes what is news for the account. Nothing is written without having read.
 Task<Exchange> ExchangeOnce(std::string who) {
+  if (!IsHere(who)) co_return Exchange::Failed;
   std::optional<std::vector<AccountFile>> files = co_await ReadAccount();
-  if (!files || state->loadedFor != who) co_return Exchange::Failed;
+  if (!files || !IsHere(who)) co_return Exchange::Failed;
   const bool any = !files->empty(), known = any && files->front().data;
   const OrganizerData there = known ? *files->front().data : OrganizerData();
   OrganizerData merged = OrganizerData::Merge(known ? state->synced : OrganizerData(), state->data, there);

@@ -138,7 +138,7 @@ Task<> QueltSessions::Work(Shared session) {
   const double now = Clock::RealTime();
   if (!session->events.empty() && now >= nextEvents_) {
     nextEvents_ = now + Every;
-    co_await SendEvents(session);
+    if (co_await SendEvents(session) && closing_) nextEvents_ = 0;  // there is no later
   }
   if (session != here_ || Clock::RealTime() < nextStates_ || !Net::Decides()) co_return;
   nextStates_ = Clock::RealTime() + StatesEvery;

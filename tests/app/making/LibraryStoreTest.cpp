@@ -109,6 +109,21 @@ TEST_F(LibraryStoreTest, WhatIsWrittenOfflineWaitsOnThisDeviceAlsoForTheNextRun)
   EXPECT_THAT(Kept(), ElementsAre(std::pair("Drills", "Written on a train")));
 }
 
+TEST_F(LibraryStoreTest, WhatOnePersonWroteNeverGoesToTheAccountOfTheNext) {
+  Note note = Create("Drills");
+  service.AddPerson("omar");
+  service.When("/Library/save/", MoodyService::Broken);
+  note.text = "Lena's";
+  store->Save(note).Forget();
+  ASSERT_TRUE(Until([&] { return service.Asked("/Library/save/documents/" + note.id) > 0; }));
+  SignIn("omar");
+  service.When("/Library/save/", MoodyService::Well);
+  EXPECT_FALSE(Until([&] { return service.Asked("/Library/create/documents") > 1; }, 2));
+  SignIn("lena");
+  EXPECT_TRUE(Until([&] { return store->SavingOf(note.id) == Store::State::Done; }));
+  EXPECT_THAT(Kept(), ElementsAre(std::pair("Drills", "Lena's")));
+}
+
 TEST_F(LibraryStoreTest, ALongListIsReadWholeAndStaysWhileNobodyAnswers) {
   for (int i = 0; i < 230; ++i) {
     Note note;

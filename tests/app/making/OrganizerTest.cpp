@@ -123,10 +123,21 @@ TEST_F(OrganizerTest, TwoDevicesOrderTheSameDocumentsWhileAnswersGetLost) {
   later.kinds["documents"].at.erase("x");
   later.kinds["documents"].fav.push_back("x");
   EXPECT_TRUE(Wait(QueltLibraryFiles::Replace(files[0].id, files[0].link, FileOf(later))));
-  service.When("/libraries?", MoodyService::Broken, 4);
+  service.When("/libraries", MoodyService::Broken, 4);
   QueltOrganizer::AddFolder("documents", "New");
   EXPECT_TRUE(Until([&] { return QueltOrganizer::IsFavourite("documents", "x"); }));
   EXPECT_THAT(QueltOrganizer::Folders("documents"), ElementsAre("New", "Ours"));
   EXPECT_TRUE(Until([&] { return Account()[0].data.kinds["documents"].folders.size() == 2; }));
   EXPECT_TRUE(QueltOrganizer::IsFavourite("documents", "a"));
+}
+
+TEST_F(OrganizerTest, FoldersNeverGoToTheAccountOfWhoSignsInNext) {
+  service.AddPerson("omar");
+  service.When("/libraries", MoodyService::Broken);
+  QueltOrganizer::AddFolder("documents", "Lena's");
+  ASSERT_TRUE(Until([&] { return service.Asked("/libraries") >= 3; }));
+  SignIn("omar");
+  service.When("/libraries", MoodyService::Well);
+  EXPECT_FALSE(Until([&] { return !Account().empty(); }, 2.5));
+  EXPECT_TRUE(QueltOrganizer::Folders("documents").empty());
 }

@@ -55,11 +55,12 @@ TEST_F(SessionLogTest, WhatJustHappenedGoesOutBeforeTheProgramCloses) {
   Enter();
   Do("a");
   ASSERT_TRUE(Keeps("a"));
-  Do("b");
+  std::string all = "a";
+  for (size_t i = 0; i <= QueltSessions::MostAtOnce; ++i, all += " b") Do("b");
   Application::Now().AskToClose();
   EXPECT_FALSE(Application::Now().quitting);
   ASSERT_TRUE(Until([] { return Application::Now().quitting; }, 2));
-  EXPECT_EQ(Kept(), "a b");
+  EXPECT_EQ(Kept(), all);
 }
 
 }  // namespace

@@ -98,6 +98,8 @@ TEST_F(DocumentsTest, AreMadeOnceHoweverOftenOneAsks) {
 TEST_F(DocumentsTest, StayWhileTheyAreInUse) {
   const std::string quiz = Create();
   body["uses"] = {"quizzes:" + quiz + "@1"};
+  body["baseVersion"] = 1;
+  EXPECT_EQ(ada.Post("/Library/save/quizzes/" + quiz, body)["success"], true);  // itself doesn't count
   const std::string dialogue = Create("dialogues");
   const Json usage = ada.Get("/Library/usage/quizzes/" + quiz)["data"];
   ASSERT_EQ(usage.size(), 1u);

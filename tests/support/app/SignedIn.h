@@ -15,8 +15,11 @@ struct SignedIn : testing::Test {
   SignedIn() {
     service.AddPerson("lena");
     stage.emplace(StartQuelt);
+    SignIn("lena");
+  }
+  void SignIn(const std::string& name) {
     auto login = Wait(
-        ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = "lena", .Password = "secret of lena"}));
+        ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = name, .Password = "secret of " + name}));
     UserData::Instance->token = login.user->token.value_or("");
     UserData::Instance->id = login.user->Id.value_or("");
   }
