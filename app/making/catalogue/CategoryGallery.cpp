@@ -36,7 +36,7 @@ void CategoryGallery::OnEnable() {
 void CategoryGallery::Read(const std::string&) {
   shown_.clear();
   for (const Library::Category* one : Library::Of(Library::Family::Models).Categories()) {
-    if (one->own > 0) shown_.push_back(one);
+    if (one->own > 0) shown_.push_back(one->id);
   }
   shelf_->Show(shown_.size());
 }
@@ -55,8 +55,10 @@ Node& CategoryGallery::BuildCard(Node& shelf) {
 }
 
 void CategoryGallery::Fill(Node& cell, size_t item) {
+  const Library::Category* known = Library::Of(Library::Family::Models).Find(shown_[item]);
+  if (!known) return;  // the catalogue was forgotten or read again meanwhile
+  const Library::Category& category = *known;
   auto& view = *cell.Get<QueltCardView>();
-  const Library::Category& category = *shown_[item];
   view.title->SetTags(false).SetText(category.name);
   view.status->SetText(QueltLoc::Plural("models.category.count", category.own, {category.own}));
   view.picture->SetSprite(nullptr).SetColor({1, 1, 1, 0});

@@ -17,7 +17,7 @@ class CategoryGallery final : public Component {
   void Read(const std::string& problem);
 
   Ref<Quelt::Creator::CreatorShelf> shelf_;
-  std::vector<const Library::Category*> shown_;  // until the catalogue is read again
+  std::vector<std::string> shown_;  // by their ids
 };
 
 }  // namespace Quelt::UI

@@ -39,6 +39,10 @@ void ModelUpload::Open(Action<> shared) {
   form->Configure().Forget();
 }
 
+void ModelUpload::Close() {
+  if (const Own<ModelUpload> closing = std::exchange(*open, nullptr)) closing->modal_ = nullptr;
+}
+
 // ---- the form
 
 void ModelUpload::Build() {
@@ -166,6 +170,7 @@ Task<> ModelUpload::Send() {
                                           QueltNumbers::Bytes(all), static_cast<int>(share * 100)}),
         ColorRole::TextSecondary);
   });
+  if (!modal_) co_return;
   Busy(false);
   const Reading<Answer> answer = Record::Read<Answer>(request->body);
   if (!request->error.empty() || !answer || !answer->success.value_or(true)) {

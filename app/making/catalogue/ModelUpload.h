@@ -31,6 +31,7 @@ class ModelUpload final : public Object {
   static constexpr size_t ShortestWords = 3;
   static constexpr uint64_t MostBytes = 200 << 20;
   static void Open(Action<> shared = {});  // told when the catalogue has it
+  static void Close();                     // what is being sent goes on
 
  private:
   using QueltButton = Quelt::Creator::QueltButton;

@@ -195,13 +195,14 @@ void QueltLibraryPage::AddCategory(const std::string& id, const std::string& nam
     Picked(id);
   }));
   back.node().Add<RailRow>([&](RailRow& row) { row.changed = {this, &QueltLibraryPage::Highlight}; });
-  railItems_.push_back({id, node, back, arrow, words, tally});
+  railItems_.push_back({id, back, arrow, words, tally});
 }
 
 void QueltLibraryPage::Fold() {
   for (const RailItem& item : railItems_) {
+    const Library::Category* category = Library::Of(*family_).Find(item.id);
     bool seen = true;
-    for (const auto* above = item.node ? item.node->parent : nullptr; above; above = above->parent)
+    for (const auto* above = category ? category->parent : nullptr; above; above = above->parent)
       seen = seen && unfolded->contains(above->id);
     item.back->node().SetActive(seen);
     QueltIconSprites::Set(item.arrow.Get(), unfolded->contains(item.id) ? "expand_more" : "chevron_right");

@@ -27,8 +27,7 @@ class QueltLibraryPage final : public Component {
 
  private:
   struct RailItem {
-    std::string id;
-    const Library::Category* node;
+    std::string id;  // of a category, which is another one after the catalogue was read again
     Ref<Image> back, arrow;
     Ref<Label> words, tally;
   };

@@ -1,5 +1,6 @@
 #include "app/home/start/LoginManager.h"
 #include "app/making/catalogue/CategoryGallery.h"
+#include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/PrefabSpawningObject.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
@@ -37,6 +38,9 @@ void StartMakingCatalogue(Start& start) {
                             .key = "models.tab.quelt",
                             .order = -10,
                             .build = Action<Node&>(&QueltCatalogueTabs::Build)});
-    LogoutManager::SignedOut->Listen(Action<>(&QueltLibraryPage::Library::Forget));
+    LogoutManager::SignedOut->Listen(Action<>([] {
+      QueltLibraryPage::Library::Forget();
+      ModelUpload::Close();
+    }));
   });
 }

@@ -88,15 +88,21 @@ void CreatorMediaPicker::PickAmbient(Chosen chosen) {
   Show("AUDIO", ambient, "QueltSoundPicker", {520, 520}, PickerOrder - 1, std::move(chosen));
 }
 
+// An upload goes on without the window, and keeps the rest until it is done.
+void CreatorMediaPicker::Close() {
+  if (const Own<CreatorMediaPicker> closing = std::exchange(*open, nullptr)) closing->modal_ = nullptr;
+}
+
 void CreatorMediaPicker::Show(std::string_view type, const Kind& kind, std::string name, Vector2 size, int order,
                               Chosen chosen) {
+  Close();
   auto picker = Make<CreatorMediaPicker>();
   picker->type_ = type;
   picker->kind_ = &kind;
   picker->chosen_ = std::move(chosen);
   picker->modal_ = CreatorUI::MakeModal(std::move(name), kind.titleKey, size.x, size.y, true, order);
   CreatorModal& modal = *picker->modal_;
-  modal.Closing.Listen(Action<>([] { open = nullptr; }));
+  modal.Closing.Listen(Action<>(&CreatorMediaPicker::Close));
   CreatorUI::Hint(*modal.body, picker->ListText(".loading"));
   CreatorUI::Spring(*modal.footer);
   CreatorUI::Button(*modal.footer, picker->SendText(".upload"), ButtonVariant::Secondary, "upload_file",

@@ -19,7 +19,8 @@ class CreatorMediaPicker final : public Object {
   };
   static void Pick(std::string_view type, Chosen chosen);  // never called when they change their mind
   static void PickAmbient(Chosen chosen);                  // a sound that one hears all around
-  static const Kind& KindOf(std::string_view type);        // pictures, where there is no such type
+  static void Close();
+  static const Kind& KindOf(std::string_view type);  // pictures, where there is no such type
 
  private:
   static void Show(std::string_view type, const Kind& kind, std::string name, Vector2 size, int order, Chosen chosen);

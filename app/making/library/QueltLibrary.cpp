@@ -113,8 +113,6 @@ Task<Reading<std::string>> QueltLibrary::Send(std::string method, std::string pa
       if (sending.cancel.Requested() || who.Gone()) it->Abort();
     });
   }
-  // Any word about this very request settles it; a fault on the way leaves open what became of it.
-  if (!number.empty() && request->status >= 200 && request->status < 500) UploadNumbers::Answered(who.id, number);
   if (who.Gone()) co_return Answer::Failed(CacheSystem::CancelledReason);
   if (request->error.empty()) {
     sending.progress(1);
@@ -279,6 +277,8 @@ Task<Reading<LibraryItem>> QueltLibrary::Add(FileToSend file, std::string title,
   Answer made = Record::Read<LibraryItem>(*body);
   if (!made) co_return made;
   if (made->id < 1) co_return Answer::Failed(Refusal(*body));
+  // Nothing less settles it: a refusal now says nothing about an earlier try whose answer was lost.
+  UploadNumbers::Answered(who.id, number);
   if (CacheSystem* cache = CacheSystem::Instance.Get()) cache->KeepCopy(made->fichier, file.path).Forget();
   if (!picture.empty()) (*FilePreview::store)(made->fichier, picture);
   Learn(*made);

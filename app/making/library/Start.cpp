@@ -1,9 +1,11 @@
 #include "app/home/start/LoginManager.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltMyAssets.h"
 #include "app/making/library/QueltOnDevice.h"
+#include "app/making/library/preview/QueltModelPreview.h"
 #include "app/making/library/preview/QueltThumbnails.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
@@ -44,6 +46,8 @@ void StartMakingLibrary(Start& start) {
       AssetUploads::Forget();
       QueltLibrary::Forget();
       QueltPdfLibrary::Forget();
+      QueltModelPreview::Close();  // both would stay over the sign-in screen
+      Quelt::Creator::CreatorMediaPicker::Close();
     }));
   });
 }

@@ -1,6 +1,8 @@
 // What everybody may place: how it is sorted, found and put into a space.
 #include <gmock/gmock.h>
 
+#include "app/Start.h"
+#include "app/interface/kit/QueltOverlay.h"
 #include "app/making/catalogue/CatalogueActions.h"
 #include "app/making/catalogue/QueltEnvironmentPlacing.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
@@ -56,6 +58,25 @@ TEST(CatalogueTree, HoldsWhatHasThingsInTheOrderOfTheBackend) {
               ElementsAre("First 1", "a 1", "Animals 1", "Furniture 2", "-Seats 1", "own parent 1", "Strays 1"));
   EXPECT_EQ(store->All()->size(), 7u);  // without what has a page of its own
   EXPECT_THAT(store->Find("1")->ids, ElementsAre("1", "2"));
+}
+
+TEST(CataloguePage, GoesOnWhenTheCatalogueWasReadAgain) {
+  Stage stage{StartQuelt};
+  auto read = [] {
+    QueltObjectLibrary::Of(Family::Models)
+        .Settle({Thing("table", "1"), Thing("stool", "2")}, {Category(1, "Furniture"), Category(2, "Seats", 1)});
+  };
+  read();
+  auto& page = QueltLibraryPage::Make(MakeOverlay("Window", 1).node(), Family::Models);
+  auto rows = [&] {
+    return std::ranges::count(page.node().AllBelow<Button>(false), "Category",
+                              [](const Button* row) { return row->node().name; });
+  };
+  EXPECT_EQ(rows(), 2);  // all, and furniture
+  QueltObjectLibrary::Forget();
+  read();
+  page.Picked("1");
+  EXPECT_EQ(rows(), 3);
 }
 
 TEST(CatalogueWords, AreFoundWithoutAccentsAndInAnyCase) {

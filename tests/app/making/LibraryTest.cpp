@@ -8,8 +8,10 @@
 #include "app/home/start/LoginManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/AssetActions.h"
+#include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltMyAssets.h"
+#include "app/making/library/preview/QueltModelPreview.h"
 #include "base/Files.h"
 #include "base/Text.h"
 #include "tests/support/app/MoodyService.h"
@@ -96,8 +98,10 @@ TEST(LibraryNamesTest, KindsAndFolders) {
 
 TEST_F(LibraryTest, AnUploadWhoseAnswerWasLostIsStoredOnce) {
   const FileToSend file = File("Été à la mer.png");
-  service.When("/libraries", MoodyService::Dropped, 1);
-  EXPECT_FALSE(Get(QueltLibrary::Add(file, "", "Trips")));
+  for (auto mood : {MoodyService::Half, MoodyService::Portal, MoodyService::Dropped}) {
+    service.When("/libraries", mood, 1);
+    EXPECT_FALSE(Get(QueltLibrary::Add(file, "", "Trips")));
+  }
   const auto again = Get(QueltLibrary::Add(file, "", "Trips"));
   ASSERT_TRUE(again) << again.why;
   EXPECT_EQ(Stored(), std::vector<std::string>{"Trips/Été à la mer"});
@@ -117,7 +121,11 @@ TEST_F(LibraryTest, TheNextPersonSeesNothingOfTheOneBefore) {
   auto sending = QueltLibrary::Add(late, "", "");
   QueltLibrary::Refresh(true);
   ASSERT_TRUE(SmallWeb::Until(stage, [&] { return service.Asked("/libraries") >= 3; }));
+  QueltModelPreview::Open({.title = "hers", .kind = Kind::Light});
+  Quelt::Creator::CreatorMediaPicker::Pick("IMG", {});
+  ASSERT_TRUE(stage.Has("QueltModelPreview") && stage.Has("QueltMediaPicker"));
   SignOut();
+  EXPECT_FALSE(stage.Has("QueltModelPreview") || stage.Has("QueltMediaPicker"));
   SignIn("bob");
   service.When("/libraries", MoodyService::Well);
   EXPECT_FALSE(Get(std::move(sending)));

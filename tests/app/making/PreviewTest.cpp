@@ -9,6 +9,7 @@
 #include "app/making/library/preview/QueltThumbnails.h"
 #include "base/Files.h"
 #include "engine/interface/graphics/Label.h"
+#include "rooms/web/Web.h"
 #include "tests/support/app/SmallWeb.h"
 #include "tests/support/engine/GlbFile.h"
 #include "tests/support/engine/Stage.h"
@@ -163,6 +164,22 @@ TEST_F(PreviewTest, AModelGetsItsOwnPictureAndACardKeepsWhatItAskedForLast) {
   EXPECT_NE(card.sprite(), reused.sprite());
   EXPECT_EQ(taken.sprite(), poster);
   EXPECT_TRUE(Files::Exists(QueltThumbnails::File(floor, false)));
+}
+
+TEST_F(PreviewTest, APictureThatNeverComesHoldsUpNoOthers) {
+  std::atomic<bool> over = false;
+  SmallWeb silent([&](const HttpRequest&) {
+    while (!over) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return HttpResponse{};
+  });
+  const std::string floor = Keep("floor.glb", Floor(1));
+  QueltThumbnails::Known(floor, silent.Link("/picture.png"));
+  Image& card = NewImage();
+  Web::Pace = 100;
+  QueltThumbnails::Show(floor, card, false);
+  EXPECT_TRUE(Until([&] { return bool(card.sprite()); }));
+  Web::Pace = 1;
+  over = true;
 }
 
 }  // namespace

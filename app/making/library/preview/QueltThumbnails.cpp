@@ -15,6 +15,7 @@
 namespace {
 
 constexpr float Yaw = -28, Pitch = 18, Zoom = 0.95f;
+constexpr int AnswerSeconds = 30;  // for a picture of the backend: all others wait for it
 
 // Nothing but one colour.
 bool Blank(const Pixels& picture) {
@@ -160,6 +161,7 @@ Task<> QueltThumbnails::Bring(Want want) {
 
 Task<Own<Sprite>> QueltThumbnails::Fetch(std::string link, std::string picture) {
   auto request = ::Make<WebRequest>("GET", picture);
+  request->timeout = AnswerSeconds;
   co_await request->Send(Online::Way());
   Pixels pixels;
   const std::string& body = request->body;
