@@ -73,7 +73,8 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
 void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret) {
   auto place = state_->places().find(actor);
   int problem = 0;
-  if (place == state_->places().end() || !Hash::EqualInConstantTime(Hash::Sha256(secret), place->second.secretHash)) {
+  if (place == state_->places().end() || !Hash::EqualInConstantTime(Hash::Sha256(secret), place->second.secretHash) ||
+      state_->properties().Find(std::string_view(Moderation::BanKey(place->second.user)))) {
     problem = Protocol::PlaceGone;
   } else if (Member& member = members_[actor]; member.peer) {
     // His old line may have died without a word. As long as it speaks, it is he.

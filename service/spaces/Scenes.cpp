@@ -70,6 +70,13 @@ HttpResponse ListSpacesApart(Call&, Database&) { return Reply::Whole(Json::array
 HttpResponse ListScenes(Call& call, Database& database) {
   Json scenes = Json::array();
   const auto people = call.backend.people();
+  const int64_t space = WholeOf(call.body, "Id");
+  // Who doesn't know the password of a space sees only what he works on there.
+  Rows locked = database.Ask(
+      "SELECT 1 FROM spaces WHERE id = ?1 AND password <> '' AND owner <> ?2 AND NOT ?3"
+      " AND NOT EXISTS (SELECT 1 FROM openedSpaces WHERE space = ?1 AND person = ?2)",
+      space, call.person.id, call.person.admin);
+  const bool open = !locked.Next();
   Rows rows = database.Ask(
       "SELECT scenes.id, space, scenes.title, scenes.description, category, tags, scenes.image, see, kind, owner, "
       "world,"
@@ -77,7 +84,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
       " (SELECT reason FROM approvals WHERE scene = scenes.id ORDER BY id DESC LIMIT 1),"
       " (SELECT message FROM approvals WHERE scene = scenes.id ORDER BY id DESC LIMIT 1)"
       " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id",
-      WholeOf(call.body, "Id"));
+      space);
   while (rows.Next()) {
     SceneRights rights;
     try {
@@ -85,7 +92,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
     } catch (const Refusal&) {
       continue;
     }
-    const bool forAll = rights.visibility == "listed" && rows.Text(11) == "approved";
+    const bool forAll = open && rights.visibility == "listed" && rows.Text(11) == "approved";
     if (!forAll && !rights.mayEdit && !rights.mayScript) continue;
     auto inside = people.find("scene:" + std::string(rows.Text(0)));
     scenes.push_back({{"Id", rows.Text(0)},

@@ -14,7 +14,10 @@ constexpr const char* Tables[] = {
          description TEXT NOT NULL, category TEXT NOT NULL, tags TEXT NOT NULL, see INTEGER NOT NULL,
          password TEXT NOT NULL DEFAULT '', image TEXT NOT NULL DEFAULT '',
          made TEXT NOT NULL DEFAULT (strftime('%Y-%m-%d %H:%M:%S', 'now')));
-       CREATE INDEX spacesOfOwner ON spaces (owner);)"};
+       CREATE INDEX spacesOfOwner ON spaces (owner);)",
+    R"(CREATE TABLE openedSpaces (  -- who knew the password of a space
+         space INTEGER NOT NULL REFERENCES spaces ON DELETE CASCADE, person INTEGER NOT NULL,
+         PRIMARY KEY (space, person)) WITHOUT ROWID;)"};
 
 // Who may find a space: 3 means with a password.
 constexpr int64_t Unlisted = 0, Listed = 1, Protected = 3;
@@ -107,7 +110,13 @@ HttpResponse CheckPassword(Call& call) {
   Guesses::Try attempt =
       call.backend.guesses.Begin("space " + std::to_string(space), "person " + std::to_string(call.person.id));
   bool opens = Secrets::Opens(TextOf(call.body, "password"), locked);
-  if (opens) attempt.Right();
+  if (opens) {
+    attempt.Right();
+    call.backend.storage.Write([&](Database& database) {
+      database.Run("INSERT OR IGNORE INTO openedSpaces SELECT id, ? FROM spaces WHERE id = ? AND password = ?",
+                   call.person.id, space, locked);
+    });
+  }
   return Reply::Whole({{"success", opens}});
 }
 
@@ -143,6 +152,7 @@ HttpResponse SaveSpace(Call& call) {
         " WHERE id = ?9",
         type.empty() ? "VR" : type, title, TextOf(call.body, "Description"), TextOf(call.body, "Categorie"),
         Text::Join(tags, ","), see, image, locked, space);
+    if (!locked.empty()) database.Run("DELETE FROM openedSpaces WHERE space = ?", space);
     if (see == Protected && database.Ask("SELECT 1 FROM spaces WHERE id = ? AND password = ''", space).Next()) {
       throw Refusal{400, "password_required", "A protected space needs a password."};
     }

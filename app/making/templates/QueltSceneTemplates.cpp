@@ -162,7 +162,7 @@ Task<bool> QueltSceneTemplates::Apply(Saved saved) {
 }
 
 Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene, std::string name) {
-  SceneMaker* maker = SceneMaker::Instance.Get();
+  const Own<SceneMaker> maker(SceneMaker::Instance.Get());
   if (!maker || !SceneSaver::Instance || !PageManager::Instance) co_return false;
   const QueltEditRecorder::Together oneEntry;
   std::vector<Ref<RuntimeMadeObject>> placed;
@@ -182,9 +182,11 @@ Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene
     }
     placed.push_back(co_await maker->PlaceNew(std::move(record)));
     if (!placed.back()) missing = element.name;
-    if (!placed.back() || maker->Ended()) break;
+    if (maker->Ended()) co_return false;  // the room was left, and all that stood in it is gone
+    if (!placed.back()) break;
     if (Clock::SinceStart() - begun < MostOfAFrame) continue;
     co_await NextFrame();
+    if (maker->Ended()) co_return false;
     begun = Clock::SinceStart();
   }
   const bool whole = placed.empty() || placed.back();

@@ -95,3 +95,23 @@ TEST_F(TemplatesTest, NothingStaysOfOneThatCanNotBeAddedWhole) {
   EXPECT_FALSE(Done(QueltSceneTemplates::Apply(saved)));
   EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == before; }));
 }
+
+TEST_F(TemplatesTest, OneMayLeaveWhileItIsAdded) {
+  TP level = Level();
+  for (int i = 0; i < 300; ++i) {
+    TPTexte words;
+    words.Text = "Sign";
+    words.randomNumber = std::to_string(30000000 + i);
+    level.Textes.push_back(words);
+  }
+  space.Save(level);
+  ASSERT_TRUE(space.Enter());
+  ASSERT_EQ(Done(QueltSceneTemplates::Save("First day", "", false)), "");
+  const QueltSceneTemplates::Saved saved = Done(QueltSceneTemplates::List()).at(0);
+  const size_t before = RuntimeMadeObject::All->size();
+  const Task<bool> adding = QueltSceneTemplates::Apply(saved);
+  ASSERT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() > before; }));
+  ASSERT_FALSE(adding.Done());
+  EXPECT_TRUE(space.GoHome());
+  EXPECT_FALSE(Done(adding));
+}

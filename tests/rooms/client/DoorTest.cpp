@@ -228,6 +228,26 @@ TEST_F(DoorTest, OrderIsKeptByThoseWhoMay) {
   }
 }
 
+TEST_F(DoorTest, ABanHoldsThoughTheServiceRestartsBeforeHeIsShownOut) {
+  Guest &owner = Connect("Owner", "1"), &cem = Connect("Cem", "3");
+  for (Guest* guest : {&owner, &cem}) {
+    guest->client->JoinOrCreate({{"MatchKey", "scene:9"}}, "scene-9-together-a", Keyed("scene:9"));
+    ASSERT_TRUE(guests_.Until([&] { return guest->In(); }));
+  }
+  auto body = Make<RoomView>(*owner.client);
+  body->SetId(cem.client->AllocateViewId());
+  body->Call(CallTo::EveryoneInOrder, "RPC_SetBanned");
+  owner.client->Flush();
+  ASSERT_TRUE(guests_.Until([&] { return owner.client->room()->properties.Find(RoomKey("ban:3")) != nullptr; }));
+  guests_.Run(0.05);
+  const int port = house_->server.port();
+  auto rights = house_->rights;
+  house_.reset();
+  house_ = std::make_unique<House>(folder_, port);
+  house_->rights = rights;
+  EXPECT_TRUE(guests_.Until([&] { return owner.In() && !cem.In() && cem.client->ready(); }, 20));
+}
+
 TEST_F(DoorTest, PropertiesTakeNoMoreThanTheirShare) {
   Guest& ada = Connect("Ada", "1");
   ada.client->Create("room", Keyed("room"));

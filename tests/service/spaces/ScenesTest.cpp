@@ -43,6 +43,24 @@ struct Scenes : testing::Test {
 
 }  // namespace
 
+TEST_F(Scenes, OfAProtectedSpaceAreListedForWhoKnowsItsPassword) {
+  auto protect = [&](const char* password) {
+    ada.Post("/tps/edit", {{"Id", space}, {"Titre", "Harbour"}, {"See", 3}, {"Password", password}});
+  };
+  auto seen = [&](const Visitor& who) { return who.Post("/scenes/getAll", {{"Id", space}})["data"].size(); };
+  auto tryWith = [&](const char* password) {
+    bob.Post("/tps/checkPassword", {{"tpId", space}, {"password", password}});
+  };
+  protect("anchor");
+  EXPECT_EQ(seen(ada), 1u);
+  tryWith("rudder");
+  EXPECT_EQ(seen(bob), 0u);
+  tryWith("anchor");
+  EXPECT_EQ(seen(bob), 1u);
+  protect("rudder");
+  EXPECT_EQ(seen(bob), 0u);
+}
+
 TEST_F(Scenes, AreListedForTheirOwnerAndAsTheirVisibilitySays) {
   EXPECT_EQ(ada.Get("/tps/getAll/" + std::to_string(ada.id))["data"][0]["Tags"], "ships,sea");
   std::string unlisted = AddScene("Warehouse"), hidden = AddScene("Cellar");
