@@ -80,10 +80,15 @@ QueltToasts& QueltToasts::Ensure() {
 }
 
 void QueltToasts::Place() {
-  const bool phone = DeviceManager::IsMobile();
-  const float below = phone ? 112 : 92, beside = phone ? 302 : 214;  // bars and maps are larger for fingers
-  stack_->SetSize(0, besideMap_ ? 440 : 460)
-      .SetAnchoredPosition({besideMap_ ? -beside : -28.0f, belowBar_ ? -below : -28.0f});
+  constexpr float Edge = 28, Gap = 14;
+  const bool phone = DeviceManager::IsMobile(), beside = (*MapShown)(), below = (*BarShown)();
+  Vector2 corner{Edge, Edge}, panels;
+  if (beside) corner.x = phone ? 302 : 214;  // bars and maps are larger for fingers
+  if (below) corner.y = phone ? 112 : 92;
+  (*Reached)(panels);
+  corner = {std::max(corner.x, panels.x + Gap), std::max(corner.y, panels.y + Gap)};
+  if (std::exchange(corner_, corner) == corner) return;
+  stack_->SetSize(0, beside ? 440 : 460).SetAnchoredPosition(corner * -1);
 }
 
 void QueltToasts::Raise(const Wanted& wanted) {
@@ -160,12 +165,7 @@ void QueltToasts::Settle() {
 }
 
 void QueltToasts::OnFrame() {
-  const bool beside = (*MapShown)(), below = (*BarShown)();
-  if (beside != besideMap_ || below != belowBar_) {
-    besideMap_ = beside;
-    belowBar_ = below;
-    Place();
-  }
+  Place();
   std::erase_if(live_, [](const Ref<QueltToastItem>& toast) {
     if (toast && toast->Finished()) Destroy(toast->node());
     return !toast || toast->Finished();

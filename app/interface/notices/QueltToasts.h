@@ -35,6 +35,8 @@ class QueltToasts final : public Component {
   static void DismissAll();
   static inline PerRun<AnyOf<>> MapShown;  // toasts give way to the map of a room
   static inline PerRun<AnyOf<>> BarShown;  // and stand below a bar along the upper edge
+  // Panels in that corner say how far they reach into the screen, from its right and from its upper edge.
+  static inline PerRun<Event<Vector2&>> Reached;
 
   void OnEnable() override;
   void OnDisable() override;
@@ -56,8 +58,7 @@ class QueltToasts final : public Component {
 
   Ref<Box> stack_;
   std::vector<Ref<QueltToastItem>> live_;  // the oldest first
-  bool belowBar_ = false;
-  bool besideMap_ = false;
+  Vector2 corner_;                         // where they begin, from the right and the upper edge
 };
 
 // One of them: comes, stays while the pointer or the focus is on it or its time lasts, and goes.

@@ -1,9 +1,11 @@
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/OwnBodyAside.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/RightEdge.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "app/room/WorldScene.h"
@@ -22,5 +24,7 @@ void StartMakingEditing(Start& start) {
   start.Loaded([] {
     QueltPointerMode::editing->Add(&QueltEditPresenter::IsEditing);
     QueltNetworkTransform::EditingNow = &QueltEditPresenter::IsEditing;
+    Quelt::UI::QueltToasts::Reached->Listen(
+        Action<Vector2&>([](Vector2& reached) { reached.x = std::max(reached.x, RightEdge::Taken()); }));
   });
 }

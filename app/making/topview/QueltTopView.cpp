@@ -2,9 +2,9 @@
 
 #include "app/files/downloads/QueltObjectKinds.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -43,6 +43,12 @@ constexpr float PerNotch = 0.85f;  // of what is seen, each notch of the wheel l
 
 Vector2 Ground(Vector3 at) { return {at.x, at.z}; }
 float Wide(float half) { return std::clamp(half, QueltTopView::NearestHalf, QueltTopView::FurthestHalf); }
+
+// What is typed, or pressed in a dialog or a window over the space, is not meant for the map.
+bool KeysAreFree() {
+  return !EditTypingFocus::Active() && !Quelt::UI::QueltHoldsFocus::Current() && !QueltEditPresenter::IsCovered() &&
+         !Keyboard::Control() && !Keyboard::Meta();
+}
 
 }  // namespace
 
@@ -278,8 +284,7 @@ void QueltTopView::MarkUpright() {
 
 bool QueltTopView::ToggledByKey() const {
   const Key printed = Keyboard::Printing("t");
-  return Keyboard::WentDown(printed == Key::None ? Key::T : printed) && !EditTypingFocus::Active() &&
-         !Quelt::UI::QueltPopup::IsOpen() && !Keyboard::Control() && !Keyboard::Meta() &&
+  return Keyboard::WentDown(printed == Key::None ? Key::T : printed) && KeysAreFree() &&
          QueltEditPresenter::IsEditing();
 }
 
@@ -291,9 +296,11 @@ void QueltTopView::OnFrame() {
   // Handles of other tools come first.
   EditPointerClaims::Remove(&claim_);
   EditPointerClaims::Add(&claim_);
-  HearKeys();
-  HearMouse();
-  HearFingers();
+  if (KeysAreFree()) HearKeys();
+  if (!QueltEditPresenter::IsCovered()) {
+    HearMouse();
+    HearFingers();
+  }
   const float share = Clamp01(1 - std::exp(-16 * Clock::RealDelta()));
   shown_.half += (wanted_.half - shown_.half) * share;
   shown_.centre += (wanted_.centre - shown_.centre) * share;
@@ -302,7 +309,6 @@ void QueltTopView::OnFrame() {
 }
 
 void QueltTopView::HearKeys() {
-  if (EditTypingFocus::Active() || Keyboard::Control() || Keyboard::Meta()) return;
   if (Keyboard::WentDown(Key::Q)) Turn(-90);
   if (Keyboard::WentDown(Key::E)) Turn(90);
   const auto held = [](Key key, Key arrow) { return static_cast<float>(Keyboard::Held(key) || Keyboard::Held(arrow)); };

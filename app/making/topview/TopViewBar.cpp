@@ -1,6 +1,7 @@
 #include "app/making/topview/TopViewBar.h"
 
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/ObjectPanel.h"
@@ -38,6 +39,9 @@ TopViewBar& TopViewBar::Build(QueltTopView& top) {
   bar.Fill(top);
   bar.ShowCut();
   bar.OnFrame();
+  Quelt::UI::QueltToasts::Reached->Listen(&bar, [&bar](Vector2& reached) {
+    reached.y = std::max(reached.y, RightEdge::Top + bar.card_->height() * bar.card_->node().localScale().y);
+  });
   return bar;
 }
 

@@ -59,13 +59,16 @@ TEST_F(ToastsTest, StayUnderThePointerAndDoWhatTheyOffer) {
   EXPECT_EQ(Count(), 0u);
 }
 
-TEST_F(ToastsTest, GiveWayToTheMap) {
+TEST_F(ToastsTest, GiveWayToPanelsAndToTheMap) {
   QueltToasts::Show("Saved");
   stage.Run(0.3);
   float right = stage.Find("Stack").Get<Box>()->Corners()[2].x;
   QueltToasts::MapShown->Add([] { return true; });
   stage.Run(0.1);
   EXPECT_LT(stage.Find("Stack").Get<Box>()->Corners()[2].x, right - 90);
+  QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) { reached.x = 600; }));
+  stage.Run(0.1);
+  EXPECT_LT(stage.Find("Stack").Get<Box>()->Corners()[2].x, right - 250);
 }
 
 TEST_F(ToastsTest, MoveUpSoftlyWhenOneGoes) {

@@ -73,6 +73,13 @@ TEST_F(TopViewTest, OpensOverWhatIsSelectedAndGivesTheCameraBackWhole) {
   EXPECT_FALSE(QueltTopView::Active()) << "nobody edits";
 }
 
+TEST_F(TopViewTest, NoticesLeaveItsBarFree) {
+  Open();
+  const auto bar = stage.Find("QueltTopViewBar/Card").Get<Box>()->Corners();
+  const auto notices = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
+  EXPECT_LT(notices[1].y, bar[0].y);
+}
+
 TEST_F(TopViewTest, ADragMovesAThingAlongTheGroundAndTheGroundMovesTheMap) {
   Open();
   Drag(On({2, 0.5f, 3}), On({3, 0.5f, 5}));
@@ -148,6 +155,9 @@ TEST_F(TopViewTest, KeysAreHeardUnlessSomebodyTypes) {
   EXPECT_GT(Distance(eye.rotation() * Up, turned * Up), 1.3f) << "a quarter";
   stage.Press(Key::T);
   EXPECT_FALSE(QueltTopView::Active());
+  QueltEditPresenter::covered->Add([] { return true; });
+  stage.Press(Key::T);
+  EXPECT_FALSE(QueltTopView::Active()) << "a window lies over the space";
 }
 
 TEST_F(TopViewTest, ZoomingKeepsThePlaceUnderThePointer) {
