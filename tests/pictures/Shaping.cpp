@@ -129,12 +129,12 @@ PICTURE("surfaces") {
   mila.Run(2);
   Picture::Save(mila.stage, "surfaces-clad");
   RuntimeMadeObject* hills = Called("Hills in the morning");
-  SkyChoice::Show(*hills, "sphere");
+  SkyChoice::Show({hills}, "sphere");
   Select(mila, {hills});
   QueltEditPresenter::Ensure().Session().Focus();
   mila.Run(1.5);
   Picture::Save(mila.stage, "surfaces-panorama");
-  SkyChoice::Show(*hills, "sky");
+  SkyChoice::Show({hills}, "sky");
   PlayerMovement::Instance()->changeMyPosition({0, 1, 14});
   mila.Run(2);
   Picture::Save(mila.stage, "surfaces-sky");

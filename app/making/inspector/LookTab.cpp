@@ -199,7 +199,11 @@ void LookTab::AddMode() {
   Value<int> mode = OneOf(&Props::mode, {"flat", "sphere", "sky"});
   mode.write = [this](int chosen, bool) {
     const char* modes[]{"flat", "sphere", "sky"};
-    SkyChoice::Show(*object(), modes[std::clamp(chosen, 0, 2)]);
+    std::vector<RuntimeMadeObject*> all;
+    for (const Thing& thing : things()) {
+      if (thing.element) all.push_back(thing.element.Get());
+    }
+    SkyChoice::Show(std::move(all), modes[std::clamp(chosen, 0, 2)]);
   };
   Choose("look.mode", {"look.mode.flat", "look.mode.sphere", "look.mode.sky"}, mode, "look.mode.tip");
 }

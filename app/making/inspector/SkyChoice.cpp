@@ -68,40 +68,49 @@ Own<IEditCommand> Deleted(std::vector<QueltKeptObject> kept) {
   return Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::move(kept));
 }
 
+void Wear(RuntimeMadeObject& object, const std::string& mode) {
+  QueltElementProps props = QueltElementProps::Read(object.CurrentProps());
+  const bool wasBall = props.IsSphere();
+  props.mode = mode;
+  object.SetElementProps(props.Write());
+  QueltElementTraits::Apply(object.node(), object.CurrentProps());
+  auto* target = object.node().Get<QueltEditTarget>();
+  if (!target || wasBall == props.IsSphere()) return;
+  const EditPose pose = target->Pose();
+  target->MoveTo({pose.Position, pose.Rotation, One * ScaleFor(object, props.IsSphere())});
+}
+
 }  // namespace
 
-void SkyChoice::Show(RuntimeMadeObject& object, const std::string& mode) {
-  QueltElementProps props = QueltElementProps::Read(object.CurrentProps());
-  if (props.mode == mode) return;
+void SkyChoice::Show(std::vector<RuntimeMadeObject*> objects, const std::string& mode) {
+  const bool sky = mode == "sky";
+  if (sky && objects.size() > 1) objects.resize(1);
+  std::erase_if(
+      objects, [&](const RuntimeMadeObject* one) { return QueltElementProps::Read(one->CurrentProps()).mode == mode; });
+  if (objects.empty()) return;
   std::vector<Own<IEditCommand>> done;
   {
     const QueltEditRecorder::Quietly oneEntry;
-    const std::shared_ptr<IQueltRecord> before = QueltObjectRecord::Capture(object);
-    const bool wasBall = props.IsSphere();
-    props.mode = mode;
-    object.SetElementProps(props.Write());
-    QueltElementTraits::Apply(object.node(), object.CurrentProps());
-    auto* target = object.node().Get<QueltEditTarget>();
-    if (target && wasBall != props.IsSphere()) {
-      const EditPose pose = target->Pose();
-      target->MoveTo({pose.Position, pose.Rotation, One * ScaleFor(object, props.IsSphere())});
+    std::vector<QueltRecordStep> steps;
+    for (RuntimeMadeObject* one : objects) {
+      const std::shared_ptr<IQueltRecord> before = QueltObjectRecord::Capture(*one);
+      Wear(*one, mode);
+      if (before)
+        steps.push_back({one->objectApiID, Ref<RuntimeMadeObject>(*one), before, QueltObjectRecord::Capture(*one)});
     }
-    if (before)
-      done.push_back(
-          Make<QueltRecordCommand>(std::vector<QueltRecordStep>{{object.objectApiID, Ref<RuntimeMadeObject>(object),
-                                                                 before, QueltObjectRecord::Capture(object)}},
-                                   true));
-    if (std::vector<QueltKeptObject> others = props.IsSky() ? TakeOthersDown(object) : std::vector<QueltKeptObject>();
+    if (!steps.empty()) done.push_back(Make<QueltRecordCommand>(std::move(steps), true));
+    if (std::vector<QueltKeptObject> others = sky ? TakeOthersDown(*objects[0]) : std::vector<QueltKeptObject>();
         !others.empty())
       done.push_back(Deleted(std::move(others)));
   }
   EditSession& session = QueltEditPresenter::Ensure().Session();
   if (!done.empty()) session.Record(Make<Together>(std::move(done)));
-  // Selected again, it is framed as it looks now.
-  auto* target = object.node().Get<QueltEditTarget>();
-  if (!target || !session.IsSelected(*target)) return;
+  // Selected again, they are framed as they look now.
+  const EditSession::Selected selected = session.Selections();
   session.Deselect();
-  session.Select(target, Clock::RealTime());
+  for (const Ref<IEditTarget>& one : selected) {
+    if (IEditTarget::Lives(one)) session.ToggleSelect(one.Get(), Clock::RealTime());
+  }
 }
 
 void SkyChoice::HookUp() {

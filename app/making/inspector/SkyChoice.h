@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <vector>
 
 class RuntimeMadeObject;
 
@@ -9,8 +10,9 @@ namespace Quelt::Creator {
 // whoever chooses another one takes the former away, and undo brings it back.
 class SkyChoice {
  public:
-  static void Show(RuntimeMadeObject& object, const std::string& mode);  // "flat", "sphere", "sky"
-  static void HookUp();                                                  // also for a sky that was placed as one
+  // "flat", "sphere" or "sky": that is the first of them alone.
+  static void Show(std::vector<RuntimeMadeObject*> objects, const std::string& mode);
+  static void HookUp();  // also for a sky that was placed as one
 };
 
 }  // namespace Quelt::Creator

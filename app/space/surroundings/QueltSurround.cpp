@@ -198,7 +198,11 @@ void QueltSurround::Find() {
     }
     return nullptr;
   };
-  source_ = Ref<Texture>(picture());
+  Texture* now = picture();
+  if (source_.Get() == now) return;
+  source_ = Ref<Texture>(now);
+  fresh_ = true;
+  PaintBall();
 }
 
 void QueltSurround::PaintBall() {
@@ -209,6 +213,7 @@ void QueltSurround::PaintBall() {
 void QueltSurround::CopySource() {
   constexpr uint32_t Least = 4, Most = 4096;
   constexpr int FewAcross = 16;
+  fresh_ = false;
   if (!source_) return;
   const auto width =
       static_cast<int>(std::clamp(std::bit_ceil(static_cast<uint32_t>(std::max(source_->width(), 1))), Least, Most));
@@ -230,10 +235,8 @@ void QueltSurround::OnRead(Pixels& pixels, bool whole) {
 }
 
 void QueltSurround::PaintSky() {
-  if (!paint_ || !paint_->Has(Rotation)) {
-    paint_ = Material::Of("QUELT/Sky/PanoramicSky");
-    if (!chain_) CopySource();
-  }
+  if (!paint_ || !paint_->Has(Rotation)) paint_ = Material::Of("QUELT/Sky/PanoramicSky");
+  if (fresh_) CopySource();
   if (!paint_) return;
   const QueltElementProps& props = Props();
   if (chain_) {
@@ -279,18 +282,13 @@ void QueltSurround::OnLateFrame() {
   if (Clock::RealTime() < nextCheck_) return;
   nextCheck_ = Clock::RealTime() + CheckSeconds;
   HideOwn();
-  const Texture* before = source_.Get();
   Find();
-  const bool other = source_.Get() != before;
   const RuntimeMadeObject* own = element();
   if (ball_) ball_->SetActive(!own || own->IsSeen());
-  if (other) PaintBall();
   Choose();
   if (Sky() != this) return;
   // A film goes on, and the scene may have got another sky of its own.
-  if (other || node().Below<FilmPlayer>()) {
-    CopySource();
-    PaintSky();
-  }
+  fresh_ |= node().Below<FilmPlayer>() != nullptr;
+  if (fresh_) PaintSky();
   Cover();
 }

@@ -54,6 +54,7 @@ class QueltSurround final : public Component {
   Ref<Node> ball_;
   Own<Material> paint_;            // of the ball, or of the sky
   Ref<Texture> source_;            // its picture, or what its film shows
+  bool fresh_ = false;             // the sky doesn't show that yet
   Own<RenderTarget> chain_, few_;  // the same with all smaller copies; a few pixels of it
   Pixels pixels_;
   std::optional<Harmonics> light_;

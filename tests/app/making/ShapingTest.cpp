@@ -332,7 +332,7 @@ TEST_F(ShapingTest, OfTwoSavedSkiesTheSameOneCountsForEverybody) {
 TEST_F(ShapingTest, APanoramaIsAroundItsPlaceAndItsPictureGone) {
   Open();
   const Vector3 scale = first->node().localScale();
-  SkyChoice::Show(*first, "sphere");
+  SkyChoice::Show({first}, "sphere");
   ASSERT_TRUE(Until([&] { return first->node().Find("QueltPanorama"); }, 3));
   const auto seen = EditBounds::TryMeasureWorld(first->node());
   ASSERT_TRUE(seen);
@@ -342,6 +342,30 @@ TEST_F(ShapingTest, APanoramaIsAroundItsPlaceAndItsPictureGone) {
   EXPECT_TRUE(Until([&] { return !first->node().Find("QueltPanorama"); }, 3));
   EXPECT_FALSE(first->node().Below<SpriteRenderer>()->hiddenByOthers());
   EXPECT_EQ(first->node().localScale(), scale);
+}
+
+TEST_F(ShapingTest, SelectedPicturesBecomePanoramasTogether) {
+  Open();
+  Page("look");
+  stage.Find("lookContainer/look.mode").Below<DropDown>()->SetValue(1);
+  const auto both = [&](bool around) {
+    return Until([&] { return first->Props().IsSphere() == around && second->Props().IsSphere() == around; }, 3);
+  };
+  EXPECT_TRUE(both(true));
+  EXPECT_EQ(Session().SelectionCount(), 2u);
+  Undo();
+  EXPECT_TRUE(both(false));
+}
+
+TEST_F(ShapingTest, ASkyShowsThePictureThatComesWhileSomebodyTurnsIt) {
+  Open(R"({"mode":"sky"})");
+  const auto sharp = [](float levels) {
+    return QueltSurround::Sky() && QueltSurround::Sky()->Paint()->GetFloat("_Levels") == levels;
+  };
+  ASSERT_TRUE(Until([&] { return sharp(7); }, 3));
+  first->node().Below<SpriteRenderer>()->SetSprite(Make<Sprite>(Make<Texture>(1000, 500)));
+  QueltElementTraits::Apply(first->node(), R"({"mode":"sky","turn":20})");
+  EXPECT_TRUE(Until([&] { return sharp(10); }, 3));
 }
 
 // ---- shapes
