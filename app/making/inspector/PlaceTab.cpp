@@ -117,6 +117,7 @@ void PlaceTab::AddRepairs(Node& head, Group group) {
   if (group == Position) {
     // They keep their places to one another.
     add("Reset", "restart_alt", "object.position.reset.tip", Action<>(this, [this] {
+          if (!target_) return;
           const Vector3 way = Vector3{0, 0.5f, 0} - target_->Pose().Position;
           Put([way](EditPose pose) { return EditPose{pose.Position + way, pose.Rotation, pose.Scale}; });
         }));

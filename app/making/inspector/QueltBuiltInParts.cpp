@@ -177,7 +177,7 @@ void BuildAnimation(Node& page, RuntimeMadeObject& object) {
   DropDown& list = CreatorUI::Dropdown(row, names, 0, {});
   const auto press = [&](const char* name, const char* icon, const char* tip, const char* action) {
     CreatorUI::IconButton(row, name, icon, tip,
-                          Action<>(&list,
+                          Action<>(&object,
                                    [&list, &object, names, action] {
                                      const int last = static_cast<int>(names.size()) - 1;
                                      Animate(object, action,

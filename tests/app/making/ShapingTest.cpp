@@ -357,6 +357,23 @@ TEST_F(ShapingTest, SelectedPicturesBecomePanoramasTogether) {
   EXPECT_TRUE(both(false));
 }
 
+TEST_F(ShapingTest, RowsAreStillUsedInTheFrameInWhichTheirThingsGo) {
+  Open();
+  Page("place");
+  Button& reset = *stage.Find("PositionController/Head/Reset").Get<Button>();
+  DestroyNow(second->node());
+  reset.Press();
+  stage.Run(0.5);
+  Page("look");
+  DropDown& mode = *stage.Find("lookContainer/look.mode").Below<DropDown>();
+  Slider& reach = *stage.Find("lookContainer/look.reach").Below<Slider>();
+  DestroyNow(first->node());
+  reach.SetValue(7);
+  mode.SetValue(1);
+  stage.Run(0.5);
+  EXPECT_EQ(Session().SelectionCount(), 0u);
+}
+
 TEST_F(ShapingTest, ASkyShowsThePictureThatComesWhileSomebodyTurnsIt) {
   Open(R"({"mode":"sky"})");
   const auto sharp = [](float levels) {
