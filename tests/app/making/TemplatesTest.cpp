@@ -109,6 +109,8 @@ TEST_F(TemplatesTest, OneMayLeaveWhileItIsAdded) {
   ASSERT_EQ(Done(QueltSceneTemplates::Save("First day", "", false)), "");
   const QueltSceneTemplates::Saved saved = Done(QueltSceneTemplates::List()).at(0);
   const size_t before = RuntimeMadeObject::All->size();
+  // A fast device has placed all of it before the room is left: then it is the save that comes to nothing.
+  space.service.When("/scenes/saveObjects", MoodyService::Full);
   const Task<bool> adding = QueltSceneTemplates::Apply(saved);
   ASSERT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() > before; }));
   ASSERT_FALSE(adding.Done());
