@@ -98,6 +98,7 @@ bool PageLockManager::TryAcquireLock(const std::string& pageId) {
   }
   if (IsLockedByOther(pageId)) return false;
   held_[pageId].touched = Clock::RealTime();
+  held_[pageId].leaving = false;
   Stamp(pageId);
   beatAt_ = Clock::RealTime();
   Write();
@@ -112,11 +113,17 @@ void PageLockManager::TouchHeldLock(const std::string& pageId) {
 void PageLockManager::ReleaseLock(const std::string& pageId) {
   // While the line is down nobody hears of it. Back in the room, it must be known whose edits these were.
   if (!Room() && Multiplayer::Client().MayReturn()) return TouchHeldLock(pageId);
-  if (!held_.erase(pageId)) return;
+  const auto held = held_.find(pageId);
+  if (held == held_.end()) return;
+  const bool dirty = AutoSaveManager::Instance && AutoSaveManager::Instance->IsDirty(pageId);
+  if (Room() && dirty && !held->second.confirmed) {
+    held->second.leaving = true;  // it may turn out to be somebody else's
+    return;
+  }
+  held_.erase(held);
   bool told = locks_.erase(pageId);
   Write();
-  if (AutoSaveManager::Instance && AutoSaveManager::Instance->IsDirty(pageId))
-    AutoSaveManager::Instance->FlushPage(pageId);
+  if (dirty) AutoSaveManager::Instance->FlushPage(pageId);
   if (told) OnLockChanged(pageId);
 }
 
@@ -236,4 +243,9 @@ void PageLockManager::Compare() {
                  (holder ? holder->UserName : "") + "'. Revoking local hold.");
     Lost(page, since);
   }
+  std::vector<std::string> left;
+  for (const auto& [page, held] : held_) {
+    if (held.leaving && held.confirmed) left.push_back(page);
+  }
+  for (const std::string& page : left) ReleaseLock(page);
 }

@@ -53,6 +53,7 @@ class PageLockManager final : public Component {
     double touched = 0, written = 0;  // when it was last edited, and our last record made
     double heard = 0;                 // when the last one was made that the room has told back
     bool confirmed = false;           // the room has told it at all
+    bool leaving = false;             // given up before the room has said whose it is
     int misses = 0;
   };
   static std::optional<Table> Read(const RoomTable& properties);  // none if it can't be read

@@ -267,9 +267,28 @@ Task<> CommandsManager::GiveUp(std::string id, double since) {
     }
     edited_ = false;
   }
+  // One that isn't open any more may have something unsaved as well.
+  std::optional<UnifiedPageDocument> left;
+  if (name.empty() && AutoSaveManager::Instance && AutoSaveManager::Instance->IsDirty(id))
+    left = PageManager::Instance->Document(id);
+  if (left) name = left->PageName;
   co_await PageStateLoader::Instance->FetchLive(id);
   if (Ended() || name.empty()) co_return;
   std::vector<UnifiedBlock> missing;
+  if (left) {
+    std::set<std::string> there;
+    if (const auto now = PageManager::Instance->Document(id)) {
+      for (const UnifiedBlock& script : now->Roots) there.insert(Record::Write(script));
+    }
+    for (UnifiedBlock& script : left->Roots) {
+      if (there.contains(Record::Write(script))) continue;
+      Workspace::ForgetGuids(script);
+      script.X = script.X.value_or(0);
+      script.Y = script.Y.value_or(0);
+      missing.push_back(std::move(script));
+    }
+    if (missing.empty()) co_return;
+  }
   for (auto& [stack, script] : scripts) {
     bool there = std::ranges::all_of(script.changed, [&](const auto& block) {
       const BlockView* now = workspace_ && open_ && open_->Id == id ? workspace_->Find(block.first) : nullptr;

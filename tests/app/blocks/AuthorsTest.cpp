@@ -129,6 +129,25 @@ TEST_F(Authors, WhoLosesARaceKeepsWhatHeWroteAsACopy) {
   EXPECT_EQ(Workspace::Instance->Count(), before + 3) << "the script with what we had added";
 }
 
+// He has gone on to another page before he hears that the first is somebody else's.
+TEST_F(Authors, WhoLosesAPageHeHasLeftKeepsACopyToo) {
+  OtherDevice nora(backend.service, "nora", SceneNumber);
+  There(nora, "enter");
+  There(nora, "author");
+  MayWrite({"tester", "nora"});
+  Write();
+  nora.Ask("take Door");  // we hear nothing meanwhile
+  nora.Ask("write Door a hers");
+  Put("ours", "a");
+  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Lamp"));
+  ASSERT_TRUE(Until([] { return InShort(PageManager::Instance->Document("Door")->Roots) == "hat[a hers]"; }));
+  stage.Run(1);
+  ASSERT_TRUE(Until([] { return Workspace::MayEdit(); }));
+  const size_t before = Workspace::Instance->Count();
+  CommandsManager::Instance->Paste();
+  EXPECT_EQ(Workspace::Instance->Count(), before + 3);
+}
+
 TEST_F(Authors, GoOnWhereSomebodyWasWhoDied) {
   OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");

@@ -53,14 +53,6 @@ size_t PlaceIn(const BlockView::Chain& chain, const BlockView& block) {
                              chain.begin());
 }
 
-void ForgetGuids(UnifiedBlock& block) {
-  block.Guid.clear();
-  for (auto& [socket, value] : *block.Arguments) {
-    if (value.block()) ForgetGuids(*value.block());
-  }
-  for (UnifiedBranch& branch : block.Body) std::ranges::for_each(branch.Statements, &ForgetGuids);
-}
-
 }  // namespace
 
 Workspace& Workspace::Build(Node& parent, Box& over) {
@@ -179,6 +171,14 @@ void Workspace::Write(UnifiedPageDocument& page) const {
   }
   page.Roots.insert(page.Roots.end(), waiting_.rbegin(), waiting_.rend());
   page.Roots.insert(page.Roots.end(), heldBack_.begin(), heldBack_.end());
+}
+
+void Workspace::ForgetGuids(UnifiedBlock& block) {
+  block.Guid.clear();
+  for (auto& [socket, value] : *block.Arguments) {
+    if (value.block()) ForgetGuids(*value.block());
+  }
+  for (UnifiedBranch& branch : block.Body) std::ranges::for_each(branch.Statements, &ForgetGuids);
 }
 
 UnifiedBlock Workspace::Copy(const BlockView& block) const {

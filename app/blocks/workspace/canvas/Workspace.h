@@ -29,6 +29,7 @@ class Workspace final : public Component,
   void Renew(const UnifiedPageDocument& page, const std::vector<std::string>& blocks);
   void Write(UnifiedPageDocument& page) const;      // its scripts
   UnifiedBlock Copy(const BlockView& block) const;  // with those below it, to be put elsewhere
+  static void ForgetGuids(UnifiedBlock& block);     // with all in it: a copy is another one
   BlockView* Find(std::string_view guid) const;
   BlockView::Chain Between(std::string_view first, std::string_view last) const;  // those below one another
   std::span<const Ref<BlockStack>> stacks() const { return stacks_; }
