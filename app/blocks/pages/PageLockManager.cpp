@@ -2,6 +2,7 @@
 
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/ProjectRepository.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
 #include "engine/scene/Clock.h"
@@ -97,6 +98,8 @@ bool PageLockManager::TryAcquireLock(const std::string& pageId) {
     return true;
   }
   if (IsLockedByOther(pageId)) return false;
+  if (!held_.contains(pageId) && WorkspaceEditSync::Instance && WorkspaceEditSync::Instance->IsBehind(pageId))
+    return false;
   held_[pageId].touched = Clock::RealTime();
   held_[pageId].leaving = false;
   Stamp(pageId);

@@ -241,6 +241,14 @@ void WorkspaceEditSync::RPC_PageSaved(const std::string& pageId, int32_t version
 
 void WorkspaceEditSync::Doubt(const std::string& pageId) { doubtful_[pageId] = Clock::RealTime() + ResyncQuietSeconds; }
 
+bool WorkspaceEditSync::IsBehind(const std::string& pageId) {
+  if (auto doubt = doubtful_.find(pageId); doubt != doubtful_.end()) {
+    doubt->second = lookAt_ = 0;  // somebody waits for it
+    return true;
+  }
+  return PageStateLoader::Instance && PageStateLoader::Instance->IsLoading(pageId);
+}
+
 void WorkspaceEditSync::OnFrame() {
   double now = Clock::RealTime();
   if (now < lookAt_) return;

@@ -21,6 +21,8 @@ class WorkspaceEditSync final : public Component {
   void BroadcastVariableCrud(VariableCrudPayload edit);
   void BroadcastMessageCrud(const MessageCrudPayload& edit);
   void TellSaved(const std::string& pageId, int64_t version, int32_t seq);
+  // We have missed an edit of it, or are fetching it for that reason: nobody may go on from our copy yet.
+  bool IsBehind(const std::string& pageId);
   Event<const BatchPayload&> arrived;  // what others did to blocks; the page's document has it
 
   void OnCreate() override;

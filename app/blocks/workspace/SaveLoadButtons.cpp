@@ -72,6 +72,11 @@ Task<> SaveLoadButtons::LoadAllPagesLegacy() {
   PageManager& pages = *PageManager::Instance;
   for (PageMetadata& listed : *list) {
     if (!listed.Document || PageLockManager::Instance->IsLockedByOther(listed.PageId)) continue;
+    // Somebody has just given it up, and his last save is still on its way.
+    const bool newer = PageSeqTracker::Instance().PeekOutbound(listed.PageId) > listed.Document->Seq;
+    if (newer && !PageLockManager::Instance->IsLockedByMe(listed.PageId) &&
+        !AutoSaveManager::Instance->IsDirty(listed.PageId))
+      continue;
     TakeSaved(std::move(*listed.Document));
   }
   for (const Own<PageData>& page : std::vector(pages.Pages())) {

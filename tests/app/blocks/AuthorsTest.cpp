@@ -148,6 +148,31 @@ TEST_F(Authors, WhoLosesAPageHeHasLeftKeepsACopyToo) {
   EXPECT_EQ(Workspace::Instance->Count(), before + 3);
 }
 
+// An edit of hers got lost on its way to us. We go on only once we have all that she did.
+TEST_F(Authors, NobodyGoesOnFromACopyThatLacksSomething) {
+  OtherDevice nora(backend.service, "nora", SceneNumber);
+  There(nora, "enter");
+  There(nora, "author");
+  MayWrite({"tester", "nora"});
+  Write();
+  There(nora, "take Door");
+  There(nora, "write Door a b");
+  ASSERT_TRUE(Until([&] { return Shape() == "hat[a b]"; }));
+  PageSeqTracker::Instance().Reset("Door");  // as if that one hadn't come
+  There(nora, "write Door b c");
+  ASSERT_TRUE(Until([] { return WorkspaceEditSync::Instance->IsBehind("Door"); }, 5));
+  There(nora, "give Door");
+  bool tooEarly = false;
+  EXPECT_TRUE(Until([&] {
+    const bool behind = WorkspaceEditSync::Instance->IsBehind("Door");
+    const bool took = PageLockManager::Instance->TryAcquireLock("Door");
+    tooEarly = tooEarly || (took && behind);
+    return took;
+  }));
+  EXPECT_FALSE(tooEarly);
+  EXPECT_EQ(Shape(), "hat[a b c]");
+}
+
 TEST_F(Authors, GoOnWhereSomebodyWasWhoDied) {
   OtherDevice nora(backend.service, "nora", SceneNumber);
   There(nora, "enter");
