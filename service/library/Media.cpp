@@ -144,9 +144,11 @@ HttpResponse Save(Call& call) {
   });
 }
 
-// The file itself stays: scenes may show it.
+// The file itself stays: scenes may show it. Who asks again, since the first answer was lost, hears the same.
 HttpResponse Delete(Call& call, Database& database) {
-  if (!database.Run("DELETE FROM library WHERE id = ? AND owner = ?", call.Number(0), call.person.id)) {
+  const bool gone = database.Run("DELETE FROM library WHERE id = ? AND owner = ?", call.Number(0), call.person.id) ||
+                    !database.Ask("SELECT 1 FROM library WHERE id = ?", call.Number(0)).Next();
+  if (!gone) {
     throw Refusal{404, "not_found", "This file is not in your library."};
   }
   return Reply::Done();

@@ -80,6 +80,7 @@ ModelUpload::QueltButton& ModelUpload::FileRow(std::string_view key, std::string
                                           ControlSize::Medium, tip);
   Factory::FillWidth(choose);
   choose.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  chosen_.push_back(choose.label);
   choose.clicked.Listen({this, [this, endings, &path, label = choose.label] {
                            Quelt::UI::QueltFilePicker::ChooseFile({this,
                                                                    [&path, label](const auto& chosen) {
@@ -180,5 +181,8 @@ Task<> ModelUpload::Send() {
   Say(QueltLoc::Get("models.upload.done"), ColorRole::Success);
   name_->SetQuietly("");
   about_->SetQuietly("");
+  model_.clear();
+  picture_.clear();
+  for (const Ref<Label>& label : chosen_) Quelt::UI::LocalizedText::Say(label.Get(), "models.upload.choose");
   shared_();
 }

@@ -46,7 +46,8 @@ class ModelUpload final : public Object {
   Own<Quelt::Creator::CreatorModal> modal_;
   Action<> shared_;
   UploadModelConfig config_;
-  std::string model_, picture_;  // paths
+  std::string model_, picture_;     // paths
+  std::vector<Ref<Label>> chosen_;  // what is said of them
   Ref<TextField> name_, about_;
   Ref<DropDown> category_, license_, access_;
   Ref<Label> status_;

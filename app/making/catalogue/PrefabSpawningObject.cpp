@@ -32,7 +32,17 @@ Task<> PrefabSpawningObject::Fill(Ref<Node> grid, Ref<Label> notice) {
   const PrefabPhotonSpawnManager::Templates* all = co_await PrefabPhotonSpawnManager::FetchTemplates();
   if (!grid || !notice) co_return;
   notice->node().SetActive(!all || all->empty());
-  if (!all) co_return (void) LocalizedText::Say(notice.Get(), "library.environments.failed");
+  if (!all) {
+    LocalizedText::Say(notice.Get(), "library.environments.failed");
+    QueltButton& again =
+        CreatorUI::Button(*notice->node().parent(), "common.retry", ButtonVariant::Secondary, "refresh", {});
+    again.clicked.Listen(&again, [&again, grid, notice] {
+      Destroy(again.node());
+      LocalizedText::Say(notice.Get(), "library.environments.loading");
+      Fill(grid, notice).Forget();
+    });
+    co_return;
+  }
   LocalizedText::Say(notice.Get(), "library.environments.none");
   for (const SceneEnvironementResult& entry : *all) {
     if (!entry.identifier.empty()) Build(*grid, entry).Check();

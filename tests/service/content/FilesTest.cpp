@@ -62,7 +62,12 @@ TEST(Files, AreUploadedToTheLibraryAndServedToWhoeverKnowsTheirLink) {
   EXPECT_EQ(list["pagination"]["totalItems"], 1);
   EXPECT_EQ(ada.Get("/libraries?folder=Trips/2024")["data"].size(), 0u);
   EXPECT_EQ(bob.Get("/libraries")["data"].size(), 0u);
-  ada.Send("DELETE", "/API/v1/libraries/" + id);
+  bob.Send("DELETE", "/API/v1/libraries/" + id);
+  EXPECT_EQ(bob.status, 404);
+  for (int i = 0; i < 2; ++i) {  // the first answer got lost
+    ada.Send("DELETE", "/API/v1/libraries/" + id);
+    EXPECT_EQ(ada.status, 200);
+  }
   EXPECT_EQ(ada.Get("/libraries")["data"].size(), 0u);
 }
 
