@@ -1,9 +1,7 @@
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -13,10 +11,7 @@ using namespace Quelt::UI;
 PICTURE("catalogue") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Screen::Set(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
-    if (phone)
-      mila.stage.Add("Device").Add<DeviceManager>(
-          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    Picture::OnDevice(mila.stage, phone);
     if (!mila.EnterStudio()) return;
     if (phone) QueltLoc::SetLanguage("fr");
     auto save = [&](const std::string& name, double seconds = 2) {

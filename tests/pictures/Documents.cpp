@@ -1,12 +1,10 @@
 #include "app/backend/client/ApiConnection.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/documents/DocReader.h"
 #include "app/making/documents/DocsSection.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -73,10 +71,7 @@ void Rest(Visitor& mila, double seconds = 1.2) {
 PICTURE("documents") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Screen::Set(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
-    if (phone)
-      mila.stage.Add("Device").Add<DeviceManager>(
-          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    Picture::OnDevice(mila.stage, phone);
     const std::string name = phone ? "documents-phone" : "documents";
     if (!phone) {
       QueltLibrary::Open("documents");

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/interface/kit/DeviceManager.h"
 #include "base/Workers.h"
 #include "engine/device/Device.h"
 #include "engine/render/Camera.h"
@@ -25,6 +26,12 @@ std::string Picture::Path(const std::string& file) {
 void Picture::SetSize(Vector2 size) {
   Screen::Set(size);
   Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
+}
+
+void Picture::OnDevice(Stage& stage, bool phone) {
+  Screen::Set(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
+  if (phone)
+    stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
 }
 
 void Picture::Save(Stage& stage, const std::string& name) {

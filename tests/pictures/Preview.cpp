@@ -1,11 +1,9 @@
 #include "app/files/downloads/CacheSystem.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/library/preview/QueltModelPreview.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Files.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -15,10 +13,7 @@ using Kind = QueltPreviewRequest::Kind;
 PICTURE("preview") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Screen::Set(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
-    if (phone)
-      mila.stage.Add("Device").Add<DeviceManager>(
-          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    Picture::OnDevice(mila.stage, phone);
     if (!mila.EnterStudio()) return;
     if (phone) Quelt::UI::QueltLoc::SetLanguage("fr");
     auto show = [&](const std::string& name, QueltPreviewRequest item, double seconds = 2.5) {

@@ -1,9 +1,7 @@
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -31,10 +29,7 @@ class Sample final : public CreatorPanel {
 PICTURE("tools") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Screen::Set(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
-    if (phone)
-      mila.stage.Add("Device").Add<DeviceManager>(
-          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    Picture::OnDevice(mila.stage, phone);
     if (!mila.EnterStudio()) return;
     mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
     if (phone)
