@@ -8,16 +8,7 @@
 // From the wish to the last answer, in a program that draws sixty times a second.
 MEASURE("scene.save, 1,000 changed elements", "s") {
   constexpr int Many = 1000;
-  TP level;
-  for (int i = 0; i < Many; ++i) {
-    TPTexte words;
-    words.Text = "Before";
-    words.randomNumber = std::to_string(10000000 + i);
-    words.PositionX = std::to_string(i % 40);
-    words.PositionZ = std::to_string(i / 40);
-    level.Textes.push_back(words);
-  }
-  OwnSpace space(level);
+  OwnSpace space(OwnSpace::Texts(Many));
   if (!space.Enter()) return -1;
   for (RuntimeMadeObject* element : *RuntimeMadeObject::All) element->Tell("UpdateTextMessage", std::string("After"));
   space.Until([] { return false; }, 1);

@@ -8,16 +8,7 @@ using Quelt::Creator::QueltSceneTemplates;
 // From the wish until all of it stands there and is saved.
 MEASURE("template.apply, 200 elements", "s") {
   constexpr size_t Many = 200;
-  TP level;
-  for (size_t i = 0; i < Many; ++i) {
-    TPTexte words;
-    words.Text = "Step " + std::to_string(i);
-    words.randomNumber = std::to_string(10000000 + i);
-    words.PositionX = std::to_string(i % 20);
-    words.PositionZ = std::to_string(i / 20);
-    level.Textes.push_back(words);
-  }
-  OwnSpace space(level);
+  OwnSpace space(OwnSpace::Texts(Many));
   if (!space.Enter()) return -1;
   auto saving = QueltSceneTemplates::Save("Steps", "", false);
   if (!space.Until([&] { return saving.Done(); }) || !saving.Result().empty()) return -1;

@@ -3,7 +3,6 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/QueltInspectorTabs.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
@@ -16,7 +15,7 @@ PICTURE("animations") {
   Visitor mila;
   Picture::SetSize({1920, 1080});
   if (!mila.EnterStudio()) return;
-  mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
+  mila.Appear();
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
   const auto save = [&](const std::string& name) {

@@ -9,7 +9,6 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
@@ -54,7 +53,7 @@ struct Writer {
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     if (!mila.EnterStudio()) return;
-    mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
+    mila.Appear();
     there = mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); });
     PageManager::Instance->Take(Sample());
     CommandsManager::Toggle();

@@ -5,7 +5,6 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
@@ -20,8 +19,7 @@ namespace {
 QueltInfo* Approach(Visitor& visitor) {
   Picture::SetSize({1920, 1080});
   visitor.Row(visitor.FindScene("Morning in the studio")).startOnlineDirectly();
-  auto ready = [] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; };
-  if (!visitor.Arrive() || !visitor.Until(ready) || QueltInfo::Present().empty()) return nullptr;
+  if (!visitor.Arrive() || !visitor.Appear() || QueltInfo::Present().empty()) return nullptr;
   QueltInfo* card = QueltInfo::Present().front();
   const Vector3 there = card->node().position();
   PlayerMovement::Instance()->changeMyPosition({there.x - 0.9f, 0, there.z + 1.3f});

@@ -104,14 +104,9 @@ PICTURE("toolbox") {
   if (!mila.EnterStudio()) return;
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
-  for (const char* tile : {"Cube", "Sphere", "Armchair"}) {
-    mila.stage.Click("ToolBox/Card/Search/Field/Box");
-    mila.stage.Press(Key::LeftControl, Key::A);
-    mila.stage.Type(tile);
-    mila.Run(0.3);
-    mila.stage.Click(std::string("Shelf/Viewport/Content/") + tile);
-    mila.Run(2);
-  }
+  mila.AddThing("Cube", {1150, 380});
+  mila.AddThing("Sphere", {1400, 420});
+  mila.AddThing("Armchair", {850, 330});
   Frames::Picture().SavePng(Picture::Path("toolbox.png"));
   mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_collider");
   mila.Run(0.5);
@@ -126,15 +121,11 @@ PICTURE("toolbox") {
   Frames::Picture().SavePng(Picture::Path("objects.png"));
   mila.stage.Click("ToolRail/Objects");
   mila.Run(0.5);
-  mila.stage.Click("ToolBox/Card/Search/Field/Box");
-  mila.stage.Press(Key::LeftControl, Key::A);
-  mila.stage.Press(Key::Delete);
   for (const char* id : {"Light", "Text", "Armchair", "Sunrise", "Welcome", "Morning melody"}) {
     auto named = [&](const RuntimeMadeObject* element) { return element->objectData && element->myName == id; };
     mila.Run(0.5);
     if (std::string_view(id) == "Light" || std::string_view(id) == "Text") {
-      mila.stage.Click(std::string("Shelf/Viewport/Content/") + id);
-      mila.Run(2);
+      mila.AddThing(id, {960, 540});
     } else {
       const auto found = std::ranges::find_if(*RuntimeMadeObject::All, named);
       QueltEditPresenter::Ensure().Session().Select((*found)->node().Get<QueltEditTarget>(), Clock::RealTime());
@@ -149,6 +140,7 @@ PICTURE("toolbox") {
 // The toolbox and the list of things on a phone, in French.
 PICTURE("toolbox-phone") {
   Visitor mila;
+  ScenePermissionService::Instance().allowForMobile = true;
   mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   Quelt::UI::QueltLoc::SetLanguage("fr");
   Picture::SetSize({2400, 1080});

@@ -7,7 +7,6 @@
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/guidance/QueltToolTour.h"
 #include "app/making/topview/QueltTopView.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
@@ -34,8 +33,7 @@ bool Enter(Visitor& mila, const Look& look) {
     ScenePermissionService::Instance().allowForMobile = true;
     mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   }
-  return mila.EnterStudio() &&
-         mila.Until([] { return PlayerNetworkSetup::Instance && PlayerNetworkSetup::Instance->avatarLoaded; });
+  return mila.EnterStudio() && mila.Appear();
 }
 
 void Save(const char* name, const Look& look) {

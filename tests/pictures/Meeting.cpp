@@ -34,8 +34,7 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
   Visitor visitor(comes ? "jonas" : "mila");
   Screen::Set({1280, 720});
   visitor.Row(visitor.FindScene("Morning in the studio")).startOnlineDirectly();
-  auto ready = [] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; };
-  if (!visitor.Arrive() || !visitor.Until(ready)) return;
+  if (!visitor.Arrive() || !visitor.Appear()) return;
   auto other = Make<Stroller>(comes ? "mila" : "jonas", comes ? 12 : 5);
   other->avatar = Visitor::Service().address() + "/outputs/" + (comes ? "mila" : "jonas") + ".glb";
   other->pose = {.position = comes ? stands : from, .heading = comes ? Facing : Coming};
@@ -160,7 +159,7 @@ PICTURE("reactions") {
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     if (!mila.EnterStudio()) return;
-    mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
+    mila.Appear();
     mila.Until([] { return false; }, 1);
     mila.stage.Click("ToolRail/Animations");
     mila.Until([] { return false; }, 0.3);

@@ -5,7 +5,6 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
@@ -27,7 +26,7 @@ PICTURE("paths") {
   Visitor mila;
   Picture::SetSize({1920, 1080});
   if (!mila.EnterStudio()) return;
-  mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
+  mila.Appear();
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
   mila.stage.Click("ToolRail/Creator_tools");

@@ -110,12 +110,7 @@ PICTURE("surfaces") {
                                      {"Cube", "water"},
                                      {"Sofa", "concrete"}}) {
     const std::vector<RuntimeMadeObject*> before = *RuntimeMadeObject::All;
-    mila.stage.Click("ToolBox/Card/Search/Field/Box");
-    mila.stage.Press(Key::LeftControl, Key::A);
-    mila.stage.Type(tile);
-    mila.Run(0.3);
-    mila.stage.Click(std::string("Shelf/Viewport/Content/") + tile);
-    mila.Run(2);
+    mila.AddThing(tile, {960, 400});
     RuntimeMadeObject& made = *RuntimeMadeObject::All->back();
     if (RuntimeMadeObject::All->size() == before.size()) continue;
     made.node().Get<QueltEditTarget>()->MoveTo({{place += 1.2f, 0.5f, -1}, {}, made.node().localScale() * 0.7f});

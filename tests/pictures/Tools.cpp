@@ -1,7 +1,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/people/moving/QueltPointerMode.h"
-#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -31,7 +31,7 @@ PICTURE("tools") {
     Visitor mila;
     Picture::OnDevice(mila.stage, phone);
     if (!mila.EnterStudio()) return;
-    mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; });
+    mila.Appear();
     if (phone)
       QueltPointerMode::editing->Add([] { return true; });
     else

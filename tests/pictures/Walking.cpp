@@ -63,9 +63,7 @@ PICTURE("corners") {
       {"home", -2.4f, 3.0f}};
   Visitor mila;
   Screen::Set({1280, 720});
-  if (!mila.EnterStudio() ||
-      !mila.Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; }))
-    return;
+  if (!mila.EnterStudio() || !mila.Appear()) return;
   mila.Until([] { return false; }, 2);
   PlayerMovement& player = *PlayerMovement::Instance();
   CameraOrbit& eye = *CameraOrbit::Current();

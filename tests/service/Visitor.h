@@ -23,3 +23,14 @@ struct Visitor {
   int64_t id = 0;
   mutable int status = 0;  // of the last answer
 };
+
+// Two people have an account.
+struct AdaAndBob : testing::Test {
+  Place place;
+  Backend backend{place.folder};
+  Visitor ada{backend}, bob{backend};
+  AdaAndBob() {
+    ada.Register("ada");
+    bob.Register("bob");
+  }
+};

@@ -11,7 +11,6 @@
 #include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
-#include "base/Text.h"
 #include "engine/physics/Collider.h"
 
 namespace Quelt::Creator {
@@ -40,13 +39,6 @@ void StopDef::SetOwn(Vector3 place) {
 }
 
 // ---- a path
-
-const std::string& QueltPath::Id() const { return element().objectApiID; }
-
-std::string QueltPath::Name() const {
-  if (!block().name.empty()) return block().name;
-  return element().myName.empty() ? node().name : element().myName;
-}
 
 Vector3 QueltPath::PositionOf(const StopDef& stop) {
   const QueltPoint* point = stop.Linked() ? QueltPoints::Get(*stop.point) : nullptr;
@@ -166,15 +158,6 @@ void QueltPath::OnDestroy() {
 }
 
 // ---- all of them
-
-QueltPath* QueltPaths::Get(std::string_view nameOrId) {
-  if (nameOrId.empty()) return nullptr;
-  const std::vector<QueltPath*> all = All();
-  auto found = std::ranges::find_if(all, [&](const QueltPath* one) { return one->Id() == nameOrId; });
-  if (found == all.end())
-    found = std::ranges::find_if(all, [&](auto* one) { return Text::EqualIgnoringCase(one->Name(), nameOrId); });
-  return found == all.end() ? nullptr : *found;
-}
 
 void QueltPaths::Tell() {
   ++Version.Get();

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/activity/paths/NamedPlace.h"
 #include "app/activity/paths/PathGeometry.h"
 #include "app/space/elements/QueltRecords.h"
 
@@ -33,12 +34,10 @@ struct PathBlock {
 };
 
 // A way through the space, from stop to stop. Its makers see it, in play it is only felt.
-class QueltPath final : public ElementFeature<PathBlock> {
+class QueltPath final : public NamedPlace<PathBlock> {
  public:
   static constexpr const char* Kind = "path";
 
-  const std::string& Id() const;
-  std::string Name() const;
   const std::optional<PathLine>& Line() const { return line_; }  // none with fewer than two stops
   float Length() const { return line_ ? line_->Length() : 0; }
   Vector3 PositionAt(float along) const { return line_ ? line_->PositionAt(along) : node().position(); }
@@ -50,7 +49,6 @@ class QueltPath final : public ElementFeature<PathBlock> {
   int highlighted() const { return highlighted_; }
   void Highlight(int stop);  // -1: none
 
-  bool HidesWords() const override { return true; }
   void OnBlock() override;
   void OnLateFrame() override;
   void OnDestroy() override;
@@ -71,7 +69,7 @@ class QueltPath final : public ElementFeature<PathBlock> {
 class QueltPaths {
  public:
   static std::vector<QueltPath*> All() { return QueltRecords::All<QueltPath>(QueltPath::Kind); }
-  static QueltPath* Get(std::string_view nameOrId);
+  static QueltPath* Get(std::string_view nameOrId) { return FindPlace(All(), nameOrId); }
   static void PointMoved(const QueltPoint& point);  // the paths that stop there follow it
   static std::vector<std::string> UsedBy(const QueltPoint& point);
   // Other features tell here what they use a point for: words, or nothing.

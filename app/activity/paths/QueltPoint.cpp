@@ -23,13 +23,6 @@ Json QueltPoint::FromOlder(const Json& properties) {
   return PartOf(properties, "spawnpoint") == true ? Json{{"spawn", true}} : Json();
 }
 
-const std::string& QueltPoint::Id() const { return element().objectApiID; }
-
-std::string QueltPoint::Name() const {
-  if (!block().name.empty()) return block().name;
-  return element().myName.empty() ? node().name : element().myName;
-}
-
 // Older readers know places of arrival by a property of its own.
 void QueltPoint::Save(const PointBlock& changed) {
   element().WhenKnown({this, [this, changed] {
@@ -141,16 +134,6 @@ void QueltPoint::OnDestroy() {
 }
 
 // ---- all of them
-
-QueltPoint* QueltPoints::Get(std::string_view nameOrId) {
-  if (nameOrId.empty()) return nullptr;
-  const std::vector<QueltPoint*> all = All();
-  auto found = std::ranges::find_if(all, [&](const QueltPoint* one) { return one->Id() == nameOrId; });
-  if (found == all.end())
-    found = std::ranges::find_if(all,
-                                 [&](const QueltPoint* one) { return Text::EqualIgnoringCase(one->Name(), nameOrId); });
-  return found == all.end() ? nullptr : *found;
-}
 
 std::vector<QueltPoint*> QueltPoints::InGroup(std::string_view group) {
   std::vector<QueltPoint*> all = All();

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/activity/paths/NamedPlace.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/render/Renderer.h"
@@ -15,14 +16,11 @@ struct PointBlock {
 
 // A named place in the space, and the way one looks there. Its makers see a marker, in play it is seen only if it says
 // so.
-class QueltPoint final : public ElementFeature<PointBlock> {
+class QueltPoint final : public NamedPlace<PointBlock> {
  public:
   static constexpr const char* Kind = "point";
-  static constexpr const char* SpawnProps = R"({"spawnpoint":true,"point":{"spawn":true}})";
   static Json FromOlder(const Json& properties);
 
-  const std::string& Id() const;
-  std::string Name() const;
   Vector3 Position() const { return node().position(); }
   float Yaw() const { return node().rotation().ToEuler().y; }
   Quaternion Facing() const { return Quaternion::Around(Up, Yaw()); }
@@ -30,7 +28,6 @@ class QueltPoint final : public ElementFeature<PointBlock> {
 
   static inline PerRun<Event<QueltPoint&>> Moved;  // somebody edits the space and has moved or turned it
 
-  bool HidesWords() const override { return true; }
   void OnBlock() override;
   void OnLateFrame() override;
   void OnDestroy() override;
@@ -54,7 +51,7 @@ class QueltPoint final : public ElementFeature<PointBlock> {
 class QueltPoints {
  public:
   static std::vector<QueltPoint*> All() { return QueltRecords::All<QueltPoint>(QueltPoint::Kind); }
-  static QueltPoint* Get(std::string_view nameOrId);
+  static QueltPoint* Get(std::string_view nameOrId) { return FindPlace(All(), nameOrId); }
   static std::vector<QueltPoint*> InGroup(std::string_view group);
   static std::vector<QueltPoint*> TeleportList();  // by group, then by name
   static std::vector<std::string> Groups();        // of points and of paths

@@ -64,12 +64,19 @@ struct Authors : ScriptsTest {
   }
 };
 
-TEST_F(Authors, SeeWhatTheOthersDo) {
-  OtherDevice nora(backend.service, "nora", SceneNumber);
-  There(nora, "enter");
-  There(nora, "author");
-  MayWrite({"tester", "nora"});
-  Write();
+// Nora has the scripts open on a device of her own.
+struct TwoAuthors : Authors {
+  OtherDevice nora{backend.service, "nora", SceneNumber};
+  void SetUp() override {
+    Authors::SetUp();
+    There(nora, "enter");
+    There(nora, "author");
+    MayWrite({"tester", "nora"});
+    Write();
+  }
+};
+
+TEST_F(TwoAuthors, SeeWhatTheOthersDo) {
   PageLockManager::Instance->IdleReleaseSeconds = 0;  // however long the others take to start
   nora.Tell("take Lamp");                             // two who take different pages at the same moment both get them
   Put("b", "a");
@@ -106,12 +113,7 @@ TEST_F(Authors, SeeWhatTheOthersDo) {
 }
 
 // Both take the page before the room has told of the other.
-TEST_F(Authors, WhoLosesARaceKeepsWhatHeWroteAsACopy) {
-  OtherDevice nora(backend.service, "nora", SceneNumber);
-  There(nora, "enter");
-  There(nora, "author");
-  MayWrite({"tester", "nora"});
-  Write();
+TEST_F(TwoAuthors, WhoLosesARaceKeepsWhatHeWroteAsACopy) {
   nora.Ask("take Door");  // we hear nothing meanwhile
   nora.Ask("write Door a hers");
   Put("ours", "a");
@@ -130,12 +132,7 @@ TEST_F(Authors, WhoLosesARaceKeepsWhatHeWroteAsACopy) {
 }
 
 // He has gone on to another page before he hears that the first is somebody else's.
-TEST_F(Authors, WhoLosesAPageHeHasLeftKeepsACopyToo) {
-  OtherDevice nora(backend.service, "nora", SceneNumber);
-  There(nora, "enter");
-  There(nora, "author");
-  MayWrite({"tester", "nora"});
-  Write();
+TEST_F(TwoAuthors, WhoLosesAPageHeHasLeftKeepsACopyToo) {
   nora.Ask("take Door");  // we hear nothing meanwhile
   nora.Ask("write Door a hers");
   Put("ours", "a");
@@ -149,12 +146,7 @@ TEST_F(Authors, WhoLosesAPageHeHasLeftKeepsACopyToo) {
 }
 
 // An edit of hers got lost on its way to us. We go on only once we have all that she did.
-TEST_F(Authors, NobodyGoesOnFromACopyThatLacksSomething) {
-  OtherDevice nora(backend.service, "nora", SceneNumber);
-  There(nora, "enter");
-  There(nora, "author");
-  MayWrite({"tester", "nora"});
-  Write();
+TEST_F(TwoAuthors, NobodyGoesOnFromACopyThatLacksSomething) {
   There(nora, "take Door");
   There(nora, "write Door a b");
   ASSERT_TRUE(Until([&] { return Shape() == "hat[a b]"; }));
@@ -173,12 +165,7 @@ TEST_F(Authors, NobodyGoesOnFromACopyThatLacksSomething) {
   EXPECT_EQ(Shape(), "hat[a b c]");
 }
 
-TEST_F(Authors, GoOnWhereSomebodyWasWhoDied) {
-  OtherDevice nora(backend.service, "nora", SceneNumber);
-  There(nora, "enter");
-  There(nora, "author");
-  MayWrite({"tester", "nora"});
-  Write();
+TEST_F(TwoAuthors, GoOnWhereSomebodyWasWhoDied) {
   There(nora, "take Door");
   There(nora, "write Door a b");
   ASSERT_TRUE(Until([&] { return Shape() == "hat[a b]"; }));
@@ -191,12 +178,7 @@ TEST_F(Authors, GoOnWhereSomebodyWasWhoDied) {
 }
 
 // Others have saved for her what they had of it, and nobody took the page: that is no conflict.
-TEST_F(Authors, GoOnThemselvesAfterASleep) {
-  OtherDevice nora(backend.service, "nora", SceneNumber);
-  There(nora, "enter");
-  There(nora, "author");
-  MayWrite({"tester", "nora"});
-  Write();
+TEST_F(TwoAuthors, GoOnThemselvesAfterASleep) {
   There(nora, "take Door");
   There(nora, "write Door a b");
   ASSERT_TRUE(Until([&] { return Shape() == "hat[a b]"; }));
@@ -210,12 +192,7 @@ TEST_F(Authors, GoOnThemselvesAfterASleep) {
   EXPECT_TRUE(Until([&] { return Kept() == "hat[a b c]"; }, 10)) << Kept() << There(nora, "said");
 }
 
-TEST_F(Authors, LoseNothingWhenTheServiceIsRestarted) {
-  OtherDevice nora(backend.service, "nora", SceneNumber);
-  There(nora, "enter");
-  There(nora, "author");
-  MayWrite({"tester", "nora"});
-  Write();
+TEST_F(TwoAuthors, LoseNothingWhenTheServiceIsRestarted) {
   Put("b", "a");
   ASSERT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b]"; }));
   backend.service.Kill();

@@ -66,10 +66,7 @@ struct Editor : testing::Test {
     return {place.x, place.y};
   }
   void Drag(Vector2 from, Vector2 to) {
-    stage.MoveMouse(from);
-    stage.HoldMouse(true);
-    for (int i = 1; i <= 6; ++i) stage.MoveMouse(Lerp(from, to, static_cast<float>(i) / 6));
-    stage.HoldMouse(false);
+    stage.Drag(from, to);
     stage.Run(0.1);
   }
   std::string Value(const std::string& guid, const std::string& socket) const {

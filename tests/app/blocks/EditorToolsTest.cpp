@@ -17,7 +17,7 @@
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/PlainWorld.h"
-#include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/ScriptsTest.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -34,16 +34,11 @@ TEST(FlowNames, BecomeKeys) {
 }
 
 // Two authors: what one makes the other has, and it is saved.
-TEST_F(RoomsTest, VariablesAndMessagesAreThoseOfAllAuthors) {
-  Enter();
-  Ref<SceneMaker> maker = PlainWorld::Open(stage);
-  maker->UseDetails({});
-  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-  maker->node().Need<PageManager>();
-  ASSERT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
+TEST_F(ScriptsTest, VariablesAndMessagesAreThoseOfAllAuthors) {
+  Come();
   Guest& jonas = Meet("jonas");
   ASSERT_TRUE(Until([&] { return People() == 2 && jonas.client->room(); }));
-  for (const char* author : {"tester", "jonas"}) PlainWorld::LetWrite(backend.service, 42, author);
+  for (const char* author : {"tester", "jonas"}) PlainWorld::LetWrite(backend.service, TheScene, author);
   PageData& page = *PageManager::Instance->CurrentPage;
   const std::string scene(SceneVariablesManager::ReservedPageId);
   auto says = [&](const VariableCrudPayload& edit) {

@@ -57,10 +57,7 @@ struct HandlesTest : testing::Test {
     return {at.x, at.y};
   }
   void Drag(Vector2 from, Vector2 to) {
-    stage.MoveMouse(from);
-    stage.HoldMouse(true);
-    for (int step = 1; step <= 8; ++step) stage.MoveMouse(Lerp(from, to, static_cast<float>(step) / 8));
-    stage.HoldMouse(false);
+    stage.Drag(from, to);
     stage.Frame();
   }
 };

@@ -40,10 +40,7 @@ struct TopViewTest : testing::Test {
     return {at.x, at.y};
   }
   void Drag(Vector2 from, Vector2 to) {
-    stage.MoveMouse(from);
-    stage.HoldMouse(true);
-    for (float share : {0.2f, 0.6f, 1.0f}) stage.MoveMouse(Lerp(from, to, share));
-    stage.HoldMouse(false);
+    stage.Drag(from, to);
     stage.Frame();
   }
   static size_t Undoable() { return QueltEditPresenter::Ensure().History().UndoCount(); }

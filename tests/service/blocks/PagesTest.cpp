@@ -2,16 +2,11 @@
 
 namespace {
 // Ada's scene, which Bob can only look at.
-struct SceneOfAda : testing::Test {
+struct SceneOfAda : AdaAndBob {
   SceneOfAda() {
-    ada.Register("ada");
-    bob.Register("bob");
     space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
     scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
   }
-  Place place;
-  Backend backend{place.folder};
-  Visitor ada{backend}, bob{backend};
   std::string space, scene;
 };
 using Pages = SceneOfAda;

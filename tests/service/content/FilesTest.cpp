@@ -27,14 +27,11 @@ constexpr char TwoPages[] =
     "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>endobj\n"
     "4 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF\n";
 
+using FilesTest = AdaAndBob;
+
 }  // namespace
 
-TEST(Files, AreUploadedToTheLibraryAndServedToWhoeverKnowsTheirLink) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend}, bob{backend};
-  ada.Register("ada");
-  bob.Register("bob");
+TEST_F(FilesTest, AreUploadedToTheLibraryAndServedToWhoeverKnowsTheirLink) {
   std::string content = "ab\r\n--cut her\r\n\r\n\0c", link;
   content.push_back('\0');
   HttpResponse answer = ada.Send("POST", "/API/v1/libraries", MultipartType,
@@ -71,9 +68,7 @@ TEST(Files, AreUploadedToTheLibraryAndServedToWhoeverKnowsTheirLink) {
   EXPECT_EQ(ada.Get("/libraries")["data"].size(), 0u);
 }
 
-TEST(Files, HaveNoWayOutOfTheirFolder) {
-  Place place;
-  Backend backend(place.folder);
+TEST_F(FilesTest, HaveNoWayOutOfTheirFolder) {
   std::string link = backend.files.Keep("a.txt", "text").substr(std::strlen("quelt://here"));
   Visitor stranger{backend};
   EXPECT_TRUE(stranger.Send("GET", link).file);
@@ -87,11 +82,7 @@ TEST(Files, HaveNoWayOutOfTheirFolder) {
   }
 }
 
-TEST(Files, PagesOfADocumentArePictures) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend};
-  ada.Register("ada");
+TEST_F(FilesTest, PagesOfADocumentArePictures) {
   HttpResponse answer = ada.Send("POST", "/API/v1/libraries", MultipartType,
                                  Multipart({{"Type", "", "PDF"}, {"file", "plan.pdf", TwoPages}}));
   Json pages = Json::parse(answer.body)["pages"];
@@ -105,8 +96,6 @@ TEST(Files, PagesOfADocumentArePictures) {
   second[second.size() - 5] = '3';
   EXPECT_EQ(ada.Send("GET", second).status, 404);
 
-  Visitor bob{backend};
-  bob.Register("bob");
   Json document = bob.Post("/documents/get", {{"Id", Json::parse(answer.body)["id"]}});
   EXPECT_EQ(document["title"], "plan.pdf");
   EXPECT_EQ(document["pages"], pages);
@@ -114,11 +103,7 @@ TEST(Files, PagesOfADocumentArePictures) {
   EXPECT_EQ(bob.status, 404);
 }
 
-TEST(Files, WhatIsWrittenInADocumentCanBeSearched) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend};
-  ada.Register("ada");
+TEST_F(FilesTest, WhatIsWrittenInADocumentCanBeSearched) {
   std::string written = TwoPages;
   const std::string second = "4 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]",
                     words = "BT /F 12 Tf 9 9 Td (Fire drill) Tj ET";
@@ -142,11 +127,7 @@ TEST(Files, WhatIsWrittenInADocumentCanBeSearched) {
   EXPECT_EQ(ada.status, 404);
 }
 
-TEST(Files, ThatSeveralDevicesWriteAreOnlyReplacedByWhoHasReadThem) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend};
-  ada.Register("ada");
+TEST_F(FilesTest, ThatSeveralDevicesWriteAreOnlyReplacedByWhoHasReadThem) {
   auto put = [&](const std::string& route, const std::string& replaces, const std::string& content) {
     HttpResponse answer = ada.Send(route == "/libraries" ? "POST" : "PUT", "/API/v1" + route, MultipartType,
                                    Multipart({{"replaces", "", replaces}, {"file", "notes.json", content}}));
@@ -159,9 +140,7 @@ TEST(Files, ThatSeveralDevicesWriteAreOnlyReplacedByWhoHasReadThem) {
   EXPECT_EQ(put(route, "", "{\"c\":1}")["success"], true);
 }
 
-TEST(Files, DocumentsOfAnySortEndInPicturesOrInNone) {
-  Place place;
-  Backend backend(place.folder);
+TEST_F(FilesTest, DocumentsOfAnySortEndInPicturesOrInNone) {
   std::string pdf = TwoPages, locked = pdf, huge = pdf, endless = pdf;
   locked.insert(locked.find("/Root"), "/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<" + std::string(64, 'A') +
                                           ">/U<" + std::string(64, 'B') + ">>>");
@@ -182,11 +161,7 @@ TEST(Files, DocumentsOfAnySortEndInPicturesOrInNone) {
   EXPECT_LE(backend.files.Pages(backend.files.Keep("a.pdf", endless)), 2000);
 }
 
-TEST(Files, RequestsThatCannotBeReadAreRefusedAndNeverHalfTaken) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend};
-  ada.Register("ada");
+TEST_F(FilesTest, RequestsThatCannotBeReadAreRefusedAndNeverHalfTaken) {
   std::string whole = Multipart({{"Type", "", "IMG"}, {"file", "a.png", "picture"}});
   for (size_t length = 0; length < whole.size() - 10; ++length) {
     ada.Send("POST", "/API/v1/libraries", MultipartType, whole.substr(0, length));
@@ -199,12 +174,7 @@ TEST(Files, RequestsThatCannotBeReadAreRefusedAndNeverHalfTaken) {
   EXPECT_EQ(ada.Get("/libraries")["data"].size(), 0u);
 }
 
-TEST(Files, OfAModelJoinTheCatalogue) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend}, bob{backend};
-  ada.Register("ada");
-  bob.Register("bob");
+TEST_F(FilesTest, OfAModelJoinTheCatalogue) {
   backend.storage.Write([](Database& database) {
     database.Run("INSERT INTO catalogueCategories (id, type, name) VALUES (4, '3d', 'Trees'), (7, '3d', 'Boats')");
   });
@@ -230,12 +200,7 @@ TEST(Files, OfAModelJoinTheCatalogue) {
   EXPECT_TRUE(TextOf(models[0], "OBJFile").ends_with("/dinghy.glb"));
 }
 
-TEST(Files, OfASceneAreATemplateForAllOnceTheirMakerSaysSo) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend}, bob{backend};
-  ada.Register("ada");
-  bob.Register("bob");
+TEST_F(FilesTest, OfASceneAreATemplateForAllOnceTheirMakerSaysSo) {
   Json item = ReadJson(ada.Send("POST", "/API/v1/libraries", MultipartType,
                                 Multipart({{"Type", "", "DATA"}, {"file", "template.json", "{}"}}))
                            .body)
@@ -254,12 +219,7 @@ TEST(Files, OfASceneAreATemplateForAllOnceTheirMakerSaysSo) {
   EXPECT_EQ(bob.Get("/Templates/list")["data"].size(), 0u);
 }
 
-TEST(Files, TheSameUploadIsStoredOnceAndThoseOfFeaturesShowOnlyWhenAskedFor) {
-  Place place;
-  Backend backend(place.folder);
-  Visitor ada{backend}, bob{backend};
-  ada.Register("ada");
-  bob.Register("bob");
+TEST_F(FilesTest, TheSameUploadIsStoredOnceAndThoseOfFeaturesShowOnlyWhenAskedFor) {
   auto upload = [&](Visitor& who, const std::string& number, const std::string& folder) {
     HttpRequest request{.method = "POST",
                         .path = "/API/v1/libraries",

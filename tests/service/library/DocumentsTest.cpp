@@ -4,20 +4,13 @@
 
 namespace {
 
-struct DocumentsTest : testing::Test {
-  Place place;
-  Backend backend{place.folder};
-  Visitor ada{backend}, bob{backend};
+struct DocumentsTest : AdaAndBob {
   Json body{{"content", {{"question", "Why?"}}},
             {"title", {{"en", "Whys"}}},
             {"sub", nullptr},
             {"tags", {"a"}},
             {"thumb", nullptr},
             {"uses", {"items:item_7@3"}}};
-  DocumentsTest() {
-    ada.Register("ada");
-    bob.Register("bob");
-  }
   std::string Create(const std::string& kind = "quizzes") {
     const std::string id = TextOf(ada.Post("/Library/create/" + kind, body)["data"], "id");
     EXPECT_FALSE(id.empty());

@@ -3,15 +3,13 @@
 namespace {
 
 // A scene of ada's, in whose room bob was with her. Eve wasn't.
-struct Sessions : testing::Test {
-  Place place;
-  Backend backend{place.folder};
-  Visitor ada{backend}, bob{backend}, eve{backend};
+struct Sessions : AdaAndBob {
+  Visitor eve{backend};
   std::string room, scene, id;
   std::optional<std::vector<int64_t>> guests;  // of the room, while it is open
 
   void SetUp() override {
-    for (auto [who, name] : {std::pair(&ada, "ada"), {&bob, "bob"}, {&eve, "eve"}}) who->Register(name);
+    eve.Register("eve");
     const std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
     scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
     room = "scene-" + scene + "-together-a1";

@@ -3,15 +3,10 @@
 
 namespace {
 
-struct Scenes : testing::Test {
-  Place place;
-  Backend backend{place.folder};
-  Visitor ada{backend}, bob{backend};
+struct Scenes : AdaAndBob {
   std::string space, scene;
 
   void SetUp() override {
-    ada.Register("ada");
-    bob.Register("bob");
     space = TextOf(ada.Post("/tps/add", {{"Type", "VR"}, {"Titre", "Harbour"}, {"Tags", {"ships", "sea"}}, {"See", 1}}),
                    "id");
     scene = AddScene("Quay");

@@ -91,6 +91,19 @@ bool SpaceVisit::GoHome() {
   return Until([] { return In("HomeScene") && Multiplayer::Client().ready(); });
 }
 
+TP OwnSpace::Texts(int count) {
+  TP level;
+  for (int i = 0; i < count; ++i) {
+    TPTexte words;
+    words.Text = "Step " + std::to_string(i);
+    words.randomNumber = std::to_string(10000000 + i);
+    words.PositionX = std::to_string(i % 40);
+    words.PositionZ = std::to_string(i / 40);
+    level.Textes.push_back(words);
+  }
+  return level;
+}
+
 void OwnSpace::ForgetRooms() {
   service.Leave();
   service.ForgetRooms();

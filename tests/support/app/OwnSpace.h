@@ -30,7 +30,8 @@ struct HasService {  // before the program, which looks for it at its start
 class OwnSpace : public HasService, public SpaceVisit {
  public:
   explicit OwnSpace(const TP& level);
-  void ForgetRooms();  // so that only what was saved is left. While she is at home.
+  static TP Texts(int count);  // a level of so many
+  void ForgetRooms();          // so that only what was saved is left. While she is at home.
 
  private:
   static Json Found(MoodyService& service);

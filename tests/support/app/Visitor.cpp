@@ -10,6 +10,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "base/Files.h"
 #include "engine/scene/Clock.h"
 
@@ -75,6 +76,19 @@ bool Visitor::Accept(const std::function<bool()>& holds) {
     if (QueltPopup::IsOpen() && !QueltPopup::IsBusy()) stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
     return holds();
   });
+}
+
+bool Visitor::Appear() {
+  return Until([] { return PlayerNetworkSetup::Instance && PlayerNetworkSetup::Instance->avatarLoaded; });
+}
+
+void Visitor::AddThing(const std::string& tile, Vector2 to) {
+  stage.Click("ToolBox/Card/Search/Field/Box");
+  stage.Press(Key::LeftControl, Key::A);
+  stage.Type(tile);
+  Run(0.3);
+  stage.Drag(stage.Reach(stage.Shown("Shelf/Viewport/Content/" + tile)), to);
+  Run(2);
 }
 
 bool Visitor::GoHome() {

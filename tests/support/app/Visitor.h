@@ -24,6 +24,8 @@ class Visitor {
   bool Arrive() {
     return Accept([this] { return In("GeneralScene"); });
   }
+  bool Appear();                                       // as an avatar
+  void AddThing(const std::string& tile, Vector2 to);  // from the toolbox to where this pixel shows
   bool GoHome();
   bool In(std::string_view scene) const;  // seen, not only loaded
 

@@ -171,15 +171,15 @@ void Stage::Scroll(std::string_view name, float notches) {
 
 void Stage::Drag(std::string_view name, Vector2 by) {
   Vector2 from = Reach(Shown(name));
-  DragFrom(from, from + by);
+  Drag(from, from + by);
 }
 
 void Stage::Drag(std::string_view name, std::string_view to) {
   Vector2 from = Reach(Shown(name));
-  DragFrom(from, Reach(Shown(to)));
+  Drag(from, Reach(Shown(to)));
 }
 
-void Stage::DragFrom(Vector2 from, Vector2 to) {
+void Stage::Drag(Vector2 from, Vector2 to) {
   MoveMouse(from);
   HoldMouse(true);
   for (int step = 1; step <= 4; ++step) MoveMouse(Lerp(from, to, static_cast<float>(step) / 4));

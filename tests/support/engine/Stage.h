@@ -45,6 +45,7 @@ class Stage {
   void MoveMouse(Vector2 to);
   void HoldMouse(bool down, int button = Mouse::Left);
   void ClickAt(Vector2 at, int button = Mouse::Left);
+  void Drag(Vector2 from, Vector2 to);
   void Scroll(float notches);
   void Touch(Vector2 at, int finger = 0);  // puts the finger there, or moves it there
   void LiftFinger(int finger = 0);
@@ -57,7 +58,6 @@ class Stage {
     ~DataFolder();
   };
   void NeedEvents();  // unless the program has an event system of its own
-  void DragFrom(Vector2 from, Vector2 to);
   void QueueMouse();
   DataFolder data_;
   Program program_;

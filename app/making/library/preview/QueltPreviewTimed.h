@@ -5,17 +5,22 @@
 
 class AspectFitter;
 
+// What plays.
+class QueltPreviewTimedStage : public QueltPreviewStage {
+ public:
+  std::string_view HintKey() final { return "preview.hintPlay"; }
+  bool Plays() final { return true; }
+};
+
 // A film. However fast one scrubs through it, it seeks one place at a time, and the latest in the end.
-class QueltPreviewVideoStage final : public QueltPreviewStage {
+class QueltPreviewVideoStage final : public QueltPreviewTimedStage {
  public:
   static constexpr double SeekPatience = 1.5;  // seconds
   std::string Facts() override;
-  std::string_view HintKey() override { return "preview.hintPlay"; }
   void Build(Box& panel, const Quelt::UI::QueltTheme& theme) override;
   void Tick() override;
   void Dispose() override;
 
-  bool Plays() override { return true; }
   bool Playing() override { return player_ && player_->playing(); }
   void Play() override;
   void Pause() override;
@@ -38,15 +43,13 @@ class QueltPreviewVideoStage final : public QueltPreviewStage {
 };
 
 // A sound, with a sign that moves as it plays.
-class QueltPreviewAudioStage final : public QueltPreviewStage {
+class QueltPreviewAudioStage final : public QueltPreviewTimedStage {
  public:
   std::string Facts() override;
-  std::string_view HintKey() override { return "preview.hintPlay"; }
   void Build(Box& panel, const Quelt::UI::QueltTheme& theme) override;
   void Tick() override;
   void Dispose() override;
 
-  bool Plays() override { return true; }
   bool Playing() override { return source_ && source_->playing(); }
   void Play() override;
   void Pause() override;
