@@ -1,7 +1,7 @@
 #include "app/gallery/Pages.h"
 #include "app/gallery/Specimens.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 
 namespace Quelt::UI::Pages {
 

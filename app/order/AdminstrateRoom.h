@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/order/AdminstratedPlayer.h"
 
 // The list of the people in a room, for those who keep order there: to mute somebody, to hold them still, to let them

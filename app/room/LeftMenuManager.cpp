@@ -1,9 +1,9 @@
 #include "app/room/LeftMenuManager.h"
 
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltToolsPanel.h"
 

@@ -1,6 +1,6 @@
 #include "app/Start.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
-#include "app/making/panels/CreatorUI.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/Stage.h"
 

@@ -1,7 +1,7 @@
 #include "app/Start.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnGhost.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "app/making/hub/QueltCreatorNet.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Guest.h"

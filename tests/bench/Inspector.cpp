@@ -1,7 +1,7 @@
 #include "app/Start.h"
 #include "app/activity/cards/QueltInfo.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/bench/Bench.h"

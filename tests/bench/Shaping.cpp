@@ -1,10 +1,10 @@
 #include <ctime>
 
 #include "app/Start.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/QueltInspectorTabs.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/physics/HullTrace.h"
 #include "base/Workers.h"
 #include "engine/interface/controls/Slider.h"

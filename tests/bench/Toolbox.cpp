@@ -6,12 +6,12 @@
 #include <set>
 #include <sstream>
 
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorShelf.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"

@@ -1,6 +1,6 @@
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltEditRail.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/animations/AnimationSystem.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/FeatureTab.h"
 
 namespace Quelt::Creator {

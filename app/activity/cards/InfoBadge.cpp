@@ -1,9 +1,9 @@
 #include "app/activity/cards/InfoBadge.h"
 
 #include "app/activity/cards/QueltInfo.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorShapes.h"
-#include "app/making/panels/CreatorUI.h"
 #include "app/space/elements/EditBounds.h"
 #include "engine/scene/Scene.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/cards/QueltInfo.h"
-#include "app/making/panels/CreatorModal.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "engine/sound/SoundSource.h"
 
 namespace Quelt::Creator {

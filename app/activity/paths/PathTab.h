@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/paths/QueltPath.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/FeatureTab.h"
 
 namespace Quelt::Creator {

@@ -1,8 +1,8 @@
 #include "app/activity/paths/QueltMover.h"
 
 #include "app/activity/paths/QueltMoves.h"
-#include "app/making/hub/QueltCreatorNet.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"

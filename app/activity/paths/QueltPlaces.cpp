@@ -1,8 +1,8 @@
 #include "app/activity/paths/QueltPlaces.h"
 
 #include "app/blocks/world/TeleportPlayer.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/making/panels/CreatorUI.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"

@@ -11,8 +11,8 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltScroll.h"
-#include "app/making/panels/CreatorUI.h"
 #include "base/Text.h"
 
 using namespace Quelt::UI;

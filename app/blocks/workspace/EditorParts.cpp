@@ -3,7 +3,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/graphics/Image.h"
 
 using namespace Quelt::UI;

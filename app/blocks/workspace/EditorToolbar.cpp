@@ -8,8 +8,8 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPrompt.h"
-#include "app/making/panels/CreatorUI.h"
 #include "base/Text.h"
 
 using namespace Quelt::UI;

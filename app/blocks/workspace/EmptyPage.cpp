@@ -1,6 +1,6 @@
 #include "app/blocks/workspace/EmptyPage.h"
 
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;

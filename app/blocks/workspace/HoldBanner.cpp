@@ -5,7 +5,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;

@@ -8,9 +8,9 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
-#include "app/making/panels/CreatorUI.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
 

@@ -3,8 +3,8 @@
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/making/panels/CreatorUI.h"
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;

@@ -3,7 +3,7 @@
 #include "app/blocks/world/WorldClickPrompt.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltParts.h"
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"

@@ -4,10 +4,10 @@
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/catalogue/QueltMediaCard.h"
-#include "app/making/panels/CreatorUI.h"
 
 namespace Quelt::UI {
 

@@ -9,8 +9,8 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/library/QueltModelBrowser.h"
-#include "app/making/panels/CreatorUI.h"
 #include "engine/interface/controls/ScrollView.h"
 
 using namespace Quelt::UI;

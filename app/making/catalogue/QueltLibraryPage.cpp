@@ -6,10 +6,10 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/QueltMediaCard.h"
 #include "app/making/library/QueltOnDevice.h"
-#include "app/making/panels/CreatorUI.h"
 #include "base/Log.h"
 #include "base/Text.h"
 

@@ -1,7 +1,7 @@
 #include "app/making/documents/DocReader.h"
 
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/documents/QueltDocs.h"
-#include "app/making/panels/CreatorUI.h"
 #include "base/Only.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Scene.h"

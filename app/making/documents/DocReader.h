@@ -1,6 +1,6 @@
 #pragma once
+#include "app/interface/panels/CreatorModal.h"
 #include "app/making/documents/DocPages.h"
-#include "app/making/panels/CreatorModal.h"
 
 class Image;
 

@@ -1,8 +1,8 @@
 #include "app/making/documents/LibraryBrowser.h"
 
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/making/documents/QueltCreatorApi.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/LocText.h"
 #include "base/Text.h"

@@ -1,8 +1,8 @@
 #pragma once
 #include <set>
 
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/documents/LazyGrid.h"
-#include "app/making/panels/CreatorUI.h"
 #include "base/Task.h"
 
 namespace Quelt::Creator {

@@ -1,8 +1,8 @@
 #pragma once
 #include <functional>
 
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/making/documents/LibraryHeader.h"
-#include "app/making/documents/QueltCreatorApi.h"
 
 namespace Quelt::Creator {
 

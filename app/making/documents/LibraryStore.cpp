@@ -1,7 +1,7 @@
 #include "app/making/documents/LibraryStore.h"
 
 #include "app/making/documents/QueltOrganizer.h"
-#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Log.h"
 #include "base/Random.h"
 #include "base/Workers.h"

@@ -4,8 +4,8 @@
 #include "app/making/documents/DocPages.h"
 #include "app/making/documents/DocReader.h"
 #include "app/making/documents/QueltLibraryUsage.h"
-#include "app/making/hub/QueltCreatorNet.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
 

@@ -2,8 +2,8 @@
 
 #include <set>
 
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
-#include "app/making/documents/QueltCreatorApi.h"
 #include "app/making/saving/SceneSaver.h"
 #include "base/Log.h"
 #include "base/Text.h"

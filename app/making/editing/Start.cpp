@@ -1,4 +1,5 @@
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/OwnBodyAside.h"
@@ -7,7 +8,6 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/room/WorldScene.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "engine/scene/Program.h"

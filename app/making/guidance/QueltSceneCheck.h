@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 
 class RuntimeMadeObject;
 

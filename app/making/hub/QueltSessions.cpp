@@ -2,8 +2,8 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
-#include "app/making/hub/HubRoom.h"
-#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/hub/HubRoom.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Dates.h"
 #include "base/Log.h"
 #include "base/Numbers.h"

@@ -1,6 +1,6 @@
 #include "app/making/hub/SetUsable.h"
 
-#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/QueltUsable.h"
 #include "base/Text.h"
 

@@ -1,5 +1,5 @@
-#include "app/making/hub/QueltCreatorNet.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/QueltUsable.h"
 #include "engine/scene/Program.h"
 
@@ -9,8 +9,5 @@ void StartMakingHub(Start& start) {
   start.Loaded([] {
     QueltUsable::forbidden = [] { return QueltCreatorNet::Info(QueltCreatorNet::Me(), QueltUsable::InfoKey); };
   });
-  start.AfterFirstScene([] {
-    QueltCreatorNet::Boot();
-    QueltSessions::Boot();
-  });
+  start.AfterFirstScene(&QueltSessions::Boot);
 }

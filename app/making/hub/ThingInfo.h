@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Task.h"
 #include "engine/scene/Node.h"
 

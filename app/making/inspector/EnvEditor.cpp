@@ -2,10 +2,10 @@
 
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/elements/EditBounds.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Scene.h"

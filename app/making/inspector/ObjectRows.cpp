@@ -1,6 +1,6 @@
 #include "app/making/inspector/ObjectRows.h"
 
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 
 namespace Quelt::Creator {
 

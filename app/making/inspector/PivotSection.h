@@ -1,6 +1,6 @@
 #pragma once
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/EditSession.h"
-#include "app/making/panels/CreatorUI.h"
 
 class TextField;
 class Toggle;

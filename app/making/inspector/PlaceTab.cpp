@@ -2,11 +2,11 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/EditTransformWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/inspector/PivotSection.h"
 #include "app/making/inspector/SelectionRows.h"
-#include "app/making/panels/CreatorUI.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {

@@ -4,8 +4,8 @@
 #include "app/blocks/pages/PageStore.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/panels/CreatorUI.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltBlob.h"
 

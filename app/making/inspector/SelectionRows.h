@@ -1,8 +1,8 @@
 #pragma once
 #include <functional>
 
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/EditTarget.h"
-#include "app/making/panels/CreatorUI.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 class DropDown;

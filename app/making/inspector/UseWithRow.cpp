@@ -1,7 +1,7 @@
 #include "app/making/inspector/UseWithRow.h"
 
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/inspector/QueltObjectParts.h"
-#include "app/making/panels/CreatorUI.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {

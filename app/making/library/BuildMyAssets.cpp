@@ -4,12 +4,12 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/library/AssetActions.h"
 #include "app/making/library/QueltMyAssets.h"
-#include "app/making/panels/CreatorUI.h"
 
 namespace Quelt::UI {
 

@@ -5,8 +5,8 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltFairSize.h"
 #include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltPanelParts.h"
-#include "app/people/moving/QueltPointerMode.h"
 
 namespace Quelt::UI {
 

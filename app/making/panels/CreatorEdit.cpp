@@ -1,8 +1,8 @@
 #include "app/making/panels/CreatorEdit.h"
 
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"

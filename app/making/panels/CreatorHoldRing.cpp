@@ -1,8 +1,8 @@
 #include "app/making/panels/CreatorHoldRing.h"
 
 #include "app/interface/kit/QueltScreen.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorShapes.h"
-#include "app/making/panels/CreatorUI.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Only.h"
 #include "engine/render/Camera.h"

@@ -5,7 +5,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {

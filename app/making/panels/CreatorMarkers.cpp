@@ -1,9 +1,9 @@
 #include "app/making/panels/CreatorMarkers.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorBillboard.h"
-#include "app/making/panels/CreatorUI.h"
-#include "app/people/moving/QueltPointerMode.h"
 
 namespace Quelt::Creator {
 

@@ -2,7 +2,7 @@
 #include <functional>
 #include <optional>
 
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "base/PerRun.h"
 
 namespace Quelt::Creator {

@@ -2,8 +2,8 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/pictures/Davinci.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
-#include "app/making/panels/CreatorUI.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {

@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "app/files/downloads/QueltObjectKinds.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 
 namespace Quelt::Creator {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/InspectorTab.h"
 #include "app/making/panels/SideScroll.h"
 #include "base/Only.h"

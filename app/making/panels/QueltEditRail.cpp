@@ -1,8 +1,8 @@
 #include "app/making/panels/QueltEditRail.h"
 
-#include "app/making/hub/QueltCreatorNet.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/QueltSharedHud.h"
 
 namespace Quelt::Creator {

@@ -1,7 +1,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/ObjectPanel.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {

@@ -1,6 +1,6 @@
 #include "app/making/panels/SideScroll.h"
 
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {

@@ -1,7 +1,7 @@
 #include "app/home/lists/HomeParts.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
-#include "app/making/panels/CreatorUI.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/MyTPCreator.h"

@@ -2,7 +2,7 @@
 
 #include "app/home/lists/HomeParts.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/MySceneLister.h"

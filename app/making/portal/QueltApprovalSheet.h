@@ -1,6 +1,6 @@
 #pragma once
 #include "app/backend/access/QueltSceneApproval.h"
-#include "app/making/panels/CreatorModal.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Approval {

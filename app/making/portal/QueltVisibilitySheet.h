@@ -1,7 +1,7 @@
 #pragma once
 #include "app/backend/access/QueltSceneApproval.h"
 #include "app/backend/access/QueltSceneVisibility.h"
-#include "app/making/panels/CreatorModal.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "app/making/portal/VisibilityChoice.h"
 #include "base/Task.h"
 

@@ -1,5 +1,5 @@
 #include "app/home/lists/HomePanels.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/portal/PortalPages.h"
 #include "app/making/portal/QueltOpenCreate.h"
 #include "app/making/portal/TPAllInterfacesManager.h"

@@ -1,7 +1,7 @@
 #include "app/making/portal/VisibilityChoice.h"
 
 #include "app/backend/access/QueltSceneVisibility.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Approval {

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/saving/QueltSceneMarks.h"
 
 // The card above the bar of tools that lists what isn't saved yet. From here it is saved, or taken back.

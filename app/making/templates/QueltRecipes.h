@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/templates/QueltSceneTemplates.h"
 
 namespace Quelt::Creator {

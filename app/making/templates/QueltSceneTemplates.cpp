@@ -1,11 +1,11 @@
 #include "app/making/templates/QueltSceneTemplates.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
-#include "app/making/documents/QueltCreatorApi.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/documents/QueltOrganizer.h"

@@ -2,9 +2,9 @@
 
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/moving/QueltTouchFingers.h"
 #include "engine/input/Mouse.h"

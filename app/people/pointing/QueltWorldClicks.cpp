@@ -1,6 +1,6 @@
 #include "app/people/pointing/QueltWorldClicks.h"
 
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/physics/Collider.h"

@@ -4,7 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"

@@ -1,6 +1,6 @@
 #include "app/space/media/ListenPrompt.h"
 
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/space/elements/QueltUsable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"

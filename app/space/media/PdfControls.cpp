@@ -2,9 +2,9 @@
 
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "engine/interface/canvas/HitTester.h"

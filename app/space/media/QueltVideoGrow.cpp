@@ -1,6 +1,6 @@
 #include "app/space/media/QueltVideoGrow.h"
 
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"

@@ -1,7 +1,7 @@
 #include "app/space/physics/QueltReturnHome.h"
 
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "engine/physics/Body.h"
 #include "engine/scene/Clock.h"

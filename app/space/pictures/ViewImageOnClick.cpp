@@ -1,7 +1,7 @@
 #include "app/space/pictures/ViewImageOnClick.h"
 
 #include "app/interface/kit/QueltParts.h"
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"

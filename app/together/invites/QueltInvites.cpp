@@ -1,10 +1,10 @@
 #include "app/together/invites/QueltInvites.h"
 
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/making/documents/QueltCreatorApi.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/InviteRules.h"
 #include "app/network/Multiplayer.h"

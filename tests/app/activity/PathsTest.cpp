@@ -8,7 +8,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Body.h"

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
-#include "app/making/hub/QueltCreatorNet.h"
 #include "app/making/hub/SetUsable.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/QueltUsable.h"
 #include "base/Log.h"
 #include "tests/support/app/RoomsTest.h"

@@ -1,6 +1,7 @@
 // The object panel: a feature's page, and what an object can be made into.
 #include "app/blocks/pages/PageStore.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/QueltObjectParts.h"
@@ -8,7 +9,6 @@
 #include "app/making/panels/FeatureTab.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltObjectRoles.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "engine/interface/controls/TextField.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "app/making/documents/QueltCreatorApi.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "tests/support/app/SignedIn.h"

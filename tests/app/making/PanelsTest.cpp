@@ -2,10 +2,10 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/CreatorPick.h"
-#include "app/making/panels/CreatorUI.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"

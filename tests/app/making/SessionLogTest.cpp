@@ -1,8 +1,8 @@
 // What people do in a room, as the backend keeps it.
-#include "app/making/hub/QueltCreatorNet.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "engine/scene/Application.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/RoomsTest.h"

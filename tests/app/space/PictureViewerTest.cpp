@@ -5,7 +5,7 @@
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/pictures/ViewImageOnClick.h"

@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/arriving/PlayerTemplate.h"
@@ -9,7 +10,6 @@
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/players/SoftSteps.h"
 #include "engine/scene/Layers.h"

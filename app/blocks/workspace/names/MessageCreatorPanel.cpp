@@ -2,7 +2,7 @@
 
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 
 using Quelt::Creator::CreatorUI;
 

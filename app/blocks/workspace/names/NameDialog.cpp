@@ -4,8 +4,8 @@
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/blocks/workspace/names/FlowNames.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/making/panels/CreatorUI.h"
 
 using Quelt::Creator::CreatorUI;
 using namespace Quelt::UI;

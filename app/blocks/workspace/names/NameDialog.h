@@ -1,6 +1,6 @@
 #pragma once
 #include "app/interface/focus/QueltField.h"
-#include "app/making/panels/CreatorModal.h"
+#include "app/interface/panels/CreatorModal.h"
 
 // Asks for the name of something new for the blocks, and what else it needs. One is open at a time.
 class NameDialog : public Object {

@@ -4,7 +4,7 @@
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 
 using Quelt::Creator::CreatorUI;
 using namespace Quelt::UI;

@@ -2,7 +2,7 @@
 
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "base/Settings.h"
 
 using namespace Quelt::UI;

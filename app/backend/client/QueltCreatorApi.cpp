@@ -1,4 +1,4 @@
-#include "app/making/documents/QueltCreatorApi.h"
+#include "app/backend/client/QueltCreatorApi.h"
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"

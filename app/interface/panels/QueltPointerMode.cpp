@@ -1,4 +1,4 @@
-#include "app/people/moving/QueltPointerMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditPointer.h"

@@ -1,8 +1,8 @@
-#include "app/making/hub/HubRoom.h"
+#include "app/network/hub/HubRoom.h"
 
-#include "app/making/hub/QueltCreatorNet.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"

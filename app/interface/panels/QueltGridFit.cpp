@@ -1,4 +1,4 @@
-#include "app/making/panels/QueltGridFit.h"
+#include "app/interface/panels/QueltGridFit.h"
 
 namespace Quelt::Creator {
 

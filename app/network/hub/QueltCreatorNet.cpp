@@ -1,8 +1,8 @@
-#include "app/making/hub/QueltCreatorNet.h"
+#include "app/network/hub/QueltCreatorNet.h"
 
 #include "app/backend/session/UserData.h"
-#include "app/making/hub/HubRoom.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/HubRoom.h"
 #include "base/Log.h"
 
 namespace Quelt::Creator {

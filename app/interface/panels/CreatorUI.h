@@ -1,9 +1,9 @@
 #pragma once
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltContextMenu.h"
-#include "app/making/panels/CreatorModal.h"
 
 namespace Quelt::Creator {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/hub/HubMessage.h"
+#include "app/network/hub/HubMessage.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 

@@ -1,14 +1,14 @@
-#include "app/making/panels/CreatorModal.h"
+#include "app/interface/panels/CreatorModal.h"
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
-#include "app/making/panels/CreatorUI.h"
-#include "app/people/moving/QueltPointerMode.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {

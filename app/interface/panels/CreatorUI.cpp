@@ -1,4 +1,4 @@
-#include "app/making/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorUI.h"
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
@@ -7,7 +7,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/panels/QueltGridFit.h"
+#include "app/interface/panels/QueltGridFit.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Screen.h"
