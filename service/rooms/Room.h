@@ -103,3 +103,24 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   uint64_t written_ = 0, mark_ = 0, markChange_ = 0;
   bool planned_ = false, ended_ = false;
 };
+
+template <class F>
+void Room::Announce(Protocol::Tell kind, F fill, int32_t except, int32_t only) {
+  static thread_local std::string record;
+  record.clear();
+  Protocol::Append(record, kind, fill);
+  log_.Add(record, except, only);
+  Plan();
+}
+
+// The last record is told once he has left this loop: what he answers to it is for the lobby.
+template <class F>
+void Room::SendBack(std::shared_ptr<Peer> peer, Protocol::Tell kind, F fill) {
+  peer->actor = 0;
+  std::string last;
+  Protocol::Append(last, kind, fill);
+  peer->MoveTo(loop_, [front = &front_, peer, last] {
+    peer->Send(last);
+    front->ComesBack(peer);
+  });
+}

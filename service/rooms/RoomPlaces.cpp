@@ -1,0 +1,156 @@
+#include "base/Hash.h"
+#include "base/Random.h"
+#include "service/rooms/Room.h"
+#include "service/rooms/RoomClock.h"
+
+using Protocol::Tell;
+
+void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties) {
+  if (!peer->connected()) return front_.PlaceFreed(id());
+  std::string secret = Secure::Bytes(32);  // lets him back to his place; only its hash is kept
+  int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Hash::Sha256(secret), std::move(properties));
+  Member& member = members_[actor];
+  member.peer = std::move(peer);
+  Arrive(member, actor, secret);
+}
+
+void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret) {
+  auto place = state_->places().find(actor);
+  int problem = 0;
+  if (place == state_->places().end() || !Hash::EqualInConstantTime(Hash::Sha256(secret), place->second.secretHash) ||
+      state_->properties().Find(std::string_view(Moderation::BanKey(place->second.user)))) {
+    problem = Protocol::PlaceGone;
+  } else if (Member& member = members_[actor]; member.peer) {
+    // His old line may have died without a word. As long as it speaks, it is he.
+    if (NetLoop::Now() - member.peer->heard() < 2.5) {
+      problem = Protocol::StillPresent;
+    } else {
+      std::shared_ptr<Peer> old = member.peer;
+      Away(actor);
+      old->Close(7);
+      // In a room that keeps no places, his went with his line.
+      place = state_->places().find(actor);
+      if (place == state_->places().end()) problem = Protocol::PlaceGone;
+    }
+  }
+  if (problem) {
+    return SendBack(std::move(peer), Tell::JoinFailed,
+                    [&](WireWriter& to) { to.Int(problem).Text("The place is not free to return to"); });
+  }
+  peer->Trust(place->second.user);
+  peer->Tell(Tell::Welcome, [&](WireWriter& to) { to.Text(peer->user).Fixed(clock_.Now()); });
+  Member& member = members_[actor];
+  member.peer = std::move(peer);
+  Arrive(member, actor, std::string(secret));
+}
+
+void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
+  Peer& peer = *member.peer;
+  peer.actor = actor;
+  peer.editsUntil = 0;
+  peer.lagging = false;
+  peer.movedAt = NetLoop::Now();
+  const RoomState::Place& own = state_->places().at(actor);
+  Announce(
+      Tell::PlayerCame, [&](WireWriter& to) { to.Int(actor).Text(own.nickname).Text(own.user).Put(own.properties); },
+      actor);
+  const bool decides = !master_;
+  if (decides) {
+    master_ = actor;
+    Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); }, actor);
+  }
+  peer.position = log_.end();
+  if (decides) HandOver();
+
+  std::string records;
+  Protocol::Append(records, Tell::Joined, [&](WireWriter& to) {
+    const Protocol::RoomOptions& options = state_->options();
+    to.Text(state_->name()).Int(actor).Text(secret).Int(master_).Count(options.players).Put(state_->properties());
+    to.Count(state_->places().size());
+    for (auto& [number, place] : state_->places()) {
+      to.Int(number).Text(place.nickname).Text(place.user).Byte(!members_[number].peer).Put(place.properties);
+    }
+    to.Count(state_->owners().given.size());
+    for (auto [view, owner] : state_->owners().given) to.Int(view).Int(owner);
+    to.Count(state_->owners().heirs.size());
+    for (auto [gone, heir] : state_->owners().heirs) to.Int(gone).Int(heir);
+    to.Count(own.taken);
+  });
+  member.welcome.clear();
+  for (auto& [number, kept] : state_->kept()) {
+    records += kept.record;
+    if (records.size() >= 256 << 10) member.welcome.push_back(std::exchange(records, {}));
+  }
+  member.welcome.push_back(std::move(records));
+  peer.MoveIn(loop_, *this);
+}
+
+void Room::Lost(Peer& peer) {
+  auto found = members_.find(peer.actor);
+  if (found == members_.end()) return;
+  Member& member = found->second;
+  if (member.voice.get() == &peer) {
+    loop_.Bury(std::move(member.voice));
+  } else if (member.peer.get() == &peer) {
+    Away(peer.actor);
+  }
+}
+
+void Room::Away(int32_t actor) {
+  Member& member = members_[actor];
+  loop_.Bury(std::exchange(member.peer, nullptr));
+  std::erase_if(held_, [&](auto& one) { return one.second == actor; });
+  uint32_t kept = state_->options().placeKept;
+  if (kept == 0) return Lapse(actor);
+  member.keptUntil = NetLoop::Now() + kept / 1000.0;
+  Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(1).Int(0); });
+  if (master_ == actor) ChooseMaster();
+}
+
+void Room::Lapse(int32_t actor) {
+  Member& member = members_[actor];
+  loop_.Bury(member.peer);
+  std::shared_ptr<Peer> voice = std::move(member.voice);
+  members_.erase(actor);
+  std::erase_if(held_, [&](auto& one) { return one.second == actor; });
+  if (voice) SendBack(std::move(voice), Tell::Left, [](WireWriter&) {});
+  int32_t before = master_;
+  if (master_ == actor) {
+    auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
+    master_ = next == members_.end() ? 0 : next->first;
+  }
+  state_->RemovePlace(actor, master_);
+  Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(0).Int(master_); });
+  if (master_ != before) {
+    Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
+    HandOver();
+  }
+  front_.PlaceFreed(id());
+}
+
+void Room::ChooseMaster() {
+  auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
+  master_ = next == members_.end() ? 0 : next->first;
+  Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
+  HandOver();
+}
+
+// What the last master left undecided, after the news of who decides now.
+void Room::HandOver() {
+  if (!master_) return;
+  for (const auto& [number, event] : state_->asked()) TellMaster(number, event);
+}
+
+void Room::TellMaster(uint64_t number, std::string_view event) {
+  Announce(Tell::Asked, [&](WireWriter& to) { to.Count(number).Raw(event); }, 0, master_);
+}
+
+void Room::OnLeave(Peer& peer, bool stay) {
+  std::shared_ptr<Peer> self = peer.shared_from_this();
+  if (stay) {
+    Away(peer.actor);
+  } else {
+    Lapse(peer.actor);
+  }
+  SendBack(std::move(self), Tell::Left, [](WireWriter&) {});
+}
