@@ -45,7 +45,7 @@ struct Editor {
     Node& edit = root.AddChild("EditUI");
     edit.Add<Box>().Fill();
     workspace = &Workspace::Build(edit, root.AddChild("Over").Add<Box>().Fill());
-    workspace->viewport().Fill(312, 0, 0, 65);
+    workspace->board().viewport().Fill(312, 0, 0, 65);
     Texture::White();  // the device takes its time to begin
     stage.Run(0.5);
   }
@@ -75,7 +75,7 @@ MEASURE("editor.open", "ms") {
       double took = Quickest(1, [&] {
         if (frame == 0) {
           editor.workspace->Show(page);
-          editor.workspace->Fit();
+          editor.workspace->board().Fit();
         }
       });
       took = took * 1000 + editor.Frame();

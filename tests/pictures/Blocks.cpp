@@ -148,9 +148,9 @@ PICTURE("blocks-odd") {
     large.Roots[0].Body[0].Statements.push_back(Block("control_wait_seconds", {{"seconds", i}}));
   PageManager::Instance->Take(large);
   writer.Show("large");
-  workspace.ZoomTo(0.25f, {800, 500});
+  workspace.board().ZoomTo(0.25f, {800, 500});
   writer.Save("-far");
-  workspace.ZoomTo(2, {400, 300});
+  workspace.board().ZoomTo(2, {400, 300});
   writer.Save("-near");
 }
 

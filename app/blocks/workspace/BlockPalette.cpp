@@ -6,6 +6,7 @@
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/workspace/EditorParts.h"
+#include "app/blocks/workspace/canvas/BlockDrag.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -318,15 +319,15 @@ void PaletteHands::OnDragBegin(PointerEvent& event) {
   const BlockView& shown = *stack.blocks.front();
   Variable* variable = shown.VariableKey.empty() ? nullptr : VariableLabel::Resolve(shown.VariableKey, nullptr);
   Own<BlockView> block = variable ? BlockView::OfVariable(*variable) : Make<BlockView>(*shown.definition);
-  Workspace::Instance->LiftNew(block, node().position(), event);
+  Workspace::Instance->drag().LiftNew(block, node().position(), event);
 }
 
 void PaletteHands::OnDrag(PointerEvent& event) {
   if (scrolls_ && list) Events::Send<DragHandler>(&list->node(), &DragHandler::OnDrag, event);
-  if (!scrolls_ && Workspace::Instance) Workspace::Instance->Follow(event);
+  if (!scrolls_ && Workspace::Instance) Workspace::Instance->drag().Follow(event);
 }
 
 void PaletteHands::OnDragEnd(PointerEvent& event) {
   if (scrolls_ && list) Events::Send<DragEndHandler>(&list->node(), &DragEndHandler::OnDragEnd, event);
-  if (!scrolls_ && Workspace::Instance) Workspace::Instance->Drop(event);
+  if (!scrolls_ && Workspace::Instance) Workspace::Instance->drag().Drop(event);
 }

@@ -97,7 +97,7 @@ void CommandsManager::Build() {
   workspace_ = Workspace::Build(edit, over);
   palette_ = BlockPalette::Build(edit);
   float side = DeviceManager::IsMobile() ? 37.5f : 0, palette = T::PaletteWidth + side;
-  workspace_->viewport().Fill(palette, 0, 0, T::ToolbarHeight);
+  workspace_->board().viewport().Fill(palette, 0, 0, T::ToolbarHeight);
   palette_->node()
       .Need<Box>()
       .SetAnchors({0, 0}, {0, 1})
@@ -131,7 +131,7 @@ void CommandsManager::Rebuild() {
 
 // The room beside it is as wide as what else is shown.
 void CommandsManager::MakeRoom(float right) {
-  if (workspace_) workspace_->viewport().SetOffsetMax({-right, -T::ToolbarHeight});
+  if (workspace_) workspace_->board().viewport().SetOffsetMax({-right, -T::ToolbarHeight});
 }
 
 void CommandsManager::SetEditModeVisible(bool visible) {
@@ -147,7 +147,7 @@ void CommandsManager::SetEditModeVisible(bool visible) {
     if (TPSaver::SceneId() < 1) pages.MakeFirstPage();  // else the scene's pages are being fetched
     Open();
     Layout::Update();
-    workspace_->Fit();
+    workspace_->board().Fit();
   } else {
     Leave();
     if (open_) PageLockManager::Instance->ReleaseLock(open_->Id);
@@ -187,7 +187,7 @@ void CommandsManager::Open() {
   edited_ = false;
   mine_.clear();
   if (auto document = ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name)) workspace_->Show(*document);
-  workspace_->Fit();
+  workspace_->board().Fit();
   restated();
 }
 
@@ -371,7 +371,7 @@ void CommandsManager::Keys() {
     if (Keyboard::WentDown(Key::S)) return Save();
     if (Keyboard::WentDown(Key::C)) return Copy();
     if (Keyboard::WentDown(Key::V))
-      return Paste(Mouse::Current() ? workspace_->PlaceAt(Mouse::Current()->position()) : std::nullopt);
+      return Paste(Mouse::Current() ? workspace_->board().PlaceAt(Mouse::Current()->position()) : std::nullopt);
     if (Keyboard::WentDown(Key::X)) {
       Copy();
       if (BlockView* block = workspace_->selected()) workspace_->Delete(*block);
@@ -389,8 +389,8 @@ void CommandsManager::Copy() {
 
 void CommandsManager::Paste(std::optional<Vector2> at) {
   if (clipboard->empty()) return;
-  Rect seen = workspace_->Seen();
-  float inset = 80 / workspace_->zoom();
+  Rect seen = workspace_->board().Seen();
+  float inset = 80 / workspace_->board().zoom();
   Vector2 place = at.value_or(Vector2{seen.x + inset, seen.top() - inset});
   Vector2 first{*clipboard->front().X, *clipboard->front().Y};
   std::vector<BlockEdit> edits;
@@ -417,7 +417,7 @@ void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
                                                  }}));
   } else {
     Workspace& workspace = *manager->workspace_;
-    auto paste = [manager, &workspace] { manager->Paste(workspace.PlaceAt(BlockMenu::OpenedAt())); };
+    auto paste = [manager, &workspace] { manager->Paste(workspace.board().PlaceAt(BlockMenu::OpenedAt())); };
     items.push_back(Item::Keyed(clipboard->empty() ? "flow.menu.pasteEmpty" : "flow.menu.paste", "content_paste",
                                 {&workspace, paste})
                         .Off(clipboard->empty())

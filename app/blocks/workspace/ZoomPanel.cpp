@@ -48,8 +48,8 @@ void ZoomPanel::Build(Node& workspace) {
       buttons.redo = redo;
     });
   } else {
-    add("Plus", "zoom_in", "flow.zoomIn.tip", {[] { Workspace::Instance->ZoomBy(1.2f); }});
-    add("Minus", "zoom_out", "flow.zoomOut.tip", {[] { Workspace::Instance->ZoomBy(1 / 1.2f); }});
+    add("Plus", "zoom_in", "flow.zoomIn.tip", {[] { Workspace::Instance->board().ZoomBy(1.2f); }});
+    add("Minus", "zoom_out", "flow.zoomOut.tip", {[] { Workspace::Instance->board().ZoomBy(1 / 1.2f); }});
   }
-  add("Reset", "fit_screen", "flow.fit.tip", {[] { Workspace::Instance->Fit(); }});
+  add("Reset", "fit_screen", "flow.fit.tip", {[] { Workspace::Instance->board().Fit(); }});
 }

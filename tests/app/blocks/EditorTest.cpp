@@ -31,7 +31,7 @@ struct Editor : testing::Test {
     Node& edit = root.AddChild("EditUI");
     edit.Add<Box>().Fill();
     workspace = &Workspace::Build(edit, root.AddChild("Over").Add<Box>().Fill());
-    workspace->viewport().Fill(300, 0, 0, 0);
+    workspace->board().viewport().Fill(300, 0, 0, 0);
     stage.Run(0.1);
   }
 
@@ -164,7 +164,7 @@ TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
       {Named(Script("events_when_page_starts", {}, {Wait("a"), loop("b", {Wait("c"), loop("d", {})}), Wait("e")}), "f"),
        Script(Wait("g"), {loop("h", {Wait("i")})}), Named(Block("operators_sum", {{"left", 1}, {"right", 2}}), "j"),
        Named(Block("operators_sum", {{"left", 3}, {"right", Named(Block("operators_sum"), "k")}}), "l")});
-  workspace->Fit();
+  workspace->board().Fit();
   std::vector<std::string> pages{page()};
   UnifiedPageDocument first;
   workspace->Write(first);

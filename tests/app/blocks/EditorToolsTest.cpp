@@ -194,7 +194,7 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   stage.Click("flow.menu.paste");
   ASSERT_EQ(workspace.stacks().size(), 2u);
   const BlockView& pasted = *workspace.stacks()[1]->blocks.front();
-  EXPECT_LT((workspace.PlaceOf(pasted) - *workspace.PlaceAt(free)).Length(), 2);
+  EXPECT_LT((workspace.PlaceOf(pasted) - *workspace.board().PlaceAt(free)).Length(), 2);
   EXPECT_EQ(pasted.definition, turn.definition);
   stage.ClickAt(free + Vector2{0, 100}, Mouse::RightButton);
   mila.Run(0.2);

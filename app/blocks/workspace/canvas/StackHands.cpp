@@ -1,5 +1,6 @@
 #include "app/blocks/workspace/canvas/StackHands.h"
 
+#include "app/blocks/workspace/canvas/BlockDrag.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
@@ -35,19 +36,19 @@ void StackHands::OnDragBegin(PointerEvent& event) {
       event.button == PointerEvent::Left && !pans && Workspace::MayEdit() ? Movable(part.block) : nullptr;
   if (!block || part.what == BlockStack::Part::Comment) return;
   lifts_ = true;
-  Workspace::Instance->Lift(*block, event);
+  Workspace::Instance->drag().Lift(*block, event);
 }
 
 void StackHands::OnDrag(PointerEvent& event) {
   if (!Workspace::Instance) return;
   if (lifts_)
-    Workspace::Instance->Follow(event);
+    Workspace::Instance->drag().Follow(event);
   else
-    Workspace::Instance->OnDrag(event);
+    Workspace::Instance->board().OnDrag(event);
 }
 
 void StackHands::OnDragEnd(PointerEvent& event) {
-  if (std::exchange(lifts_, false) && Workspace::Instance) Workspace::Instance->Drop(event);
+  if (std::exchange(lifts_, false) && Workspace::Instance) Workspace::Instance->drag().Drop(event);
 }
 
 void StackHands::OnPointerClick(PointerEvent& event) {

@@ -76,7 +76,7 @@ void MinimapPicture::Paint(Brush& brush) {
     for (const Own<BlockView>& block : stack->blocks) Add(parts_, *block, stack->box().anchoredPosition());
   }
   if (parts_.empty()) return;
-  Rect seen = workspace->Seen();
+  Rect seen = workspace->board().Seen();
   Vector2 low{seen.x, seen.y}, high{seen.right(), seen.top()};
   for (const Part& part : parts_) {
     low = {std::min(low.x, part.area.x), std::min(low.y, part.area.y)};
@@ -100,5 +100,5 @@ void MinimapPicture::NavigateTo(PointerEvent& event) {
   Rect map = box().rect();
   Vector2 share{Clamp01((point->x - map.x) / map.width), Clamp01((point->y - map.y) / map.height)};
   Vector2 wanted{world_.x + share.x * world_.width, world_.y + share.y * world_.height};
-  workspace->Pan((workspace->Seen().center() - wanted) * workspace->zoom());
+  workspace->board().Pan((workspace->board().Seen().center() - wanted) * workspace->board().zoom());
 }

@@ -1,0 +1,42 @@
+#pragma once
+#include "app/blocks/workspace/canvas/BlockEdit.h"
+#include "app/blocks/workspace/canvas/SnapResolver.h"
+#include "engine/interface/canvas/Events.h"
+
+class SnapGhost;
+class Trash;
+class Workspace;
+class ZoomBoard;
+
+// What a pointer holds: blocks of the page with what hangs below them, or new ones from the palette.
+class BlockDrag final : public Component {
+ public:
+  // `over` lies above everything else: what is dragged is shown there.
+  static BlockDrag& Build(Workspace& page, Box& over);
+  void Lift(BlockView& block, PointerEvent& event);
+  void LiftNew(const Own<BlockView>& block, Vector3 corner, PointerEvent& event);
+  void Follow(PointerEvent& event);
+  void Drop(PointerEvent& event);
+  void Forget();  // the page is shown anew, without it
+  const Ref<BlockStack>& held() const { return held_; }
+
+  void OnFrame() override;
+
+ private:
+  void Start(BlockStack& stack, PointerEvent& event);
+  void Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 corner);
+  bool MayStand(const BlockView& value, const BlockSpot& spot) const;
+  void Rescale();
+
+  Ref<Workspace> page_;
+  Ref<ZoomBoard> board_;
+  Ref<Box> over_;
+  Ref<SnapGhost> ghost_;
+  Ref<Trash> trash_;
+  Ref<BlockStack> held_;
+  std::optional<BlockSpot> from_;  // none for new ones
+  Vector2 grab_;
+  bool mayPan_ = false;  // the pointer has been away from the edges
+  Ref<PointerEvent> event_;
+  SnapTarget target_;
+};

@@ -1,0 +1,123 @@
+#include "app/blocks/workspace/canvas/ZoomBoard.h"
+
+#include <cmath>
+
+#include "app/interface/kit/DeviceManager.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/scene/Clock.h"
+
+Vector2 ZoomBoard::PlaceOf(Vector3 world) const {
+  Vector3 point = content->node().world().Inverse().Point(world);
+  return {point.x, point.y};
+}
+
+std::optional<Vector2> ZoomBoard::PlaceAt(Vector2 pixel) const {
+  const Canvas* canvas = Canvas::Of(node());
+  auto point = viewport().PointAt(pixel, canvas ? canvas->view() : nullptr);
+  Rect area = viewport().rect();
+  if (!point || !area.Contains(*point)) return std::nullopt;
+  return (*point - Vector2{area.x, area.top()} - content->anchoredPosition()) * (1 / zoom_);
+}
+
+Rect ZoomBoard::Seen() const {
+  Vector2 size = viewport().size() * (1 / zoom_), at = content->anchoredPosition() * (-1 / zoom_);
+  return {at.x, at.y - size.y, size.x, size.y};
+}
+
+void ZoomBoard::ZoomTo(float zoom, Vector2 pixel) {
+  zoom = std::clamp(zoom, MinZoom, MaxZoom);
+  const Canvas* canvas = Canvas::Of(node());
+  auto point = viewport().PointAt(pixel, canvas ? canvas->view() : nullptr);
+  if (!point || zoom == zoom_) return;
+  Rect area = viewport().rect();
+  Vector2 from = *point - Vector2{area.x, area.top()};
+  Vector2 there = (from - content->anchoredPosition()) * (1 / zoom_);
+  zoom_ = zoom;
+  content->node().SetLocalScale(One * zoom);
+  content->SetAnchoredPosition(from - there * zoom);
+  Pan({});
+}
+
+void ZoomBoard::ZoomBy(float factor) {
+  auto corners = viewport().Corners();
+  Vector3 middle = (corners[0] + corners[2]) * 0.5f;
+  const Canvas* canvas = Canvas::Of(node());
+  const View* view = canvas ? canvas->view() : nullptr;
+  if (view) middle = view->ToScreen(middle);
+  Glide(factor, {middle.x, middle.y});
+}
+
+// Some of it always stays in sight.
+void ZoomBoard::Pan(Vector2 units) {
+  Vector2 at = content->anchoredPosition() + units;
+  Rect all = bounds ? bounds() : Rect{};
+  Vector2 size = viewport().size();
+  constexpr float Least = 120;
+  if (all.width > 0) {
+    at.x = std::clamp(at.x, Least - all.right() * zoom_, size.x - Least - all.x * zoom_);
+    at.y = std::clamp(at.y, Least - size.y - all.top() * zoom_, -Least - all.y * zoom_);
+  }
+  content->SetAnchoredPosition(at);
+  changed();
+}
+
+void ZoomBoard::Fit() {
+  wantedZoom_ = 0;
+  Rect all = bounds ? bounds() : Rect{};
+  Vector2 size = viewport().size();
+  constexpr float Around = 60;
+  float least = DeviceManager::IsMobile() ? 1 : 0.4f;  // fingers need it in full size
+  zoom_ = all.width <= 0
+              ? 1
+              : std::clamp(std::min({(size.x - 2 * Around) / all.width, (size.y - 2 * Around) / all.height, 1.0f}),
+                           least, 1.0f);
+  content->node().SetLocalScale(One * zoom_);
+  // What doesn't fit shows its beginning.
+  Vector2 room = size - Vector2{all.width, all.height} * zoom_;
+  Vector2 corner{std::min(std::max(room.x / 2, Around), 86.0f), -std::min(std::max(room.y / 2, Around), 72.0f)};
+  content->SetAnchoredPosition(all.width <= 0 ? Vector2{} : corner - Vector2{all.x, all.top()} * zoom_);
+  changed();
+}
+
+void ZoomBoard::OnFrame() {
+  if (wantedZoom_ <= 0) return;
+  float step = 1 - std::exp(-14 * Clock::RealDelta());
+  bool there = std::abs(wantedZoom_ / zoom_ - 1) < 0.004f;
+  float zoom = there ? std::exchange(wantedZoom_, 0) : Lerp(zoom_, wantedZoom_, step);
+  ZoomTo(zoom, zoomPixel_);
+}
+
+void ZoomBoard::OnDragBegin(PointerEvent& event) {
+  grabbed();
+  if (event.kind == PointerEvent::Touch) fingers_.push_back({event.id, event.position});
+}
+
+void ZoomBoard::OnDragEnd(PointerEvent& event) {
+  std::erase_if(fingers_, [&](const Finger& finger) { return finger.id == event.id; });
+}
+
+void ZoomBoard::OnDrag(PointerEvent& event) {
+  float share = 1;
+  auto finger = std::ranges::find(fingers_, event.id, &Finger::id);
+  if (finger != fingers_.end() && fingers_.size() == 2) {  // the other one holds it where it is
+    const Finger& other = fingers_[finger == fingers_.begin() ? 1 : 0];
+    float before = (finger->at - other.at).Length(), now = (event.position - other.at).Length();
+    if (before > 1 && now > 1) ZoomTo(zoom_ * now / before, (event.position + other.at) * 0.5f);
+    share = 0.5f;
+  }
+  if (finger != fingers_.end()) finger->at = event.position;
+  auto now = event.PointOn(viewport());
+  Vector2 at = std::exchange(event.position, event.position - event.delta);
+  auto before = event.PointOn(viewport());
+  event.position = at;
+  if (now && before) Pan((*now - *before) * share);
+}
+
+void ZoomBoard::Glide(float factor, Vector2 pixel) {
+  wantedZoom_ = std::clamp((wantedZoom_ > 0 ? wantedZoom_ : zoom_) * factor, MinZoom, MaxZoom);
+  zoomPixel_ = pixel;
+}
+
+void ZoomBoard::OnPointerScroll(PointerEvent& event) {
+  if (event.scroll.y != 0) Glide(1 + 0.15f * std::clamp(event.scroll.y, -1.0f, 1.0f), event.position);
+}

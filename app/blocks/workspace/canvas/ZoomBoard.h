@@ -1,0 +1,47 @@
+#pragma once
+#include <functional>
+
+#include "engine/interface/canvas/Events.h"
+
+// A surface larger than the box through which one sees it. People drag it, turn the wheel or pinch to zoom; some of
+// what lies on it always stays in sight.
+class ZoomBoard final : public Component,
+                        public DragBeginHandler,
+                        public DragHandler,
+                        public DragEndHandler,
+                        public ScrollHandler,
+                        public SizeHandler {
+ public:
+  static constexpr float MinZoom = 0.25f, MaxZoom = 2;
+  Ref<Box> content;              // what lies on it hangs there, from the upper left corner
+  std::function<Rect()> bounds;  // of all that lies on it
+  Event<> changed;               // something else is in view
+  Event<> grabbed;               // a drag of the surface begins
+
+  float zoom() const { return zoom_; }
+  void ZoomTo(float zoom, Vector2 pixel);               // what is seen there stays there
+  void ZoomBy(float factor);                            // around the middle
+  void Glide(float factor, Vector2 pixel);              // zooms smoothly
+  void Fit();                                           // all of it, or its beginning
+  void Pan(Vector2 units);                              // of the canvas
+  Rect Seen() const;                                    // what of the surface is in view
+  Vector2 PlaceOf(Vector3 world) const;                 // on the surface
+  std::optional<Vector2> PlaceAt(Vector2 pixel) const;  // none beside it
+  Box& viewport() const { return node().Need<Box>(); }
+
+  void OnFrame() override;
+  void OnResized() override { changed(); }
+  void OnDragBegin(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnDragEnd(PointerEvent& event) override;
+  void OnPointerScroll(PointerEvent& event) override;
+
+ private:
+  float zoom_ = 1, wantedZoom_ = 0;  // 0: it doesn't glide
+  Vector2 zoomPixel_;
+  struct Finger {
+    int id;
+    Vector2 at;
+  };
+  std::vector<Finger> fingers_;
+};
