@@ -1,3 +1,4 @@
+#include "app/backend/session/PersonMemory.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
@@ -13,6 +14,7 @@ void UserData::ClearData() {
   isLoggedIn = isAdmin = isCurrentSceneOwner = false;
   for (std::string* text : {&username, &token, &id, &image, &avatarLink, &refreshToken}) text->clear();
   tutorialPc = tutorialMobile = tutorialVr = -1;
+  PersonMemory::EndVisit();
 }
 
 void SceneData::OnCreate() {

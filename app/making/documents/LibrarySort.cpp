@@ -1,6 +1,6 @@
 #include "app/making/documents/LibrarySort.h"
 
-#include "app/backend/session/UserData.h"
+#include "app/backend/session/PersonMemory.h"
 
 namespace Quelt::Creator {
 
@@ -58,9 +58,7 @@ Task<QueltCreatorApi::Reply> LibrarySort::Create(Draft document, std::string key
   return Post(kind, Body(*document, Content(*document)), std::move(key), std::move(document));
 }
 
-std::string LibrarySort::Who() {
-  return UserData::Instance && !UserData::Instance->id.empty() ? UserData::Instance->id : "anon";
-}
+std::string LibrarySort::Who() { return PersonMemory::Who(); }
 
 bool LibrarySort::IsPlain(std::string_view id) {
   return !id.empty() && id.size() < 100 &&

@@ -24,7 +24,8 @@ void Unreadable(const std::string& kind, const std::string& id, const std::strin
 LibraryStore::LibraryStore(LibrarySort sort)
     : sort_(std::make_shared<LibrarySort>(std::move(sort))),
       saver_(Make<LibrarySaver>(sort_)),
-      user_(LibrarySort::Who()) {
+      user_(LibrarySort::Who()),
+      notice_(sort_->kind + ".changed") {
   saver_->Kept.Listen(this, &LibraryStore::OnKept);
   saver_->Changed.Listen(this, [this](const std::string& id) {
     if (Document unsaved = saver_->Unsaved(id)) Put(std::move(unsaved));
@@ -32,7 +33,10 @@ LibraryStore::LibraryStore(LibrarySort sort)
   });
 }
 
-void LibraryStore::Listen() { QueltCreatorNet::OnNotice(ChangedNotice(), this, &LibraryStore::OnNotice); }
+void LibraryStore::Listen(std::string notice) {
+  if (!notice.empty()) notice_ = std::move(notice);
+  QueltCreatorNet::OnNotice(notice_, this, &LibraryStore::OnNotice);
+}
 
 void LibraryStore::Reset() {
   ++run_;

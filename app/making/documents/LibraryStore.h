@@ -14,9 +14,11 @@ class LibraryStore : public Object {
   using Saved = LibrarySaver::Saved;
   using State = LibrarySaver::State;
 
-  void Listen();  // to changes on the other devices of the room
+  // To changes on the other devices of the room. They come as the notice "quizzes.changed", unless the kind names
+  // another.
+  void Listen(std::string notice = {});
   const std::string& Kind() const { return sort_->kind; }
-  std::string ChangedNotice() const { return Kind() + ".changed"; }
+  const std::string& ChangedNotice() const { return notice_; }
 
   // Reads the list unless that was done, or is under way; `again` in any case. While nobody answers it goes on asking,
   // and the list stays as it is.
@@ -64,7 +66,7 @@ class LibraryStore : public Object {
   Documents mine_;
   std::map<std::string, Task<Document>> cache_;  // by reference
   Task<> loading_;
-  std::string user_;
+  std::string user_, notice_;
   bool mineRead_ = false, failing_ = false;
   int run_ = 0;
 };
