@@ -5,7 +5,6 @@
 #include <iterator>
 
 #include "base/Text.h"
-#include "engine/interface/text/RightToLeft.h"
 #include "engine/interface/text/TextLayout.h"
 #include "tests/fuzz/Fuzz.h"
 
@@ -24,10 +23,9 @@ std::string FontFile(const char* name) {
 READER(Label, "<b>a</b> <color=#12345678>b<u color=red>c</u> <size=85%>d</size>",
        "<noparse><i></NOPARSE><br>x\n<link=\"a\">y</link>",
        "<indent=4%>\u2022 <nobr>a-b c</nobr></indent><sup>1</sup><sub>2", "\uFEE1\uFEFC\uFEB3 नमस्ते ไทย 👍🏽\u200D",
-       "a\r\n\t\xFF\xC0\xAF<mark") {
+       "سلام (12) abc <b>مَرح</b>با, \u202Eבַּת", "a\r\n\t\xFF\xC0\xAF<mark") {
   for (int kind = 0; kind < 4; ++kind) {
     TextFormat format;
-    format.rightToLeft = kind == 1;
     format.upperCase = kind == 2;
     format.overflow = kind & 1 ? Overflow::Ellipsis : Overflow::Show;
     format.maxLines = kind == 3 ? 2 : 1000;
@@ -51,12 +49,6 @@ READER(Label, "<b>a</b> <color=#12345678>b<u color=red>c</u> <size=85%>d</size>"
     for (const TextLayout::Glyph& glyph : layout.glyphs())
       Check(glyph.at <= layout.text().size() && std::isfinite(glyph.x));
   }
-  std::u32string letters;
-  for (char c : input) letters += static_cast<char32_t>(0x600 + static_cast<uint8_t>(c));
-  auto marks = RightToLeft::TakeMarks(letters);
-  RightToLeft::Join(letters);
-  RightToLeft::PutBack(marks, letters);
-  RightToLeft::Order(letters);
 }
 
 READER(Font, FontFile("NotoSansLycian-Regular.ttf"), FontFile("NotoSansHatran-Regular.ttf"),

@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 
+#include "base/Numbers.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
 
@@ -46,6 +47,13 @@ std::optional<Color> QueltTheme::TryHex(std::string_view text) {
     parts[i] = static_cast<float>(high * 16 + low) / 255;
   }
   return Color{parts[0], parts[1], parts[2], parts[3]};
+}
+
+std::string QueltTheme::ToHex(const Color& color) {
+  auto byte = [](float share) { return Numbers::RoundToInt(Clamp01(share) * 255); };
+  char text[8];
+  std::snprintf(text, sizeof text, "#%02X%02X%02X", byte(color.r), byte(color.g), byte(color.b));
+  return text;
 }
 
 Color QueltTheme::Resolve(ColorRole role) const {

@@ -57,6 +57,7 @@ class QueltTheme final : public Object {
   static std::optional<Color> TryHex(std::string_view text);
   // One that can't be read is magenta, to be seen at once.
   static Color Hex(std::string_view text) { return TryHex(text).value_or(Color{1, 0, 1, 1}); }
+  static std::string ToHex(const Color& color);  // "#22D3EE"
 
   struct Palette {
     Color background = Hex("#202B38"), surface = Hex("#2A3745"), surfaceRaised = Hex("#334352"),

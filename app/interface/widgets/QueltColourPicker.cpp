@@ -38,13 +38,6 @@ Hsv ToHsv(const Color& color) {
   return {hue < 0 ? hue / 6 + 1 : hue / 6, high > 0 ? range / high : 0, high};
 }
 
-std::string HexOf(const Color& color) {
-  auto byte = [](float share) { return Numbers::RoundToInt(Clamp01(share) * 255); };
-  char text[8];
-  std::snprintf(text, sizeof text, "#%02X%02X%02X", byte(color.r), byte(color.g), byte(color.b));
-  return text;
-}
-
 template <class F>
 void Draw(Own<Texture>& texture, F colorAt) {
   constexpr int Size = QueltColourPicker::Detail;
@@ -199,7 +192,7 @@ void QueltColourPicker::Redraw(bool square) {
   Color color = Value();
   swatch_->SetColor(color);
   Place();
-  hex_->SetQuietly(HexOf(color));
+  hex_->SetQuietly(QueltTheme::ToHex(color));
   changed_(color);
 }
 
@@ -256,8 +249,9 @@ void QueltColourPicker::Typed(const std::string& text) {
   static const Pattern number("^#([0-9A-Fa-f]{3}|[0-9A-Fa-f]{4}|[0-9A-Fa-f]{6})$");
   if (!number.In(typed)) return;
   Color color = QueltTheme::Hex(typed);
-  if (HexOf(color) != HexOf(Value())) return Show(color);
-  hex_->SetQuietly(HexOf(color));  // no change: a number is coarser than the square, and black forgets its hue
+  if (QueltTheme::ToHex(color) != QueltTheme::ToHex(Value())) return Show(color);
+  hex_->SetQuietly(
+      QueltTheme::ToHex(color));  // no change: a number is coarser than the square, and black forgets its hue
 }
 
 }  // namespace Quelt::UI

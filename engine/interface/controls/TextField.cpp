@@ -12,11 +12,6 @@ constexpr char32_t Bullet = U'•';
 constexpr size_t BulletBytes = 3;
 constexpr size_t MostSteps = 200;
 constexpr double Blink = 0.53;  // seconds on, and off
-
-// Lines that break stay as they were typed: their order would depend on where they break.
-bool Turned(const TextField& field) {
-  return field.lines() == TextField::Lines::One && !field.hidden() && RightToLeft::Begins(field.text());
-}
 }  // namespace
 
 // ---- parts and settings
@@ -263,7 +258,11 @@ size_t TextField::Above(int lines) const {
 }
 
 void TextField::Strike(Key key, bool repeated) {
-  if (Turned(*this) && (key == Key::Left || key == Key::Right)) key = key == Key::Left ? Key::Right : Key::Left;
+  if (key == Key::Left || key == Key::Right) {
+    const size_t line = TextSteps::LineStart(text_, *caret_);
+    const bool back = !hidden_ && RightToLeft::Begins(std::string_view(text_).substr(line));
+    if (back) key = key == Key::Left ? Key::Right : Key::Left;
+  }
   bool shift = Keyboard::Shift(), control = Keyboard::Control() || Keyboard::Meta(), some = *anchor_ != *caret_;
   auto [from, to] = std::minmax(*anchor_, *caret_);
   if (key != Key::Up && key != Key::Down && key != Key::PageUp && key != Key::PageDown) column_ = -1;
@@ -378,7 +377,6 @@ void TextField::OnDrag(PointerEvent& event) {
 // ---- what is seen
 
 size_t TextField::ShownAt(size_t byte) const {
-  if (Turned(*this)) return RightToLeft::TypedLine(text_).CaretAt(byte);
   if (!hidden_) return byte;
   size_t dots = 0;
   for (size_t at = 0; at < byte; at = TextSteps::Next(text_, at)) ++dots;
@@ -386,7 +384,6 @@ size_t TextField::ShownAt(size_t byte) const {
 }
 
 size_t TextField::ByteOf(size_t shown) const {
-  if (Turned(*this)) return RightToLeft::TypedLine(text_).ByteOf(shown);
   if (!hidden_) return std::min(shown, text_.size());
   size_t at = 0;
   for (size_t dots = shown / BulletBytes; dots > 0 && at < text_.size(); --dots) at = TextSteps::Next(text_, at);
@@ -399,7 +396,7 @@ void TextField::Show() {
   if (hidden_) {
     for (size_t at = 0; at < text_.size(); at = TextSteps::Next(text_, at)) Text::Add(shown, Bullet);
   } else {
-    shown = Turned(*this) ? RightToLeft::TypedLine(text_).shown : text_;
+    shown = text_;
   }
   shown.insert(ShownAt(*caret_), *composing_);
   label_->SetTags(false).SetWrap(lines_ != Lines::One).SetText(shown);
@@ -473,13 +470,7 @@ void TextCaret::Paint(Brush& brush) {
   Vector2 corner = field->label()->corner();
   auto [from, to] = std::minmax(*field->anchor_, *field->caret_);
   std::vector<Rect> areas;
-  if (from < to && Turned(*field)) {  // what is selected may lie apart
-    for (const auto& letter : RightToLeft::TypedLine(field->text()).letters) {
-      if (letter.from >= from && letter.from < to) layout.Cover(letter.seenFrom, letter.seenTo, areas);
-    }
-  } else if (from < to) {
-    layout.Cover(field->ShownAt(from), field->ShownAt(to), areas);
-  }
+  if (from < to) layout.Cover(field->ShownAt(from), field->ShownAt(to), areas);
   for (const Rect& area : areas)
     brush.Fill({corner.x + area.x, corner.y + area.y, area.width, area.height}, field->selectionColor);
   size_t at = field->ShownAt(*field->caret_), composed = field->composing_->size();

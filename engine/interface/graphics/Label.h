@@ -32,7 +32,6 @@ class Label : public Graphic, public Sizer {
   Label& SetUpperCase(bool upper) { return Set(&TextFormat::upperCase, upper); }
   Label& SetEvenDigits(bool even) { return Set(&TextFormat::evenDigits, even); }
   Label& SetTags(bool tags) { return Set(&TextFormat::tags, tags); }
-  Label& SetRightToLeft(bool reversed) { return Set(&TextFormat::rightToLeft, reversed); }
   Label& SetWrap(bool wrap) { return Set(&TextFormat::wrap, wrap); }
   Label& SetOverflow(Overflow overflow) { return Set(&TextFormat::overflow, overflow); }
   Label& SetAlign(AlignX x, AlignY y) { return Set(&TextFormat::alignX, x).Set(&TextFormat::alignY, y); }

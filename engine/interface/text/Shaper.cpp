@@ -52,12 +52,12 @@ bool Follows(UChar32 c) {
   return kind == U_NON_SPACING_MARK || kind == U_ENCLOSING_MARK || kind == U_COMBINING_SPACING_MARK || Unseen(c);
 }
 
-void ShapeRun(std::string_view text, size_t from, size_t to, Face::Id id, hb_script_t script, bool evenDigits,
-              Shaped& into) {
+void ShapeRun(std::string_view text, size_t from, size_t to, Face::Id id, hb_script_t script,
+              const Shaper::Style& style, Shaped& into) {
   static hb_buffer_t* buffer = hb_buffer_create();
   static const hb_language_t language = hb_language_from_string("en", -1);
   hb_buffer_clear_contents(buffer);
-  hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
+  hb_buffer_set_direction(buffer, style.back ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
   hb_buffer_set_script(buffer, script);
   hb_buffer_set_language(buffer, language);
   hb_buffer_set_cluster_level(buffer, HB_BUFFER_CLUSTER_LEVEL_MONOTONE_GRAPHEMES);
@@ -68,19 +68,29 @@ void ShapeRun(std::string_view text, size_t from, size_t to, Face::Id id, hb_scr
                                           {HB_TAG('t', 'n', 'u', 'm'), 1, 0, HB_FEATURE_GLOBAL_END}};
   bool plain = script == HB_SCRIPT_LATIN || script == HB_SCRIPT_COMMON;
   hb_shape(Face::Get(id).shaping(), buffer, plain ? features : features + 1,
-           (plain ? 1u : 0u) + (evenDigits ? 1u : 0u));
+           (plain ? 1u : 0u) + (style.evenDigits ? 1u : 0u));
 
   unsigned count = 0;
   const hb_glyph_info_t* info = hb_buffer_get_glyph_infos(buffer, &count);
   const hb_glyph_position_t* place = hb_buffer_get_glyph_positions(buffer, nullptr);
   constexpr float Unit = 1.0f / 65536;
-  for (unsigned i = 0; i < count; ++i) {
+  auto add = [&](unsigned i) {
     float advance = static_cast<float>(place[i].x_advance) * Unit;
     if (text[info[i].cluster] == '\t') advance *= 4;
     into.glyphs.push_back({info[i].cluster, id, static_cast<uint16_t>(info[i].codepoint),
                            static_cast<float>(place[i].x_offset) * Unit, static_cast<float>(place[i].y_offset) * Unit,
                            advance});
     into.width += advance;
+  };
+  if (!style.back) {
+    for (unsigned i = 0; i < count; ++i) add(i);
+    return;
+  }
+  for (unsigned end = count; end > 0;) {  // they come as they are drawn: the last letter first
+    unsigned begin = end - 1;
+    while (begin > 0 && info[begin - 1].cluster == info[end - 1].cluster) --begin;
+    for (unsigned i = begin; i < end; ++i) add(i);
+    end = begin;
   }
 }
 
@@ -127,20 +137,20 @@ void ShapeNow(std::string_view text, const Shaper::Style& style, Shaped& into) {
       if (c < 0x250) written = HB_SCRIPT_LATIN;
     }
     if (wanted == id && written == script) continue;
-    if (start > from) ShapeRun(text, from, start, id, script, style.evenDigits, into);
+    if (start > from) ShapeRun(text, from, start, id, script, style, into);
     from = start;
     id = wanted;
     script = written;
   }
-  if (from < text.size()) ShapeRun(text, from, text.size(), id, script, style.evenDigits, into);
+  if (from < text.size()) ShapeRun(text, from, text.size(), id, script, style, into);
 }
 
 }  // namespace
 
 const Shaped& Shaper::Shape(std::string_view text, const Style& style) {
   static Cache cache;
-  uint32_t key = static_cast<uint32_t>(style.font->Cut(style.size, style.bold, style.italic)) << 2 |
-                 (style.bold ? 2u : 0u) | (style.evenDigits ? 1u : 0u);
+  uint32_t key = static_cast<uint32_t>(style.font->Cut(style.size, style.bold, style.italic)) << 3 |
+                 (style.back ? 4u : 0u) | (style.bold ? 2u : 0u) | (style.evenDigits ? 1u : 0u);
   if (auto found = cache.young.find(KeyView{text, key}); found != cache.young.end()) return found->second;
   if (text.size() > 1000) {
     ShapeNow(text, style, cache.large);

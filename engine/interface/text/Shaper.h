@@ -7,8 +7,8 @@
 
 class Font;
 
-// The shapes and places of the letters of one text, from left to right. Lengths are shares of the font size, so
-// that one result serves all sizes that use the same cut.
+// The shapes and places of the letters of one text, in the order in which it is read. Lengths are shares of the font
+// size, so that one result serves all sizes that use the same cut.
 struct Shaped {
   struct Glyph {
     uint32_t at;  // the byte of the text that it stands for; several glyphs may share one
@@ -28,10 +28,11 @@ struct Style {
   float size;  // only chooses the cut
   bool bold = false, italic = false;
   bool evenDigits = false;  // all digits of one width, for numbers that change
+  bool back = false;        // the text is read from the right
 };
 
-// Always from left to right as the characters stand, whatever their script; see RightToLeft. The text is valid
-// UTF-8 without line breaks. The result stays until the next call.
+// The text is valid UTF-8 without line breaks, and all of it is read in one direction. The result stays until the next
+// call. Glyphs that stand for the same byte are in the order in which they are drawn.
 const Shaped& Shape(std::string_view text, const Style& style);
 
 }  // namespace Shaper

@@ -4,6 +4,7 @@
 #include <unicode/utext.h>
 #include <unicode/utf8.h>
 
+#include "engine/interface/text/RightToLeft.h"
 #include "engine/interface/text/Shaper.h"
 
 namespace {
@@ -11,15 +12,6 @@ namespace {
 constexpr float Slack = 0.01f;  // lets a text fit the width that was measured for it
 
 bool IsSpace(const std::string& text, uint32_t at) { return text[at] == ' ' || text[at] == '\t'; }
-
-void AppendReversed(std::string_view text, std::string& into) {
-  for (size_t end = text.size(); end > 0;) {
-    size_t from = end - 1;
-    while (from > 0 && (text[from] & 0xC0) == 0x80) --from;
-    into += text.substr(from, end - from);
-    end = from;
-  }
-}
 
 }  // namespace
 
@@ -40,7 +32,6 @@ void TextLayout::SetAt(float size) {
   look.color = look.ruleColor = format_.color;
   look.size = size;
   markup_.Read(source_, look, format_.tags, format_.upperCase);
-  if (format_.rightToLeft) Reverse();
   metrics_.clear();
   for (const Markup::Stretch& stretch : markup_.stretches) {
     const Markup::Look& one = stretch.look;
@@ -49,34 +40,6 @@ void TextLayout::SetAt(float size) {
   }
   Shape();
   spansWidth_ = -1;
-}
-
-// Each paragraph comes in the order of reading and is written from its end, so that its first words stand right.
-void TextLayout::Reverse() {
-  std::string& text = markup_.text;
-  std::string turned;
-  turned.reserve(text.size());
-  std::vector<Markup::Stretch> stretches;
-  auto& before = markup_.stretches;
-  size_t last = 0;  // the stretch at the paragraph's beginning
-  for (size_t from = 0; from <= text.size();) {
-    size_t to = std::min(text.find('\n', from), text.size());
-    size_t first = last;
-    while (last + 1 < before.size() && before[last + 1].from < to) ++last;
-    for (size_t i = last + 1; i-- > first;) {
-      size_t begin = std::max<size_t>(before[i].from, from),
-             end = i + 1 < before.size() ? std::min<size_t>(before[i + 1].from, to) : to;
-      if (begin >= end) continue;
-      stretches.push_back({static_cast<uint32_t>(turned.size()), before[i].look});
-      AppendReversed(std::string_view(text).substr(begin, end - begin), turned);
-    }
-    if (to < text.size()) turned += '\n';
-    from = to + 1;
-  }
-  if (stretches.empty()) stretches.push_back(before.front());
-  stretches.front().from = 0;
-  text = std::move(turned);
-  before = std::move(stretches);
 }
 
 float TextLayout::Spacing(uint32_t look) const {
@@ -89,12 +52,22 @@ void TextLayout::Shape() {
   shaped_.clear();
   paragraphs_.clear();
   breaks_.clear();
+  levels_.clear();
+  std::vector<uint8_t> levels;
   size_t look = 0;
   auto lookEnd = [&](size_t i) { return i + 1 < stretches.size() ? stretches[i + 1].from : text.size(); };
   for (size_t from = 0; from <= text.size();) {
     size_t to = std::min(text.find('\n', from), text.size());
-    Paragraph paragraph{static_cast<uint32_t>(shaped_.size()), 0, static_cast<uint32_t>(from),
-                        static_cast<uint32_t>(to), false};
+    Paragraph paragraph{static_cast<uint32_t>(shaped_.size()),
+                        0,
+                        static_cast<uint32_t>(from),
+                        static_cast<uint32_t>(to),
+                        false,
+                        RightToLeft::Levels(std::string_view(text).substr(from, to - from), levels) % 2 == 1};
+    if (!levels.empty()) {
+      levels_.resize(text.size());
+      std::ranges::copy(levels, levels_.begin() + static_cast<ptrdiff_t>(from));
+    }
     for (size_t at = from; at < to;) {
       while (lookEnd(look) <= at) ++look;
       // Colours don't part letters, sizes and weights do.
@@ -107,14 +80,20 @@ void TextLayout::Shape() {
           break;
         end = std::min(lookEnd(++last), to);
       }
+      if (!levels.empty()) {
+        for (size_t next = at + 1; next < end; ++next) {
+          if (IsBack(next) != IsBack(at)) end = next;
+        }
+      }
       // In pieces, so that a change in a long text is found again elsewhere.
       if (end - at > 240) {
         size_t space = text.find(' ', at + 160);
         end = std::min({end, space == std::string::npos ? end : space + 1, at + 800});
         while (end < to && (text[end] & 0xC0) == 0x80) ++end;
       }
-      const Shaped& shaped = Shaper::Shape(std::string_view(text).substr(at, end - at),
-                                           {format_.font, first.size, first.bold, first.italic, format_.evenDigits});
+      const Shaped& shaped =
+          Shaper::Shape(std::string_view(text).substr(at, end - at),
+                        {format_.font, first.size, first.bold, first.italic, format_.evenDigits, IsBack(at)});
       size_t size = shaped.glyphs.size(), begin = shaped_.size(), own = look;
       shaped_.resize(begin + size);
       for (size_t i = 0; i < size; ++i) {
@@ -149,11 +128,6 @@ void TextLayout::FindBreaks(const Paragraph& paragraph) {
   }();
   if (!breaker) return;
   std::string_view text = std::string_view(markup_.text).substr(paragraph.from, paragraph.to - paragraph.from);
-  std::string read;
-  if (format_.rightToLeft) {
-    AppendReversed(text, read);
-    text = read;
-  }
   UErrorCode error = U_ZERO_ERROR;
   UText source = UTEXT_INITIALIZER;
   utext_openUTF8(&source, text.data(), static_cast<int64_t>(text.size()), &error);
@@ -165,17 +139,11 @@ void TextLayout::FindBreaks(const Paragraph& paragraph) {
       breaks_[glyph] = 1;
     }
   };
-  uint32_t up = paragraph.firstGlyph, down = paragraph.endGlyph;
+  uint32_t glyph = paragraph.firstGlyph;
   for (int32_t at = ubrk_next(breaker); at != UBRK_DONE; at = ubrk_next(breaker)) {
-    if (format_.rightToLeft) {
-      uint32_t byte = paragraph.to - static_cast<uint32_t>(at);
-      while (down > paragraph.firstGlyph && shaped_[down - 1].at >= byte) --down;
-      mark(down, byte);
-    } else {
-      uint32_t byte = paragraph.from + static_cast<uint32_t>(at);
-      while (up < paragraph.endGlyph && shaped_[up].at < byte) ++up;
-      mark(up, byte);
-    }
+    uint32_t byte = paragraph.from + static_cast<uint32_t>(at);
+    while (glyph < paragraph.endGlyph && shaped_[glyph].at < byte) ++glyph;
+    mark(glyph, byte);
   }
   utext_close(&source);
 }
@@ -188,7 +156,7 @@ float TextLayout::IndentOf(uint32_t look, float width) const {
 uint32_t TextLayout::LookAt(size_t byte) const { return static_cast<uint32_t>(markup_.IndexAt(byte)); }
 
 void TextLayout::AddSpan(const Paragraph& paragraph, uint32_t first, uint32_t end, float width) {
-  Span span{first, end, paragraph.from, paragraph.to, width, 0, 0};
+  Span span{first, end, paragraph.from, paragraph.to, width, 0, 0, paragraph.back};
   if (first > paragraph.firstGlyph) span.from = shaped_[first].at;
   if (end < paragraph.endGlyph) span.to = shaped_[end].at;
   auto add = [&](uint32_t look) {
@@ -203,27 +171,20 @@ void TextLayout::AddSpan(const Paragraph& paragraph, uint32_t first, uint32_t en
 }
 
 void TextLayout::BreakParagraph(Paragraph& paragraph, float width, size_t most) {
-  const bool back = format_.rightToLeft;
-  const uint32_t count = paragraph.endGlyph - paragraph.firstGlyph;
-  // Counted in the order of reading: the n-th glyph, and the boundary after n glyphs.
-  auto glyph = [&](uint32_t n) { return back ? paragraph.endGlyph - 1 - n : paragraph.firstGlyph + n; };
-  auto boundary = [&](uint32_t n) { return back ? paragraph.endGlyph - n : paragraph.firstGlyph + n; };
-  auto add = [&](uint32_t from, uint32_t to, float size) {
-    AddSpan(paragraph, std::min(boundary(from), boundary(to)), std::max(boundary(from), boundary(to)), size);
-  };
-  uint32_t start = 0;
+  const uint32_t end = paragraph.endGlyph;
+  uint32_t start = paragraph.firstGlyph;
   while (spans_.size() < most) {
     float pen = 0, seen = 0, seenAtBreak = 0, seenBefore = 0;
     uint32_t lastBreak = start, cluster = start, n = start;
-    for (; n < count; ++n) {
-      const Glyph& one = shaped_[glyph(n)];
-      bool begins = n == start || shaped_[glyph(n - 1)].at != one.at;
+    for (; n < end; ++n) {
+      const Glyph& one = shaped_[n];
+      bool begins = n == start || shaped_[n - 1].at != one.at;
       if (begins) {
         cluster = n;
         seenBefore = seen;
       }
-      if (n == start || shaped_[glyph(n - 1)].look != one.look) pen = std::max(pen, IndentOf(one.look, width));
-      if (paragraph.breaksFound && n > start && breaks_[boundary(n)]) {
+      if (n == start || shaped_[n - 1].look != one.look) pen = std::max(pen, IndentOf(one.look, width));
+      if (paragraph.breaksFound && n > start && breaks_[n]) {
         lastBreak = n;
         seenAtBreak = seen;
       }
@@ -247,8 +208,8 @@ void TextLayout::BreakParagraph(Paragraph& paragraph, float width, size_t most) 
         break;
       }
     }
-    if (n >= count) return add(start, count, seen);
-    add(start, lastBreak, seenAtBreak);
+    if (n >= end) return AddSpan(paragraph, start, end, seen);
+    AddSpan(paragraph, start, lastBreak, seenAtBreak);
     start = lastBreak;
   }
 }

@@ -17,8 +17,7 @@ struct TextFormat {
   float size = 16;
   Color color{1, 1, 1, 1};
   bool bold = false, italic = false, underlined = false, struck = false, upperCase = false, evenDigits = false;
-  bool tags = true;          // read as markup
-  bool rightToLeft = false;  // the text comes reversed, in the order in which it is read
+  bool tags = true;  // read as markup
   bool wrap = true;
   Overflow overflow = Overflow::Show;
   AlignX alignX = AlignX::Left;
@@ -29,7 +28,8 @@ struct TextFormat {
   bool operator==(const TextFormat&) const = default;
 };
 
-// A text with its letters in their places. Measuring needs no drawing and no area.
+// A text with its letters in their places. Measuring needs no drawing and no area. Each paragraph runs in the direction
+// of its first letter; Arabic and Hebrew read from the right wherever they stand.
 // Places count from the lower left corner of the area, upwards. Bytes are those of `text()`.
 class TextLayout {
  public:
@@ -74,18 +74,20 @@ class TextLayout {
  private:
   struct Paragraph {
     uint32_t firstGlyph, endGlyph, from, to;
-    bool breaksFound;
+    bool breaksFound, back;  // back: it runs from the right
   };
   struct Span {  // a line before it is placed, its glyphs in the order of the text
     uint32_t firstGlyph, endGlyph, from, to;
     float width, ascent, descent;
+    bool back;
   };
   struct Metrics {
     float ascent, descent;
   };
   void SetAt(float size);
-  void Reverse();
   void Shape();
+  bool IsBack(size_t byte) const { return byte < levels_.size() && levels_[byte] % 2 == 1; }
+  void OrderAsSeen(std::vector<Glyph>& glyphs, size_t dots, bool back) const;
   void FindBreaks(const Paragraph& paragraph);
   void BreakLines(float width, size_t most);
   void BreakParagraph(Paragraph& paragraph, float width, size_t most);
@@ -97,13 +99,20 @@ class TextLayout {
   Vector2 SizeOfSpans(size_t count) const;
   bool Fits(Vector2 area);
   void Place(Vector2 area);
-  float CutLine(float width, std::vector<Glyph>& glyphs, const Span& span);
+  float CutLine(float width, std::vector<Glyph>& glyphs, const Span& span, size_t& dots);
+  struct Letter {  // a character, or several that are drawn as one
+    uint32_t at, to;
+    float left, right;
+    bool back;
+  };
+  Letter LetterAt(const Line& line, uint32_t glyph) const;
 
   std::string source_;
   TextFormat format_;
   Markup markup_;
   float size_ = 0;
-  std::vector<Glyph> shaped_, placed_;
+  std::vector<Glyph> shaped_, placed_;  // as the text is read; as it is seen
+  std::vector<uint8_t> levels_;         // of each byte, see RightToLeft; empty when nothing is read from the right
   std::vector<Paragraph> paragraphs_;
   std::vector<Metrics> metrics_;  // of each look
   std::vector<uint8_t> breaks_;   // whether a line may end before a glyph

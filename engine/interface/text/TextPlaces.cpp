@@ -1,3 +1,5 @@
+#include <unicode/ubidi.h>
+
 #include "engine/interface/text/Shaper.h"
 #include "engine/interface/text/TextLayout.h"
 
@@ -13,7 +15,7 @@ bool TextLayout::Fits(Vector2 area) {
   Vector2 size = SizeOfSpans(spans_.size());
   if (size.x > area.x + Slack || size.y > area.y + Slack) return false;
   for (const Span& span : spans_) {  // no word may be parted
-    uint32_t end = format_.rightToLeft ? span.firstGlyph : span.endGlyph;
+    uint32_t end = span.endGlyph;
     if (end > 0 && end < breaks_.size() && end < shaped_.size() && markup_.text[shaped_[end].at - 1] != '\n' &&
         !breaks_[end])
       return false;
@@ -61,16 +63,21 @@ void TextLayout::Place(Vector2 area) {
   float top = format_.alignY == AlignY::Top      ? area.y
               : format_.alignY == AlignY::Middle ? (area.y + height) / 2
                                                  : height;
-  std::vector<Glyph> cutGlyphs;
+  std::vector<Glyph> own;
   for (size_t i = 0; i < count; ++i) {
     const Span& span = spans_[i];
     std::span<const Glyph> glyphs(shaped_.data() + span.firstGlyph, span.endGlyph - span.firstGlyph);
     float width = span.width;
-    if (ellipsis && ((i + 1 == count && cut_) || width > area.x + Slack)) {
-      cutGlyphs.assign(glyphs.begin(), glyphs.end());
-      width = CutLine(area.x, cutGlyphs, span);
-      glyphs = cutGlyphs;
-      cut_ = true;
+    size_t dots = 0;
+    const bool cuts = ellipsis && ((i + 1 == count && cut_) || width > area.x + Slack);
+    if (cuts || !levels_.empty()) {
+      own.assign(glyphs.begin(), glyphs.end());
+      if (cuts) {
+        width = CutLine(area.x, own, span, dots);
+        cut_ = true;
+      }
+      if (!levels_.empty()) OrderAsSeen(own, dots, span.back);
+      glyphs = own;
     }
     Line line{static_cast<uint32_t>(placed_.size()),
               0,
@@ -85,14 +92,14 @@ void TextLayout::Place(Vector2 area) {
         format_.alignX == AlignX::Left ? 0 : (area.x - width) * (format_.alignX == AlignX::Center ? 0.5f : 1.0f);
     float pen = line.left;
     // Blanks at the end hang over the edge, which is the left one when the text runs to the left.
-    if (format_.rightToLeft) {
+    if (span.back) {
       for (size_t n = 0; n < glyphs.size() && markup_.text[glyphs[n].at] == ' '; ++n) pen -= glyphs[n].advance;
     }
     uint32_t look = ~0u;
     for (const Glyph& glyph : glyphs) {
       if (glyph.look != look) {
         look = glyph.look;
-        pen = std::max(pen, line.left + IndentOf(look, area.x));
+        if (!span.back) pen = std::max(pen, line.left + IndentOf(look, area.x));
       }
       Glyph& placed = placed_.emplace_back(glyph);
       placed.pen = pen;
@@ -107,9 +114,7 @@ void TextLayout::Place(Vector2 area) {
 }
 
 // Leaves out letters at the end of reading until three dots fit behind the rest.
-float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& span) {
-  const bool back = format_.rightToLeft;
-  if (back) std::reverse(glyphs.begin(), glyphs.end());
+float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& span, size_t& dotsAdded) {
   uint32_t look = glyphs.empty() ? LookAt(span.from) : glyphs.back().look;
   Shaped dots;
   auto dotsFor = [&](uint32_t of) {
@@ -138,7 +143,7 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
       dotsWidth = dotsFor(look);
     }
   }
-  uint32_t at = kept < glyphs.size() ? glyphs[kept].at : back ? span.from : span.to;
+  uint32_t at = kept < glyphs.size() ? glyphs[kept].at : span.to;
   if (at >= markup_.text.size()) at = markup_.text.empty() ? 0 : static_cast<uint32_t>(markup_.text.size() - 1);
   float total = pens[kept] + dotsWidth;
   glyphs.resize(kept);
@@ -147,8 +152,34 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
     glyphs.push_back({at, look, dot.face, dot.glyph, dot.x * style.size, dot.y * style.size + style.rise,
                       dot.advance * style.size, 0});
   }
-  if (back) std::reverse(glyphs.begin(), glyphs.end());
+  dotsAdded = dots.glyphs.size();
   return total;
+}
+
+// What is read from the right is turned, letter by letter; several glyphs of one letter stay as they are. Blanks and
+// dots at the end of a line go where its paragraph goes.
+void TextLayout::OrderAsSeen(std::vector<Glyph>& glyphs, size_t dots, bool back) const {
+  std::vector<uint32_t> begins;  // of the letters
+  std::vector<UBiDiLevel> levels;
+  const size_t text = glyphs.size() - dots;
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    if (i > 0 && i < text && glyphs[i].at == glyphs[i - 1].at) continue;
+    begins.push_back(static_cast<uint32_t>(i));
+    levels.push_back(i < text ? levels_[glyphs[i].at] : UBiDiLevel{back});
+  }
+  for (size_t i = levels.size(); i-- > 0 && (begins[i] >= text || markup_.text[glyphs[begins[i]].at] == ' ');)
+    levels[i] = back;
+  if (std::ranges::none_of(levels, [](UBiDiLevel level) { return level % 2 == 1; })) return;
+  std::vector<int32_t> order(levels.size());
+  ubidi_reorderVisual(levels.data(), static_cast<int32_t>(levels.size()), order.data());
+  std::vector<Glyph> seen;
+  seen.reserve(glyphs.size());
+  for (int32_t letter : order) {
+    const auto at = static_cast<size_t>(letter);
+    const size_t end = at + 1 < begins.size() ? begins[at + 1] : glyphs.size();
+    seen.insert(seen.end(), glyphs.begin() + begins[at], glyphs.begin() + static_cast<ptrdiff_t>(end));
+  }
+  glyphs = std::move(seen);
 }
 
 // ---- what is where
@@ -162,22 +193,40 @@ size_t TextLayout::BytesOf(int characters) const {
   return at;
 }
 
+TextLayout::Letter TextLayout::LetterAt(const Line& line, uint32_t glyph) const {
+  const uint32_t at = placed_[glyph].at;
+  uint32_t end = glyph + 1;
+  while (end < line.endGlyph && placed_[end].at == at) ++end;
+  uint32_t to = std::max(line.to, at);
+  if (levels_.empty()) {
+    if (end < line.endGlyph) to = placed_[end].at;
+  } else {  // the next one in the text may stand anywhere
+    for (uint32_t i = line.firstGlyph; i < line.endGlyph; ++i) {
+      if (placed_[i].at > at) to = std::min(to, placed_[i].at);
+    }
+  }
+  return {at, to, placed_[glyph].pen, placed_[end - 1].pen + placed_[end - 1].advance, IsBack(at)};
+}
+
 TextLayout::Caret TextLayout::CaretAt(size_t byte) const {
   if (lines_.empty()) return {0, 0, 0, 0};
   size_t number = lines_.size() - 1;
   while (number > 0 && lines_[number].from > byte) --number;
   const Line& line = lines_[number];
-  float x = line.left;
+  // The letter that holds the place, or else the last one before it.
+  uint32_t nearest = line.endGlyph;
   for (uint32_t i = line.firstGlyph; i < line.endGlyph; ++i) {
-    const Glyph& glyph = placed_[i];
-    uint32_t next = i + 1 < line.endGlyph ? placed_[i + 1].at : line.to;
-    float pen = placed_[i].pen;
-    x = pen + (byte > glyph.at ? glyph.advance : 0);
-    if (byte <= glyph.at) break;
-    if (byte < next) {  // within letters drawn as one
-      x = pen + glyph.advance * static_cast<float>(byte - glyph.at) / static_cast<float>(next - glyph.at);
-      break;
-    }
+    const bool first = i == line.firstGlyph || placed_[i - 1].at != placed_[i].at;
+    if (first && placed_[i].at <= byte && (nearest == line.endGlyph || placed_[i].at > placed_[nearest].at))
+      nearest = i;
+  }
+  float x = line.left;
+  if (nearest < line.endGlyph) {
+    const Letter letter = LetterAt(line, nearest);
+    float share = 0;  // more than none behind it, and within letters drawn as one
+    if (byte > letter.at)
+      share = byte < letter.to ? static_cast<float>(byte - letter.at) / static_cast<float>(letter.to - letter.at) : 1;
+    x = Lerp(letter.left, letter.right, letter.back ? 1 - share : share);
   }
   return {x, line.baseline - line.descent, line.baseline + line.ascent, static_cast<int>(number)};
 }
@@ -189,12 +238,11 @@ size_t TextLayout::ByteAt(Vector2 point) const {
   const Line& line = lines_[number];
   size_t best = line.from;
   for (uint32_t i = line.firstGlyph; i < line.endGlyph; ++i) {
-    const Glyph& glyph = placed_[i];
-    if (i > line.firstGlyph && glyph.at == placed_[i - 1].at) continue;
-    if (point.x < glyph.pen + glyph.advance / 2) return glyph.at;
-    uint32_t next = i + 1;
-    while (next < line.endGlyph && placed_[next].at == glyph.at) ++next;
-    best = next < line.endGlyph ? placed_[next].at : line.to;
+    if (i > line.firstGlyph && placed_[i].at == placed_[i - 1].at) continue;
+    const Letter letter = LetterAt(line, i);
+    const bool before = point.x < (letter.left + letter.right) / 2;
+    best = before == letter.back ? letter.to : letter.at;
+    if (point.x < letter.right) break;
   }
   // A broken line ends before its last character, mostly a blank: behind that the caret shows on the next line.
   if (best == line.to && number + 1 < lines_.size() && lines_[number + 1].from == line.to && best > line.from) {
@@ -207,13 +255,16 @@ size_t TextLayout::ByteAt(Vector2 point) const {
 void TextLayout::Cover(size_t from, size_t to, std::vector<Rect>& into) const {
   for (const Line& line : lines_) {
     if (line.from >= to || line.to <= from) continue;
-    float left = Unlimited, right = -Unlimited;
+    bool goesOn = false;  // what follows in the text may lie apart
     for (uint32_t i = line.firstGlyph; i < line.endGlyph; ++i) {
-      if (placed_[i].at < from || placed_[i].at >= to) continue;
-      left = std::min(left, placed_[i].pen);
-      right = std::max(right, placed_[i].pen + placed_[i].advance);
+      const bool covered = placed_[i].at >= from && placed_[i].at < to;
+      const float right = placed_[i].pen + placed_[i].advance;
+      if (covered && goesOn) into.back().width = std::max(into.back().width, right - into.back().x);
+      if (covered && !goesOn)
+        into.push_back(
+            {placed_[i].pen, line.baseline - line.descent, right - placed_[i].pen, line.ascent + line.descent});
+      goesOn = covered;
     }
-    if (left < right) into.push_back({left, line.baseline - line.descent, right - left, line.ascent + line.descent});
   }
 }
 

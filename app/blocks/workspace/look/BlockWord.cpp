@@ -33,21 +33,20 @@ BlockWord::Shared BlockWord::Of(std::string_view text, Style style, float width)
 
 BlockWord::BlockWord(std::string_view given, Style style, float width) : text_(given) {
   TextFormat format;
-  format.rightToLeft = RightToLeft::Begins(given);
-  const std::string text = format.rightToLeft ? RightToLeft::FromItsEnd(given) : std::string(given);
-  if (format.rightToLeft) format.alignX = AlignX::Right;
+  const bool back = RightToLeft::Begins(given);
+  if (back) format.alignX = AlignX::Right;
   format.size = FontSize(style);
   format.bold = style != Comment;
   format.tags = false;
   format.wrap = style != InField && width > 0;
-  layout_.Set(text, format);
+  layout_.Set(given, format);
   Vector2 whole = layout_.Measure(format.wrap ? width : TextLayout::Unlimited);
   if (width > 0 && whole.x > width && style == InField) {
     format.overflow = Overflow::Ellipsis;
-    layout_.Set(text, format);
+    layout_.Set(given, format);
     whole.x = width;
   }
-  if (format.rightToLeft && style == Comment) whole.x = std::max(whole.x, width);
+  if (back && style == Comment) whole.x = std::max(whole.x, width);
   size_ = {std::ceil(whole.x), std::ceil(whole.y)};
   layout_.Arrange(size_);
 }

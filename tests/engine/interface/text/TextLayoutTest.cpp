@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "engine/interface/text/RightToLeft.h"
+#include "base/Text.h"
 #include "engine/interface/text/TextLayout.h"
 
 using testing::ElementsAre;
@@ -164,36 +164,57 @@ TEST(TextLayout, SmallPicturesAreOneLetterEach) {
   }
 }
 
-TEST(TextLayout, ReversedTextReadsFromTheRight) {
-  // "one two three", handed over reversed as its caller turned it before.
-  TextLayout layout = Laid("eerht <b>owt</b> eno", {.rightToLeft = true, .alignX = AlignX::Right}, {70, 100});
-  EXPECT_EQ(layout.text(), "one two three");
-  EXPECT_THAT(Lines(layout), ElementsAre(" three", "one two"));
-  EXPECT_NEAR(layout.lines()[0].left + layout.lines()[0].width, 70, 0.1f);
+// The characters of a line in the order in which they are seen.
+std::string Seen(const TextLayout& layout, size_t line = 0) {
+  std::string seen;
+  uint32_t last = ~0u;
+  for (uint32_t i = layout.lines()[line].firstGlyph; i < layout.lines()[line].endGlyph; ++i) {
+    size_t at = layout.glyphs()[i].at;
+    if (at != std::exchange(last, static_cast<uint32_t>(at))) Text::Add(seen, Text::Read(layout.text(), at));
+  }
+  return seen;
 }
 
-TEST(RightToLeft, ArabicJoinsAndTurns) {
-  auto shape = [](std::u32string text) {
-    auto marks = RightToLeft::TakeMarks(text);
-    RightToLeft::Join(text);
-    RightToLeft::PutBack(marks, text);
-    return RightToLeft::Order(text);
+TEST(TextLayout, WhatIsReadFromTheRightStandsSo) {
+  struct Case {
+    const char *typed, *seen;
   };
-  EXPECT_EQ(shape(U"سلام"), U"\uFEE1\uFEFC\uFEB3");              // lam and alef are one letter
-  EXPECT_EQ(shape(U"بَيت"), U"\uFE96\uFEF4\uFE91\u064E");         // the vowel sign stays with its letter
-  EXPECT_EQ(shape(U"غرفة 12"), U"12 \uFE94\uFED3\uFEAE\uFECF");  // numbers keep their direction
-  EXPECT_EQ(shape(U""), U"");
+  for (Case one : std::initializer_list<Case>{
+           {"שלום עולם", "םלוע םולש"},
+           {"one שלום עולם two", "one םלוע םולש two"},
+           {"👍 שלום", "םולש 👍"},                    // its first letter counts
+           {"שלום, abc 12!", "!abc 12 ,םולש"},        // foreign words and numbers keep their direction
+           {"<b>שלום</b> עו<i>לם</i>", "םלוע םולש"},  // whatever tags it has
+           {"שלום 👩‍🎓 1", "1 👩 םולש"},   // a picture of several characters stays one
+       }) {
+    EXPECT_EQ(Seen(Laid(one.typed)), one.seen) << one.typed;
+  }
+  TextLayout layout = Laid("שלום עולם ומה", {.overflow = Overflow::Ellipsis, .alignX = AlignX::Right}, {75, 40});
+  EXPECT_EQ(Seen(layout, 0), " םלוע םולש");  // the blank hangs over the edge
+  EXPECT_NEAR(layout.CaretAt(0).x, 75, 0.1f);
+  layout = Laid("(א)");
+  EXPECT_EQ(layout.glyphs()[0].glyph, Laid("(").glyphs()[0].glyph);  // brackets open to the side of reading
 }
 
-TEST(RightToLeft, ACaretFindsItsWayThroughALineThatIsTyped) {
+TEST(TextLayout, ArabicLettersJoin) {
+  auto glyphs = [](const char* text) {
+    std::vector<uint16_t> all;
+    for (const auto& glyph : Laid(text).glyphs()) all.push_back(glyph.glyph);
+    return all;
+  };
+  EXPECT_EQ(glyphs("سلام").size(), 3u);  // lam and alef are one letter
+  const auto three = glyphs("ببب");
+  EXPECT_TRUE(three[0] != three[1] && three[1] != three[2] && three[0] != three[2]);
+}
+
+TEST(TextLayout, CaretsFindTheirWayThroughBothDirections) {
   const std::string text = "שלום (12) abc";
-  RightToLeft::TypedLine line(text);
-  EXPECT_EQ(line.shown, "abc (12) םולש");
-  EXPECT_EQ(line.CaretAt(0), line.shown.size());  // it begins at the right
-  EXPECT_EQ(line.CaretAt(text.find("12")), 5u);   // numbers and foreign words keep their direction
-  EXPECT_EQ(line.CaretAt(text.size()), 3u);       // behind the last letter
-  for (size_t at : {size_t{0}, size_t{2}, text.find("12"), text.find("bc"), text.size()})
-    EXPECT_EQ(line.ByteOf(line.CaretAt(at)), at);
-  EXPECT_EQ(RightToLeft::TypedLine("בַּת").shown, "תבַּ");  // vowel signs stay with their letter
-  EXPECT_EQ(RightToLeft::TypedLine("").CaretAt(0), 0u);
+  TextLayout layout = Laid(text, {.wrap = false});
+  const float middle = layout.lines()[0].baseline + 2;
+  EXPECT_NEAR(layout.CaretAt(0).x, layout.lines()[0].width, 0.1f);  // it begins at the right
+  for (size_t at : {size_t{0}, size_t{2}, text.find("2"), text.find("bc")})
+    EXPECT_EQ(layout.ByteAt({layout.CaretAt(at).x, middle}), at) << at;
+  std::vector<Rect> covered;
+  layout.Cover(6, text.find("2"), covered);
+  EXPECT_EQ(covered.size(), 2u);  // what is selected lies apart
 }
