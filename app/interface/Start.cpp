@@ -8,6 +8,9 @@
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorModal.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltDownloadPrompt.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/sound/QueltMusic.h"
@@ -23,6 +26,10 @@ void StartInterface(Start& start) {
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);
   start.BeforeFirstScene([] { QueltSheetDismiss::Covered->Add(&QueltPopup::IsOpen); });
+  start.BeforeFirstScene([] {
+    ScreenPlaces::Away->Add(&QueltPointerMode::IsEditing);
+    ScreenPlaces::WindowOpen->Add(&Quelt::Creator::CreatorModal::AnyInPlay);
+  });
   start.BeforeFirstScene(QueltGraphicsTier::Init);
   start.AfterFirstScene(QueltUiScale::Install);
   start.AfterFirstScene(QueltMusic::Bootstrap);

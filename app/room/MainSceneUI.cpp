@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/network/VirtualWorldManager.h"
@@ -45,6 +46,7 @@ void MainSceneUI::Build(Node& root) {
   bar.node().Get<QueltThemedImage>()->opacity = 0.92f;
   bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition(Hud::Corner(Hud::Top)).SetSize({300, Hud::Height});
   bar.node().SetLocalScale(One * Hud::Growth());
+  ScreenPlaces::Avoid(bar.box());
   Factory::Outline(bar.node(), "Edge", ColorRole::Border, 16).node().Need<LayoutSize>().SetIgnored(true);
   Factory::Row(bar.node(), 6, {8, 18, 6, 6});
   bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);

@@ -3,6 +3,7 @@
 #include "app/backend/session/SceneData.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/network/Multiplayer.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -58,6 +59,7 @@ Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
   if (right) corner.x = -corner.x;
   box.SetAnchors({right, 1}).SetPivot({right, 1}).SetAnchoredPosition(corner).SetSize({Height, Height});
   box.node().SetLocalScale(One * Growth());
+  ScreenPlaces::Avoid(box);
   if (bar == Bar::Top) {
     Factory::Row(box, 6, {8, 8, 6, 6});
     box.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);

@@ -1,5 +1,6 @@
 #include "app/room/QueltToolsPanel.h"
 
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
@@ -27,6 +28,7 @@ QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });
   QueltToolsPanel& panel = screen.Add<QueltToolsPanel>();
   panel.card_ = card.box();
+  ScreenPlaces::Avoid(card.box());
 
   Box& head = Factory::Rect(card, "Head");
   Factory::Row(head, 10, {18, 10, 8, 8});

@@ -307,6 +307,11 @@ void Cursor::SetPicture(std::shared_ptr<const CursorPicture> picture) {
   ChangeCursor([&](CursorLook& look) { look.picture = std::move(picture); });
 }
 
+bool Keyboard::WentDown(std::string_view letter, Key usual) {
+  const Key key = Printing(letter);
+  return WentDown(key == Key::None ? usual : key);
+}
+
 Key Keyboard::Printing(std::string_view letter) {
   if (letter.empty()) return Key::None;
   size_t at = 0;

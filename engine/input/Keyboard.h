@@ -33,8 +33,9 @@ const std::string& Composing();  // text of an input method that isn't typed yet
 
 // What the keys print. `layout` is another text whenever that has changed.
 const std::string& Layout();
-Key Printing(std::string_view letter);  // the key that prints it, small or capital; None if no key does
-std::string Label(Key key);             // what stands on it: "W", on a French keyboard "Z"
+Key Printing(std::string_view letter);              // the key that prints it, small or capital; None if no key does
+bool WentDown(std::string_view letter, Key usual);  // the key that prints it, or the usual one where none does
+std::string Label(Key key);                         // what stands on it: "W", on a French keyboard "Z"
 
 // A printed character for each key, 0 where it prints none.
 using Prints = std::array<char32_t, 256>;

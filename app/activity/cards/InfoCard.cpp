@@ -26,6 +26,7 @@ InfoCard& InfoCard::Window() {
     window = Make<InfoCard>();
     InfoCard& made = *window.Get();
     made.modal_ = CreatorUI::MakeModal("QueltInfoCard", "", Width, 0, true, Order);
+    made.modal_->InPlay();
     made.modal_->Closing.Listen(Action<>(&made, [&made] {
       made.Hide();
       made.StopVoice();

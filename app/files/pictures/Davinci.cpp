@@ -138,6 +138,33 @@ void Davinci::start() {
   Work().Forget();
 }
 
+Task<Own<Sprite>> Davinci::Picture(std::string link) {
+  Own<Davinci> one = get();
+  one->url = Link::Normal(link);
+  if (one->url.empty()) throw std::runtime_error("Url is not correct.");
+  one->uniqueHash = one->memKey = CreateMD5(one->url);
+  Shared entry = one->Known();
+  if (!entry) {
+    const auto [running, fresh] = All().inFlight.try_emplace(one->memKey);
+    const Task<Shared> coming = running->second.task();
+    if (fresh) All().wanters.erase(one->memKey);
+    All().claims.try_emplace(0, 0);  // no target: nobody takes the wish back
+    All().wanters[one->memKey].emplace_back(0, 0);
+    if (fresh) Produce(one).Forget();
+    entry = co_await coming;
+  }
+  co_return entry->AsSprite();
+}
+
+void Davinci::Keep(std::string_view link, std::string file) {
+  const std::string normal = Link::Normal(link);
+  if (normal.empty() || file.empty()) return;
+  const std::string key = CreateMD5(normal);
+  std::erase_if(All().memory, [&](const auto& one) { return one.first == key || one.first.starts_with(key + "_t"); });
+  if (!Files::Write(Folder() + key, file))
+    Log::Warning("[Davinci] Could not keep " + normal + " on this device: " + Files::WhyNot());
+}
+
 // ---- whose picture a target shows
 
 void Davinci::Claim() {

@@ -52,6 +52,10 @@ class Davinci final : public Object {
   Davinci& withEndAction(Action<> action) { return Set(onEndAction, std::move(action), "On end action set : "); }
   void start();
 
+  // The picture itself, for those who show it their own way; the same one for all. Fails where there is none.
+  static Task<Own<Sprite>> Picture(std::string link);
+  static void Keep(std::string_view link, std::string file);  // as if it had been downloaded from there
+
   static void release(const Node& target);  // it wants no picture any more
   static void ClearCache(std::string_view link);
   static void ClearAllCachedFiles();

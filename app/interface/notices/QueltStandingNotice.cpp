@@ -40,7 +40,7 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
   vignette.SetColor(ColorOf(ColorRole::Info, {0.35f, 0.7f, 1, 1}));
   notice.vignette_ = vignette;
   Box& stack = Factory::Rect(root, "Signs");
-  stack.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize(0, 760).SetAnchoredPosition({0, -96});
+  stack.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize(0, 760).SetAnchoredPosition({0, -100});
   Factory::Column(stack.node(), 12, {}, Align::UpperCenter).SetExpand(false, false).SetControl(false, false);
   stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   notice.stack_ = stack.node();
@@ -99,6 +99,11 @@ void QueltStandingNotice::Lower(std::string_view key) {
   }
   notice.ShowEdge(notice.signs_.contains(Frozen));
   if (notice.signs_.empty()) notice.node().SetActive(false);
+}
+
+float QueltStandingNotice::Reach() {
+  if (!instance || !instance->node().shown()) return 0;
+  return instance->stack_->Get<Box>()->height() + 12;
 }
 
 void QueltStandingNotice::Progress(std::string_view key, float through) {

@@ -18,6 +18,7 @@ class QueltStandingNotice final : public Component {
                     ColorRole tint = ColorRole::Info, bool edge = false);
   static void Progress(std::string_view key, float through);  // 0 to 1; below 0 takes its line away
   static void Lower(std::string_view key);
+  static float Reach();  // how much room they take, down from where they begin
 
   void OnEnable() override { shown_ = 0; }
   void OnFrame() override;

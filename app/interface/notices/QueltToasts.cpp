@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -86,9 +87,12 @@ void QueltToasts::Place() {
   if (beside) corner.x = phone ? 302 : 214;  // bars and maps are larger for fingers
   if (below) corner.y = phone ? 112 : 92;
   (*Reached)(panels);
+  panels.x = std::max(panels.x, ScreenPlaces::RightReach());
   corner = {std::max(corner.x, panels.x + Gap), std::max(corner.y, panels.y + Gap)};
-  if (std::exchange(corner_, corner) == corner) return;
-  stack_->SetSize(0, beside ? 440 : 460).SetAnchoredPosition(corner * -1);
+  const float screen = node().Get<Box>()->width(), width = screen < 1600 ? 290 : beside ? 440 : 460;
+  if (float news = ScreenPlaces::NewsReach(screen - corner.x - width)) corner.y = std::max(corner.y, news + Gap);
+  if (std::exchange(corner_, corner) == corner && stack_->width() == width) return;
+  stack_->SetSize(0, width).SetAnchoredPosition(corner * -1);
 }
 
 void QueltToasts::Raise(const Wanted& wanted) {

@@ -3,29 +3,57 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "base/Holders.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
-Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleKey, float width, float height,
-                                       bool dismissOnScrim, int order) {
+namespace {
+
+PerRun<std::vector<Ref<CreatorModal>>> all;
+
+Own<CreatorModal> OnCanvas(std::string name, int order) {
   auto modal = Make<CreatorModal>();
-  ::Canvas& canvas = Canvas(std::move(name), order);
+  ::Canvas& canvas = CreatorUI::Canvas(std::move(name), order);
   modal->canvas = canvas;
   modal->group = canvas.node().Add<Group>();
   canvas.node().Add<UI::QueltHoldsFocus>([&](UI::QueltHoldsFocus& focus) {
     focus.SetEnabled(false);
     focus.escape = {modal.Get(), &CreatorModal::RaiseClosing};
   });
+  return modal;
+}
 
+void Finish(CreatorModal& modal) {
+  all->emplace_back(modal);
+  modal.canvas->node().Add<CreatorModalGuard>([&](CreatorModalGuard& guard) { guard.modal = modal; });
+  modal.Show(false);
+}
+
+}  // namespace
+
+Own<CreatorModal> CreatorUI::MakeWindow(std::string name, int order) {
+  Own<CreatorModal> modal = OnCanvas(std::move(name), order);
+  Box& card = Factory::Panel(*modal->canvas, "Card", ColorRole::Background, 0).box().Fill();
+  card.node().Add<UI::QueltAppear>();
+  modal->card = card;
+  Finish(*modal);
+  return modal;
+}
+
+Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleKey, float width, float height,
+                                       bool dismissOnScrim, int order) {
+  Own<CreatorModal> modal = OnCanvas(std::move(name), order);
+  ::Canvas& canvas = *modal->canvas;
   Image& veil = UI::QueltDialogFrame::Veil(canvas, "Scrim");
   ::Button& scrim = veil.node().Add<::Button>([&](::Button& made) { made.tinted = made.forKeys = false; });
   if (dismissOnScrim) scrim.clicked.Listen(modal.Get(), &CreatorModal::RaiseClosing);
@@ -56,10 +84,30 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
     modal->body = body;
   }
   modal->footer = Row(card, "Footer", 12, -1, Align::MiddleRight);
-  canvas.node().Add<CreatorModalGuard>([&](CreatorModalGuard& guard) { guard.modal = modal.Get(); });
-  modal->Show(false);
+  Finish(*modal);
   return modal;
 }
+
+// ---- while people play
+
+namespace {
+constexpr float SmallWidth = 560;
+PerRun<Holders> inPlay;
+}  // namespace
+
+void CreatorModal::InPlay() {
+  constexpr float VeilOverRoom = 0.43f, VeilAlone = 0.7f;  // of the theme's veil: one sees the others behind it
+  inPlay_ = true;
+  const bool large = card->width() > SmallWidth;
+  auto* veil = scrim->node().Get<UI::QueltThemedImage>();
+  veil->opacity = large ? VeilAlone : VeilOverRoom;
+  veil->Apply();
+  if (!large) return;
+  (*Covers)(head->node());
+  close->node().SetIndex(static_cast<int>(head->node().children().size()) - 1);
+}
+
+bool CreatorModal::AnyInPlay() { return inPlay->Any(); }
 
 void CreatorModal::Show(bool on) {
   if (!group) return;
@@ -76,8 +124,23 @@ void CreatorModal::Show(bool on) {
     return;
   }
   if (was) return;
-  card->SetAnchoredPosition({});
+  LieOnTop();
+  // Where the screen is narrow, a small one stands in the middle between task and map.
+  const bool between = inPlay_ && card->width() <= SmallWidth && canvas->node().Get<Box>()->width() < 1600;
+  card->SetAnchoredPosition({between ? 47.0f : 0, 0});
   card->node().Get<UI::QueltAppear>()->Play();
+}
+
+// Of canvases of one order, the last that was shown lies above.
+void CreatorModal::LieOnTop() {
+  std::erase_if(*all, [](const Ref<CreatorModal>& one) { return !one; });
+  if (order_ < 0) order_ = canvas->order();
+  int highest = order_;
+  for (const Ref<CreatorModal>& one : *all) {
+    if (one != this && one->canvas && one->canvas->enabled() && one->IsShown())
+      highest = std::max(highest, one->canvas->order());
+  }
+  canvas->SetOrder(highest);
 }
 
 void CreatorModal::RaiseClosing() {
@@ -97,7 +160,12 @@ void CreatorModal::Claim(bool on) {
   if (on) {
     QueltPointerMode::Hold(this);
     QueltMoveLock::Hold(this);
+    const bool plays = inPlay_ && !QueltPointerMode::IsEditing();
+    if (plays) inPlay->Add(this);
+    if (plays && card->width() > SmallWidth) quiet_.emplace(UI::ScreenPlaces::AllOfPlay);
   } else {
+    inPlay->Remove(this);
+    quiet_.reset();
     QueltPointerMode::Drop(this);
     QueltMoveLock::Drop(this);
   }

@@ -1,9 +1,12 @@
 #pragma once
+#include <optional>
+
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "engine/animation/Tween.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -28,6 +31,12 @@ class CreatorModal final : public Object {
   Ref<UI::QueltButton> close;
   Ref<Button> scrim;
 
+  // For windows that open while people play: what lies around gives way. Beside one up to 560 wide one still sees one's
+  // task and clues; a larger one has the screen for itself.
+  void InPlay();
+  static inline PerRun<Event<Node&>> Covers;  // a large one is made: its head takes what has to stay at hand
+  static bool AnyInPlay();
+
   void Show(bool on);
   bool IsShown() const { return group && group->alpha() > 0.5f; }
   void RaiseClosing();
@@ -42,7 +51,10 @@ class CreatorModal final : public Object {
   friend class CreatorModalGuard;
   void Present(bool on);
   void Claim(bool on);
-  bool claimed_ = false;
+  void LieOnTop();
+  int order_ = -1;  // its own, once it was shown; it lies higher while it is open over others
+  bool claimed_ = false, inPlay_ = false;
+  std::optional<Quiet> quiet_;
 };
 
 // Gives up what the dialog holds whenever its canvas goes, on whatever way.

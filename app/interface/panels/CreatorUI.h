@@ -34,6 +34,8 @@ class CreatorUI {
   // Hidden at first. With a height its body scrolls, without one the card is as high as what it holds.
   static Own<Modal> MakeModal(std::string name, std::string_view titleKey, float width, float height = 0,
                               bool dismissOnScrim = true, int order = ModalOrder);
+  // The same without a card: all of the screen, to be filled in.
+  static Own<Modal> MakeWindow(std::string name, int order = ModalOrder);
 
   // ---- layout
   static Box& Column(Node& parent, std::string name, float spacing, const Padding& pad = {});

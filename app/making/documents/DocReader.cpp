@@ -38,6 +38,7 @@ void DocReader::Close() {
 void DocReader::BuildWindow() {
   modal_ = CreatorUI::MakeModal("QueltDocReader", "", WindowSize.x, WindowSize.y, true, WindowOrder);
   modal_->FillWindow();
+  modal_->InPlay();
   modal_->Closing.Listen(Action<>(&DocReader::Close));
   paper_ = *modal_->body;
   Node& footer = modal_->footer->node();

@@ -10,22 +10,17 @@ namespace Quelt::Editing {
 
 namespace {
 
-bool Printed(const char* letter, Key usual) {
-  const Key key = Keyboard::Printing(letter);
-  return Keyboard::WentDown(key == Key::None ? usual : key);
-}
-
 EditShortcut Pressed() {
   using enum EditShortcut;
   if (Keyboard::Control() || Keyboard::Meta()) {
-    if (Printed("c", Key::C)) return Copy;
-    if (Printed("v", Key::V)) return Paste;
-    if (Printed("d", Key::D)) return Duplicate;
-    if (Printed("y", Key::Y)) return Redo;
-    if (Printed("z", Key::Z)) return Keyboard::Shift() ? Redo : Undo;
-  } else if (Printed("x", Key::X)) {
+    if (Keyboard::WentDown("c", Key::C)) return Copy;
+    if (Keyboard::WentDown("v", Key::V)) return Paste;
+    if (Keyboard::WentDown("d", Key::D)) return Duplicate;
+    if (Keyboard::WentDown("y", Key::Y)) return Redo;
+    if (Keyboard::WentDown("z", Key::Z)) return Keyboard::Shift() ? Redo : Undo;
+  } else if (Keyboard::WentDown("x", Key::X)) {
     return ToggleSpace;
-  } else if (Printed("f", Key::F)) {
+  } else if (Keyboard::WentDown("f", Key::F)) {
     return Focus;
   }
   constexpr std::pair<Key, EditShortcut> Others[] = {

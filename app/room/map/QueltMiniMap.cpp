@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltOnePanel.h"
@@ -42,6 +43,7 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   const Vector2 corner = QueltSharedHud::Corner(BelowBar);
   root.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-corner.x, corner.y}).SetSize({Diameter, Height});
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
+  ScreenPlaces::Avoid(root);
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
     map.root_ = root;
     map.BuildDisc();

@@ -2,6 +2,7 @@
 
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
@@ -10,6 +11,8 @@ namespace {
 
 struct Registry {
   std::vector<Canvas*> awake, showing, sorted;
+  std::vector<int> quiet;  // the orders below which nothing is shown
+  std::vector<Ref<Canvas>> staying;
   bool fresh = false;
   uint32_t lastShown = 0;
 };
@@ -22,6 +25,7 @@ PerRun<Registry> registry;
 void Canvas::SetKind(Kind kind) {
   if (kind == kind_) return;
   kind_ = kind;
+  registry->fresh = false;
   Fit();
 }
 
@@ -223,13 +227,42 @@ std::span<Canvas* const> Canvas::Sorted() {
   if (!std::exchange(all.fresh, true)) {
     all.sorted.clear();
     for (Canvas* canvas : all.awake) {
-      if (canvas->ownOrder_ || canvas->isRoot()) all.sorted.push_back(canvas);
+      if ((canvas->ownOrder_ || canvas->isRoot()) && !Quiet::Hides(*canvas)) all.sorted.push_back(canvas);
     }
     std::sort(all.sorted.begin(), all.sorted.end(), [](Canvas* a, Canvas* b) {
       return a->order_ != b->order_ ? a->order_ < b->order_ : *a->shownAt_ < *b->shownAt_;
     });
   }
   return all.sorted;
+}
+
+// ---- quiet
+
+Quiet::Quiet(int below) : below_(below) {
+  registry->quiet.push_back(below);
+  registry->fresh = false;
+}
+
+Quiet::~Quiet() {
+  if (!below_) return;
+  std::vector<int>& all = registry->quiet;
+  if (auto own = std::ranges::find(all, *below_); own != all.end()) all.erase(own);
+  registry->fresh = false;
+}
+
+bool Quiet::Now() { return !registry->quiet.empty(); }
+
+bool Quiet::Hides(const Canvas& canvas) {
+  if (!Now()) return false;
+  const Canvas& root = canvas.Root();
+  const bool stays = std::ranges::any_of(registry->staying, [&](const Ref<Canvas>& one) { return one == &root; });
+  return root.kind() != Canvas::Kind::World && !stays && root.order() < std::ranges::max(registry->quiet);
+}
+
+void Quiet::Spare(Canvas& canvas, bool spared) {
+  std::erase_if(registry->staying, [&](const Ref<Canvas>& one) { return !one || one == &canvas; });
+  if (spared) registry->staying.emplace_back(canvas);
+  registry->fresh = false;
 }
 
 void Canvas::OnCreate() {

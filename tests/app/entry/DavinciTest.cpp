@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/files/downloads/Link.h"
+#include "app/files/pictures/CreatorPictures.h"
 #include "app/files/pictures/Davinci.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "base/Files.h"
@@ -263,4 +264,22 @@ TEST(Link, IsWrittenAsTheWebDoes) {
     EXPECT_EQ(Link::Normal(it.link), it.normal) << it.link;
     EXPECT_EQ(Link::Extension(it.link), it.extension) << it.link;
   }
+}
+
+TEST_F(DavinciTest, FeaturesGetPicturesToDrawThemselves) {
+  using Quelt::Creator::CreatorPictures;
+  const auto get = [&](const char* path) -> Own<Sprite> {
+    const Task<Own<Sprite>> coming = CreatorPictures::Get(web_.Link(path));
+    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return coming.Done(); }));
+    return coming.Result();
+  };
+  const Own<Sprite> first = get("/one.png");
+  ASSERT_TRUE(first);
+  EXPECT_EQ(get("/one.png"), first);
+  EXPECT_EQ(web_.Asked("GET /one.png"), 1);
+  EXPECT_FALSE(get("/missing.png"));
+  CreatorPictures::Keep(web_.Link("/new.png"), File(20, 10));
+  ASSERT_TRUE(get("/new.png"));
+  EXPECT_EQ(get("/new.png")->size(), (Vector2{20, 10}));
+  EXPECT_EQ(web_.Asked("GET /new.png"), 0);
 }

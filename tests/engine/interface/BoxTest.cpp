@@ -3,6 +3,7 @@
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
@@ -141,6 +142,30 @@ TEST_F(BoxTest, CanvasesAreCountedAndSorted) {
   DestroyNow(nested);
   EXPECT_EQ(inner.canvas(), &canvas);
   EXPECT_EQ(Canvas::Count(), 1);
+}
+
+TEST_F(BoxTest, AQuietScreenShowsOnlyWhatLiesAbove) {
+  const auto add = [&](const char* name, int order, Canvas::Kind kind = Canvas::Kind::Overlay) -> Canvas& {
+    return stage.Add(name).Add<Canvas>([&](Canvas& made) {
+      made.SetKind(kind);
+      made.SetOrder(order);
+    });
+  };
+  Canvas &film = add("Film", 100), &sign = add("Sign", 0, Canvas::Kind::World), &host = add("Host", 5);
+  Quiet::Spare(host);
+  const auto shown = [](const Canvas& one) { return std::ranges::count(Canvas::Sorted(), &one) == 1; };
+  std::optional<Quiet> first(100), second(50);
+  EXPECT_FALSE(shown(canvas));
+  EXPECT_FALSE(shown(add("Opened later", 99)));
+  EXPECT_TRUE(shown(film) && shown(sign) && shown(host));
+  first.reset();
+  EXPECT_FALSE(shown(canvas));
+  EXPECT_TRUE(shown(*stage.Find("Opened later").Get<Canvas>()));
+  Quiet moved = std::move(*second);
+  second.reset();
+  EXPECT_TRUE(Quiet::Now());
+  { Quiet ends = std::move(moved); }
+  EXPECT_TRUE(shown(canvas));
 }
 
 TEST_F(BoxTest, GroupsAddUp) {

@@ -1,0 +1,116 @@
+#include "app/interface/notices/ScreenCard.h"
+
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "engine/interface/canvas/Quiet.h"
+
+namespace Quelt::UI {
+
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float PillHeight = 40;
+PerRun<uint32_t> shown{0u};
+
+// Like the bars of a room.
+Node& Plate(Node& parent, std::string name, float radius) {
+  Image& plate = Factory::Panel(parent, std::move(name), ColorRole::Surface, radius);
+  plate.node().Get<QueltThemedImage>()->opacity = 0.92f;
+  Factory::Size(Factory::Outline(plate, "Edge", ColorRole::Border, radius)).SetIgnored(true);
+  return plate.node();
+}
+
+}  // namespace
+
+void ScreenCard::Build() {
+  Factory::Column(node(), 0).SetExpand(false, false);
+  const bool score = place_ == ScreenPlace::Scores;
+  Node& body = Plate(node(), "Body", score ? PillHeight / 2 : 16);
+  body_ = body;
+  if (score) {
+    Factory::Row(body, 8, {14, 14, 0, 0});
+    Factory::Size(body, -1, PillHeight);
+  } else {
+    Factory::Column(body, 8, {17, 17, 14, 14}).SetExpand(false, false);
+  }
+}
+
+ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure, std::string_view words) {
+  if (!summary_) {
+    Node& row = Plate(node(), "Short", PillHeight / 2);
+    summary_ = row;
+    Factory::Row(row, 8, {14, 16, 0, 0});
+    Factory::Size(row, -1, PillHeight);
+    QueltTheme* theme = QueltThemes::Current();
+    QueltIconSprites::Make(row, "Icon", icon, 18, theme ? theme->palette.accent : Color{1, 1, 1, 1});
+    Factory::Size(*row.Child("Icon"), 18, 18);
+    Label& count = Factory::Text(row, "Figure", TextRole::BodyStrong, "", "", Align::MiddleLeft);
+    count.SetWrap(false).SetTags(false);
+    count.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
+    Factory::Text(row, "Words", TextRole::BodyStrong, "", "", Align::MiddleLeft)
+        .SetWrap(false)
+        .SetTags(false)
+        .SetOverflow(Overflow::Ellipsis);
+    ShowForm();
+  }
+  QueltIconSprites::Set(summary_->Child("Icon")->Get<Image>(), icon);
+  for (const auto& [name, text] : {std::pair("Figure", figure), std::pair("Words", words)}) {
+    Node& part = *summary_->Child(name);
+    part.Get<Label>()->SetText(text);
+    part.SetActive(!text.empty());
+  }
+  return *this;
+}
+
+ScreenCard& ScreenCard::FillWidth() {
+  if (auto* column = body_->Get<ColumnLayout>()) column->SetExpand(true, false);
+  Factory::FillWidth(*body_);
+  return *this;
+}
+
+ScreenCard& ScreenCard::SetEdge(ColorRole role, int thickness) {
+  Node& edge = *body_->Child("Edge");
+  edge.Get<QueltThemedImage>()->SetRole(role);
+  edge.Get<Image>()->SetSprite(
+      QueltSprites::RoundedOutline(place_ == ScreenPlace::Scores ? static_cast<int>(PillHeight) / 2 : 16, thickness));
+  return *this;
+}
+
+bool ScreenCard::IsSeen() const {
+  const Canvas* canvas = Canvas::Of(node());
+  return !away_ && node().shown() && canvas && canvas->enabled() && !Quiet::Hides(*canvas);
+}
+
+void ScreenCard::OnEnable() {
+  shownAt_ = ++*shown;
+  QueltMotion::FadeIn(&node().Need<Group>());
+}
+
+void ScreenCard::OnPointerClick(PointerEvent&) {
+  if (!short_ || !summary_) return;
+  opened_ = !opened_;
+  ShowForm();
+  if (auto* places = node().Above<ScreenPlaces>()) places->Sort(*this);
+}
+
+void ScreenCard::GiveWay(bool away) {
+  if (std::exchange(away_, away) == away) return;
+  node().Get<Box>()->SetOffstage(away);
+  node().Need<LayoutSize>().SetIgnored(away);
+}
+
+void ScreenCard::Shorten(bool shorter) {
+  if (std::exchange(short_, shorter) != shorter) ShowForm();
+}
+
+void ScreenCard::ShowForm() {
+  if (!summary_) return;
+  summary_->SetActive(IsShort());
+  body_->SetActive(!IsShort());
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,41 @@
+#pragma once
+#include "app/interface/kit/QueltTheme.h"
+#include "engine/interface/canvas/Events.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::UI {
+
+enum class ScreenPlace : uint8_t;
+
+// What a feature shows to people who play: a plate at one of the screen's places, made by `ScreenPlaces::Add`. Fill
+// `body`, and say with `SetShort` what is left of it where there is little room. To hide it, switch its node off; when
+// it is over, destroy the node.
+class ScreenCard final : public Component, public ClickHandler {
+ public:
+  Node& body() const { return *body_; }  // has a column, or a row among the scores
+  // An icon, a figure and a few words: "flag", "2 / 5", "Bring Mars to Ada". Call it whenever they change.
+  ScreenCard& SetShort(std::string_view icon, std::string_view figure, std::string_view words = {});
+  ScreenCard& FillWidth();  // as wide as its place, not as its contents
+  ScreenCard& SetEdge(ColorRole role, int thickness = 2);
+
+  bool IsSeen() const;  // neither hidden nor giving way: what it counts or says may go on
+  bool IsShort() const { return short_ && !opened_; }
+
+  void OnEnable() override;
+  void OnPointerClick(PointerEvent&) override;  // opens a short one, and closes it again
+
+ private:
+  friend class ScreenPlaces;
+  void Build();
+  void GiveWay(bool away);
+  void Shorten(bool shorter);
+  void ShowForm();
+
+  ScreenPlace place_{};
+  int rank_ = 0;
+  Ref<Node> body_, summary_;
+  uint32_t shownAt_ = 0;
+  bool away_ = false, short_ = false, opened_ = false;
+};
+
+}  // namespace Quelt::UI

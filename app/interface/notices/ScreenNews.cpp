@@ -1,0 +1,92 @@
+#include "app/interface/notices/ScreenNews.h"
+
+#include "app/interface/kit/QueltMotion.h"
+#include "base/Only.h"
+#include "engine/interface/canvas/Quiet.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+Only<ScreenNews> instance;
+
+struct Rule {
+  double seconds, patience;
+  bool overTalk;
+};
+constexpr double Always = 1e9;
+constexpr Rule Rules[] = {{4, Always, true}, {2.3, Always, false}, {4, Always, true}, {3, 5, false}};
+
+bool CanShow(ScreenNews::Kind kind) {
+  if (kind == ScreenNews::Barred) return true;
+  return !Quiet::Now() && !(*ScreenPlaces::WindowOpen)() && (Rules[kind].overTalk || !ScreenPlaces::Talking());
+}
+
+}  // namespace
+
+void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
+  if (!instance) instance = Scenes::Active().Add("ScreenNews").Add<ScreenNews>();
+  Item item{kind, std::move(fill), std::move(holds), Clock::RealTime()};
+  ScreenNews& news = *instance;
+  if (kind != Barred) return news.waiting_.push_back(std::move(item));
+  // What it interrupts early has its turn again.
+  const bool early = news.card_ && news.now_.kind != Barred && news.until_ - Clock::RealTime() > 1;
+  if (early) news.waiting_.insert(news.waiting_.begin(), news.now_);
+  if (news.card_) DestroyNow(news.card_->node());
+  news.Begin(std::move(item));
+}
+
+void ScreenNews::OnFrame() {
+  const double now = Clock::RealTime();
+  if (card_) {
+    if (now >= until_) End();
+    return;
+  }
+  std::erase_if(waiting_, [&](const Item& item) {
+    return now - item.since > Rules[item.kind].patience || (item.holds && !item.holds());
+  });
+  const auto next = std::ranges::find_if(waiting_, [](const Item& item) { return CanShow(item.kind); });
+  if (next == waiting_.end()) return;
+  Item item = std::move(*next);
+  waiting_.erase(next);
+  Begin(std::move(item));
+}
+
+void ScreenNews::Begin(Item item) {
+  now_ = std::move(item);
+  until_ = Clock::RealTime() + Rules[now_.kind].seconds;
+  card_ = ScreenPlaces::Add(ScreenPlace::News, "News");
+  const Fill fill = now_.fill;
+  fill(card_->body());
+}
+
+void ScreenNews::End() {
+  Node& card = card_->node();
+  card_ = nullptr;
+  if (now_.kind == Task && !QueltMotion::Reduced()) return FlyToTask(card);
+  if (Ref<Tween> fading = QueltMotion::FadeOut(card.Get<Group>())) {
+    fading->OnDone({&card, [&card] { Destroy(card); }});
+  } else {
+    Destroy(card);
+  }
+}
+
+void ScreenNews::FlyToTask(Node& card) {
+  const ScreenCard* task = ScreenPlaces::Task();
+  card.Need<LayoutSize>().SetIgnored(true);
+  const float seconds = QueltMotion::Slow();
+  if (task) {
+    const Vector2 middle = task->node().Get<Box>()->rect().center();
+    Tween::MoveTo(card, task->node().world().Point({middle.x, middle.y, 0}), seconds)
+        .SetEase(Ease::InCubic)
+        .InRealTime();
+    Tween::ScaleTo(card, 0.2f, seconds).SetEase(Ease::InCubic).InRealTime();
+  }
+  Tween::FadeTo(*card.Get<Group>(), 0, seconds).SetEase(Ease::InCubic).InRealTime().OnDone({&card, [&card] {
+                                                                                              Destroy(card);
+                                                                                            }});
+}
+
+}  // namespace Quelt::UI

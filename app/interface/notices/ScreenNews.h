@@ -1,0 +1,45 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "app/interface/notices/ScreenPlaces.h"
+
+namespace Quelt::UI {
+
+// Short news in the middle of the upper edge, one at a time:
+//
+//   ScreenNews::Show(ScreenNews::Badge, [name](Node& plate) { Factory::Text(plate, "Name", TextRole::Title, "", name);
+//   });
+//
+// What takes its turn is built then, so `fill` gets everything by value.
+class ScreenNews final : public Component {
+ public:
+  enum Kind : uint8_t {
+    Barred,    // 4 s, at once: it answers a step of the player
+    Task,      // 2.3 s, then it flies to the card of the tasks
+    Badge,     // 4 s, also while somebody talks
+    Greeting,  // of a zone, 3 s; dropped if it had to wait longer than 5 s, or no longer `holds`
+  };
+  using Fill = std::function<void(Node& plate)>;
+  static void Show(Kind kind, Fill fill, std::function<bool()> holds = {});
+
+  void OnFrame() override;
+
+ private:
+  struct Item {
+    Kind kind;
+    Fill fill;
+    std::function<bool()> holds;
+    double since;
+  };
+  void Begin(Item item);
+  void End();
+  void FlyToTask(Node& card);
+
+  std::vector<Item> waiting_;
+  Item now_;
+  Ref<ScreenCard> card_;
+  double until_ = 0;
+};
+
+}  // namespace Quelt::UI

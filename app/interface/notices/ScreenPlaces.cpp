@@ -1,0 +1,303 @@
+#include "app/interface/notices/ScreenPlaces.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "base/Only.h"
+#include "engine/scene/Loop.h"
+
+namespace Quelt::UI {
+
+using Factory = QueltUIFactory;
+
+namespace {
+
+Only<ScreenPlaces> instance;
+PerRun<std::vector<Ref<Box>>> pieces;
+
+constexpr float NarrowBelow = 1600, Edge = 20, Top = 100, Air = 12, BesideBars = 16;
+constexpr size_t MostScores = 3;
+
+// How a place hangs on the screen, and how wide its cards may be. On phones letters are larger.
+struct Spot {
+  Vector2 anchor;
+  Align align;
+  float spacing, wide, narrow, phone;
+  float growth;  // on phones
+};
+constexpr Spot Spots[] = {{{0, 1}, Align::UpperLeft, Air, 360, 300, 407, 1.1f},         // Left
+                          {{1, 1}, Align::UpperRight, Air, 340, 280, 407, 1.1f},        // Right
+                          {},                                                           // RightAlone stands there
+                          {{0.5f, 1}, Align::MiddleCenter, 8, 0, 0, 0, 1.5f},           // Scores
+                          {{0.5f, 0}, Align::LowerCenter, 8, 1200, 900, 880, 1.35f},    // Bottom
+                          {{1, 0}, Align::MiddleCenter, 8, 92, 92, 92, 1},              // Bag, on phones
+                          {{0.5f, 0}, Align::LowerCenter, Air, 900, 640, 880, 1.35f},   // Conversation
+                          {},                                                           // Narration stands there
+                          {{0.5f, 1}, Align::UpperCenter, Air, 580, 456, 560, 1.35f}};  // News
+const Spot& SpotOf(ScreenPlace place) { return Spots[static_cast<size_t>(place)]; }
+
+template <class F>
+void EachCard(const Box& place, F call) {
+  for (Node* child : place.node().children()) {
+    if (ScreenCard* card = child->active() ? child->Get<ScreenCard>() : nullptr) call(*card);
+  }
+}
+
+}  // namespace
+
+ScreenPlaces& ScreenPlaces::Ensure() {
+  if (instance) return *instance;
+  ScreenPlaces& places = MakeOverlay("ScreenPlaces", Order, false).node().Add<ScreenPlaces>();
+  // What is built later lies above.
+  for (ScreenPlace place : {ScreenPlace::Left, ScreenPlace::Right, ScreenPlace::Scores, ScreenPlace::Bottom,
+                            ScreenPlace::Bag, ScreenPlace::Conversation, ScreenPlace::News})
+    places.BuildBox(place);
+  instance = places;
+  return places;
+}
+
+void ScreenPlaces::BuildBox(ScreenPlace place) {
+  constexpr std::string_view Names[] = {"Left", "Right", "", "Scores", "Bottom", "Bag", "Conversation", "", "News"};
+  const Spot& spot = SpotOf(place);
+  Box& box = Factory::Rect(node(), std::string(Names[static_cast<size_t>(place)]));
+  box.SetAnchors(spot.anchor).SetPivot(spot.anchor);
+  if (place == ScreenPlace::Scores) {
+    Factory::Row(box, spot.spacing, {}, spot.align);
+  } else {
+    Factory::Column(box, spot.spacing, {}, spot.align).SetExpand(false, false);
+  }
+  box.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  if (DeviceManager::IsMobile()) box.node().SetLocalScale(One * spot.growth);
+  boxes_[static_cast<size_t>(place)] = box;
+}
+
+ScreenCard& ScreenPlaces::Add(ScreenPlace place, std::string name, int rank) {
+  ScreenPlaces& places = Ensure();
+  Node& node = Factory::Rect(places.BoxOf(ScreenPlace::Left), std::move(name));
+  ScreenCard& card = node.Add<ScreenCard>([&](ScreenCard& made) {
+    made.place_ = place;
+    made.rank_ = rank;
+  });
+  card.Build();
+  places.Sort(card);
+  return card;
+}
+
+void ScreenPlaces::Avoid(Box& piece) {
+  std::erase_if(*pieces, [](const Ref<Box>& one) { return !one; });
+  pieces->push_back(piece);
+}
+
+// Phones have the task between the bars, and beside the rail what others have at their sides.
+Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
+  const bool phone = DeviceManager::IsMobile();
+  switch (card.place_) {
+    case ScreenPlace::Left: return BoxOf(phone && card.rank_ == 0 && !card.opened_ ? ScreenPlace::Scores : card.place_);
+    case ScreenPlace::Right: return BoxOf(phone ? ScreenPlace::Left : card.place_);
+    case ScreenPlace::RightAlone: return BoxOf(ScreenPlace::Right);
+    case ScreenPlace::Bag: return BoxOf(phone ? card.place_ : ScreenPlace::Bottom);
+    case ScreenPlace::Narration: return BoxOf(ScreenPlace::Conversation);
+    default: return BoxOf(card.place_);
+  }
+}
+
+void ScreenPlaces::Sort(ScreenCard& card) {
+  Node& host = HostOf(card).node();
+  if (card.node().parent() != &host) card.node().SetParent(&host, Keep::Local);
+  const auto before = [&](const ScreenCard& other) {
+    return std::pair(other.place_, other.rank_) <= std::pair(card.place_, card.rank_);
+  };
+  int index = 0;
+  for (Node* child : host.children()) {
+    const ScreenCard* other = child->Get<ScreenCard>();
+    index += other && other != &card && before(*other);
+  }
+  card.node().SetIndex(index);
+}
+
+// ---- once in each frame, before it is drawn
+
+void ScreenPlaces::OnEnable() { Loop::Now().beforeCanvases.Listen(this, &ScreenPlaces::Arrange); }
+void ScreenPlaces::OnDisable() { Loop::Now().beforeCanvases.Stop(this); }
+
+void ScreenPlaces::Arrange() {
+  Canvas& canvas = *node().Get<Canvas>();
+  const bool plays = !(*Away)();
+  if (canvas.enabled() != plays) canvas.SetEnabled(plays);
+  if (!plays) return;
+  Layout::Update();
+  size_ = canvas.node().Get<Box>()->size();
+  phone_ = DeviceManager::IsMobile();
+  narrow_ = size_.x < NarrowBelow;
+
+  Put(ScreenPlace::News, {0, -(phone_ ? 111 : Top) - QueltStandingNotice::Reach()});
+  Put(ScreenPlace::Conversation, {0, phone_ ? 23.0f : 36});
+  Put(ScreenPlace::Bottom, {0, phone_ ? 23.0f : Edge});
+  Put(ScreenPlace::Bag, {-177, 246});
+  bool talk = false;
+  EachCard(BoxOf(ScreenPlace::Conversation),
+           [&](ScreenCard& card) { talk = talk || card.place_ == ScreenPlace::Conversation; });
+  EachCard(BoxOf(ScreenPlace::Conversation),
+           [&](ScreenCard& card) { card.GiveWay(talk && card.place_ == ScreenPlace::Narration); });
+  const bool covered = Talking() || (*WindowOpen)();
+  for (ScreenPlace place : {ScreenPlace::Bottom, ScreenPlace::Bag})
+    EachCard(BoxOf(place), [&](ScreenCard& card) { card.GiveWay(covered); });
+  ArrangeLeft();
+  ArrangeRight();
+  ArrangeScores();
+}
+
+bool ScreenPlaces::Talking() {
+  bool talk = false;
+  if (instance) EachCard(instance->BoxOf(ScreenPlace::Conversation), [&](ScreenCard&) { talk = true; });
+  return talk;
+}
+
+const ScreenCard* ScreenPlaces::Task() {
+  const ScreenCard* task = nullptr;
+  for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {
+    if (!instance) break;
+    EachCard(instance->BoxOf(place), [&](const ScreenCard& card) {
+      if (!task && card.place_ == ScreenPlace::Left && card.IsSeen()) task = &card;
+    });
+  }
+  return task;
+}
+
+void ScreenPlaces::Put(ScreenPlace place, Vector2 corner) {
+  const Spot& spot = SpotOf(place);
+  const float widest = phone_ ? spot.phone / spot.growth : narrow_ ? spot.narrow : spot.wide;
+  BoxOf(place).SetSize(0, widest).SetAnchoredPosition(corner);
+}
+
+Rect ScreenPlaces::AreaOf(const Box& piece) const {
+  const Rect all = node().Get<Box>()->rect();
+  const Matrix4 inside = node().world().Inverse();
+  const std::array<Vector3, 4> corners = piece.Corners();
+  const Vector3 low = inside.Point(corners[0]), high = inside.Point(corners[2]);
+  return {low.x - all.x, all.top() - high.y, high.x - low.x, high.y - low.y};
+}
+
+template <class F>
+void ScreenPlaces::EachPiece(const Rect& within, F call) const {
+  for (const Ref<Box>& piece : *pieces) {
+    if (!piece || !piece->node().shown()) continue;
+    const Rect area = AreaOf(*piece);
+    if (area.x < within.right() && area.right() > within.x && area.y < within.top() && area.top() > within.y)
+      call(area);
+  }
+}
+
+// Shows as many as there is room for, the first in any case.
+template <class F>
+void ScreenPlaces::Stack(ScreenPlace place, float top, F givesWay) {
+  const Box& box = BoxOf(place);
+  const Rect own = AreaOf(box);
+  const float growth = box.node().localScale().y;
+  float lowest = size_.y - Edge;
+  EachCard(BoxOf(ScreenPlace::Conversation), [&](ScreenCard& card) {
+    const Rect talk = AreaOf(*card.node().Get<Box>());
+    if (talk.x < own.right() && talk.right() > own.x) lowest = std::min(lowest, talk.y - Air);
+  });
+  bool first = true;
+  EachCard(box, [&](ScreenCard& card) {
+    bool away = givesWay(card);
+    if (!away) {
+      top += Layout::Preferred(*card.node().Get<Box>(), 1) * growth;
+      away = top > lowest && !first;
+      top += Air * growth;
+      first = false;
+    }
+    card.GiveWay(away);
+  });
+}
+
+// Beside a panel of the rail; where there is no room for both, only the first is left, as a pill above the panel.
+void ScreenPlaces::ArrangeLeft() {
+  const float widest = narrow_ ? 300 : 360;
+  float left = phone_ ? 157 : 96;
+  bool squeezed = false;
+  EachPiece({left, Top, widest, 200}, [&](const Rect& panel) {
+    if (narrow_ || phone_) {
+      squeezed = true;
+    } else {
+      left = std::max(left, panel.right() + Air);
+    }
+  });
+  Put(ScreenPlace::Left, {left, -Top});
+  const ScreenCard* first = nullptr;
+  Stack(ScreenPlace::Left, Top, [&](ScreenCard& card) {
+    if (!first) first = &card;
+    card.Shorten(phone_ || squeezed);
+    return squeezed && first != &card;
+  });
+}
+
+// Below the map.
+void ScreenPlaces::ArrangeRight() {
+  constexpr float Side = 22;
+  const float widest = narrow_ ? 280 : 340;
+  float top = Top;
+  EachPiece({size_.x - Side - widest, Top, widest, 240},
+            [&](const Rect& map) { top = std::max(top, map.top() + BesideBars); });
+  Put(ScreenPlace::Right, {-Side, -top});
+  const ScreenCard* newest = nullptr;
+  EachCard(BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
+    if (card.place_ == ScreenPlace::RightAlone && (!newest || card.shownAt_ > newest->shownAt_)) newest = &card;
+  });
+  Stack(ScreenPlace::Right, top, [&](ScreenCard& card) { return newest && newest != &card; });
+}
+
+// In the middle of the screen, if the bars at both sides leave room there. Phones show the task and one score.
+void ScreenPlaces::ArrangeScores() {
+  constexpr float LeastTask = 303;
+  const float top = phone_ ? 21 : 36, middle = size_.x / 2;
+  float from = BesideBars, to = size_.x - BesideBars;
+  EachPiece({0, top, size_.x, 40}, [&](const Rect& bar) {
+    if (bar.center().x < middle) {
+      from = std::max(from, bar.right() + BesideBars);
+    } else {
+      to = std::min(to, bar.x - BesideBars);
+    }
+  });
+  Box& row = BoxOf(ScreenPlace::Scores);
+  const Spot& spot = SpotOf(ScreenPlace::Scores);
+  const float growth = phone_ ? spot.growth : 1, room = std::max(to - from, 0.0f);
+  float used = 0;
+  size_t scores = 0;
+  EachCard(row, [&](ScreenCard& card) {
+    const bool task = card.place_ == ScreenPlace::Left;
+    card.Shorten(task);
+    const float width = Layout::Preferred(*card.node().Get<Box>(), 0) * growth;
+    const float least = task ? std::min(width, LeastTask) : width;
+    const bool away = !task && (++scores > (phone_ ? 1 : MostScores) || std::min(used, LeastTask) + least > room);
+    if (!away) used += width + spot.spacing * growth;
+    card.GiveWay(away);
+  });
+  used = std::min(used - spot.spacing * growth, room);
+  const float half = used / 2, centre = std::clamp(middle, from + half, std::max(to - half, from + half));
+  row.SetSize(0, std::max(used, 0.0f) / growth).SetAnchoredPosition({centre - middle, -top});
+}
+
+float ScreenPlaces::NewsReach(float from) {
+  float reach = 0;
+  if (!instance) return reach;
+  EachCard(instance->BoxOf(ScreenPlace::News), [&](ScreenCard& card) {
+    const Rect area = instance->AreaOf(*card.node().Get<Box>());
+    if (area.right() + Air > from) reach = std::max(reach, area.top());
+  });
+  return reach;
+}
+
+float ScreenPlaces::RightReach() {
+  float reach = 0;
+  if (!instance) return reach;
+  EachCard(instance->BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
+    const Rect area = instance->AreaOf(*card.node().Get<Box>());
+    if (card.IsSeen() && area.y < 2 * Top) reach = std::max(reach, instance->size_.x - area.x);
+  });
+  return reach;
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,445 @@
+#include "app/interface/panels/Studio.h"
+
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/focus/QueltTabKey.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltFairSize.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "base/Text.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltHoldsFocus;
+
+namespace {
+
+constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 675;
+constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they slide over the stage
+
+struct DeedLook {
+  std::string_view name, icon, key;
+  ButtonVariant variant;
+};
+constexpr DeedLook Looks[] = {{"Undo", "undo", "", ButtonVariant::Ghost},
+                              {"Redo", "redo", "", ButtonVariant::Ghost},
+                              {"Preview", "visibility", "studio.preview", ButtonVariant::Secondary},
+                              {"Start", "play_arrow", "studio.start", ButtonVariant::Primary}};
+
+struct SavedLook {
+  std::string_view icon, key;
+  ColorRole role;
+};
+constexpr SavedLook SavedLooks[] = {{"check", "studio.saved", ColorRole::Success},
+                                    {"sync", "studio.saving", ColorRole::TextSecondary},
+                                    {"cloud_off", "studio.keptHere", ColorRole::Warning},
+                                    {"content_copy", "studio.copy", ColorRole::Warning},
+                                    {"error", "studio.notSaved", ColorRole::Danger}};
+
+Box& Panel(Node& parent, std::string name) {
+  return Factory::Panel(parent, std::move(name), ColorRole::Surface, 0).box();
+}
+
+void Line(Node& panel, Vector2 from, Vector2 to, Vector2 size) {
+  Image& line = Factory::Divider(panel, "Line");
+  CreatorUI::Loose(line);
+  line.box().SetAnchors(from, to).SetPivot(from).SetSizeDelta(size).SetAnchoredPosition({});
+}
+
+// A row at one end of the bar, as wide as what it holds.
+Node& BarEnd(Node& bar, std::string name, float side) {
+  Box& row = Factory::Rect(bar, std::move(name)).node().Need<Box>();
+  row.SetAnchors({side, 0}, {side, 1}).SetPivot({side, 0.5f}).SetSizeDelta({0, 0});
+  row.SetAnchoredPosition({side > 0 ? -12.0f : 12, 0});
+  Factory::Row(row, 8, {}, Align::MiddleLeft);
+  row.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  return row.node();
+}
+
+}  // namespace
+
+// A small sign with an icon that can be pressed.
+class StudioChip final : public Component {
+ public:
+  Ref<Image> icon;
+  Ref<Label> words;
+  static StudioChip& Build(Node& parent, std::string name, Action<> press) {
+    Image& plate = Factory::Panel(parent, std::move(name), ColorRole::SurfaceSunken, 8);
+    CreatorUI::Loose(Factory::Outline(plate, "Edge", ColorRole::Border, 8));
+    Factory::Row(plate, 6, {10, 12, 0, 0});
+    Factory::Size(plate, -1, 32);
+    plate.node().Add<::Button>([](::Button& button) { button.tinted = false; }).clicked.Listen(std::move(press));
+    StudioChip& chip = plate.node().Add<StudioChip>();
+    chip.icon = CreatorUI::Icon(plate, "check", 18);
+    Factory::Size(*chip.icon, 18, 18);
+    chip.words = CreatorUI::Words(plate, "", TextRole::BodySmall).SetWrap(false);
+    return chip;
+  }
+  void Say(std::string_view picture, std::string_view text, ColorRole role) {
+    UI::QueltIconSprites::Set(icon.Get(), picture);
+    icon->SetColor(CreatorUI::C(role));
+    words->SetText(text);
+    CreatorUI::Tone(*words, role);
+  }
+};
+
+// Follows the window's size, and hears the keys.
+class StudioFrame final : public Component, public SizeHandler {
+ public:
+  Ref<Studio> studio;
+  void OnResized() override {
+    if (studio) studio->Fit();
+  }
+  void OnFrame() override {
+    if (studio) studio->Work();
+  }
+};
+
+Own<Studio> Studio::Make(std::string name, const Setup& setup) {
+  auto studio = ::Make<Studio>();
+  studio->setup_ = setup;
+  studio->window_ = CreatorUI::MakeWindow(std::move(name));
+  ::Canvas& canvas = *studio->window_->canvas;
+  if (DeviceManager::IsMobile()) {
+    canvas.SetScaler({Canvas::Scaling::Match, {PhoneHeight * 16 / 9, PhoneHeight}, 1});
+  } else {
+    canvas.node().Add<UI::QueltFairSize>();
+  }
+  studio->window_->Closing.Listen(studio.Get(), [studio = studio.Get()] { studio->Closing(); });
+  canvas.node().Get<QueltHoldsFocus>()->escape = {studio.Get(), &Studio::Escape};
+
+  Node& all = studio->window_->card->node();
+  studio->stage_ = Factory::Rect(all, "Stage");
+  if (setup.strip) {
+    Box& strip = Panel(all, "Strip");
+    Factory::Row(strip, 20, {22, 14, 0, 0});
+    Line(strip, {0, 0}, {1, 0}, {0, 1});
+    studio->strip_ = strip;
+  }
+  if (setup.details) studio->BuildDetails();
+  if (setup.list) studio->BuildList();
+  studio->BuildBar(setup);
+  all.Add<StudioFrame>([&](StudioFrame& frame) { frame.studio = studio; });
+  studio->Fit();
+  return studio;
+}
+
+Studio::~Studio() = default;
+
+void Studio::Show(bool on) {
+  window_->Show(on);
+  if (on) Fit();
+}
+
+// ---- the bar
+
+void Studio::BuildBar(const Setup& setup) {
+  Box& bar = Panel(window_->card->node(), "Bar");
+  bar.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, BarHeight}).SetAnchoredPosition({});
+  Line(bar, {0, 0}, {1, 0}, {0, 1});
+  bar_ = bar;
+  Node& left = BarEnd(bar, "Left", 0);
+  left_ = left;
+  if (setup.list) {
+    lists_ = CreatorUI::IconButton(left, "List", "menu", "studio.list.tip", {this, [this] {
+                                                                               listOpen_ = !listOpen_;
+                                                                               Fit();
+                                                                             }});
+  }
+  if (!setup.backKey.empty()) {
+    CreatorUI::Button(left, setup.backKey, ButtonVariant::Ghost, "arrow_back", {this, [this] { Closing(); }})
+        .node()
+        .name = "Back";
+    Factory::Size(Factory::Divider(left, "Divider", true), 1, 28);
+  }
+  name_ = Factory::Text(left, "Name", TextRole::Subheading, "", "", Align::MiddleLeft);
+  name_->SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  pencil_ = CreatorUI::IconButton(left, "Rename", "edit", "studio.rename", {this, &Studio::Rename}, ControlSize::Small,
+                                  ButtonVariant::Ghost);
+  pencil_->node().SetActive(false);
+  saved_ = StudioChip::Build(left, "Saved", {this, [this] { again_(); }});
+  toDo_ = StudioChip::Build(left, "ToDo", {this, &Studio::OpenToDo});
+  for (StudioChip* chip : {saved_.Get(), toDo_.Get()}) chip->node().SetActive(false);
+
+  Image& tabs = Factory::Panel(bar, "Tabs", ColorRole::SurfaceSunken, 12);
+  CreatorUI::Loose(Factory::Outline(tabs, "Edge", ColorRole::Border, 12));
+  Factory::Row(tabs, 4, {4, 4, 4, 4});
+  tabs.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  tabs.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(1, 44);
+  tabs.node().SetActive(false);
+  tabs_ = tabs.box();
+
+  Node& right = BarEnd(bar, "Right", 1);
+  right_ = right;
+  Image& languages = Factory::Panel(right, "Languages", ColorRole::SurfaceSunken, 10);
+  Factory::Row(languages, 2, {3, 3, 3, 3});
+  Factory::Size(languages, -1, 40);
+  languages.node().SetActive(false);
+  languages_ = languages.box();
+  for (size_t i = 0; i < std::size(Looks); ++i) {
+    const DeedLook& look = Looks[i];
+    const Action<> press(this, [this, i] { offers_[i].press(); });
+    const std::string tip = "studio." + Text::Lower(look.name) + ".tip";
+    QueltButton& button =
+        look.key.empty() ? CreatorUI::IconButton(right, "", look.icon, tip, press, ControlSize::Medium, look.variant)
+                         : CreatorUI::Button(right, look.key, look.variant, look.icon, press, ControlSize::Medium, tip);
+    button.node().name = look.name;
+    button.node().SetActive(false);
+    offers_[i].button = button;
+  }
+  Factory::Rect(right, "MorePlace").node().SetActive(false);
+  CreatorUI::IconButton(right, "Close", "close", "common.close", {this, [this] { Closing(); }}, ControlSize::Medium,
+                        ButtonVariant::Ghost);
+}
+
+void Studio::SetName(std::string_view name, Action<const std::string&> renamed) {
+  name_->SetText(name);
+  renamed_ = std::move(renamed);
+  pencil_->node().SetActive(bool(renamed_));
+}
+
+void Studio::Rename() {
+  UI::QueltPrompt::Ask(QueltLoc::Get("studio.rename"), "", {{"", name_->text(), "", false, 100}}, "common.ok", {},
+                       {this, [this](const UI::QueltPrompt::Values& values) {
+                          if (values[0].empty() || values[0] == name_->text()) return;
+                          name_->SetText(values[0]);
+                          renamed_(values[0]);
+                        }});
+}
+
+// Most saving is over before anybody could read that it goes on.
+void Studio::SetSaved(SavedMark mark, Action<> again) {
+  again_ = std::move(again);
+  if (mark != Saving) {
+    savingSince_ = 0;
+    return ShowSaved(mark);
+  }
+  if (savingSince_ <= 0) savingSince_ = Clock::RealTime();
+}
+
+void Studio::ShowSaved(SavedMark mark) {
+  saved_->node().SetActive(true);
+  const SavedLook& look = SavedLooks[mark];
+  saved_->Say(look.icon, QueltLoc::Get(look.key), look.role);
+}
+
+void Studio::SetToDo(std::vector<ToDo> checks) {
+  checks_ = std::move(checks);
+  toDo_->node().SetActive(!checks_.empty());
+  toDo_->Say("error", QueltLoc::Get("studio.toDo", {checks_.size()}), ColorRole::Warning);
+}
+
+void Studio::OpenToDo() {
+  std::vector<QueltContextMenu::Item> items;
+  for (const ToDo& check : checks_) items.push_back(QueltContextMenu::Item::Literal(check.words, "error", check.show));
+  const auto corners = toDo_->node().Get<Box>()->Corners();
+  QueltContextMenu::Open({corners[0].x, corners[0].y}, items);
+}
+
+void Studio::AddTab(std::string id, std::string_view icon, std::string_view key, Action<> open) {
+  QueltButton& button = CreatorUI::Button(*tabs_, key, ButtonVariant::Ghost, icon, {this, [this, id] { OpenTab(id); }},
+                                          ControlSize::Small);
+  button.node().name = "Tab_" + id;
+  tabs_->node().SetActive(!allTabs_.empty());  // one alone needs no choice
+  allTabs_.push_back({std::move(id), button, std::move(open)});
+}
+
+void Studio::OpenTab(std::string_view id) {
+  const auto wanted = std::ranges::find(allTabs_, id, &Tab::id);
+  if (wanted == allTabs_.end() || tab_ == id) return;
+  tab_ = id;
+  for (const Tab& tab : allTabs_) tab.button->SetSelected(tab.id == tab_);
+  const Action<> open = wanted->open;
+  open();
+}
+
+void Studio::SetLanguages(const std::vector<Language>& all, std::string_view chosen,
+                          Action<const std::string&> choose) {
+  CreatorUI::Clear(*languages_);
+  languages_->node().SetActive(all.size() > 1);
+  for (const Language& language : all) {
+    const std::string code = language.code;
+    QueltButton& button = CreatorUI::Button(*languages_, "", ButtonVariant::Ghost, "",
+                                            Action<>([choose, code] { choose(code); }), ControlSize::Small);
+    button.node().name = code;
+    button.label->SetText(Text::Upper(code));
+    button.SetSelected(code == chosen);
+    if (!language.missing) continue;
+    Image& dot = CreatorUI::Dot(button, CreatorUI::C(ColorRole::Warning), 8);
+    CreatorUI::Loose(dot);
+    dot.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-4, -4});
+  }
+}
+
+void Studio::SetMore(CreatorUI::MenuItems items) {
+  if (Node* old = right_->Child("More")) DestroyNow(*old);
+  CreatorUI::MoreMenu(*right_, std::move(items), "list.more.tip", ControlSize::Medium)
+      .node()
+      .SetIndex(right_->Child("MorePlace")->index());
+}
+
+// ---- what people do
+
+void Studio::Let(Deed deed, Action<> press, std::function<bool()> usable) {
+  Offer& offer = offers_[deed];
+  offer.press = std::move(press);
+  offer.usable = std::move(usable);
+  if (offer.button) offer.button->node().SetActive(bool(offer.press));
+}
+
+void Studio::Escape() {
+  if (std::exchange(listOpen_, false)) return Fit();
+  ChooseNothing();
+  Dropped();
+}
+
+void Studio::Work() {
+  if (savingSince_ > 0 && Clock::RealTime() - savingSince_ > 0.5) {
+    savingSince_ = 0;
+    ShowSaved(Saving);
+  }
+  for (const Offer& offer : offers_) {
+    if (!offer.button || !offer.press) continue;
+    const bool usable = !offer.usable || offer.usable();
+    if (offer.button->interactable() != usable) offer.button->SetInteractable(usable);
+  }
+  const QueltHoldsFocus* own = window_->canvas->node().Get<QueltHoldsFocus>();
+  if (QueltHoldsFocus::Current() == own) ReadKeys();
+}
+
+void Studio::ReadKeys() {
+  const bool typing = Editing::EditTypingFocus::Active();
+  const auto does = [&](Deed deed) {
+    const Offer& offer = offers_[deed];
+    if (!offer.press || (offer.usable && !offer.usable())) return;
+    const Action<> press = offer.press;
+    press();
+  };
+  if (Keyboard::Control() || Keyboard::Meta()) {
+    if (Keyboard::WentDown("n", Key::N)) return does(Add);
+    if (Keyboard::WentDown("r", Key::R)) return does(Record);
+    if (Keyboard::WentDown("f", Key::F) && search_) return UI::QueltTabKey::Focus(search_->node());
+    if (typing) return;
+    if (Keyboard::WentDown("z", Key::Z)) return does(Keyboard::Shift() ? Redo : Undo);
+    if (Keyboard::WentDown("y", Key::Y)) return does(Redo);
+    if (Keyboard::WentDown("d", Key::D)) return does(Double);
+    return;
+  }
+  if (Keyboard::Alt() && Keyboard::Struck(Key::Up)) return does(Up);
+  if (Keyboard::Alt() && Keyboard::Struck(Key::Down)) return does(Down);
+  if (Keyboard::WentDown(Key::F2) && renamed_) return Rename();
+  if (Keyboard::WentDown(Key::F5)) return does(Preview);
+  if (Keyboard::WentDown(Key::F6)) return FocusNextColumn();
+  if (Keyboard::WentDown(Key::Delete) && !typing) does(Remove);
+}
+
+void Studio::FocusNextColumn() {
+  std::vector<Node*> columns;
+  for (const Ref<Box>& column : {listPanel_, stage_, detailsPanel_}) {
+    if (column && column->node().shown()) columns.push_back(&column->node());
+  }
+  const EventSystem* events = EventSystem::Current();
+  const Node* now = events ? events->selected() : nullptr;
+  size_t at = columns.size() - 1;
+  for (size_t i = 0; i < columns.size(); ++i) at = now && now->IsBelow(*columns[i]) ? i : at;
+  for (size_t next = 1; next <= columns.size(); ++next) {
+    for (Control* control : columns[(at + next) % columns.size()]->AllBelow<Control>(false)) {
+      if (UI::QueltTabKey::Usable(control)) return UI::QueltTabKey::Focus(control->node());
+    }
+  }
+}
+
+// ---- its areas
+
+void Studio::BuildList() {
+  Box& panel = Panel(window_->card->node(), "List");
+  listPanel_ = panel;
+  Factory::Column(panel, 10, {12, 12, 12, 12});
+  search_ = CreatorUI::SearchBox(panel, {});
+  CreatorUI::List list = CreatorUI::Scroll(panel, "Rows");
+  Factory::Size(list.view, -1, -1, 1, 1);
+  list.content.node().Get<ColumnLayout>()->SetSpacing(2);
+  list_ = list.content;
+  listFoot_ = CreatorUI::Column(panel, "Foot", 8);
+  Line(panel, {1, 0}, {1, 1}, {1, 0});
+}
+
+void Studio::BuildDetails() {
+  Box& panel = Panel(window_->card->node(), "Details");
+  detailsPanel_ = panel;
+  Factory::Column(panel, 10, {16, 16, 0, 14});
+  detailsHead_ = CreatorUI::Row(panel, "Head", 10, 56);
+  CreatorUI::List list = CreatorUI::Scroll(panel, "Fields");
+  Factory::Size(list.view, -1, -1, 1, 1);
+  details_ = list.content;
+  detailsFoot_ = CreatorUI::Column(panel, "Foot", 8);
+  Line(panel, {0, 0}, {0, 1}, {1, 0});
+  detailsHead_->node().SetActive(false);
+}
+
+Box& Studio::Page(float width) {
+  CreatorUI::List list = CreatorUI::Scroll(*stage_, "Page");
+  Factory::Stretch(list.view.node().Need<Box>());
+  Factory::Column(list.content, 0, {24, 24, 28, 28}, Align::UpperCenter).SetExpand(false, false);
+  Box& page = Factory::Rect(list.content, "Content").node().Need<Box>();
+  Factory::Column(page, 14);
+  page.node().Need<LayoutSize>().SetPreferredWidth(width).SetFlexibleWidth(0).SetPriority(2);
+  return page;
+}
+
+void Studio::Choose(std::string_view icon, std::string_view words, Action<> remove) {
+  chosen_ = true;
+  Node& head = detailsHead_->node();
+  CreatorUI::Clear(head);
+  head.SetActive(true);
+  Factory::Size(CreatorUI::Icon(head, icon, 22, ColorRole::Accent), 24, 24);
+  Factory::Size(CreatorUI::Words(head, words, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis), -1,
+                -1, 1);
+  if (remove) {
+    CreatorUI::IconButton(head, "Remove", "delete", "common.delete", remove, ControlSize::Small, ButtonVariant::Ghost);
+  }
+  Fit();
+}
+
+void Studio::ChooseNothing() {
+  if (!std::exchange(chosen_, false)) return;
+  detailsHead_->node().SetActive(false);
+  Fit();
+}
+
+void Studio::Fit() {
+  if (!window_ || !bar_) return;
+  const float width = window_->card->width(), side = DeviceManager::IsMobile() ? PhoneSide : 0;
+  const bool roomy = width >= RoomForDetails, listFits = width >= RoomForList;
+  const float left = listPanel_ && listFits ? ListWidth + side : side,
+              right = detailsPanel_ && roomy ? setup_.detailsWidth + side : side;
+  const float top = BarHeight, below = strip_ ? 2 * BarHeight : BarHeight;
+  stage_->Fill(left, 0, right, below);
+  if (strip_)
+    strip_->SetAnchors({0, 1}, {1, 1}).SetPivot({0, 1}).SetOffsetMin({0, -below}).SetOffsetMax({-right, -top});
+  const auto column = [&](const Ref<Box>& panel, float edge, float wide, float from, bool shown) {
+    if (!panel) return;
+    panel->SetAnchors({edge, 0}, {edge, 1}).SetPivot({edge, 0.5f});
+    panel->SetOffsetMin({edge > 0 ? -wide - side : 0, 0}).SetOffsetMax({edge > 0 ? 0 : wide + side, -from});
+    panel->node().SetActive(shown);
+  };
+  column(listPanel_, 0, ListWidth, below, listFits || listOpen_);
+  column(detailsPanel_, 1, setup_.detailsWidth, top, roomy || chosen_);
+  if (lists_) lists_->node().SetActive(!listFits);
+  Factory::Size(*name_, 0).SetPreferredWidth(-1);
+  for (size_t i : {Preview, Start}) {
+    if (Label* words = offers_[i].button->label.Get()) words->node().SetActive(roomy);
+  }
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,171 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/notices/ScreenNews.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+using Quelt::Creator::CreatorUI;
+
+namespace {
+
+struct PlacesTest : testing::Test {
+  Stage stage{StartQuelt};
+
+  ScreenCard& Add(ScreenPlace place, const char* name, int rank = 0, Vector2 size = {120, 60}) {
+    ScreenCard& card = ScreenPlaces::Add(place, name, rank);
+    Factory::Size(Factory::Rect(card.body(), "Content"), size.x, size.y);
+    return card;
+  }
+  Rect AreaOf(const Component& on) {
+    const auto corners = on.node().Get<Box>()->Corners();
+    return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+  }
+  // A bar, map or panel of the room, counted from the upper left corner of the screen.
+  Box& AddPiece(Rect area) {
+    Node& screen = CreatorUI::Canvas("Room", 0, false).node();
+    Box& piece = Factory::Rect(screen, "Piece").node().Need<Box>();
+    piece.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({area.x, -area.y}).SetSize(area.size());
+    ScreenPlaces::Avoid(piece);
+    return piece;
+  }
+};
+
+TEST_F(PlacesTest, CardsOfAPlaceStandInTheirOrderWhoeverCameFirst) {
+  ScreenCard &zones = Add(ScreenPlace::Left, "Zones", 10), &task = Add(ScreenPlace::Left, "Task", 0);
+  stage.Run(0.1);
+  EXPECT_NEAR(AreaOf(task).x, 96, 0.5f);
+  EXPECT_NEAR(AreaOf(task).top(), 1080 - 100, 0.5f);
+  EXPECT_NEAR(AreaOf(zones).top(), AreaOf(task).y - 12, 0.5f);
+  task.node().SetActive(false);
+  stage.Run(0.1);
+  EXPECT_NEAR(AreaOf(zones).top(), 1080 - 100, 0.5f);
+}
+
+TEST_F(PlacesTest, NothingLiesOnTheMapOrOnAPanel) {
+  Box &map = AddPiece({1722, 100, 176, 222}), &panel = AddPiece({92, 156, 300, 400});
+  ScreenCard &hunt = Add(ScreenPlace::Right, "Hunt"), &task = Add(ScreenPlace::Left, "Task");
+  task.SetShort("flag", "2 / 5");
+  stage.Run(0.1);
+  EXPECT_NEAR(AreaOf(hunt).top(), 1080 - 338, 0.5f);
+  EXPECT_NEAR(AreaOf(task).x, 92 + 300 + 12, 0.5f);
+  QueltUiScale::Set(QueltUiScale::Size::Larger);  // no room for both: the task becomes a pill above the panel
+  stage.Run(0.2);
+  EXPECT_TRUE(task.IsShort());
+  map.node().SetActive(false);
+  panel.node().SetActive(false);
+  stage.Run(0.1);
+  EXPECT_FALSE(task.IsShort());
+  EXPECT_NEAR(AreaOf(hunt).top(), 1080 - 150, 0.5f);
+}
+
+TEST_F(PlacesTest, WhatDoesNotFitIsLeftOut) {
+  ScreenCard &first = Add(ScreenPlace::Right, "First", 0, {100, 500}),
+             &last = Add(ScreenPlace::Right, "Last", 10, {100, 500});
+  std::vector<ScreenCard*> scores;
+  for (const char* name : {"Points", "Team", "Patience", "Luck"}) scores.push_back(&Add(ScreenPlace::Scores, name));
+  stage.Run(0.1);
+  EXPECT_TRUE(first.IsSeen());
+  EXPECT_FALSE(last.IsSeen());
+  EXPECT_TRUE(scores[2]->IsSeen());
+  EXPECT_FALSE(scores[3]->IsSeen());
+  ScreenCard& history = Add(ScreenPlace::RightAlone, "History");
+  stage.Run(0.1);
+  EXPECT_TRUE(history.IsSeen());
+  EXPECT_FALSE(first.IsSeen());
+}
+
+TEST_F(PlacesTest, KeysGiveWayToAConversationAndANarratorWaitsForIt) {
+  ScreenCard &keys = Add(ScreenPlace::Bottom, "Keys"), &story = Add(ScreenPlace::Narration, "Story");
+  stage.Run(0.1);
+  EXPECT_FALSE(keys.IsSeen());
+  EXPECT_TRUE(story.IsSeen());
+  ScreenCard& line = Add(ScreenPlace::Conversation, "Line");
+  stage.Run(0.1);
+  EXPECT_FALSE(story.IsSeen());
+  Destroy(line.node());
+  Destroy(story.node());
+  stage.Run(0.1);
+  EXPECT_TRUE(keys.IsSeen());
+}
+
+TEST_F(PlacesTest, WindowsLeaveOfTheRestWhatTheirSizeAllows) {
+  ScreenCard &keys = Add(ScreenPlace::Bottom, "Keys"), &task = Add(ScreenPlace::Left, "Task");
+  struct Case {
+    float width;
+    bool task;
+  };
+  for (const Case& each : {Case{560, true}, Case{900, false}}) {
+    Own<CreatorUI::Modal> window = CreatorUI::MakeModal("Window", "common.close", each.width);
+    window->InPlay();
+    window->Show(true);
+    stage.Run(0.1);
+    EXPECT_FALSE(keys.IsSeen());
+    EXPECT_EQ(task.IsSeen(), each.task);
+    window = nullptr;
+    stage.Run(0.1);
+    EXPECT_TRUE(keys.IsSeen() && task.IsSeen());
+  }
+}
+
+TEST_F(PlacesTest, NewsTakeTurns) {
+  const auto tell = [](ScreenNews::Kind kind, const char* name, std::function<bool()> holds = {}) {
+    ScreenNews::Show(
+        kind, [name](Node& plate) { Factory::Text(plate, name, TextRole::Body, "", name); }, std::move(holds));
+  };
+  ScreenCard& talk = Add(ScreenPlace::Conversation, "Line");
+  tell(ScreenNews::Greeting, "Welcome");
+  tell(ScreenNews::Task, "NewTask");
+  tell(ScreenNews::Badge, "Badge");
+  stage.Run(0.5);
+  EXPECT_TRUE(stage.Has("Badge"));  // it doesn't mind the conversation
+  EXPECT_FALSE(stage.Has("Welcome") || stage.Has("NewTask"));
+  tell(ScreenNews::Barred, "Barred");
+  stage.Run(0.1);
+  EXPECT_TRUE(stage.Has("Barred"));
+  EXPECT_FALSE(stage.Has("Badge"));
+  stage.Run(4.5);
+  EXPECT_TRUE(stage.Has("Badge"));  // it was hardly seen
+  Destroy(talk.node());
+  stage.Run(4.5);
+  EXPECT_TRUE(stage.Has("NewTask"));  // the greeting came too late by then
+  stage.Run(4);
+  EXPECT_FALSE(stage.Has("NewTask") || stage.Has("Welcome"));
+  tell(ScreenNews::Greeting, "Gone", [] { return false; });
+  stage.Run(0.2);
+  EXPECT_FALSE(stage.Has("Gone"));
+}
+
+TEST_F(PlacesTest, WhatComesByItselfWaitsUntilTheScreenHasBeenFreeForAMoment) {
+  struct Quiz : Component {
+    bool open = true;
+    bool IsOpen() const { return open; }
+  };
+  Quiz& quiz = stage.Add("Quiz").Add<Quiz>();
+  ScreenBusy::With->Add(&quiz, &Quiz::IsOpen);
+  const Task<> free = ScreenBusy::UntilFree();
+  stage.Run(2);
+  quiz.open = false;
+  stage.Run(0.3);
+  quiz.open = true;  // the next question
+  stage.Run(1);
+  EXPECT_FALSE(free.Done());
+  quiz.open = false;
+  stage.Run(1);
+  EXPECT_TRUE(free.Done());
+  QueltMoveLock::Hold(&quiz);
+  const Task<> stuck = ScreenBusy::UntilFree();
+  stage.Run(119);
+  EXPECT_FALSE(stuck.Done());
+  stage.Run(2);
+  EXPECT_TRUE(stuck.Done());
+}
+
+}  // namespace
