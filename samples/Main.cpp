@@ -51,5 +51,6 @@ int main(int count, char** values) {
     good = good && Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, picture).empty() &&
            picture.SavePng(folder + "cover-" + cover + ".png");
   }
+  good = good && write("eight-planets.json", Assets::Read("lessons/eight-planets.json").value_or(""));
   return good && Samples::SaveCatalogue(folder) ? 0 : 1;
 }

@@ -1,0 +1,116 @@
+#include "service/seed/EightPlanets.h"
+
+#include "base/Files.h"
+
+namespace {
+constexpr double Step = 0.8, Sun = 8.95;  // the way from the sun to the Earth, and where the sun lies
+constexpr SeedScene::Size Ball(double across) { return {across, across, across}; }
+}  // namespace
+
+const std::vector<EightPlanets::Planet> EightPlanets::planets_{
+    {"mercury", 0.031, "#CFC4B2"}, {"venus", 0.076, "#E39A54"},   {"earth", 0.08, "#3F7FC9"},
+    {"mars", 0.043, "#B5502F"},    {"jupiter", 0.897, "#D9A877"}, {"saturn", 0.756, "#E3C98F"},
+    {"uranus", 0.321, "#8FD1B5"},  {"neptune", 0.311, "#3F62C9"}};
+
+EightPlanets::EightPlanets(const std::filesystem::path& samples)
+    : words_(ReadJson(Files::Read(samples / "eight-planets.json").value_or("")).OrDefault()) {}
+
+std::string EightPlanets::Say(const std::string& id) const {
+  auto found = words_.find(id);
+  return found == words_.end() ? id : TextOf(*found, "en");
+}
+
+Json EightPlanets::Card(const std::string& id) const {
+  return {{"info", {{"title", words_.value(id, Json())}, {"text", words_.value(id + ".d", Json())}, {"hint", "look"}}}};
+}
+
+SeedPage EightPlanets::Furnish(SeedScene& scene) {
+  SeedPage page("planets", "Planets on the loose");
+  page.Number("found");
+  scene.Arrival({-2.6, 0, 0.3, 90});
+  scene.Sign(Say("s.first"), {-0.6, 1.75, 0.3, 90}, "0.8");
+  found_ = scene.Sign(Say("s.count"), {-0.6, 1.25, 0.3, 90}, "0.8");
+
+  // In a row before the windows, the first on the left.
+  double along = 5.5;
+  for (const Planet& planet : planets_) {
+    scene.Sign(Say("s." + std::string(planet.id)), {along, 1.5, 4.35, 0}, "0.7");
+    along -= 0.95;
+  }
+  scene.Shape("sphere", Say("pea"), {-3, -0.17, Sun}, Ball(0.0074), "#F5C542");
+  scene.Shape("cube", Say("plate"), {-3, -0.177, Sun}, {0.12, 0.006, 0.12}, "#FFFFFF");
+  for (int steps : {1, 10, 20, 30}) {
+    scene.Sign(Say("s.step" + std::to_string(steps)), {-3.6, 0.4, Sun + Step * steps, 0}, "0.7");
+  }
+  Sides(scene, page);
+  LostBall(scene, page, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, "#B5502F");
+  LostBall(scene, page, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24, "#D9A877");
+  LostBall(scene, page, "neptune", {-3.4, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15, "#3F62C9");
+  scene.Shape("sphere", Say("i.tomato"), {0.35, 0.06, 8.3}, Ball(0.12), "#D8432A", Card("i.tomato"));
+  return page;
+}
+
+Json EightPlanets::Show(SeedPage& page, const std::string& thing, bool on) {
+  return page.Block("appearance_set_visibility",
+                    {{"action", on ? "Show" : "Hide"}, {"target", thing}, {"audience", "All users connected"}});
+}
+
+// A click brings it back to its stand, and counts it once.
+void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const char* planet, SeedSpot lies, SeedSpot stand,
+                            double size, const char* colour) {
+  constexpr double High = 0.62;
+  scene.Shape("cube", Say("stand"), {stand.x, High / 2, stand.z}, {0.3, High, 0.3}, "#FAF7F1");
+  const std::string id = "i." + std::string(planet);
+  const std::string ball = scene.Shape("sphere", Say(id), lies, Ball(size), colour, Card(id));
+  page.Number(planet);
+  auto equal = [&page](const char* variable, int number) {
+    return page.Block("operators_equal", {{"left", page.Value(variable)}, {"right", number}});
+  };
+  SeedPage::Blocks argue;
+  for (const std::string& thing : argument_) argue.push_back(Show(page, thing));
+  page.When(
+      page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", ball}}),
+      {page.Block("control_if", {{"condition", equal(planet, 0)}},
+                  {page.Block("variables_set_variable", {{"variable", planet}, {"value", "1"}}),
+                   page.Block("variables_change_variable", {{"variable", "found"}, {"amount", "1"}}),
+                   page.Block("action_set_text_value",
+                              {{"target", found_}, {"value", Say("s.found")}, {"audience", "All users connected"}}),
+                   page.Block("motion_move_to",
+                              {{"target", ball}, {"x", -stand.x}, {"y", High + size / 2}, {"z", stand.z}, {"dur", 3}}),
+                   page.Block("control_if", {{"condition", equal("found", 3)}}, std::move(argue))})});
+}
+
+// Sizes or distances: no small model can show both. What one chooses, appears.
+void EightPlanets::Sides(SeedScene& scene, SeedPage& page) {
+  auto hidden = [&scene](std::string id) {
+    scene.HideLast();
+    return id;
+  };
+  std::vector<std::string> sizes, distances;
+  double along = 5.5;
+  for (const Planet& planet : planets_) {
+    sizes.push_back(hidden(scene.Shape("sphere", Say("m." + std::string(planet.id)), {along, 2.4, 3.95},
+                                       Ball(planet.size), planet.colour)));
+    along -= 0.95;
+  }
+  sizes.push_back(hidden(scene.Shape("sphere", Say("sun"), {9.5, 4, 21}, Ball(8.73), "#F5C542")));
+  const double steps[] = {0.39, 0.72, 1, 1.52, 5.2, 9.57, 19.16, 30.17};
+  for (size_t i = 0; i < planets_.size(); ++i) {
+    distances.push_back(hidden(scene.Sign(Say("m." + std::string(planets_[i].id)),
+                                          {-2.6, i % 2 ? 0.55 : 0.25, Sun + Step * steps[i], 0}, "0.7")));
+  }
+  argument_.push_back(hidden(scene.Sign(Say("s.argue"), {-0.6, 2.2, 0.3, 90}, "0.8")));
+  const std::string bySize = hidden(scene.Sign(Say("z.size"), {-0.6, 1.25, 1.3, 90}, "0.8"));
+  const std::string byDistance = hidden(scene.Sign(Say("z.dist"), {-0.6, 1.25, -0.7, 90}, "0.8"));
+  argument_.insert(argument_.end(), {bySize, byDistance});
+  OfferSide(page, bySize, sizes, distances);
+  OfferSide(page, byDistance, distances, sizes);
+}
+
+void EightPlanets::OfferSide(SeedPage& page, const std::string& sign, const std::vector<std::string>& shown,
+                             const std::vector<std::string>& hidden) {
+  SeedPage::Blocks blocks;
+  for (const std::string& thing : hidden) blocks.push_back(Show(page, thing, false));
+  for (const std::string& thing : shown) blocks.push_back(Show(page, thing));
+  page.When(page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", sign}}), std::move(blocks));
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "service/seed/SeedScene.h"
+
+// The first lesson that newcomers play: three of eight planets are gone from the model under the roof. They lie in the
+// garden, as far from a pea on its step as the planets are from the sun.
+class EightPlanets {
+ public:
+  explicit EightPlanets(const std::filesystem::path& samples);  // with its words in two languages
+  SeedPage Furnish(SeedScene& scene);                           // and the blocks that make it play
+
+ private:
+  struct Planet {
+    const char* id;
+    double size;  // in metres, when the Earth is an orange
+    const char* colour;
+  };
+  static const std::vector<Planet> planets_;
+  std::string Say(const std::string& id) const;  // in the language of signs, which know only one
+  Json Card(const std::string& id) const;        // what a ball says of itself
+  void LostBall(SeedScene& scene, SeedPage& page, const char* planet, SeedSpot lies, SeedSpot stand, double size,
+                const char* colour);
+  void Sides(SeedScene& scene, SeedPage& page);
+  void OfferSide(SeedPage& page, const std::string& sign, const std::vector<std::string>& shown,
+                 const std::vector<std::string>& hidden);
+  static Json Show(SeedPage& page, const std::string& thing, bool on = true);
+
+  Json words_;
+  std::string found_;                  // the sign that counts
+  std::vector<std::string> argument_;  // what appears once all are back
+};

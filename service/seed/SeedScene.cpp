@@ -1,0 +1,183 @@
+#include "service/seed/SeedScene.h"
+
+#include "base/Files.h"
+#include "base/Numbers.h"
+#include "service/net/Links.h"
+#include "service/routing/Backend.h"
+
+std::string SeedFiles::Keep(const std::string& name) {
+  if (name.empty()) return {};
+  auto [known, fresh] = links_.try_emplace(name);
+  if (std::optional<std::string> bytes; fresh && (bytes = Files::Read(samples / name))) {
+    known->second = backend_.files.Keep(name, *bytes);
+  }
+  return known->second;
+}
+
+// ---- things
+
+std::string SeedScene::Put(std::vector<Json>& list, Json element, SeedSpot spot, Size size, const Json& properties) {
+  auto write = [&element](const char* part, double x, double y, double z) {
+    double values[] = {x, y, z};
+    for (int axis = 0; axis < 3; ++axis) {
+      element[part + std::string(1, static_cast<char>('X' + axis))] = Numbers::Shortest(values[axis]);
+    }
+  };
+  write("Position", -spot.x, spot.y, spot.z);  // the plan is right-handed, the world is not
+  write("Scale", size.x, size.y, size.z);
+  write("Rotation", 0, spot.facing == 0 ? 0 : 360 - spot.facing, 0);
+  const std::string id = files_.NextId();
+  element.update({{"randomNumber", id},
+                  {"properties", properties.empty() ? "" : WriteJson(properties)},
+                  {"haveAnimation", false},
+                  {"mass", 1},
+                  {"grabbable", false},
+                  {"distanceGrabbable", false},
+                  {"gravity", false},
+                  {"kinematic", true},
+                  {"frozenPosition", false},
+                  {"frozenRotation", false},
+                  {"isTrigger", false},
+                  {"isMeshCollider", false},
+                  {"isMeshVisible", true},
+                  {"isActive", true},
+                  {"parent", ""}});
+  list.push_back(std::move(element));
+  last_ = &list;
+  return id;
+}
+
+void SeedScene::HideLast() {
+  if (last_) last_->back()["isMeshVisible"] = false;
+}
+
+void SeedScene::Arrival(SeedSpot spot) {
+  Words("Arrival", "38", spot, {{"spawnpoint", true}, {"point", {{"spawn", true}}}});
+}
+
+std::string SeedScene::Words(const std::string& words, const char* size, SeedSpot spot, const Json& properties) {
+  return Put(texts_, {{"Text", words}, {"Couleur", "#EDE9DA"}, {"Taille", size}}, spot, {1, 1, 1}, properties);
+}
+
+std::string SeedScene::Sign(const std::string& words, SeedSpot spot, const char* size) {
+  return Words(words, size, spot, {{"plate", true}});
+}
+
+std::string SeedScene::Document(const char* type, const char* title, const char* file, SeedSpot spot, double scale,
+                                const Json& properties) {
+  const std::string link = files_.Keep(file);
+  if (link.empty()) return {};
+  return Put(documents_,
+             {{"isUnityEnvironement", false},
+              {"Titre", title},
+              {"Description", ""},
+              {"Categorie", "0"},
+              {"Fichier", link},
+              {"Type", type},
+              {"Image", ""},
+              {"Added", "1"},
+              {"isRessource", 0}},
+             spot, {scale, scale, scale}, properties);
+}
+
+std::string SeedScene::Film() {
+  return Document("VID", "Sunrise", "sunrise.mp4", {5.9155, 1.52, 1.48, 90}, 1.025,
+                  {{"audience", "later"}, {"clickPlay", true}, {"volume", 0.8}, {"spatial", true}, {"range", 12}});
+}
+
+std::string SeedScene::Model(const char* name, const char* file, SeedSpot spot, const Json& properties) {
+  const std::string link = files_.Keep(file + std::string(".glb"));
+  if (link.empty()) return {};
+  std::string id = Put(models_,
+                       {{"idElement", "4"},
+                        {"Nom", name},
+                        {"Image", files_.Keep(file + std::string(".png"))},
+                        {"Folder", ""},
+                        {"MTLFile", ""},
+                        {"OBJFile", link},
+                        {"Type", "3D"},
+                        {"idCategorie", "2"},
+                        {"Categorie", "Learning"}},
+                       spot, {1, 1, 1}, properties);
+  models_.back()["grabbable"] = true;
+  return id;
+}
+
+std::string SeedScene::Shape(const char* shape, const std::string& name, SeedSpot spot, Size size, const char* colour,
+                             Json properties) {
+  properties.update({{"painted", true}, {"paint", colour}});
+  return Put(documents_,
+             {{"isUnityEnvironement", false},
+              {"Titre", name},
+              {"Description", ""},
+              {"Categorie", "0"},
+              {"Fichier", Links::Here + ("assets/shapes/" + std::string(shape)) + ".glb"},
+              {"Type", "3D"},
+              {"Image", Links::Here + ("assets/shapes/" + std::string(shape)) + ".png"},
+              {"Added", "1"},
+              {"isRessource", 0}},
+             spot, size, properties);
+}
+
+std::string SeedScene::Lamp(const char* name, SeedSpot spot) {
+  constexpr double FootOfLamp = 3.572;  // documents say where the foot of such a lamp stands
+  spot.y -= FootOfLamp;
+  return Put(lights_,
+             {{"Nom", name},
+              {"Type", "PointLight"},
+              {"Fov", "50"},
+              {"Near", "1"},
+              {"Far", "20"},
+              {"Color", "#FFD9A0"},
+              {"Intensity", "1.2"},
+              {"SkyColor", "#ffffff"},
+              {"GroundColor", "#ffffff"},
+              {"Distance", "5"},
+              {"Decay", "0"},
+              {"Width", "0"},
+              {"Height", "0"},
+              {"Angle", "1"},
+              {"Penumbra", "1"}},
+             spot, {1, 1, 1}, Json::object());
+}
+
+Json SeedScene::Saved(const std::string& id) const {
+  return {{"Id", id},
+          {"Documents", documents_},
+          {"Textes", texts_},
+          {"Lumieres", lights_},
+          {"ElementsEnvironnement", models_}};
+}
+
+// ---- blocks
+
+Json SeedPage::Block(const char* type, Json arguments, Blocks inside) {
+  Json made{{"guid", id_ + "-" + std::to_string(++blocks_)},
+            {"type", type},
+            {"arguments", std::move(arguments)},
+            {"comment", ""},
+            {"locked", false},
+            {"body", Json::array()}};
+  if (!inside.empty()) made["body"].push_back({{"branch", std::move(inside)}});
+  return made;
+}
+
+Json SeedPage::Value(const std::string& variable) {
+  Json made = Block("variables_custom_int");
+  made["variableKey"] = variable;
+  return made;
+}
+
+void SeedPage::When(Json trigger, Blocks then) {
+  trigger["x"] = 120 + 460 * static_cast<int>(roots_.size() % 4);
+  trigger["y"] = -120 - 420 * static_cast<int>(roots_.size() / 4);
+  trigger["body"].push_back({{"branch", std::move(then)}});
+  roots_.push_back(std::move(trigger));
+}
+
+Json SeedPage::Saved(const std::string& scene, const std::string& author) const {
+  return {
+      {"sceneId", scene}, {"pageId", id_}, {"pageName", name_}, {"groupName", nullptr},    {"autoStart", true},
+      {"user", author},   {"version", 1},  {"seq", 0},          {"variables", variables_}, {"messages", Json::array()},
+      {"roots", roots_}};
+}

@@ -1,0 +1,72 @@
+#include <cstdio>
+
+#include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+// In the axes of the studio's plan, in which the lesson is written.
+void Stand(Visitor& visitor, double x, double y, double z, float heading) {
+  PlayerMovement& player = *PlayerMovement::Instance();
+  player.changeMyPosition(Vector3(-x, y, z));
+  player.node().SetRotation(Quaternion::Euler({0, heading, 0}));
+  CameraOrbit::Current()->xDeg = heading;
+  visitor.stage.Run(1);
+}
+
+void Show(Visitor& visitor, const char* name) {
+  visitor.stage.Run(0.5);
+  Frames::Picture().SavePng(Picture::Path(std::string("lesson-") + name + ".png"));
+}
+
+bool Press(Visitor& visitor, const char* thing) {
+  Node* found = ObjectSelectorRegistry::GetObject(thing);
+  if (!found || !visitor.Until([&] { return found->Get<WorldPointerListener>() != nullptr; }, 10)) return false;
+  Vector3 seen = QueltViewer::Camera()->ToScreen(found->position());
+  visitor.stage.ClickAt({seen.x, seen.y});
+  visitor.stage.Run(4);
+  return true;
+}
+
+}  // namespace
+
+// The eight planets, from the door to the argument.
+PICTURE("lesson") {
+  Visitor mila;
+  Screen::Set({1280, 720});
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  if (!mila.Arrive() || !mila.Until([] { return PageExecutionRegistry::IsRunning("planets"); })) return;
+  QueltPointerMode::SetFreeCursor(true);
+  Show(mila, "1-arrival");
+  Stand(mila, -3, 0, 7.6, 0);
+  Show(mila, "2-garden");
+  struct {
+    const char *ball, *name;
+    double x, y, z;
+  } balls[] = {{"Red ball", "3-mars", -2.2, -0.36, 9.3},
+               {"Large ball", "4-jupiter", -3.8, -0.36, 11.6},
+               {"Blue ball", "5-neptune", -4.2, -0.36, 31.5}};
+  for (auto& ball : balls) {
+    Stand(mila, ball.x, ball.y, ball.z, 0);
+    Show(mila, ball.name);
+    if (!Press(mila, ball.ball)) std::printf("  %s can't be clicked\n", ball.ball);
+  }
+  Stand(mila, 1.5, 0, 2.4, 0);
+  Show(mila, "6-stands");
+  Stand(mila, -2.6, 0, 2.1, 280);
+  Show(mila, "7-argument");
+  mila.stage.Press(Key::E);
+  mila.stage.Run(3);
+  Stand(mila, 3.4, 0, -1.2, 0);
+  Show(mila, "8-sizes");
+  mila.GoHome();
+}
