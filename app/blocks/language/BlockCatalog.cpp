@@ -242,6 +242,7 @@ Task<> BlockCatalog::LoadAsync(std::string pageId, bool preferApi) {
     CatalogResponse shipped = Shipped();
     MergeServerExtras(shipped, std::move(*server));
     Build(std::move(shipped));
+    (*Changed)();
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/blocks/language/BlockDefinition.h"
+#include "base/Event.h"
 #include "base/Json.h"
 #include "base/PerRun.h"
 #include "base/Record.h"
@@ -25,7 +26,8 @@ class BlockCatalog {
   static const std::vector<Own<BlockSubcategoryDefinition>>& Subcategories();
   static const ByName<std::vector<Option>>& Dropdowns();
   static int32_t SchemaVersion();
-  static bool IsReady();  // nothing is being loaded
+  static bool IsReady();                  // nothing is being loaded
+  static inline PerRun<Event<>> Changed;  // all of it has been made anew, with what the backend has
 };
 
 // What a type of the catalogue means for an input: "number", "scene_object", "custom_dropdown:actions".

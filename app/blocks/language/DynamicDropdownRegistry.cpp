@@ -16,7 +16,7 @@ PerRun<std::map<std::string, DropdownList, std::less<>>> lists;
 Options AllVariables() {
   Options options;
   for (const Own<Variable>& variable : SceneVariablesManager::Instance().GetAllVariables()) {
-    options.push_back(std::string(VariableLabel::ScenePrefix) + variable->Key);
+    options.push_back(VariableLabel::Of(*variable));
   }
   for (const Own<Variable>& variable : VariablesManager::Instance().GetAllVariables()) options.push_back(variable->Key);
   return options;
@@ -76,6 +76,11 @@ const DropdownList* DynamicDropdownRegistry::Get(std::string_view providerId) {
 }
 
 void DynamicDropdownRegistry::Changed(std::string_view providerId) { (*OptionsChanged)(std::string(providerId)); }
+
+void DynamicDropdownRegistry::Rename(std::string_view providerId, const std::string& from, const std::string& to) {
+  (*Renamed)(std::string(providerId), from, to);
+  Changed(providerId);
+}
 
 const std::map<std::string, Options, std::less<>>& AudienceDropdownProvider::Keys() {
   static const std::string all = "All users connected", one = "User who triggered event";

@@ -26,6 +26,9 @@ class DynamicDropdownRegistry {
   static const DropdownList* Get(std::string_view providerId);  // none if unknown
   static void Changed(std::string_view providerId);             // its options may be others now
   static inline PerRun<Event<const std::string&>> OptionsChanged;
+  // One of its names is another now: what was chosen by the old one follows.
+  static void Rename(std::string_view providerId, const std::string& from, const std::string& to);
+  static inline PerRun<Event<const std::string&, const std::string&, const std::string&>> Renamed;
 };
 
 // Who may be addressed: the values below, then the roles and teams that the space has.

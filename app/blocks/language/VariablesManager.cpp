@@ -126,6 +126,10 @@ void SceneVariablesManager::Changed() {
   if (this == instance_->Get()) (*AnyUpdated)(this);
 }
 
+std::string VariableLabel::Of(const Variable& variable) {
+  return variable.IsSceneScope ? std::string(ScenePrefix) + variable.Key : variable.Key;
+}
+
 std::string_view VariableLabel::StripPrefix(std::string_view label) {
   return IsSceneLabel(label) ? label.substr(ScenePrefix.size()) : label;
 }

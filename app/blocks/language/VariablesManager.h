@@ -86,6 +86,7 @@ struct VariableNews {
 struct VariableLabel {
   static constexpr std::string_view ScenePrefix = "[Scene] ";
   static bool IsSceneLabel(std::string_view label) { return label.starts_with(ScenePrefix); }
+  static std::string Of(const Variable& variable);
   static std::string_view StripPrefix(std::string_view label);
   static Variable* Resolve(std::string_view label, const VariablesManager* page);  // none: of the open page
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/session/UserData.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/language/ScriptEffects.h"
@@ -105,6 +106,7 @@ PageData& PageManager::CreatePageWithoutBroadcast(std::string name, std::string 
   ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name);
   if (!CurrentPage) SwitchToPage(*page);
   OnPageCreated(*page);
+  DynamicDropdownRegistry::Changed(PagesList);
   return *page;
 }
 
@@ -119,17 +121,28 @@ void PageManager::MakeFirstPage() {
   if (pages_.empty()) CreatePageWithoutBroadcast("Page 1", "first-of-" + ProjectRepository::Instance().SceneId());
 }
 
-void PageManager::RenamePageWithoutBroadcast(PageData& page, const std::string& name) {
+void PageManager::RenamePageWithoutBroadcast(PageData& page, const std::string& name) { Rename(page, name, false); }
+
+void PageManager::Rename(PageData& page, const std::string& name, bool tells) {
   if (Text::IsBlank(name) || page.Name == name) return;
-  page.Name = ResolveUniqueName(name, &page);
+  const std::string before = std::exchange(page.Name, ResolveUniqueName(name, &page));
   ProjectRepository::Instance().RenamePage(page.Id, page.Name);
   OnPageRenamed(page);
+  if (before.empty()) return;
+  // Blocks that start, stop or wait for it follow on every device. Each page is saved by whoever has it, or from here.
+  if (CurrentPage) (*Wanted)(CurrentPage->Id);
+  const PageLockManager* locks = PageLockManager::Instance.Get();
+  for (const std::string& id : ProjectRepository::Instance().RenameChoice(PagesList, before, page.Name)) {
+    const bool saves = locks && (locks->Holds(id) || (tells && !locks->IsLockedByOther(id)));
+    if (saves && AutoSaveManager::Instance) AutoSaveManager::Instance->MarkDirty(id);
+  }
+  DynamicDropdownRegistry::Rename(PagesList, before, page.Name);
 }
 
 void PageManager::RenamePage(PageData& page, const std::string& name) {
   if (PageLockManager::Refuses(page.Id)) return;
   std::string before = page.Name;
-  RenamePageWithoutBroadcast(page, name);
+  Rename(page, name, true);
   if (page.Name == before) return;
   Tell("rename", page, page.Name);
   NoteEdit(page);
@@ -153,6 +166,7 @@ void PageManager::DeletePageWithoutBroadcast(PageData& page) {
   ProjectRepository::Instance().RemovePage(page.Id);
   if (AutoSaveManager::Instance) AutoSaveManager::Instance->ForgetPage(page.Id);
   OnPageDeleted(page);
+  DynamicDropdownRegistry::Changed(PagesList);
 }
 
 void PageManager::DeletePage(PageData& page) {

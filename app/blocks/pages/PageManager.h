@@ -18,7 +18,8 @@ struct PageData final : Object {
 // of the room, unless it says "WithoutBroadcast"; which of a page's scripts run where is said by ScriptAuthority.
 class PageManager final : public Component {
  public:
-  static inline Only<PageManager> Instance;  // none outside a world
+  static inline Only<PageManager> Instance;               // none outside a world
+  static constexpr std::string_view PagesList = "pages";  // the list from which blocks choose one
 
   const std::vector<Own<PageData>>& Pages() const { return pages_; }
   PageData* GetPage(std::string_view id) const;
@@ -61,6 +62,7 @@ class PageManager final : public Component {
   void OnDestroy() override;
 
  private:
+  void Rename(PageData& page, const std::string& name, bool tells);
   Routine StartAll();
   Routine SaveAndStart(Own<PageData> page);
   void Launch(PageData& page);

@@ -18,6 +18,7 @@
 
 namespace {
 constexpr float LongestPause = 30;  // seconds between two tries to fetch the pages
+constexpr double Patience = 60;     // seconds after which one may write without them
 constexpr double LongestHold = 20;
 }  // namespace
 
@@ -30,6 +31,7 @@ Routine PageStateLoader::FetchPageList() {
   ProjectRepository::Instance().SetSceneId(scene);
   // Whoever runs the room's scripts needs all blocks, also those that only the backend knows.
   Task<> catalog = BlockCatalog::LoadAsync({}, true);
+  const double begun = Clock::RealTime();
   for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
     while (ApiConnection::LoginRefused()) co_await RealSeconds(1);
     auto list = co_await IPageStore::Current().List(scene);
@@ -39,12 +41,17 @@ Routine PageStateLoader::FetchPageList() {
       co_return;
     }
     Log::Warning("[PageStateLoader] The pages of scene " + scene + " couldn't be fetched: " + list.why);
+    if (Clock::RealTime() - begun + pause >= Patience && PageManager::Instance->Pages().empty()) {
+      PageManager::Instance->MakeFirstPage();
+      makeshift_ = *PageManager::Instance->CurrentPage;
+    }
     co_await RealSeconds(pause);
   }
 }
 
 void PageStateLoader::Apply(std::vector<PageMetadata> list) {
   PageManager& manager = *PageManager::Instance;
+  const std::string name = makeshift_ ? std::exchange(makeshift_->Name, "") : "";
   bool any = false;
   for (PageMetadata& listed : list) {
     any = any || (!listed.PageId.empty() && !ReservedPageIds::IsReserved(listed.PageId));
@@ -54,6 +61,15 @@ void PageStateLoader::Apply(std::vector<PageMetadata> list) {
       Fetch(listed.PageId, 1).Forget();
   }
   if (!any) manager.MakeFirstPage();
+  // What was made without them gives way to those that are stored, unless somebody has written on it.
+  if (makeshift_ && makeshift_->Name.empty()) {
+    const auto written = manager.Document(makeshift_->Id);
+    const bool untouched = written->Roots.empty() && written->Variables.empty() && written->Version == 0;
+    if (any && untouched)
+      manager.DeletePageWithoutBroadcast(*makeshift_);
+    else
+      manager.RenamePageWithoutBroadcast(*makeshift_, name);
+  }
   listed_ = true;
   manager.OnPagesListed();
   if (PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->OnLocalPagesReady();

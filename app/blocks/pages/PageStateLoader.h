@@ -5,6 +5,8 @@
 #include "base/Task.h"
 #include "engine/scene/Component.h"
 
+struct PageData;
+
 // Which copies of its pages a device has, for those who compare.
 struct PageVersion {
   std::string PageId, PageName;
@@ -57,6 +59,7 @@ class PageStateLoader final : public Component {
     Action<> edit;
   };
   bool listed_ = false;
+  Ref<PageData> makeshift_;  // the first page, as long as nobody knows which ones are stored
   std::map<std::string, Task<>> loading_;
   std::vector<Held> held_;
   double holdUntil_ = 0;

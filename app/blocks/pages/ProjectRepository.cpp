@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/Variable.h"
 #include "app/blocks/pages/DocMutator.h"
 #include "base/Text.h"
@@ -214,6 +215,42 @@ bool ProjectRepository::ApplyMessageCrud(const MessageCrudPayload& edit) {
   if (edit.Name.empty()) return false;
   bool changed = false;
   for (const std::string& id : PageIds()) changed = Change(Edit(id)->Messages, edit) || changed;
+  return changed;
+}
+
+static bool RenameIn(UnifiedBlock& block, std::string_view list, const std::string& from, const std::string& to) {
+  bool found = false;
+  const BlockDefinition* definition = BlockCatalog::Find(block.Type);
+  const auto offers = [&](std::string_view socket) {
+    return definition && std::ranges::any_of(definition->parameters, [&](const ParameterDefinition& asked) {
+             return asked.dynamicProviderKey == list && Text::EqualIgnoringCase(asked.paramName, socket);
+           });
+  };
+  for (auto& [socket, value] : *block.Arguments) {
+    if (value.block()) {
+      found |= RenameIn(*value.block(), list, from, to);
+    } else if (value.literal == from && offers(socket)) {
+      value.literal = to;
+      found = true;
+    }
+  }
+  for (UnifiedBranch& branch : block.Body) {
+    for (UnifiedBlock& below : branch.Statements) found |= RenameIn(below, list, from, to);
+  }
+  return found;
+}
+
+std::vector<std::string> ProjectRepository::RenameChoice(std::string_view list, const std::string& from,
+                                                         const std::string& to) {
+  std::vector<std::string> changed;
+  for (Kept& kept : pages_) {
+    auto page = std::make_shared<UnifiedPageDocument>(*kept.page);
+    bool found = false;
+    for (UnifiedBlock& root : page->Roots) found |= RenameIn(root, list, from, to);
+    if (!found) continue;
+    kept.page = std::move(page);
+    changed.push_back(kept.id);
+  }
   return changed;
 }
 

@@ -37,6 +37,8 @@ class ProjectRepository {
   bool ApplyVariableCrud(const VariableCrudPayload& edit);
   bool ApplyMessageCrud(const MessageCrudPayload& edit);  // in every page: messages belong to the program
   bool ApplyBatch(const BatchPayload& batch);             // of one page; false if some of it didn't fit
+  // A name from one of the lists that blocks choose from is another now. Answers the pages that had it.
+  std::vector<std::string> RenameChoice(std::string_view list, const std::string& from, const std::string& to);
 
   Event<const std::string&> OnPageUpserted, OnPageRemoved, OnPageRenamed;
   Event<const std::string&, int64_t> OnVersionChanged;

@@ -67,7 +67,7 @@ void WatchWorlds(Scene&, SceneMode) {
 }  // namespace
 
 void StartBlocksPages(Start& start) {
-  start.Loaded([] { DynamicDropdownRegistry::Register("pages", {.options = &PageNames}); });
+  start.Loaded([] { DynamicDropdownRegistry::Register(PageManager::PagesList, {.options = &PageNames}); });
   start.Loaded(RegisterPageBlocks);
   start.Loaded([] { VirtualWorldManager::roomSaves->Add(&AutoSaveManager::SavingBeforeLeaving); });
   start.BeforeFirstScene(PageSubscriptionRegistry::Begin);

@@ -80,7 +80,8 @@ BlockPalette& BlockPalette::Build(Node& editor) {
       .SetOffsetMax({-Margin, -Line - 20});
   VariablesManager::GlobalVariablesChanged->Listen(&palette, [&palette](VariablesManager*) { palette.Refresh(); });
   SceneVariablesManager::AnyUpdated->Listen(&palette, [&palette](SceneVariablesManager*) { palette.Refresh(); });
-  QueltLoc::Changed().Listen(&palette, &BlockPalette::HearVariables);
+  QueltLoc::Changed().Listen(&palette, &BlockPalette::Refresh);
+  BlockCatalog::Changed->Listen(&palette, &BlockPalette::Refresh);
   palette.Fill();
   return palette;
 }
@@ -154,9 +155,9 @@ void BlockPalette::Search(const std::string& typed) {
 }
 
 void BlockPalette::Fill() {
-  std::vector<std::string> open;
-  for (const Section& section : sections_) {
-    if (section.open) open.push_back(section.category->categoryName);
+  std::map<std::string, std::set<std::string>> open;  // with the parts of each
+  for (Section& section : sections_) {
+    if (section.open) open[section.category->categoryName] = std::move(section.parts);
     if (section.heading) DestroyNow(*section.heading);
     if (section.body) DestroyNow(*section.body);
   }
@@ -168,8 +169,9 @@ void BlockPalette::Fill() {
   for (const Own<BlockCategoryDefinition>& category : categories) {
     if (BlocksOf(*category).empty() && !(anyVariables && HasVariables(*category))) continue;
     bool wanted = !wanted_.empty() && HasVariables(*category);
-    sections_.push_back(
-        {.category = category, .open = wanted || std::ranges::find(open, category->categoryName) != open.end()});
+    const auto before = open.find(category->categoryName);
+    sections_.push_back({.category = category, .open = wanted || before != open.end()});
+    if (before != open.end()) sections_.back().parts = before->second;
   }
   if (!typed_.empty())  // what was looked for stands above all the variables
     std::ranges::stable_partition(sections_, [](const Section& section) { return !HasVariables(*section.category); });
@@ -217,10 +219,21 @@ void BlockPalette::Toggle(const BlockCategoryDefinition& category) {
   for (Section& section : sections_) {
     if (section.category != &category) continue;
     section.open = !section.open;
+    section.parts.clear();
     if (section.body) DestroyNow(*section.body);
     if (section.open) AddBody(section);
     QueltIconSprites::Set(section.heading->Child("CollapseArrow")->Get<Image>(),
                           section.open ? "expand_more" : "chevron_right");
+  }
+}
+
+void BlockPalette::TogglePart(const BlockCategoryDefinition& category, const std::string& name) {
+  if (!typed_.empty()) return;
+  for (Section& section : sections_) {
+    if (section.category != &category) continue;
+    if (!section.parts.erase(name)) section.parts.insert(name);
+    if (section.body) DestroyNow(*section.body);
+    AddBody(section);
   }
 }
 
@@ -252,8 +265,9 @@ void BlockPalette::AddBody(Section& section) {
   const BlockSubcategoryDefinition* part = nullptr;
   for (const BlockDefinition* block : BlocksOf(*section.category)) {
     if (block->subcategory && std::exchange(part, block->subcategory.Get()) != block->subcategory.Get())
-      top += AddTitle(body.node(), BlockText::Category(part->subcategoryName), top);
-    add(Make<BlockView>(*block));
+      top += AddPart(section, *part, top);
+    if (!block->subcategory || !typed_.empty() || section.parts.contains(part->subcategoryName))
+      add(Make<BlockView>(*block));
   }
   if (HasVariables(*section.category)) {
     for (const Variable* variable : Variables(VariablesManager::Instance())) add(BlockView::OfVariable(*variable));
@@ -276,6 +290,28 @@ float BlockPalette::AddTitle(Node& body, std::string_view words, float top) {
       .SetOffsetMin({Margin, -top - Height})
       .SetOffsetMax({-Margin, -top});
   return Height + BlockGap / 2;
+}
+
+// A title that opens and closes what stands below it.
+float BlockPalette::AddPart(Section& section, const BlockSubcategoryDefinition& part, float top) {
+  const std::string words = BlockText::Category(part.subcategoryName);
+  const float height = AddTitle(*section.body, words, top);
+  Box& title = section.body->Child("Subcategory (" + words + ")")->Need<Box>();
+  title.SetOffsetMin(title.offsetMin() + Vector2{24, 0});
+  const bool open = !typed_.empty() || section.parts.contains(part.subcategoryName);
+  Image& arrow = QueltIconSprites::Make(title.node(), "CollapseArrow", open ? "expand_more" : "chevron_right", 20,
+                                        T::P().textSecondary);
+  arrow.box().SetAnchors({0, 0.5f}).SetPivot({0, 0.5f}).SetAnchoredPosition({-26, 0});
+  arrow.pointerTarget = false;
+  Image& area = title.node().AddChild("Area").Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
+  area.box().Fill(-26, 0, 0, 0);
+  ::Button& button = title.node().Add<::Button>([&](::Button& made) {
+    made.target = area;
+    made.tinted = false;
+  });
+  button.clicked.Listen(Action<>(
+      this, [this, category = section.category, name = part.subcategoryName] { TogglePart(*category, name); }));
+  return height;
 }
 
 float BlockPalette::AddPill(Node& body, const Button& button, const Color& color, float top) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "app/blocks/language/BlockDefinition.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/BlockStack.h"
@@ -33,6 +35,7 @@ class BlockPalette final : public Component {
     Own<BlockCategoryDefinition> category;
     Ref<Node> heading, body;
     bool open = false;
+    std::set<std::string> parts;  // subcategories that are open
   };
   struct Button {
     std::string category, labelKey;
@@ -44,12 +47,13 @@ class BlockPalette final : public Component {
   void AddHeading(Section& section);
   void AddBody(Section& section);
   float AddTitle(Node& body, std::string_view words, float top);
+  float AddPart(Section& section, const BlockSubcategoryDefinition& part, float top);
+  void TogglePart(const BlockCategoryDefinition& category, const std::string& name);
   float AddPill(Node& body, const Button& button, const Color& color, float top);
   void Search(const std::string& typed);
   bool Finds(const BlockDefinition& block) const;
   std::vector<const BlockDefinition*> BlocksOf(const BlockCategoryDefinition& category) const;
   std::vector<const Variable*> Variables(const VariableTable& table) const;
-  void HearVariables() { Refresh(); }
 
   std::vector<Section> sections_;
   Ref<ScrollView> list_;

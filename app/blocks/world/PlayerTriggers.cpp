@@ -136,7 +136,7 @@ class OnPlayerCollisionCommand final : public LocalPlayerTriggerCommand {
 
 float DistanceToTarget(ExecutableContext*, const std::string& target) {
   float distance = LocalPlayerProbe::DistanceTo(ObjectSelectorRegistry::GetObject(target));
-  return std::isfinite(distance) ? distance : 0;
+  return std::isfinite(distance) ? std::round(distance * 100) / 100 : 0;
 }
 
 }  // namespace

@@ -138,6 +138,71 @@ TEST_F(Editor, NothingTakesABlockOutOfTheHandThatHoldsIt) {
   EXPECT_EQ(Shape(), "hat[a b] | x");
 }
 
+// Fingers that have only just come down zoom the page, also when each is on a block.
+TEST_F(Editor, TwoFingersOnBlocksZoom) {
+  Show({Wait("a"), Wait("b")});
+  const Vector2 upper = At("a"), lower = At("b"), place = workspace->PlaceOf(*workspace->Find("a"));
+  for (int i = 0; i <= 10; ++i) {
+    const Vector2 apart{0, static_cast<float>(i) * 5};
+    stage.Touch(upper + apart, 0);
+    stage.Touch(lower - apart, 1);
+  }
+  EXPECT_GT(workspace->board().zoom(), 1.1f);
+  for (int finger : {0, 1}) stage.LiftFinger(finger);
+  stage.Run(0.1);
+  EXPECT_FALSE(workspace->dragging());
+  EXPECT_EQ(workspace->stacks().size(), 2u);
+  EXPECT_LT((workspace->PlaceOf(*workspace->Find("a")) - place).Length(), 0.1f);
+}
+
+TEST_F(Editor, WhatAFoldedBlockHidesIsOutOfReach) {
+  UnifiedBlock sum = Named(Block("operators_sum", {{"left", 1}, {"right", 2}}), "sum");
+  sum.Comment = "Why three";
+  UnifiedBlock last = Wait("c");
+  last.Comment = "Hidden";
+  Show({Named(Block("control_repeat", {{"count", sum}}, {{Wait("a"), Wait("b"), last}}), "loop"), Wait("x")});
+  const Vector2 below = At("c", {16, -82});
+  const BlockView &value = *workspace->Find("sum"), &inner = *workspace->Find("c");
+  EXPECT_GT(value.stack->CommentArea(value).width, 0) << "values have comments too";
+  EXPECT_GT(inner.stack->CommentArea(inner).width, 0);
+  workspace->Find("loop")->SetFolded(true);
+  stage.Run(0.1);
+  for (const BlockView* hidden : {&value, &inner}) EXPECT_EQ(hidden->stack->CommentArea(*hidden).width, 0);
+  const std::string before = Shape();
+  Drag(At("x"), below);
+  EXPECT_EQ(Shape(), before);
+}
+
+// What is empty since there was nothing to choose takes the first there is.
+TEST_F(Editor, EmptyChoicesFollowTheirList) {
+  Show({Named(Block("variables_set_variable", {{"value", "1"}}), "set")});
+  EXPECT_EQ(Value("set", "variable"), "");
+  VariablesManager::Instance().AddVariable("late", 0);
+  stage.Run(0.1);
+  EXPECT_EQ(Value("set", "variable"), "late");
+}
+
+TEST_F(Editor, VariablesAreStoredByKindAndName) {
+  VariablesManager& page = VariablesManager::Instance();
+  SceneVariablesManager& scene = SceneVariablesManager::Instance();
+  struct Case {
+    const Variable& variable;
+    const char *type, *key;
+  };
+  for (const Case& one : {Case{page.AddVariable("n", VariableType::Int, "1"), "variables_custom_int", "n"},
+                          Case{scene.AddVariable("open", VariableType::Bool, "true"), "variables_custom_bool", "open"},
+                          Case{scene.AddVariable("n", VariableType::String, ""), "variables_custom_string",
+                               "[Scene] n"}}) {  // the page has another one of that name
+    const UnifiedBlock stored = BlockView::OfVariable(one.variable)->Write();
+    EXPECT_EQ(stored.Type, one.type);
+    EXPECT_EQ(stored.VariableKey, one.key);
+    EXPECT_EQ(Record::Write(BlockView::Read(stored).front()->Write()), Record::Write(stored));
+  }
+  // A number beside the value has always counted more.
+  Show({Named(Block("variables_set_variable", {{"variable", "n"}, {"value", "0"}, {"value_numeric", 7}}), "set")});
+  EXPECT_EQ(Value("set", "value"), "7");
+}
+
 // Blocks are dragged about at random, onto whatever is there; then each step is taken back, and done again. Somebody
 // else who only hears of it has the same page all the time.
 TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
@@ -342,6 +407,17 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   EXPECT_EQ(Shape().substr(0, 2), "a[");
   Drag(from, {150, 500});  // let go over the palette
   EXPECT_EQ(workspace->Count(), 2u);
+  // Its rows are built anew while one of them is dragged.
+  stage.Touch(from);
+  stage.Touch(from + Vector2{60, 0});
+  ASSERT_TRUE(workspace->dragging());
+  palette.Refresh();
+  stage.Run(0.1);
+  stage.Touch({900, 300});
+  stage.LiftFinger();
+  stage.Run(0.1);
+  EXPECT_FALSE(workspace->dragging());
+  EXPECT_EQ(workspace->Count(), 3u);
   stage.Click("SearchInput/Box");
   stage.Type("seconds");
   stage.Run(0.1);
@@ -389,6 +465,21 @@ TEST(PagesOfAScene, AreListedInFoldableGroups) {
   editor.Find("PagesScroll")->Below<ScrollView>()->SetPosition({0, 0});
   stage.Run(0.1);
   EXPECT_TRUE(rows().ends_with("Page (Many 99), Group (Zeta), Page (b), Group ()")) << rows();
+}
+
+TEST(PagesOfAScene, BlocksFollowANewName) {
+  Stage stage{StartQuelt};
+  PageManager& pages = stage.Add("World").Add<PageManager>();
+  PageData& intro = pages.CreatePageWithoutBroadcast("Intro", "intro");
+  UnifiedPageDocument page;
+  page.PageId = "end";
+  page.PageName = "End";
+  page.Roots = {AtStart({Block("control_repeat", {{"count", 1}}, {{Block("pages_run_page", {{"page", "Intro"}})}})})};
+  pages.Take(page);
+  pages.RenamePageWithoutBroadcast(intro, "Welcome");
+  const std::string stored = Record::Write(*ProjectRepository::Instance().TryGetPage("end"));
+  EXPECT_NE(stored.find("\"Welcome\""), std::string::npos) << stored;
+  EXPECT_EQ(stored.find("\"Intro\""), std::string::npos) << stored;
 }
 
 // On a phone's window. To the side a block comes out of the palette, up and down that scrolls.

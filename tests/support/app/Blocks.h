@@ -25,7 +25,7 @@ inline UnifiedBlock Block(std::string type, BlockInputValues inputs = {}, std::v
 }
 
 inline UnifiedBlock VariableBlock(std::string key) {
-  UnifiedBlock block = Block("variables_reporter");
+  UnifiedBlock block = Block("variables_custom_float");
   block.VariableKey = std::move(key);
   return block;
 }

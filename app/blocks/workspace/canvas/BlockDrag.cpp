@@ -4,6 +4,7 @@
 #include "app/blocks/workspace/canvas/Trash.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 BlockDrag& BlockDrag::Build(Workspace& page, Box& over) {
   BlockDrag& drag = page.node().Add<BlockDrag>();
@@ -13,6 +14,7 @@ BlockDrag& BlockDrag::Build(Workspace& page, Box& over) {
   drag.ghost_ = SnapGhost::Build(page.board().content->node());
   drag.trash_ = Trash::Build(page.node());
   page.board().changed.Listen(&drag, &BlockDrag::Rescale);
+  page.board().grabbed.Listen(&drag, &BlockDrag::HearGrabbed);
   return drag;
 }
 
@@ -84,13 +86,38 @@ void BlockDrag::Follow(PointerEvent& event) {
 void BlockDrag::Drop(PointerEvent& event) {
   if (!held_ || !(event_ == &event)) return;
   Follow(event);
+  LetGo();
+}
+
+BlockStack& BlockDrag::Free() {
   BlockStack& stack = *held_;
   held_ = nullptr;
   event_ = nullptr;
-  bool away = trash_->hot();
   trash_->Show(false);
   ghost_->Hide();
   stack.lifted = false;
+  return stack;
+}
+
+void BlockDrag::PutBack(BlockStack& stack) {
+  page_->Put(page_->Take(*stack.blocks.front(), *stack.blocks.back()), *from_);
+  page_->changed();
+}
+
+// Two fingers move and zoom the page, wherever they are on it: what the first one has only just picked up goes back.
+void BlockDrag::HearGrabbed() {
+  constexpr float Beginning = 0.08f;  // of the screen's height
+  if (!held_ || !from_ || !event_ || event_->kind != PointerEvent::Touch) return;
+  if ((event_->position - event_->pressPosition).Length() > Beginning * Screen::Size().y) return;
+  Own<PointerEvent> finger(event_.Get());
+  PutBack(Free());
+  finger->dragged = board_->node();
+  board_->OnDragBegin(*finger);
+}
+
+void BlockDrag::LetGo() {
+  bool away = trash_->hot();
+  BlockStack& stack = Free();
   Vector2 corner = board_->PlaceOf(stack.node().position());
   const Rect seen = board_->Seen();
   const BlockView &head = *stack.blocks.front(), &tail = *stack.blocks.back();
@@ -99,10 +126,7 @@ void BlockDrag::Drop(PointerEvent& event) {
     float high = std::min(corner.y, seen.top()) - std::max(corner.y - head.size.y, seen.y);
     away = inside <= 0 || high <= 0 || inside * high < head.size.x * head.size.y / 2;
   }
-  if (from_ && !Workspace::MayEdit()) {  // somebody has taken or started the page meanwhile
-    page_->Put(page_->Take(*stack.blocks.front(), *stack.blocks.back()), *from_);
-    return page_->changed();
-  }
+  if (from_ && !Workspace::MayEdit()) return PutBack(stack);  // somebody has taken or started the page meanwhile
   if (away || !Workspace::MayEdit()) {
     std::string first = head.Guid, last = tail.Guid;
     if (from_) {
@@ -190,9 +214,15 @@ void BlockDrag::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 
   page_->changed();
 }
 
-// Near the edges the page moves on by itself.
+// What the drag began on may end meanwhile, such as a row of the palette; then nobody else tells how it goes on.
 void BlockDrag::OnFrame() {
-  if (!held_ || !event_) return;
+  if (!held_) return;
+  if (!event_ || !event_->dragging) return LetGo();
+  if (!event_->dragged) Follow(*event_);
+  PanAtEdges();
+}
+
+void BlockDrag::PanAtEdges() {
   auto point = event_->PointOn(board_->viewport());
   Rect area = board_->viewport().rect();
   if (!point || !area.Contains(*point)) return;

@@ -24,6 +24,11 @@ class BlockDrag final : public Component {
 
  private:
   void Start(BlockStack& stack, PointerEvent& event);
+  void LetGo();
+  BlockStack& Free();  // what was held is held no more
+  void PutBack(BlockStack& stack);
+  void PanAtEdges();
+  void HearGrabbed();
   void Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 corner);
   bool MayStand(const BlockView& value, const BlockSpot& spot) const;
   void Rescale();

@@ -99,8 +99,7 @@ void BlockStack::PlaceNotes() {
   notes_.clear();
   std::vector<const BlockView*> all;
   for (const Own<BlockView>& block : blocks) {
-    block->Each([&](BlockView& each) {
-      if (each.says() != BlockView::Says::Nothing) return;
+    block->EachSeen([&](BlockView& each) {
       all.push_back(&each);
       if (!each.comment.empty() || FieldTyping::IsOnComment(each)) notes_.push_back({each});
     });
@@ -120,6 +119,11 @@ void BlockStack::PlaceNotes() {
         right = std::max(right, other->corner.x + other->size.x);
     }
     note.area = {right + T::CommentGap, top - size.y, size.x, size.y};
+    // Those of blocks in one line stand side by side.
+    for (const Note* before = notes_.data(); before != &note; ++before) {
+      if (before->area.y < top && before->area.top() > note.area.y && before->area.right() > note.area.x)
+        note.area.x = before->area.right() + T::CommentGap;
+    }
   }
 }
 

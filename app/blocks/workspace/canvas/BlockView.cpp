@@ -18,23 +18,29 @@ using T = CobbleTheme;
 namespace {
 
 constexpr int MostNesting = 200;
-constexpr std::string_view VariableType = "variables_reporter";
+constexpr std::string_view VariableBlock = "variables_custom_";  // and its kind
 // What was typed into an input in which a block stands: it is seen again when that is taken out.
 constexpr std::string_view Beneath = ".typed";
 PerRun<std::set<std::string>> folds;  // by their guids: a page is built anew whenever others write it
 
 // Blocks that show a variable stand in no catalogue.
-const BlockDefinition& VariableDefinition(const Variable* variable) {
-  static PerRun<std::map<std::string, Own<BlockDefinition>>> made;
-  std::string says = !variable || variable->IsNumeric()       ? "Number"
-                     : variable->Type == ::VariableType::Bool ? "Boolean"
-                                                              : "String";
-  Own<BlockDefinition>& definition = (*made)[says];
+// `stored`: what it was, where the variable isn't known any more.
+const BlockDefinition& VariableDefinition(const Variable* variable, std::string_view stored = {}) {
+  static PerRun<std::map<std::string, Own<BlockDefinition>, std::less<>>> made;
+  constexpr std::pair<std::string_view, std::string_view> kinds[] = {
+      {"float", "Number"}, {"int", "Number"}, {"bool", "Boolean"}, {"string", "String"}};
+  const auto* kind = &kinds[0];
+  for (const auto& each : kinds) {
+    const bool is = variable ? &each == &kinds[static_cast<size_t>(variable->Type)]
+                             : stored == std::string(VariableBlock) + std::string(each.first);
+    if (is) kind = &each;
+  }
+  Own<BlockDefinition>& definition = (*made)[std::string(kind->first)];
   if (!definition) {
     definition = Make<BlockDefinition>();
-    definition->blockId = VariableType;
+    definition->blockId = std::string(VariableBlock) + std::string(kind->first);
     definition->connection = Connection::None;
-    definition->output = says;
+    definition->output = kind->second;
     definition->useColor = true;
     definition->blockColor = Color::Hex(0xAC5E4D);
     for (const auto& category : BlockCatalog::Categories()) {
@@ -73,7 +79,7 @@ BlockView::BlockView(const BlockDefinition& made) : definition(&made), Guid(NewG
 
 Own<BlockView> BlockView::OfVariable(const Variable& variable) {
   auto view = Make<BlockView>(VariableDefinition(&variable));
-  view->VariableKey = variable.IsSceneScope ? std::string(VariableLabel::ScenePrefix) + variable.Key : variable.Key;
+  view->VariableKey = VariableLabel::Of(variable);
   view->Build();
   return view;
 }
@@ -235,8 +241,9 @@ bool BlockView::Knows(const UnifiedBlock& block, int depth) {
 Own<BlockView> BlockView::ReadOne(const UnifiedBlock& from) {
   Own<BlockView> view;
   if (from.VariableKey && !from.VariableKey->empty()) {
-    view = Make<BlockView>(VariableDefinition(VariableLabel::Resolve(*from.VariableKey, nullptr)));
-    view->VariableKey = *from.VariableKey;
+    const Variable* variable = VariableLabel::Resolve(*from.VariableKey, nullptr);
+    view = Make<BlockView>(VariableDefinition(variable, from.Type));
+    view->VariableKey = variable ? VariableLabel::Of(*variable) : *from.VariableKey;
     view->Build();
   } else if (const BlockDefinition* definition = BlockCatalog::Find(from.Type)) {
     view = Make<BlockView>(*definition);
@@ -263,6 +270,7 @@ void BlockView::Read(const BlockArguments& arguments) {
   for (const auto& [socket, value] : arguments) {
     BlockSlot* input = Input(socket);
     if (!input && socket == "conditionalsocket") input = Input("condition");
+    if (!input && socket == "value_numeric") input = Input("value");  // it has always counted more
     if (!input && socket.ends_with(Beneath) && !value.block()) {
       input = Input(std::string_view(socket).substr(0, socket.size() - Beneath.size()));
     }
@@ -298,7 +306,12 @@ UnifiedBlock BlockView::Write() const {
   block.Type = definition->blockId;
   block.Comment = comment;
   block.Locked = locked;
-  if (!VariableKey.empty()) block.VariableKey = VariableKey;
+  // By its bare name, unless the page has another one of that name.
+  if (!VariableKey.empty()) {
+    const std::string name(VariableLabel::StripPrefix(VariableKey));
+    const Variable* own = VariablesManager::Instance().GetVariableByKey(name);
+    block.VariableKey = own && VariableLabel::IsSceneLabel(VariableKey) ? VariableKey : name;
+  }
   block.Arguments = others_;
   for (const BlockSlot& input : inputs) {
     const std::string socket = input.Socket();

@@ -61,6 +61,8 @@ class BlockView final : public Object {
   BlockSlot* Input(std::string_view socket);
   template <class F>
   void Each(F visit);  // itself and all in it
+  template <class F>
+  void EachSeen(F visit);  // the same, but nothing that a folded one hides
 
   // ---- where it is
   Ref<BlockView> owner;  // in whose mouth or input it stands
@@ -112,5 +114,17 @@ void BlockView::Each(F visit) {
   }
   for (Mouth& mouth : mouths) {
     for (size_t i = 0; i < mouth.blocks.size(); ++i) mouth.blocks[i]->Each(visit);
+  }
+}
+
+template <class F>
+void BlockView::EachSeen(F visit) {
+  visit(*this);
+  if (folded_) return;
+  for (BlockSlot& input : inputs) {
+    if (input.block) input.block->EachSeen(visit);
+  }
+  for (Mouth& mouth : mouths) {
+    for (size_t i = 0; i < mouth.blocks.size(); ++i) mouth.blocks[i]->EachSeen(visit);
   }
 }

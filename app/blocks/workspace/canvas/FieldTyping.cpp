@@ -130,7 +130,7 @@ void FieldTyping::Next(bool backwards) {
   std::vector<Ref<BlockField>> all;
   if (!block_ || !block_->stack) return;
   for (const Own<BlockView>& head : block_->stack->blocks) {
-    head->Each([&](BlockView& block) {
+    head->EachSeen([&](BlockView& block) {
       for (BlockSlot& input : block.inputs) {
         if (!input.block && input.field && input.field->IsTyped() && !block.folded()) all.emplace_back(input.field);
       }

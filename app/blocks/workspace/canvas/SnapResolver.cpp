@@ -76,7 +76,8 @@ SnapTarget SnapResolver::Resolve(const BlockStack& dragged, Vector2 corner, std:
     if (!stack || stack == &dragged) continue;
     Vector2 origin = stack->box().anchoredPosition();
     for (const Own<BlockView>& block : stack->blocks) {
-      block->Each([&](BlockView& each) { statement ? search.Statement(each, origin) : search.Value(each, origin); });
+      block->EachSeen(
+          [&](BlockView& each) { statement ? search.Statement(each, origin) : search.Value(each, origin); });
     }
     BlockView& first = *stack->blocks.front();
     if (statement && tail.TakesBelow() && first.TakesAbove()) {

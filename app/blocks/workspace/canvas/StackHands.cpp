@@ -27,28 +27,24 @@ BlockView* Movable(BlockView* block) {
 }  // namespace
 
 void StackHands::OnDragBegin(PointerEvent& event) {
-  lifts_ = false;
-  if (!Workspace::Instance || event.button == PointerEvent::Right) return;
+  if (!Workspace::Instance) return;
   FieldTyping::End();
+  Workspace& page = *Workspace::Instance;
   BlockStack::Part part = PartUnder(stack(), event, true);
-  bool pans = Keyboard::Held(Key::Space);  // the page, from wherever one begins
-  BlockView* block =
-      event.button == PointerEvent::Left && !pans && Workspace::MayEdit() ? Movable(part.block) : nullptr;
-  if (!block || part.what == BlockStack::Part::Comment) return;
-  lifts_ = true;
-  Workspace::Instance->drag().Lift(*block, event);
+  bool pans = Keyboard::Held(Key::Space) || event.button != PointerEvent::Left || page.board().IsHeld();
+  BlockView* block = !pans && Workspace::MayEdit() ? Movable(part.block) : nullptr;
+  if (block && part.what != BlockStack::Part::Comment) return page.drag().Lift(*block, event);
+  // The page itself, from wherever one begins.
+  event.dragged = page.board().node();
+  page.board().OnDragBegin(event);
 }
 
 void StackHands::OnDrag(PointerEvent& event) {
-  if (!Workspace::Instance) return;
-  if (lifts_)
-    Workspace::Instance->drag().Follow(event);
-  else
-    Workspace::Instance->board().OnDrag(event);
+  if (Workspace::Instance) Workspace::Instance->drag().Follow(event);
 }
 
 void StackHands::OnDragEnd(PointerEvent& event) {
-  if (std::exchange(lifts_, false) && Workspace::Instance) Workspace::Instance->drag().Drop(event);
+  if (Workspace::Instance) Workspace::Instance->drag().Drop(event);
 }
 
 void StackHands::OnPointerClick(PointerEvent& event) {
@@ -58,8 +54,8 @@ void StackHands::OnPointerClick(PointerEvent& event) {
   if (part.what == BlockStack::Part::Comment && event.button != PointerEvent::Middle)
     return event.button == PointerEvent::Right ? BlockMenu::OpenForComment(*part.block, event.position)
                                                : FieldTyping::Comment(*part.block);
-  if (event.button == PointerEvent::Right || (event.button == PointerEvent::Left && event.clicks == 2 &&
-                                              part.what == BlockStack::Part::Body && event.kind == PointerEvent::Touch))
+  if (event.button == PointerEvent::Right ||
+      (event.button == PointerEvent::Left && event.clicks == 2 && part.what == BlockStack::Part::Body))
     return BlockMenu::Open(part.block, event.position);
   if (event.button != PointerEvent::Left) return;
   if (part.what == BlockStack::Part::Fold) return part.block->SetFolded(!part.block->folded());

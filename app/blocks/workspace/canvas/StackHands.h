@@ -21,5 +21,4 @@ class StackHands final : public Component,
  private:
   BlockStack& stack() const { return node().Need<BlockStack>(); }
   void Point(BlockView* block);
-  bool lifts_ = false;
 };

@@ -3,6 +3,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/pages/PageLockManager.h"
+#include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/workspace/canvas/BlockDrag.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/DotGrid.h"
@@ -28,6 +29,7 @@ Workspace& Workspace::Build(Node& parent, Box& over) {
   board.changed.Listen(&workspace, [&workspace] { workspace.changed(); });
   board.grabbed.Listen(&workspace, &FieldTyping::End);
   DynamicDropdownRegistry::OptionsChanged->Listen(&workspace, &Workspace::HearOptions);
+  DynamicDropdownRegistry::Renamed->Listen(&workspace, &Workspace::HearRenamed);
   ObjectSelectorRegistry::ItemsChanged->Listen(&workspace, &Workspace::HearThings);
   node.SetActive(true);
   return workspace;
@@ -48,6 +50,41 @@ void Workspace::HearOptions(const std::string&) {
     }
     stack->MarkStale();
   }
+  // Whoever writes the page gives what was empty the first of them.
+  const PageLockManager* locks = PageLockManager::Instance.Get();
+  if (dragging() || PageHolds::Now() || (locks && !locks->Holds(PageOpenRegistry::OpenPageId()))) return;
+  if (const std::vector<BlockEdit> edits = Choices(); !edits.empty()) Carry(edits);
+}
+
+void Workspace::HearRenamed(const std::string& list, const std::string& from, const std::string& to) {
+  for (const Ref<BlockStack>& stack : stacks_) {
+    if (!stack) continue;
+    for (const Own<BlockView>& head : stack->blocks) {
+      head->Each([&](BlockView& block) {
+        for (BlockSlot& input : block.inputs) {
+          if (input.parameter->dynamicProviderKey == list && input.value == from) input.value = to;
+        }
+      });
+    }
+  }
+}
+
+std::vector<BlockEdit> Workspace::Choices() {
+  std::vector<BlockEdit> edits;
+  for (const Ref<BlockStack>& stack : stacks_) {
+    if (!stack) continue;
+    for (const Own<BlockView>& head : stack->blocks) {
+      head->Each([&](const BlockView& block) {
+        for (const BlockSlot& input : block.inputs) {
+          if (input.parameter->type != ParameterType::DynamicDropdown || !input.value.empty() || !input.field) continue;
+          const std::string first = input.field->First();
+          if (!first.empty())
+            edits.push_back({.kind = BlockEdit::Value, .first = block.Guid, .socket = input.Socket(), .value = first});
+        }
+      });
+    }
+  }
+  return edits;
 }
 
 bool Workspace::dragging() const { return bool(drag_->held()); }
@@ -167,7 +204,9 @@ UndoRedoManager::Step Workspace::Carry(const std::vector<BlockEdit>& edits) {
 }
 
 void Workspace::Do(const std::vector<BlockEdit>& edits) {
-  if (MayEdit()) UndoRedoManager::Instance().Record(Carry(edits));
+  if (!MayEdit()) return;
+  Carry(Choices());
+  UndoRedoManager::Instance().Record(Carry(edits));
 }
 
 void Workspace::SetValue(BlockView& block, BlockSlot& input, const std::string& value) {

@@ -48,6 +48,8 @@ class Workspace final : public PageBlocks, public ClickHandler {
   Rect Bounds() const;  // of all blocks, on the page
   void HearOptions(const std::string&);
   void HearThings() { HearOptions(""); }
+  void HearRenamed(const std::string& list, const std::string& from, const std::string& to);
+  std::vector<BlockEdit> Choices();  // for those that were empty, as far as there is something to choose now
 
   std::vector<UnifiedBlock> waiting_;   // scripts that aren't shown yet, the last one first
   std::vector<UnifiedBlock> heldBack_;  // scripts with blocks that nobody here knows

@@ -27,6 +27,7 @@ class ZoomBoard final : public Component,
   Rect Seen() const;                                    // what of the surface is in view
   Vector2 PlaceOf(Vector3 world) const;                 // on the surface
   std::optional<Vector2> PlaceAt(Vector2 pixel) const;  // none beside it
+  bool IsHeld() const { return !fingers_.empty(); }     // by a finger
   Box& viewport() const { return node().Need<Box>(); }
 
   void OnFrame() override;
