@@ -11,6 +11,7 @@
 
 #include "base/Log.h"
 #include "engine/device/GpuProgram.h"
+#include "engine/device/ScreenPart.h"
 #include "engine/device/TextureUpload.h"
 
 namespace {
@@ -37,7 +38,7 @@ struct Context {
 
   Own<RenderTarget> target;
   PixelRect viewport;
-  std::optional<PixelRect> clip;
+  std::optional<PixelRect> clip, scissor;  // as asked for; as set, within the part of the screen
   DrawState state;
   bool mirrored = false, blending = false, depthTest = false, culling = false, stencil = false;
   GLuint program = 0, arrays = 0, textures[Units] = {};
@@ -314,10 +315,13 @@ std::optional<PixelRect> Device::Clip() { return Now().clip; }
 
 void Device::SetClip(std::optional<PixelRect> area) {
   Context& now = Now();
-  if (now.clip == area) return;
-  if (now.clip.has_value() != area.has_value()) area ? glEnable(GL_SCISSOR_TEST) : glDisable(GL_SCISSOR_TEST);
-  if (area) glScissor(area->x, area->y, std::max(area->width, 0), std::max(area->height, 0));
   now.clip = area;
+  if (ScreenPart::Now() && now.target == now.screen)
+    area = area ? Common(*area, *ScreenPart::Now()) : ScreenPart::Now();
+  if (now.scissor == area) return;
+  if (now.scissor.has_value() != area.has_value()) area ? glEnable(GL_SCISSOR_TEST) : glDisable(GL_SCISSOR_TEST);
+  if (area) glScissor(area->x, area->y, std::max(area->width, 0), std::max(area->height, 0));
+  now.scissor = area;
 }
 
 void Device::Clear(std::optional<Color> color, bool depth) {
@@ -326,11 +330,7 @@ void Device::Clear(std::optional<Color> color, bool depth) {
   PixelRect whole{0, 0, target.width(), target.height()}, view = now.viewport;
   std::optional<PixelRect> clip = now.clip;
   if (view != whole) {
-    if (clip) {
-      int x = std::max(view.x, clip->x), y = std::max(view.y, clip->y);
-      view = {x, y, std::min(view.x + view.width, clip->x + clip->width) - x,
-              std::min(view.y + view.height, clip->y + clip->height) - y};
-    }
+    if (clip) view = Common(view, *clip);
     SetClip(view);
   }
   DrawState all = now.state;

@@ -2,7 +2,9 @@
 
 #include "base/Hash.h"
 #include "base/PerRun.h"
+#include "engine/device/ScreenPart.h"
 #include "engine/render/DrawList.h"
+#include "engine/render/PictureRecord.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/render/SunMap.h"
 #include "engine/scene/Screen.h"
@@ -132,6 +134,21 @@ Vector3 Camera::ToWorld(Vector3 screen) const {
 
 // ---- drawing
 
+// What makes a part of the picture fill the whole, with a little around it: outlines reach beyond their things.
+static Matrix4 ToFill(const PixelRect& whole, const PixelRect& part) {
+  constexpr float Around = 8;
+  Matrix4 made;
+  const auto axis = [&made](int at, int from, int size, int start, int length) {
+    const float pixels = static_cast<float>(size), wide = static_cast<float>(length) + 2 * Around,
+                middle = static_cast<float>(start - from) + static_cast<float>(length) / 2;
+    made(at, at) = pixels / wide;
+    made(at, 3) = (1 - 2 * middle / pixels) * pixels / wide;
+  };
+  axis(0, whole.x, whole.width, part.x, part.width);
+  axis(1, whole.y, whole.height, part.y, part.height);
+  return made;
+}
+
 void Camera::Render() {
   if (target_) Device::CatchUp(*target_);  // or it would be drawn over this
   cameras->beforeEach(*this);
@@ -151,6 +168,7 @@ void Camera::WithList(F use) {
   if (drawsShadows) SunMap::Prepare(sight, purpose);
 
   DrawList& list = DrawList::Take();
+  if (ScreenPart::Now() && !target_ && !ownCulling) sight.SetPlanes(ToFill(area, *ScreenPart::Now()) * sight.toClip);
   list.Begin(sight, purpose);
   list.Collect();
   if (clear == Clear::Sky) list.AddSky();
@@ -163,13 +181,12 @@ void Camera::WithList(F use) {
 
 uint64_t Camera::Signature() {
   cameras->beforeEach(*this);
-  uint64_t signature = 0;
+  PictureRecord& record = PictureRecord::Noted();
+  record.Begin(0, {}, {});
   WithList([&](const DrawList& list) {
-    const auto target = Device::Target().handle();
-    signature = Hash::Mix(Hash::Mix(Hash::Mix(list.Signature(), Device::Viewport()), background), target);
-    signature = Hash::Mix(signature, clear);
+    list.Note(record, Hash::Mix(Hash::Mix(Device::Target().handle(), background), clear));
   });
-  return signature;
+  return record.Digest();
 }
 
 void Camera::Draw() {

@@ -7,8 +7,10 @@
 #include "base/Hash.h"
 #include "base/PerRun.h"
 #include "engine/render/Camera.h"
+#include "engine/render/PictureRecord.h"
 #include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Clock.h"
 
 namespace {
@@ -76,11 +78,11 @@ void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
   purpose_ = purpose;
   if (purpose_.shadow) purpose_.lights = false;
   paint_ = nullptr;
-  usesTime_ = false;
   items_.clear();
   keys_.clear();
   batches_.clear();
   bones_.clear();
+  poses_.clear();
   lightSets_.clear();
   ambients_.clear();
   ambients_.push_back({Environment::Now().ambient, nullptr, {}, 0});
@@ -154,6 +156,7 @@ int DrawList::AddBones(std::span<const Matrix4> pose) {
   size_t step = static_cast<size_t>(Device::Capabilities().blockStep) / sizeof(float);
   size_t at = (bones_.size() + step - 1) / step * step;
   bones_.resize(at + pose.size() * 12);
+  poses_.emplace_back(static_cast<int>(at), pose.size() * 12);
   float* to = &bones_[at];
   for (const Matrix4& bone : pose) {
     for (int row = 0; row < 3; ++row) {
@@ -202,7 +205,6 @@ void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
   }
   const Material& material = *item.material;
   item.look = material.look().hash;
-  usesTime_ |= material.shader().usesTime();
   item.alone = item.bones >= 0 || (item.overrides && item.overrides->HasTextures());
   auto passes = static_cast<int>(purpose_.shadow ? 1 : material.shader().passes().size());
   for (int pass = 0; pass < passes; ++pass) {
@@ -454,38 +456,70 @@ void DrawList::Send() {
   Device::SetMirrored(false);
 }
 
-uint64_t DrawList::Signature() const {
+void DrawList::Note(PictureRecord& record, uint64_t also) const {
   CameraValues camera;
   std::memcpy(&camera, buffer_.data() + camera_, sizeof camera);
-  if (!usesTime_) camera.clock = {};
-  uint64_t all = Hash::Mix(0, camera);
-  size_t rest = camera_ + sizeof camera;
-  all = Hash::Mix(all, buffer_.data() + rest, filled_ - rest);
+  camera.clock = {};  // those who use it say so themselves
+  record.Begin(Hash::Mix(also, camera), sight_, Device::Viewport());
+  size_t at = 0;  // among the keys: batches follow their order
   for (const Batch& batch : batches_) {
-    const Item& item = items_[batch.item];
-    if (!item.material) {
-      all = Hash::Mix(all, item.whole->Signature(sight_));
+    const Item& first = items_[batch.item];
+    if (!first.material) {
+      ++at;
+      record.Add({.id = reinterpret_cast<uintptr_t>(first.whole),
+                  .look = first.whole->Signature(sight_),
+                  .bounds = first.whole->Reach()},
+                 {});
       continue;
     }
-    const Mesh::Part part = item.mesh->PartOf(item.part, item.level);
-    const uint64_t drawn[] = {item.look,
-                              item.arrays,
-                              static_cast<uint64_t>(part.first),
-                              static_cast<uint64_t>(part.count),
-                              static_cast<uint64_t>(batch.instances),
-                              static_cast<uint64_t>(item.pass),
-                              item.use,
-                              item.lights,
-                              item.ambient,
-                              item.mirrored,
-                              static_cast<uint64_t>(item.bones)};
-    all = Hash::Mix(all, drawn);
-    if (!item.overrides || !item.overrides->HasTextures()) continue;
+    const size_t stride = sizeof first.rows + first.material->values().size() * sizeof(float);
+    for (size_t i = 0; i < static_cast<size_t>(batch.instances); ++i, ++at)
+      Note(record, items_[keys_[at].item],
+           std::span(buffer_).subspan(batch.values + i * stride + sizeof first.rows, stride - sizeof first.rows));
+  }
+  record.End();
+}
+
+void DrawList::Note(PictureRecord& record, const Item& item, std::span<const std::byte> values) const {
+  const Mesh::Part part = item.mesh->PartOf(item.part, item.level);
+  const bool bends = item.bones >= 0;
+  const uint64_t drawn[] = {
+      item.look,
+      item.arrays,
+      static_cast<uint64_t>(part.first),
+      static_cast<uint64_t>(part.count),
+      static_cast<uint64_t>(item.pass),
+      item.use,
+      item.mirrored,
+      item.renderer && item.renderer->follows() ? static_cast<const SkinnedRenderer*>(item.renderer)->revision() : 0};
+  uint64_t look = Hash::Mix(Hash::Mix(0, drawn), values.data(), values.size());
+  look = Hash::Mix(look, buffer_.data() + lightSets_[item.lights].block, sizeof(LightValues));
+  const AmbientSet& ambient = ambients_[item.ambient];
+  look = Hash::Mix(look, ambient.probe);
+  // The light around people changes with every breath, but not so that one sees it before they move.
+  if (!bends) look = Hash::Mix(look, buffer_.data() + ambient.block, sizeof(Vector4) * AmbientVectors);
+  if (item.overrides && item.overrides->HasTextures()) {
     for (const Shader::Property& property : item.material->shader().properties()) {
-      if (property.kind == Shader::Kind::Texture) all = Hash::Mix(all, item.overrides->TextureOf(property.id));
+      if (property.kind == Shader::Kind::Texture) look = Hash::Mix(look, item.overrides->TextureOf(property.id));
     }
   }
-  return all;
+  if (item.material->shader().usesTime()) look = Hash::Mix(look, Clock::Frame());
+  const void* const which[] = {item.renderer, item.mesh, item.material};
+  PictureRecord::Thing thing{.id = Hash::Mix(Hash::Mix(0, which), drawn[4] << 32 | static_cast<uint64_t>(item.part)),
+                             .look = look,
+                             .mesh = item.mesh};
+  if (item.renderer) {
+    thing.bounds = item.renderer->WorldBounds();
+  } else {
+    Matrix4 world;
+    for (int row = 0; row < 3; ++row) {
+      for (int column = 0; column < 4; ++column) world(row, column) = item.rows[row * 4 + column];
+    }
+    thing.bounds = item.mesh->bounds.Transformed(world);
+  }
+  if (!bends) return record.Add(thing, item.rows);
+  const auto pose = std::ranges::lower_bound(poses_, item.bones, {}, &std::pair<int, size_t>::first);
+  record.Add(thing, std::span(bones_).subspan(static_cast<size_t>(pose->first), pose->second));
 }
 
 void DrawList::DrawBatch(const Batch& batch) {

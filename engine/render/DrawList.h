@@ -7,13 +7,16 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/Sight.h"
 
+class PictureRecord;
 class ReflectionProbe;
 
 // What draws itself in its turn among the things that are seen through: a canvas in the world.
 class Whole {
  public:
   virtual void Draw(const Sight& sight) = 0;
-  virtual uint64_t Signature(const Sight& sight) = 0;  // as that of a list
+  // The same as before if it would draw the same picture, as long as Device::Changes() stands still.
+  virtual uint64_t Signature(const Sight& sight) = 0;
+  virtual Bounds Reach() const = 0;  // in the world, of what the signature was asked for
 
  protected:
   ~Whole() = default;
@@ -53,8 +56,9 @@ class DrawList {
                const Overrides* values, int order = 0);
   void Pack();  // sorts it, and lays out all the device needs
   void Send();  // draws
-  // The same as before if it would draw the same picture, as long as Device::Changes() stands still.
-  uint64_t Signature() const;
+  // Notes what it draws: as long as Device::Changes() stands still, the same things make the same picture. `also`:
+  // what else the whole picture depends on.
+  void Note(PictureRecord& record, uint64_t also) const;
 
   // For those who draw corners of their own, given as they are in the picture, with any material: sets all but the
   // arrays. `picture` takes the place of the material's main one.
@@ -104,6 +108,7 @@ class DrawList {
   void PackCamera();
   void PackLights();
   void DrawBatch(const Batch& batch);
+  void Note(PictureRecord& record, const Item& item, std::span<const std::byte> values) const;
 
   Sight sight_;
   Purpose purpose_;
@@ -117,6 +122,7 @@ class DrawList {
     int lights = -1, ambient = -1;
   } sent_;
   std::vector<float> bones_;
+  std::vector<std::pair<int, size_t>> poses_;  // where each begins among them, and how many numbers it has
   struct LightSet {
     int sun = -1, lamps[MostLamps], count = 0;  // among Light::All
     size_t block = 0;
@@ -132,7 +138,7 @@ class DrawList {
   };
   std::vector<AmbientSet> ambients_;
   uint32_t deviceBuffer_ = 0;
-  bool taken_ = false, usesTime_ = false;
+  bool taken_ = false;
 };
 
 // Draws a mesh in this frame without a node, in the sight of one camera or of all.

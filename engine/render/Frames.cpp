@@ -1,6 +1,8 @@
 #include "base/Hash.h"
 #include "base/PerRun.h"
+#include "engine/device/ScreenPart.h"
 #include "engine/render/Camera.h"
+#include "engine/render/PictureRecord.h"
 #include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/scene/Application.h"
@@ -17,9 +19,12 @@ PerRun<std::optional<bool>> drawsScreen;
 
 // What the screen shows, to tell whether the next frame would show the same.
 struct Shown {
-  uint64_t signature = 0;
-  uint64_t ownChanges = 0;  // those that came from drawing the screen itself
-  int different = 0;        // frames in a row that were asked and showed something new
+  std::vector<PictureRecord> cameras, next;
+  uint64_t others = 0;      // a digest of what else there is
+  uint64_t ownChanges = 0;  // of the device, that came from drawing the screen itself
+  bool known = false;       // the screen shows what is noted here
+  PixelRect part;           // that looks different now
+  int different = 0;        // frames in a row that were asked and showed something new in most of the picture
 };
 PerRun<Shown> shown;
 
@@ -64,6 +69,9 @@ void Frames::Draw() {
   if (DrawsScreen()) {
     if (SameAsBefore()) return;
     const uint64_t before = Device::Changes();
+    std::optional<ScreenPart> limit;
+    const RenderTarget& screen = Device::Screen();
+    if (shown->part != PixelRect{0, 0, screen.width(), screen.height()}) limit.emplace(shown->part);
     DrawScreen();
     shown->ownChanges += Device::Changes() - before;
     return;
@@ -78,15 +86,39 @@ void Frames::Draw() {
 bool Frames::SameAsBefore() {
   constexpr int64_t Pause = 30;
   Shown& last = shown;
-  if (last.different > 2 && Clock::Frame() % Pause > 1) return false;
   FitScreen();
-  uint64_t now = Hash::Mix(0, Device::Screen().handle());
-  EachCamera([&](Camera& camera) { now = Hash::Mix(now, camera.Signature()); });
-  signatures_.Get()(now);
-  now = Hash::Mix(now, Device::Changes() - last.ownChanges);
-  bool same = std::exchange(last.signature, now) == now;
-  last.different = same ? 0 : last.different + 1;
-  return same;
+  const RenderTarget& screen = Device::Screen();
+  const PixelRect all{0, 0, screen.width(), screen.height()};
+  last.part = all;
+  if (last.different > 2 && Clock::Frame() % Pause > 1) {
+    last.known = false;
+    return false;
+  }
+  size_t count = 0;
+  uint64_t others = Hash::Mix(0, screen.handle());
+  EachCamera([&](Camera& camera) {
+    others = Hash::Mix(others, &camera);
+    camera.Signature();
+    if (last.next.size() == count) last.next.emplace_back();
+    std::swap(last.next[count++], PictureRecord::Noted());
+  });
+  signatures_.Get()(others);
+  others = Hash::Mix(others, Device::Changes() - last.ownChanges);
+  const bool same = std::exchange(last.others, others) == others;
+  if (std::exchange(last.known, true) && same) {
+    last.part = {};
+    size_t at = 0;
+    EachCamera([&](const Camera& camera) {
+      const PixelRect own = last.cameras[at].ChangesTo(last.next[at]);
+      ++at;
+      // What shows a camera's picture in the room may be anywhere.
+      last.part = Around(last.part, camera.target() && !Empty(own) ? all : own);
+    });
+  }
+  std::swap(last.cameras, last.next);
+  const bool most = int64_t{2} * last.part.width * last.part.height > int64_t{1} * all.width * all.height;
+  last.different = most ? last.different + 1 : 0;
+  return Empty(last.part);
 }
 
 void Frames::DrawScreen() {
@@ -103,7 +135,7 @@ void Frames::DrawScreen() {
   }
   EachCamera([&, hidden = first != nullptr](Camera& camera) mutable {
     if (&camera == first) hidden = false;
-    if (!hidden || camera.target()) camera.Render();
+    if (camera.target() ? !ScreenPart::Now() : !hidden) camera.Render();
   });
   TargetScope scope(Device::Screen());
   overlays.Get()(Device::Screen());
@@ -111,5 +143,6 @@ void Frames::DrawScreen() {
 
 Pixels Frames::Picture() {
   DrawScreen();
+  shown->known = false;
   return Device::Read(Device::Screen());
 }

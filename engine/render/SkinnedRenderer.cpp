@@ -3,6 +3,7 @@
 #include <epoxy/gl.h>
 
 #include "engine/render/DrawList.h"
+#include "engine/scene/Moves.h"
 
 SkinnedRenderer::SkinnedRenderer(const SkinnedRenderer& other)
     : Renderer(other),
@@ -61,7 +62,7 @@ uint32_t SkinnedRenderer::ShapedArrays() const {
   if (!shaped.stale && !other) return shaped.arrays;
   static std::vector<Mesh::Corner> corners;
   Shape(corners);
-  Device::NoteChange();
+  ++shaped.revision;
   if (!shaped.buffer) glGenBuffers(1, &shaped.buffer);
   glBindBuffer(GL_ARRAY_BUFFER, shaped.buffer);
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof(Mesh::Corner)), corners.data(),
@@ -81,37 +82,40 @@ uint32_t SkinnedRenderer::ShapedArrays() const {
 
 // ---- bones
 
-std::span<const Matrix4> SkinnedRenderer::Pose() const {
-  static std::vector<Matrix4> pose;
+const std::vector<Matrix4>& SkinnedRenderer::Pose() const {
   const Mesh& mesh = *this->mesh();
+  Posed& posed = posed_;
+  std::vector<Matrix4>& pose = posed.bones;
+  if (posed.mesh == &mesh && posed.version == mesh.version() && posed.moves == Moves::count) return pose;
   pose.clear();
-  if (bones.empty() || mesh.joints.empty()) return pose;
-  for (size_t i = 0; i < std::max(bones.size(), mesh.boneBounds().size()); ++i) {
+  const size_t count = bones.empty() || mesh.joints.empty() ? 0 : std::max(bones.size(), mesh.boneBounds().size());
+  for (size_t i = 0; i < count; ++i) {
     const Node* bone = i < bones.size() ? bones[i].Get() : nullptr;  // one that is gone: the mesh's own node
     Matrix4 world = bone ? bone->world() : node().world();
     pose.push_back(i < mesh.binds.size() && bone ? world * mesh.binds[i] : world);
   }
+  posed.bounds = {};
+  const std::vector<Bounds>& parts = mesh.boneBounds();
+  for (size_t i = 0; i < std::min(parts.size(), pose.size()); ++i) {
+    if (!parts[i].Empty()) posed.bounds.Add(parts[i].Transformed(pose[i]));
+  }
+  posed.mesh = &mesh;
+  posed.version = mesh.version();
+  posed.moves = Moves::count;
   return pose;
 }
 
 Bounds SkinnedRenderer::ComputeBounds() const {
   if (!mesh()) return {};
   if (localBounds) return localBounds->Transformed(rootBone ? rootBone->world() : node().world());
-  std::span<const Matrix4> pose = Pose();
-  if (pose.empty()) return mesh()->bounds.Transformed(node().world());
-  Bounds all;
-  const std::vector<Bounds>& parts = mesh()->boneBounds();
-  for (size_t i = 0; i < std::min(parts.size(), pose.size()); ++i) {
-    if (!parts[i].Empty()) all.Add(parts[i].Transformed(pose[i]));
-  }
-  return all;
+  return Pose().empty() ? mesh()->bounds.Transformed(node().world()) : posed_->bounds;
 }
 
 void SkinnedRenderer::List(DrawList& list) {
   const Own<Mesh>& mesh = this->mesh();
   if (!mesh || mesh->Ended() || materials.empty()) return;
   uint32_t arrays = ShapedArrays();
-  std::span<const Matrix4> pose = Pose();
+  const std::vector<Matrix4>& pose = Pose();
   int placed = list.AddBones(pose);
   for (int part = 0; part < mesh->PartCount(); ++part) {
     const Own<Material>& material = materials[std::min(static_cast<size_t>(part), materials.size() - 1)];
@@ -129,7 +133,7 @@ Own<Mesh> SkinnedRenderer::Bake(bool forScaledNode) const {
   baked->shapes.clear();
   std::vector<Mesh::Corner> corners;
   Shape(corners);
-  std::span<const Matrix4> pose = Pose();
+  const std::vector<Matrix4>& pose = Pose();
   Matrix4 home =
       forScaledNode ? node().world().Inverse() : Matrix4::Pose(node().position(), node().rotation()).Inverse();
   Matrix4 stiff = home * node().world();

@@ -21,20 +21,28 @@ class SkinnedRenderer final : public Renderer {
   Own<Mesh> Bake(bool forScaledNode = true) const;
 
   void List(DrawList& list) override;
+  uint32_t revision() const { return shaped_->revision; }  // counts how often its blend shapes were applied anew
 
  protected:
   Bounds ComputeBounds() const override;
 
  private:
-  std::span<const Matrix4> Pose() const;  // from the mesh at rest into the world, by bone
+  const std::vector<Matrix4>& Pose() const;  // from the mesh at rest into the world, by bone
   void Shape(std::vector<Mesh::Corner>& corners) const;
   uint32_t ShapedArrays() const;
   std::vector<float> weights_;
   bool anyWeight_ = false;
   struct Shaped {  // places and normals of its own, while a blend shape is applied
-    uint32_t buffer = 0, arrays = 0, version = 0;
+    uint32_t buffer = 0, arrays = 0, version = 0, revision = 0;
     const Mesh* mesh = nullptr;
     bool stale = true;
   };
   mutable Live<Shaped> shaped_;
+  struct Posed {  // worked out once, until anything moves
+    std::vector<Matrix4> bones;
+    Bounds bounds;
+    const Mesh* mesh = nullptr;
+    uint32_t version = 0, moves = 0;
+  };
+  mutable Live<Posed> posed_;
 };

@@ -40,14 +40,34 @@ Bounds SeenBySun(const Sight& sight, float distance, const Matrix4& toSun) {
 struct Standing {
   Matrix4 toClip;
   uint32_t layers = 0, map = 0;
-  uint64_t places = 0;
-  bool operator==(const Standing&) const = default;
+  uint64_t meshes = 0;
+  struct Caster {
+    Bounds bounds;       // follow every bone of what bends
+    Vector3 across, up;  // the axes of what doesn't, as long as it is wide and high
+  };
+  std::vector<Caster> casters;
+
+  // Whether the map would show the same: less than half a texel is no move.
+  bool Same(const Standing& now, float texel) const {
+    const auto near = [texel](Vector3 a, Vector3 b) { return (a - b).LengthSquared() < texel * texel / 4; };
+    return toClip == now.toClip && layers == now.layers && map == now.map && meshes == now.meshes &&
+           std::ranges::equal(casters, now.casters, [&](const Caster& a, const Caster& b) {
+             return near(a.bounds.min, b.bounds.min) && near(a.bounds.max, b.bounds.max) && near(a.across, b.across) &&
+                    near(a.up, b.up);
+           });
+  }
 
   void Add(const Renderer& renderer) {
     const Mesh* mesh = renderer.mesh().Get();
-    places = Hash::Mix(Hash::Mix(places, mesh), mesh ? mesh->version() : 0);
-    // What bends is known by its bounds, which follow every bone.
-    places = renderer.follows() ? Hash::Mix(places, renderer.WorldBounds()) : Hash::Mix(places, renderer.placed().rows);
+    meshes = Hash::Mix(Hash::Mix(meshes, mesh), mesh ? mesh->version() : 0);
+    Caster caster{renderer.WorldBounds(), {}, {}};
+    if (!renderer.follows() && mesh) {
+      const float* rows = renderer.placed().rows;
+      const Vector3 size = mesh->bounds.size();
+      caster.across = Vector3{rows[0], rows[4], rows[8]} * size.x;
+      caster.up = Vector3{rows[1], rows[5], rows[9]} * size.y;
+    }
+    casters.push_back(caster);
   }
 };
 
@@ -64,7 +84,9 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
 
   // Only what stands in sight needs room in the map; what throws shadows into it may stand before it.
   Bounds receivers, casters;
-  Standing now;
+  static Standing drawn, now;
+  now.meshes = 0;
+  now.casters.clear();
   for (const Renderer* renderer : Renderer::All()) {
     if (!(sight.layers >> (renderer->node().layer & 31) & 1)) continue;
     Bounds bounds = renderer->WorldBounds().Transformed(toSun);
@@ -81,7 +103,6 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   if (seen.min.x >= seen.max.x || seen.min.y >= seen.max.y) return;
 
   static Own<RenderTarget> map;
-  static Standing drawn;
   if (!map || map->width() != quality.shadowSize) {
     TargetOptions options;
     options.format = TextureFormat::Depth;
@@ -98,7 +119,9 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   Vector3 center = seen.center();
   center.x = std::round(center.x / texel) * texel;
   center.y = std::round(center.y / texel) * texel;
-  float near = std::min(casters.min.z, seen.min.z) - 0.1f, far = std::max(seen.max.z, near + 1) + 0.1f;
+  // In steps, so that a breath changes nothing.
+  const float near = std::floor((std::min(casters.min.z, seen.min.z) - 0.1f) * 4) / 4,
+              far = std::ceil((std::max(seen.max.z, near + 1) + 0.1f) * 4) / 4;
   Matrix4 place = Matrix4::Pose({-center.x, -center.y, -near}, {});
 
   Sight fromSun;
@@ -112,8 +135,8 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   now.toClip = fromSun.toClip;
   now.layers = fromSun.layers;
   now.map = map->handle();
-  if (now == drawn) return;
-  drawn = now;
+  if (drawn.Same(now, texel)) return;
+  std::swap(drawn, now);
   DrawList::Purpose depth;
   depth.shadow = true;
   depth.bending = quality.movingShadows;

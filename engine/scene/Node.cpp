@@ -4,6 +4,7 @@
 
 #include "base/PerRun.h"
 #include "engine/scene/Loop.h"
+#include "engine/scene/Moves.h"
 #include "engine/scene/Scene.h"
 
 namespace {
@@ -204,6 +205,7 @@ void Node::Finish() {
     child->Unlink();
   }
   End();
+  ++Moves::count;  // what hung on it hangs on nothing now
   components_.clear();
   Graveyard::Bury(Own<Node>(this));
 }
@@ -282,6 +284,7 @@ void Node::SetLocalPose(Vector3 position, Quaternion rotation, Vector3 scale) {
 void Node::MarkMoved() {
   if (!fresh_) return;
   fresh_ = false;
+  ++Moves::count;
   if (told_ & ComponentType::Moved) {
     for (const Own<Component>& component : components_) {
       if (component->type().Handles(ComponentType::Moved)) component->OnMoved();

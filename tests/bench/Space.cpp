@@ -13,6 +13,7 @@
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
+#include "engine/scene/Pace.h"
 #include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
 #include "tests/bench/Companion.h"
@@ -21,6 +22,12 @@
 namespace {
 
 constexpr const char* Space = "Morning in the studio";
+
+double Worked(clockid_t whose) {
+  timespec time;
+  clock_gettime(whose, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
 
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
@@ -134,12 +141,7 @@ MEASURE("space.draw", "ms") {
   Frames::SetDrawsScreen(true);
   mila.Until([] { return false; }, 3);
   constexpr int Block = 20;
-  auto worked = [](clockid_t whose) {
-    timespec time;
-    clock_gettime(whose, &time);
-    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-  };
-  const double start = worked(CLOCK_THREAD_CPUTIME_ID), all = worked(CLOCK_PROCESS_CPUTIME_ID);
+  const double start = Worked(CLOCK_THREAD_CPUTIME_ID), all = Worked(CLOCK_PROCESS_CPUTIME_ID);
   constexpr int Runs = 10;
   double best = Quickest(Runs, [&] {
     for (int i = 0; i < Block; ++i) {
@@ -149,9 +151,39 @@ MEASURE("space.draw", "ms") {
     Device::Read(Device::Screen());  // waits for the last of them
   });
   std::fprintf(stderr, "All processors worked for %.1f ms a frame, the main thread for %.1f ms of it\n",
-               (worked(CLOCK_PROCESS_CPUTIME_ID) - all) * 1000 / Block / Runs,
-               (worked(CLOCK_THREAD_CPUTIME_ID) - start) * 1000 / Block / Runs);
+               (Worked(CLOCK_PROCESS_CPUTIME_ID) - all) * 1000 / Block / Runs,
+               (Worked(CLOCK_THREAD_CPUTIME_ID) - start) * 1000 / Block / Runs);
   return best * 1000 / Block;
+}
+
+// Alone in the furnished space, with nothing touched, drawn in software as a window would be.
+MEASURE("space.rest", "% of a core") {
+  Visitor mila;
+  if (!Enter(mila, 1)) return 1e9;
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
+  Frames::SetDrawsScreen(true);
+  Pace pace(60);
+  int drawn = 0;
+  const auto rest = [&](double seconds) {
+    for (double before = Now(), end = before + seconds; before < end;) {
+      const double now = Now();
+      mila.stage.Frame(now - std::exchange(before, now));
+      const bool news = Device::Present();
+      drawn += news;
+      pace.Rest(news, [](double left) { std::this_thread::sleep_for(std::chrono::duration<double>(left)); });
+    }
+  };
+  rest(5);
+  double best = 1e9;
+  for (int block = 0; block < 5; ++block) {
+    drawn = 0;
+    const double start = Worked(CLOCK_PROCESS_CPUTIME_ID), begun = Now();
+    rest(3);
+    const double share = (Worked(CLOCK_PROCESS_CPUTIME_ID) - start) / (Now() - begun);
+    std::fprintf(stderr, "%.0f%% of a core, %d pictures in 3 s\n", share * 100, drawn);
+    best = std::min(best, share);
+  }
+  return best * 100;
 }
 
 MEASURE("space.memory", "MB") {

@@ -17,7 +17,7 @@ void QueltBlobShadow::Attach(Node& player) {
   Node& spot = player.AddChild("BlobShadow");
   Node& disc = spot.AddChild("Blob");
   disc.SetLocalScale({Size, Size, 1});
-  disc.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
+  disc.layer = static_cast<uint8_t>(Layers::Number("Player"));
   MeshRenderer& renderer = disc.Add<MeshRenderer>([&](MeshRenderer& made) {
     made.SetMesh(Mesh::Quad());
     made.SetMaterial(material);

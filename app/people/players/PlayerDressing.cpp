@@ -74,6 +74,7 @@ void PlayerNetworkSetup::Wear(Node& model) {
   TakeOff();
   model_ = model;
   model.SetLocalPose({}, {}, model.localScale());
+  model.SetLayers(static_cast<uint8_t>(Layers::Number("Player")));
   auto* animator = node().Get<Animator>();
   if (auto* worn = model.Get<Animator>(); animator && worn) {
     AnimatorSnapshot before = AnimatorSnapshot::Take(*animator);

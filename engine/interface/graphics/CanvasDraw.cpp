@@ -215,6 +215,20 @@ uint64_t CanvasPicture::Signature() const {
   return all;
 }
 
+// Texts may stand out of their boxes, and boxes out of the canvas.
+Bounds CanvasPicture::Reach() const {
+  Bounds all;
+  for (Vector2 corner : {Vector2{reach_.x, reach_.y},
+                         {reach_.right(), reach_.top()},
+                         {reach_.x, reach_.top()},
+                         {reach_.right(), reach_.y}})
+    all.Add(toWorld_.Point({corner.x, corner.y, 0}));
+  for (const Batch& batch : batches_) {
+    if (batch.nested) all.Add(batch.nested->Reach());
+  }
+  return all;
+}
+
 float CanvasPicture::PixelsPerUnit(const Sight& sight) const {
   const Canvas& root = canvas_->Root();
   const Matrix4& world = root.node().world();
@@ -268,7 +282,10 @@ void HookUpCanvases() {
       if (!(list.sight().layers >> (canvas->node().layer & 31) & 1)) continue;
       Bounds bounds;
       for (Vector3 corner : canvas->node().Need<Box>().Corners()) bounds.Add(corner);
-      if (list.sight().Sees(bounds)) list.AddWhole(CanvasPicture::Of(*canvas), bounds.center(), Queue, canvas->order());
+      CanvasPicture& picture = CanvasPicture::Of(*canvas);
+      Bounds all = picture.Reach();
+      all.Add(bounds);
+      if (list.sight().Sees(all)) list.AddWhole(picture, bounds.center(), Queue, canvas->order());
     }
   }));
 }

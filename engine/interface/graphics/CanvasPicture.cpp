@@ -58,7 +58,8 @@ bool CanvasPicture::Place(float pixelsPerWorldUnit) {
     wantedSince_ = now;
   }
   if (canvas_->Root().kind() == Canvas::Kind::World) {
-    if (density_ < wanted * 0.9f || density_ > wanted * 2) density_ = Step(wanted);
+    const float sharpest = SharpestLately(wanted);
+    if (density_ < sharpest * 0.9f || density_ > sharpest * 2) density_ = Step(sharpest);
   } else if (density_ == 0 || now - drawnAt_ > Settled || now - wantedSince_ >= Settled || density_ < wanted * 0.5f ||
              density_ > wanted * 2) {
     density_ = wanted_;
@@ -69,6 +70,34 @@ bool CanvasPicture::Place(float pixelsPerWorldUnit) {
   toWorld_ = world * Matrix4::Pose({rect.x, rect.y, 0}, {}, One * (1 / density_));
   toPixels_ = toWorld_.Inverse();
   return density_ != before;
+}
+
+// Several cameras may see what hangs in the world, a map from far above as well: the one that needs it sharpest counts.
+float CanvasPicture::SharpestLately(float wanted) {
+  constexpr int64_t Lately = 12;  // frames
+  const int64_t now = Clock::Frame();
+  if (now - lately_ >= Lately) {
+    sharpBefore_ = now - lately_ < 2 * Lately ? sharpest_ : 0;
+    sharpest_ = 0;
+    lately_ = now;
+  }
+  sharpest_ = std::max(sharpest_, wanted);
+  return std::max(sharpest_, sharpBefore_);
+}
+
+void CanvasPicture::Measure() {
+  if (std::exchange(reachOf_, changes_) == changes_) return;
+  reach_ = {};
+  for (const Entry& entry : entries_) {
+    if (!entry.graphic || entry.graphic->painted_->corners.empty()) continue;
+    const Rect& seen = entry.graphic->painted_->seen;
+    if (reach_.width <= 0) {
+      reach_ = seen;
+      continue;
+    }
+    const float x = std::min(reach_.x, seen.x), y = std::min(reach_.y, seen.y);
+    reach_ = {x, y, std::max(reach_.right(), seen.right()) - x, std::max(reach_.top(), seen.top()) - y};
+  }
 }
 
 void CanvasPicture::Update(float pixelsPerWorldUnit) {
@@ -109,6 +138,7 @@ void CanvasPicture::Update(float pixelsPerWorldUnit) {
     }
   }
   if (!packed_) Pack();
+  Measure();
   for (const Batch& batch : batches_) {
     if (batch.nested) batch.nested->Update(pixelsPerWorldUnit);
   }

@@ -18,6 +18,7 @@ class CanvasPicture final : public Object, public Whole {
   void Draw(const Sight& sight) override;  // before its camera, or in the world
   uint64_t Signature(const Sight& sight) override;
   uint64_t Signature() const;  // of what was last updated
+  Bounds Reach() const override;
   void Add(Graphic& graphic) { dirty_.push_back(&graphic); }
   size_t Draws() const { return batches_.size(); }
 
@@ -65,6 +66,8 @@ class CanvasPicture final : public Object, public Whole {
   };
 
   bool Place(float pixelsPerWorldUnit);
+  float SharpestLately(float wanted);
+  void Measure();
   void Send(const Matrix4& pixelsToClip);
   float PixelsPerUnit(const Sight& sight) const;  // of the world
   void Collect();
@@ -84,8 +87,10 @@ class CanvasPicture final : public Object, public Whole {
 
   Canvas* canvas_;
   uint32_t tree_ = 0, shadesSeen_ = 0, letters_ = 0;
-  Matrix4 toPixels_, toWorld_;      // between the world and the pixels of this canvas
-  float density_ = 0, wanted_ = 0;  // pixels in a unit
+  Matrix4 toPixels_, toWorld_;            // between the world and the pixels of this canvas
+  float density_ = 0, wanted_ = 0;        // pixels in a unit
+  float sharpest_ = 0, sharpBefore_ = 0;  // wanted in the world, lately and just before that
+  int64_t lately_ = 0;
   int64_t wantedSince_ = 0, drawnAt_ = -100;
   bool follows_ = false;  // on the picture of the last frame
   std::vector<Entry> entries_;
@@ -98,6 +103,8 @@ class CanvasPicture final : public Object, public Whole {
   size_t changedFrom_ = 0, changedTo_ = 0;
   bool packed_ = false;
   uint32_t changes_ = 0;  // of corners, masks or the order of drawing
+  Rect reach_;            // in pixels, around all of it
+  uint32_t reachOf_ = 0;  // the change for which it was measured
   std::optional<VertexStream> stream_;
 };
 
