@@ -14,12 +14,12 @@ namespace {
 // The rooms of a scene ask what its page asks. Without a scene only administrators have more.
 RoomRights RightsOf(Database& database, const std::string& user, int64_t scene) {
   const Person person = Keys::PersonOf(database, ToNumber(user));
-  if (!scene) return {true, person.admin, person.admin, person.admin};
+  if (!scene) return {true, person.admin, person.admin, person.admin, person.admin, person.admin};
   try {
     const SceneRights rights = SceneToEnter(database, person, scene);
-    return {true, rights.owns(person), rights.mayScript, rights.mayEdit};
+    return {true, rights.owns(person), rights.mayScript, rights.mayEdit, rights.mayHost, person.admin};
   } catch (const Refusal&) {
-    return {false, false, false, false};
+    return {false, false, false, false, false, false};
   }
 }
 
@@ -77,6 +77,7 @@ std::string Service::Begin(const Settings& settings) {
   backend_->localAccounts = settings.localAccounts;
   Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
+  backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
   backend_->guests = [this](const std::string& room) { return rooms_.Guests(room); };
   rooms_.Open(settings.data);
   rooms_.Serve(server_);

@@ -45,12 +45,7 @@ std::string NameOf(const AdminstratedPlayer& who) {
   return owner && !owner->nickname.empty() ? owner->nickname : QueltLoc::Get("admin.someone");
 }
 
-int AccountOf(const RoomPlayer* person) {
-  if (!person) return 0;
-  if (int id = std::atoi(person->userId.c_str()); id > 0) return id;
-  const std::string* published = person->properties.Get<std::string>("uid");
-  return published ? std::atoi(published->c_str()) : 0;
-}
+int AccountOf(const RoomPlayer* person) { return person ? std::atoi(person->userId.c_str()) : 0; }
 
 }  // namespace
 

@@ -8,6 +8,7 @@ namespace PageLocks {
 constexpr std::string_view Property = "cobblenew_locks";
 constexpr int32_t Lasts = 10000;  // milliseconds after its last renewal
 
+constexpr bool Covers(uint8_t event) { return event >= 100 && event <= 107; }  // edits of a page
 bool MayWrite(const RoomState& room, const RoomValue& table, int32_t actor, uint32_t now);
 bool MayEdit(const RoomState& room, std::string_view edit, int32_t actor, uint32_t now);
 

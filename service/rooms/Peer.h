@@ -52,8 +52,8 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   double movedAt = 0;  // when his line last took something
   size_t unsentThen = 0;
   int refused = 0;
-  bool edits = false;     // the scene of his room
-  double editsUntil = 0;  // that is known
+  unsigned may = 0;  // see Rights::Who
+  bool frozen = false;
 
  private:
   void OnBytes(std::string_view message) override;

@@ -1,14 +1,14 @@
 #include "service/rooms/Room.h"
 
 #include "base/Log.h"
-#include "service/rooms/Authoring.h"
 
 using Protocol::Say;
 using Protocol::Tell;
 using Protocol::To;
 
-Room::Room(Front& front, NetLoop& loop, const RoomClock& clock, int64_t scene, std::unique_ptr<RoomState> state)
-    : front_(front), loop_(loop), clock_(clock), scene_(scene), state_(std::move(state)) {}
+Room::Room(Front& front, NetLoop& loop, const RoomClock& clock, const Rights& rights, int64_t scene,
+           std::unique_ptr<RoomState> state)
+    : front_(front), loop_(loop), clock_(clock), rights_(rights), scene_(scene), state_(std::move(state)) {}
 
 RoomTable Room::ShownOf(const RoomState& state) {
   RoomTable shown;
@@ -53,18 +53,7 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
     case Say::Stream: return OnStream(peer, record);
     case Say::Event: return OnEvent(peer, record);
     case Say::Call: return OnCall(peer, record);
-    case Say::ForgetCalls: {
-      int32_t view = record.Int();
-      bool all = !record.Byte();
-      std::string name(record.Text());
-      if (!record.Whole()) return Refuse(peer, "a removal of calls that makes no sense");
-      if (!all && Moderation::IsCall(name) && !KeepsOrder(peer.user)) return Refuse(peer, "an order that isn't his");
-      if (!all && Authoring::ChangesElement(name) && !Edits(peer))
-        return Refuse(peer, "a change to a scene that isn't his");
-      if (all && !Decides(peer, view) && !state_->FreeForAll(view))
-        return Refuse(peer, "the end of another player's object");
-      return state_->ForgetCalls(view, all ? nullptr : &name);
-    }
+    case Say::ForgetCalls: return OnForgetCalls(peer, record);
     case Say::Properties: return OnProperties(peer, record);
     case Say::AskOwner:
     case Say::GiveOwner:
@@ -75,11 +64,13 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
   }
 }
 
-void Room::Refuse(Peer& peer, const char* what) {
-  // Said once, and then once in a thousand: somebody who sends rubbish must not fill the disk with it.
-  if (peer.refused++ % 1000 == 0) {
-    Log::Warning("[Room] Player " + std::to_string(peer.actor) + " sent " + what + "; refused.");
-  }
+void Room::Refuse(Peer& peer, const char* what, std::string_view name) {
+  // Said a few times, and then once in a thousand: somebody who sends rubbish must not fill the disk with it.
+  if (peer.refused++ % 1000 > (peer.refused <= 1000 ? 10 : 0)) return;
+  std::string shown;
+  for (char c : name.substr(0, 60)) shown += c > 32 && c < 127 ? c : '?';
+  if (!shown.empty()) shown = " \"" + shown + "\"";
+  Log::Warning("[Room] Player " + std::to_string(peer.actor) + " sent " + what + shown + "; refused.");
 }
 
 void Room::ToReceivers(std::string_view record, To to, const std::vector<int32_t>& some, int32_t sender) {
@@ -158,8 +149,9 @@ void Room::Look() {
   loop_.After(1, [self = weak_from_this()] {
     if (auto room = self.lock()) room->Look();
   });
+  if (std::exchange(readings_, 0) > MostReadings) ReadRights();
   const bool unsaved = state_->properties().Find(std::string_view(Protocol::Unsaved));
-  if (unsaved != state_->Failing()) Mark(Protocol::Unsaved, !unsaved);
+  if (unsaved != state_->Failing()) Mark(Protocol::Unsaved, unsaved ? RoomValue() : RoomValue(true));
   double now = NetLoop::Now();
   std::vector<int32_t> lapsed;
   std::vector<std::shared_ptr<Peer>> silent;

@@ -1,6 +1,6 @@
 #pragma once
-#include "service/rooms/Moderation.h"
 #include "service/rooms/Peer.h"
+#include "service/rooms/Rights.h"
 #include "service/rooms/RoomLog.h"
 #include "service/rooms/RoomState.h"
 
@@ -24,18 +24,21 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   };
   static constexpr double Turn = 0.012, Silence = 10, Farewell = 3;  // seconds
   static constexpr size_t MostBehind = 32 << 20;
+  static constexpr int MostReadings = 10;  // of people's rights, in a second
 
   // `scene` is the one whose people meet here; 0: none.
-  Room(Front& front, NetLoop& loop, const RoomClock& clock, int64_t scene, std::unique_ptr<RoomState> state);
+  Room(Front& front, NetLoop& loop, const RoomClock& clock, const Rights& rights, int64_t scene,
+       std::unique_ptr<RoomState> state);
   uint64_t id() const { return state_->id(); }
   NetLoop& loop() const { return loop_; }
   static RoomTable ShownOf(const RoomState& state);
 
   // The rest belongs to its loop. Whoever enters comes from the lobby, where his place was counted.
   void Begin();
-  void Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties);
+  void Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties, const RoomRights& rights);
   void Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret);
   void Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view secret);
+  void RightsChanged();  // of some who may be here
   void End();
 
  private:
@@ -47,6 +50,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     std::array<bool, 256> hears{true};
     std::string unheard;  // voice of this turn
     uint64_t toldTaken = 0;
+    bool muted = false;
+    std::set<int32_t> askedBy;  // newcomers whom he may bring up to date
   };
 
   void Take(Peer& peer, Protocol::Say what, WireReader& record) override;
@@ -57,14 +62,24 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnOwner(Peer& peer, Protocol::Say what, WireReader& record);
   void OnStream(Peer& peer, WireReader& record);
   void OnVoice(Peer& peer, Protocol::Say what, WireReader& record);
+  bool IsInGroup(int32_t actor, uint8_t group) const;
   void OnLeave(Peer& peer, bool stay);
-  bool Decides(const Peer& peer, int32_t view) const;
-  bool KeepsOrder(const std::string& user) const;
-  bool Writes(const Peer& peer) const;
-  bool Edits(const Peer& peer) const;
-  bool StreamsEdits(Peer& peer) const;
-  bool Moderate(Peer& peer, int32_t view, std::string_view name, std::string_view arguments);
-  void Mark(std::string key, bool on);
+  void OnForgetCalls(Peer& peer, WireReader& record);
+
+  // Whether he is one of those, for what a row says of them; with what he talks about.
+  bool May(const Peer& peer, unsigned who, int32_t view = 0) const;
+  bool MaySend(const Peer& peer, uint8_t code, const RoomValue& content) const;
+  bool MayWrite(const Peer& peer, int32_t actor, const RoomKey& key) const;
+  std::string ToldAs(const Peer& peer, int32_t view, std::string_view name, unsigned also = 0) const;
+  const RoomRights& RightsOf(const std::string& user);
+  void Weigh(int32_t actor);
+  void WeighAll();
+  void ReadRights();
+  bool Moderate(int32_t view, std::string_view name, std::string_view arguments);
+  void Mark(std::string key, RoomValue value);
+  bool IsMarked(const std::string& key) const;
+  void OnBody(Peer& peer, int32_t view);
+  void EndBody(int32_t actor, int32_t view);
   void ShowOut(const std::string& user);
 
   template <class F>
@@ -79,10 +94,14 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void SendBack(std::shared_ptr<Peer> peer, Protocol::Tell kind, F fill);
   void ChooseMaster();
   int32_t ActingOwner(int32_t view) const;  // the master where nobody owns it
+  bool SpeaksFor(const Peer& peer, int32_t view) const;
+  bool MayMake(const Peer& peer, int32_t view) const;
+  bool MayEnd(const Peer& peer, int32_t view) const;
+  bool ChangesHands(int32_t view) const;
   void SetOwner(int32_t view, int32_t actor);
   void OnHold(Peer& peer, WireReader& record);
   bool HeldByAnother(int32_t view, int32_t actor) const;
-  void Refuse(Peer& peer, const char* what);
+  void Refuse(Peer& peer, const char* what, std::string_view name = {});
 
   void Plan();
   uint64_t Written();
@@ -92,16 +111,19 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   Front& front_;
   NetLoop& loop_;
   const RoomClock& clock_;
+  const Rights& rights_;
   const int64_t scene_;
   std::unique_ptr<RoomState> state_;
   RoomLog log_;
   std::map<int32_t, Member> members_;
+  std::map<std::string, RoomRights> known_;    // by user
   std::unordered_map<int32_t, int32_t> held_;  // views that somebody has in his hands, and who
   int32_t master_ = 0;
   // Up to here members may hear what happened. From `mark_` on it waits until the room's change of that number is
   // written.
   uint64_t written_ = 0, mark_ = 0, markChange_ = 0;
   bool planned_ = false, ended_ = false;
+  int readings_ = 0;  // of people's rights, within this second
 };
 
 template <class F>

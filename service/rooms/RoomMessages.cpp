@@ -1,6 +1,6 @@
+#include "base/Numbers.h"
 #include "base/Text.h"
 #include "rooms/Calls.h"
-#include "service/rooms/Authoring.h"
 #include "service/rooms/PageLocks.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
@@ -8,11 +8,61 @@
 using Protocol::Tell;
 using Protocol::To;
 
-// Whoever is here decides himself about what is his.
-bool Room::Decides(const Peer& peer, int32_t view) const {
-  int32_t owner = state_->owners().Of(view);
+namespace {
+
+// Events that carry what features ask the master and tell players: a list that begins with its name.
+constexpr uint8_t Request = 70, Notice = 71;
+constexpr std::string_view DeletedByPlay = "play:RPC_Deleted";  // told of what others than its makers delete
+// Whoever is asked this may bring the newcomer up to date.
+constexpr std::string_view Question = "RPC_RequestLateJoinSupplement";
+
+// The object that an event is about: 0 for none.
+int32_t ViewIn(const RoomValue& content) {
+  const int32_t* view = nullptr;
+  if (const RoomTable* table = content.As<RoomTable>()) view = table->Get<int32_t>("photonviewid");
+  if (const RoomList* list = content.As<RoomList>(); list && !list->empty()) view = (*list)[0].As<int32_t>();
+  return view ? *view : 0;
+}
+
+// Of what is kept for an object under its number: "cn_copy_Page_100012".
+int32_t ViewIn(std::string_view key) { return Numbers::ParseInt(key.substr(key.rfind('_') + 1)).value_or(0); }
+
+// Of an event that carries a request or a notice, what that is called.
+std::string NameOf(uint8_t code, const RoomValue& content) {
+  const RoomList* list = code == Request || code == Notice ? content.As<RoomList>() : nullptr;
+  return list && !list->empty() ? (*list)[0].Or<std::string>("") : std::to_string(code);
+}
+
+}  // namespace
+
+// Whoever is away can't speak for his things: the master does.
+bool Room::SpeaksFor(const Peer& peer, int32_t view) const {
+  const int32_t owner = state_->owners().Of(view);
+  if (owner == peer.actor) return true;
   auto member = members_.find(owner);
-  return owner == peer.actor || member == members_.end() || !member->second.peer;
+  return peer.actor == master_ && (member == members_.end() || !member->second.peer);
+}
+
+bool Room::May(const Peer& peer, unsigned who, int32_t view) const {
+  unsigned is = peer.may;
+  if (peer.actor == master_) is |= scene_ ? Rights::Master : Rights::Master | Rights::Lead;
+  return (who & is) || (who & Rights::Own && view && SpeaksFor(peer, view));
+}
+
+// How the room tells of a call: as it was sent, as a deed of play, or not at all.
+std::string Room::ToldAs(const Peer& peer, int32_t view, std::string_view name, unsigned also) const {
+  std::string_view run = name;
+  while (run.starts_with(Calls::ByPlay)) run.remove_prefix(Calls::ByPlay.size());
+  const Rights::May may = rights_.Find(Rights::Call, run);
+  auto allows = [&](unsigned who) { return who & also || May(peer, who, view); };
+  if (run.size() == name.size() && allows(may.who)) return std::string(run);
+  return allows(may.inPlay) ? std::string(Calls::ByPlay).append(run) : std::string();
+}
+
+bool Room::MaySend(const Peer& peer, uint8_t code, const RoomValue& content) const {
+  if (code != Request && code != Notice) return May(peer, rights_.Find(code).who, ViewIn(content));
+  const Rights::What what = code == Request ? Rights::Request : Rights::Notice;
+  return May(peer, rights_.Find(what, NameOf(code, content)).who);
 }
 
 void Room::OnEvent(Peer& peer, WireReader& record) {
@@ -27,45 +77,46 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   std::string_view content = record.Skip();
   if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove)
     return Refuse(peer, "an event that makes no sense");
-  if (Authoring::IsEvent(code) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
-  if (Authoring::IsEdit(code)) {
-    const RoomValue edit = WireReader(content).Get();
-    const std::string* text = edit.As<std::string>();
-    if (!text || !PageLocks::MayEdit(*state_, *text, peer.actor, RoomClock::Short(clock_.Now())))
-      return Refuse(peer, "an edit of a page that isn't his");
-  }
-  if (code == Protocol::Deleted || code == Protocol::Spawned) {
-    RoomValue object = WireReader(content).Get();
-    const RoomTable* table = object.As<RoomTable>();
-    const int32_t* view = table ? table->Get<int32_t>("photonviewid") : nullptr;
-    const bool ends = code == Protocol::Deleted || keep == Protocol::Keep::Remove;
-    if (!view || (!Decides(peer, *view) && !(ends && state_->FreeForAll(*view)))) {
-      return Refuse(peer, ends ? "the end of another player's object" : "an object in another player's name");
+  // What somebody tells himself alone harms nobody.
+  const bool echo = to == To::Some && keep == Protocol::Keep::No && some == std::vector{peer.actor};
+  if (!echo) {
+    const RoomValue read = WireReader(content).Get();
+    if (!MaySend(peer, code, read)) return Refuse(peer, "an event that isn't his to send:", NameOf(code, read));
+    if (PageLocks::Covers(code)) {
+      const std::string* text = read.As<std::string>();
+      if (!text || !PageLocks::MayEdit(*state_, *text, peer.actor, RoomClock::Short(clock_.Now())))
+        return Refuse(peer, "an edit of a page that isn't his");
     }
+    if (code == Protocol::Spawned || code == Protocol::Deleted) {
+      const int32_t view = ViewIn(read);
+      const bool ends = code == Protocol::Deleted || keep == Protocol::Keep::Remove;
+      if (ends ? !MayEnd(peer, view) : !MayMake(peer, view))
+        return Refuse(peer, ends ? "the end of another player's object" : "an object in another player's name");
+    }
+    if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, read);
   }
-  if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, WireReader(content).Get());
   std::string told;
   if (to == To::Master && keep == Protocol::Keep::No) {
     WireWriter(told).Int(peer.actor).Byte(code).Raw(content);
     if (!state_->Ask(told)) return Refuse(peer, "more requests than a room can keep");
     return TellMaster(state_->asked().rbegin()->first, told);
   }
-  if (code == Protocol::Deleted && !Edits(peer)) {
+  if (code == Protocol::Deleted && !(peer.may & Rights::Edit)) {
     // Else authors would save the space without it.
-    const int32_t view = *WireReader(content).Get().As<RoomTable>()->Get<int32_t>("photonviewid");
     std::string none;
     WireWriter(none).PutAsValue(RoomList());
     Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
-      writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(Authoring::DeletedByPlay).Raw(none);
+      writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(ViewIn(WireReader(content).Get()));
+      writer.Text(DeletedByPlay).Raw(none);
     });
     ToReceivers(told, to, some, peer.actor);
     told.clear();
   }
   Protocol::Append(told, Tell::Event, [&](WireWriter& writer) { writer.Int(peer.actor).Byte(code).Raw(content); });
   ToReceivers(told, to, some, peer.actor);
-  if (keep == Protocol::Keep::Yes && !state_->KeepEvent(code, std::move(told))) {
-    Refuse(peer, "more than a room can keep");
-  }
+  if (keep != Protocol::Keep::Yes) return;
+  if (!state_->KeepEvent(code, std::move(told))) return Refuse(peer, "more than a room can keep");
+  if (code == Protocol::Spawned) OnBody(peer, ViewIn(WireReader(content).Get()));
 }
 
 void Room::OnCall(Peer& peer, WireReader& record) {
@@ -79,33 +130,58 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   if (!record.Whole() || to > To::Some || name.size() > 300 || !Text::IsValid(name)) {
     return Refuse(peer, "a call that makes no sense");
   }
-  // Programs run "play:RPC_SetMuted" as "RPC_SetMuted".
-  std::string_view run = name;
-  while (run.starts_with(Calls::ByPlay)) run.remove_prefix(Calls::ByPlay.size());
-  if (Moderation::IsCall(run) && !Moderate(peer, view, run, arguments)) return Refuse(peer, "an order that isn't his");
-  if (Authoring::IsCall(run) && !Writes(peer)) return Refuse(peer, "a program that isn't his");
-  if (Authoring::ChangesElement(name) && !Edits(peer)) return Refuse(peer, "a change to a scene that isn't his");
-  std::string toldAs(name);
-  if (Authoring::SaysWhereItBelongs(name) && !StreamsEdits(peer)) toldAs.insert(0, Calls::ByPlay);
+  unsigned also = 0;
+  if (to == To::Master) also |= Rights::ToMaster;
+  if (to == To::Some && members_[peer.actor].askedBy.contains(some[0])) also |= Rights::Asked;
+  std::string toldAs = ToldAs(peer, view, name, also);
+  if (toldAs.empty()) return Refuse(peer, "a call that isn't his:", name);
+  if (!Moderate(view, toldAs, arguments)) return Refuse(peer, "an order that can't be given");
+  if (toldAs == Question && to == To::Some && members_.contains(some[0])) members_[some[0]].askedBy.insert(peer.actor);
   std::string told;
   Protocol::Append(told, Tell::Call, [&](WireWriter& writer) {
     writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(toldAs).Raw(arguments);
   });
   ToReceivers(told, to, some, peer.actor);
-  if (keep && !state_->KeepCall(view, std::string(name), std::move(told))) Refuse(peer, "more than a room can keep");
+  if (keep && !state_->KeepCall(view, std::move(toldAs), std::move(told))) Refuse(peer, "more than a room can keep");
+}
+
+// Removing needs the same right as sending.
+void Room::OnForgetCalls(Peer& peer, WireReader& record) {
+  const int32_t view = record.Int();
+  const bool all = !record.Byte();
+  const std::string name(record.Text());
+  if (!record.Whole()) return Refuse(peer, "a removal of calls that makes no sense");
+  if (!all) {
+    const std::string toldAs = ToldAs(peer, view, name);
+    if (toldAs.empty()) return Refuse(peer, "the end of calls that aren't his");
+    return state_->ForgetCalls(view, [&](const std::string& kept) { return kept == toldAs; });
+  }
+  // Nobody needs the calls of an object that has gone.
+  const bool gone = Protocol::Creator(view) && !state_->Exists(view);
+  if (!gone && !MayEnd(peer, view)) return Refuse(peer, "the end of another player's object");
+  state_->ForgetCalls(view, [&](const std::string& kept) { return gone || ToldAs(peer, view, kept) == kept; });
+}
+
+// Whether somebody may give a value, of the room (0) or of a player, this content.
+bool Room::MayWrite(const Peer& peer, int32_t actor, const RoomKey& key) const {
+  const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
+  const unsigned who = rights_.Find(actor ? Rights::PlayerInfo : Rights::RoomInfo, name).who;
+  if (actor) return May(peer, who) || (who & Rights::Own && actor == peer.actor);
+  return May(peer, who, ViewIn(name)) || (who & Rights::First && !state_->properties().Find(key));
 }
 
 void Room::OnProperties(Peer& peer, WireReader& record) {
   int32_t actor = record.Int();
   RoomTable changes = record.GetTable(), expected = record.GetTable();
   if (!record.Whole()) return Refuse(peer, "properties that make no sense");
-  if (!actor && changes.Find(std::string_view(Protocol::MatchKey))) return Refuse(peer, "another key for the room");
-  if (!actor && Moderation::Reserved(changes)) return Refuse(peer, "what only the service writes");
-  if (!actor && Authoring::Removes(changes) && !Edits(peer)) return Refuse(peer, "a change to a scene that isn't his");
+  for (const RoomTable::Entry& entry : changes) {
+    if (!MayWrite(peer, actor, entry.key))
+      return Refuse(peer, "a value that isn't his to write:", entry.key.text() ? *entry.key.text() : "");
+  }
   if (const RoomValue* table = actor ? nullptr : changes.Find(PageLocks::Property)) {
     const RoomValue *now = state_->properties().Find(PageLocks::Property), *wanted = expected.Find(PageLocks::Property);
     if (wanted && (now ? *now != *wanted : !wanted->IsNull())) return;  // somebody was faster
-    if (!Writes(peer) || !PageLocks::MayWrite(*state_, *table, peer.actor, RoomClock::Short(clock_.Now())))
+    if (!PageLocks::MayWrite(*state_, *table, peer.actor, RoomClock::Short(clock_.Now())))
       return Refuse(peer, "a page that isn't his");
   }
   if (!state_->SetProperties(actor, changes, expected)) return;
@@ -122,21 +198,12 @@ void Room::OnStream(Peer& peer, WireReader& record) {
   std::string_view values = record.Skip();
   if (!record.Whole()) return Refuse(peer, "a stream that makes no sense");
   if (ActingOwner(view) != peer.actor) return Refuse(peer, "a stream of what another player owns");
+  if (peer.frozen && state_->IsBody(view)) return;  // he stays where he is
   static thread_local std::string told;
   told.clear();
-  Protocol::Append(told, StreamsEdits(peer) ? Tell::Stream : Tell::Played, [&](WireWriter& writer) {
+  Protocol::Append(told, peer.may & Rights::Edit ? Tell::Stream : Tell::Played, [&](WireWriter& writer) {
     writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Raw(values);
   });
   log_.Add(told, peer.actor, 0, view);
   Plan();
-}
-
-// Streams come too often to ask each time.
-bool Room::StreamsEdits(Peer& peer) const {
-  constexpr double Seconds = 1;
-  if (const double now = NetLoop::Now(); now >= peer.editsUntil) {
-    peer.edits = Edits(peer);
-    peer.editsUntil = now + Seconds;
-  }
-  return peer.edits;
 }

@@ -1,47 +1,90 @@
+#include "service/rooms/Marks.h"
 #include "service/rooms/Room.h"
+#include "service/rooms/RoomClock.h"
 
 using Protocol::Tell;
 
-bool Room::KeepsOrder(const std::string& user) const {
-  return state_->properties().Find(std::string_view(Moderation::PromotedKey(user))) ||
-         front_.RightsOf(user, scene_).keepsOrder;
-}
+namespace {
 
-bool Room::Writes(const Peer& peer) const { return front_.RightsOf(peer.user, scene_).writes; }
+constexpr std::string_view Ban = "RPC_SetBanned", Promote = "RPC_SetAdmin";
 
-bool Room::Edits(const Peer& peer) const { return front_.RightsOf(peer.user, scene_).edits; }
+// What holds for a person for as long as the room lives, whatever body he comes in.
+struct Order {
+  std::string_view call;
+  std::string (*mark)(std::string_view user);
+};
+constexpr Order Standing[] = {{"RPC_SetMuted", &Marks::Muted}, {"RPC_SetFrozen", &Marks::Frozen}};
 
-void Room::Mark(std::string key, bool on) {
-  const RoomTable changes{{std::move(key), on ? RoomValue(true) : RoomValue()}};
+}  // namespace
+
+void Room::Mark(std::string key, RoomValue value) {
+  const RoomTable changes{{std::move(key), std::move(value)}};
   if (state_->SetProperties(0, changes, {})) {
     Announce(Tell::Properties, [&](WireWriter& to) { to.Int(0).Put(changes); });
   }
 }
 
-// Answers whether the others may hear it.
-bool Room::Moderate(Peer& peer, int32_t view, std::string_view name, std::string_view arguments) {
-  if (!KeepsOrder(peer.user)) return false;
-  auto target = state_->places().find(state_->owners().Of(view));
-  if (target == state_->places().end()) return name != Moderation::Ban;
+bool Room::IsMarked(const std::string& key) const { return state_->properties().Find(std::string_view(key)); }
+
+// Whether a call that keeps order does what it says; all others do nothing here. It is for the person who made the
+// body, whoever has that now.
+bool Room::Moderate(int32_t view, std::string_view name, std::string_view arguments) {
+  if (rights_.Find(Rights::Call, name).who != Rights::Order) return true;
+  auto target = state_->places().find(Protocol::Creator(view));
+  if (target == state_->places().end()) return false;
   const std::string user = target->second.user;
-  if (name == Moderation::Promote) {
-    const RoomValue value = WireReader(arguments).Get();
-    const RoomList* list = value.As<RoomList>();
-    const bool* on = list && !list->empty() ? (*list)[0].As<bool>() : nullptr;
+  const RoomValue value = WireReader(arguments).Get();
+  const RoomList* list = value.As<RoomList>();
+  const bool* on = list && !list->empty() ? (*list)[0].As<bool>() : nullptr;
+  if (name == Promote) {
     if (!on) return false;
-    Mark(Moderation::PromotedKey(user), *on);
+    Mark(Marks::Promoted(user), *on ? RoomValue(true) : RoomValue());
   }
-  if (name == Moderation::Ban) {
-    if (front_.RightsOf(user, scene_).keepsOrder) return false;
-    Mark(Moderation::PromotedKey(user), false);
-    Mark(Moderation::BanKey(user), true);
+  for (const Order& order : Standing) {
+    if (name != order.call) continue;
+    if (!on) return false;
+    const std::string by = list->size() > 1 ? (*list)[1].Or<std::string>("") : "";
+    Mark(order.mark(user), *on ? RoomValue(by) : RoomValue());
+  }
+  if (name == Ban) {
+    if (RightsOf(user).keepsOrder) return false;
+    Mark(Marks::Promoted(user), {});
+    Mark(Marks::Banned(user), true);
     front_.SentOut(id(), user);
     // His program says goodbye and leaves; one that doesn't is shown out.
     loop_.After(Farewell, [self = weak_from_this(), user] {
       if (auto room = self.lock()) room->ShowOut(user);
     });
   }
+  WeighAll();
   return true;
+}
+
+// His new body is told what was ordered before he left and came again.
+void Room::OnBody(Peer& peer, int32_t view) {
+  if (!state_->IsBody(view)) return;
+  for (int32_t older : state_->BodiesOf(peer.actor)) {
+    if (older != view) EndBody(peer.actor, older);
+  }
+  for (const Order& order : Standing) {
+    const RoomValue* by = state_->properties().Find(std::string_view(order.mark(peer.user)));
+    if (!by) continue;
+    std::string told;
+    Protocol::Append(told, Tell::Call, [&](WireWriter& to) {
+      to.Int(0).Fixed(RoomClock::Short(clock_.Now())).Int(view).Text(order.call).PutAsValue({true, *by});
+    });
+    log_.Add(told, 0, 0);
+    state_->KeepCall(view, std::string(order.call), std::move(told));
+  }
+  Plan();
+}
+
+// Nobody has two.
+void Room::EndBody(int32_t actor, int32_t view) {
+  const RoomTable named{{"photonviewid", view}};
+  state_->ForgetEvents(Protocol::Spawned, named);
+  state_->ForgetCalls(view, [](const std::string&) { return true; });
+  Announce(Tell::Event, [&](WireWriter& to) { to.Int(actor).Byte(Protocol::Deleted).Put(RoomValue(named)); });
 }
 
 void Room::ShowOut(const std::string& user) {
@@ -56,4 +99,49 @@ void Room::ShowOut(const std::string& user) {
       Lapse(actor);
     }
   }
+}
+
+// --- What people may
+
+const RoomRights& Room::RightsOf(const std::string& user) {
+  auto known = known_.find(user);
+  if (known == known_.end()) known = known_.emplace(user, front_.RightsOf(user, scene_)).first;
+  return known->second;
+}
+
+void Room::Weigh(int32_t actor) {
+  Member& member = members_[actor];
+  const std::string& user = state_->places().at(actor).user;
+  const RoomRights& rights = RightsOf(user);
+  member.muted = IsMarked(Marks::Muted(user));
+  if (member.peer) {
+    member.peer->may = Rights::Of(rights, IsMarked(Marks::Promoted(user)));
+    member.peer->frozen = IsMarked(Marks::Frozen(user));
+  }
+  // The others read it in his properties, and whose account it is.
+  const RoomValue* told = state_->places().at(actor).properties.Find(std::string_view("hs"));
+  if (bool(told) == rights.hosts) return;
+  const RoomTable changes{{"hs", rights.hosts ? RoomValue(true) : RoomValue()}};
+  if (state_->SetProperties(actor, changes, {}))
+    Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
+}
+
+void Room::WeighAll() {
+  for (auto& [actor, member] : members_) Weigh(actor);
+}
+
+// At once, but for the later ones of many: those wait until the room looks around.
+void Room::RightsChanged() {
+  if (!ended_ && ++readings_ <= MostReadings) ReadRights();
+}
+
+void Room::ReadRights() {
+  std::set<std::string> users, out;
+  for (auto& [actor, place] : state_->places()) users.insert(place.user);
+  known_.clear();
+  for (const std::string& user : users) {
+    if (!RightsOf(user).enter) out.insert(user);
+  }
+  for (const std::string& user : out) ShowOut(user);
+  WeighAll();
 }

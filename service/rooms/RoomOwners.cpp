@@ -8,6 +8,21 @@ int32_t Room::ActingOwner(int32_t view) const {
   return members_.contains(owner) ? owner : master_;
 }
 
+// A player's numbers are his alone, also for what is yet to come.
+bool Room::MayMake(const Peer& peer, int32_t view) const {
+  const int32_t creator = Protocol::Creator(view);
+  return view > 0 && (creator ? creator == peer.actor : May(peer, Rights::Master | Rights::Edit));
+}
+
+bool Room::MayEnd(const Peer& peer, int32_t view) const {
+  return view > 0 && (SpeaksFor(peer, view) || (state_->FreeForAll(view) && !HeldByAnother(view, peer.actor)));
+}
+
+// People are nobody else's, and what doesn't exist yet can't change hands.
+bool Room::ChangesHands(int32_t view) const {
+  return view > 0 && !state_->IsBody(view) && (!Protocol::Creator(view) || state_->Exists(view));
+}
+
 void Room::SetOwner(int32_t view, int32_t actor) {
   held_.erase(view);
   if (state_->SetOwner(view, actor)) Announce(Tell::Owner, [&](WireWriter& to) { to.Int(view).Int(actor); });
@@ -36,8 +51,7 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
     bool free = record.Byte();
     for (uint64_t count = record.Count(); count > 0 && record.ok(); --count) {
       view = record.Int();
-      const bool may = ActingOwner(view) == peer.actor || (master_ == peer.actor && Decides(peer, view));
-      if (record.ok() && may) state_->SetFreeForAll(view, free);
+      if (record.ok() && SpeaksFor(peer, view) && !state_->IsBody(view)) state_->SetFreeForAll(view, free);
     }
     return;
   }
@@ -46,6 +60,7 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
   if (what == Say::GiveOwner) {
     int32_t to = record.Int();
     if (!record.Whole() || (to && !members_.contains(to))) return Refuse(peer, "an object for nobody");
+    if (!ChangesHands(view)) return Refuse(peer, "an object that can't change hands");
     if (owner == peer.actor) return SetOwner(view, to);
     if (to == peer.actor && state_->FreeForAll(view)) {
       if (!HeldByAnother(view, peer.actor)) return SetOwner(view, to);
@@ -55,10 +70,13 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
     return Refuse(peer, "another player's object away");
   }
   if (!record.Whole() || view <= 0) return Refuse(peer, "a request that makes no sense");
-  const bool free = state_->FreeForAll(view), held = HeldByAnother(view, peer.actor);
-  if (owner == peer.actor || (free && !held)) return SetOwner(view, peer.actor);
+  const bool may = ChangesHands(view), free = state_->FreeForAll(view), held = HeldByAnother(view, peer.actor);
   auto found = members_.find(owner);
-  if (held || found == members_.end() || !found->second.peer) {
+  // Who furnishes the space doesn't wait for those who play with it.
+  const bool before = peer.may & Rights::Edit && found != members_.end() && found->second.peer &&
+                      !(found->second.peer->may & Rights::Edit);
+  if (may && (owner == peer.actor || before || (free && !held))) return SetOwner(view, peer.actor);
+  if (!may || held || found == members_.end() || !found->second.peer) {
     return Announce(Tell::OwnerRefused, [&](WireWriter& to) { to.Int(view); }, 0, peer.actor);
   }
   Announce(Tell::OwnerAsked, [&](WireWriter& to) { to.Int(view).Int(peer.actor); }, 0, owner);

@@ -1,14 +1,24 @@
 #include "base/Hash.h"
 #include "base/Random.h"
+#include "service/rooms/Marks.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
 
 using Protocol::Tell;
 
-void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties) {
+void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties, const RoomRights& rights) {
   if (!peer->connected()) return front_.PlaceFreed(id());
+  known_[peer->user] = rights;
+  // Nobody brings along what others decide about him.
+  RoomTable brought;
+  for (auto& [key, value] : properties) {
+    const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
+    if (rights_.Find(Rights::PlayerInfo, name).who & (Rights::Own | Rights::All)) brought[key] = std::move(value);
+  }
+  brought["uid"] = peer->user;
+  if (rights.hosts) brought["hs"] = true;
   std::string secret = Secure::Bytes(32);  // lets him back to his place; only its hash is kept
-  int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Hash::Sha256(secret), std::move(properties));
+  int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Hash::Sha256(secret), std::move(brought));
   Member& member = members_[actor];
   member.peer = std::move(peer);
   Arrive(member, actor, secret);
@@ -18,7 +28,7 @@ void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view se
   auto place = state_->places().find(actor);
   int problem = 0;
   if (place == state_->places().end() || !Hash::EqualInConstantTime(Hash::Sha256(secret), place->second.secretHash) ||
-      state_->properties().Find(std::string_view(Moderation::BanKey(place->second.user)))) {
+      state_->properties().Find(std::string_view(Marks::Banned(place->second.user)))) {
     problem = Protocol::PlaceGone;
   } else if (Member& member = members_[actor]; member.peer) {
     // His old line may have died without a word. As long as it speaks, it is he.
@@ -47,9 +57,9 @@ void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view se
 void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
   Peer& peer = *member.peer;
   peer.actor = actor;
-  peer.editsUntil = 0;
   peer.lagging = false;
   peer.movedAt = NetLoop::Now();
+  Weigh(actor);
   const RoomState::Place& own = state_->places().at(actor);
   Announce(
       Tell::PlayerCame, [&](WireWriter& to) { to.Int(actor).Text(own.nickname).Text(own.user).Put(own.properties); },

@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "service/rooms/Marks.h"
 
 using Protocol::How;
 using Protocol::Say;
@@ -28,7 +29,8 @@ std::string_view MatchOf(const RoomTable& properties) {
 }
 }  // namespace
 
-RoomServer::RoomServer(CheckTicket check, Rights rights) : check_(std::move(check)), rights_(std::move(rights)) {
+RoomServer::RoomServer(CheckTicket check, AskRights ask, const Rights& rights)
+    : check_(std::move(check)), ask_(std::move(ask)), rights_(rights) {
   unsigned cores = std::max(2u, std::thread::hardware_concurrency());
   for (unsigned i = 0; i < std::clamp(cores / 2, 1u, 16u); ++i)
     loops_.push_back(std::make_unique<NetLoop>("quelt-rooms", true));
@@ -93,6 +95,21 @@ void RoomServer::SentOut(uint64_t room, const std::string& user) {
   lobby_.Do([this, room, user] {
     if (auto found = rooms_.find(room); found != rooms_.end()) found->second.sentOut.insert(user);
   });
+}
+
+void RoomServer::RightsChanged(int64_t scene) {
+  std::vector<std::shared_ptr<Room>> rooms;
+  lobby_.DoAndWait([&] {
+    for (auto& [id, listed] : rooms_) {
+      if (listed.scene == scene) rooms.push_back(listed.room);
+    }
+  });
+  for (auto& room : rooms) {
+    room->loop().DoAndWait([&] {
+      room->RightsChanged();
+      room.reset();  // if it has closed meanwhile, it ends on its own loop
+    });
+  }
 }
 
 void RoomServer::ShownChanged(uint64_t room, RoomTable shown) {
@@ -216,8 +233,11 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   options.shown = record.GetList();
   std::string nickname(record.Text());
   RoomTable properties = record.GetTable();
-  if (!record.Whole() || how > How::Create || !Text::IsValid(nickname) || !Text::IsValid(name) ||
-      Moderation::Reserved(options.properties)) {
+  const bool opens = std::ranges::all_of(options.properties.begin(), options.properties.end(), [&](const auto& entry) {
+    const std::string_view key = entry.key.text() ? std::string_view(*entry.key.text()) : std::string_view();
+    return rights_.Find(Rights::RoomInfo, key).who & (Rights::Opener | Rights::Master | Rights::First | Rights::All);
+  });
+  if (!record.Whole() || how > How::Create || !Text::IsValid(nickname) || !Text::IsValid(name) || !opens) {
     return Fail(peer, Protocol::NoMatch, "The request makes no sense");
   }
 
@@ -226,7 +246,9 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   if (how == How::Match && !listed) return Fail(peer, Protocol::NoMatch, "No room fits");
   if (how == How::Create && listed) return Fail(peer, Protocol::NameTaken, "A room of this name exists");
   std::optional<int64_t> scene = listed ? listed->scene : SceneOf(name, MatchOf(options.properties));
-  if (!scene || (*scene && !rights_(peer.user, *scene).enter)) {
+  RoomRights rights;
+  if (scene) rights = ask_(peer.user, *scene);
+  if (!scene || !rights.enter || (listed && IsAnothers(*listed, peer.user))) {
     return Fail(peer, Protocol::NotAllowed, "This scene is private or asks for its password");
   }
   if (WasSentOut(peer.user, *scene, listed ? listed->match : std::string(MatchOf(options.properties)))) {
@@ -242,8 +264,9 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   Note(listed->name, peer.user);
   if (listed->emptyTimer) lobby_.Cancel(std::exchange(listed->emptyTimer, 0));
   std::shared_ptr<Peer> self = visitors_.extract(&peer).mapped().peer;
-  self->MoveTo(listed->room->loop(),
-               [room = listed->room, self, nickname, properties] { room->Enter(self, nickname, properties); });
+  self->MoveTo(listed->room->loop(), [room = listed->room, self, nickname, properties, rights] {
+    room->Enter(self, nickname, properties, rights);
+  });
 }
 
 RoomServer::Listed* RoomServer::Find(std::string_view name) {
@@ -251,6 +274,15 @@ RoomServer::Listed* RoomServer::Find(std::string_view name) {
     if (listed.name == name) return &listed;
   }
   return nullptr;
+}
+
+// Where somebody practises alone, nobody else comes in.
+bool RoomServer::IsAnothers(const Listed& room, const std::string& user) const {
+  if (room.name.find("-solo-") == std::string::npos) return false;
+  std::lock_guard counting(peopleLock_);
+  const auto found = guests_.find(room.name);
+  return found != guests_.end() && !found->second.empty() &&
+         !found->second.contains(Numbers::ParseLong(user).value_or(0));
 }
 
 // Another room of the same people would be a way back.
@@ -273,8 +305,8 @@ RoomServer::Listed* RoomServer::Match(const RoomTable& expected, const std::stri
   for (auto& [id, listed] : rooms_) {
     if (listed.places >= listed.most || !fits(listed)) continue;
     auto [known, fresh] = open.try_emplace(listed.scene, false);
-    if (fresh) known->second = rights_(user, listed.scene).enter;
-    if (known->second) return &listed;
+    if (fresh) known->second = ask_(user, listed.scene).enter;
+    if (known->second && !IsAnothers(listed, user)) return &listed;
   }
   return nullptr;
 }
@@ -285,13 +317,13 @@ RoomServer::Listed& RoomServer::Enlist(std::unique_ptr<RoomState> state, NetLoop
   Listed listed{.name = state->name(), .most = state->options().players, .emptyKept = state->options().emptyKept};
   uint64_t id = state->id();
   for (auto& [key, value] : state->properties()) {
-    if (std::string user = key.text() ? Moderation::BannedUser(*key.text()) : ""; !user.empty())
-      listed.sentOut.insert(user);
+    if (key.text() && key.text()->starts_with(Marks::Ban)) listed.sentOut.insert(key.text()->substr(Marks::Ban.size()));
   }
   listed.shown = Room::ShownOf(*state);
   listed.match = MatchOf(listed.shown);
   listed.scene = SceneOf(listed.name, listed.match).value_or(0);
-  listed.room = std::make_shared<Room>(static_cast<Room::Front&>(*this), loop, clock_, listed.scene, std::move(state));
+  listed.room =
+      std::make_shared<Room>(static_cast<Room::Front&>(*this), loop, clock_, rights_, listed.scene, std::move(state));
   Count(listed, people);
   loop.Do([room = listed.room] { room->Begin(); });
   return rooms_[id] = std::move(listed);

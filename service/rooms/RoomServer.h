@@ -13,11 +13,13 @@ class RoomServer final : Peer::Home, Room::Front {
   // Who holds a ticket: his user id, or nothing.
   using CheckTicket = std::function<std::string(std::string_view)>;
   // What a user may do in the rooms of a scene, or of none (0). From any thread.
-  using Rights = std::function<RoomRights(const std::string& user, int64_t scene)>;
+  using AskRights = std::function<RoomRights(const std::string& user, int64_t scene)>;
   static constexpr size_t FewPlaces = 300;
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
 
-  explicit RoomServer(CheckTicket check, Rights rights = [](const std::string&, int64_t) { return RoomRights(); });
+  explicit RoomServer(
+      CheckTicket check, AskRights ask = [](const std::string&, int64_t) { return RoomRights(); },
+      const Rights& rights = Rights::Standard());
   ~RoomServer();
   void Open(const std::filesystem::path& folder);  // brings back the rooms that were open
   void Serve(Server& server);
@@ -26,6 +28,9 @@ class RoomServer final : Peer::Home, Room::Front {
   std::map<std::string, int, std::less<>> People() const;
   // Who has been in a room since it was opened, by its name; none where it isn't open. From any thread.
   std::optional<std::vector<int64_t>> Guests(const std::string& room) const;
+  // What people may in the rooms of a scene was changed: when this returns, they go by it. From any thread but those of
+  // the rooms.
+  void RightsChanged(int64_t scene);
 
  private:
   struct Listed {
@@ -49,7 +54,7 @@ class RoomServer final : Peer::Home, Room::Front {
   void ShownChanged(uint64_t room, RoomTable shown) override;
   void ComesBack(std::shared_ptr<Peer> peer) override;
   void SentOut(uint64_t room, const std::string& user) override;
-  RoomRights RightsOf(const std::string& user, int64_t scene) const override { return rights_(user, scene); }
+  RoomRights RightsOf(const std::string& user, int64_t scene) const override { return ask_(user, scene); }
 
   void Receive(std::shared_ptr<Peer> peer);
   void OnHello(Peer& peer, WireReader& record);
@@ -57,6 +62,7 @@ class RoomServer final : Peer::Home, Room::Front {
   void OnJoin(Peer& peer, WireReader& record);
   Listed* Find(std::string_view name);
   Listed* Match(const RoomTable& expected, const std::string& user);
+  bool IsAnothers(const Listed& room, const std::string& user) const;
   bool WasSentOut(const std::string& user, int64_t scene, const std::string& match) const;
   Listed& Enlist(std::unique_ptr<RoomState> state, NetLoop& loop);
   void CloseWhenEmpty(Listed& listed);
@@ -68,7 +74,8 @@ class RoomServer final : Peer::Home, Room::Front {
   NetLoop& Choose();
 
   CheckTicket check_;
-  Rights rights_;
+  AskRights ask_;
+  const Rights& rights_;
   RoomClock clock_;
   RoomStore store_;
   std::atomic<uint32_t> online_ = 0, speaking_ = 0;

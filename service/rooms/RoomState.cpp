@@ -279,11 +279,13 @@ void RoomState::Index(uint64_t number, const Kept& kept) {
     eventsOf_[static_cast<uint8_t>(kept.code)].insert(number);
   }
   keptBytes_ += kept.record.size();
+  NoteObject(kept, true);
 }
 
 void RoomState::ForgetKept(uint64_t number) {
   auto found = kept_.find(number);
   keptBytes_ -= found->second.record.size();
+  NoteObject(found->second, false);
   kept_.erase(found);
   Drop(Part::Kept, Number(number));
 }
@@ -298,15 +300,43 @@ void RoomState::ForgetEvents(uint8_t code, const RoomValue& filter) {
   });
 }
 
-void RoomState::ForgetCalls(int32_t view, const std::string* name) {
+void RoomState::ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which) {
   auto calls = callsOf_.find(view);
   if (calls == callsOf_.end()) return;
   std::erase_if(calls->second, [&](uint64_t number) {
-    if (name && kept_.at(number).name != *name) return false;
+    if (!which(kept_.at(number).name)) return false;
     ForgetKept(number);
     return true;
   });
   if (calls->second.empty()) callsOf_.erase(calls);
+}
+
+// ---- the objects that there are
+
+void RoomState::NoteObject(const Kept& kept, bool exists) {
+  const RoomTable* table = kept.code == Protocol::Spawned ? kept.content.As<RoomTable>() : nullptr;
+  if (!table) return;
+  auto note = [&](int32_t view, bool body) {
+    if (exists) {
+      objects_[view] = body;
+      if (body) SetFreeForAll(view, false);
+    } else {
+      objects_.erase(view);
+    }
+  };
+  const std::string* made = table->Get<std::string>("prefabname");
+  if (const int32_t* view = table->Get<int32_t>("photonviewid")) note(*view, made && *made == Person);
+  if (const Ints* parts = table->Get<Ints>("childsIds")) {
+    for (int32_t part : *parts) note(part, false);
+  }
+}
+
+std::vector<int32_t> RoomState::BodiesOf(int32_t actor) const {
+  std::vector<int32_t> bodies;
+  for (auto [view, body] : objects_) {
+    if (body && Protocol::Creator(view) == actor) bodies.push_back(view);
+  }
+  return bodies;
 }
 
 bool RoomState::SetOwner(int32_t view, int32_t actor) {

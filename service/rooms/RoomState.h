@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -78,7 +79,16 @@ class RoomState {
   bool KeepCall(int32_t view, std::string name, std::string record);
   // Whoever sent them. An event goes when it holds at least what the filter holds.
   void ForgetEvents(uint8_t code, const RoomValue& filter);
-  void ForgetCalls(int32_t view, const std::string* name);
+  void ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which);
+
+  // The objects that people made, and which of those are their bodies: what is made of this.
+  static constexpr std::string_view Person = "PC/Player";
+  bool Exists(int32_t view) const { return objects_.contains(view); }
+  bool IsBody(int32_t view) const {
+    auto found = objects_.find(view);
+    return found != objects_.end() && found->second;
+  }
+  std::vector<int32_t> BodiesOf(int32_t actor) const;
 
   bool SetOwner(int32_t view, int32_t actor);
   bool SetFreeForAll(int32_t view, bool free);
@@ -95,6 +105,7 @@ class RoomState {
   bool Keep(Kept kept);
   void Index(uint64_t number, const Kept& kept);
   void ForgetKept(uint64_t number);
+  void NoteObject(const Kept& kept, bool exists);
 
   uint64_t id_;
   std::string name_;
@@ -106,6 +117,7 @@ class RoomState {
   std::unordered_map<int32_t, std::set<uint64_t>> callsOf_;
   std::map<uint8_t, std::set<uint64_t>> eventsOf_;
   std::map<uint64_t, std::string> asked_;
+  std::unordered_map<int32_t, bool> objects_;  // by view: whether it is a body
   Owners owners_;
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;

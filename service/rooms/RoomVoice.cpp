@@ -19,6 +19,17 @@ void Room::Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view s
   member.voice->MoveIn(loop_, *this);
 }
 
+// From group 2 on, people are among themselves. Who is in one stands in his values, where the master writes it; those
+// who host hear all.
+bool Room::IsInGroup(int32_t actor, uint8_t group) const {
+  if (group < 2) return true;
+  const RoomState::Place& place = state_->places().at(actor);
+  const auto known = known_.find(place.user);
+  if (known != known_.end() && known->second.hosts) return true;
+  const int32_t* own = place.properties.Get<int32_t>("vg");
+  return own && *own == group;
+}
+
 void Room::OnVoice(Peer& peer, Say what, WireReader& record) {
   Member& speaker = members_[peer.actor];
   if (what == Say::Groups) {
@@ -27,6 +38,7 @@ void Room::OnVoice(Peer& peer, Say what, WireReader& record) {
     for (char group : record.Text()) speaker.hears[static_cast<uint8_t>(group)] = true;
     return;
   }
+  if (speaker.muted || !IsInGroup(peer.actor, speaker.spokenGroup)) return;
   uint32_t number = record.Small();
   std::string_view sound = record.Text();
   if (!record.Whole() || sound.size() > 1500) return Refuse(peer, "voice that makes no sense");
@@ -34,7 +46,8 @@ void Room::OnVoice(Peer& peer, Say what, WireReader& record) {
   Protocol::Append(told, Tell::Voice, [&](WireWriter& to) { to.Int(peer.actor).Count(number).Text(sound); });
   for (auto& [actor, listener] : members_) {
     // Old voice is worse than none.
-    if (actor == peer.actor || !listener.voice || !listener.hears[speaker.spokenGroup] || listener.voice->Unsent())
+    if (actor == peer.actor || !listener.voice || !listener.hears[speaker.spokenGroup] || listener.voice->Unsent() ||
+        !IsInGroup(actor, speaker.spokenGroup))
       continue;
     listener.unheard += told;
   }

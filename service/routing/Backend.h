@@ -39,6 +39,8 @@ class Backend {
   std::function<std::optional<std::vector<int64_t>>(const std::string& room)> guests = [](const std::string&) {
     return std::optional<std::vector<int64_t>>();
   };
+  // Told when people may do more or less in the rooms of a scene.
+  std::function<void(int64_t scene)> rightsChanged = [](int64_t) {};
   Storage storage;
   FileStore files;
   Routes routes;

@@ -86,6 +86,7 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
     std::string own = Links::Own(request);
     Call call{backend, request, {}, std::move(parts), ReadForm(request, own)};
     HttpResponse response = Run(*route, call);
+    for (int64_t scene : call.rightsChanged) backend.rightsChanged(scene);
     if (response.type == "application/json") response.body = Links::Sent(std::move(response.body), own);
     return response;
   } catch (const Refusal& refusal) {

@@ -19,6 +19,8 @@ struct Call {
   std::vector<std::string> parts;  // what stood in the path for each {}
   Form form;
   const Json& body = form.json;
+  // The scenes in which somebody may now do more or less: their rooms hear it once that is written.
+  std::vector<int64_t> rightsChanged = {};
 
   int64_t Number(size_t part) const { return ToNumber(parts[part]); }
   std::string Query(std::string_view name) const;

@@ -27,6 +27,7 @@ int64_t OwnScene(Call& call, Database& database) {
 
 HttpResponse Grant(Call& call, Database& database) {
   int64_t scene = OwnScene(call, database), person = WholeOf(call.body, "userId");
+  call.rightsChanged = {scene};
   if (!database.Ask("SELECT 1 FROM people WHERE id = ?", person).Next()) {
     throw Refusal{404, "not_found", "There is no such person."};
   }
@@ -38,8 +39,9 @@ HttpResponse Grant(Call& call, Database& database) {
 }
 
 HttpResponse Revoke(Call& call, Database& database) {
-  database.Run("DELETE FROM sceneRights WHERE scene = ? AND person = ?", OwnScene(call, database),
-               WholeOf(call.body, "userId"));
+  const int64_t scene = OwnScene(call, database);
+  call.rightsChanged = {scene};
+  database.Run("DELETE FROM sceneRights WHERE scene = ? AND person = ?", scene, WholeOf(call.body, "userId"));
   return Reply::Whole({{"success", true}, {"message", ""}});
 }
 

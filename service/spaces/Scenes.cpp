@@ -202,6 +202,7 @@ HttpResponse SaveScene(Call& call) {
       database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", WriteJson(surroundings), scene);
     }
     rights = SceneToFind(database, call.person, scene);
+    call.rightsChanged = {scene};
     return Reply::Whole({{"Success", true},
                          {"success", true},
                          {"id", std::to_string(scene)},
@@ -214,6 +215,7 @@ HttpResponse DeleteScene(Call& call, Database& database) {
   SceneRights rights = SceneToEdit(database, call.person, WholeOf(call.body, "Id"));
   if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to change."};
   database.Run("DELETE FROM scenes WHERE id = ?", rights.scene);
+  call.rightsChanged = {rights.scene};
   return Reply::Data(Json::array());
 }
 

@@ -163,6 +163,8 @@ HttpResponse SaveSpace(Call& call) {
 HttpResponse DeleteSpace(Call& call, Database& database) {
   int64_t space = WholeOf(call.body, "Id");
   SpaceToChange(database, call.person, space);
+  for (Rows rows = database.Ask("SELECT id FROM scenes WHERE space = ?", space); rows.Next();)
+    call.rightsChanged.push_back(rows.Number(0));
   database.Run("DELETE FROM spaces WHERE id = ?", space);
   return Reply::Data(Json::array());
 }

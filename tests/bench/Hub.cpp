@@ -53,13 +53,15 @@ MEASURE("hub.decide", "ms") {
     if (!guests.Until([&] { return guest.In(); })) return 1e9;
     RoomClient* client = guest.client.Get();
     client->Happened.Listen(&guest, [client](const RoomEvent& event) {
-      if (event.code == Request && client->IsMaster()) client->post.Set(0, {{"ct.1", event.content}});
+      if (event.code == Request && client->IsMaster())
+        client->post.Set(0, {{"ct.1", event.content.As<RoomList>()->at(1)}});
     });
   }
   std::vector<double> took;
   for (int i = 0; i < 300; ++i) {
     const double asked = NetLoop::Now();
-    guests.all[static_cast<size_t>(1 + i % 19)]->client->post.Raise(Request, i, Protocol::To::Master);
+    guests.all[static_cast<size_t>(1 + i % 19)]->client->post.Raise(Request, RoomList{"players.take", i},
+                                                                    Protocol::To::Master);
     if (!guests.Until([&] {
           return std::all_of(guests.begin(), guests.end(), [&](const Own<Guest>& guest) {
             const int32_t* value = guest->client->room()->properties.Get<int32_t>("ct.1");

@@ -65,7 +65,7 @@ RoomPlayer* QueltCreatorNet::Find(int32_t actor) {
 }
 
 std::string QueltCreatorNet::AccountOf(const RoomPlayer* player) {
-  if (player) return std::string(HubRoom::Now().TextOf(player->properties.Find("uid")));
+  if (player) return player->userId;
   return UserData::Instance ? UserData::Instance->id : std::string();
 }
 

@@ -33,12 +33,9 @@ void PlayerNetworkSetup::OnDisable() {
   std::erase_if(Live.Get(), [&](const auto& one) { return !one || one == this; });
 }
 
-// Who plays here is known to the account's other devices.
 void PlayerNetworkSetup::OnStart() {
   if (!mine) return;
   UserData* user = UserData::Instance.Get();
-  RoomClient& client = Multiplayer::Client();
-  if (user && !user->id.empty()) client.SetProperties(client.me(), {{"uid", user->id}});
   NetView* view = node().Get<NetView>();
   if (user && user->isLoggedIn && user->isAdmin && view && view->id())
     view->view().Call(CallTo::EveryoneKept, "InitTickForOthers", true);

@@ -16,8 +16,8 @@ void NetworkGrabbing::OnCreate() {
 void NetworkGrabbing::OnSelectedEntered() {
   NetView* net = node().Get<NetView>();
   if (!net) return Take(true);
+  TransferOwnership();  // first: only who has a thing says that he holds it
   net->Keep("StartNetworkGrabbing");
-  TransferOwnership();
 }
 
 void NetworkGrabbing::OnSelectedExited() {

@@ -12,7 +12,7 @@ namespace {
 struct Sign final : Component, SpawnHandler {
   std::vector<std::string> lines;
   void OnSpawned(NetView& view) override {
-    view.view().calls.Add("Write", this, &Sign::Write);
+    view.view().calls.Add("RPC_Clip_States", this, &Sign::Write);
     if (!view.view().createdWith.empty()) throw std::runtime_error("as it should");
   }
   void Write(const std::string& line) { lines.push_back(line); }
@@ -97,7 +97,7 @@ TEST_F(SpawnerTest, WhatIsSaidOfAThingWaitsUntilItStands) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   int32_t cart = MakeAs(lena, "Far/Cart");
-  known.back()->Call(CallTo::OthersKept, "Write", std::string("Ann"));
+  known.back()->Call(CallTo::OthersKept, "RPC_Clip_States", std::string("Ann"));
   int32_t ball = MakeAs(lena, "Things/Ball");
   ASSERT_TRUE(Until([] { return BundleSpawner::Busy(); }));
 
@@ -148,7 +148,7 @@ TEST_F(SpawnerTest, ADropLosesNothingAndDoublesNothing) {
   NetView &ours = Spawn("Things/Cart"), &deleted = Spawn("Things/Cart");
   const int32_t old = ours.id(), gone = deleted.id();
   const int32_t theirs = MakeAs(lena, "Things/Cart"), theirsGone = MakeAs(lena, "Things/Cart");
-  ours.Keep("Write", std::string("first"));
+  ours.Keep("RPC_Clip_States", std::string("first"));
   ASSERT_TRUE(Until([&] { return Lines(old).size() == 1 && NetView::Find(theirsGone); }));
 
   // The line is dead already while we go on.
@@ -157,9 +157,9 @@ TEST_F(SpawnerTest, ADropLosesNothingAndDoublesNothing) {
   Spawner().DeleteObject(deleted.node());
   NetView& late = Spawn("Things/Cart");
   const int32_t unheard = late.id();
-  late.Keep("Write", std::string("new"));
+  late.Keep("RPC_Clip_States", std::string("new"));
   ASSERT_TRUE(Until([&] { return !client.room(); }));
-  Know(lena, old).Call(CallTo::OthersKept, "Write", std::string("meanwhile"));
+  Know(lena, old).Call(CallTo::OthersKept, "RPC_Clip_States", std::string("meanwhile"));
   lena.client->ForgetEvents(BundleSpawner::ManualInstantiationCodePhoton, RoomTable{{"photonviewid", theirsGone}});
   lena.client->Raise(BundleSpawner::ManualDestroyCodePhoton, RoomTable{{"photonviewid", theirsGone}});
   lena.heard.clear();

@@ -31,8 +31,8 @@ void HearWords(RoomPlayer* by, const std::string& words) { heard.push_back(NameO
 struct HubTest : RoomsTest {
   HubTest() {
     heard.clear();
-    Net::OnRequest("item.take", &HearTake);
-    Net::OnNotice("words", &HearWords);
+    Net::OnRequest("players.take", &HearTake);
+    Net::OnNotice("docs.words", &HearWords);
     Net::OnNotice("ruling", &HearWords, &Net::IsDecider);
   }
   void Raise(Guest& guest, uint8_t code, const char* kind, const char* text) {
@@ -48,14 +48,14 @@ struct HubTest : RoomsTest {
 TEST_F(HubTest, OutsideARoomEverythingIsDecidedHere) {
   std::vector<std::string> log;
   Log::heard().Listen(&Multiplayer::Client(), [&](Log::Level, std::string_view line) { log.emplace_back(line); });
-  Net::Request("item.take", Take{"key", 2});
-  Net::Notice("words", "hello");
-  Net::Request("item.take", R"({"item":"lamp"})");
-  Net::Request("item.take", R"({"item":[1]})");  // of the wrong sort: nobody is called with half of it
-  Net::Request("item.lose");
+  Net::Request("players.take", Take{"key", 2});
+  Net::Notice("docs.words", "hello");
+  Net::Request("players.take", R"({"item":"lamp"})");
+  Net::Request("players.take", R"({"item":[1]})");  // of the wrong sort: nobody is called with half of it
+  Net::Request("players.lose");
   EXPECT_THAT(heard, ElementsAre("nobody: 2 key", "nobody: hello", "nobody: 1 lamp"));
   ASSERT_EQ(log.size(), 2u);
-  EXPECT_EQ(log[1], "[QueltCreatorNet] Nothing handles 'item.lose'.");
+  EXPECT_EQ(log[1], "[QueltCreatorNet] Nothing handles 'players.lose'.");
 
   std::vector<std::string> changed;
   Net::RoomChanged->Listen(&Multiplayer::Client(), [&](const RoomTable& changes) {
@@ -82,19 +82,19 @@ TEST_F(HubTest, TheMasterDecidesAndAllHear) {
   ASSERT_TRUE(Until([&] { return lena.client->room()->players.size() == 2; }));
   EXPECT_FALSE(Net::Decides());
   lena.heard.clear();
-  Net::Request("item.take", Take{"key"});
-  Net::Notice("words", "to all");
-  Net::Notice("words", "to me", Net::Me());
+  Net::Request("players.take", Take{"key"});
+  Net::Notice("docs.words", "to all");
+  Net::Notice("docs.words", "to me", Net::Me());
   EXPECT_THAT(heard, ElementsAre("#2: to me"));  // the others' copy comes in the room's order
   ASSERT_TRUE(Until([&] { return lena.heard.size() == 2; }));
-  EXPECT_EQ(lena.heard[0].content, RoomValue(RoomList{"item.take", R"({"item":"key","count":1})"}));
+  EXPECT_EQ(lena.heard[0].content, RoomValue(RoomList{"players.take", R"({"item":"key","count":1})"}));
   ASSERT_TRUE(Heard(2));
   EXPECT_EQ(heard[1], "#2: to all");
 
   // What only the one who decides may say.
   Raise(lena, 71, "ruling", "hers");
   Net::Notice("ruling", "mine");
-  Raise(lena, 71, "words", "the end");
+  Raise(lena, 71, "docs.words", "the end");
   ASSERT_TRUE(Until([&] { return heard.back() == "lena: the end"; }));
   EXPECT_THAT(heard, ElementsAre("#2: to me", "#2: to all", "lena: hers", "lena: the end"));
 
@@ -104,13 +104,13 @@ TEST_F(HubTest, TheMasterDecidesAndAllHear) {
   lena.client->Leave();
   ASSERT_TRUE(Until([] { return Net::Decides(); }));
   heard.clear();
-  Raise(ben, 70, "item.take", R"({"item":"lamp"})");
+  Raise(ben, 70, "players.take", R"({"item":"lamp"})");
   ASSERT_TRUE(Heard(1));
   EXPECT_EQ(heard[0], "ben: 1 lamp");
 }
 
 TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
-  Net::OnRequest("add", [](RoomPlayer*, const std::string&) {
+  Net::OnRequest("players.add", [](RoomPlayer*, const std::string&) {
     Net::SetRoomInfo("sum", std::to_string(std::atoi(std::string(Net::RoomInfo("sum")).c_str()) + 1));
   });
   Enter();
@@ -118,13 +118,13 @@ TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
   ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
   ASSERT_TRUE(Net::Decides());
   Multiplayer::Client().line()->Break();
-  Net::Request("add");
+  Net::Request("players.add");
   EXPECT_EQ(Net::RoomInfo("sum"), "1");
   ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
   EXPECT_TRUE(Net::Online());
   EXPECT_FALSE(Net::Decides());
   EXPECT_EQ(Net::RoomInfo("sum"), "1");
-  Net::Request("add");
+  Net::Request("players.add");
   ASSERT_TRUE(Until([&] { return lena.client->IsMaster(); }));
   lena.client->SetRoomProperties({{"sum", "10"}});
   auto asked = [&] {
@@ -137,27 +137,27 @@ TEST_F(HubTest, WhatIsDecidedOnADeadLineIsDecidedAnewByTheNextMaster) {
 TEST_F(HubTest, WhatOneWritesCountsAtOnce) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In(); }));
-  lena.client->SetRoomProperties({{"ct.1", "off"}, {"ct.2", "off"}, {"it.1", "x"}});
+  lena.client->SetRoomProperties({{"mv.1", "off"}, {"mv.2", "off"}, {"it.1", "x"}});
   Enter();
-  ASSERT_TRUE(Until([] { return Net::RoomInfo("ct.2") == "off"; }));
-  std::string_view before = Net::RoomInfo("ct.1");
-  Net::SetRoomInfo("ct.1", nullptr);
-  Net::SetRoomInfo("ct.3", "on");
+  ASSERT_TRUE(Until([] { return Net::RoomInfo("mv.2") == "off"; }));
+  std::string_view before = Net::RoomInfo("mv.1");
+  Net::SetRoomInfo("mv.1", nullptr);
+  Net::SetRoomInfo("mv.3", "on");
   EXPECT_EQ(before, "off");  // what was read in this frame stays readable
-  EXPECT_THAT(Net::RoomInfoStartingWith("ct."), ElementsAre(Pair("ct.2", "off"), Pair("ct.3", "on")));
+  EXPECT_THAT(Net::RoomInfoStartingWith("mv."), ElementsAre(Pair("mv.2", "off"), Pair("mv.3", "on")));
   Net::SetInfo(Net::Me(), "tm", "red");
   EXPECT_EQ(Net::Info(Net::Me(), "tm"), "red");
 
   // While nothing is heard, the seconds don't count.
   Multiplayer::Client().Hold(true);
   stage.Run(5);
-  EXPECT_EQ(Net::RoomInfo("ct.3"), "on");
+  EXPECT_EQ(Net::RoomInfo("mv.3"), "on");
   Multiplayer::Client().Hold(false);
-  ASSERT_TRUE(Until([&] { return lena.client->room()->properties.Find("ct.3"); }));
+  ASSERT_TRUE(Until([&] { return lena.client->room()->properties.Find("mv.3"); }));
 
   // What somebody else writes later is theirs.
-  lena.client->SetRoomProperties({{"ct.3", "hers"}});
-  EXPECT_TRUE(Until([] { return Net::RoomInfo("ct.3") == "hers"; }));
+  lena.client->SetRoomProperties({{"mv.3", "hers"}});
+  EXPECT_TRUE(Until([] { return Net::RoomInfo("mv.3") == "hers"; }));
   EXPECT_EQ(Net::EveryoneNow().size(), 2u);
   EXPECT_EQ(&Net::EveryoneNow(), &Net::EveryoneNow());
 }

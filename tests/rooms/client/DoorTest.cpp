@@ -20,6 +20,7 @@ class DoorTest : public HouseTest {
       return RoomRights{scene != 7 || user == "1", user == "1"};
     };
   }
+  const Rights& table() const override { return Rights::Standard(); }
   Guest& Connect(const std::string& name, const std::string& user) {
     Guest& guest = guests_.Add(name);
     guest.patience = 0.05;
@@ -92,8 +93,8 @@ TEST_F(DoorTest, ARoomAsksForTheRightsOfItsScene) {
   spy.client->Create("mine", Keyed("mine"));
   ASSERT_TRUE(guests_.Until([&] { return spy.In(); }));
   spy.client->SetRoomProperties({{"MatchKey", "scene:7"}});
-  spy.client->SetRoomProperties({{"door", "open"}});
-  ASSERT_TRUE(guests_.Until([&] { return spy.client->room()->properties.Find(RoomKey("door")); }));
+  spy.client->SetRoomProperties({{"mv.door", "open"}});
+  ASSERT_TRUE(guests_.Until([&] { return spy.client->room()->properties.Find(RoomKey("mv.door")); }));
   EXPECT_EQ(*spy.client->room()->properties.Get<std::string>("MatchKey"), "mine");
 }
 
@@ -176,9 +177,9 @@ TEST_F(DoorTest, OrderIsKeptByThoseWhoMay) {
     view->SetId(id);
     view->Call(CallTo::EveryoneInOrder, name, arguments...);
     by.client->Flush();
-    by.client->SetRoomProperties({{"said", ++said_}});
+    by.client->SetRoomProperties({{"mv.said", ++said_}});
     EXPECT_TRUE(guests_.Until([&] {
-      const int32_t* said = cem.client->room() ? cem.client->room()->properties.Get<int32_t>("said") : &said_;
+      const int32_t* said = cem.client->room() ? cem.client->room()->properties.Get<int32_t>("mv.said") : &said_;
       return said && *said == said_;
     }));
   };
@@ -210,7 +211,7 @@ TEST_F(DoorTest, OrderIsKeptByThoseWhoMay) {
       guests_.Run(0.05);
       auto rights = house_->rights;
       house_.reset();
-      house_ = std::make_unique<House>(folder_, port);
+      house_ = std::make_unique<House>(folder_, port, table());
       house_->rights = rights;
       ASSERT_TRUE(guests_.Until([&] { return owner.In() && ben.In(); }, 20));
     }
@@ -243,7 +244,7 @@ TEST_F(DoorTest, ABanHoldsThoughTheServiceRestartsBeforeHeIsShownOut) {
   const int port = house_->server.port();
   auto rights = house_->rights;
   house_.reset();
-  house_ = std::make_unique<House>(folder_, port);
+  house_ = std::make_unique<House>(folder_, port, table());
   house_->rights = rights;
   EXPECT_TRUE(guests_.Until([&] { return owner.In() && !cem.In() && cem.client->ready(); }, 20));
 }
@@ -253,11 +254,11 @@ TEST_F(DoorTest, PropertiesTakeNoMoreThanTheirShare) {
   ada.client->Create("room", Keyed("room"));
   ASSERT_TRUE(guests_.Until([&] { return ada.In(); }));
   const std::string much(900'000, 'x');
-  for (int i = 0; i < 25; ++i) ada.client->SetRoomProperties({{"it." + std::to_string(i), much}});
-  ada.client->SetRoomProperties({{"it.0", nullptr}});
-  ada.client->SetRoomProperties({{"it.0", "small"}});
+  for (int i = 0; i < 25; ++i) ada.client->SetRoomProperties({{"mv." + std::to_string(i), much}});
+  ada.client->SetRoomProperties({{"mv.0", nullptr}});
+  ada.client->SetRoomProperties({{"mv.0", "small"}});
   ASSERT_TRUE(guests_.Until([&] {
-    const std::string* first = ada.client->room()->properties.Get<std::string>("it.0");
+    const std::string* first = ada.client->room()->properties.Get<std::string>("mv.0");
     return first && *first == "small";
   }));
   EXPECT_LT(ada.client->room()->properties.size(), 20u);
@@ -271,8 +272,8 @@ TEST_F(DoorTest, ARoomSaysWhenItsChangesCannotBeKept) {
   EXPECT_FALSE(unsaved());
   const std::filesystem::path away = folder_.string() + "-away";
   std::filesystem::rename(folder_, away);
-  ada.client->SetRoomProperties({{"door", "open"}});
-  EXPECT_TRUE(guests_.Until([&] { return unsaved() && ada.client->room()->properties.Find(RoomKey("door")); }));
+  ada.client->SetRoomProperties({{"mv.door", "open"}});
+  EXPECT_TRUE(guests_.Until([&] { return unsaved() && ada.client->room()->properties.Find(RoomKey("mv.door")); }));
   std::filesystem::rename(away, folder_);
   EXPECT_TRUE(guests_.Until([&] { return !unsaved(); }));
 }
@@ -281,8 +282,8 @@ TEST_F(DoorTest, StrangersHaveLittleToSay) {
   Guest& ada = Connect("Ada", "1");
   ada.client->Create("room", Keyed("room"));
   ASSERT_TRUE(guests_.Until([&] { return ada.In(); }));
-  ada.client->SetRoomProperties({{"long", std::string(900'000, 'x')}});
-  EXPECT_TRUE(guests_.Until([&] { return ada.client->room()->properties.Find(RoomKey("long")); }));
+  ada.client->SetRoomProperties({{"mv.long", std::string(900'000, 'x')}});
+  EXPECT_TRUE(guests_.Until([&] { return ada.client->room()->properties.Find(RoomKey("mv.long")); }));
   auto stranger = std::make_shared<Line>();
   Dial::Open(guests_.web, house_->url() + Protocol::RoomPath, {}, 1 << 20, [&, stranger](Dial::Outcome outcome) {
     stranger->socket = outcome.socket;

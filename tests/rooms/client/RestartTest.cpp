@@ -27,20 +27,20 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
   // afterwards.
   std::map<int32_t, int32_t> actors;
   for (auto& guest : guests) actors[guest->actor()] = 0;
-  int32_t built = 0;
+  std::vector<int32_t> built;
   for (int round = 0; round < 40; ++round) {
     for (auto& guest : guests) {
-      int32_t number = ++built;
+      const int32_t number = built.emplace_back(guest->actor() * Protocol::ViewsPerPlayer + round + 2);
       guest->client->Raise(22, RoomTable{{"photonviewid", number}}, RoomClient::To::All, RoomClient::Keep::Yes);
-      if (round % 4 == 0) guest->client->SetRoomProperties({{"it." + std::to_string(number), number}});
+      if (round % 4 == 0) guest->client->SetRoomProperties({{"mv." + std::to_string(number), number}});
     }
     guests.Run(0.03);
   }
   service.Kill();
   std::set<int32_t> told, shown;
   for (auto& guest : guests) {
-    for (int32_t number = 1; number <= built; ++number) {
-      if (guest->client->room()->properties.Find(RoomKey("it." + std::to_string(number)))) shown.insert(number);
+    for (int32_t number : built) {
+      if (guest->client->room()->properties.Find(RoomKey("mv." + std::to_string(number)))) shown.insert(number);
     }
   }
   ASSERT_TRUE(guests.Until([&] { return all([](Guest& guest) { return !guest.In(); }); }));
@@ -68,7 +68,7 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
     for (auto& event : guest->heard) ++here[*event.content.As<RoomTable>()->Get<int32_t>("photonviewid")];
     for (int32_t number : told) ASSERT_EQ(1, here[number]) << number;
     for (int32_t number : shown) {
-      auto* value = guest->client->room()->properties.Get<int32_t>("it." + std::to_string(number));
+      auto* value = guest->client->room()->properties.Get<int32_t>("mv." + std::to_string(number));
       ASSERT_TRUE(value && *value == number) << number;
     }
   }

@@ -312,6 +312,7 @@ TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   int32_t id = ada.client->AllocateViewId();
   EXPECT_EQ(ada.actor(), Protocol::Creator(id));
+  ada.client->Raise(22, RoomTable{{"photonviewid", id}}, RoomClient::To::Others, RoomClient::Keep::Yes);
   auto view = [&](Guest& guest, int32_t number) {
     auto made = Make<RoomView>(*guest.client);
     made->SetId(number);
@@ -366,6 +367,7 @@ TEST_F(RoomTest, ObjectsAreMovedByTheirOwnersAlone) {
 TEST_F(RoomTest, ThingsThatNobodyHoldsGoToWhoeverAsks) {
   Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
   const int32_t id = ben.client->AllocateViewId();
+  ben.client->Raise(22, RoomTable{{"photonviewid", id}}, RoomClient::To::Others, RoomClient::Keep::Yes);
   std::map<Guest*, Own<RoomView>> vase;
   int refused = 0;
   for (Guest* guest : {&ada, &ben, &cem}) {

@@ -10,9 +10,27 @@
 #include "app/network/VirtualWorldManager.h"
 #include "engine/render/Camera.h"
 #include "service/storage/Database.h"
+#include "tests/support/rooms/Account.h"
 
 namespace {
 std::string FileOf(const ServiceProcess& service) { return service.Certificate().parent_path() / "quelt.db"; }
+// As an administrator does it, so that the rooms hear of it.
+void Let(const ServiceProcess& service, const std::string& route, int scene, const std::string& name) {
+  static int keepers = 0;
+  const std::string keeper = "keeper" + std::to_string(++keepers);
+  Web web;
+  web.Trust(service.address(), service.Certificate());
+  Account account = Account::Register(web, service.address(), keeper, "secret of " + keeper);
+  Database database(FileOf(service), Database::Use::Write);
+  database.Run("UPDATE people SET admin = 1 WHERE username = ?", keeper);
+  int64_t person = 0;
+  {
+    Rows rows = database.Ask("SELECT id FROM people WHERE username = ?", name);
+    if (rows.Next()) person = rows.Number(0);
+  }
+  if (person)
+    account.Post(route, {{"sceneId", scene}, {"userId", person}, {"canEditScene", true}, {"canEditScenarios", true}});
+}
 }  // namespace
 
 void PlainWorld::AddPlaces(const ServiceProcess& service) {
@@ -36,14 +54,11 @@ void PlainWorld::KeepPage(const ServiceProcess& service, int scene, const Unifie
 }
 
 void PlainWorld::LetWrite(const ServiceProcess& service, int scene, const std::string& name) {
-  Database database(FileOf(service), Database::Use::Write);
-  database.Run("REPLACE INTO sceneRights SELECT ?, id, 1, 1, 0 FROM people WHERE username = ?", scene, name);
+  Let(service, "/ScenePermissions/grant", scene, name);
 }
 
 void PlainWorld::LetOnlyPlay(const ServiceProcess& service, int scene, const std::string& name) {
-  Database database(FileOf(service), Database::Use::Write);
-  database.Run("DELETE FROM sceneRights WHERE scene = ? AND person = (SELECT id FROM people WHERE username = ?)", scene,
-               name);
+  Let(service, "/ScenePermissions/revoke", scene, name);
 }
 
 void PlainWorld::AddScenes() {

@@ -38,7 +38,7 @@ bool RoomsTest::Until(const std::function<bool()>& holds, double seconds) {
 void RoomsTest::CatchUp() {
   struct Ear final : Object {
     int echoes = 0;
-    void Hear(const RoomEvent& event) { echoes += event.code == Guest::Echo; }
+    void Hear(const RoomEvent& event) { echoes += Guest::IsEcho(event); }
   };
   Own<Ear> ear = Make<Ear>();
   RoomClient& mine = Multiplayer::Client();
@@ -49,7 +49,7 @@ void RoomsTest::CatchUp() {
     auto name = [](const RoomClient& client) { return client.room() ? client.room()->name : std::string(); };
     auto say = [&](RoomClient& client) {
       if (client.state() != RoomClient::State::Joined) return;
-      client.Raise(Guest::Echo, {}, RoomClient::To::All);
+      Guest::SayEcho(client);
       ++said[name(client)];
     };
     ear->echoes = 0;

@@ -26,14 +26,18 @@ class Guest final : public Object {
   std::vector<RoomEvent> heard;         // but for changed properties
 
   // Whoever hears its own echo has heard all that the room was told before.
-  static constexpr uint8_t Echo = 198;
+  static bool IsEcho(const RoomEvent& event) {
+    const RoomTable* changes = event.code == RoomEvent::PropertiesCode ? event.content.As<RoomTable>() : nullptr;
+    return changes && changes->Find(std::string_view("echo"));
+  }
+  static void SayEcho(RoomClient& client) { client.SetProperties(client.me(), {{"echo", true}}); }
   int echoes = 0;
 
  private:
   void OnDisconnected(Cause cause);
   void OnJoined();
   void OnHappened(const RoomEvent& event) {
-    if (event.code == Echo)
+    if (IsEcho(event))
       ++echoes;
     else if (event.code != RoomEvent::PropertiesCode)
       heard.push_back(event);

@@ -1,0 +1,191 @@
+#include "service/rooms/Rights.h"
+
+#include <algorithm>
+
+#include "base/Numbers.h"
+
+const Rights& Rights::Standard() {
+  static const Rights rights{
+      // ---- people, and the room itself
+      {RoomInfo, "MatchKey", Opener},
+      {RoomInfo, "RoomName", Opener},
+      {RoomInfo, "SceneName", Opener},
+      {RoomInfo, "ban:*", Service},
+      {RoomInfo, "promoted:*", Service},
+      {RoomInfo, "muted:*", Service},
+      {RoomInfo, "frozen:*", Service},
+      {RoomInfo, "unsaved", Service},
+      {RoomInfo, "startTime", Master | First},  // of a wait that all share
+      {RoomInfo, "duration", Master | First},
+      {PlayerInfo, "uid", Service},  // whose account it is, and whether he may host
+      {PlayerInfo, "hs", Service},
+      {Event, "24", Service},  // an echo: what people send to themselves alone needs no right
+      {Event, "41", Own},      // a leap
+      {Call, "RPC_Pose", Own},
+      {Call, "RPC_AnimatorState", Own},
+      {Call, "RPC_DrawLine", Own},
+      {Call, "RPC_AskPose", All},
+      {Call, "RPC_SendAnimatorState", All},
+      {Call, "InitTickForOthers", Admin},
+
+      // ---- keeping order
+      {Call, "RPC_SetMuted", Order},
+      {Call, "RPC_SetFrozen", Order},
+      {Call, "RPC_SetVoiceRange", Order},
+      {Call, "RPC_ChangePlayerAudioRange", Order},
+      {Call, "RPC_SetBanned", Order},
+      {Call, "RPC_SetAdmin", Order},
+      {Call, "RPC_RefreshScenePermissions", Order},
+
+      // ---- things in the space
+      {Event, "22", All},  // a new one
+      {Event, "23", All},  // the end of one: whose it is, or who might take it
+      {Call, "RPC_Deleted", Service, Own},
+      {Call, "SetSpawnedFromApi", Own},
+      {Call, "RPC_Photon_Props", Edit, All},
+      {Call, "RPC_Photon_Props_and_spawn", Edit, All},
+      {Call, "RPC_Set_Element_Props", Edit},  // a thing has them once: there are none of play that could be kept apart
+      {Call, "RPC_Set_Object_*", Edit, All},
+      {Call, "RPC_SetName", Edit, All},
+      {Call, "RPC_SetActive", Edit, All},
+      {Call, "RPC_SetMeshRenderer", Edit, All},
+      {Call, "RPC_SetParent", Edit, All},
+      {Call, "RPC_SetPivot", Edit, All},
+      {Call, "RPC_ChangeMaterialsColors", Edit, All},
+      {Call, "SetTypeManualy", Edit, All},
+      {Call, "TagObjectRPC", Edit, All},
+      {Call, "UpdateText*", Edit, All},
+      {Call, "ChangeType", Edit, All},
+      {Call, "ChangeIntensity", Edit, All},
+      {Call, "ChangeColor", Edit, All},
+      {Call, "ChangeRange", Edit, All},
+      {Call, "ChangeAngle", Edit, All},
+      {Call, "RpcFrozenPose", Edit, Own},  // where it belongs
+      {Call, "RpcCurrentPose", Edit, Own},
+      {Call, "*NetworkGrabbing", Edit, Own},
+      {Call, "RPC_Set_Media_*", All},
+      {Call, "RPC_Media_Command", All},
+      {Call, "RPC_Clip_States", All},
+      {Call, "RPC_Animation_Command", All},
+      {Call, "RPC_Pdf_Page", All},
+      {Call, "RPC_GrowImage", Script},
+      {Call, "RPC_MinimizeImage", Script},
+      {Call, "SelectEnvironementEvent", Lead},
+      {RoomInfo, "mv.*", All},
+      {RoomInfo, "kf.*", All},
+      {RoomInfo, "quelt.placed", Master},
+      {RoomInfo, "quelt.before.*", Edit},  // what isn't saved yet
+      {RoomInfo, "quelt.removed.*", Edit},
+      {RoomInfo, "quelt.saved", Edit},
+      {RoomInfo, "quelt.saves", Edit},
+
+      // ---- scripts: writing them
+      {Event, "100-109", Write},
+      {Call, "RPC_PageCrud", Write},
+      {Call, "RPC_PageSaved", Write},
+      {Call, "RPC_MessageCrud", Write},
+      {Call, "RPC_ApplyPageReload*", Write},
+      {Call, "RPC_Access*", Write},
+      {RoomInfo, "cobblenew_locks", Write},
+
+      // ---- scripts: running them
+      {Call, "RPC_StartScript", Script},
+      {Call, "RPC_StopPage", Script},
+      {Call, "RPC_StopAll", Script},
+      {Call, "RPC_RaiseMessage", Script},
+      {Call, "RPC_ResetAllVariables", Script},
+      {Call, "RPC_SetVariable", Master | ToMaster},
+      {Call, "RPC_ChangeVariableBy", Master | ToMaster},
+      {Call, "RPC_VariablesHeard", Master},
+      {Call, "RPC_RequestLateJoinSupplement", All},
+      {Call, "RPC_VersionManifestResponse", Master | Asked},
+      {Call, "RPC_ApplySceneScope", Master | Asked},
+      {Call, "RPC_ApplyUnsavedPage", Master | Asked},
+      {Call, "RPC_ReplayVariableBatch", Master | Asked},
+      {Call, "RPC_LateJoinComplete", Master | Asked},
+      {Call, "RPC_Effect", Script},
+      {Call, "RPC_SetGravity", Script},
+      {Call, "RPC_SetKinematic", Script},
+      {Call, "RPC_SetSolid", Script},
+      {Call, "RPC_MediaPlayerCommand", Script},
+      {Call, "RPC_AnimationCommand", Script},
+      {RoomInfo, "cn_autostarted", Master},
+      {RoomInfo, "cn_fx_*", Script},
+      {RoomInfo, "cn_copy_*", Own | Master},
+
+      // ---- roles, points, limits
+      {Request, "players.*", All},
+      {PlayerInfo, "rl", Master},
+      {PlayerInfo, "tm", Master},
+      {PlayerInfo, "sc", Master},
+      {PlayerInfo, "sk", Master},
+      {PlayerInfo, "bd", Master},
+      {PlayerInfo, "nouse", Master},
+      {PlayerInfo, "talk", Master},
+      {PlayerInfo, "vg", Master},  // the group in which he talks among few
+
+      // ---- documents, cards, sessions
+      {Notice, "*.changed", All},  // there is a new version
+      {Notice, "docs.*", Script},
+      {Notice, "info.open", Script},
+      {Notice, "session.ended", Hosts},
+  };
+  return rights;
+}
+
+namespace {
+
+bool Fits(std::string_view pattern, std::string_view name) {
+  const size_t star = pattern.find('*');
+  if (star == std::string_view::npos) return name == pattern;
+  if (!name.starts_with(pattern.substr(0, star))) return false;
+  for (size_t at = star; at <= name.size(); ++at) {
+    if (Fits(pattern.substr(star + 1), name.substr(at))) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+Rights::Rights(std::initializer_list<Row> rows) {
+  events_.fill({Master, Master});
+  for (const Row& row : rows) {
+    const May may{row.who, row.inPlay == AsElse ? row.who : row.inPlay};
+    Names& names = names_[row.what];
+    if (row.what == Event) {
+      const size_t dash = row.name.find('-');
+      const int first = Numbers::ParseInt(row.name.substr(0, dash)).value_or(0),
+                last =
+                    dash == std::string_view::npos ? first : Numbers::ParseInt(row.name.substr(dash + 1)).value_or(0);
+      std::fill(events_.begin() + first, events_.begin() + last + 1, may);
+    } else if (row.name.find('*') != std::string_view::npos) {
+      names.patterns.push_back({row.name, may});
+    } else {
+      names.exact.emplace(row.name, may);
+    }
+  }
+  for (Names& names : names_) {
+    std::ranges::stable_sort(names.patterns, std::greater(), [](const Pattern& one) { return one.name.size(); });
+  }
+}
+
+Rights::May Rights::Find(What what, std::string_view name) const {
+  const Names& names = names_[what];
+  if (auto exact = names.exact.find(name); exact != names.exact.end()) return exact->second;
+  for (const Pattern& pattern : names.patterns) {
+    if (Fits(pattern.name, name)) return pattern.may;
+  }
+  const unsigned otherwise = what == PlayerInfo ? Own : Master;
+  return {otherwise, otherwise};
+}
+
+unsigned Rights::Of(const RoomRights& rights, bool promoted) {
+  const bool order = rights.keepsOrder || promoted, hosts = rights.hosts || order;
+  unsigned is = All;
+  if (order) is |= Order;
+  if (hosts) is |= Hosts | Lead;
+  if (rights.edits) is |= Edit;
+  if (rights.writes) is |= Write;
+  if (rights.admin) is |= Admin;
+  return is;
+}
