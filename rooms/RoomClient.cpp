@@ -16,12 +16,12 @@ RoomClient::~RoomClient() {
 
 void RoomClient::Connect(const std::string& url, RoomTable identity) {
   if (state_ != State::Idle) return;
-  url_ = url;
+  const bool again = std::exchange(url_, url) == url;
   identity_ = std::move(identity);
   rejoining_ = false;
   std::string hello;
   Protocol::Append(hello, Say_::Hello, [&](WireWriter& to) { to.Count(Protocol::Version).Put(identity_); });
-  OpenLine(std::move(hello));
+  OpenLine(std::move(hello), again);
 }
 
 bool RoomClient::ReconnectAndRejoin() {
@@ -31,15 +31,15 @@ bool RoomClient::ReconnectAndRejoin() {
   Protocol::Append(hello, Say_::Back, [&](WireWriter& to) {
     to.Count(Protocol::Version).Text(place_.room).Int(place_.actor).Text(place_.secret);
   });
-  OpenLine(std::move(hello));
+  OpenLine(std::move(hello), true);
   return true;
 }
 
-void RoomClient::OpenLine(std::string hello) {
-  bool counted = line_ && line_->traffic.counted;
+void RoomClient::OpenLine(std::string hello, bool knowsTime) {
+  const std::shared_ptr<RoomLine> before = std::exchange(line_, std::make_shared<RoomLine>(web_));
   state_ = State::Connecting;
-  line_ = std::make_shared<RoomLine>(web_);
-  line_->traffic.counted = counted;
+  if (before) line_->traffic.counted = before->traffic.counted.load();
+  if (before && knowsTime) line_->KeepTimeOf(*before);
   line_->Open(url_ + Protocol::RoomPath, std::move(hello));
 }
 
@@ -114,13 +114,9 @@ void RoomClient::RaiseTo(const std::vector<int32_t>& actors, uint8_t code, RoomV
   });
 }
 
-void RoomClient::SetRoomProperties(const RoomTable& changes, const RoomTable& expected) {
-  if (room_) Say(Say_::Properties, [&](WireWriter& to) { to.Int(0).Put(changes).Put(expected); });
-}
-
 void RoomClient::SetProperties(RoomPlayer& player, const RoomTable& changes) {
   if (room_) {
-    Say(Say_::Properties, [&](WireWriter& to) { to.Int(player.actor).Put(changes).Put(RoomTable()); });
+    post.Set(player.actor, changes);
   } else {
     player.properties.Merge(changes);
     if (&player != me_.Get()) return;
@@ -142,6 +138,10 @@ void RoomClient::Flush() {
   if (handled_ != toldHandled_) {
     toldHandled_ = handled_;
     Say(Say_::Handled, [&](WireWriter& to) { to.Count(handled_); });
+  }
+  if (heard_ != toldHeard_) {
+    toldHeard_ = heard_;
+    Say(Say_::Heard, [&](WireWriter& to) { to.Count(heard_); });
   }
   if (out_.empty()) return;
   line_->Send(std::exchange(out_, {}));
@@ -176,7 +176,7 @@ void RoomClient::WriteStreams() {
 // --- Time and numbers
 
 uint64_t RoomClient::Now() const {
-  if (uint64_t now = line_ && state_ != State::Idle ? line_->ServerTime() : 0) return now;
+  if (uint64_t now = line_ ? line_->ServerTime() : 0) return now;
   return static_cast<uint64_t>(NetLoop::Now() * 1000) + 1;
 }
 
@@ -255,6 +255,7 @@ void RoomClient::Pump() {
     TakeRoom(what, reader);
     if (!reader.ok()) Log::Warning("[RoomClient] The service sent something that makes no sense; passed over.");
   }
+  if (!held_) DecideAsked();
   double now = NetLoop::Now();
   if (!held_ && streamsWithPump && StreamsDue()) WriteStreams();
   if (awaited_ || now - flushedAt_ >= 0.045) Flush();
@@ -365,21 +366,23 @@ void RoomClient::OnJoined(WireReader& record) {
   } else {
     post.Clear();
   }
-  handled_ = toldHandled_ = 0;
+  handled_ = toldHandled_ = toldHeard_ = 0;
+  if (!back) heard_ = 0;
   place_ = {room->name, secret, actor};
   owners_ = std::move(owners);
   TakePlayers(*room, before);
   room_ = std::move(room);
   queue_.clear();
+  asked_.clear();
   missed_ = 0;
   rejoining_ = false;
   state_ = State::Joined;
-  if (RoomTable changed = std::exchange(changedAway_, {}); !changed.empty()) SetProperties(*me_, changed);
   if (!back) {
     lastView_ = 0;
     for (auto& [id, view] : views_) view->ForgetHeard();
   }
-  post.SendAgain();
+  post.SendAgain();  // first: the room takes letters by their numbers
+  if (RoomTable changed = std::exchange(changedAway_, {}); !changed.empty()) SetProperties(*me_, changed);
   TellTaking();
   Own<JoinedRoom> joined = room_;
   RoomJoined();
@@ -414,6 +417,7 @@ void RoomClient::TakePlayers(JoinedRoom& room, Before& before) {
     known->actor = number;
     known->nickname = std::move(player->nickname);
     known->userId = std::move(player->userId);
+    if (known->inactive) before.away.insert(number);
     known->inactive = player->inactive;
     known->properties = std::move(player->properties);
     player = std::move(known);
@@ -424,6 +428,7 @@ void RoomClient::TakePlayers(JoinedRoom& room, Before& before) {
 void RoomClient::TellMissed(const Before& before) {
   Own<JoinedRoom> room = room_;
   auto still = [&] { return room == room_; };
+  if (room->master != before.room->master) MasterChanged(room->Find(room->master));
   for (auto& [number, player] : before.room->players) {
     if (still() && !room->Find(number)) {
       player->inactive = false;
@@ -431,7 +436,13 @@ void RoomClient::TellMissed(const Before& before) {
     }
   }
   if (still()) TellNewOwners(before.owners);
-  if (still() && room->master != before.room->master) MasterChanged(room->Find(room->master));
+  for (auto& [number, player] : std::map(room->players)) {
+    const RoomPlayer* known = before.room->Find(number);
+    if (!still() || player->local) continue;
+    if (!known) PlayerEntered(*player);
+    if (known && before.away.contains(number) != player->inactive)
+      (player->inactive ? PlayerAway : PlayerBack)(*player);
+  }
   if (RoomTable changes = Changes(before.room->properties, room->properties); still() && !changes.empty())
     TellProperties(nullptr, changes);
   for (auto& [number, changes] : before.changes) {
@@ -442,6 +453,7 @@ void RoomClient::TellMissed(const Before& before) {
 
 void RoomClient::OutOfRoom() {
   queue_.clear();
+  asked_.clear();
   if (room_) left_ = std::exchange(room_, nullptr);
   if (!MayReturn()) me_->actor = -1;
   for (auto& [id, view] : views_) view->last_.clear();
@@ -465,15 +477,17 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
     case Tell::PlayerLeft: return OnPlayerLeft(record);
     case Tell::Master: {
       room_->master = record.Int();
+      if (!IsMaster()) asked_.clear();
       if (IsMaster()) TellTaking();
       return MasterChanged(room_->Find(room_->master));
     }
     case Tell::Event: return OnEvent(record);
-    case Tell::Asked: {
-      answering_ = record.Count();
-      OnEvent(record);
-      handled_ = std::exchange(answering_, 0);
-      return;
+    case Tell::Asked: asked_.emplace_back(record.rest()); return DecideAsked();
+    case Tell::Waited: {
+      const uint64_t number = record.Count();
+      if (number <= heard_) return;
+      heard_ = number;
+      return OnEvent(record);
     }
     case Tell::Taken: return post.Taken(record.Count());
     case Tell::Call: return OnCall(record);
@@ -499,19 +513,31 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
   }
 }
 
+void RoomClient::DecideAsked() {
+  while (!asked_.empty() && room_ && !(notReady && notReady())) {
+    const std::string record = std::move(asked_.front());
+    asked_.pop_front();
+    WireReader reader(record);
+    answering_ = reader.Count();
+    OnEvent(reader);
+    handled_ = std::exchange(answering_, 0);
+  }
+}
+
 void RoomClient::OnPlayerCame(WireReader& record) {
   int32_t actor = record.Int();
   Own<RoomPlayer>& player = room_->players[actor];
-  if (!player) player = Make<RoomPlayer>();
+  const bool back = bool(player);
+  if (!back) player = Make<RoomPlayer>();
   player->actor = actor;
   player->nickname = record.Text();
   player->userId = record.Text();
   player->inactive = false;
   player->properties = record.GetTable();
-  // He has seen nothing of what stands still.
+  // They have seen nothing of what stands still.
   for (auto& [id, view] : views_) view->last_.clear();
   Own<RoomPlayer> keep = player;
-  PlayerEntered(*keep);
+  (back ? PlayerBack : PlayerEntered)(*keep);
 }
 
 void RoomClient::OnPlayerLeft(WireReader& record) {
@@ -522,13 +548,12 @@ void RoomClient::OnPlayerLeft(WireReader& record) {
   if (found == room_->players.end()) return;
   Own<RoomPlayer> player = found->second;
   player->inactive = kept;
+  if (kept) return PlayerAway(*player);
   auto before = OwnersNow();
-  if (!kept) {
-    room_->players.erase(found);
-    owners_.heirs[actor] = heir;
-  }
+  room_->players.erase(found);
+  owners_.heirs[actor] = heir;
   PlayerLeft(*player);
-  if (!kept && room_) TellNewOwners(before);
+  if (room_) TellNewOwners(before);
 }
 
 void RoomClient::OnEvent(WireReader& record) {

@@ -59,15 +59,17 @@ class RoomClient final : public Object {
   void RaiseTo(const std::vector<int32_t>& actors, uint8_t code, RoomValue content);
   void ForgetEvents(uint8_t code, RoomValue filter) { Raise(code, std::move(filter), To::Others, Keep::Remove); }
   RoomPost post{*this};  // for what a dropped line must not lose
-  // With expected values, all of which must hold; else nothing changes and nothing is told.
-  void SetRoomProperties(const RoomTable& changes, const RoomTable& expected = {});
+  // With expected values, all of which must hold; else nothing changes and nothing is told. What is written while the
+  // line is down goes out after the return.
+  void SetRoomProperties(const RoomTable& changes, const RoomTable& expected = {}) { post.Set(0, changes, expected); }
   void SetProperties(RoomPlayer& player, const RoomTable& changes);
 
   int32_t AllocateViewId();  // 0 outside a room
   RoomView* FindView(int32_t id) const;
   std::vector<RoomView*> Views() const;
 
-  // The clock that all in the room share. Outside one it is this program's own.
+  // The clock that all in the room share. It goes on while the line is down; before the first line it is this program's
+  // own.
   int32_t Milliseconds() const;  // wraps; never 0
   double Seconds() const;
 
@@ -87,11 +89,15 @@ class RoomClient final : public Object {
   // what is already here.
   std::function<bool(const RoomEvent&)> filter;
 
+  // As long as it says so, one can't decide yet: what others ask the master waits, and goes to the next if one leaves.
+  std::function<bool()> notReady;
+
   Event<> Connected, LobbyEntered, OnlineChanged, RoomJoined, RoomLeft;
   Event<const std::string&> Refused;
   Event<Cause> Disconnected;
   Event<How, int, const std::string&> JoinFailed;
-  Event<RoomPlayer&> PlayerEntered, PlayerLeft;  // the latter twice: when his line drops, and when his place is gone
+  Event<RoomPlayer&> PlayerEntered, PlayerLeft;  // for good; the latter comes after the news of who decides now
+  Event<RoomPlayer&> PlayerAway, PlayerBack;     // the line dropped, and the place was kept
   Event<RoomPlayer*> MasterChanged;
   Event<const RoomEvent&> Happened;
   Event<const RoomTable&> RoomPropertiesChanged;
@@ -123,7 +129,7 @@ class RoomClient final : public Object {
     if (before && out_.size() > Protocol::LargestRecord) FlushUpTo(before);
   }
   void FlushUpTo(size_t size);
-  void OpenLine(std::string hello);
+  void OpenLine(std::string hello, bool knowsTime);
   void Join(How how, const std::string& name, const RoomTable& expected, const Options& options);
   void Take(std::string_view record);
   bool TakeOwn(Protocol::Tell what, WireReader& record);
@@ -134,6 +140,7 @@ class RoomClient final : public Object {
     Own<JoinedRoom> room;  // none on a first visit
     std::vector<std::pair<int32_t, int32_t>> owners;
     std::map<int32_t, RoomTable> changes;  // of the players' properties, since then
+    std::set<int32_t> away;
   };
   void TakePlayers(JoinedRoom& room, Before& before);
   void TellMissed(const Before& before);
@@ -154,6 +161,7 @@ class RoomClient final : public Object {
   std::vector<std::pair<int32_t, int32_t>> OwnersNow() const;
   void TellNewOwners(const std::vector<std::pair<int32_t, int32_t>>& before);
   void Shrink();
+  void DecideAsked();
   uint64_t Whole(uint32_t time) const;
   uint64_t Now() const;
 
@@ -175,7 +183,8 @@ class RoomClient final : public Object {
   std::unordered_map<int32_t, RoomView*> views_;
   int32_t lastView_ = 0, missed_ = 0;
   uint64_t answering_ = 0, handled_ = 0, toldHandled_ = 0;  // requests, as the master
-  std::deque<std::string> queue_;
+  uint64_t heard_ = 0, toldHeard_ = 0;                      // events that waited until they are heard
+  std::deque<std::string> queue_, asked_;                   // what happened; what others ask the master
   std::string out_;
   double flushedAt_ = 0, streamedAt_ = 0;
 };

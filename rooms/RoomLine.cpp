@@ -19,6 +19,11 @@ uint64_t RoomLine::ServerTime() const {
   return now;
 }
 
+void RoomLine::KeepTimeOf(const RoomLine& before) {
+  ahead_ = before.ahead_.load();
+  lastTime_ = before.lastTime_.load();
+}
+
 void RoomLine::Open(const std::string& url, std::string hello) {
   hello_ = std::move(hello);
   Dial::Open(web_, url, {}, 256 << 20,

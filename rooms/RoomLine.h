@@ -22,6 +22,7 @@ class RoomLine final : WebSocket::Listener, public std::enable_shared_from_this<
   static constexpr double Silence = 10, Beat = 2;  // seconds
 
   explicit RoomLine(Web& web) : web_(web) {}
+  void KeepTimeOf(const RoomLine& before);  // to the same service
   // Set before Open: sees each record first, on the network thread, and answers whether it took it.
   std::function<bool(std::string_view)> direct;
   // From the main thread.

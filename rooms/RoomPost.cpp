@@ -4,29 +4,30 @@
 
 using Protocol::Say;
 
-RoomPost::Letter RoomPost::Event(uint8_t code, const RoomValue& content, Protocol::To to) {
+void RoomPost::Raise(uint8_t code, const RoomValue& content, Protocol::To to, Keep keep) {
   Letter letter{.what = Say::Event};
-  WireWriter(letter.content).Byte(code).Byte(static_cast<uint8_t>(to)).Byte(0).Put(content);
-  return letter;
-}
-
-void RoomPost::Raise(uint8_t code, const RoomValue& content, Protocol::To to) { Write(Event(code, content, to)); }
-
-void RoomPost::RaiseTo(int32_t actor, uint8_t code, const RoomValue& content) {
-  Letter letter{.what = Say::Event};
-  WireWriter to(letter.content);
-  to.Byte(code).Byte(static_cast<uint8_t>(Protocol::To::Some)).Count(1).Int(actor).Byte(0).Put(content);
+  WireWriter(letter.content).Byte(code).Byte(static_cast<uint8_t>(to)).Byte(static_cast<uint8_t>(keep)).Put(content);
   Write(std::move(letter));
 }
 
-void RoomPost::Set(int32_t actor, const RoomTable& changes) {
-  Write({.what = Say::Properties, .actor = actor, .changes = changes});
+void RoomPost::RaiseTo(int32_t actor, uint8_t code, const RoomValue& content, Keep keep) {
+  Letter letter{.what = Say::Event};
+  WireWriter to(letter.content);
+  to.Byte(code).Byte(static_cast<uint8_t>(Protocol::To::Some)).Count(1).Int(actor);
+  to.Byte(static_cast<uint8_t>(keep)).Put(content);
+  Write(std::move(letter));
+}
+
+void RoomPost::Set(int32_t actor, const RoomTable& changes, const RoomTable& expected) {
+  Write({.what = Say::Properties, .actor = actor, .changes = changes, .expected = expected});
 }
 
 void RoomPost::Decide(uint8_t code, const RoomValue& request, const std::function<void()>& decide) {
   // What comes of another request belongs to that one.
   if (!client_.room() || client_.answering_ || deciding_) return decide();
-  letters_.push_back(Event(code, request, Protocol::To::Master));
+  Letter letter{.what = Say::Event};
+  WireWriter(letter.content).Byte(code).Byte(static_cast<uint8_t>(Protocol::To::Master)).Byte(0).Put(request);
+  letters_.push_back(std::move(letter));
   deciding_ = letters_.back().number = ++last_;
   decide();
   if (const uint64_t own = std::exchange(deciding_, 0); !letters_.empty() && letters_.back().number == own)
@@ -46,7 +47,7 @@ void RoomPost::Send(const Letter& letter) {
   client_.awaited_ = true;
   client_.Say(Say::Sure, [&](WireWriter& to) {
     to.Count(letter.number).Byte(static_cast<uint8_t>(letter.what)).Raw(letter.content);
-    if (letter.what == Say::Properties) to.Int(letter.actor).Put(letter.changes).Put(RoomTable());
+    if (letter.what == Say::Properties) to.Int(letter.actor).Put(letter.changes).Put(letter.expected);
   });
 }
 
@@ -69,7 +70,7 @@ void RoomPost::Sort(uint64_t taken, const JoinedRoom& before, const JoinedRoom& 
   Taken(taken);
   std::erase_if(letters_, [&](Letter& letter) {
     if (letter.answerTo || letter.ownRequest > taken) return true;
-    if (letter.what != Say::Properties) return false;
+    if (letter.what != Say::Properties || !letter.expected.empty()) return false;  // the room compares these itself
     RoomTable still;
     for (const auto& [key, value] : letter.changes) {
       const RoomValue* own = ours[letter.actor].Find(key);

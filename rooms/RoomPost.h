@@ -12,9 +12,11 @@ class RoomClient;
 class RoomPost {
  public:
   explicit RoomPost(RoomClient& client) : client_(client) {}
-  void Raise(uint8_t code, const RoomValue& content, Protocol::To to);
-  void RaiseTo(int32_t actor, uint8_t code, const RoomValue& content);
-  void Set(int32_t actor, const RoomTable& changes);  // 0: the room's
+  using Keep = Protocol::Keep;
+  void Raise(uint8_t code, const RoomValue& content, Protocol::To to, Keep keep = Keep::No);
+  void RaiseTo(int32_t actor, uint8_t code, const RoomValue& content, Keep keep = Keep::No);
+  // 0: the room's. With expected values, all of which must hold; else nothing changes.
+  void Set(int32_t actor, const RoomTable& changes, const RoomTable& expected = {});
   // As master, one's own request is decided at once. If the service hears nothing of what came of it before the line
   // drops, the request itself goes out after the return, to whoever decides then.
   void Decide(uint8_t code, const RoomValue& request, const std::function<void()>& decide);
@@ -23,7 +25,7 @@ class RoomPost {
   template <class F>
   void EachChange(F call) const {
     for (const Letter& letter : letters_) {
-      if (!letter.changes.empty()) call(letter.actor, letter.changes);
+      if (!letter.changes.empty() && letter.expected.empty()) call(letter.actor, letter.changes);
     }
   }
 
@@ -34,9 +36,8 @@ class RoomPost {
     Protocol::Say what{};
     std::string content;  // of an event
     int32_t actor = 0;
-    RoomTable changes;
+    RoomTable changes, expected;
   };
-  static Letter Event(uint8_t code, const RoomValue& content, Protocol::To to);
   void Write(Letter letter);
   void Send(const Letter& letter);
   void Taken(uint64_t number);

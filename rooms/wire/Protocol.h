@@ -33,6 +33,7 @@ enum class Say : uint8_t {  // what a client says
   Hold,                     // flag, a view that its owner has in his hands
   Sure,                     // number, then an event or properties: taken once, however often it is said
   Handled,                  // by the master: number of the last request that he has decided
+  Heard,                    // number of the last waiting event that has come
 };
 
 enum class Tell : uint8_t {  // what the service says
@@ -58,11 +59,12 @@ enum class Tell : uint8_t {  // what the service says
   Asked,                     // to the master: number of the request, then what belongs to an event
   Taken,                     // number of the last sure record that has come
   Played,                    // as Stream, by somebody who may not edit the scene
+  Waited,                    // number, then what belongs to an event: told again until it is heard
 };
 
 enum class How : uint8_t { ByName, Match, MatchOrCreate, Create };
 enum class To : uint8_t { Others, All, Master, Some };
-enum class Keep : uint8_t { No, Yes, Remove };
+enum class Keep : uint8_t { No, Yes, Remove, UntilHeard };  // the last: by each of its receivers, also those away
 
 // Why a join failed. Anything but Present is final.
 inline constexpr int NoMatch = 32760, StillPresent = 32746, NoRoom = 32758, Full = 1, NameTaken = 2, PlaceGone = 3,

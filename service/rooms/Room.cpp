@@ -50,6 +50,7 @@ void Room::Take(Peer& peer, Say what, WireReader& record) {
     case Say::Handled:
       if (peer.actor == master_) state_->Handled(record.Count());
       return;
+    case Say::Heard: return state_->Heard(peer.actor, record.Count());
     case Say::Stream: return OnStream(peer, record);
     case Say::Event: return OnEvent(peer, record);
     case Say::Call: return OnCall(peer, record);

@@ -86,6 +86,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Announce(Protocol::Tell kind, F fill, int32_t except = 0, int32_t only = 0);
   void HandOver();
   void TellMaster(uint64_t number, std::string_view event);
+  bool KeepUntilHeard(Protocol::To to, std::vector<int32_t> some, int32_t sender, const std::string& event);
   void ToReceivers(std::string_view record, Protocol::To to, const std::vector<int32_t>& some, int32_t sender);
   void Arrive(Member& member, int32_t actor, const std::string& secret);
   void Away(int32_t actor);

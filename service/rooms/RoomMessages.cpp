@@ -75,7 +75,7 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   }
   auto keep = static_cast<Protocol::Keep>(record.Byte());
   std::string_view content = record.Skip();
-  if (!record.Whole() || to > To::Some || keep > Protocol::Keep::Remove)
+  if (!record.Whole() || to > To::Some || keep > Protocol::Keep::UntilHeard)
     return Refuse(peer, "an event that makes no sense");
   // What somebody tells himself alone harms nobody.
   const bool echo = to == To::Some && keep == Protocol::Keep::No && some == std::vector{peer.actor};
@@ -101,6 +101,12 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
     if (!state_->Ask(told)) return Refuse(peer, "more requests than a room can keep");
     return TellMaster(state_->asked().rbegin()->first, told);
   }
+  if (keep == Protocol::Keep::UntilHeard) {
+    WireWriter(told).Int(peer.actor).Byte(code).Raw(content);
+    if (KeepUntilHeard(to, some, peer.actor, told)) return;
+    Refuse(peer, "more than can wait for those who are away");
+    told.clear();
+  }
   if (code == Protocol::Deleted && !(peer.may & Rights::Edit)) {
     // Else authors would save the space without it.
     std::string none;
@@ -117,6 +123,22 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   if (keep != Protocol::Keep::Yes) return;
   if (!state_->KeepEvent(code, std::move(told))) return Refuse(peer, "more than a room can keep");
   if (code == Protocol::Spawned) OnBody(peer, ViewIn(WireReader(content).Get()));
+}
+
+// Each receiver has it again after a dropped line, until they say that it has come.
+bool Room::KeepUntilHeard(To to, std::vector<int32_t> some, int32_t sender, const std::string& event) {
+  if (to != To::Some) {
+    some.clear();
+    for (const auto& [actor, place] : state_->places()) {
+      if (to == To::Master ? actor == master_ : to == To::All || actor != sender) some.push_back(actor);
+    }
+  }
+  const uint64_t number = state_->Wait(some, event);
+  if (!number) return false;
+  std::string told;
+  Protocol::Append(told, Tell::Waited, [&](WireWriter& writer) { writer.Count(number).Raw(event); });
+  ToReceivers(told, To::Some, some, sender);
+  return true;
 }
 
 void Room::OnCall(Peer& peer, WireReader& record) {

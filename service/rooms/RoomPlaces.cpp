@@ -91,6 +91,9 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
     records += kept.record;
     if (records.size() >= 256 << 10) member.welcome.push_back(std::exchange(records, {}));
   }
+  for (const auto& [number, event] : state_->waitingFor(actor)) {
+    Protocol::Append(records, Tell::Waited, [&](WireWriter& to) { to.Count(number).Raw(event); });
+  }
   member.welcome.push_back(std::move(records));
   peer.MoveIn(loop_, *this);
 }
@@ -130,11 +133,9 @@ void Room::Lapse(int32_t actor) {
     master_ = next == members_.end() ? 0 : next->first;
   }
   state_->RemovePlace(actor, master_);
+  if (master_ != before) Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
   Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(0).Int(master_); });
-  if (master_ != before) {
-    Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
-    HandOver();
-  }
+  if (master_ != before) HandOver();
   front_.PlaceFreed(id());
 }
 

@@ -43,6 +43,8 @@ size_t SizeOf(const RoomKey& key, const RoomValue& value) {
   return bytes.size() + (key.text() ? key.text()->size() : 1);
 }
 
+std::string WaitingKey(int32_t actor, uint64_t number) { return Number(static_cast<uint32_t>(actor)) + Number(number); }
+
 // What an event brings, out of the record that tells of it.
 RoomValue ContentOf(std::string_view record) {
   WireReader outer(record), inner(outer.Text());
@@ -145,6 +147,15 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         state->askedBytes_ += value.size();
         state->asked_[Number(key)] = value;
         continue;
+      case Part::Waiting: {
+        if (key.size() != 16) return nullptr;
+        const uint64_t number = Number(std::string_view(key).substr(8));
+        state->lastWaiting_ = std::max(state->lastWaiting_, number);
+        state->waitingBytes_ += value.size();
+        ++state->waitingCount_;
+        state->waiting_[static_cast<int32_t>(Number(std::string_view(key).substr(0, 8)))][number] = value;
+        continue;
+      }
       case Part::Owner: {
         auto view = static_cast<int32_t>(Number(key));
         if (reader.Byte()) state->freeForAll_.insert(view);
@@ -173,6 +184,8 @@ void RoomState::RemovePlace(int32_t actor, int32_t heir) {
     propertyBytes_ -= SizeOf(key, value);
     Drop(Part::Property, PropertyKey(actor, key));
   }
+  Heard(actor, lastWaiting_);
+  waiting_.erase(actor);
   Drop(Part::Place, Number(static_cast<uint32_t>(actor)));
   places_.erase(found);
   for (auto& [gone, next] : owners_.heirs) {
@@ -220,6 +233,30 @@ void RoomState::Handled(uint64_t upTo) {
     Drop(Part::Asked, Number(asked_.begin()->first));
     askedBytes_ -= asked_.begin()->second.size();
     asked_.erase(asked_.begin());
+  }
+}
+
+uint64_t RoomState::Wait(const std::vector<int32_t>& receivers, const std::string& event) {
+  if (waitingCount_ + receivers.size() > MostWaiting ||
+      waitingBytes_ + receivers.size() * event.size() > MostWaitingBytes)
+    return 0;
+  ++lastWaiting_;
+  for (int32_t actor : receivers) {
+    if (!places_.contains(actor) || !waiting_[actor].emplace(lastWaiting_, event).second) continue;
+    Put(Part::Waiting, WaitingKey(actor, lastWaiting_), event);
+    ++waitingCount_;
+    waitingBytes_ += event.size();
+  }
+  return lastWaiting_;
+}
+
+void RoomState::Heard(int32_t actor, uint64_t upTo) {
+  auto& events = waiting_[actor];
+  while (!events.empty() && events.begin()->first <= upTo) {
+    Drop(Part::Waiting, WaitingKey(actor, events.begin()->first));
+    --waitingCount_;
+    waitingBytes_ -= events.begin()->second.size();
+    events.erase(events.begin());
   }
 }
 

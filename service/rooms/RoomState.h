@@ -10,7 +10,7 @@
 // `Written` has reached that.
 class RoomRecorder {
  public:
-  enum class Part : uint8_t { Head, Place, Property, Kept, Owner, Asked };
+  enum class Part : uint8_t { Head, Place, Property, Kept, Owner, Asked, Waiting };
   virtual uint64_t Put(uint64_t room, Part part, std::string key, std::string value) = 0;
   virtual uint64_t Drop(uint64_t room, Part part, std::string key) = 0;
   virtual void DropRoom(uint64_t room) = 0;
@@ -41,7 +41,7 @@ class RoomState {
   static constexpr size_t ManyHeirs = 200;  // of whom those who left nothing behind are forgotten
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,
                           MostPropertyBytes = 16 << 20, MostViews = 200000, MostAsked = 20000,
-                          MostAskedBytes = 16 << 20;
+                          MostAskedBytes = 16 << 20, MostWaiting = 50000, MostWaitingBytes = 32 << 20;
 
   RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder);
   // From what a recorder was given. None when it makes no sense.
@@ -71,6 +71,11 @@ class RoomState {
   const std::map<uint64_t, std::string>& asked() const { return asked_; }
   bool Ask(std::string event);  // false when there are too many
   void Handled(uint64_t upTo);
+
+  // Events that wait until each of their receivers has heard them, by number. Answers it, or 0 when there are too many.
+  uint64_t Wait(const std::vector<int32_t>& receivers, const std::string& event);
+  void Heard(int32_t actor, uint64_t upTo);
+  const std::map<uint64_t, std::string>& waitingFor(int32_t actor) { return waiting_[actor]; }
 
   // False when it was refused and nothing changed.
   bool SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected);
@@ -117,11 +122,12 @@ class RoomState {
   std::unordered_map<int32_t, std::set<uint64_t>> callsOf_;
   std::map<uint8_t, std::set<uint64_t>> eventsOf_;
   std::map<uint64_t, std::string> asked_;
-  std::unordered_map<int32_t, bool> objects_;  // by view: whether it is a body
+  std::unordered_map<int32_t, bool> objects_;                   // by view: whether it is a body
+  std::map<int32_t, std::map<uint64_t, std::string>> waiting_;  // by receiver
   Owners owners_;
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;
-  uint64_t lastKept_ = 0, lastAsked_ = 0;
-  size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0;
+  uint64_t lastKept_ = 0, lastAsked_ = 0, lastWaiting_ = 0;
+  size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0, waitingCount_ = 0, waitingBytes_ = 0;
   uint64_t changed_ = 0;
 };

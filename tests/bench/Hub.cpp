@@ -39,6 +39,49 @@ MEASURE("hub.read", "ms") {
   return seconds * 1000;
 }
 
+// The lines of 20 people drop. 100 notices wait for each when they come back, all at once: until everybody has them.
+MEASURE("hub.waiting", "ms") {
+  constexpr uint8_t Notice = 71;
+  constexpr size_t People = 20, Notices = 100;
+  ServiceProcess service;
+  Guests guests;
+  guests.web.Trust(service.address(), service.Certificate());
+  const std::string ticket = service.Ticket(guests.web, "player");
+  for (size_t i = 0; i <= People; ++i) {
+    Guest& guest = guests.Add("Player");
+    guest.patience = 1000;  // they come back when they are told to
+    guest.Meet("room", "the room");
+    guest.Connect(service.RoomAddress(), ticket);
+    if (!guests.Until([&] { return guest.In(); })) return 1e9;
+  }
+  Guest& host = *guests.all[0];
+  double best = 1e9;
+  for (int run = 0; run < 5; ++run) {
+    for (size_t i = 1; i <= People; ++i) guests.all[i]->client->line()->Break();
+    const auto away = [&] {
+      return std::ranges::count_if(host.client->room()->players, [](auto& one) { return one.second->inactive; });
+    };
+    if (!guests.Until([&] { return away() == People; })) return 1e9;
+    for (size_t i = 1; i <= People; ++i) {
+      guests.all[i]->heard.clear();
+      for (size_t notice = 0; notice < Notices; ++notice) {
+        host.client->post.RaiseTo(guests.all[i]->actor(), Notice, RoomList{"clue.found", R"({"id":"a clue","by":3})"},
+                                  Protocol::Keep::UntilHeard);
+      }
+    }
+    guests.Run(0.5);
+    const double start = NetLoop::Now();
+    for (size_t i = 1; i <= People; ++i) guests.all[i]->client->ReconnectAndRejoin();
+    if (!guests.Until([&] {
+          return std::all_of(guests.begin() + 1, guests.end(),
+                             [](auto& guest) { return guest->heard.size() == Notices; });
+        }))
+      return 1e9;
+    best = std::min(best, (NetLoop::Now() - start) * 1000);
+  }
+  return best;
+}
+
 // One of 20 people asks, the master decides, and all see the value: within how long 99 of 100 times.
 MEASURE("hub.decide", "ms") {
   constexpr uint8_t Request = 70;

@@ -1,6 +1,7 @@
 #include "app/Start.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SharedProps.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/Stage.h"
 
@@ -27,6 +28,28 @@ std::string Properties(size_t element, int turn) {
 }
 
 }  // namespace
+
+// Somebody has made 20 changes to a record with 200 entries, and hears what another has changed there meanwhile.
+MEASURE("props.merge", "ms") {
+  const auto write = [](int from, int changed, const char* name) {
+    Json roles = Json::array();
+    for (int i = 0; i < 200; ++i) {
+      const bool other = i >= from && i < from + changed;
+      roles.push_back({{"id", "role_" + std::to_string(i)}, {"name", other ? name : "A role"}, {"places", i % 7}});
+    }
+    return WriteJson({{"players", {{"roles", std::move(roles)}}}});
+  };
+  const std::string before = write(0, 0, ""), ours = write(50, 20, "ours"), theirs = write(120, 5, "theirs");
+  bool both = true;
+  const double seconds = Quickest(50, [&] {
+    SharedProps props;
+    props.Hear(before, false);
+    props.Set(before, ours, true);
+    both = both && props.Hear(theirs, false) && props.text()->find("ours") != std::string::npos &&
+           props.text()->find("theirs") != std::string::npos;
+  });
+  return both ? seconds * 1000 : 1e9;
+}
 
 // The room tells the properties of every element. Each time other features come and go.
 MEASURE("records.apply", "ms") {

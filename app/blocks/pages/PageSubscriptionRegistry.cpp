@@ -26,6 +26,7 @@ void Leave(RoomPlayer& player) {
 void PageSubscriptionRegistry::Begin() {
   PageOpenRegistry::OnOpenPageChanged->Listen(Action<const std::string&, const std::string&>(&Announce));
   Multiplayer::Client().PropertiesChanged.Listen(Action<RoomPlayer&, const RoomTable&>(&Compare));
+  Multiplayer::Client().PlayerAway.Listen(Action<RoomPlayer&>(&Leave));
   Multiplayer::Client().PlayerLeft.Listen(Action<RoomPlayer&>(&Leave));
 }
 

@@ -67,6 +67,7 @@ void PhotonCobblenewSync::OnCreate() {
   room.MasterChanged.Listen(this, &PhotonCobblenewSync::OnMaster);
   room.RoomJoined.Listen(this, &PhotonCobblenewSync::OnJoined);
   room.Disconnected.Listen(this, &PhotonCobblenewSync::OnDropped);
+  room.PlayerAway.Listen(this, &PhotonCobblenewSync::OnAway);
   room.PlayerLeft.Listen(this, &PhotonCobblenewSync::OnLeft);
 }
 
@@ -278,7 +279,6 @@ void PhotonCobblenewSync::SettleScripts() {
 
 void PhotonCobblenewSync::OnMaster(RoomPlayer*) {
   SettleScripts();
-  if (int32_t gone = std::exchange(masterLeft_, 0); gone && IsMaster()) (*RoomPlayerEvents::Left)(gone);
   if (catchingUp_ || !pagesReady_) return;
   if (IsMaster())
     Lead();
@@ -300,15 +300,10 @@ void PhotonCobblenewSync::OnDropped(Cause) {
   }
 }
 
-// Somebody whose line dropped has a place here still.
+void PhotonCobblenewSync::OnAway(RoomPlayer& player) { arrived_.insert(player.actor); }
+
 void PhotonCobblenewSync::OnLeft(RoomPlayer& player) {
-  if (!Room()) return;
-  if (Room()->Find(player.actor)) {
-    arrived_.insert(player.actor);
-    return;
-  }
   arrived_.erase(player.actor);
-  if (Room()->master == player.actor) masterLeft_ = player.actor;  // the next one tells of it
   if (!IsMaster()) return;
   (*RoomPlayerEvents::Left)(player.actor);
   Run(TryAutoStart(false));

@@ -57,6 +57,7 @@ class PhotonCobblenewSync final : public Component {
   void OnMaster(RoomPlayer*);
   void OnJoined();
   void OnDropped(Cause);
+  void OnAway(RoomPlayer& player);
   void OnLeft(RoomPlayer& player);
 
   void RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion);
@@ -74,7 +75,6 @@ class PhotonCobblenewSync final : public Component {
   void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed, const SentBy& by);
 
   int32_t scriptVersion_ = 0;                   // counts the starts
-  int32_t masterLeft_ = 0;                      // for good, and nobody has taken his place yet
   std::set<std::string, std::less<>> running_;  // in the room, as far as it has said
   std::set<std::string, std::less<>> named_;    // by who tells us what runs
   std::set<int32_t> arrived_;                   // players who were here before their line dropped

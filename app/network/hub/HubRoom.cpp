@@ -31,7 +31,10 @@ HubRoom::HubRoom() : client_(Multiplayer::Client()) {
   client_.PropertiesChanged.Listen(this, &HubRoom::OnPlayerChanged);
   client_.PlayerEntered.Listen(this, &HubRoom::OnPlayerCame);
   client_.PlayerLeft.Listen(this, &HubRoom::OnPlayerLeft);
+  client_.PlayerAway.Listen(this, &HubRoom::OnAwayChanged);
+  client_.PlayerBack.Listen(this, &HubRoom::OnAwayChanged);
   client_.MasterChanged.Listen(this, &HubRoom::OnMaster);
+  client_.notReady = [] { return (*Net::NotReady)(); };
   VirtualWorldManager::leftAfterDrop->Listen(this, &HubRoom::LeftAfterDrop);
   Loop::Now().scenes.Listen(this, &HubRoom::EndFrame);
 }
@@ -45,9 +48,7 @@ const std::vector<RoomPlayer*>& HubRoom::Everyone() {
   everyoneAt_ = Clock::Frame();
   everyone_.clear();
   if (JoinedRoom* room = Here()) {
-    for (auto& [actor, player] : room->players) {
-      if (!player->inactive) everyone_.push_back(player.Get());
-    }
+    for (auto& [actor, player] : room->players) everyone_.push_back(player.Get());
   }
   return everyone_;
 }
@@ -223,6 +224,8 @@ void HubRoom::OnPlayerLeft(RoomPlayer& player) {
   everyoneAt_ = -1;
   (*Net::PlayerLeft)(player);
 }
+
+void HubRoom::OnAwayChanged(RoomPlayer& player) { (*Net::AwayChanged)(player); }
 
 void HubRoom::OnMaster(RoomPlayer*) { (*Net::MasterChanged)(); }
 

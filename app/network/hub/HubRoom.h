@@ -57,6 +57,7 @@ struct HubRoom final : Object {
   void OnPlayerChanged(RoomPlayer& player, const RoomTable& changes);
   void OnPlayerCame(RoomPlayer& player);
   void OnPlayerLeft(RoomPlayer& player);
+  void OnAwayChanged(RoomPlayer& player);
   void OnMaster(RoomPlayer* player);
   void EndFrame();
 

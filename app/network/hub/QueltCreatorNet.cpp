@@ -45,11 +45,12 @@ void QueltCreatorNet::SendRequest(std::string_view kind, const std::string& text
 
 void QueltCreatorNet::SendNotice(std::string_view kind, const std::string& text, RoomPlayer* to) {
   if (!Online() || (to && to == Me())) return Handle(notices_, kind, Me(), text);
-  if (to) {
-    Multiplayer::Client().post.RaiseTo(to->actor, HubRoom::NoticeCode, RoomList{kind, text});
-  } else {
-    Multiplayer::Client().post.Raise(HubRoom::NoticeCode, RoomList{kind, text}, Protocol::To::All);
-  }
+  RoomPost& post = Multiplayer::Client().post;
+  const auto keep = waiting_->contains(kind) ? Protocol::Keep::UntilHeard : Protocol::Keep::No;
+  if (to)
+    post.RaiseTo(to->actor, HubRoom::NoticeCode, RoomList{kind, text}, keep);
+  else
+    post.Raise(HubRoom::NoticeCode, RoomList{kind, text}, Protocol::To::All, keep);
 }
 
 // ---- who is here
@@ -80,14 +81,17 @@ std::string_view QueltCreatorNet::Info(const RoomPlayer* player, std::string_vie
   return HubRoom::Now().Read(player, key);
 }
 
-void QueltCreatorNet::SetInfo(RoomPlayer* player, const std::string& key, RoomValue value) {
+void QueltCreatorNet::SetInfo(RoomPlayer* player, const RoomTable& values) {
   HubRoom& hub = HubRoom::Now();
-  if (player && Online()) {
-    hub.Wrote(player, key, value);
-    return Multiplayer::Client().post.Set(player->actor, {{key, std::move(value)}});
+  const bool shared = player && Online();
+  for (const auto& [key, value] : values) {
+    if (shared)
+      hub.Wrote(player, *key.text(), value);
+    else
+      hub.KeepHere(HubRoom::Myself, *key.text(), value);
   }
-  hub.KeepHere(HubRoom::Myself, key, value);
-  (*PlayerChanged)(nullptr, {{key, std::move(value)}});
+  if (shared) return Multiplayer::Client().post.Set(player->actor, values);
+  (*PlayerChanged)(nullptr, values);
 }
 
 std::string_view QueltCreatorNet::RoomInfo(std::string_view key) { return HubRoom::Now().ReadRoom(key); }

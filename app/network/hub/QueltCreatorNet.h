@@ -1,6 +1,6 @@
 #pragma once
 #include "app/network/hub/HubMessage.h"
-#include "base/Event.h"
+#include "base/AnyOf.h"
 #include "base/PerRun.h"
 
 namespace Quelt::Creator {
@@ -54,27 +54,36 @@ class QueltCreatorNet {
     for (RoomPlayer* player : to) SendNotice(kind, text, player);
   }
 
-  // ---- who is here
+  // Notices of this kind wait for receivers whose line is down. Others are lost to them.
+  static void KeepUntilHeard(std::string kind) { waiting_->insert(std::move(kind)); }
+
+  // ---- who is here: also those whose line is down, for 20 s, as they may come back
   static bool Online();   // in a room, or on the way back to it
   static bool Decides();  // outside a room, or as its master
   static RoomPlayer* Me();
   static const std::vector<RoomPlayer*>& EveryoneNow();  // by actor number; to be read at once
   static std::vector<RoomPlayer*> Everyone() { return EveryoneNow(); }
-  static RoomPlayer* Find(int32_t actor);  // also who dropped out and may come back
+  static RoomPlayer* Find(int32_t actor);
+  static bool IsAway(const RoomPlayer* player) { return player && player->inactive; }  // the line is down
   static std::string AccountOf(const RoomPlayer* player);
   static std::string NameOf(const RoomPlayer* player);
 
   // ---- shared values. A null removes one. What is read is good until the end of the frame; empty where there is none.
   // Player null: oneself, outside a room.
   static std::string_view Info(const RoomPlayer* player, std::string_view key);
-  static void SetInfo(RoomPlayer* player, const std::string& key, RoomValue value);
+  static void SetInfo(RoomPlayer* player, const std::string& key, RoomValue value) {
+    SetInfo(player, {{key, std::move(value)}});
+  }
+  static void SetInfo(RoomPlayer* player, const RoomTable& values);  // told together
   static std::string_view RoomInfo(std::string_view key);
   static void SetRoomInfo(const std::string& key, RoomValue value);
   static std::vector<std::pair<std::string, std::string>> RoomInfoStartingWith(std::string_view prefix);
 
   static inline PerRun<Event<RoomPlayer*, const RoomTable&>> PlayerChanged;
   static inline PerRun<Event<const RoomTable&>> RoomChanged;
-  static inline PerRun<Event<RoomPlayer&>> PlayerArrived, PlayerLeft;
+  static inline PerRun<Event<RoomPlayer&>> PlayerArrived, PlayerLeft;  // for good; the latter after MasterChanged
+  static inline PerRun<Event<RoomPlayer&>> AwayChanged;
+  static inline PerRun<AnyOf<>> NotReady;  // the scene isn't known here yet: one can't decide, and requests wait
   static inline PerRun<Event<>> MasterChanged;
   static inline PerRun<Event<bool>> InRoomChanged;  // not told of a drop that one comes back from
   static inline PerRun<bool> Reconnecting{false};
@@ -93,6 +102,7 @@ class QueltCreatorNet {
   static void SendNotice(std::string_view kind, const std::string& text, RoomPlayer* to);
   static void Handle(Handlers& handlers, std::string_view kind, RoomPlayer* by, const std::string& text);
   static inline PerRun<Handlers> requests_, notices_;
+  static inline PerRun<std::set<std::string, std::less<>>> waiting_;
   friend struct HubRoom;
 };
 

@@ -28,14 +28,17 @@ bool Within(Vector3 a, Vector3 b, float least) {
 
 void QueltNetworkTransform::Hook() {
   RoomClient& client = Multiplayer::Client();
-  client.PlayerEntered.Listen(Action<RoomPlayer&>([](RoomPlayer& player) {
-    for (QueltNetworkTransform* one : all.Get()) one->TellNewcomer(player);
-  }));
+  for (auto* came : {&client.PlayerEntered, &client.PlayerBack}) {
+    came->Listen(Action<RoomPlayer&>([](RoomPlayer& player) {
+      for (QueltNetworkTransform* one : all.Get()) one->TellNewcomer(player);
+    }));
+  }
   // What play is moving goes on, though its owner's line is gone: whoever is master now sees to it.
   const auto adopt = [] {
     if (!Multiplayer::Client().IsMaster()) return;
     for (QueltNetworkTransform* one : all.Get()) one->Adopt();
   };
+  client.PlayerAway.Listen(Action<RoomPlayer&>([adopt](RoomPlayer&) { adopt(); }));
   client.PlayerLeft.Listen(Action<RoomPlayer&>([adopt](RoomPlayer&) { adopt(); }));
   client.MasterChanged.Listen(Action<RoomPlayer*>([adopt](RoomPlayer*) { adopt(); }));
   // Whoever came while our line was down has heard nothing from us.

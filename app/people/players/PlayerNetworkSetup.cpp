@@ -62,9 +62,8 @@ void PlayerNetworkSetup::OnSpawned(NetView& view) {
   LoadAvatar(QueltAvatarDefaults::OrDefault(link));
 }
 
-// Somebody whose line dropped may come back to where they stand.
 void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
-  if (owner_ == &player && !player.inactive) Go();
+  if (owner_ == &player) Go();
 }
 
 // What somebody leaves behind is whose who decides now: they have it gone from the room's memory too.

@@ -3,6 +3,7 @@
 
 #include "app/backend/records/SceneDocument.h"
 #include "app/space/elements/ElementFeature.h"
+#include "base/Draft.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
@@ -29,6 +30,17 @@ class QueltRecords {
 
   static std::optional<Json> Read(const RuntimeMadeObject& element, std::string_view kind);
   static void Write(RuntimeMadeObject& element, std::string_view kind, Json block);  // for everybody; null: none
+  // What was changed in the draft, and nothing else. False where the block can't be read here: it stays as it is.
+  template <class T>
+  static bool Write(RuntimeMadeObject& element, std::string_view kind, Draft<T>& draft) {
+    const Json now = Read(element, kind).value_or(Json::object());
+    const Json block = draft.Onto(now);
+    const Reading<T> written = Record::Read<T>(block, Record::Blocks);
+    if (!Record::Read<T>(now, Record::Blocks) || !written) return false;
+    Write(element, kind, block);
+    draft.Follow(*written);
+    return true;
+  }
 
   // ---- what belongs to the scene, not to a thing in it: words that stand there for their block alone
   struct SavedRecord {

@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "base/Json.h"
+#include "base/Merge.h"
 
 // The properties of an element, as everybody in the room shares them. They travel as one text. What was changed here is
 // laid over the texts of others who haven't heard of it yet: so two people can change different things at once.
@@ -18,16 +18,13 @@ class SharedProps {
   bool Hear(std::string text, bool ours);
 
  private:
-  struct Change {
-    std::string block, member;  // no member: all of the block
-    Json value;                 // null: it was taken away
-    std::vector<Json> older;    // what stands there where nobody has heard of it
+  struct Change : Merge::Change {
+    std::vector<Json> older;  // what stands there where nobody has heard of it
     bool inRoom = true;
     double heard = -1;  // when the room told it
   };
-  static std::vector<Change> Between(const Json& before, const Json& after);
-  static void Put(Json& tree, const Change& change);
   bool LayOver(Json& theirs);  // whether anything was missing there
+  void NoteNewEntries(const std::string& told);
 
   std::optional<std::string> text_;
   std::string said_;  // the last text that went out from here

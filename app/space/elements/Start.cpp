@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/LightSystem.h"
@@ -23,6 +24,11 @@ bool RoomLoading() {
   return Quelt::UI::QueltLoadingCover::IsShowing || (SceneMaker::Instance && !SceneMaker::Instance->IsSceneFullyLoaded);
 }
 
+bool SceneUnknown() {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  return maker && !maker->IsAPIDataReady && !maker->IsSceneFullyLoaded;
+}
+
 void AddTemplates() {
   ElementTemplates::Add("GameObjectPrefab", [](Node&) {});
   ElementTemplates::Add("LightPrefab", [](Node& root) {
@@ -37,6 +43,7 @@ void AddTemplates() {
 
 void StartSpaceElements(Start& start) {
   start.BeforeFirstScene(JoinClicks);
+  start.BeforeFirstScene([] { Quelt::Creator::QueltCreatorNet::NotReady->Add(&SceneUnknown); });
   start.BeforeFirstScene([] { Quelt::UI::QueltBuildTurns::roomLoading->Add(&RoomLoading); });
   start.Loaded(AddTemplates);
   start.Loaded(ShowPlainElements);

@@ -143,7 +143,12 @@ TEST(SharedProps, EndAlikeForEverybodyWithEveryChange) {
              R"({"card":{"title":{"en":"Sun","fr":"Soleil"},"text":{}}})",
              R"({"card":{"title":{"en":"Sun"},"text":{"a/b":"x"}}})"},
             R"({"card":{"title":{"en":"The sun","fr":"Soleil"},"text":{"a/b":"x"}}})"},
-           {R"({"z":{"a":1}})", {R"({"z":{"a":1}})", "", R"({"z":{"a":1},"d":5})"}, R"({"d":5})"}}) {
+           {R"({"z":{"a":1}})", {R"({"z":{"a":1}})", "", R"({"z":{"a":1},"d":5})"}, R"({"d":5})"},
+           // Entries of a list: each of the three changes, adds or removes one.
+           {R"({"z":{"l":[{"id":"a","n":1},{"id":"b","n":1}]}})",
+            {R"({"z":{"l":[{"id":"a","n":2},{"id":"b","n":1}]}})", R"({"z":{"l":[{"id":"a","n":1}]}})",
+             R"({"z":{"l":[{"id":"a","n":1},{"id":"b","n":1},{"id":"c","n":3}]}})"},
+            R"({"z":{"l":[{"id":"a","n":2},{"id":"c","n":3}]}})"}}) {
     std::vector<SharedProps> devices(3);
     std::vector<Said> room;
     for (SharedProps& device : devices) device.Hear(one.start, false);
@@ -165,4 +170,30 @@ TEST(SharedProps, EndAlikeForEverybodyWithEveryChange) {
     }
     EXPECT_EQ(nlohmann::json(QueltBlob::Parse(room.back().text)), nlohmann::json(end)) << "who comes later";
   }
+}
+
+// Two devices have made an entry with the same id. Both are kept, and everybody has the same two.
+TEST(SharedProps, TwoNewEntriesWithOneIdBothStay) {
+  const std::string start = R"({"z":{"l":[]}})";
+  std::vector<SharedProps> devices(3);
+  std::vector<std::pair<size_t, std::string>> room;
+  for (SharedProps& device : devices) device.Hear(start, false);
+  for (size_t i = 0; i < 2; ++i) {
+    const std::string text = R"({"z":{"l":[{"id":"t4","by":)" + std::to_string(i) + "}]}}";
+    devices[i].Set(start, text, true);
+    room.emplace_back(i, text);
+  }
+  for (size_t told = 0; told < room.size(); ++told) {
+    ASSERT_LT(told, 50u);
+    const auto [by, text] = room[told];
+    for (size_t i = 0; i < 3; ++i) {
+      if (devices[i].Hear(text, i == by)) room.emplace_back(i, *devices[i].text());
+    }
+  }
+  const Json end = QueltBlob::Parse(*devices[2].text());
+  const Json& entries = end["z"]["l"];
+  ASSERT_EQ(entries.size(), 2u) << end;
+  EXPECT_NE(entries[0]["id"], entries[1]["id"]);
+  EXPECT_NE(entries[0]["by"], entries[1]["by"]);
+  for (SharedProps& device : devices) EXPECT_EQ(*device.text(), WriteJson(end));
 }

@@ -23,7 +23,7 @@ class FaultTest : public HouseTest {
 TEST_F(FaultTest, OneWhoStopsReadingHarmsNobody) {
   Guest &ada = Come("Ada"), &ben = Come("Ben"), &stuck = Come("Stuck");
   std::vector<std::pair<bool, double>> left;
-  ada.client->PlayerLeft.Listen(&ada, [&](RoomPlayer& player) { left.emplace_back(player.inactive, NetLoop::Now()); });
+  ada.client->PlayerAway.Listen(&ada, [&](RoomPlayer& player) { left.emplace_back(player.inactive, NetLoop::Now()); });
   stuck.client->line()->Freeze(true);
   double start = NetLoop::Now(), slowest = 0;
   std::string much(60000, 'x');

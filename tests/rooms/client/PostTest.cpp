@@ -98,6 +98,46 @@ TEST_F(PostTest, WhatAMasterAsksHimselfIsDecidedOnceAsWell) {
   EXPECT_THAT(Rulings(cem), testing::UnorderedElementsAreArray(asked));
 }
 
+// Cem's line is down, or dead without his knowing: what must not be lost to him waits, in order, and comes once.
+TEST_F(PostTest, EventsWaitForWhoIsAway) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  std::vector<int> sent;
+  cem.patience = 0.1;
+  for (int i = 0; i < 200; ++i) {
+    sent.push_back(i);
+    if (i % 2)
+      ada.client->post.RaiseTo(cem.actor(), Ruling, i, Protocol::Keep::UntilHeard);
+    else
+      ada.client->post.Raise(Ruling, i, To::All, Protocol::Keep::UntilHeard);
+    if (random_() % 3 == 0) guests_.Run(0.004);
+    if (random_() % 20 == 0 && cem.In()) cem.client->line()->Break();
+  }
+  ASSERT_TRUE(guests_.Until([&] { return Rulings(cem).size() >= sent.size(); }));
+  guests_.Run(0.2);
+  EXPECT_THAT(Rulings(cem), ElementsAreArray(sent));
+  EXPECT_EQ(Rulings(ben).size(), sent.size() / 2);
+  EXPECT_GT(cem.returns, 0);
+}
+
+TEST_F(PostTest, WhoCannotDecideYetLeavesItToTheNext) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  Decide(ada);
+  Decide(ben);
+  bool loading = true;
+  ada.client->notReady = [&] { return loading; };
+  ben.client->post.Raise(Request, 1, To::Master);
+  guests_.Run(0.1);
+  EXPECT_TRUE(Rulings(ben).empty());
+  loading = false;
+  ASSERT_TRUE(guests_.Until([&] { return Rulings(ben).size() == 1; }));
+  loading = true;
+  ben.client->post.Raise(Request, 2, To::Master);
+  guests_.Run(0.1);
+  ada.client->Leave();
+  ASSERT_TRUE(guests_.Until([&] { return Rulings(ben).size() == 2; }));
+  EXPECT_THAT(Rulings(ben), ElementsAre(1, 2));
+}
+
 TEST_F(PostTest, RequestsWaitForAMasterWhoReturnsAlone) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   Decide(ada);
@@ -120,7 +160,7 @@ TEST_F(PostTest, AValueThatOthersChangedMeanwhileStaysTheirs) {
   ben.client->line()->Break();
   ASSERT_TRUE(guests_.Until([&] { return !ben.In(); }));
   ben.client->post.Set(0, {{"door", "open"}});
-  ben.client->post.Set(0, {{"lamp", "red"}});
+  ben.client->SetRoomProperties({{"lamp", "red"}});
   ben.client->post.Set(0, {{"lamp", "on"}});
   ben.client->post.Set(ben.actor(), {{"sc", "7"}});
   ada.client->SetRoomProperties({{"door", "locked"}});

@@ -212,26 +212,40 @@ TEST_F(RoomTest, OfTwoWhoExpectTheSameOneWins) {
 TEST_F(RoomTest, ADroppedPlayerComesBackToHisPlace) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   std::vector<std::string> told;
-  ben.client->PlayerLeft.Listen(&ben, [&](RoomPlayer& player) { told.push_back(player.inactive ? "away" : "gone"); });
-  ben.client->PlayerEntered.Listen(&ben, [&](RoomPlayer& player) { told.push_back("back " + player.nickname); });
+  ben.client->PlayerAway.Listen(&ben, [&](RoomPlayer& player) { told.push_back(player.nickname + " away"); });
+  ben.client->PlayerLeft.Listen(&ben, [&](RoomPlayer& player) { told.push_back(player.nickname + " gone"); });
+  ben.client->PlayerBack.Listen(&ben, [&](RoomPlayer& player) { told.push_back(player.nickname + " back"); });
   ben.client->MasterChanged.Listen(&ben, [&](RoomPlayer* master) { told.push_back("master " + master->nickname); });
   ada.client->SetProperties(ada.client->me(), {{"sc", 5}});
   Settle();
   int32_t actor = ada.actor();
   Own<JoinedRoom> before(ada.client->room());
   ada.client->line()->Break();
-  ASSERT_TRUE(guests_.Until([&] { return ada.returns == 1; }));
+  // The room's time goes on meanwhile, without a jump.
+  double last = ada.client->Seconds(), largest = 0;
+  ASSERT_TRUE(guests_.Until([&] {
+    const double now = ada.client->Seconds();
+    largest = std::max(largest, std::abs(now - std::exchange(last, now)));
+    return ada.returns == 1;
+  }));
+  EXPECT_LT(largest, 1);
   EXPECT_THAT(ada.causes, ElementsAre(Cause::ReceiveException));
   EXPECT_EQ(actor, ada.actor());
   EXPECT_FALSE(before == ada.client->room());
   EXPECT_EQ(5, *ada.client->me().properties.Get<int32_t>("sc"));
   EXPECT_FALSE(ada.client->IsMaster());  // a return does not take it back
   Settle();
-  EXPECT_THAT(told, ElementsAre("away", "master Ben", "back Ada"));
+  EXPECT_THAT(told, ElementsAre("Ada away", "master Ben", "Ada back"));
+  Guest& cem = Come("Cem");
+  cem.client->MasterChanged.Listen(&cem, [&](RoomPlayer* master) { told.push_back("master " + master->nickname); });
+  cem.client->PlayerLeft.Listen(&cem, [&](RoomPlayer& player) { told.push_back(player.nickname + " gone"); });
+  told.clear();
+  ben.client->Leave();
   ada.client->Leave();
   ASSERT_TRUE(guests_.Until([&] { return told.size() == 4; }));
-  EXPECT_EQ("gone", told.back());
-  EXPECT_EQ(1u, ben.client->room()->players.size());
+  EXPECT_THAT(told, ElementsAre("master Ada", "Ben gone", "master Cem", "Ada gone"));
+  ASSERT_TRUE(guests_.Until([&] { return !ben.In(); }));
+  EXPECT_EQ(1u, cem.client->room()->players.size());
 }
 
 // Ada's line drops, and life goes on without her.
@@ -268,7 +282,7 @@ TEST_F(RoomTest, WhatOneMissedIsToldAfterwards) {
   ASSERT_TRUE(guests_.Until([&] { return ada.client->state() == State::Connecting; }));
   ada.client->Disconnect(Cause::ClientTimeout);  // the first try fails as well
   ASSERT_TRUE(guests_.Until([&] { return ada.returns == 1; }));
-  EXPECT_THAT(told, ElementsAre("Cem left", "lamp from somebody gone", "master Ben", "door open", "Ben changed"));
+  EXPECT_THAT(told, ElementsAre("master Ben", "Cem left", "lamp from somebody gone", "door open", "Ben changed"));
   EXPECT_TRUE(guests_.Until([&] {
     const std::string* avatar = ben.client->room()->Find(ada.actor())->properties.Get<std::string>("av");
     return avatar && *avatar == "hers";
