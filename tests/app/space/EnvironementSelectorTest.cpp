@@ -30,7 +30,7 @@ void Enter(Visitor& visitor) {
   ASSERT_TRUE(visitor.EnterStudio());
 }
 
-// Wherever the others go, this one would rather be at the beach. Goes when mila does.
+// Tells what he sees, and goes when mila does.
 void KeepCompany(const char* invitation) {
   std::istringstream words(invitation);
   std::string name, address, certificate;
@@ -44,7 +44,6 @@ void KeepCompany(const char* invitation) {
         RoomClient& client = Multiplayer::Client();
         const std::string& sees = Choice().currentEnv;
         if (std::exchange(told, sees) != sees) client.SetProperties(client.me(), {{"sees", sees}});
-        if (sees == "forest") Choice().SelectEnvironement("BEACH");
         return !client.room() || std::ranges::none_of(client.room()->players, [](auto& one) {
           return one.second->nickname == "mila" && !one.second->inactive;
         });
@@ -96,6 +95,8 @@ TEST(EnvironementSelector, EverybodySeesTheSameAlsoWhoComesLater) {
   ASSERT_TRUE(mila.Until([] { return Seen() == std::multiset<std::string>{"Empty"}; }, 60));
   float ground = PlayerMovement::Instance()->node().position().y, highest = ground;
   Choice().SelectEnvironement("Forest");
+  EXPECT_TRUE(mila.Until([] { return Seen() == std::multiset<std::string>{"forest"}; }));
+  Choice().SelectEnvironement("BEACH");
   EXPECT_TRUE(mila.Until([&] {
     highest = std::max(highest, PlayerMovement::Instance()->node().position().y);
     return Choice().currentEnv == "beach" && Seen() == std::multiset<std::string>{"beach"};
