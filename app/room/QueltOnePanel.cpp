@@ -1,15 +1,13 @@
 #include "app/room/QueltOnePanel.h"
 
+#include "base/NamedList.h"
 #include "base/PerRun.h"
 
 namespace {
-PerRun<std::vector<QueltOnePanel::Panel>> panels;
+PerRun<NamedList<QueltOnePanel::Panel>> panels;
 }
 
-void QueltOnePanel::Add(Panel panel) {
-  auto same = std::ranges::find(*panels, panel.name, &Panel::name);
-  same == panels->end() ? panels->push_back(std::move(panel)) : void(*same = std::move(panel));
-}
+void QueltOnePanel::Add(Panel panel) { panels->Put(std::move(panel)); }
 
 bool QueltOnePanel::AnyOpen() {
   return std::ranges::any_of(*panels, [](const Panel& panel) { return panel.isOpen(); });

@@ -4,18 +4,16 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
+#include "base/NamedList.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
 namespace {
-PerRun<std::vector<QueltToolsPanel::Tool>> tools;
+PerRun<NamedList<QueltToolsPanel::Tool>> tools;
 }
 
-void QueltToolsPanel::Add(Tool tool) {
-  auto same = std::ranges::find(*tools, tool.name, &Tool::name);
-  same == tools->end() ? tools->push_back(std::move(tool)) : void(*same = std::move(tool));
-}
+void QueltToolsPanel::Add(Tool tool) { tools->Put(std::move(tool)); }
 
 QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   constexpr char32_t CloseGlyph = 0xE5CD, NothingGlyph = 0xE429;

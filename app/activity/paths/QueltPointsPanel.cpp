@@ -20,8 +20,8 @@ void QueltPointsPanel::Build(Node& card) {
   Box& row = CreatorUI::Row(card, "Add", 8, 42);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPoint", ButtonVariant::Primary, "add_location_alt",
-                                       {this, [this] { AddPoint().Forget(); }}, ControlSize::Medium,
-                                       "paths.panel.addPoint.tip"));
+                                       Action<>([] { PlacePoint(CreatorEdit::NewSpot()).Forget(); }),
+                                       ControlSize::Medium, "paths.panel.addPoint.tip"));
   Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPath", ButtonVariant::Secondary, "route",
                                        {this, [this] { AddPath().Forget(); }}, ControlSize::Medium,
                                        "paths.panel.addPath.tip"));
@@ -51,16 +51,19 @@ std::vector<CreatorPanel::Entry> QueltPointsPanel::Entries() {
   return entries;
 }
 
-Task<> QueltPointsPanel::AddPoint() {
-  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+Task<Ref<RuntimeMadeObject>> QueltPointsPanel::PlacePoint(CreatorEdit::Spot spot) {
   PointBlock block;
   block.name = QueltLoc::Get("paths.point.defaultName", {static_cast<int>(QueltPoints::All().size()) + 1});
   Ref<RuntimeMadeObject> made =
       co_await QueltRecords::Create(QueltPoint::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
                                     Quaternion::Around(Up, spot.heading));
-  if (!made) co_return QueltToasts::ShowKey("paths.createFailed", ToastKind::Error);
+  if (!made) {
+    QueltToasts::ShowKey("paths.createFailed", ToastKind::Error);
+    co_return nullptr;
+  }
   co_await CreatorEdit::SelectNew(made, QueltPoint::Kind);
   QueltToasts::ShowKey("paths.point.added", ToastKind::Success);
+  co_return made;
 }
 
 Task<> QueltPointsPanel::AddPath() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltEditRail.h"
 
 namespace Quelt::Creator {
@@ -7,6 +8,7 @@ namespace Quelt::Creator {
 class QueltPointsPanel final : public CreatorPanel {
  public:
   static int Count();
+  static Task<Ref<RuntimeMadeObject>> PlacePoint(CreatorEdit::Spot spot);
 
  protected:
   void Build(Node& card) override;
@@ -15,7 +17,6 @@ class QueltPointsPanel final : public CreatorPanel {
   std::string_view NoGroupKey() const override { return "paths.group.none"; }
 
  private:
-  Task<> AddPoint();
   Task<> AddPath();
 };
 

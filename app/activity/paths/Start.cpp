@@ -8,6 +8,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltPointsPanel.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/toolbox/ToolboxTiles.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
 
@@ -33,6 +34,8 @@ void StartActivityPaths(Start& start) {
     QueltPaths::Boot();
     QueltMoves::Boot();
     QueltSceneCheck::Add({"route", "check.path.noStops", &PathsWithoutStops});
+    ToolboxTiles::Add(
+        {.id = "point", .icon = "location_on", .key = "paths.kind.point", .place = &QueltPointsPanel::PlacePoint});
     RegisterPathBlocks();
     QueltInspectorTabs::Register<PointTab>();
     QueltInspectorTabs::Register<PathTab>();

@@ -16,6 +16,7 @@
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
 
@@ -26,6 +27,9 @@ namespace {
 
 constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 675;
 constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they slide over the stage
+
+// What a phone's rim and the fingers at it leave free.
+float Margin() { return DeviceManager::IsMobile() ? PhoneSide : 12; }
 
 struct DeedLook {
   std::string_view name, icon, key;
@@ -60,7 +64,7 @@ void Line(Node& panel, Vector2 from, Vector2 to, Vector2 size) {
 Node& BarEnd(Node& bar, std::string name, float side) {
   Box& row = Factory::Rect(bar, std::move(name)).node().Need<Box>();
   row.SetAnchors({side, 0}, {side, 1}).SetPivot({side, 0.5f}).SetSizeDelta({0, 0});
-  row.SetAnchoredPosition({side > 0 ? -12.0f : 12, 0});
+  row.SetAnchoredPosition({side > 0 ? -Margin() : Margin(), 0});
   Factory::Row(row, 8, {}, Align::MiddleLeft);
   row.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
   return row.node();
@@ -110,11 +114,7 @@ Own<Studio> Studio::Make(std::string name, const Setup& setup) {
   studio->setup_ = setup;
   studio->window_ = CreatorUI::MakeWindow(std::move(name));
   ::Canvas& canvas = *studio->window_->canvas;
-  if (DeviceManager::IsMobile()) {
-    canvas.SetScaler({Canvas::Scaling::Match, {PhoneHeight * 16 / 9, PhoneHeight}, 1});
-  } else {
-    canvas.node().Add<UI::QueltFairSize>();
-  }
+  if (!DeviceManager::IsMobile()) canvas.node().Add<UI::QueltFairSize>();
   studio->window_->Closing.Listen(studio.Get(), [studio = studio.Get()] { studio->Closing(); });
   canvas.node().Get<QueltHoldsFocus>()->escape = {studio.Get(), &Studio::Escape};
 
@@ -160,7 +160,7 @@ void Studio::BuildBar(const Setup& setup) {
     CreatorUI::Button(left, setup.backKey, ButtonVariant::Ghost, "arrow_back", {this, [this] { Closing(); }})
         .node()
         .name = "Back";
-    Factory::Size(Factory::Divider(left, "Divider", true), 1, 28);
+    Factory::Size(Factory::Divider(left, "Divider", true), 1, 28, -1, 0);
   }
   name_ = Factory::Text(left, "Name", TextRole::Subheading, "", "", Align::MiddleLeft);
   name_->SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
@@ -313,6 +313,7 @@ void Studio::Work() {
     const bool usable = !offer.usable || offer.usable();
     if (offer.button->interactable() != usable) offer.button->SetInteractable(usable);
   }
+  FitBar(window_->card->width() >= RoomForDetails);
   const QueltHoldsFocus* own = window_->canvas->node().Get<QueltHoldsFocus>();
   if (QueltHoldsFocus::Current() == own) ReadKeys();
 }
@@ -364,7 +365,7 @@ void Studio::FocusNextColumn() {
 void Studio::BuildList() {
   Box& panel = Panel(window_->card->node(), "List");
   listPanel_ = panel;
-  Factory::Column(panel, 10, {12, 12, 12, 12});
+  Factory::Column(panel, 10, {Margin(), 12, 12, 12});
   search_ = CreatorUI::SearchBox(panel, {});
   CreatorUI::List list = CreatorUI::Scroll(panel, "Rows");
   Factory::Size(list.view, -1, -1, 1, 1);
@@ -377,7 +378,7 @@ void Studio::BuildList() {
 void Studio::BuildDetails() {
   Box& panel = Panel(window_->card->node(), "Details");
   detailsPanel_ = panel;
-  Factory::Column(panel, 10, {16, 16, 0, 14});
+  Factory::Column(panel, 10, {16, std::max(Margin(), 16.0f), 0, 14});
   detailsHead_ = CreatorUI::Row(panel, "Head", 10, 56);
   CreatorUI::List list = CreatorUI::Scroll(panel, "Fields");
   Factory::Size(list.view, -1, -1, 1, 1);
@@ -419,6 +420,8 @@ void Studio::ChooseNothing() {
 
 void Studio::Fit() {
   if (!window_ || !bar_) return;
+  if (DeviceManager::IsMobile())
+    window_->canvas->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = Screen::Size().y / PhoneHeight});
   const float width = window_->card->width(), side = DeviceManager::IsMobile() ? PhoneSide : 0;
   const bool roomy = width >= RoomForDetails, listFits = width >= RoomForList;
   const float left = listPanel_ && listFits ? ListWidth + side : side,
@@ -436,10 +439,23 @@ void Studio::Fit() {
   column(listPanel_, 0, ListWidth, below, listFits || listOpen_);
   column(detailsPanel_, 1, setup_.detailsWidth, top, roomy || chosen_);
   if (lists_) lists_->node().SetActive(!listFits);
-  Factory::Size(*name_, 0).SetPreferredWidth(-1);
-  for (size_t i : {Preview, Start}) {
-    if (Label* words = offers_[i].button->label.Get()) words->node().SetActive(roomy);
-  }
+  FitBar(roomy);
+}
+
+// In small windows what stands beside the tabs keeps only its icons, and the tabs make way for it.
+void Studio::FitBar(bool roomy) {
+  const auto words = [roomy](const Ref<Label>& label) {
+    if (label && label->node().active() != roomy) label->node().SetActive(roomy);
+  };
+  for (size_t i : {Preview, Start}) words(offers_[i].button->label);
+  if (const Node* back = left_->Child("Back")) words(back->Get<QueltButton>()->label);
+  for (const Ref<StudioChip>& chip : {saved_, toDo_}) words(chip->words);
+  Layout::Update();
+  constexpr float Between = 16;
+  const float half = tabs_->width() / 2, middle = bar_->width() / 2;
+  const float from = Margin() + left_->Get<Box>()->width() + Between,
+              to = bar_->width() - Margin() - right_->Get<Box>()->width() - Between;
+  tabs_->SetAnchoredPosition({std::clamp(middle, from + half, std::max(to - half, from + half)) - middle, 0});
 }
 
 }  // namespace Quelt::Creator

@@ -71,7 +71,8 @@ class Studio final : public Object {
   void BuildDetails();
   void Rename();
   void Escape();
-  void Fit();   // to the window
+  void Fit();  // to the window
+  void FitBar(bool roomy);
   void Work();  // each frame
   void ReadKeys();
   void FocusNextColumn();

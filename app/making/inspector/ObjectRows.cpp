@@ -1,17 +1,15 @@
 #include "app/making/inspector/ObjectRows.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "base/NamedList.h"
 
 namespace Quelt::Creator {
 
 namespace {
-PerRun<std::vector<ObjectRows::Row>> rows;
+PerRun<NamedList<ObjectRows::Row>> rows;
 }
 
-void ObjectRows::Add(Row row) {
-  std::erase_if(*rows, [&](const Row& other) { return other.name == row.name; });
-  rows->push_back(std::move(row));
-}
+void ObjectRows::Add(Row row) { rows->Put(std::move(row)); }
 
 std::string ObjectRows::Said(const RuntimeMadeObject& object) {
   std::string names;

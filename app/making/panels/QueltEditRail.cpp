@@ -4,6 +4,7 @@
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/QueltSharedHud.h"
+#include "base/NamedList.h"
 
 namespace Quelt::Creator {
 
@@ -29,14 +30,8 @@ constexpr std::string_view HostOrder[] = {"players",   "results", "quizzes", "di
 
 const Place* PlaceOf(std::string_view id) { return std::ranges::find(InOrder, id, &Place::id); }
 
-template <class T>
-void Replace(std::vector<T>& tools, T tool) {
-  std::erase_if(tools, [&](const T& other) { return other.id == tool.id; });
-  tools.push_back(std::move(tool));
-}
-
-PerRun<std::vector<QueltEditRail::Tool>> tools;
-PerRun<std::vector<QueltCreatorHud::Tool>> hostTools;
+PerRun<NamedList<QueltEditRail::Tool>> tools;
+PerRun<NamedList<QueltCreatorHud::Tool>> hostTools;
 PerRun<Ref<CreatorLauncher>> toolsCard, hostCard;
 
 bool Safe(const std::function<bool()>& question);
@@ -106,7 +101,7 @@ void Toggle(Ref<CreatorLauncher>& card, Hud::Bar bar, std::string name, std::str
 
 }  // namespace
 
-void QueltEditRail::Add(Tool tool) { Replace(*tools, std::move(tool)); }
+void QueltEditRail::Add(Tool tool) { tools->Put(std::move(tool)); }
 
 void QueltEditRail::OpenTool(std::string_view id) {
   auto tool = std::ranges::find(*tools, id, &Tool::id);
@@ -133,7 +128,7 @@ void QueltEditRail::Boot() {
                             .lit = [] { return AnyOpen(*tools, *toolsCard); }});
 }
 
-void QueltCreatorHud::Add(Tool tool) { Replace(*hostTools, std::move(tool)); }
+void QueltCreatorHud::Add(Tool tool) { hostTools->Put(std::move(tool)); }
 
 void QueltCreatorHud::ToggleLauncher() {
   Toggle(*hostCard, Hud::Bar::Top, "QueltRoomTools", "room.tools.title", &HostItems);

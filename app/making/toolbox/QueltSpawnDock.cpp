@@ -10,6 +10,7 @@
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
+#include "app/making/toolbox/ToolboxTiles.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -201,8 +202,9 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   Davinci::release(other);
   other.SetEnabled(false);
   if (!photo) picture.box().Fill(pictured ? 8.0f : 20.0f);
-  auto draw = [&picture, kind, colour] {
-    QueltIconSprites::Set(&picture, QueltObjectKinds::Art(kind));
+  const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile);
+  auto draw = [&picture, colour, icon = own ? own->icon : std::string(QueltObjectKinds::Art(kind))] {
+    QueltIconSprites::Set(&picture, icon);
     picture.SetColor(colour);
     picture.SetEnabled(true);
   };

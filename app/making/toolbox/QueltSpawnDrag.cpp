@@ -9,7 +9,7 @@
 using Quelt::UI::QueltContextMenu;
 
 void QueltSpawnDrag::Look(const ToolBoxBTN& tile, const Own<Sprite>& poster) {
-  if (*Preview) return (*Preview)(tile, poster);
+  if (*Preview && tile.feature.empty()) return (*Preview)(tile, poster);
   TileSpawner::Place(tile).Forget();
 }
 
@@ -27,7 +27,7 @@ void QueltSpawnDrag::OpenMenu(const Offer& offer, Vector2 at) {
     return Action<>([tile, properties] { TileSpawner::SpawnGameObject(tile, {}, properties).Forget(); });
   };
   std::vector<Item> items;
-  if (*Preview)
+  if (*Preview && tile.feature.empty())
     items.push_back(
         Item::Keyed("menu.preview", "visibility", Action<>([tile, poster = offer.poster] { Look(tile, poster); })));
   items.push_back(Item::Keyed("menu.place", "add", Action<>([tile] { TileSpawner::Place(tile).Forget(); })));

@@ -9,6 +9,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/making/toolbox/ToolboxTiles.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltObjectRecord.h"
@@ -196,7 +197,15 @@ std::shared_ptr<IQueltRecord> TileSpawner::NewRecord(const ToolBoxBTN& tile, con
 
 // ---- placing it
 
+namespace {
+CreatorEdit::Spot SpotOf(const SpawnSpot& spot) {
+  if (!spot.pose) return spot.onFloor ? CreatorEdit::Spot{*spot.onFloor} : CreatorEdit::NewSpot();
+  return {spot.onFloor.value_or(spot.pose->Position), spot.pose->Rotation.ToEuler().y};
+}
+}  // namespace
+
 Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, SpawnSpot spot, std::string properties) {
+  if (const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile)) co_return co_await own->place(SpotOf(spot));
   SceneMaker* maker = SceneMaker::Instance.Get();
   EditPose pose = spot.pose ? *spot.pose : UsualPose(tile.objtype);
   if (spot.onFloor) pose.Position = *spot.onFloor;

@@ -6,6 +6,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
+#include "app/making/toolbox/ToolboxTiles.h"
 #include "app/network/QueltPhotonAuth.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
@@ -48,6 +49,7 @@ void ToolsGenerator::InitDefaultModels() {
         {.objtype = object.type, .name = object.name, .link = link, .imageLink = picture, .builtinIndex = index++});
   }
   GenerateUI({.objtype = ToolBoxBTN::myspawnpoint, .name = QueltLoc::Get("objects.type.spawnpoint")});
+  for (const ToolBoxBTN& tile : ToolboxTiles::All()) GenerateUI(tile);
 }
 
 // ---- what was saved

@@ -98,7 +98,8 @@ TEST_F(SavingTest, WhateverIsPlacedComesBack) {
   std::set<std::pair<ToolBoxBTN::mytype, size_t>> kinds;
   size_t count = RuntimeMadeObject::All->size();
   for (const ToolBoxBTN& tile : std::vector<ToolBoxBTN>(ToolsGenerator::Instance->ObjectsInSpawnlist)) {
-    if (tile.name == "Hills" || !kinds.insert({tile.objtype, tile.data.index()}).second) continue;
+    if (tile.name == "Hills" || !tile.feature.empty() || !kinds.insert({tile.objtype, tile.data.index()}).second)
+      continue;
     Task<Ref<RuntimeMadeObject>> made = TileSpawner::Place(tile);
     ASSERT_TRUE(space.Until([&] { return made.Done(); })) << tile.name;
     EXPECT_TRUE(made.Result()) << tile.name;

@@ -1,4 +1,5 @@
 // What is put into a space from the toolbox.
+#include "app/activity/paths/QueltPoint.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -82,12 +83,19 @@ TEST_F(ToolboxTest, ACubeIsThereForEverybodyStandsOnTheFloorAndGoesWithUndo) {
   EXPECT_TRUE(Until([&] { return std::abs(SizeOf(*RuntimeMadeObject::WithId(id)).x - 1) < 0.01f; }));
 }
 
+TEST_F(ToolboxTest, AFeaturePlacesWhatItsTileOffers) {
+  Open();
+  const RuntimeMadeObject* point = Place(Tile("Point"));
+  ASSERT_TRUE(point);
+  EXPECT_TRUE(point->node().Get<Quelt::Creator::QueltPoint>());
+}
+
 TEST_F(ToolboxTest, TheDockFindsTilesByKindAndWords) {
   Open();
   ToolsGenerator::Instance = box.Get();
   QueltSpawnDock& dock = QueltSpawnDock::Make();
   stage.Run(0.2);
-  EXPECT_EQ(dock.Showing(), 6u);
+  EXPECT_EQ(dock.Showing(), 7u);
   stage.TypeInto("ToolBox/Card/Search/Field/Box", " CAP ");
   stage.Run(0.1);
   EXPECT_EQ(dock.Showing(), 1u);

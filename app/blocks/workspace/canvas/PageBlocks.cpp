@@ -1,7 +1,7 @@
 #include "app/blocks/workspace/canvas/PageBlocks.h"
 
 #include "app/blocks/workspace/canvas/StackHands.h"
-#include "app/blocks/workspace/canvas/ZoomBoard.h"
+#include "app/interface/panels/ZoomBoard.h"
 #include "base/Text.h"
 
 namespace {

@@ -6,9 +6,10 @@
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/workspace/canvas/BlockDrag.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
-#include "app/blocks/workspace/canvas/DotGrid.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/canvas/PageHold.h"
+#include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/interface/panels/DotGrid.h"
 #include "engine/interface/graphics/Masks.h"
 
 Workspace& Workspace::Build(Node& parent, Box& over) {
@@ -21,8 +22,13 @@ Workspace& Workspace::Build(Node& parent, Box& over) {
   Instance = &workspace;
   ZoomBoard& board = node.Add<ZoomBoard>();
   workspace.board_ = board;
-  node.AddChild("Ground").Add<DotGrid>([&](DotGrid& grid) { grid.board = board; }).box().Fill();
-  workspace.changed.Listen(node.Child("Ground")->Get<DotGrid>(), &DotGrid::Follow);
+  DotGrid& ground = node.AddChild("Ground").Add<DotGrid>([&](DotGrid& grid) {
+    grid.board = board;
+    grid.ground = CobbleTheme::WorkspaceBg().WithAlpha(0.92f);
+    grid.dots = CobbleTheme::WorkspaceDot();
+  });
+  ground.box().Fill();
+  workspace.changed.Listen(&ground, &DotGrid::Follow);
   board.content = node.AddChild("Commands").Add<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetSizeDelta({0, 0});
   board.bounds = [&workspace] { return workspace.Bounds(); };
   workspace.drag_ = BlockDrag::Build(workspace, over);

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/blocks/workspace/canvas/PageBlocks.h"
-#include "app/blocks/workspace/canvas/ZoomBoard.h"
+#include "app/interface/panels/ZoomBoard.h"
 #include "base/Only.h"
 
 class BlockDrag;

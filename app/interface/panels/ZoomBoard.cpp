@@ -1,10 +1,48 @@
-#include "app/blocks/workspace/canvas/ZoomBoard.h"
+#include "app/interface/panels/ZoomBoard.h"
 
 #include <cmath>
 
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/DotGrid.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
+
+using namespace Quelt::Creator;
+
+ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
+  Node& node = parent.AddChild(std::move(name));
+  node.Add<Box>().Fill();
+  node.Add<Canvas>();  // it is drawn anew without what is beside it
+  node.Add<PointerTester>();
+  node.Add<ClipBox>();
+  ZoomBoard& board = node.Add<ZoomBoard>([](ZoomBoard& made) {
+    made.minZoom = 0.35f;
+    made.maxZoom = 1.6f;
+  });
+  DotGrid& ground = node.AddChild("Ground").Add<DotGrid>([&](DotGrid& grid) {
+    grid.board = board;
+    grid.ground = CreatorUI::C(ColorRole::SurfaceSunken);
+    grid.dots = CreatorUI::C(ColorRole::Border);
+    grid.step = 32;
+  });
+  ground.box().Fill();
+  board.changed.Listen(&ground, &DotGrid::Follow);
+  board.content = node.AddChild("Content").Add<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetSizeDelta({0, 0});
+
+  Box& buttons = CreatorUI::Card(node, "Zoom", ColorRole::Surface, 10, 8, 5);
+  buttons.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  buttons.SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-12, 12});
+  const auto add = [&](const char* icon, const char* tip, void (*press)(ZoomBoard&)) {
+    CreatorUI::IconButton(buttons, icon, icon, tip, {&board, [&board, press] { press(board); }}, ControlSize::Medium,
+                          ButtonVariant::Secondary);
+  };
+  add("zoom_in", "flow.zoomIn.tip", [](ZoomBoard& on) { on.ZoomBy(1.2f); });
+  add("zoom_out", "flow.zoomOut.tip", [](ZoomBoard& on) { on.ZoomBy(1 / 1.2f); });
+  add("fit_screen", "flow.fit.tip", [](ZoomBoard& on) { on.Fit(); });
+  return board;
+}
 
 Vector2 ZoomBoard::PlaceOf(Vector3 world) const {
   Vector3 point = content->node().world().Inverse().Point(world);
@@ -25,7 +63,7 @@ Rect ZoomBoard::Seen() const {
 }
 
 void ZoomBoard::ZoomTo(float zoom, Vector2 pixel) {
-  zoom = std::clamp(zoom, MinZoom, MaxZoom);
+  zoom = std::clamp(zoom, minZoom, maxZoom);
   const Canvas* canvas = Canvas::Of(node());
   auto point = viewport().PointAt(pixel, canvas ? canvas->view() : nullptr);
   if (!point || zoom == zoom_) return;
@@ -114,7 +152,7 @@ void ZoomBoard::OnDrag(PointerEvent& event) {
 }
 
 void ZoomBoard::Glide(float factor, Vector2 pixel) {
-  wantedZoom_ = std::clamp((wantedZoom_ > 0 ? wantedZoom_ : zoom_) * factor, MinZoom, MaxZoom);
+  wantedZoom_ = std::clamp((wantedZoom_ > 0 ? wantedZoom_ : zoom_) * factor, minZoom, maxZoom);
   zoomPixel_ = pixel;
 }
 

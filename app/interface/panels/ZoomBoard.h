@@ -3,8 +3,12 @@
 
 #include "engine/interface/canvas/Events.h"
 
-// A surface larger than the box through which one sees it. People drag it, turn the wheel or pinch to zoom; some of
-// what lies on it always stays in sight.
+// A surface larger than the box through which one sees it, for maps and for pages of blocks. People drag it, turn the
+// wheel or pinch to zoom; some of what lies on it always stays in sight.
+//
+//   ZoomBoard& board = ZoomBoard::Build(studio->stage(), "Map");
+//   board.bounds = [this] { return AreaOfAllCards(); };  // hang the cards below `board.content`
+//   board.Fit();
 class ZoomBoard final : public Component,
                         public DragBeginHandler,
                         public DragHandler,
@@ -12,7 +16,9 @@ class ZoomBoard final : public Component,
                         public ScrollHandler,
                         public SizeHandler {
  public:
-  static constexpr float MinZoom = 0.25f, MaxZoom = 2;
+  // Fills its parent, with dots on its ground and buttons that zoom.
+  static ZoomBoard& Build(Node& parent, std::string name);
+  float minZoom = 0.25f, maxZoom = 2;
   Ref<Box> content;              // what lies on it hangs there, from the upper left corner
   std::function<Rect()> bounds;  // of all that lies on it
   Event<> changed;               // something else is in view

@@ -1,0 +1,21 @@
+#pragma once
+#include <functional>
+
+#include "app/backend/records/ToolBoxBTN.h"
+#include "app/making/panels/CreatorEdit.h"
+
+// Tiles of the toolbox that features add, each with the action that places the thing:
+//
+//   ToolboxTiles::Add({.id = "zone", .icon = "grid_view", .key = "zones.one", .place = &ZonesPanel::PlaceZone});
+//
+// where `static Task<Ref<RuntimeMadeObject>> PlaceZone(CreatorEdit::Spot spot)` makes it there, and says so.
+class ToolboxTiles {
+ public:
+  struct Tile {
+    std::string id, icon, key;
+    std::function<Task<Ref<RuntimeMadeObject>>(Quelt::Creator::CreatorEdit::Spot)> place;  // none: it couldn't
+  };
+  static void Add(Tile tile);                     // one with the same id takes the place of the first
+  static const Tile* Of(const ToolBoxBTN& tile);  // none for things that no feature places
+  static std::vector<ToolBoxBTN> All();
+};

@@ -1,0 +1,64 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/panels/Studio.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+struct StudioTest : testing::Test {
+  Stage stage{StartQuelt};
+  Own<Studio> studio;
+  std::string done;
+  void Open(Vector2 window) {
+    Screen::Set(window);
+    stage.Run(0.1);
+    studio = Studio::Make("Studio", {.backKey = "library.title"});
+    const auto let = [&](Studio::Deed deed, const char* word, bool usable = true) {
+      studio->Let(deed, Action<>([this, word] { done += word; }), [usable] { return usable; });
+    };
+    let(Studio::Undo, "undo ");
+    let(Studio::Remove, "remove ");
+    let(Studio::Redo, "redo ", false);
+    studio->Dropped.Listen(Action<>([this] { done += "dropped "; }));
+    studio->Closing.Listen(Action<>([this] { done += "closing "; }));
+    studio->Show(true);
+    stage.Run(0.3);
+  }
+};
+
+TEST_F(StudioTest, KeysDoWhatTheBarDoesAndBelongToTheTextWhileOneTypes) {
+  Open({1920, 1080});
+  stage.Press(Key::LeftControl, Key::Z);
+  stage.Press(Key::LeftControl, Key::Y);  // there is nothing to do again
+  stage.Press(Key::Delete);
+  EXPECT_EQ(done, "undo remove ");
+  done.clear();
+  stage.Click(studio->search().node());
+  stage.Type("Mars");
+  stage.Press(Key::Delete);
+  EXPECT_EQ(done, "");
+  EXPECT_EQ(studio->search().text(), "Mars");
+}
+
+TEST_F(StudioTest, InASmallWindowDetailsComeWithTheirThingAndEscapeClosesThemAlone) {
+  Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
+  Open({1280, 720});
+  Node& details = stage.Find("Studio/Card/Details");
+  EXPECT_FALSE(details.shown());
+  studio->Choose("check_circle", "Question", {});
+  EXPECT_TRUE(details.shown());
+  stage.Press(Key::Escape);
+  EXPECT_FALSE(details.shown());
+  EXPECT_EQ(done, "dropped ");
+  EXPECT_TRUE(studio->IsShown());
+  stage.Click("Studio/Card/Bar/Right/Close");
+  EXPECT_EQ(done, "dropped closing ");
+}
+
+}  // namespace

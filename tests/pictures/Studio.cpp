@@ -1,0 +1,48 @@
+#include "app/interface/panels/Studio.h"
+
+#include "app/Start.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+void Draw(const std::string& name, Vector2 size, bool phone) {
+  Stage stage(StartQuelt);
+  Picture::OnDevice(stage, phone);
+  Picture::SetSize(size);
+  stage.Run(0.1);
+  Own<Studio> studio = Studio::Make("Studio", {.backKey = "library.title", .strip = phone});
+  studio->SetName("The eight planets", Action<const std::string&>([](const std::string&) {}));
+  studio->SetSaved(Studio::Saved);
+  studio->SetToDo({{"3 lines have no French", {}}});
+  studio->AddTab("questions", "list", "gallery.quiz", {});
+  studio->AddTab("map", "account_tree", "gallery.mapView", {});
+  studio->OpenTab("questions");
+  studio->SetLanguages({{"en"}, {"fr", true}}, "en", {});
+  studio->SetMore([] { return std::vector<QueltContextMenu::Item>(); });
+  for (Studio::Deed deed : {Studio::Undo, Studio::Redo, Studio::Preview, Studio::Start})
+    studio->Let(deed, Action<>([] {}), [deed] { return deed != Studio::Redo; });
+  for (const char* question : {"Which planet is the largest?", "The Moon is a planet.", "Which of these is Saturn?"})
+    CreatorUI::Button(studio->list(), question, ButtonVariant::Ghost, "check_circle", {}, ControlSize::Small);
+  CreatorUI::Button(studio->listFoot(), "gallery.publish", ButtonVariant::Secondary, "add", {});
+  Box& page = studio->Page(720);
+  CreatorUI::Area(page, "gallery.description.hint", "Which planet is closest to the Sun?", {});
+  for (const char* answer : {"Mercury", "Venus", "Mars"}) CreatorUI::Field(page, "", answer, {}, -1, false, 52);
+  studio->Choose("check_circle", "This question", Action<>([] {}));
+  CreatorUI::SwitchRow(studio->details(), "gallery.subtitles", "", true, {});
+  CreatorUI::Field(CreatorUI::LabelledRow(studio->details(), "gallery.volume"), "", "10", {});
+  studio->Show(true);
+  stage.Run(0.5);
+  Picture::Save(stage, "studio-" + name);
+}
+
+}  // namespace
+
+// The window in which documents are made.
+PICTURE("studio") {
+  Draw("wide", {1920, 1080}, false);
+  Draw("small", {1280, 720}, false);
+  Draw("phone", {2400, 1080}, true);
+}
