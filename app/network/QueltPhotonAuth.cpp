@@ -1,7 +1,8 @@
 #include "app/network/QueltPhotonAuth.h"
 
 #include "app/backend/client/ApiConnection.h"
-#include "app/backend/client/Online.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -158,28 +159,26 @@ Routine QueltPhotonAuth::FetchTicketThenConnect() {
   for (float wait : FetchWaits) {
     if (wait > 0) co_await RealSeconds(wait);
     if (generation != ticket->generation) break;
-    ApiConnection* api = ApiConnection::Instance.Get();
-    auto request = Make<WebRequest>(
-        "POST", (api ? api->Domain + api->api : Online::Backend().address + "/API/v1") + "/photon/ticket");
-    request->SetJson(WriteJson({{"platform", Platform()}}));
-    request->headers = {{"Accept", "application/json"}, {"Authorization", "Bearer " + token}};
-    request->timeout = 15;
-    co_await request->Send(Online::Way());
+    const auto answer = co_await Quelt::Creator::QueltCreatorApi::Ask({.method = "POST",
+                                                                       .route = "photon/ticket",
+                                                                       .json = WriteJson({{"platform", Platform()}}),
+                                                                       .seconds = 15,
+                                                                       .token = token});
     if (generation != ticket->generation) break;
-    if (request->status == 401) {
+    if (answer->status == 401) {
       Log::Warning(std::string(Name) + "The login token was refused by the ticket endpoint; signing out.");
       fetching_ = false;
       SessionExpired();
       co_return;
     }
     user = UserData::Instance.Get();
-    if (request->error.empty() && ReadTicket(request->body)) {
+    if (answer->error.empty() && ReadTicket(answer->body)) {
       ticket->user = user ? user->id : "";
       Log::Info(std::string(Name) + "Ticket until " + Dates::Format(ticket->expiry, "yyyy-MM-dd HH:mm:ss'Z'"));
       failure.clear();
       break;
     }
-    failure = "HTTP " + std::to_string(request->status) + " " + request->error;
+    failure = "HTTP " + std::to_string(answer->status) + " " + answer->error;
   }
   fetching_ = false;
   if (generation != ticket->generation) {

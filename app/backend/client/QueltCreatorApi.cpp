@@ -1,12 +1,15 @@
 #include "app/backend/client/QueltCreatorApi.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/UploadNumbers.h"
+#include "app/backend/session/PersonMemory.h"
 #include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "engine/scene/Waits.h"
-#include "rooms/web/WebRequest.h"
 
 namespace Quelt::Creator {
 
@@ -26,27 +29,58 @@ bool QueltCreatorApi::Reply::Lost() const {
 
 std::string QueltCreatorApi::Base() {
   ApiConnection* api = ApiConnection::Instance.Get();
-  std::string domain = api ? api->Domain : std::string();
-  while (domain.ends_with('/')) domain.pop_back();
-  return domain + "/API/v1/";
+  return api ? Text::Trim(api->Domain, "/") + api->api + "/" : "/API/v1/";
 }
 
 std::string QueltCreatorApi::Token() { return UserData::Instance ? UserData::Instance->token : std::string(); }
 
 Task<QueltCreatorApi::Answer> QueltCreatorApi::Ask(std::string route, std::optional<std::string> json,
                                                    std::string key) {
+  ApiRequest request{.route = std::move(route), .key = std::move(key), .seconds = Seconds};
+  if (json) {
+    request.method = "POST";
+    request.parts = {{"json", *std::move(json), "", ""}};
+  }
+  return Ask(std::move(request));
+}
+
+namespace {
+
+void Fill(WebRequest& request, ApiRequest& asked) {
+  const bool hasFiles = std::ranges::any_of(asked.parts, [](const auto& part) { return !part.fileName.empty(); });
+  if (hasFiles) return request.SetParts(std::move(asked.parts));
+  if (!asked.json.empty()) return request.SetJson(std::move(asked.json));
+  if (asked.parts.empty()) return;
+  WebRequest::Fields fields;
+  for (WebRequest::Part& part : asked.parts) fields.emplace_back(std::move(part.name), std::move(part.data));
+  request.SetForm(fields);
+}
+
+}  // namespace
+
+Task<QueltCreatorApi::Answer> QueltCreatorApi::Ask(ApiRequest asked) {
   auto answer = std::make_shared<Raw>();
   ApiConnection* api = ApiConnection::Instance.Get();
   answer->error = "There is no backend";
   if (!api) co_return answer;
-  route.erase(0, route.find_first_not_of('/'));
-  auto request = Make<WebRequest>(json ? "POST" : "GET", Base() + route);
-  const std::string token = Token();
+  asked.route.erase(0, asked.route.find_first_not_of('/'));
+  const std::string token = asked.token.value_or(Token());
+  auto request = Make<WebRequest>(asked.method, (asked.base.empty() ? Base() : asked.base + "/") + asked.route);
+  request->headers = {{"Accept", asked.accept}, {"Accept-Language", UI::QueltLoc::Language()}};  // of letters, too
   if (!token.empty()) request->headers.emplace_back("Authorization", "Bearer " + token);
-  if (!key.empty()) request->headers.emplace_back("Idempotency-Key", std::move(key));
-  if (json) request->SetForm({{"json", *std::move(json)}});
-  co_await api->SendWithTimeout(request, Seconds);
-  if (!request->error.empty())
+  if (!asked.key.empty()) request->headers.emplace_back("Idempotency-Key", asked.key);
+  Fill(*request, asked);
+  if (asked.seconds > 0) {
+    co_await api->SendWithTimeout(request, asked.seconds);
+  } else {
+    const int visit = PersonMemory::Visit();
+    co_await ApiConnection::SendWatched(request,
+                                        [it = request.Get(), progress = asked.progress, cancel = asked.cancel, visit] {
+                                          progress(it->UploadFraction());
+                                          if (cancel.Requested() || visit != PersonMemory::Visit()) it->Abort();
+                                        });
+  }
+  if (!request->error.empty() && asked.base.empty())
     ApiConnection::NoteRefusal(request->status, request->body.empty() ? request->error : request->body, token);
   *answer = {.url = request->url,
              .body = std::move(request->body),
@@ -54,6 +88,17 @@ Task<QueltCreatorApi::Answer> QueltCreatorApi::Ask(std::string route, std::optio
              .status = request->status,
              .connected = request->result != WebRequest::Result::ConnectionError,
              .succeeded = request->result == WebRequest::Result::Success};
+  co_return answer;
+}
+
+Task<QueltCreatorApi::Answer> QueltCreatorApi::Upload(ApiRequest request) {
+  const std::string who = PersonMemory::Who(), number = UploadNumbers::For(who, request);
+  request.method = "POST";
+  request.seconds = 0;
+  request.key = number;
+  const Answer answer = co_await Ask(std::move(request));
+  // Nothing less settles it: a refusal now says nothing about an earlier try whose answer was lost.
+  if (Read(*answer).ok) UploadNumbers::Answered(who, number);
   co_return answer;
 }
 

@@ -4,7 +4,9 @@
 
 namespace Quelt::Creator {
 
-// The creator's features speak to the backend through this. Each request is answered once, whatever came of it:
+struct ApiRequest;
+
+// The one way to the backend. Each request is answered once, whatever came of it:
 //
 //   QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Get("Library/usage/quizzes/" + id);
 //   if (!reply.ok) ...  // reply.reason is a word that says why
@@ -41,6 +43,10 @@ class QueltCreatorApi {
   // For large answers, whose tree shall never be on the main thread.
   using Answer = std::shared_ptr<const Raw>;
   static Task<Answer> Ask(std::string route, std::optional<std::string> json = {}, std::string key = {});
+  static Task<Answer> Ask(ApiRequest request);
+  // Adds something with its files. If the answer gets lost, also with the program's end, the same upload again adds no
+  // second one. It ends when its sender signs out.
+  static Task<Answer> Upload(ApiRequest request);
 };
 
 }  // namespace Quelt::Creator

@@ -1,6 +1,8 @@
 #include "app/making/catalogue/ModelUpload.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/Link.h"
 #include "app/interface/files/QueltFilePicker.h"
@@ -15,6 +17,7 @@
 
 using namespace Quelt::Creator;
 using Quelt::Library::LibraryNames, Quelt::UI::QueltNumbers;
+using Api = QueltCreatorApi;
 using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
@@ -144,8 +147,7 @@ Task<> ModelUpload::Send() {
     if (config_.categorie.empty()) Configure().Forget();
     co_return;
   }
-  ApiConnection* backend = ApiConnection::Instance.Get();
-  if (!backend || busy_) co_return;
+  if (busy_) co_return;
   Busy(true);
   const auto chosen = [](const auto& list, const Ref<DropDown>& which) {
     return list[static_cast<size_t>(std::clamp(which->value(), 0, static_cast<int>(list.size()) - 1))].text;
@@ -155,27 +157,26 @@ Task<> ModelUpload::Send() {
                              .Categorie = std::to_string(std::max(category_->value(), 0) + 1),
                              .Download = chosen(config_.download, access_),
                              .License = chosen(config_.license, license_)};
-  auto request = Make<WebRequest>("POST", backend->Domain + backend->api + "/modele3ds/add");
-  request->headers = {{"Authorization", "Bearer " + Token()}, {"Accept", "application/json"}};
   const std::string image = Link::LastPart(picture_), model = Link::LastPart(model_);
-  request->SetParts({{.name = "json", .data = Record::Write(record)},
-                     {.name = "file", .fileName = model, .type = "model/gltf-binary", .path = model_},
-                     {.name = "image",
-                      .fileName = image,
-                      .type = LibraryNames::Mime(LibraryNames::Kind::Image, image),
-                      .path = picture_}});
   const auto all = static_cast<double>(Files::Size(model_) + Files::Size(picture_));
-  co_await ApiConnection::SendWatched(request, [this, it = request.Get(), all] {
-    const float share = it->UploadFraction();
-    Say(QueltLoc::Get("upload.progress", {QueltNumbers::Bytes(all * static_cast<double>(share)),
-                                          QueltNumbers::Bytes(all), static_cast<int>(share * 100)}),
-        ColorRole::TextSecondary);
-  });
+  const Api::Answer sent = co_await Api::Upload(
+      {.route = "modele3ds/add",
+       .parts = {{.name = "json", .data = Record::Write(record)},
+                 {.name = "file", .fileName = model, .type = "model/gltf-binary", .path = model_},
+                 {.name = "image",
+                  .fileName = image,
+                  .type = LibraryNames::Mime(LibraryNames::Kind::Image, image),
+                  .path = picture_}},
+       .progress = {this, [this, all](float share) {
+                      Say(QueltLoc::Get("upload.progress", {QueltNumbers::Bytes(all * static_cast<double>(share)),
+                                                            QueltNumbers::Bytes(all), static_cast<int>(share * 100)}),
+                          ColorRole::TextSecondary);
+                    }}});
   if (!modal_) co_return;
   Busy(false);
-  const Reading<Answer> answer = Record::Read<Answer>(request->body);
-  if (!request->error.empty() || !answer || !answer->success.value_or(true)) {
-    Log::Warning("[ModelUpload] " + model + " was not taken: " + request->error);
+  const Reading<Answer> answer = Record::Read<Answer>(sent->body);
+  if (!sent->error.empty() || !answer || !answer->success.value_or(true)) {
+    Log::Warning("[ModelUpload] " + model + " was not taken: " + sent->error);
     co_return Say(QueltLoc::Get("models.upload.failed"), ColorRole::Danger);
   }
   Say(QueltLoc::Get("models.upload.done"), ColorRole::Success);

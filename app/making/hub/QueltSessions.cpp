@@ -1,7 +1,7 @@
 #include "app/making/hub/QueltSessions.h"
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/Outbox.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Dates.h"
@@ -9,10 +9,10 @@
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "base/Text.h"
-#include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
+#include "rooms/web/UrlPart.h"
 
 namespace Quelt::Creator {
 
@@ -37,8 +37,9 @@ struct Flag {
 
 Json OrNull(std::string_view text) { return text.empty() ? Json() : Json(text); }
 
-// What can't be read today can't be read tomorrow.
-bool Unreadable(int status) { return status == 400 || status == 413; }
+void Complain(const char* what, const QueltCreatorApi::Reply& reply) {
+  Log::Warning(std::string("[Sessions] ") + what + ": " + std::to_string(reply.status) + " " + reply.reason);
+}
 
 }  // namespace
 
@@ -54,7 +55,7 @@ void QueltSessions::OnCreate() {
   Net::InRoomChanged->Listen(this, &QueltSessions::HearRoom);
   Net::PlayerChanged->Listen(this, &QueltSessions::HearPlayer);
   Net::OnNotice(EndedNotice, this, &QueltSessions::HearEnded);
-  Application::Now().mayClose.push_back(&QueltSessions::MayClose);
+  Outbox::Find("session", &QueltSessions::FindId);
   if (Net::Online()) HearRoom(true);
 }
 
@@ -64,27 +65,22 @@ std::string QueltSessions::Current() { return Instance && Instance->here_ ? Inst
 
 void QueltSessions::HearRoom(bool in) {
   if (in && *Net::Rejoined && here_) return;  // it goes on
+  if (here_) SendEvents(*here_).Forget();
   const JoinedRoom* room = in ? HubRoom::Now().Here() : nullptr;
-  if (here_) here_->openAt = std::max(here_->openAt, 0.0);  // its last chance
-  here_ = nullptr;
-  if (room && SceneOf(room->name) > 0) {
-    here_ = std::make_shared<Session>(Session{.room = room->name});
-    sessions_.push_back(here_);
-  }
-  nextEvents_ = nextStates_ = 0;
+  here_ = room && SceneOf(room->name) > 0 ? std::make_shared<Session>(Session{.room = room->name}) : nullptr;
+  nextStates_ = 0;
   Wake();
   Changed.Get()();
 }
 
 void QueltSessions::BeginNext() {
-  here_ = std::make_shared<Session>(Session{.room = here_->room, .openAt = -1});  // once something happens in it
-  sessions_.push_back(here_);
+  here_ = std::make_shared<Session>(Session{.room = here_->room, .openAt = -1});
   Changed.Get()();
 }
 
 void QueltSessions::HearEnded(RoomPlayer*, const std::string& id) {
   if (id.empty() || id != Current()) return;
-  nextEvents_ = 0;
+  SendEvents(*here_).Forget();
   BeginNext();
 }
 
@@ -110,78 +106,82 @@ void QueltSessions::Record(const Happening& happening) {
     if (std::string_view team = Net::Info(Net::Me(), "tm"); !team.empty()) event["team"] = team;
   }
   Session& session = *Instance->here_;
-  session.events.push_back(std::move(event));
-  if (session.id.empty() && session.openAt < 0) session.openAt = 0;
+  if (session.id.empty()) {
+    if (session.begin.empty()) session.begin = std::to_string(Dates::WholeSeconds(Dates::Now()));
+    session.openAt = std::max(session.openAt, 0.0);
+  }
+  Outbox::Add(session.Route(), "events", std::move(event));
   Instance->Wake();
 }
 
 void QueltSessions::OnFrame() {
-  std::erase_if(sessions_, [this](const Shared& session) { return session != here_ && session->events.empty(); });
-  if (sessions_.empty()) return Rest();
+  if (!here_) return Rest();
   if (working_ || ending_) return;
-  if (const Shared session = Due()) Work(session).Forget();
-}
-
-QueltSessions::Shared QueltSessions::Due() const {
   const double now = Clock::RealTime();
-  for (const Shared& session : sessions_) {
-    if (session->id.empty() ? session->openAt >= 0 && now >= session->openAt
-                            : !session->events.empty() && now >= nextEvents_)
-      return session;
-  }
-  return here_ && !here_->id.empty() && now >= nextStates_ && Net::Decides() ? here_ : nullptr;
+  const bool isDue =
+      here_->id.empty() ? here_->openAt >= 0 && now >= here_->openAt : now >= nextStates_ && Net::Decides();
+  if (isDue) Work(here_).Forget();
 }
 
 Task<> QueltSessions::Work(Shared session) {
   const Flag working(working_);
-  if (session->id.empty() && !co_await Open(session)) co_return;
-  const double now = Clock::RealTime();
-  if (!session->events.empty() && now >= nextEvents_) {
-    nextEvents_ = now + Every;
-    if (co_await SendEvents(session) && closing_) nextEvents_ = 0;  // there is no later
-  }
-  if (session != here_ || Clock::RealTime() < nextStates_ || !Net::Decides()) co_return;
+  if (session->id.empty()) co_await Open(session);
+  if (session->id.empty() || session != here_ || Clock::RealTime() < nextStates_ || !Net::Decides()) co_return;
   nextStates_ = Clock::RealTime() + StatesEvery;
   co_await SendPlayers(session, false);
 }
 
 // ---- the backend
 
-Task<QueltSessions::Reply> QueltSessions::Post(std::string route, Json body) {
-  ApiConnection* api = ApiConnection::Instance.Get();
-  if (!api) co_return Reply{};
-  const std::string token = UserData::Instance ? UserData::Instance->token : "";
-  const ApiConnection::RawAnswer answer = co_await api->ApiPostFormDataRaw(route, body, token);
-  if (!answer.error.empty())
-    Log::Warning("[Sessions] " + route + ": " + std::to_string(answer.status) + " " + answer.error);
-  const Json whole = ReadJson(answer.body).OrDefault();
-  co_return Reply{answer.status, PartOf(whole, "data")};
-}
-
-Task<bool> QueltSessions::Open(Shared session) {
-  const Reply reply = co_await Post("/Sessions/open", {{"room", session->room}, {"sceneId", SceneOf(session->room)}});
+Task<> QueltSessions::Open(Shared session) {
+  const QueltCreatorApi::Reply reply =
+      co_await QueltCreatorApi::Post("Sessions/open", {{"room", session->room}, {"sceneId", SceneOf(session->room)}});
   session->id = TextOf(reply.data, "id");
   if (session->id.empty()) {
-    const bool refused = reply.status == 403 || reply.status == 404;
-    session->openAt = refused ? -1 : Clock::RealTime() + RetryAfter;  // then the next event tries it again
-    if (refused && session != here_) session->events.clear();
-    co_return false;
+    Complain("could not open the session", reply);
+    // After a refusal the next event tries it again.
+    session->openAt = reply.status == 403 || reply.status == 404 ? -1 : Clock::RealTime() + RetryAfter;
+    co_return;
   }
-  if (session != here_) co_return true;
+  if (session != here_) co_return;
   nextStates_ = 0;
   Changed.Get()();
-  co_return true;
 }
 
-Task<bool> QueltSessions::SendEvents(Shared session) {
-  const size_t count = std::min(session->events.size(), MostAtOnce);
-  Json events = Json::array();
-  for (size_t i = 0; i < count; ++i) events.push_back(session->events[i]);
-  const int status = (co_await Post("/Sessions/events/" + session->id, {{"events", std::move(events)}})).status;
-  const bool gone = session != here_ && (status == 403 || status == 404);
-  if (status != 200 && !Unreadable(status) && !gone) co_return false;
-  session->events.erase(session->events.begin(), session->events.begin() + static_cast<ptrdiff_t>(count));
-  co_return true;
+// For events that were recorded before their session had an id. When people have left the room meanwhile, or the
+// program was ended, the backend knows which session ran there at that time.
+Task<std::optional<std::string>> QueltSessions::FindId(std::string place) {
+  if (Instance && Instance->here_ && Instance->here_->Place() == place) {
+    const Shared session = Instance->here_;
+    while (session->id.empty() && session->openAt >= 0 && session == Instance->here_) co_await NextFrame();
+    if (!session->id.empty()) co_return session->id;
+    if (session == Instance->here_) co_return std::nullopt;
+  }
+  const size_t at = place.rfind('@');
+  const std::string room = place.substr(0, at);
+  const int64_t ago = Dates::WholeSeconds(Dates::Now()) - Numbers::ParseLong(place.substr(at + 1)).value_or(0);
+  const QueltCreatorApi::Reply reply =
+      co_await QueltCreatorApi::Post("Sessions/open", {{"room", room}, {"sceneId", SceneOf(room)}, {"ago", ago}});
+  if (reply.ok) co_return TextOf(reply.data, "id");
+  if (reply.Lost()) co_return std::nullopt;
+  co_return "";
+}
+
+Task<> QueltSessions::SendEvents(Session session) {
+  if (!session.begin.empty()) co_await Outbox::Flush(Session{.room = session.room, .begin = session.begin}.Route());
+  if (!session.id.empty()) co_await Outbox::Flush(session.Route());
+}
+
+Task<std::optional<Json>> QueltSessions::Events(std::string session, std::string filter) {
+  Json all = Json::array();
+  for (std::string after;;) {
+    QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist("Sessions/events/" + session + "?" + filter +
+                                                                    (after.empty() ? "" : "&after=" + UrlPart(after)));
+    if (!reply.ok || !reply.data.is_array()) co_return std::nullopt;
+    for (Json& event : reply.data) all.push_back(std::move(event));
+    after = TextOf(reply.body, "after");
+    if (after.empty()) co_return all;
+  }
 }
 
 Json QueltSessions::PlayersOf(const Session& session, bool all, std::map<std::string, std::string>& said) const {
@@ -205,14 +205,14 @@ Json QueltSessions::PlayersOf(const Session& session, bool all, std::map<std::st
   return players;
 }
 
-Task<bool> QueltSessions::SendPlayers(Shared session, bool all) {
+Task<> QueltSessions::SendPlayers(Shared session, bool all) {
   std::map<std::string, std::string> said;
   Json players = PlayersOf(*session, all, said);
-  if (players.empty()) co_return true;
-  const Reply reply = co_await Post("/Sessions/players/" + session->id, {{"players", std::move(players)}});
-  if (reply.status != 200) co_return false;
+  if (players.empty()) co_return;
+  const QueltCreatorApi::Reply reply =
+      co_await QueltCreatorApi::Post("Sessions/players/" + session->id, {{"players", std::move(players)}});
+  if (!reply.ok) co_return Complain("players not stored", reply);
   for (auto& [account, text] : said) session->known[account] = std::move(text);
-  co_return true;
 }
 
 // ---- the end
@@ -228,10 +228,11 @@ Task<> QueltSessions::Finish(Action<bool> done) {
   Changed.Get()();
   while (working_) co_await NextFrame();
   co_await SendPlayers(session, true);
-  while (!session->events.empty() && co_await SendEvents(session)) {}
-  const bool ended = (co_await Post("/Sessions/end/" + session->id, Json::object())).status == 200;
+  co_await SendEvents(*session);
+  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Post("Sessions/end/" + session->id, Json::object());
+  if (!reply.ok) Complain("the session could not be ended", reply);
   ending_ = false;
-  if (ended && session == here_) {
+  if (reply.ok && session == here_) {
     for (RoomPlayer* player : Net::Everyone()) {
       if (player != Net::Me()) Net::Notice(EndedNotice, session->id, player);
     }
@@ -239,28 +240,7 @@ Task<> QueltSessions::Finish(Action<bool> done) {
   } else {
     Changed.Get()();
   }
-  done(ended);
-}
-
-bool QueltSessions::Waits() const {
-  return std::ranges::any_of(sessions_, [](const Shared& session) { return !session->events.empty(); });
-}
-
-// What has just happened goes out before the program closes, if that takes no longer than a moment.
-bool QueltSessions::MayClose() {
-  QueltSessions* sessions = Instance.Get();
-  if (!sessions || sessions->mayClose_ || !sessions->Waits()) return true;
-  if (!std::exchange(sessions->closing_, true)) sessions->CloseSoon().Forget();
-  return false;
-}
-
-Task<> QueltSessions::CloseSoon() {
-  const double until = Clock::RealTime() + LastWord;
-  nextEvents_ = 0;
-  while (Waits() && Clock::RealTime() < until) co_await NextFrame();
-  mayClose_ = true;
-  Application::Now().AskToClose();
-  mayClose_ = closing_ = false;  // others may keep it open
+  done(reply.ok);
 }
 
 }  // namespace Quelt::Creator

@@ -2,9 +2,11 @@
 
 #include <filesystem>
 
+#include "app/backend/session/PersonMemory.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "base/Files.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::UI {
 
@@ -12,14 +14,55 @@ using Kind = QueltObjectKinds::Kind;
 
 struct AssetUploads::Queue {
   std::vector<Own<AssetUpload>> all;
-  bool sending = false;
-  int batch = 0;  // another one: what runs has been abandoned
+  bool sending = false, restored = false;
 };
 
+namespace {
+
+constexpr const char* Left = "quelt.assets.uploads";
+
+struct LeftUpload {
+  std::string path, folder;
+  bool failed = false;
+  FIELDS(path, folder, failed)
+};
+
+}  // namespace
+
 AssetUploads::Queue& AssetUploads::Mine() {
-  static PerRun<Queue> queue;
+  static PerPerson<Queue> queue;
+  if (!std::exchange(queue->restored, true)) Restore(*queue);
   return *queue;
 }
+
+// ---- what is left when they sign out
+
+void AssetUploads::Restore(Queue& queue) {
+  for (const LeftUpload& left : Record::Read<std::vector<LeftUpload>>(PersonMemory::Text(Left, "[]")).OrDefault()) {
+    queue.all.push_back(Of(left.path, left.folder));
+    if (left.failed || !Files::Exists(left.path)) queue.all.back()->state = AssetUpload::Failed;
+  }
+  if (!queue.all.empty()) GoOn().Forget();
+}
+
+Task<> AssetUploads::GoOn() {
+  co_await NextFrame();
+  Start();
+}
+
+void AssetUploads::Keep() {
+  std::vector<LeftUpload> left;
+  for (const auto& upload : Mine().all) {
+    if (upload->state != AssetUpload::Finished)
+      left.push_back({upload->file.path, upload->folder, upload->state == AssetUpload::Failed});
+  }
+  if (left.empty())
+    PersonMemory::Remove(Left);
+  else
+    PersonMemory::SetText(Left, Record::Write(left));
+}
+
+// ---- the queue
 
 const std::vector<Own<AssetUpload>>& AssetUploads::All() { return Mine().all; }
 bool AssetUploads::Sending() { return Mine().sending; }
@@ -38,14 +81,27 @@ void AssetUploads::Add(const std::vector<std::string>& paths, const std::string&
       QueltToasts::ShowKeyWith(problem, ToastKind::Error, {name});
       continue;
     }
-    auto upload = Make<AssetUpload>();
-    upload->file = {name, path};
-    upload->name = name.substr(0, name.rfind('.'));
-    upload->kind = kind;
-    upload->folder = QueltLibrary::Normalize(folder);
-    Mine().all.push_back(upload);
+    const Own<AssetUpload> upload = Of(path, folder);
+    auto same = std::ranges::find_if(Mine().all, [&](const auto& known) {
+      return known->file.path == path && known->folder == upload->folder && known->state != AssetUpload::Finished;
+    });
+    if (same == Mine().all.end())
+      Mine().all.push_back(upload);
+    else if ((*same)->state == AssetUpload::Failed)
+      (*same)->state = AssetUpload::Waiting;
   }
+  Keep();
   Start();
+}
+
+Own<AssetUpload> AssetUploads::Of(const std::string& path, const std::string& folder) {
+  auto upload = Make<AssetUpload>();
+  const std::string name = std::filesystem::path(path).filename().string();
+  upload->file = {name, path};
+  upload->name = name.substr(0, name.rfind('.'));
+  upload->kind = QueltLibrary::Guess(name);
+  upload->folder = QueltLibrary::Normalize(folder);
+  return upload;
 }
 
 void AssetUploads::Start() {
@@ -64,6 +120,7 @@ void AssetUploads::Dismiss(AssetUpload& upload) {
   Own<AssetUpload> keep(&upload);
   std::erase_if(Mine().all, [&](const auto& known) { return known.Get() == &upload; });
   upload.stop.Request();
+  Keep();
   (*Changed)();
 }
 
@@ -74,16 +131,8 @@ void AssetUploads::DismissAll() {
   }
 }
 
-void AssetUploads::Forget() {
-  Queue& queue = Mine();
-  const std::vector<Own<AssetUpload>> all = std::exchange(queue.all, {});
-  queue.sending = false;
-  ++queue.batch;
-  for (const auto& upload : all) upload->stop.Request();
-}
-
 Task<> AssetUploads::Send() {
-  const int batch = Mine().batch;
+  const int visit = PersonMemory::Visit();
   int stored = 0, failed = 0;
   for (;;) {
     const auto& all = Mine().all;
@@ -95,7 +144,7 @@ Task<> AssetUploads::Send() {
     Library::Sending sending{{upload.Get(), [upload = upload.Get()](float done) { upload->progress = done; }},
                              upload->stop.token()};
     Reading<LibraryItem> made = co_await QueltLibrary::Add(upload->file, upload->name, upload->folder, sending);
-    if (Mine().batch != batch) co_return;
+    if (visit != PersonMemory::Visit()) co_return;
     if (made) {
       upload->state = AssetUpload::Finished;
       ++stored;
@@ -104,6 +153,7 @@ Task<> AssetUploads::Send() {
       ++failed;
       QueltToasts::ShowKeyWith("assets.failedOne", ToastKind::Error, {upload->name});
     }
+    Keep();
     (*Changed)();
   }
   Mine().sending = false;

@@ -15,7 +15,8 @@ class AssetUpload final : public Object {
   CancelSource stop;
 };
 
-// Sends files one after another while people go on with something else. The queue belongs to who is signed in.
+// Sends files one after another while people go on with something else. The queue belongs to who is signed in: what
+// they leave in it is there again when they come back, also after the program was closed.
 class AssetUploads {
  public:
   static const std::vector<Own<AssetUpload>>& All();
@@ -24,12 +25,15 @@ class AssetUploads {
   static void Dismiss(AssetUpload& upload);  // also while it is sent
   static void DismissAll();                  // but those that failed
   static bool Sending();
-  static void Forget();
   static inline PerRun<Event<>> Changed;
 
  private:
   struct Queue;
   static Queue& Mine();
+  static Own<AssetUpload> Of(const std::string& path, const std::string& folder);
+  static void Restore(Queue& queue);
+  static void Keep();  // what is left, on this device
+  static Task<> GoOn();
   static void Start();
   static Task<> Send();
 };

@@ -4,12 +4,13 @@
 #include <unordered_set>
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/LibraryFolders.h"
-#include "app/making/library/UploadNumbers.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Workers.h"
@@ -19,6 +20,7 @@
 
 namespace Quelt::Library {
 
+using Creator::QueltCreatorApi;
 using UI::QueltLoc;
 
 namespace {
@@ -88,41 +90,26 @@ QueltLibrary::State& QueltLibrary::Mine() {
 
 // ---- asking
 
-Task<Reading<std::string>> QueltLibrary::Send(std::string method, std::string path, Parts parts, Sending sending,
-                                              std::string number) {
+Task<Reading<std::string>> QueltLibrary::Send(std::string method, std::string path, Parts parts, Sending sending) {
   using Answer = Reading<std::string>;
-  ApiConnection* api = ApiConnection::Instance.Get();
-  if (!api) co_return Answer::Failed("no connection");
   const Person who;
-  auto request = Make<WebRequest>(method, api->Domain + api->api + path);
-  if (!who.token.empty()) request->headers.emplace_back("Authorization", "Bearer " + who.token);
-  request->headers.emplace_back("Accept", "application/json");
-  if (!number.empty()) request->headers.emplace_back("Idempotency-Key", number);
-  if (method == "GET" || method == "DELETE") {
-    co_await api->SendWithTimeout(request, AnswerSeconds);
-  } else {
-    if (std::ranges::any_of(parts, [](const auto& part) { return !part.fileName.empty(); })) {
-      request->SetParts(std::move(parts));
-    } else {
-      WebRequest::Fields fields;
-      for (auto& part : parts) fields.emplace_back(std::move(part.name), std::move(part.data));
-      request->SetForm(fields);
-    }
-    co_await ApiConnection::SendWatched(request, [it = request.Get(), who, sending] {
-      sending.progress(it->UploadFraction());
-      if (sending.cancel.Requested() || who.Gone()) it->Abort();
-    });
-  }
-  if (who.Gone()) co_return Answer::Failed(CacheSystem::CancelledReason);
-  if (request->error.empty()) {
+  const bool adds = method == "POST", carries = adds || method == "PUT";
+  Creator::ApiRequest request{.method = method,
+                              .route = path,
+                              .parts = std::move(parts),
+                              .seconds = carries ? 0 : AnswerSeconds,
+                              .progress = sending.progress,
+                              .cancel = sending.cancel};
+  const QueltCreatorApi::Answer answer =
+      co_await (adds ? QueltCreatorApi::Upload(std::move(request)) : QueltCreatorApi::Ask(std::move(request)));
+  if (who.Gone() || (sending.cancel.Requested() && !answer->error.empty()))
+    co_return Answer::Failed(CacheSystem::CancelledReason);
+  if (answer->error.empty()) {
     sending.progress(1);
-    co_return std::move(request->body);
+    co_return answer->body;
   }
-  if (sending.cancel.Requested()) co_return Answer::Failed(CacheSystem::CancelledReason);
-  const std::string why =
-      request->status < 400 || Text::IsBlank(request->body) ? request->error : Refusal(request->body);
-  Log::Warning(std::string(Name) + method + " " + path + " failed (" + std::to_string(request->status) + "): " + why);
-  ApiConnection::NoteRefusal(request->status, request->error, who.token);
+  const std::string why = answer->status < 400 || Text::IsBlank(answer->body) ? answer->error : Refusal(answer->body);
+  Log::Warning(std::string(Name) + method + " " + path + " failed (" + std::to_string(answer->status) + "): " + why);
   co_return Answer::Failed(why);
 }
 
@@ -271,14 +258,11 @@ Task<Reading<LibraryItem>> QueltLibrary::Add(FileToSend file, std::string title,
   if (!folder.empty()) parts.push_back({"folder", folder, "", ""});
   parts.push_back({"file", "", file.name, Mime(kind, file.name), file.path});
   if (!picture.empty()) parts.push_back({"image", picture, "picture.png", "image/png"});
-  const std::string number = UploadNumbers::For(who.id, file, folder);
-  Reading<std::string> body = co_await Send("POST", Path, std::move(parts), std::move(sending), number);
+  Reading<std::string> body = co_await Send("POST", Path, std::move(parts), std::move(sending));
   if (!body) co_return Answer::Failed(body.why);
   Answer made = Record::Read<LibraryItem>(*body);
   if (!made) co_return made;
   if (made->id < 1) co_return Answer::Failed(Refusal(*body));
-  // Nothing less settles it: a refusal now says nothing about an earlier try whose answer was lost.
-  UploadNumbers::Answered(who.id, number);
   if (CacheSystem* cache = CacheSystem::Instance.Get()) cache->KeepCopy(made->fichier, file.path).Forget();
   if (!picture.empty()) (*FilePreview::store)(made->fichier, picture);
   Learn(*made);

@@ -63,8 +63,7 @@ class QueltLibrary final : public LibraryNames {
   struct Person;
   using Parts = std::vector<WebRequest::Part>;
   static State& Mine();
-  static Task<Reading<std::string>> Send(std::string method, std::string path, Parts parts = {}, Sending sending = {},
-                                         std::string number = {});
+  static Task<Reading<std::string>> Send(std::string method, std::string path, Parts parts = {}, Sending sending = {});
   static Task<> ReadIndex();
   static Task<> SendPicture(LibraryItem item, std::string path);
   static void Learn(const LibraryItem& item);

@@ -1,18 +1,17 @@
 #include "app/making/library/QueltLibraryFiles.h"
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "base/Log.h"
 #include "base/Text.h"
-#include "rooms/web/WebRequest.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
 namespace {
 
 constexpr size_t ShownOfAnswer = 200;
-
-std::string Token() { return UserData::Instance ? UserData::Instance->token : std::string(); }
+constexpr int Attempts = 3;
 
 std::vector<WebRequest::Part> PartsOf(QueltLibraryFiles::File file, std::string readLink = {}) {
   std::vector<WebRequest::Part> parts{{"Titre", file.title.empty() ? file.name : std::move(file.title), "", ""},
@@ -28,25 +27,31 @@ std::vector<WebRequest::Part> PartsOf(QueltLibraryFiles::File file, std::string 
 Task<QueltLibraryFiles::Stored> Send(std::string method, std::string route, std::vector<WebRequest::Part> parts,
                                      Action<float> progress = {}) {
   using Stored = QueltLibraryFiles::Stored;
-  ApiConnection* api = ApiConnection::Instance.Get();
-  if (!api) co_return Stored::Failed("no connection");
-  auto request = Make<WebRequest>(std::move(method), api->Domain + api->api + route);
-  if (std::string token = Token(); !token.empty()) request->headers.emplace_back("Authorization", "Bearer " + token);
-  request->SetParts(std::move(parts));
-  co_await ApiConnection::SendWatched(request,
-                                      [request = request.Get(), progress] { progress(request->UploadFraction()); });
+  const ApiRequest request{
+      .method = method, .route = std::move(route), .parts = std::move(parts), .seconds = 0, .progress = progress};
+  QueltCreatorApi::Answer answer;
+  if (method == "POST") {
+    for (int attempt = 1; attempt <= Attempts; ++attempt) {  // however often it comes, it is stored once
+      answer = co_await QueltCreatorApi::Upload(request);
+      if (!QueltCreatorApi::Read(*answer).Lost()) break;
+      if (attempt < Attempts) co_await RealSeconds(0.4f * static_cast<float>(attempt));
+    }
+  } else {
+    answer = co_await QueltCreatorApi::Ask(request);
+  }
   progress(1);
-  Reading<Json> answer = ReadJson(request->body);
-  if (request->status == 409) co_return Stored::Failed(std::string(QueltLibraryFiles::Refused));
-  if (!request->error.empty()) co_return Stored::Failed(request->error + " " + request->body);
-  if (!answer || TextOf(*answer, "fichier").empty()) co_return Stored::Failed(Text::Cut(request->body, ShownOfAnswer));
-  co_return answer;
+  Reading<Json> stored = ReadJson(answer->body);
+  if (answer->status == 409) co_return Stored::Failed(std::string(QueltLibraryFiles::Refused));
+  if (!answer->error.empty()) co_return Stored::Failed(answer->error + " " + answer->body);
+  if (!stored || TextOf(*stored, "fichier").empty()) co_return Stored::Failed(Text::Cut(answer->body, ShownOfAnswer));
+  co_return stored;
 }
 
 Task<> Delete(int64_t id) {
-  Reading<std::string> deleted =
-      co_await ApiConnection::Instance->ApiDelete("/libraries/" + std::to_string(id), Token());
-  if (!deleted) Log::Warning("[QueltLibraryFiles] File " + std::to_string(id) + " is still there: " + deleted.why);
+  const QueltCreatorApi::Answer answer =
+      co_await QueltCreatorApi::Ask({.method = "DELETE", .route = "libraries/" + std::to_string(id)});
+  if (!answer->error.empty() && answer->status != 404)
+    Log::Warning("[QueltLibraryFiles] File " + std::to_string(id) + " is still there: " + answer->error);
 }
 
 }  // namespace
@@ -65,7 +70,7 @@ Task<QueltLibraryFiles::Stored> QueltLibraryFiles::Describe(int64_t id, std::str
 }
 
 void QueltLibraryFiles::Forget(int64_t id) {
-  if (id > 0 && ApiConnection::Instance) Delete(id).Forget();
+  if (id > 0) Delete(id).Forget();
 }
 
 }  // namespace Quelt::Creator

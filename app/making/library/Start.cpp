@@ -43,7 +43,6 @@ void StartMakingLibrary(Start& start) {
     QueltSpawnDock::ShowObjectsMenu = Action<>([] { QueltModelBrowser::Open(); });
     QueltThumbnails::Photographed->Listen(Action<const std::string&, const std::string&>(&QueltLibrary::PictureMade));
     LogoutManager::SignedOut->Listen(Action<>([] {
-      AssetUploads::Forget();
       QueltLibrary::Forget();
       QueltPdfLibrary::Forget();
       QueltModelPreview::Close();  // both would stay over the sign-in screen

@@ -347,6 +347,14 @@ TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
   QueltModelBrowser::Close();
   Open("Trips");
   EXPECT_TRUE(Shows("")) << Cards();
+
+  // And finds it again.
+  SignOut();
+  SignIn("ada");
+  QueltModelBrowser::Close();
+  Open("Trips");
+  EXPECT_TRUE(Shows("one (On this device), two (On this device), late (On this device)")) << Cards();
+  EXPECT_EQ(Stored().size(), 3u);
 }
 
 TEST_F(MyFilesTest, AFileIsDraggedToAFolderAndRefusedByAnotherKind) {

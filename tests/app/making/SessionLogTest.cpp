@@ -1,4 +1,5 @@
 // What people do in a room, as the backend keeps it.
+#include "app/backend/client/Outbox.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
@@ -7,7 +8,7 @@
 #include "service/storage/Database.h"
 #include "tests/support/app/RoomsTest.h"
 
-using Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltSessions;
+using Quelt::Creator::Outbox, Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltSessions;
 
 namespace {
 
@@ -56,7 +57,7 @@ TEST_F(SessionLogTest, WhatJustHappenedGoesOutBeforeTheProgramCloses) {
   Do("a");
   ASSERT_TRUE(Keeps("a"));
   std::string all = "a";
-  for (size_t i = 0; i <= QueltSessions::MostAtOnce; ++i, all += " b") Do("b");
+  for (size_t i = 0; i <= Outbox::MostAtOnce; ++i, all += " b") Do("b");
   Application::Now().AskToClose();
   EXPECT_FALSE(Application::Now().quitting);
   ASSERT_TRUE(Until([] { return Application::Now().quitting; }, 2));
