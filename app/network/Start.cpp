@@ -22,5 +22,8 @@ void HoldWhileScenesOpen() {
 void StartNetwork(Start& start) {
   start.BeforeFirstScene(QueltPhotonAuth::Bootstrap);
   start.BeforeFirstScene(HoldWhileScenesOpen);
-  start.BeforeFirstScene([] { Application::Now().mayClose.push_back(&VirtualWorldManager::MayQuit); });
+  start.BeforeFirstScene([] {
+    Application::Now().mayClose.push_back(&VirtualWorldManager::MayQuit);
+    Application::Now().ending.Listen(Action<>([] { (*VirtualWorldManager::leaving)(); }));
+  });
 }

@@ -154,6 +154,7 @@ void VirtualWorldManager::LeaveNow() {
   MarkLeavingOnPurpose();
   RoomClient& client = Multiplayer::Client();
   if (client.room()) {
+    (*leaving)();
     client.Leave();
     Run(LeaveUnheard(Own<JoinedRoom>(client.room())));
   } else if (RoomManager::Switching()) {

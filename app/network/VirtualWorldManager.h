@@ -27,6 +27,7 @@ class VirtualWorldManager final : public Component {
 
   static inline PerRun<AnyOf<>> roomSaves, signingOut;
   static inline PerRun<Event<>> enterAgain, leftAfterDrop;
+  static inline PerRun<Event<>> leaving;  // the last word into the room, by who leaves it or ends the program
 
   void OnCreate() override;
   void OnEnable() override;

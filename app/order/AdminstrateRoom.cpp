@@ -10,8 +10,11 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/people/voice/PlayerAudioRangeChanger.h"
+#include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Waits.h"
 
 using namespace Quelt::Creator;
 using Quelt::UI::Answer;
@@ -46,6 +49,30 @@ std::string NameOf(const AdminstratedPlayer& who) {
 }
 
 int AccountOf(const RoomPlayer* person) { return person ? std::atoi(person->userId.c_str()) : 0; }
+
+// The owner of the scene and administrators: the service never sends them out.
+bool Stays(const AdminstratedPlayer& who) {
+  if (who.player().LoggedInTick && who.player().LoggedInTick->active()) return true;
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  const int owner = maker && maker->myTP ? std::atoi(maker->myTP->OwnerId.value_or("").c_str()) : 0;
+  return owner > 0 && owner == AccountOf(who.player().owner());
+}
+
+// Near somebody, where one can stand: on the ground on which they stand, and with nothing in between.
+std::optional<Vector3> PlaceBeside(const Node& person) {
+  constexpr float Middle = 1, Room = 0.35f, Step = 0.6f, Near = 1.8f;  // metres
+  const Vector3 from = person.position() + Up * Middle;
+  for (const float degrees : {160, -160, 90, -90, 40, -40}) {
+    for (const float far : {Near, Near / 2}) {
+      const Vector3 way = person.rotation() * Quaternion::Around(Up, degrees) * Forward;
+      Physics::Hit hit;
+      if (Physics::Cast({from, way}, hit, far + Room, {.triggers = Physics::Filter::Pass})) continue;
+      const Vector3 to = from + way * far;
+      if (Physics::Cast({to, -Up}, hit, Middle + Step, {.triggers = Physics::Filter::Pass})) return hit.point;
+    }
+  }
+  return {};
+}
 
 }  // namespace
 
@@ -146,7 +173,8 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
          [](Who& one) { one.Tell(Who::Freeze, !one.isFrozen()); });
   button("Promote", "shield", promoted ? "admin.demote" : "admin.promote", promoted, other, &onClickMakeAdmin);
   button("GoTo", "my_location", "admin.teleport", false, other, [](Who& one) { onClickTeleportTo(&one); });
-  button("Ban", "logout", "admin.ban", false, other, [](Who& one) { onClickBan(Ref<Who>(&one)).Forget(); });
+  button("Ban", "logout", "admin.ban", false, other && !(who && Stays(*who)),
+         [](Who& one) { onClickBan(Ref<Who>(&one)).Forget(); });
 }
 
 // ---- what one does
@@ -203,17 +231,15 @@ Task<> AdminstrateRoom::ChangeScenePermission(Ref<AdminstratedPlayer> who, bool 
 }
 
 void AdminstrateRoom::onClickTeleportTo(AdminstratedPlayer* who) {
-  constexpr float Behind = 1.8f, Aside = 0.6f;
   PlayerMovement* me = PlayerMovement::Instance();
   PlayerNetworkSetup* mine = PlayerNetworkSetup::Instance.Get();
   if (!who || !me || !mine || mine->isFrozen)
     return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning, 3);
   const Node& target = who->node();
-  const Vector3 from = me->node().position(),
-                to = target.position() + target.rotation() * (Right * Aside - Forward * Behind);
+  const Vector3 from = me->node().position(), to = PlaceBeside(target).value_or(target.position());
   me->changeMyPosition(to);
   const Vector3 way = target.position() - to;
-  me->node().SetRotation(Quaternion::Around(Up, std::atan2(way.x, way.z) / ToRadians));
+  if (way.LengthSquared() > 0.01f) me->node().SetRotation(Quaternion::Around(Up, std::atan2(way.x, way.z) / ToRadians));
   QueltMaterialize::AnnounceTeleport(mine, from, to);
   QueltToasts::Show(QueltLoc::Get("admin.teleportDone", {NameOf(*who)}), ToastKind::Success, 3);
   Close();
@@ -226,5 +252,13 @@ Task<> AdminstrateRoom::onClickBan(Ref<AdminstratedPlayer> who) {
                                                   .confirm = QueltLoc::Get("admin.ban.confirm"),
                                                   .cancel = QueltLoc::Get("common.cancel"),
                                                   .destructive = true});
-  if (answer == Answer::Yes && who) who->view().view().Call(CallTo::Everyone, AdminstratedPlayer::Ban);
+  if (answer != Answer::Yes || !who || !who->player().owner()) co_return;
+  constexpr float Farewell = 4;  // seconds: by then the service has shown them out
+  const int32_t actor = who->player().owner()->actor;
+  const std::string room = Multiplayer::InRoom() ? Multiplayer::Client().room()->name : "";
+  who->view().view().Call(CallTo::Everyone, AdminstratedPlayer::Ban);
+  co_await RealSeconds(Farewell);
+  const JoinedRoom* now = Multiplayer::Client().room();
+  if (now && now->name == room && now->Find(actor))
+    QueltToasts::Show(QueltLoc::Get("admin.ban.refused", {name}), ToastKind::Warning);
 }

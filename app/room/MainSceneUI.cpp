@@ -25,6 +25,7 @@
 #include "base/Text.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -147,16 +148,34 @@ void MainSceneUI::changeMicStatus() {
 
 namespace {
 PerRun<std::vector<std::function<Task<bool>()>>> questions;
+PerRun<bool> asksToClose, mayClose;
+
+Task<> AskThenClose() {
+  asksToClose.Get() = true;
+  mayClose.Get() = co_await MainSceneUI::MayLeave();
+  asksToClose.Get() = false;
+  if (mayClose.Get()) Application::Now().AskToClose();
 }
+}  // namespace
 
 void MainSceneUI::AskBeforeLeaving(std::function<Task<bool>()> ask) { questions->push_back(std::move(ask)); }
 
-Routine MainSceneUI::AskAll() {
+Task<bool> MainSceneUI::MayLeave() {
   const std::vector<std::function<Task<bool>()>> all = *questions;
   for (const auto& ask : all) {
-    if (!co_await ask()) co_return;
+    if (!co_await ask()) co_return false;
   }
-  AskLeave();
+  co_return true;
+}
+
+bool MainSceneUI::MayClose() {
+  if (std::exchange(mayClose.Get(), false)) return true;
+  if (!asksToClose.Get()) AskThenClose().Forget();
+  return false;
+}
+
+Routine MainSceneUI::AskAll() {
+  if (co_await MayLeave()) AskLeave();
 }
 
 void MainSceneUI::AskLeave() {

@@ -23,6 +23,8 @@ class MainSceneUI final : public Component {
   void enableRotation();
   // What features ask of whoever is about to leave, one after another. False: the person stays.
   static void AskBeforeLeaving(std::function<Task<bool>()> ask);
+  static Task<bool> MayLeave();  // asks all that, for whatever leads out of the room
+  static bool MayClose();        // the same before the program ends, which it does after the answers
   void OnClickLeaveRoom() { Run(AskAll()); }
   void AskLeave();
   void LeaveRoom();

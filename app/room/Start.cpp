@@ -2,12 +2,14 @@
 #include "app/interface/panels/CreatorModal.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/LeftMenuManager.h"
+#include "app/room/MainSceneUI.h"
 #include "app/room/QueltMicIndicator.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/WorldScene.h"
 #include "content/spaces/FurnishedSpace.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -26,6 +28,7 @@ void AddScenes() {
 
 void StartRoom(Start& start) {
   start.Loaded(AddScenes);
+  start.BeforeFirstScene([] { Application::Now().mayClose.push_back(&MainSceneUI::MayClose); });
   start.Loaded(&LeftMenuManager::AddTools);
   start.Loaded(
       [] { QueltOnePanel::Add({"LeftMenu", &QueltToolsPanel::IsOpen, Action<>([] { QueltToolsPanel::Toggle(); })}); });

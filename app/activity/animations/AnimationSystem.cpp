@@ -1,5 +1,6 @@
 #include "app/activity/animations/AnimationSystem.h"
 
+#include "app/blocks/world/PutBack.h"
 #include "app/making/hub/ThingInfo.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -34,6 +35,9 @@ void AnimationSystem::Boot() {
       thing.Need<AnimationSystem>().Take(std::move(*read), false);
     else if (auto* system = thing.Get<AnimationSystem>())
       system->Take(std::nullopt, false);
+  });
+  PutBack::Ending->Listen([](Node& thing) {
+    if (auto* system = thing.Get<AnimationSystem>()) system->Stop();
   });
   SceneMaker::AnimationsRead->Listen(Action<const std::vector<TPAnimation>&>(&TakeSavedApart));
 }
@@ -87,6 +91,7 @@ void AnimationSystem::Take(std::optional<AnimationPlay> play, bool personal) {
   const std::optional<Did> did = Difference(play);
   const std::string name = play ? play->name : *play_ ? (*play_)->name : "";
   *play_ = std::move(play);
+  *passes_ = *play_ && Found() ? Passes() : 0;
   personal_ = personal;
   if (!*play_) *moved_ = nullptr;
   Wake();
@@ -113,6 +118,12 @@ double AnimationSystem::Elapsed() const {
   return (*play_)->paused ? *(*play_)->paused : std::max(0.0, Multiplayer::Client().Seconds() - (*play_)->t0);
 }
 
+int AnimationSystem::Passes() const {
+  const CustomAnimation& animation = *Found();
+  const bool repeats = animation.isLoop && !(*play_)->step && !animation.steps.empty();
+  return repeats ? static_cast<int>(Elapsed() / animation.Length()) : 0;
+}
+
 void AnimationSystem::OnFrame() {
   if (!*play_) return Rest();
   const CustomAnimation* animation = Found();
@@ -127,7 +138,9 @@ void AnimationSystem::OnFrame() {
   const auto* sync = node().Get<QueltNetworkTransform>();
   if (sync && sync->IsHeld()) return;
   Pose(std::min(elapsed, over ? length - 1e-4 : elapsed));
-  if (over) End();
+  if (over) return End();
+  if (const int passes = Passes(); std::exchange(*passes_, passes) < passes)
+    Told.Get()(node(), Did::Finish, std::string((*play_)->name));
 }
 
 void AnimationSystem::End() {
@@ -169,7 +182,7 @@ bool AnimationSystem::InFirstRound(const std::string& name) const {
 
 bool AnimationSystem::Ask(std::string_view action, const std::string& name) {
   const bool named = GetAnimationByName(name);
-  if (!named && !(name.empty() && *play_)) return false;
+  if (!named && !*play_) return false;  // what plays may have another name by now
   if (Text::EqualIgnoringCase(action, "pause"))
     Pause();
   else if (Text::EqualIgnoringCase(action, "resume"))
@@ -183,7 +196,7 @@ bool AnimationSystem::Ask(std::string_view action, const std::string& name) {
 
 // For the player of this device alone.
 bool AnimationSystem::Show(std::string_view action, const std::string& name, double ago) {
-  if (!GetAnimationByName(name) && !(name.empty() && *play_)) return false;
+  if (!GetAnimationByName(name) && !*play_) return false;
   if (Text::EqualIgnoringCase(action, "start")) {
     Take(AnimationPlay{.name = name, .t0 = Multiplayer::Client().Seconds() - ago}, true);
     return true;

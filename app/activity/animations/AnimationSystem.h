@@ -46,11 +46,13 @@ class AnimationSystem final : public Component, public NamedAnimations {
   void Take(std::optional<AnimationPlay> play, bool personal);
   void Pose(double seconds);
   void End();
+  int Passes() const;
   std::optional<Did> Difference(const std::optional<AnimationPlay>& next) const;
 
   Live<std::optional<AnimationPlay>> play_;
   Live<std::shared_ptr<MovedInStep>> moved_;
   Live<bool> personal_;
+  Live<int> passes_;  // that have ended, of one that repeats
 };
 
 // Keeps its animations with a thing.

@@ -22,15 +22,19 @@ AnimationTransform CustomAnimation::At(double seconds) const {
 CustomAnimation CustomAnimation::From(const AnimationTransform& now) const {
   CustomAnimation moved = *this;
   if (steps.empty()) return moved;
-  AnimationStep& first = moved.steps.front();
-  const AnimationTransform from = first.startTransform, to = first.endTransform;
-  const auto grown = [](float by, float then, float size) { return then != 0 ? size * by / then : size; };
-  const Vector3 small = from.localScale, large = to.localScale, size = now.localScale;
-  first.startTransform = now;
-  first.endTransform = {
-      Vector3(now.localPosition) + Vector3(to.localPosition) - from.localPosition,
-      Vector3(now.localEulerAngles) + Vector3(to.localEulerAngles) - from.localEulerAngles,
-      Vector3{grown(large.x, small.x, size.x), grown(large.y, small.y, size.y), grown(large.z, small.z, size.z)}};
+  const AnimationTransform first = steps.front().startTransform;
+  const Vector3 size = first.localScale, wanted = now.localScale;
+  const auto grown = [](float value, float then, float is) { return then != 0 ? value * is / then : is; };
+  const auto from = [&](AnimationTransform& pose) {
+    const Vector3 place = pose.localPosition, angles = pose.localEulerAngles, scale = pose.localScale;
+    pose = {
+        place + now.localPosition - first.localPosition, angles + now.localEulerAngles - first.localEulerAngles,
+        Vector3{grown(scale.x, size.x, wanted.x), grown(scale.y, size.y, wanted.y), grown(scale.z, size.z, wanted.z)}};
+  };
+  for (AnimationStep& step : moved.steps) {
+    from(step.startTransform);
+    from(step.endTransform);
+  }
   return moved;
 }
 

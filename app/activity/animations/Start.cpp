@@ -1,9 +1,27 @@
 #include "app/activity/animations/AnimationTrigger.h"
 #include "app/activity/animations/AnimationsTab.h"
+#include "app/making/templates/SceneTemplate.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
+
+namespace {
+
+void Shift(Json& properties, Vector3 by) {
+  const auto block = properties.find(Keyframes::Kind);
+  if (block == properties.end()) return;
+  KeyframesBlock moved = Record::Read<KeyframesBlock>(*block, Record::Blocks).OrDefault();
+  for (CustomAnimation& animation : moved.animations) {
+    for (AnimationStep& step : animation.steps) {
+      for (AnimationTransform* pose : {&step.startTransform, &step.endTransform})
+        pose->localPosition = Vector3(pose->localPosition) + by;
+    }
+  }
+  *block = Record::ToTree(moved, Record::Blocks);
+}
+
+}  // namespace
 
 void StartActivityAnimations(Start& start) {
   start.Loaded([] {
@@ -11,5 +29,6 @@ void StartActivityAnimations(Start& start) {
     AnimationsTab::Register();
     AnimationSystem::Boot();
     RegisterAnimationTrigger();
+    SceneTemplate::Shifting->Listen(Action<Json&, Vector3>(&Shift));
   });
 }

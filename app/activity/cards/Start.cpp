@@ -1,12 +1,31 @@
 #include "app/activity/cards/InfoTab.h"
+#include "app/making/guidance/QueltSceneCheck.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
+
+namespace {
+
+// A sound or a picture says something too.
+std::vector<QueltSceneCheck::Unfinished> CardsWithoutWords() {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltInfo* info : QueltRecords::All<QueltInfo>(QueltInfo::Kind)) {
+    const InfoBlock& block = info->block();
+    if (Text::IsBlank(block.text.Get()) && block.pictures.empty() && !block.sound)
+      found.push_back({info->element().myName, Ref<RuntimeMadeObject>(info->element())});
+  }
+  return found;
+}
+
+}  // namespace
 
 void StartActivityCards(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltInfo>(QueltInfo::Kind);
     InfoTab::Register();
+    QueltSceneCheck::Add({"info", "check.info.noText", &CardsWithoutWords});
   });
   start.AfterFirstScene(&QueltInfo::Boot);
 }

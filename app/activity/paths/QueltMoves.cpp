@@ -4,6 +4,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltRouter.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/making/hub/ThingInfo.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -214,6 +215,10 @@ void QueltMoves::Boot() {
     if (!text.empty() || thing.Get<QueltMover>()) QueltMover::Of(thing).Apply(MoveState::Read(text), false);
   });
   ScriptEffects::Register(PersonalEffect, &ApplyPersonal);
+  PutBack::Ending->Listen([](Node& thing) {
+    const auto* mover = thing.Get<QueltMover>();
+    if (mover && mover->Current()) Clear(thing);
+  });
 }
 
 void QueltMoves::ApplyPersonal(const std::string& payload, const ScriptRun&) {

@@ -97,6 +97,14 @@ void AutoSaveManager::FlushAll() {
   for (const std::string& id : all) FlushPage(id);
 }
 
+// Where somebody else has saved the page meanwhile, ours becomes one beside it.
+void AutoSaveManager::SaveBeforeEnd() {
+  ending_ = true;
+  for (auto& [id, page] : pages_) page.asking = false;
+  if (!asked_.empty()) QueltPopup::Close();
+  FlushAll();
+}
+
 void AutoSaveManager::FlushPage(const std::string& pageId) {
   auto page = pages_.find(pageId);
   if (page == pages_.end() || readOnly_ || page->second.saving || page->second.asking) return;
@@ -109,7 +117,7 @@ bool AutoSaveManager::SavingBeforeLeaving() {
   bool any = false;
   for (const auto& [id, page] : std::map(Instance->pages_)) {
     if (page.edited && !page.failed) Instance->FlushPage(id);
-    any = any || Instance->IsSaving(id);
+    any = any || page.asking || Instance->IsSaving(id);
   }
   return any;
 }
@@ -129,7 +137,7 @@ Task<> AutoSaveManager::Save(std::string pageId, int64_t over, How how) {
   page.sent = Clock::RealTime();
   std::string scene = document->SceneId;
   auto saved = co_await IPageStore::Current().Save(scene, *document);
-  if (Ended()) {  // the person is gone, and can't be asked
+  if (Ended() || ending_) {  // the person is gone, and can't be asked
     if (!saved && ApiPageStore::IsVersionConflict(saved.why)) co_await KeepBeside(scene, std::move(*document));
   } else if (saved) {
     Saved(pageId, last, *saved, how);
@@ -182,7 +190,7 @@ void AutoSaveManager::Failed(const std::string& pageId, const std::string& why, 
 
 // Otherwise the page has gone, or others have it.
 bool AutoSaveManager::StillAsks(const std::string& pageId) {
-  auto page = Ended() ? pages_.end() : pages_.find(pageId);
+  auto page = Ended() || ending_ ? pages_.end() : pages_.find(pageId);
   if (page == pages_.end()) return false;
   page->second.asking = page->second.edited.has_value();
   return page->second.asking;

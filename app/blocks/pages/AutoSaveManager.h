@@ -18,6 +18,7 @@ class AutoSaveManager final : public Component {
   bool IsReadOnlySession() const { return readOnly_; }  // the person may not save here
   void FlushPage(const std::string& pageId);            // now, also one that was given up
   void FlushAll();
+  void SaveBeforeEnd();  // the world closes: nobody can be asked any more
   void AskBeforeOverwriting(const std::string& pageId);
   void DropEdits(const std::string& pageId);  // they don't count: the room has another state of the page
   void ForgetPage(const std::string& pageId);
@@ -50,5 +51,5 @@ class AutoSaveManager final : public Component {
   std::map<std::string, Page> pages_;
   std::string asked_;  // the page about which the popup asks now
   int64_t edits_ = 0;
-  bool readOnly_ = false;
+  bool readOnly_ = false, ending_ = false;
 };

@@ -50,7 +50,7 @@ void PageManager::OnCreate() {
 }
 
 void PageManager::OnDestroy() {
-  if (AutoSaveManager::Instance) AutoSaveManager::Instance->FlushAll();
+  if (AutoSaveManager::Instance) AutoSaveManager::Instance->SaveBeforeEnd();
   PageExecutionRegistry::StopAll(false);
   ScriptEffects::Apply("freeze", "0", 0, 0);
   ScriptAuthority::Away = false;

@@ -251,7 +251,7 @@ void PhotonCobblenewSync::InStep(bool told) {
     running_ = named_;
   }
   if (PageStateLoader::Instance) PageStateLoader::Instance->ReleaseEdits();
-  if (!running_.empty()) RoomEffects::Instance->ApplyKeptEffects();
+  RoomEffects::Instance->ApplyKeptEffects(!running_.empty());
   if (IsMaster())
     Lead();
   else

@@ -7,6 +7,7 @@ void RoomEffects::OnCreate() {
   Instance = this;
   view().calls.Add("RPC_Effect", this, &RoomEffects::RPC_Effect);
   ScriptEffects::Transport = ScriptEffects::Carrier(this, &RoomEffects::SendEffect);
+  Multiplayer::Client().Disconnected.Listen(this, &RoomEffects::NoteKept);
 }
 
 void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrier(); }
@@ -50,14 +51,33 @@ void RoomEffects::KeepForLaterPlayers(const std::string& kind, const std::string
   Multiplayer::Client().SetRoomProperties({{key, on ? RoomValue(true) : RoomValue(nullptr)}});
 }
 
-void RoomEffects::ApplyKeptEffects() {
-  RoomTable kept = Multiplayer::Client().room()->properties;
-  for (const auto& [name, value] : kept) {
-    std::string key = name.text() ? *name.text() : "";
-    if (!value.Or<bool>(false)) continue;
-    if (key == KeptFreeze) ScriptEffects::Apply("freeze", "1", 0, 0);
-    if (!key.starts_with(KeptHighlightPrefix)) continue;
-    ScriptEffects::Apply("highlight", WriteJson(Json::array({key.substr(KeptHighlightPrefix.size()), true})), 0, 0);
+bool RoomEffects::IsKept(const RoomKey& key, const RoomValue& value) {
+  const std::string* name = key.text();
+  return name && value.Or<bool>(false) && (*name == KeptFreeze || name->starts_with(KeptHighlightPrefix));
+}
+
+void RoomEffects::Apply(std::string_view key, bool on) {
+  if (key == KeptFreeze) return ScriptEffects::Apply("freeze", on ? "1" : "0", 0, 0);
+  key.remove_prefix(KeptHighlightPrefix.size());
+  ScriptEffects::Apply("highlight", WriteJson(Json::array({key, on})), 0, 0);
+}
+
+void RoomEffects::NoteKept(Cause) {
+  before_.clear();
+  const JoinedRoom* room = Multiplayer::Client().left();
+  for (const auto& [key, value] : room ? room->properties : RoomTable()) {
+    if (IsKept(key, value)) before_.push_back(*key.text());
+  }
+}
+
+// What has ended while our line was down ends here too.
+void RoomEffects::ApplyKeptEffects(bool runs) {
+  const RoomTable kept = runs ? Multiplayer::Client().room()->properties : RoomTable();
+  for (const std::string& key : std::exchange(before_, {})) {
+    if (!kept.Find(std::string_view(key))) Apply(key, false);
+  }
+  for (const auto& [key, value] : kept) {
+    if (IsKept(key, value)) Apply(*key.text(), true);
   }
 }
 

@@ -2,6 +2,7 @@
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/network/NetView.h"
 #include "base/Only.h"
+#include "rooms/Cause.h"
 
 // Brings the effects of scripts to those in the room whom they are for. Freezing and highlighting everybody is kept by
 // the room for those who come later.
@@ -10,7 +11,7 @@ class RoomEffects final : public Component {
   static constexpr std::string_view KeptFreeze = "cn_fx_freeze", KeptHighlightPrefix = "cn_fx_hl_";
   static inline Only<RoomEffects> Instance;
 
-  void ApplyKeptEffects();
+  void ApplyKeptEffects(bool runs);  // whether any page does: else nothing is left of them
   void ForgetKeptEffects();
   void OnCreate() override;
   void OnDestroy() override;
@@ -18,6 +19,10 @@ class RoomEffects final : public Component {
  private:
   RoomView& view() const { return node().Get<NetView>()->view(); }
   void SendEffect(const std::string& kind, const std::string& payload, const Audience& audience, const ScriptRun& run);
+  static bool IsKept(const RoomKey& key, const RoomValue& value);
+  static void Apply(std::string_view key, bool on);
+  void NoteKept(Cause cause);
+  std::vector<std::string> before_;  // what the room kept when our line dropped
   static void KeepForLaterPlayers(const std::string& kind, const std::string& payload);
   void RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth);
 };

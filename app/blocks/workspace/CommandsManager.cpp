@@ -19,6 +19,7 @@
 #include "app/blocks/workspace/ZoomPanel.h"
 #include "app/blocks/workspace/canvas/FieldTyping.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
@@ -350,7 +351,9 @@ void CommandsManager::Execute() {
   PageManager::Instance->ExecuteCurrentPage();
 }
 
-void CommandsManager::Stop() { PageManager::Instance->StopCurrentPage(); }
+void CommandsManager::Stop() {
+  if (PageData* page = PageManager::Instance->CurrentPage.Get()) PutBack::Stop(*page);
+}
 
 // ---- keys
 

@@ -5,6 +5,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -251,7 +252,7 @@ Routine PagesBar::RunAll(Pages pages, bool run) {
     if (run)
       PageManager::Instance->ExecutePage(*page, true);
     else
-      PageManager::Instance->StopPage(*page);
+      PutBack::Stop(*page);
     co_await NextFrame();
   }
 }
@@ -261,7 +262,7 @@ std::vector<QueltContextMenu::Item> PagesBar::Menu(const std::string& id) {
   PageManager& pages = *PageManager::Instance;
   Own<PageData> page(pages.GetPage(id));  // as long as the menu is open
   if (!page) return {};
-  return {page->IsExecuting ? Item::Keyed("flow.page.stop", "stop", {&pages, [&pages, page] { pages.StopPage(*page); }})
+  return {page->IsExecuting ? Item::Keyed("flow.page.stop", "stop", {&pages, [page] { PutBack::Stop(*page); }})
                             : Item::Keyed("flow.page.run", "play_arrow",
                                           {&pages, [&pages, page] { pages.ExecutePage(*page, true); }}),
           Item::Keyed(page->AutoStart ? "flow.page.waits" : "flow.page.starts", page->AutoStart ? "pause" : "flag",

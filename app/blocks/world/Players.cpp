@@ -1,3 +1,5 @@
+#include <deque>
+
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/ScriptEffects.h"
@@ -12,13 +14,12 @@
 #include "app/people/players/QueltMaterialize.h"
 #include "base/Text.h"
 
+using Quelt::UI::Answer;
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltParts;
 using Quelt::UI::QueltPopup;
 
 namespace {
-
-PerRun<bool> frozen{false};
 
 Audience ForPlayers(const Choice& audience) {
   return ScriptAuthority::ParseAudience(audience, Audience::TriggeringPlayer);
@@ -77,14 +78,34 @@ void ApplyFreeze(const std::string& payload, const ScriptRun&) { FreezePlayer::S
 
 // ---- messages
 
-void Notify(const std::string& text, Action<> closed = {}) {
-  QueltPopup::Notify(QueltLoc::Get("cobble.message.title"), text, QueltLoc::Get("common.ok"), std::move(closed));
+// People read one after another. What a loop says again and again waits only once.
+PerRun<std::deque<std::pair<std::string, TaskSource<>>>> messages;
+
+Task<> ReadOn() {
+  while (!messages->empty()) {
+    const std::string text = messages->front().first;
+    Answer answer;
+    do {  // again, if something more urgent took its place
+      co_await QueltPopup::Free();
+      answer = co_await QueltPopup::Ask(
+          {.title = QueltLoc::Get("cobble.message.title"), .message = text, .confirm = QueltLoc::Get("common.ok")});
+    } while (answer == Answer::Replaced && QueltPopup::IsOpen() && PlayerNetworkSetup::Instance);
+    TaskSource<> read = std::move(messages->front().second);
+    messages->pop_front();
+    read.Complete();
+  }
 }
 
-struct Answered final : Object {
-  TaskSource<> task;
-  void Complete() { task.Complete(); }
-};
+// Done when it was read.
+Task<> Show(const std::string& text) {
+  auto& waiting = *messages;
+  if (auto same = std::ranges::find(waiting, text, [](const auto& one) { return one.first; }); same != waiting.end())
+    return same->second.task();
+  waiting.emplace_back(text, TaskSource<>());
+  const Task<> read = waiting.back().second.task();
+  if (waiting.size() == 1) ReadOn().Forget();
+  return read;
+}
 
 // Waits only for the player of this device who caused it: nobody else can answer for them.
 Task<> ShowMessage(ScriptRun run, std::string message, Choice audience, std::optional<Choice> wait) {
@@ -95,13 +116,11 @@ Task<> ShowMessage(ScriptRun run, std::string message, Choice audience, std::opt
     ScriptEffects::Send("message", text, reached, &run);
     co_return;
   }
-  auto answered = Make<Answered>();
-  Notify(text, {answered.Get(), &Answered::Complete});
-  co_await answered->task.task().Until(run.Token);
+  co_await Show(text).Until(run.Token);
 }
 
 void ApplyMessage(const std::string& text, const ScriptRun&) {
-  if (!Text::IsBlank(text)) Notify(text);
+  if (!Text::IsBlank(text)) Show(text).Forget();
 }
 
 }  // namespace
@@ -115,12 +134,8 @@ void TeleportPlayer::To(Node& thing) {
   QueltMaterialize::AnnounceTeleport(player, from, player->node().position());
 }
 
-bool FreezePlayer::Frozen() { return *frozen; }
-
-void FreezePlayer::Set(bool freeze) {
-  frozen = freeze;
-  if (PlayerMovement* movement = PlayerMovement::Instance()) movement->heldByScript = freeze;
-}
+bool FreezePlayer::Frozen() { return *PlayerMovement::heldByScript; }
+void FreezePlayer::Set(bool freeze) { PlayerMovement::heldByScript = freeze; }
 
 void RegisterPlayerActions() {
   BlockCommandRegistry::Register("players_teleport", {"audience", "target"}, &Teleport);

@@ -16,11 +16,30 @@ Task<bool> TakeToMove(Ref<Node> thing, Cancel cancel) {
     Log::Warning("[Cobble] '" + thing->name + "' was not handed over in time: its move is only seen here.");
   }
   // What a script does to a thing is never saved.
-  if (auto* pose = thing->Get<QueltNetworkTransform>()) pose->MarkDisplaced();
+  if (auto* pose = thing->Get<QueltNetworkTransform>(); pose && !pose->IsHeld()) pose->MarkDisplaced();
   co_return true;
 }
 
-Task<> Play(Own<Tween> tween, Cancel cancel) {
+// Whoever has a thing in their hands says where it is.
+bool IsHeld(const Node& thing) {
+  const auto* pose = thing.Get<QueltNetworkTransform>();
+  return pose && pose->IsHeld();
+}
+
+// Evenly over a time, or at once. Taken into somebody's hands meanwhile it stays theirs, and the rest of the time
+// passes without it.
+Task<> Change(Ref<Node> thing, float seconds, Cancel cancel, std::function<Tween::Step()> begin) {
+  Node& node = *thing;
+  if (!(seconds > 0)) {
+    if (!IsHeld(node)) begin()(1);
+    co_return;
+  }
+  const Own<Tween> tween(Tween::Run(node, seconds, [&node, begin = std::move(begin)]() -> Tween::Step {
+    return [&node, put = begin(), ours = true](float share) mutable {
+      ours = ours && !IsHeld(node);
+      if (ours) put(share);
+    };
+  }));
   tween->SetEase(Ease::Linear);
   try {
     co_await tween->task().Until(cancel);
@@ -34,10 +53,10 @@ Task<> Play(Own<Tween> tween, Cancel cancel) {
 
 Task<> TransformMotion::MoveTo(Ref<Node> thing, Vector3 position, float seconds, Cancel cancel) {
   if (!co_await TakeToMove(thing, cancel)) co_return;
-  if (seconds > 0)
-    co_await Play(Own<Tween>(Tween::MoveTo(*thing, position, seconds)), cancel);
-  else
-    thing->SetPosition(position);
+  Node& node = *thing;
+  co_await Change(thing, seconds, cancel, [&node, position]() -> Tween::Step {
+    return [&node, position, from = node.position()](float share) { node.SetPosition(Lerp(from, position, share)); };
+  });
 }
 
 Task<> TransformMotion::MoveBy(Ref<Node> thing, Vector3 offset, float seconds, Cancel cancel) {
@@ -47,33 +66,28 @@ Task<> TransformMotion::MoveBy(Ref<Node> thing, Vector3 offset, float seconds, C
 
 Task<> TransformMotion::RotateTo(Ref<Node> thing, Vector3 degrees, float seconds, Cancel cancel) {
   if (!co_await TakeToMove(thing, cancel)) co_return;
-  if (seconds > 0)
-    co_await Play(Own<Tween>(Tween::TurnTo(*thing, Quaternion::Euler(degrees), seconds)), cancel);
-  else
-    thing->SetRotation(Quaternion::Euler(degrees));
+  Node& node = *thing;
+  co_await Change(thing, seconds, cancel, [&node, to = Quaternion::Euler(degrees)]() -> Tween::Step {
+    return [&node, to, from = node.rotation()](float share) { node.SetRotation(Slerp(from, to, share)); };
+  });
 }
 
 Task<> TransformMotion::RotateBy(Ref<Node> thing, Vector3 degrees, float seconds, Cancel cancel) {
   if (!co_await TakeToMove(thing, cancel)) co_return;
   Node& node = *thing;
-  if (!(seconds > 0)) {
-    node.SetRotation(Quaternion::Euler(degrees) * node.rotation());
-    co_return;
-  }
-  Tween& turn = Tween::Run(node, seconds, [&node, degrees]() -> Tween::Step {
+  co_await Change(thing, seconds, cancel, [&node, degrees]() -> Tween::Step {
     return [&node, degrees, from = node.rotation()](float share) {
       node.SetRotation(Quaternion::Euler(degrees * share) * from);
     };
   });
-  co_await Play(Own<Tween>(turn), cancel);
 }
 
 Task<> TransformMotion::ScaleTo(Ref<Node> thing, Vector3 scale, float seconds, Cancel cancel) {
   if (!co_await TakeToMove(thing, cancel)) co_return;
-  if (seconds > 0)
-    co_await Play(Own<Tween>(Tween::ScaleTo(*thing, scale, seconds)), cancel);
-  else
-    thing->SetLocalScale(scale);
+  Node& node = *thing;
+  co_await Change(thing, seconds, cancel, [&node, scale]() -> Tween::Step {
+    return [&node, scale, from = node.localScale()](float share) { node.SetLocalScale(Lerp(from, scale, share)); };
+  });
 }
 
 // ---- the blocks

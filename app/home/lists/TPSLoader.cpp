@@ -66,9 +66,15 @@ int TPSLoader::Total() const {
   return totalItems_ < 0 ? static_cast<int>(records_.size()) : totalItems_;
 }
 
+void TPSLoader::Outdated() {
+  if (!Instance) return;
+  Instance->stale_ = true;
+  if (Instance->ActiveAndEnabled()) Instance->GetNMaps(false);
+}
+
 void TPSLoader::GetNMaps(bool refresh) {
   if (fetching_) return;
-  if (!fetched_ || refresh) {
+  if (std::exchange(stale_, false) || !fetched_ || refresh) {
     loadedOnce = true;
     Restart(false);
   } else if (alltps.empty() && !records_.empty()) {

@@ -68,6 +68,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   void Order(Quelt::UI::ListOrder order) override;
   void GetNMaps(bool refresh);
   void ReloadScenesFromAPI() { GetNMaps(true); }
+  static void Outdated();  // somebody here has made, changed or deleted a space
   void SearchNow(const std::string& text);
   void OnUpdateSearchField(const std::string& text);
 
@@ -132,6 +133,7 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   bool fetching_ = false, fetched_ = false, morePages_ = false, busy_ = false;
   bool failed_ = false, offline_ = false;  // the last load
   bool keysLead_ = false;
+  bool stale_ = false;       // it is read again when it is looked at
   bool everything_ = false;  // all in one request, since only we can sort it
   int attempts_ = 0, loadedPage_ = 0, totalItems_ = -1, unlisted_ = 0;
   int generation_ = 0;  // answers to earlier loads are dropped

@@ -141,6 +141,7 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
   onCancel_ = std::move(onCancel);
   busy_ = busy;
   harmful_ = question.destructive;
+  escape_ = question.escape;
   seen_ = false;
   view.titleText->SetText(question.title);
   view.titleText->node().SetActive(!question.title.empty());
@@ -197,7 +198,7 @@ void QueltPopup::Finish(Answer answer) {
 
 void QueltPopup::Escape() {
   if (busy_) return;
-  Finish(view_->cancelButton->node().shown() ? Answer::No : Answer::Yes);  // a message has but one answer
+  Finish(view_->cancelButton->node().shown() ? escape_ : Answer::Yes);  // a message has but one answer
 }
 
 // Who came by pointer has no button under the keys: Enter then gives the answer that harms nothing.

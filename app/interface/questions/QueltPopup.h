@@ -35,6 +35,7 @@ class QueltPopup final : public Component {
     Action<Image&> bringPicture;  // in place of one that is here
     std::string_view description;
     bool destructive = false;
+    Answer escape = Answer::No;  // what the Escape key says
   };
   static void Bootstrap();
   static bool IsOpen();
@@ -64,6 +65,7 @@ class QueltPopup final : public Component {
   TaskSource<Answer> asked_;
   TaskSource<> free_;
   Action<> onConfirm_, onCancel_;
+  Answer escape_ = Answer::No;
   bool busy_ = false, harmful_ = false, seen_ = false;
 };
 

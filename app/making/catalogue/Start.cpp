@@ -38,6 +38,8 @@ void StartMakingCatalogue(Start& start) {
                             .key = "models.tab.quelt",
                             .order = -10,
                             .build = Action<Node&>(&QueltCatalogueTabs::Build)});
+    // Its words come from the backend, in the language in which one asks.
+    QueltLoc::Changed().Listen(Action<>(&QueltLibraryPage::Library::Forget));
     LogoutManager::SignedOut->Listen(Action<>([] {
       QueltLibraryPage::Library::Forget();
       ModelUpload::Close();

@@ -43,6 +43,7 @@ Task<LibrarySaver::Saved> LibrarySaver::Save(LibrarySort::Draft document) {
     Write(id).Forget();
   else
     KeepHere(id, writing);
+  Changed(id);  // who opens it again finds this text
   return answer;
 }
 
@@ -231,10 +232,11 @@ Task<> LibrarySaver::KeepBeside(std::string id, std::shared_ptr<Step> step) {
     if (!Find(id) || run != run_) co_return;
   }
   moved_[id] = {Find(id)->version, copy->id};
-  LibrarySort::Draft later = Find(id)->wanted;
+  const LibrarySort::Draft latest = Find(id)->wanted;
   Finish(id, {.reply = std::move(step->reply), .document = copy, .beside = true});
-  if (later == step->document) co_return;
-  // What they wrote since belongs into the copy.
+  if (latest == step->document) co_return;
+  // What they wrote since belongs into the copy. The text itself is still open somewhere under its old name.
+  LibrarySort::Draft later = *sort_->read(sort_->write(*latest));
   later->id = copy->id;
   later->version = copy->version;
   sort_->nameCopy(*later);

@@ -210,12 +210,12 @@ Task<LibraryStore::Document> LibraryStore::ReadOne(std::string id, std::string v
   co_return document ? *document : nullptr;
 }
 
-Task<> LibraryStore::Refresh(std::string id) {
+Task<> LibraryStore::Refresh(std::string id, bool refused) {
   const int run = run_;
   Document latest = co_await ReadOne(id, "");
   if (run != run_ || !latest || saver_->Unsaved(id)) co_return;
   Document here = Find(id);
-  if (!here || here->version >= latest->version) co_return;
+  if (!here || (!refused && here->version >= latest->version)) co_return;
   Put(std::move(latest));
   MineChanged();
 }
@@ -240,7 +240,11 @@ Task<LibraryStore::Made> LibraryStore::Add(LibrarySort::Draft document) {
 }
 
 void LibraryStore::OnKept(const Saved& saved, const std::string& id) {
-  if (!saved.document) return;
+  if (!saved.document) {
+    // The list holds a text that isn't kept.
+    if (saved.reply.reason != "deleted") Refresh(id, true).Forget();
+    return;
+  }
   cache_.erase(id);
   Put(saved.document);
   if (saved.beside) {

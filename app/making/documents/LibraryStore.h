@@ -56,7 +56,7 @@ class LibraryStore : public Object {
   Task<> ShowFirst(Task<std::optional<Documents>> batch);
   Task<std::optional<Documents>> ReadBatch(std::vector<std::string> ids);
   Task<Document> ReadOne(std::string id, std::string version);
-  Task<> Refresh(std::string id);
+  Task<> Refresh(std::string id, bool refused = false);  // refused: what the list has of it isn't kept
   void Put(Document document);
   void OnKept(const Saved& saved, const std::string& id);
   void OnNotice(RoomPlayer* by, const std::string& id);

@@ -2,6 +2,7 @@
 
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "base/Log.h"
 #include "base/Random.h"
 
@@ -64,6 +65,9 @@ bool QueltFlowWriter::AddPage(UnifiedPageDocument like, bool runNow) {
   if (!autoStart) {  // the others have made it too, and theirs would start
     page.AutoStart = true;
     pages->SetAutoStart(page, false);
+  }
+  if (PhotonCobblenewSync::Instance) {  // they have only heard its name
+    if (const auto whole = pages->Document(page.Id)) PhotonCobblenewSync::Instance->BroadcastPageReload(*whole);
   }
   if (AutoSaveManager::Instance) {
     AutoSaveManager::Instance->MarkDirty(page.Id);

@@ -67,6 +67,7 @@ Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
     if (QueltEditTarget* source = QueltEditTarget::Find(entry.id))
       copies.push_back(source->element().CloneObjectAt(entry.relative.Position));
   }
+  if (copies.empty()) QueltToasts::ShowKey("edit.clipboard.gone", ToastKind::Warning);
   Ref<IEditTarget> first;
   for (const Task<Ref<Node>>& copy : copies) {
     try {

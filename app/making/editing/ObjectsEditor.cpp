@@ -43,15 +43,15 @@ EditBar::Item ToolChip(std::string name, std::string icon, std::string key, Edit
 
 bool Flies() { return Edit().CameraDriver().Mode() == EditCameraMode::Fly; }
 
-// Who has no right mouse button chooses here whether fingers fly the camera or the person walks.
-EditBar::Item ViewChip(std::string name, std::string icon, std::string key) {
+// Whether the camera flies or the person walks.
+EditBar::Item ViewChip(std::string name, std::string icon, std::string key, std::function<bool()> shown = {}) {
   return {
       .name = std::move(name),
       .group = EditBar::Group::View,
       .icon = std::move(icon),
       .key = std::move(key),
       .press = Action<>([] { Edit().CameraDriver().SetMode(Flies() ? EditCameraMode::Walk : EditCameraMode::Fly); }),
-      .shown = [] { return !DeviceManager::IsDesktop(); },
+      .shown = std::move(shown),
       .lit = &Flies};
 }
 
@@ -114,7 +114,7 @@ void ObjectsEditor::AddChips() {
                                                                                              Session().Focus();
                                                                                            })});
   EditBar::Add(ViewChip("ViewTool", "pan_tool", "edit.view"));
-  EditBar::Add(ViewChip("RotateCamera", "cameraswitch", "edit.orbit"));
+  EditBar::Add(ViewChip("RotateCamera", "cameraswitch", "edit.orbit", [] { return !DeviceManager::IsDesktop(); }));
   EditBar::Add(ToolChip("MoveTool", "open_with", "edit.move", EditTool::Move, "feedback.axisMove"));
   EditBar::Add(ToolChip("RotateTool", "rotate_right", "edit.turn", EditTool::Rotate, "feedback.axisRotate"));
   EditBar::Add(ToolChip("ScaleTool", "open_in_full", "edit.size", EditTool::Scale, "feedback.axisScale"));
@@ -125,14 +125,24 @@ void ObjectsEditor::AddChips() {
                 .key = "edit.centre",
                 .press = Action<>([] { Edit().SetGizmoAtCentre(!Edit().GizmoAtCentre()); }),
                 .lit = [] { return Edit().GizmoAtCentre(); },
-                .usable = &AnySelected});
+                .usable = &AnySelected,
+                .face =
+                    [] {
+                      return Edit().GizmoAtCentre() ? EditBar::Face{"filter_center_focus", "edit.centre"}
+                                                    : EditBar::Face{"filter_center_focus", "edit.pivot"};
+                    }});
   EditBar::Add({.name = "GlobalMode",
                 .group = Frame,
                 .icon = "public",
                 .key = "edit.world",
                 .press = Action<>([] { Session().ToggleSpace(); }),
                 .lit = [] { return Session().Space() == EditSpace::Global; },
-                .usable = [] { return EditSpacePolicy::AppliesTo(Session().Tool()); }});
+                .usable = [] { return EditSpacePolicy::AppliesTo(Session().Tool()); },
+                .face =
+                    [] {
+                      return Session().Space() == EditSpace::Global ? EditBar::Face{"public", "edit.world"}
+                                                                    : EditBar::Face{"view_in_ar", "edit.local"};
+                    }});
   EditBar::Add({.name = "SnapMode",
                 .group = Frame,
                 .icon = "straighten",

@@ -1,6 +1,7 @@
 #include "app/making/editing/QueltEditRecorder.h"
 
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
@@ -12,6 +13,7 @@ void QueltEditRecorder::OnCreate() {
   RuntimeMadeObject::Changing->Listen(this, &QueltEditRecorder::Before);
   RuntimeMadeObject::Placed->Listen(this, &QueltEditRecorder::Placed);
   RuntimeMadeObject::Deleting->Listen(this, &QueltEditRecorder::Deleting);
+  RuntimeMadeObject::Authored->Listen(this, &QueltEditRecorder::Changed);
 }
 
 EditHistory* QueltEditRecorder::Recording() {
@@ -24,7 +26,20 @@ void QueltEditRecorder::Push(Own<Quelt::Editing::IEditCommand> command) {
 
 // ---- changed
 
+// The room tells of every change, also of our own: those come soon after we have made them.
+void QueltEditRecorder::Changed(RuntimeMadeObject& element) {
+  constexpr double Echo = 5;
+  const auto here = changedHere_.find(element.node().id());
+  if (here == changedHere_.end() || Clock::RealTime() - here->second > Echo) others_.insert(element.node().id());
+}
+
+bool QueltEditRecorder::OthersWorkedOn(const RuntimeMadeObject& element) {
+  const auto* pose = element.node().Get<QueltNetworkTransform>();
+  return (pose && pose->PlacedByOthers()) || (Instance && Instance->others_.contains(element.node().id()));
+}
+
 void QueltEditRecorder::Before(RuntimeMadeObject& element) {
+  changedHere_[element.node().id()] = Clock::RealTime();
   if (!Recording()) return;
   const double now = Clock::RealTime();
   if (auto known = std::ranges::find(pending_, &element, [](const Pending& one) { return one.made.Get(); });

@@ -1,4 +1,7 @@
 #pragma once
+#include <unordered_map>
+#include <unordered_set>
+
 #include "app/making/editing/QueltRecordCommands.h"
 #include "base/Only.h"
 
@@ -27,6 +30,8 @@ class QueltEditRecorder final : public Component {
   void EndGroup();  // what was deleted in between is one entry
   void Push(Own<Quelt::Editing::IEditCommand> command);
   void Flush() { Commit(true); }  // before undo, and before saving
+  // Since it came, somebody else who makes the space has changed or moved it.
+  static bool OthersWorkedOn(const RuntimeMadeObject& element);
 
   void OnCreate() override;
   void OnFrame() override;
@@ -42,11 +47,14 @@ class QueltEditRecorder final : public Component {
   void Before(RuntimeMadeObject& element);
   void Placed(RuntimeMadeObject& element);
   void Deleting(RuntimeMadeObject& element);
+  void Changed(RuntimeMadeObject& element);
   void Commit(bool force);
   void CommitPlaced();
   static inline PerRun<int> quiet_, together_;
 
   std::vector<Pending> pending_;
+  std::unordered_map<uint64_t, double> changedHere_;  // by nodes: when that was
+  std::unordered_set<uint64_t> others_;               // nodes that others have changed
   std::vector<Ref<RuntimeMadeObject>> placed_;
   double placedAt_ = 0;
   std::vector<QueltKeptObject> deleted_;

@@ -46,20 +46,29 @@ std::string QueltExistenceCommand::Describe() const {
   return Count(did_ == Did::Placed ? "place" : "delete", kept_.size());
 }
 
+// What somebody else has worked on meanwhile isn't taken away from them.
+std::vector<RuntimeMadeObject*> QueltExistenceCommand::Ours() const {
+  std::vector<RuntimeMadeObject*> ours;
+  for (const QueltKeptObject& one : kept_) {
+    RuntimeMadeObject* element = QueltKeptObject::Find(one.Id());
+    if (element && !QueltEditRecorder::OthersWorkedOn(*element)) ours.push_back(element);
+  }
+  return ours;
+}
+
 // Others may have brought them back, or taken them away.
 bool QueltExistenceCommand::IsStaleFor(bool undoing) const {
-  const auto live = std::ranges::count_if(kept_, [](const auto& one) { return QueltKeptObject::Find(one.Id()); });
   const bool comes = undoing == (did_ != Did::Placed);
-  return comes ? live == std::ssize(kept_) : live == 0;
+  if (!comes) return Ours().empty();
+  return std::ranges::all_of(kept_, [](const auto& one) { return QueltKeptObject::Find(one.Id()); });
 }
 
 void QueltExistenceCommand::Be(bool there) {
   if (there) return RestoreAll(kept_).Forget();
   QueltEditRecorder::Quietly quietly;
-  for (QueltKeptObject& one : kept_) {
-    RuntimeMadeObject* element = QueltKeptObject::Find(one.Id());
-    if (!element) continue;
-    one = QueltKeptObject::Of(*element).value_or(one);  // it may have been changed since
+  for (RuntimeMadeObject* element : Ours()) {
+    const auto one = std::ranges::find(kept_, element->objectApiID, &QueltKeptObject::Id);
+    *one = QueltKeptObject::Of(*element).value_or(*one);  // it may have been changed since
     QueltKeptObject::Remove(*element);
   }
 }

@@ -49,6 +49,7 @@ class QueltExistenceCommand final : public Quelt::Editing::IEditCommand {
   void Redo() override { Be(did_ == Did::Placed); }
 
  private:
+  std::vector<RuntimeMadeObject*> Ours() const;
   void Be(bool there);
   static Task<> RestoreAll(std::vector<QueltKeptObject> kept);
   Did did_;

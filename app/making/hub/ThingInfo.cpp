@@ -11,7 +11,7 @@ namespace Quelt::Creator {
 ThingInfo::ThingInfo(std::string prefix, Heard heard) : prefix_(std::move(prefix)), heard_(std::move(heard)) {
   QueltCreatorNet::RoomChanged->Listen(this, &ThingInfo::HearRoom);
   QueltCreatorNet::InRoomChanged->Listen(this, &ThingInfo::HearInRoom);
-  ObjectSelectorRegistry::ItemsChanged->Listen(this, &ThingInfo::TryAgain);
+  ObjectSelectorRegistry::ItemsChanged->Listen(this, &ThingInfo::HearOfThings);
 }
 
 std::string ThingInfo::KeyOf(const Node* thing) {
@@ -27,6 +27,15 @@ Node* ThingInfo::Find(std::string_view key) {
 
 void ThingInfo::Write(const Node& thing, const std::string& text) {
   QueltCreatorNet::SetRoomInfo(prefix_ + KeyOf(&thing), text.empty() ? RoomValue() : RoomValue(text));
+}
+
+std::string ThingInfo::Read(const Node& thing) const {
+  return std::string(QueltCreatorNet::RoomInfo(prefix_ + KeyOf(&thing)));
+}
+
+void ThingInfo::HearOfThings() {
+  tries_ = Tries;
+  TryAgain();
 }
 
 void ThingInfo::HearRoom(const RoomTable& changed) {
@@ -65,13 +74,17 @@ Task<> ThingInfo::TryLater(Ref<ThingInfo> info) {
   co_await RealSeconds(0.5f);
   if (!info) co_return;
   info->triesLater_ = false;
+  --info->tries_;
   info->TryAgain();
 }
 
 // What play has taken away doesn't come back, and scripts may make and take away things for hours.
 void ThingInfo::AwaitOrForget(const std::string& key) {
   if (!QueltRemovedObjects::IsGone(key)) return TryLater(this).Forget();
-  if (QueltRemovedObjects::WasRemoved(key)) return;  // its makers may bring it back
+  if (QueltRemovedObjects::WasRemoved(key)) {  // its makers may bring it back
+    if (tries_ > 0) TryLater(this).Forget();
+    return;
+  }
   told_.erase(key);
   if (QueltCreatorNet::Decides()) QueltCreatorNet::SetRoomInfo(prefix_ + key, RoomValue());
 }

@@ -15,6 +15,8 @@ class ThingInfo final : public Object {
   ThingInfo(std::string prefix, Heard heard);
 
   void Write(const Node& thing, const std::string& text);  // for everybody; an empty one takes it away
+  // As the room has it now. Who decides asks this: what was heard is a moment old.
+  std::string Read(const Node& thing) const;
 
   // A name that a scene can keep, and that means the same thing on every device.
   static std::string KeyOf(const Node* thing);
@@ -24,6 +26,7 @@ class ThingInfo final : public Object {
   void HearRoom(const RoomTable& changed);
   void HearInRoom(bool in);
   void TryAgain();
+  void HearOfThings();
   static Task<> TryLater(Ref<ThingInfo> info);
   void Take(const std::string& key, const std::string& text);
   std::string prefix_;
@@ -34,6 +37,8 @@ class ThingInfo final : public Object {
     Ref<Node> thing;  // none: it isn't here
   };
   std::map<std::string, Told> told_;  // by the keys of things
+  static constexpr int Tries = 10;
+  int tries_ = 0;  // left for what its makers have removed: it may be on its way back
   bool triesLater_ = false;
 };
 

@@ -37,7 +37,6 @@ bool EnvEditor::IsOn() { return bool(now); }
 void EnvEditor::Toggle() {
   if (now) return DestroyNow(now->node());
   IEditTarget* thing = Session().Selection();
-  QueltEditPresenter::Ensure().CameraDriver().SetMode(EditCameraMode::Walk);
   if (thing && thing->IsAlive() && CameraOrbit::Current())
     Scenes::Kept().Add("EnvEditor").Add<EnvEditor>().Begin(*thing);
 }
@@ -47,6 +46,10 @@ void EnvEditor::Begin(IEditTarget& thing) {
   thing_ = Ref<IEditTarget>(thing);
   CameraOrbit& camera = *CameraOrbit::Current();
   camera_ = camera;
+  EditCameraDriver& driver = QueltEditPresenter::Ensure().CameraDriver();
+  flew_ = driver.Mode() == EditCameraMode::Fly;
+  view_ = EditPose::Of(camera.node());
+  driver.SetMode(EditCameraMode::Walk);
   target_ = camera.target;
   height_ = camera.targetHeight;
   distance_ = camera.DesiredDistance();
@@ -97,6 +100,9 @@ void EnvEditor::OnDestroy() {
   camera_->collisionLayers = walls_;
   camera_->yMinLimit = lowest_;
   camera_->SetDesiredDistance(distance_);
+  if (!flew_ || !QueltEditPresenter::IsEditing()) return;
+  QueltEditPresenter::Instance->CameraDriver().SetMode(EditCameraMode::Fly);
+  view_.PutOn(camera_->node());
 }
 
 }  // namespace Quelt::Creator

@@ -1,11 +1,13 @@
 #include "app/making/inspector/LookTab.h"
 
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/inspector/SkyChoice.h"
 #include "app/making/panels/ObjectKind.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/ObjectNetworkTagger.h"
 #include "app/space/looks/QueltPaint.h"
@@ -17,6 +19,7 @@
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -55,6 +58,16 @@ const Light& LampOf(const SelectionRows::Thing& thing) {
   static const Light none;
   const Light* light = PartOf<Light>(thing);
   return light ? *light : none;
+}
+
+PerRun<Ref<RuntimeMadeObject>> fresh;
+
+// The page is still being built.
+Task<> TypeSoon(Ref<TextField> field) {
+  co_await NextFrame();
+  if (!field) co_return;
+  field->StartTyping();
+  field->SelectAll();
 }
 
 }  // namespace
@@ -321,6 +334,16 @@ void LookTab::AddLamp() {
 
 // ---- words
 
+void LookTab::AwaitWords(RuntimeMadeObject& placed) {
+  if (DeviceManager::IsMobile()) return;
+  placed.WhenKnown({&placed, [&placed] {
+                      const auto* text = dynamic_cast<const TPTexte*>(placed.objectData.get());
+                      if (!text || text->Text != QueltLoc::Get("objects.text.default")) return;
+                      fresh = Ref(placed);
+                      QueltInspectorTabs::OpenSoon("look");
+                    }});
+}
+
 void LookTab::AddWords() {
   Value<std::string> said{[](const Thing& thing) {
                             const auto* words = PartOf<ElementText>(thing);
@@ -337,6 +360,10 @@ void LookTab::AddWords() {
     }
   };
   TextField& field = Write("look.words", LongestText, said);
+  if (object() && *fresh == object()) {
+    fresh = Ref<RuntimeMadeObject>();
+    TypeSoon(Ref(field)).Forget();
+  }
   Node& full = CreatorUI::Hint(page(), "look.words.full", {LongestText}).node();
   field.changed.Listen(Action<const std::string&>(
       &full, [&full](const std::string& typed) { full.SetActive(Text::Length(typed) >= LongestText); }));

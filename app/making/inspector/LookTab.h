@@ -15,6 +15,9 @@ class LookTab final : public PropertyTab {
   bool Applies(const RuntimeMadeObject& object) const override;
   std::string Said(const RuntimeMadeObject& object) const override;  // which rows it has
 
+  // A text was just placed here: its words are written next.
+  static void AwaitWords(RuntimeMadeObject& placed);
+
  private:
   void AddRows() override;
   // What a component of the thing answers to. `told`: as the room hears it.

@@ -50,7 +50,7 @@ std::vector<QueltKeptObject> TakeOthersDown(const RuntimeMadeObject& sky) {
 
 // A ball has the scale for its width in metres, pictures mostly a hundredth of it.
 float ScaleFor(const RuntimeMadeObject& object, bool ball) {
-  constexpr float Around = 4, Hung = 1.6f;  // metres
+  constexpr float Around = 1, Hung = 1.6f;  // metres
   if (ball) return Around;
   const Matrix4 inside = object.node().world().Inverse();
   Bounds box;

@@ -47,6 +47,7 @@ void JoinEditing() {
     if (UseWithRow::Wanted(id)) UseWithRow::Add(page, object);
   });
   SkyChoice::HookUp();
+  RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&LookTab::AwaitWords));
   EnvEditor::AddChip();
   CreatorPanel::taken = &RightEdge::Taken;
   *CreatorEdit::move = &PlaceObject;

@@ -85,7 +85,10 @@ AssetActions::Menu AssetActions::ForFile(const LibraryItem& item, Own<Sprite> pi
 
 void AssetActions::Look(const LibraryItem& item, Own<Sprite> picture) {
   const Kind kind = item.Kind();
-  if (kind == Kind::Model && !QueltOnDevice::Has(item.fichier)) return Get(item);
+  if (kind == Kind::Model && !QueltOnDevice::Has(item.fichier))
+    return Get(item, Action<>([item, picture] {
+                 if (QueltOnDevice::Has(item.fichier)) Look(item, picture);
+               }));
   QueltPreviewRequest request{.link = item.fichier, .title = item.Name(), .kind = kind, .poster = std::move(picture)};
   if (kind == Kind::Document) request.data = item;
   if (!AssetCards::Shelved(item.fichier)) {

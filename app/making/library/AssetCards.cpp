@@ -7,7 +7,9 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/making/library/AssetActions.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/QueltOnDevice.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -108,7 +110,7 @@ QueltAssetCard& AssetCards::Build(Node& parent, QueltAssetPage& page) {
   QueltCardView& view =
       *QueltCardFactory::Build(parent, &Theme(), page.scale, "assets.menu.addToShelf", "assets.menu.more");
   QueltTooltipTarget::Explain(&view, "assets.card.tip");
-  return view.node().Add<QueltAssetCard>([&](QueltAssetCard& card) {
+  auto& made = view.node().Add<QueltAssetCard>([&](QueltAssetCard& card) {
     static_cast<QueltCardParts&>(card) = view;
     card.page = page;
     card.dressedAs = Waiting;
@@ -118,6 +120,14 @@ QueltAssetCard& AssetCards::Build(Node& parent, QueltAssetPage& page) {
       drop.SetEnabled(false);
     });
   });
+  view.add->clicked.Listen(&made, [&made] {
+    if (const LibraryItem* file = FileOf(made)) AssetActions::Keep(*file);
+  });
+  view.more->clicked.Listen(&made, [&made] {
+    const auto corners = QueltScreen::ScreenCorners(made.more->node().Need<Box>());
+    if (made.page) made.page->Menu(made, {corners[0].x, corners[0].y});
+  });
+  return made;
 }
 
 void AssetCards::Dress(QueltAssetCard& card, const AssetEntry& entry, const Page& page) {

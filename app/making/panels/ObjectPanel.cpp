@@ -44,7 +44,7 @@ void ObjectPanel::Build() {
   card_ = card;
   BuildHead(card);
   Box& body = CreatorUI::Column(card, "ModifyUI", 8, {14, 14, 0, 14});
-  SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight, 6);
+  SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight, 4);
   strip_ = strip.content();
   Box& parts = CreatorUI::Row(body, "PartsRow", 6, ChipHeight);
   chips_ = SideScroll::Build(parts, "Scroll", ChipHeight, 6).content();
@@ -126,6 +126,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     QueltButton& button = CreatorUI::Button(*strip_, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
     button.node().name = "Tab_" + id;
     Factory::FillWidth(button);
+    button.node().Get<RowLayout>()->SetPadding({6, 6, 0, 0});  // four long words of any language side by side
     Factory::Size(button, -1, StripHeight);
     page->button = button;
   }

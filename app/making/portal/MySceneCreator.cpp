@@ -129,7 +129,10 @@ void MySceneCreator::SetSelectedEnvironementByName(std::string_view identifier) 
 // ---- sending
 
 bool MySceneCreator::CheckFields(bool isUpdate) {
-  return CheckWords() && (isUpdate || CheckPicture()) && CheckWho() && currentTpId >= 0;
+  const bool said = CheckWords();
+  if (!CheckWho() || !said || currentTpId < 0) return false;
+  if (!isUpdate) ChoosePicture();
+  return true;
 }
 
 // Without a password in it, the scene keeps the one that it has; a null takes it away.

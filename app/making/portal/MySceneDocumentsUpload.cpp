@@ -18,7 +18,7 @@ using namespace Quelt::UI;
 
 const std::vector<MySceneDocumentsUpload::Kind>& MySceneDocumentsUpload::Kinds() {
   static const std::vector<Kind> kinds{
-      {"3D", "view_in_ar", "files.models", "docs.addModel", {".glb", ".gltf"}, "model/gltf-binary"},
+      {"3D", "view_in_ar", "files.models", "docs.addModel", {".glb"}, "model/gltf-binary"},
       {"IMG", "image", "files.images", "docs.addImage", {".jpg", ".jpeg", ".png"}, "image/"},
       {"AUDIO", "music_note", "files.audio", "docs.addAudio", {".mp3"}, "audio/"},
       {"VID", "movie", "files.videos", "docs.addVideo", {".mp4"}, "video/"}};

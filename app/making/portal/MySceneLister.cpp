@@ -79,6 +79,7 @@ void MySceneLister::OnClickListScenes(const SimpleTP& space) {
 
 Task<> MySceneLister::Ask(std::string space, int load) {
   if (!ApiConnection::Instance || !UserData::Instance) co_return;
+  problem = ListMessage::Silent;
   QueltSkeleton::Show(spawnContent.Get(), 3, QueltSkeleton::Shape::Card);
   TPScene wanted;
   wanted.Id = space;
@@ -87,7 +88,7 @@ Task<> MySceneLister::Ask(std::string space, int load) {
   if (Ended() || load != load_) co_return;
   QueltSkeleton::Hide(spawnContent.Get());
   EnableCanvas(true);
-  if (!reply || !reply->success) co_return SetError(reply ? reply->error : reply.why);
+  if (!reply || !reply->success) co_return NotListed(reply ? reply->error : reply.why);
   for (TPScene& scene : reply->data.value_or(std::vector<TPScene>{})) Card(std::move(scene));
   ShowIfEmpty();
 }

@@ -40,6 +40,7 @@ class MySceneLister final : public PortalList {
   int currentTPId = -1;  // of the space whose scenes are listed
 
   void OnClickListScenes(const SimpleTP& space);
+  void TryAgain() override { Ask(std::to_string(currentTPId), ++load_).Forget(); }
   void OnClickJoinScene(const std::shared_ptr<TPScene>& scene);
   void OnClickCreateScene();
   void OnClickEditScene(const std::shared_ptr<TPScene>& scene);

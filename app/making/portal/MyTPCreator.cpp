@@ -3,8 +3,10 @@
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
+#include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MyTpLister.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "base/Log.h"
@@ -100,15 +102,14 @@ void MyTPCreator::ChooseCategory(const std::string& id) {
 bool MyTPCreator::CheckFields(bool isUpdate) {
   title->SetText(Text::Trim(title->text()));
   description->SetText(Text::Trim(description->text()));
-  if (!CheckWords()) return false;
+  bool good = CheckWords();
   QueltTagField& words = *QueltTagField::On(tags.Get(), MostTags);
-  if (const std::string problem = words.PendingProblem(); !problem.empty()) {
-    SetError(problem);
-    return false;
-  }
-  if (words.Tags().empty()) return Refuse("form.needTag");
-  if (!CheckWho() || (!isUpdate && !CheckPicture())) return false;
-  return !categories.empty() || Refuse("form.noCategories");
+  if (const std::string problem = words.PendingProblem(); !problem.empty()) good = Mark(tags, problem);
+  if (!CheckWho() || !good) return false;
+  if (categories.empty()) return Refuse("form.noCategories");
+  if (words.Tags().empty()) words.Set({categoryDropDown->caption->text()});
+  if (!isUpdate) ChoosePicture();
+  return true;
 }
 
 void MyTPCreator::OnClickCreateTP() {
@@ -168,6 +169,7 @@ Task<> MyTPCreator::Send(TPCreation request, std::vector<UploadFile> files, int 
     Log::Error(request.Id ? "Failed to update TP " : "Failed to create TP ");
     co_return errorTxt->Say(QueltLoc::Get("upload.tpFailed"), PortalStatus::Failed);
   }
+  TPSLoader::Outdated();
   if (!request.Id) co_return Created(request, reply->id);
   ClearAllFields();
   windowsManager->ShowTpListInterface();
@@ -179,9 +181,11 @@ void MyTPCreator::Created(const TPCreation& request, const std::string& id) {
   space.Id = id;
   space.Titre = *request.Titre;
   ClearAllFields();
-  if (id.empty())
-    windowsManager->ShowTpListInterface();
-  else
-    windowsManager->tpLister->OnClickListScenes(space);
+  const int number = MyTpLister::Number(space);
+  if (number < 1) return windowsManager->ShowTpListInterface();
+  // There is nowhere to go yet: it begins with a scene of its name.
+  windowsManager->ShowSceneList(space);
+  windowsManager->ShowCreateSceneInterface(number);
+  windowsManager->createSceneInterface->title->SetText(space.Titre);
   windowsManager->errorTxt->Say(QueltLoc::Get("upload.tpCreated"), PortalStatus::Done, PortalStatus::Moment);
 }

@@ -66,6 +66,7 @@ void MyTpLister::Activate() {
 
 void MyTpLister::ImportTps() {
   if (empty) empty->SetActive(false);
+  problem = ListMessage::Silent;
   if (!QueltSkeleton::Showing(spawnContent.Get()))
     QueltSkeleton::Show(spawnContent.Get(), Placeholders, QueltSkeleton::Shape::Card);
   Ask(++load_).Forget();
@@ -88,12 +89,12 @@ Task<> MyTpLister::Ask(int load) {
     if (reply) {
       QueltSkeleton::Hide(spawnContent.Get());
       EnableCanvas(true);
-      if (!reply->success) co_return SetError(reply->error);
+      if (!reply->success) co_return NotListed(reply->error);
       co_return Show(reply->data.value_or(std::vector<SimpleTP>{}));
     }
     if (attempt == MostAttempts) {
       QueltSkeleton::Hide(spawnContent.Get());
-      co_return SetError(reply.why);
+      co_return NotListed(reply.why);
     }
     co_await RealSeconds(static_cast<float>(attempt) * RetryWait);
     if (Ended() || load != load_) co_return;

@@ -44,6 +44,7 @@ class MyTpLister final : public PortalList {
 
   void Activate();
   void ImportTps();
+  void TryAgain() override { ImportTps(); }
   void ClearContent();
   static int Number(const SimpleTP& space);
   void OnClickListScenes(const SimpleTP& space);

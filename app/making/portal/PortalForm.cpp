@@ -4,8 +4,10 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/pictures/QueltLocalImage.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "base/Assets.h"
 #include "base/Files.h"
 #include "base/Text.h"
 
@@ -72,12 +74,21 @@ bool PortalForm::Refuse(std::string_view key) {
   return false;
 }
 
-bool PortalForm::CheckWords() {
-  if (Text::Length(title->text()) < 2) return Refuse("form.titleShort");
-  return Text::Length(description->text()) >= 2 || Refuse("form.descShort");
+bool PortalForm::Mark(const Ref<TextField>& field, const std::string& problem) {
+  if (auto* shown = field->node().Above<QueltField>()) shown->ShowError(problem);
+  SetError(problem);
+  return false;
 }
 
-bool PortalForm::CheckPicture() { return !choosenImagePath.empty() || Refuse("form.needImage"); }
+bool PortalForm::CheckWords() {
+  if (Text::Length(title->text()) < 2) return Mark(title, QueltLoc::Get("form.titleShort"));
+  if (Text::Length(description->text()) < 2) description->SetText(title->text());
+  return true;
+}
+
+void PortalForm::ChoosePicture() {
+  if (choosenImagePath.empty()) choosenImagePath = Assets::Path("pictures/terrace.jpg");
+}
 
 bool PortalForm::CheckWho() {
   const std::string problem = who && who->node().active() ? who->Problem() : "";

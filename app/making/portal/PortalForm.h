@@ -42,9 +42,11 @@ class PortalForm : public Component {
   void Words(std::string_view headingKey, std::string_view submitKey);
   void ClearCommon();
   void ShowCover(const std::string& link);  // of what is being changed
+  // What can be made up isn't asked for. What is missing is marked where it belongs.
   bool CheckWords();
-  bool CheckPicture();  // a new thing needs one
+  void ChoosePicture();  // unless somebody has
   bool CheckWho();
+  bool Mark(const Ref<TextField>& field, const std::string& problem);
   bool Refuse(std::string_view key);
   // The chosen picture as a part of the request; none, and a word about it, when it can no longer be read.
   std::optional<std::vector<UploadFile>> Picture();

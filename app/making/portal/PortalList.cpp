@@ -4,7 +4,7 @@
 #include "app/backend/records/Catalogue.h"
 #include "app/backend/records/Spaces.h"
 #include "app/backend/session/UserData.h"
-#include "app/home/lists/ListMessage.h"
+#include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Log.h"
@@ -17,6 +17,11 @@ void PortalList::EnableCanvas(bool usable) {
 
 void PortalList::SetError(std::string_view text) {
   if (errorTxt) errorTxt->SetError(text);
+}
+
+void PortalList::NotListed(const std::string& why) {
+  Log::Warning("[Portal] Not listed: " + why);
+  problem = ApiConnection::LooksOffline(why) ? ListMessage::Offline : ListMessage::Failed;
 }
 
 void PortalList::ShowIfEmpty() {
@@ -38,6 +43,7 @@ Task<> PortalList::Delete(Ref<Node> card, Deletion what) {
   EnableCanvas(true);
   if (reply && reply->success) {
     if (card) DestroyNow(*card);
+    TPSLoader::Outdated();
     ShowIfEmpty();
     co_return;
   }

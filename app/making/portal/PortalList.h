@@ -1,4 +1,5 @@
 #pragma once
+#include "app/home/lists/ListMessage.h"
 #include "app/making/portal/PortalStatus.h"
 #include "base/Task.h"
 #include "engine/interface/canvas/Group.h"
@@ -15,6 +16,8 @@ class PortalList : public Component {
   Ref<Group> uiGroup;
   Ref<Button> createSceneBTN;
   Ref<TPAllInterfacesManager> windowsManager;
+  ListMessage::State problem = ListMessage::Silent;  // why there is no list: said in its place, with a way to try again
+  virtual void TryAgain() = 0;
 
   void EnableCanvas(bool usable);
   void SetError(std::string_view text);
@@ -26,4 +29,5 @@ class PortalList : public Component {
   };
   Task<> Delete(Ref<Node> card, Deletion what);
   void ShowIfEmpty();
+  void NotListed(const std::string& why);
 };

@@ -100,6 +100,7 @@ void BuildLists(Node& panel, Node& patterns, TPAllInterfacesManager& windows) {
     list.uiGroup = group;
     list.createSceneBTN = CreateButton(grid.head, createKey);
     list.windowsManager = windows;
+    HomeParts::BuildMessage(grid.node, [&list] { return list.problem; }, {&list, &PortalList::TryAgain});
   };
   TPElement& spaceCard = BuildElement<TPElement>(patterns, "Space", "mine.space.edit.tip", "mine.space.delete.tip");
   spaceCard.node().Add<QueltOpenInAllSpaces>();

@@ -2,6 +2,7 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
+#include "app/home/lists/TPSLoader.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/portal/ApprovalParts.h"
 #include "app/making/portal/MySceneLister.h"
@@ -100,6 +101,7 @@ void QueltVisibilitySheet::LoadApproval() {
 
 void QueltVisibilitySheet::Draw() {
   Node& body = *modal_->body;
+  const std::optional<size_t> typing = choice_->Caret();
   CreatorUI::Clear(body);
   if (scene_) DrawListing(body);
   CreatorUI::Overline(body, space_ ? "visibility.who.space" : "visibility.who.scene");
@@ -113,6 +115,7 @@ void QueltVisibilitySheet::Draw() {
   if (space_) DrawScenes(body);
   DrawFooter();
   Refresh();
+  if (typing) choice_->GoOnTyping(*typing);
 }
 
 void QueltVisibilitySheet::DrawListing(Node& body) {
@@ -226,6 +229,7 @@ void QueltVisibilitySheet::Saved(const Visibility::Outcome& outcome) {
   choice_->Begin(space_ ? Visibility::OfSpace(*space_) : Visibility::OfScene(*scene_),
                  scene_ && Visibility::IsProtected(*scene_));
   changed_();
+  TPSLoader::Outdated();
   UI::QueltToasts::ShowKey("visibility.saved", UI::ToastKind::Success);
   Draw();
 }

@@ -31,6 +31,11 @@ void QueltSceneChanges::Refresh() {
   dirty_ = true;
 }
 
+Task<> QueltSceneChanges::Known() {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  while (maker && SceneMaker::Instance == maker && maker->myTP != baselineOf_) co_await NextFrame();
+}
+
 std::shared_ptr<const IQueltRecord> QueltSceneChanges::SavedOf(const std::string& id) const {
   auto found = saved_.find(id);
   return found == saved_.end() ? nullptr : found->second;
@@ -245,7 +250,15 @@ Task<> QueltSceneChanges::Bring(std::vector<Entry> entries, bool ours) {
     if (ours) recorder.Push(std::move(command));
   };
   if (!steps.empty()) push(Make<QueltRecordCommand>(std::move(steps), true));
-  if (!added.empty()) push(Make<QueltExistenceCommand>(Did::Deleted, std::move(added)));
+  if (!added.empty()) {
+    {
+      const QueltEditRecorder::Quietly oneEntry;
+      for (const QueltKeptObject& one : added) {
+        if (RuntimeMadeObject* element = QueltKeptObject::Find(one.Id())) QueltKeptObject::Remove(*element);
+      }
+    }
+    if (ours) recorder.Push(Make<QueltExistenceCommand>(Did::Deleted, std::move(added)));
+  }
   if (!removed.empty()) push(Make<QueltExistenceCommand>(Did::Placed, std::move(removed)));
   Ensure().Refresh();
 }

@@ -37,6 +37,7 @@ class QueltSceneChanges final : public Component {
   // As it is saved, where it once stood like that in this room and doesn't any longer.
   std::shared_ptr<IQueltRecord> BeforeItChanged(const RuntimeMadeObject& element) const;
   void Refresh();  // measures everything anew in the next frame
+  Task<> Known();  // the list tells what differs from the space as it was read last
   static Task<> Revert(std::vector<Entry> entries);
   // To what others have saved. That is no change of ours, and none to undo.
   static Task<> TakeOver(std::vector<Entry> entries);

@@ -163,6 +163,7 @@ void QueltSceneChangesPanel::Build() {
   auto_ = Factory::Switch(more, "AutoSave", "scene.changes.auto");
   Factory::Size(*auto_, -1, 32, 1);
   auto_->changed.Listen(Action<bool>(this, [this](bool on) { AutoSave(on); }));
+  button(more, "Load", "scene.changes.load", ButtonVariant::Secondary, "download", &AskLoad, ControlSize::Small);
   button(more, "Clear", "scene.changes.clear", ButtonVariant::Secondary, "delete_sweep", &AskClear, ControlSize::Small);
 }
 
@@ -334,6 +335,20 @@ Routine QueltSceneChangesPanel::Revert() {
                                 .destructive = true}) != Answer::Yes)
     co_return;
   co_await QueltSceneChanges::Revert(Changes().Entries());
+}
+
+void QueltSceneChangesPanel::AskLoad() {
+  if (live_) live_->Run(live_->LoadSaved());
+}
+
+Routine QueltSceneChangesPanel::LoadSaved() {
+  if (co_await QueltPopup::Ask({.title = QueltLoc::Get("scene.load.title"),
+                                .message = QueltLoc::Get("scene.load.body"),
+                                .confirm = QueltLoc::Get("scene.changes.load"),
+                                .cancel = QueltLoc::Get("common.cancel"),
+                                .destructive = true}) == Answer::Yes &&
+      SceneSaver::Instance)
+    co_await SceneSaver::Instance->LoadSaved();
 }
 
 void QueltSceneChangesPanel::AskClear() {

@@ -17,6 +17,7 @@ class QueltSceneChangesPanel final : public Component {
   static void SaveShortcut();
   static void AskRevert();
   static void AskClear();
+  static void AskLoad();
 
   static std::string Detail(const QueltSceneChanges::Entry& entry);
   void OnFrame() override;
@@ -36,6 +37,7 @@ class QueltSceneChangesPanel final : public Component {
   void AutoSave(bool on);
   Routine Revert();
   Routine Clear();
+  Routine LoadSaved();
 
   static inline Only<QueltSceneChangesPanel> live_;
   Ref<Canvas> canvas_;

@@ -42,8 +42,9 @@ Task<bool> QueltSceneChip::AskToSave() {
       {.title = QueltLoc::Get("scene.leave.title"),
        .message = count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count}),
        .confirm = QueltLoc::Get("scene.leave.save"),
-       .cancel = QueltLoc::Get("scene.leave.dontSave")});
-  if (answer == Answer::Yes && SceneSaver::Instance) co_await SceneSaver::Instance->SaveNow();
+       .cancel = QueltLoc::Get("scene.leave.dontSave"),
+       .escape = Answer::Replaced});
+  if (answer == Answer::Yes && SceneSaver::Instance) co_return co_await SceneSaver::Instance->SaveNow();
   co_return answer != Answer::Replaced;
 }
 

@@ -116,6 +116,7 @@ std::shared_ptr<IQueltRecord> SceneMerge::Both(const IQueltRecord& before, const
   }
   if (auto* lamp = dynamic_cast<Lumiere*>(all.get()); lamp && (other & ~mine & Records::Light)) {
     const auto& row = static_cast<const Lumiere&>(theirs);
+    lamp->Type = row.Type;
     lamp->Intensity = row.Intensity;
     lamp->Color = row.Color;
     lamp->Distance = row.Distance;

@@ -29,6 +29,7 @@ namespace {
 
 constexpr const char* SavedKey = "quelt.saved";  // of the room: changes with each save
 constexpr const char* TurnKey = "quelt.saves";   // of the room: who does so now
+constexpr double SlowSeconds = 3;
 constexpr double EchoSeconds = 2, TurnSeconds = 15, AskAgainSeconds = 1;
 
 std::string Why(int status, std::string_view error) {
@@ -96,6 +97,41 @@ Task<bool> SceneSaver::SaveNow(bool automatically) {
   Say(*job);
   if (std::exchange(readAgain_, false)) ReadAgain().Forget();
   co_return job->good;
+}
+
+Task<bool> SceneSaver::LoadSaved() {
+  Ref<SceneMaker> maker = SceneMaker::Instance.Get();
+  const TPSaver* chosen = TPSaver::Instance.Get();
+  if (!maker || !maker->myTP || !chosen || chosen->sceneID <= 0) co_return false;
+  if (saving_) {
+    QueltToasts::ShowKey("tools.saveBusy");
+    co_return false;
+  }
+  SetSaving(true);
+  auto job = std::make_shared<SaveJob>();
+  job->scene = chosen->sceneID;
+  const Task<bool> reading = ReadFirst(job);
+  bool said = false;
+  for (const double slow = Clock::RealTime() + SlowSeconds; !reading.Done(); co_await NextFrame()) {
+    if (Clock::RealTime() >= slow && !std::exchange(said, true)) QueltToasts::ShowKey("scene.load.slow");
+  }
+  const bool read = reading.Result() && maker;
+  if (read) {
+    const std::shared_ptr<const TP> before = maker->myTP;
+    const SceneMerge merge(job->known, *before);
+    maker->UseSaved(job->known.Copy());
+    co_await QueltSceneChanges::Ensure().Known();
+    std::vector<QueltSceneChanges::Entry> all = QueltSceneChanges::Ensure().Entries();
+    std::ranges::copy_if(merge.taken, std::back_inserter(all),
+                         [](const auto& entry) { return entry.Kind == QueltSceneChanges::Kind::Removed; });
+    co_await QueltSceneChanges::Revert(std::move(all));
+  }
+  SetSaving(false);
+  if (read)
+    QueltToasts::ShowKey("scene.load.done", ToastKind::Success);
+  else
+    QueltToasts::ShowKeyWith("scene.load.failed", ToastKind::Error, {job->why.empty() ? "" : QueltLoc::Get(job->why)});
+  co_return read;
 }
 
 void SceneSaver::SetSaving(bool saving) {

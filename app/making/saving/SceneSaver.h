@@ -21,6 +21,9 @@ class SceneSaver final : public Component {
   // Whether all of it is saved. The person reads what came of it.
   Task<bool> SaveNow(bool automatically = false);
 
+  // For everybody in the room: what isn't saved goes, and what others have saved elsewhere comes. It can be undone.
+  Task<bool> LoadSaved();
+
   bool AutoSaves() const { return autoSaves_; }
   void OnSetAutoSave(bool on);
 

@@ -38,10 +38,25 @@ std::optional<DeepLinkRequest::Mode> ModeOf(const std::string& word) {
 
 }  // namespace
 
+bool DeepLinkRequest::IsOurs(std::string_view text) {
+  return Text::EqualIgnoringCase(text.substr(0, Scheme.size()), Scheme);
+}
+
+std::string DeepLinkRequest::Unwrap(std::string_view text) {
+  std::string link = Text::Trim(Text::Trim(text), "\"");
+  const size_t query = link.find('?');
+  if (!Text::EqualIgnoringCase(link.substr(0, 4), "http") || query == std::string::npos) return link;
+  for (const std::string& part : Text::Split(link.substr(query + 1, link.find('#') - query - 1), "&")) {
+    if (!part.starts_with("link=")) continue;
+    if (std::string inner = Unescaped(Text::Replace(part.substr(5), "+", " ")); IsOurs(inner)) return inner;
+  }
+  return link;
+}
+
 Reading<DeepLinkRequest> DeepLinkRequest::Parse(std::string_view text) {
   if (text.empty()) return Problem("link.error.empty");
-  const std::string link = Text::Trim(Text::Trim(text), "\"");
-  if (!Text::EqualIgnoringCase(link.substr(0, Scheme.size()), Scheme)) return Problem("link.error.notQuelt");
+  const std::string link = Unwrap(text);
+  if (!IsOurs(link)) return Problem("link.error.notQuelt");
   std::vector<std::string> parts;
   for (const std::string& part : Text::Split(link.substr(0, link.find_first_of("?#")).substr(Scheme.size()), "/")) {
     if (!part.empty()) parts.push_back(Text::Trim(Unescaped(part)));

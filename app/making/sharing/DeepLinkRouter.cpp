@@ -15,6 +15,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/RoomManager.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/room/MainSceneUI.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -239,6 +240,8 @@ Task<> DeepLinkRouter::Go(Request request, Target target) {
   const std::string opening = QueltLoc::Get("link.busy.opening", {target.name});
   if (!AtHome()) {
     if (!VirtualWorldManager::Instance) co_return failed("link.failed.leave");
+    const bool leaves = co_await MainSceneUI::MayLeave();
+    if (!leaves || Ended() || !Wanted(request)) co_return;
     QueltPopup::Busy(opening, QueltLoc::Get("link.busy.leaving"));
     VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
     const bool home = co_await Until(request, AtHome, ReturnHomeTimeoutSeconds);

@@ -74,8 +74,8 @@ void QueltJoinCodeSheet::Close() { Own<QueltJoinCodeSheet> last = std::exchange(
 bool QueltJoinCodeSheet::IsOpen() { return *open && (*open)->modal_->IsShown(); }
 
 void QueltJoinCodeSheet::Tidy(const std::string& text) {
-  const std::string typed = Text::Trim(text);
-  if (Text::EqualIgnoringCase(typed.substr(0, DeepLinkRequest::Scheme.size()), DeepLinkRequest::Scheme)) {
+  const std::string typed = DeepLinkRequest::Unwrap(text);
+  if (DeepLinkRequest::IsOurs(typed)) {
     Own<QueltJoinCodeSheet> keep(this);
     Close();
     return DeepLinkRouter::Submit(typed);

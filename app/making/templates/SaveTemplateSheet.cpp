@@ -51,7 +51,10 @@ SaveTemplateSheet::SaveTemplateSheet() {
 
 Task<> SaveTemplateSheet::Send() {
   const std::string name = Text::Trim(name_->text());
-  if (name.empty()) co_return;
+  if (name.empty()) {
+    name_->StartTyping();
+    co_return UI::QueltToasts::ShowKey("templates.save.noName", UI::ToastKind::Warning);
+  }
   const Ref<SaveTemplateSheet> self(this);
   button_->SetInteractable(false);
   const QueltSceneTemplates::Problem problem =

@@ -154,8 +154,8 @@ TPTexte TileSpawner::NewWords(const ToolBoxBTN& tile) {
   TPTexte made;
   const bool arrival = tile.objtype == ToolBoxBTN::myspawnpoint;
   made.Text = QueltLoc::Get(arrival ? "objects.type.spawnpoint" : "objects.text.default");
-  made.Couleur = "#FFFFFF";
-  made.Taille = "38";
+  made.Couleur = "#1B2433";  // walls are mostly light
+  made.Taille = "1.5";       // fifteen centimetres: one reads it from across a room
   if (arrival) made.properties = R"({"spawnpoint":true,"point":{"spawn":true}})";
   return made;
 }

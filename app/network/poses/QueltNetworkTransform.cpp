@@ -1,6 +1,8 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
 #include "engine/physics/Body.h"
 #include "engine/scene/Clock.h"
 
@@ -8,6 +10,7 @@ using Quelt::Editing::EditPose;
 
 namespace {
 
+constexpr double RestsAfter = 0.25;  // seconds without a move
 constexpr float CatchUpPerSecond = 15, TeleportMetres = 8;
 constexpr float ArrivedMetres = 0.0005f, ArrivedScale = 0.00001f, ArrivedDot = 0.99999988f;
 constexpr Quelt::Editing::TransformSyncPolicy Policy;
@@ -41,6 +44,9 @@ void QueltNetworkTransform::Hook() {
   client.PlayerAway.Listen(Action<RoomPlayer&>([adopt](RoomPlayer&) { adopt(); }));
   client.PlayerLeft.Listen(Action<RoomPlayer&>([adopt](RoomPlayer&) { adopt(); }));
   client.MasterChanged.Listen(Action<RoomPlayer*>([adopt](RoomPlayer*) { adopt(); }));
+  VirtualWorldManager::leaving->Listen(Action<>([] {
+    for (QueltNetworkTransform* one : all.Get()) one->KeepInRoom();
+  }));
   // Whoever came while our line was down has heard nothing from us.
   client.RoomJoined.Listen(Action<>([] {
     for (QueltNetworkTransform* one : all.Get()) {
@@ -62,6 +68,7 @@ void QueltNetworkTransform::OnCreate() {
   view.Reading.Listen(this, &QueltNetworkTransform::Read);
   view.calls.Add("RpcFrozenPose", this, &QueltNetworkTransform::RpcFrozenPose);
   view.calls.Add("RpcCurrentPose", this, &QueltNetworkTransform::RpcCurrentPose);
+  view.calls.Add("RPC_Set_Object_Pose", this, &QueltNetworkTransform::RPC_Set_Object_Pose);
 }
 
 void QueltNetworkTransform::OnDestroy() { std::erase(all.Get(), this); }
@@ -112,10 +119,34 @@ void QueltNetworkTransform::MoveTo(Vector3 position, Quaternion rotation, Vector
   arrived_ = false;
   tracker_.Authored(pose);
   settle_ = SettleTicks;
+  keeping_ = InRoom();
+  keepAt_ = Clock::RealTime() + RestsAfter;
 }
 
 void QueltNetworkTransform::MarkDisplaced() {
-  if (HasAuthority() && tracker_.Displace(EditPose::Of(node())) && !KeepsOwnPose()) SendFrozen();
+  if (tracker_.Displace(AuthoredPose()) && HasAuthority() && !KeepsOwnPose()) SendFrozen();
+}
+
+void QueltNetworkTransform::GoHome() {
+  if (!HasAuthority() || !IsDisplaced()) return;
+  const EditPose home = AuthoredPose();
+  Put(home);
+  target_ = home;
+  hasTarget_ = arrived_ = true;
+  tracker_.Authored(home);
+  settle_ = SettleTicks;
+  if (!body_ || body_->kinematic()) return;
+  body_->SetVelocity({});
+  body_->SetSpin({});
+}
+
+// Streams reach only those who are here. Whoever comes into the room when all of them have left hears this.
+void QueltNetworkTransform::KeepInRoom() {
+  if (std::exchange(keepAt_, -1) < 0) return;
+  keeping_ = InRoom() && ScenePermissionService::Instance().CanEditScene();
+  if (!keeping_) return;
+  const EditPose home = AuthoredPose();
+  view_->Keep("RPC_Set_Object_Pose", home.Position, home.Rotation, home.Scale);
 }
 
 void QueltNetworkTransform::SetDriven(bool driven) {
@@ -229,6 +260,7 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
   if (HasAuthority() || KeepsOwnPose()) return;
   if (Driven() && !(flags & Held)) return TakeHeld(false);
   const EditPose home = AuthoredPose();
+  placedByOthers_ |= !by.play && !(flags & Displaced) && (flags & HasPosition) && Policy.HasMoved(home, heard);
   if (flags & (HasPosition | HasScale)) {
     target_ = heard;
     hasTarget_ = knowsPose_ = true;
@@ -272,6 +304,22 @@ void QueltNetworkTransform::RpcCurrentPose(Vector3 position, Quaternion rotation
   if (!homeAt_) homeAt_ = by.at;
 }
 
+void QueltNetworkTransform::RPC_Set_Object_Pose(Vector3 position, Quaternion rotation, Vector3 scale,
+                                                const SentBy& by) {
+  const bool ours = by.sender ? by.sender->local : by.at == 0;
+  if (ours && keepAt_ < 0) keeping_ = false;
+  if (ours || keeping_ || by.at <= std::max(keptAt_, heardAt_)) return;
+  keptAt_ = by.at;
+  const EditPose home{position, rotation, scale};
+  if (IsDisplaced()) return tracker_.ReceivedFrozen(home);
+  tracker_.Authored(home);
+  target_ = home;
+  hasTarget_ = true;
+  arrived_ = false;
+  if (HasAuthority() || !std::exchange(knowsPose_, true)) Put(target_);
+  if (!homeAt_) homeAt_ = by.at;
+}
+
 // ---- every frame
 
 void QueltNetworkTransform::OnFrame() {
@@ -289,10 +337,12 @@ void QueltNetworkTransform::OnFrame() {
     const bool news = hadAuthority_.has_value();
     hadAuthority_ = mine;
     if (news && mine) TakeOver();
+    if (!mine) KeepInRoom();
     if (news) AuthorityChanged();
   }
   if (mine) {
     if (!homeAt_) homeAt_ = 1;
+    if (keepAt_ >= 0 && !held_ && Clock::RealTime() >= keepAt_) KeepInRoom();
     return WatchPhysics();
   }
   if (hasTarget_ && (!arrived_ || moved_)) Follow();

@@ -28,16 +28,21 @@ class QueltNetworkTransform final : public Component {
   void MoveTo(Vector3 position, Quaternion rotation, Vector3 scale);
   void MoveTo(const EditPose& pose) { MoveTo(pose.Position, pose.Rotation, pose.Scale); }
   static inline PerRun<Event<QueltNetworkTransform&>> Moving;  // somebody here is about to do so
-  // Play says this just before it moves the thing, and then sets the pose of the node.
+  // Play says this just before it moves the thing, and then sets the pose of the node. Also on devices that don't own
+  // it: each saves where it belongs.
   void MarkDisplaced();
   bool IsDisplaced() const { return tracker_.IsDisplaced(); }
   EditPose AuthoredPose() const { return tracker_.Resolve(Follows() ? target_ : EditPose::Of(node())); }
   // Every device moves it by itself and in step: nothing is said and nothing followed, unless somebody holds it.
   bool Driven() const { return driven_ > 0; }
   void SetDriven(bool driven);  // by each who drives it: once when they begin, once when they end
+  void GoHome();                // ends what play has made of its place, if it is ours
   // The same for its body: it doesn't fall meanwhile, whoever takes it, lets it go or gets it.
   void SetCarried(bool carried);
   bool FallsWhenFree() const { return body_ && !bodyKinematic_; }
+  bool PlacedByOthers() const {
+    return placedByOthers_;
+  }  // somebody else who makes the space has moved it since it came
   // The room has said where it is, or it was moved here. What was saved of its pose is older.
   bool KnowsPose() const { return knowsPose_; }
 
@@ -72,6 +77,8 @@ class QueltNetworkTransform final : public Component {
   void Read(StreamReader& values, const SentBy& by);
   void RpcFrozenPose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by);
   void RpcCurrentPose(Vector3 position, Quaternion rotation, Vector3 scale, bool held, const SentBy& by);
+  void RPC_Set_Object_Pose(Vector3 position, Quaternion rotation, Vector3 scale, const SentBy& by);
+  void KeepInRoom();
   bool SpeaksForIt(const SentBy& by) const;
   bool BelievesHome(const SentBy& by) const;
   void HearHome(bool displaced, const EditPose& home, const SentBy& by);
@@ -100,9 +107,12 @@ class QueltNetworkTransform final : public Component {
   bool sentDisplaced_ = false, sentHeld_ = false, settleParity_ = false;
   int repeatState_ = 0, settle_ = 0;
   uint64_t heardAt_ = 0;                 // calls wait for the element's record, and may be older than the last stream
+  uint64_t keptAt_ = 0;                  // when the room was last told to keep where it belongs; 0: not in this visit
+  double keepAt_ = -1;                   // when we tell it, once the thing rests; below 0: nothing is to be told
+  bool keeping_ = false;                 // we have moved it, and the room has yet to tell so
   uint64_t homeAt_ = 0;                  // since when it is known here where it belongs; 0: not in this visit
   bool held_ = false, holding_ = false;  // by its owner; by us, as soon as it is ours
   bool bodyGravity_ = false, bodyKinematic_ = false, hasBodyState_ = false;
-  bool keptOwn_ = false, wasSimulating_ = false;
+  bool keptOwn_ = false, wasSimulating_ = false, placedByOthers_ = false;
   std::optional<bool> hadAuthority_;
 };

@@ -133,8 +133,10 @@ bool CameraOrbit::DragsFromRoom() {
   Mouse* mouse = Mouse::Current();
   if (!mouse) return false;
   if (mouse->WentDown(Mouse::RightButton)) {
-    dragFromRoom_ = !QueltPointerMode::IsEditing() && !QueltPointerMode::IsHeld() &&
-                    !EditPointerOverUi::Chrome(mouse->position()) && !OverInterface();
+    // While somebody looks at a thing from all sides, that turns the camera.
+    const bool ours = !QueltPointerMode::IsEditing() || !QueltMoveLock::Held();
+    dragFromRoom_ =
+        ours && !QueltPointerMode::IsHeld() && !EditPointerOverUi::Chrome(mouse->position()) && !OverInterface();
   }
   if (!mouse->Held(Mouse::RightButton) || QueltPointerMode::IsHeld()) StopDrag();
   if (dragFromRoom_ && !cursorHidden_ && std::abs(Mouse::Look().x) + std::abs(Mouse::Look().y) > 0.01f) {

@@ -85,14 +85,15 @@ Vector2 PlayerMovement::MoveInput() const {
 }
 
 void PlayerMovement::OnFrame() {
-  if (!player_ || !player_->avatarLoaded || player_->isFrozen) return;
+  if (!player_ || !player_->avatarLoaded) return;
   bool typing = EditTypingFocus::Active();
   if (!canStopAnimation) Animate();
-  if (!canMove || heldByScript || QueltMoveLock::Held() || typing) {
+  const bool frozen = player_->isFrozen;  // and comes to rest first: nobody hangs in the air
+  if (frozen || !canMove || *heldByScript || QueltMoveLock::Held() || typing) {
     isRunning = false;
     CurrentMoveSpeed = 0;
     if (!controller_ || !controller_->ActiveAndEnabled()) return;
-    return scriptedWalking_ ? Step(scriptedDirection_, scriptedSpeed_) : Move(0, 0);
+    return scriptedWalking_ && !frozen ? Step(scriptedDirection_, scriptedSpeed_) : Move(0, 0);
   }
   Vector2 wish = MoveInput();
   if (wish != Vector2{} && EventSystem::Selected())

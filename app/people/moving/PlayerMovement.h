@@ -18,7 +18,8 @@ class PlayerMovement final : public Component {
   Ref<FixedJoystick> positionJoystick, rotationJoystick;
   bool isTouchMovement = false;
 
-  bool heldByScript = false;  // as if they may not move, whatever else lets them
+  // By scripts, as if they may not move, whatever else lets them. Also for a body that comes later.
+  static inline PerRun<bool> heldByScript;
   bool canMove = true, canRotate = true, canStopAnimation = false, canToggleAction = true;
   bool isRunning = false;
   float CurrentMoveSpeed = 0;

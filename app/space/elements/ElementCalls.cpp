@@ -1,5 +1,6 @@
 #include "app/space/elements/ElementCalls.h"
 
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
@@ -60,24 +61,27 @@ void ElementCalls::HangUnder(NetView& parent) {
                     }});
 }
 
-void ElementCalls::Leave(int32_t forParent) {
+// Under something that moves it goes along. If play has hung it there, it still belongs where it was.
+void ElementCalls::Leave(int32_t forParent, const SentBy& by) {
+  auto* pose = node().Get<QueltNetworkTransform>();
+  if (by.play && pose) pose->MarkDisplaced();
   if (!orginalParent) orginalParent = node().parent();
   if (attachLater) attachLater->Stop();
   parentId = forParent;
 }
 
-void ElementCalls::RPC_SetParent(int32_t id) {
+void ElementCalls::RPC_SetParent(int32_t id, const SentBy& by) {
   NetView* parent = NetView::Find(id);
   if (!parent && id != -1) return Log::Info("Faield to find parent to change parent");
-  Leave(id);
+  Leave(id, by);
   if (parent)
     HangUnder(*parent);
   else
     HangAsBefore();
 }
 
-void ElementCalls::RPC_Set_Object_Parent(int32_t id) {
-  Leave(id);
+void ElementCalls::RPC_Set_Object_Parent(int32_t id, const SentBy& by) {
+  Leave(id, by);
   if (id == 0) return HangAsBefore();
   if (NetView* parent = NetView::Find(id)) return HangUnder(*parent);
   attachLater = Run(HangUnderWhenHere(id));

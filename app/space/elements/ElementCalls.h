@@ -15,13 +15,13 @@ class ElementCalls final : public Component {
   void HangUnder(Node* parent);
   void HangAsBefore();
   void HangUnder(NetView& parent);
-  void Leave(int32_t forParent);
+  void Leave(int32_t forParent, const SentBy& by);
   Routine HangUnderWhenHere(int32_t id);
   void RPC_SetName(const std::string& name, const SentBy& by);
   void RPC_SetMeshRenderer(bool visible, const SentBy& by);
   void RPC_SetActive(bool active, const SentBy& by);
-  void RPC_SetParent(int32_t id);
-  void RPC_Set_Object_Parent(int32_t id);
+  void RPC_SetParent(int32_t id, const SentBy& by);
+  void RPC_Set_Object_Parent(int32_t id, const SentBy& by);
 
   Ref<Node> orginalParent;  // before anybody hung it elsewhere
   int32_t parentId = 0;     // as it was told last

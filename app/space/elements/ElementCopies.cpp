@@ -36,7 +36,11 @@ void RuntimeMadeObject::OnClickDelete(bool byPlay) {
 }
 
 void RuntimeMadeObject::NoteGoing(bool byPlay) {
-  for (RuntimeMadeObject* element : node().AllBelow<RuntimeMadeObject>()) element->goneByPlay_ = byPlay;
+  for (RuntimeMadeObject* element : node().AllBelow<RuntimeMadeObject>()) {
+    element->goneByPlay_ = byPlay;
+    if (!byPlay || element->MadeByPlay()) continue;
+    if (auto record = QueltObjectRecord::Capture(*element)) QueltRemovedObjects::Keep(std::move(record));
+  }
 }
 
 void RuntimeMadeObject::DeleteOurs() {

@@ -17,6 +17,7 @@ using Quelt::UI::QueltNumbers;
 namespace {
 
 constexpr const char* OncePerScene[] = {"players", "sceneLook"};
+constexpr const char* OfThisPlace = "keyframes";  // animations lead where the first one stood
 constexpr size_t MostParsed = 4000;
 
 PerRun<std::unordered_map<std::string, std::shared_ptr<const Json>>> parsed;
@@ -58,7 +59,7 @@ bool SameNumber(const Figure& a, const Figure& b) {
   return one && other && std::abs(*one - *other) < 0.001f;
 }
 
-bool SameColour(const Figure& a, const Figure& b) { return Text::EqualIgnoringCase(a.value_or(""), b.value_or("")); }
+bool SameWord(const Figure& a, const Figure& b) { return Text::EqualIgnoringCase(a.value_or(""), b.value_or("")); }
 
 bool IsAmong(std::string_view name, std::initializer_list<std::string_view> names) {
   return std::ranges::find(names, name) != names.end();
@@ -138,6 +139,7 @@ std::shared_ptr<IQueltRecord> QueltObjectRecord::ForCopy(const RuntimeMadeObject
   Json props = QueltBlob::Parse(record->RecordProps());
   const size_t all = props.size();
   for (const char* key : OncePerScene) props.erase(key);
+  props.erase(OfThisPlace);
   if (props.size() != all) record->SetRecordProps(QueltBlob::Write(props));
   return record;
 }
@@ -190,11 +192,12 @@ int32_t QueltObjectRecord::Diff(const IQueltRecord& saved, const IQueltRecord& l
   note(Visible, saved.isMeshVisible != live.isMeshVisible || saved.isActive != live.isActive);
   note(Grab, saved.grabbable != live.grabbable || saved.distanceGrabbable != live.distanceGrabbable);
   if (auto *was = dynamic_cast<const TPTexte*>(&saved), *is = dynamic_cast<const TPTexte*>(&live); was && is) {
-    note(Text, was->Text != is->Text || !SameColour(was->Couleur, is->Couleur) || !SameNumber(was->Taille, is->Taille));
+    note(Text, was->Text != is->Text || !SameWord(was->Couleur, is->Couleur) || !SameNumber(was->Taille, is->Taille));
   }
   if (auto *was = dynamic_cast<const Lumiere*>(&saved), *is = dynamic_cast<const Lumiere*>(&live); was && is) {
-    note(Light, !SameNumber(was->Intensity, is->Intensity) || !SameColour(was->Color, is->Color) ||
-                    !SameNumber(was->Distance, is->Distance) || !SameNumber(was->Angle, is->Angle));
+    note(Light, !SameWord(was->Type, is->Type) || !SameNumber(was->Intensity, is->Intensity) ||
+                    !SameWord(was->Color, is->Color) || !SameNumber(was->Distance, is->Distance) ||
+                    !SameNumber(was->Angle, is->Angle));
   }
   const std::string old = saved.RecordProps(), props = live.RecordProps();
   if (SameProps(old, props)) return changes;

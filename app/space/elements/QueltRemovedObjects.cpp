@@ -1,5 +1,6 @@
 #include "app/space/elements/QueltRemovedObjects.h"
 
+#include "app/backend/records/SceneDocument.h"
 #include "app/network/Multiplayer.h"
 
 namespace {
@@ -17,11 +18,24 @@ void QueltRemovedObjects::NextVisit() {
   ++visit.Get();
   removed->clear();
   taken->clear();
+  kept->clear();
 }
 
 void QueltRemovedObjects::Note(const std::string& id, int bornInVisit, bool byPlay) {
   // What ends with its world was not removed from it.
   if (!id.empty() && bornInVisit == visit) (byPlay ? taken : removed)->insert(id);
+}
+
+void QueltRemovedObjects::Keep(std::shared_ptr<const IQueltRecord> record) {
+  kept.Get()[record->randomNumber.value_or("")] = std::move(record);
+}
+
+std::vector<std::shared_ptr<const IQueltRecord>> QueltRemovedObjects::TakenByPlay() {
+  std::vector<std::shared_ptr<const IQueltRecord>> all;
+  for (const auto& [id, record] : *kept) {
+    if (taken->contains(id)) all.push_back(record);
+  }
+  return all;
 }
 
 bool QueltRemovedObjects::WasRemoved(const std::string& id) { return removed->contains(id) || RoomKnows(id); }
@@ -43,5 +57,6 @@ void QueltRemovedObjects::Settle(const std::set<std::string>& saved) {
 void QueltRemovedObjects::Forget(const std::string& id) {
   removed->erase(id);
   taken->erase(id);
+  kept->erase(id);
   Settle({id});
 }

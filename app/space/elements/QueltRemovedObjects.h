@@ -1,8 +1,13 @@
 #pragma once
+#include <map>
+#include <memory>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "base/PerRun.h"
+
+struct IQueltRecord;
 
 // The elements that were removed since this world opened: nobody brings them back by accident. What the makers of the
 // space removed, the room remembers for those who come later, until the space is saved without it.
@@ -11,6 +16,9 @@ class QueltRemovedObjects {
   static int Visit() { return visit; }
   static void NextVisit();  // a world opens or closes
   static void Note(const std::string& id, int bornInVisit, bool byPlay = false);
+  // Play is about to take it away, as its makers had it: whoever stops play brings it back.
+  static void Keep(std::shared_ptr<const IQueltRecord> record);
+  static std::vector<std::shared_ptr<const IQueltRecord>> TakenByPlay();
   static bool WasRemoved(const std::string& id);  // by those who make the space
   static bool IsGone(const std::string& id) { return WasRemoved(id) || taken->contains(id); }
   static void Forget(const std::string& id);               // it is brought back
@@ -19,5 +27,6 @@ class QueltRemovedObjects {
 
  private:
   static inline PerRun<int> visit;
-  static inline PerRun<std::set<std::string>> removed, taken;  // in this visit; by play
+  static inline PerRun<std::set<std::string>> removed, taken;                             // in this visit; by play
+  static inline PerRun<std::map<std::string, std::shared_ptr<const IQueltRecord>>> kept;  // of those
 };

@@ -3,7 +3,6 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/QueltElementProps.h"
-#include "engine/physics/Body.h"
 #include "engine/scene/Clock.h"
 
 void QueltReturnHome::Apply(Node& element, const QueltElementProps& props) {
@@ -32,13 +31,5 @@ void QueltReturnHome::OnFrame() {
   if (std::exchange(wasHeld_, false)) letGoAt_ = now;
   if (letGoAt_ < 0 || now - letGoAt_ < after_) return;
   letGoAt_ = -1;
-  if (!QueltPointerMode::IsEditing() && pose->HasAuthority() && pose->IsDisplaced()) Return(*pose);
-}
-
-void QueltReturnHome::Return(QueltNetworkTransform& pose) {
-  pose.MoveTo(pose.AuthoredPose());
-  auto* body = node().Get<Body>();
-  if (!body || body->kinematic()) return;
-  body->SetVelocity({});
-  body->SetSpin({});
+  if (!QueltPointerMode::IsEditing() && pose->HasAuthority()) pose->GoHome();
 }

@@ -1,8 +1,6 @@
 #pragma once
 #include "engine/scene/Node.h"
 
-class Body;
-class QueltNetworkTransform;
 struct QueltElementProps;
 
 // Puts a thing back where its makers have placed it, a while after a player has let go of it. Only the device that held
@@ -14,7 +12,6 @@ class QueltReturnHome final : public Component {
   void OnDisable() override;
 
  private:
-  void Return(QueltNetworkTransform& pose);
   float after_ = -1;  // seconds; below 0: never
   bool wasHeld_ = false;
   double letGoAt_ = -1;

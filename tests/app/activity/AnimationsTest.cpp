@@ -1,6 +1,7 @@
 // What creators show things to do: everybody sees it, it is saved with the thing, and scripts can start it.
 #include "app/activity/animations/AnimationFiles.h"
 #include "app/activity/animations/AnimationSystem.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Files.h"
@@ -47,6 +48,8 @@ TEST(Keyframes, RestBeforeEachStepAndSlowDownAfter) {
   EXPECT_EQ(moved.steps[0].endTransform.localPosition.x, 12);
   EXPECT_EQ(moved.steps[0].endTransform.localEulerAngles.y, 135);
   EXPECT_EQ(moved.steps[0].endTransform.localScale.x, 3);
+  EXPECT_EQ(moved.steps[1].endTransform.localPosition.x, 14) << "all of it goes along";
+  EXPECT_EQ(moved.steps[1].endTransform.localScale.x, 6);
 }
 
 TEST(AnimationFiles, StayInTheirFolder) {
@@ -99,6 +102,24 @@ TEST_F(Animations, AreInStepForWhoComesLaterAndKeptWithTheThing) {
   const TP saved = space.Saved();
   EXPECT_NE(saved.Lumieres[0].properties.find("\"Open\""), std::string::npos);
   EXPECT_EQ(saved.Lumieres[0].PositionX, "3") << "where its makers have put it";
+}
+
+TEST_F(Animations, GoOnWhenAThingIsBroughtBack) {
+  ASSERT_TRUE(space.Enter());
+  Give(Door(true));
+  Lamp().Get<AnimationSystem>()->Play("Open");
+  space.stage.Run(1);
+  RuntimeMadeObject::WithId("12")->OnClickDelete();
+  ASSERT_TRUE(space.Until([] { return !RuntimeMadeObject::WithId("12"); }));
+  space.stage.Run(2);
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(space.Until(
+      [] {
+        RuntimeMadeObject* lamp = RuntimeMadeObject::WithId("12");
+        auto* system = lamp ? lamp->node().Get<AnimationSystem>() : nullptr;
+        return system && system->IsPlaying("Open");
+      },
+      10));
 }
 
 // What everybody sees follows what one has seen alone: from then on it is in step again.

@@ -7,6 +7,7 @@
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/documents/QueltFlowWriter.h"
 #include "app/network/Multiplayer.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
@@ -110,6 +111,15 @@ TEST_F(TwoAuthors, SeeWhatTheOthersDo) {
   UndoRedoManager::Instance().Undo();
   EXPECT_EQ(Shape(), "hat[a c]");
   EXPECT_FALSE(UndoRedoManager::Instance().CanUndo());
+}
+
+// As tools and templates do, which write a page and start it.
+TEST_F(TwoAuthors, HaveThePagesThatToolsAdd) {
+  using Writer = Quelt::Creator::QueltFlowWriter;
+  UnifiedBlock step = Wait("a");
+  ASSERT_TRUE(Writer::AddPage("Drill", {Writer::WhenPageStarts({step})}, false));
+  const std::string id = PageManager::Instance->GetPageByName("Drill")->Id;
+  EXPECT_TRUE(Until([&] { return There(nora, "shape " + id).ends_with("[a]"); })) << There(nora, "shape " + id);
 }
 
 // Both take the page before the room has told of the other.

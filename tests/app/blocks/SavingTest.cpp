@@ -155,6 +155,21 @@ TEST_F(Saving, ComesBeforeLeaving) {
   EXPECT_EQ(Saved(), (Versions{5, 0}));
 }
 
+// Asked whose version counts, they leave without an answer.
+TEST_F(Saving, KeepsBothWhenSomebodyLeavesInsteadOfAnAnswer) {
+  shelf->refusals = {"409: Stale version  currentVersion=9", "409: Stale version  currentVersion=9"};
+  saves->MarkDirty(page);
+  saves->FlushPage(page);
+  stage.Run(0.5);
+  ASSERT_TRUE(QueltPopup::IsOpen());
+  EXPECT_TRUE(VirtualWorldManager::RoomSaveUnderWay()) << "leaving waits for them";
+  Saved();
+  DestroyNow(stage.Find("World"));
+  stage.Frame();
+  EXPECT_EQ(Saved(), (Versions{4, 0})) << "a new page beside theirs";
+  EXPECT_FALSE(QueltPopup::IsOpen());
+}
+
 TEST_F(Saving, TurnsAWholeProgramIntoTextAndBack) {
   PageManager& pages = *PageManager::Instance;
   Variable& turns = pages.GetPage(page)->VariablesManager->AddVariable("turns", VariableType::Int, "3");

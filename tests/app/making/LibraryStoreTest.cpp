@@ -98,6 +98,9 @@ TEST_F(LibraryStoreTest, WhatIsWrittenOfflineWaitsOnThisDeviceAlsoForTheNextRun)
   Task<Store::Saved> saving = store->Save(note);
   EXPECT_TRUE(Until([&] { return store->SavingOf(note.id) == Store::State::Waiting; }));
   EXPECT_EQ(store->FindMine(note.id)->text, "Written on a train");
+  note.text += ", in two parts";
+  store->Save(note).Forget();
+  EXPECT_EQ(store->FindMine(note.id)->text, "Written on a train, in two parts") << "who opens it again goes on there";
   store = nullptr;  // the program ends
   store = Make<Store>("documents", &HeaderOf, &NameAsCopy);
   Task<> reading = store->LoadMine();
@@ -105,8 +108,17 @@ TEST_F(LibraryStoreTest, WhatIsWrittenOfflineWaitsOnThisDeviceAlsoForTheNextRun)
   EXPECT_FALSE(store->MineRead());
   service.Return();
   EXPECT_TRUE(Until([&] { return store->MineRead() && store->SavingOf(note.id) == Store::State::Done; }));
-  EXPECT_EQ(store->FindMine(note.id)->text, "Written on a train");
-  EXPECT_THAT(Kept(), ElementsAre(std::pair("Drills", "Written on a train")));
+  EXPECT_EQ(store->FindMine(note.id)->text, "Written on a train, in two parts");
+  EXPECT_THAT(Kept(), ElementsAre(std::pair("Drills", "Written on a train, in two parts")));
+}
+
+// Nobody goes on from a text that the backend has refused.
+TEST_F(LibraryStoreTest, WhatIsRefusedIsReadAnew) {
+  Note note = Create("Drills");
+  note.text = std::string(17 << 20, 'x');
+  auto saved = Wait(store->Save(note));
+  ASSERT_FALSE(saved.document);
+  EXPECT_TRUE(Until([&] { return store->FindMine(note.id)->text.empty(); }));
 }
 
 TEST_F(LibraryStoreTest, WhatOnePersonWroteNeverGoesToTheAccountOfTheNext) {

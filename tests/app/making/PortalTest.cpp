@@ -5,6 +5,7 @@
 #include "app/files/pictures/QueltLocalImage.h"
 #include "app/interface/files/FileDialog.h"
 #include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/portal/MySceneCreator.h"
@@ -49,13 +50,8 @@ struct Maker : Visitor {
     ASSERT_TRUE(Until([&] { return !Pages().createTpInterface->categories.empty(); }));
     Run(0.3);
     stage.TypeInto("SpaceName", title);
-    stage.TypeInto("SpaceDescription", "Where we meet");
-    stage.TypeInto("SpaceTags", "welcome");
-    ChoosePicture("SpaceForm");
-    ASSERT_TRUE(Until([&] { return !Pages().createTpInterface->choosenImagePath.empty(); }, 10));
-    stage.Click("SpaceForm/Body/Side/Submit");
-    ASSERT_TRUE(Until([&] { return Pages().SceneLister->node().shown() && Pages().SceneLister->view->onLevels; }, 20))
-        << Status("SpaceForm");
+    stage.Click("SpaceForm/Body/Side/Submit");  // a name is all it takes
+    ASSERT_TRUE(Until([&] { return Pages().createSceneInterface->node().shown(); }, 20)) << Status("SpaceForm");
   }
 };
 
@@ -147,14 +143,14 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   Stage& stage = nora.stage;
   nora.CreateSpace("Welcome day");
   if (testing::Test::HasFatalFailure()) return;
-  EXPECT_EQ(nora.Pages().SceneLister->view->heading->text(), "Welcome day");
-  ASSERT_TRUE(nora.Until([&] { return stage.Find("Levels/Empty").shown(); }));
-
-  stage.Click("Levels/Head/levels.create");
   MySceneCreator& form = *nora.Pages().createSceneInterface;
+  EXPECT_EQ(form.title->text(), "Welcome day") << "its first scene has its name";
   ASSERT_TRUE(nora.Until([&] { return bool(form.latestEnvironemntSelected); }));
+  form.title->SetText("");
+  nora.Run(0.3);
   stage.Click("SceneForm/Body/Side/Submit");
   EXPECT_EQ(nora.Status("SceneForm"), QueltLoc::Get("form.titleShort"));
+  EXPECT_TRUE(form.title->node().Above<QueltField>()->HasError());
   nora.Run(0.3);
   stage.TypeInto("SceneName", "First steps");
   stage.TypeInto("SceneDescription", "Look around");

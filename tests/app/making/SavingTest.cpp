@@ -13,6 +13,8 @@
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/physics/MovedInStep.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -75,6 +77,41 @@ TEST_F(SavingTest, EverythingIsAsItWasLeft) {
   EXPECT_EQ(Element("11").node().Below<ElementText>()->label->text(), "Hello");
   EXPECT_FALSE(Element("11").isMeshVisible);
   EXPECT_EQ(dynamic_cast<TPTexte&>(*Element("11").objectData).Couleur, "#FF0000");
+  EXPECT_TRUE(Settles(0));
+}
+
+// Nobody was there for a while, but the room is still the same.
+TEST_F(SavingTest, WhatWasMovedStaysThereInARoomThatIsKept) {
+  ASSERT_TRUE(space.Enter());
+  auto copying = Element("12").CloneObjectAt({4, 1, 4});
+  ASSERT_TRUE(space.Until([&] { return copying.Done(); }) && copying.Result());
+  space.Move("12", {1, 2, 3});
+  ASSERT_TRUE(Settles(2));
+  const std::string copy = copying.Result()->Get<RuntimeMadeObject>()->objectApiID;
+  ASSERT_TRUE(space.KeepAll());
+  space.Move(copy, {6, 1, 6});  // the last thing before leaving
+  ASSERT_TRUE(space.GoHome());
+  ASSERT_TRUE(space.Enter());
+  EXPECT_TRUE(Settles(1)) << "nobody else has moved anything";
+  const auto lamp = QueltObjectRecord::AuthoredPose(Element("12"));
+  EXPECT_LT(Distance(lamp.Position, {1, 2, 3}), 0.01f);
+  EXPECT_LT(Angle(lamp.Rotation, Quaternion::Euler({0, 30, 0})), 0.1f);
+  EXPECT_NEAR(lamp.Scale.x, 1.5f, 0.001f);
+  EXPECT_LT(Distance(Element("12").node().position(), {1, 2, 3}), 0.01f);
+  EXPECT_LT(Distance(Element(copy.c_str()).node().position(), {6, 1, 6}), 0.01f);
+}
+
+// A thing that travels is on its way when somebody else saves.
+TEST_F(SavingTest, WhatPlayMovesOrHangsElsewhereIsSavedWhereItBelongs) {
+  ASSERT_TRUE(space.Enter());
+  const float before = X("11"), lamp = X("12");
+  MovedInStep moves(Element("12").node(), false);
+  Element("11").Play("RPC_Set_Object_Parent", Element("12").node().Get<NetView>()->id());
+  ASSERT_TRUE(space.Until([&] { return Element("11").HangsUnder(); }));
+  Element("12").node().SetPosition({9, 0, 0});
+  space.Until([] { return false; }, 1);
+  EXPECT_EQ(X("12"), lamp);
+  EXPECT_EQ(X("11"), before);
   EXPECT_TRUE(Settles(0));
 }
 
@@ -192,6 +229,28 @@ TEST_F(SavingTest, WhatOthersSavedFromAnotherRoomIsTakenOver) {
   EXPECT_EQ(saved.Lumieres[0].PositionX, "9");
 }
 
+// Without leaving: what isn't saved goes, and what others have saved comes.
+TEST_F(SavingTest, TheSavedSpaceIsLoadedAgain) {
+  ASSERT_TRUE(space.Enter());
+  TP theirs = space.Saved();
+  theirs.Lumieres[0].PositionX = "9";
+  theirs.Textes.push_back(theirs.Textes[0]);
+  theirs.Textes[1].randomNumber = "77";
+  space.Save(theirs);
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  Element("12").CloneObjectAt({4, 1, 4}).Forget();
+  Element("13").OnClickDelete();
+  ASSERT_TRUE(Settles(3));
+  Task<bool> loading = SceneSaver::Instance->LoadSaved();
+  ASSERT_TRUE(space.Until([&] { return loading.Done(); }) && loading.Result());
+  EXPECT_TRUE(space.Until([&] {
+    return RuntimeMadeObject::WithId("77") && RuntimeMadeObject::WithId("13") && X("12") == 9 &&
+           Words("11") == "Welcome";
+  }));
+  EXPECT_TRUE(Settles(0));
+  EXPECT_EQ(RuntimeMadeObject::All->size(), 4u);
+}
+
 TEST_F(SavingTest, WhereBothChangedTheSameThePersonChooses) {
   ASSERT_TRUE(space.Enter());
   for (const char* keeps : {"ConfirmButton", "CancelButton"}) {
@@ -306,6 +365,33 @@ TEST_F(SavingTest, ItSavesByItselfButNotInTheMiddleOfADrag) {
   EXPECT_TRUE(Says(QueltLoc::Get("hud.leaveAfterSave")));
   ASSERT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
   EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
+}
+
+TEST_F(SavingTest, WhoClosesTheProgramIsAskedToSaveFirst) {
+  ASSERT_TRUE(space.Enter());
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  ASSERT_TRUE(Settles(1));
+  Application& program = Application::Now();
+  program.AskToClose();
+  ASSERT_TRUE(space.Until([] { return QueltPopup::IsOpen(); }, 5));
+  EXPECT_FALSE(program.quitting);
+  space.stage.Run(0.5);
+  space.stage.Press(Key::Escape);
+  space.stage.Run(0.5);
+  EXPECT_FALSE(QueltPopup::IsOpen() || program.quitting) << "Escape stays in the room";
+
+  space.service.When("/scenes/saveObjects", MoodyService::Broken);
+  for (const bool works : {false, true}) {
+    program.AskToClose();
+    ASSERT_TRUE(space.Until([] { return QueltPopup::IsOpen(); }, 5));
+    space.stage.Run(0.5);
+    space.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+    space.Until([&] { return program.quitting; }, 10);
+    EXPECT_EQ(program.quitting, works) << "nobody loses what can't be saved";
+    space.service.When("/scenes/saveObjects", MoodyService::Well);
+  }
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
+  program.quitting = false;
 }
 
 // ---- what goes wrong

@@ -336,7 +336,7 @@ TEST_F(ShapingTest, APanoramaIsAroundItsPlaceAndItsPictureGone) {
   ASSERT_TRUE(Until([&] { return first->node().Find("QueltPanorama"); }, 3));
   const auto seen = EditBounds::TryMeasureWorld(first->node());
   ASSERT_TRUE(seen);
-  EXPECT_NEAR(seen->size().y, 4, 0.1f) << "one stands in it";
+  EXPECT_NEAR(seen->size().y, 1, 0.1f) << "as large as one from the toolbox";
   EXPECT_TRUE(first->node().Below<SpriteRenderer>()->hiddenByOthers());
   Undo();
   EXPECT_TRUE(Until([&] { return !first->node().Find("QueltPanorama"); }, 3));

@@ -25,21 +25,23 @@ TEST(Sharing, LinksAreReadOrSayWhatIsWrong) {
     const char* link;
     const char* leadsTo;  // or the key of what is wrong
   };
-  for (const Case& it : {Case{"QUELT://OpenScene/learningmode/42", "LearningMode:42"},
-                         {" \"quelt://openscene/LearningMode/42\" ", "LearningMode:42"},
-                         {"quelt://openscene//TrainingMode//45/extra?x=1#top", "TrainingMode:45"},
-                         {"quelt://openscene/1/45", "TrainingMode:45"},
-                         {"quelt://openscene/QueltSpace/Science%20Lab", "QueltSpace:Science Lab"},
-                         {"quelt://openscene/QueltSpace/A%2FB", "QueltSpace:A/B"},
-                         {"quelt://openscene/QueltSpace/100%", "QueltSpace:100%"},
-                         {"quelt://openscene/QueltSpace/0", "QueltSpace:0"},
-                         {"", "link.error.empty"},
-                         {"https://example.org", "link.error.notQuelt"},
-                         {"quelt://", "link.error.noAction"},
-                         {"quelt://openscene/LearningMode", "link.error.incomplete"},
-                         {"quelt://openscene/LearningMode/%20", "link.error.noId"},
-                         {"quelt://openscene/LearningMode/0", "link.error.badId"},
-                         {"quelt://openscene/LearningMode/abc", "link.error.badId"}}) {
+  for (const Case& it :
+       {Case{"QUELT://OpenScene/learningmode/42", "LearningMode:42"},
+        {" \"quelt://openscene/LearningMode/42\" ", "LearningMode:42"},
+        {"quelt://openscene//TrainingMode//45/extra?x=1#top", "TrainingMode:45"},
+        {"https://example.org/play/?from=mail&link=quelt%3A%2F%2Fopenscene%2FLearningMode%2F42#top", "LearningMode:42"},
+        {"quelt://openscene/1/45", "TrainingMode:45"},
+        {"quelt://openscene/QueltSpace/Science%20Lab", "QueltSpace:Science Lab"},
+        {"quelt://openscene/QueltSpace/A%2FB", "QueltSpace:A/B"},
+        {"quelt://openscene/QueltSpace/100%", "QueltSpace:100%"},
+        {"quelt://openscene/QueltSpace/0", "QueltSpace:0"},
+        {"", "link.error.empty"},
+        {"https://example.org", "link.error.notQuelt"},
+        {"quelt://", "link.error.noAction"},
+        {"quelt://openscene/LearningMode", "link.error.incomplete"},
+        {"quelt://openscene/LearningMode/%20", "link.error.noId"},
+        {"quelt://openscene/LearningMode/0", "link.error.badId"},
+        {"quelt://openscene/LearningMode/abc", "link.error.badId"}}) {
     Reading<DeepLinkRequest> request = DeepLinkRequest::Parse(it.link);
     EXPECT_EQ(request ? request->Name() : request.why, request ? it.leadsTo : QueltLoc::Get(it.leadsTo)) << it.link;
   }

@@ -1,5 +1,6 @@
 // Two creators furnish the same space, each with a program of their own.
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
@@ -73,6 +74,30 @@ TEST_F(TwoMakers, WhoComesLaterSavesWhatAKilledProgramDeleted) {
   const TP saved = space.Saved();
   EXPECT_EQ(saved.Documents.size(), 1u);
   EXPECT_EQ(saved.Textes[0].Text, "Hello");
+}
+
+// Undo takes back what one has placed, unless somebody else has worked on it since.
+TEST_F(TwoMakers, UndoLeavesWhatTheOtherHasWorkedOn) {
+  Meet();
+  const auto place = [&](float x) {
+    auto copying = SpaceVisit::Element("12").CloneObjectAt({x, 1, 4});
+    EXPECT_TRUE(space.Until([&] { return copying.Done(); }) && copying.Result());
+    const std::string& id = copying.Result()->Get<RuntimeMadeObject>()->objectApiID;
+    EXPECT_TRUE(space.Until([&] { return !id.empty(); }));
+    space.Until([] { return false; }, 1);  // it is one thing to undo
+    return std::string(id);
+  };
+  const std::string mine = place(3), ours = place(4);
+  space.Move(ours, {5, 1, 0});
+  ASSERT_TRUE(Comes("read " + ours, "there"));
+  There("move " + ours + " 7");
+  ASSERT_TRUE(space.Until([&] { return std::abs(SpaceVisit::Element(ours).node().position().x - 7) < 0.01f; }));
+  for (int i = 0; i < 3; ++i) {
+    QueltEditPresenter::Ensure().UndoOnce();
+    space.Until([] { return false; }, 1);
+  }
+  EXPECT_TRUE(RuntimeMadeObject::WithId(ours));
+  EXPECT_TRUE(space.Until([&] { return !RuntimeMadeObject::WithId(mine); }));
 }
 
 // Both press the button at once, while both go on.

@@ -188,7 +188,7 @@ TEST_F(AuthoredElementsTest, AnElementCanBeMadeAsItWas) {
            {"12", [](auto& it) { it.Tell("RPC_SetMeshRenderer", false); }, Records::Visible, {}},
            {"12", [](auto& it) { it.Tell("RPC_Set_Object_Grabbable", true); }, Records::Grab, {}},
            {"12", [](auto& it) { it.Tell("ChangeAngle", 90.0f); }, Records::Light, {}},
-           {"12", [](auto& it) { it.Tell("ChangeType", int32_t{1}); }, Records::None, {}},
+           {"12", [](auto& it) { it.Tell("ChangeType", int32_t{1}); }, Records::Light, {}},
            {"11", [](auto& it) { it.Tell("UpdateTextSize", 12.0f); }, Records::Text, {}},
            {"11", [](auto& it) { it.Tell("UpdateTextColor", std::string("#00FF00")); }, Records::Text, {}},
            {"11",
@@ -202,10 +202,7 @@ TEST_F(AuthoredElementsTest, AnElementCanBeMadeAsItWas) {
     const auto before = Records::Capture(element);
     one.change(element);
     EXPECT_EQ(heard, 1) << one.what;
-    auto differs = [&] { return Records::Diff(*before, *Records::Capture(element)); };
-    auto different = [&] {
-      return one.what ? differs() : dynamic_cast<Lumiere&>(*element.objectData).Type == "SpotLight";
-    };
+    auto different = [&] { return Records::Diff(*before, *Records::Capture(element)) != 0; };
     ASSERT_TRUE(Until(different)) << one.what;
     std::vector<std::string> groups;
     EXPECT_EQ(Records::Diff(*before, *Records::Capture(element), &groups), one.what);

@@ -1,0 +1,104 @@
+#include "app/blocks/world/PutBack.h"
+
+#include <set>
+
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/QueltRemovedObjects.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+constexpr float Settles = 0.4f;  // seconds until the page has stopped for everybody, and its last moves are heard
+
+using Words = std::set<std::string, std::less<>>;
+
+// All that is chosen or typed in blocks: things go by their names or ids there.
+void Read(const UnifiedBlock& block, Words& words) {
+  if (block.Arguments) {
+    for (const auto& [socket, value] : *block.Arguments) {
+      if (value.block())
+        Read(*value.block(), words);
+      else if (value.literal.is_string())
+        words.insert(value.literal.get<std::string>());
+    }
+  }
+  for (const UnifiedBranch& branch : block.Body) {
+    for (const UnifiedBlock& step : branch.Statements) Read(step, words);
+  }
+}
+
+Words WordsOf(const std::string& pageId) {
+  Words words;
+  const auto document = ProjectRepository::Instance().TryGetPage(pageId);
+  if (!document) return words;
+  for (const UnifiedBlock& script : document->Roots) Read(script, words);
+  return words;
+}
+
+// As its record says, where play has made it otherwise.
+void Undo(RuntimeMadeObject& element, const IQueltRecord& record) {
+  const auto set = [&element](const char* call, const auto& is, const auto& wanted) {
+    if (is != wanted) element.Play(call, wanted);
+  };
+  set("RPC_SetMeshRenderer", element.isMeshVisible, record.isMeshVisible);
+  set("RPC_Set_Object_Kinematic", element.isKinematic, record.kinematic);
+  set("RPC_Set_Object_Trigger", element.isTrigger, record.isTrigger);
+  if (const auto* hands = element.node().Get<NetworkGrabbing>())
+    set("RPC_Set_Object_Gravity", hands->gravityStatus, record.gravity);
+  if (const auto* hold = element.node().Get<ApiObjectGrabbable>())
+    set("RPC_Set_Object_Grabbable", hold->isGrabbable, record.grabbable);
+  const auto* text = dynamic_cast<const TPTexte*>(&record);
+  if (const auto* words = text ? element.node().Below<ElementText>() : nullptr)
+    set("UpdateTextMessage", words->label->text(), text->Text.value_or(""));
+  // A colour lies over the settings until those are told again.
+  const auto* traits = element.node().Get<QueltElementTraits>();
+  if (traits && (traits->Props.painted != element.Props().painted || traits->Props.paint != element.Props().paint))
+    element.SetElementBlob(element.CurrentProps());
+  if (element.HangsUnder()) element.Play("RPC_Set_Object_Parent", int32_t{0});
+}
+
+Task<> GoHome(Ref<RuntimeMadeObject> element) {
+  (*PutBack::Ending)(element->node());
+  if (!element || !element->objectData) co_return;
+  Undo(*element, *element->objectData);
+  const auto* pose = element->node().Get<QueltNetworkTransform>();
+  if (!pose || !pose->IsDisplaced() || pose->IsHeld()) co_return;
+  const bool ours = co_await SceneTargets::TakeOwnership(Ref<Node>(element->node()), {});
+  if (ours && element) element->node().Get<QueltNetworkTransform>()->GoHome();
+}
+
+Task<> PutAllBack(Words words) {
+  co_await RealSeconds(Settles);
+  for (const std::string& id : PageExecutionRegistry::RunningIds()) {
+    for (const std::string& kept : WordsOf(id)) words.erase(kept);
+  }
+  const QueltEditRecorder::Quietly noEntry;
+  std::set<const Node*> seen;
+  for (const std::string& word : words) {
+    Node* thing = ObjectSelectorRegistry::GetObject(word);
+    auto* element = thing && seen.insert(thing).second ? thing->Get<RuntimeMadeObject>() : nullptr;
+    if (element && !element->MadeByPlay() && !element->beingDeleted) GoHome(Ref(element)).Forget();
+  }
+  for (const auto& record : QueltRemovedObjects::TakenByPlay()) {
+    if (words.contains(record->RecordName()) || words.contains(record->randomNumber.value_or("")))
+      QueltKeptObject::Restore({record->Copy()}).Forget();
+  }
+}
+
+}  // namespace
+
+void PutBack::Stop(PageData& page) {
+  const Words words = WordsOf(page.Id);
+  const bool ran = page.IsExecuting;
+  PageManager::Instance->StopPage(page);
+  if (ran && ScenePermissionService::Instance().CanEditScene()) PutAllBack(words).Forget();
+}

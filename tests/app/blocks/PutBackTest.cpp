@@ -1,0 +1,38 @@
+// Makers try a page, stop it, and go on with the space that they had made.
+#include "app/blocks/world/PutBack.h"
+#include "app/making/documents/QueltFlowWriter.h"
+#include "app/making/saving/QueltSceneChanges.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
+
+using Writer = Quelt::Creator::QueltFlowWriter;
+
+TEST(PutBack, WhoStopsAPageFindsTheSpaceAsItWasMade) {
+  OwnSpace space{ElementsTest::Level()};
+  ASSERT_TRUE(space.Enter());
+  const auto at = [](const char* id) {
+    RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
+    return element ? element->node().position() : Vector3{0, -1000, 0};
+  };
+  const Vector3 lamp = at("12"), hills = at("13");
+  ASSERT_TRUE(space.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  ASSERT_TRUE(Writer::AddPage(
+      "Try",
+      {Writer::WhenPageStarts(
+          {Writer::Block("action_transform_set_position", {{"target", "12"}, {"x", "9"}, {"y", "3"}, {"z", "1"}}),
+           Writer::Block("appearance_set_visibility", {{"action", "Hide"}, {"target", "11"}}),
+           Writer::Block("action_delete_object", {{"target", "13"}})})},
+      true, false));
+  ASSERT_TRUE(space.Until([&] {
+    return Distance(at("12"), {9, 3, 1}) < 0.01f && !SpaceVisit::Element("11").isMeshVisible &&
+           !RuntimeMadeObject::WithId("13");
+  }));
+  PageData* page = PageManager::Instance->GetPageByName("Try");
+  ASSERT_TRUE(page && page->IsExecuting);
+  PutBack::Stop(*page);
+  EXPECT_TRUE(
+      space.Until([&] { return Distance(at("12"), lamp) < 0.01f && SpaceVisit::Element("11").isMeshVisible; }, 10));
+  EXPECT_TRUE(space.Until([&] { return Distance(at("13"), hills) < 0.01f; }, 10));
+  EXPECT_TRUE(space.Until([] { return QueltSceneChanges::Ensure().Count() == 0; }, 10)) << "nothing is to be saved";
+}
