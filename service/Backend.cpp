@@ -8,6 +8,7 @@
 #include "service/blocks/Pages.h"
 #include "service/library/Library.h"
 #include "service/people/Friends.h"
+#include "service/routing/Answers.h"
 #include "service/sessions/Sessions.h"
 #include "service/spaces/Spaces.h"
 
@@ -29,7 +30,9 @@ bool IsRoute(const HttpRequest& request) {
 
 }  // namespace
 
-Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Made(place)), files(place) {
+Backend::Backend(const std::filesystem::path& place)
+    : folder(place), storage(Made(place)), files(place), fileUses(storage, place / "files") {
+  Answers::Keep(storage);
   AddAccounts(*this);
   AddAvatars(*this);
   AddRecovery(*this);
@@ -49,6 +52,7 @@ Backend::Backend(const std::filesystem::path& place) : folder(place), storage(Ma
   AddPages(*this);
   AddEvents(*this);
   AddSessions(*this);
+  fileUses.Watch();
 }
 
 std::optional<HttpResponse> Backend::Trouble() const {

@@ -8,6 +8,7 @@
 #include "service/accounts/Keys.h"
 #include "service/seed/Seed.h"
 #include "service/spaces/Rights.h"
+#include "service/storage/FileNames.h"
 
 namespace {
 
@@ -21,6 +22,14 @@ RoomRights RightsOf(Database& database, const std::string& user, int64_t scene) 
   } catch (const Refusal&) {
     return {false, false, false, false, false, false};
   }
+}
+
+// What stands in an open room may not be saved yet.
+std::set<std::string> FilesInRooms(const std::filesystem::path& rooms) {
+  std::set<std::string> names;
+  Database database(rooms, Database::Use::Read);
+  for (Rows rows = database.Ask("SELECT value FROM state"); rows.Next();) names.merge(FileNamesIn(rows.Text(0)));
+  return names;
 }
 
 }  // namespace
@@ -80,6 +89,8 @@ std::string Service::Begin(const Settings& settings) {
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
   backend_->guests = [this](const std::string& room) { return rooms_.Guests(room); };
   rooms_.Open(settings.data);
+  backend_->fileUses.others = [file = settings.data / "rooms.db"] { return FilesInRooms(file); };
+  backend_->fileUses.Begin();
   rooms_.Serve(server_);
   server_.admit = [this](const HttpRequest& head, size_t length) { return backend_->Admit(head, length); };
   server_.isSlow = [this](const HttpRequest& request) { return backend_->IsSlow(request); };

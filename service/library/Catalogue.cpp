@@ -142,7 +142,7 @@ HttpResponse AddModel(Call& call) {
   if (title.empty()) throw Refusal{400, "title_required", "The model needs a name."};
   std::string model = call.backend.files.Keep(*file, call.request);
   std::string image = picture ? call.backend.files.Keep(*picture, call.request) : "";
-  return call.backend.storage.Write([&](Database& database) {
+  return call.Write([&](Database& database) {
     // The category is named by its place among the choices, from 1.
     Rows rows = database.Ask(std::string(Offered) + " LIMIT 1 OFFSET ?", Models,
                              std::max<int64_t>(WholeOf(call.body, "Categorie"), 1) - 1);

@@ -133,18 +133,12 @@ void Keep(Database& database, const Held& document, const std::string& reference
   KeepUses(database, reference, body);
 }
 
-// Who hears no answer asks again, with the same key: that makes no second document.
 HttpResponse Create(Call& call, Database& database) {
-  const std::string &kind = call.parts[0], key = call.request.Header("idempotency-key").substr(0, 100);
-  if (Rows rows = database.Ask("SELECT name, version FROM documents WHERE owner = ? AND made = ? AND kind = ?",
-                               call.person.id, key, kind);
-      !key.empty() && rows.Next()) {
-    return Reply::Data({{"id", rows.Text(0)}, {"version", rows.Number(1)}});
-  }
+  const std::string& kind = call.parts[0];
   const std::string name = NewName(kind);
-  const int64_t id = database.Add(
-      "INSERT INTO documents (owner, kind, version, header, name, made) VALUES (?, ?, 1, '{}', ?, nullif(?, ''))",
-      call.person.id, kind, name, key);
+  const int64_t id =
+      database.Add("INSERT INTO documents (owner, kind, version, header, name) VALUES (?, ?, 1, '{}', ?)",
+                   call.person.id, kind, name);
   Keep(database, {id, 1}, Reference(kind, name), call.body);
   return Reply::Data({{"id", name}, {"version", 1}});
 }

@@ -81,13 +81,6 @@ HttpResponse Stored(Database& database, int64_t id) {
   return Reply::Whole(item);
 }
 
-// What was stored under the number that an upload carries: its answer was lost, and it comes again.
-int64_t Known(Database& database, const Call& call, const std::string& number) {
-  if (number.empty()) return 0;
-  Rows rows = database.Ask("SELECT id FROM library WHERE owner = ? AND number = ?", call.person.id, number);
-  return rows.Next() ? rows.Number(0) : 0;
-}
-
 // Adds a file, or changes the one that the path names: then only what was sent.
 HttpResponse Save(Call& call) {
   const Form& form = call.form;
@@ -101,32 +94,23 @@ HttpResponse Save(Call& call) {
   const Form::File *file = form.FileIn("file"), *picture = form.FileIn("image");
   if (file && file->bytes.empty()) throw Refusal{400, "file_required", "The file is empty."};
   if (!id && !file) throw Refusal{400, "file_required", "There is no file."};
-  const std::string number = id ? "" : call.request.Header("idempotency-key").substr(0, 100);
-  std::optional<HttpResponse> earlier = call.backend.storage.Read([&](Database& database) {
-    int64_t known = Known(database, call, number);
-    return known ? std::optional(Stored(database, known)) : std::nullopt;
-  });
-  if (earlier) return *earlier;
   std::string link, image;
   if (file) link = call.backend.files.Keep(*file, call.request);
   if (picture) image = call.backend.files.Keep(*picture, call.request);
   int pages = file ? call.backend.files.Pages(link) : 0;
 
   const std::string replaced = form.Field("replaces");
-  return call.backend.storage.Write([&](Database& database) {
+  return call.Write([&](Database& database) {
     if (id) {
       mine(database);
       // Who keeps something in a file that several devices write says which one they have read.
       if (!replaced.empty() && !database.Ask("SELECT 1 FROM library WHERE id = ? AND file = ?", id, replaced).Next()) {
         throw Refusal{409, "stale_version", "Somebody replaced this file in the meantime."};
       }
-    } else if (int64_t known = Known(database, call, number)) {
-      return Stored(database, known);  // it came twice at once
     } else {
       id = database.Add(
-          "INSERT INTO library (owner, title, description, type, file, pages, number)"
-          " VALUES (?, ?, '', '', '', 0, nullif(?, ''))",
-          call.person.id, file->name, number);
+          "INSERT INTO library (owner, title, description, type, file, pages) VALUES (?, ?, '', '', '', 0)",
+          call.person.id, file->name);
     }
     if (file) database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);
     if (picture) database.Run("UPDATE library SET image = ? WHERE id = ?", image, id);

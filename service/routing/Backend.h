@@ -4,6 +4,7 @@
 #include <map>
 
 #include "service/content/FileStore.h"
+#include "service/content/FileUses.h"
 #include "service/net/Http.h"
 #include "service/routing/Guesses.h"
 #include "service/routing/Routes.h"
@@ -43,5 +44,6 @@ class Backend {
   std::function<void(int64_t scene)> rightsChanged = [](int64_t) {};
   Storage storage;
   FileStore files;
+  FileUses fileUses;
   Routes routes;
 };

@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "service/net/Links.h"
+#include "service/routing/Answers.h"
 #include "service/routing/Backend.h"
 
 namespace {
@@ -16,6 +17,10 @@ std::vector<std::string> Segments(std::string_view path) {
 }
 
 }  // namespace
+
+HttpResponse Call::Write(const std::function<HttpResponse(Database&)>& work) const {
+  return backend.storage.Write([&](Database& database) { return Answers::Once(database, *this, work); });
+}
 
 std::string Call::Query(std::string_view name) const {
   auto found = request.query.find(name);
@@ -109,10 +114,19 @@ HttpResponse Routes::Run(const Route& route, Call& call) const {
   };
   switch (route.kind) {
     case Kind::Reads: return storage.Read(work);
-    case Kind::Writes: return storage.Write(work);
-    case Kind::Works:
-      call.person = storage.Read([&](Database& database) { return asker(database, call.request); });
+    case Kind::Writes:
+      return storage.Write([&](Database& database) {
+        call.person = asker(database, call.request);
+        return Answers::Once(database, call, [&](Database&) { return route.inTransaction(call, database); });
+      });
+    case Kind::Works: {
+      const std::optional<HttpResponse> earlier = storage.Read([&](Database& database) {
+        call.person = asker(database, call.request);
+        return Answers::Find(database, call);
+      });
+      if (earlier) return *earlier;
       break;
+    }
     case Kind::Public: break;
   }
   return route.onItsOwn(call);

@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "service/net/Form.h"
 #include "service/net/Reply.h"
 #include "service/storage/Storage.h"
@@ -21,6 +23,10 @@ struct Call {
   const Json& body = form.json;
   // The scenes in which somebody may now do more or less: their rooms hear it once that is written.
   std::vector<int64_t> rightsChanged = {};
+
+  // For routes that leave the transactions to their function: the one in which the request takes effect. It does so
+  // once, however often it comes.
+  HttpResponse Write(const std::function<HttpResponse(Database&)>& work) const;
 
   int64_t Number(size_t part) const { return ToNumber(parts[part]); }
   std::string Query(std::string_view name) const;

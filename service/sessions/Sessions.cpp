@@ -27,7 +27,8 @@ constexpr const char* Tables[] = {
          session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE, person INTEGER NOT NULL, state TEXT,
          PRIMARY KEY (session, person)) WITHOUT ROWID;
        INSERT INTO sessionPlayers (session, person)
-         SELECT DISTINCT session, sender FROM sessionEvents WHERE sender IS NOT NULL;)"};
+         SELECT DISTINCT session, sender FROM sessionEvents WHERE sender IS NOT NULL;)",
+    "CREATE INDEX sessionEventsByTime ON sessionEvents (session, coalesce(content ->> 'at', ''), id)"};
 
 struct Session {
   std::string id, room;
@@ -53,6 +54,10 @@ Session Find(const Call& call, Database& database) {
   if (!rows.Next()) throw Refusal{404, "not_found", "There is no such session."};
   return {std::string(rows.Text(0)), std::string(rows.Text(1)), rows.Number(2), rows.Number(3) != 0,
           rows.Number(4) != 0};
+}
+
+bool Ended(Database& database, const std::string& session) {
+  return database.Ask("SELECT 1 FROM sessions WHERE id = ? AND ended IS NOT NULL", session).Next();
 }
 
 // Who may host the scene does, whatever role he plays in it.
@@ -84,6 +89,17 @@ const Json& ListIn(const Call& call, const char* name, size_t most) {
 
 // ---- writing
 
+// The session that ran in a room so many seconds ago, or nearest to that: a device that had no line then still has
+// something to add.
+std::string Earlier(Database& database, const std::string& room, int64_t scene, bool open, int64_t ago) {
+  Rows rows = database.Ask(
+      "SELECT id FROM (SELECT id, unixepoch(began) AS first, iif(ended IS NULL AND ?3, unixepoch(),"
+      " unixepoch(coalesce(ended, heard, began))) AS last FROM sessions WHERE room = ?1 AND scene = ?2)"
+      " ORDER BY max(first - (unixepoch() - ?4), (unixepoch() - ?4) - last, 0), first DESC LIMIT 1",
+      room, scene, open, ago);
+  return rows.Next() ? std::string(rows.Text(0)) : std::string();
+}
+
 // Everybody in a room finds the same one. Once the room is gone, that is the last one it had.
 HttpResponse Open(Call& call, Database& database) {
   const int64_t scene = SceneToEnter(database, call.person, WholeOf(call.body, "sceneId")).scene;
@@ -92,7 +108,8 @@ HttpResponse Open(Call& call, Database& database) {
     throw Refusal{400, "unreadable", "This is no room of the scene."};
   Session session{.room = room, .scene = scene};
   const bool open = call.backend.guests(room).has_value();
-  {
+  if (const int64_t ago = WholeOf(call.body, "ago"); ago > 0) session.id = Earlier(database, room, scene, open, ago);
+  if (session.id.empty()) {
     Rows rows = database.Ask(
         "SELECT id FROM sessions WHERE room = ? AND scene = ? AND (ended IS NULL OR NOT ?)"
         " ORDER BY ended IS NOT NULL, began DESC LIMIT 1",
@@ -104,7 +121,7 @@ HttpResponse Open(Call& call, Database& database) {
     database.Run("INSERT INTO sessions (id, scene, room, heard) VALUES (?, ?, ?, CURRENT_TIMESTAMP)", session.id, scene,
                  room);
   }
-  Enrol(call, database, session);
+  if (!session.id.empty() && !Ended(database, session.id)) Enrol(call, database, session);
   if (!Took(database, session.id, call.person.id)) throw Refusal{403, "forbidden", "You are not in this room."};
   return Reply::Data({{"id", session.id}});
 }
@@ -218,17 +235,29 @@ HttpResponse Get(Call& call, Database& database) {
   return Reply::Data(std::move(record));
 }
 
+// The oldest first, a page at a time: who gets an "after" with one asks for what comes after it.
 HttpResponse Events(Call& call, Database& database) {
   const Session session = Find(call, database);
   const int64_t only = Visible(call, database, session), asked = call.Query("user", 0);
-  const std::string sys = call.Query("sys");
+  const int64_t limit = std::clamp<int64_t>(call.Query("limit", MostRead), 1, MostRead);
+  const std::string sys = call.Query("sys"), after = call.Query("after");  // a time and an id
+  const std::string time = after.substr(0, after.find(' ')), id = after.substr(std::min(time.size() + 1, after.size()));
   Json events = Json::array();
   Rows rows = database.Ask(
-      "SELECT content FROM sessionEvents WHERE session = ?1 AND ?2 IN ('', json_extract(content, '$.sys'))"
-      " AND ?3 IN (0, json_extract(content, '$.user')) ORDER BY json_extract(content, '$.at'), id LIMIT ?4",
-      session.id, sys, only ? only : asked, std::clamp<int64_t>(call.Query("limit", MostRead), 1, MostRead));
-  while (rows.Next()) events.push_back(ReadJson(rows.Text(0)).OrDefault());
-  return Reply::Data(std::move(events));
+      "SELECT content, coalesce(content ->> 'at', ''), id FROM sessionEvents WHERE session = ?1"
+      " AND ?2 IN ('', content ->> 'sys') AND ?3 IN (0, content ->> 'user')"
+      " AND coalesce(content ->> 'at', '') >= ?4 AND (coalesce(content ->> 'at', '') > ?4 OR id > ?5)"
+      " ORDER BY coalesce(content ->> 'at', ''), id LIMIT ?6",
+      session.id, sys, only ? only : asked, time, id, limit);
+  std::string last;
+  while (rows.Next()) {
+    events.push_back(ReadJson(rows.Text(0)).OrDefault());
+    last = std::string(rows.Text(1)) + " " + std::string(rows.Text(2));
+  }
+  Json answer{{"success", true}, {"error", nullptr}};
+  if (std::ssize(events) == limit) answer["after"] = last;
+  answer["data"] = std::move(events);
+  return Reply::Whole(answer);
 }
 
 // What is kept of one player: he goes on with it when he comes back.

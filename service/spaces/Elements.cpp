@@ -316,7 +316,7 @@ HttpResponse AddMedium(Call& call) {
   for (const char* key : {"Titre", "Description", "Categorie", "Type"}) content[key] = TextOf(call.body, key);
   content["Fichier"] = call.backend.files.Keep(*file, call.request);
   content["Added"] = "0";
-  return call.backend.storage.Write([&](Database& database) {
+  return call.Write([&](Database& database) {
     SceneToEdit(database, call.person, scene);
     Json medium = Medium(database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene,
                                       Documents, WriteJson(content)),

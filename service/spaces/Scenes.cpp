@@ -173,7 +173,7 @@ HttpResponse SaveScene(Call& call) {
   if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(*file, call.request);
   std::string world = TextOf(call.body, "environnementUnity"), kind = TextOf(call.body, "Environnement");
 
-  return call.backend.storage.Write([&](Database& database) {
+  return call.Write([&](Database& database) {
     if (!scene) {
       SpaceToChange(database, call.person, space);
       scene = database.Add(
@@ -235,7 +235,7 @@ HttpResponse Unlock(Call& call) {
     }
     attempt.Right();
   }
-  return call.backend.storage.Write([&](Database& database) {
+  return call.Write([&](Database& database) {
     database.Run("INSERT OR IGNORE INTO unlocked SELECT id, ? FROM scenes WHERE id = ? AND password = ?", person, scene,
                  locked);
     return Reply::Done();

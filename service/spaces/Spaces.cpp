@@ -137,7 +137,7 @@ HttpResponse SaveSpace(Call& call) {
   if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(*file, call.request);
   std::string type = TextOf(call.body, "Type");
 
-  return call.backend.storage.Write([&](Database& database) {
+  return call.Write([&](Database& database) {
     if (space) {
       SpaceToChange(database, call.person, space);
     } else {

@@ -5,6 +5,7 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
+#include "service/storage/FileNames.h"
 
 namespace {
 
@@ -31,6 +32,20 @@ void Folded(sqlite3_context* to, int, sqlite3_value** values) {
   const std::string folded =
       text ? Text::Folded({text, static_cast<size_t>(sqlite3_value_bytes(values[0]))}) : std::string();
   sqlite3_result_text(to, folded.data(), static_cast<int>(folded.size()), SQLITE_TRANSIENT);
+}
+
+// filesIn(text, ...): the names of the uploaded files that stand in them, as a list of JSON. For triggers.
+void FilesIn(sqlite3_context* to, int count, sqlite3_value** values) {
+  std::string list;
+  for (int at = 0; at < count; ++at) {
+    auto bytes = static_cast<const char*>(sqlite3_value_blob(values[at]));
+    if (!bytes) continue;
+    for (const std::string& name : FileNamesIn({bytes, static_cast<size_t>(sqlite3_value_bytes(values[at]))})) {
+      list += (list.empty() ? "[\"" : ",\"") + name + "\"";
+    }
+  }
+  list += list.empty() ? "[]" : "]";
+  sqlite3_result_text(to, list.data(), static_cast<int>(list.size()), SQLITE_TRANSIENT);
 }
 }  // namespace
 
@@ -105,6 +120,8 @@ Database::Database(const std::filesystem::path& file, Use use) : file_(file) {
   sqlite3_busy_timeout(connection_, 10'000);
   sqlite3_extended_result_codes(connection_, 1);
   sqlite3_create_function_v2(connection_, "folded", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, &Folded, nullptr,
+                             nullptr, nullptr);
+  sqlite3_create_function_v2(connection_, "filesIn", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, &FilesIn, nullptr,
                              nullptr, nullptr);
   try {
     if (use == Use::Write) {

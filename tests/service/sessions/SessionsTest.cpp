@@ -94,4 +94,45 @@ TEST_F(Sessions, EndByTheirHostOrWithTheirRoomAndTakeWhatComesADayLater) {
   EXPECT_EQ(Open(eve), "");
 }
 
+TEST_F(Sessions, AreReadWholeHoweverLong) {
+  std::string wanted;
+  for (int batch = 0; batch < 4; ++batch) {
+    std::vector<Json> events;
+    for (int i = 0; i < 200; ++i) {
+      Json event = Event(std::to_string(batch * 200 + i + 1000).c_str(), bob.id);
+      event["at"] = "2026-01-01T10:00:" + std::to_string(10 + i / 10);  // many at one moment
+      events.push_back(std::move(event));
+    }
+    EXPECT_EQ(Add(bob, events), 200);
+  }
+  std::set<std::string> read;
+  std::string after;
+  int pages = 0;
+  do {
+    const Json page = ada.Get("/Sessions/events/" + id + "?sys=quiz" + (after.empty() ? "" : "&after=" + after));
+    for (const Json& event : page["data"]) EXPECT_TRUE(read.insert(TextOf(event, "eid")).second);
+    after = TextOf(page, "after");
+  } while (!after.empty() && ++pages < 9);
+  EXPECT_EQ(read.size(), 800u);
+  EXPECT_EQ(pages, 1);
+}
+
+TEST_F(Sessions, AreFoundLaterByTheTimeAtWhichTheyRan) {
+  ada.Post("/Sessions/end/" + id, Json::object());
+  Later("-3 hours");
+  backend.storage.Write(
+      [](Database& database) { database.Run("UPDATE sessions SET began = datetime(began, '-4 hours')"); });
+  const std::string next = Open(ada);
+  ASSERT_NE(next, id);
+  auto found = [&](const Visitor& who, int hours) {
+    return TextOf(who.Post("/Sessions/open", {{"room", room}, {"sceneId", scene}, {"ago", hours * 3600 + 1}})["data"],
+                  "id");
+  };
+  EXPECT_EQ(found(bob, 9), id);
+  EXPECT_EQ(found(bob, 3), id);
+  EXPECT_EQ(found(bob, 0), next);
+  guests->push_back(eve.id);
+  EXPECT_EQ(found(eve, 3), "") << "she wasn't there then";
+}
+
 }  // namespace

@@ -1,0 +1,40 @@
+#pragma once
+#include <condition_variable>
+#include <filesystem>
+#include <functional>
+#include <set>
+#include <thread>
+#include <unordered_map>
+
+#include "service/storage/Storage.h"
+
+// Knows which stored row names which uploaded file: a version of a document, an element of a scene, a file of a
+// library. A file goes once nothing has named it for a day.
+//
+// Triggers on every table keep count, so that no feature can forget to. Uploaded documents name files as well: the
+// template of a scene lists its pictures.
+class FileUses {
+ public:
+  static constexpr int64_t Patience = 24 * 3600;  // seconds: who uploads a file names it later
+
+  FileUses(Storage& storage, std::filesystem::path folder);
+  ~FileUses();
+  void Watch();  // all tables there are by now
+  void Begin();  // clears away what isn't needed, now and every hour
+  int Clear();   // does so once; answers how many files went
+
+  // What isn't in the database and names files: the rooms that are open.
+  std::function<std::set<std::string>()> others = [] { return std::set<std::string>(); };
+
+ private:
+  std::set<std::string> Used(Database& database, const std::set<std::string>& there);
+  const std::set<std::string>& InFile(const std::string& name);
+
+  Storage& storage_;
+  const std::filesystem::path folder_;
+  std::unordered_map<std::string, std::set<std::string>> inFiles_;  // a file never changes
+  std::mutex lock_;
+  std::condition_variable ending_;
+  bool ended_ = false;  // under the lock
+  std::thread thread_;
+};
