@@ -9,15 +9,15 @@
 using namespace Quelt::UI;
 
 TEST(Order, WhoIsSentOutStaysOut) {
-  const std::string studio = "Morning in the studio", row = "Person_jonas/";
+  const std::string studio = "Morning in the studio", row = "Person_olaf/";
   Visitor mila;
-  OtherDevice jonas(Visitor::Service(), "jonas", studio);
+  OtherDevice olaf(Visitor::Service(), "olaf", studio);  // later tests still need the others
   mila.Row(mila.FindScene(studio)).startOnlineDirectly();
   ASSERT_TRUE(mila.Arrive());
   const auto ask = [&](const std::string& what) {
-    jonas.Tell(what);
-    mila.Until([&] { return jonas.Answered(); }, 90);
-    return jonas.Answer();
+    olaf.Tell(what);
+    mila.Until([&] { return olaf.Answered(); }, 90);
+    return olaf.Answer();
   };
   const auto becomes = [&](const std::string& what, const std::string& wanted) {
     std::string said;
@@ -27,7 +27,7 @@ TEST(Order, WhoIsSentOutStaysOut) {
   ASSERT_EQ(ask("enter"), "in step");
   mila.Run(1);
   mila.stage.Click("TopBar/People");
-  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Person_jonas"); }, 10));
+  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Person_olaf"); }, 10));
   mila.Run(1);
 
   mila.stage.Click(row + "Mute");
@@ -53,6 +53,6 @@ TEST(Order, WhoIsSentOutStaysOut) {
   mila.Run(0.5);
   mila.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   EXPECT_EQ(becomes("said", QueltLoc::Get("admin.notice.banned")), QueltLoc::Get("admin.notice.banned"));
-  EXPECT_TRUE(mila.Until([&] { return !mila.stage.Has("Person_jonas"); }, 10));
+  EXPECT_TRUE(mila.Until([&] { return !mila.stage.Has("Person_olaf"); }, 10));
   EXPECT_EQ(ask("try"), QueltLoc::Get("room.joinFailed.sentOut"));
 }
