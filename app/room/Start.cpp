@@ -7,6 +7,7 @@
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/QueltToolsPanel.h"
+#include "app/room/WalkHint.h"
 #include "app/room/WorldScene.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "engine/scene/Application.h"
@@ -35,5 +36,10 @@ void StartRoom(Start& start) {
   // Toasts would lie over the microphone's button.
   start.Loaded([] { Quelt::UI::QueltToasts::BarShown->Add(&Quelt::UI::QueltSharedHud::TopIsShown); });
   start.Loaded([] { Quelt::Creator::CreatorModal::Covers->Listen(Action<Node&>(&QueltMicIndicator::AddTo)); });
-  start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<InteractionsManager>(); }); });
+  start.Loaded([] {
+    Templates::Extend("PC/Player", [](Node& player) {
+      player.Add<InteractionsManager>();
+      player.Add<WalkHint>();
+    });
+  });
 }

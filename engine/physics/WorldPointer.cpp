@@ -7,6 +7,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Layers.h"
 
 namespace {
 
@@ -16,9 +17,12 @@ struct State {
 };
 PerRun<State> state;
 
-// The nearest thing under a point of the screen, as the cameras show it: the one drawn last sees it first.
+// The nearest thing under a point of the screen, as the cameras show it: the one drawn last sees it first. People stand
+// in nobody's way, least of all one's own body.
 bool Under(Vector2 point, Physics::Hit& hit) {
   if (point.x < 0 || point.y < 0) return false;
+  static const uint32_t things =
+      Physics::Filter::Usual & ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead"});
   std::span<Camera* const> cameras = Camera::All();
   for (size_t i = cameras.size(); i-- > 0;) {
     const Camera& camera = *cameras[i];
@@ -27,7 +31,7 @@ bool Under(Vector2 point, Physics::Hit& hit) {
     Rect shown{static_cast<float>(area.x), static_cast<float>(area.y), static_cast<float>(area.width),
                static_cast<float>(area.height)};
     if (!shown.Contains(point)) continue;
-    if (Physics::Cast(camera.Through(point), hit, camera.far, {camera.layers & Physics::Filter::Usual})) return true;
+    if (Physics::Cast(camera.Through(point), hit, camera.far, {camera.layers & things})) return true;
   }
   return false;
 }

@@ -2,6 +2,8 @@
 
 #include "app/activity/cards/InfoBadge.h"
 #include "app/activity/cards/InfoCard.h"
+#include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -103,6 +105,10 @@ void QueltInfo::OnStart() {
 void QueltInfo::Available(bool& may) {
   may = MayOpen();
   if (!may) return;
+  // A click runs the script of the thing, if it has one.
+  const auto* script = node().Get<WorldPointerListener>();
+  const bool both = script && script->HasClick() && script->UsableHere() && !DeviceManager::IsHeadset();
+  use_->SetHint(!both ? "" : DeviceManager::IsMobile() ? "interact.hint.readOrUse.touch" : "interact.hint.readOrUse");
   spot_->SetPosition(Top() + Up * 0.25f);
   constexpr float Anywhere = 1000;
   use_->distance = block().Pressed() ? Anywhere : Reach();

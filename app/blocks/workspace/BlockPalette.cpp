@@ -126,6 +126,8 @@ std::vector<const BlockDefinition*> BlockPalette::BlocksOf(const BlockCategoryDe
 bool BlockPalette::Finds(const BlockDefinition& block) const {
   if (typed_.empty()) return true;
   std::string all = BlockText::Title(&block) + " " + block.blockId + " " + block.displayTemplate;
+  const std::string also = "block." + block.blockId + ".find";  // other words for it
+  if (QueltLoc::Has(also)) all += " " + QueltLoc::Get(also);
   if (block.category) all += " " + BlockText::Category(block.category->categoryName);
   for (const ParameterDefinition& parameter : block.parameters) {
     for (const std::string& option : parameter.staticOptions) all += " " + BlockText::Option(option, block.blockId);

@@ -369,13 +369,18 @@ void CommandsManager::OnFrame() {
 void CommandsManager::Keys() {
   if (Keyboard::Control() || Keyboard::Meta()) {
     UndoRedoManager& history = UndoRedoManager::Instance();
-    if (Keyboard::Struck(Key::Z)) return Keyboard::Shift() ? history.Redo() : history.Undo();
-    if (Keyboard::Struck(Key::Y)) return history.Redo();
-    if (Keyboard::WentDown(Key::S)) return Save();
-    if (Keyboard::WentDown(Key::C)) return Copy();
-    if (Keyboard::WentDown(Key::V))
+    // By what the keys print; where they print no such letters, by their places.
+    const auto key = [](std::string_view letter, Key usual) {
+      const Key printing = Keyboard::Printing(letter);
+      return printing == Key::None ? usual : printing;
+    };
+    if (Keyboard::Struck(key("z", Key::Z))) return Keyboard::Shift() ? history.Redo() : history.Undo();
+    if (Keyboard::Struck(key("y", Key::Y))) return history.Redo();
+    if (Keyboard::WentDown(key("s", Key::S))) return Save();
+    if (Keyboard::WentDown(key("c", Key::C))) return Copy();
+    if (Keyboard::WentDown(key("v", Key::V)))
       return Paste(Mouse::Current() ? workspace_->board().PlaceAt(Mouse::Current()->position()) : std::nullopt);
-    if (Keyboard::WentDown(Key::X)) {
+    if (Keyboard::WentDown(key("x", Key::X))) {
       Copy();
       if (BlockView* block = workspace_->selected()) workspace_->Delete(*block);
     }

@@ -3,6 +3,7 @@
 #include "app/blocks/world/WorldClickPrompt.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltParts.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSightGpu.h"
@@ -17,6 +18,7 @@
 #include "engine/scene/Waits.h"
 
 using Quelt::UI::QueltParts;
+using Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -138,8 +140,12 @@ void WorldPointerListener::UpAsButton() {
 }
 
 void WorldPointerListener::Fire() {
-  if (state_->onInterface || !CanUseNow() || !WithinReach()) return;
-  if (DeviceManager::IsHeadset() || QueltSightGpu::ClickLandsOn(this)) Count();
+  if (state_->onInterface || !CanUseNow()) return;
+  if (!DeviceManager::IsHeadset() && !QueltSightGpu::ClickLandsOn(this)) return;
+  if (WithinReach())
+    Count();
+  else if (HasClick())
+    QueltToasts::ShowKey("interact.comeCloser");
 }
 
 void WorldPointerListener::UseFromPrompt() {

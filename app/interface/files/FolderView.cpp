@@ -211,7 +211,7 @@ void FolderView::OnKeys(bool& taken) {
     taken = true;
     return MoveTo(current_ + by);
   }
-  if (multiple && Keyboard::Control() && Keyboard::WentDown(Key::A) && !entries_.empty()) {
+  if (multiple && Keyboard::Control() && Keyboard::WentDown(Keyboard::Printing("a")) && !entries_.empty()) {
     Keyboard::Take(Key::A);
     taken = true;
     current_ = 0;

@@ -7,9 +7,11 @@
 #include "app/interface/kit/QueltScreen.h"
 #include "base/PerRun.h"
 #include "base/Settings.h"
+#include "engine/device/Device.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Messages.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
 
@@ -31,7 +33,12 @@ bool Same(Vector2 a, Vector2 b) { return Dot(a - b, a - b) < 1e-10f; }
 
 }  // namespace
 
-QueltUiScale::Size QueltUiScale::Default() { return DeviceManager::IsMobile() ? Size::Large : Size::Normal; }
+// In a small window letters would come out smaller than one can read.
+QueltUiScale::Size QueltUiScale::Default() {
+  if (DeviceManager::IsMobile()) return Size::Large;
+  const float height = Device::Window() ? Screen::Size().y : 1080;
+  return height <= 800 ? Size::Larger : height <= 960 ? Size::Large : Size::Normal;
+}
 
 QueltUiScale::Size QueltUiScale::Current() {
   if (state->saved == -2) state->saved = Settings::Int(PrefKey, -1);

@@ -1,5 +1,6 @@
 #include "app/making/editing/EditPicker.h"
 
+#include "app/interface/kit/VisualArea.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/IdPicture.h"
 #include "app/space/elements/EditBounds.h"
@@ -50,7 +51,7 @@ struct Drawing {
 
   void Add(Visual& visual) {
     auto* graphic = dynamic_cast<Graphic*>(&visual);
-    const Rect part = EditBounds::Drawn(visual);
+    const Rect part = VisualArea(visual);
     if (part.width <= 0 || part.height <= 0) return;
     Bounds box;
     for (Vector2 corner :

@@ -75,7 +75,7 @@ bool QueltObjectRoles::Has(const ObjectRole& role, const RuntimeMadeObject& obje
 }
 
 bool QueltObjectRoles::Can(const ObjectRole& role, const RuntimeMadeObject& object) {
-  return Safe(role.can, object) && !Has(role, object);
+  return (!role.can || Safe(role.can, object)) && !Has(role, object);
 }
 
 std::vector<const ObjectRole*> QueltObjectRoles::Open(const RuntimeMadeObject& object) {

@@ -17,7 +17,7 @@ struct ObjectRole {
   using Test = std::function<bool(const RuntimeMadeObject&)>;
   using Say = std::function<std::string(const RuntimeMadeObject&)>;
   using Done = Action<bool>;
-  Test can, has;  // without `has`: whether the element has its block
+  Test can, has;  // without `can`: everything; without `has`: whether the element has its block
   std::function<void(RuntimeMadeObject&, Done)> make;
   std::function<void(RuntimeMadeObject&)> remove;             // without it, the block goes
   std::function<void(Node&, RuntimeMadeObject&, Done)> more;  // controls for the card that offers it

@@ -1,6 +1,8 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 
 #include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
@@ -8,6 +10,8 @@
 #include "engine/animation/Animator.h"
 #include "engine/physics/Mover.h"
 #include "engine/scene/Layers.h"
+
+using namespace Quelt::UI;
 
 namespace {
 
@@ -63,7 +67,10 @@ void PlayerNetworkSetup::OnSpawned(NetView& view) {
 }
 
 void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
-  if (owner_ == &player) Go();
+  if (!(owner_ == &player)) return;
+  if (!mine && !player.nickname.empty())
+    QueltToasts::ShowIcon(QueltLoc::Get("world.left", {player.nickname}), "person_remove", ToastKind::Info, 3.5f);
+  Go();
 }
 
 // What somebody leaves behind is whose who decides now: they have it gone from the room's memory too.

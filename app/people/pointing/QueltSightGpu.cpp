@@ -1,6 +1,7 @@
 #include "app/people/pointing/QueltSightGpu.h"
 
 #include "app/interface/kit/QueltParts.h"
+#include "app/interface/kit/VisualArea.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/IdPicture.h"
 #include "app/people/pointing/QueltSight.h"
@@ -79,6 +80,11 @@ struct Question {
     for (TextureImage* screen : QueltParts::Screens(&target)) {
       if (screen->canvas() && screen->canvas()->Root().kind() == Canvas::Kind::World)
         picture.Add(screen->box(), screen->box().rect(), White, Then);
+    }
+    for (Label* words : target.AllBelow<Label>(false)) {
+      const Rect area = VisualArea(*words);
+      if (area.width > 0 && words->canvas() && words->canvas()->Root().kind() == Canvas::Kind::World)
+        picture.Add(words->box(), area, White, Then);
     }
     return picture.Draw();
   }

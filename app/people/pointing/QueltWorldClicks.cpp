@@ -5,6 +5,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/scene/Layers.h"
 
 namespace {
 
@@ -23,8 +24,10 @@ Node* ClickableAbove(Node* node) {
 bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();
   Physics::Hit hit;
+  static const uint32_t things =
+      Physics::Filter::Usual & ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead"});
   if (!camera || QueltPointerMode::IsEditing() || Blocked() ||
-      !Physics::Cast(camera->Through(pixel), hit, Reach, {Physics::Filter::Usual}))
+      !Physics::Cast(camera->Through(pixel), hit, Reach, {things}))
     return false;
   Node* thing = ClickableAbove(&hit.collider->node());
   return thing && QueltSightGpu::FrontAtLatest(thing, pixel);

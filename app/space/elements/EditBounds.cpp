@@ -1,24 +1,10 @@
 #include "app/space/elements/EditBounds.h"
 
-#include "engine/interface/graphics/Label.h"
+#include "app/interface/kit/VisualArea.h"
 #include "engine/render/Renderer.h"
 
 bool EditBounds::IsInWorld(const Visual& visual) {
   return visual.ActiveAndEnabled() && visual.canvas() && visual.canvas()->Root().kind() == Canvas::Kind::World;
-}
-
-Rect EditBounds::Drawn(const Visual& visual) {
-  auto* label = dynamic_cast<const Label*>(&visual);
-  if (!label) return visual.box().rect();
-  const auto& lines = label->layout().lines();
-  if (label->text().empty() || lines.empty()) return {};
-  Vector2 least{1e9f, 1e9f}, most = -least;
-  for (const TextLayout::Line& line : lines) {
-    least = {std::min(least.x, line.left), std::min(least.y, line.baseline - line.descent)};
-    most = {std::max(most.x, line.left + line.width), std::max(most.y, line.baseline + line.ascent)};
-  }
-  const Vector2 corner = label->corner() + least;
-  return {corner.x, corner.y, most.x - least.x, most.y - least.y};
 }
 
 std::optional<Bounds> EditBounds::Measure(const Matrix4& toSpace, const Node& root) {
@@ -30,7 +16,7 @@ std::optional<Bounds> EditBounds::Measure(const Matrix4& toSpace, const Node& ro
   }
   for (const Visual* shown : root.AllBelow<Visual>(false)) {
     if (!IsInWorld(*shown) || shown->node().Above<EditExcludeFromBounds>()) continue;  // words lie below their mark
-    const Rect part = Drawn(*shown);
+    const Rect part = VisualArea(*shown);
     if (part.width <= 0 || part.height <= 0) continue;
     const Matrix4 place = toSpace * shown->node().world();
     for (Vector2 corner :

@@ -17,8 +17,6 @@ class EditBounds {
   static std::optional<Bounds> TryMeasureWorld(const Node& root) { return Measure(Matrix4(), root); }
 
   static bool IsInWorld(const Visual& visual);
-  // What can be seen of it, in units of its box: of words, the words, however much room they have.
-  static Rect Drawn(const Visual& visual);
 
  private:
   static std::optional<Bounds> Measure(const Matrix4& toSpace, const Node& root);

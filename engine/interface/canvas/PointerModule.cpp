@@ -42,8 +42,11 @@ void PointerModule::OnDisable() {
 
 void PointerModule::Process(EventSystem& system) {
   Keys(system);
+  const Node* before = system.selected();
   UseMouse(system);
   UseFingers(system);
+  // What is typed right after a click is meant for what that selected, also where one slow frame has both.
+  if (!before && system.selected()) Keys(system);
 }
 
 void PointerModule::Keys(EventSystem& system) {

@@ -4,6 +4,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/WorldPointer.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
@@ -51,6 +52,20 @@ TEST_F(WorldPointerTest, TheMouseHoversPressesDragsAndClicks) {
   EXPECT_EQ(box.Take(), "l");
   stage.ClickAt(middle);
   EXPECT_EQ(box.Take(), "");
+}
+
+TEST_F(WorldPointerTest, NobodyStandsInTheWay) {
+  for (const char* layer : {"Player", "LocalAvatarBody"}) {
+    Node& person = stage.Add("person");
+    person.SetPosition({0, 0, -2});
+    person.layer = static_cast<uint8_t>(Layers::Number(layer));
+    person.Add<Collider>().SetBox({}, One);
+    stage.MoveMouse(corner);
+    box.Take();
+    stage.ClickAt(middle);
+    EXPECT_NE(box.Take().find('c'), std::string::npos) << layer;
+    DestroyNow(person);
+  }
 }
 
 TEST_F(WorldPointerTest, AFingerTapsAndIsGone) {

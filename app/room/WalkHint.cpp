@@ -1,0 +1,52 @@
+#include "app/room/WalkHint.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "base/Settings.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::UI;
+
+namespace {
+constexpr std::string_view Known = "QUELT.KnowsHowToWalk", Notice = "walk";
+constexpr double Patience = 4;         // seconds in which most have found it out
+constexpr float Far = 1, Turned = 25;  // metres and degrees that count
+constexpr char32_t WalkGlyph = 0xE536;
+}  // namespace
+
+void WalkHint::OnFrame() {
+  const auto& person = node().Need<PlayerNetworkSetup>();
+  const CameraOrbit* view = CameraOrbit::Current();
+  if (!person.mine || DeviceManager::IsHeadset() || Settings::Int(Known, 0)) return SetEnabled(false);
+  if (!person.avatarLoaded || !view) return;
+  if (!from_) {
+    from_ = node().position();
+    turned_ = view->xDeg;
+    since_ = Clock::RealTime();
+  }
+  const bool walked = Distance(*from_, node().position()) > Far, looked = std::abs(view->xDeg - turned_) > Turned;
+  if (walked && looked) {
+    Settings::SetInt(Known, 1);
+    Settings::Save();
+    return SetEnabled(false);
+  }
+  if (!shown_ && Clock::RealTime() - since_ > Patience) Show();
+}
+
+void WalkHint::OnDisable() {
+  if (std::exchange(shown_, false)) QueltStandingNotice::Lower(Notice);
+}
+
+void WalkHint::Show() {
+  shown_ = true;
+  if (DeviceManager::IsMobile())
+    return QueltStandingNotice::Raise(Notice, WalkGlyph, QueltLoc::Get("world.walk.touch"),
+                                      QueltLoc::Get("world.look.touch"));
+  QueltLoc::Arguments keys;
+  for (Key key : {Key::W, Key::A, Key::S, Key::D}) keys.push_back(Keyboard::Label(key));
+  QueltStandingNotice::Raise(Notice, WalkGlyph, QueltLoc::Get("world.walk", keys), QueltLoc::Get("world.look"));
+}
