@@ -506,6 +506,11 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
       if (view->taking() != RoomView::Taking::OwnerAnswers && !view->held_) return view->GiveTo(player->actor);
       return view->Asked(*player);
     }
+    case Tell::NotTaken: {
+      const std::string what(record.Text());
+      Log::Warning("[RoomClient] The room refused " + what + ".");
+      return NotTaken(what);
+    }
     case Tell::OwnerRefused:
       if (RoomView* view = FindView(record.Int())) view->Refused();
       return;

@@ -94,6 +94,7 @@ class RoomClient final : public Object {
 
   Event<> Connected, LobbyEntered, OnlineChanged, RoomJoined, RoomLeft;
   Event<const std::string&> Refused;
+  Event<const std::string&> NotTaken;  // the room has no room left for what this client sent; others don't have it
   Event<Cause> Disconnected;
   Event<How, int, const std::string&> JoinFailed;
   Event<RoomPlayer&> PlayerEntered, PlayerLeft;  // for good; the latter comes after the news of who decides now

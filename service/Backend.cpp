@@ -52,6 +52,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddPages(*this);
   AddEvents(*this);
   AddSessions(*this);
+  AddShownDocuments(*this);
   fileUses.Watch();
 }
 
@@ -63,7 +64,7 @@ std::optional<HttpResponse> Backend::Trouble() const {
 HttpResponse Backend::Answer(const HttpRequest& request) {
   if (std::optional<HttpResponse> trouble = Trouble()) return *trouble;
   if (IsRoute(request)) {
-    if (request.fromBrowser && !routes.Is(request, Routes::Page)) {
+    if (request.fromBrowser && !(routes.TraitsOf(request) & Routes::Page)) {
       return Reply::Refused({404, "not_found", "There is no such page."});
     }
     return routes.Answer(*this, request);
@@ -87,8 +88,14 @@ std::optional<HttpResponse> Backend::Admit(const HttpRequest& head, size_t lengt
   return Reply::Refused({413, "too_large", "This is more than the service takes at once."});
 }
 
-bool Backend::IsSlow(const HttpRequest& request) const {
-  return IsRoute(request) ? routes.Is(request, Routes::Slow) : FileStore::IsPage(request.path);
+Server::Effort Backend::EffortOf(const HttpRequest& request) const {
+  constexpr size_t LargeAnswer = 32 << 20, Little = 64 << 10;
+  if (!IsRoute(request)) return {.slow = FileStore::IsPage(request.path)};
+  const int traits = routes.TraitsOf(request);
+  // The text, and the tree that is read from it.
+  const size_t asked = std::min(request.Content().size(), Form::MostText) * 4;
+  return {.slow = (traits & Routes::Slow) != 0,
+          .bytes = (asked > Little * 4 ? asked : 0) + (traits & Routes::Large ? LargeAnswer : 0)};
 }
 
 Person Backend::HolderOfTicket(std::string_view ticket) {

@@ -28,7 +28,8 @@ RoomRights RightsOf(Database& database, const std::string& user, int64_t scene) 
 std::set<std::string> FilesInRooms(const std::filesystem::path& rooms) {
   std::set<std::string> names;
   Database database(rooms, Database::Use::Read);
-  for (Rows rows = database.Ask("SELECT value FROM state"); rows.Next();) names.merge(FileNamesIn(rows.Text(0)));
+  for (Rows rows = database.Ask("SELECT value FROM state UNION ALL SELECT value FROM unreadable"); rows.Next();)
+    names.merge(FileNamesIn(rows.Text(0)));
   return names;
 }
 
@@ -88,12 +89,13 @@ std::string Service::Begin(const Settings& settings) {
   backend_->people = [this] { return rooms_.People(); };
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
   backend_->guests = [this](const std::string& room) { return rooms_.Guests(room); };
+  backend_->together = [this](int64_t one, int64_t other) { return rooms_.HaveMet(one, other); };
   rooms_.Open(settings.data);
   backend_->fileUses.others = [file = settings.data / "rooms.db"] { return FilesInRooms(file); };
   backend_->fileUses.Begin();
   rooms_.Serve(server_);
   server_.admit = [this](const HttpRequest& head, size_t length) { return backend_->Admit(head, length); };
-  server_.isSlow = [this](const HttpRequest& request) { return backend_->IsSlow(request); };
+  server_.effort = [this](const HttpRequest& request) { return backend_->EffortOf(request); };
   std::string trouble = server_.Open({.address = settings.address,
                                       .port = settings.port,
                                       .folder = settings.data,

@@ -60,6 +60,7 @@ void VirtualWorldManager::OnEnable() {
   client.RoomLeft.Listen(this, &VirtualWorldManager::OnLeft);
   client.PlayerEntered.Listen(this, &VirtualWorldManager::OnEntered);
   client.RoomPropertiesChanged.Listen(this, &VirtualWorldManager::OnProperties);
+  client.NotTaken.Listen(this, &VirtualWorldManager::OnNotTaken);
   client.JoinFailed.Listen(this, &VirtualWorldManager::OnJoinFailed);
   client.Disconnected.Listen(this, &VirtualWorldManager::OnDisconnected);
   Application::Now().focusChanged.Listen(this, &VirtualWorldManager::ComeBack);
@@ -72,6 +73,7 @@ void VirtualWorldManager::OnDisable() {
   client.RoomLeft.Stop(this);
   client.PlayerEntered.Stop(this);
   client.RoomPropertiesChanged.Stop(this);
+  client.NotTaken.Stop(this);
   client.JoinFailed.Stop(this);
   client.Disconnected.Stop(this);
   Application::Now().focusChanged.Stop(this);
@@ -101,6 +103,13 @@ void VirtualWorldManager::ComeBack(bool here) {
 
 void VirtualWorldManager::OnProperties(const RoomTable& changes) {
   if (changes.Get<bool>(Protocol::Unsaved)) QueltToasts::Show(QueltLoc::Get("room.unsaved"), ToastKind::Warning, 20);
+}
+
+void VirtualWorldManager::OnNotTaken(const std::string&) {
+  constexpr double Pause = 30;  // it may be many things at once
+  if (toldFullAt_ && Clock::RealTime() - toldFullAt_ < Pause) return;
+  toldFullAt_ = Clock::RealTime();
+  QueltToasts::Show(QueltLoc::Get("room.full.things"), ToastKind::Warning, 10);
 }
 
 void VirtualWorldManager::OnEntered(RoomPlayer& player) {

@@ -43,6 +43,7 @@ class VirtualWorldManager final : public Component {
   void OnLeft();
   void OnEntered(RoomPlayer& player);
   void OnProperties(const RoomTable& changes);
+  void OnNotTaken(const std::string& what);
   void OnJoined();
   void OnJoinFailed(RoomClient::How how, int code, const std::string& message);
   void OnDisconnected(Cause cause);
@@ -60,6 +61,7 @@ class VirtualWorldManager final : public Component {
 
   Ref<RunningRoutine> leaving_, coming_;
   bool quitWanted_ = false, quitAfterSave_ = false, leaveWanted_ = false, rejoining_ = false, wasInRoom_ = false;
+  double toldFullAt_ = 0;
   Attempt attempt_ = Attempt::None;
   Cause lost_ = Cause::None;
   double keptUntil_ = 0;

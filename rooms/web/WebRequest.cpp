@@ -2,12 +2,20 @@
 
 #include "base/Text.h"
 #include "rooms/net/HttpReason.h"
+#include "rooms/web/KeptFiles.h"
 #include "rooms/web/Transfers.h"
 #include "rooms/web/UrlPart.h"
+
+namespace {
+// What others name may be endless. Neither one answer nor all that are on their way together fill the memory.
+constexpr size_t LargestAnswer = 512 << 20, MostAnswers = 1 << 30;
+std::atomic<size_t> allComing = 0;  // bytes of those that come now
+}  // namespace
 
 // What both threads see of a request. The body and the answer belong to the network until it is done.
 struct WebRequest::Running final : Transfers::Transfer {
   ~Running() override {
+    allComing -= counted;
     curl_slist_free_all(headers);
     curl_mime_free(mime);
   }
@@ -20,6 +28,8 @@ struct WebRequest::Running final : Transfers::Transfer {
   std::vector<Part> parts;
   Fields answers;
   int status = 0;
+  size_t counted = 0;  // bytes among `allComing`
+  bool isTooLarge = false;
   CURLcode outcome = CURLE_OK;
   curl_slist* headers = nullptr;
   curl_mime* mime = nullptr;
@@ -76,8 +86,9 @@ Task<> WebRequest::Send(Web& web) {
   CURL* curl = it.handle = curl_easy_init();
   auto set = [curl](CURLoption option, auto value) { curl_easy_setopt(curl, option, value); };
   set(CURLOPT_URL, url.c_str());
-  set(CURLOPT_PROTOCOLS_STR, "http,https,file");
+  set(CURLOPT_PROTOCOLS_STR, KeptFiles::Has(url) ? "file" : "http,https");
   set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");  // nobody out there points us at our own files
+  set(CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(LargestAnswer));  // where the other side says how much comes
   set(CURLOPT_FOLLOWLOCATION, 1L);
   set(CURLOPT_MAXREDIRS, 10L);
   set(CURLOPT_ERRORBUFFER, it.reason);
@@ -121,8 +132,13 @@ Task<> WebRequest::Send(Web& web) {
   set(CURLOPT_WRITEDATA, &it);
   set(
       CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t size, size_t count, Running* to) {
-        to->body.append(bytes, size * count);
-        return size * count;
+        const size_t more = size * count;
+        to->isTooLarge = to->body.size() + more > LargestAnswer || allComing + more > MostAnswers;
+        if (to->isTooLarge) return size_t{0};  // ends it
+        allComing += more;
+        to->counted += more;
+        to->body.append(bytes, more);
+        return more;
       });
   set(CURLOPT_HEADERDATA, &it);
   set(
@@ -187,7 +203,9 @@ void WebRequest::Finish(Running& it) {
     result = Result::Success;
   } else {
     // Callers tell by these words whether the device is offline.
-    std::string reason = it.reason[0] ? it.reason : curl_easy_strerror(it.outcome);
+    it.isTooLarge |= it.outcome == CURLE_FILESIZE_EXCEEDED;
+    std::string reason = it.isTooLarge ? "it is too large" : it.reason[0] ? it.reason : curl_easy_strerror(it.outcome);
+    if (it.isTooLarge) body.clear();
     result = Result::ConnectionError;
     switch (it.outcome) {
       case CURLE_COULDNT_RESOLVE_HOST:
@@ -200,6 +218,7 @@ void WebRequest::Finish(Running& it) {
       case CURLE_FILE_COULDNT_READ_FILE:
       case CURLE_READ_ERROR:
       case CURLE_WRITE_ERROR:
+      case CURLE_FILESIZE_EXCEEDED:
       case CURLE_OUT_OF_MEMORY:
         result = Result::ProcessingError;
         error = reason;

@@ -5,7 +5,9 @@
 // length, a kind and what belongs to it; those of a client begin with the server's time at which it was sent.
 namespace Protocol {
 
-inline constexpr uint32_t Version = 1;
+// Raise it whenever what is said changes. The service still talks with clients from `OldestVersion` on. What it stores
+// of its rooms carries the number as well, since that holds records: it reads all older forms, or puts them aside.
+inline constexpr uint32_t Version = 2, OldestVersion = 1;
 inline constexpr size_t LargestRecord = 1 << 20, LargestMessage = LargestRecord + (64 << 10);
 inline constexpr const char *RoomPath = "/rooms", *VoicePath = "/voice";
 // Each player gives out the numbers of his own range; below it are the objects of the scene.
@@ -60,6 +62,7 @@ enum class Tell : uint8_t {  // what the service says
   Taken,                     // number of the last sure record that has come
   Played,                    // as Stream, by somebody who may not edit the scene
   Waited,                    // number, then what belongs to an event: told again until it is heard
+  NotTaken,                  // what was refused, in words: there is no room for it (from version 2 on)
 };
 
 enum class How : uint8_t { ByName, Match, MatchOrCreate, Create };

@@ -23,16 +23,17 @@ constexpr const char* Tables[] = {
          tours TEXT NOT NULL DEFAULT '{}');
        CREATE TABLE keys (
          hash TEXT PRIMARY KEY, kind INTEGER NOT NULL, person INTEGER NOT NULL, ends INTEGER NOT NULL) WITHOUT ROWID;
-       CREATE INDEX keysOfPerson ON keys (person, ends);)"};
+       CREATE INDEX keysOfPerson ON keys (person, ends);)",
+    "CREATE TABLE keySecret (secret BLOB NOT NULL)"};
 
 // The record of an account as clients read it, with new keys.
-Json SignedIn(Database& database, int64_t person) {
+Json Record(Database& database, int64_t person, Keys::Maker key) {
   Rows rows =
       database.Ask("SELECT first, last, admin, image, username, avatar, email, tours FROM people WHERE id = ?", person);
   if (!rows.Next()) throw Refusal{404, "not_found", "There is no such account."};
   Json user{{"Result", true},
-            {"token", Keys::Give(database, Keys::Kind::SignIn, person, 7 * Day)},
-            {"refreshToken", Keys::Give(database, Keys::Kind::Refresh, person, 90 * Day)},
+            {"token", key(database, Keys::Kind::SignIn, person, 7 * Day)},
+            {"refreshToken", key(database, Keys::Kind::Refresh, person, 90 * Day)},
             {"Id", std::to_string(person)},
             {"Nom", rows.Text(1)},
             {"Prenom", rows.Text(0)},
@@ -46,6 +47,22 @@ Json SignedIn(Database& database, int64_t person) {
             {"error", nullptr}};
   user.update(ReadJson(rows.Text(7)).OrDefault());
   return user;
+}
+
+// Does what gives somebody keys. On a full disk they are signed instead of kept, so that people can still come in.
+template <class F>
+auto WithKeys(Storage& storage, F work) {
+  try {
+    return storage.Write([&](Database& database) { return work(database, &Keys::Give); });
+  } catch (const DatabaseFailure& failure) {
+    if (!failure.Full()) throw;
+    return storage.Read([&](Database& database) { return work(database, &Keys::Sign); });
+  }
+}
+
+HttpResponse SignedIn(Call& call, int64_t person) {
+  return Reply::Whole(WithKeys(call.backend.storage,
+                               [&](Database& database, Keys::Maker key) { return Record(database, person, key); }));
 }
 
 HttpResponse RefusedFields(const std::string& error, const std::map<std::string, std::string>& byField) {
@@ -84,7 +101,7 @@ HttpResponse Connect(Call& call) {
     return RefusedFields("The user name or the password is wrong.", {});
   }
   attempt.Right();
-  return Reply::Whole(call.backend.storage.Write([&](Database& database) { return SignedIn(database, known.person); }));
+  return SignedIn(call, known.person);
 }
 
 bool LooksLikeEmail(std::string_view text) {
@@ -110,6 +127,7 @@ HttpResponse Register(Call& call) {
   if (!LooksLikeEmail(email) || Text::Length(email) > 254) problems["Email"] = "This is no e-mail address.";
   if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
 
+  call.backend.guesses.Begin("register " + Text::Lower(username), call.request.from);  // accounts have an end, too
   std::string locked = Secrets::Locked(password);
   HttpResponse answer = call.backend.storage.Write([&](Database& database) {
     if (database.Ask("SELECT 1 FROM people WHERE username = ?", username).Next()) {
@@ -121,7 +139,7 @@ HttpResponse Register(Call& call) {
     if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
     int64_t person = database.Add("INSERT INTO people (username, email, first, last, password) VALUES (?, ?, ?, ?, ?)",
                                   username, email, first, last, locked);
-    return Reply::Whole(SignedIn(database, person));
+    return Reply::Whole(Record(database, person, &Keys::Give));
   });
   if (answer.status == 200) return answer;
   // Who asks again because the answer was lost on its way has this account already, and knows its password.
@@ -129,19 +147,19 @@ HttpResponse Register(Call& call) {
   Stored known = Find(call, username, email);
   if (!known.person || !Secrets::Opens(password, known.password)) return answer;
   attempt.Right();
-  return Reply::Whole(call.backend.storage.Write([&](Database& database) { return SignedIn(database, known.person); }));
+  return SignedIn(call, known.person);
 }
 
 HttpResponse SignInAgain(Call& call) {
   std::string key = TextOf(call.body, "refreshToken");
-  return Reply::Whole(call.backend.storage.Write([&](Database& database) -> Json {
+  return Reply::Whole(WithKeys(call.backend.storage, [&](Database& database, Keys::Maker maker) -> Json {
     int64_t person = Keys::Holder(database, Keys::Kind::Refresh, key);
     if (!database.Ask("SELECT 1 FROM people WHERE id = ? AND here <= ?", person, call.backend.localAccounts).Next()) {
       return {{"Result", false}, {"error", "Please sign in again."}};
     }
     // The old one still helps for an hour: the answer with the new one may be lost on its way.
-    Keys::End(database, Keys::Kind::Refresh, key, Hour);
-    return SignedIn(database, person);
+    if (maker == &Keys::Give) Keys::End(database, Keys::Kind::Refresh, key, Hour);
+    return Record(database, person, maker);
   }));
 }
 
@@ -157,9 +175,11 @@ HttpResponse KeepTours(Call& call, Database& database) {
   return Reply::Whole(tours);
 }
 
-HttpResponse Ticket(Call& call, Database& database) {
+HttpResponse Ticket(Call& call) {
   constexpr int64_t Lasts = 12 * Hour;
-  std::string ticket = Keys::Give(database, Keys::Kind::Ticket, call.person.id, Lasts);
+  const std::string ticket = WithKeys(call.backend.storage, [&](Database& database, Keys::Maker key) {
+    return key(database, Keys::Kind::Ticket, call.person.id, Lasts);
+  });
   return Reply::Whole({{"ticket", ticket}, {"expiresAt", Dates::Utc(Dates::Now() + std::chrono::seconds(Lasts))}});
 }
 
@@ -172,6 +192,7 @@ HttpResponse Version(Call&) {
 
 void AddAccounts(Backend& backend) {
   backend.storage.Keep("accounts", Tables);
+  backend.storage.Write(Keys::MakeSecret);
   backend.routes.asker = [&backend](Database& database, const HttpRequest& request) {
     return Keys::Asker(database, request, backend.localAccounts);
   };
@@ -179,6 +200,6 @@ void AddAccounts(Backend& backend) {
   backend.routes.Public("POST /users/connect", Connect, Routes::Slow);
   backend.routes.Public("POST /users/register", Register, Routes::Slow);
   backend.routes.Public("POST /users/refreshTokenLogin", SignInAgain);
-  backend.routes.Writes("POST /photon/ticket", Ticket);
+  backend.routes.Works("POST /photon/ticket", Ticket);
   backend.routes.Writes("POST /tutorials/edit", KeepTours);
 }

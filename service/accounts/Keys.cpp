@@ -9,6 +9,15 @@ namespace {
 
 std::string Hashed(std::string_view key) { return Text::Hex(Hash::Sha256(key)); }
 
+constexpr std::string_view Signed = "signed.";
+
+// Empty where there is no such account.
+std::string Signature(Database& database, std::string_view what, int64_t person) {
+  Rows rows = database.Ask("SELECT secret, password FROM keySecret, people WHERE id = ?", person);
+  if (!rows.Next()) return {};
+  return Text::Hex(Hash::HmacSha256(rows.Text(0), std::string(what) + "." + std::string(rows.Text(1))));
+}
+
 }  // namespace
 
 int64_t Keys::Now() { return Dates::WholeSeconds(Dates::Now()); }
@@ -21,7 +30,26 @@ std::string Keys::Give(Database& database, Kind kind, int64_t person, int64_t se
   return key;
 }
 
+std::string Keys::Sign(Database& database, Kind kind, int64_t person, int64_t seconds) {
+  const std::string what = std::string(Signed) + std::to_string(static_cast<int>(kind)) + "." + std::to_string(person) +
+                           "." + std::to_string(Now() + std::min(seconds, LongestSigned));
+  return what + "." + Signature(database, what, person);
+}
+
+void Keys::MakeSecret(Database& database) {
+  if (database.Ask("SELECT 1 FROM keySecret").Next()) return;
+  const std::string secret = Secure::Bytes(32);
+  database.Run("INSERT INTO keySecret VALUES (?)", Blob{secret});
+}
+
 int64_t Keys::Holder(Database& database, Kind kind, std::string_view key) {
+  if (key.starts_with(Signed)) {
+    const std::vector<std::string> parts = Text::Split(key, ".");
+    if (parts.size() != 5 || ToNumber(parts[1]) != static_cast<int>(kind) || ToNumber(parts[3]) <= Now()) return 0;
+    const int64_t person = ToNumber(parts[2]);
+    const std::string right = Signature(database, key.substr(0, key.rfind('.')), person);
+    return !right.empty() && Hash::EqualInConstantTime(right, parts[4]) ? person : 0;
+  }
   std::string hash = Hashed(key);
   Rows rows = database.Ask("SELECT person FROM keys WHERE hash = ? AND kind = ? AND ends > ?", hash,
                            static_cast<int>(kind), Now());

@@ -10,6 +10,10 @@ namespace Keys {
 enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5, Approval = 6 };
 
 std::string Give(Database& database, Kind kind, int64_t person, int64_t seconds);
+// One that is signed instead of kept, for a full disk. It ends with the password, and can't be ended before.
+std::string Sign(Database& database, Kind kind, int64_t person, int64_t seconds);
+using Maker = std::string (*)(Database&, Kind, int64_t, int64_t);
+void MakeSecret(Database& database);  // that signs them; once
 // Who holds it, or nobody (0) when it is unknown or over.
 int64_t Holder(Database& database, Kind kind, std::string_view key);
 void End(Database& database, Kind kind, std::string_view key, int64_t seconds);  // no later than in so many
@@ -18,6 +22,7 @@ Person PersonOf(Database& database, int64_t id);  // nobody where there is no su
 // Who sent a request, by its "Authorization"; a Refusal of 401 when nobody is signed in.
 Person Asker(Database& database, const HttpRequest& request, bool localAccounts);
 
-int64_t Now();  // seconds since 1970
+constexpr int64_t LongestSigned = 24 * 3600;  // seconds
+int64_t Now();                                // seconds since 1970
 
 }  // namespace Keys

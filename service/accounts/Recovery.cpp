@@ -13,6 +13,9 @@ constexpr int64_t Hour = 3600;
 
 HttpResponse Recover(Call& call) {
   std::string email = Text::Trim(TextOf(call.body, "Email")), key, name;
+  // Nobody fills the post box of somebody else, from however many addresses.
+  call.backend.guesses.Begin("letter", "letters to " + Text::Lower(email));
+  call.backend.guesses.Begin("letter to " + Text::Lower(email), call.request.from);
   call.backend.storage.Write([&](Database& database) {
     Rows rows =
         database.Ask("SELECT id, first FROM people WHERE email = ? AND here <= ?", email, call.backend.localAccounts);

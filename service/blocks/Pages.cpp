@@ -2,6 +2,7 @@
 
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/spaces/ShownDocuments.h"
 
 namespace {
 
@@ -48,8 +49,10 @@ HttpResponse SavePage(Call& call, Database& database) {
       " ON CONFLICT (scene, page) DO UPDATE SET name = ?3, person = ?4, version = ?5,"
       " changed = excluded.changed, document = ?6",
       scene, page, TextOf(call.body, "pageName"), call.person.id, version ? version + 1 : 2, WriteJson(document));
+  CheckSceneSize(database, scene);
   Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
   rows.Next();
+  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), rows.Text(8));
   return Reply::Text(Page(rows, {{"success", true}, {version ? "updated" : "created", true}}));
 }
 
@@ -89,7 +92,7 @@ HttpResponse MoreBlocks(Call&, Database&) {
 void AddPages(Backend& backend) {
   backend.storage.Keep("pages", Tables);
   backend.routes.Writes("POST /SceneScenarios", SavePage);
-  backend.routes.Reads("GET /SceneScenarios/{}", ReadPages);
+  backend.routes.Reads("GET /SceneScenarios/{}", ReadPages, Routes::Large);
   backend.routes.Writes("DELETE /SceneScenarios/{}", DeletePage);
   backend.routes.Reads("GET /ScenarioBlocks", MoreBlocks);
 }

@@ -44,7 +44,8 @@ HttpResponse ModelCategories(Call& call, Database& database) {
 HttpResponse CategoriesOfType(Call& call, Database& database) {
   const StockWords words = WordsFor(call);
   Json categories = Json::array();
-  Rows rows = database.Ask(Categories, TextOf(call.body, "type"));
+  const std::string type = TextOf(call.body, "type");
+  Rows rows = database.Ask(Categories, type);
   while (rows.Next()) {
     categories.push_back({{"Id", rows.Text(0)},
                           {"Nom", words(rows.Text(1))},
@@ -137,7 +138,9 @@ HttpResponse UploadChoices(Call& call, Database& database) {
 
 HttpResponse AddModel(Call& call) {
   const Form::File *file = call.form.FileIn("file"), *picture = call.form.FileIn("image");
-  std::string title = Text::Trim(TextOf(call.body, "Titre"));
+  const std::string title = Text::Trim(TextUpTo(call.body, "Titre", LongestTitle));
+  const std::string description = TextUpTo(call.body, "Description", LongestDescription);
+  const std::string license = TextUpTo(call.body, "License", LongestTitle);
   if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
   if (title.empty()) throw Refusal{400, "title_required", "The model needs a name."};
   std::string model = call.backend.files.Keep(*file, call.request);
@@ -149,7 +152,7 @@ HttpResponse AddModel(Call& call) {
     if (!rows.Next()) throw Refusal{400, "bad_category", "There is no such category."};
     int64_t id = database.Add(
         "INSERT INTO catalogue (category, name, description, file, image, license) VALUES (?, ?, ?, ?, ?, ?)",
-        rows.Number(0), title, TextOf(call.body, "Description"), model, image, TextOf(call.body, "License"));
+        rows.Number(0), title, description, model, image, license);
     return Reply::Whole({{"success", true}, {"id", std::to_string(id)}});
   });
 }

@@ -1,8 +1,11 @@
+#include <set>
+
 #include "base/GZip.h"
 #include "base/Random.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/spaces/ShownDocuments.h"
 
 namespace {
 
@@ -97,16 +100,27 @@ HttpResponse List(Call& call, Database& database) {
   return Reply::Data(std::move(data));
 }
 
+// Each once, and as many as fit into an answer; `left` names those to ask for next.
 HttpResponse Batch(Call& call, Database& database) {
+  constexpr size_t Largest = 16 << 20;
   JsonList items;
+  Json left = Json::array();
+  std::set<std::string> asked;
   for (const Json& each : PartOf(call.body, "refs")) {
     const std::string reference = each.is_string() ? each.get<std::string>() : "";
+    if (!asked.insert(reference).second) continue;
+    if (items.size() >= Largest) {
+      left.push_back(reference);
+      continue;
+    }
     const size_t colon = std::min(reference.find(':'), reference.size());
     std::string document = Document(database, std::string_view(reference).substr(0, colon),
                                     std::string_view(reference).substr(std::min(colon + 1, reference.size())), 0);
     if (!document.empty()) items.Add(document);
   }
-  return Reply::DataText(With(Json::object(), "items", items.Whole()));
+  Json rest = Json::object();
+  if (!left.empty()) rest["left"] = std::move(left);
+  return Reply::DataText(With(rest, "items", items.Whole()));
 }
 
 HttpResponse Get(Call& call, Database& database) {
@@ -119,18 +133,22 @@ struct Held {
   int64_t id, version;
 };
 
-void Keep(Database& database, const Held& document, const std::string& reference, const Json& body) {
+void Keep(Call& call, Database& database, const Held& document, const std::string& reference, const Json& body) {
   auto content = body.find("content");
   if (content == body.end() || !content->is_object()) throw Refusal{400, "content_required", "There is no content."};
   Json header = Json::object();
   for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = PartOf(body, key);
+  const std::string shown = WriteJson(header), whole = WriteJson(*content);
+  constexpr size_t LongestHeader = 32 << 10;
+  if (shown.size() > LongestHeader) throw Refusal{400, "too_long", "The title or the tags are too long."};
   database.Run(
       "UPDATE documents SET version = ?1, header = ?2, edited = (SELECT max(others.edited) + 1 FROM documents AS others"
       " WHERE others.owner = documents.owner AND others.kind = documents.kind) WHERE id = ?3",
-      document.version, WriteJson(header), document.id);
-  const std::string packed = GZip::Pack(WriteJson(*content));
+      document.version, shown, document.id);
+  const std::string packed = GZip::Pack(whole);
   database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", document.id, document.version, Blob{packed});
   KeepUses(database, reference, body);
+  ShownDocuments::Note(call, database, reference, whole);
 }
 
 HttpResponse Create(Call& call, Database& database) {
@@ -139,7 +157,7 @@ HttpResponse Create(Call& call, Database& database) {
   const int64_t id =
       database.Add("INSERT INTO documents (owner, kind, version, header, name) VALUES (?, ?, 1, '{}', ?)",
                    call.person.id, kind, name);
-  Keep(database, {id, 1}, Reference(kind, name), call.body);
+  Keep(call, database, {id, 1}, Reference(kind, name), call.body);
   return Reply::Data({{"id", name}, {"version", 1}});
 }
 
@@ -158,14 +176,22 @@ HttpResponse Save(Call& call, Database& database) {
   if (WholeOf(call.body, "baseVersion") != mine.version) {
     throw Refusal{409, "stale_version", "Somebody saved this document in the meantime.", {{"version", mine.version}}};
   }
-  Keep(database, {mine.id, mine.version + 1}, Reference(call.parts[0], call.parts[1]), call.body);
+  Keep(call, database, {mine.id, mine.version + 1}, Reference(call.parts[0], call.parts[1]), call.body);
   return Reply::Data({{"version", mine.version + 1}});
 }
 
-Json UsersOf(Database& database, const std::string& reference) {
+// Those that the asker may change. Others are not his to know, and can't keep a document of his from being deleted.
+Json UsersOf(Call& call, Database& database, const std::string& reference) {
+  const auto mayChange = [&](std::string_view scene) {
+    try {
+      return SceneToFind(database, call.person, ToNumber(scene)).mayEdit;
+    } catch (const Refusal&) {
+      return false;
+    }
+  };
   Json users = Json::array();
   Rows rows = database.Ask(
-      "SELECT user, title, header FROM uses"
+      "SELECT user, title, header, documents.owner FROM uses"
       " LEFT JOIN scenes ON user LIKE 'scene:%' AND scenes.id = CAST(substr(user, 7) AS INTEGER)"
       " LEFT JOIN documents ON name = substr(user, instr(user, ':') + 1) AND user = documents.kind || ':' || name"
       " WHERE reference = ? AND (title IS NOT NULL OR header IS NOT NULL) ORDER BY user",
@@ -173,6 +199,9 @@ Json UsersOf(Database& database, const std::string& reference) {
   while (rows.Next()) {
     std::string user(rows.Text(0));
     size_t colon = user.find(':');
+    const bool own = rows.Empty(1) ? rows.Number(3) == call.person.id || call.person.admin
+                                   : mayChange(std::string_view(user).substr(colon + 1));
+    if (!own) continue;
     Json title = rows.Empty(1) ? PartOf(ReadJson(rows.Text(2)).OrDefault(), "title") : Json(rows.Text(1));
     users.push_back({{"kind", user.substr(0, colon)}, {"id", user.substr(colon + 1)}, {"title", std::move(title)}});
   }
@@ -183,7 +212,7 @@ HttpResponse Delete(Call& call, Database& database) {
   const Held mine = Mine(call, database);
   const std::string reference = Reference(call.parts[0], call.parts[1]);
   // Without its motion a path would stand still, without its quiz a script would wait for ever.
-  if (Json users = UsersOf(database, reference); !users.empty()) {
+  if (Json users = UsersOf(call, database, reference); !users.empty()) {
     throw Refusal{409, "in_use", "This document is in use.", {{"usage", std::move(users)}}};
   }
   database.Run("DELETE FROM documents WHERE id = ?", mine.id);
@@ -212,7 +241,7 @@ HttpResponse Duplicate(Call& call, Database& database) {
 }
 
 HttpResponse Usage(Call& call, Database& database) {
-  return Reply::Data(UsersOf(database, Reference(call.parts[0], call.parts[1])));
+  return Reply::Data(UsersOf(call, database, Reference(call.parts[0], call.parts[1])));
 }
 
 HttpResponse SceneUsage(Call& call, Database& database) {
@@ -226,8 +255,8 @@ HttpResponse SceneUsage(Call& call, Database& database) {
 void AddDocuments(Backend& backend) {
   backend.storage.Keep("documents", Tables);
   Routes& routes = backend.routes;
-  routes.Reads("GET /Library/list/{}", List);
-  routes.Reads("POST /Library/batch", Batch);
+  routes.Reads("GET /Library/list/{}", List, Routes::Large);
+  routes.Reads("POST /Library/batch", Batch, Routes::Large);
   routes.Reads("GET /Library/get/{}/{}", Get);
   routes.Reads("GET /Library/get/{}/{}/{}", Get);
   routes.Writes("POST /Library/create/{}", Create);

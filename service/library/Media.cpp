@@ -1,6 +1,8 @@
 #include "base/Text.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
+#include "service/spaces/ShownDocuments.h"
+#include "service/storage/NewNumber.h"
 
 namespace {
 
@@ -11,7 +13,11 @@ constexpr const char* Tables[] = {
          image TEXT NOT NULL DEFAULT '', meta TEXT NOT NULL DEFAULT '');
        CREATE INDEX libraryOfOwner ON library (owner, id);)",
     R"(ALTER TABLE library ADD COLUMN number TEXT;
-       CREATE UNIQUE INDEX libraryByNumber ON library (owner, number) WHERE number IS NOT NULL;)"};
+       CREATE UNIQUE INDEX libraryByNumber ON library (owner, number) WHERE number IS NOT NULL;)",
+    // Numbers are random; `place` says which was added last.
+    R"(ALTER TABLE library ADD COLUMN place INTEGER NOT NULL DEFAULT 0;
+       UPDATE library SET place = id;
+       CREATE INDEX libraryByPlace ON library (owner, place);)"};
 
 const std::string ItemRows = "SELECT id, title, description, type, file, folder, image, pages, meta FROM library ";
 
@@ -57,8 +63,8 @@ HttpResponse List(Call& call, Database& database) {
   Rows counted = database.Ask("SELECT count(*) FROM library " + where, call.person.id, type, query, inFolder, folder);
   counted.Next();
   int64_t total = counted.Number(0);
-  Rows rows = database.Ask(ItemRows + where + " ORDER BY id DESC LIMIT ?6 OFFSET ?7", call.person.id, type, query,
-                           inFolder, folder, limit, (page - 1) * limit);
+  Rows rows = database.Ask(ItemRows + where + " ORDER BY place DESC, id DESC LIMIT ?6 OFFSET ?7", call.person.id, type,
+                           query, inFolder, folder, limit, (page - 1) * limit);
   Json items = Json::array();
   while (rows.Next()) items.push_back(Item(rows));
   return Reply::Whole({{"success", true},
@@ -94,6 +100,11 @@ HttpResponse Save(Call& call) {
   const Form::File *file = form.FileIn("file"), *picture = form.FileIn("image");
   if (file && file->bytes.empty()) throw Refusal{400, "file_required", "The file is empty."};
   if (!id && !file) throw Refusal{400, "file_required", "There is no file."};
+  constexpr size_t LongestMeta = 64 << 10;
+  for (const auto& [field, value] : form.fields) {
+    if (value.size() > (field == "meta" ? LongestMeta : 3 * LongestDescription))
+      throw Refusal{400, "too_long", "This text is too long: " + field + "."};
+  }
   std::string link, image;
   if (file) link = call.backend.files.Keep(*file, call.request);
   if (picture) image = call.backend.files.Keep(*picture, call.request);
@@ -109,8 +120,9 @@ HttpResponse Save(Call& call) {
       }
     } else {
       id = database.Add(
-          "INSERT INTO library (owner, title, description, type, file, pages) VALUES (?, ?, '', '', '', 0)",
-          call.person.id, file->name);
+          "INSERT INTO library (id, place, owner, title, description, type, file, pages)"
+          " SELECT ?1, coalesce(max(place), 0) + 1, ?2, ?3, '', '', '', 0 FROM library WHERE owner = ?2",
+          NewNumber(database, "library"), call.person.id, file->name);
     }
     if (file) database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);
     if (picture) database.Run("UPDATE library SET image = ? WHERE id = ?", image, id);
@@ -138,21 +150,15 @@ HttpResponse Delete(Call& call, Database& database) {
   return Reply::Done();
 }
 
-// For everybody who is signed in: whoever sees a document in a space knows its id.
 HttpResponse Document(Call& call, Database& database) {
-  Rows rows =
-      database.Ask("SELECT title, file, pages FROM library WHERE id = ? AND pages > 0", WholeOf(call.body, "Id"));
-  if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
-  return Reply::Whole({{"title", rows.Text(0)}, {"pages", PagesOf(rows.Text(1), rows.Number(2))}});
+  const ShownDocuments::Document document = ShownDocuments::ToRead(call, database, WholeOf(call.body, "Id"));
+  return Reply::Whole({{"title", document.title}, {"pages", PagesOf(document.file, document.pages)}});
 }
 
 // What is written on its pages, for searching.
 HttpResponse Words(Call& call) {
-  const std::string file = call.backend.storage.Read([&](Database& database) {
-    Rows rows = database.Ask("SELECT file FROM library WHERE id = ? AND pages > 0", call.Number(0));
-    if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
-    return std::string(rows.Text(0));
-  });
+  const std::string file = call.backend.storage.Read(
+      [&](Database& database) { return ShownDocuments::ToRead(call, database, call.Number(0)).file; });
   Json pages = Json::array();
   bool any = false;
   for (const std::string& text : call.backend.files.Words(file)) {

@@ -16,8 +16,23 @@ std::string KindOf(const HttpRequest& request) {
 
 Refusal Unreadable(const char* what) { return {400, "unreadable", std::string("The request has ") + what + "."}; }
 
+// A tree takes up to thirty times the memory of its text, by the number of its values.
+bool HasTooManyValues(std::string_view text) {
+  constexpr size_t Most = 1 << 20;
+  if (text.size() < Most) return false;
+  size_t values = 0;
+  bool inText = false;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '"') inText = !inText;
+    if (inText && text[i] == '\\') ++i;
+    if (!inText && (text[i] == ',' || text[i] == '[' || text[i] == '{')) ++values;
+  }
+  return values > Most;
+}
+
 Json JsonIn(std::string_view text) {
   if (text.empty()) return Json::object();
+  if (HasTooManyValues(text)) throw TooLarge;
   Reading<Json> json = ReadJson(text);
   if (!json) throw Unreadable("unreadable JSON");
   return json->is_null() || *json == "" ? Json::object() : std::move(*json);

@@ -25,6 +25,7 @@ HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<Ne
 
 HttpConnection::~HttpConnection() {
   if (file_ >= 0) close(file_);
+  server_.held_ -= body_.size();
 }
 
 void HttpConnection::Begin() { line_->Join(loop_, *this); }
@@ -107,9 +108,10 @@ void HttpConnection::AskAdmission() {
 void HttpConnection::Ask(HttpRequest request) {
   Enter(Phase::Working);
   line_->Pause(true);
-  WorkPool& pool = server_.isSlow(request) ? *server_.slow_ : *server_.quick_;
+  const Server::Effort effort = server_.effort(request);
+  WorkPool& pool = effort.slow ? *server_.slow_ : *server_.quick_;
   const std::string from = request.from;
-  pool.Do(from, [server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
+  auto answer = [server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
     HttpResponse response;
     try {
       response = server->answer_(request);
@@ -131,7 +133,8 @@ void HttpConnection::Ask(HttpRequest request) {
         respond();
       }
     });
-  });
+  };
+  pool.Do(from, std::move(answer), effort.bytes);
 }
 
 bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
@@ -183,8 +186,10 @@ void HttpConnection::Respond(const HttpRequest& request, HttpResponse response) 
   head += "\r\n\r\n";
   if (request.method == "HEAD" || response.status == 204 || response.status == 304) {
     fileEnd_ = fileAt_;
-  } else if (!response.file) {
+  } else if (!response.file && response.body.size() <= Part) {
     head += response.body;
+  } else if (!response.file) {
+    Hold(std::move(response.body));
   }
   Enter(Phase::Writing);
   line_->Write(head);
@@ -232,10 +237,33 @@ bool HttpConnection::OpenFile(const HttpRequest& request, HttpResponse& response
   return true;
 }
 
+// Goes out in parts, so that whoever reads slowly, or not at all, takes little memory.
+void HttpConnection::Hold(std::string body) {
+  if (server_.held_ + body.size() > Server::MostHeld) {
+    std::shared_ptr<Upload> kept = Upload::Begin(server_.folder_);
+    if (kept && kept->Write(body)) {
+      file_ = kept->TakeFile();
+      fileAt_ = 0;
+      fileEnd_ = body.size();
+      return;
+    }
+  }
+  body_ = std::move(body);
+  bodyAt_ = 0;
+  server_.held_ += body_.size();
+}
+
 void HttpConnection::OnDrained() {
   if (phase_ != Phase::Writing) return;
+  while (bodyAt_ < body_.size()) {
+    const std::string_view part = std::string_view(body_).substr(bodyAt_, Part);
+    bodyAt_ += part.size();
+    moved_ += part.size();
+    line_->Write(part);
+    if (line_->Unsent()) return;
+  }
   while (fileAt_ < fileEnd_) {
-    std::vector<char> block(std::min<size_t>(fileEnd_ - fileAt_, 256 << 10));
+    std::vector<char> block(std::min(fileEnd_ - fileAt_, Part));
     ssize_t count = pread(file_, block.data(), block.size(), static_cast<off_t>(fileAt_));
     if (count <= 0) {  // it became shorter: the promised length can't be kept
       phase_ = Phase::Over;
@@ -251,7 +279,9 @@ void HttpConnection::OnDrained() {
 
 void HttpConnection::Done() {
   if (file_ >= 0) close(std::exchange(file_, -1));
-  fileAt_ = fileEnd_ = 0;
+  fileAt_ = fileEnd_ = bodyAt_ = 0;
+  server_.held_ -= body_.size();
+  body_ = std::string();
   if (!keepAlive_) {
     Enter(Phase::Leaving);
     return line_->Finish();

@@ -26,6 +26,7 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   bool BecomeWebSocket(const HttpRequest& request);
   void Respond(const HttpRequest& request, HttpResponse response);
   void Refuse(int status);
+  void Hold(std::string body);
   bool OpenFile(const HttpRequest& request, HttpResponse& response, size_t& length);
   void Done();
 
@@ -42,4 +43,7 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   size_t moved_ = 0, seen_ = 0;  // bytes of this phase, and those that the last check saw
   int file_ = -1;
   size_t fileAt_ = 0, fileEnd_ = 0;
+  static constexpr size_t Part = 256 << 10;  // of a large answer
+  std::string body_;                         // of one
+  size_t bodyAt_ = 0;
 };

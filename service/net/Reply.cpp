@@ -69,6 +69,12 @@ std::string With(const Json& record, std::string_view member, std::string_view s
   return text.append("\"").append(member).append("\":").append(stored).append("}");
 }
 
+std::string TextUpTo(const Json& record, std::string_view key, size_t longest) {
+  std::string text = TextOf(record, key);
+  if (text.size() <= longest || Text::Length(text) <= longest) return text;
+  throw Refusal{400, "too_long", "This text is too long: " + std::string(key) + "."};
+}
+
 int64_t ToNumber(std::string_view text) {
   std::string plain = Text::Trim(text);
   int64_t number = 0;

@@ -36,10 +36,16 @@ class JsonList {
  public:
   void Add(std::string_view json) { text_.append(text_.size() > 1 ? "," : "").append(json); }
   std::string Whole() const { return text_ + "]"; }
+  size_t size() const { return text_.size(); }
 
  private:
   std::string text_ = "[";
 };
+
+// How long the texts may be that people read in lists. Everybody loads those of everybody.
+inline constexpr size_t LongestTitle = 300, LongestDescription = 10'000;
+// A text of a record; a Refusal of 400 when it is longer, in the units in which programs count.
+std::string TextUpTo(const Json& record, std::string_view key, size_t longest);
 
 int64_t ToNumber(std::string_view text);                    // 0 when it is none
 int64_t WholeOf(const Json& record, std::string_view key);  // ids, which clients write as text or as a number

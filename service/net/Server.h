@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <filesystem>
 
 #include "rooms/net/WebSocket.h"
@@ -30,8 +31,11 @@ class Server {
   // Asked before a large body is taken, by the head and the body's length: an answer turns it down.
   std::function<std::optional<HttpResponse>(const HttpRequest& head, size_t length)> admit =
       [](const HttpRequest&, size_t) { return std::nullopt; };
-  // Whether the answer takes long enough to need threads of its own, so that nobody else waits for it.
-  std::function<bool(const HttpRequest&)> isSlow = [](const HttpRequest&) { return false; };
+  struct Effort {
+    bool slow = false;  // takes long enough to need threads of its own, so that nobody else waits for it
+    size_t bytes = 0;   // the memory it may take, if that is much
+  };
+  std::function<Effort(const HttpRequest&)> effort = [](const HttpRequest&) { return Effort(); };
 
   // Answers what went wrong, or nothing.
   std::string Open(const Settings& settings);
@@ -58,4 +62,7 @@ class Server {
   std::vector<std::unique_ptr<Door>> doors_;
   std::vector<std::unique_ptr<Entrance>> entrances_;  // served by the first door
   std::unique_ptr<WorkPool> quick_, slow_;
+  // Large answers that people haven't read yet. Those beyond the limit wait on the disk.
+  static constexpr size_t MostHeld = 32 << 20;
+  std::atomic<size_t> held_ = 0;
 };

@@ -20,7 +20,7 @@ std::shared_ptr<Upload> Upload::Begin(const std::filesystem::path& folder) {
 
 Upload::~Upload() {
   if (mapped_) munmap(mapped_, size_);
-  close(file_);
+  if (file_ >= 0) close(file_);
 }
 
 bool Upload::Write(std::string_view bytes) {

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 // What a large request brings, in a file without a name: it takes no memory while it arrives, and is gone with the
 // request.
@@ -17,6 +18,7 @@ class Upload {
   // Of these: keeps a part as a file, durably, and lets go of the memory that reading a part took.
   bool Keep(std::string_view part, const std::string& path) const;
   void Release(std::string_view part) const;
+  int TakeFile() { return std::exchange(file_, -1); }  // the caller closes it
 
  private:
   explicit Upload(int file) : file_(file) {}

@@ -1,5 +1,7 @@
 #include "service/net/WorkPool.h"
 
+#include <algorithm>
+
 #include "base/Waiting.h"
 
 WorkPool::WorkPool(int threads) {
@@ -15,32 +17,52 @@ WorkPool::~WorkPool() {
   for (auto& thread : threads_) thread.join();
 }
 
-void WorkPool::Do(const std::string& who, std::function<void()> work) {
+void WorkPool::Do(const std::string& who, std::function<void()> work, size_t bytes) {
   {
     std::lock_guard hold(lock_);
-    waiting_[who].push_back(std::move(work));
+    askers_[who].waiting.push_back({std::move(work), bytes});
   }
   more_.notify_one();
 }
 
+// The next one in turn who has something that may begin.
+std::map<std::string, WorkPool::Asker>::iterator WorkPool::Next() {
+  const auto mayBegin = [](const auto& asker) { return asker.second.MayBegin(); };
+  const auto after = askers_.upper_bound(last_);
+  auto next = std::find_if(after, askers_.end(), mayBegin);
+  if (next != askers_.end()) return next;
+  next = std::find_if(askers_.begin(), after, mayBegin);
+  return next == after ? askers_.end() : next;
+}
+
 void WorkPool::Work() {
+  std::unique_lock hold(lock_);
   while (true) {
-    std::function<void()> work;
-    {
-      std::unique_lock hold(lock_);
-      more_.wait(hold, [this] { return closing_ || !waiting_.empty(); });
-      if (closing_) return;
-      auto next = waiting_.upper_bound(last_);
-      if (next == waiting_.end()) next = waiting_.begin();
-      last_ = next->first;
-      work = std::move(next->second.front());
-      next->second.pop_front();
-      if (next->second.empty()) waiting_.erase(next);
-    }
+    auto next = askers_.end();
+    more_.wait(hold, [&] { return closing_ || (next = Next()) != askers_.end(); });
+    if (closing_) return;
+    last_ = next->first;
+    const std::string who = last_;
+    Piece piece = std::move(next->second.waiting.front());
+    next->second.waiting.pop_front();
+    next->second.taken += piece.bytes;
+    Forget(next);
+    hold.unlock();
     try {
-      work();
+      piece.work();
     } catch (...) {
       LogEscaped("Work for a request", std::current_exception());
     }
+    piece.work = nullptr;
+    hold.lock();
+    if (!piece.bytes) continue;
+    const auto asker = askers_.find(who);  // there as long as some of its bytes are taken
+    asker->second.taken -= piece.bytes;
+    Forget(asker);
+    more_.notify_one();  // what had to wait for these bytes may be more than one piece
   }
+}
+
+void WorkPool::Forget(std::map<std::string, Asker>::iterator asker) {
+  if (asker->second.waiting.empty() && !asker->second.taken) askers_.erase(asker);
 }

@@ -1,6 +1,7 @@
 #include "service/rooms/PageLocks.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 #include "base/Json.h"
@@ -19,10 +20,26 @@ struct Asker {
   }
 };
 
-Json Records(const RoomValue* table) {  // none if they can't be read
-  const std::string* text = table ? table->As<std::string>() : nullptr;
-  Json records = text ? ReadJson(*text).OrDefault() : Json();
+constexpr size_t Largest = 64 << 10;  // of a table, which everybody reads at each edit
+
+Json Read(const std::string* text) {  // none if they can't be read
+  Json records = text && text->size() <= Largest ? ReadJson(*text).OrDefault() : Json();
   return records.is_object() ? records : Json::object();
+}
+
+// The room's table changes now and then, and is asked for at each edit.
+const Json& Records(const RoomState& room) {
+  struct Known {
+    uint64_t room = 0;
+    std::string text;
+    Json records;
+  };
+  static thread_local std::array<Known, 16> all;
+  Known& known = all[room.id() % all.size()];
+  const RoomValue* table = room.properties().Find(PageLocks::Property);
+  const std::string* text = table ? table->As<std::string>() : nullptr;
+  if (known.room != room.id() || known.text != (text ? *text : "")) known = {room.id(), text ? *text : "", Read(text)};
+  return known.records;
 }
 
 bool Same(const Json& a, const Json& b) {
@@ -33,7 +50,9 @@ bool Same(const Json& a, const Json& b) {
 
 bool PageLocks::MayWrite(const RoomState& room, const RoomValue& table, int32_t actor, uint32_t now) {
   const Asker asker{room, actor, now};
-  const Json before = Records(room.properties().Find(Property)), after = Records(&table);
+  const std::string* text = table.As<std::string>();
+  if (text && text->size() > Largest) return false;
+  const Json &before = Records(room), after = Read(text);
   for (const auto& [page, record] : after.items()) {
     const Json& old = PartOf(before, page);
     if (!Same(old, record) && (IntOf(record, "actorNumber") != actor || asker.IsTaken(old))) return false;
@@ -45,7 +64,7 @@ bool PageLocks::MayWrite(const RoomState& room, const RoomValue& table, int32_t 
 }
 
 bool PageLocks::MayEdit(const RoomState& room, std::string_view edit, int32_t actor, uint32_t now) {
-  const Json records = Records(room.properties().Find(Property));
+  const Json& records = Records(room);
   const Asker asker{room, actor, now};
   // Most of the time there is one author, and no need to read what he does.
   if (std::ranges::none_of(records, [&](const Json& record) { return asker.IsTaken(record); })) return true;

@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <deque>
 
 #include "rooms/net/WebSocket.h"
 #include "rooms/wire/Protocol.h"
@@ -18,6 +19,9 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   };
   // What one client may send for long; more makes him wait, never others.
   static constexpr double RecordsPerSecond = 3000, BytesPerSecond = 4 << 20, BurstSeconds = 8;
+  // So much of his messages is read at once: between two such pieces the loop serves everybody else. What it costs
+  // counts as well, since some records are a thousand times the work of others.
+  static constexpr double Slice = 0.002, ShareOfLoop = 0.1;
 
   // Counted in `online` for as long as he is connected.
   Peer(std::shared_ptr<WebSocket> socket, const class RoomClock& clock, std::atomic<uint32_t>& online);
@@ -40,25 +44,30 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   // It is known who he is: until then he has little to say.
   void Trust(std::string who);
   static constexpr size_t LargestOfStrangers = 4 << 10;
-  void Close(int cause);  // tells the client why; his home hears nothing
+  void Charge(double seconds) { owes_ += seconds; }  // for what his records make others do
+  void Close(int cause);                             // tells the client why; his home hears nothing
   double heard() const { return heard_; }
   uint64_t sentAt() const { return sentAt_; }  // the server's time at which the current message left the client
 
   std::string user;
-  int32_t actor = 0;  // in his room
+  int32_t actor = 0;                           // in his room
+  uint32_t version = Protocol::OldestVersion;  // of what he understands
   // What a home notes about him.
   uint64_t position = 0;
   bool lagging = false;
   double movedAt = 0;  // when his line last took something
   size_t unsentThen = 0;
-  int refused = 0;
+  int refused = 0, toldFull = 0;
   unsigned may = 0;  // see Rights::Who
   bool frozen = false;
 
  private:
   void OnBytes(std::string_view message) override;
   void OnClosed(int code, std::string_view reason) override;
+  std::string_view Read(std::string_view records);
   void Spend(size_t bytes);
+  void Rest(double seconds);
+  void GoOn();
 
   std::shared_ptr<WebSocket> socket_;
   const RoomClock& clock_;
@@ -69,4 +78,12 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   uint64_t sentAt_ = 0;
   double owes_ = 0;  // seconds of what he may send
   double owesSince_ = 0;
+  struct Unread {
+    std::string records;
+    uint64_t sentAt;
+  };
+  std::deque<Unread> unread_;  // of messages that took too long
+  bool resting_ = false;       // nothing is read meanwhile
+  bool costly_ = false;        // his last records took long, so the next ones are measured
+  int moves_ = 0;
 };

@@ -35,6 +35,15 @@ void Room::End() {
 // --- What members say
 
 void Room::Take(Peer& peer, Say what, WireReader& record) {
+  const uint64_t before = log_.bytes();
+  const size_t size = record.rest().size();
+  Handle(peer, what, record);
+  // A few bytes for a few people cost nothing worth counting.
+  if (const uint64_t more = (log_.bytes() - before) * members_.size(); more > size + 4096)
+    peer.Charge(static_cast<double>(more) / OutPerSecond);
+}
+
+void Room::Handle(Peer& peer, Say what, WireReader& record) {
   if (Member& member = members_[peer.actor]; member.voice.get() == &peer) {
     if (what == Say::Voice || what == Say::Groups) return OnVoice(peer, what, record);
     if (what != Say::Leave) return Refuse(peer, "something that is no voice");
@@ -72,6 +81,15 @@ void Room::Refuse(Peer& peer, const char* what, std::string_view name) {
   for (char c : name.substr(0, 60)) shown += c > 32 && c < 127 ? c : '?';
   if (!shown.empty()) shown = " \"" + shown + "\"";
   Log::Warning("[Room] Player " + std::to_string(peer.actor) + " sent " + what + shown + "; refused.");
+}
+
+// He hears of it, so that what he made doesn't seem to be there for all.
+void Room::RefuseFull(Peer& peer, const char* what) {
+  Refuse(peer, what);
+  constexpr int Often = 20;
+  if (peer.version < 2 || peer.toldFull >= Often) return;
+  ++peer.toldFull;
+  peer.Tell(Tell::NotTaken, [&](WireWriter& to) { to.Text(what); });
 }
 
 void Room::ToReceivers(std::string_view record, To to, const std::vector<int32_t>& some, int32_t sender) {
@@ -120,6 +138,7 @@ void Room::TakeTurn() {
   planned_ = false;
   const uint64_t written = Written();
   uint64_t slowest = log_.end();
+  bool waits = false;
   static thread_local std::string records;
   for (auto& [actor, member] : members_) {
     if (!member.unheard.empty()) {
@@ -128,10 +147,9 @@ void Room::TakeTurn() {
     }
     if (!member.peer) continue;
     Peer& peer = *member.peer;
-    if (written >= peer.position) {
-      for (const std::string& part : std::exchange(member.welcome, {})) peer.Send(part);
-    }
-    if (peer.Unsent()) {
+    if (member.IsNew() && (written < peer.position || !WelcomeOn(member))) {
+      if (written >= peer.position) waits = true;
+    } else if (peer.Unsent()) {
       peer.lagging = true;
     } else if (peer.position < written) {
       records.clear();
@@ -141,7 +159,27 @@ void Room::TakeTurn() {
     slowest = std::min(slowest, peer.position);
   }
   // Where something happened, more will: the next turn is planned, so that its loop looks in just before it.
-  if (log_.Trim(slowest) || slowest != log_.end() || written != log_.end()) Plan();
+  if (log_.Trim(slowest) || waits || slowest != log_.end() || written != log_.end()) Plan();
+}
+
+// Sends on what the room keeps, as fast as he takes it. Nothing is copied for him before: what has gone meanwhile he
+// need not hear of, and what is new comes after it. Answers whether he has it all.
+bool Room::WelcomeOn(Member& member) {
+  constexpr size_t Part = 256 << 10;
+  Peer& peer = *member.peer;
+  if (!member.welcome.empty()) peer.Send(std::exchange(member.welcome, {}));
+  static thread_local std::string records;
+  while (member.keptFrom < member.keptTo && !peer.Unsent()) {
+    records.clear();
+    auto next = state_->kept().lower_bound(member.keptFrom);
+    for (; next != state_->kept().end() && next->first < member.keptTo && records.size() < Part; ++next)
+      records += next->second.record;
+    member.keptFrom = next == state_->kept().end() ? member.keptTo : std::min(next->first, member.keptTo);
+    if (!records.empty()) peer.Send(records);
+  }
+  if (member.keptFrom < member.keptTo) return false;
+  if (!member.waited.empty()) peer.Send(std::exchange(member.waited, {}));
+  return true;
 }
 
 // Once a second: who was silent, stuck or away for too long.

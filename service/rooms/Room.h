@@ -25,6 +25,11 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   static constexpr double Turn = 0.012, Silence = 10, Farewell = 3;  // seconds
   static constexpr size_t MostBehind = 32 << 20;
   static constexpr int MostReadings = 10;  // of people's rights, in a second
+  // Of one account: half the places here, but these at least; and things that he made without being an author or the
+  // master.
+  static constexpr size_t FewPlaces = 4, MostThings = 3000;
+  // What members say costs them by how much of it goes out to others.
+  static constexpr double OutPerSecond = 64 << 20;
 
   // `scene` is the one whose people meet here; 0: none.
   Room(Front& front, NetLoop& loop, const RoomClock& clock, const Rights& rights, int64_t scene,
@@ -45,7 +50,11 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   struct Member {
     std::shared_ptr<Peer> peer, voice;  // none while he is away
     double keptUntil = 0;
-    std::vector<std::string> welcome;  // the room as he finds it; waits until his place is written
+    // The room as he finds it, once his place is written: its head, and then what it keeps, from this number to that.
+    std::string welcome;
+    uint64_t keptFrom = 0, keptTo = 0;
+    std::string waited;  // what waits for him comes last
+    bool IsNew() const { return !welcome.empty() || keptFrom < keptTo || !waited.empty(); }
     uint8_t spokenGroup = 0;
     std::array<bool, 256> hears{true};
     std::string unheard;  // voice of this turn
@@ -55,6 +64,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   };
 
   void Take(Peer& peer, Protocol::Say what, WireReader& record) override;
+  void Handle(Peer& peer, Protocol::Say what, WireReader& record);
   void Lost(Peer& peer) override;
   void OnEvent(Peer& peer, WireReader& record);
   void OnCall(Peer& peer, WireReader& record);
@@ -103,6 +113,9 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnHold(Peer& peer, WireReader& record);
   bool HeldByAnother(int32_t view, int32_t actor) const;
   void Refuse(Peer& peer, const char* what, std::string_view name = {});
+  void RefuseFull(Peer& peer, const char* what);
+  bool MakeRoomFor(const std::string& user);
+  bool WelcomeOn(Member& member);
 
   void Plan();
   uint64_t Written();

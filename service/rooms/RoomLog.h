@@ -14,6 +14,7 @@ class RoomLog {
   static constexpr int LatestStreams = 6;
 
   uint64_t end() const { return first_ + entries_.size(); }
+  uint64_t bytes() const { return cut_ + bytes_.size(); }  // that were ever written
   // `except` and `only` are actor numbers, 0 for none. A stream names its view; others pass 0.
   void Add(std::string_view record, int32_t except, int32_t only, int32_t streamOf = 0);
   // The record that was added last goes to one more.

@@ -92,13 +92,15 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
       const bool ends = code == Protocol::Deleted || keep == Protocol::Keep::Remove;
       if (ends ? !MayEnd(peer, view) : !MayMake(peer, view))
         return Refuse(peer, ends ? "the end of another player's object" : "an object in another player's name");
+      if (!ends && !May(peer, Rights::Edit | Rights::Master) && state_->ThingsOf(peer.user) >= MostThings)
+        return RefuseFull(peer, "more things than one person may make");
     }
     if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, read);
   }
   std::string told;
   if (to == To::Master && keep == Protocol::Keep::No) {
     WireWriter(told).Int(peer.actor).Byte(code).Raw(content);
-    if (!state_->Ask(told)) return Refuse(peer, "more requests than a room can keep");
+    if (!state_->Ask(told)) return RefuseFull(peer, "more requests than a room can keep");
     return TellMaster(state_->asked().rbegin()->first, told);
   }
   if (keep == Protocol::Keep::UntilHeard) {
@@ -121,7 +123,7 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   Protocol::Append(told, Tell::Event, [&](WireWriter& writer) { writer.Int(peer.actor).Byte(code).Raw(content); });
   ToReceivers(told, to, some, peer.actor);
   if (keep != Protocol::Keep::Yes) return;
-  if (!state_->KeepEvent(code, std::move(told))) return Refuse(peer, "more than a room can keep");
+  if (!state_->KeepEvent(code, std::move(told))) return RefuseFull(peer, "more than a room can keep");
   if (code == Protocol::Spawned) OnBody(peer, ViewIn(WireReader(content).Get()));
 }
 
@@ -164,7 +166,8 @@ void Room::OnCall(Peer& peer, WireReader& record) {
     writer.Int(peer.actor).Fixed(RoomClock::Short(peer.sentAt())).Int(view).Text(toldAs).Raw(arguments);
   });
   ToReceivers(told, to, some, peer.actor);
-  if (keep && !state_->KeepCall(view, std::move(toldAs), std::move(told))) Refuse(peer, "more than a room can keep");
+  if (keep && !state_->KeepCall(view, std::move(toldAs), std::move(told)))
+    RefuseFull(peer, "more than a room can keep");
 }
 
 // Removing needs the same right as sending.
@@ -206,7 +209,9 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
     if (!PageLocks::MayWrite(*state_, *table, peer.actor, RoomClock::Short(clock_.Now())))
       return Refuse(peer, "a page that isn't his");
   }
-  if (!state_->SetProperties(actor, changes, expected)) return;
+  const RoomState::Outcome outcome = state_->ChangeProperties(actor, changes, expected, peer.user);
+  if (outcome == RoomState::Outcome::NoRoom) return RefuseFull(peer, "more values than a room can keep");
+  if (outcome != RoomState::Outcome::Done) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
   if (actor) return;
   for (const RoomValue& key : state_->options().shown) {

@@ -8,6 +8,11 @@ using Protocol::Tell;
 
 void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties, const RoomRights& rights) {
   if (!peer->connected()) return front_.PlaceFreed(id());
+  if (!MakeRoomFor(peer->user)) {
+    front_.PlaceFreed(id());
+    return SendBack(std::move(peer), Tell::JoinFailed,
+                    [](WireWriter& to) { to.Int(Protocol::Full).Text("You are here too often already"); });
+  }
   known_[peer->user] = rights;
   // Nobody brings along what others decide about him.
   RoomTable brought;
@@ -22,6 +27,22 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   Member& member = members_[actor];
   member.peer = std::move(peer);
   Arrive(member, actor, secret);
+}
+
+// Of those who come again and again, places that are only kept make room first. Answers whether there is any.
+bool Room::MakeRoomFor(const std::string& user) {
+  const size_t most = std::max<size_t>(FewPlaces, (state_->options().players + 1) / 2);
+  std::vector<int32_t> own;
+  for (auto& [actor, place] : state_->places()) {
+    if (place.user == user) own.push_back(actor);
+  }
+  for (int32_t actor : own) {
+    if (own.size() < most) break;
+    if (members_[actor].peer) continue;
+    Lapse(actor);
+    return true;
+  }
+  return own.size() < most;
 }
 
 void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret) {
@@ -86,15 +107,13 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
     for (auto [gone, heir] : state_->owners().heirs) to.Int(gone).Int(heir);
     to.Count(own.taken);
   });
-  member.welcome.clear();
-  for (auto& [number, kept] : state_->kept()) {
-    records += kept.record;
-    if (records.size() >= 256 << 10) member.welcome.push_back(std::exchange(records, {}));
-  }
+  member.welcome = std::move(records);
+  member.keptFrom = 0;
+  member.keptTo = state_->kept().empty() ? 0 : state_->kept().rbegin()->first + 1;
+  member.waited.clear();
   for (const auto& [number, event] : state_->waitingFor(actor)) {
-    Protocol::Append(records, Tell::Waited, [&](WireWriter& to) { to.Count(number).Raw(event); });
+    Protocol::Append(member.waited, Tell::Waited, [&](WireWriter& to) { to.Count(number).Raw(event); });
   }
-  member.welcome.push_back(std::move(records));
   peer.MoveIn(loop_, *this);
 }
 
@@ -149,7 +168,7 @@ void Room::ChooseMaster() {
 // What the last master left undecided, after the news of who decides now.
 void Room::HandOver() {
   if (!master_) return;
-  for (const auto& [number, event] : state_->asked()) TellMaster(number, event);
+  for (const auto& [number, asked] : state_->asked()) TellMaster(number, asked.event);
 }
 
 void Room::TellMaster(uint64_t number, std::string_view event) {

@@ -57,8 +57,9 @@ void RoomServer::Open(const std::filesystem::path& folder) {
       lastRoom_ = std::max(lastRoom_, id);
       auto state = RoomState::Restore(id, rows, store_);
       if (!state) {
-        Log::Warning("[RoomServer] A room could not be read back; it is closed.");
-        store_.DropRoom(id);
+        Log::Warning("[RoomServer] A room could not be read back; it is closed, and put aside in " +
+                     (folder / "rooms.db").string() + ".");
+        store_.PutAside(id);
         continue;
       }
       Listed& listed = Enlist(std::move(state), Choose());
@@ -142,6 +143,12 @@ std::optional<std::vector<int64_t>> RoomServer::Guests(const std::string& room) 
   return std::vector<int64_t>(found->second.begin(), found->second.end());
 }
 
+bool RoomServer::HaveMet(int64_t one, int64_t other) const {
+  std::lock_guard counting(peopleLock_);
+  return std::ranges::any_of(
+      guests_, [&](const auto& room) { return room.second.contains(one) && room.second.contains(other); });
+}
+
 void RoomServer::CloseWhenEmpty(Listed& listed) {
   uint64_t id = listed.room->id();
   listed.emptyTimer = lobby_.After(listed.emptyKept / 1000.0, [this, id] {
@@ -187,7 +194,7 @@ void RoomServer::OnHello(Peer& peer, WireReader& record) {
   RoomTable data = record.GetTable();
   const std::string* ticket = data.Get<std::string>("ticket");
   std::string problem, user;
-  if (!record.Whole() || version != Protocol::Version) {
+  if (!record.Whole() || version < Protocol::OldestVersion || version > Protocol::Version) {
     problem = "This version can't join these rooms";
   } else if (!ticket) {
     problem = "A ticket is needed";
@@ -195,6 +202,7 @@ void RoomServer::OnHello(Peer& peer, WireReader& record) {
     problem = "The ticket is wrong or no longer valid";
   }
   if (problem.empty()) {
+    peer.version = version;
     peer.Trust(std::move(user));
     return peer.Tell(Tell::Welcome, [&](WireWriter& to) { to.Text(peer.user).Fixed(clock_.Now()); });
   }
@@ -209,7 +217,9 @@ void RoomServer::OnBack(Peer& peer, WireReader& record, bool voice) {
   std::string name(record.Text());
   int32_t actor = record.Int();
   std::string secret(record.Text());
-  Listed* listed = record.Whole() && version == Protocol::Version ? Find(name) : nullptr;
+  const bool understood = version >= Protocol::OldestVersion && version <= Protocol::Version;
+  if (!voice) peer.version = version;
+  Listed* listed = record.Whole() && understood ? Find(name) : nullptr;
   if (!listed) return Fail(peer, Protocol::NoRoom, "The room no longer exists");
   std::shared_ptr<Peer> self = visitors_.extract(&peer).mapped().peer;
   self->MoveTo(listed->room->loop(), [room = listed->room, self, actor, secret, voice] {
@@ -249,6 +259,7 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   RoomRights rights;
   if (scene) rights = ask_(peer.user, *scene);
   if (!scene || !rights.enter || (listed && IsAnothers(*listed, peer.user))) {
+    peer.Charge(0.5);  // whoever tries one scene after the other gets ever slower answers
     return Fail(peer, Protocol::NotAllowed, "This scene is private or asks for its password");
   }
   if (WasSentOut(peer.user, *scene, listed ? listed->match : std::string(MatchOf(options.properties)))) {
@@ -257,7 +268,11 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   if (!listed) {
     if (name.empty() || name.size() > 300 || Find(name))
       return Fail(peer, Protocol::NameTaken, "A room needs a name of its own");
+    const auto opened = std::ranges::count(rooms_, peer.user, [](const auto& room) { return room.second.opener; });
+    if (opened >= static_cast<int64_t>(MostRooms))
+      return Fail(peer, Protocol::Full, "You have opened too many rooms; wait until some are closed");
     listed = &Enlist(std::make_unique<RoomState>(++lastRoom_, name, options, store_), Choose());
+    listed->opener = peer.user;
   }
   if (listed->places >= listed->most) return Fail(peer, Protocol::Full, "The room is full");
   Count(*listed, 1);

@@ -14,7 +14,7 @@ class RoomServer final : Peer::Home, Room::Front {
   using CheckTicket = std::function<std::string(std::string_view)>;
   // What a user may do in the rooms of a scene, or of none (0). From any thread.
   using AskRights = std::function<RoomRights(const std::string& user, int64_t scene)>;
-  static constexpr size_t FewPlaces = 300;
+  static constexpr size_t FewPlaces = 300, MostRooms = 50;                                             // of one opener
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
 
   explicit RoomServer(
@@ -31,11 +31,13 @@ class RoomServer final : Peer::Home, Room::Front {
   // What people may in the rooms of a scene was changed: when this returns, they go by it. From any thread but those of
   // the rooms.
   void RightsChanged(int64_t scene);
+  // Whether two people have been in one room that is open. From any thread.
+  bool HaveMet(int64_t one, int64_t other) const;
 
  private:
   struct Listed {
     std::shared_ptr<Room> room;
-    std::string name, match;
+    std::string name, match, opener;
     RoomTable shown;
     int64_t scene = 0;
     std::set<std::string> sentOut;  // users who don't come back as long as the room lives

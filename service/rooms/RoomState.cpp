@@ -44,6 +44,11 @@ size_t SizeOf(const RoomKey& key, const RoomValue& value) {
 }
 
 std::string WaitingKey(int32_t actor, uint64_t number) { return Number(static_cast<uint32_t>(actor)) + Number(number); }
+int32_t SenderOf(std::string_view record) {
+  WireReader outer(record), inner(outer.Text());
+  inner.Byte();  // the kind of record
+  return inner.Int();
+}
 
 // What an event brings, out of the record that tells of it.
 RoomValue ContentOf(std::string_view record) {
@@ -93,7 +98,8 @@ void RoomState::SaveOwner(int32_t view) {
 std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, RoomRecorder& recorder) {
   std::unique_ptr<RoomState> state(new RoomState(id, recorder));
   bool hasHead = false;
-  for (auto& [part, key, value] : rows) {
+  for (auto& [part, key, value, version] : rows) {
+    if (version > Format) return nullptr;
     WireReader reader(value);
     switch (part) {
       case Part::Head: {
@@ -134,7 +140,9 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         kept.code = reader.Int();
         kept.view = reader.Int();
         kept.name = reader.Text();
+        if (version >= 2) kept.user = reader.Text();
         kept.record = reader.rest();
+        if (version < 2) kept.user = state->UserOf(SenderOf(kept.record));
         if (kept.code >= 0) kept.content = ContentOf(kept.record);
         if (!reader.ok()) return nullptr;
         state->lastKept_ = std::max(state->lastKept_, Number(key));
@@ -144,8 +152,7 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
       }
       case Part::Asked:
         state->lastAsked_ = std::max(state->lastAsked_, Number(key));
-        state->askedBytes_ += value.size();
-        state->asked_[Number(key)] = value;
+        state->AddAsked(Number(key), value);
         continue;
       case Part::Waiting: {
         if (key.size() != 16) return nullptr;
@@ -181,7 +188,12 @@ void RoomState::RemovePlace(int32_t actor, int32_t heir) {
   auto found = places_.find(actor);
   if (found == places_.end()) return;
   for (auto& [key, value] : found->second.properties) {
-    propertyBytes_ -= SizeOf(key, value);
+    const size_t size = SizeOf(key, value);
+    propertyBytes_ -= size;
+    if (auto writer = writers_.extract(PropertyKey(actor, key))) {
+      Share& share = shares_[writer.mapped()];
+      share.propertyBytes -= std::min(share.propertyBytes, size);
+    }
     Drop(Part::Property, PropertyKey(actor, key));
   }
   Heard(actor, lastWaiting_);
@@ -221,17 +233,36 @@ bool RoomState::TakeOnce(int32_t actor, uint64_t number) {
 
 bool RoomState::Ask(std::string event) {
   if (asked_.size() >= MostAsked || askedBytes_ + event.size() > MostAskedBytes) return false;
-  askedBytes_ += event.size();
+  const Share& own = shares_[UserOf(WireReader(event).Int())];
+  if (own.asked >= MostAsked / Shares || own.askedBytes + event.size() > MostAskedBytes / Shares) return false;
   uint64_t number = ++lastAsked_;
   Put(Part::Asked, Number(number), event);
-  asked_.emplace_hint(asked_.end(), number, std::move(event));
+  AddAsked(number, std::move(event));
   return true;
+}
+
+void RoomState::AddAsked(uint64_t number, std::string event) {
+  const std::string user = UserOf(WireReader(event).Int());
+  Share& own = shares_[user];
+  ++own.asked;
+  own.askedBytes += event.size();
+  askedBytes_ += event.size();
+  asked_.insert_or_assign(number, Asked{std::move(event), user});
+}
+
+std::string RoomState::UserOf(int32_t actor) const {
+  auto place = places_.find(actor);
+  return place == places_.end() ? std::string() : place->second.user;
 }
 
 void RoomState::Handled(uint64_t upTo) {
   while (!asked_.empty() && asked_.begin()->first <= upTo) {
     Drop(Part::Asked, Number(asked_.begin()->first));
-    askedBytes_ -= asked_.begin()->second.size();
+    const Asked& asked = asked_.begin()->second;
+    Share& own = shares_[asked.user];
+    --own.asked;
+    own.askedBytes -= asked.event.size();
+    askedBytes_ -= asked.event.size();
     asked_.erase(asked_.begin());
   }
 }
@@ -260,21 +291,40 @@ void RoomState::Heard(int32_t actor, uint64_t upTo) {
   }
 }
 
-bool RoomState::SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected) {
+RoomState::Outcome RoomState::ChangeProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected,
+                                               const std::string& user) {
   auto place = places_.find(actor);
-  if (actor != 0 && place == places_.end()) return false;
+  if (actor != 0 && place == places_.end()) return Outcome::NotAsExpected;
   RoomTable& table = actor ? place->second.properties : properties_;
-  if (changes.size() > 1000 || table.size() + changes.size() > MostProperties) return false;
   for (auto& [key, value] : expected) {
     const RoomValue* now = table.Find(key);
-    if (now ? *now != value : !value.IsNull()) return false;
+    if (now ? *now != value : !value.IsNull()) return Outcome::NotAsExpected;
   }
-  size_t added = 0;
-  for (auto& [key, value] : changes) added += value.IsNull() ? 0 : SizeOf(key, value);
-  if (added && propertyBytes_ + added > MostPropertyBytes) return false;
+  if (changes.size() > 1000 || table.size() + changes.size() > MostProperties) return Outcome::NoRoom;
+  Share* own = user.empty() ? nullptr : &shares_[user];
+  size_t added = 0, replaced = 0;
   for (auto& [key, value] : changes) {
-    if (const RoomValue* now = table.Find(key)) propertyBytes_ -= SizeOf(key, *now);
+    added += value.IsNull() ? 0 : SizeOf(key, value);
+    const RoomValue* now = table.Find(key);
+    if (own && now && WriterOf(actor, key) == user) replaced += SizeOf(key, *now);
+  }
+  if (added && propertyBytes_ + added > MostPropertyBytes) return Outcome::NoRoom;
+  if (own && added > replaced && own->propertyBytes + added - replaced > MostPropertyBytes / Shares)
+    return Outcome::NoRoom;
+  for (auto& [key, value] : changes) {
     std::string name = PropertyKey(actor, key);
+    if (const RoomValue* now = table.Find(key)) {
+      const size_t size = SizeOf(key, *now);
+      propertyBytes_ -= size;
+      if (auto writer = writers_.extract(name)) {
+        Share& before = shares_[writer.mapped()];
+        before.propertyBytes -= std::min(before.propertyBytes, size);
+      }
+    }
+    if (own && !value.IsNull()) {
+      own->propertyBytes += SizeOf(key, value);
+      writers_[name] = user;
+    }
     if (value.IsNull()) {
       table.Remove(key);
       Drop(Part::Property, std::move(name));
@@ -286,7 +336,17 @@ bool RoomState::SetProperties(int32_t actor, const RoomTable& changes, const Roo
     WireWriter(bytes).Put(value);
     Put(Part::Property, std::move(name), std::move(bytes));
   }
-  return true;
+  return Outcome::Done;
+}
+
+std::string RoomState::WriterOf(int32_t actor, const RoomKey& key) const {
+  auto writer = writers_.find(PropertyKey(actor, key));
+  return writer == writers_.end() ? std::string() : writer->second;
+}
+
+size_t RoomState::ThingsOf(const std::string& user) const {
+  auto share = shares_.find(user);
+  return share == shares_.end() ? 0 : share->second.things;
 }
 
 bool RoomState::KeepEvent(uint8_t code, std::string record) {
@@ -300,9 +360,12 @@ bool RoomState::KeepCall(int32_t view, std::string name, std::string record) {
 
 bool RoomState::Keep(Kept kept) {
   if (kept_.size() >= MostKept || keptBytes_ + kept.record.size() > MostKeptBytes) return false;
+  kept.user = UserOf(SenderOf(kept.record));
+  const Share& own = shares_[kept.user];
+  if (own.kept >= MostKept / Shares || own.bytes + kept.record.size() > MostKeptBytes / Shares) return false;
   uint64_t number = ++lastKept_;
   std::string value;
-  WireWriter(value).Int(kept.code).Int(kept.view).Text(kept.name).Raw(kept.record);
+  WireWriter(value).Int(kept.code).Int(kept.view).Text(kept.name).Text(kept.user).Raw(kept.record);
   Put(Part::Kept, Number(number), std::move(value));
   Index(number, kept);
   kept_.emplace_hint(kept_.end(), number, std::move(kept));
@@ -317,11 +380,20 @@ void RoomState::Index(uint64_t number, const Kept& kept) {
   }
   keptBytes_ += kept.record.size();
   NoteObject(kept, true);
+  Share& own = shares_[kept.user];
+  ++own.kept;
+  own.bytes += kept.record.size();
+  own.things += kept.code == Protocol::Spawned;
 }
 
 void RoomState::ForgetKept(uint64_t number) {
   auto found = kept_.find(number);
-  keptBytes_ -= found->second.record.size();
+  const size_t size = found->second.record.size();
+  keptBytes_ -= size;
+  Share& own = shares_[found->second.user];
+  --own.kept;
+  own.bytes -= size;
+  own.things -= found->second.code == Protocol::Spawned;
   NoteObject(found->second, false);
   kept_.erase(found);
   Drop(Part::Kept, Number(number));

@@ -14,6 +14,7 @@ class RoomRecorder {
   virtual uint64_t Put(uint64_t room, Part part, std::string key, std::string value) = 0;
   virtual uint64_t Drop(uint64_t room, Part part, std::string key) = 0;
   virtual void DropRoom(uint64_t room) = 0;
+  virtual void PutAside(uint64_t room) = 0;  // it can't be read: its rows stay, elsewhere
   virtual uint64_t Written() const = 0;
   virtual bool Failing() const = 0;
 
@@ -37,15 +38,26 @@ class RoomState {
     std::string name;
     int code = -1;  // of an event
     RoomValue content;
+    std::string user;  // in whose share it counts
   };
   static constexpr size_t ManyHeirs = 200;  // of whom those who left nothing behind are forgotten
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,
                           MostPropertyBytes = 16 << 20, MostViews = 200000, MostAsked = 20000,
                           MostAskedBytes = 16 << 20, MostWaiting = 50000, MostWaitingBytes = 32 << 20;
+  // Of all that, one account may take a quarter: others need room as well.
+  static constexpr size_t Shares = 4;
 
   RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder);
+  // Stored rows carry the number of the form in which they were written, since they hold records of the wire as well.
+  // Older forms are still read; rooms that can't be are put aside.
+  static constexpr uint32_t Format = Protocol::Version;
   // From what a recorder was given. None when it makes no sense.
-  using Rows = std::vector<std::tuple<RoomRecorder::Part, std::string, std::string>>;
+  struct Row {
+    RoomRecorder::Part part;
+    std::string key, value;
+    uint32_t version = Format;
+  };
+  using Rows = std::vector<Row>;
   static std::unique_ptr<RoomState> Restore(uint64_t id, const Rows& rows, RoomRecorder& recorder);
   void Forget() { recorder_->DropRoom(id_); }
   uint64_t changed() const { return changed_; }  // the number of the latest change
@@ -68,7 +80,10 @@ class RoomState {
   bool TakeOnce(int32_t actor, uint64_t number);
 
   // Requests to the master, until one has decided them: the next gets what the last left.
-  const std::map<uint64_t, std::string>& asked() const { return asked_; }
+  struct Asked {
+    std::string event, user;  // the latter: in whose share it counts
+  };
+  const std::map<uint64_t, Asked>& asked() const { return asked_; }
   bool Ask(std::string event);  // false when there are too many
   void Handled(uint64_t upTo);
 
@@ -77,9 +92,14 @@ class RoomState {
   void Heard(int32_t actor, uint64_t upTo);
   const std::map<uint64_t, std::string>& waitingFor(int32_t actor) { return waiting_[actor]; }
 
-  // False when it was refused and nothing changed.
-  bool SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected);
+  // Changes all or nothing.
+  enum class Outcome { Done, NotAsExpected, NoRoom };
+  Outcome ChangeProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected, const std::string& user);
+  bool SetProperties(int32_t actor, const RoomTable& changes, const RoomTable& expected) {
+    return ChangeProperties(actor, changes, expected, {}) == Outcome::Done;
+  }
 
+  size_t ThingsOf(const std::string& user) const;  // how many objects he made that are still there
   bool KeepEvent(uint8_t code, std::string record);
   bool KeepCall(int32_t view, std::string name, std::string record);
   // Whoever sent them. An event goes when it holds at least what the filter holds.
@@ -111,6 +131,9 @@ class RoomState {
   void Index(uint64_t number, const Kept& kept);
   void ForgetKept(uint64_t number);
   void NoteObject(const Kept& kept, bool exists);
+  std::string UserOf(int32_t actor) const;
+  std::string WriterOf(int32_t actor, const RoomKey& key) const;
+  void AddAsked(uint64_t number, std::string event);
 
   uint64_t id_;
   std::string name_;
@@ -121,7 +144,7 @@ class RoomState {
   std::map<uint64_t, Kept> kept_;  // by number, which is their order
   std::unordered_map<int32_t, std::set<uint64_t>> callsOf_;
   std::map<uint8_t, std::set<uint64_t>> eventsOf_;
-  std::map<uint64_t, std::string> asked_;
+  std::map<uint64_t, Asked> asked_;
   std::unordered_map<int32_t, bool> objects_;                   // by view: whether it is a body
   std::map<int32_t, std::map<uint64_t, std::string>> waiting_;  // by receiver
   Owners owners_;
@@ -129,5 +152,10 @@ class RoomState {
   int32_t lastActor_ = 0;
   uint64_t lastKept_ = 0, lastAsked_ = 0, lastWaiting_ = 0;
   size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0, waitingCount_ = 0, waitingBytes_ = 0;
+  struct Share {
+    size_t kept = 0, bytes = 0, things = 0, asked = 0, askedBytes = 0, propertyBytes = 0;
+  };
+  std::map<std::string, Share> shares_;                   // by user
+  std::unordered_map<std::string, std::string> writers_;  // of the room's properties, by their keys
   uint64_t changed_ = 0;
 };

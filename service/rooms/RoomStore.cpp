@@ -21,6 +21,12 @@ void RoomStore::Prepare(const std::filesystem::path& file) {
       " PRIMARY KEY (room, part, key)) WITHOUT ROWID;"
       "CREATE TABLE IF NOT EXISTS epoch (began INTEGER);"
       "CREATE TABLE IF NOT EXISTS clock (shown INTEGER);");
+  if (!database_->Ask("SELECT 1 FROM pragma_table_info('state') WHERE name = 'version'").Next())
+    database_->RunAll("ALTER TABLE state ADD COLUMN version INTEGER NOT NULL DEFAULT 1");
+  // Rooms that this version can't read.
+  database_->RunAll(
+      "CREATE TABLE IF NOT EXISTS unreadable (room INTEGER, part INTEGER, key BLOB, value BLOB, version INTEGER,"
+      " found TEXT NOT NULL DEFAULT CURRENT_TIMESTAMP)");
   Rows rows = database_->Ask("PRAGMA quick_check(1)");
   if (!rows.Next() || rows.Text(0) != "ok") throw DatabaseFailure(file.string() + " is damaged", 0);
 }
@@ -49,10 +55,11 @@ std::map<uint64_t, RoomState::Rows> RoomStore::Open(const std::filesystem::path&
 
 std::map<uint64_t, RoomState::Rows> RoomStore::Read() {
   std::map<uint64_t, RoomState::Rows> rooms;
-  Rows all = database_->Ask("SELECT room, part, key, value FROM state ORDER BY room, part, key");
+  Rows all = database_->Ask("SELECT room, part, key, value, version FROM state ORDER BY room, part, key");
   while (all.Next()) {
-    rooms[static_cast<uint64_t>(all.Number(0))].emplace_back(static_cast<Part>(all.Number(1)), all.Text(2),
-                                                             all.Text(3));
+    rooms[static_cast<uint64_t>(all.Number(0))].push_back({static_cast<Part>(all.Number(1)), std::string(all.Text(2)),
+                                                           std::string(all.Text(3)),
+                                                           static_cast<uint32_t>(all.Number(4))});
   }
   Rows epoch = database_->Ask("SELECT began, (SELECT shown FROM clock) FROM epoch");
   if (epoch.Next() && !rooms.empty()) {
@@ -98,6 +105,13 @@ void RoomStore::DropRoom(uint64_t room) {
   waiting_.closed.push_back(room);
 }
 
+void RoomStore::PutAside(uint64_t room) {
+  std::lock_guard hold(lock_);
+  if (waiting_.empty()) more_.notify_one();
+  waiting_.aside.push_back(room);
+  waiting_.closed.push_back(room);
+}
+
 void RoomStore::NoteTime(uint64_t now) {
   std::lock_guard hold(lock_);
   if (waiting_.empty()) more_.notify_one();
@@ -137,6 +151,7 @@ void RoomStore::Work() {
     waiting_.rows.merge(changes.rows);  // what is newer stays
     if (!waiting_.epoch) waiting_.epoch = changes.epoch;
     waiting_.closed.insert(waiting_.closed.begin(), changes.closed.begin(), changes.closed.end());
+    waiting_.aside.insert(waiting_.aside.begin(), changes.aside.begin(), changes.aside.end());
     more_.wait_for(hold, std::chrono::seconds(1), [this] { return closing_; });
   }
 }
@@ -144,6 +159,12 @@ void RoomStore::Work() {
 void RoomStore::Write(const Changes& changes) {
   database_->Run("BEGIN IMMEDIATE");
   try {
+    for (uint64_t room : changes.aside) {
+      database_->Run(
+          "INSERT INTO unreadable (room, part, key, value, version) SELECT room, part, key, value, version FROM state"
+          " WHERE room = ?",
+          static_cast<int64_t>(room));
+    }
     for (uint64_t room : changes.closed) {
       database_->Run("DELETE FROM state WHERE room = ?", static_cast<int64_t>(room));
     }
@@ -151,8 +172,8 @@ void RoomStore::Write(const Changes& changes) {
       auto& [room, part, key] = place;
       auto number = static_cast<int64_t>(room);
       if (value) {
-        database_->Run("INSERT OR REPLACE INTO state VALUES (?, ?, ?, ?)", number, static_cast<int>(part), Blob{key},
-                       Blob{*value});
+        database_->Run("INSERT OR REPLACE INTO state VALUES (?, ?, ?, ?, ?)", number, static_cast<int>(part), Blob{key},
+                       Blob{*value}, static_cast<int64_t>(RoomState::Format));
       } else {
         database_->Run("DELETE FROM state WHERE room = ? AND part = ? AND key = ?", number, static_cast<int>(part),
                        Blob{key});

@@ -30,16 +30,17 @@ class RoomStore final : public RoomRecorder {
   uint64_t Put(uint64_t room, Part part, std::string key, std::string value) override;
   uint64_t Drop(uint64_t room, Part part, std::string key) override;
   void DropRoom(uint64_t room) override;
+  void PutAside(uint64_t room) override;
   uint64_t Written() const override { return written_; }
   bool Failing() const override { return failing_; }
 
  private:
   using Place = std::tuple<uint64_t, Part, std::string>;
   struct Changes {
-    std::vector<uint64_t> closed;                      // these go before anything else
+    std::vector<uint64_t> aside, closed;               // these go before anything else
     std::map<Place, std::optional<std::string>> rows;  // only the last word on each counts
     uint64_t epoch = 0, time = 0;
-    bool empty() const { return closed.empty() && rows.empty() && !epoch && !time; }
+    bool empty() const { return aside.empty() && closed.empty() && rows.empty() && !epoch && !time; }
   };
   void Prepare(const std::filesystem::path& file);
   std::map<uint64_t, RoomState::Rows> Read();

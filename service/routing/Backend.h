@@ -5,7 +5,7 @@
 
 #include "service/content/FileStore.h"
 #include "service/content/FileUses.h"
-#include "service/net/Http.h"
+#include "service/net/Server.h"
 #include "service/routing/Guesses.h"
 #include "service/routing/Routes.h"
 #include "service/storage/Storage.h"
@@ -19,7 +19,7 @@ class Backend {
   // Asked before a large body is taken: strangers have little to say, and only files are really large. An answer turns
   // it down.
   std::optional<HttpResponse> Admit(const HttpRequest& head, size_t length);
-  bool IsSlow(const HttpRequest& request) const;
+  Server::Effort EffortOf(const HttpRequest& request) const;
 
   // What keeps it from answering anything.
   std::optional<HttpResponse> Trouble() const;
@@ -42,6 +42,8 @@ class Backend {
   };
   // Told when people may do more or less in the rooms of a scene.
   std::function<void(int64_t scene)> rightsChanged = [](int64_t) {};
+  // Whether two people are, or have been, in one room that is open.
+  std::function<bool(int64_t, int64_t)> together = [](int64_t, int64_t) { return false; };
   Storage storage;
   FileStore files;
   FileUses fileUses;

@@ -10,16 +10,31 @@ Guesses::Try Guesses::Begin(const std::string& what, const std::string& who) {
   if (made_.size() > 100'000) {
     std::erase_if(made_, [now](const auto& entry) { return now - entry.second.last > Pause; });
   }
-  for (auto [key, most] : {std::pair(one, Tries), std::pair(all, TriesAtAll)}) {
-    Made& made = made_[key];
-    made.tries = std::max(0.0, made.tries - (now - std::exchange(made.last, now)) * most / Pause);
-    if (double over = made.tries + 1 - most; over > 0.01) {
-      throw Refusal{429, "slow_down", "Too many tries. Please wait.", {{"retryAfter", std::ceil(over * Pause / most)}}};
-    }
-  }
+  Check(one, Tries, now);
+  Check(all, TriesAtAll, now);
   ++made_[one].tries;
   ++made_[all].tries;
   return Try(*this, one, all);
+}
+
+void Guesses::Check(size_t key, int most, double now) {
+  Made& made = made_[key];
+  made.tries = std::max(0.0, made.tries - (now - std::exchange(made.last, now)) * most / Pause);
+  if (double over = made.tries + 1 - most; over > 0.01) {
+    throw Refusal{429, "slow_down", "Too many tries. Please wait.", {{"retryAfter", std::ceil(over * Pause / most)}}};
+  }
+}
+
+void Guesses::Missed(int64_t person) {
+  std::lock_guard hold(lock_);
+  Made& made = made_[MissesOf(person)];
+  if (!made.tries) made.last = NetLoop::Now();
+  ++made.tries;
+}
+
+void Guesses::CheckMisses(int64_t person) {
+  std::lock_guard hold(lock_);
+  if (made_.contains(MissesOf(person))) Check(MissesOf(person), Misses, NetLoop::Now());
 }
 
 void Guesses::Try::Right() {

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <mutex>
 #include <string>
 #include <unordered_map>
@@ -20,6 +21,11 @@ class Guesses {
     Guesses& guesses_;
     size_t one_, all_;
   };
+  // Who asks for what isn't there again and again tries one number after the other: then `CheckMisses` throws the same,
+  // whatever he asks for.
+  void Missed(int64_t person);
+  void CheckMisses(int64_t person);
+  static constexpr int Misses = 300;
   // Counts before anything is compared, so that many at once count as well. Throws a Refusal of 429 when it is one too
   // many. `who` is an account where there is one, else an address.
   Try Begin(const std::string& what, const std::string& who);
@@ -28,6 +34,9 @@ class Guesses {
   struct Made {
     double tries = 0, last = 0;  // fewer with every second
   };
+  static size_t MissesOf(int64_t person) { return std::hash<std::string>()("missed " + std::to_string(person)); }
+  void Check(size_t key, int most, double now);  // under the lock
+
   std::mutex lock_;
   std::unordered_map<size_t, Made> made_;  // under the lock
 };

@@ -32,7 +32,9 @@ int64_t Call::Query(std::string_view name, int64_t without) const {
   return number ? number : without;
 }
 
-void Routes::Reads(std::string_view path, InTransaction work) { Add(Kind::Reads, path, work, nullptr); }
+void Routes::Reads(std::string_view path, InTransaction work, int traits) {
+  Add(Kind::Reads, path, work, nullptr, traits);
+}
 void Routes::Writes(std::string_view path, InTransaction work) { Add(Kind::Writes, path, work, nullptr); }
 void Routes::Works(std::string_view path, OnItsOwn work, int traits) { Add(Kind::Works, path, nullptr, work, traits); }
 void Routes::Public(std::string_view path, OnItsOwn work, int traits) {
@@ -77,10 +79,10 @@ const Routes::Route* Routes::Find(const HttpRequest& request, std::vector<std::s
   return best;
 }
 
-bool Routes::Is(const HttpRequest& request, Trait trait) const {
+int Routes::TraitsOf(const HttpRequest& request) const {
   std::vector<std::string> parts;
   const Route* route = Find(request, parts);
-  return route && (route->traits & trait);
+  return route ? route->traits : Usual;
 }
 
 HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const {
@@ -90,7 +92,13 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
     if (!route) return Reply::Refused({404, "not_ready", "There is no such route."});
     std::string own = Links::Own(request);
     Call call{backend, request, {}, std::move(parts), ReadForm(request, own)};
-    HttpResponse response = Run(*route, call);
+    HttpResponse response;
+    try {
+      response = Run(*route, call);
+    } catch (const Refusal& refusal) {
+      if (refusal.status == 404 && call.person.id) backend.guesses.Missed(call.person.id);
+      throw;
+    }
     for (int64_t scene : call.rightsChanged) backend.rightsChanged(scene);
     if (response.type == "application/json") response.body = Links::Sent(std::move(response.body), own);
     return response;
@@ -110,6 +118,7 @@ HttpResponse Routes::Run(const Route& route, Call& call) const {
   Storage& storage = call.backend.storage;
   auto work = [&](Database& database) {
     call.person = asker(database, call.request);
+    call.backend.guesses.CheckMisses(call.person.id);
     return route.inTransaction(call, database);
   };
   switch (route.kind) {
@@ -117,6 +126,7 @@ HttpResponse Routes::Run(const Route& route, Call& call) const {
     case Kind::Writes:
       return storage.Write([&](Database& database) {
         call.person = asker(database, call.request);
+        call.backend.guesses.CheckMisses(call.person.id);
         return Answers::Once(database, call, [&](Database&) { return route.inTransaction(call, database); });
       });
     case Kind::Works: {
@@ -125,6 +135,7 @@ HttpResponse Routes::Run(const Route& route, Call& call) const {
         return Answers::Find(database, call);
       });
       if (earlier) return *earlier;
+      call.backend.guesses.CheckMisses(call.person.id);
       break;
     }
     case Kind::Public: break;

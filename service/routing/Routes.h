@@ -40,14 +40,14 @@ struct Call {
 // Reads and Writes run the function in one transaction, which a Refusal undoes, with the asker's sign-in checked in
 // it. Works leaves the transactions to the function: for files and other slow work. Public asks for no sign-in.
 // A Slow one tries passwords or reads documents, and gets threads where nobody else waits for it; a Page is shown by a
-// browser.
+// browser; a Large one may answer megabytes, so that nobody gets many of them at once.
 class Routes {
  public:
   using InTransaction = HttpResponse (*)(Call&, Database&);
   using OnItsOwn = HttpResponse (*)(Call&);
-  void Reads(std::string_view path, InTransaction work);
+  enum Trait { Usual = 0, Slow = 1, Page = 2, Large = 4 };
+  void Reads(std::string_view path, InTransaction work, int traits = Usual);
   void Writes(std::string_view path, InTransaction work);
-  enum Trait { Usual = 0, Slow = 1, Page = 2 };
   void Works(std::string_view path, OnItsOwn work, int traits = Usual);
   void Public(std::string_view path, OnItsOwn work, int traits = Usual);
   // Who sent a request; a Refusal of 401 when nobody is signed in.
@@ -55,7 +55,7 @@ class Routes {
 
   static constexpr char Base[] = "/API/v1";
   HttpResponse Answer(Backend& backend, const HttpRequest& request) const;
-  bool Is(const HttpRequest& request, Trait trait) const;
+  int TraitsOf(const HttpRequest& request) const;
 
  private:
   enum class Kind { Reads, Writes, Works, Public };

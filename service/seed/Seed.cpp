@@ -7,6 +7,7 @@
 #include "service/routing/Backend.h"
 #include "service/seed/EightPlanets.h"
 #include "service/seed/SeedScene.h"
+#include "service/storage/NewNumber.h"
 
 namespace {
 
@@ -80,9 +81,10 @@ class Planter {
       std::string link = files_.Keep(file.file);
       if (link.empty()) continue;
       int64_t id = database.Add(
-          "INSERT INTO library (owner, title, description, type, file, pages, image)"
-          " SELECT id, ?, '', ?, ?, ?, ? FROM people WHERE username = ?",
-          file.title, file.type, link, backend_.files.Pages(link), files_.Keep(file.image), owner);
+          "INSERT INTO library (id, place, owner, title, description, type, file, pages, image)"
+          " SELECT ?, ?, id, ?, '', ?, ?, ?, ? FROM people WHERE username = ?",
+          NewNumber(database, "library"), static_cast<int64_t>(&file - files) + 1, file.title, file.type, link,
+          backend_.files.Pages(link), files_.Keep(file.image), owner);
       if (std::string_view(file.type) == "PDF") welcome_ = id;
     }
   }

@@ -57,10 +57,11 @@ void Seed::Stock(Backend& backend) {
       const int64_t above = parent.empty() ? 0 : Category(database, type, parent, 0);
       const int64_t category = Category(database, type, TextOf(one, "name"), above);
       for (const Json& item : one["items"]) {
+        const std::string name = TextOf(item, "name");
         if (!database
                  .Ask("SELECT 1 FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
                       " WHERE type = ? AND catalogue.name = ?",
-                      type, TextOf(item, "name"))
+                      type, name)
                  .Next())
           AddItem(backend, database, samples, category, item);
       }

@@ -39,6 +39,7 @@ void Keep(Call& call, Database& database, const Json& record) {
 
 HttpResponse SaveAll(Call& call, Database& database) {
   for (const Json& record : call.body) Keep(call, database, record);
+  for (const Json& record : call.body) CheckSceneSize(database, WholeOf(record, "SceneId"));
   return Reply::Whole({{"success", true}, {"message", ""}});
 }
 
@@ -52,7 +53,7 @@ HttpResponse SaveOne(Call& call, Database& database) {
 void AddAnimations(Backend& backend) {
   backend.storage.Keep("animations", Tables);
   backend.routes.Reads("POST /animations/get", OfElement);
-  backend.routes.Reads("POST /animations/get2", OfScene);
+  backend.routes.Reads("POST /animations/get2", OfScene, Routes::Large);
   backend.routes.Writes("POST /animations/save", SaveAll);
   backend.routes.Writes("POST /animations/saveAnimationObject", SaveOne);
 }

@@ -2,6 +2,7 @@
 #include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/spaces/ShownDocuments.h"
 #include "service/spaces/Spaces.h"
 
 namespace {
@@ -111,7 +112,7 @@ HttpResponse Resources(Call& call, Database& database) {
   }
   Rows files = database.Ask(
       "SELECT id, title, description, type, file, image FROM library WHERE owner = ?"
-      " AND type <> 'DATA' AND folder NOT LIKE 'quelt/%' ORDER BY id DESC",
+      " AND type <> 'DATA' AND folder NOT LIKE 'quelt/%' ORDER BY place DESC, id DESC",
       call.person.id);
   while (files.Next()) {
     if (text.size() > none) text += ',';
@@ -245,8 +246,12 @@ HttpResponse Save(Call& call, bool whole) {
   std::string text = Opening + call.backend.storage.Write([&](Database& database) {
     call.person = call.backend.routes.asker(database, call.request);
     SceneToEdit(database, call.person, scene);
-    for (Element& element : elements) Save(database, scene, element);
+    for (Element& element : elements) {
+      Save(database, scene, element);
+      ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), element.content);
+    }
     if (whole) DropOthers(database, scene, elements);
+    CheckSceneSize(database, scene);
     SaveSurroundings(database, scene, call.body);
     return Head(database, scene);
   });
@@ -313,7 +318,8 @@ HttpResponse AddMedium(Call& call) {
   const Form::File* file = call.form.FileIn("file");
   if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
   Json content{{"idScene", std::to_string(scene)}};
-  for (const char* key : {"Titre", "Description", "Categorie", "Type"}) content[key] = TextOf(call.body, key);
+  for (const char* key : {"Titre", "Description", "Categorie", "Type"})
+    content[key] = TextUpTo(call.body, key, LongestDescription);
   content["Fichier"] = call.backend.files.Keep(*file, call.request);
   content["Added"] = "0";
   return call.Write([&](Database& database) {
@@ -340,8 +346,8 @@ HttpResponse DeleteMedium(Call& call, Database& database) {
 
 void AddElements(Backend& backend) {
   backend.storage.Keep("elements", Tables);
-  backend.routes.Reads("POST /scenes/detailsScene/{}", Details);
-  backend.routes.Reads("POST /scenes/ressources", Resources);
+  backend.routes.Reads("POST /scenes/detailsScene/{}", Details, Routes::Large);
+  backend.routes.Reads("POST /scenes/ressources", Resources, Routes::Large);
   backend.routes.Works("POST /scenes/saveObjects", SaveElements);
   backend.routes.Works("POST /scenes/save", SaveScene);
   backend.routes.Writes("POST /scenes/deleteObjects/{}", DeleteElements);

@@ -12,7 +12,8 @@ SceneRights SceneToFind(Database& database, const Person& person, int64_t scene)
   Rows rows = database.Ask(
       "SELECT scenes.space, spaces.owner, visibility, scenes.password <> '' AND visibility <> 'private',"
       " EXISTS (SELECT 1 FROM unlocked WHERE scene = scenes.id AND person = ?1),"
-      " coalesce(editScene, 0), coalesce(editScenarios, 0), coalesce(host, 0)"
+      " coalesce(editScene, 0), coalesce(editScenarios, 0), coalesce(host, 0), spaces.password <> ''"
+      " AND NOT EXISTS (SELECT 1 FROM openedSpaces WHERE space = spaces.id AND person = ?1)"
       " FROM scenes JOIN spaces ON spaces.id = scenes.space"
       " LEFT JOIN sceneRights ON sceneRights.scene = scenes.id AND sceneRights.person = ?1"
       " WHERE scenes.id = ?2",
@@ -23,6 +24,7 @@ SceneRights SceneToFind(Database& database, const Person& person, int64_t scene)
     rights.mayEdit = owns || rows.Number(5);
     rights.mayScript = owns || rows.Number(6);
     rights.mayHost = owns || rows.Number(7);
+    rights.spaceAsks = rows.Number(8) != 0;
     rights.unlocked = rows.Number(4) || rights.mayEdit || rights.mayScript;
     if (!rights.hidden()) return rights;
   }
@@ -45,6 +47,20 @@ SceneRights SceneToScript(Database& database, const Person& person, int64_t scen
   SceneRights rights = SceneToFind(database, person, scene);
   Need(rights.mayScript);
   return rights;
+}
+
+void CheckSceneSize(Database& database, int64_t scene) {
+  constexpr int64_t Most = 32 << 20;
+  Rows size = database.Ask(
+      "SELECT (SELECT total(length(CAST(content AS BLOB))) FROM elements WHERE scene = ?1),"
+      " (SELECT total(length(CAST(document AS BLOB))) FROM pages WHERE scene = ?1),"
+      " (SELECT total(length(CAST(content AS BLOB))) FROM animations WHERE scene = ?1)",
+      scene);
+  size.Next();
+  for (int kind : {0, 1, 2}) {
+    if (size.Number(kind) > Most)
+      throw Refusal{413, "too_large", "The scene holds too much. Please begin another one."};
+  }
 }
 
 void SpaceToChange(Database& database, const Person& person, int64_t space) {

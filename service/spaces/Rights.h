@@ -5,12 +5,14 @@
 struct SceneRights {
   int64_t scene = 0, space = 0, owner = 0;
   std::string visibility;
-  bool isProtected = false, unlocked = false;
+  bool isProtected = false;                                  // by a password of its own
+  bool spaceAsks = false;                                    // its space has one that the asker hasn't given
+  bool unlocked = false;                                     // the asker gave the password, or doesn't need it
   bool mayEdit = false, mayScript = false, mayHost = false;  // owners and administrators always may
 
   bool owns(const Person& person) const { return person.admin || person.id == owner; }
   bool hidden() const { return visibility == "private" && !mayEdit && !mayScript; }
-  bool asks() const { return isProtected && !unlocked; }
+  bool asks() const { return (isProtected || spaceAsks) && !unlocked; }
 };
 
 // Throw a Refusal when the scene isn't there for the asker, or not for this.
@@ -18,4 +20,6 @@ SceneRights SceneToFind(Database& database, const Person& person, int64_t scene)
 SceneRights SceneToEnter(Database& database, const Person& person, int64_t scene);
 SceneRights SceneToEdit(Database& database, const Person& person, int64_t scene);
 SceneRights SceneToScript(Database& database, const Person& person, int64_t scene);
+// What a scene holds fits into one answer, since everybody who enters gets all of it. Throws when it no longer does.
+void CheckSceneSize(Database& database, int64_t scene);
 void SpaceToChange(Database& database, const Person& person, int64_t space);

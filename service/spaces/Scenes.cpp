@@ -4,6 +4,7 @@
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
+#include "service/storage/NewNumber.h"
 
 namespace {
 
@@ -27,7 +28,10 @@ constexpr const char* Tables[] = {
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, person INTEGER NOT NULL,
          times INTEGER NOT NULL, until INTEGER NOT NULL, PRIMARY KEY (scene, person)) WITHOUT ROWID;)",
     // "draft", "sent", "approved", "rejected" or "revoked"
-    "ALTER TABLE scenes ADD COLUMN approval TEXT NOT NULL DEFAULT 'approved'", "DROP TABLE wrongPasswords"};
+    "ALTER TABLE scenes ADD COLUMN approval TEXT NOT NULL DEFAULT 'approved'", "DROP TABLE wrongPasswords",
+    // Numbers are random; `place` is their order in a space.
+    R"(ALTER TABLE scenes ADD COLUMN place INTEGER NOT NULL DEFAULT 0;
+       UPDATE scenes SET place = id;)"};
 
 Json Worlds(Database& database) {
   Json worlds = Json::array();
@@ -83,7 +87,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
       " approval, (SELECT code FROM sceneCodes WHERE scene = scenes.id),"
       " (SELECT reason FROM approvals WHERE scene = scenes.id ORDER BY id DESC LIMIT 1),"
       " (SELECT message FROM approvals WHERE scene = scenes.id ORDER BY id DESC LIMIT 1)"
-      " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.id",
+      " FROM scenes JOIN spaces ON spaces.id = space WHERE space = ? ORDER BY scenes.place, scenes.id",
       space);
   while (rows.Next()) {
     SceneRights rights;
@@ -157,7 +161,8 @@ void CheckScenePassword(const std::string& password) {
 // that isn't sent stays.
 HttpResponse SaveScene(Call& call) {
   int64_t scene = WholeOf(call.body, "Id"), space = WholeOf(call.body, "idTp");
-  std::string title = Text::Trim(TextOf(call.body, "Titre")), visibility = TextOf(call.body, "Visibility");
+  std::string title = Text::Trim(TextUpTo(call.body, "Titre", LongestTitle)),
+              visibility = TextOf(call.body, "Visibility");
   if (title.empty()) throw Refusal{400, "title_required", "The scene needs a title."};
   if (visibility != "" && visibility != "listed" && visibility != "unlisted" && visibility != "private") {
     throw Refusal{400, "bad_visibility", "Nobody knows this visibility."};
@@ -171,15 +176,17 @@ HttpResponse SaveScene(Call& call) {
     locked = Secrets::Locked(password);
   }
   if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(*file, call.request);
-  std::string world = TextOf(call.body, "environnementUnity"), kind = TextOf(call.body, "Environnement");
+  const std::string world = TextUpTo(call.body, "environnementUnity", LongestTitle);
+  const std::string kind = TextUpTo(call.body, "Environnement", LongestTitle);
+  const std::string description = TextUpTo(call.body, "Description", LongestDescription);
 
   return call.Write([&](Database& database) {
     if (!scene) {
       SpaceToChange(database, call.person, space);
       scene = database.Add(
-          "INSERT INTO scenes (space, title, description, kind, world, approval)"
-          " VALUES (?, '', '', '', '', 'draft')",
-          space);
+          "INSERT INTO scenes (id, place, space, title, description, kind, world, approval)"
+          " SELECT ?1, coalesce(max(place), 0) + 1, ?2, '', '', '', '', 'draft' FROM scenes WHERE space = ?2",
+          NewNumber(database, "scenes"), space);
     }
     // Who may edit what stands in a scene may still not decide who sees it.
     SceneRights rights = SceneToEdit(database, call.person, scene);
@@ -187,7 +194,7 @@ HttpResponse SaveScene(Call& call) {
     database.Run(
         "UPDATE scenes SET title = ?, description = ?, kind = ?, image = iif(?4 = '', image, ?4),"
         " visibility = iif(?5 = '', visibility, ?5) WHERE id = ?6",
-        title, TextOf(call.body, "Description"), kind.empty() ? "1" : kind, image, visibility, scene);
+        title, description, kind.empty() ? "1" : kind, image, visibility, scene);
     if (call.body.contains("Password")) database.Run("UPDATE scenes SET password = ? WHERE id = ?", locked, scene);
     if (!locked.empty()) database.Run("DELETE FROM unlocked WHERE scene = ?", scene);
     if (database.Run("UPDATE scenes SET world = ?1 WHERE id = ?2 AND world <> ?1", world, scene)) {
@@ -221,9 +228,13 @@ HttpResponse DeleteScene(Call& call, Database& database) {
 
 HttpResponse Unlock(Call& call) {
   int64_t scene = WholeOf(call.body, "Id"), person = call.person.id;
+  // A scene without a password of its own asks for that of its space.
   std::string locked = call.backend.storage.Read([&](Database& database) {
     SceneToFind(database, call.person, scene);
-    Rows rows = database.Ask("SELECT password FROM scenes WHERE id = ?", scene);
+    Rows rows = database.Ask(
+        "SELECT iif(scenes.password <> '', scenes.password, spaces.password) FROM scenes"
+        " JOIN spaces ON spaces.id = space WHERE scenes.id = ?",
+        scene);
     rows.Next();
     return std::string(rows.Text(0));
   });
@@ -236,8 +247,10 @@ HttpResponse Unlock(Call& call) {
     attempt.Right();
   }
   return call.Write([&](Database& database) {
-    database.Run("INSERT OR IGNORE INTO unlocked SELECT id, ? FROM scenes WHERE id = ? AND password = ?", person, scene,
-                 locked);
+    database.Run(
+        "INSERT OR IGNORE INTO unlocked SELECT scenes.id, ? FROM scenes JOIN spaces ON spaces.id = space"
+        " WHERE scenes.id = ? AND iif(scenes.password <> '', scenes.password, spaces.password) = ?",
+        person, scene, locked);
     return Reply::Done();
   });
 }
@@ -249,7 +262,7 @@ void AddScenes(Backend& backend) {
   backend.routes.Reads("POST /UnityEnvironments/getAll", ListWorlds);
   backend.routes.Reads("GET /queltSpaces", ListReadyMade);
   backend.routes.Reads("POST /spaces/getAll", ListSpacesApart);
-  backend.routes.Reads("POST /scenes/getAll", ListScenes);
+  backend.routes.Reads("POST /scenes/getAll", ListScenes, Routes::Large);
   backend.routes.Reads("POST /scenes/details_mini", SceneInShort);
   backend.routes.Works("POST /scenes/add", SaveScene, Routes::Slow);
   backend.routes.Works("POST /scenes/edit", SaveScene, Routes::Slow);

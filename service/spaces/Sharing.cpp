@@ -39,7 +39,8 @@ HttpResponse ShareReadyMade(Call& call, Database& database) {
 
 HttpResponse SceneOfCode(Call& call, Database& database) {
   Guesses::Try attempt = call.backend.guesses.Begin("code", "person " + std::to_string(call.person.id));
-  Rows rows = database.Ask("SELECT scene FROM sceneCodes WHERE code = upper(?)", TextOf(call.body, "Code"));
+  const std::string code = TextOf(call.body, "Code");
+  Rows rows = database.Ask("SELECT scene FROM sceneCodes WHERE code = upper(?)", code);
   const int64_t scene = rows.Next() ? rows.Number(0) : 0;
   if (scene) attempt.Right();
   SceneRights rights = SceneToEnter(database, call.person, scene);

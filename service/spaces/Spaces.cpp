@@ -4,6 +4,7 @@
 #include "service/accounts/Secrets.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/storage/NewNumber.h"
 
 namespace {
 
@@ -17,13 +18,18 @@ constexpr const char* Tables[] = {
        CREATE INDEX spacesOfOwner ON spaces (owner);)",
     R"(CREATE TABLE openedSpaces (  -- who knew the password of a space
          space INTEGER NOT NULL REFERENCES spaces ON DELETE CASCADE, person INTEGER NOT NULL,
-         PRIMARY KEY (space, person)) WITHOUT ROWID;)"};
+         PRIMARY KEY (space, person)) WITHOUT ROWID;)",
+    // Numbers are random; `place` says which was made last.
+    R"(ALTER TABLE spaces ADD COLUMN place INTEGER NOT NULL DEFAULT 0;
+       UPDATE spaces SET place = id;
+       CREATE INDEX spacesByPlace ON spaces (place);)"};
 
 // Who may find a space: 3 means with a password.
 constexpr int64_t Unlisted = 0, Listed = 1, Protected = 3;
 
 const std::string SpaceRows =
-    "SELECT spaces.id, type, title, username, owner, description, category, tags, spaces.image, see,"
+    "SELECT spaces.id, type, substr(title, 1, 300), username, owner, substr(description, 1, 10000), category,"
+    " substr(tags, 1, 10000), spaces.image, see,"
     " spaces.password <> '', made,"
     " (SELECT count(*) FROM scenes WHERE space = spaces.id AND visibility = 'listed' AND approval = 'approved')"
     " FROM spaces JOIN people ON people.id = owner ";
@@ -67,8 +73,8 @@ HttpResponse SpacesOfPerson(Call& call, Database& database) {
   bool own = call.person.admin || call.person.id == call.Number(0);
   Json spaces = Json::array();
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
-  Rows rows =
-      database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.id DESC", call.Number(0), own);
+  Rows rows = database.Ask(SpaceRows + "WHERE owner = ? AND (? OR see <> 0) ORDER BY spaces.place DESC, spaces.id DESC",
+                           call.Number(0), own);
   while (rows.Next()) spaces.push_back(Space(rows, people));
   return Reply::Data(std::move(spaces));
 }
@@ -85,8 +91,8 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   int64_t total = counted.Number(0);
   Json spaces = Json::array();
   const std::map<int64_t, int> people = PeopleBySpace(call.backend, database);
-  Rows rows =
-      database.Ask(SpaceRows + where + " ORDER BY spaces.id DESC LIMIT ?2 OFFSET ?3", query, limit, (page - 1) * limit);
+  Rows rows = database.Ask(SpaceRows + where + " ORDER BY spaces.place DESC, spaces.id DESC LIMIT ?2 OFFSET ?3", query,
+                           limit, (page - 1) * limit);
   while (rows.Next()) spaces.push_back(Space(rows, people));
   return Reply::Whole({{"success", true},
                        {"error", nullptr},
@@ -123,36 +129,45 @@ HttpResponse CheckPassword(Call& call) {
 // Adds a space, or changes the one that the request names.
 HttpResponse SaveSpace(Call& call) {
   int64_t space = WholeOf(call.body, "Id"), see = WholeOf(call.body, "See");
-  std::string title = Text::Trim(TextOf(call.body, "Titre")), password = TextOf(call.body, "Password");
+  std::string title = Text::Trim(TextUpTo(call.body, "Titre", LongestTitle)), password = TextOf(call.body, "Password");
   if (title.empty()) throw Refusal{400, "title_required", "The space needs a title."};
   if (see != Listed && see != Protected) see = Unlisted;
   if (see != Protected) password.clear();
+  const std::string description = TextUpTo(call.body, "Description", LongestDescription);
+  const std::string category = TextUpTo(call.body, "Categorie", LongestTitle);
   std::vector<std::string> tags;
   if (auto found = call.body.find("Tags"); found != call.body.end() && found->is_array()) {
     for (const Json& tag : *found) tags.push_back(Text::Replace(AsText(tag).value_or(""), ",", " "));
   }
+  const std::string allTags = Text::Join(tags, ",");
+  if (allTags.size() > LongestDescription) throw Refusal{400, "too_long", "There are too many tags."};
   // What is slow comes before the transaction; rights are looked at again within it.
   if (space) call.backend.storage.Read([&](Database& database) { SpaceToChange(database, call.person, space); });
   std::string locked = password.empty() || password == "***" ? "" : Secrets::Locked(password), image;
   if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(*file, call.request);
-  std::string type = TextOf(call.body, "Type");
+  std::string type = TextUpTo(call.body, "Type", LongestTitle);
 
   return call.Write([&](Database& database) {
     if (space) {
       SpaceToChange(database, call.person, space);
     } else {
       space = database.Add(
-          "INSERT INTO spaces (owner, type, title, description, category, tags, see)"
-          " VALUES (?, '', '', '', '', '', 0)",
-          call.person.id);
+          "INSERT INTO spaces (id, place, owner, type, title, description, category, tags, see)"
+          " SELECT ?, coalesce(max(place), 0) + 1, ?, '', '', '', '', '', 0 FROM spaces",
+          NewNumber(database, "spaces"), call.person.id);
     }
     database.Run(
         "UPDATE spaces SET type = ?, title = ?, description = ?, category = ?, tags = ?, see = ?,"
         " image = iif(?7 = '', image, ?7), password = iif(?8 = '' AND see = 3 AND ?6 = 3, password, ?8)"
         " WHERE id = ?9",
-        type.empty() ? "VR" : type, title, TextOf(call.body, "Description"), TextOf(call.body, "Categorie"),
-        Text::Join(tags, ","), see, image, locked, space);
-    if (!locked.empty()) database.Run("DELETE FROM openedSpaces WHERE space = ?", space);
+        type.empty() ? "VR" : type, title, description, category, allTags, see, image, locked, space);
+    if (!locked.empty()) {
+      for (Rows rows = database.Ask("SELECT id FROM scenes WHERE space = ?", space); rows.Next();)
+        call.rightsChanged.push_back(rows.Number(0));
+      database.Run("DELETE FROM openedSpaces WHERE space = ?", space);
+      database.Run("DELETE FROM unlocked WHERE scene IN (SELECT id FROM scenes WHERE space = ? AND password = '')",
+                   space);
+    }
     if (see == Protected && database.Ask("SELECT 1 FROM spaces WHERE id = ? AND password = ''", space).Next()) {
       throw Refusal{400, "password_required", "A protected space needs a password."};
     }
@@ -180,8 +195,8 @@ HttpResponse Categories(Call&, Database& database) {
 
 void AddSpaces(Backend& backend) {
   backend.storage.Keep("spaces", Tables);
-  backend.routes.Reads("GET /tps/getAll/{}", SpacesOfPerson);
-  backend.routes.Reads("POST /tps/list", ListSpaces);
+  backend.routes.Reads("GET /tps/getAll/{}", SpacesOfPerson, Routes::Large);
+  backend.routes.Reads("POST /tps/list", ListSpaces, Routes::Large);
   backend.routes.Works("POST /tps/checkPassword", CheckPassword, Routes::Slow);
   backend.routes.Works("POST /tps/add", SaveSpace, Routes::Slow);
   backend.routes.Works("POST /tps/edit", SaveSpace, Routes::Slow);

@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <unordered_map>
 #include <vector>
 
@@ -63,8 +64,11 @@ class Database {
   Database(const Database&) = delete;
   ~Database();
 
+  // The rows read the values while one goes through them, so a text needs a name that lasts as long.
   template <class... Values>
-  Rows Ask(std::string_view sql, const Values&... values) {
+  Rows Ask(std::string_view sql, Values&&... values) {
+    static_assert((!std::is_same_v<std::remove_const_t<Values>, std::string> && ...),
+                  "This text ends before the rows are read: keep it in a variable");
     return Rows(*this, sql, values...);
   }
   // Answers how many rows were changed.

@@ -8,15 +8,17 @@
 namespace {
 constexpr int Players = 20;
 
-std::string Ticket(ServiceProcess& service) {
+std::vector<std::string> Tickets(ServiceProcess& service) {
   Web web;
   web.Trust(service.address(), service.Certificate());
-  return service.Ticket(web, "walker");
+  std::vector<std::string> tickets;
+  for (int i = 0; i < Players; ++i) tickets.push_back(service.Ticket(web, "walker" + std::to_string(i)));
+  return tickets;
 }
 
-Crowd::Tally Walk(ServiceProcess& service, const std::string& ticket, int rooms, double seconds,
+Crowd::Tally Walk(ServiceProcess& service, const std::vector<std::string>& tickets, int rooms, double seconds,
                   double* busy = nullptr) {
-  Crowd crowd(service.address(), service.Certificate(), ticket);
+  Crowd crowd(service.address(), service.Certificate(), tickets);
   if (!crowd.Fill(rooms, Players)) return {};
   double before = service.ProcessorSeconds(), start = NetLoop::Now();
   Crowd::Tally tally = crowd.Walk(seconds);
@@ -34,10 +36,10 @@ Crowd::Tally Walk(ServiceProcess& service, const std::string& ticket, int rooms,
 // messages within 10 ms, 99% within 50, none lost.
 MEASURE("rooms.full", "rooms") {
   ServiceProcess service;
-  std::string ticket = Ticket(service);
+  const std::vector<std::string> tickets = Tickets(service);
   int fit = 0;
   for (int rooms = 80; rooms <= 320; rooms += 40) {
-    Crowd::Tally tally = Walk(service, ticket, rooms, 4);
+    Crowd::Tally tally = Walk(service, tickets, rooms, 4);
     if (!tally.sent || tally.heard != tally.sent * (Players - 1) || tally.Share(0.5) > 10 || tally.Share(0.99) > 50)
       break;
     fit = rooms;
@@ -47,9 +49,9 @@ MEASURE("rooms.full", "rooms") {
 
 MEASURE("rooms.cpu", "% of one core") {
   ServiceProcess service;
-  std::string ticket = Ticket(service);
+  const std::vector<std::string> tickets = Tickets(service);
   double busy = 0;
-  Walk(service, ticket, 16, 4, &busy);
+  Walk(service, tickets, 16, 4, &busy);
   return busy;
 }
 

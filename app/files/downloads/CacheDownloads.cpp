@@ -278,6 +278,10 @@ Task<CacheSystem::Outcome> CacheSystem::Attempt(Batch batch, size_t slot, std::s
   }
   Release(link, request);
   batch->Expected -= declared;
+  if (request->result == Result::ProcessingError) {  // no link of the web, or too large: it stays so
+    Log::Warning("[CacheSystem] " + link + " is not fetched: " + request->error);
+    co_return Outcome::LeftOut;
+  }
   const bool unreachable = request->result == Result::ConnectionError;
   if (number == RetriesPerFile && (request->status >= 500 || !whole))
     batch->Incomplete = true;  // others are gone for good

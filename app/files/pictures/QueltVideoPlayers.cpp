@@ -1,6 +1,8 @@
 #include "app/files/pictures/QueltVideoPlayers.h"
 
 #include "app/backend/client/Online.h"
+#include "base/Log.h"
+#include "rooms/web/KeptFiles.h"
 
 FilmPlayer& QueltVideoPlayers::Make(Node& parent, std::string name, bool sound, const Own<Texture>& target) {
   return parent.AddHiddenChild(std::move(name)).Add<FilmPlayer>([&](FilmPlayer& player) {
@@ -10,6 +12,10 @@ FilmPlayer& QueltVideoPlayers::Make(Node& parent, std::string name, bool sound, 
 }
 
 void QueltVideoPlayers::Aim(FilmPlayer& player, std::string address) {
+  if (!address.empty() && !KeptFiles::MayOpen(address)) {
+    Log::Warning("[QueltVideoPlayers] " + address + " is not on the web; not played.");
+    address.clear();
+  }
   const Online::Place& backend = Online::Backend();
   player.certificate =
       !backend.address.empty() && address.starts_with(backend.address) ? backend.certificate.string() : "";

@@ -155,9 +155,11 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector
     bool lost = false;
     Documents documents;
     std::vector<std::pair<std::string, std::string>> unreadable;  // and why
+    Json left;                                                    // didn't fit into the answer
   };
-  const std::string asked = WriteJson({{"refs", std::move(references)}});
+  Documents all;
   for (int attempt = 0; attempt < Attempts; ++attempt) {
+    const std::string asked = WriteJson({{"refs", references}});
     const QueltCreatorApi::Answer answer = co_await QueltCreatorApi::Ask("Library/batch", asked);
     // Megabytes: their tree begins and ends on another thread.
     Read read = co_await Workers::Run([answer, sort = sort_] {
@@ -170,10 +172,15 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector
         else
           read.unreadable.emplace_back(TextOf(item, "id"), document.why);
       }
+      read.left = PartOf(reply.data, "left");
       return read;
     });
     for (const auto& [id, why] : read.unreadable) Unreadable(Kind(), id, why);
-    if (!read.lost) co_return std::move(read.documents);
+    if (read.lost) continue;
+    std::ranges::move(read.documents, std::back_inserter(all));
+    if (!read.left.is_array() || read.left.empty() || read.left.size() >= references.size()) co_return std::move(all);
+    references = std::move(read.left);
+    attempt = -1;
   }
   co_return std::nullopt;
 }

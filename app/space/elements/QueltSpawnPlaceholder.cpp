@@ -26,6 +26,10 @@ const Own<Material>& Paint() {
 
 void QueltSpawnPlaceholder::Show(Node& element) { element.Need<QueltSpawnPlaceholder>(); }
 
+void QueltSpawnPlaceholder::ShowMissing(Node& element) {
+  element.Add<QueltSpawnPlaceholder>([](QueltSpawnPlaceholder& shown) { shown.isMissing_ = true; });
+}
+
 void QueltSpawnPlaceholder::Hide(Node& element) {
   if (auto* shown = element.Get<QueltSpawnPlaceholder>()) Destroy(*shown);
 }
@@ -72,7 +76,7 @@ void QueltSpawnPlaceholder::Place() {
   const Vector3 scale = node().worldScale();
   const Vector3 one{1 / std::max(std::abs(scale.x), 1e-4f), 1 / std::max(std::abs(scale.y), 1e-4f),
                     1 / std::max(std::abs(scale.z), 1e-4f)};
-  const double since = Clock::RealTime() - shownAt_;
+  const double since = isMissing_ ? 0 : Clock::RealTime() - shownAt_;
   const float breath = 1 + 0.06f * static_cast<float>(std::sin(3.2 * since));
   (*block_)->SetLocalPose(Up * (Lift * one.y), Quaternion::Around(Up, static_cast<float>(std::fmod(since * Turn, 360))),
                           one * (Metres * breath));

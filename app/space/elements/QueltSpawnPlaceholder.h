@@ -10,6 +10,7 @@ class QueltSpawnPlaceholder final : public Component {
   static constexpr double CheckSeconds = 0.2;
 
   static void Show(Node& element);
+  static void ShowMissing(Node& element);  // it stands still: nothing more will come
   static void Hide(Node& element);
 
   void OnStart() override;
@@ -24,4 +25,5 @@ class QueltSpawnPlaceholder final : public Component {
   Live<Ref<Node>> block_;
   Live<Ref<ElementText>> readout_;
   double nextCheck_ = 0, shownAt_ = 0;
+  bool isMissing_ = false;
 };

@@ -89,13 +89,17 @@ Task<> RuntimeMadeObject::FetchAgain() {
 void RuntimeMadeObject::CreateModel() {
   CacheSystem* files = CacheSystem::Instance.Get();
   std::string path = files ? files->isFileExists(spawnedLink) : "";
-  if (path.empty()) return Built();
+  if (path.empty()) {
+    Built();
+    return QueltSpawnPlaceholder::ShowMissing(node());
+  }
   if (isSpawnInFlight) return;
   SpawnedObject* same = Maker() ? Maker()->findObjectByLink(spawnedLink) : nullptr;
   if (same && !same->model) same = nullptr;
   if (!same && Link::Extension(path) != ".glb") {
     SayModelFailed("'" + Link::LastPart(path) + "' is no model that can be shown");
-    return Built();
+    Built();
+    return QueltSpawnPlaceholder::ShowMissing(node());
   }
   isSpawnInFlight = true;
   GLTFCreateObject(path, same ? same->gltfImporter : nullptr).Forget();
@@ -125,7 +129,8 @@ Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) 
   if (!model) {
     isSpawnInFlight = false;
     SayModelFailed(problem.empty() ? "there is nothing in it" : problem);
-    co_return Built();
+    Built();
+    co_return QueltSpawnPlaceholder::ShowMissing(node());
   }
   model->SetLayers(static_cast<uint8_t>(Layers::Number("Grabbable")));
   model->SetLocalPosition({});

@@ -76,6 +76,14 @@ TEST_F(CacheSystemTest, BringsWhatIsMissingAndLeavesOutWhatIsNoFile) {
   EXPECT_EQ(web_.Asked("GET /chair.GLB"), 1);
 }
 
+// What others place in a room names any link they like.
+TEST_F(CacheSystemTest, NoLinkLeadsToAFileOfThisDevice) {
+  files_.DownloadObject(Get({"file:///dev/zero", "FILE:///dev/zero", "/chair.glb"}));
+  Await("done ");
+  EXPECT_FALSE(files_.doesModelExist("file:///dev/zero"));
+  EXPECT_TRUE(files_.doesModelExist(web_.Link("/chair.glb")));
+}
+
 TEST_F(CacheSystemTest, AServerOutOfReachFailsTheRun) {
   files_.DownloadObject(Get({"http://127.0.0.1:1/far/table.glb"}));
   Await("Failed to load file table.glb ");

@@ -103,11 +103,14 @@ TEST_F(OrganizerTest, TwoDevicesOrderTheSameDocumentsWhileAnswersGetLost) {
   theirs.kinds["documents"].folders = {"Theirs"};
   theirs.kinds["documents"].at = {{"x", "Theirs"}};
   // Two files, as two devices make them that begin at the same time.
-  for (int i = 0; i < 2; ++i) EXPECT_TRUE(Wait(QueltLibraryFiles::Store(FileOf(theirs))));
+  const QueltLibraryFiles::Stored older = Wait(QueltLibraryFiles::Store(FileOf(theirs)));
+  ASSERT_TRUE(older);
+  EXPECT_TRUE(Wait(QueltLibraryFiles::Store(FileOf(theirs))));
+  const std::string dropped = "/libraries/" + TextOf(*older, "id");
   service.losesEvery = 3;
   QueltOrganizer::Move("documents", "a", "Ours");
   QueltOrganizer::SetFavourite("documents", "a", true);
-  auto synced = [&] { return QueltOrganizer::Folders("documents").size() == 2 && service.Asked("/libraries/1") > 0; };
+  auto synced = [&] { return QueltOrganizer::Folders("documents").size() == 2 && service.Asked(dropped) > 0; };
   EXPECT_TRUE(Until(synced));
   service.losesEvery = 0;
   std::vector<OnAccount> files;

@@ -3,6 +3,7 @@
 
 #include "app/Start.h"
 #include "app/files/downloads/CacheSystem.h"
+#include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Workers.h"
 #include "engine/physics/Collider.h"
@@ -62,8 +63,10 @@ TEST(ModelFaults, TheRestStands) {
   for (size_t i = 0; i < elements.size(); ++i) {
     const Case& one = cases[i / 2];
     auto* shown = elements[i]->node().Below<MeshRenderer>();
-    EXPECT_EQ(shown != nullptr, one.shown) << one.name;
-    if (!shown) continue;
+    // A box stands where there is nothing to show.
+    ASSERT_TRUE(shown) << one.name;
+    EXPECT_EQ(elements[i]->node().Get<QueltSpawnPlaceholder>() == nullptr, one.shown) << one.name;
+    if (!one.shown) continue;
     EXPECT_TRUE(shown->node().Get<Collider>()) << one.name;
     EXPECT_TRUE(std::isfinite(shown->WorldBounds().size().Length())) << one.name;
   }

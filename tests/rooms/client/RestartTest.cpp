@@ -8,13 +8,13 @@ TEST(Restart, TwentyPeopleFindEveryoneAndEverythingInPlace) {
   ServiceProcess service;
   Guests guests;
   guests.web.Trust(service.address(), service.Certificate());
-  std::string ticket = service.Ticket(guests.web, "teacher");
+  const std::string tickets[] = {service.Ticket(guests.web, "teacher"), service.Ticket(guests.web, "assistant")};
   for (int i = 0; i < 20; ++i) {
     Guest& guest = guests.Add("Guest " + std::to_string(i));
     guest.patience = 0.2;
     guest.Stream(40);
     guest.Meet("room", "the room");
-    guest.Connect(service.RoomAddress(), ticket);
+    guest.Connect(service.RoomAddress(), tickets[i % 2]);
   }
   auto all = [&](auto holds) {
     return std::all_of(guests.begin(), guests.end(), [&](auto& guest) { return holds(*guest); });

@@ -6,6 +6,9 @@
 #include <fstream>
 #include <thread>
 
+#include "base/Files.h"
+#include "base/Text.h"
+#include "rooms/web/KeptFiles.h"
 #include "rooms/web/WebChannel.h"
 #include "rooms/web/WebRequest.h"
 #include "service/net/Server.h"
@@ -72,7 +75,8 @@ class WebTest : public testing::Test {
   }
 
   std::filesystem::path folder_;
-  Server server_{[](const HttpRequest& request) -> HttpResponse {
+  Server server_{[this](const HttpRequest& request) -> HttpResponse {
+    if (request.path == "/endless") return {.file = folder_ / "endless"};
     if (request.path == "/401") return {.status = 401, .body = R"({"error":"Invalid or expired token"})"};
     if (request.path == "/slow") std::this_thread::sleep_for(std::chrono::milliseconds(1300));
     std::string all = request.method + " " + request.path + "\n" + request.Header("content-type") + "\n" +
@@ -185,11 +189,35 @@ TEST_F(WebTest, ARequestCanBeAbortedOrForgotten) {
   EXPECT_FALSE(forgotten.Done());
 }
 
-TEST_F(WebTest, ReadsFilesOfThisMachineWhenAskedTo) {
-  std::ofstream(folder_ / "note.txt") << "written here";
-  auto file = Do(Make<WebRequest>("GET", "file://" + (folder_ / "note.txt").string()));
-  EXPECT_EQ(Result::Success, file->result);
-  EXPECT_EQ("written here", file->body);
+// Links come from anybody.
+TEST_F(WebTest, ReadsNoFilesOfThisMachineButItsOwn) {
+  const std::string own = Files::Data() + "/note two.txt";
+  Files::Write(own, "written here");
+  for (const auto& [link, text] :
+       {std::pair<std::string, std::string>{"file://" + Text::Replace(own, " ", "%20"), "written here"},
+        {"file://" + Files::Data() + "/../" + own, ""},
+        {"file://" + Files::Data() + "/%2E%2e/zero", ""},
+        {"file:///dev/zero", ""},
+        {"FILE:///dev/zero", ""}}) {
+    auto file = Do(Make<WebRequest>("GET", link));
+    EXPECT_EQ(text.empty() ? Result::ProcessingError : Result::Success, file->result) << link;
+    EXPECT_EQ(text, file->body) << link;
+  }
+  for (const auto& [link, may] : {std::pair<std::string, bool>{"https://a.org/x.mp4", true},
+                                  {own, true},
+                                  {"/dev/zero", false},
+                                  {"concat:http://a.org", false}}) {
+    EXPECT_EQ(KeptFiles::MayOpen(link), may) << link;
+  }
+}
+
+TEST_F(WebTest, TakesNoEndlessAnswers) {
+  std::ofstream(folder_ / "endless").close();
+  std::filesystem::resize_file(folder_ / "endless", 600 << 20);  // takes no room on the disk
+  auto endless = Do(Make<WebRequest>("GET", address_ + "/endless"));
+  EXPECT_EQ(Result::ProcessingError, endless->result);
+  EXPECT_EQ("it is too large", endless->error);
+  EXPECT_EQ("", endless->body);
 }
 
 TEST_F(WebTest, AChannelTellsInItsOwnPumpAlone) {

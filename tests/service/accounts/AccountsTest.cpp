@@ -175,22 +175,44 @@ TEST(Accounts, PasswordsCannotBeGuessed) {
 TEST(Accounts, EachLetterIsKept) {
   Place place;
   Backend backend(place.folder);
-  Visitor ada{backend};
-  ada.Register("ada");
   std::vector<std::thread> askers;
   for (int i = 0; i < 8; ++i) {
-    askers.emplace_back([&backend] {
-      for (int letter = 0; letter < 25; ++letter) {
-        Visitor{backend}.Post("/users/recoverPassword", {{"Email", "ada@example.org"}});
+    const std::string name = "person" + std::to_string(i);
+    Visitor{backend}.Register(name);
+    askers.emplace_back([&backend, name] {
+      for (int letter = 0; letter < Guesses::Tries; ++letter) {
+        Visitor{backend}.Post("/users/recoverPassword", {{"Email", name + "@example.org"}});
       }
     });
   }
   for (std::thread& asker : askers) asker.join();
-  auto letters = std::filesystem::directory_iterator(place.folder / "mail");
-  EXPECT_EQ(std::distance(begin(letters), end(letters)), 200);
+  auto letters = [&] { return std::distance(std::filesystem::directory_iterator(place.folder / "mail"), {}); };
+  EXPECT_EQ(letters(), 8 * Guesses::Tries);
+  // Nobody's post box can be filled, from however many addresses.
+  for (const char* from : {"10.0.0.1", "10.0.0.2"}) {
+    Visitor stranger{backend, "", from};
+    stranger.Post("/users/recoverPassword", {{"Email", "Person1@example.org"}});
+    EXPECT_EQ(stranger.status, 429);
+  }
+  EXPECT_EQ(letters(), 8 * Guesses::Tries);
 }
 
-TEST(Accounts, AFullDiskIsNamed) {
+TEST(Accounts, OneAddressMakesOnlySoMany) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor one{backend, "", "10.0.0.1"}, other{backend, "", "10.0.0.2"};
+  int made = 0;
+  for (int i = 0; i < 2 * Guesses::TriesAtAll; ++i) {
+    one.Register("person" + std::to_string(i));
+    made += one.status == 200;
+  }
+  EXPECT_GE(made, Guesses::TriesAtAll);
+  EXPECT_LT(made, Guesses::TriesAtAll + 10);
+  other.Register("somebody");
+  EXPECT_EQ(other.status, 200);
+}
+
+TEST(Accounts, AFullDiskIsNamedAndKeepsNobodyOut) {
   Place place;
   Backend backend(place.folder);
   Visitor ada{backend};
@@ -205,8 +227,26 @@ TEST(Accounts, AFullDiskIsNamed) {
   EXPECT_EQ(answer["reason"], "disk_full");
   backend.storage.Write([](Database& database) { database.RunAll("PRAGMA max_page_count = 1"); });
   ada.status = 0;
-  for (int i = 0; i < 500 && ada.status != 507; ++i) {
-    answer = ada.Post("/users/connect", {{"Username", "ada"}, {"Password", "secret of ada"}});
-  }
+  for (int i = 0; i < 500 && ada.status != 507; ++i) answer = ada.Post("/tps/add", {{"Titre", std::string(300, 'x')}});
   EXPECT_EQ(answer["reason"], "disk_full");
+  std::string ticket;
+  for (int i = 0; i < 500 && !ticket.starts_with("signed."); ++i) {
+    answer = ada.Post("/users/connect", {{"Username", "ada"}, {"Password", "secret of ada"}});
+    ASSERT_EQ(answer["Result"], true);
+    ada.token = TextOf(answer, "token");
+    ticket = TextOf(ada.Post("/photon/ticket", Json::object()), "ticket");
+  }
+  EXPECT_EQ(backend.HolderOfTicket(ticket).name, "ada");
+  EXPECT_EQ(ada.Post("/users/refreshTokenLogin", {{"refreshToken", answer["refreshToken"]}})["Username"], "ada");
+  // Nobody signs one of his own, or makes one key of another.
+  const std::string person = "." + std::to_string(ada.id) + ".";
+  std::string other = ticket;
+  other.replace(other.find(person), person.size(), ".77.");
+  EXPECT_EQ(backend.HolderOfTicket(other).id, 0);
+  EXPECT_EQ(backend.HolderOfTicket(ada.token).id, 0);
+  EXPECT_EQ(backend.HolderOfTicket("signed.3" + person + "9999999999.").id, 0);
+  backend.storage.Write([](Database& database) {
+    database.RunAll("PRAGMA max_page_count = 100000; UPDATE people SET password = 'another'");
+  });
+  EXPECT_EQ(backend.HolderOfTicket(ticket).id, 0);
 }

@@ -96,11 +96,61 @@ TEST_F(FilesTest, PagesOfADocumentArePictures) {
   second[second.size() - 5] = '3';
   EXPECT_EQ(ada.Send("GET", second).status, 404);
 
-  Json document = bob.Post("/documents/get", {{"Id", Json::parse(answer.body)["id"]}});
+  Json document = ada.Post("/documents/get", {{"Id", Json::parse(answer.body)["id"]}});
   EXPECT_EQ(document["title"], "plan.pdf");
   EXPECT_EQ(document["pages"], pages);
-  bob.Post("/documents/get", {{"Id", 999}});
-  EXPECT_EQ(bob.status, 404);
+  ada.Post("/documents/get", {{"Id", 999}});
+  EXPECT_EQ(ada.status, 404);
+}
+
+TEST_F(FilesTest, DocumentsAreReadWhereSomebodyShowsThem) {
+  const int64_t id = WholeOf(Json::parse(ada.Send("POST", "/API/v1/libraries", MultipartType,
+                                                  Multipart({{"Type", "", "PDF"}, {"file", "plan.pdf", TwoPages}}))
+                                             .body),
+                             "id");
+  Visitor cem{backend};
+  cem.Register("cem");
+  auto reads = [&](const Visitor& who) {
+    const bool pages = who.Post("/documents/get", {{"Id", id}}).contains("pages");
+    EXPECT_EQ(who.Get("/Documents/text/" + std::to_string(id))["success"], pages);
+    return pages;
+  };
+  auto scene = [](const Visitor& who, int see, const char* password) {
+    const std::string space =
+        TextOf(who.Post("/tps/add", {{"Titre", "S"}, {"See", see}, {"Password", password}}), "id");
+    return TextOf(who.Post("/scenes/add", {{"idTp", space}, {"Titre", "S"}}), "id");
+  };
+  auto place = [&](const Visitor& who, const std::string& scene, int64_t document) {
+    who.Post("/scenes/saveObjects",
+             {{"Id", scene},
+              {"Documents", {{{"randomNumber", "1"}, {"properties", WriteJson({{"doc", document}, {"reach", 2}})}}}}});
+  };
+  EXPECT_TRUE(reads(ada));
+  EXPECT_FALSE(reads(bob));
+  // A scene of his own that names it helps nobody.
+  place(bob, scene(bob, 1, ""), id);
+  EXPECT_FALSE(reads(bob));
+  const std::string open = scene(ada, 1, ""), shut = scene(ada, 3, "anchor");
+  place(ada, shut, id);
+  EXPECT_FALSE(reads(bob));
+  bob.Post("/scenes/unlock", {{"Id", shut}, {"password", "anchor"}});
+  EXPECT_TRUE(reads(bob));
+  EXPECT_FALSE(reads(cem));
+  place(ada, open, id);
+  EXPECT_TRUE(reads(cem));
+  place(ada, open, 0);
+  EXPECT_FALSE(reads(cem));
+  // A knowledge base lists it, and a scene uses that.
+  const std::string shelf = TextOf(
+      ada.Post("/Library/create/documents", {{"content", {{"docs", {"pdf:" + std::to_string(id)}}}}})["data"], "id");
+  EXPECT_FALSE(reads(cem));
+  ada.Post("/Library/sceneUsage/" + open, {{"uses", {"documents:" + shelf}}});
+  EXPECT_TRUE(reads(cem));
+  ada.Post("/Library/sceneUsage/" + open, {{"uses", Json::array()}});
+  EXPECT_FALSE(reads(cem));
+  // Who meets its owner may be shown it before that is saved.
+  backend.together = [&](int64_t one, int64_t other) { return one == cem.id && other == ada.id; };
+  EXPECT_TRUE(reads(cem));
 }
 
 TEST_F(FilesTest, WhatIsWrittenInADocumentCanBeSearched) {

@@ -105,6 +105,34 @@ TEST_F(DocumentsTest, StayWhileTheyAreInUse) {
   EXPECT_EQ(bob.Get("/Library/get/quizzes/" + copy)["data"]["content"]["question"], "Why?");
 }
 
+TEST_F(DocumentsTest, AreNotHeldByScenesOfOthers) {
+  const std::string quiz = Create();
+  const std::string space = TextOf(bob.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
+  const std::string scene = TextOf(bob.Post("/scenes/add", {{"idTp", space}, {"Titre", "Secret"}}), "id");
+  bob.Post("/scenes/edit", {{"Id", scene}, {"Titre", "Secret"}, {"Visibility", "private"}});
+  bob.Post("/Library/sceneUsage/" + scene, {{"uses", {"quizzes:" + quiz}}});
+  EXPECT_EQ(bob.Get("/Library/usage/quizzes/" + quiz)["data"][0]["title"], "Secret");
+  EXPECT_TRUE(ada.Get("/Library/usage/quizzes/" + quiz)["data"].empty());
+  EXPECT_EQ(ada.Post("/Library/delete/quizzes/" + quiz, Json::object())["success"], true);
+}
+
+TEST_F(DocumentsTest, AreAskedForInAnswersOfAWholesomeSize) {
+  body["content"]["question"] = std::string(7 << 20, 'x');
+  Json refs = Json::array();
+  std::set<std::string> missing;
+  for (int i = 0; i < 4; ++i) refs.push_back("quizzes:" + *missing.insert(Create()).first);
+  for (int i = 0; i < 100; ++i) refs.push_back(refs[0]);
+  for (int rounds = 0; !refs.empty() && rounds < 4; ++rounds) {
+    const HttpResponse answer =
+        ada.Send("POST", "/API/v1/Library/batch", "application/json", WriteJson({{"refs", refs}}));
+    EXPECT_LT(answer.body.size(), 25u << 20);
+    const Json data = Json::parse(answer.body)["data"];
+    for (const Json& item : data["items"]) EXPECT_EQ(missing.erase(TextOf(item, "id")), 1u);
+    refs = PartOf(data, "left");
+  }
+  EXPECT_TRUE(missing.empty());
+}
+
 // Each pause in somebody's typing makes one.
 TEST_F(DocumentsTest, KeepTheirVersionsInLittleRoom) {
   std::string text;

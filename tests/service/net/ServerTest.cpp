@@ -187,7 +187,7 @@ TEST_F(ServerTest, NobodyWaitsForTheSlowWorkOfOthers) {
     if (request.path == "/slow") ended.wait();
     return HttpResponse{.body = request.path};
   });
-  server.isSlow = [](const HttpRequest& request) { return request.path == "/slow"; };
+  server.effort = [](const HttpRequest& request) { return Server::Effort{.slow = request.path == "/slow"}; };
   ASSERT_EQ("", server.Open({.folder = folder_, .plain = true}));
   std::vector<std::unique_ptr<Raw>> slow;
   for (int i = 0; i < 40; ++i) {
@@ -239,6 +239,52 @@ TEST(WorkPool, ThoseWhoAskTakeTurns) {
   begin.set_value();
   done.get_future().wait();
   EXPECT_EQ(order, "abcaaa");
+}
+
+TEST(WorkPool, NobodyHasMuchMemoryAtOnce) {
+  std::promise<void> begun, end, done;
+  std::atomic<int> atOnce = 0, most = 0;
+  {
+    WorkPool pool(4);
+    auto large = [&] {
+      most = std::max<int>(most, ++atOnce);
+      std::this_thread::yield();
+      --atOnce;
+    };
+    pool.Do(
+        "greedy",
+        [&] {
+          begun.set_value();
+          end.get_future().wait();
+        },
+        WorkPool::MostAtOnce);
+    begun.get_future().wait();
+    for (int i = 0; i < 100; ++i) pool.Do("greedy", large, WorkPool::MostAtOnce / 2 + 1);
+    pool.Do("other", [&] { done.set_value(); }, WorkPool::MostAtOnce);  // he need not wait
+    done.get_future().wait();
+    EXPECT_EQ(most, 0);
+    end.set_value();
+    std::promise<void> last;
+    pool.Do("greedy", [&] { last.set_value(); }, 1);
+    last.get_future().wait();
+  }
+  EXPECT_EQ(most, 1);
+}
+
+TEST_F(ServerTest, LargeAnswersArriveWholeHoweverManyWaitForThem) {
+  const std::string large = std::string(12 << 20, 'a') + "end";
+  Server server([&](const HttpRequest&) { return HttpResponse{.body = large}; });
+  ASSERT_EQ("", server.Open({.folder = folder_, .plain = true}));
+  std::vector<std::unique_ptr<Raw>> readers;
+  for (int i = 0; i < 8; ++i) {  // more than is held in memory
+    readers.push_back(std::make_unique<Raw>(server.port()));
+    readers.back()->Send("GET / HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n");
+  }
+  for (auto& reader : readers) {
+    const std::string answer = reader->Read();
+    EXPECT_EQ(answer.size(), answer.find("\r\n\r\n") + 4 + large.size());
+    EXPECT_TRUE(answer.ends_with("aend"));
+  }
 }
 
 TEST_F(ServerTest, SaysWhyItCannotListen) {

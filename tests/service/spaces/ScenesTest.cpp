@@ -54,6 +54,43 @@ TEST_F(Scenes, OfAProtectedSpaceAreListedForWhoKnowsItsPassword) {
   EXPECT_EQ(seen(bob), 1u);
   protect("rudder");
   EXPECT_EQ(seen(bob), 0u);
+  // Nor does its number lead in.
+  EXPECT_EQ(Details(bob)["reason"], "scene_password_required");
+  bob.Post("/scenes/unlock", {{"Id", scene}, {"password", "anchor"}});
+  EXPECT_EQ(Details(bob)["reason"], "scene_password_required");
+  bob.Post("/scenes/unlock", {{"Id", scene}, {"password", "rudder"}});
+  EXPECT_EQ(Details(bob)["success"], true);
+  protect("keel");
+  EXPECT_EQ(Details(bob)["reason"], "scene_password_required");
+}
+
+TEST_F(Scenes, AreNotFoundByCounting) {
+  const std::string next = AddScene("Cellar");
+  EXPECT_GT(std::abs(ToNumber(next) - ToNumber(scene)), 1);
+  EXPECT_EQ(ada.Post("/scenes/getAll", {{"Id", space}})["data"][1]["Titre"], "Cellar");  // but keep their order
+  int64_t tries = 0;
+  for (bob.status = 404; bob.status == 404 && tries < 1000; ++tries)
+    bob.Post("/scenes/details_mini", {{"Id", ToNumber(scene) + tries + 1}});
+  EXPECT_EQ(bob.status, 429);
+  EXPECT_LT(tries, 400);
+  Details(bob);
+  EXPECT_EQ(bob.status, 429);  // a hit would tell him
+  Details(ada);
+  EXPECT_EQ(ada.status, 200);
+}
+
+TEST_F(Scenes, HaveTextsAndContentThatOthersCanLoad) {
+  const std::string huge(1 << 20, 'x');
+  for (const char* field : {"Titre", "Description", "Categorie"}) {
+    Json record{{"Titre", "Harbour"}, {"See", 1}};
+    record[field] = huge;
+    EXPECT_EQ(bob.Post("/tps/add", record)["reason"], "too_long") << field;
+  }
+  EXPECT_EQ(ada.Post("/scenes/edit", {{"Id", scene}, {"Titre", "Quay"}, {"Description", huge}})["reason"], "too_long");
+  for (int i = 0; i < 40 && ada.status != 413; ++i)
+    Save(ada, {{"Textes", {{{"randomNumber", std::to_string(i)}, {"Text", huge}}}}});
+  EXPECT_EQ(ada.status, 413);
+  EXPECT_EQ(Details(ada)["success"], true);
 }
 
 TEST_F(Scenes, AreListedForTheirOwnerAndAsTheirVisibilitySays) {

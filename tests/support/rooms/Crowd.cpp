@@ -5,7 +5,8 @@
 using Protocol::Say;
 
 struct Crowd::Walker final : WebSocket::Listener, std::enable_shared_from_this<Walker> {
-  Walker(Crowd& all, Web& own, std::string name) : crowd(all), web(own), room(std::move(name)) {}
+  Walker(Crowd& all, Web& own, std::string name, std::string ticket)
+      : crowd(all), web(own), room(std::move(name)), ticket(std::move(ticket)) {}
 
   void Send(std::string_view records) {
     std::string message;
@@ -21,7 +22,7 @@ struct Crowd::Walker final : WebSocket::Listener, std::enable_shared_from_this<W
     socket->Join(web.loop(), *this);
     std::string records;
     Protocol::Append(records, Say::Hello,
-                     [&](WireWriter& to) { to.Count(Protocol::Version).Put(RoomTable{{"ticket", crowd.ticket_}}); });
+                     [&](WireWriter& to) { to.Count(Protocol::Version).Put(RoomTable{{"ticket", ticket}}); });
     Protocol::Append(records, Say::Join, [&](WireWriter& to) {
       to.Byte(static_cast<uint8_t>(Protocol::How::MatchOrCreate)).Text(room).Put(RoomTable{{"MatchKey", room}});
       to.Count(20)
@@ -79,7 +80,7 @@ struct Crowd::Walker final : WebSocket::Listener, std::enable_shared_from_this<W
 
   Crowd& crowd;
   Web& web;
-  std::string room, records_;
+  std::string room, ticket, records_;
   std::shared_ptr<WebSocket> socket;
   int32_t actor = 0;
   int quiet_ = 0;
@@ -94,8 +95,8 @@ double Crowd::Tally::Share(double part) const {
   return static_cast<double>(after.size());
 }
 
-Crowd::Crowd(const std::string& address, const std::filesystem::path& certificate, std::string ticket)
-    : address_("ws" + address.substr(4) + Protocol::RoomPath), ticket_(std::move(ticket)) {
+Crowd::Crowd(const std::string& address, const std::filesystem::path& certificate, std::vector<std::string> tickets)
+    : address_("ws" + address.substr(4) + Protocol::RoomPath), tickets_(std::move(tickets)) {
   for (int i = 0; i < 4; ++i) webs_.emplace_back(std::make_unique<Web>())->Trust(address, certificate);
 }
 
@@ -112,7 +113,8 @@ bool Crowd::Fill(int rooms, int players) {
     // People of one room share a loop: on one machine it is the service that pays for waking them.
     Web& web = *webs_[static_cast<size_t>(room) % webs_.size()];
     for (int i = 0; i < players; ++i) {
-      auto walker = walkers_.emplace_back(std::make_shared<Walker>(*this, web, name));
+      auto walker = walkers_.emplace_back(
+          std::make_shared<Walker>(*this, web, name, tickets_[static_cast<size_t>(room + i) % tickets_.size()]));
       // A few at a time: people arrive one after another.
       while (static_cast<int>(walkers_.size()) - in_ - lost_ > 64)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -11,7 +11,8 @@ class Crowd {
     std::vector<uint32_t> after = std::vector<uint32_t>(2000);  // how many arrived after so many milliseconds
     double Share(double part) const;                            // milliseconds within which this part of all arrived
   };
-  Crowd(const std::string& address, const std::filesystem::path& certificate, std::string ticket);
+  // Nobody may take all places of a room, so they have several accounts.
+  Crowd(const std::string& address, const std::filesystem::path& certificate, std::vector<std::string> tickets);
   ~Crowd();
   // True when all are in their rooms.
   bool Fill(int rooms, int players);
@@ -19,7 +20,8 @@ class Crowd {
 
  private:
   struct Walker;
-  std::string address_, ticket_;
+  std::string address_;
+  std::vector<std::string> tickets_;
   std::vector<std::unique_ptr<Web>> webs_;
   std::vector<std::shared_ptr<Walker>> walkers_;
   std::atomic<int> in_ = 0, lost_ = 0;

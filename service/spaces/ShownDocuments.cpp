@@ -1,0 +1,125 @@
+#include "service/spaces/ShownDocuments.h"
+
+#include <set>
+
+#include "base/GZip.h"
+#include "service/routing/Backend.h"
+#include "service/spaces/Rights.h"
+#include "service/spaces/Spaces.h"
+
+namespace {
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE shownDocuments (  -- "scene:7" or "documents:doc_x" names a PDF that its author might read
+         document INTEGER NOT NULL, place TEXT NOT NULL, PRIMARY KEY (document, place)) WITHOUT ROWID;
+       CREATE TABLE shownBefore (what TEXT);  -- stands until the places from before this table are in it)"};
+
+constexpr int64_t SmallestRandom = 1 << 30;  // see NewNumber
+
+// After "doc" or "pdf" come quotes, with as many escapes as there are texts within texts, a colon and the number.
+std::set<int64_t> NamedIn(std::string_view text) {
+  constexpr size_t Most = 1000;
+  std::set<int64_t> numbers;
+  for (std::string_view word : {"doc", "pdf"}) {
+    for (size_t at = text.find(word); at != text.npos && numbers.size() < Most; at = text.find(word, at)) {
+      at = text.find_first_not_of("\\\"", at + word.size());
+      if (at == text.npos || text[at] != ':') continue;
+      at = text.find_first_not_of("\\\" ", at + 1);
+      if (at == text.npos) break;
+      size_t end = std::min(text.find_first_not_of("0123456789", at), text.size());
+      if (int64_t number = ToNumber(text.substr(at, std::min<size_t>(end - at, 18)))) numbers.insert(number);
+      at = end;
+    }
+  }
+  return numbers;
+}
+
+bool MayEnter(Database& database, const Person& person, int64_t scene) {
+  try {
+    SceneToEnter(database, person, scene);
+    return true;
+  } catch (const Refusal&) {
+    return false;
+  }
+}
+
+bool MayRead(Call& call, Database& database, int64_t owner, int64_t document) {
+  if (call.person.id == owner || call.person.admin) return true;
+  // Who has just placed it, or hands it out, hasn't saved that: those beside him know a number that can't be guessed.
+  if (document >= SmallestRandom && call.backend.together(call.person.id, owner)) return true;
+  // Scenes name it themselves, or use a document that does. What was taken out of a scene is no longer shown there.
+  Rows scenes = database.Ask(
+      "WITH RECURSIVE places (place, direct) AS (SELECT place, 1 FROM shownDocuments WHERE document = ?1"
+      " UNION SELECT user, 0 FROM places JOIN uses ON reference = place)"
+      " SELECT CAST(substr(place, 7) AS INTEGER) scene FROM places WHERE place LIKE 'scene:%' AND (NOT direct"
+      " OR EXISTS (SELECT 1 FROM elements WHERE elements.scene = CAST(substr(place, 7) AS INTEGER)"
+      " AND instr(content, ?1))"
+      " OR EXISTS (SELECT 1 FROM pages WHERE pages.scene = CAST(substr(place, 7) AS INTEGER)"
+      " AND instr(pages.document, ?1)))",
+      document);
+  while (scenes.Next()) {
+    if (MayEnter(database, call.person, scenes.Number(0))) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+void ShownDocuments::Note(Call& call, Database& database, std::string_view where, std::string_view text) {
+  for (int64_t number : NamedIn(text)) {
+    Rows known = database.Ask(
+        "SELECT owner FROM library WHERE id = ?1 AND pages > 0"
+        " AND NOT EXISTS (SELECT 1 FROM shownDocuments WHERE document = ?1 AND place = ?2)",
+        number, where);
+    if (known.Next() && MayRead(call, database, known.Number(0), number))
+      database.Run("INSERT INTO shownDocuments VALUES (?, ?)", number, where);
+  }
+}
+
+ShownDocuments::Document ShownDocuments::ToRead(Call& call, Database& database, int64_t number) {
+  Rows library = database.Ask("SELECT title, file, pages, owner FROM library WHERE id = ? AND pages > 0", number);
+  if (library.Next() && MayRead(call, database, library.Number(3), number))
+    return {std::string(library.Text(0)), std::string(library.Text(1)), library.Number(2)};
+  Rows own = database.Ask(
+      "SELECT content ->> 'Titre', content ->> 'Fichier', json_array_length(content, '$.pages'), scene FROM elements"
+      " WHERE id = ? AND json_array_length(content, '$.pages') > 0",
+      number);
+  if (own.Next() && MayEnter(database, call.person, own.Number(3)))
+    return {std::string(own.Text(0)), std::string(own.Text(1)), own.Number(2)};
+  throw Refusal{404, "not_found", "This document is gone."};
+}
+
+namespace {
+
+// What was saved before anybody noted it: there, the owner of a scene or a document showed his own.
+void NoteEarlier(Database& database) {
+  if (!database.Ask("SELECT 1 FROM sqlite_master WHERE name = 'shownBefore'").Next()) return;
+  auto note = [&](Rows rows) {
+    while (rows.Next()) {
+      const std::optional<std::string> unpacked =
+          rows.Text(2).starts_with('\x1f') ? GZip::Unpack(rows.Text(2)) : std::string(rows.Text(2));
+      for (int64_t number : NamedIn(unpacked.value_or(""))) {
+        database.Run(
+            "INSERT OR IGNORE INTO shownDocuments SELECT id, ? FROM library WHERE id = ? AND owner = ? AND pages > 0",
+            rows.Text(0), number, rows.Number(1));
+      }
+    }
+  };
+  note(
+      database.Ask("SELECT 'scene:' || scene, owner, content FROM elements JOIN scenes ON scenes.id = scene"
+                   " JOIN spaces ON spaces.id = space WHERE instr(content, 'doc') OR instr(content, 'pdf:')"));
+  note(
+      database.Ask("SELECT 'scene:' || scene, owner, document FROM pages JOIN scenes ON scenes.id = scene"
+                   " JOIN spaces ON spaces.id = space WHERE instr(document, 'pdf:')"));
+  note(
+      database.Ask("SELECT kind || ':' || name, owner, content FROM documents JOIN documentVersions ON document = id"
+                   " AND documentVersions.version = documents.version"));
+  database.RunAll("DROP TABLE shownBefore");
+}
+
+}  // namespace
+
+void AddShownDocuments(Backend& backend) {
+  backend.storage.Keep("shownDocuments", Tables);
+  backend.storage.Write(NoteEarlier);
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include <string_view>
+
+#include "service/routing/Routes.h"
+
+// Who may read the PDFs of other people: those who may enter a scene that shows them.
+namespace ShownDocuments {
+
+// The PDFs that a text names, as elements ("doc":12) and scripts ("pdf:12") do, are now shown by `where`: "scene:7", or
+// a document that scenes use, "documents:doc_x". Only who may read a PDF can show it to others.
+void Note(Call& call, Database& database, std::string_view where, std::string_view text);
+
+struct Document {
+  std::string title, file;
+  int64_t pages = 0;
+};
+// By its number in a library, or by that of a scene's own file. A Refusal of 404 when it isn't there for the asker.
+Document ToRead(Call& call, Database& database, int64_t number);
+
+}  // namespace ShownDocuments
