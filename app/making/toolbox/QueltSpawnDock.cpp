@@ -62,6 +62,9 @@ void QueltSpawnDock::Build() {
       [this](Node& cell, size_t item) { FillTile(cell, item); });
   Factory::Size(*shelf_, -1, 120, 1, 1);
   BuildMine(card);
+  QueltLoc::Changed().Listen(this, [this] {
+    if (box_) TakeTiles();
+  });
 }
 
 void QueltSpawnDock::BuildHead(Node& card) {

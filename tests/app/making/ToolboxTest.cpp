@@ -23,6 +23,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
 
 namespace {
 
@@ -291,6 +292,23 @@ TEST_F(ToolboxTest, WordsSettleOnWhatTheyArePlacedBefore) {
   ASSERT_TRUE(words);
   EXPECT_TRUE(Until([&] { return std::abs(Distance(words->node().position(), eye) - 3.3f) < 0.05f; }, 5))
       << Distance(words->node().position(), eye);
+}
+
+// One reads them from where one stands, and writes on at once.
+TEST(NewWords, StandBeforeThePersonAndAreWrittenNext) {
+  OwnSpace space{ElementsTest::Level()};
+  ASSERT_TRUE(space.Enter());
+  const auto& tiles = ToolsGenerator::Instance->ObjectsInSpawnlist;
+  const auto tile = std::ranges::find(tiles, ToolBoxBTN::mytext, &ToolBoxBTN::objtype);
+  ASSERT_NE(tile, tiles.end());
+  Task<Ref<RuntimeMadeObject>> made = TileSpawner::Place(*tile);
+  ASSERT_TRUE(space.Until([&] { return made.Done(); }) && made.Result());
+  EXPECT_TRUE(space.Until([] { return EditTypingFocus::Active(); }, 5));
+  const auto box = EditBounds::TryMeasureWorld(made.Result()->node());
+  ASSERT_TRUE(box);
+  EXPECT_GT(box->size().y, 0.05f);
+  EXPECT_LT(box->size().y, 0.6f);
+  EXPECT_GT(box->min.y, 0.5f) << "not in the floor";
 }
 
 TEST_F(ToolboxTest, WhatHasNothingToShowGoesAgain) {
