@@ -115,6 +115,8 @@ const Rights& Rights::Standard() {
 
       // ---- roles, points, limits
       {Request, "players.*", All},
+      {Notice, "players.briefing", Script},
+      {Notice, "players.badge", Script},
       {PlayerInfo, "rl", Master},
       {PlayerInfo, "tm", Master},
       {PlayerInfo, "sc", Master},

@@ -154,6 +154,17 @@ void QueltModelStage::Walls() {
   }
 }
 
+bool QueltModelStage::Load(const Node& standing, int width, int height) {
+  Node& placed = standing.CopyHidden(&Raise());
+  placed.SetLocalPose({}, {}, standing.worldScale());
+  for (Collider* collider : placed.AllBelow<Collider>()) DestroyNow(*collider);
+  Tame(placed);
+  placed.SetActive(true);
+  Measure();
+  Open(width, height);
+  return true;
+}
+
 void QueltModelStage::Motions() {
   motion_ = holder_->Below<ClipPlayer>();
   if (!motion_) return;

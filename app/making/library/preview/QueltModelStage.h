@@ -33,11 +33,13 @@ class QueltModelStage final : public Object {
   Task<bool> Load(std::string path, int size) { return Load(std::move(path), size, size); }
   Task<bool> LoadAddressable(std::string key, int width, int height);
   bool Load(Shape shape, int width, int height);
+  bool Load(const Node& standing, int width, int height);  // a copy of what stands in the space
 
   void Draw(float yaw, float pitch, float zoom);  // from around the model, in degrees
   void DrawFrom(Vector3 position, Quaternion rotation, float field);
   void Dispose();
 
+  Node* Standing() const { return holder_ && !holder_->children().empty() ? holder_->children()[0] : nullptr; }
   const std::vector<Own<AnimationClip>>& Clips() const { return clips_; }
   ClipPlayer* Motion() const { return motion_.Get(); }
   const Own<RenderTarget>& Film() const { return film_; }

@@ -1,0 +1,302 @@
+#include "app/activity/players/QueltPlayers.h"
+
+#include "app/activity/players/RoleDesk.h"
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Log.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltLoc;
+
+namespace {
+
+constexpr double AskAgain = 8, Settle = 4;  // seconds
+
+std::string_view Value(const RoomPlayer* player, std::string_view key) {
+  return Net::Info(player ? player : Net::Me(), key);
+}
+
+template <class F>
+int Count(const RoomPlayer* ignoring, F fits) {
+  int count = 0;
+  for (const RoomPlayer* player : Net::EveryoneNow()) count += player != ignoring && fits(player);
+  return count;
+}
+
+template <class F>
+std::vector<RoomPlayer*> Chosen(F fits) {
+  std::vector<RoomPlayer*> chosen;
+  for (RoomPlayer* player : Net::EveryoneNow()) {
+    if (fits(player)) chosen.push_back(player);
+  }
+  return chosen;
+}
+
+}  // namespace
+
+// ---- who somebody is
+
+const RoleDef* QueltPlayers::RoleDefOf(Player player) { return Setup().Role(Value(player, RoleDesk::Role)); }
+const TeamDef* QueltPlayers::TeamDefOf(Player player) { return Setup().Team(Value(player, RoleDesk::Team)); }
+
+std::string_view QueltPlayers::RoleOf(Player player) {
+  const RoleDef* role = RoleDefOf(player);
+  return role ? std::string_view(role->id) : std::string_view();
+}
+
+std::string_view QueltPlayers::TeamOf(Player player) {
+  const TeamDef* team = TeamDefOf(player);
+  return team ? std::string_view(team->id) : std::string_view();
+}
+
+bool QueltPlayers::MayHost(Player player) {
+  if (!Net::Online()) return ScenePermissionService::Instance().CanHost();
+  return Value(player, RoleDesk::MayHost) == "True";
+}
+
+bool QueltPlayers::IsHost(Player player) {
+  if (const RoleDef* role = RoleDefOf(player)) return role->host;
+  return !Setup().HostRole() && MayHost(player);
+}
+
+bool QueltPlayers::IsHostOrMaster(Player by) { return !by || Net::IsDecider(by) || IsHost(by) || MayHost(by); }
+
+bool QueltPlayers::Counted(Player player) {
+  const RoleDef* role = RoleDefOf(player);
+  return !role || (!role->host && role->can.counted);
+}
+
+// ---- whom
+
+bool QueltPlayers::In(const Audience& audience, const ScriptRun* cause, Player player) {
+  switch (audience.Kind) {
+    case Audience::Kinds::Everyone: return true;
+    case Audience::Kinds::Role: return !audience.Id.empty() && RoleOf(player) == audience.Id;
+    case Audience::Kinds::Team: return !audience.Id.empty() && TeamOf(player) == audience.Id;
+    case Audience::Kinds::TriggeringPlayer: break;
+  }
+  const RoomPlayer* who = player ? player : Net::Me();
+  return !cause || !cause->TriggerActor || !who || who->actor == cause->TriggerActor;
+}
+
+std::vector<RoomPlayer*> QueltPlayers::Of(const Audience& audience, const ScriptRun* cause) {
+  if (!Net::Online()) return {nullptr};
+  return Chosen([&](Player player) { return In(audience, cause, player); });
+}
+
+std::vector<RoomPlayer*> QueltPlayers::InRole(std::string_view role, std::string_view team) {
+  return Chosen([&](Player player) {
+    return !role.empty() && RoleOf(player) == role && (team.empty() || TeamOf(player) == team);
+  });
+}
+
+std::vector<RoomPlayer*> QueltPlayers::InTeam(std::string_view team) {
+  return Chosen([&](Player player) { return !team.empty() && TeamOf(player) == team; });
+}
+
+// ---- in words
+
+std::string QueltPlayers::RoleName(std::string_view role) {
+  const RoleDef* def = Setup().Role(role);
+  return def ? def->Name() : QueltLoc::Get("players.defaultRole");
+}
+
+std::string QueltPlayers::TeamName(std::string_view team) {
+  const TeamDef* def = Setup().Team(team);
+  return def ? def->Name() : std::string();
+}
+
+std::string QueltPlayers::HostWord() {
+  const RoleDef* host = Setup().HostRole();
+  return host ? host->Name() : QueltLoc::Get("players.hostWord");
+}
+
+// ---- places
+
+int QueltPlayers::FreeFor(std::string_view role, std::string_view team, Player ignoring) {
+  const RoleDef* def = Setup().Role(role);
+  int free = -1;
+  const auto limit = [&](int places, int taken) {
+    const int left = std::max(places - taken, 0);
+    free = free < 0 ? left : std::min(free, left);
+  };
+  if (def && def->limit.room > 0)
+    limit(def->limit.room, Count(ignoring, [&](Player player) { return RoleOf(player) == role; }));
+  if (def && def->limit.perTeam > 0 && !team.empty()) {
+    limit(def->limit.perTeam,
+          Count(ignoring, [&](Player player) { return RoleOf(player) == role && TeamOf(player) == team; }));
+  }
+  return free;
+}
+
+int QueltPlayers::PlacesOf(std::string_view role, std::string_view team) {
+  const RoleDef* def = Setup().Role(role);
+  if (!def) return -1;
+  if (def->limit.perTeam > 0 && !team.empty()) return def->limit.perTeam;
+  return def->limit.room > 0 ? def->limit.room : -1;
+}
+
+bool QueltPlayers::TeamHasRoom(std::string_view team, Player ignoring) {
+  const TeamDef* def = Setup().Team(team);
+  return !def || def->max < 1 || Count(ignoring, [&](Player player) { return TeamOf(player) == team; }) < def->max;
+}
+
+// ---- the setup
+
+const PlayersSetup& QueltPlayers::Setup() { return setup_; }
+
+bool QueltPlayers::Ready() { return !Net::Online() || (SceneMaker::Instance && !(*Net::NotReady)()); }
+
+// As everybody has it in the scene; while its things are still on their way, as the scene was saved.
+void QueltPlayers::ReadSetup() {
+  const RuntimeMadeObject* record = QueltRecords::OfScene(PlayersSetup::Block);
+  std::optional<Json> block = record ? QueltRecords::Read(*record, PlayersSetup::Block) : std::nullopt;
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!record && maker && maker->myTP && !maker->IsSceneFullyLoaded) {
+    const auto saved = QueltRecords::Saved(PlayersSetup::Block);
+    const auto first = std::ranges::min_element(saved, {}, [](const auto& one) { return one.record->randomNumber; });
+    if (first != saved.end()) block = first->block;
+  }
+  Json now = std::move(block).value_or(Json());
+  if (now == *read_) return;
+  read_ = std::move(now);
+  Reading<PlayersSetup> setup = Record::Read<PlayersSetup>(*read_, Record::Blocks);
+  if (!setup) Log::Warning("[QueltPlayers] Could not read the scene's roles: " + setup.why);
+  setup_ = std::move(setup).OrDefault();
+  AudienceDropdownProvider::NotifyGroupsChanged();
+  (*SetupChanged)();
+}
+
+namespace {
+
+bool SaySaved(bool saved) {
+  if (!saved) UI::QueltToasts::ShowKey("players.saveFailed", UI::ToastKind::Error);
+  return saved;
+}
+
+Task<> CreateRecord(Json block) {
+  const std::string name = QueltLoc::Get("players.record");
+  SaySaved(bool(co_await QueltRecords::Create(PlayersSetup::Block, std::move(block), name, {0, -500, 0})));
+}
+
+}  // namespace
+
+void QueltPlayers::SaveSetup(Draft<PlayersSetup>& draft) {
+  if (RuntimeMadeObject* record = QueltRecords::OfScene(PlayersSetup::Block))
+    SaySaved(QueltRecords::Write(*record, PlayersSetup::Block, draft));
+  else if (draft.Changed())
+    CreateRecord(draft.Onto(Json())).Forget();
+}
+
+// ---- the session
+
+void QueltPlayers::Boot() {
+  QueltRecords::Add<PlayersRecord>(PlayersSetup::Block);
+  QueltRecords::Changed->Listen(Action<std::string_view, RuntimeMadeObject&>([](std::string_view kind, auto&) {
+    if (kind == PlayersSetup::Block) ReadSetup();
+  }));
+  Audience::Membership = [](const Audience& group, int32_t actor) {
+    const RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;
+    return (player || !Net::Online()) && In(group, nullptr, player);
+  };
+  AudienceDropdownProvider::Groups = [] {
+    std::vector<std::string> groups;
+    for (const RoleDef& role : Setup().roles) groups.push_back(Audience{Audience::Kinds::Role, role.id}.Write());
+    for (const TeamDef& team : Setup().teams) groups.push_back(Audience{Audience::Kinds::Team, team.id}.Write());
+    return groups;
+  };
+  AudienceDropdownProvider::GroupName = [](const std::string& group) {
+    const Audience audience = ScriptAuthority::ParseAudience(group);
+    const RoleDef* role = audience.Kind == Audience::Kinds::Role ? Setup().Role(audience.Id) : nullptr;
+    return role ? role->Name() : audience.Kind == Audience::Kinds::Team ? TeamName(audience.Id) : std::string();
+  };
+  RoleDesk::Boot();
+}
+
+void QueltPlayers::OnCreate() {
+  Net::PlayerChanged->Listen(this, &QueltPlayers::HearPlayer);
+  Net::InRoomChanged->Listen(this, &QueltPlayers::HearRoom);
+  Net::MasterChanged->Listen(this, &QueltPlayers::HearMaster);
+  Net::PlayerLeft->Listen(Action<RoomPlayer&>(this, [this](RoomPlayer&) { CheckEveryone(); }));
+  SetupChanged->Listen(Action<>(this, [this] { askAt_ = std::max(askAt_, Clock::RealTime() + Settle); }));
+  QueltLoc::Changed().Listen(Action<>(this, [] { AudienceDropdownProvider::NotifyGroupsChanged(); }));
+}
+
+void QueltPlayers::HearRoom(bool in) {
+  if (in && *Net::Rejoined) return;
+  arrived_ = everybodyHadRole_ = false;
+  askAt_ = 0;
+  ReadSetup();
+}
+
+void QueltPlayers::HearPlayer(RoomPlayer* player, const RoomTable& changes) {
+  const bool role = changes.Find(RoleDesk::Role), team = changes.Find(RoleDesk::Team);
+  if (role) (*RoleChanged)(player, std::string(RoleOf(player)));
+  if (team) (*TeamChanged)(player, std::string(TeamOf(player)));
+  if (role || team) CheckEveryone();
+}
+
+void QueltPlayers::CheckEveryone() {
+  const auto& everyone = Net::EveryoneNow();
+  const bool all = Setup().HasRoles() && !everyone.empty() &&
+                   std::ranges::none_of(everyone, [](Player player) { return RoleOf(player).empty(); });
+  if (all && !std::exchange(everybodyHadRole_, true)) (*EveryoneHasRole)();
+  if (!all) everybodyHadRole_ = false;
+}
+
+bool QueltPlayers::Needs() const {
+  const RoleDef* role = RoleDefOf();
+  return (Setup().HasRoles() && !role) || (Setup().HasTeams() && !TeamDefOf() && !(role && role->host));
+}
+
+// Asks for what is missing until it is there: a place may become free, and the device that decides may change.
+void QueltPlayers::OnFrame() {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  const void* level = maker ? maker->myTP.get() : nullptr;
+  const bool loaded = maker && maker->IsSceneFullyLoaded;
+  if (level != std::exchange(level_, level) || loaded != std::exchange(loaded_, loaded)) ReadSetup();
+  const double now = Clock::RealTime();
+  if (!Net::Online() || !Ready() || !PlayerNetworkSetup::Instance.Get()) return;
+  if (!std::exchange(arrived_, true)) (*Arrived)();
+  if (now < askAt_) return;
+  if (!Needs() || CreatorEdit::Editing() || (*Busy)()) return;
+  askAt_ = now + AskAgain;
+  Net::Request(RoleDesk::AskArrive);
+}
+
+// ---- what is asked of the device that decides
+
+void QueltPlayers::Assign(Player player, std::optional<std::string> role, std::optional<std::string> team,
+                          bool byScript) {
+  Net::Request(RoleDesk::AskPlace, PlaceWish{player ? player->actor : 0, byScript, std::move(role), std::move(team)});
+}
+
+void QueltPlayers::Take(std::optional<std::string> role, std::optional<std::string> team) {
+  Net::Request(RoleDesk::AskTake, TakeWish{std::move(role), std::move(team)});
+}
+
+void QueltPlayers::ChooseForMe() { Net::Request(RoleDesk::AskAuto); }
+void QueltPlayers::BalanceTeams(bool byScript) { Net::Request(byScript ? RoleDesk::AskBalance : RoleDesk::AskShuffle); }
+void QueltPlayers::StartTheSession() { Net::Request(RoleDesk::AskStart); }
+bool QueltPlayers::SessionStarted() { return Net::RoomInfo(RoleDesk::Started) == "True"; }
+
+void QueltPlayers::OpenPickerFor(const std::vector<RoomPlayer*>& players) {
+  InviteWish wish;
+  for (const RoomPlayer* player : players) wish.actors.push_back(player ? player->actor : 0);
+  Net::Request(RoleDesk::AskInvite, wish);
+}
+
+void QueltPlayers::ShowBriefingTo(const std::string& role, const std::vector<RoomPlayer*>& players) {
+  Net::Notice(RoleDesk::SayBriefing, role, players);
+}
+
+}  // namespace Quelt::Creator

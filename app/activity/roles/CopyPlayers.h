@@ -1,0 +1,21 @@
+#pragma once
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+
+namespace Quelt::Creator {
+
+// Takes over the roles and teams of another scene of the same space.
+class CopyPlayers final : public Object {
+ public:
+  static void Open(QueltPlayerSetupPanel& panel);
+  // What names things of the other scene goes. Answers how much that was.
+  static int DropLinks(PlayersSetup& setup);
+
+ private:
+  Task<> List();
+  Task<> Copy(std::string scene);
+  Ref<QueltPlayerSetupPanel> panel_;
+  Own<CreatorModal> modal_;
+  Ref<Node> scenes_;
+};
+
+}  // namespace Quelt::Creator

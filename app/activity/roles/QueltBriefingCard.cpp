@@ -1,0 +1,80 @@
+#include "app/activity/roles/QueltBriefingCard.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
+#include "app/activity/roles/QueltRolePicker.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+using People = QueltPlayers;
+
+void QueltBriefingCard::Boot() {
+  Net::OnNotice(RoleDesk::SayBriefing, [](RoomPlayer*, const std::string& role) { Show(role, true); });
+  People::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer* who, const std::string& role) {
+    if (!who || who == Net::Me()) Show(role, false);
+  }));
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (!in && instance_) instance_->shown_.clear();
+  }));
+}
+
+QueltBriefingCard& QueltBriefingCard::Ensure() {
+  if (!instance_) instance_ = &Scenes::Kept().Add("QueltBriefing").Add<QueltBriefingCard>();
+  return *instance_;
+}
+
+bool QueltBriefingCard::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
+
+void QueltBriefingCard::Show(std::string_view id, bool again) {
+  const RoleDef* role = People::Setup().Role(id);
+  if (!role || (!again && (!role->does.briefing.Shows() || Ensure().shown_.contains(id)))) return;
+  Ensure().shown_.emplace(id);
+  Ensure().waiting_ = id;
+}
+
+void QueltBriefingCard::ShowPreview(const RoleDef& role) { Ensure().Open(role); }
+
+void QueltBriefingCard::OnFrame() {
+  if (waiting_.empty() || QueltRolePicker::IsOpen() || CreatorEdit::Editing() || ScreenBusy::Now()) return;
+  const RoleDef* role = People::Setup().Role(std::exchange(waiting_, {}));
+  if (!role) return;
+  const RoleBriefing& briefing = role->does.briefing;
+  if (briefing.kind == RoleBriefing::Sheet && *OpenSheet && (*OpenSheet)(briefing.sheet)) return;
+  Open(*role);
+}
+
+void QueltBriefingCard::Open(const RoleDef& role) {
+  if (!modal_) {
+    modal_ = CreatorUI::MakeModal("QueltBriefingCard", "", 560);
+    modal_->InPlay();
+    modal_->Closing.Listen(Action<>(this, [this] { modal_->Show(false); }));
+  }
+  Node &body = *modal_->body, &footer = *modal_->footer;
+  CreatorUI::Clear(body);
+  CreatorUI::Clear(footer);
+  const RoleBriefing& briefing = role.does.briefing;
+  const std::string team = People::TeamName(People::TeamOf());
+  modal_->Kicker(team.empty() ? QueltLoc::Get("players.briefing.kicker", {role.Name()})
+                              : QueltLoc::Get("players.briefing.kickerTeam", {role.Name(), team}));
+  CreatorUI::Tone(*modal_->kicker, ColorRole::Warning);
+  modal_->title->SetText(briefing.title.IsEmpty() ? role.Name() : briefing.title.Get());
+  CreatorUI::Words(body, briefing.text.IsEmpty() ? role.desc.Get() : briefing.text.Get(), TextRole::Body,
+                   ColorRole::TextSecondary);
+  std::vector<std::string> lines;
+  for (const auto& line : *Lines) lines.push_back(line(role));
+  std::erase(lines, "");
+  if (!lines.empty()) {
+    Box& card = CreatorUI::Card(body, "Starting", ColorRole::SurfaceSunken, 12, 12, 6);
+    for (const std::string& line : lines) CreatorUI::Words(card, line, TextRole::BodySmall);
+  }
+  Factory::FillWidth(CreatorUI::Button(footer, "players.briefing.start", ButtonVariant::Primary, "",
+                                       {this, [this] { modal_->Show(false); }}, ControlSize::Large));
+  modal_->Show(true);
+}
+
+}  // namespace Quelt::Creator

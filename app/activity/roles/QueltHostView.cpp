@@ -1,0 +1,298 @@
+#include "app/activity/roles/QueltHostView.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/widgets/QueltContextMenu.h"
+#include "app/making/panels/SideScroll.h"
+#include "base/Text.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Menu = UI::QueltContextMenu;
+using Net = QueltCreatorNet;
+using People = QueltPlayers;
+
+namespace {
+
+constexpr float ColumnWidth = 240, ColumnHeight = 590;
+
+// A card in the hand: the pointer carries a copy of it to the columns.
+class PersonCard final : public Component,
+                         public DragBeginHandler,
+                         public DragHandler,
+                         public DragEndHandler,
+                         public ClickHandler {
+ public:
+  int32_t actor = 0;
+  Ref<QueltHostView> board;
+  Ref<Box> layer;
+
+  void OnDragBegin(PointerEvent& event) override {
+    if (!board || !layer) return;
+    board->dragging = true;
+    Node& ghost = node().CopyHidden(&layer->node());
+    DestroyNow(*ghost.Get<PersonCard>());
+    CreatorUI::Loose(ghost);
+    auto& look = ghost.Need<Group>();
+    look.SetAlpha(0.85f);
+    look.SetBlocksHits(false);
+    const Vector2 size = node().Get<Box>()->size();
+    ghost.Get<Box>()->SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSizeDelta(size);
+    ghost.SetActive(true);
+    *ghost_ = ghost;
+    OnDrag(event);
+  }
+  void OnDrag(PointerEvent& event) override {
+    const auto at = layer && *ghost_ ? event.PointOn(*layer) : std::nullopt;
+    if (at) (*ghost_)->Get<Box>()->SetAnchoredPosition(*at - layer->rect().center());
+  }
+  void OnDragEnd(PointerEvent&) override { Drop(); }
+  void OnDisable() override { Drop(); }
+  void OnPointerClick(PointerEvent& event) override {
+    if (board && !event.dragging) board->OpenMenu(actor, event.position);
+  }
+
+ private:
+  void Drop() {
+    if (*ghost_) Destroy(**ghost_);
+    *ghost_ = nullptr;
+    if (board) board->dragging = false;
+  }
+  Live<Ref<Node>> ghost_;
+};
+
+class RoleColumn final : public Component, public DropHandler {
+ public:
+  std::string role;
+  Ref<QueltHostView> board;
+  void OnDrop(PointerEvent& event) override {
+    const auto* card = event.dragged ? event.dragged->Get<PersonCard>() : nullptr;
+    if (card && board) board->Move(card->actor, role);
+  }
+};
+
+int Capacity(const RoleDef* role) {
+  if (!role) return 0;
+  if (role->limit.room > 0) return role->limit.room;
+  return std::max(role->limit.perTeam, 0) * std::max(static_cast<int>(People::Setup().teams.size()), 1);
+}
+
+}  // namespace
+
+QueltHostView& QueltHostView::Ensure() {
+  if (!instance_) Scenes::Kept().Add("QueltHostView").Add<QueltHostView>();
+  return *instance_;
+}
+
+void QueltHostView::OnCreate() {
+  instance_ = this;
+  const Action<> refresh(&QueltHostView::Refresh);
+  People::SetupChanged->Listen(refresh);
+  const auto hear = [](RoomPlayer&) { Refresh(); };
+  Net::PlayerArrived->Listen(Action<RoomPlayer&>(hear));
+  Net::PlayerLeft->Listen(Action<RoomPlayer&>(hear));
+  Net::AwayChanged->Listen(Action<RoomPlayer&>(hear));
+  Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>([](RoomPlayer*, const RoomTable& changes) {
+    if (changes.Find(RoleDesk::Role) || changes.Find(RoleDesk::Team)) Refresh();
+  }));
+  Net::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
+    if (changes.Find(RoleDesk::Started)) Refresh();
+  }));
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (!in) Close();
+  }));
+}
+
+bool QueltHostView::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
+
+void QueltHostView::Refresh() {
+  if (instance_) instance_->stale_ = true;
+}
+
+void QueltHostView::Open() {
+  QueltHostView& board = Ensure();
+  if (!board.modal_) board.Build();
+  board.Fill();
+  board.modal_->Show(true);
+}
+
+void QueltHostView::Close() {
+  if (IsOpen()) instance_->modal_->Show(false);
+}
+
+void QueltHostView::Build() {
+  modal_ = CreatorUI::MakeModal("QueltHostView", "players.host.title", 1400, 820);
+  modal_->InPlay();
+  modal_->FillWindow();
+  modal_->Closing.Listen(Action<>(&QueltHostView::Close));
+  Node& footer = *modal_->footer;
+  CreatorUI::Hint(footer, "players.host.hint");
+  CreatorUI::Spring(footer);
+  shuffle_ = CreatorUI::Button(footer, "players.host.shuffle", ButtonVariant::Secondary, "shuffle", Action<>([] {
+                                 People::BalanceTeams(false);
+                                 UI::QueltToasts::ShowKey("players.host.shuffled", UI::ToastKind::Success);
+                               }),
+                               ControlSize::Medium, "players.host.shuffle.tip")
+                 .node();
+  start_ = CreatorUI::Button(footer, "players.host.start", ButtonVariant::Primary, "play_arrow", Action<>([] {
+                               People::StartTheSession();
+                               UI::QueltToasts::ShowKey("players.host.started", UI::ToastKind::Success);
+                             }),
+                             ControlSize::Medium, "players.host.start.tip")
+               .node();
+  running_ = CreatorUI::Label(footer, "players.host.running", TextRole::BodyStrong, ColorRole::Success).node();
+}
+
+// ---- what it shows
+
+std::string QueltHostView::Live(const RoomPlayer& player) {
+  if (People::IsHost(&player)) return {};
+  std::vector<std::string> lines;
+  for (const auto& line : *Lines) lines.push_back(line(player));
+  std::erase(lines, "");
+  return Text::Join(lines, "\n");
+}
+
+std::string QueltHostView::Signature() const {
+  std::string all;
+  for (const RoomPlayer* player : Net::EveryoneNow()) all += std::to_string(player->actor) + ":" + Live(*player) + "|";
+  return all;
+}
+
+void QueltHostView::OnLateFrame() {
+  constexpr float LookEvery = 2;
+  if (!IsOpen()) return;
+  if (Clock::RealTime() >= nextLook_) {
+    nextLook_ = Clock::RealTime() + LookEvery;
+    stale_ = stale_ || Signature() != drawn_;
+  }
+  // Never under somebody's hand.
+  if (stale_ && !dragging && !Menu::IsOpen()) Fill();
+}
+
+void QueltHostView::Fill() {
+  stale_ = false;
+  drawn_ = Signature();
+  const PlayersSetup& setup = People::Setup();
+  const bool started = People::SessionStarted();
+  modal_->title->SetText(QueltLoc::Get("players.host.titleCount", {static_cast<int>(Net::EveryoneNow().size())}));
+  start_->SetActive(!started);
+  running_->SetActive(started);
+  shuffle_->SetActive(setup.HasTeams());
+  Node& body = *modal_->body;
+  CreatorUI::Clear(body);
+  if (!setup.HasRoles() && !setup.HasTeams()) {
+    CreatorUI::Hint(body, "players.host.empty");
+    return;
+  }
+  Node& row = SideScroll::Build(body, "Columns", ColumnHeight, 16).content();
+  AddColumn(row, nullptr);
+  for (const RoleDef& role : setup.roles) AddColumn(row, &role);
+}
+
+void QueltHostView::AddColumn(Node& row, const RoleDef* role) {
+  const std::string id = role ? role->id : "";
+  const Color colour = role ? role->Colour() : CreatorUI::C(ColorRole::BorderStrong);
+  std::vector<const RoomPlayer*> people;
+  for (const RoomPlayer* player : Net::EveryoneNow()) {
+    if (People::RoleOf(player) == id) people.push_back(player);
+  }
+  Box& card = CreatorUI::Card(row, "Column_" + (role ? id : "none"), ColorRole::SurfaceRaised, 14, 12, 8);
+  Factory::Size(card, ColumnWidth, ColumnHeight, 1);
+  card.node().Add<RoleColumn>([&](RoleColumn& column) {
+    column.role = id;
+    column.board = this;
+  });
+  Box& head = CreatorUI::Row(card, "Head", 8, 26);
+  CreatorUI::Dot(head, colour, 14, false);
+  ::Label& title =
+      CreatorUI::Words(head, role ? role->Name() : QueltLoc::Get("players.host.notPlaced"), TextRole::BodyStrong);
+  title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(title, -1, -1, 1).SetMinWidth(0);
+  const int count = static_cast<int>(people.size()), places = Capacity(role);
+  CreatorUI::Words(head, places ? QueltLoc::Get("players.picker.slots", {count, places}) : std::to_string(count),
+                   TextRole::Caption, places && count > places ? ColorRole::Danger : ColorRole::TextMuted);
+  CreatorUI::List list = CreatorUI::Scroll(card, "People");
+  Factory::Size(list.view.node(), -1, -1, 1, 1);
+  for (const RoomPlayer* player : people) AddPerson(list.content, *player);
+  if (!people.empty()) return;
+  Box& empty = CreatorUI::Card(list.content, "DropHere");
+  CreatorUI::Label(empty, "players.host.dropHere", TextRole::Caption, ColorRole::TextMuted)
+      .SetAlign(AlignX::Center, AlignY::Middle)
+      .pointerTarget = false;
+}
+
+void QueltHostView::AddPerson(Node& list, const RoomPlayer& player) {
+  Box& card = CreatorUI::Card(list, "Person_" + std::to_string(player.actor), ColorRole::SurfaceSunken, 12, 10, 0);
+  Box& row = CreatorUI::Row(card, "Line", 10);
+  const std::string name = Net::NameOf(&player);
+  CreatorUI::Initials(row, name, 28);
+  Box& words = CreatorUI::Column(row, "Words", 1);
+  Factory::Size(words, -1, -1, 1).SetMinWidth(0);
+  ::Label& title = CreatorUI::Words(words, name, TextRole::BodySmall);
+  title.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  if (Net::IsAway(&player))
+    CreatorUI::Label(words, "players.host.away", TextRole::Caption, ColorRole::Warning);
+  else if (const std::string live = Live(player); !live.empty())
+    CreatorUI::Words(words, live, TextRole::Caption, ColorRole::TextMuted).SetTags(false);
+  if (People::Setup().HasTeams()) {
+    const TeamDef* team = People::TeamDefOf(&player);
+    Image& dot = CreatorUI::Dot(row, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 16);
+    auto& button = dot.node().Add<Button>();
+    button.clicked.Listen(Action<>(this, [this, actor = player.actor] { NextTeam(actor); }));
+    UI::QueltTooltipTarget::Explain(&button, "players.host.teamDot.tip");
+  }
+  card.node().Add<PersonCard>([&](PersonCard& made) {
+    made.actor = player.actor;
+    made.board = this;
+    made.layer = Ref<Box>(modal_->canvas->node().Get<Box>());
+  });
+}
+
+// ---- what one does with it
+
+void QueltHostView::Move(int32_t actor, const std::string& role) {
+  const RoomPlayer* player = Net::Find(actor);
+  if (player && People::RoleOf(player) != role) People::Assign(player, role, std::nullopt, false);
+}
+
+void QueltHostView::NextTeam(int32_t actor) {
+  const RoomPlayer* player = Net::Find(actor);
+  const auto& teams = People::Setup().teams;
+  if (!player || teams.empty()) return;
+  const auto now = std::ranges::find(teams, People::TeamOf(player), &TeamDef::id);
+  const auto next = now == teams.end() ? teams.begin() : std::next(now);
+  People::Assign(player, std::nullopt, next == teams.end() ? std::string() : next->id, false);
+}
+
+void QueltHostView::OpenMenu(int32_t actor, Vector2 at) {
+  const RoomPlayer* player = Net::Find(actor);
+  if (!player) return;
+  const std::string_view role = People::RoleOf(player), team = People::TeamOf(player);
+  const auto assign = [this, actor](std::optional<std::string> newRole, std::optional<std::string> newTeam) {
+    return Action<>(this, [actor, newRole, newTeam] {
+      if (const RoomPlayer* who = Net::Find(actor)) People::Assign(who, newRole, newTeam, false);
+    });
+  };
+  std::vector<Menu::Item> items, teams;
+  for (const RoleDef& one : People::Setup().roles) {
+    if (one.id != role)
+      items.push_back(Menu::Item::Literal(QueltLoc::Get("players.host.moveTo", {one.Name()}), "arrow_forward",
+                                          assign(one.id, std::nullopt)));
+  }
+  if (!role.empty())
+    items.push_back(Menu::Item::Keyed("players.host.unplace", "person_remove", assign(std::string(), std::nullopt)));
+  for (const TeamDef& one : People::Setup().teams) {
+    if (one.id != team) teams.push_back(Menu::Item::Literal(one.Name(), "groups", assign(std::nullopt, one.id)));
+  }
+  if (!teams.empty()) items.push_back(Menu::Item::Sub("players.host.team", "groups", teams));
+  if (!items.empty()) Menu::Open(at, items);
+}
+
+}  // namespace Quelt::Creator

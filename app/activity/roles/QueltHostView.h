@@ -1,0 +1,48 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "base/Only.h"
+
+namespace Quelt::Creator {
+
+struct RoleDef;
+
+// The host's board of the people in the room: a column for each role, a card for each person with what they are doing.
+// Cards are dragged from column to column, or moved by their menu.
+class QueltHostView final : public Component {
+ public:
+  static void Open();
+  static void Close();
+  static bool IsOpen();
+  static void Refresh();
+
+  // What somebody is doing, in a line each, by the features that know: `QueltHostView::Lines->push_back(&TaskOf)`.
+  static inline PerRun<std::vector<std::string (*)(const RoomPlayer& player)>> Lines;
+  static std::string Live(const RoomPlayer& player);
+
+  // What one does with a card.
+  void Move(int32_t actor, const std::string& role);
+  void OpenMenu(int32_t actor, Vector2 at);
+  void NextTeam(int32_t actor);
+  bool dragging = false;
+
+  void OnCreate() override;
+  void OnLateFrame() override;
+
+ private:
+  static QueltHostView& Ensure();
+  void Build();
+  void Fill();
+  void AddColumn(Node& row, const RoleDef* role);
+  void AddPerson(Node& list, const RoomPlayer& player);
+  std::string Signature() const;
+
+  static inline Only<QueltHostView> instance_;
+  Own<CreatorModal> modal_;
+  Ref<Node> shuffle_, start_, running_;
+  std::string drawn_;  // what the live lines said
+  bool stale_ = false;
+  double nextLook_ = 0;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,118 @@
+#include "app/activity/roles/QueltNameBadge.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/making/library/preview/QueltModelStage.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "base/Text.h"
+#include "engine/interface/graphics/Masks.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char* ShowNotice = "players.badge";
+constexpr int Pixels = 256;
+PerRun<Own<CreatorModal>> modal;
+PerRun<Own<QueltModelStage>> portrait;
+
+Color Readable(Color on) {
+  return 0.2126f * on.r + 0.7152f * on.g + 0.0722f * on.b > 0.6f ? Color{0.08f, 0.09f, 0.11f, 1} : Color{1, 1, 1, 1};
+}
+
+Image& Painted(Node& parent, const char* name, Color colour, float radius) {
+  Image& panel = Factory::Panel(parent, name, ColorRole::Surface, radius);
+  if (auto* themed = panel.node().Get<UI::QueltThemedImage>()) DestroyNow(*themed);
+  panel.SetColor(colour);
+  return panel;
+}
+
+::Label& Ink(::Label& text, Color colour) {
+  if (auto* themed = text.node().Get<UI::QueltThemedText>()) DestroyNow(*themed);
+  text.SetColor(colour);
+  text.SetAlign(AlignX::Center, AlignY::Middle);
+  return text;
+}
+
+// One's own face, from the front.
+void AddFace(Node& face, const std::string& name, Color colour) {
+  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  if (!me || !me->model() || !me->head()) {
+    Ink(CreatorUI::Words(face, Text::Upper(Text::Cut(name, 1)), TextRole::Display), colour);
+    return;
+  }
+  portrait = Make<QueltModelStage>();
+  QueltModelStage& stage = **portrait;
+  stage.Load(*me->model(), Pixels, Pixels);
+  const float top = stage.Box().max.y;
+  stage.DrawFrom({0, top - 0.16f, 1.1f}, Quaternion::Looking(-Forward), 22);
+  Box& picture = Factory::Rect(face, "Avatar");
+  CreatorUI::Loose(picture);
+  Factory::Stretch(picture);
+  auto& shown = picture.node().Add<TextureImage>();
+  shown.SetTexture(stage.Film());
+  shown.pointerTarget = false;
+}
+
+}  // namespace
+
+void QueltNameBadge::Boot() {
+  Net::OnNotice(ShowNotice, [](RoomPlayer*, const std::string& title) { Show(title); });
+  ScreenBusy::With->Add(&QueltNameBadge::IsOpen);
+}
+
+bool QueltNameBadge::IsOpen() { return *modal && (*modal)->IsShown(); }
+
+void QueltNameBadge::ShowTo(const std::string& title, const std::vector<RoomPlayer*>& players) {
+  for (RoomPlayer* player : players) {
+    if (!player || player == Net::Me())
+      Show(title);
+    else
+      Net::Notice(ShowNotice, title, player);
+  }
+}
+
+void QueltNameBadge::Show(const std::string& title) {
+  if (!*modal) {
+    modal = CreatorUI::MakeModal("QueltNameBadge", "", 440);
+    (*modal)->InPlay();
+    (*modal)->head->node().SetActive(false);
+    (*modal)->Closing.Listen(Action<>([] { (*modal)->Show(false); }));
+  }
+  CreatorModal& window = **modal;
+  CreatorUI::Clear(*window.body);
+  CreatorUI::Clear(*window.footer);
+  const RoleDef* role = QueltPlayers::RoleDefOf();
+  const Color colour = role ? role->Colour() : CreatorUI::C(ColorRole::Accent), ink = Readable(colour);
+  const std::string name = Net::NameOf(Net::Me());
+
+  Image& badge = Factory::Panel(*window.body, "Badge", ColorRole::SurfaceRaised, 20);
+  Factory::Column(badge, 14, {0, 0, 0, 26}, Align::UpperCenter);
+  Image& band = Painted(badge, "Band", colour, 20);
+  Factory::Column(band, 12, {20, 20, 14, 20}, Align::UpperCenter);
+  Factory::FillWidth(band);
+  Factory::Size(Painted(band, "Slot", {0, 0, 0, 0.28f}, 5), 64, 10);
+  Ink(CreatorUI::Words(band, Text::IsBlank(title) ? QueltLoc::Get("players.badge.title") : Text::Trim(title),
+                       TextRole::Heading),
+      ink);
+  Image& ring = Painted(badge, "Ring", colour, 70);
+  Factory::Size(ring, 140, 140);
+  Factory::Column(ring, 0, {6, 6, 6, 6}, Align::MiddleCenter);
+  Image& face = Factory::Panel(ring, "Face", ColorRole::SurfaceSunken, 64);
+  Factory::Size(face, 128, 128);
+  Factory::Column(face, 0, {}, Align::MiddleCenter);
+  face.node().Add<ShapeMask>();
+  AddFace(face, name, colour);
+  ::Label& who = CreatorUI::Words(badge, name, TextRole::Title);
+  who.SetTags(false).SetAlign(AlignX::Center, AlignY::Middle);
+  Factory::Size(who, 320);
+  if (role) CreatorUI::Pill(badge, role->Name(), colour, ink, TextRole::BodyStrong);
+  Factory::FillWidth(CreatorUI::Button(*window.footer, "players.badge.ok", ButtonVariant::Primary, "",
+                                       Action<>([] { (*modal)->Show(false); }), ControlSize::Large));
+  window.Show(true);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,170 @@
+#include "app/activity/roles/QueltOutfit.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltAccessories.h"
+#include "app/interface/kit/QueltTheme.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/people/players/AvatarOf.h"
+#include "app/people/players/QueltTagFacing.h"
+#include "base/Text.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using People = QueltPlayers;
+
+namespace {
+
+// The same bone in a copy of the model.
+Node* Twin(const Node& bone, const Node& model, Node& copy) {
+  std::string path;
+  for (const Node* at = &bone; at != &model; at = at->parent()) {
+    if (!at) return nullptr;
+    path = path.empty() ? at->name : at->name + "/" + path;
+  }
+  return copy.Child(path);
+}
+
+bool IsTop(const Renderer& renderer) {
+  const std::string name =
+      Text::Lower(renderer.node().name + " " + (renderer.material() ? renderer.material()->name : std::string()));
+  const auto has = [&](std::string_view word) { return name.find(word) != std::string::npos; };
+  return has("outfit_top") || has("shirt") || has("jacket") || (has("top") && !has("hair") && !has("head"));
+}
+
+PerRun<int> dressedThisFrame;
+PerRun<int64_t> dressedAt;
+
+// Many people may get a role at once: no frame has to dress them all.
+bool MayDressNow() {
+  constexpr int Most = 2;
+  if (std::exchange(dressedAt.Get(), Clock::Frame()) != Clock::Frame()) dressedThisFrame = 0;
+  return dressedThisFrame.Get()++ < Most;
+}
+
+}  // namespace
+
+void WornOutfit::Wear(const RoleDef& role, const TeamDef* team, Node& model, const Animator* animator,
+                      const Node* moved) {
+  TakeOff();
+  const Color tint = QueltOutfit::TintOf(role, team);
+  std::optional<Body> body;
+  for (const std::string& id : role.outfit.accessories) {
+    const Accessory* accessory = QueltAccessories::Get(id);
+    if (accessory && !accessory->wear) TintTop(model, tint);
+    if (!accessory || !accessory->wear) continue;
+    if (!body) {
+      body = Body::Read(animator, moved ? *moved : model);
+      if (!body) continue;
+      for (Body::Joint* joint : {&body->hips, &body->chest, &body->neck, &body->head}) {
+        if (moved && joint->node) joint->node = Ref<Node>(Twin(*joint->node, *moved, model));
+      }
+    }
+    Wardrobe wardrobe(*body, tint);
+    accessory->wear(wardrobe);
+    pieces_.insert(pieces_.end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
+  }
+}
+
+void WornOutfit::TintTop(Node& model, Color tint) {
+  for (Renderer* part : model.AllBelow<Renderer>()) {
+    if (!IsTop(*part) || !part->material()) continue;
+    Overrides values;
+    if (const Shader::Property* main = part->material()->shader().MainColor())
+      values.Set(main->id, Lerp(tint, Color{1, 1, 1, 1}, 0.25f));
+    part->SetOverrides(values);
+    tinted_.push_back(Ref<Renderer>(part));
+  }
+}
+
+void WornOutfit::TakeOff() {
+  for (const Ref<Node>& piece : std::exchange(pieces_, {})) {
+    if (piece) DestroyNow(*piece);
+  }
+  for (const Ref<Renderer>& part : std::exchange(tinted_, {})) {
+    if (part) part->SetOverrides({});
+  }
+}
+
+// ---- people in the room
+
+Color QueltOutfit::TintOf(const RoleDef& role, const TeamDef* team) {
+  if (team && role.outfit.tint == RoleOutfit::TintTeam) return team->Colour();
+  return role.outfit.tint.starts_with("#") ? UI::QueltTheme::TryHex(role.outfit.tint).value_or(role.Colour())
+                                           : role.Colour();
+}
+
+void QueltOutfit::Boot() {
+  Templates::Extend("PC/Player", [](Node& player) { player.Add<QueltOutfit>(); });
+  const auto hear = [](RoomPlayer* player, const std::string&) { Refresh(player); };
+  People::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>(hear));
+  People::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>(hear));
+  People::SetupChanged->Listen(Action<>(&QueltOutfit::RefreshAll));
+  UI::QueltLoc::Changed().Listen(Action<>(&QueltOutfit::RefreshAll));
+}
+
+void QueltOutfit::Refresh(const RoomPlayer* player) {
+  PlayerNetworkSetup* avatar = AvatarOf(player);
+  auto* outfit = avatar ? avatar->node().Get<QueltOutfit>() : nullptr;
+  if (outfit) outfit->stale_ = true;
+}
+
+void QueltOutfit::RefreshAll() {
+  for (const auto& avatar : *PlayerNetworkSetup::Live) {
+    auto* outfit = avatar ? avatar->node().Get<QueltOutfit>() : nullptr;
+    if (outfit) outfit->stale_ = true;
+  }
+}
+
+void QueltOutfit::OnCreate() {
+  person_ = node().Get<PlayerNetworkSetup>();
+  worn_ = Make<WornOutfit>();
+}
+
+void QueltOutfit::OnDestroy() { worn_ = nullptr; }
+
+void QueltOutfit::OnLateFrame() {
+  if (!person_) return;
+  ::Label* plate = person_->PlayerName_Text.Get();
+  if (plate && !words_.empty() && plate->text() != words_) plate->SetText(words_);
+  if (!stale_ && model_ == person_->model()) return;
+  if (MayDressNow()) Dress();
+}
+
+void QueltOutfit::Dress() {
+  stale_ = false;
+  model_ = person_->model();
+  const RoomPlayer* player = person_->owner();
+  const RoleDef* role = People::RoleDefOf(player);
+  const TeamDef* team = People::TeamDefOf(player);
+  Say(role, team);
+  if (role && model_)
+    worn_->Wear(*role, team, *model_, person_->node().Below<Animator>());
+  else
+    worn_->TakeOff();
+}
+
+void QueltOutfit::Say(const RoleDef* role, const TeamDef* team) {
+  ::Label* plate = person_->PlayerName_Text.Get();
+  if (!plate) return;
+  if (auto* facing = plate->node().Above<QueltTagFacing>(); facing && person_->mine)
+    facing->SetHiddenForMe(!People::Setup().ownTag);
+  const std::string name = person_->owner() ? QueltCreatorNet::NameOf(person_->owner()) : plate->text();
+  if (!person_->owner()) return;
+  words_ = role && role->outfit.tag == RoleOutfit::TagNameRole ? name + " · " + role->Name() : name;
+  plate->SetText(words_);
+  if (!dot_ && role) {
+    dot_ = CreatorUI::Dot(*plate->node().parent(), role->Colour(), 12);
+    dot_->node().name = "RoleBadge";
+    dot_->node().SetIndex(plate->node().index());
+    dot_->pointerTarget = false;
+  }
+  if (!dot_) return;
+  dot_->node().SetActive(role != nullptr);
+  if (role) dot_->SetColor(team ? team->Colour() : role->Colour());
+}
+
+}  // namespace Quelt::Creator

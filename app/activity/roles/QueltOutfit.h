@@ -1,0 +1,51 @@
+#pragma once
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/interface/graphics/Image.h"
+
+class Renderer;
+
+namespace Quelt::Creator {
+
+struct RoleDef;
+struct TeamDef;
+
+// What one dresses in a role: the pieces and, with a tinted top, the colour of the person's own clothes. It takes
+// everything off when it ends.
+class WornOutfit final : public Object {
+ public:
+  ~WornOutfit() override { TakeOff(); }
+  // `model` is dressed; `animator` moves it, or another copy of it whose bones have the same names.
+  void Wear(const RoleDef& role, const TeamDef* team, Node& model, const Animator* animator,
+            const Node* moved = nullptr);
+  void TakeOff();
+
+ private:
+  void TintTop(Node& model, Color tint);
+  std::vector<Ref<Node>> pieces_;
+  std::vector<Ref<Renderer>> tinted_;
+};
+
+// Dresses a person in the room as their role says, and says the role on their name plate.
+class QueltOutfit final : public Component {
+ public:
+  static void Boot();
+  static Color TintOf(const RoleDef& role, const TeamDef* team);
+  static void Refresh(const RoomPlayer* player);
+  static void RefreshAll();
+
+  void OnCreate() override;
+  void OnDestroy() override;
+  void OnLateFrame() override;
+
+ private:
+  void Dress();
+  void Say(const RoleDef* role, const TeamDef* team);
+  Ref<PlayerNetworkSetup> person_;
+  Own<WornOutfit> worn_;
+  Ref<Node> model_;
+  Ref<Image> dot_;
+  std::string words_;  // on the name plate
+  bool stale_ = true;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,55 @@
+#include "app/activity/roles/QueltOutfitPreview.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "engine/animation/Animator.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr int Width = 400, Height = 560;
+constexpr float TurnsPerSecond = 0.06f;
+
+}  // namespace
+
+QueltOutfitPreview& QueltOutfitPreview::Make(Node& card) {
+  Box& screen = UI::QueltUIFactory::Rect(card, "Stage");
+  UI::QueltUIFactory::Size(screen, Width, Height);
+  auto& preview = screen.node().Add<QueltOutfitPreview>();
+  preview.screen_ = screen.node().Add<TextureImage>();
+  preview.screen_->pointerTarget = false;
+  preview.screen_->SetEnabled(false);
+  return preview;
+}
+
+void QueltOutfitPreview::Show(const RoleDef& role, const TeamDef* team) {
+  dressed_ = false;
+  dress_ = [this, role, team = team ? std::optional(*team) : std::nullopt] {
+    PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+    if (!me || !me->model() || !stage_->Standing()) return;
+    worn_->Wear(role, team ? &*team : nullptr, *stage_->Standing(), me->node().Below<Animator>(), me->model());
+    stage_->Standing()->SetLayers(QueltModelStage::StageLayer);
+  };
+}
+
+// One's avatar may still be on its way.
+void QueltOutfitPreview::Build() {
+  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  if (!me || !me->model()) return;
+  stage_ = ::Make<QueltModelStage>();
+  stage_->Load(*me->model(), Width, Height);
+  worn_ = ::Make<WornOutfit>();
+  screen_->SetTexture(stage_->Film());
+  screen_->SetEnabled(true);
+}
+
+void QueltOutfitPreview::OnLateFrame() {
+  if (!stage_) Build();
+  if (!stage_) return;
+  if (!std::exchange(dressed_, true) && dress_) dress_();
+  stage_->Draw(static_cast<float>(std::fmod(Clock::RealTime() * TurnsPerSecond, 1.0)) * 360, 6, 1);
+}
+
+}  // namespace Quelt::Creator

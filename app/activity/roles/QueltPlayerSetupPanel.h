@@ -1,0 +1,96 @@
+#pragma once
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "base/Only.h"
+
+namespace Quelt::Creator {
+
+class QueltOutfitPreview;
+
+// The roles and teams of a scene, as its makers edit them: an overview, and a page for each role. What they change goes
+// to everybody half a second later; what others change meanwhile appears here.
+class QueltPlayerSetupPanel final : public Component {
+ public:
+  static void Boot();
+  static bool IsOpen();
+  static void Toggle();
+  static void Open();
+  static void Close();
+  // Adds ready-made roles or teams: "teacher", "trainer", "guide" or "teams".
+  static void ExampleNow(std::string_view kind);
+
+  // More rows on a role's page, by the features whose settings they are. The builder fills the section; its controls
+  // change `Role()` and then call `Changed()`.
+  enum class Tab { Look, Where, Can, Does };
+  using RowBuilder = void (*)(Node& section, QueltPlayerSetupPanel& panel);
+  static void AddRoleRow(Tab tab, RowBuilder build) { rows_->push_back({tab, build}); }
+
+  PlayersSetup& Setup() { return *draft_; }
+  RoleDef* Role();  // whose page is open
+  void Changed(bool redraw = false);
+  void Flush();  // saves at once what is due
+  void Redraw();
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  friend class AssignEditor;
+  friend class CopyPlayers;
+  struct Row {
+    Tab tab;
+    RowBuilder build;
+  };
+  static QueltPlayerSetupPanel& Ensure();
+  void Follow();
+
+  // ---- the overview
+  void BuildOverview(Node& body);
+  void BuildNoRoles(Node& body);
+  void RoleCard(Node& grid, const RoleDef& role);
+  void TeamCard(Node& grid, const TeamDef& team);
+  void BuildMore(Node& body);
+  void BuildOpening(Node& body);
+  void AddRole();
+  void AddTeam();
+  void OpenRole(const std::string& id);
+  void EditTeam(const std::string& id);
+  Task<> DeleteTeam(std::string id);
+
+  // ---- a role's page, in RolePage.cpp
+  void BuildRole(Node& body, Node& footer);
+  void BuildLook(Node& page);
+  void BuildAccessories(Node& page);
+  void BuildWhere(Node& page);
+  void BuildCan(Node& page);
+  void BuildDoes(Node& page);
+  void BuildBriefing(Node& page);
+  void BuildRows(Node& page, Tab tab, std::string_view noneKey);
+  void ShowPreview();
+  Task<> DeleteRole(std::string id);
+  Task<> AddArrival();
+
+  // ---- ready-made ones, in SetupExamples.cpp
+  void Example(std::string_view kind);
+  void ExampleRole(const char* key, size_t colour, bool host, const char* accessory);
+  void ExampleTeam(const char* key, size_t colour);
+
+  static inline Only<QueltPlayerSetupPanel> instance_;
+  static inline PerRun<std::vector<Row>> rows_;
+  Draft<PlayersSetup> draft_;
+  Own<CreatorModal> modal_, team_;
+  Ref<QueltOutfitPreview> preview_;
+  Ref<DropDown> tags_;
+  std::string role_;  // whose page is open; empty: the overview
+  Tab tab_ = Tab::Look;
+  double saveAt_ = -1;
+  bool redraw_ = false;
+};
+
+// What a place field says: a whole number from 0 to 999.
+int PlacesIn(const std::string& typed);
+std::string PlacesShown(int places);
+void InEveryLanguage(LocText& text, std::string_view key,
+                     const std::function<std::string(std::string_view)>& argument = {});
+
+}  // namespace Quelt::Creator

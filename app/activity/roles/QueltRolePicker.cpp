@@ -1,0 +1,341 @@
+#include "app/activity/roles/QueltRolePicker.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/space/elements/SceneMaker.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+using People = QueltPlayers;
+
+namespace {
+
+constexpr const char* WaitingKey = "role";
+constexpr float Width = 1100, Inside = 1044, Gap = 16, Figure = 140, Plain = 212, Described = 290;
+
+void Dot(Node& stage, Color colour, bool round, Vector2 at, Vector2 size) {
+  Image& dot = CreatorUI::Dot(stage, colour, size.x, round);
+  CreatorUI::Loose(dot);
+  Box& box = *dot.node().Get<Box>();
+  box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(at).SetSizeDelta(size);
+}
+
+// A person in the colours of the role.
+void DrawFigure(Node& stage, const RoleDef& role) {
+  const auto wears = [&](std::initializer_list<std::string_view> any) {
+    return std::ranges::any_of(role.outfit.accessories,
+                               [&](const std::string& id) { return std::ranges::find(any, id) != any.end(); });
+  };
+  const Color tint = role.Colour();
+  Dot(stage, {0.79f, 0.6f, 0.48f, 1}, true, {0, 36}, {34, 34});
+  Dot(stage, {0.33f, 0.37f, 0.44f, 1}, false, {0, -22}, {64, 76});
+  if (!role.outfit.accessories.empty()) Dot(stage, tint, false, {0, -18}, {52, 58});
+  if (wears({"cap", "headset"})) Dot(stage, tint, false, {0, 52}, {38, 12});
+  if (wears({"badge", "lanyard"})) Dot(stage, {0.95f, 0.97f, 0.98f, 1}, false, {12, -8}, {14, 9});
+}
+
+std::vector<const RoleDef*> Offered() {
+  std::vector<const RoleDef*> roles;
+  for (const RoleDef& role : People::Setup().roles) {
+    if (!role.host || People::MayHost()) roles.push_back(&role);
+  }
+  return roles;
+}
+
+bool IsOpenRole(const std::string& role, std::string_view team) {
+  return role == People::RoleOf() || People::FreeFor(role, team, Net::Me()) != 0;
+}
+
+bool IsOpenTeam(const std::string& team) { return team == People::TeamOf() || People::TeamHasRoom(team, Net::Me()); }
+
+}  // namespace
+
+void QueltRolePicker::Boot() {
+  Net::OnNotice(RoleDesk::SayPick, [](RoomPlayer*, const PickNotice& notice) { Open(notice); });
+  Net::OnNotice(RoleDesk::SayWait, [](RoomPlayer*, const std::string&) { Ensure().Wait(true); }, &Net::IsDecider);
+  Net::OnNotice(
+      RoleDesk::SayRefused, [](RoomPlayer*, const std::string& reason) { Ensure().Refused(reason); }, &Net::IsDecider);
+  People::Busy->Add(&QueltRolePicker::IsOpen);
+}
+
+QueltRolePicker& QueltRolePicker::Ensure() {
+  if (!instance_) Scenes::Kept().Add("QueltRolePicker").Add<QueltRolePicker>();
+  return *instance_;
+}
+
+void QueltRolePicker::OnCreate() {
+  instance_ = this;
+  const auto refresh = [this] {
+    if (IsOpen()) Refresh();
+  };
+  Net::PlayerChanged->Listen(
+      Action<RoomPlayer*, const RoomTable&>(this, [this, refresh](RoomPlayer* who, const RoomTable&) {
+        if (!who || who == Net::Me()) Settle();
+        refresh();
+      }));
+  Net::PlayerLeft->Listen(Action<RoomPlayer&>(this, [refresh](RoomPlayer&) { refresh(); }));
+  Net::InRoomChanged->Listen(Action<bool>(this, [](bool in) {
+    if (!in) QueltRolePicker::Close();
+  }));
+  People::SetupChanged->Listen(Action<>(this, [this] {
+    if (IsOpen()) Build();
+    Settle();
+  }));
+}
+
+bool QueltRolePicker::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
+bool QueltRolePicker::IsWaiting() { return instance_ && instance_->waiting_; }
+void QueltRolePicker::Open(const PickNotice& notice) { Ensure().Show(notice); }
+
+void QueltRolePicker::Close() {
+  if (!instance_) return;
+  instance_->deferred_.reset();
+  instance_->Wait(false);
+  if (instance_->modal_) instance_->modal_->Show(false);
+}
+
+void QueltRolePicker::Show(const PickNotice& notice) {
+  if (CreatorEdit::Editing()) {
+    deferred_ = notice;
+    return;
+  }
+  deferred_.reset();
+  wanted_ = notice;
+  deadline_ = notice.timeout > 0 ? Clock::RealTime() + notice.timeout : 0;
+  role_ = notice.change ? std::string(People::RoleOf()) : "";
+  team_.clear();
+  asked_ = false;
+  if (!AnythingToChoose()) return Wait(!notice.change);
+  Wait(false);
+  Build();
+  modal_->Show(true);
+}
+
+// ---- waiting
+
+void QueltRolePicker::Wait(bool on) {
+  if (on)
+    UI::QueltStandingNotice::Raise(WaitingKey, 0xE88B, QueltLoc::Get("players.waiting", {People::HostWord()}));
+  else if (waiting_)
+    UI::QueltStandingNotice::Lower(WaitingKey);
+  waiting_ = on;
+}
+
+// ---- the window
+
+void QueltRolePicker::Build() {
+  if (!modal_) {
+    modal_ = CreatorUI::MakeModal("QueltRolePicker", "players.picker.title", Width, 0, false);
+    modal_->InPlay();
+    modal_->Closing.Listen(Action<>(this, [this] {
+      if (wanted_.change) Close();
+    }));
+  }
+  modal_->close->node().SetActive(wanted_.change);
+  Node &body = *modal_->body, &footer = *modal_->footer;
+  CreatorUI::Clear(body);
+  CreatorUI::Clear(footer);
+  cards_.clear();
+  chips_.clear();
+  modal_->title->SetText(QueltLoc::Get(wanted_.roles ? "players.picker.title" : "players.picker.teamTitle"));
+  if (wanted_.teams && People::Setup().HasTeams()) BuildTeams(body);
+  if (wanted_.roles) BuildRoles(body);
+
+  countdown_ = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextMuted);
+  Factory::Size(countdown_->node(), -1, 24, 1);
+  if (wanted_.change)
+    CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", Action<>(&QueltRolePicker::Close));
+  confirm_ = CreatorUI::Button(footer, "players.picker.choose", ButtonVariant::Primary, "",
+                               {this, &QueltRolePicker::Confirm}, ControlSize::Large);
+  confirm_->node().name = "Confirm";
+  confirm_->node().SetActive(wanted_.roles);
+  Refresh();
+}
+
+void QueltRolePicker::BuildTeams(Node& body) {
+  const bool alone = !wanted_.roles;
+  CreatorUI::Overline(body, "players.picker.team");
+  Box& row = CreatorUI::Row(body, "Teams", 10, alone ? 64 : 44);
+  for (const TeamDef& team : People::Setup().teams) {
+    QueltButton& chip = CreatorUI::Button(row, "", ButtonVariant::Secondary, "",
+                                          {this,
+                                           [this, id = team.id] {
+                                             team_ = id;
+                                             Refresh();
+                                             if (!wanted_.roles) Confirm();
+                                           }},
+                                          alone ? ControlSize::Large : ControlSize::Medium);
+    chip.node().name = "Team_" + team.id;
+    if (alone) Factory::FillWidth(chip);
+    CreatorUI::Dot(chip, team.Colour(), 14).node().SetIndex(0);
+    chips_.push_back({team.id, Ref<QueltButton>(chip)});
+  }
+}
+
+void QueltRolePicker::BuildRoles(Node& body) {
+  if (!chips_.empty()) CreatorUI::Overline(body, "players.picker.role");
+  const std::vector<const RoleDef*> roles = Offered();
+  const bool described = std::ranges::any_of(roles, [](const RoleDef* role) { return !role->desc.IsEmpty(); });
+  const auto columns = static_cast<float>(std::clamp<size_t>(roles.size(), 1, 3));
+  Box& grid =
+      CreatorUI::Grid(body, "Roles", {(Inside - Gap * (columns - 1)) / columns, described ? Described : Plain}, Gap);
+  for (const RoleDef* role : roles) RoleCard(grid, *role, described);
+}
+
+void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) {
+  Box& card = CreatorUI::Card(grid, "Role_" + role.id, ColorRole::SurfaceSunken, 16, 16, 10);
+  card.node().Add<Group>();
+  Image& stage = Factory::Panel(card, "Figure", ColorRole::SurfaceRaised, 12);
+  stage.SetColor(Lerp(CreatorUI::C(ColorRole::SurfaceRaised), role.Colour(), 0.22f));
+  stage.pointerTarget = false;
+  Factory::Size(stage, -1, Figure);
+  DrawFigure(stage, role);
+  if (wanted_.change && role.id == People::RoleOf()) {
+    Box& yours =
+        CreatorUI::Pill(stage, QueltLoc::Get("players.picker.yours"),
+                        CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.2f), CreatorUI::C(ColorRole::Accent));
+    CreatorUI::Loose(yours);
+    yours.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({10, -10});
+  }
+  Box& line = CreatorUI::Row(card, "Line", 8, 26);
+  CreatorUI::Dot(line, role.Colour(), 14);
+  ::Label& name = CreatorUI::Words(line, role.Name(), TextRole::Subheading);
+  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(name, -1, -1, 1).SetMinWidth(0);
+  ::Label& places = CreatorUI::Words(line, "", TextRole::BodyStrong, ColorRole::Accent);
+  places.node().name = "Slots";
+  places.SetAlign(AlignX::Right, AlignY::Middle);
+  Factory::Size(places, 150);
+  if (described) {
+    ::Label& about = CreatorUI::Words(card, role.desc.Get(), TextRole::BodySmall, ColorRole::TextSecondary);
+    about.SetOverflow(Overflow::Ellipsis);
+    Factory::Size(about, -1, 60);
+  }
+  auto& button = card.node().Add<Button>();
+  button.clicked.Listen(Action<>(this, [this, id = role.id] {
+    role_ = id;
+    Refresh();
+  }));
+  UI::QueltTooltipTarget::Explain(&button, "players.picker.card.tip");
+  cards_.push_back({role.id, card.node(), Ref<::Label>(places)});
+}
+
+bool QueltRolePicker::AnythingToChoose() const {
+  const std::string_view team = team_.empty() ? People::TeamOf() : std::string_view(team_);
+  return (wanted_.roles && std::ranges::any_of(Offered(), [&](auto* role) { return IsOpenRole(role->id, team); })) ||
+         (wanted_.teams && std::ranges::any_of(People::Setup().teams, [](auto& one) { return IsOpenTeam(one.id); }));
+}
+
+void QueltRolePicker::Refresh() {
+  // The last place may have gone meanwhile.
+  if (!AnythingToChoose()) {
+    modal_->Show(false);
+    return Wait(!wanted_.change);
+  }
+  const PlayersSetup& setup = People::Setup();
+  const std::string team = team_.empty() ? std::string(People::TeamOf()) : team_;
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  const std::string scene = maker && maker->myTP ? maker->myTP->Titre.value_or("") : "";
+  modal_->Kicker(setup.Team(team) ? QueltLoc::Get("players.picker.kickerTeam", {scene, People::TeamName(team)})
+                                  : scene);
+  for (const Chip& chip : chips_) {
+    const TeamDef* def = setup.Team(chip.team);
+    if (!def || !chip.button) continue;
+    const int members = static_cast<int>(People::InTeam(chip.team).size());
+    chip.button->label->SetText(
+        def->max > 0 ? QueltLoc::Get("players.picker.teamCount", {def->Name(), members, def->max}) : def->Name());
+    chip.button->SetInteractable(IsOpenTeam(chip.team));
+    chip.button->SetSelected(chip.team == team_);
+  }
+  for (const Card& card : cards_) {
+    if (!card.node) continue;
+    const int free = People::FreeFor(card.role, team, Net::Me());
+    const bool open = IsOpenRole(card.role, team);
+    const int members = static_cast<int>(People::InRole(card.role).size());
+    card.places->SetText(People::PlacesOf(card.role, team) < 0
+                             ? QueltLoc::Plural("players.picker.slotsOpen", members, {members})
+                         : open ? QueltLoc::Plural("players.picker.left", free, {free})
+                                : QueltLoc::Get("players.picker.full"));
+    CreatorUI::Tone(*card.places, open ? ColorRole::Accent : ColorRole::Danger);
+    card.node->Get<Group>()->SetAlpha(open ? 1 : 0.45f);
+    card.node->Get<Button>()->SetInteractable(open);
+    if (!open && role_ == card.role) role_.clear();
+    if (role_ == card.role)
+      CreatorUI::Edge(*card.node, CreatorUI::C(ColorRole::Accent));
+    else
+      CreatorUI::PlainEdge(*card.node);
+  }
+  RefreshConfirm();
+}
+
+void QueltRolePicker::RefreshConfirm() {
+  const RoleDef* role = People::Setup().Role(role_);
+  const bool current = wanted_.change && role_ == People::RoleOf();
+  const bool needsTeam =
+      wanted_.teams && People::Setup().HasTeams() && team_.empty() && People::TeamOf().empty() && !(role && role->host);
+  confirm_->SetInteractable(role && !needsTeam && !asked_ && !current);
+  confirm_->label->SetText(!role ? QueltLoc::Get("players.picker.choose")
+                                 : QueltLoc::Get(current          ? "players.picker.current"
+                                                 : wanted_.change ? "players.picker.become"
+                                                                  : "players.picker.be",
+                                                 {role->Name()}));
+  confirm_->Restyle();
+}
+
+void QueltRolePicker::Confirm() {
+  if (asked_ || (wanted_.roles && !People::Setup().Role(role_))) return;
+  asked_ = true;
+  People::Take(wanted_.roles ? std::optional(role_) : std::nullopt,
+               team_.empty() ? std::nullopt : std::optional(team_));
+  if (IsOpen()) Refresh();
+}
+
+void QueltRolePicker::OnFrame() {
+  if (deferred_ && !CreatorEdit::Editing()) {
+    const PickNotice notice = *std::exchange(deferred_, std::nullopt);
+    if (notice.change || People::RoleOf().empty()) Show(notice);
+  }
+  if (!IsOpen() || !countdown_) return;
+  const int left = deadline_ > 0 ? static_cast<int>(std::ceil(deadline_ - Clock::RealTime())) : 0;
+  countdown_->SetText(asked_     ? QueltLoc::Get("players.picker.asking")
+                      : left > 0 ? QueltLoc::Get("players.picker.countdown", {left})
+                                 : std::string());
+  if (deadline_ <= 0 || left > 0) return;
+  deadline_ = 0;
+  if (asked_) return;
+  if (People::Setup().Role(role_)) return Confirm();
+  asked_ = true;
+  People::ChooseForMe();
+}
+
+// What is still missing, and not for oneself to choose, comes from the host or with the start of the session.
+void QueltRolePicker::Settle() {
+  if (!IsOpen() && !IsWaiting()) return;
+  const PlayersSetup& setup = People::Setup();
+  const RoleDef* role = People::RoleDefOf();
+  const bool needsRole = setup.HasRoles() && !role;
+  const bool needsTeam = setup.HasTeams() && People::TeamOf().empty() && !(role && role->host);
+  if (!needsRole && !needsTeam) {
+    Wait(false);
+    if (IsOpen() && !(wanted_.change && !asked_)) modal_->Show(false);
+  } else if (IsOpen() && !(needsRole && wanted_.roles) && !(needsTeam && wanted_.teams) && !wanted_.change) {
+    modal_->Show(false);
+    Wait(true);
+  }
+}
+
+void QueltRolePicker::Refused(const std::string& reason) {
+  asked_ = false;
+  if (IsOpen()) Refresh();
+  UI::QueltToasts::ShowKey("players.refused." + (reason.empty() ? "full" : reason), UI::ToastKind::Warning);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,159 @@
+// The blocks that give roles and teams, and those that hear of them.
+#include "app/activity/roles/RoleBlocks.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltNameBadge.h"
+#include "app/activity/roles/QueltOpeningScreen.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/EventCommand.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using People = QueltPlayers;
+
+namespace {
+
+std::vector<RoomPlayer*> PlayersOf(const Choice& audience, const ScriptRun& run) {
+  return People::Of(ScriptAuthority::ParseAudience(audience, Audience::TriggeringPlayer), &run);
+}
+
+void GiveRole(ScriptRun run, Choice audience, Choice role) {
+  for (const RoomPlayer* player : PlayersOf(audience, run)) People::Assign(player, role, std::nullopt, true);
+}
+
+void SetTeam(ScriptRun run, Choice audience, Choice team) {
+  for (const RoomPlayer* player : PlayersOf(audience, run)) People::Assign(player, std::nullopt, team, true);
+}
+
+void OpenPicker(ScriptRun run, Choice audience) { People::OpenPickerFor(PlayersOf(audience, run)); }
+
+void ShowBriefing(ScriptRun run, Choice role, Choice audience) {
+  People::ShowBriefingTo(role, PlayersOf(audience, run));
+}
+
+void BalanceTeams(ScriptRun) { People::BalanceTeams(true); }
+
+// Waits only for who reads it here.
+Task<> ShowBadge(ScriptRun run, std::string title, Choice audience, std::optional<Choice> wait) {
+  constexpr float LongestWait = 60;
+  const std::vector<RoomPlayer*> players = PlayersOf(audience, run);
+  QueltNameBadge::ShowTo(title, players);
+  if (!std::ranges::count(players, Net::Me()) || !WaitChosen(wait)) co_return;
+  for (const double until = Clock::RealTime() + LongestWait; QueltNameBadge::IsOpen() && Clock::RealTime() < until;)
+    co_await NextFrame(run.Token);
+}
+
+// When the person who plays here gets a role, or joins a team. Who has it already as the page starts counts as well.
+class RoleTrigger : public EventCommand {
+ public:
+  RoleTrigger(BlockParameters& inputs, bool team) : team_(team), chosen_(inputs.GetDropdown(team ? "team" : "role")) {}
+
+  Task<> OnEnterAsync(ScriptRun run) override {
+    run_ = run;
+    auto& changed = team_ ? *People::TeamChanged : *People::RoleChanged;
+    changed.Listen(this, &RoleTrigger::Hear);
+    const Task<> listening = ListenAsync(TriggerScope::Local);
+    if (!chosen_.empty() && (team_ ? People::TeamOf() : People::RoleOf()) == chosen_) {
+      caughtAt_ = Clock::RealTime();
+      Tell().Forget();
+    }
+    co_await listening;
+    changed.Stop(this);
+  }
+
+ private:
+  void Hear(RoomPlayer* who, const std::string& now) {
+    constexpr float Echo = 2;  // the same news, come late
+    if ((who && who != Net::Me()) || now.empty() || now != chosen_) return;
+    if (Clock::RealTime() - std::exchange(caughtAt_, -100) < Echo) return;
+    Tell().Forget();
+  }
+  Task<> Tell() {
+    if (QueltOpeningScreen::Showing()) co_await QueltOpeningScreen::WhenGone(run_.Token);
+    ScriptRun cause = ScriptRun::For(TriggerScope::Local, run_.Token, -1);
+    Signal(&cause);
+  }
+  const bool team_;
+  std::string chosen_;
+  ScriptRun run_;
+  double caughtAt_ = -100;
+};
+struct GetsRole final : RoleTrigger {
+  explicit GetsRole(BlockParameters& inputs) : RoleTrigger(inputs, false) {}
+};
+struct JoinsTeam final : RoleTrigger {
+  explicit JoinsTeam(BlockParameters& inputs) : RoleTrigger(inputs, true) {}
+};
+
+class EveryoneHasRole final : public EventCommand {
+ public:
+  Task<> OnEnterAsync(ScriptRun) override {
+    People::EveryoneHasRole->Listen(this, &EveryoneHasRole::Hear);
+    co_await ListenAsync(TriggerScope::Room);
+    People::EveryoneHasRole->Stop(this);
+  }
+
+ private:
+  void Hear() { Signal(); }
+};
+
+float Count(std::string_view id, std::string_view mine, std::vector<RoomPlayer*> everybody) {
+  if (id.empty()) return 0;
+  return Net::Online() ? static_cast<float>(everybody.size()) : mine == id ? 1.0f : 0.0f;
+}
+
+template <class List>
+void ListGroups(const char* id, List PlayersSetup::* list, const char* goneKey) {
+  auto options = [list] {
+    std::vector<std::string> ids;
+    for (const auto& one : People::Setup().*list) ids.push_back(one.id);
+    return ids;
+  };
+  auto say = [list, goneKey](const std::string& value, const std::string&) {
+    for (const auto& one : People::Setup().*list) {
+      if (one.id == value) return one.Name();
+    }
+    return value.empty() ? value : UI::QueltLoc::Get(goneKey);
+  };
+  DynamicDropdownRegistry::Register(id, {.options = options, .say = say});
+}
+
+}  // namespace
+
+void RegisterRoleBlocks() {
+  ListGroups("creator.roles", &PlayersSetup::roles, "flow.creator.roleGone");
+  ListGroups("creator.teams", &PlayersSetup::teams, "flow.creator.teamGone");
+  People::SetupChanged->Listen(Action<>([] {
+    for (const char* list : {"creator.roles", "creator.teams"}) DynamicDropdownRegistry::Changed(list);
+  }));
+  BlockCommandRegistry::Register("players_give_role", {"audience", "role"}, &GiveRole);
+  BlockCommandRegistry::Register("players_set_team", {"audience", "team"}, &SetTeam);
+  BlockCommandRegistry::Register("players_open_picker", {"audience"}, &OpenPicker);
+  BlockCommandRegistry::Register("players_show_briefing", {"role", "audience"}, &ShowBriefing);
+  BlockCommandRegistry::Register("players_show_badge", {"title", "audience", "wait"}, &ShowBadge);
+  BlockCommandRegistry::Register("players_balance_teams", {}, &BalanceTeams);
+  BlockCommandRegistry::Register<GetsRole>("trigger_player_gets_role");
+  BlockCommandRegistry::Register<JoinsTeam>("trigger_player_joins_team");
+  BlockCommandRegistry::Register<EveryoneHasRole>("trigger_everyone_has_role");
+  ValueReporters::Register(
+      "reporter_players_with_role",
+      [](ExecutableContext*, const std::string& id) { return Count(id, People::RoleOf(), People::InRole(id)); },
+      "creator.roles");
+  ValueReporters::Register(
+      "reporter_players_in_team",
+      [](ExecutableContext*, const std::string& id) { return Count(id, People::TeamOf(), People::InTeam(id)); },
+      "creator.teams");
+  BoolReporters::Register(
+      "reporter_i_have_role",
+      [](ExecutableContext*, const std::string& id) { return !id.empty() && People::RoleOf() == id; }, "creator.roles");
+  BoolReporters::Register(
+      "reporter_i_am_in_team",
+      [](ExecutableContext*, const std::string& id) { return !id.empty() && People::TeamOf() == id; }, "creator.teams");
+}
+
+}  // namespace Quelt::Creator

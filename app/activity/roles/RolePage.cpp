@@ -1,0 +1,368 @@
+// The page of one role in the players panel: how it looks, where its people arrive, what they may do and get.
+#include "app/activity/paths/QueltPoint.h"
+#include "app/activity/roles/QueltAccessories.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltOutfitPreview.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Panel = QueltPlayerSetupPanel;
+
+namespace {
+
+constexpr float Labels = 190;
+constexpr std::array<std::string_view, 4> Tools{"notebook", "camera", "scanner", "calculator"},
+    Scores{RoleCan::ScoresScene, RoleCan::ScoresOwn, RoleCan::ScoresAll, RoleCan::ScoresNone};
+
+template <class List>
+int IndexIn(const List& list, std::string_view value) {
+  const auto found = std::ranges::find(list, value);
+  return found == list.end() ? 0 : static_cast<int>(found - list.begin());
+}
+
+Box& Section(Node& page, float spacing = 10) { return CreatorUI::Column(page, "Section", spacing); }
+
+// Changes the role whose page is open, if it is still there.
+template <class F>
+auto Sets(Panel& panel, F set, bool redraw = false) {
+  return [&panel, set, redraw](const auto& value) {
+    RoleDef* role = panel.Role();
+    if (!role) return;
+    set(*role, value);
+    panel.Changed(redraw);
+  };
+}
+
+void Switch(Panel& panel, Node& page, std::string key, bool on, void (*set)(RoleDef&, bool)) {
+  CreatorUI::SwitchRow(page, key, key + ".hint", on, Action<bool>(&panel, Sets(panel, set)));
+}
+
+std::vector<std::string> TagOptions(const RoleDef& role) {
+  return {QueltLoc::Get("players.role.tag.nameRole", {role.Name()}), QueltLoc::Get("players.role.tag.name")};
+}
+
+std::vector<QueltPoint*> Arrivals(const std::string& role) {
+  std::vector<QueltPoint*> points = QueltPoints::All();
+  std::erase_if(points, [&](const QueltPoint* point) {
+    return !point->block().spawn || !std::ranges::count(point->block().roles, role);
+  });
+  return points;
+}
+
+}  // namespace
+
+void Panel::BuildRole(Node& body, Node& footer) {
+  const RoleDef& role = *Role();
+  modal_->title->SetText(role.Name());
+  modal_->Kicker(QueltLoc::Get("players.role.kicker"));
+  const Action<> back(this, [this] {
+    role_.clear();
+    redraw_ = true;
+  });
+  Box& head = CreatorUI::Row(body, "Head", 10, 44);
+  CreatorUI::Button(head, "players.role.back", ButtonVariant::Ghost, "arrow_back", back, ControlSize::Small);
+  CreatorUI::Dot(head, role.Colour(), 26, false);
+  CreatorUI::Field(head, "players.role.namePlaceholder", role.Name(),
+                   {this,
+                    [this](const std::string& typed) {
+                      RoleDef* now = Role();
+                      if (!now || Text::IsBlank(typed)) return;
+                      now->name.Set(Text::Trim(typed));
+                      modal_->title->SetText(now->Name());
+                      if (tags_) tags_->SetOptions(TagOptions(*now));
+                      Changed();
+                    }},
+                   320);
+  CreatorUI::Spring(head);
+  CreatorUI::Choice(
+      head, "Tabs",
+      {"players.role.tab.look", "players.role.tab.where", "players.role.tab.can", "players.role.tab.does"},
+      static_cast<int>(tab_), {this, [this](int index) {
+                                 tab_ = static_cast<Tab>(index);
+                                 redraw_ = true;
+                               }});
+  CreatorUI::IconButton(head, "Delete", "delete", "players.role.delete.tip",
+                        {this, [this] { DeleteRole(role_).Forget(); }}, ControlSize::Medium, ButtonVariant::Danger);
+
+  Box& columns = CreatorUI::Row(body, "Columns", 24, 640, Align::UpperLeft);
+  Box& stage = CreatorUI::Card(columns, "Preview");
+  Factory::Size(stage, 440, 630);
+  preview_ = QueltOutfitPreview::Make(stage);
+  ShowPreview();
+  CreatorUI::Label(stage, "players.role.previewOn", TextRole::Caption, ColorRole::TextMuted)
+      .SetAlign(AlignX::Center, AlignY::Middle);
+  CreatorUI::List list = CreatorUI::Scroll(columns, "Tab");
+  Factory::Size(list.view.node(), -1, 630, 1);
+  Node& page = CreatorUI::Column(list.content, "Page", 20);
+  switch (tab_) {
+    case Tab::Look: BuildLook(page); break;
+    case Tab::Where: BuildWhere(page); break;
+    case Tab::Can: BuildCan(page); break;
+    case Tab::Does: BuildDoes(page); break;
+  }
+  CreatorUI::Spring(footer);
+  CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "", back);
+}
+
+void Panel::ShowPreview() {
+  if (preview_ && Role()) preview_->Show(*Role(), draft_->HasTeams() ? &draft_->teams[0] : nullptr);
+}
+
+void Panel::BuildRows(Node& page, Tab tab, std::string_view noneKey) {
+  bool any = false;
+  for (const Row& row : *rows_) {
+    if (row.tab != tab) continue;
+    row.build(Section(page), *this);
+    any = true;
+  }
+  if (!any) CreatorUI::Hint(page, noneKey);
+}
+
+// ---- how it looks
+
+void Panel::BuildLook(Node& page) {
+  const RoleDef& role = *Role();
+  CreatorUI::Overline(page, "players.role.about");
+  CreatorUI::Area(page, "players.role.descPlaceholder", role.desc.Get(),
+                  {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.desc.Set(typed); })}, 76);
+  Box& places = CreatorUI::LabelledRow(page, "players.role.places", Labels, "players.role.places.tip");
+  const auto field = [&](std::string_view key, int value, int RoleLimit::* limit) {
+    CreatorUI::Label(places, key, TextRole::BodySmall, ColorRole::TextSecondary);
+    CreatorUI::Field(
+        places, "players.role.places.any", PlacesShown(value),
+        {this, Sets(*this, [limit](RoleDef& to, const std::string& typed) { to.limit.*limit = PlacesIn(typed); })}, 90,
+        true);
+  };
+  field("players.role.places.room", role.limit.room, &RoleLimit::room);
+  if (draft_->HasTeams()) field("players.role.places.perTeam", role.limit.perTeam, &RoleLimit::perTeam);
+  CreatorUI::SwitchRow(page, "players.role.host", "players.role.host.hint", role.host,
+                       {this, Sets(*this, [this](RoleDef& to, bool on) {
+                          for (RoleDef& one : draft_->roles) one.host = false;
+                          to.host = on;
+                          if (on) to.can.counted = false;
+                        })});
+  Factory::Divider(page);
+  BuildAccessories(page);
+  CreatorUI::Swatches(CreatorUI::LabelledRow(page, "players.role.colour", Labels, "players.role.colour.tip"),
+                      {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, role.color,
+                      {this, Sets(*this, [this](RoleDef& to, const std::string& colour) {
+                         to.color = colour;
+                         ShowPreview();
+                       })});
+  if (draft_->HasTeams())
+    CreatorUI::SwitchRow(page, "players.role.teamColour", "players.role.teamColour.hint",
+                         role.outfit.tint == RoleOutfit::TintTeam, {this, Sets(*this, [this](RoleDef& to, bool on) {
+                                                                      to.outfit.tint = on ? RoleOutfit::TintTeam
+                                                                                          : RoleOutfit::TintRole;
+                                                                      ShowPreview();
+                                                                    })});
+  tags_ = CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "players.role.tag", Labels, "players.role.tag.tip"),
+                              TagOptions(role), role.outfit.tag == RoleOutfit::TagName,
+                              {this, Sets(*this, [](RoleDef& to, int index) {
+                                 to.outfit.tag = index == 1 ? RoleOutfit::TagName : RoleOutfit::TagNameRole;
+                               })});
+  CreatorUI::Hint(page, "players.role.outfit.hint");
+}
+
+void Panel::BuildAccessories(Node& page) {
+  CreatorUI::Overline(page, "players.role.outfit");
+  Box& grid = CreatorUI::Grid(page, "Accessories", {148, 96}, 10);
+  for (const Accessory& accessory : QueltAccessories::All()) {
+    const bool worn = std::ranges::count(Role()->outfit.accessories, accessory.id);
+    const ColorRole tone = worn ? ColorRole::Accent : ColorRole::TextSecondary;
+    Box& card = CreatorUI::Card(grid, "Acc_" + accessory.id, ColorRole::SurfaceSunken, 12, 12, 6);
+    card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
+    CreatorUI::Icon(card, accessory.icon, 32, tone).pointerTarget = false;
+    CreatorUI::Label(card, accessory.nameKey, TextRole::Caption, tone).SetAlign(AlignX::Center, AlignY::Middle);
+    if (worn) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+    auto& button = card.node().Add<Button>();
+    button.clicked.Listen(Action<>(this, [this, id = accessory.id] {
+      RoleDef* role = Role();
+      if (!role) return;
+      if (!std::erase(role->outfit.accessories, id)) role->outfit.accessories.push_back(id);
+      Changed(true);
+    }));
+    UI::QueltTooltipTarget::Explain(&button, "players.role.accessory.tip");
+  }
+}
+
+// ---- where its people arrive
+
+void Panel::BuildWhere(Node& page) {
+  CreatorUI::Overline(page, "players.where.title");
+  const std::vector<QueltPoint*> arrivals = Arrivals(role_);
+  if (arrivals.empty()) CreatorUI::Hint(page, "players.where.none");
+  for (QueltPoint* point : arrivals) {
+    std::vector<std::string> teams;
+    for (const std::string& id : point->block().teams) {
+      const TeamDef* team = draft_->Team(id);
+      teams.push_back(team ? team->Name() : id);
+    }
+    Box& card = CreatorUI::Card(page, "Spawn", ColorRole::SurfaceSunken, 12, 8, 0);
+    Box& row = CreatorUI::Row(card, "Line", 10, 28);
+    CreatorUI::Dot(row, CreatorUI::C(ColorRole::Success), 10);
+    CreatorUI::Words(row, point->Name(), TextRole::BodyStrong);
+    CreatorUI::Words(row, teams.empty() ? QueltLoc::Get("paths.point.allTeams") : Text::Join(teams, ", "),
+                     TextRole::Caption, ColorRole::TextMuted);
+    CreatorUI::Spring(row);
+    RuntimeMadeObject& element = point->element();
+    CreatorUI::IconButton(row, "Show", "visibility", "players.where.show.tip",
+                          {&element,
+                           [&element] {
+                             Close();
+                             (*CreatorEdit::choose)(element, true);
+                           }},
+                          ControlSize::Small);
+  }
+  CreatorUI::Button(CreatorUI::Row(page, "Add", 10, 42), "players.where.add", ButtonVariant::Secondary,
+                    "add_location_alt", {this, [this] { AddArrival().Forget(); }}, ControlSize::Medium,
+                    "players.where.add.tip");
+  CreatorLinks::ToTool(page, "players.where.hint", "points", "paths.panel.title");
+}
+
+Task<> Panel::AddArrival() {
+  const RoleDef* role = Role();
+  if (!role) co_return;
+  const CreatorEdit::Spot spot = CreatorEdit::Here();
+  PointBlock block;
+  block.name = QueltLoc::Get("players.where.pointName", {role->Name()});
+  block.spawn = true;
+  block.roles = {role->id};
+  Ref<RuntimeMadeObject> made =
+      co_await QueltRecords::Create(QueltPoint::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
+                                    Quaternion::Around(Up, spot.heading));
+  if (!made) co_return UI::QueltToasts::ShowKey("paths.createFailed", UI::ToastKind::Error);
+  UI::QueltToasts::ShowKey("players.where.added", UI::ToastKind::Success);
+  Close();
+  co_await CreatorEdit::SelectNew(made, QueltPoint::Kind, true);
+}
+
+// ---- what they may do
+
+void Panel::BuildCan(Node& page) {
+  const RoleDef& role = *Role();
+  CreatorUI::Overline(page, "players.can.title");
+  Box& tools = Section(page);
+  CreatorUI::Label(tools, "players.can.tools", TextRole::BodyStrong);
+  CreatorLinks::ToTool(tools, "players.can.tools.hint", "kit", "kit.settings.title");
+  Box& row = CreatorUI::Row(tools, "Tools", 8, 36);
+  for (const std::string_view tool : Tools) {
+    QueltButton& chip = CreatorUI::Button(row, "players.tool." + std::string(tool), ButtonVariant::Secondary, "", {},
+                                          ControlSize::Small);
+    chip.SetSelected(std::ranges::count(role.can.tools, tool));
+    chip.clicked.Listen(Action<>(this, [this, &chip, tool] {
+      RoleDef* now = Role();
+      if (!now) return;
+      const bool had = std::erase(now->can.tools, tool);
+      if (!had) now->can.tools.emplace_back(tool);
+      chip.SetSelected(!had);
+      Changed();
+    }));
+  }
+  BuildRows(page, Tab::Can, "players.can.laterRows");
+  Factory::Divider(page);
+  Box& rest = Section(page, 14);
+  std::vector<std::string> scores;
+  for (const std::string_view score : Scores)
+    scores.push_back(QueltLoc::Get("players.can.scores." + std::string(score)));
+  CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(rest, "players.can.scores", Labels, "players.can.scores.tip"), scores,
+      IndexIn(Scores, role.can.seesScores),
+      {this, Sets(*this, [](RoleDef& to, int index) { to.can.seesScores = Scores[static_cast<size_t>(index)]; })});
+  Switch(*this, rest, "players.can.pickUp", role.can.pickUp, [](RoleDef& to, bool on) { to.can.pickUp = on; });
+  Switch(*this, rest, "players.can.talk", role.can.talk, [](RoleDef& to, bool on) { to.can.talk = on; });
+  CreatorUI::SwitchRow(rest, "players.can.counted", "players.can.counted.hint", role.can.counted && !role.host,
+                       {this, Sets(*this, [](RoleDef& to, bool on) { to.can.counted = on; })})
+      .SetInteractable(!role.host);
+  const bool team = role.does.voice == RoleDoes::VoiceTeam;
+  if (!draft_->HasTeams() && !team) return;
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(rest, "players.does.voice", Labels, "players.does.voice.tip"),
+                      {QueltLoc::Get("players.does.voice.normal"), QueltLoc::Get("players.does.voice.team")}, team,
+                      {this, Sets(*this, [](RoleDef& to, int index) {
+                         to.does.voice = index == 1 ? RoleDoes::VoiceTeam : RoleDoes::VoiceNormal;
+                       })});
+}
+
+// ---- what they get
+
+void Panel::BuildDoes(Node& page) {
+  CreatorUI::Overline(page, "players.does.title");
+  BuildRows(page, Tab::Does, "players.does.laterRows");
+  BuildBriefing(Section(page));
+}
+
+void Panel::BuildBriefing(Node& page) {
+  const RoleBriefing& briefing = Role()->does.briefing;
+  CreatorUI::Label(page, "players.does.briefing", TextRole::BodyStrong);
+  CreatorUI::Hint(page, "players.does.briefing.hint");
+  static constexpr std::array<std::string_view, 3> Kinds{RoleBriefing::None, RoleBriefing::Card, RoleBriefing::Sheet};
+  CreatorUI::Keys keys{"players.does.briefing.none", "players.does.briefing.card"};
+  if (*QueltBriefingCard::OpenSheet || briefing.kind == RoleBriefing::Sheet)
+    keys.push_back("players.does.briefing.sheet");
+  CreatorUI::Choice(page, "Briefing", keys, IndexIn(Kinds, briefing.kind),
+                    {this, Sets(
+                               *this,
+                               [](RoleDef& to, int index) {
+                                 RoleBriefing& now = to.does.briefing;
+                                 now.kind = Kinds[static_cast<size_t>(index)];
+                                 if (now.kind != RoleBriefing::Card || !Text::IsBlank(now.title.Get()) ||
+                                     !Text::IsBlank(now.text.Get()))
+                                   return;
+                                 InEveryLanguage(now.title, "players.does.briefing.defaultTitle",
+                                                 [&to](std::string_view language) {
+                                                   return to.name.IsEmpty() ? to.id : to.name.Get(language);
+                                                 });
+                                 if (Text::IsBlank(to.desc.Get()))
+                                   InEveryLanguage(now.text, "players.does.briefing.defaultText");
+                                 else
+                                   now.text = to.desc;
+                               },
+                               true)});
+  if (briefing.kind != RoleBriefing::Card) return;
+  CreatorUI::Field(
+      page, "players.does.briefing.titlePlaceholder", briefing.title.Get(),
+      {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.does.briefing.title.Set(typed); })});
+  CreatorUI::Area(page, "players.does.briefing.textPlaceholder", briefing.text.Get(),
+                  {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.does.briefing.text.Set(typed); })},
+                  120);
+  CreatorUI::Button(CreatorUI::Row(page, "Preview", 10, 36), "players.does.briefing.preview", ButtonVariant::Secondary,
+                    "visibility",
+                    {this,
+                     [this] {
+                       Flush();
+                       if (Role()) QueltBriefingCard::ShowPreview(*Role());
+                     }},
+                    ControlSize::Small);
+}
+
+Task<> Panel::DeleteRole(std::string id) {
+  const RoleDef* role = draft_->Role(id);
+  if (!role) co_return;
+  const std::string title = QueltLoc::Get("players.role.deleteTitle"),
+                    message = QueltLoc::Get("players.role.deleteBody", {role->Name()}),
+                    confirm = QueltLoc::Get("common.delete"), cancel = QueltLoc::Get("common.cancel");
+  if (co_await UI::QueltPopup::Ask(
+          {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true}) !=
+      UI::Answer::Yes)
+    co_return;
+  std::erase_if(draft_->roles, [&](const RoleDef& one) { return one.id == id; });
+  for (RolePreset& preset : draft_->assign.preset) {
+    if (preset.role == id) preset.role.reset();
+  }
+  role_.clear();
+  Changed(true);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,55 @@
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltHostView.h"
+#include "app/activity/roles/QueltNameBadge.h"
+#include "app/activity/roles/QueltOpeningScreen.h"
+#include "app/activity/roles/QueltOutfit.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/roles/RoleBlocks.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+bool OpensBoard() { return QueltPlayers::HostsHere() && !DeviceManager::IsHeadset(); }
+
+// A host's board of the people; everybody else's way to another role, where the scene allows it.
+void AddTool() {
+  QueltCreatorHud::Add({.id = "players",
+                        .icon = "groups",
+                        .labelKey = "players.hud.tip",
+                        .lineKey = "room.tools.players.line",
+                        .press = Action<>([] {
+                          if (OpensBoard())
+                            QueltHostView::Open();
+                          else
+                            QueltRolePicker::OpenToChange();
+                        }),
+                        .shown = [] {
+                          const PlayersSetup& setup = QueltPlayers::Setup();
+                          return (setup.HasRoles() || setup.HasTeams()) &&
+                                 (OpensBoard() ||
+                                  (setup.HasRoles() && setup.assign.change == AssignRules::ChangeFromMenu));
+                        }});
+}
+
+}  // namespace
+
+void StartActivityRoles(Start& start) {
+  start.Loaded([] {
+    QueltRolePicker::Boot();
+    QueltBriefingCard::Boot();
+    QueltNameBadge::Boot();
+    QueltOpeningScreen::Boot();
+    QueltOutfit::Boot();
+    RegisterRoleBlocks();
+  });
+  start.AfterFirstScene([] {
+    QueltPlayerSetupPanel::Boot();
+    AddTool();
+  });
+}

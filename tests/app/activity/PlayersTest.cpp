@@ -1,0 +1,174 @@
+// Roles and teams: who gets which, and what becomes of them when lines drop, hosts decide and setups change.
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+TEST(PlayersSetup, MakesIdsFromNames) {
+  const struct {
+    const char *name, *slug;
+  } cases[]{{"Équipe Rouge!", "equipe_rouge"},
+            {"a - b", "a_b"},
+            {"__x__", "x"},
+            {"فريق", ""},
+            {"Abcdefghijklmnopqrstuvwxyz1234", "abcdefghijklmnopqrstuvwx"}};
+  for (const auto& [name, slug] : cases) {
+    EXPECT_EQ(PlayersSetup::Slug(name), slug);
+    EXPECT_NE(PlayersSetup::NewId(name), PlayersSetup::NewId(name)) << "also where the first was deleted";
+  }
+}
+
+// This device decides; lena, ben and zoe come one after the other.
+struct PlayersTest : ElementsTest {
+  std::vector<Guest*> guests;
+  void Open(const char* setup) {
+    TP level = Level();
+    level.Textes[0].properties = std::string(R"({"players":)") + setup + "}";
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltPlayers::Setup().roles.empty(); }));
+  }
+  void Change(const char* setup) {
+    RuntimeMadeObject::WithId("11")->SetElementBlob(std::string(R"({"players":)") + setup + "}");
+  }
+  Guest& Come(const char* name) {
+    Guest& guest = Meet(name);
+    guests.push_back(&guest);
+    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    return guest;
+  }
+  void Ask(Guest& guest, const char* kind, const char* wish = "") {
+    guest.heard.clear();
+    guest.client->post.Raise(70, RoomList{kind, wish}, Protocol::To::Master);
+    CatchUp();
+  }
+  // What somebody was told last.
+  static std::string Told(const Guest& guest) {
+    std::string last;
+    for (const RoomEvent& event : guest.heard) {
+      const RoomList* list = event.code == 71 ? event.content.As<RoomList>() : nullptr;
+      if (list) last = (*list)[0].Or<std::string>("") + " " + (*list)[1].Or<std::string>("");
+    }
+    return last;
+  }
+  std::string Who() {
+    std::string all;
+    for (const Guest* guest : guests) {
+      const RoomPlayer* player = Net::Find(guest->client->place().actor);
+      all += guest->name + ":" + std::string(QueltPlayers::RoleOf(player)) + "/" +
+             std::string(QueltPlayers::TeamOf(player)) + " ";
+    }
+    return all;
+  }
+};
+
+constexpr const char* Crew =
+    R"({"roles":[{"id":"boss","host":true},{"id":"captain","limit":{"perTeam":1}},{"id":"cook"}],
+  "teams":[{"id":"red","max":2},{"id":"blue","max":2}],"assign":{"roles":"auto","hosts":"same"}})";
+
+TEST_F(PlayersTest, EverybodyGetsARoleAndATeamWithRoomInIt) {
+  Open(Crew);
+  for (const char* name : {"lena", "ben", "zoe"}) Ask(Come(name), "players.arrive");
+  // Limited places fill up first, and each team has one captain.
+  EXPECT_EQ(Who(), "lena:captain/red ben:captain/blue zoe:cook/red ");
+  EXPECT_EQ(QueltPlayers::FreeFor("captain", "red"), 0);
+  EXPECT_EQ(QueltPlayers::FreeFor("captain", "red", Net::Find(guests[0]->actor())), 1);
+  EXPECT_EQ(QueltPlayers::Of({Audience::Kinds::Team, "red"}).size(), 2u);
+  for (int i = 0; i < 5; ++i) {
+    QueltPlayers::BalanceTeams(false);
+    CatchUp();
+    EXPECT_EQ(QueltPlayers::InRole("captain", "red").size(), 1u) << Who();
+    EXPECT_EQ(QueltPlayers::InRole("captain", "blue").size(), 1u) << Who();
+  }
+  // A deleted role is none, and its people get another.
+  Change(R"({"roles":[{"id":"cook"}],"assign":{"roles":"auto"}})");
+  EXPECT_EQ(QueltPlayers::RoleOf(Net::Find(guests[0]->actor())), "");
+  Ask(*guests[0], "players.arrive");
+  EXPECT_EQ(QueltPlayers::RoleOf(Net::Find(guests[0]->actor())), "cook");
+}
+
+TEST_F(PlayersTest, WhoMayTakeWhat) {
+  Open(
+      R"({"roles":[{"id":"boss","host":true},{"id":"pilot","limit":{"room":1}},{"id":"cook"}],"teams":[{"id":"red","max":1}],
+           "assign":{"teams":"choose"}})");
+  Guest &lena = Come("lena"), &ben = Come("ben");
+  const struct {
+    Guest& by;
+    const char *kind, *wish, *told;
+  } steps[]{
+      {lena, "players.arrive", "", R"(players.pick {"timeout":30,"teams":false,"roles":true,"change":false})"},
+      {lena, "players.take", R"({"role":"pilot"})", ""},
+      {ben, "players.take", R"({"role":"pilot"})", "players.refused full"},
+      {ben, "players.take", R"({"role":"king"})", "players.refused full"},
+      {ben, "players.take", R"({"role":"cook","team":"red"})", "players.refused teamFull"},
+      {ben, "players.take", R"({"role":"cook"})", ""},
+      {ben, "players.take", R"({"role":"cook"})", ""},  // no change
+      {lena, "players.take", R"({"role":"cook"})", "players.refused change"},
+  };
+  for (const auto& [by, kind, wish, told] : steps) {
+    Ask(by, kind, wish);
+    EXPECT_EQ(Told(by), told) << by.name << " " << wish;
+  }
+  EXPECT_EQ(Who(), "lena:pilot/red ben:cook/ ");
+  // Invited, one may choose once more.
+  QueltPlayers::OpenPickerFor({Net::Find(lena.actor())});
+  CatchUp();
+  Ask(lena, "players.take", R"({"role":"cook"})");
+  EXPECT_EQ(Told(lena), "");
+  Ask(lena, "players.take", R"({"role":"pilot"})");
+  EXPECT_EQ(Told(lena), "players.refused change");
+  // With nothing to choose, one waits instead.
+  Ask(ben, "players.arrive");
+  EXPECT_EQ(Told(ben), "players.wait ");
+}
+
+TEST_F(PlayersTest, WhomAHostTakesOutStaysOutUntilTheSessionStarts) {
+  Open(R"({"roles":[{"id":"cook"},{"id":"pilot"}],"assign":{"roles":"auto","auto":"order"}})");
+  Guest& lena = Come("lena");
+  Ask(lena, "players.arrive");
+  EXPECT_EQ(Who(), "lena:cook/ ");
+  QueltPlayers::Assign(Net::Find(lena.actor()), "", std::nullopt, false);
+  for (int i = 0; i < 2; ++i) {
+    Ask(lena, "players.arrive");
+    EXPECT_EQ(Who(), "lena:/ ");
+    EXPECT_EQ(Told(lena), "players.wait ");
+  }
+  QueltPlayers::StartTheSession();
+  CatchUp();
+  EXPECT_EQ(Who(), "lena:cook/ ");
+  EXPECT_TRUE(QueltPlayers::SessionStarted());
+}
+
+TEST_F(PlayersTest, ADroppedLineKeepsThePlaceAndWhoComesBackLaterLooksForAFreeOne) {
+  Open(R"({"roles":[{"id":"pilot","limit":{"room":1}},{"id":"cook"}],"assign":{"roles":"auto"}})");
+  Guest& lena = Come("lena");
+  lena.patience = 1000;
+  Ask(lena, "players.arrive");
+  lena.client->line()->Break();
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena.client->place().actor)); }));
+  Guest& ben = Come("ben");
+  Ask(ben, "players.arrive");
+  EXPECT_EQ(Who(), "lena:pilot/ ben:cook/ ");
+
+  lena.client->ReconnectAndRejoin();
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  QueltPlayers::Assign(Net::Find(ben.actor()), "pilot", std::nullopt, false);
+  Guest& again = Come("lena");
+  Ask(again, "players.arrive");
+  EXPECT_EQ(QueltPlayers::RoleOf(Net::Find(again.actor())), "cook");
+  // But where there is room, everybody has back what they had.
+  again.client->Leave();
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Change(R"({"roles":[{"id":"guide"},{"id":"cook"}],"assign":{"roles":"host"}})");
+  Guest& third = Come("lena");
+  Ask(third, "players.arrive");
+  EXPECT_EQ(QueltPlayers::RoleOf(Net::Find(third.actor())), "cook");
+}
+
+}  // namespace

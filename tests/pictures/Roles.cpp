@@ -1,0 +1,78 @@
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltHostView.h"
+#include "app/activity/roles/QueltNameBadge.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/activity/roles/QueltRolePicker.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+#include "tests/support/rooms/Guest.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+void Save(Visitor& mila, const std::string& name) {
+  mila.Run(0.8);
+  Frames::Picture().SavePng(Picture::Path("roles-" + name + ".png"));
+}
+
+void Press(Visitor& mila, std::string_view window, std::string_view button) {
+  mila.stage.Click(*mila.stage.Find(window).Find(button));
+}
+
+}  // namespace
+
+// A creator begins with "teacher and students", dresses a role, and says who gets what. Then the class comes.
+PICTURE("roles") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(1);
+  QueltPlayerSetupPanel::Open();
+  Save(mila, "empty");
+  mila.stage.Click("players.example.teacherStudents");
+  mila.Until([] { return QueltPlayers::Setup().roles.size() == 2; }, 5);
+  mila.stage.Click("players.setup.addTeam");
+  Save(mila, "team");
+  Press(mila, "QueltTeamEditor", "common.done");
+  Save(mila, "overview");
+  mila.stage.Click("Role_" + QueltPlayers::Setup().roles[0].id);
+  Save(mila, "look");
+  for (const char* piece : {"Acc_cap", "Acc_hivis"}) {
+    mila.stage.Click(piece);
+    mila.Run(0.5);
+  }
+  Save(mila, "dressed");
+  for (const char* tab : {"where", "can", "does"}) {
+    mila.stage.Click("players.role.tab." + std::string(tab));
+    Save(mila, tab);
+  }
+  mila.stage.Click("players.role.back");
+  mila.Run(0.3);
+  mila.stage.Click("players.setup.howTheyGet");
+  Save(mila, "assign");
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  Save(mila, "assign-french");
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  Press(mila, "QueltAssign", "common.done");
+  QueltPlayerSetupPanel::Close();
+  QueltEditPresenter::Instance->Session().SetEditing(false);
+  mila.Run(1);
+  QueltRolePicker::OpenToChange();
+  Save(mila, "picker");
+  QueltRolePicker::Close();
+  QueltBriefingCard::ShowPreview(QueltPlayers::Setup().roles[0]);
+  Save(mila, "briefing");
+  mila.stage.Click("players.briefing.start");
+  QueltNameBadge::Show("");
+  Save(mila, "badge");
+  mila.stage.Click("players.badge.ok");
+  QueltHostView::Open();
+  Save(mila, "board");
+}
