@@ -8,6 +8,7 @@
 #include "app/making/inspector/SkyChoice.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/FilmWindow.h"
 #include "engine/scene/Clock.h"

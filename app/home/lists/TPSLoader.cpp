@@ -37,6 +37,8 @@ void Say(const Ref<Label>& label, std::string_view text) {
 
 void TPSLoader::OnCreate() {
   if (!Instance.Get()) Instance = this;
+  pages_->Came.Listen(this, &TPSLoader::OnPage);
+  pages_->GaveUp.Listen(this, &TPSLoader::OnFailed);
   QueltListSources::Register(tpSpawnContent.Get(), this);
   if (searchField) searchField->submitted.Listen(this, &TPSLoader::SearchNow);
 }
@@ -61,10 +63,7 @@ void TPSLoader::WireChrome() {
 
 // ---- loading
 
-int TPSLoader::Total() const {
-  if (InScenes()) return 0;
-  return totalItems_ < 0 ? static_cast<int>(records_.size()) : totalItems_;
-}
+int TPSLoader::Total() const { return InScenes() ? 0 : pages_->Total(); }
 
 void TPSLoader::Outdated() {
   if (!Instance) return;
@@ -73,96 +72,35 @@ void TPSLoader::Outdated() {
 }
 
 void TPSLoader::GetNMaps(bool refresh) {
-  if (fetching_) return;
-  if (std::exchange(stale_, false) || !fetched_ || refresh) {
+  if (pages_->fetching()) return;
+  if (std::exchange(stale_, false) || !pages_->fetched() || refresh) {
     loadedOnce = true;
     Restart(false);
-  } else if (alltps.empty() && !records_.empty()) {
+  } else if (alltps.empty() && !pages_->all().empty()) {
     Show();
   }
 }
 
 void TPSLoader::Restart(bool keepCards) {
-  attempts_ = 0;
-  failed_ = offline_ = false;
-  ++generation_;
-  records_.clear();
-  recordIds_.clear();
-  loadedPage_ = 0;
-  morePages_ = false;
-  everything_ = order_ != ListOrder::Default;
   QueltHitchRecorder::Mark(keepCards ? "spaces: search" : "spaces: list asked again");
   if (!keepCards || alltps.empty()) {
-    totalItems_ = -1;
+    pages_->ForgetTotal();
     ClearRows();
     QueltSkeleton::Show(tpSpawnContent.Get(), 8, QueltSkeleton::Shape::Card);
   }
-  Fetch(1);
+  pages_->Restart();
 }
 
-void TPSLoader::Fetch(int page) {
-  fetching_ = true;
-  ++attempts_;
-  Ask(generation_, page).Forget();
-}
-
-Task<> TPSLoader::Ask(int generation, int page) {
-  ApiConnection* api = ApiConnection::Instance.Get();
-  if (!api || !UserData::Instance.Get()) {
-    Failed("");
-    co_return;
-  }
-  TpListQuery query{everything_ ? 1 : page, everything_ ? EverythingLimit : ServerPage, query_};
-  auto reply = co_await api->ApiPostFormData<TpListPage>("/tps/list", query, UserData::Instance->token);
-  if (Ended() || generation != generation_) co_return;
-  if (reply) {
-    OnPage(page, *reply);
-    co_return;
-  }
-  Log::Error("[TPSLoader] " + reply.why);
-  if (attempts_ >= MaxAttempts) {
-    offline_ = ApiConnection::LooksOffline(reply.why);
-    Failed(QueltLoc::Get(offline_ ? "common.offline" : "browse.listFailed"));
-    co_return;
-  }
-  co_await RealSeconds(static_cast<float>(attempts_) * RetryWait);
-  if (!Ended() && generation == generation_) Fetch(page);
-}
-
-void TPSLoader::OnPage(int page, const TpListPage& reply) {
-  if (!reply.success) return Failed(reply.error);
-  bool first = loadedPage_ == 0;
-  fetching_ = false;
-  fetched_ = true;
-  attempts_ = 0;
+void TPSLoader::OnPage(bool first) {
   QueltSkeleton::Hide(tpSpawnContent.Get());
-  if (first) unlisted_ = 0;
-  for (const SimpleTP& space : reply.data.value_or(std::vector<SimpleTP>{})) {
-    if (space.ApprovedScenes == 0) {
-      ++unlisted_;
-    } else if (space.Etat != "0" && (space.Id.empty() || recordIds_.insert(space.Id).second)) {
-      records_.push_back(space);
-    }
-  }
-  loadedPage_ = reply.pagination ? reply.pagination->page : page;
-  totalItems_ = static_cast<int>(records_.size());
-  morePages_ = !everything_ && reply.pagination && reply.pagination->hasNext;
-  if (everything_)
-    Sort();
-  else if (reply.pagination)
-    totalItems_ = std::max(totalItems_, reply.pagination->totalItems - unlisted_);
   if (!first) return lazy_ ? lazy_->Ask() : BuildMore();  // which then waits until the new rows have their places
   Show();
   OnLoadedElements();
 }
 
-void TPSLoader::Failed(const std::string& error) {
-  fetching_ = false;
-  failed_ = true;
-  attempts_ = 0;
-  restsUntil_ = Clock::RealTime() + PageRest;
+void TPSLoader::OnFailed(const std::string& error) {
   QueltSkeleton::Hide(tpSpawnContent.Get());
-  loadedOnce = fetched_;
+  loadedOnce = pages_->fetched();
   if (!alltps.empty())
     SetError(error.empty() ? QueltLoc::Get("browse.listFailed") : error);  // else it is said in their place
   EnabledAllBtns(true);
@@ -172,22 +110,11 @@ void TPSLoader::Failed(const std::string& error) {
 // ---- order and search
 
 void TPSLoader::Order(ListOrder order) {
-  if (order_ == order) return;
-  order_ = order;
-  if (everything_ && fetched_ && !fetching_ && order != ListOrder::Default) {
-    Sort();
+  if (std::exchange(order_, order) == order) return;
+  if (pages_->Order(order))
     Show();
-  } else if (fetched_ || fetching_) {
+  else if (pages_->fetched() || pages_->fetching())
     Restart(false);
-  }
-}
-
-void TPSLoader::Sort() {
-  if (order_ == ListOrder::Default) return;
-  std::stable_sort(records_.begin(), records_.end(), [this](const SimpleTP& a, const SimpleTP& b) {
-    int order = Text::Order(a.Titre, b.Titre);
-    return order_ == ListOrder::NameAscending ? order < 0 : order > 0;
-  });
 }
 
 void TPSLoader::OnUpdateSearchField(const std::string&) {
@@ -210,7 +137,9 @@ void TPSLoader::SearchNow(const std::string&) {
 void TPSLoader::Search() {
   std::string wanted = searchField ? Text::Trim(searchField->text()) : "";
   if (!InScenes()) {
-    if (std::exchange(query_, wanted) != wanted && (fetched_ || fetching_)) Restart(true);
+    if (pages_->query() == wanted) return;
+    pages_->Search(wanted);
+    if (pages_->fetched() || pages_->fetching()) Restart(true);
     return;
   }
   for (Node* row : sceneTpContent ? sceneTpContent->children() : std::span<Node* const>{}) {
@@ -239,14 +168,14 @@ void TPSLoader::ClearRows() {
 }
 
 void TPSLoader::BuildMore() {
-  for (int i = 0; i < PageSize && built_ < records_.size(); ++i) Card(records_[built_++]);
-  if (morePages_ && !fetching_ && records_.size() < built_ + PageSize && Clock::RealTime() >= restsUntil_)
-    Fetch(loadedPage_ + 1);
+  const std::vector<SimpleTP>& all = pages_->all();
+  for (int i = 0; i < PageSize && built_ < all.size(); ++i) Card(all[built_++]);
+  if (all.size() < built_ + PageSize) pages_->AskForMore();
   MarkMore();
 }
 
 void TPSLoader::MarkMore() {
-  if (lazy_) lazy_->hasMore = built_ < records_.size() || morePages_;
+  if (lazy_) lazy_->hasMore = built_ < pages_->all().size() || pages_->HasMore();
 }
 
 void TPSLoader::Card(const SimpleTP& space) {
@@ -270,11 +199,6 @@ void TPSLoader::EnabledAllBtns(bool enabled) {
 
 // ---- opening a space that others name
 
-const SimpleTP* TPSLoader::Known(std::string_view id) const {
-  auto found = std::find_if(records_.begin(), records_.end(), [id](const SimpleTP& space) { return space.Id == id; });
-  return found == records_.end() ? nullptr : &*found;
-}
-
 namespace {
 SimpleTP OnlyId(std::string_view id) {
   SimpleTP space;
@@ -285,8 +209,8 @@ SimpleTP OnlyId(std::string_view id) {
 
 void TPSLoader::OpenTp(std::string_view id) {
   if (id.empty()) return;
-  const SimpleTP* space = Known(id);
-  if (space || fetched_) return OpenTp(space ? SimpleTP(*space) : OnlyId(id));
+  const SimpleTP* space = pages_->Find(id);
+  if (space || pages_->fetched()) return OpenTp(space ? SimpleTP(*space) : OnlyId(id));
   openWhenLoaded_ = id;
   OnLoadedElements.Listen(this, &TPSLoader::OpenWhenLoaded);
   GetNMaps(false);
@@ -295,7 +219,7 @@ void TPSLoader::OpenTp(std::string_view id) {
 void TPSLoader::OpenWhenLoaded() {
   OnLoadedElements.Stop(this, &TPSLoader::OpenWhenLoaded);
   std::string id = std::exchange(openWhenLoaded_, "");
-  const SimpleTP* space = Known(id);
+  const SimpleTP* space = pages_->Find(id);
   OpenTp(space ? SimpleTP(*space) : OnlyId(id));
 }
 
@@ -308,7 +232,7 @@ void TPSLoader::OpenTp(const SimpleTP& space) {
 }
 
 void TPSLoader::SetSelectedTp(std::string_view id) {
-  const SimpleTP* space = Known(id);
+  const SimpleTP* space = pages_->Find(id);
   LatestSelectedRoom = Ref<TPScenesLoader>(Holder(space ? *space : OnlyId(id)));
 }
 
@@ -341,13 +265,15 @@ void TPSLoader::ShowView(bool scenes) {
   for (const auto& part : scenesOnly) Shown(part, scenes);
   if (!searchField) return;
   if (searching_) searching_->Stop();
-  searchField->SetQuietly(scenes ? "" : query_);
+  searchField->SetQuietly(scenes ? "" : pages_->query());
   if (auto* hint = dynamic_cast<Label*>(searchField->placeholder())) {
     LocalizedText::Say(hint, scenes ? "browse.searchScenes" : "browse.search");
   }
 }
 
-bool TPSLoader::Searching() const { return InScenes() ? searchField && !searchField->text().empty() : !query_.empty(); }
+bool TPSLoader::Searching() const {
+  return InScenes() ? searchField && !searchField->text().empty() : !pages_->query().empty();
+}
 
 void TPSLoader::CloseDetails() {
   showEnterBtn(false);

@@ -1,12 +1,9 @@
 #pragma once
-#include <set>
-
-#include "app/backend/records/Spaces.h"
+#include "app/home/lists/SpacePages.h"
 #include "app/interface/kit/QueltExitTo.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltListSources.h"
 #include "base/Only.h"
-#include "base/Task.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
@@ -18,11 +15,10 @@ class TPScenesLoader;
 // sorting ask the backend. It also shows the scenes of the space that was opened, and details of what is chosen.
 class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
  public:
-  static constexpr int PageSize = 12, MaxAttempts = 3, ServerPage = 24, EverythingLimit = 1000;
-  static constexpr float HeadsetSearchPause = 1.2f, SearchPause = 0.35f, RetryWait = 1.5f, ErrorSeconds = 3,
-                         PageRest = 10,    // after all attempts at a page have failed
-      Patience = 0.25f;                    // before it says that a space is being opened
-  static inline Only<TPSLoader> Instance;  // the first one
+  static constexpr int PageSize = 12;
+  static constexpr float HeadsetSearchPause = 1.2f, SearchPause = 0.35f, ErrorSeconds = 3,
+                         Patience = 0.25f;  // before it says that a space is being opened
+  static inline Only<TPSLoader> Instance;   // the first one
 
   // ---- its parts, set by who builds the panel
   Ref<Node> uiElementPrefab;                 // the row of a space
@@ -59,11 +55,11 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   std::vector<Ref<TPScenesLoader>> alltps;  // the rows that exist, in order
 
   // ---- the list
-  bool HasLoadedElements() const { return fetched_ || (loadedOnce && !fetching_); }
-  bool Loading() const { return fetching_; }
-  bool CouldNotLoad() const { return failed_; }
-  bool Offline() const { return offline_; }  // and that was why
-  bool Searching() const;                    // for some text
+  bool HasLoadedElements() const { return pages_->fetched() || (loadedOnce && !pages_->fetching()); }
+  bool Loading() const { return pages_->fetching(); }
+  bool CouldNotLoad() const { return pages_->failed(); }
+  bool Offline() const { return pages_->offline(); }  // and that was why
+  bool Searching() const;                             // for some text
   int Total() const override;
   void Order(Quelt::UI::ListOrder order) override;
   void GetNMaps(bool refresh);
@@ -108,11 +104,8 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
  private:
   void WireChrome();
   void Restart(bool keepCards);
-  void Fetch(int page);
-  Task<> Ask(int generation, int page);
-  void OnPage(int page, const TpListPage& reply);
-  void Failed(const std::string& error);
-  void Sort();
+  void OnPage(bool first);
+  void OnFailed(const std::string& error);
   void Show();
   void ClearRows();
   void BuildMore();
@@ -123,23 +116,14 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
   Routine ClearError();
   void OpenWhenLoaded();
   void PasswordProblem(std::string_view key);
-  const SimpleTP* Known(std::string_view id) const;
 
-  std::vector<SimpleTP> records_;  // in the order of the list
-  std::set<std::string, std::less<>> recordIds_;
+  Own<SpacePages> pages_ = Make<SpacePages>();
   size_t built_ = 0;  // how many have rows
-  std::string query_;
   Quelt::UI::ListOrder order_ = Quelt::UI::ListOrder::Default;
-  bool fetching_ = false, fetched_ = false, morePages_ = false, busy_ = false;
-  bool failed_ = false, offline_ = false;  // the last load
-  bool keysLead_ = false;
-  bool stale_ = false;       // it is read again when it is looked at
-  bool everything_ = false;  // all in one request, since only we can sort it
-  int attempts_ = 0, loadedPage_ = 0, totalItems_ = -1, unlisted_ = 0;
-  int generation_ = 0;  // answers to earlier loads are dropped
+  bool busy_ = false, keysLead_ = false;
+  bool stale_ = false;  // it is read again when it is looked at
   double openingSince_ = 0;
   Ref<Node> chosen_;
-  double restsUntil_ = 0;  // real time: no further page is asked for before
   std::string openWhenLoaded_;
   Ref<ScrollView> gallery_;
   Ref<Quelt::UI::QueltLazyList> lazy_;

@@ -137,7 +137,7 @@ Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
     Log::Error("[TPScenesLoader] " + (reply ? reply->error : reply.why));
     tpsLoader->SetError(reply && !reply->error.empty() ? reply->error : QueltLoc::Get("browse.scenesFailed"));
     if (reply || attempt == 2) break;
-    co_await RealSeconds(TPSLoader::RetryWait);
+    co_await RealSeconds(SpacePages::RetryWait);
     if (Ended() || !tpsLoader || request != tpsLoader->SceneListAsk) co_return;
   }
   tpsLoader->ShowSpaceList();

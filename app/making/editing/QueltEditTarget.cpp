@@ -6,6 +6,7 @@
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/EditPivotAnchor.h"
 #include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Body.h"
 #include "engine/scene/Clock.h"

@@ -1,5 +1,6 @@
 #include "app/making/inspector/PickUpTab.h"
 
+#include "app/space/elements/QueltElementProps.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {

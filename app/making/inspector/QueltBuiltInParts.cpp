@@ -10,6 +10,7 @@
 #include "app/people/players/NameRotationFixer.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/models/AnimationDispatcher.h"
 #include "engine/interface/controls/DropDown.h"

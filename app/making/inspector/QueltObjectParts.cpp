@@ -8,6 +8,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltElementProps.h"
 
 namespace Quelt::Creator {
 

@@ -2,6 +2,8 @@
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Task.h"
 
+struct QueltElementProps;
+
 namespace Quelt::Creator {
 
 // A small behaviour that a creator adds to a thing: it falls, it can be picked up, it turns to whoever looks. It is a

@@ -3,6 +3,7 @@
 
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/EditTarget.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 class DropDown;

@@ -2,6 +2,7 @@
 
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/inspector/QueltObjectParts.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {

@@ -1,6 +1,7 @@
 #include "app/making/panels/ObjectKind.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 

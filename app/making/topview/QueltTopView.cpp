@@ -15,6 +15,7 @@
 #include "app/people/moving/QueltTouchFingers.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "engine/input/Fingers.h"

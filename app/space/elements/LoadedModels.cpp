@@ -1,25 +1,26 @@
-// The models that elements of this world have loaded.
+#include "app/space/elements/LoadedModels.h"
+
 #include <algorithm>
 
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 
-void SceneMaker::AddSpawnedObject(const Own<SpawnedObject>& model) {
+void LoadedModels::AddSpawnedObject(const Own<SpawnedObject>& model) {
   if (!model) return;
   my3DModels.push_back(model);
   if (!model->link.empty()) modelsByLink_[model->link].push_back(model);
 }
 
-SpawnedObject* SceneMaker::findObjectByLink(std::string_view link) const {
+SpawnedObject* LoadedModels::findObjectByLink(std::string_view link) const {
   auto found = modelsByLink_.find(link);
   return found == modelsByLink_.end() ? nullptr : found->second.front().Get();
 }
 
-std::vector<Own<SpawnedObject>> SceneMaker::findObjectsByLink(std::string_view link) const {
+std::vector<Own<SpawnedObject>> LoadedModels::findObjectsByLink(std::string_view link) const {
   auto found = modelsByLink_.find(link);
   return found == modelsByLink_.end() ? std::vector<Own<SpawnedObject>>() : found->second;
 }
 
-bool SceneMaker::DeleteObjectByLinkAndModel(std::string_view link, const RuntimeMadeObject& element) {
+bool LoadedModels::DeleteObjectByLinkAndModel(std::string_view link, const RuntimeMadeObject& element) {
   auto found = modelsByLink_.find(link);
   if (found == modelsByLink_.end()) return false;
   auto& models = found->second;
@@ -32,4 +33,4 @@ bool SceneMaker::DeleteObjectByLinkAndModel(std::string_view link, const Runtime
   return true;
 }
 
-std::string SceneMaker::getFileFormat(std::string_view link) { return std::string(link.substr(link.rfind('.') + 1)); }
+std::string LoadedModels::getFileFormat(std::string_view link) { return std::string(link.substr(link.rfind('.') + 1)); }

@@ -17,6 +17,7 @@ Routine SceneMaker::OpenRoom() {
   co_await animations;
   AnimationsRead.Get()(bulkSceneAnimations);
   finishedLoading = true;
+  countsNewcomers = false;
   QueltEntryClock::Mark("objects placed, animations and events loaded; waiting for the last pieces");
   co_await AwaitLastPieces();
   co_await MemoryOptimizer::DrainUnderCover(CompressUnderCoverSeconds, 20);
@@ -34,7 +35,7 @@ Routine SceneMaker::AwaitElements() {
   const double start = Clock::Time();
   double changed = start;
   for (std::pair before(-1, -1); Clock::Time() - start < AtMost; co_await NextFrame()) {
-    if (std::pair now(warmedUpModels, totalObjectsToLoad); now != before || !spawningQueue.empty()) {
+    if (std::pair now(warmedUpModels, totalObjectsToLoad); now != before || Queued() > 0) {
       before = now;
       changed = Clock::Time();
     }
@@ -59,7 +60,7 @@ Routine SceneMaker::AwaitLastPieces() {
       SetLoadingStatus(LoadPhase::Finishing, QueltLoc::Get("world.finishing"));
     } else {
       std::string message = QueltLoc::Get("world.warming", {warmedUpModels, totalObjectsToLoad});
-      if (!spawningQueue.empty()) message += QueltLoc::Get("world.queued", {static_cast<int>(spawningQueue.size())});
+      if (Queued() > 0) message += QueltLoc::Get("world.queued", {static_cast<int>(Queued())});
       SetLoadingStatus(LoadPhase::Finishing, std::move(message), warmedUpModels, totalObjectsToLoad);
     }
     const double now = Clock::RealTime();
@@ -70,28 +71,24 @@ Routine SceneMaker::AwaitLastPieces() {
   }
 }
 
-// ---- how far it is
-
-float SceneMaker::BandStart(LoadPhase phase) {
-  constexpr float starts[] = {0, 0, 0.7f, 0.9f, 0.97f};
-  return starts[static_cast<size_t>(phase)];
-}
-
-float SceneMaker::BandEnd(LoadPhase phase) {
-  constexpr float ends[] = {0, 0.7f, 0.9f, 0.97f, 1};
-  return ends[static_cast<size_t>(phase)];
+// Elements that never end, and those that were announced and never come, keep nobody waiting.
+Routine SceneMaker::WatchQueue() {
+  double changed = Clock::Time();
+  for (std::tuple<size_t, int, int> before;; co_await Seconds(1)) {
+    ReleaseStuckSpawns();
+    if (std::tuple now(Queued(), warmedUpModels, placing_); now != before) {
+      before = now;
+      changed = Clock::Time();
+    }
+    if (!Queued() && !placing_ && Clock::Time() - changed > QuietSeconds)
+      totalObjectsToLoad = std::min(totalObjectsToLoad, warmedUpModels);
+  }
 }
 
 void SceneMaker::SetLoadingStatus(LoadPhase phase, std::string message, int done, int total) {
-  if (phase < currentLoadPhase) return;
-  currentLoadPhase = phase;
-  if (phase == LoadPhase::Spawn) {
-    done = warmedUpModels;
-    total = totalObjectsToLoad;
-  }
-  float share = done >= 0 && total > 0 ? Clamp01(static_cast<float>(done) / static_cast<float>(total)) : 0;
-  LoadFraction = std::max(LoadFraction, BandStart(phase) + (BandEnd(phase) - BandStart(phase)) * share);
-  LoadMessage = std::move(message);
+  const bool counts = phase == LoadPhase::Spawn;
+  LoadingStatus::SetLoadingStatus(phase, std::move(message), counts ? warmedUpModels : done,
+                                  counts ? totalObjectsToLoad : total);
 }
 
 std::string SceneMaker::WhatIsMissing() const {
@@ -103,7 +100,7 @@ std::string SceneMaker::WhatIsMissing() const {
   add(!finishedLoading, "animations and events");
   add(listedObjects < 0, "the list of objects");
   add(warmedUpModels < totalObjectsToLoad, "objects " + number(warmedUpModels) + "/" + number(totalObjectsToLoad));
-  add(!spawningQueue.empty(), number(spawningQueue.size()) + " queued objects");
+  add(Queued() > 0, number(Queued()) + " queued objects");
   const std::string others = RoomOpening::Missing();
   add(!others.empty(), others);
   return missing.empty() ? "nothing" : missing;

@@ -34,7 +34,7 @@ Task<> SceneMaker::spawnTPModels(bool missingOnly) {
   constexpr double MostOfAFrame = 0.008;
   Own<JoinedRoom> room(Multiplayer::Client().room());
   std::shared_ptr<const TP> level = myTP;
-  std::vector<const IQueltRecord*> rows = rows_;
+  std::vector<const IQueltRecord*> rows = this->rows();
   if (!level || !BundleSpawner::Instance.Get()) co_return;
   {
     Placing placing(*this);

@@ -8,6 +8,7 @@
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
@@ -31,6 +32,12 @@ std::vector<RuntimeMadeObject*>& RuntimeMadeObject::CopyAll(std::vector<RuntimeM
                        [&](auto* element) { return !shownOnly || element->node().shown(); });
   return list;
 }
+
+RuntimeMadeObject::RuntimeMadeObject() = default;
+RuntimeMadeObject::RuntimeMadeObject(const RuntimeMadeObject& other) = default;
+RuntimeMadeObject::~RuntimeMadeObject() = default;
+
+std::string_view RuntimeMadeObject::UseWith() const { return shownProps_->useWith; }
 
 // ---- coming and going
 
@@ -241,7 +248,7 @@ void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json, const Sen
 
 void RuntimeMadeObject::ApplyProps() {
   const Json properties = QueltBlob::Parse(CurrentProps());
-  shownProps_ = Record::Read<QueltElementProps>(properties).OrDefault();
+  *shownProps_ = Record::Read<QueltElementProps>(properties).OrDefault();
   PropsChanged();
   QueltRecords::Adopt(*this, properties);
 }

@@ -2,8 +2,8 @@
 #include "app/backend/records/SceneDocument.h"
 #include "app/network/NetView.h"
 #include "app/people/pointing/QueltWorldClicks.h"
-#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/SharedProps.h"
+#include "base/Boxed.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
@@ -11,11 +11,16 @@
 
 class ElementFeatureBase;
 class MeshRenderer;
+struct QueltElementProps;
 
 // An element of a space: whatever its makers have put there. Everyone in the room has a copy, which finds its own
 // record and builds what the record says.
 class RuntimeMadeObject final : public Component, public SpawnHandler, public WorldThing {
  public:
+  RuntimeMadeObject();
+  RuntimeMadeObject(const RuntimeMadeObject& other);
+  ~RuntimeMadeObject() override;
+
   static inline PerRun<std::vector<RuntimeMadeObject*>> All;  // in the order in which they came
   static inline PerRun<int> ContentVersion;                   // rises with each that comes, is built or goes
   static void ContentChanged() { ++ContentVersion.Get(); }
@@ -36,9 +41,9 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
 
   // What the inspector and the features have set of it, for the whole room.
   std::string CurrentProps() const;
-  void SetElementProps(const std::string& json);                  // the inspector's part alone
-  void SetElementBlob(const std::string& json);                   // all of it
-  const QueltElementProps& Props() const { return shownProps_; }  // the inspector's part, as the room has told it
+  void SetElementProps(const std::string& json);                   // the inspector's part alone
+  void SetElementBlob(const std::string& json);                    // all of it
+  const QueltElementProps& Props() const { return *shownProps_; }  // the inspector's part, as the room has told it
   Event<> PropsChanged;
   std::vector<ElementFeatureBase*> features;  // by QueltRecords, as these properties say
   int propsTurn = 0;
@@ -107,7 +112,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   Event<> ContentBuilt;
   Task<> ChildRec();  // what people bump into, from what they see of it
 
-  std::string_view UseWith() const override { return shownProps_.useWith; }
+  std::string_view UseWith() const override;
   void OnCreate() override;
   void OnSpawned(NetView& view) override;
   bool OnUnheard() override;
@@ -150,7 +155,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
 
   Ref<NetView> pv;
   SharedProps props_;
-  QueltElementProps shownProps_;
+  Boxed<QueltElementProps> shownProps_;
   std::vector<Action<>> whenKnown_;
   int bornInVisit = 0, rebuilds_ = 0, failedFetches_ = 0;
   bool isSpawnInFlight = false, madeByPlay_ = false, goesByPlay_ = false, goneByPlay_ = false;

@@ -1,19 +1,19 @@
-// The order in which elements are built on this device.
+#include "app/space/elements/SpawnQueue.h"
+
 #include <algorithm>
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/space/elements/ElementKind.h"
-#include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Waits.h"
 
-void SceneMaker::AddObjectToQueue(RuntimeMadeObject& element) {
+void SpawnQueue::AddObjectToQueue(RuntimeMadeObject& element) {
   if (std::ranges::find(spawningQueue, &element) == spawningQueue.end()) spawningQueue.emplace_back(&element);
   DispatchSpawns();
 }
 
-void SceneMaker::RemoveObjectFromQueue(RuntimeMadeObject& element) {
+void SpawnQueue::RemoveObjectFromQueue(RuntimeMadeObject& element) {
   RuntimeMadeObject::ContentChanged();
   // An end that is told twice counts once.
   if (std::erase(spawningQueue, &element) || std::erase(directSpawns, &element)) ++warmedUpModels;
@@ -21,7 +21,7 @@ void SceneMaker::RemoveObjectFromQueue(RuntimeMadeObject& element) {
   DispatchSpawns();
 }
 
-void SceneMaker::NoteDirectSpawn(RuntimeMadeObject& element) {
+void SpawnQueue::NoteDirectSpawn(RuntimeMadeObject& element) {
   if (std::ranges::find(spawningQueue, &element) != spawningQueue.end() ||
       std::ranges::find(directSpawns, &element) != directSpawns.end())
     return;
@@ -29,12 +29,11 @@ void SceneMaker::NoteDirectSpawn(RuntimeMadeObject& element) {
   AddTotalObjectsToLoad(1);
 }
 
-// The first one there knows the number from the level.
-void SceneMaker::AddTotalObjectsToLoad(int count) {
-  if (!isMasterAtStart && !finishedLoading) totalObjectsToLoad += count;
+void SpawnQueue::AddTotalObjectsToLoad(int count) {
+  if (countsNewcomers) totalObjectsToLoad += count;
 }
 
-bool SceneMaker::MayStart(const RuntimeMadeObject& element) const {
+bool SpawnQueue::MayStart(const RuntimeMadeObject& element) const {
   const size_t models = DeviceManager::IsDesktop() ? 4 : 2;
   size_t inFlight = 0;
   for (const Flight& one : spawnsInFlight) {
@@ -46,7 +45,7 @@ bool SceneMaker::MayStart(const RuntimeMadeObject& element) const {
   return inFlight < models || !ElementKind::Named(element.mytype).isModel;
 }
 
-void SceneMaker::DispatchSpawns() {
+void SpawnQueue::DispatchSpawns() {
   // Who is done at once comes back here from within the call.
   dispatchAgain = true;
   if (dispatching) return;
@@ -70,25 +69,11 @@ void SceneMaker::DispatchSpawns() {
   dispatching = false;
 }
 
-void SceneMaker::ReleaseStuckSpawns() {
+void SpawnQueue::ReleaseStuckSpawns() {
   for (const Flight& one : std::vector(spawnsInFlight)) {
     if (!one.element || Clock::RealTime() - one.since <= SpawnGiveUpSeconds) continue;
     Log::Warning("[SceneMaker] '" + one.element->node().name + "' never finished loading after 60s; letting it go.");
     RemoveObjectFromQueue(*one.element);
   }
   DispatchSpawns();
-}
-
-// Elements that never end, and those that were announced and never come, keep nobody waiting.
-Routine SceneMaker::WatchQueue() {
-  double changed = Clock::Time();
-  for (std::tuple<size_t, int, int> before;; co_await Seconds(1)) {
-    ReleaseStuckSpawns();
-    if (std::tuple now(spawningQueue.size(), warmedUpModels, placing_); now != before) {
-      before = now;
-      changed = Clock::Time();
-    }
-    if (spawningQueue.empty() && !placing_ && Clock::Time() - changed > QuietSeconds)
-      totalObjectsToLoad = std::min(totalObjectsToLoad, warmedUpModels);
-  }
 }

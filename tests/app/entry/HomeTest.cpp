@@ -329,7 +329,7 @@ TEST_F(HomeTest, AFurtherPageThatFailsIsAskedForAgainAfterARest) {
     return list.CouldNotLoad();
   }));
   const size_t asked = web_.listed.size();
-  for (int i = 1; i < TPSLoader::PageRest; ++i) {
+  for (int i = 1; i < SpacePages::Rest; ++i) {
     toTheEnd();
     stage_.Run(1);
   }

@@ -11,6 +11,7 @@
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"

@@ -13,6 +13,7 @@
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/physics/QueltHull.h"
 #include "app/space/surroundings/QueltSurround.h"

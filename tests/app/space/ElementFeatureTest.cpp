@@ -1,5 +1,6 @@
 // What features keep in elements, and how people who change them at once don't undo each other.
 #include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/SharedProps.h"
 #include "engine/scene/Program.h"
