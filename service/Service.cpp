@@ -33,6 +33,16 @@ std::set<std::string> FilesInRooms(const std::filesystem::path& rooms) {
   return names;
 }
 
+// Who is signed in with a key; 0: nobody.
+int64_t HolderOf(Backend& backend, const std::string& key) {
+  const HttpRequest asks{.headers = {{"authorization", "Bearer " + key}}};
+  try {
+    return backend.storage.Read([&](Database& database) { return backend.routes.asker(database, asks).id; });
+  } catch (const Refusal&) {
+    return 0;
+  }
+}
+
 }  // namespace
 
 Service::Service()
@@ -44,11 +54,14 @@ Service::Service()
           [this](const std::string& user, int64_t scene) {
             return backend_->storage.Read([&](Database& database) { return RightsOf(database, user, scene); });
           }),
+      lines_([this](const std::string& key) { return HolderOf(*backend_, key); }),
       server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}
 
 Service::~Service() {
   server_.Close();
   rooms_.Close();
+  presence_.reset();
+  lines_.Close();
   if (lock_ >= 0) close(lock_);
 }
 
@@ -94,6 +107,11 @@ std::string Service::Begin(const Settings& settings) {
   backend_->fileUses.others = [file = settings.data / "rooms.db"] { return FilesInRooms(file); };
   backend_->fileUses.Begin();
   rooms_.Serve(server_);
+  backend_->tell = [this](int64_t person, const std::string& event, const Json& data) {
+    lines_.Tell(person, event, data);
+  };
+  lines_.Serve(server_);
+  presence_ = std::make_unique<Presence>(*backend_, [this] { return lines_.People(); });
   server_.admit = [this](const HttpRequest& head, size_t length) { return backend_->Admit(head, length); };
   server_.effort = [this](const HttpRequest& request) { return backend_->EffortOf(request); };
   std::string trouble = server_.Open({.address = settings.address,

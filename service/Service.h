@@ -1,4 +1,6 @@
 #pragma once
+#include "service/people/Presence.h"
+#include "service/push/Lines.h"
 #include "service/rooms/RoomServer.h"
 #include "service/routing/Backend.h"
 
@@ -29,5 +31,7 @@ class Service {
   int lock_ = -1;  // on the folder, as long as this runs
   std::unique_ptr<Backend> backend_;
   RoomServer rooms_;
+  Lines lines_;
+  std::unique_ptr<Presence> presence_;
   Server server_;
 };

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -113,6 +114,8 @@ void QueltSharedHud::ShowItems() {
     node->SetActive(shown);
     auto& button = *node->Get<QueltButton>();
     if (const bool lit = item.lit && item.lit(); button.selected() != lit) button.SetSelected(lit);
+    if (item.number || item.badge)
+      QueltCounts::Show(button, item.number ? item.number() : 0, item.badge ? item.badge() : 0);
   }
 }
 

@@ -16,7 +16,8 @@ class QueltSharedHud final : public Component {
   struct Item {
     std::string name, icon, tipKey;
     Action<> press;
-    std::function<bool()> shown, lit;  // asked four times a second; without them always shown, and never lit
+    std::function<bool()> shown, lit;    // asked four times a second; without them always shown, and never lit
+    std::function<int()> number, badge;  // how many there are, and how many wait; asked as often
   };
   static constexpr float Side = 22, Top = 28, Height = 56;
   static inline Only<QueltSharedHud> Current;

@@ -28,6 +28,9 @@ const Rights& Rights::Standard() {
       {Call, "RPC_SendAnimatorState", All},
       {Call, "InitTickForOthers", Admin},
 
+      {Call, "sendChatMessage", All},
+      {Call, "LoadLearningSpace", Lead},
+
       // ---- keeping order
       {Call, "RPC_SetMuted", Order},
       {Call, "RPC_SetFrozen", Order},

@@ -1,4 +1,5 @@
 #pragma once
+#include "rooms/wire/Chat.h"
 #include "service/rooms/Peer.h"
 #include "service/rooms/Rights.h"
 #include "service/rooms/RoomLog.h"
@@ -61,6 +62,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     uint64_t toldTaken = 0;
     bool muted = false;
     std::set<int32_t> askedBy;  // newcomers whom he may bring up to date
+    Chat::Pace writing;
   };
 
   void Take(Peer& peer, Protocol::Say what, WireReader& record) override;
@@ -68,6 +70,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Lost(Peer& peer) override;
   void OnEvent(Peer& peer, WireReader& record);
   void OnCall(Peer& peer, WireReader& record);
+  void OnChat(Peer& peer, int32_t view, bool toAll, std::string_view arguments);
   void OnProperties(Peer& peer, WireReader& record);
   void OnOwner(Peer& peer, Protocol::Say what, WireReader& record);
   void OnStream(Peer& peer, WireReader& record);

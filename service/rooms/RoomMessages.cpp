@@ -154,6 +154,7 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   if (!record.Whole() || to > To::Some || name.size() > 300 || !Text::IsValid(name)) {
     return Refuse(peer, "a call that makes no sense");
   }
+  if (view == Chat::View || name.ends_with(Chat::Call)) return OnChat(peer, view, to == To::All && keep, arguments);
   unsigned also = 0;
   if (to == To::Master) also |= Rights::ToMaster;
   if (to == To::Some && members_[peer.actor].askedBy.contains(some[0])) also |= Rights::Asked;
@@ -175,7 +176,7 @@ void Room::OnForgetCalls(Peer& peer, WireReader& record) {
   const int32_t view = record.Int();
   const bool all = !record.Byte();
   const std::string name(record.Text());
-  if (!record.Whole()) return Refuse(peer, "a removal of calls that makes no sense");
+  if (!record.Whole() || view == Chat::View) return Refuse(peer, "a removal of calls that makes no sense");
   if (!all) {
     const std::string toldAs = ToldAs(peer, view, name);
     if (toldAs.empty()) return Refuse(peer, "the end of calls that aren't his");

@@ -354,7 +354,9 @@ bool RoomState::KeepEvent(uint8_t code, std::string record) {
   return Keep({.record = std::move(record), .code = code, .content = std::move(content)});
 }
 
-bool RoomState::KeepCall(int32_t view, std::string name, std::string record) {
+bool RoomState::KeepCall(int32_t view, std::string name, std::string record, size_t most) {
+  for (auto calls = callsOf_.find(view); most && calls != callsOf_.end() && calls->second.size() >= most;)
+    ForgetKept(calls->second.extract(calls->second.begin()).value());
   return Keep({.record = std::move(record), .view = view, .name = std::move(name)});
 }
 

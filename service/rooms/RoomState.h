@@ -101,7 +101,8 @@ class RoomState {
 
   size_t ThingsOf(const std::string& user) const;  // how many objects he made that are still there
   bool KeepEvent(uint8_t code, std::string record);
-  bool KeepCall(int32_t view, std::string name, std::string record);
+  // With a limit the view's oldest calls make room.
+  bool KeepCall(int32_t view, std::string name, std::string record, size_t most = 0);
   // Whoever sent them. An event goes when it holds at least what the filter holds.
   void ForgetEvents(uint8_t code, const RoomValue& filter);
   void ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which);

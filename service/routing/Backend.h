@@ -32,6 +32,9 @@ class Backend {
   // Lets the people of a first start in, whose passwords everybody knows: only where nobody else can ask.
   bool localAccounts = false;
   Guesses guesses;
+  // Tells all devices of a person something.
+  std::function<void(int64_t person, const std::string& event, const Json& data)> tell = [](int64_t, const std::string&,
+                                                                                            const Json&) {};
   // How many people are in the rooms of each scene ("scene:7") and ready-made space right now.
   std::function<std::map<std::string, int, std::less<>>()> people = [] {
     return std::map<std::string, int, std::less<>>();

@@ -100,6 +100,7 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
       throw;
     }
     for (int64_t scene : call.rightsChanged) backend.rightsChanged(scene);
+    for (const Call::News& news : call.news) backend.tell(news.person, news.event, news.data);
     if (response.type == "application/json") response.body = Links::Sent(std::move(response.body), own);
     return response;
   } catch (const Refusal& refusal) {

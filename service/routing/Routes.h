@@ -23,6 +23,14 @@ struct Call {
   const Json& body = form.json;
   // The scenes in which somebody may now do more or less: their rooms hear it once that is written.
   std::vector<int64_t> rightsChanged = {};
+  struct News {
+    int64_t person;
+    std::string event;
+    Json data;
+  };
+  std::vector<News> news = {};
+  // For all devices of a person, once what this call writes is on the disk.
+  void Tell(int64_t who, std::string event, Json data) { news.push_back({who, std::move(event), std::move(data)}); }
 
   // For routes that leave the transactions to their function: the one in which the request takes effect. It does so
   // once, however often it comes.

@@ -44,6 +44,7 @@ class Planter {
     });
     AddMoreSpaces(mila, jonas);
     AddStudio(mila);
+    AddNews(mila, jonas);
     Seed::Stock(backend_);
   }
 
@@ -103,6 +104,19 @@ class Planter {
                        {"Tags", tags},
                        {"See", 1}}),
                   "id");
+  }
+
+  // Somebody new wants to be Mila's friend, and Jonas asks her to come.
+  void AddNews(const std::string& mila, const std::string& jonas) {
+    const std::string amira = Register("amira", "Amira", "Haddad");
+    backend_.storage.Write([](Database& database) { database.Run("UPDATE people SET here = 1"); });
+    Ask(amira, "/FriendInvitations/create", {{"to", "mila"}, {"message", "We met at the workshop yesterday."}});
+    const std::string space =
+        TextOf(Ask(mila, "/tps/list", {{"page", 1}, {"limit", 24}, {"query", "studio"}})["data"][0], "Id");
+    Ask(jonas, "/SceneInvitations/create",
+        {{"to", "mila"},
+         {"sceneId", WholeOf(Ask(mila, "/scenes/getAll", {{"Id", space}})["data"][0], "Id")},
+         {"message", "I have moved the chairs. Have a look?"}});
   }
 
   void AddStudio(const std::string& token) {

@@ -4,6 +4,9 @@
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/templates/QueltRecipes.h"
+#include "app/people/arriving/Strollers.h"
+#include "app/together/QueltPeopleHub.h"
+#include "app/together/chat/ChatManager.h"
 #include "app/together/invites/QueltInviteCard.h"
 #include "app/together/invites/QueltInviteSendSheet.h"
 #include "tests/pictures/Pictures.h"
@@ -11,6 +14,7 @@
 
 using namespace Quelt::UI;
 using namespace Quelt::Invites;
+using Quelt::Social::QueltFriends, Quelt::Social::QueltPeopleHub;
 
 namespace {
 
@@ -48,17 +52,33 @@ PICTURE("inviting") {
     mila.stage.Click("QueltInviteSend/Card/Footer/invites.send.button");
     mila.Save("inviting");
     QueltInviteSendSheet::Close();
-    SceneInvitation from;
-    from.id = "inv_1";
-    from.fromName = "Anne-Sophie de Montmorency-Bouteville";
-    from.sceneTitle = phone ? "Premiers secours au jardin : les gestes qui sauvent avant l’arrivée des pompiers"
-                            : "First aid in the garden";
-    from.message = phone ? "Nous commençons dans cinq minutes." : "We begin in five minutes.";
-    from.status = "pending";
-    from.sceneId = 1;
-    QueltInvites::Instance->pending = {from};
-    (*QueltInvites::Received)(from);
-    mila.Save("invited");
+    QueltInviteCard& card = QueltInviteCard::Make();
+    for (const Quelt::Social::AskedList* list : {&QueltInvites::List(), &QueltFriends::Requests()}) {
+      if (list->received.empty()) continue;
+      card.Show(list->received[0]);
+      mila.Save(list->received[0].sceneId ? "invited" : "asked");
+    }
+    card.Hide();
+    for (QueltPeopleHub::Tab tab : {QueltPeopleHub::Tab::Here, QueltPeopleHub::Tab::Friends,
+                                    QueltPeopleHub::Tab::Requests, QueltPeopleHub::Tab::Invitations}) {
+      QueltPeopleHub::Open(tab);
+      mila.Save("people-" + std::to_string(static_cast<int>(tab)));
+    }
+  }
+}
+
+PICTURE("chat") {
+  for (bool phone : {false, true}) {
+    Strollers::Wanted = 5;
+    Studio mila(phone);
+    mila.Run(8);
+    ChatPhotonManager::Instance->Write(phone ? "Bonjour à tous !" : "Good morning! Shall we begin?");
+    ChatPhotonManager::Instance->Write("https://example.org/plan");
+    mila.Run(14);
+    mila.Save("chat-bubbles");
+    ChatManager::Toggle();
+    mila.Save("chat");
+    Strollers::Wanted = 0;
   }
 }
 

@@ -240,7 +240,7 @@ Task<> DeepLinkRouter::Go(Request request, Target target) {
   const std::string opening = QueltLoc::Get("link.busy.opening", {target.name});
   if (!AtHome()) {
     if (!VirtualWorldManager::Instance) co_return failed("link.failed.leave");
-    const bool leaves = co_await MainSceneUI::MayLeave();
+    const bool leaves = request->preConfirmed || co_await MainSceneUI::MayLeave();
     if (!leaves || Ended() || !Wanted(request)) co_return;
     QueltPopup::Busy(opening, QueltLoc::Get("link.busy.leaving"));
     VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();

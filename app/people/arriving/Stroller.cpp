@@ -4,6 +4,7 @@
 #include "app/network/BundleSpawner.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "content/motions/BodyPlans.h"
+#include "rooms/wire/Chat.h"
 
 Stroller::Stroller(std::string name, int look)
     : avatar(std::string(QueltAvatarDefaults::AvatarUrl) + "/" + std::to_string(look)),
@@ -40,6 +41,16 @@ void Stroller::OnJoined() {
                            {"userPrefabExtension", false},
                            {"customdata", RoomList{avatar, false, uint8_t{0}}}},
                  RoomClient::To::Others, RoomClient::Keep::Yes);
+}
+
+void Stroller::Say(const std::string& message) {
+  if (!In()) return;
+  if (!chat_) {
+    chat_ = Make<RoomView>(*client_);
+    chat_->SetId(Chat::View);
+    chat_->calls.Add(std::string(Chat::Call), this, &Stroller::sendChatMessage);
+  }
+  chat_->Call(CallTo::EveryoneInOrderKept, Chat::Call, message, client_->me().nickname);
 }
 
 void Stroller::RPC_AskPose(const SentBy& by) {

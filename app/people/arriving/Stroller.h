@@ -12,6 +12,7 @@ class Stroller final : public Object {
   void Follow(RoomClient& who);  // into the same room
   bool In() const { return static_cast<bool>(body_); }
   void Pump() { client_->Pump(); }
+  void Say(const std::string& message);  // for everybody in the room
   RoomClient& client() const { return *client_; }
   RoomView& body() const { return *body_; }  // once in the room
 
@@ -27,11 +28,12 @@ class Stroller final : public Object {
   void Write(RoomList& values) { pose.Write(values); }
   void RPC_AskPose(const SentBy& by);
   void RPC_SendAnimatorState() {}  // the pose says it all
+  void sendChatMessage(const std::string&, const std::string&) {}
   void GoOn(const FurnishedSpace::Walks& walks, const std::vector<Own<Stroller>>& all);
 
   Random chance_;
   Own<RoomClient> client_;
-  Own<RoomView> body_;
+  Own<RoomView> body_, chat_;
   std::string room_;
   size_t from_ = 0, goal_ = 0;
   float rests_ = 0, reacts_ = 0, pace_;  // seconds, seconds, metres a second

@@ -6,9 +6,15 @@
 namespace {
 constexpr std::array Names{"Leo",  "Nora", "Maya",  "Samuel", "Inès",  "Tom", "Aiko",  "Emil", "Zoë",   "Noah",
                            "Lina", "Omar", "Clara", "Hugo",   "Amina", "Jan", "Sofia", "Kofi", "Elena", "Milo"};
+constexpr std::array Sentences{"Hello everybody!",    "Has anybody seen the globe?",
+                               "مرحبا! كيف حالكم؟",   "Look at the light in the garden 🌿",
+                               "On commence quand ?", "I am over here, beside the window.",
+                               "👍 شكرا جزيلا"};
+constexpr float FirstWords = 6, Pause = 14;  // seconds
 }  // namespace
 
 void Strollers::OnStart() {
+  silence_ = FirstWords;
   if (walks.at.empty()) OpenRing();
   for (int i = 0; i < count; ++i) {
     size_t name = static_cast<size_t>(i) % Names.size();
@@ -35,4 +41,14 @@ void Strollers::OnFrame() {
     person->Stroll(walks, *people_, Clock::Delta());
     person->Pump();
   }
+  Chat();
+}
+
+void Strollers::Chat() {
+  silence_ = *silence_ - Clock::Delta();
+  if (*silence_ > 0 || people_->empty()) return;
+  silence_ = Pause;
+  const size_t next = *said_;
+  said_ = next + 1;
+  (*people_)[next * 3 % people_->size()]->Say(Sentences[next % Sentences.size()]);
 }

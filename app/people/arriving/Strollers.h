@@ -15,5 +15,8 @@ class Strollers final : public Component {
 
  private:
   void OpenRing();
+  void Chat();
   Live<std::vector<Own<Stroller>>> people_;
+  Live<float> silence_;  // seconds until one of them writes something
+  Live<size_t> said_;
 };

@@ -1,10 +1,10 @@
 #include "app/together/invites/QueltInviteCard.h"
 
-#include "app/home/lists/HomePanels.h"
+#include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/notices/QueltToasts.h"
-#include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "app/network/Multiplayer.h"
@@ -13,40 +13,47 @@
 namespace Quelt::Invites {
 
 using namespace Creator;
+using Social::SocialViews;
 using Factory = UI::QueltUIFactory;
 
-namespace {
-constexpr float PictureHeight = 150;
+QueltInviteCard& QueltInviteCard::Make() {
+  return CreatorUI::Canvas("QueltInviteCard", Order).node().Add<QueltInviteCard>();
 }
 
-void QueltInviteCard::Boot() {
-  Canvas& canvas = CreatorUI::Canvas("QueltInviteCard", Order);
-  live_ = canvas.node().Add<QueltInviteCard>();
-  QueltInvites::Received->Listen(live_.Get(), &QueltInviteCard::Hear);
-  HomeBuilt->Listen(live_.Get(), &QueltInviteCard::AskAgain);
+AskedList& QueltInviteCard::List() const {
+  return item_.sceneId ? QueltInvites::List() : Social::QueltFriends::Requests();
 }
 
-void QueltInviteCard::AskAgain(Node&, Node&) {
-  if (card_) return;
-  waiting_ = QueltInvites::Instance->pending;
-  Next();
+std::string QueltInviteCard::SceneLine(const SceneInvitation& invitation) {
+  return QueltLoc::Get("invites.card.scene", {invitation.SceneName()}) + " · " +
+         QueltLoc::Get(invitation.IsTraining() ? "invites.mode.training" : "invites.mode.learning");
 }
 
-void QueltInviteCard::Hear(const SceneInvitation& invitation) {
-  waiting_.push_back(invitation);
-  if (!card_) Next();
+// A ready-made space is known by its own picture.
+void QueltInviteCard::ScenePicture(Node& parent, const SceneInvitation& invitation, Vector2 size, float radius) {
+  const QueltSpaceScene* space =
+      QueltSpaceCatalog::FindByScene(QueltSpaceCatalog::Instance().Spaces(), invitation.sceneId);
+  const std::string link = space && !space->imageUrl.empty() ? space->imageUrl : invitation.sceneImage;
+  Image& frame = Factory::Panel(parent, "ScenePicture", ColorRole::SurfaceSunken, radius);
+  Factory::Size(frame, size.x, size.y, size.x < 0 ? 1 : 0);
+  if (link.empty()) {
+    Image& icon = CreatorUI::Icon(frame, "landscape_lg", std::min(size.y * 0.4f, 40.0f), ColorRole::TextMuted);
+    CreatorUI::Loose(icon);
+    icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  } else {
+    CreatorPicture::Show(frame.node(), link, {.icon = std::min(size.y * 0.4f, 40.0f), .covers = true});
+  }
 }
 
-void QueltInviteCard::Next() {
-  if (waiting_.empty()) return;
-  shown_ = waiting_.front();
-  waiting_.erase(waiting_.begin());
+void QueltInviteCard::Show(const Social::Asked& item) {
+  if (card_) Destroy(card_->node());
+  item_ = item;
   until_ = Clock::RealTime() + ShownSeconds;
   Build();
 }
 
 void QueltInviteCard::Build() {
-  const bool phone = DeviceManager::IsMobile(), inRoom = Multiplayer::InRoom();
+  const bool phone = DeviceManager::IsMobile(), inRoom = Multiplayer::InRoom(), leads = item_.sceneId > 0;
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 18, 18, 12);
   CreatorUI::Edge(card, CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.55f));
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
@@ -54,68 +61,72 @@ void QueltInviteCard::Build() {
   card.SetAnchors(corner).SetPivot(corner).SetSize({phone ? 620.0f : 440.0f, 200});
   card.SetAnchoredPosition(phone ? Vector2{0, -96} : Vector2{-40, inRoom ? -344.0f : -116.0f});
   card_ = card;
-  if (!shown_.sceneImage.empty()) {
-    Image& frame = Factory::Panel(card, "Picture", ColorRole::SurfaceSunken, 12);
-    Factory::Size(frame, -1, PictureHeight, 1);
-    CreatorPicture::Show(frame, shown_.sceneImage, {.icon = 40, .covers = true});
-  }
+  UI::ScreenPlaces::Avoid(card);
+  if (leads) ScenePicture(card, item_, {-1, phone ? 200.0f : 150.0f}, 12);
   Box& head = CreatorUI::Row(card, "Head", 12, -1, Align::UpperLeft);
-  CreatorUI::Initials(head, shown_.SenderName(), 44);
+  SocialViews::Avatar(head, item_.SenderName(), SocialViews::PictureOf(item_.fromUserId, item_.fromImage), 44);
   Box& words = CreatorUI::Column(head, "Words", 2);
   Factory::Size(words, 0, -1, 1);
-  CreatorUI::Overline(words, "invites.card.kicker");
-  auto line = [](Node& parent, const std::string& text, TextRole role, ColorRole colour, int lines) {
-    CreatorUI::Words(parent, text, role, colour).SetWrap(true).SetMaxLines(lines).SetOverflow(Overflow::Ellipsis);
+  CreatorUI::Overline(words, leads ? "invites.card.kicker" : "friends.card.kicker");
+  auto line = [&](const std::string& text, TextRole role, ColorRole colour) {
+    if (!text.empty())
+      CreatorUI::Words(words, text, role, colour).SetWrap(true).SetMaxLines(2).SetOverflow(Overflow::Ellipsis);
   };
-  line(words, QueltLoc::Get("invites.card.title", {shown_.SenderName()}), TextRole::BodyStrong, ColorRole::TextPrimary,
-       2);
-  line(words,
-       QueltLoc::Get("invites.card.scene", {shown_.SceneName()}) + " · " +
-           QueltLoc::Get(shown_.IsTraining() ? "invites.mode.training" : "invites.mode.learning"),
-       TextRole::BodySmall, ColorRole::TextSecondary, 2);
+  line(QueltLoc::Get(leads ? "invites.card.title" : "friends.card.title", {item_.SenderName()}), TextRole::BodyStrong,
+       ColorRole::TextPrimary);
+  line(leads ? SceneLine(item_) : Social::QueltPresence::Ago(item_.createdAt), TextRole::BodySmall,
+       ColorRole::TextSecondary);
   CreatorUI::IconButton(head, "Later", "close", "invites.card.later", {this, &QueltInviteCard::Hide},
                         ControlSize::Small);
-  if (!shown_.message.empty()) {
-    Box& message = CreatorUI::Card(card, "Message", ColorRole::SurfaceSunken, 12, 12, 0);
-    line(message, shown_.message, TextRole::BodySmall, ColorRole::TextPrimary, 4);
-  }
-  if (inRoom) CreatorUI::Hint(card, "invites.card.leave");
+  SocialViews::Quote(card, item_.message, 4);
+  Label& hint = CreatorUI::Words(card, "", TextRole::BodySmall, ColorRole::TextMuted);
+  hint.SetWrap(true).node().SetActive(false);
+  hint_ = hint;
   Box& buttons = CreatorUI::Row(card, "Buttons", 10, 40);
   CreatorUI::Spring(buttons);
   decline_ = CreatorUI::Button(buttons, "invites.refuse", ButtonVariant::Ghost, "",
-                               {this, [this] { Answer(QueltInvites::Answering::Refuse); }});
-  join_ = CreatorUI::Button(buttons, "invites.join", ButtonVariant::Primary, "arrow_forward",
-                            {this, [this] { Answer(QueltInvites::Answering::Accept); }});
+                               {this, [this] { Answer(AskedList::Answering::Refuse); }});
+  join_ =
+      CreatorUI::Button(buttons, leads ? "invites.join" : "friends.accept", ButtonVariant::Primary,
+                        leads ? "arrow_forward" : "check", {this, [this] { Answer(AskedList::Answering::Accept); }});
   card.node().Add<UI::QueltAppear>();
 }
 
 void QueltInviteCard::Hide() {
   if (card_) Destroy(card_->node());
   card_ = nullptr;
-  Next();
+  item_ = {};
+}
+
+std::string QueltInviteCard::Hint() const {
+  if (DeviceManager::IsDesktop() && !QueltPointerMode::IsCursorFree()) return QueltLoc::Get("invites.card.cursor");
+  return item_.sceneId && Multiplayer::InRoom() ? QueltLoc::Get("invites.card.leave") : "";
 }
 
 void QueltInviteCard::OnFrame() {
-  const QueltInvites* invites = QueltInvites::Instance.Get();
-  if (!card_ || !invites) return;
-  const bool busy = invites->IsBusy(shown_);
-  const bool open = std::ranges::find(invites->pending, shown_.id, &SceneInvitation::id) != invites->pending.end();
-  if (!busy && (!open || Clock::RealTime() > until_)) Hide();
+  if (!card_) return;
+  if (const std::string hint = Hint(); hint != hint_->text()) {
+    hint_->SetText(hint);
+    hint_->node().SetActive(!hint.empty());
+  }
+  const bool busy = List().IsBusy(item_.id);
+  for (UI::QueltButton* button : {join_.Get(), decline_.Get()}) {
+    if (button->interactable() == busy) button->SetInteractable(!busy);
+  }
+  if (!busy && Clock::RealTime() > until_) Hide();
 }
 
-Task<> QueltInviteCard::Send(QueltInvites::Answering how) {
-  const Ref<Box> card = card_;
-  join_->SetInteractable(false);
-  decline_->SetInteractable(false);
-  if (how == QueltInvites::Answering::Accept) UI::LocalizedText::Say(join_->label.Get(), "invites.joining");
-  const QueltInvites::Result result = co_await QueltInvites::Instance->Answer(shown_, how);
-  if (!result.ok && !result.words.empty())
-    UI::QueltToasts::Show(result.words, result.reason == "not_pending" ? UI::ToastKind::Info : UI::ToastKind::Error);
-  if (Ended() || !card || !(card_ == card.Get())) co_return;
+Task<> QueltInviteCard::Send(AskedList::Answering how) {
+  const Social::Asked item = item_;
+  const bool leads = item.sceneId > 0, accepts = how == AskedList::Answering::Accept;
+  if (!accepts) Hide();
+  if (accepts && leads) UI::LocalizedText::Say(join_->label.Get(), "invites.joining");
+  const SocialResult result = leads ? co_await QueltInvites::Instance->Answer(item, how)
+                                    : co_await Social::QueltFriends::Requests().Answer(item, how);
+  if (!result.ok || (accepts && !leads)) SocialViews::Toast(result, UI::ToastKind::Success);
+  if (Ended() || !card_ || item_.id != item.id) co_return;
   if (result.ok || result.reason == "not_pending") co_return Hide();
-  join_->SetInteractable(true);
-  decline_->SetInteractable(true);
-  UI::LocalizedText::Say(join_->label.Get(), "invites.join");
+  if (leads) UI::LocalizedText::Say(join_->label.Get(), "invites.join");
 }
 
 }  // namespace Quelt::Invites

@@ -1,31 +1,33 @@
 #pragma once
-#include "app/interface/panels/CreatorUI.h"
+#include "app/together/friends/SocialViews.h"
 #include "app/together/invites/QueltInvites.h"
 
 namespace Quelt::Invites {
 
-// Shows an invitation in the corner of the screen, with its answers. Who doesn't answer finds it again at home.
+// Shows an invitation, or somebody's wish to be friends, in the corner of the screen, with its answers.
 class QueltInviteCard final : public Component {
  public:
   static constexpr int Order = 28600;
   static constexpr double ShownSeconds = 45;
-  static void Boot();
-  static bool IsShown() { return live_ && live_->card_; }
+  static QueltInviteCard& Make();
+  static std::string SceneLine(const SceneInvitation& invitation);
+  static void ScenePicture(Node& parent, const SceneInvitation& invitation, Vector2 size, float radius);
 
+  bool IsShown() const { return card_ != nullptr; }
+  const std::string& shown() const { return item_.id; }
+  void Show(const Social::Asked& item);
+  void Hide();
   void OnFrame() override;
 
  private:
-  void Hear(const SceneInvitation& invitation);
-  void AskAgain(Node& menus, Node& topBar);  // at home
-  void Next();
   void Build();
-  void Hide();
-  void Answer(QueltInvites::Answering how) { Send(how).Forget(); }
-  Task<> Send(QueltInvites::Answering how);
-  static inline Only<QueltInviteCard> live_;
-  std::vector<SceneInvitation> waiting_;
-  SceneInvitation shown_;
+  std::string Hint() const;
+  AskedList& List() const;
+  void Answer(AskedList::Answering how) { Send(how).Forget(); }
+  Task<> Send(AskedList::Answering how);
+  Social::Asked item_;
   Ref<Box> card_;
+  Ref<Label> hint_;
   Ref<UI::QueltButton> join_, decline_;
   double until_ = 0;
 };

@@ -3,24 +3,20 @@
 #include "app/backend/session/SceneData.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/together/friends/QueltSocialRunner.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Invites {
 
 using namespace Creator;
+using Social::Friend, Social::PresenceState, Social::QueltFriends, Social::QueltPresence, Social::SocialRow,
+    Social::SocialViews;
 using Factory = UI::QueltUIFactory;
 
 namespace {
 
 PerRun<Own<QueltInviteSendSheet>> open;
-
-ColorRole ToneOf(std::string_view status) {
-  if (status == "accepted") return ColorRole::Success;
-  if (status == "refused") return ColorRole::Danger;
-  return status == "pending" ? ColorRole::Warning : ColorRole::TextMuted;
-}
 
 }  // namespace
 
@@ -31,40 +27,54 @@ void QueltInviteSendSheet::Open() {
   auto sheet = Make<QueltInviteSendSheet>();
   open = sheet;
   sheet->scene_ = here->scene;
-  sheet->modal_ =
-      CreatorUI::MakeModal("QueltInviteSend", "invites.send.title", Width, 0, true, CreatorUI::ModalOrder + 5);
-  CreatorModal& modal = *sheet->modal_;
-  modal.Closing.Listen(Action<>(&QueltInviteSendSheet::Close));
-  modal.Kicker(SceneData::instance->sceneName);
-  Node& body = modal.body->node();
+  sheet->Build();
+  sheet->modal_->Show(true);
+  if (DeviceManager::IsDesktop()) sheet->to_->StartTyping();
+  if (Social::QueltSocialRunner::Instance) Social::QueltSocialRunner::Instance->ReadNow();
+}
+
+void QueltInviteSendSheet::Build() {
+  modal_ = CreatorUI::MakeModal("QueltInviteSend", "invites.send.title", Width, 0, true, CreatorUI::ModalOrder + 5);
+  modal_->Closing.Listen(Action<>(&QueltInviteSendSheet::Close));
+  modal_->Kicker(SceneData::instance->sceneName);
+  Node& body = modal_->body->node();
   CreatorUI::Label(body, "invites.send.line", TextRole::BodySmall, ColorRole::TextMuted).SetWrap(true);
+
+  Box& friends = CreatorUI::Column(body, "Friends", 8);
+  friendsBox_ = friends.node();
+  friendsTitle_ = SocialViews::Section(friends, "invites.send.friends", 0);
+  CreatorUI::List list = CreatorUI::Scroll(friends, "Scroll");
+  list.content.node().Get<ColumnLayout>()->SetSpacing(6);
+  friends_ = list.content.node();
+
   auto titled = [&](std::string name, std::string_view key) -> Node& {
     Box& column = CreatorUI::Column(body, std::move(name), 8);
     CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
     return column.node();
   };
   TextField& to = CreatorUI::Field(titled("To", "invites.send.to"), "invites.send.to.placeholder", "", {});
-  to.changed.Listen(
-      Action<const std::string&>(sheet.Get(), [made = sheet.Get()](const std::string&) { made->RefreshButton(); }));
-  to.submitted.Listen(
-      Action<const std::string&>(sheet.Get(), [made = sheet.Get()](const std::string&) { made->Submit(); }));
-  sheet->to_ = to;
-  sheet->message_ =
-      CreatorUI::Area(titled("Message", "invites.send.message"), "invites.send.message.placeholder", "", {}, 88);
+  to.limit = QueltInvites::MaxTarget;
+  to.changed.Listen(Action<const std::string&>(this, [this](const std::string&) { RefreshButton(); }));
+  to.submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { Submit(); }));
+  to_ = to;
+  message_ = CreatorUI::Area(titled("Message", "invites.send.message"), "invites.send.message.placeholder", "", {}, 88);
+  message_->limit = QueltInvites::MaxMessage;
   Label& status = CreatorUI::Words(body, "", TextRole::BodySmall);
   status.SetWrap(true).node().SetActive(false);
-  sheet->status_ = status;
-  sheet->recent_ = CreatorUI::Column(body, "Recent", 6).node();
-  CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltInviteSendSheet::Close));
-  sheet->button_ = CreatorUI::Button(*modal.footer, "invites.send.button", ButtonVariant::Primary, "person_add",
-                                     {sheet.Get(), &QueltInviteSendSheet::Submit});
-  QueltInvites::Changed->Listen(sheet.Get(), &QueltInviteSendSheet::FillRecent);
-  sheet->FillRecent();
-  sheet->RefreshButton();
-  modal.Show(true);
-  if (DeviceManager::IsDesktop()) to.StartTyping();
-  QueltInvites::Instance->LoadSent().Forget();
+  status_ = status;
+  Box& recent = CreatorUI::Column(body, "Recent", 6);
+  recentBlock_ = recent.node();
+  CreatorUI::Overline(recent, "invites.send.recent");
+  recent_ = CreatorUI::Column(recent, "List", 6).node();
+
+  CreatorUI::Spring(*modal_->footer);
+  CreatorUI::Button(*modal_->footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltInviteSendSheet::Close));
+  button_ = CreatorUI::Button(*modal_->footer, "invites.send.button", ButtonVariant::Primary, "person_add",
+                              {this, &QueltInviteSendSheet::Submit});
+  QueltInvites::List().Changed.Listen(this, &QueltInviteSendSheet::Fill);
+  QueltFriends::ListChanged->Listen(this, &QueltInviteSendSheet::FillFriends);
+  Fill();
+  RefreshButton();
 }
 
 void QueltInviteSendSheet::Close() { Own<QueltInviteSendSheet> last = std::exchange(*open, nullptr); }
@@ -75,7 +85,8 @@ void QueltInviteSendSheet::RefreshButton() {
   UI::LocalizedText::Say(button_->label.Get(), sending_ ? "invites.send.sending" : "invites.send.button");
 }
 
-void QueltInviteSendSheet::Say(const QueltInvites::Result& result) {
+void QueltInviteSendSheet::Say(const SocialResult& result) {
+  if (open->Get() != this) return SocialViews::Toast(result, UI::ToastKind::Success);
   status_->node().SetActive(!result.words.empty());
   status_->SetText(result.words);
   CreatorUI::Tone(*status_, result.ok ? ColorRole::Success : ColorRole::Danger);
@@ -83,49 +94,89 @@ void QueltInviteSendSheet::Say(const QueltInvites::Result& result) {
 
 Task<> QueltInviteSendSheet::Send() {
   if (sending_ || Text::IsBlank(to_->text())) co_return;
-  const Ref<QueltInviteSendSheet> self(this);
   sending_ = true;
   RefreshButton();
-  const QueltInvites::Result result = co_await QueltInvites::Instance->Send(to_->text(), message_->text());
-  if (!self || !*open)
-    co_return UI::QueltToasts::Show(result.words, result.ok ? UI::ToastKind::Success : UI::ToastKind::Error);
-  sending_ = false;
+  const SocialResult result = co_await QueltInvites::Instance->Send(to_->text(), message_->text());
   Say(result);
+  if (open->Get() != this) co_return;
+  sending_ = false;
   if (result.ok) {
     to_->SetQuietly("");
     message_->SetQuietly("");
+    if (DeviceManager::IsDesktop()) to_->StartTyping();
   }
   RefreshButton();
 }
 
-// ---- what was sent before
-
-void QueltInviteSendSheet::FillRecent() {
-  CreatorUI::Clear(*recent_);
-  size_t shown = 0;
-  for (const SceneInvitation& one : QueltInvites::Instance->sent) {
-    if (one.sceneId != scene_ || shown == RecentShown) continue;
-    if (shown++ == 0) CreatorUI::Overline(*recent_, "invites.send.recent");
-    Box& row = CreatorUI::Row(*recent_, "Sent_" + one.toUsername, 10, 40);
-    CreatorUI::Initials(row, one.RecipientName(), 30);
-    Label& name = CreatorUI::Words(row, one.RecipientName());
-    name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-    Factory::Size(name, 0, 24, 1);
-    const Color tone = CreatorUI::C(ToneOf(one.status));
-    CreatorUI::Pill(row, QueltLoc::Get("invites.status." + one.status), CreatorUI::Alpha(tone, 0.18f), tone);
-    if (!one.IsPending()) continue;
-    CreatorUI::IconButton(row, "Cancel", "close", "invites.cancel.tip", {this, [this, one] { Cancel(one).Forget(); }},
-                          ControlSize::Small)
-        .SetInteractable(!QueltInvites::Instance->IsBusy(one));
-  }
-  recent_->SetActive(shown > 0);
+Task<> QueltInviteSendSheet::Invite(Friend whom) {
+  Say(co_await QueltInvites::Instance->SendToUser(whom.userId, whom.DisplayName(), message_->text()));
 }
 
 Task<> QueltInviteSendSheet::Cancel(SceneInvitation invitation) {
-  const Ref<QueltInviteSendSheet> self(this);
-  const QueltInvites::Result result =
-      co_await QueltInvites::Instance->Answer(invitation, QueltInvites::Answering::Cancel);
-  if (self && *open && !result.ok) Say(result);
+  const SocialResult result = co_await QueltInvites::Instance->Answer(invitation, AskedList::Answering::Cancel);
+  if (!result.ok) Say(result);
+}
+
+// ---- friends, and what was sent before
+
+void QueltInviteSendSheet::Fill() {
+  FillFriends();
+  FillRecent();
+}
+
+void QueltInviteSendSheet::FillFriends() {
+  std::vector<Friend> all = QueltFriends::List();
+  std::ranges::stable_partition(all, [](const Friend& one) { return QueltPresence::Of(one) == PresenceState::Online; });
+  friendsBox_->SetActive(!all.empty());
+  friendsTitle_->SetText(Text::Upper(QueltLoc::Get("invites.send.friends")) + " · " + std::to_string(all.size()));
+  std::vector<SocialRow> rows;
+  for (const Friend& one : all) {
+    const PresenceState state = QueltPresence::Of(one);
+    const bool sending = QueltInvites::IsSendingTo(one.userId), invited = QueltInvites::IsInvitedHere(one.userId);
+    const std::string line = QueltPresence::Line(one);
+    rows.push_back({"Friend_" + std::to_string(one.userId),
+                    one.DisplayName() + line + one.image +
+                        (sending   ? "s"
+                         : invited ? "i"
+                                   : ""),
+                    [=, this](Node& list) {
+                      Box& row = CreatorUI::Row(list, "Friend", 10, 44);
+                      SocialViews::Avatar(row, one.DisplayName(), one.image, 34, state >= PresenceState::Online);
+                      SocialViews::NameBlock(row, one.DisplayName(), line, SocialViews::PresenceTone(state));
+                      if (state == PresenceState::Here) return;
+                      CreatorUI::Button(row,
+                                        sending   ? "invites.send.sending"
+                                        : invited ? "friends.invited"
+                                                  : "friends.invite",
+                                        invited ? ButtonVariant::Ghost : ButtonVariant::Secondary,
+                                        invited ? "check" : "near_me", {this, [this, one] { Invite(one).Forget(); }},
+                                        ControlSize::Small)
+                          .SetInteractable(!sending && !invited);
+                    }});
+  }
+  SocialRow::ShowAll(*friends_, rows);
+  const float height = std::min(static_cast<float>(all.size()) * 50, FriendsBoxHeight);
+  Factory::Size(*friendsBox_->Child("Scroll"), -1, height, 1);
+}
+
+void QueltInviteSendSheet::FillRecent() {
+  std::vector<SocialRow> rows;
+  for (const SceneInvitation& one : QueltInvites::List().sent) {
+    if (one.sceneId != scene_ || rows.size() == RecentShown) continue;
+    const bool busy = QueltInvites::List().IsBusy(one.id);
+    rows.push_back({"Sent_" + one.id, one.status + (busy ? "b" : ""), [this, one, busy](Node& list) {
+                      Box& row = CreatorUI::Row(list, "Sent", 10, 40);
+                      SocialViews::Avatar(row, one.RecipientName(), one.toImage, 30);
+                      SocialViews::NameBlock(row, one.RecipientName(), QueltPresence::Ago(one.createdAt));
+                      SocialViews::StatusPill(row, one.status);
+                      if (!one.IsPending()) return;
+                      CreatorUI::IconButton(row, "Cancel", "close", "invites.cancel.tip",
+                                            {this, [this, one] { Cancel(one).Forget(); }}, ControlSize::Small)
+                          .SetInteractable(!busy);
+                    }});
+  }
+  SocialRow::ShowAll(*recent_, rows);
+  recentBlock_->SetActive(!rows.empty());
 }
 
 }  // namespace Quelt::Invites

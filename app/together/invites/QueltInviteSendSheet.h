@@ -1,31 +1,35 @@
 #pragma once
-#include "app/interface/panels/CreatorUI.h"
+#include "app/together/friends/SocialViews.h"
 #include "app/together/invites/QueltInvites.h"
 
 namespace Quelt::Invites {
 
-// The dialog in which one invites somebody by name to where one is, and sees what came of earlier invitations.
+// The dialog in which one invites friends, or anybody by name, to where one is, and sees what came of it.
 class QueltInviteSendSheet final : public Object {
  public:
-  static constexpr float Width = 600;
-  static constexpr size_t RecentShown = 5;
+  static constexpr float Width = 600, FriendsBoxHeight = 236;
+  static constexpr size_t RecentShown = 5, FriendsUnscrolled = 4;
   static void Open();
   static void Close();
   static void Toggle() { IsOpen() ? Close() : Open(); }
   static bool IsOpen();
 
  private:
+  void Build();
   void Submit() { Send().Forget(); }
   Task<> Send();
+  Task<> Invite(Social::Friend whom);
   Task<> Cancel(SceneInvitation invitation);
   void RefreshButton();
-  void Say(const QueltInvites::Result& result);
+  void Say(const SocialResult& result);
+  void Fill();
+  void FillFriends();
   void FillRecent();
   Own<Creator::CreatorModal> modal_;
   Ref<TextField> to_, message_;
-  Ref<Label> status_;
+  Ref<Label> status_, friendsTitle_;
   Ref<UI::QueltButton> button_;
-  Ref<Node> recent_;
+  Ref<Node> friends_, friendsBox_, recent_, recentBlock_;
   int scene_ = 0;
   bool sending_ = false;
 };

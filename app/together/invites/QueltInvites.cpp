@@ -1,54 +1,36 @@
 #include "app/together/invites/QueltInvites.h"
 
-#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/InviteRules.h"
 #include "app/network/Multiplayer.h"
+#include "app/room/MainSceneUI.h"
 #include "base/Text.h"
-#include "engine/scene/Clock.h"
 
 namespace Quelt::Invites {
 
-using Creator::QueltCreatorApi;
-using UI::QueltLoc;
+using Social::QueltRest;
 
 namespace {
 
-constexpr std::pair<std::string_view, std::string_view> Problems[] = {{"empty", "invites.error.empty"},
-                                                                      {"invalid", "invites.error.invalid"},
-                                                                      {"self", "invites.error.self"},
-                                                                      {"not_found", "invites.error.noAccount"},
-                                                                      {"not_here", "invites.error.notHere"},
-                                                                      {"forbidden", "invites.error.forbidden"},
-                                                                      {"not_pending", "invites.error.gone"},
-                                                                      {"offline", "invites.error.offline"},
-                                                                      {"slow_down", "invites.error.slowDownSoon"},
-                                                                      {"too_many", "invites.error.slowDownSoon"}};
-
-std::vector<SceneInvitation> ListIn(const QueltCreatorApi::Reply& reply) {
-  return Record::Read<std::vector<SceneInvitation>>(reply.data).OrDefault();
-}
-
-std::string Me() {
-  const UserData* user = UserData::Instance.Get();
-  return user && user->isLoggedIn ? user->token : "";
+// What was typed, without what nobody can see.
+std::string CleanMessage(std::string_view text) {
+  std::string kept;
+  for (char c : text) {
+    if (static_cast<unsigned char>(c) >= ' ' || c == '\n') kept += c;
+  }
+  return Text::Trim(kept);
 }
 
 }  // namespace
 
-std::string SceneInvitation::SceneName() const {
-  const std::string title = Text::Trim(sceneTitle);
-  return title.empty() ? QueltLoc::Get("link.thisScene") : title;
-}
-
-QueltInvites::Result QueltInvites::Failure(std::string reason) {
-  auto known = std::ranges::find(Problems, reason, &std::pair<std::string_view, std::string_view>::first);
-  std::string words = QueltLoc::Get(known == std::end(Problems) ? "invites.error.failed" : known->second);
-  return {false, std::move(reason), std::move(words)};
+void QueltInvites::OnCreate() {
+  Instance = this;
+  list_ = Make<AskedList>(AskedList::Kind{"SceneInvitations/", "inv_", "scene_invite"});
 }
 
 std::optional<QueltInvites::Here> QueltInvites::WhereIAm() {
@@ -60,87 +42,56 @@ std::optional<QueltInvites::Here> QueltInvites::WhereIAm() {
   return Here{scene, InviteRules::IsRoomOf(room->name, scene) ? room->name : "", trains ? "training" : "learning"};
 }
 
-// ---- reading
-
-// Nobody tells this program of news, so it asks now and then.
-void QueltInvites::OnFrame() {
-  const std::string me = Me();
-  const double now = Clock::RealTime();
-  if (std::exchange(token_, me) != me) {
-    nextRead_ = now + FirstRead;
-    if (me.empty()) {
-      pending.clear();
-      sent.clear();
-      (*Changed)();
-    }
-  }
-  if (me.empty() || now < nextRead_) return;
-  nextRead_ = now + Between;
-  Refresh().Forget();
-}
-
-Task<> QueltInvites::Refresh() {
-  const std::string me = token_;
-  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Get("SceneInvitations/pending");
-  if (Ended() || me != token_ || !reply.ok) co_return;
-  const std::vector<SceneInvitation> before = std::exchange(pending, ListIn(reply));
-  (*Changed)();
-  const std::vector<SceneInvitation> all = pending;
-  for (const SceneInvitation& one : all) {
-    if (std::ranges::find(before, one.id, &SceneInvitation::id) == before.end()) (*Received)(one);
-  }
-}
-
-Task<> QueltInvites::LoadSent() {
-  const std::string me = token_;
-  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Get("SceneInvitations/sent?limit=30");
-  if (Ended() || me != token_ || !reply.ok) co_return;
-  sent = ListIn(reply);
-  (*Changed)();
+bool QueltInvites::IsInvitedHere(int userId) {
+  const std::optional<Here> here = WhereIAm();
+  return here && userId > 0 && std::ranges::any_of(List().sent, [&](const SceneInvitation& one) {
+           return one.toUserId == userId && one.sceneId == here->scene && one.IsPending() && !one.IsExpired();
+         });
 }
 
 // ---- inviting
 
-Task<QueltInvites::Result> QueltInvites::Send(std::string to, std::string message) {
+Task<SocialResult> QueltInvites::Send(std::string to, std::string message) {
   to = Text::Trim(to);
-  if (to.empty()) co_return Failure("empty");
-  if (Text::Length(to) > MaxTarget) co_return Failure("invalid");
+  if (to.empty()) co_return SocialResult::Failure("empty");
+  if (Text::Length(to) > MaxTarget) co_return SocialResult::Failure("invalid");
+  const UserData* me = UserData::Instance.Get();
+  if (me && Text::EqualIgnoringCase(Text::Trim(me->username), to)) co_return SocialResult::Failure("self");
+  co_return co_await Create({{"to", to}}, std::move(message));
+}
+
+Task<SocialResult> QueltInvites::SendToUser(int userId, std::string name, std::string message) {
+  if (userId < 1 || !sendingTo_.insert(userId).second) co_return SocialResult{};
+  list_->Changed();
+  const SocialResult result = co_await Create({{"toUserId", userId}}, std::move(message));
+  sendingTo_.erase(userId);
+  list_->Changed();
+  co_return result;
+}
+
+Task<SocialResult> QueltInvites::Create(Json whom, std::string message) {
+  message = CleanMessage(message);
+  if (Text::Length(message) > MaxMessage) co_return SocialResult::Failure("too_large");
   const std::optional<Here> here = WhereIAm();
-  if (!here) co_return Failure("not_here");
-  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Post(
-      "SceneInvitations/create", {{"to", to},
-                                  {"sceneId", here->scene},
-                                  {"room", here->room},
-                                  {"mode", here->mode},
-                                  {"message", Text::Cut(Text::Trim(message), MaxMessage)}});
-  if (!reply.ok) co_return Failure(reply.reason);
-  const auto made = Record::Read<SceneInvitation>(reply.data).OrDefault();
-  if (!Ended()) co_await LoadSent();
-  co_return Result{
-      true, "",
-      QueltLoc::Get(made.alreadyPending ? "invites.send.again" : "invites.send.done", {made.RecipientName()})};
+  if (!here) co_return SocialResult::Failure("not_here");
+  whom.update({{"sceneId", here->scene}, {"mode", here->mode}});
+  if (!here->room.empty()) whom["room"] = here->room;
+  if (!message.empty()) whom["message"] = message;
+  const QueltRest::Reply reply = co_await list_->Create(whom);
+  if (!reply.ok) co_return SocialResult::Failure(reply.reason, reply.retryAfter);
+  const auto made = Record::Read<SceneInvitation>(reply.data, Record::Blocks).OrDefault();
+  co_return SocialResult::Success(made.alreadyPending ? "invites.send.again" : "invites.send.done",
+                                  made.RecipientName(), made);
 }
 
 // ---- answering
 
-Task<QueltInvites::Result> QueltInvites::Answer(SceneInvitation invitation, Answering how) {
-  if (IsBusy(invitation)) co_return Result{};
-  busy_.push_back(invitation.id);
-  (*Changed)();
-  const char* verb = how == Answering::Accept ? "accept/" : how == Answering::Refuse ? "refuse/" : "cancel/";
-  const QueltCreatorApi::Reply reply =
-      co_await QueltCreatorApi::Post(std::string("SceneInvitations/") + verb + invitation.id, Json::object());
-  if (Ended()) co_return Result{};
-  std::erase(busy_, invitation.id);
-  const bool gone = reply.reason == "not_pending" || reply.reason == "not_found";
-  if (reply.ok || gone) std::erase_if(pending, [&](const SceneInvitation& one) { return one.id == invitation.id; });
-  if (how == Answering::Cancel)
-    co_await LoadSent();
-  else
-    (*Changed)();
-  if (!reply.ok) co_return Failure(gone ? "not_pending" : reply.reason);
-  if (how == Answering::Accept) Join(invitation);
-  co_return Result{true};
+Task<SocialResult> QueltInvites::Answer(SceneInvitation invitation, AskedList::Answering how) {
+  const bool goes = how == AskedList::Answering::Accept;
+  if (goes && !co_await MainSceneUI::MayLeave()) co_return SocialResult{};
+  const SocialResult result = co_await list_->Answer(invitation, how);
+  if (result.ok && goes) Join(invitation);
+  co_return result;
 }
 
 void QueltInvites::Join(const SceneInvitation& invitation) {
@@ -151,7 +102,18 @@ void QueltInvites::Join(const SceneInvitation& invitation) {
   request.id = std::to_string(invitation.sceneId);
   if (InviteRules::IsRoomOf(invitation.room, invitation.sceneId)) request.preferredRoom = invitation.room;
   request.preConfirmed = true;
+  goingTo_.reset();
+  if (!request.preferredRoom.empty()) goingTo_ = invitation;
   DeepLinkRouter::Instance().Submit(std::move(request));
+}
+
+// A full room leads to another one of the same scene: whoever looks for their friend there should know.
+void QueltInvites::OnFrame() {
+  const std::optional<Here> here = goingTo_ && !*UI::QueltLoadingCover::IsShowing ? WhereIAm() : std::nullopt;
+  if (!here || here->scene != goingTo_->sceneId) return;
+  const SceneInvitation from = *std::exchange(goingTo_, std::nullopt);
+  if (here->room != from.room)
+    UI::QueltToasts::Show(UI::QueltLoc::Get("invites.elsewhere", {from.SenderName()}), UI::ToastKind::Warning, 8);
 }
 
 }  // namespace Quelt::Invites

@@ -1,5 +1,4 @@
 #include "app/room/QueltSharedHud.h"
-#include "app/together/invites/QueltInviteCard.h"
 #include "app/together/invites/QueltInviteSendSheet.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -9,8 +8,7 @@ using Quelt::UI::QueltSharedHud;
 
 void StartTogetherInvites(Start& start) {
   start.BeforeFirstScene([] {
-    QueltInvites::Instance = Scenes::Kept().Add("QueltInvites").Add<QueltInvites>();
-    QueltInviteCard::Boot();
+    Scenes::Kept().Add("QueltInvites").Add<QueltInvites>();
     QueltSharedHud::Add(QueltSharedHud::Bar::Top, {.name = "Invite",
                                                    .icon = "person_add",
                                                    .tipKey = "invites.send.tip",

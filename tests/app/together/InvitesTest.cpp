@@ -1,14 +1,29 @@
 #include <gtest/gtest.h>
 
+#include "app/backend/client/QueltRealtime.h"
+#include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/widgets/QueltTopBar.h"
 #include "app/network/Multiplayer.h"
-#include "app/together/invites/QueltInviteCard.h"
+#include "app/together/QueltSocialUi.h"
 #include "app/together/invites/QueltInviteSendSheet.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/Visitor.h"
+#include "tests/support/rooms/Account.h"
 
 using namespace Quelt::UI;
 using namespace Quelt::Invites;
+using Quelt::Social::QueltFriends, Quelt::Social::QueltSocialUi;
+
+namespace {
+
+bool Says(Node& window, std::string_view words) {
+  return std::ranges::any_of(window.AllBelow<Label>(false), [&](const Label* one) { return one->text() == words; });
+}
+
+bool HasCard(Stage& stage) { return stage.Has("QueltInviteCard") && stage.Find("QueltInviteCard").Child("Card"); }
+
+}  // namespace
 
 TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
   {
@@ -24,12 +39,7 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
       stage.Click("QueltInviteSend/Card/Footer/invites.send.button");
       mila.Run(1.5);
     };
-    auto says = [&](std::string_view key) {
-      for (Label* label : stage.Find("QueltInviteSend").AllBelow<Label>(false)) {
-        if (label->text() == QueltLoc::Get(key)) return true;
-      }
-      return false;
-    };
+    auto says = [&](std::string_view key) { return Says(stage.Find("QueltInviteSend"), QueltLoc::Get(key)); };
     invite("mila");
     EXPECT_TRUE(says("invites.error.self"));
     stage.Press(Key::Escape);
@@ -40,11 +50,33 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
     EXPECT_TRUE(says("invites.status.pending"));
   }
   Visitor jonas("jonas");
+  QueltSocialUi::Instance->SetEnabled(true);
   Stage& stage = jonas.stage;
-  ASSERT_TRUE(jonas.Until(&QueltInviteCard::IsShown));
+  ASSERT_TRUE(jonas.Until([&] { return HasCard(stage); }));
   jonas.Run(1);
   stage.Click("QueltInviteCard/Card/Buttons/invites.join");
   ASSERT_TRUE(jonas.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom() && QueltInvites::CanInviteHere());
-  EXPECT_TRUE(QueltInvites::Instance->pending.empty() && !QueltInviteCard::IsShown());
+  EXPECT_TRUE(QueltInvites::List().received.empty());
+}
+
+TEST(Friends, AreFoundAndKnowOfEachOtherAtOnce) {
+  Visitor emma("emma");
+  Account noah = Account::Register(Online::Way(), Visitor::Service().address(), "noah", "hello noah");
+  QueltSocialUi::Instance->SetEnabled(true);
+  Stage& stage = emma.stage;
+  ASSERT_TRUE(emma.Until([] { return Quelt::Realtime::QueltRealtime::IsOnline(); }));
+  noah.Post("/FriendInvitations/create", {{"to", "emma"}, {"message", "<b>Hello</b>"}});
+  ASSERT_TRUE(emma.Until([&] { return HasCard(stage); }, 5));
+  EXPECT_TRUE(Says(stage.Find("QueltInviteCard"), "<b>Hello</b>"));
+  emma.Run(0.5);
+  stage.Click("QueltInviteCard/Card/Buttons/friends.accept");
+  ASSERT_TRUE(emma.Until([] { return QueltFriends::List().size() == 1; }, 5));
+
+  emma.Run(5);  // the toast has gone
+  stage.Click(std::string(QueltTopBar::Name) + "/People");
+  emma.Run(0.5);
+  EXPECT_TRUE(Says(stage.Find("QueltPeopleHub"), "noah"));
+  noah.Post("/Friends/remove", {{"userId", UserData::Instance->id}});
+  EXPECT_TRUE(emma.Until([] { return QueltFriends::List().empty(); }, 5));
 }

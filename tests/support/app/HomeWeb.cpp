@@ -148,7 +148,9 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
     return picture ? HttpResponse{.type = "image/png", .body = *picture} : HttpResponse{.status = 404};
   }
   if (request.path.ends_with("/avatars/me")) return {.body = R"({"data":{"has_avatar":false}})"};
-  if (request.path.find("/SceneInvitations/") != std::string::npos) return {.body = R"({"success":true,"data":[]})"};
+  for (const char* people : {"Invitations/", "/Friends/"}) {
+    if (request.path.find(people) != std::string::npos) return {.body = R"({"success":true,"data":[]})"};
+  }
   if (broken > 0) {
     --broken;
     return HttpResponse{.status = 500, .type = "text/html", .body = "<html>Oops</html>"};

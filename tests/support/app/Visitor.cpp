@@ -11,6 +11,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/together/QueltSocialUi.h"
 #include "base/Files.h"
 #include "engine/scene/Clock.h"
 
@@ -38,6 +39,7 @@ Visitor::Backend::Backend() {
 Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   KeepBuiltSpaces();
   const bool known = name == "mila" || name == "jonas";
+  Quelt::Social::QueltSocialUi::Instance->SetEnabled(false);  // no card comes over what is tested
   Task<ApiConnection::Login> login = ApiConnection::Instance->ApiPostLogin(
       known ? "/users/connect" : "/users/register",
       {.Nom = "Guest", .Prenom = name, .Username = name, .Password = "hello " + name, .Email = name + "@example.org"});

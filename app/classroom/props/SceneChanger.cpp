@@ -1,0 +1,125 @@
+#include "app/classroom/props/SceneChanger.h"
+
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/home/lists/QueltSpaceCatalog.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/NetView.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/MainSceneUI.h"
+#include "app/space/surroundings/Surroundings.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::Creator;
+using Factory = Quelt::UI::QueltUIFactory;
+
+void SceneChanger::AddDoors(Node& room, std::string space) { Place(Ref<Node>(room), std::move(space)).Forget(); }
+
+Task<> SceneChanger::Place(Ref<Node> room, std::string space) {
+  const std::shared_ptr<const FurnishedSpace> plan = co_await Surroundings::Prepare(std::move(space));
+  const std::vector<FurnishedSpace::Place> doors = plan ? plan->Places("doors") : std::vector<FurnishedSpace::Place>();
+  if (!room || doors.empty()) co_return;
+  SceneChanger& changer = room->Add<SceneChanger>();
+  for (const FurnishedSpace::Place& door : doors) {
+    Node& node = room->AddChild("Door");
+    node.SetPosition(door.position);
+    node.Add<QueltInteractable>([&](QueltInteractable& use) {
+      use.SetPrompt("door.use", "door_open");
+      use.highlight = false;
+      use.first = true;  // the wall in which it is doesn't hide it
+      use.available = {&changer, &SceneChanger::Offer};
+      use.Interacted.Listen(&changer, &SceneChanger::Ask);
+    });
+  }
+}
+
+void SceneChanger::OnCreate() {
+  RoomView& view = node().Need<NetView>().view();
+  view.SetId(ViewId);
+  view.calls.Add(std::string(Call), this, &SceneChanger::LoadLearningSpace);
+  QueltSpaceCatalog::Instance().Fetch(
+      false, QueltSpaceCatalog::Told(
+                 this, [this](const QueltSpaceCatalog::List&, const std::string&) { FindDestinations(); }));
+}
+
+void SceneChanger::FindDestinations() {
+  scenesData.clear();
+  const SceneData* here = SceneData::instance.Get();
+  for (const auto& space : QueltSpaceCatalog::Instance().Spaces()) {
+    if (!QueltSpaceCatalog::IsPlayableHere(space.Get()) || (here && here->RoomToJoinName == space->queltSceneName))
+      continue;
+    scenesData.push_back({.tpid = space->apiId,
+                          .sceneid = space->sceneId,
+                          .tpName = space->queltSceneName,
+                          .sceneName = space->queltSceneName,
+                          .SceneToLoadName = space->queltSceneObjectName,
+                          .RoomToJoinName = space->queltSceneName});
+  }
+}
+
+bool SceneChanger::MayLeadAll() {
+  return Multiplayer::InRoom() && (Multiplayer::Client().IsMaster() || ScenePermissionService::IsOwnerOrGlobalAdmin());
+}
+
+void SceneChanger::Ask() {
+  question_ = CreatorUI::MakeModal("SceneChanger", "door.title", 520);
+  const auto close = [this] { question_ = nullptr; };
+  question_->Closing.Listen(Action<>(this, close));
+  for (size_t i = 0; i < scenesData.size(); ++i) {
+    Box& row = CreatorUI::Row(*question_->body, "To_" + scenesData[i].sceneName, 10, 44);
+    Factory::Size(CreatorUI::Words(row, scenesData[i].sceneName), 0, -1, 1);
+    const int destination = static_cast<int>(i);
+    if (MayLeadAll()) {
+      CreatorUI::Button(row, "door.all", ButtonVariant::Ghost, "groups",
+                        {this,
+                         [this, close, destination] {
+                           close();
+                           LoadSceneForAll(destination);
+                         }},
+                        ControlSize::Small);
+    }
+    CreatorUI::Button(row, "door.go", ButtonVariant::Primary, "arrow_forward",
+                      {this,
+                       [this, close, destination] {
+                         close();
+                         LoadSceneForMe(destination);
+                       }},
+                      ControlSize::Small);
+  }
+  question_->Show(true);
+}
+
+void SceneChanger::LoadSceneForAll(int destination) {
+  const SceneDataModel& to = scenesData[static_cast<size_t>(destination)];
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  const NetView* body = me ? me->node().Get<NetView>() : nullptr;
+  node().Get<NetView>()->view().Call(CallTo::EveryoneInOrderKept, Call, to.tpName, to.sceneName, to.modeName,
+                                     to.SceneToLoadName, to.RoomToJoinName, int32_t{to.tpid}, int32_t{to.sceneid},
+                                     int32_t{body ? body->id() : -1});
+}
+
+// It is kept for who arrives in this minute. Whoever comes back later wants to be here.
+void SceneChanger::LoadLearningSpace(const std::string&, const std::string& sceneName, const std::string&,
+                                     const std::string&, const std::string&, int32_t, int32_t, int32_t,
+                                     const SentBy& by) {
+  if (Multiplayer::Client().Seconds() - by.seconds() > CallCounts) return;
+  const auto known = std::ranges::find(scenesData, sceneName, &SceneDataModel::sceneName);
+  if (known == scenesData.end()) return;
+  Go(*known, by.sender && by.sender->local ? 0 : OthersFollowAfter).Forget();
+}
+
+Task<> SceneChanger::Go(SceneDataModel to, float delay) {
+  if (std::exchange(going_, true)) co_return;
+  if (delay > 0) co_await RealSeconds(delay);
+  const bool leaves = !Ended() && co_await MainSceneUI::MayLeave();
+  going_ = false;
+  if (Ended() || !leaves) co_return;
+  DeepLinkRequest request;
+  request.rawUrl = "door:" + to.sceneName;
+  request.action = DeepLinkRequest::OpenSceneAction;
+  request.mode = DeepLinkRequest::QueltSpace;
+  request.id = to.sceneName;
+  request.preConfirmed = true;
+  DeepLinkRouter::Instance().Submit(std::move(request));
+}

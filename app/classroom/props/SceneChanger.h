@@ -1,0 +1,34 @@
+#pragma once
+#include "app/backend/session/SceneData.h"
+#include "app/interface/panels/CreatorModal.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "rooms/RoomView.h"
+
+// A door in a ready-made space that leads into the others: for oneself, or for everybody in the room.
+class SceneChanger final : public Component {
+ public:
+  static constexpr int32_t ViewId = 13;
+  static constexpr std::string_view Call = "LoadLearningSpace";
+  static constexpr double CallCounts = 60;       // seconds: who comes later stays
+  static constexpr float OthersFollowAfter = 3;  // seconds
+  std::vector<SceneDataModel> scenesData;        // where it leads
+
+  static void AddDoors(Node& room, std::string space);  // where its plan has them
+  void LoadSceneForAll(int destination);
+  void LoadSceneForMe(int destination) { Go(scenesData[static_cast<size_t>(destination)], 0).Forget(); }
+
+  void OnCreate() override;
+
+ private:
+  static Task<> Place(Ref<Node> room, std::string space);
+  static bool MayLeadAll();
+  void LoadLearningSpace(const std::string& tpName, const std::string& sceneName, const std::string& modeName,
+                         const std::string& sceneToLoadName, const std::string& roomToJoinName, int32_t tpid,
+                         int32_t sceneid, int32_t view, const SentBy& by);
+  Task<> Go(SceneDataModel to, float delay);
+  void FindDestinations();
+  void Offer(bool& may) { may = !scenesData.empty() && !going_; }
+  void Ask();
+  Own<Quelt::Creator::CreatorModal> question_;
+  bool going_ = false;
+};

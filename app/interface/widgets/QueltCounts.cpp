@@ -1,0 +1,58 @@
+#include "app/interface/widgets/QueltCounts.h"
+
+#include "app/interface/kit/QueltSprites.h"
+
+namespace Quelt::UI {
+
+using Factory = QueltUIFactory;
+
+namespace {
+
+std::string Said(int count, int most) { return count > most ? std::to_string(most) + "+" : std::to_string(count); }
+
+}  // namespace
+
+void QueltCounts::Show(QueltButton& button, int count, int waiting) {
+  auto* counts = button.node().Get<QueltCounts>();
+  if (!counts) {
+    if (count <= 0 && waiting <= 0) return;
+    counts = &button.node().Add<QueltCounts>();
+  }
+  if (std::exchange(counts->shownCount_, count) != count) {
+    if (!counts->count_) {
+      Label& label = Factory::Text(button, "Count", TextRole::BodyStrong, "", "", Align::MiddleLeft);
+      label.SetWrap(false);
+      label.box().SetAnchors({0, 0}, {1, 1}).SetOffsetMin({button.node().Get<Box>()->height() - 4, 0}).SetOffsetMax({});
+      counts->count_ = label;
+    }
+    // The icon keeps its place at the left.
+    const float side = button.node().Get<Box>()->height();
+    counts->count_->SetText(count > 0 ? Said(count, 99) : "");
+    Factory::Size(button, count > 0 ? side + counts->count_->Preferred().x + 8 : side);
+    for (Box* icon :
+         {button.icon ? &button.icon->box() : nullptr, button.iconImage ? &button.iconImage->box() : nullptr}) {
+      if (icon && icon->anchorMin() != icon->anchorMax())
+        icon->SetAnchors({0, 0}, {0, 1}).SetOffsetMin({0, 0}).SetOffsetMax({side, 0});
+      else if (icon)
+        icon->SetAnchors({0, 0.5f}).SetAnchoredPosition({side / 2, 0});
+    }
+  }
+  if (std::exchange(counts->shownWaiting_, waiting) == waiting) return;
+  if (!counts->waiting_) {
+    constexpr float Size = 20;
+    Image& dot = Factory::Rect(button, "Waiting").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+    const QueltTheme* theme = QueltThemes::Current();
+    dot.SetSprite(QueltSprites::Circle(64))
+        .SetColor(theme ? theme->Resolve(ColorRole::Danger) : Color{0.9f, 0.3f, 0.3f, 1});
+    dot.box().SetAnchors({1, 1}).SetAnchoredPosition({-6, -6}).SetSize({Size, Size});
+    Label& label = Factory::Text(dot, "Count", TextRole::Caption, "", "", Align::MiddleCenter);
+    label.node().Get<QueltThemedText>()->manageColor = false;
+    label.SetWrap(false).SetColor({1, 1, 1, 1});
+    Factory::Stretch(label.box());
+    counts->waiting_ = label;
+  }
+  counts->waiting_->SetText(waiting > 0 ? Said(waiting, 9) : "");
+  counts->waiting_->node().parent()->SetActive(waiting > 0);
+}
+
+}  // namespace Quelt::UI

@@ -1,0 +1,213 @@
+#include "app/together/chat/ChatManager.h"
+
+#include "app/interface/focus/QueltField.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/room/QueltSharedHud.h"
+#include "base/Text.h"
+#include "engine/scene/System.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace {
+
+constexpr float RowText = 214, NearEnd = 0.1f;
+
+// A message that is nothing but a link to a page or to a scene.
+bool IsLink(const std::string& text) {
+  static const Pattern link("^(https|quelt)://\\S+$", Pattern::Ignored);
+  return link.In(text);
+}
+
+// A scene asks by itself before it takes anybody along; a page shows where it leads.
+Task<> Follow(std::string link) {
+  if (Text::Lower(link.substr(0, 8)) == DeepLinkRequest::Scheme) co_return DeepLinkRouter::Submit(link);
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("chat.link.title"),
+                                                  .message = link,
+                                                  .confirm = QueltLoc::Get("chat.link.open"),
+                                                  .cancel = QueltLoc::Get("common.cancel")});
+  if (answer == Answer::Yes) System::OpenLink(link);
+}
+
+}  // namespace
+
+void ChatManager::Build(Node& screen) {
+  Box& root = Factory::Rect(screen, "Chat");
+  Factory::Stretch(root);
+  screen.Add<ChatManager>([&](ChatManager& chat) {
+    chat.panel_ = root.node();
+    chat.Fill(root.node());
+  });
+}
+
+void ChatManager::Fill(Node& root) {
+  constexpr char32_t CloseGlyph = 0xE5CD, NothingGlyph = 0xE8AF, DownGlyph = 0xE5DB;
+  root.SetActive(false);
+  Image& card = Factory::Panel(root, "BG", ColorRole::Surface, 16);
+  card.box().SetAnchors({0, 1}).SetPivot({0, 1});
+  ScreenPlaces::Avoid(card.box());
+  Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
+  Factory::Column(card, 10, {12, 12, 8, 12});
+  card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });
+
+  Box& head = Factory::Rect(card, "Head");
+  Factory::Row(head, 10, {6, 0, 0, 0});
+  Factory::Size(head, -1, 40, 1);
+  Factory::Size(Factory::Text(head, "Title", TextRole::Subheading, "hud.tooltip.chat", "", Align::MiddleLeft), -1, 26,
+                1);
+  // Others find it as the panel's own.
+  QueltButton& close =
+      Factory::IconButton(card, "Close", CloseGlyph, "common.close", ControlSize::Small, ButtonVariant::Ghost);
+  Factory::Size(close).SetIgnored(true);
+  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-10, -12});
+  close.clicked.Listen(Action<>(this, [this] { OnClickChat(false); }));
+
+  Image& sunken = Factory::Panel(card, "Conversation", ColorRole::SurfaceSunken, 10);
+  Factory::Size(sunken, -1, -1, 1, 1);
+  ScrollView& view = Factory::ScrollView(sunken, "ChatScroll");
+  Factory::Stretch(*view.node().Get<Box>());
+  scroll_ = view;
+  rows_ = view.content();
+  Factory::Column(*view.content(), 6, {8, 8, 10, 10}).SetExpand(true, false);
+  QueltButton& earlier =
+      Factory::Button(*view.content(), "Earlier", "chat.earlier", ButtonVariant::Ghost, ControlSize::Small);
+  earlier.clicked.Listen(Action<>(this, [this] { ShowFrom(first_ > AtOnce ? first_ - AtOnce : 0); }));
+  earlier_ = earlier.node();
+  Box& nothing = Factory::Rect(sunken, "Empty");
+  Factory::Column(nothing, 10, {20, 20, 0, 0}, Align::MiddleCenter);
+  Factory::Stretch(nothing);
+  Factory::Size(Factory::Icon(nothing, "Icon", NothingGlyph, 34, ColorRole::TextMuted), 40, 40);
+  Label& line = Factory::Text(nothing, "Line", TextRole::BodySmall, "chat.empty", "", Align::MiddleCenter);
+  line.node().Get<QueltThemedText>()->SetColor(ColorRole::TextMuted);
+  Factory::Size(line, 200, 60);
+  nothing_ = nothing.node();
+  QueltButton& down =
+      Factory::IconButton(sunken, "ArrowBtn", DownGlyph, "chat.newest", ControlSize::Small, ButtonVariant::Secondary);
+  down.node().Get<Box>()->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 10});
+  down.clicked.Listen(this, &ChatManager::scrollDownDirectly);
+  arrow_ = down.node();
+
+  Box& writing = Factory::Rect(card, "Writing");
+  Factory::Row(writing, 8);
+  Factory::Size(writing, -1, 44, 1);
+  QueltFieldRefs field = Factory::Field(writing, "Field", "", "chat.placeholder");
+  field.root.node().Child("Label")->SetActive(false);
+  Factory::Size(field.root, 0, 44, 1);
+  Factory::Size(field.input, -1, 44);
+  field.input.limit = static_cast<int>(Chat::Longest);
+  field.input.submitted.Listen(this, &ChatManager::Submitted);
+  field_ = field.input;
+  QueltButton& send =
+      Factory::IconButton(writing, "Send", 0xE163, "chat.send.tip", ControlSize::Medium, ButtonVariant::Primary);
+  send.clicked.Listen(this, &ChatManager::OnClickSendMessage);
+}
+
+// Where the card of tools stands, and no lower than the screen.
+void ChatManager::Place() {
+  constexpr float Top = 156, Below = 20;
+  const float growth = QueltSharedHud::Growth(), whole = panel_->Get<Box>()->height();
+  Box& card = *panel_->Child("BG")->Get<Box>();
+  const Vector2 corner = QueltSharedHud::Corner(Top) + Vector2{(QueltSharedHud::Height + 14) * growth, 0};
+  card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - Below) / growth)});
+  card.node().SetLocalScale(One * growth);
+}
+
+void ChatManager::OnClickChat(bool open) {
+  if (open == IsOpen()) return;
+  field_->SetQuietly("");
+  writesOn_ = false;
+  if (ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get()) carrier->unread = 0;
+  panel_->SetActive(open);
+  if (!open) return QueltSharedHud::Refresh();
+  Place();
+  end_ = 0;
+  OnLateFrame();
+  scrollDownDirectly();
+  if (DeviceManager::IsDesktop()) field_->StartTyping();
+  QueltSharedHud::Refresh();
+}
+
+void ChatManager::OnClickSendMessage() {
+  if (Text::IsBlank(field_->text())) return;
+  if (ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get()) carrier->Write(field_->text());
+  field_->SetText("");
+  scrollDownDirectly();
+}
+
+void ChatManager::Submitted(const std::string&) {
+  OnClickSendMessage();
+  writesOn_ = true;
+}
+
+bool ChatManager::AtEnd() const { return scroll_->Overflow().y <= 1 || scroll_->position().y <= NearEnd; }
+
+void ChatManager::scrollDownDirectly() {
+  Layout::Rebuild(*rows_);
+  scroll_->Stop();
+  scroll_->SetPosition({0, 0});
+}
+
+// ---- the messages
+
+void ChatManager::OnLateFrame() {
+  const ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get();
+  if (!IsOpen() || !carrier) return;
+  if (std::exchange(writesOn_, false) && !field_->typing()) field_->StartTyping();
+  const auto& messages = carrier->messages;
+  if (end_ != messages.size()) {
+    const bool follows = AtEnd();
+    // After a burst, or when it opens, only the newest are built.
+    if (end_ == 0 || messages.size() - end_ > AtOnce) {
+      ShowFrom(messages.size() > AtOnce ? messages.size() - AtOnce : 0);
+    } else {
+      while (end_ < messages.size()) AddRow(messages[end_++]);
+    }
+    if (follows) scrollDownDirectly();
+  }
+  if (nothing_->active() != messages.empty()) nothing_->SetActive(messages.empty());
+  if (const bool up = !AtEnd(); arrow_->active() != up) arrow_->SetActive(up);
+}
+
+void ChatManager::ShowFrom(size_t first) {
+  const auto& messages = ChatPhotonManager::Instance->messages;
+  const float below = scroll_->Overflow().y * scroll_->position().y;  // what is seen stays where it is
+  for (Node* row : std::vector<Node*>(rows_->node().children().begin(), rows_->node().children().end())) {
+    if (!(earlier_ == row)) DestroyNow(*row);
+  }
+  first_ = first;
+  earlier_->SetActive(first > 0);
+  for (end_ = first; end_ < messages.size(); ++end_) AddRow(messages[end_]);
+  Layout::Rebuild(*rows_);
+  if (const float over = scroll_->Overflow().y; over > 0) scroll_->SetPosition({0, Clamp01(below / over)});
+}
+
+void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
+  Box& row = Factory::Rect(*rows_, "Message");
+  const Align side = message.mine ? Align::UpperRight : Align::UpperLeft;
+  Factory::Column(row, 2, {}, side);
+  Image& plate = Factory::Panel(row, "Plate", message.mine ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 10);
+  Factory::Column(plate, 0, {10, 10, 6, 7});
+  Label& words = Factory::Text(plate, "Words", TextRole::Body);
+  QueltChatWords::Message(&words, message.mine ? "" : message.sender, message.text);
+  if (QueltChatWords::ReadsRightToLeft(message.text)) words.SetAlign(AlignX::Right, AlignY::Top);
+  words.SetWrap(true);
+  Factory::Size(words, std::min(std::ceil(words.Preferred().x), RowText));
+  if (IsLink(message.text)) {
+    constexpr Color Blue{0, 140 / 255.0f, 1, 1};
+    words.node().Get<QueltThemedText>()->manageColor = false;
+    words.SetColor(Blue);
+    words.SetText("<u>" + words.text() + "</u>");
+    words.pointerTarget = true;
+    words.node().Add<Button>([&](Button& link) {
+      link.target = words;
+      link.clicked.Listen(Action<>([text = message.text] { Follow(text).Forget(); }));
+    });
+  }
+  Factory::Text(row, "Time", TextRole::Caption, "", message.time);
+}

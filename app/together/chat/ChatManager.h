@@ -1,0 +1,42 @@
+#pragma once
+#include "app/interface/widgets/QueltButton.h"
+#include "app/together/chat/ChatPhotonManager.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+
+// The panel beside the rail in which one reads and writes what people say in the room. It shows the newest messages;
+// the earlier ones come when one asks for them.
+class ChatManager final : public Component {
+ public:
+  static constexpr float Width = 300, Highest = 560;
+  static constexpr size_t AtOnce = 40;  // messages
+  static inline Only<ChatManager> Instance;
+
+  static void Build(Node& screen);
+  static bool IsOpen() { return Instance && Instance->panel_->active(); }
+  static void Toggle() {
+    if (Instance) Instance->OnClickChat(!IsOpen());
+  }
+  static int Unread() { return ChatPhotonManager::Instance ? ChatPhotonManager::Instance->unread : 0; }
+  void OnClickChat(bool open);
+  void OnClickSendMessage();
+  void scrollDownDirectly();
+
+  void OnCreate() override { Instance = this; }
+  void OnLateFrame() override;
+
+ private:
+  void Fill(Node& root);
+  void Place();
+  void ShowFrom(size_t first);
+  void AddRow(const ChatPhotonManager::Message& message);
+  void Submitted(const std::string&);
+  bool AtEnd() const;
+
+  Ref<Node> panel_, arrow_, earlier_, nothing_;
+  Ref<Box> rows_;
+  Ref<ScrollView> scroll_;
+  Ref<TextField> field_;
+  size_t first_ = 0, end_ = 0;  // of the messages that have a row
+  bool writesOn_ = false;       // Enter has sent: the keyboard stays with the field
+};

@@ -1,0 +1,51 @@
+#include "app/together/friends/QueltSocialRunner.h"
+
+#include "app/backend/client/QueltRealtime.h"
+#include "app/home/start/LoginManager.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Social {
+
+using Realtime::QueltRealtime;
+
+void QueltSocialRunner::OnCreate() {
+  Instance = this;
+  QueltRealtime::Connected->Listen(this, &QueltSocialRunner::ReadNow);
+  Application::Now().focusChanged.Listen(this, &QueltSocialRunner::OnFocus);
+}
+
+void QueltSocialRunner::ReadNow() {
+  if (!SignedIn()) return;
+  lastRead_ = Clock::RealTime();
+  nextRead_ = lastRead_ + WhileOffline;
+  (*Read)();
+}
+
+void QueltSocialRunner::OnFocus(bool focused) {
+  if (focused && Clock::RealTime() - lastRead_ > OnReturn) ReadNow();
+}
+
+void QueltSocialRunner::OnFrame() {
+  const double now = Clock::RealTime();
+  const std::string key = *LogoutManager::SigningOut ? "" : QueltRealtime::SignedIn();
+  const std::string before = std::exchange(key_, key);
+  if (key.empty() != before.empty()) {  // a new key of the same sign-in changes nothing
+    ++session_;
+    nextRead_ = now + FirstRead;
+    lastRead_ = -999;
+    (*SignedInChanged)();
+  }
+  if (key.empty()) return;
+  if (now >= nextRead_) {
+    if (QueltRealtime::IsOnline() && lastRead_ > 0)
+      nextRead_ = now + WhileOffline;  // what happens is told
+    else
+      ReadNow();
+  }
+  if (now < nextSweep_) return;
+  nextSweep_ = now + SweepEvery;
+  (*Swept)();
+}
+
+}  // namespace Quelt::Social

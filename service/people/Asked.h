@@ -1,0 +1,36 @@
+#pragma once
+#include "service/routing/Routes.h"
+
+// What one person asks another: to be friends, or to come into a scene. It waits until it is answered, withdrawn or
+// over. Both have a table of their own with the same columns (`Columns`), and each what else belongs to it. All devices
+// of both people hear when it is made and how it ends.
+struct Asked {
+  std::string table, idPrefix, event;
+  std::vector<std::string> names, columns = {};  // what else belongs to it, as clients call it and in SQL
+  std::string join = {};
+
+  static constexpr char Columns[] =
+      "id TEXT PRIMARY KEY, sender INTEGER NOT NULL, recipient INTEGER NOT NULL, message TEXT NOT NULL,"
+      " status TEXT NOT NULL DEFAULT 'pending',"
+      " created TEXT NOT NULL DEFAULT (strftime('%Y-%m-%dT%H:%M:%SZ')), responded TEXT, expires TEXT NOT NULL";
+  static constexpr char StillPending[] = "status = 'pending' AND expires > strftime('%Y-%m-%dT%H:%M:%SZ')";
+  static constexpr size_t LongestMessage = 500;
+  static constexpr int MostWaiting = 30;  // of one sender: nobody can flood the others
+
+  // Those for which a condition holds; ?1 and ?2 stand for the two values. The newest first.
+  Json Find(Database& database, const std::string& which, int64_t first, std::string_view second = {},
+            int64_t limit = 100) const;
+  // Whom the sender names by "to" or "toUserId". Throws where that is nobody, or the sender.
+  Person Recipient(Call& call, Database& database) const;
+  std::string Message(const Call& call) const;
+  // Throws while the sender has to wait: too many are open, or this person has just refused.
+  void MayAsk(Database& database, int64_t sender, int64_t recipient) const;
+  Json Made(Call& call, Database& database, const std::string& id) const;
+
+  enum class Side { Sender, Recipient };
+  Json Settle(Call& call, Database& database, Side side, const char* status) const;
+  void TellBoth(Call& call, const std::string& event, const Json& one) const;
+};
+
+HttpResponse Social(Json answer);  // with the time of the service, since both sides compare dates
+HttpResponse SocialData(Json data);

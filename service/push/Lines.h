@@ -1,0 +1,42 @@
+#pragma once
+#include <unordered_map>
+#include <unordered_set>
+
+#include "base/Json.h"
+#include "service/net/Server.h"
+
+// The lines on which people's devices hear at once what concerns them. A device says who it is with the key of its
+// sign-in, and pings now and then. What is told goes out as `{"event":"friend_invite","data":{...}}`.
+class Lines final {
+ public:
+  static constexpr const char* Path = "/ws";
+  static constexpr size_t MostOfOne = 8, LargestMessage = 4 << 10;
+  static constexpr double HelloWithin = 10, Silence = 70, AskAgain = 600;  // seconds
+  static constexpr int SignedOut = 4001, TooMany = 4002;                   // codes that end a line
+
+  // Who holds the key of a sign-in; nobody (0) when it is wrong or over.
+  using Holder = std::function<int64_t(const std::string& key)>;
+  explicit Lines(Holder holder) : holder_(std::move(holder)) {}
+  ~Lines() { Close(); }
+  void Serve(Server& server);
+  void Close();
+
+  // From any thread.
+  void Tell(int64_t person, std::string_view event, const Json& data);  // on all lines of this person
+  std::unordered_set<int64_t> People() const;                           // who has a line
+
+ private:
+  struct Line;
+  void Begin(std::shared_ptr<WebSocket> socket, const HttpRequest& request);
+  void Hear(Line& line, std::string_view text);
+  void Greet(Line& line, const std::string& key);
+  void End(Line& line, int code);  // 0: it has ended already
+  void MakeRoom(int64_t person);
+  void Look();
+
+  const Holder holder_;
+  std::unordered_map<int64_t, std::vector<std::shared_ptr<Line>>> lines_;  // 0: who hasn't said who they are
+  mutable std::mutex lock_;
+  std::unordered_set<int64_t> people_;  // under the lock
+  NetLoop loop_{"quelt-push"};
+};

@@ -1,0 +1,78 @@
+#include <gtest/gtest.h>
+
+#include "app/network/Multiplayer.h"
+#include "app/people/arriving/Stroller.h"
+#include "app/together/chat/ChatManager.h"
+#include "app/together/chat/QueltChatBubble.h"
+#include "engine/interface/graphics/Label.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::UI;
+
+TEST(Chat, ARoomTalks) {
+  Visitor mila;
+  Stage& stage = mila.stage;
+  ASSERT_TRUE(mila.EnterStudio());
+  auto nora = Make<Stroller>("Nora", 3);
+  nora->Follow(Multiplayer::Client());
+  ASSERT_TRUE(mila.Until([&] {
+    nora->Pump();
+    return nora->In();
+  }));
+  ChatPhotonManager& chat = *ChatPhotonManager::Instance;
+  auto until = [&](size_t messages) {
+    return mila.Until(
+        [&] {
+          nora->Pump();
+          return chat.messages.size() >= messages;
+        },
+        5);
+  };
+  nora->Say("<b>Hello</b>");
+  ASSERT_TRUE(until(1));
+  EXPECT_EQ(chat.unread, 1);
+  mila.Run(0.5);
+  stage.Click("ToolRail/Chat");
+  mila.Run(0.5);
+  EXPECT_EQ(chat.unread, 0);
+  stage.Type("Hi Nora");
+  stage.Press(Key::Enter);
+  ASSERT_TRUE(until(2));
+  stage.Type("come here");  // the keyboard is still the chat's
+  stage.Press(Key::Enter);
+  ASSERT_TRUE(until(3));
+  mila.Run(0.3);
+  std::vector<std::string> said;
+  for (Label* label : stage.Find("MainSceneUI/Chat/BG/Conversation").AllBelow<Label>(false)) {
+    if (label->node().name == "Words") said.push_back(label->layout().text());
+  }
+  EXPECT_EQ(said, (std::vector<std::string>{"Nora\n<b>Hello</b>", "Hi Nora", "come here"}));
+  EXPECT_TRUE(chat.messages[1].mine && !chat.messages[0].mine);
+  stage.Click("MainSceneUI/Chat/BG/Close");
+  EXPECT_FALSE(ChatManager::IsOpen());
+}
+
+TEST(Chat, ADroppedLineLosesAndRepeatsNothing) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  mila.Run(1);
+  ChatPhotonManager& chat = *ChatPhotonManager::Instance;
+  const size_t before = chat.messages.size();  // others were here
+  for (int i = 0; i < 4; ++i) chat.Write("before " + std::to_string(i));
+  ASSERT_TRUE(mila.Until([&] { return chat.messages.size() == before + 4; }, 10));
+  Multiplayer::Client().line()->Break();
+  mila.Run(0.1);
+  ASSERT_FALSE(Multiplayer::InRoom());
+  chat.Write("while away");
+  ASSERT_TRUE(mila.Until([&] { return chat.messages.size() == before + 5; }, 20));
+  mila.Run(2);
+  EXPECT_EQ(chat.messages.size(), before + 5);
+  EXPECT_EQ(chat.messages.back().text, "while away");
+}
+
+TEST(Chat, BubblesAreShortAndStayAsLongAsTheyTakeToRead) {
+  EXPECT_EQ(QueltChatBubble::Clean(" " + std::string(200, 'a')), std::string(160, 'a') + "...");
+  EXPECT_EQ(QueltChatBubble::Lasts("hello"), 4);
+  EXPECT_EQ(QueltChatBubble::Lasts(std::string(50, 'a')), 6.5f);
+  EXPECT_EQ(ChatPhotonManager::Preview("Ada", "one\ntwo " + std::string(100, 'x')).size(), 5 + 90 + 3u);
+}

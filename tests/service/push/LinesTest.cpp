@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "rooms/web/WebChannel.h"
+#include "service/push/Lines.h"
+#include "tests/service/Visitor.h"
+
+namespace {
+
+struct Device final : Object {
+  Device(Web& web, int port, const std::string& key) : channel(Make<WebChannel>(web)) {
+    channel->Message.Listen(this, [this](const std::string& text) { heard.push_back(text); });
+    channel->Closed.Listen(this, [this](int code) { ended = code; });
+    channel->Opened.Listen(this, [this, key] { channel->Send(R"({"type":"auth","token":")" + key + "\"}"); });
+    channel->Open("ws://127.0.0.1:" + std::to_string(port) + Lines::Path);
+  }
+  bool Heard(std::string_view text) const {
+    return std::ranges::any_of(heard, [&](const std::string& one) { return one.find(text) != std::string::npos; });
+  }
+  Own<WebChannel> channel;
+  std::vector<std::string> heard;
+  int ended = 0;
+};
+
+struct LinesTest : testing::Test {
+  Place place;
+  Server server{[](const HttpRequest&) { return HttpResponse{.status = 404}; }};
+  Lines lines{[](const std::string& key) { return key == "ada's" ? 1 : key == "bob's" ? 2 : 0; }};
+  Web web;
+  std::vector<Own<Device>> devices;
+
+  LinesTest() {
+    lines.Serve(server);
+    EXPECT_EQ(server.Open({.folder = place.folder, .plain = true}), "");
+  }
+  ~LinesTest() override {
+    devices.clear();
+    server.Close();
+    lines.Close();
+  }
+  Device& Come(const std::string& key) { return *devices.emplace_back(Make<Device>(web, server.port(), key)); }
+  bool Until(const std::function<bool()>& holds) {
+    for (int i = 0; i < 1000; ++i) {
+      for (auto& device : devices) device->channel->Pump();
+      if (holds()) return true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return false;
+  }
+};
+
+}  // namespace
+
+TEST_F(LinesTest, AllDevicesOfAPersonHearAndNobodyElse) {
+  Device &phone = Come("ada's"), &desk = Come("ada's"), &bob = Come("bob's"), &eve = Come("a guess");
+  EXPECT_TRUE(Until([&] { return phone.Heard("connected") && desk.Heard("connected") && bob.Heard("connected"); }));
+  EXPECT_TRUE(Until([&] { return eve.ended == Lines::SignedOut; }));
+  EXPECT_EQ(lines.People(), (std::unordered_set<int64_t>{1, 2}));
+  lines.Tell(1, "friend_invite", {{"image", "quelt://here/me.png"}});
+  lines.Tell(2, "last", {});
+  EXPECT_TRUE(Until([&] { return phone.Heard("friend_invite") && desk.Heard("friend_invite") && bob.Heard("last"); }));
+  EXPECT_TRUE(desk.Heard("http://127.0.0.1:" + std::to_string(server.port()) + "/me.png"));
+  EXPECT_FALSE(bob.Heard("friend_invite") || eve.Heard("friend_invite"));
+}
+
+TEST_F(LinesTest, TheNinthEndsTheOneThatWasSilentLongest) {
+  for (size_t i = 0; i < Lines::MostOfOne; ++i) {
+    Device& device = Come("ada's");
+    EXPECT_TRUE(Until([&] { return device.Heard("connected"); }));
+  }
+  devices[0]->channel->Send(R"({"type":"ping"})");
+  EXPECT_TRUE(Until([&] { return devices[0]->Heard("pong"); }));
+  Device& ninth = Come("ada's");
+  EXPECT_TRUE(Until([&] { return ninth.Heard("connected") && devices[1]->ended == Lines::TooMany; }));
+  EXPECT_EQ(devices[0]->ended, 0);
+}
