@@ -33,16 +33,3 @@ TextField& EditorParts::Search(Node& parent, std::string name, std::string_view 
 }
 
 Box& EditorParts::BoxOf(TextField& field) { return field.node().parent()->Need<Box>(); }
-
-QueltButton& EditorParts::IconButton(Node& parent, std::string name, std::string_view icon, std::string_view tipKey,
-                                     const Action<>& press) {
-  QueltButton& button = Quelt::Creator::CreatorUI::IconButton(parent, std::move(name), icon, tipKey, press,
-                                                              ControlSize::Medium, ButtonVariant::Secondary);
-  if (DeviceManager::IsMobile()) Factory::Size(button, PressHeight(), PressHeight());
-  Image& edge = Factory::Outline(button.node(), "Outline", ColorRole::Border, 10);
-  edge.node().Get<QueltThemedImage>()->SetEnabled(false);  // the button paints its edge
-  edge.node().Need<LayoutSize>().SetIgnored(true);
-  button.outline = edge;
-  button.Restyle();
-  return button;
-}

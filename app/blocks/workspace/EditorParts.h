@@ -8,6 +8,4 @@ struct EditorParts {
   static constexpr float SearchHeight = 44;
   static TextField& Search(Node& parent, std::string name, std::string_view hintKey);
   static Box& BoxOf(TextField& search);  // what its parent places
-  static Quelt::UI::QueltButton& IconButton(Node& parent, std::string name, std::string_view icon,
-                                            std::string_view tipKey, const Action<>& press);  // on a plate
 };

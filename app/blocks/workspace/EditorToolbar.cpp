@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "base/Text.h"
 
@@ -78,14 +79,14 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
     return Ref<Node>(button.node());
   };
   auto gap = [&] { Factory::Size(Factory::Rect(right, "Gap"), 10); };
-  EditorParts::IconButton(right, "Load", "history", "flow.load.tip", {&SaveLoadButtons::OpenMenu});
-  EditorParts::IconButton(right, "Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
+  Quelt::Creator::ToolButton(right, "Load", "history", "flow.load.tip", {&SaveLoadButtons::OpenMenu});
+  Quelt::Creator::ToolButton(right, "Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
   gap();
   toolbar.run_ =
       pill("Play", "flow.run", ButtonVariant::Success, "play_arrow", &CommandsManager::Execute, "flow.run.tip");
   toolbar.stop_ = pill("Stop", "flow.stop", ButtonVariant::Danger, "stop", &CommandsManager::Stop, "flow.stop.tip");
   gap();
-  EditorParts::IconButton(right, "ShowPages", "article", "flow.pages.tip", {&PagesBar::Toggle});
+  Quelt::Creator::ToolButton(right, "ShowPages", "article", "flow.pages.tip", {&PagesBar::Toggle});
   pill("Close", "common.close", ButtonVariant::Secondary, "close", &CommandsManager::Close, {});
   manager.restated.Listen(&toolbar, &EditorToolbar::Show);
   toolbar.Show();

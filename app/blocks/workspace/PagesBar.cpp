@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "base/Text.h"
@@ -75,7 +76,7 @@ PagesBar& PagesBar::Build(Node& editor) {
   Box& head = CreatorUI::Row(node, "Head", 8, EditorParts::PressHeight());
   Label& title = CreatorUI::Label(head, "flow.pages", TextRole::Subheading);
   Factory::Size(title, -1, -1, 1);
-  EditorParts::IconButton(head, "HidePages", "close", "common.close", {&PagesBar::Toggle});
+  Quelt::Creator::ToolButton(head, "HidePages", "close", "common.close", {&PagesBar::Toggle});
   bar.search_ = EditorParts::Search(node, "SearchInput", "flow.searchPages");
   bar.search_->changed.Listen(&bar, &PagesBar::HearText);
   QueltButton& make =

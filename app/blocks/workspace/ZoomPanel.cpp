@@ -1,9 +1,9 @@
 #include "app/blocks/workspace/ZoomPanel.h"
 
-#include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/ToolButton.h"
 #include "app/interface/widgets/QueltSwitch.h"
 
 using namespace Quelt::UI;
@@ -36,7 +36,7 @@ void ZoomPanel::Build(Node& workspace) {
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   panel.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-12, 12});
   auto add = [&](std::string name, std::string_view icon, std::string_view tipKey, Action<> press) -> QueltButton& {
-    QueltButton& button = EditorParts::IconButton(panel, std::move(name), icon, tipKey, press);
+    QueltButton& button = Quelt::Creator::ToolButton(panel, std::move(name), icon, tipKey, press);
     if (auto* lock = button.node().Get<QueltPressLock>()) lock->cooldown = 0;  // one presses them again and again
     return button;
   };

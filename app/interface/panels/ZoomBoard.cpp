@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "app/interface/kit/DeviceManager.h"
-#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/DotGrid.h"
+#include "app/interface/panels/ToolButton.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
@@ -35,8 +35,7 @@ ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
   buttons.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   buttons.SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-12, 12});
   const auto add = [&](const char* icon, const char* tip, void (*press)(ZoomBoard&)) {
-    CreatorUI::IconButton(buttons, icon, icon, tip, {&board, [&board, press] { press(board); }}, ControlSize::Medium,
-                          ButtonVariant::Secondary);
+    ToolButton(buttons, icon, icon, tip, {&board, [&board, press] { press(board); }});
   };
   add("zoom_in", "flow.zoomIn.tip", [](ZoomBoard& on) { on.ZoomBy(1.2f); });
   add("zoom_out", "flow.zoomOut.tip", [](ZoomBoard& on) { on.ZoomBy(1 / 1.2f); });

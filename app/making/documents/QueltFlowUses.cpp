@@ -5,6 +5,7 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/ProjectRepository.h"
+#include "app/making/documents/DocumentKinds.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -45,15 +46,13 @@ bool IsPlain(std::string_view text, bool digitsAlone = false) {
 }  // namespace
 
 std::string QueltFlowUses::UseIn(std::string_view text) {
-  constexpr std::pair<std::string_view, std::string_view> Kinds[]{
-      {"q", "quizzes"}, {"d", "dialogues"}, {"c", "characters"}, {"item", "items"}, {"doc", "documents"}};
   const size_t line = text.find('_'), at = text.find('@');
   if (line == std::string_view::npos) return {};
   const std::string_view id = text.substr(0, at), rest = id.substr(std::min(line + 1, id.size()));
-  auto kind = std::ranges::find(Kinds, text.substr(0, line), &std::pair<std::string_view, std::string_view>::first);
-  if (kind == std::end(Kinds) || rest.size() < ShortestId || !IsPlain(rest)) return {};
+  const DocumentKind* kind = DocumentKindOf(text.substr(0, line));
+  if (!kind || rest.size() < ShortestId || !IsPlain(rest)) return {};
   if (at != std::string_view::npos && (at + 1 == text.size() || !IsPlain(text.substr(at + 1), true))) return {};
-  return QueltLibraryUsage::Item(kind->second, id);
+  return QueltLibraryUsage::Item(kind->id, id);
 }
 
 QueltLibraryUsage::Uses QueltFlowUses::Uses() {

@@ -1,6 +1,7 @@
 #include "app/making/documents/QueltLibrary.h"
 
 #include "app/interface/kit/DeviceManager.h"
+#include "app/making/documents/DocumentKinds.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "base/Only.h"
@@ -12,8 +13,6 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr std::array<std::string_view, 7> Places{"quizzes", "dialogues", "characters", "animations",
-                                                 "items",   "documents", "sounds"};
 constexpr Vector2 WindowSize{1560, 900}, OnPhone{1340, 700};  // there it is larger on the screen
 
 PerRun<std::vector<QueltLibrary::Section>> sections;
@@ -22,7 +21,7 @@ Only<QueltLibrary> window;
 }  // namespace
 
 size_t QueltLibrary::Place(std::string_view id) {
-  return static_cast<size_t>(std::find(Places.begin(), Places.end(), id) - Places.begin());
+  return static_cast<size_t>(std::ranges::find(DocumentKinds, id, &DocumentKind::id) - DocumentKinds);
 }
 
 void QueltLibrary::Register(Section section) {

@@ -4,6 +4,7 @@
 
 #include "app/blocks/pages/PageManager.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/making/documents/DocumentKinds.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/space/elements/QueltObjectRecord.h"
@@ -39,10 +40,6 @@ constexpr Sort SortOf(std::string_view name) {
 constexpr Sort Sorts[] = {SortOf<TPDocument>("TPDocument"), SortOf<ElementsEnvironnement>("ElementsEnvironnement"),
                           SortOf<Lumiere>("Lumiere"),       SortOf<TPTexte>("TPTexte"),
                           SortOf<TPCamera>("TPCamera"),     SortOf<TPCharacter>("TPCharacter")};
-
-// The documents of libraries, by how their ids begin.
-constexpr std::pair<std::string_view, std::string_view> Kinds[] = {
-    {"q", "quizzes"}, {"d", "dialogues"}, {"c", "characters"}, {"item", "items"}, {"doc", "documents"}};
 
 // Calls `f` with each run of letters, digits and underscores: where it begins, and where it ends.
 template <class F>
@@ -153,9 +150,8 @@ std::vector<SceneTemplate::Document> SceneTemplate::Documents() const {
     if (at == 0 || text[at - 1] != '"' || end == text.size() ||
         std::string_view("\"\\@").find(text[end]) == std::string_view::npos)
       return;
-    auto kind = std::ranges::find(Kinds, word.substr(0, line), &std::pair<std::string_view, std::string_view>::first);
-    if (kind != std::end(Kinds) && seen.emplace(word).second)
-      all.push_back({std::string(kind->second), std::string(word)});
+    const DocumentKind* kind = DocumentKindOf(word.substr(0, line));
+    if (kind && seen.emplace(word).second) all.push_back({std::string(kind->id), std::string(word)});
   });
   return all;
 }

@@ -3,6 +3,7 @@
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/ToolButton.h"
 #include "base/Settings.h"
 
 using namespace Quelt::UI;
@@ -27,7 +28,8 @@ void WorkspaceMinimap::AttachTo(Workspace& workspace) {
   };
   const float button = EditorParts::PressHeight(), side = button + 2 * Pad, below = 3 * button + 10;  // of the others
   Node& corner = plate("ToggleButton", {-Margin, Margin + below + 2 * Pad + Gap}, {side, side});
-  made.button_ = EditorParts::IconButton(corner, "Map", "map", "flow.minimap.tip", {&made, &WorkspaceMinimap::Toggle});
+  made.button_ =
+      Quelt::Creator::ToolButton(corner, "Map", "map", "flow.minimap.tip", {&made, &WorkspaceMinimap::Toggle});
   made.button_->node().Need<Box>().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   Node& panel = plate("Panel", {-Margin - side - Gap, Margin}, Size);
   made.map_ = panel.AddChild("Content").Add<MinimapPicture>([&](MinimapPicture& map) { map.workspace = workspace; });

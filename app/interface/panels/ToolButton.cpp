@@ -1,0 +1,23 @@
+#include "app/interface/panels/ToolButton.h"
+
+#include "app/interface/kit/DeviceManager.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+QueltButton& ToolButton(Node& parent, std::string name, std::string_view icon, std::string_view tipKey,
+                        const Action<>& press) {
+  constexpr float ForFingers = 55;
+  QueltButton& button = CreatorUI::IconButton(parent, std::move(name), icon, tipKey, press, ControlSize::Medium,
+                                              ButtonVariant::Secondary);
+  if (DeviceManager::IsMobile()) Factory::Size(button, ForFingers, ForFingers);
+  Image& edge = Factory::Outline(button, "Outline", ColorRole::Border, 10);
+  edge.node().Get<UI::QueltThemedImage>()->SetEnabled(false);  // the button paints its edge
+  CreatorUI::Loose(edge);
+  button.outline = edge;
+  button.Restyle();
+  return button;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,11 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// A button with an icon on a plate of its own, as in the corners of a page of blocks and of maps. Fingers get a larger
+// one.
+QueltButton& ToolButton(Node& parent, std::string name, std::string_view icon, std::string_view tipKey,
+                        const Action<>& press);
+
+}  // namespace Quelt::Creator
