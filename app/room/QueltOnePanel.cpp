@@ -1,5 +1,7 @@
 #include "app/room/QueltOnePanel.h"
 
+#include <map>
+
 #include "base/NamedList.h"
 #include "base/PerRun.h"
 
@@ -9,25 +11,31 @@ PerRun<NamedList<QueltOnePanel::Panel>> panels;
 
 void QueltOnePanel::Add(Panel panel) { panels->Put(std::move(panel)); }
 
-bool QueltOnePanel::AnyOpen() {
-  return std::ranges::any_of(*panels, [](const Panel& panel) { return panel.isOpen(); });
+bool QueltOnePanel::AnyOpen(std::string_view place) {
+  return std::ranges::any_of(*panels, [&](const Panel& panel) { return panel.place == place && panel.isOpen(); });
+}
+
+void QueltOnePanel::Close(std::string_view place, std::string_view keep) {
+  for (const Panel& panel : std::vector<Panel>(*panels)) {
+    if (panel.place == place && panel.name != keep && panel.isOpen()) panel.close();
+  }
 }
 
 // Of two that opened within a frame the later in the list stays.
 void QueltOnePanel::OnLateFrame() {
-  const std::string* newest = nullptr;
-  std::vector<std::string> open;
+  std::map<std::string_view, const Panel*> newest;
   for (const Panel& panel : *panels) {
-    if (!panel.isOpen()) continue;
-    open.push_back(panel.name);
-    if (std::ranges::find(open_, panel.name) == open_.end()) newest = &panel.name;
+    if (panel.isOpen() && !open_.contains(panel.name)) newest[panel.place] = &panel;
   }
-  if (newest && open.size() > 1) {
-    const std::string stays = *newest;
-    for (const Panel& panel : std::vector<Panel>(*panels)) {
-      if (panel.name != stays && panel.isOpen()) panel.close();
-    }
-    open = {stays};
+  if (!newest.empty()) {
+    std::vector<std::pair<std::string, std::string>> stay;
+    for (auto [place, panel] : newest) stay.emplace_back(place, panel->name);
+    for (auto& [place, name] : stay) Close(place, name);
   }
-  open_ = std::move(open);
+  for (const Panel& panel : *panels) {
+    if (!panel.isOpen())
+      open_.erase(panel.name);
+    else if (!open_.contains(panel.name))
+      open_.insert(panel.name);
+  }
 }

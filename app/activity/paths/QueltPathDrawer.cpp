@@ -9,6 +9,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/room/QueltOnePanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "engine/input/Keyboard.h"
@@ -50,7 +51,7 @@ StopDef OwnStop(Vector3 place) {
 
 void QueltPathDrawer::Begin(QueltPath& path, Mode mode) {
   if (!instance_) Scenes::Active().Add("QueltPathDrawer").Add<QueltPathDrawer>();
-  QueltEditRail::CloseOthers();  // its bar needs the room
+  QueltOnePanel::Close(QueltOnePanel::Tools);  // its bar needs the room
   instance_->path_ = path;
   instance_->SetMode(mode);
 }

@@ -6,6 +6,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/room/QueltOnePanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 namespace Quelt::Creator {
@@ -75,7 +76,7 @@ void QueltSceneCheck::Open() {
 }
 
 void QueltSceneCheck::Try() {
-  QueltEditRail::CloseOthers();
+  QueltOnePanel::Close(QueltOnePanel::Tools);
   if (!QueltEditPresenter::IsEditing()) return;
   QueltEditPresenter::Instance->Session().SetEditing(false);
   UI::QueltToasts::ShowAction(QueltLoc::Get("check.try.playing"), "play_arrow", QueltLoc::Get("check.try.back"),

@@ -1,6 +1,7 @@
 #include "app/making/panels/CreatorLinks.h"
 
 #include "app/making/panels/QueltEditRail.h"
+#include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 
 namespace Quelt::Creator {
@@ -23,7 +24,7 @@ Box& CreatorLinks::ToFlow(Node& parent, std::string_view hintKey) {
 }
 
 void CreatorLinks::Flow() {
-  QueltEditRail::CloseOthers();
+  QueltOnePanel::Close(QueltOnePanel::Tools);
   Node* events = UI::QueltSharedHud::Find(UI::QueltSharedHud::Bar::Rail, "Events");
   if (events) events->Get<QueltButton>()->Press();
 }

@@ -101,18 +101,16 @@ void Toggle(Ref<CreatorLauncher>& card, Hud::Bar bar, std::string name, std::str
 
 }  // namespace
 
-void QueltEditRail::Add(Tool tool) { tools->Put(std::move(tool)); }
+void QueltEditRail::Add(Tool tool) {
+  QueltOnePanel::Add(
+      {tool.id, [open = tool.isOpen] { return Safe(open); }, tool.close, std::string(QueltOnePanel::Tools)});
+  tools->Put(std::move(tool));
+}
 
 void QueltEditRail::OpenTool(std::string_view id) {
   auto tool = std::ranges::find(*tools, id, &Tool::id);
   if (tool == tools->end() || Safe(tool->isOpen)) return;
   Open(*tool);
-}
-
-void QueltEditRail::CloseOthers(std::string_view keep) {
-  for (const Tool& tool : std::vector<Tool>(*tools)) {
-    if (tool.id != keep) tool.close();
-  }
 }
 
 void QueltEditRail::ToggleLauncher() {

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/making/panels/CreatorPanel.h"
+#include "app/room/QueltOnePanel.h"
 #include "base/Only.h"
 #include "engine/scene/Scene.h"
 
@@ -34,7 +35,7 @@ class QueltEditRail {
         panel_<T>->Begin("Quelt_" + id + "_panel", titleKey);
       }
       if (panel_<T>->IsOpen()) return panel_<T>->Close();
-      CloseOthers(id);
+      QueltOnePanel::Close(QueltOnePanel::Tools, id);
       panel_<T>->Open();
     };
     if constexpr (requires { T::Count(); }) tool.count = [] { return T::Count(); };
@@ -44,7 +45,6 @@ class QueltEditRail {
   static inline PerRun<Event<CreatorLauncher&>> LauncherBuilt;  // for buttons below its list
   static void Add(Tool tool);                                   // one with the same id takes the place of the first
   static void OpenTool(std::string_view id);
-  static void CloseOthers(std::string_view keep = {});  // one panel is open at a time
   static void ToggleLauncher();
   static void Boot();
 

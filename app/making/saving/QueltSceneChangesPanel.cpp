@@ -77,7 +77,6 @@ QueltSceneChangesPanel& QueltSceneChangesPanel::Ensure() {
 void QueltSceneChangesPanel::Toggle() { IsOpen() ? Close() : Open(); }
 
 void QueltSceneChangesPanel::Open() {
-  (*Opened)();
   QueltSceneChangesPanel& panel = Ensure();
   panel.canvas_->SetEnabled(true);
   Changes().Refresh();

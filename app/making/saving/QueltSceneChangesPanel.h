@@ -8,7 +8,7 @@ class QueltSceneChangesPanel final : public Component {
   static constexpr float Width = 440;
   static constexpr size_t MostRows = 60;
   static bool IsOpen() { return live_ && live_->canvas_->enabled(); }
-  static inline PerRun<Event<>> Opened, ClearAsked;
+  static inline PerRun<Event<>> ClearAsked;
   static void Toggle();
   static void Open();
   static void Close();

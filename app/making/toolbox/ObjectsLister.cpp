@@ -37,8 +37,6 @@ ObjectsLister& ObjectsLister::Make() {
   if (!Instance) {
     Instance = CreatorUI::Canvas("ObjectsLister").node().Add<ObjectsLister>();
     Instance->Build();
-    QueltSpawnDock::Covered->Add(&ObjectsLister::IsOpen);
-    QueltSpawnDock::AskedFor->Listen(Instance.Get(), [] { Instance->Open(false); });
   }
   return *Instance;
 }

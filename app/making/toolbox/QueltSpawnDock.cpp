@@ -12,6 +12,7 @@
 #include "app/making/toolbox/QueltSpawnDrag.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/room/QueltOnePanel.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -89,14 +90,15 @@ void QueltSpawnDock::BuildMine(Node& card) {
 
 void QueltSpawnDock::Open(bool open) {
   wanted_ = open;
-  if (open) AskedFor.Get()();
+  if (open) QueltOnePanel::Close(QueltOnePanel::Right);
   OnFrame();
 }
 
 // It comes with editing, and stays closed once it was closed.
 void QueltSpawnDock::OnFrame() {
   // A phone has room for one panel: that of the thing that is selected.
-  const bool room = !(*Covered)() && !(DeviceManager::IsMobile() && QueltInspectorTabs::Selected());
+  const bool room = !(*Covered)() && !QueltOnePanel::AnyOpen(QueltOnePanel::Right) &&
+                    !(DeviceManager::IsMobile() && QueltInspectorTabs::Selected());
   const bool shown = wanted_ && room && CreatorMarkers::Editing() && ToolsGenerator::Instance;
   if (shown) RightEdge::Place(*card_, Width);
   if (shown != canvas_->enabled()) {

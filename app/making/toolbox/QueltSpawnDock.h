@@ -17,9 +17,8 @@ class QueltSpawnDock final : public Component {
   static bool IsOpen() { return Instance && Instance->canvas_->enabled(); }
   // Shows the user's own files; without it the dock has no button for them.
   static inline PerRun<Action<>> ShowObjectsMenu;
-  // Something else stands in its place, and brings it back when it goes. It gives way when the dock is asked for.
+  // Something else stands in its place, and brings it back when it goes.
   static inline PerRun<AnyOf<>> Covered;
-  static inline PerRun<Event<>> AskedFor;
 
   void Open(bool open);
   const Box* Card() const { return card_.Get(); }

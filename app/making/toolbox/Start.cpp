@@ -6,6 +6,7 @@
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
 #include "app/space/elements/ElementKind.h"
@@ -43,14 +44,10 @@ void StartMakingToolbox(Start& start) {
     Changes::ClearAsked->Listen(Action<>([] {
       if (ToolsGenerator* box = ToolsGenerator::Instance.Get()) box->ClearAllObjects();
     }));
-    // Small windows have room for one panel at the right.
-    QueltSpawnDock::Covered->Add([] { return RightEdge::HoldsOne() && Changes::IsOpen(); });
-    QueltSpawnDock::AskedFor->Listen(Action<>([] {
-      if (RightEdge::HoldsOne()) Changes::Close();
-    }));
-    Changes::Opened->Listen(Action<>([] {
-      if (RightEdge::HoldsOne() && ObjectsLister::IsOpen()) ObjectsLister::Toggle();
-    }));
+    const std::string right(QueltOnePanel::Right);
+    QueltOnePanel::Add({"ObjectsLister", &ObjectsLister::IsOpen, Action<>([] { ObjectsLister::Toggle(); }), right});
+    // Only small windows have no room for it beside the others.
+    QueltOnePanel::Add({"Changes", [] { return RightEdge::HoldsOne() && Changes::IsOpen(); }, &Changes::Close, right});
   });
   start.BeforeFirstScene([] {
     Quelt::Editing::EditBar::Add({.name = "MoreModels",
