@@ -2,11 +2,14 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/SaveSystem.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/space/elements/SceneMaker.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -18,7 +21,8 @@ struct Shelf final : Object, IPageStore {
   std::vector<std::string> refusals;
   std::vector<int64_t> saved;  // over which versions
   int64_t version = 4;
-  bool slow = false;
+  std::vector<PageMetadata> pages;
+  bool slow = false, lost = false;  // lost: it doesn't tell which pages it has
   TaskSource<> answers;
   Task<Reading<UnifiedPageDocument>> Save(std::string, UnifiedPageDocument page) override {
     saved.push_back(page.Version);
@@ -34,7 +38,10 @@ struct Shelf final : Object, IPageStore {
   Task<Reading<UnifiedPageDocument>> Load(std::string, std::string) override {
     co_return Reading<UnifiedPageDocument>::Failed("404");
   }
-  Task<Reading<std::vector<PageMetadata>>> List(std::string) override { co_return std::vector<PageMetadata>(); }
+  Task<Reading<std::vector<PageMetadata>>> List(std::string) override {
+    if (lost) co_return Reading<std::vector<PageMetadata>>::Failed("503");
+    co_return pages;
+  }
   Task<Reading<bool>> Delete(std::string, std::string) override { co_return true; }
 };
 
@@ -192,6 +199,44 @@ TEST_F(Saving, TurnsAWholeProgramIntoTextAndBack) {
   VariablesManager& variables = *pages.GetPage(page)->VariablesManager;
   EXPECT_EQ(variables.GetVariableByKey("turns")->String(), "7") << "as far as its type allows";
   EXPECT_EQ(variables.GetAllVariables().size(), 2u);
+}
+
+// One may write after a minute. What comes then takes the place of an empty page, and stands beside one with blocks.
+TEST(PagesThatCannotBeFetched, KeepNobodyFromWriting) {
+  for (bool writes : {false, true}) {
+    Stage stage{StartQuelt};
+    auto shelf = std::make_shared<Shelf>();
+    shelf->lost = true;
+    IPageStore::Use(shelf);
+    if (!TPSaver::Instance.Get()) Scenes::Kept().Add("Chosen").Add<TPSaver>();
+    TPSaver::Instance->sceneID = 7;
+    Node& hall = stage.Add("Hall");
+    hall.SetActive(false);
+    SceneMaker& maker = hall.Add<SceneMaker>();
+    SceneMaker::Instance = &maker;
+    maker.IsSceneFullyLoaded = true;
+    PageManager& pages = stage.Add("World").Add<PageManager>();
+    stage.Run(20);
+    EXPECT_TRUE(pages.Pages().empty());
+    stage.Run(42);
+    ASSERT_EQ(pages.Pages().size(), 1u);
+    const std::string own = pages.Pages().front()->Id;
+    if (writes) {
+      auto page = *ProjectRepository::Instance().TryGetPage(own);
+      page.Roots = {Block("control_wait_seconds")};
+      ProjectRepository::Instance().UpsertPage(std::move(page));
+    }
+    UnifiedPageDocument stored;
+    stored.PageId = "stored";
+    stored.PageName = "Page 1";
+    shelf->pages = {{.PageId = "stored", .Document = stored}};
+    shelf->lost = false;
+    stage.Run(32);
+    EXPECT_EQ(pages.GetPage("stored")->Name, "Page 1");
+    EXPECT_EQ(pages.Pages().size(), writes ? 2u : 1u);
+    if (writes) EXPECT_EQ(pages.GetPage(own)->Name, "Page 1 (2)");
+    if (!writes) EXPECT_EQ(pages.CurrentPage->Id, "stored");
+  }
 }
 
 }  // namespace

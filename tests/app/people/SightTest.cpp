@@ -5,6 +5,8 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/looks/QueltTextPlate.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -93,6 +95,21 @@ TEST_F(Sight, ThroughTheHolesOfAPictureOneSeesWhatIsBehind) {
   EXPECT_TRUE(QueltSightGpu::FrontAtNow(&thing, middle));
   EXPECT_FALSE(QueltSightGpu::FrontAtNow(&thing, rim));
   EXPECT_TRUE(QueltSightGpu::FrontAtNow(&picture, rim));
+}
+
+// Words alone, and words before their plate.
+TEST_F(Sight, WordsCanBeClicked) {
+  for (bool plate : {false, true}) {
+    Node& sign = stage.Add("Sign");
+    sign.SetPosition({0, 0, 3});
+    ElementText& words = ElementText::Build(sign);
+    words.SetText("MMMMMMMM");
+    words.SetSize(5);
+    if (plate) QueltTextPlate::Flow(sign, true, "#112233");
+    stage.Run(0.1);
+    EXPECT_TRUE(QueltSightGpu::FrontAtNow(&sign, middle)) << plate;
+    DestroyNow(sign);
+  }
 }
 
 TEST_F(Sight, TheLatestAnswerComesAFrameLater) {
