@@ -127,7 +127,7 @@ void QueltPlayerSetupPanel::Toggle() {
 
 void QueltPlayerSetupPanel::Open() {
   QueltPlayerSetupPanel& panel = Ensure();
-  QueltEditRail::CloseOthers("players");
+  QueltOnePanel::Close(QueltOnePanel::Tools, "players");
   panel.draft_ = People::Edit();
   panel.role_.clear();
   if (!panel.modal_) {
