@@ -43,11 +43,38 @@ SeedPage EightPlanets::Furnish(SeedScene& scene) {
     scene.Sign(Say("s.step" + std::to_string(steps)), {-3.6, 0.4, Sun + Step * steps, 0}, "0.7");
   }
   Sides(scene, page);
+  scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", Players()}});
   LostBall(scene, page, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, "#B5502F");
   LostBall(scene, page, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24, "#D9A877");
   LostBall(scene, page, "neptune", {-3.4, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15, "#3F62C9");
   scene.Shape("sphere", Say("i.tomato"), {0.35, 0.06, 8.3}, Ball(0.12), "#D8432A", Card("i.tomato"));
   return page;
+}
+
+// People choose a role. Each has a tool that the others lack, so that they need each other.
+Json EightPlanets::Players() const {
+  const struct {
+    const char *id, *colour, *tool, *wears;
+  } roles[]{{"r.lookout", "#F0B548", "scanner", "cap"},
+            {"r.pilot", "#22D3EE", "calculator", "headset"},
+            {"r.owl", "#A78BFA", "camera", "lanyard"}};
+  const auto words = [this](const std::string& id) { return words_.value(id, Json::object()); };
+  Json players{{"roles", Json::array()}, {"teams", Json::array()}};
+  for (const auto& [id, colour, tool, wears] : roles) {
+    const std::string name = id;
+    players["roles"].push_back(
+        {{"id", id},
+         {"name", words(name)},
+         {"color", colour},
+         {"desc", words(name + ".line")},
+         {"outfit", {{"accessories", {wears}}}},
+         {"can", {{"tools", {"notebook", tool}}}},
+         {"does", {{"briefing", {{"kind", "card"}, {"title", words(name)}, {"text", words(name + ".brief")}}}}}});
+  }
+  players["teams"].push_back({{"id", "team.red"}, {"name", words("team.red")}, {"color", "#D0455F"}});
+  players["teams"].push_back({{"id", "team.blue"}, {"name", words("team.blue")}, {"color", "#3F6FD8"}});
+  players["assign"] = {{"roles", "choose"}, {"teams", "auto"}, {"timeout", 30}, {"hosts", "same"}};
+  return players;
 }
 
 Json EightPlanets::Show(SeedPage& page, const std::string& thing, bool on) {

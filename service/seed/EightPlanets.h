@@ -20,6 +20,7 @@ class EightPlanets {
   void LostBall(SeedScene& scene, SeedPage& page, const char* planet, SeedSpot lies, SeedSpot stand, double size,
                 const char* colour);
   void Sides(SeedScene& scene, SeedPage& page);
+  Json Players() const;  // roles and teams
   void OfferSide(SeedPage& page, const std::string& sign, const std::vector<std::string>& shown,
                  const std::vector<std::string>& hidden);
   static Json Show(SeedPage& page, const std::string& thing, bool on = true);

@@ -45,10 +45,28 @@ HttpResponse Revoke(Call& call, Database& database) {
   return Reply::Whole({{"success", true}, {"message", ""}});
 }
 
+// Whose accounts these addresses are: only for those who make scenes, to give the people they know their places.
+HttpResponse Resolve(Call& call, Database& database) {
+  constexpr size_t Most = 200;
+  const bool makes = call.person.admin || database.Ask("SELECT 1 FROM spaces WHERE owner = ?", call.person.id).Next() ||
+                     database.Ask("SELECT 1 FROM sceneRights WHERE person = ? AND editScene", call.person.id).Next();
+  if (!makes) throw Refusal{403, "forbidden", "Only people who make scenes may ask this."};
+  const Json& addresses = PartOf(call.body, "emails");
+  if (!addresses.is_array() || addresses.size() > Most) throw Refusal{400, "invalid", "Ask for up to 200 addresses."};
+  Json known = Json::array();
+  for (const Json& one : addresses) {
+    const std::string address = AsText(one).value_or("");
+    Rows rows = database.Ask("SELECT id, email, first || ' ' || last FROM people WHERE email = ?", address);
+    if (rows.Next()) known.push_back({{"id", rows.Text(0)}, {"email", rows.Text(1)}, {"name", rows.Text(2)}});
+  }
+  return Reply::Data(std::move(known));
+}
+
 }  // namespace
 
 void AddPermissions(Backend& backend) {
   backend.routes.Reads("GET /ScenePermissions/check/{}", Check);
+  backend.routes.Reads("POST /Users/resolve", Resolve);
   backend.routes.Writes("POST /ScenePermissions/grant", Grant);
   backend.routes.Writes("POST /ScenePermissions/revoke", Revoke);
 }

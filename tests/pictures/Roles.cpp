@@ -49,9 +49,10 @@ PICTURE("roles") {
     mila.Run(0.5);
   }
   Save(mila, "dressed");
-  for (const char* tab : {"where", "can", "does"}) {
-    mila.stage.Click("players.role.tab." + std::string(tab));
-    Save(mila, tab);
+  Node& tabs = mila.stage.Find("QueltPlayerSetup").Need<Box>().node();
+  for (int i = 1; i < 4; ++i) {
+    mila.stage.Click(*tabs.Find("Tabs")->children()[static_cast<size_t>(i)]);
+    Save(mila, std::vector{"look", "where", "can", "does"}[static_cast<size_t>(i)]);
   }
   mila.stage.Click("players.role.back");
   mila.Run(0.3);

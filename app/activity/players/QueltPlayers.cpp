@@ -75,6 +75,17 @@ bool QueltPlayers::Counted(Player player) {
   return !role || (!role->host && role->can.counted);
 }
 
+std::optional<bool> QueltPlayers::GateRule(std::string_view gate, Player player) {
+  const RoleDef* role = RoleDefOf(player);
+  const auto rule = role ? role->can.gates.find(std::string(gate)) : ByName<bool>::const_iterator();
+  return role && rule != role->can.gates.end() ? std::optional(rule->second) : std::nullopt;
+}
+
+bool QueltPlayers::MayUse(std::string_view control, Player player) {
+  const RoleDef* role = RoleDefOf(player);
+  return !role || role->can.controls.empty() || std::ranges::count(role->can.controls, control);
+}
+
 // ---- whom
 
 bool QueltPlayers::In(const Audience& audience, const ScriptRun* cause, Player player) {

@@ -26,7 +26,9 @@ class QueltPlayers final : public Component {
   static bool MayHost(Player player = nullptr);  // may host sessions of this scene
   static bool HostsHere() { return IsHost() || MayHost(); }
   static bool IsHostOrMaster(Player by);  // who may decide for others: `OnRequest("gate.set", &Set, &IsHostOrMaster)`
-  static bool Counted(Player player = nullptr);  // for scores and results
+  static bool Counted(Player player = nullptr);                                         // for scores and results
+  static std::optional<bool> GateRule(std::string_view gate, Player player = nullptr);  // none: the gate's own rule
+  static bool MayUse(std::string_view control, Player player = nullptr);                // as far as the role says
 
   // ---- whom. `cause` tells who triggered a script; without one that audience means everybody.
   static bool In(const Audience& audience, const ScriptRun* cause, Player player = nullptr);

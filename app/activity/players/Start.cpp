@@ -1,10 +1,12 @@
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleGifts.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
-using Quelt::Creator::QueltPlayers;
+using Quelt::Creator::QueltPlayers, Quelt::Creator::RoleGifts;
 
 void StartActivityPlayers(Start& start) {
   start.Loaded(&QueltPlayers::Boot);
+  start.Loaded(&RoleGifts::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("QueltPlayers").Add<QueltPlayers>(); });
 }

@@ -159,10 +159,16 @@ std::string QueltHostView::Live(const RoomPlayer& player) {
   return Text::Join(lines, "\n");
 }
 
-std::string QueltHostView::Signature() const {
-  std::string all;
-  for (const RoomPlayer* player : Net::EveryoneNow()) all += std::to_string(player->actor) + ":" + Live(*player) + "|";
-  return all;
+void QueltHostView::SayWhatTheyDo() {
+  if (!IsOpen()) return;
+  for (auto& [actor, person] : instance_->people_) {
+    const RoomPlayer* player = Net::Find(actor);
+    std::string now = player ? Live(*player) : "";
+    if (!person.line || now == person.said) continue;
+    person.line->SetText(now);
+    person.line->node().SetActive(!now.empty());
+    person.said = std::move(now);
+  }
 }
 
 void QueltHostView::OnLateFrame() {
@@ -170,7 +176,7 @@ void QueltHostView::OnLateFrame() {
   if (!IsOpen()) return;
   if (Clock::RealTime() >= nextLook_) {
     nextLook_ = Clock::RealTime() + LookEvery;
-    stale_ = stale_ || Signature() != drawn_;
+    SayWhatTheyDo();
   }
   // Never under somebody's hand.
   if (stale_ && !dragging && !Menu::IsOpen()) Fill();
@@ -178,10 +184,11 @@ void QueltHostView::OnLateFrame() {
 
 void QueltHostView::Fill() {
   stale_ = false;
-  drawn_ = Signature();
+  people_.clear();
   const PlayersSetup& setup = People::Setup();
   const bool started = People::SessionStarted();
-  modal_->title->SetText(QueltLoc::Get("players.host.titleCount", {static_cast<int>(Net::EveryoneNow().size())}));
+  const int count = static_cast<int>(Net::EveryoneNow().size());
+  modal_->title->SetText(QueltLoc::Plural("players.host.titleCount", count, {count}));
   start_->SetActive(!started);
   running_->SetActive(started);
   shuffle_->SetActive(setup.HasTeams());
@@ -239,8 +246,8 @@ void QueltHostView::AddPerson(Node& list, const RoomPlayer& player) {
   title.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   if (Net::IsAway(&player))
     CreatorUI::Label(words, "players.host.away", TextRole::Caption, ColorRole::Warning);
-  else if (const std::string live = Live(player); !live.empty())
-    CreatorUI::Words(words, live, TextRole::Caption, ColorRole::TextMuted).SetTags(false);
+  else
+    AddLine(words, player);
   if (People::Setup().HasTeams()) {
     const TeamDef* team = People::TeamDefOf(&player);
     Image& dot = CreatorUI::Dot(row, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 16);
@@ -253,6 +260,14 @@ void QueltHostView::AddPerson(Node& list, const RoomPlayer& player) {
     made.board = this;
     made.layer = Ref<Box>(modal_->canvas->node().Get<Box>());
   });
+}
+
+void QueltHostView::AddLine(Node& words, const RoomPlayer& player) {
+  const std::string live = Live(player);
+  ::Label& line = CreatorUI::Words(words, live, TextRole::Caption, ColorRole::TextMuted);
+  line.SetTags(false);
+  line.node().SetActive(!live.empty());
+  people_[player.actor] = {Ref<::Label>(line), live};
 }
 
 // ---- what one does with it

@@ -15,6 +15,7 @@ class QueltHostView final : public Component {
   static void Close();
   static bool IsOpen();
   static void Refresh();
+  static void SayWhatTheyDo();  // anew, where that has changed
 
   // What somebody is doing, in a line each, by the features that know: `QueltHostView::Lines->push_back(&TaskOf)`.
   static inline PerRun<std::vector<std::string (*)(const RoomPlayer& player)>> Lines;
@@ -35,12 +36,16 @@ class QueltHostView final : public Component {
   void Fill();
   void AddColumn(Node& row, const RoleDef* role);
   void AddPerson(Node& list, const RoomPlayer& player);
-  std::string Signature() const;
+  void AddLine(Node& words, const RoomPlayer& player);
 
   static inline Only<QueltHostView> instance_;
   Own<CreatorModal> modal_;
   Ref<Node> shuffle_, start_, running_;
-  std::string drawn_;  // what the live lines said
+  struct Person {
+    Ref<::Label> line;
+    std::string said;
+  };
+  std::map<int32_t, Person> people_;
   bool stale_ = false;
   double nextLook_ = 0;
 };

@@ -48,7 +48,7 @@ void AddFace(Node& face, const std::string& name, Color colour) {
   QueltModelStage& stage = **portrait;
   stage.Load(*me->model(), Pixels, Pixels);
   const float top = stage.Box().max.y;
-  stage.DrawFrom({0, top - 0.16f, 1.1f}, Quaternion::Looking(-Forward), 22);
+  stage.DrawFrom(stage.Standing()->position() + Vector3{0, top - 0.2f, 1.1f}, Quaternion::Looking(-Forward), 28);
   Box& picture = Factory::Rect(face, "Avatar");
   CreatorUI::Loose(picture);
   Factory::Stretch(picture);
@@ -90,20 +90,20 @@ void QueltNameBadge::Show(const std::string& title) {
   const std::string name = Net::NameOf(Net::Me());
 
   Image& badge = Factory::Panel(*window.body, "Badge", ColorRole::SurfaceRaised, 20);
-  Factory::Column(badge, 14, {0, 0, 0, 26}, Align::UpperCenter);
+  Factory::Column(badge, 14, {0, 0, 0, 26}, Align::UpperCenter).SetExpand(false, false);
   Image& band = Painted(badge, "Band", colour, 20);
-  Factory::Column(band, 12, {20, 20, 14, 20}, Align::UpperCenter);
+  Factory::Column(band, 12, {20, 20, 14, 20}, Align::UpperCenter).SetExpand(false, false);
   Factory::FillWidth(band);
   Factory::Size(Painted(band, "Slot", {0, 0, 0, 0.28f}, 5), 64, 10);
   Ink(CreatorUI::Words(band, Text::IsBlank(title) ? QueltLoc::Get("players.badge.title") : Text::Trim(title),
                        TextRole::Heading),
       ink);
   Image& ring = Painted(badge, "Ring", colour, 70);
-  Factory::Size(ring, 140, 140);
-  Factory::Column(ring, 0, {6, 6, 6, 6}, Align::MiddleCenter);
+  Factory::Column(ring, 0, {6, 6, 6, 6}, Align::MiddleCenter).SetExpand(false, false);
+  Factory::Size(ring, 140, 140, 0, 0);
   Image& face = Factory::Panel(ring, "Face", ColorRole::SurfaceSunken, 64);
-  Factory::Size(face, 128, 128);
-  Factory::Column(face, 0, {}, Align::MiddleCenter);
+  Factory::Column(face, 0, {}, Align::MiddleCenter).SetExpand(false, false);
+  Factory::Size(face, 128, 128, 0, 0);
   face.node().Add<ShapeMask>();
   AddFace(face, name, colour);
   ::Label& who = CreatorUI::Words(badge, name, TextRole::Title);

@@ -203,7 +203,7 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
         CreatorUI::Pill(stage, QueltLoc::Get("players.picker.yours"),
                         CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.2f), CreatorUI::C(ColorRole::Accent));
     CreatorUI::Loose(yours);
-    yours.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({10, -10});
+    yours.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({10, -10}).SetSizeDelta({96, 26});
   }
   Box& line = CreatorUI::Row(card, "Line", 8, 26);
   CreatorUI::Dot(line, role.Colour(), 14);

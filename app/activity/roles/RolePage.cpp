@@ -98,7 +98,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
 
   Box& columns = CreatorUI::Row(body, "Columns", 24, 640, Align::UpperLeft);
   Box& stage = CreatorUI::Card(columns, "Preview");
-  Factory::Size(stage, 440, 630);
+  Factory::Size(stage, 440, 630, 0);
   preview_ = QueltOutfitPreview::Make(stage);
   ShowPreview();
   CreatorUI::Label(stage, "players.role.previewOn", TextRole::Caption, ColorRole::TextMuted)

@@ -194,7 +194,7 @@ Json QueltSessions::PlayersOf(const Session& session, bool all, std::map<std::st
                {"name", Net::NameOf(player)},
                {"role", OrNull(Net::Info(player, "rl"))},
                {"team", OrNull(Net::Info(player, "tm"))},
-               {"host", !Net::Info(player, "hs").empty()}};
+               {"host", Net::Info(player, "hs") == "True"}};
     DescribePlayer.Get()(player, state);
     std::string text = WriteJson(state);
     const auto known = session.known.find(account);

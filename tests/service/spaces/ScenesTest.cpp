@@ -265,6 +265,14 @@ TEST_F(Scenes, AreOpenToThoseWhomTheirOwnerLetsIn) {
   EXPECT_EQ(Save(bob, {{"Documents", {Element("11", "Crate")}}})["reason"], "forbidden");
 }
 
+TEST_F(Scenes, TheirMakersFindPeopleByTheirAddresses) {
+  const Json asked{{"emails", {"bob@example.org", "nobody@example.org", "BOB@example.org"}}};
+  const Json known = ada.Post("/Users/resolve", asked)["data"];
+  ASSERT_EQ(known.size(), 2u) << known;
+  EXPECT_EQ(TextOf(known[0], "id"), std::to_string(bob.id));
+  EXPECT_EQ(bob.Post("/Users/resolve", asked)["reason"], "forbidden");
+}
+
 TEST_F(Scenes, KeepTheAnimationsOfTheirElementsAsLongAsThese) {
   Json steps{{{"animationName", "Open"}, {"steps", {1, 2}}}};
   Save(ada, {{"Documents", {Element("11", "Crate")}}});

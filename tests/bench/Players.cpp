@@ -1,0 +1,126 @@
+#include <cstdio>
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
+#include "app/activity/roles/QueltHostView.h"
+#include "app/activity/roles/QueltOutfit.h"
+#include "app/network/Multiplayer.h"
+#include "app/space/elements/SceneMaker.h"
+#include "engine/animation/Animator.h"
+#include "tests/bench/Bench.h"
+#include "tests/support/app/Visitor.h"
+#include "tests/support/rooms/Guest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+// Mila decides, and a class of 19 comes.
+struct Class {
+  Visitor mila;
+  Guests guests;
+  bool Come() {
+    if (!mila.EnterStudio() || !mila.Appear()) return false;
+    Draft<PlayersSetup> draft = QueltPlayers::Edit();
+    *draft = PlayersSetup();
+    for (const char* id : {"captain", "cook", "pilot", "guide"}) {
+      RoleDef role;
+      role.id = id;
+      role.outfit.accessories = {"hivis", "cap", "lanyard"};
+      draft->roles.push_back(role);
+    }
+    for (const char* id : {"red", "blue"}) draft->teams.push_back({.id = id});
+    draft->assign.roles = AssignRules::Auto;
+    draft->assign.when = AssignRules::OnStart;
+    QueltPlayers::SaveSetup(draft);
+    if (!mila.Until([] { return QueltPlayers::Setup().roles.size() == 4; })) return false;
+    ServiceProcess& service = Visitor::Service();
+    guests.web.Trust(service.address(), service.Certificate());
+    const std::string ticket = service.Ticket(guests.web, "jonas");
+    const std::string key = *Multiplayer::Client().room()->properties.Get<std::string>("MatchKey");
+    for (int i = 0; i < 19; ++i) {
+      Guest& guest = guests.Add("Learner");
+      guest.Meet(key, Multiplayer::Client().room()->name);
+      guest.Connect(service.RoomAddress(), ticket);
+    }
+    return Until([] { return Net::EveryoneNow().size() == 20; });
+  }
+  bool Until(const std::function<bool()>& holds) {
+    return mila.Until([&] {
+      guests.web.Pump();
+      for (auto& guest : guests) guest->Pump();
+      return holds();
+    });
+  }
+};
+
+}  // namespace
+
+MEASURE("players.ask", "ms") {
+  Class here;
+  if (!here.Come()) return 1e9;
+  QueltPlayers::StartTheSession();
+  here.Until([] {
+    return std::ranges::none_of(Net::EveryoneNow(), [](auto* one) { return QueltPlayers::RoleOf(one).empty(); });
+  });
+  here.mila.Until([] { return false; }, 3.5);
+  const auto& everyone = Net::EveryoneNow();
+  const Audience red{Audience::Kinds::Team, "red"};
+  size_t yes = 0, allocations = Allocations();
+  const double seconds = Quickest(50, [&] {
+    for (size_t i = 0; i < 2500; ++i) {
+      const RoomPlayer* player = everyone[i % everyone.size()];
+      yes += !QueltPlayers::RoleOf(player).empty();
+      yes += QueltPlayers::TeamOf(player) == "red";
+      yes += QueltPlayers::IsHost(player);
+      yes += QueltPlayers::In(red, nullptr, player);
+    }
+  });
+  if (Allocations() != allocations || !yes) {
+    std::fprintf(stderr, "%zu allocations\n", Allocations() - allocations);
+    return 1e9;
+  }
+  return seconds * 1000;
+}
+
+// The session starts for 20 people: until all see everybody's role and team.
+MEASURE("players.start", "ms") {
+  Class here;
+  if (!here.Come()) return 1e9;
+  const double start = NetLoop::Now();
+  QueltPlayers::StartTheSession();
+  const auto sees = [](const Own<Guest>& guest) {
+    return std::ranges::all_of(guest->client->room()->players, [](const auto& one) {
+      return one.second->properties.Find(RoleDesk::Role) && one.second->properties.Find(RoleDesk::Team);
+    });
+  };
+  if (!here.Until([&] { return std::ranges::all_of(here.guests, sees); })) return 1e9;
+  return (NetLoop::Now() - start) * 1000;
+}
+
+// Of 20 people who get a role at once, two are dressed in a frame.
+MEASURE("players.dress", "ms") {
+  Class here;
+  if (!here.Come()) return 1e9;
+  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  auto worn = Make<WornOutfit>();
+  const RoleDef role = QueltPlayers::Setup().roles[0];
+  return 2000 * Quickest(20, [&] { worn->Wear(role, nullptr, *me->model(), me->node().Below<Animator>()); });
+}
+
+// One of 20 people on the board has a new task.
+MEASURE("players.board", "ms") {
+  Class here;
+  if (!here.Come()) return 1e9;
+  static int task = 0;
+  QueltHostView::Lines->push_back([](const RoomPlayer& player) {
+    return player.actor == 7 ? "Find planet " + std::to_string(task) : std::string("Find Mars");
+  });
+  QueltHostView::Open();
+  here.mila.Run(1);
+  return 1000 * Quickest(50, [] {
+           ++task;
+           QueltHostView::SayWhatTheyDo();
+         });
+}
