@@ -141,8 +141,12 @@ void RoomView::ForgetHeard() {
 
 std::vector<RoomView::Untold>::const_iterator RoomView::FindUntold(std::string_view name,
                                                                    const RoomList& arguments) const {
+  // The room may have told it as a deed of play.
+  auto same = [&](std::string_view said) {
+    return name == said || (name.starts_with(Calls::ByPlay) && name.substr(Calls::ByPlay.size()) == said);
+  };
   return std::ranges::find_if(untold_,
-                              [&](const Untold& call) { return call.name == name && call.arguments == arguments; });
+                              [&](const Untold& call) { return same(call.name) && call.arguments == arguments; });
 }
 
 // Our own ran here when they were made, but for those that the room was to tell first.

@@ -101,6 +101,7 @@ std::string Service::Begin(const Settings& settings) {
   Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
+  backend_->hasDecided = [this](const std::string& room, int64_t person) { return rooms_.HasDecided(room, person); };
   backend_->guests = [this](const std::string& room) { return rooms_.Guests(room); };
   backend_->together = [this](int64_t one, int64_t other) { return rooms_.HaveMet(one, other); };
   rooms_.Open(settings.data);

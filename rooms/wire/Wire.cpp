@@ -20,8 +20,12 @@ enum Type : uint8_t {
   RotationType
 };
 
-// A place or a turn that is none would spoil whatever is moved by it for good: it reads as nothing.
-bool IsSomewhere(float sum) { return std::isfinite(sum); }
+// A place or a turn that is none would spoil whatever is moved by it for good: it reads as nothing. The service, which
+// only passes over it, refuses a place that can't be.
+bool IsSomewhere(float x, float y, float z) {
+  constexpr float Farthest = 1e6f;  // metres
+  return std::abs(x) <= Farthest && std::abs(y) <= Farthest && std::abs(z) <= Farthest;
+}
 bool IsTurn(float lengthSquared) { return std::abs(lengthSquared - 1) < 0.1f; }
 
 struct Putter {
@@ -179,7 +183,7 @@ RoomValue WireReader::Get() {
     case TableType: return GetTable();
     case VectorType: {
       float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>();
-      return IsSomewhere(x + y + z) ? RoomValue(Vector3{x, y, z}) : RoomValue();
+      return IsSomewhere(x, y, z) ? RoomValue(Vector3{x, y, z}) : RoomValue();
     }
     case RotationType: {
       float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>(), w = Fixed<float>();
@@ -237,7 +241,11 @@ void WireReader::SkipOne() {
       --depth_;
       return;
     }
-    case VectorType: Raw(12); return;
+    case VectorType: {
+      float x = Fixed<float>(), y = Fixed<float>(), z = Fixed<float>();
+      if (!IsSomewhere(x, y, z)) Fail();
+      return;
+    }
     case RotationType: Raw(16); return;
     default: Fail();
   }

@@ -92,11 +92,12 @@ const Rights& Rights::Standard() {
       {RoomInfo, "cobblenew_locks", Write},
 
       // ---- scripts: running them
-      {Call, "RPC_StartScript", Script},
-      {Call, "RPC_StopPage", Script},
-      {Call, "RPC_StopAll", Script},
-      {Call, "RPC_RaiseMessage", Script},
-      {Call, "RPC_ResetAllVariables", Script},
+      // From those who may only play it is heard as play: then a script of the scene must have such a block.
+      {Call, "RPC_StartScript", Write | Hosts | Master | Asked, Script},
+      {Call, "RPC_StopPage", Write | Hosts | Master, Script},
+      {Call, "RPC_StopAll", Write | Hosts | Master, Script},
+      {Call, "RPC_RaiseMessage", Write | Hosts | Master, Script},
+      {Call, "RPC_ResetAllVariables", Write | Hosts | Master, Script},
       {Call, "RPC_SetVariable", Master | ToMaster},
       {Call, "RPC_ChangeVariableBy", Master | ToMaster},
       {Call, "RPC_VariablesHeard", Master},
@@ -106,14 +107,15 @@ const Rights& Rights::Standard() {
       {Call, "RPC_ApplyUnsavedPage", Master | Asked},
       {Call, "RPC_ReplayVariableBatch", Master | Asked},
       {Call, "RPC_LateJoinComplete", Master | Asked},
-      {Call, "RPC_Effect", Script},
+      {Call, "RPC_Effect", Write | Hosts | Master, Script},
+      {Request, "effects.keep", All},
       {Call, "RPC_SetGravity", Script},
       {Call, "RPC_SetKinematic", Script},
       {Call, "RPC_SetSolid", Script},
       {Call, "RPC_MediaPlayerCommand", Script},
       {Call, "RPC_AnimationCommand", Script},
       {RoomInfo, "cn_autostarted", Master},
-      {RoomInfo, "cn_fx_*", Script},
+      {RoomInfo, "cn_fx_*", Master},
       {RoomInfo, "cn_copy_*", Own | Master},
 
       // ---- roles, points, limits

@@ -18,6 +18,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     virtual void ShownChanged(uint64_t room, RoomTable shown) = 0;
     virtual void ComesBack(std::shared_ptr<Peer> peer) = 0;  // between two loops
     virtual void SentOut(uint64_t room, const std::string& user) = 0;
+    virtual void Decides(const std::string& room, const std::string& user) = 0;  // from now on
     virtual RoomRights RightsOf(const std::string& user, int64_t scene) const = 0;
 
    protected:

@@ -75,7 +75,7 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
   // Who furnishes the space doesn't wait for those who play with it.
   const bool before = peer.may & Rights::Edit && found != members_.end() && found->second.peer &&
                       !(found->second.peer->may & Rights::Edit);
-  if (may && (owner == peer.actor || before || (free && !held))) return SetOwner(view, peer.actor);
+  if (owner == peer.actor || (may && (before || (free && !held)))) return SetOwner(view, peer.actor);
   if (!may || held || found == members_.end() || !found->second.peer) {
     return Announce(Tell::OwnerRefused, [&](WireWriter& to) { to.Int(view); }, 0, peer.actor);
   }

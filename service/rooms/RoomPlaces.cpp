@@ -168,6 +168,7 @@ void Room::ChooseMaster() {
 // What the last master left undecided, after the news of who decides now.
 void Room::HandOver() {
   if (!master_) return;
+  front_.Decides(state_->name(), state_->places().at(master_).user);
   for (const auto& [number, asked] : state_->asked()) TellMaster(number, asked.event);
 }
 

@@ -133,14 +133,29 @@ std::map<std::string, int, std::less<>> RoomServer::People() const {
 
 void RoomServer::Note(const std::string& room, const std::string& user) {
   std::lock_guard counting(peopleLock_);
-  guests_[room].insert(Numbers::ParseLong(user).value_or(0));
+  guests_[room].try_emplace(Numbers::ParseLong(user).value_or(0));
+}
+
+void RoomServer::Decides(const std::string& room, const std::string& user) {
+  std::lock_guard counting(peopleLock_);
+  guests_[room][Numbers::ParseLong(user).value_or(0)].decided = true;
+}
+
+bool RoomServer::HasDecided(const std::string& room, int64_t person) const {
+  std::lock_guard counting(peopleLock_);
+  const auto found = guests_.find(room);
+  if (found == guests_.end()) return false;
+  const auto guest = found->second.find(person);
+  return guest != found->second.end() && guest->second.decided;
 }
 
 std::optional<std::vector<int64_t>> RoomServer::Guests(const std::string& room) const {
   std::lock_guard counting(peopleLock_);
   const auto found = guests_.find(room);
   if (found == guests_.end()) return std::nullopt;
-  return std::vector<int64_t>(found->second.begin(), found->second.end());
+  std::vector<int64_t> people;
+  for (const auto& [person, guest] : found->second) people.push_back(person);
+  return people;
 }
 
 bool RoomServer::HaveMet(int64_t one, int64_t other) const {

@@ -28,6 +28,8 @@ class RoomServer final : Peer::Home, Room::Front {
   std::map<std::string, int, std::less<>> People() const;
   // Who has been in a room since it was opened, by its name; none where it isn't open. From any thread.
   std::optional<std::vector<int64_t>> Guests(const std::string& room) const;
+  // Whether somebody's device has decided in a room since it was opened. From any thread.
+  bool HasDecided(const std::string& room, int64_t person) const;
   // What people may in the rooms of a scene was changed: when this returns, they go by it. From any thread but those of
   // the rooms.
   void RightsChanged(int64_t scene);
@@ -56,6 +58,7 @@ class RoomServer final : Peer::Home, Room::Front {
   void ShownChanged(uint64_t room, RoomTable shown) override;
   void ComesBack(std::shared_ptr<Peer> peer) override;
   void SentOut(uint64_t room, const std::string& user) override;
+  void Decides(const std::string& room, const std::string& user) override;
   RoomRights RightsOf(const std::string& user, int64_t scene) const override { return ask_(user, scene); }
 
   void Receive(std::shared_ptr<Peer> peer);
@@ -89,5 +92,8 @@ class RoomServer final : Peer::Home, Room::Front {
   double newsAt_ = 0, notedAt_ = 0;
   mutable std::mutex peopleLock_;
   std::map<std::string, int, std::less<>> people_;
-  std::map<std::string, std::set<int64_t>> guests_;  // by the names of rooms
+  struct Guest {
+    bool decided = false;
+  };
+  std::map<std::string, std::map<int64_t, Guest>> guests_;  // by the names of rooms
 };

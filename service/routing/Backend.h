@@ -43,6 +43,10 @@ class Backend {
   std::function<std::optional<std::vector<int64_t>>(const std::string& room)> guests = [](const std::string&) {
     return std::optional<std::vector<int64_t>>();
   };
+  // Whether somebody's device has decided in a room that is open.
+  std::function<bool(const std::string& room, int64_t person)> hasDecided = [](const std::string&, int64_t) {
+    return false;
+  };
   // Told when people may do more or less in the rooms of a scene.
   std::function<void(int64_t scene)> rightsChanged = [](int64_t) {};
   // Whether two people are, or have been, in one room that is open.

@@ -30,6 +30,10 @@ constexpr const char* Tables[] = {
          SELECT DISTINCT session, sender FROM sessionEvents WHERE sender IS NOT NULL;)",
     "CREATE INDEX sessionEventsByTime ON sessionEvents (session, coalesce(content ->> 'at', ''), id)"};
 
+constexpr const char* DeciderTables[] = {
+    "CREATE TABLE sessionDeciders (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
+    " person INTEGER NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID"};
+
 struct Session {
   std::string id, room;
   int64_t scene = 0;
@@ -42,8 +46,11 @@ bool Took(Database& database, const std::string& session, int64_t person) {
 
 // Whoever has been in its room takes part, whether his program has said so yet or not.
 void Enrol(const Call& call, Database& database, const Session& session) {
-  for (int64_t guest : call.backend.guests(session.room).value_or(std::vector<int64_t>()))
+  for (int64_t guest : call.backend.guests(session.room).value_or(std::vector<int64_t>())) {
     database.Run("INSERT OR IGNORE INTO sessionPlayers (session, person) VALUES (?, ?)", session.id, guest);
+    if (call.backend.hasDecided(session.room, guest))
+      database.Run("INSERT OR IGNORE INTO sessionDeciders VALUES (?, ?)", session.id, guest);
+  }
 }
 
 Session Find(const Call& call, Database& database) {
@@ -67,6 +74,13 @@ bool Hosts(Database& database, int64_t person, int64_t scene) {
   } catch (const Refusal&) {
     return false;
   }
+}
+
+// Who hosts the scene says what others did, and whose device decided in the room. Everybody else speaks for himself.
+bool TellsOfOthers(const Call& call, Database& database, const Session& session) {
+  return Hosts(database, call.person.id, session.scene) ||
+         database.Ask("SELECT 1 FROM sessionDeciders WHERE session = ? AND person = ?", session.id, call.person.id)
+             .Next();
 }
 
 // Those who took part add to it, for a day after its end: what was on its way, or kept on a device without a line.
@@ -129,6 +143,7 @@ HttpResponse Open(Call& call, Database& database) {
 HttpResponse KeepEvents(Call& call, Database& database) {
   const Json& events = ListIn(call, "events", MostEvents);
   const Session session = FindToAdd(call, database);
+  const bool tellsOfOthers = TellsOfOthers(call, database, session);
   for (Json event : events) {
     const std::string id = TextOf(event, "eid");
     if (id.empty() || id.size() > 64) throw Refusal{400, "unreadable", "An event has no id."};
@@ -139,7 +154,7 @@ HttpResponse KeepEvents(Call& call, Database& database) {
       event.erase("team");
     }
     const int64_t about = WholeOf(event, "user");
-    if (about && about != call.person.id && !Took(database, session.id, about)) continue;  // who wasn't there
+    if (about && about != call.person.id && !(tellsOfOthers && Took(database, session.id, about))) continue;
     database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id, id,
                  anonymous ? 0 : call.person.id, WriteJson(event));
   }
@@ -149,9 +164,10 @@ HttpResponse KeepEvents(Call& call, Database& database) {
 HttpResponse KeepPlayers(Call& call, Database& database) {
   const Json& players = ListIn(call, "players", MostPlayers);
   const Session session = FindToAdd(call, database);
+  const bool tellsOfOthers = TellsOfOthers(call, database, session);
   for (Json state : players) {
     const int64_t person = WholeOf(state, "user");
-    if (!Took(database, session.id, person)) continue;
+    if ((person != call.person.id && !tellsOfOthers) || !Took(database, session.id, person)) continue;
     if (!FlagOf(state, "host")) state["host"] = Hosts(database, person, session.scene);
     database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", WriteJson(state), session.id,
                  person);
@@ -274,6 +290,7 @@ HttpResponse Player(Call& call, Database& database) {
 
 void AddSessions(Backend& backend) {
   backend.storage.Keep("sessions", Tables);
+  backend.storage.Keep("sessionDeciders", DeciderTables);
   backend.routes.Writes("POST /Sessions/open", Open);
   backend.routes.Writes("POST /Sessions/events/{}", KeepEvents);
   backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);

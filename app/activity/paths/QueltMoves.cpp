@@ -214,7 +214,7 @@ void QueltMoves::Boot() {
   moves = Make<ThingInfo>(Prefix, [](Node& thing, const std::string& text) {
     if (!text.empty() || thing.Get<QueltMover>()) QueltMover::Of(thing).Apply(MoveState::Read(text), false);
   });
-  ScriptEffects::Register(PersonalEffect, &ApplyPersonal);
+  ScriptEffects::Register(PersonalEffect, &ApplyPersonal, {"paths_follow", "paths_go_to", "paths_control"});
   PutBack::Ending->Listen([](Node& thing) {
     const auto* mover = thing.Get<QueltMover>();
     if (mover && mover->Current()) Clear(thing);

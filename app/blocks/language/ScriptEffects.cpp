@@ -4,11 +4,21 @@
 #include "base/Waiting.h"
 
 namespace {
-PerRun<ByName<ScriptEffects::Handler>> handlers;
+struct Effect {
+  ScriptEffects::Handler handler;
+  std::vector<std::string_view> blocks;
+};
+PerRun<ByName<Effect>> handlers;
+}  // namespace
+
+void ScriptEffects::Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks) {
+  if (handler && !kind.empty()) (*handlers)[std::string(kind)] = {handler, std::move(blocks)};
 }
 
-void ScriptEffects::Register(std::string_view kind, Handler handler) {
-  if (handler && !kind.empty()) (*handlers)[std::string(kind)] = handler;
+const std::vector<std::string_view>& ScriptEffects::BlocksOf(std::string_view kind) {
+  static const std::vector<std::string_view> none;
+  auto effect = handlers->find(std::string(kind));
+  return effect == handlers->end() ? none : effect->second.blocks;
 }
 
 void ScriptEffects::Send(std::string_view kind, const std::string& payload, const Audience& audience,
@@ -29,7 +39,7 @@ void ScriptEffects::Apply(std::string_view kind, const std::string& payload, int
     return;
   }
   try {
-    handler->second(payload, {.TriggerActor = triggerActor, .Depth = depth});
+    handler->second.handler(payload, {.TriggerActor = triggerActor, .Depth = depth});
   } catch (...) {
     LogEscaped("An effect of a script", std::current_exception());
   }

@@ -3,11 +3,14 @@
 #include "base/Action.h"
 
 // What scripts do to other people's devices: show a message, teleport, highlight. A block sends an effect with a text
-// to an audience; each device that it reaches applies it. `ScriptEffects::Register("freeze", &Freeze)`.
+// to an audience; each device that it reaches applies it. `ScriptEffects::Register("freeze", &Freeze,
+// {"players_freeze"})`.
 class ScriptEffects {
  public:
   using Handler = void (*)(const std::string& payload, const ScriptRun& cause);
-  static void Register(std::string_view kind, Handler handler);
+  // With the types of the blocks that send it: from a learner's device it counts only where the scene has one.
+  static void Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks);
+  static const std::vector<std::string_view>& BlocksOf(std::string_view kind);
   static void Send(std::string_view kind, const std::string& payload, const Audience& audience, const ScriptRun* run);
   static void Apply(std::string_view kind, const std::string& payload, int32_t triggerActor, int32_t depth);
 

@@ -10,6 +10,7 @@
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/pages/RoomVariables.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
@@ -91,16 +92,16 @@ void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageV
   if (Room())
     view().Call(CallTo::Everyone, "RPC_StartScript", pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
   else
-    RPC_StartScript(pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
+    StartHere(pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
 }
 
 void PhotonCobblenewSync::BroadcastStopPage(const std::string& pageId) {
-  TellAll("RPC_StopPage", &PhotonCobblenewSync::RPC_StopPage, pageId);
+  TellAll("RPC_StopPage", &PhotonCobblenewSync::StopHere, pageId);
 }
 
-void PhotonCobblenewSync::BroadcastStop() { TellAll("RPC_StopAll", &PhotonCobblenewSync::RPC_StopAll); }
+void PhotonCobblenewSync::BroadcastStop() { TellAll("RPC_StopAll", &PhotonCobblenewSync::StopAllHere); }
 
-void PhotonCobblenewSync::RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion) {
+void PhotonCobblenewSync::StartHere(const std::string& pageId, int32_t version, int32_t pageVersion) {
   if (!PageOf(pageId) && (running_.size() >= MostRunning || pageId.size() > LongestId)) return;
   scriptVersion_ = std::max(scriptVersion_, version);
   sawRoomState_ = true;
@@ -119,14 +120,14 @@ Task<> PhotonCobblenewSync::Start(std::string pageId, int64_t pageVersion, bool 
   if (page && running_.contains(pageId)) PageManager::Instance->ExecutePageWithoutBroadcast(*page, joining);
 }
 
-void PhotonCobblenewSync::RPC_StopPage(const std::string& pageId) {
+void PhotonCobblenewSync::StopHere(const std::string& pageId) {
   sawRoomState_ = true;
   running_.erase(pageId);
   named_.erase(pageId);
   if (PageData* page = PageOf(pageId)) PageManager::Instance->StopPageWithoutBroadcast(*page);
 }
 
-void PhotonCobblenewSync::RPC_StopAll() {
+void PhotonCobblenewSync::StopAllHere() {
   sawRoomState_ = true;
   running_.clear();
   named_.clear();
@@ -138,11 +139,35 @@ void PhotonCobblenewSync::RPC_StopAll() {
 
 // For the scripts of the one device that runs the room's.
 void PhotonCobblenewSync::BroadcastMessage(const std::string& value) {
-  if (!value.empty()) TellAll("RPC_RaiseMessage", &PhotonCobblenewSync::RPC_RaiseMessage, value);
+  if (!value.empty()) TellAll("RPC_RaiseMessage", &PhotonCobblenewSync::RaiseHere, value);
 }
 
-void PhotonCobblenewSync::RPC_RaiseMessage(const std::string& value) {
+void PhotonCobblenewSync::RaiseHere(const std::string& value) {
   if (ScriptAuthority::RunsRoomScripts()) MessageHandler::RaiseEvent(value, nullptr);
+}
+
+// From somebody who may only play, it has to come from a script.
+namespace {
+constexpr std::string_view Starts[] = {"pages_run_page", "pages_restart_page", "pages_run_all"},
+                           Stops[] = {"pages_stop_page", "pages_restart_page", "pages_stop_all"},
+                           StopsAll[] = {"pages_stop_all"}, Raises[] = {"events_broadcast_message"};
+}  // namespace
+
+void PhotonCobblenewSync::RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion,
+                                          const SentBy& by) {
+  if (SceneBlocks::Allow(by, Starts)) StartHere(pageId, version, pageVersion);
+}
+
+void PhotonCobblenewSync::RPC_StopPage(const std::string& pageId, const SentBy& by) {
+  if (SceneBlocks::Allow(by, Stops)) StopHere(pageId);
+}
+
+void PhotonCobblenewSync::RPC_StopAll(const SentBy& by) {
+  if (SceneBlocks::Allow(by, StopsAll)) StopAllHere();
+}
+
+void PhotonCobblenewSync::RPC_RaiseMessage(const std::string& value, const SentBy& by) {
+  if (SceneBlocks::Allow(by, Raises)) RaiseHere(value);
 }
 
 // ---- pages that begin by themselves
@@ -246,7 +271,7 @@ void PhotonCobblenewSync::InStep(bool told) {
   if (told) {
     sawRoomState_ = true;
     for (const std::string& id : PageExecutionRegistry::RunningIds()) {
-      if (!named_.contains(id)) RPC_StopPage(id);  // while we were away
+      if (!named_.contains(id)) StopHere(id);  // while we were away
     }
     running_ = named_;
   }

@@ -60,10 +60,14 @@ class PhotonCobblenewSync final : public Component {
   void OnAway(RoomPlayer& player);
   void OnLeft(RoomPlayer& player);
 
-  void RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion);
-  void RPC_StopPage(const std::string& pageId);
-  void RPC_StopAll();
-  void RPC_RaiseMessage(const std::string& value);
+  void StartHere(const std::string& pageId, int32_t version, int32_t pageVersion);
+  void StopHere(const std::string& pageId);
+  void StopAllHere();
+  void RaiseHere(const std::string& value);
+  void RPC_StartScript(const std::string& pageId, int32_t version, int32_t pageVersion, const SentBy& by);
+  void RPC_StopPage(const std::string& pageId, const SentBy& by);
+  void RPC_StopAll(const SentBy& by);
+  void RPC_RaiseMessage(const std::string& value, const SentBy& by);
   void RPC_RequestLateJoinSupplement(int32_t requester, const SentBy& by);
   void RPC_VersionManifestResponse(const std::string& json, const SentBy& by);
   void RPC_ApplySceneScope(const std::string& json, const SentBy& by);

@@ -1,13 +1,25 @@
 #include "app/blocks/pages/RoomEffects.h"
 
+#include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Json.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::Creator::QueltCreatorNet;
+
+namespace {
+constexpr std::string_view KeepRequest = "effects.keep";
+}
 
 void RoomEffects::OnCreate() {
   Instance = this;
   view().calls.Add("RPC_Effect", this, &RoomEffects::RPC_Effect);
   ScriptEffects::Transport = ScriptEffects::Carrier(this, &RoomEffects::SendEffect);
   Multiplayer::Client().Disconnected.Listen(this, &RoomEffects::NoteKept);
+  QueltCreatorNet::OnRequest(std::string(KeepRequest), &RoomEffects::KeepForLaterPlayers);
 }
 
 void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrier(); }
@@ -16,7 +28,7 @@ void RoomEffects::SendEffect(const std::string& kind, const std::string& payload
                              const ScriptRun& run) {
   int32_t actor = run.TriggerActor, me = ScriptAuthority::LocalActor();
   if (!audience.IsGroup() && (actor == 0 || audience == Audience::Everyone)) {
-    KeepForLaterPlayers(kind, payload);
+    if (kind == "freeze" || kind == "highlight") QueltCreatorNet::Request(KeepRequest, Kept{kind, payload});
     view().Call(CallTo::Everyone, "RPC_Effect", kind, payload, actor, run.Depth);
     return;
   }
@@ -29,11 +41,26 @@ void RoomEffects::SendEffect(const std::string& kind, const std::string& payload
   }
 }
 
-void RoomEffects::RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth) {
-  ScriptEffects::Apply(kind, payload, triggerActor, depth);
+void RoomEffects::RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth,
+                             const SentBy& by) {
+  if (by.play)
+    Run(ApplyOnceKnown(kind, payload, triggerActor, depth));
+  else
+    ScriptEffects::Apply(kind, payload, triggerActor, depth);
 }
 
-void RoomEffects::KeepForLaterPlayers(const std::string& kind, const std::string& payload) {
+// Somebody who may only play sent it: there must be a script that does so, and its page may still be on its way.
+Routine RoomEffects::ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth) {
+  constexpr double Patience = 30;
+  const double until = Clock::RealTime() + Patience;
+  auto* sync = node().Get<PhotonCobblenewSync>();
+  while (sync && !sync->IsInStep() && Clock::RealTime() < until) co_await NextFrame();
+  if (SceneBlocks::HasAny(ScriptEffects::BlocksOf(kind))) ScriptEffects::Apply(kind, payload, triggerActor, depth);
+}
+
+void RoomEffects::KeepForLaterPlayers(RoomPlayer*, const Kept& effect) {
+  const auto& [kind, payload] = effect;
+  if (!SceneBlocks::HasAny(ScriptEffects::BlocksOf(kind))) return;
   std::string key;
   bool on = payload == "1";
   if (kind == "freeze") {

@@ -2,6 +2,7 @@
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/network/NetView.h"
 #include "base/Only.h"
+#include "base/Record.h"
 #include "rooms/Cause.h"
 
 // Brings the effects of scripts to those in the room whom they are for. Freezing and highlighting everybody is kept by
@@ -23,6 +24,12 @@ class RoomEffects final : public Component {
   static void Apply(std::string_view key, bool on);
   void NoteKept(Cause cause);
   std::vector<std::string> before_;  // what the room kept when our line dropped
-  static void KeepForLaterPlayers(const std::string& kind, const std::string& payload);
-  void RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth);
+  struct Kept {
+    std::string kind, payload;
+    FIELDS(kind, payload)
+  };
+  static void KeepForLaterPlayers(RoomPlayer* by, const Kept& effect);
+  void RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth,
+                  const SentBy& by);
+  Routine ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth);
 };

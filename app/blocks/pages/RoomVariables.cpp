@@ -2,6 +2,7 @@
 
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "app/network/Multiplayer.h"
 #include "base/Dates.h"
 #include "base/Numbers.h"
@@ -223,11 +224,16 @@ void RoomVariables::TellReset(const std::string& pageId) {
   if (ScriptAuthority::Online())
     view().Call(CallTo::Everyone, "RPC_ResetAllVariables", pageId);
   else
-    RPC_ResetAllVariables(pageId);
+    ResetHere(pageId);
 }
 
 // Everybody does it at once. The master's values follow: he may have changed some just before he heard of it.
-void RoomVariables::RPC_ResetAllVariables(const std::string& pageId) {
+void RoomVariables::RPC_ResetAllVariables(const std::string& pageId, const SentBy& by) {
+  constexpr std::string_view Resets[] = {"variables_reset_all_variables", "variables_reset_all_scene_variables"};
+  if (SceneBlocks::Allow(by, Resets)) ResetHere(pageId);
+}
+
+void RoomVariables::ResetHere(const std::string& pageId) {
   VariableTable* table = TableOf(pageId);
   if (!table) return;
   table->ResetAllToDefault();

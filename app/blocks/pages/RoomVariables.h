@@ -47,7 +47,8 @@ class RoomVariables final : public Component {
   void ChangeByPlayer(const std::string& pageId, const std::string& key, const std::string& delta, double number,
                       const SentBy& by);
   void RPC_VariablesHeard(int32_t actor, double number, const SentBy& by);
-  void RPC_ResetAllVariables(const std::string& pageId);
+  void ResetHere(const std::string& pageId);
+  void RPC_ResetAllVariables(const std::string& pageId, const SentBy& by);
   void RPC_ReplayVariableBatch(const std::string& json, const SentBy& by);
 
   double number_ = 0;

@@ -57,7 +57,7 @@ std::vector<std::string> NamesOn(const std::string& target) {
 void RegisterAnimations() {
   BlockCommandRegistry::Register("action_animation_control_animation",
                                  {"action", "target", "animation", "wait", "audience"}, &ControlAnimation);
-  ScriptEffects::Register("anim", &ApplyAnimation);
+  ScriptEffects::Register("anim", &ApplyAnimation, {"action_animation_control_animation"});
   DynamicDropdownRegistry::Register(Animated, ObjectSelectorRegistry::ListOf([](Node& thing) {
                                       return thing.Get<RuntimeMadeObject>() && AnimationDispatcher::HasAny(thing);
                                     }));

@@ -56,7 +56,7 @@ void ApplySound(const std::string& payload, const ScriptRun&) {
 void RegisterWorldEffects() {
   BlockCommandRegistry::Register("appearance_highlight", {"action", "target", "audience"}, &Highlight);
   BlockCommandRegistry::Register("sound_play_effect", {"sound", "audience"}, &PlaySound);
-  ScriptEffects::Register("highlight", &ApplyHighlight);
-  ScriptEffects::Register("sfx", &ApplySound);
+  ScriptEffects::Register("highlight", &ApplyHighlight, {"appearance_highlight"});
+  ScriptEffects::Register("sfx", &ApplySound, {"sound_play_effect"});
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&ClearHighlights));
 }

@@ -127,7 +127,7 @@ void RegisterMedia() {
   BlockCommandRegistry::Register("audio_control_audio", {"action", "target", "audience"}, &ControlAudio);
   BlockCommandRegistry::Register("action_video_grow", {"action", "target", "audience"}, &GrowVideo);
   BlockCommandRegistry::Register("action_grow_image", {"action", "target", "audience"}, &GrowImage);
-  ScriptEffects::Register("media", &ApplyMedia);
-  ScriptEffects::Register("video_grow", &ApplyVideoGrow);
-  ScriptEffects::Register("image", &ApplyImage);
+  ScriptEffects::Register("media", &ApplyMedia, {"action_video_control_video", "audio_control_audio"});
+  ScriptEffects::Register("video_grow", &ApplyVideoGrow, {"action_video_grow"});
+  ScriptEffects::Register("image", &ApplyImage, {"action_grow_image"});
 }

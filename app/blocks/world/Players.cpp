@@ -141,7 +141,7 @@ void RegisterPlayerActions() {
   BlockCommandRegistry::Register("players_teleport", {"audience", "target"}, &Teleport);
   BlockCommandRegistry::Register("players_freeze", {"action", "audience"}, &Freeze);
   BlockCommandRegistry::Register("players_show_message", {"message", "audience", "wait"}, &ShowMessage);
-  ScriptEffects::Register("teleport", &ApplyTeleport);
-  ScriptEffects::Register("freeze", &ApplyFreeze);
-  ScriptEffects::Register("message", &ApplyMessage);
+  ScriptEffects::Register("teleport", &ApplyTeleport, {"players_teleport"});
+  ScriptEffects::Register("freeze", &ApplyFreeze, {"players_freeze"});
+  ScriptEffects::Register("message", &ApplyMessage, {"players_show_message"});
 }

@@ -137,6 +137,6 @@ void RegisterThings() {
   BlockCommandRegistry::Register("action_transform_set_parent", {"target", "parent"}, &Attach);
   BlockCommandRegistry::Register("action_transform_unparent", {"target"}, &Detach);
   BlockCommandRegistry::Register("action_delete_object", {"target"}, &Delete);
-  ScriptEffects::Register("text", &ApplyText);
-  ScriptEffects::Register("visible", &ApplyVisible);
+  ScriptEffects::Register("text", &ApplyText, {"action_set_text_value"});
+  ScriptEffects::Register("visible", &ApplyVisible, {"appearance_set_visibility", "appearance_inverse_visibility"});
 }

@@ -194,23 +194,32 @@ TEST_F(RoomScripts, AreWrittenByTheirAuthorsAlone) {
   };
   send();
   EXPECT_EQ(changed(), std::vector<bool>(4, false));
-  // Nor does he make newcomers hear of pages without end, or keep ours from starting.
+  // Nor does he start or stop any: no script here does so.
   PhotonCobblenewSync& sync = *PhotonCobblenewSync::Instance;
+  auto startMany = [&] {
+    for (int i = 0; i < 1200; ++i) {
+      view->Call(CallTo::Others, "RPC_StartScript", "none " + std::to_string(i), std::numeric_limits<int32_t>::max(),
+                 int32_t{0});
+    }
+    CatchUp();
+  };
+  startMany();
+  EXPECT_FALSE(sync.IsPageRunning("none 0"));
   sync.BroadcastStopPage("Clockwork");
-  for (int i = 0; i < 1200; ++i) {
-    view->Call(CallTo::Others, "RPC_StartScript", "none " + std::to_string(i), std::numeric_limits<int32_t>::max(),
-               int32_t{0});
-  }
-  CatchUp();
-  EXPECT_TRUE(sync.IsPageRunning("none 999") && !sync.IsPageRunning("none 1100"));
   PageManager::Instance->ExecutePage(*PageManager::Instance->GetPage("Clockwork"));
   EXPECT_TRUE(Until([] { return PageManager::Instance->GetPage("Clockwork")->IsExecuting; }));
+  view->Call(CallTo::Others, "RPC_StopAll");
+  CatchUp();
+  EXPECT_TRUE(PageManager::Instance->GetPage("Clockwork")->IsExecuting);
   sync.BroadcastStop();
   PlainWorld::LetWrite(backend.service, TheScene, "eve");
   view->Call(CallTo::Others, "RPC_StartScript", forged.PageId, int32_t{1}, int32_t{0});
   send();
   EXPECT_EQ(changed(), std::vector<bool>(4, true)) << "an author's changes arrive";
   EXPECT_TRUE(PageManager::Instance->GetPage("Forged")->IsExecuting) << "it was started before it came";
+  // Not even an author makes newcomers hear of pages without end.
+  startMany();
+  EXPECT_TRUE(sync.IsPageRunning("none 900") && !sync.IsPageRunning("none 1100"));
 }
 
 }  // namespace

@@ -27,6 +27,7 @@
 #include "tests/support/Fixture.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/PlainWorld.h"
 
 namespace {
 
@@ -182,7 +183,11 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   EXPECT_TRUE(Until([&] { return turns.Int() == 7; }));
   ScriptEffects::Send("freeze", "1", Audience::Everyone, nullptr);
   EXPECT_TRUE(FreezePlayer::Frozen() && hears("freeze1"));
-  EXPECT_TRUE(Until([&] { return lena.client->room()->properties.Get<bool>("cn_fx_freeze"); }));
+  EXPECT_TRUE(Until([&] {
+    return std::ranges::any_of(lena.heard, [](const RoomEvent& event) {
+      return event.content == RoomValue(RoomList{"effects.keep", R"({"kind":"freeze","payload":"1"})"});
+    });
+  })) << "the master keeps it for those who come later";
 
   // Who has which page open, also for those who come later.
   std::vector<int32_t> both{lena.actor()};
@@ -290,6 +295,7 @@ TEST_F(WorldScripts, HearOtherPrograms) {
   view->SetId(PhotonCobblenewSync::ViewId);
   auto number = [&](const char* id) { return Thing(id).Get<NetView>()->id(); };
   RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
+  PlainWorld::LetWrite(backend.service, 42, "lena");  // else a script would have to do it
   view->Call(CallTo::Others, "RPC_RaiseMessage", std::string("bell"));
   view->Call(CallTo::Others, "RPC_SetSolid", number("11"), true);
   view->Call(CallTo::Others, "RPC_SetParent", number("11"), number("12"));

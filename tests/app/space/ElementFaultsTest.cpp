@@ -77,7 +77,7 @@ TEST_F(ElementFaultsTest, ARecordThatMakesNoSenseLeavesAGap) {
   for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) element->node().Add<Collider>().SetBox({}, One);
   Settle(*RuntimeMadeObject::WithId("11"));
   CatchUp();
-  EXPECT_EQ(RuntimeMadeObject::All->size(), 6u);
+  EXPECT_EQ(RuntimeMadeObject::All->size(), 5u) << "the room refuses what is nowhere";
   EXPECT_EQ(RuntimeMadeObject::WithId("11")->node().Below<ElementText>()->label->text(), "Welcome");
 }
 

@@ -205,6 +205,22 @@ TEST_F(HostileTest, StaysMutedAndWhereHeIsWhateverHisProgramDoes) {
   EXPECT_TRUE(guests.Until([&] { return ear->moves > 0; }));
 }
 
+TEST_F(HostileTest, GoesNowhereThatCannotBe) {
+  Guest &owner = Come("owner"), &eve = Come("eve");
+  const int32_t thing = BodyOf(eve) + 1;
+  Put(eve, thing, "Ball");
+  auto ear = Make<Ear>(*owner.client, thing);
+  auto ball = See(eve, thing);
+  float height = std::numeric_limits<float>::infinity();
+  ball->Writing.Listen(&eve, [&](RoomList& to) { to.emplace_back(Vector3{0, height, 0}); });
+  guests.Run(0.2);
+  height = 1e30f;
+  guests.Run(0.2);
+  EXPECT_EQ(ear->moves, 0);
+  height = 3;
+  EXPECT_TRUE(guests.Until([&] { return ear->moves > 0; }));
+}
+
 TEST_F(HostileTest, EntersNoRoomInWhichSomebodyIsAlone) {
   Guest &lena = Connect("lena"), &eve = Connect("eve");
   lena.Meet("own-1234", "room-solo-1a2b3c");

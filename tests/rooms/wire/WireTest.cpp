@@ -89,7 +89,7 @@ TEST(Wire, RefusesWhatIsNoValue) {
   }
 }
 
-// Both readers have to agree: the service only passes over what the others then build.
+// The service only passes over what the others then build: they have to understand all that it lets through.
 TEST(Wire, StandsAnyMutation) {
   std::mt19937 random(7);
   std::string good = Written(everything);
@@ -109,8 +109,8 @@ TEST(Wire, StandsAnyMutation) {
     WireReader getter(bytes), skipper(bytes);
     RoomValue value = getter.Get();
     std::string_view passed = skipper.Skip();
-    ASSERT_EQ(getter.ok(), skipper.ok());
-    if (!getter.ok()) continue;
+    ASSERT_TRUE(getter.ok() || !skipper.ok());
+    if (!skipper.ok()) continue;  // a place that can't be reads as nothing, and isn't passed on
     ++understood;
     ASSERT_EQ(getter.rest().size(), skipper.rest().size());
     ASSERT_EQ(bytes.size() - getter.rest().size(), passed.size());

@@ -7,12 +7,14 @@ struct Sessions : AdaAndBob {
   Visitor eve{backend};
   std::string room, scene, id;
   std::optional<std::vector<int64_t>> guests;  // of the room, while it is open
+  int64_t decider = 0;                         // whose device decides there
 
   void SetUp() override {
     eve.Register("eve");
     const std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
     scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
     room = "scene-" + scene + "-together-a1";
+    backend.hasDecided = [this](const std::string&, int64_t person) { return person == decider; };
     backend.guests = [this](const std::string& name) { return name == room ? guests : std::nullopt; };
     guests = {ada.id, bob.id};
     id = Open(ada);
@@ -43,6 +45,9 @@ struct Sessions : AdaAndBob {
 TEST_F(Sessions, AreWrittenAndReadByThoseWhoWereThere) {
   EXPECT_EQ(Open(bob), id) << "one for each room";
   EXPECT_EQ(Open(eve), "");
+  EXPECT_EQ(Add(bob, {Event("0", ada.id)}), 200);
+  EXPECT_EQ(Ids(ada), "") << "he can't say what she did";
+  decider = bob.id;
   EXPECT_EQ(Add(bob, {Event("2", bob.id), Event("1", ada.id, "docs"), Event("3", eve.id)}), 200);
   EXPECT_EQ(Add(bob, {Event("2", bob.id), {{"eid", "4"}, {"at", "9"}, {"anon", true}, {"user", bob.id}}}), 200);
   EXPECT_EQ(Add(eve, {Event("5", eve.id)}), 403);
@@ -61,8 +66,12 @@ TEST_F(Sessions, AreWrittenAndReadByThoseWhoWereThere) {
 
 TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   const Json state{{"user", bob.id}, {"name", "Bob"}, {"host", false}, {"scores", {{"points", 7}}}};
+  bob.Post("/Sessions/players/" + id, {{"players", {{{"user", ada.id}, {"name", "Nobody"}}}}});
+  decider = bob.id;
   bob.Post("/Sessions/players/" + id,
            {{"players", {state, {{"user", ada.id}, {"name", "Ada"}}, {{"user", eve.id}, {"name", "Eve"}}}}});
+  decider = 0;
+  bob.Post("/Sessions/players/" + id, {{"players", {{{"user", ada.id}, {"name", "his device had decided"}}}}});
   const std::string path = "/Sessions/player/" + id + "/";
   EXPECT_EQ(bob.Get(path + std::to_string(bob.id))["data"]["scores"]["points"], 7);
   EXPECT_EQ(bob.Get(path + std::to_string(ada.id))["reason"], "forbidden");
@@ -71,7 +80,7 @@ TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   EXPECT_EQ(bob.Get("/Sessions/get/" + id)["data"]["players"].size(), 1u);
   const Json listed = ada.Get("/Sessions/list?scene=" + scene + "&limit=50")["data"]["items"][0];
   EXPECT_EQ(listed["players"], 2);
-  EXPECT_EQ(listed["hosts"], Json::parse(R"([{"name":"Ada"}])")) << "it is her scene";
+  EXPECT_EQ(listed["hosts"], Json::parse(R"([{"name":"his device had decided"}])")) << "it is her scene";
   EXPECT_EQ(listed["endedAt"], Json());
   EXPECT_EQ(eve.Get("/Sessions/list?scene=" + scene)["data"]["items"], Json::array());
 }

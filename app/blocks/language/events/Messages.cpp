@@ -105,5 +105,5 @@ void RegisterMessages() {
   BlockCommandRegistry::Register<ReceiveMessageEventCommand>("events_receive_message");
   BlockCommandRegistry::Register("events_send_notification", {"message", "severity", "target"}, &SendNotification);
   BlockCommandRegistry::Register<OnNotificationReceivedCommand>("events_on_notification_received");
-  ScriptEffects::Register("notify", &Show);
+  ScriptEffects::Register("notify", &Show, {"events_send_notification"});
 }
