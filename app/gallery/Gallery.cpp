@@ -34,6 +34,7 @@ constexpr Gallery::Page All[] = {
     {"messages", "chat_bubble", Pages::Messages},
     {"tools", "build", Pages::Tools},
     {"panels", "handyman", Pages::Panels},
+    {"questions", "help", Pages::Questions},
 };
 
 }  // namespace

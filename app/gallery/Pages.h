@@ -14,5 +14,6 @@ void Cards(Node& sheet);
 void Messages(Node& sheet);
 void Tools(Node& sheet);
 void Panels(Node& sheet);
+void Questions(Node& sheet);
 
 }  // namespace Quelt::UI::Pages

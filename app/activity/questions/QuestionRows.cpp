@@ -1,0 +1,146 @@
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/interface/widgets/QueltReorder.h"
+#include "app/making/library/CreatorMediaPicker.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+// The answers in the editor of a question.
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltReorder;
+
+namespace {
+
+constexpr size_t TextLength = 200;
+
+std::string Letter(size_t index) { return std::string(1, static_cast<char>('A' + index % 26)); }
+
+template <class F>
+void Edit(QuizEditContext& context, const std::string& key, bool rebuild, F change) {
+  QuizWords words = QuestionTypes::Words(context.Data(), key);
+  change(words);
+  QuestionTypes::SetWords(context.Data(), key, words);
+  context.Changed();
+  if (rebuild) context.Refresh();
+}
+
+template <class F>
+void EditOne(QuizEditContext& context, const std::string& key, const std::string& id, bool rebuild, F change) {
+  Edit(context, key, rebuild, [&](QuizWords& words) {
+    auto found = std::ranges::find_if(words, [&](const QuizWord& word) { return word.Id() == id; });
+    if (found != words.end()) change(*found);
+  });
+}
+
+std::string FocusOf(const std::string& key, const std::string& id) { return key + "/" + id; }
+
+void AddWord(QuizEditContext& context, const std::string& key, size_t most) {
+  Edit(context, key, true, [&](QuizWords& words) {
+    if (words.size() >= most) return;
+    std::string id = QuestionTypes::NewWordId(words, context.Data());
+    context.focus = FocusOf(key, id);
+    words.push_back(QuestionTypes::Word(std::move(id), context.language, ""));
+  });
+}
+
+struct Row {
+  QuizEditContext& context;
+  const std::string key, id;
+};
+
+TextField& AddText(Node& parent, const Row& row, const std::string& placeholder, const std::string& value,
+                   LocText QuizWord::* text, size_t limit, float height) {
+  auto commit = [&context = row.context, key = row.key, id = row.id, text, limit](const std::string& typed) {
+    std::string words = Text::Trim(typed);
+    if (limit) words = Text::Cut(words, limit);
+    EditOne(context, key, id, false, [&](QuizWord& word) { (word.*text).Set(context.language, words); });
+  };
+  return CreatorUI::Field(parent, placeholder, value, {&row.context, std::move(commit)}, -1, false, height);
+}
+
+void AddPicture(Node& parent, const Row& row, bool has) {
+  auto pick = [&context = row.context, key = row.key, id = row.id] {
+    CreatorMediaPicker::Pick("IMG", {&context, [&context, key, id](const std::string& link, const std::string&) {
+                                       EditOne(context, key, id, true, [&](QuizWord& word) { word.picture = link; });
+                                     }});
+  };
+  CreatorUI::IconButton(parent, "Picture", has ? "image" : "add_photo_alternate", "quiz.word.picture.tip",
+                        {&row.context, std::move(pick)}, ControlSize::Small);
+}
+
+}  // namespace
+
+void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) {
+  const QuizWords words = Words(context.Data(), rows.key);
+  std::vector<Ref<TextField>> fields;
+  for (size_t i = 0; i < words.size(); ++i) {
+    const QuizWord& word = words[i];
+    const Row at{context, rows.key, word.Id()};
+    Box& card = CreatorUI::Card(parent, "Word", ColorRole::SurfaceSunken, 12, 8, 6);
+    Box& row = CreatorUI::Row(card, "Row", 8, 38);
+    QueltReorder::On(&card, "w:" + rows.key,
+                     {&context,
+                      [&context, key = rows.key](int from, int to) {
+                        Edit(context, key, true, [&](QuizWords& all) { QueltReorder::Move(all, from, to); });
+                      }},
+                     true, &row.node());
+    ::Label& letter = CreatorUI::Words(row, Letter(i), TextRole::BodyStrong, ColorRole::TextSecondary);
+    Factory::Size(letter.SetAlign(AlignX::Center, AlignY::Middle), 22, 30, 0);
+    if (rows.mark) rows.mark(row, word);
+    TextField& field =
+        AddText(row, at, rows.placeholderKey, word.text.In(context.language), &QuizWord::text, TextLength, 38);
+    field.limit = TextLength;
+    fields.push_back(field);
+    if (rows.pictures) AddPicture(row, at, word.picture.has_value());
+    auto remove = [&context, key = rows.key, id = at.id, least = rows.least] {
+      Edit(context, key, true, [&](QuizWords& all) {
+        if (all.size() > least) std::erase_if(all, [&](const QuizWord& one) { return one.Id() == id; });
+      });
+    };
+    CreatorUI::IconButton(row, "Remove", "delete", "quiz.word.remove.tip", {&context, remove}, ControlSize::Small)
+        .SetInteractable(words.size() > rows.least);
+    if (rows.feedback) {
+      AddText(card, at, "quiz.word.feedback.placeholder", word.feedback.In(context.language), &QuizWord::feedback, 0,
+              32);
+    }
+  }
+  auto add = [&context, key = rows.key, most = rows.most] { AddWord(context, key, most); };
+  QueltButton& more =
+      CreatorUI::Button(parent, rows.addKey, ButtonVariant::Secondary, "add", {&context, add}, ControlSize::Small);
+  Factory::FillWidth(more);
+  more.SetInteractable(words.size() < rows.most);
+
+  for (size_t i = 0; i < fields.size(); ++i) {
+    TextField& field = *fields[i];
+    const Ref<TextField> next = i + 1 < fields.size() ? fields[i + 1] : Ref<TextField>();
+    field.submitted.Listen(
+        Action<const std::string&>(&field, [next, add, full = words.size() >= rows.most](const std::string& typed) {
+          if (next)
+            next->StartTyping();
+          else if (!full && !Text::IsBlank(typed))
+            add();
+        }));
+    if (context.focus == FocusOf(rows.key, words[i].Id())) field.StartTyping();
+  }
+}
+
+void QuestionTypes::RightTick(Node& row, QuizEditContext& context, const std::string& key, const QuizWord& word,
+                              bool only) {
+  auto press = [&context, key, id = word.Id(), only] {
+    Edit(context, key, true, [&](QuizWords& words) {
+      for (QuizWord& one : words) {
+        if (one.Id() == id)
+          one.right = only || !one.right;
+        else if (only)
+          one.right = false;
+      }
+    });
+  };
+  CreatorUI::IconButton(row, "Right", word.right ? "check_circle" : "trip_origin",
+                        word.right ? "quiz.word.right.tip" : "quiz.word.markRight.tip", {&context, press},
+                        ControlSize::Small, word.right ? ButtonVariant::Primary : ButtonVariant::Icon);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,79 @@
+#pragma once
+#include <functional>
+
+#include "app/activity/questions/QuestionType.h"
+
+namespace Quelt::Creator {
+
+// All types of questions, and what they are made of. A type is a folder with its class and a Start.cpp:
+//
+//   start.Loaded([] { QuestionTypes::Register(Make<SingleChoice>()); });
+class QuestionTypes {
+ public:
+  static constexpr std::array<std::string_view, 4> Groups{"choose", "order", "write", "opinion"};
+  static void Register(const Own<IQuestionType>& type);  // takes the place of one with the same id
+  static const std::vector<Own<IQuestionType>>& All();
+  static const IQuestionType* Get(std::string_view id);
+  static bool IsGraded(std::string_view id);
+
+  // ---- lists of answers in a question's data
+  static QuizWords Words(const Json& data, std::string_view key);  // a copy; what can't be read is left out
+  static void SetWords(Json& data, std::string_view key, const QuizWords& words);
+  // Also remembers the ids of deleted words: nobody gets one of them again, and with it old voices and results.
+  static std::string NewWordId(const QuizWords& words, const Json& data = {});
+  static QuizWord Word(std::string id, std::string_view language, std::string_view text, bool right = false,
+                       std::optional<std::string> group = {});
+  static std::string Say(const LocText& text, std::string_view language);
+  using Picked = std::function<std::vector<std::string>(const Json& answer)>;
+  static std::vector<QuizBar> CountWords(const QuizWords& words, const std::vector<Json>& answers,
+                                         const std::string& language, const Picked& picked);
+  static int Answered(const std::vector<Json>& answers);  // how many aren't skipped
+  template <class T>
+  static std::vector<T> Shuffled(std::vector<T> list, Random& random) {
+    random.Shuffle(list);
+    return list;
+  }
+
+  // ---- editor
+  struct Rows {
+    std::string key, addKey;
+    size_t least = 0, most = 8;
+    std::function<void(Node& row, const QuizWord& word)> mark;  // adds controls of the type
+    bool pictures = false, feedback = false;
+    std::string placeholderKey = "quiz.answer.placeholder";
+  };
+  // A card for each word of a list, and a button for one more. Enter goes to the next, and from the last to a new one.
+  static void WordRows(Node& parent, QuizEditContext& context, Rows rows);
+  // `only`: the others are wrong then.
+  static void RightTick(Node& row, QuizEditContext& context, const std::string& key, const QuizWord& word, bool only);
+
+  // ---- learners
+  struct AnswerLook {
+    const IVoiced* voice = nullptr;
+    std::optional<bool> mark;  // right or wrong
+    bool chosen = false;
+    std::string picture, badge;  // badge: the letter of its place, if it names none
+    Action<> press;              // none: it can't be pressed
+    bool lights = true;          // a press shows at once
+  };
+  static QueltButton& AnswerButton(Node& parent, int index, std::string_view text, QuizPlayContext& context,
+                                   const AnswerLook& look);
+  static void LetAnswer(QueltButton& button, QuizPlayContext& context, const AnswerLook& look);  // one of another shape
+  // Where each answer goes: many short ones stand two to a row.
+  static std::vector<Node*> AnswerSlots(Node& parent, const QuizPlayContext& context,
+                                        const std::vector<std::string>& texts);
+  static void Still(Control& control, bool locked, bool dim);
+  static void Paint(QueltButton& button, const Color& colour);
+  // None when the answer is shown already. `answer` is asked when it is pressed.
+  static QueltButton* Confirm(Node& parent, QuizPlayContext& context, std::function<Json()> answer,
+                              std::function<bool()> ready = {}, std::string_view key = "quiz.play.confirm",
+                              std::string_view icon = "check");
+  static void Ready(QueltButton* button, bool ready);
+  static QueltButton& FooterAction(QuizPlayContext& context, Node& parent, std::string_view key, std::string_view icon,
+                                   Action<> press);
+
+  // ---- results. With a number of people the bars are their shares, otherwise plain values.
+  static void Bars(Node& parent, const std::vector<QuizBar>& rows, int people = 0);
+};
+
+}  // namespace Quelt::Creator

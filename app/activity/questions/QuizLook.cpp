@@ -1,0 +1,132 @@
+#include "app/activity/questions/QuizLook.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltIconSprites;
+using UI::QueltSprites;
+
+float QuizLook::AnswersWidth() {
+  return (DeviceManager::IsMobile() ? CardWidthPhone : CardWidth) - 2 * CardPadding - ListMargin;
+}
+float QuizLook::AnswersCap() { return DeviceManager::IsMobile() ? 520 : 560; }
+float QuizLook::RowHeight() { return DeviceManager::IsDesktop() ? 56 : 64; }
+
+Color QuizLook::Tone(State state) {
+  switch (state) {
+    case Selected: return CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1});
+    case Right:
+    case Missed: return CreatorUI::C(ColorRole::Success, {0, 1, 0, 1});
+    case Wrong: return CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1});
+    case Rest: break;
+  }
+  return CreatorUI::C(ColorRole::Border, {0.5f, 0.5f, 0.5f, 1});
+}
+
+void QuizLook::Set(QueltButton& button, State state) { button.node().Need<QuizLookMark>().Apply(state); }
+
+QuizLook::State QuizLook::Of(const QueltButton& button) {
+  const auto* mark = button.node().Get<QuizLookMark>();
+  return mark ? mark->state() : Rest;
+}
+
+QuizLook::State QuizLook::From(std::optional<bool> mark, bool chosen) {
+  if (mark) return !*mark ? Wrong : chosen ? Right : Missed;
+  return chosen ? Selected : Rest;
+}
+
+void QuizLook::Words(Label& label, float size) { label.SetSize(size).SetWrap(true).SetOverflow(Overflow::Show); }
+
+// ---- the mark
+
+void QuizLookMark::Build() {
+  auto layer = [&](const char* name, const Own<Sprite>& sprite) -> Image& {
+    Box& box = Factory::Rect(node(), name);
+    box.Fill();
+    CreatorUI::Loose(box);
+    return box.node().Add<Image>([&](Image& made) {
+      made.pointerTarget = false;
+      made.SetSprite(sprite).SetMode(Image::Mode::Sliced);
+    });
+  };
+  tint_ = layer("StateTint", QueltSprites::Rounded(QuizLook::Radius));
+  tint_->node().SetIndex(0);
+  ring_ = layer("StateRing", QueltSprites::RoundedOutline(QuizLook::Radius, 2));
+  BuildIcon();
+}
+
+void QuizLookMark::BuildIcon() {
+  const bool pinned = corner || !node().Get<RowLayout>();
+  const float size = corner ? 26 : 24;
+  Image& icon = QueltIconSprites::Make(node(), "StateIcon", "check_circle", size, {1, 1, 1, 1});
+  icon.pointerTarget = false;
+  icon_ = icon;
+  if (pinned) {
+    const float side = cornerLeft ? 0 : 1;
+    CreatorUI::Loose(icon);
+    icon.box().SetAnchors({side, 1}).SetPivot({side, 1}).SetSize({size, size});
+    icon.box().SetAnchoredPosition({cornerLeft ? 10.0f : -10.0f, -10});
+  } else {
+    Factory::Size(icon, size, size, 0, 0);
+  }
+}
+
+void QuizLookMark::Apply(QuizLook::State state) {
+  state_ = state;
+  const bool marked = state != QuizLook::Rest;
+  if (marked && !tint_) Build();
+  if (tint_) {
+    const Color tone = QuizLook::Tone(state);
+    for (const Ref<Image>& part : {tint_, ring_, icon_}) part->node().SetActive(marked);
+    const float strength = state == QuizLook::Missed ? 0.06f : state == QuizLook::Selected ? 0.16f : 0.2f;
+    tint_->SetColor(tone.WithAlpha(strength));
+    ring_->SetColor(tone);
+    icon_->SetColor(tone);
+    QueltIconSprites::Set(icon_.Get(), state == QuizLook::Wrong    ? "cancel"
+                                       : state == QuizLook::Missed ? "check_circle"
+                                                                   : "check_circle_fill");
+    if (marked) ring_->node().SetIndex(static_cast<int>(node().children().size()) - 1);
+  }
+  const Node* badge = node().Child("Badge");
+  if (!badge) badge = node().Child("Caption/Badge");
+  if (!badge) return;
+  const bool bold = marked && state != QuizLook::Missed;
+  const ColorRole roles[] = {ColorRole::SurfaceSunken, ColorRole::Accent, ColorRole::Success, ColorRole::Danger,
+                             ColorRole::SurfaceSunken};
+  if (auto* fill = badge->Get<UI::QueltThemedImage>()) fill->SetRole(roles[state]);
+  if (auto* text = badge->Below<Label>())
+    CreatorUI::Tone(*text, bold ? ColorRole::TextOnAccent : ColorRole::TextSecondary);
+}
+
+// ---- the list
+
+QuizAnswersFit& QuizAnswersFit::On(ScrollView& list) { return list.node().Need<QuizAnswersFit>(); }
+
+void QuizAnswersFit::OnEnable() {
+  list_ = node().Get<ScrollView>();
+  if (list_ && list_->content()) list_->content()->resized.Listen(this, &QuizAnswersFit::Wake);
+  Wake();
+}
+
+void QuizAnswersFit::OnLateFrame() {
+  Rest();
+  auto* column = list_ && list_->content() ? list_->content()->node().Get<ColumnLayout>() : nullptr;
+  if (!column) return;
+  Padding padding = column->padding();
+  const float cap = QuizLook::AnswersCap();
+  const float bare = Layout::Preferred(*list_->content(), 1) - padding.bottom;
+  const float bottom = cap < bare + Plain + 8 ? Clear : Plain;
+  if (padding.bottom != bottom) {
+    padding.bottom = bottom;
+    column->SetPadding(padding);
+  }
+  const float height = std::min(bare + bottom + 8, cap);
+  if (std::abs(node().Need<LayoutSize>().height().preferred - height) > 0.5f) Factory::Size(node(), -1, height);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,48 @@
+#include "app/activity/questions/TypedAnswer.h"
+
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+std::string TypedAnswer::Shown(const QuizPlayContext& context) {
+  return context.reveal ? AsText(context.given).value_or("") : TextOf(*context.state, "typed");
+}
+
+TextField& TypedAnswer::Build(Node& parent, QuizPlayContext& context, Look look) {
+  const std::string shown = Shown(context);
+  TextField& field = CreatorUI::Field(parent, look.placeholderKey, shown, {}, -1, false, look.lines ? 150 : 58);
+  field.label()->SetSize(look.size);
+  if (auto* hint = dynamic_cast<::Label*>(field.placeholder())) hint->SetSize(look.size);
+  for (Graphic* text : {static_cast<Graphic*>(field.label()), field.placeholder()}) {
+    auto* themed = text ? text->node().Get<UI::QueltThemedText>() : nullptr;
+    if (themed) themed->keepAuthoredSize = true;
+  }
+  if (look.lines) CreatorUI::Multiline(field);
+  if (context.reveal) {
+    field.SetInteractable(false);
+    return field;
+  }
+  auto typed = [&context] { return TextOf(*context.state, "typed"); };
+  const Ref<QueltButton> send(QuestionTypes::Confirm(
+      parent, context, [typed] { return Json(Text::Cut(Text::Trim(typed()), Longest)); },
+      [typed, ready = look.ready] { return ready(typed()); }, "quiz.play.send"));
+  auto change = [&context, send, ready = look.ready, changed = look.changed](const std::string& text) {
+    (*context.state)["typed"] = text;
+    QuestionTypes::Ready(send.Get(), ready(text));
+    if (changed) changed(text);
+    context.Changed();
+  };
+  field.changed.Listen({&context, change});
+  if (!look.lines) {
+    field.submitted.Listen({&context, [send](const std::string&) {
+                              if (send) send->Press();
+                            }});
+  }
+  if (DeviceManager::IsDesktop()) field.StartTyping();
+  return field;
+}
+
+}  // namespace Quelt::Creator

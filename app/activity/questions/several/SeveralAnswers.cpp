@@ -1,0 +1,185 @@
+#include "app/activity/questions/several/SeveralAnswers.h"
+
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/questions/QuizLook.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+std::set<std::string> RightOnes(const QuizWords& words) {
+  std::set<std::string> ids;
+  for (const QuizWord& word : words) {
+    if (word.right) ids.insert(word.Id());
+  }
+  return ids;
+}
+
+// The picks of one learner, while the answers are shown.
+class Picks final : public Component {
+ public:
+  Ref<QuizPlayContext> context;
+  std::vector<std::string> ids;
+  Ref<QueltButton> confirm;
+  size_t need = 0;  // 0: they aren't told
+
+  Json AsJson() const { return Json(ids); }
+  void Toggle(const std::string& id, QueltButton& button) {
+    const bool added = std::erase(ids, id) == 0;
+    if (added) ids.push_back(id);
+    (*context->state)["picked"] = AsJson();
+    QuizLook::Set(button, added ? QuizLook::Selected : QuizLook::Rest);
+    ShowCount();
+    context->Picking(AsJson(), added ? id : std::string());
+    context->Changed();
+  }
+  void ShowCount() {
+    const int count = static_cast<int>(ids.size());
+    context->Hint(need ? QueltLoc::GetIn(context->language, "quiz.play.pickedOf", {count, static_cast<int>(need)})
+                       : QueltLoc::GetIn(context->language, "quiz.play.pickedN", {count}));
+    QuestionTypes::Ready(confirm.Get(), count > 0);
+  }
+};
+
+}  // namespace
+
+SeveralAnswers::SeveralAnswers()
+    : QuestionTypeBase({.id = "multi",
+                        .group = "choose",
+                        .icon = "check_circle",
+                        .place = 2,
+                        .parts = true,
+                        .columns = {"quiz.sheet.rights", "quiz.sheet.others"}}) {}
+
+Json SeveralAnswers::CreateDefault(const std::string& language) const {
+  Json data = Json::object();
+  QuizWords words;
+  for (const char* id : {"a", "b", "c"}) words.push_back(QuestionTypes::Word(id, language, "", *id != 'c'));
+  QuestionTypes::SetWords(data, "choices", words);
+  return data;
+}
+
+std::vector<std::string_view> SeveralAnswers::Validate(const QuizItem& item) const {
+  const QuizWords words = Choices(item);
+  std::vector<std::string_view> problems;
+  if (words.size() < 2) problems.push_back("quiz.check.twoAnswers");
+  if (RightOnes(words).empty()) problems.push_back("quiz.check.someRight");
+  return problems;
+}
+
+void SeveralAnswers::BuildEditor(Node& parent, QuizEditContext& context) const {
+  CreatorUI::Overline(parent, "quiz.edit.answers");
+  QuestionTypes::WordRows(
+      parent, context,
+      {.key = "choices",
+       .addKey = "quiz.edit.addAnswer",
+       .least = 2,
+       .most = 10,
+       .mark = [&context](Node& row,
+                          const QuizWord& word) { QuestionTypes::RightTick(row, context, "choices", word, false); },
+       .pictures = true,
+       .feedback = true});
+  auto say = [&context](bool on) {
+    context.Data()["sayHowMany"] = on;
+    context.Changed();
+  };
+  CreatorUI::SwitchRow(parent, "quiz.multi.hint", "quiz.multi.hint.hint", FlagOf(context.Data(), "sayHowMany", true),
+                       {&context, say});
+}
+
+void SeveralAnswers::BuildPlayer(Node& parent, QuizPlayContext& context) const {
+  const QuizWords words = InOrder(context, Choices(context.item));
+  if (words.empty()) return;
+  const size_t need = FlagOf(context.item.data, "sayHowMany", true) ? RightOnes(words).size() : 0;
+  if (need && !context.reveal) {
+    CreatorUI::Words(parent, QueltLoc::GetIn(context.language, "quiz.play.chooseN", {static_cast<int>(need)}),
+                     TextRole::BodySmall, ColorRole::TextSecondary);
+  }
+  std::vector<std::string> texts;
+  for (const QuizWord& word : words) texts.push_back(QuestionTypes::Say(word.text, context.language));
+  const std::vector<Node*> slots = QuestionTypes::AnswerSlots(parent, context, texts);
+  Picks& picks = slots[0]->Add<Picks>([&](Picks& made) {
+    made.context = context;
+    made.need = need;
+    made.ids = Ids(context.reveal ? context.given : PartOf(*context.state, "picked"));
+  });
+  for (size_t i = 0; i < words.size(); ++i) {
+    const QuizWord& word = words[i];
+    const std::string id = word.Id();
+    QuestionTypes::AnswerLook look{.voice = &word,
+                                   .chosen = std::ranges::find(picks.ids, id) != picks.ids.end(),
+                                   .picture = word.picture.value_or("")};
+    if (context.reveal && look.chosen)
+      look.mark = word.right;
+    else if (context.reveal && word.right && context.showRight)
+      look.mark = true;
+    const std::string name = "Answer_" + std::to_string(i);
+    Node* slot = slots[i];
+    look.press = {&picks, [&picks, id, slot, name] { picks.Toggle(id, *slot->Child(name)->Get<QueltButton>()); }};
+    QuestionTypes::AnswerButton(*slot, static_cast<int>(i), texts[i], context, look);
+  }
+  if (context.reveal) return;
+  picks.confirm = QuestionTypes::Confirm(
+      parent, context, [picks = Ref<Picks>(picks)] { return picks ? picks->AsJson() : Json(); },
+      [picks = Ref<Picks>(picks)] { return picks && !picks->ids.empty(); });
+  picks.ShowCount();
+}
+
+QuizGrade SeveralAnswers::Compare(const std::set<std::string>& picked, const std::set<std::string>& right) {
+  if (picked == right) return QuizGrade::Of(!right.empty());
+  const int hits = static_cast<int>(std::ranges::count_if(picked, [&](const auto& id) { return right.contains(id); }));
+  const int wrong = static_cast<int>(picked.size()) - hits, all = static_cast<int>(right.size());
+  const float share = all ? static_cast<float>(hits - wrong) / static_cast<float>(all) : 0;
+  return {false, std::max(share, 0.0f), all - hits + wrong};
+}
+
+QuizGrade SeveralAnswers::Grade(const QuizItem& item, const Json& answer) const {
+  const std::vector<std::string> ids = Ids(answer);
+  return Compare({ids.begin(), ids.end()}, RightOnes(Choices(item)));
+}
+
+std::string SeveralAnswers::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
+  const std::vector<std::string> ids = Ids(answer);
+  std::string text;
+  for (const QuizWord& word : Choices(item)) {
+    if (std::ranges::find(ids, word.Id()) == ids.end()) continue;
+    if (!text.empty()) text += " + ";
+    text += QuestionTypes::Say(word.text, language);
+  }
+  return text;
+}
+
+std::vector<QuizBar> SeveralAnswers::Summary(const QuizItem& item, const std::vector<Json>& answers,
+                                             const std::string& language) const {
+  return QuestionTypes::CountWords(Choices(item), answers, language, &Ids);
+}
+
+// The right answers stand in the first cell, with slashes between them.
+void SeveralAnswers::FromRow(QuizItem& item, const std::vector<std::string>& cells, const std::string& language) const {
+  QuizWords words;
+  auto add = [&](std::string_view cell, bool right) {
+    const std::string text = Text::Trim(cell);
+    if (!text.empty()) words.push_back(QuestionTypes::Word(QuestionTypes::NewWordId(words), language, text, right));
+  };
+  for (size_t i = 0; i < cells.size(); ++i) {
+    if (i > 0) {
+      add(cells[i], false);
+      continue;
+    }
+    for (const auto piece : std::views::split(std::string_view(cells[0]), '/'))
+      add(std::string_view(piece.begin(), piece.end()), true);
+  }
+  QuestionTypes::SetWords(item.data, "choices", words);
+}
+
+void SeveralAnswers::KeepRight(const QuizItem& item, const Json& tried, Json& state) const {
+  const std::set<std::string> right = RightOnes(Choices(item));
+  Json kept = Json::array();
+  for (const std::string& id : Ids(tried)) {
+    if (right.contains(id)) kept.push_back(id);
+  }
+  state["picked"] = std::move(kept);
+}
+
+}  // namespace Quelt::Creator
