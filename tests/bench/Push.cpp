@@ -213,11 +213,12 @@ MEASURE("chat.join", "ms") {
   ChatManager::Toggle();
   stage.Run(0.5);
   const double calm = Quickest(20, [&] { stage.Frame(); });
-  const double busy = Quickest(1, [&] {
+  uint64_t said = 0;
+  const double busy = Quickest(8, [&] {
     RoomView& view = chat.node().Get<NetView>()->view();
     for (uint64_t i = 0; i < Chat::MostKept; ++i) {
       view.calls.Run(Chat::Call, {"Message " + std::to_string(i) + ", as long as most of them are", "Nora"},
-                     {.at = 1000 + i, .view = &view});
+                     {.at = 1000 + ++said, .view = &view});
     }
     stage.Frame();
   });

@@ -71,11 +71,11 @@ PICTURE("chat") {
   for (bool phone : {false, true}) {
     Strollers::Wanted = 5;
     Studio mila(phone);
-    mila.Run(8);
-    ChatPhotonManager::Instance->Write(phone ? "Bonjour à tous !" : "Good morning! Shall we begin?");
-    ChatPhotonManager::Instance->Write("https://example.org/plan");
-    mila.Run(14);
-    mila.Save("chat-bubbles");
+    ChatPhotonManager& chat = *ChatPhotonManager::Instance;
+    chat.Write(phone ? "Bonjour à tous !" : "Good morning! Shall we begin?");
+    chat.Write("https://example.org/plan");
+    mila.Until([&] { return chat.messages.size() >= 5; }, 50);
+    Picture::Save(mila.stage, "chat-bubbles" + mila.end);
     ChatManager::Toggle();
     mila.Save("chat");
     Strollers::Wanted = 0;

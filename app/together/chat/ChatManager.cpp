@@ -123,9 +123,9 @@ void ChatManager::OnClickChat(bool open) {
   field_->SetQuietly("");
   writesOn_ = false;
   if (ChatPhotonManager* carrier = ChatPhotonManager::Instance.Get()) carrier->unread = 0;
+  if (open) Place();  // before it rises to there
   panel_->SetActive(open);
   if (!open) return QueltSharedHud::Refresh();
-  Place();
   end_ = 0;
   OnLateFrame();
   scrollDownDirectly();
@@ -163,8 +163,8 @@ void ChatManager::OnLateFrame() {
   if (end_ != messages.size()) {
     const bool follows = AtEnd();
     // After a burst, or when it opens, only the newest are built.
-    if (end_ == 0 || messages.size() - end_ > AtOnce) {
-      ShowFrom(messages.size() > AtOnce ? messages.size() - AtOnce : 0);
+    if (end_ == 0 || messages.size() - end_ > AtFirst) {
+      ShowFrom(messages.size() > AtFirst ? messages.size() - AtFirst : 0);
     } else {
       while (end_ < messages.size()) AddRow(messages[end_++]);
     }
@@ -190,7 +190,7 @@ void ChatManager::ShowFrom(size_t first) {
 void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
   Box& row = Factory::Rect(*rows_, "Message");
   const Align side = message.mine ? Align::UpperRight : Align::UpperLeft;
-  Factory::Column(row, 2, {}, side);
+  Factory::Column(row, 2, {}, side).SetExpand(false, false);
   Image& plate = Factory::Panel(row, "Plate", message.mine ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 10);
   Factory::Column(plate, 0, {10, 10, 6, 7});
   Label& words = Factory::Text(plate, "Words", TextRole::Body);
@@ -209,5 +209,5 @@ void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
       link.clicked.Listen(Action<>([text = message.text] { Follow(text).Forget(); }));
     });
   }
-  Factory::Text(row, "Time", TextRole::Caption, "", message.time);
+  Factory::Text(row, "Time", TextRole::Caption, "", message.Time());
 }

@@ -9,7 +9,7 @@
 class ChatManager final : public Component {
  public:
   static constexpr float Width = 300, Highest = 560;
-  static constexpr size_t AtOnce = 40;  // messages
+  static constexpr size_t AtFirst = 14, AtOnce = 40;  // messages: as many as are seen, and each time one asks
   static inline Only<ChatManager> Instance;
 
   static void Build(Node& screen);

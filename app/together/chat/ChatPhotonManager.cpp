@@ -71,7 +71,7 @@ void ChatPhotonManager::sendChatMessage(const std::string& text, const std::stri
   const std::string said = Text::Trim(Text::Cut(text, Chat::Longest));
   (*MessageArrived)(said, mine);
   if (IsFresh(age) && by.sender) QueltChatBubble::Say(*by.sender, name, said);
-  messages.push_back({name, said, SentAt(age), mine});
+  messages.push_back({name, said, age, Clock::RealTime(), mine});
   if (!mine && by.seconds() > *enteredAt) Notify(messages.back());
 }
 
@@ -81,6 +81,8 @@ void ChatPhotonManager::Notify(const Message& message) {
   QueltUISound::Play(QueltUICue::Notify);
   QueltToasts::ShowQuiet(Preview(message.sender, message.text), "forum", 5);
 }
+
+std::string ChatPhotonManager::Message::Time() const { return SentAt(age + Clock::RealTime() - heardAt); }
 
 std::string ChatPhotonManager::SentAt(double age) {
   constexpr double Week = 7 * 24 * 3600;

@@ -13,8 +13,10 @@
 class ChatPhotonManager final : public Component {
  public:
   struct Message {
-    std::string sender, text, time;  // "14:05", as clocks show it here
+    std::string sender, text;
+    double age = 0, heardAt = 0;  // seconds: how old it was when it came, and when that was
     bool mine = false;
+    std::string Time() const;  // "14:05", as clocks show it here
   };
   static constexpr double FreshFor = 15, FreshFrom = -5;  // seconds
   static inline Only<ChatPhotonManager> Instance;
@@ -27,7 +29,7 @@ class ChatPhotonManager final : public Component {
   static void WatchRooms();  // when one comes into which
 
   static bool IsFresh(double age) { return age > FreshFrom && age < FreshFor; }
-  static std::string SentAt(double age);
+  static std::string SentAt(double age);  // so many seconds ago
   static std::string Preview(std::string_view sender, std::string_view text);
 
   void OnCreate() override;

@@ -155,7 +155,8 @@ void QueltInviteSendSheet::FillFriends() {
                     }});
   }
   SocialRow::ShowAll(*friends_, rows);
-  const float height = std::min(static_cast<float>(all.size()) * 50, FriendsBoxHeight);
+  Layout::Rebuild(*friends_);
+  const float height = std::min(Layout::Preferred(*friends_->Get<Box>(), 1), FriendsBoxHeight);
   Factory::Size(*friendsBox_->Child("Scroll"), -1, height, 1);
 }
 

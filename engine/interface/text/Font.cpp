@@ -22,12 +22,23 @@ Face::Id OpenIcons(bool filled, int size) {
   return Face::Open("icons.ttf", axes);
 }
 
+// Named after their scripts: "Canadian_Aboriginal" is in NotoSansCanadianAboriginal.
+void AddFacesOf(UScriptCode script, std::vector<std::string>& files) {
+  std::string name = uscript_getName(script);
+  std::erase(name, '_');
+  if (script == USCRIPT_NKO) name = "NKo";
+  if (script == USCRIPT_PHAGS_PA) name = "PhagsPa";
+  files.push_back("NotoSans" + name + "-Regular.ttf");
+  files.push_back("NotoSerif" + name + "-Regular.ttf");
+}
+
 // The faces that may have a character, the likeliest first.
 std::vector<std::string> Candidates(char32_t character) {
   UErrorCode error = U_ZERO_ERROR;
-  UScriptCode script = uscript_getScript(static_cast<UChar32>(character), &error);
-  if (u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_EMOJI_PRESENTATION))
-    return {Font::Emoji, "NotoSansSymbols2-Regular.ttf"};
+  const auto code = static_cast<UChar32>(character);
+  UScriptCode script = uscript_getScript(code, &error);
+  if (u_hasBinaryProperty(code, UCHAR_EMOJI_PRESENTATION)) return {Font::Emoji, "NotoSansSymbols2-Regular.ttf"};
+  std::vector<std::string> files;
   switch (script) {
     case USCRIPT_HAN:
     case USCRIPT_HIRAGANA:
@@ -39,21 +50,19 @@ std::vector<std::string> Candidates(char32_t character) {
     case USCRIPT_CYRILLIC: return {"NotoSans-Regular.ttf"};
     case USCRIPT_COMMON:
     case USCRIPT_INHERITED:
-    case USCRIPT_UNKNOWN:
-      return {"NotoSans-Regular.ttf",
-              "NotoSansSymbols2-Regular.ttf",
-              "NotoSansSymbols-Regular.ttf",
-              "NotoSansMath-Regular.ttf",
-              "wqy-microhei.ttc",
-              Font::Emoji};
-    default: break;
+    case USCRIPT_UNKNOWN: {
+      // The Arabic question mark serves several scripts, and looks right in a face of theirs.
+      UScriptCode users[32];
+      const int count = uscript_getScriptExtensions(code, users, std::size(users), &error);
+      for (int i = 0; i < count && U_SUCCESS(error); ++i) {
+        if (users[i] > USCRIPT_INHERITED) AddFacesOf(users[i], files);
+      }
+      files.insert(files.end(), {"NotoSans-Regular.ttf", "NotoSansSymbols2-Regular.ttf", "NotoSansSymbols-Regular.ttf",
+                                 "NotoSansMath-Regular.ttf", "wqy-microhei.ttc", Font::Emoji});
+      return files;
+    }
+    default: AddFacesOf(script, files); return files;
   }
-  // Named after their scripts: "Canadian_Aboriginal" is in NotoSansCanadianAboriginal.
-  std::string name = uscript_getName(script);
-  std::erase(name, '_');
-  if (script == USCRIPT_NKO) name = "NKo";
-  if (script == USCRIPT_PHAGS_PA) name = "PhagsPa";
-  return {"NotoSans" + name + "-Regular.ttf", "NotoSerif" + name + "-Regular.ttf"};
 }
 
 }  // namespace

@@ -205,6 +205,8 @@ TEST(TextLayout, ArabicLettersJoin) {
   EXPECT_EQ(glyphs("سلام").size(), 3u);  // lam and alef are one letter
   const auto three = glyphs("ببب");
   EXPECT_TRUE(three[0] != three[1] && three[1] != three[2] && three[0] != three[2]);
+  const TextLayout question = Laid("حالكم؟");
+  EXPECT_EQ(question.glyphs().front().face, question.glyphs().back().face);  // its marks are of the same hand
 }
 
 TEST(TextLayout, CaretsFindTheirWayThroughBothDirections) {
