@@ -1,0 +1,35 @@
+#include <gtest/gtest.h>
+
+#include "app/classroom/props/SceneChanger.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/NetView.h"
+#include "tests/support/app/Visitor.h"
+
+using Quelt::UI::QueltPopup;
+
+TEST(Door, TakesPeopleAlongOnlyToWhereItLeads) {
+  Visitor mila;
+  DeepLinkRouter::Submit("quelt://openscene/QueltSpace/Studio");
+  ASSERT_TRUE(mila.Accept([&] { return mila.In("studio"); }));
+  SceneChanger* door = nullptr;
+  ASSERT_TRUE(mila.Until([&] {
+    Node* node = Scenes::Find("SceneChanger");
+    door = node ? node->Get<SceneChanger>() : nullptr;
+    return door && node->Child("Door");
+  }));
+  mila.Run(1);
+  door->scenesData = {{.sceneName = "Moon base", .RoomToJoinName = "Moon base"}};
+  RoomView& view = door->node().Get<NetView>()->view();
+  auto called = [&](const char* to) {
+    const std::string none, place = to;
+    QueltPopup::Close();
+    mila.Run(0.5);
+    view.calls.Run(SceneChanger::Call, {place, place, none, none, place, int32_t{1}, int32_t{1}, int32_t{-1}},
+                   {.at = static_cast<uint64_t>(Multiplayer::Client().Seconds() * 1000), .view = &view});
+    return mila.Until([] { return QueltPopup::IsOpen(); }, SceneChanger::OthersFollowAfter + 1.5);
+  };
+  EXPECT_FALSE(called("Somewhere else"));
+  EXPECT_TRUE(called("Moon base"));  // on the way, until it turns out that there is no such place
+}
