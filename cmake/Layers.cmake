@@ -5,14 +5,19 @@ set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
-option(QUELT_SANITIZE "Address and undefined-behaviour sanitizers" OFF)
+set(QUELT_SANITIZE OFF CACHE STRING "ON: address and undefined-behaviour sanitizers; thread: the one for threads")
 find_package(PkgConfig REQUIRED)
 
 # One set of flags for everything, so that precompiled headers fit wherever they are used.
 set(flags -std=c++20 -Wall -Wextra -Werror -Wno-unused-parameter -Wno-missing-field-initializers
   -Wno-deprecated-declarations  # the standard library of g++ 12 uses some itself
   -fno-math-errno -ffunction-sections -fdata-sections -pthread -g1)
-if(QUELT_SANITIZE)
+if(QUELT_SANITIZE STREQUAL thread)
+  set(optimised -O1)
+  set(quick -O1)
+  list(APPEND flags -fsanitize=thread -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=thread)
+elseif(QUELT_SANITIZE)
   set(optimised -O1)
   set(quick -O1)
   list(APPEND flags -fsanitize=address,undefined,fuzzer-no-link -fno-sanitize-recover=undefined -fno-omit-frame-pointer)

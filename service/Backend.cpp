@@ -92,10 +92,10 @@ Server::Effort Backend::EffortOf(const HttpRequest& request) const {
   constexpr size_t LargeAnswer = 32 << 20, Little = 64 << 10;
   if (!IsRoute(request)) return {.slow = FileStore::IsPage(request.path)};
   const int traits = routes.TraitsOf(request);
-  // The text, and the tree that is read from it.
-  const size_t asked = std::min(request.Content().size(), Form::MostText) * 4;
+  // A tree takes many times the memory of its text. Forms hold files as well, which take none.
+  const size_t asked = std::min(request.Content().size(), Form::MostText), times = Form::MayHoldFiles(request) ? 8 : 16;
   return {.slow = (traits & Routes::Slow) != 0,
-          .bytes = (asked > Little * 4 ? asked : 0) + (traits & Routes::Large ? LargeAnswer : 0)};
+          .bytes = (asked > Little ? asked * times : 0) + (traits & Routes::Large ? LargeAnswer : 0)};
 }
 
 Person Backend::HolderOfTicket(std::string_view ticket) {

@@ -102,25 +102,27 @@ HttpResponse List(Call& call, Database& database) {
 
 // Each once, and as many as fit into an answer; `left` names those to ask for next.
 HttpResponse Batch(Call& call, Database& database) {
-  constexpr size_t Largest = 16 << 20;
-  JsonList items;
+  constexpr size_t Largest = 8 << 20;
+  std::string answer = R"({"success":true,"error":null,"data":{"items":[)";  // written once: it may be large
+  const size_t none = answer.size();
   Json left = Json::array();
   std::set<std::string> asked;
   for (const Json& each : PartOf(call.body, "refs")) {
     const std::string reference = each.is_string() ? each.get<std::string>() : "";
     if (!asked.insert(reference).second) continue;
-    if (items.size() >= Largest) {
+    if (answer.size() >= Largest) {
       left.push_back(reference);
       continue;
     }
     const size_t colon = std::min(reference.find(':'), reference.size());
     std::string document = Document(database, std::string_view(reference).substr(0, colon),
                                     std::string_view(reference).substr(std::min(colon + 1, reference.size())), 0);
-    if (!document.empty()) items.Add(document);
+    answer.reserve(answer.size() + document.size() + 8);
+    if (!document.empty()) answer.append(answer.size() > none ? "," : "").append(document);
   }
-  Json rest = Json::object();
-  if (!left.empty()) rest["left"] = std::move(left);
-  return Reply::DataText(With(rest, "items", items.Whole()));
+  answer += "]";
+  if (!left.empty()) answer.append(",\"left\":").append(WriteJson(left));
+  return Reply::Text(answer.append("}}"));
 }
 
 HttpResponse Get(Call& call, Database& database) {

@@ -119,6 +119,7 @@ void HttpConnection::Ask(HttpRequest request) {
       Log::Error("[Server] " + request.method + " " + request.path + " failed: " + error.what());
       response = Failure();
     }
+    if (std::max(request.Content().size(), response.body.size()) > Server::Huge) server->hadHuge_ = true;
     request.body = {};
     request.upload = {};
     loop->Do([self, loop, request = std::move(request), response = std::move(response)]() mutable {

@@ -64,6 +64,7 @@ HttpResponse Reply::Page(int status, const std::string& body, const std::string&
 
 std::string With(const Json& record, std::string_view member, std::string_view stored) {
   std::string text = WriteJson(record);
+  text.reserve(text.size() + member.size() + stored.size() + 8);  // once: it may be megabytes
   text.pop_back();
   if (!record.empty()) text += ',';
   return text.append("\"").append(member).append("\":").append(stored).append("}");

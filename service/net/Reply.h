@@ -36,7 +36,6 @@ class JsonList {
  public:
   void Add(std::string_view json) { text_.append(text_.size() > 1 ? "," : "").append(json); }
   std::string Whole() const { return text_ + "]"; }
-  size_t size() const { return text_.size(); }
 
  private:
   std::string text_ = "[";

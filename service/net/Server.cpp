@@ -1,6 +1,7 @@
 #include "service/net/Server.h"
 
 #include <arpa/inet.h>
+#include <malloc.h>
 #include <netdb.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -22,6 +23,7 @@ struct Server::Door {
   }
   void CheckAll() {
     loop.After(1, [this] { CheckAll(); });
+    if (server.hadHuge_.exchange(false)) malloc_trim(0);
     double now = NetLoop::Now();
     std::erase_if(connections, [now](const auto& connection) { return !connection->Check(now); });
   }

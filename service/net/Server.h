@@ -63,6 +63,8 @@ class Server {
   std::vector<std::unique_ptr<Entrance>> entrances_;  // served by the first door
   std::unique_ptr<WorkPool> quick_, slow_;
   // Large answers that people haven't read yet. Those beyond the limit wait on the disk.
-  static constexpr size_t MostHeld = 32 << 20;
+  static constexpr size_t MostHeld = 16 << 20;
   std::atomic<size_t> held_ = 0;
+  static constexpr size_t Huge = 8 << 20;  // after texts of this size, memory is given back to the system
+  std::atomic<bool> hadHuge_ = false;
 };

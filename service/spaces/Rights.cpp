@@ -50,7 +50,7 @@ SceneRights SceneToScript(Database& database, const Person& person, int64_t scen
 }
 
 void CheckSceneSize(Database& database, int64_t scene) {
-  constexpr int64_t Most = 32 << 20;
+  constexpr int64_t Most = 16 << 20;
   Rows size = database.Ask(
       "SELECT (SELECT total(length(CAST(content AS BLOB))) FROM elements WHERE scene = ?1),"
       " (SELECT total(length(CAST(document AS BLOB))) FROM pages WHERE scene = ?1),"

@@ -60,53 +60,60 @@ std::string Repeated(std::string_view text, size_t count) {
 // How long 99 of 100 answers take in one room while a learner in another sends what costs most.
 MEASURE("rooms.hostile", "ms") {
   ServiceProcess service;
-  Guests guests;
-  guests.web.Trust(service.address(), service.Certificate());
-  auto enter = [&](const char* name, const char* room) -> Guest& {
+  auto enter = [&](Guests& guests, const char* name, const char* room) -> Guest& {
     Guest& guest = guests.Add(name);
     guest.Meet(room, room);
     guest.Connect(service.RoomAddress(), service.Ticket(guests.web, name));
     Expect(guests.Until([&] { return guest.In(); }), "Not in a room");
     return guest;
   };
-  Guest &asker = enter("asker", "quiet"), &foe = enter("foe", "loud");
-  enter("neighbour", "loud");
-  const RoomTable nowhere{{"n", -1}};
-  for (int i = 0; i < 30'000; ++i) {
-    foe.client->Raise(77, RoomTable{{"n", i}}, RoomClient::To::Others, RoomClient::Keep::Yes);
-    if (i % 1000 == 0) guests.Run(0.02);
-  }
-  guests.Run(10);  // he may send as much as anybody again
-  const std::function<void()> attacks[] = {[&] {
-                                             for (int i = 0; i < 300; ++i) foe.client->ForgetEvents(77, nowhere);
-                                           },
-                                           [&] {
-                                             for (int i = 0; i < 3000; ++i) foe.client->Raise(77, true);
-                                           },
-                                           [&] { foe.client->Raise(78, std::string(900'000, 'x')); },
-                                           [&] {
-                                             RoomTable changes;
-                                             for (int i = 0; i < 900; ++i)
-                                               changes["key" + std::to_string(i)] = std::string(900, 'x');
-                                             foe.client->SetProperties(foe.client->me(), changes);
-                                           }};
-  std::vector<double> took;
-  for (const auto& attack : attacks) {
-    const double end = NetLoop::Now() + 5;
-    for (double next = 0; NetLoop::Now() < end;) {
-      if (NetLoop::Now() > next) {
-        attack();
-        next = NetLoop::Now() + 0.2;
-      }
+  constexpr const char* Attacks[] = {"nothing", "removals", "tiny events", "large events", "values"};
+  std::atomic<int> attack = -1;  // once he is ready
+  std::atomic<bool> over = false;
+  // On a thread of his own, since what he does to himself harms nobody.
+  std::thread other([&] {
+    Guests guests;
+    guests.web.Trust(service.address(), service.Certificate());
+    Guest& foe = enter(guests, "foe", "loud");
+    enter(guests, "neighbour", "loud");
+    for (int i = 0; i < 30'000; ++i) {
+      foe.client->Raise(77, RoomTable{{"n", i}}, RoomClient::To::Others, RoomClient::Keep::Yes);
+      if (i % 1000 == 0) guests.Run(0.02);
+    }
+    guests.Run(10);  // he may send as much as anybody again
+    attack = 0;
+    for (; !over; guests.Run(0.2)) {
+      RoomTable changes;
+      for (int i = 0; i < 300 && attack == 1; ++i) foe.client->ForgetEvents(77, RoomTable{{"n", -1}});
+      for (int i = 0; i < 3000 && attack == 2; ++i) foe.client->Raise(77, true);
+      if (attack == 3) foe.client->Raise(78, std::string(900'000, 'x'));
+      for (int i = 0; i < 900 && attack == 4; ++i) changes["key" + std::to_string(i)] = std::string(900, 'x');
+      if (attack == 4) foe.client->SetProperties(foe.client->me(), changes);
+    }
+  });
+  Guests guests;
+  guests.web.Trust(service.address(), service.Certificate());
+  Guest& asker = enter(guests, "asker", "quiet");
+  guests.Until([&] { return attack == 0; }, 60);
+  std::vector<double> all;
+  for (; attack < std::ssize(Attacks); ++attack) {
+    std::vector<double> took;
+    for (const double end = NetLoop::Now() + 5; NetLoop::Now() < end;) {
       const double asked = NetLoop::Now();
       const int heard = asker.echoes;
       Guest::SayEcho(*asker.client);
-      if (!guests.Until([&] { return asker.echoes > heard; }, 20)) return 1e9;
+      if (!guests.Until([&] { return asker.echoes > heard; }, 20)) took.push_back(1e6);
       took.push_back((NetLoop::Now() - asked) * 1000);
     }
+    std::ranges::sort(took);
+    std::fprintf(stderr, "%s: half within %.0f ms, 99%% within %.0f ms\n", Attacks[attack], took[took.size() / 2],
+                 took[took.size() * 99 / 100]);
+    if (attack > 0) all.insert(all.end(), took.begin(), took.end());
   }
-  std::ranges::sort(took);
-  return took[took.size() * 99 / 100];
+  over = true;
+  other.join();
+  std::ranges::sort(all);
+  return all[all.size() * 99 / 100];
 }
 
 // The memory that one account can make the service take: by texts that become large trees, by answers that are large,

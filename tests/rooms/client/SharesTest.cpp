@@ -101,7 +101,8 @@ TEST_F(SharesTest, RoomsOutliveAnUpdate) {
   guests_.all.clear();
   house_.reset();
   const auto rows = [&](const char* table) {
-    Rows count = Database(file, Database::Use::Write).Ask("SELECT count(*) FROM " + std::string(table));
+    Database database(file, Database::Use::Write);
+    Rows count = database.Ask("SELECT count(*) FROM " + std::string(table));
     return count.Next() ? count.Number(0) : 0;
   };
   {
