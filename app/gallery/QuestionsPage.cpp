@@ -136,8 +136,9 @@ class Workbench final : public Component {
     label.node().name = "Grade";
     if (Type().Graded() && grade.right) QueltPop::On(label, 0.12f);
     const auto* shows = dynamic_cast<const IShowsRight*>(&Type());
-    if (shows && Type().Graded() && !grade.right)
-      CreatorUI::Words(*results, shows->RightWords(play_->item, QueltLoc::Language())).SetWrap(true);
+    if (!shows || !Type().Graded() || grade.right) return;
+    const std::string right = shows->RightWords(play_->item, QueltLoc::Language());
+    if (!right.empty()) CreatorUI::Words(*results, right).SetWrap(true);
   }
 
   void Answered(const Json& answer) {

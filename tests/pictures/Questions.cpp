@@ -35,8 +35,8 @@ PICTURE("questions") {
       stage.Find("Workbench/Editor/Type").Get<DropDown>()->SetValue(static_cast<int>(i));
       stage.Run(0.6);
       Frames::Picture().SavePng(Picture::Path(name + "-asked.png"));
-      if (stage.Has("Workbench/Column/Card/List")) {
-        Node& card = stage.Find("Workbench/Column/Card");
+      if (Node* found = stage.Find("Workbench").Find("Card")) {
+        Node& card = *found;
         if (Node* answer = card.Find("Answer_1"))
           answer->Get<Button>()->Press();
         else if (auto* field = card.Below<TextField>())

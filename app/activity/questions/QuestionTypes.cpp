@@ -13,6 +13,10 @@ constexpr std::string_view Deleted = "deletedIds";  // in the data of a question
 
 PerRun<std::vector<Own<IQuestionType>>> types;
 
+std::string IdOf(const Json& answer) {
+  return answer.is_string() || answer.is_number() ? AsText(answer).value_or("") : std::string();
+}
+
 }  // namespace
 
 // ---- the contexts
@@ -49,21 +53,9 @@ QuizWords QuestionTypeBase::Choices(const QuizItem& item) { return QuestionTypes
 
 Box& QuestionTypeBase::List(Node& parent) { return CreatorUI::Column(parent, "Answers", 8); }
 
-std::string QuestionTypeBase::OneId(const Json& answer) {
-  return answer.is_string() || answer.is_number() ? AsText(answer).value_or("") : std::string();
-}
+std::string QuestionTypeBase::OneId(const Json& answer) { return IdOf(answer); }
 
-std::vector<std::string> QuestionTypeBase::Ids(const Json& answer) {
-  std::vector<std::string> ids;
-  if (!answer.is_array()) {
-    if (std::string id = OneId(answer); !id.empty()) ids.push_back(std::move(id));
-    return ids;
-  }
-  for (const Json& one : answer) {
-    if (std::string id = OneId(one); !id.empty()) ids.push_back(std::move(id));
-  }
-  return ids;
-}
+std::vector<std::string> QuestionTypeBase::Ids(const Json& answer) { return QuestionTypes::Ids(answer); }
 
 // The first build of a question decides. Words that came later follow those that it knew.
 QuizWords QuestionTypeBase::InOrder(QuizPlayContext& context, QuizWords words) {
@@ -178,6 +170,18 @@ std::vector<QuizBar> QuestionTypes::CountWords(const QuizWords& words, const std
     }
   }
   return bars;
+}
+
+std::vector<std::string> QuestionTypes::Ids(const Json& answer) {
+  std::vector<std::string> ids;
+  if (!answer.is_array()) {
+    if (std::string id = IdOf(answer); !id.empty()) ids.push_back(std::move(id));
+    return ids;
+  }
+  for (const Json& one : answer) {
+    if (std::string id = IdOf(one); !id.empty()) ids.push_back(std::move(id));
+  }
+  return ids;
 }
 
 int QuestionTypes::Answered(const std::vector<Json>& answers) {

@@ -27,7 +27,8 @@ class QuestionTypes {
   using Picked = std::function<std::vector<std::string>(const Json& answer)>;
   static std::vector<QuizBar> CountWords(const QuizWords& words, const std::vector<Json>& answers,
                                          const std::string& language, const Picked& picked);
-  static int Answered(const std::vector<Json>& answers);  // how many aren't skipped
+  static std::vector<std::string> Ids(const Json& answer);  // in an answer; none if it is of another shape
+  static int Answered(const std::vector<Json>& answers);    // how many aren't skipped
   template <class T>
   static std::vector<T> Shuffled(std::vector<T> list, Random& random) {
     random.Shuffle(list);

@@ -121,7 +121,8 @@ void RatingScale::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     button.restsUntil = context.opens;
     if (!context.Locked()) button.clicked.Listen({&context, [answer, value] { answer(value); }});
   }
-  Box& ends = CreatorUI::Row(column, "Ends", 8);
+  Box& middle = CreatorUI::Row(column, "Below", 0, -1, Align::UpperCenter);
+  Box& ends = CreatorUI::Row(middle, "Ends", 8, -1, Align::UpperLeft);
   Factory::Size(ends, std::max(width, 300.0f), -1, 0);
   for (const char* key : {"low", "high"}) {
     ::Label& label = CreatorUI::Words(ends, NameOfEnd(context.item, key, context.language), TextRole::BodySmall,

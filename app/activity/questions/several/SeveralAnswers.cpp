@@ -1,48 +1,10 @@
 #include "app/activity/questions/several/SeveralAnswers.h"
 
+#include "app/activity/questions/PickedAnswers.h"
 #include "app/activity/questions/QuestionTypes.h"
-#include "app/activity/questions/QuizLook.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
-
-namespace {
-
-std::set<std::string> RightOnes(const QuizWords& words) {
-  std::set<std::string> ids;
-  for (const QuizWord& word : words) {
-    if (word.right) ids.insert(word.Id());
-  }
-  return ids;
-}
-
-// The picks of one learner, while the answers are shown.
-class Picks final : public Component {
- public:
-  Ref<QuizPlayContext> context;
-  std::vector<std::string> ids;
-  Ref<QueltButton> confirm;
-  size_t need = 0;  // 0: they aren't told
-
-  Json AsJson() const { return Json(ids); }
-  void Toggle(const std::string& id, QueltButton& button) {
-    const bool added = std::erase(ids, id) == 0;
-    if (added) ids.push_back(id);
-    (*context->state)["picked"] = AsJson();
-    QuizLook::Set(button, added ? QuizLook::Selected : QuizLook::Rest);
-    ShowCount();
-    context->Picking(AsJson(), added ? id : std::string());
-    context->Changed();
-  }
-  void ShowCount() {
-    const int count = static_cast<int>(ids.size());
-    context->Hint(need ? QueltLoc::GetIn(context->language, "quiz.play.pickedOf", {count, static_cast<int>(need)})
-                       : QueltLoc::GetIn(context->language, "quiz.play.pickedN", {count}));
-    QuestionTypes::Ready(confirm.Get(), count > 0);
-  }
-};
-
-}  // namespace
 
 SeveralAnswers::SeveralAnswers()
     : QuestionTypeBase({.id = "multi",
@@ -64,7 +26,7 @@ std::vector<std::string_view> SeveralAnswers::Validate(const QuizItem& item) con
   const QuizWords words = Choices(item);
   std::vector<std::string_view> problems;
   if (words.size() < 2) problems.push_back("quiz.check.twoAnswers");
-  if (RightOnes(words).empty()) problems.push_back("quiz.check.someRight");
+  if (PickedAnswers::RightOnes(words).empty()) problems.push_back("quiz.check.someRight");
   return problems;
 }
 
@@ -91,7 +53,7 @@ void SeveralAnswers::BuildEditor(Node& parent, QuizEditContext& context) const {
 void SeveralAnswers::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   const QuizWords words = InOrder(context, Choices(context.item));
   if (words.empty()) return;
-  const size_t need = FlagOf(context.item.data, "sayHowMany", true) ? RightOnes(words).size() : 0;
+  const size_t need = FlagOf(context.item.data, "sayHowMany", true) ? PickedAnswers::RightOnes(words).size() : 0;
   if (need && !context.reveal) {
     CreatorUI::Words(parent, QueltLoc::GetIn(context.language, "quiz.play.chooseN", {static_cast<int>(need)}),
                      TextRole::BodySmall, ColorRole::TextSecondary);
@@ -99,44 +61,23 @@ void SeveralAnswers::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   std::vector<std::string> texts;
   for (const QuizWord& word : words) texts.push_back(QuestionTypes::Say(word.text, context.language));
   const std::vector<Node*> slots = QuestionTypes::AnswerSlots(parent, context, texts);
-  Picks& picks = slots[0]->Add<Picks>([&](Picks& made) {
-    made.context = context;
-    made.need = need;
-    made.ids = Ids(context.reveal ? context.given : PartOf(*context.state, "picked"));
-  });
+  PickedAnswers& picks = PickedAnswers::On(*slots[0], context, need);
   for (size_t i = 0; i < words.size(); ++i) {
-    const QuizWord& word = words[i];
-    const std::string id = word.Id();
-    QuestionTypes::AnswerLook look{.voice = &word,
-                                   .chosen = std::ranges::find(picks.ids, id) != picks.ids.end(),
-                                   .picture = word.picture.value_or("")};
-    if (context.reveal && look.chosen)
-      look.mark = word.right;
-    else if (context.reveal && word.right && context.showRight)
-      look.mark = true;
-    const std::string name = "Answer_" + std::to_string(i);
-    Node* slot = slots[i];
-    look.press = {&picks, [&picks, id, slot, name] { picks.Toggle(id, *slot->Child(name)->Get<QueltButton>()); }};
-    QuestionTypes::AnswerButton(*slot, static_cast<int>(i), texts[i], context, look);
+    const std::string id = words[i].Id(), name = "Answer_" + std::to_string(i);
+    auto press = [&picks, id, name, slot = slots[i]] { picks.Toggle(id, *slot->Child(name)->Get<QueltButton>()); };
+    QuestionTypes::AnswerButton(*slots[i], static_cast<int>(i), texts[i], context,
+                                {.voice = &words[i],
+                                 .mark = picks.MarkOf(words[i]),
+                                 .chosen = picks.Has(id),
+                                 .picture = words[i].picture.value_or(""),
+                                 .press = {&picks, press}});
   }
-  if (context.reveal) return;
-  picks.confirm = QuestionTypes::Confirm(
-      parent, context, [picks = Ref<Picks>(picks)] { return picks ? picks->AsJson() : Json(); },
-      [picks = Ref<Picks>(picks)] { return picks && !picks->ids.empty(); });
-  picks.ShowCount();
-}
-
-QuizGrade SeveralAnswers::Compare(const std::set<std::string>& picked, const std::set<std::string>& right) {
-  if (picked == right) return QuizGrade::Of(!right.empty());
-  const int hits = static_cast<int>(std::ranges::count_if(picked, [&](const auto& id) { return right.contains(id); }));
-  const int wrong = static_cast<int>(picked.size()) - hits, all = static_cast<int>(right.size());
-  const float share = all ? static_cast<float>(hits - wrong) / static_cast<float>(all) : 0;
-  return {false, std::max(share, 0.0f), all - hits + wrong};
+  picks.AddConfirm(parent);
 }
 
 QuizGrade SeveralAnswers::Grade(const QuizItem& item, const Json& answer) const {
   const std::vector<std::string> ids = Ids(answer);
-  return Compare({ids.begin(), ids.end()}, RightOnes(Choices(item)));
+  return PickedAnswers::Grade({ids.begin(), ids.end()}, PickedAnswers::RightOnes(Choices(item)));
 }
 
 std::string SeveralAnswers::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
@@ -174,7 +115,7 @@ void SeveralAnswers::FromRow(QuizItem& item, const std::vector<std::string>& cel
 }
 
 void SeveralAnswers::KeepRight(const QuizItem& item, const Json& tried, Json& state) const {
-  const std::set<std::string> right = RightOnes(Choices(item));
+  const std::set<std::string> right = PickedAnswers::RightOnes(Choices(item));
   Json kept = Json::array();
   for (const std::string& id : Ids(tried)) {
     if (right.contains(id)) kept.push_back(id);

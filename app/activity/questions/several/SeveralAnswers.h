@@ -1,6 +1,4 @@
 #pragma once
-#include <set>
-
 #include "app/activity/questions/QuestionType.h"
 
 namespace Quelt::Creator {
@@ -21,9 +19,6 @@ class SeveralAnswers final : public QuestionTypeBase, public IKeepsRight {
                                const std::string& language) const override;
   void FromRow(QuizItem& item, const std::vector<std::string>& cells, const std::string& language) const override;
   void KeepRight(const QuizItem& item, const Json& tried, Json& state) const override;
-
-  // What picks are worth: each wrong one takes back a right one.
-  static QuizGrade Compare(const std::set<std::string>& picked, const std::set<std::string>& right);
 };
 
 }  // namespace Quelt::Creator

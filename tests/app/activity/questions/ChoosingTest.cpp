@@ -84,6 +84,18 @@ TEST_F(Choosing, SeveralAnswersAreConfirmed) {
   EXPECT_EQ(answers, std::vector<Json>{Json::parse(R"(["b"])")});
 }
 
+TEST_F(Choosing, PicturesAnswerWithOneOrSeveral) {
+  const IQuestionType& type =
+      Use("picture", R"({"choices": [{"id": "a", "right": true}, {"id": "b", "text": "Sea"}]})");
+  const std::pair<const char*, bool> cases[] = {
+      {R"("a")", true}, {R"(["a"])", true}, {R"(["a", "b"])", false}, {"{}", false}};
+  for (const auto& [answer, right] : cases) EXPECT_EQ(type.Grade(item, Json::parse(answer)).right, right) << answer;
+  EXPECT_EQ(type.Describe(item, Json::parse(R"(["b", "a"])"), "en"), "A + Sea");
+  EXPECT_EQ(type.Validate(item), std::vector<std::string_view>{"quiz.check.pictures"});
+  Use("picture", R"({"choices": [{"id": "a", "right": true}, {"id": "b", "right": true}, {"id": "c"}]})");
+  EXPECT_FLOAT_EQ(type.Grade(item, Json::parse(R"(["a"])")).fraction, 0.5f);
+}
+
 TEST_F(Choosing, TrueOrFalse) {
   const IQuestionType& type = Use("truefalse", R"({"answer": false})");
   EXPECT_TRUE(type.Grade(item, false).right);

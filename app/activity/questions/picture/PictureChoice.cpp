@@ -1,0 +1,160 @@
+#include "app/activity/questions/picture/PictureChoice.h"
+
+#include "app/activity/questions/PickedAnswers.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/questions/QuizLook.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "app/space/pictures/QueltPictureViewer.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr float Gap = 14, Strip = 62;
+
+struct Tiles {
+  int columns;
+  float width, picture;  // picture: how high it is
+};
+
+Tiles LayOut(const QuizPlayContext& context, int count) {
+  const int columns = count == 4 ? (context.Wide() ? 4 : 2) : std::clamp(count, 1, 3);
+  const float each = (context.width - Gap * static_cast<float>(columns - 1)) / static_cast<float>(columns);
+  const float width = std::floor(std::min(context.Wide() ? 330.0f : 420.0f, each));
+  return {columns, width, std::round(width * 0.68f)};
+}
+
+// The button's own label becomes the caption, below the picture.
+QueltButton& AddTile(Node& grid, int index, const QuizWord& word, const std::string& caption, float height) {
+  QueltButton& button =
+      Factory::Button(grid, "Answer_" + std::to_string(index), "", ButtonVariant::Secondary, ControlSize::Large);
+  Node& node = button.node();
+  button.hoverScale = 0;
+  DestroyNow(*node.Get<RowLayout>());
+  DestroyNow(*node.Get<ContentFitter>());
+  Image& frame = Factory::Panel(node, "Picture", ColorRole::SurfaceSunken, 8);
+  frame.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({8, -8 - height}).SetOffsetMax({-8, -8});
+  Image& art = CreatorPicture::Show(frame, word.picture.value_or(""), {.inset = 4, .icon = 32, .longest = 1600});
+
+  auto enlarge = [&art, caption] { QueltPictureViewer::Show(art.sprite(), caption); };
+  QueltButton& zoom = CreatorUI::IconButton(frame, "Zoom", "zoom_in", "picture.viewer.open", {&art, enlarge},
+                                            ControlSize::Small, ButtonVariant::Secondary);
+  zoom.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-6, -6});
+  zoom.node().Need<Group>().SetIgnoresParents(true);  // also once the answer is shown
+
+  Box& strip = CreatorUI::Row(node, "Caption", 10);
+  strip.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({10, 4}).SetOffsetMax({-10, 50});
+  Image& badge = Factory::Panel(strip, "Badge", ColorRole::SurfaceSunken, 8);
+  Factory::Size(badge, 30, 30, 0, 0);
+  ::Label& letter = CreatorUI::Words(badge, std::string(1, static_cast<char>('A' + index)), TextRole::BodyStrong,
+                                     ColorRole::TextSecondary);
+  letter.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
+  ::Label& words = *button.label;
+  words.node().SetParent(&strip.node(), Keep::Local);
+  if (auto* themed = words.node().Get<UI::QueltThemedText>()) themed->keepAuthoredSize = true;
+  words.SetTags(false).SetText(caption).SetSize(16).SetWrap(true).SetMaxLines(2).SetOverflow(Overflow::Ellipsis);
+  words.SetAlign(AlignX::Left, AlignY::Middle);
+  Factory::Size(words, 10, -1, 1);
+  node.Add<QuizLookMark>([](QuizLookMark& mark) { mark.corner = mark.cornerLeft = true; });
+  return button;
+}
+
+}  // namespace
+
+PictureChoice::PictureChoice()
+    : QuestionTypeBase({.id = "picture", .group = "choose", .icon = "image", .place = 4, .parts = true}) {}
+
+Json PictureChoice::CreateDefault(const std::string& language) const {
+  Json data = Json::object();
+  QuizWords words;
+  for (const char* id : {"a", "b"}) words.push_back(QuestionTypes::Word(id, language, "", *id == 'a'));
+  QuestionTypes::SetWords(data, "choices", words);
+  return data;
+}
+
+std::vector<std::string_view> PictureChoice::Validate(const QuizItem& item) const {
+  const QuizWords words = Choices(item);
+  std::vector<std::string_view> problems;
+  if (words.size() < 2) problems.push_back("quiz.check.twoAnswers");
+  if (std::ranges::any_of(words, [](const QuizWord& word) { return word.picture.value_or("").empty(); }))
+    problems.push_back("quiz.check.pictures");
+  if (PickedAnswers::RightOnes(words).empty()) problems.push_back("quiz.check.someRight");
+  return problems;
+}
+
+void PictureChoice::BuildEditor(Node& parent, QuizEditContext& context) const {
+  CreatorUI::Overline(parent, "quiz.edit.pictures");
+  QuestionTypes::WordRows(
+      parent, context,
+      {.key = "choices",
+       .addKey = "quiz.edit.addPicture",
+       .least = 2,
+       .most = 6,
+       .mark = [&context](Node& row,
+                          const QuizWord& word) { QuestionTypes::RightTick(row, context, "choices", word, false); },
+       .pictures = true,
+       .placeholderKey = "quiz.picture.caption"});
+}
+
+void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
+  const QuizWords words = InOrder(context, Choices(context.item));
+  if (words.empty()) return;
+  const bool several = PickedAnswers::RightOnes(words).size() > 1;
+  const int count = static_cast<int>(words.size());
+  const Tiles tiles = LayOut(context, count);
+  const float height = tiles.picture + Strip;
+  Box& grid = Factory::Rect(parent, "Tiles");
+  grid.node().Add<GridLayout>([&](GridLayout& made) {
+    made.SetCell({tiles.width, height}).SetSpacing({Gap, Gap}).SetColumns(tiles.columns).SetAlign(Align::UpperCenter);
+  });
+  const int rows = (count + tiles.columns - 1) / tiles.columns;
+  Factory::Size(grid, -1, static_cast<float>(rows) * (height + Gap) - Gap, 1);
+
+  PickedAnswers& picks = PickedAnswers::On(grid, context);
+  for (int i = 0; i < count; ++i) {
+    const QuizWord& word = words[static_cast<size_t>(i)];
+    const std::string id = word.Id();
+    QueltButton& tile = AddTile(grid, i, word, QuestionTypes::Say(word.text, context.language), tiles.picture);
+    auto press = [&context, &picks, &tile, id, several] {
+      if (several)
+        picks.Toggle(id, tile);
+      else
+        context.Answer(Json(id));
+    };
+    QuestionTypes::LetAnswer(tile, context,
+                             {.mark = picks.MarkOf(word), .chosen = picks.Has(id), .press = {&picks, press}});
+  }
+  if (several) picks.AddConfirm(parent);
+}
+
+QuizGrade PictureChoice::Grade(const QuizItem& item, const Json& answer) const {
+  const std::vector<std::string> ids = Ids(answer);
+  const std::set<std::string> picked(ids.begin(), ids.end()), right = PickedAnswers::RightOnes(Choices(item));
+  return right.size() < 2 ? QuizGrade::Of(picked.size() == 1 && picked == right) : PickedAnswers::Grade(picked, right);
+}
+
+std::string PictureChoice::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {
+  const std::vector<std::string> ids = Ids(answer);
+  std::vector<std::string> captions;
+  for (const QuizWord& word : Choices(item)) {
+    if (std::ranges::find(ids, word.Id()) == ids.end()) continue;
+    const std::string caption = QuestionTypes::Say(word.text, language);
+    captions.push_back(caption.empty() ? Text::Upper(word.Id()) : caption);
+  }
+  return Text::Join(captions, " + ");
+}
+
+std::vector<QuizBar> PictureChoice::Summary(const QuizItem& item, const std::vector<Json>& answers,
+                                            const std::string& language) const {
+  std::vector<QuizBar> bars = QuestionTypes::CountWords(Choices(item), answers, language, &QuestionTypes::Ids);
+  const QuizWords words = Choices(item);
+  for (size_t i = 0; i < bars.size(); ++i) {
+    if (bars[i].label.empty()) bars[i].label = Text::Upper(words[i].Id());  // a bar needs a name
+  }
+  return bars;
+}
+
+}  // namespace Quelt::Creator
