@@ -74,7 +74,7 @@ void RatingScale::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::Choice(parent, "Style",
                     {"quiz.rating.style.numbers", "quiz.rating.style.stars", "quiz.rating.style.faces"},
                     style == Styles.end() ? 0 : static_cast<int>(style - Styles.begin()), {&context, choose},
-                    {"123", "star", "sentiment_satisfied"});
+                    {"numbers", "star", "sentiment_satisfied"});
   CreatorUI::Hint(parent, "quiz.rating.style.hint");
 
   std::vector<std::string> names;
