@@ -1,8 +1,10 @@
 #include "app/room/WalkHint.h"
 
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/Settings.h"
@@ -34,10 +36,17 @@ void WalkHint::OnFrame() {
     Settings::Save();
     return SetEnabled(false);
   }
-  if (!shown_ && Clock::RealTime() - since_ > Patience) Show();
+  // Who furnishes, writes scripts or reads has other things in mind, and needs the place.
+  const bool busy = QueltPointerMode::IsEditing() || QueltPointerMode::IsHeld() || ScreenBusy::Now();
+  if (busy)
+    Hide();
+  else if (!shown_ && Clock::RealTime() - since_ > Patience)
+    Show();
 }
 
-void WalkHint::OnDisable() {
+void WalkHint::OnDisable() { Hide(); }
+
+void WalkHint::Hide() {
   if (std::exchange(shown_, false)) QueltStandingNotice::Lower(Notice);
 }
 

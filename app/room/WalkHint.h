@@ -10,6 +10,7 @@ class WalkHint final : public Component {
 
  private:
   void Show();
+  void Hide();
   std::optional<Vector3> from_;  // where the person stood when they came
   float turned_ = 0;             // and how their view was turned
   double since_ = 0;

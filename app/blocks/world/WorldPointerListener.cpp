@@ -8,6 +8,8 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/ClickPlate.h"
+#include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltUsable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -171,6 +173,8 @@ void WorldPointerListener::OnDisable() {
 // What the thing is made of may come later, or change.
 Routine WorldPointerListener::Watch() {
   for (;;) {
+    auto* words = node().Below<ElementText>();
+    if (words && words->node().parent() == &node()) ClickPlate::Fit(*words);  // not the tag above another thing
     int shape = node().TreeSize();
     if (std::exchange(state_->watchedShape, shape) != shape) {
       for (Collider* part : QueltParts::Colliders(&node())) {

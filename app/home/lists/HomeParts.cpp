@@ -45,7 +45,9 @@ class CoverGivesWay final : public Component, public SizeHandler {
   void OnEnable() override { OnResized(); }
   void OnResized() override {
     constexpr float Whole = (HomeParts::SheetWidth - 48) * HomeParts::CoverShare;
-    Factory::Size(*frame, -1, std::clamp(node().Get<Box>()->height() * 0.33f, 110.0f, Whole));
+    constexpr float Others = 340, Least = 64;  // a title of two lines, some words, two ways in
+    const float room = node().Get<Box>()->height();
+    Factory::Size(*frame, -1, std::clamp(std::min(room * 0.33f, room - Others), Least, Whole));
   }
 };
 
@@ -245,7 +247,15 @@ void TitleFirst::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
   const float both = title->Preferred().x + 16 + count->Preferred().x;
   Factory::Size(node()).SetMinWidth(std::min(both, Most));
-  count->SetEnabled(both <= node().Get<Box>()->width() + 1);
+  // Buttons after it don't give way as fields do: there it has less room than it asked for.
+  auto left = [](const Box& box) { return box.node().localPosition().x + box.rect().x; };
+  const Box& own = *node().Get<Box>();
+  float room = own.width();
+  for (Node* other : node().parent()->children()) {
+    const Box* box = other->Get<Box>();
+    if (box && other->active() && left(*box) > left(own)) room = std::min(room, left(*box) - left(own));
+  }
+  count->SetEnabled(both <= room + 1);
 }
 
 void RoomForSheet::OnLateFrame() {

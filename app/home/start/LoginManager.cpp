@@ -20,6 +20,7 @@
 #include "base/Settings.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -92,6 +93,7 @@ void LoginManager::OnStart() {
 void LoginManager::Show(Node& page) {
   for (const Ref<Node>& one : {loginUi, registerUi, forgotUi}) one->SetActive(one == &page);
   shown_ = page;
+  if (auto* list = page.Above<ScrollView>()) list->SetPosition({0, 1});  // each page begins with its title
   Say("", Tone::Busy);
   Lock(false);
   QueltMotion::FadeIn(page.Get<Group>());
@@ -306,16 +308,21 @@ void LoginManager::OnClickCreateAccount() {
   user.Nom = Trimmed(*lastName);
   user.Username = Trimmed(*newUsername);
   user.Password = newPassword->Value();
-  if (!LongEnough(*firstName, "register.firstName") || !LongEnough(*lastName, "register.lastName") ||
-      !LongEnough(*newUsername, "login.username") || !LongEnough(*newPassword, "login.password") ||
-      !LongEnough(*confirmPassword, "register.confirmPassword")) {
-    return;
-  }
-  if (newPassword->Value() != confirmPassword->Value())
-    return Mark(*confirmPassword, QueltLoc::Get("register.error.passwordMismatch"));
   user.Email = Trimmed(*email);
-  if (!LooksLikeEmail(*user.Email)) return Mark(*email, QueltLoc::Get("register.error.invalidEmail"));
-  Run(Register(std::move(user)));
+  // All that is wrong is said at once. From the last field to the first: the keys stay where the last word was said.
+  bool right = LongEnough(*confirmPassword, "register.confirmPassword");
+  auto check = [&right, this](bool passes, Field& field, std::string_view why) {
+    if (!passes) Mark(field, QueltLoc::Get(why));
+    right = right && passes;
+  };
+  if (right)
+    check(newPassword->Value() == confirmPassword->Value(), *confirmPassword, "register.error.passwordMismatch");
+  right = LongEnough(*newPassword, "login.password") && right;
+  check(LooksLikeEmail(*user.Email), *email, "register.error.invalidEmail");
+  right = LongEnough(*newUsername, "login.username") && right;
+  right = LongEnough(*lastName, "register.lastName") && right;
+  right = LongEnough(*firstName, "register.firstName") && right;
+  if (right) Run(Register(std::move(user)));
 }
 
 Routine LoginManager::Register(User user) {

@@ -17,7 +17,24 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Width = 1240, Side = 440;
+constexpr float Width = 1240, Side = 440, SideShare = 0.36f;
+
+// A page is never wider than the window, and what stands at its right has its share of that.
+class FitsWindow final : public Component, public SizeHandler {
+ public:
+  Ref<Box> bar, body, side, frame;
+  void OnEnable() override { OnResized(); }
+  void OnResized() override {
+    const float width = std::min(Width, node().Get<Box>()->width() - 2 * HomeParts::Margin);
+    if (!bar || width < 1) return;
+    bar->SetSize({width, HomeParts::HeadHeight});
+    body->SetOffsetMin({-width / 2, body->offsetMin().y}).SetOffsetMax({width / 2, body->offsetMax().y});
+    if (!side) return;
+    const float room = std::min(Side, std::round(width * SideShare));
+    Factory::Size(*side, room, -1, 0, 1);
+    Factory::Size(*frame, -1, std::round(room * HomeParts::CoverShare), 1);
+  }
+};
 
 struct Page {
   Node& node;
@@ -41,17 +58,23 @@ Page BuildPage(Node& panel, std::string name) {
   Box& body = Factory::Rect(page, "Body");
   body.SetAnchors({0.5f, 0}, {0.5f, 1}).SetPivot({0.5f, 0.5f});
   body.SetOffsetMin({-Width / 2, HomeParts::Margin}).SetOffsetMax({Width / 2, -HomeParts::ListTop});
+  page.Add<FitsWindow>([&](FitsWindow& fit) {
+    fit.bar = bar;
+    fit.body = body;
+  });
   return {page, title, back, body};
 }
 
 // The picture, and below it how the form stands and how it is sent.
-void BuildSide(Node& body, PortalForm& form) {
+void BuildSide(Node& page, Node& body, PortalForm& form) {
   Box& side = Factory::Rect(body, "Side");
   Factory::Column(side, 12);
   Factory::Size(side, Side, -1, 0, 1);
   Image& frame = Factory::Panel(side, "Frame", ColorRole::SurfaceSunken, 14);
   Factory::Size(frame, -1, std::round(Side * HomeParts::CoverShare), 1);
   frame.node().Add<ShapeMask>();
+  page.Get<FitsWindow>()->side = side;
+  page.Get<FitsWindow>()->frame = frame.box();
   Box& empty = Factory::Rect(frame, "Empty");
   Factory::Stretch(empty);
   Factory::Column(empty, 8, {24, 24, 0, 0}, Align::MiddleCenter).SetExpand(false, false);
@@ -106,7 +129,7 @@ Form& BuildForm(Node& panel, const std::string& thing, std::string_view titleHin
   form.heading = page.title;
   form.returnBtn = page.back;
   form.thisUI = page.node.Get<Group>();
-  BuildSide(page.body, form);
+  BuildSide(page.node, page.body, form);
   form.filePickerManager =
       page.node.Add<FilePickerManager>([&](FilePickerManager& picker) { picker.canvas = form.thisUI; });
   return form;

@@ -2,6 +2,7 @@
 
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/ClickPlate.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
@@ -46,8 +47,9 @@ void ElementPhysics::Settle() {
   SceneMaker* maker = SceneMaker::Instance.Get();
   const bool opening = maker && !maker->IsSceneFullyLoaded;
   if (opening && !std::exchange(*awaits_, true)) SettleInTime().Forget();
-  const bool kinematic =
-      held || thing.isKinematic || thing.env || !view || !view->IsMine() || !node().Below<Collider>() || opening;
+  const bool solid = std::ranges::any_of(node().AllBelow<Collider>(),
+                                         [](const Collider* part) { return !part->node().Get<ClickPlate>(); });
+  const bool kinematic = held || thing.isKinematic || thing.env || !view || !view->IsMine() || !solid || opening;
   if (!kinematic) QueltHull::BeforeFree(node());
   if (auto* pose = node().Get<QueltNetworkTransform>()) return pose->RememberBodyState(falls, kinematic);
   body->SetGravity(falls);
@@ -69,7 +71,9 @@ void ElementPhysics::LetThrough(bool through) {
   auto* own = node().Get<QueltModelColliders>();
   for (Collider* collider : node().AllBelow<Collider>()) {
     // Hollow ones can't let anybody through: whose they are takes them away.
-    if (!RuntimeMadeObject::Holds(node(), *collider) || collider->kind() == Collider::Kind::Hollow) continue;
+    if (!RuntimeMadeObject::Holds(node(), *collider) || collider->kind() == Collider::Kind::Hollow ||
+        collider->node().Get<ClickPlate>())
+      continue;
     if (!own || !own->Owns(*collider)) collider->SetTrigger(through);
   }
   if (own) own->Refresh();

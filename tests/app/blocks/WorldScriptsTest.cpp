@@ -15,6 +15,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -24,6 +25,8 @@
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Body.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -89,8 +92,12 @@ TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
   WorldPointerListener* listener = Thing("11").Get<WorldPointerListener>();
   ASSERT_TRUE(listener);
   listener->UseFromPrompt();
-  stage.Frame();
-  listener->UseFromPrompt();
+  // And with the pointer, on the words themselves.
+  Node& eye = QueltViewer::Camera()->node();
+  eye.SetPosition(Thing("11").position() - Vector3{0, 0, 1.5f});
+  eye.SetRotation({});
+  stage.Run(1.2);
+  stage.ClickAt(Screen::Size() / 2);
   ASSERT_TRUE(Until([&] { return ear->text == "Clicked 2 times" && Words("11") == ear->text; })) << ear->text;
   auto* saved = dynamic_cast<TPTexte*>(RuntimeMadeObject::WithId("11")->objectData.get());
   EXPECT_EQ(saved->Text, "Welcome") << "what its makers wrote stays";

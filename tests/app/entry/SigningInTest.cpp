@@ -133,6 +133,19 @@ TEST_F(SigningInTest, WhatIsWrongStandsWhereItIsWrong) {
   EXPECT_TRUE(Login().loginUi->Get<Group>()->interactable());
 }
 
+TEST_F(SigningInTest, AllThatIsMissingIsSaidAtOnce) {
+  OpenSignIn();
+  stage.Click("Login/Foot/Link");
+  LoginManager& login = Login();
+  login.lastName->SetValue("Lind");
+  login.OnClickCreateAccount();
+  for (const auto* field : {&login.firstName, &login.newUsername, &login.email, &login.newPassword})
+    EXPECT_TRUE((*field)->HasError());
+  EXPECT_FALSE(login.lastName->HasError());
+  stage.Type("Nora");
+  EXPECT_EQ(login.firstName->Value(), "Nora") << "one goes on at the first of them";
+}
+
 TEST_F(SigningInTest, WhatIsTakenIsSaidAtItsField) {
   OpenSignIn();
   SignUp();

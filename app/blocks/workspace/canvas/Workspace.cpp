@@ -24,7 +24,7 @@ Workspace& Workspace::Build(Node& parent, Box& over) {
   workspace.board_ = board;
   DotGrid& ground = node.AddChild("Ground").Add<DotGrid>([&](DotGrid& grid) {
     grid.board = board;
-    grid.ground = CobbleTheme::WorkspaceBg().WithAlpha(0.92f);
+    grid.ground = CobbleTheme::WorkspaceBg();  // nothing shines through
     grid.dots = CobbleTheme::WorkspaceDot();
   });
   ground.box().Fill();
