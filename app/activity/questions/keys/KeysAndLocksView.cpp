@@ -3,6 +3,7 @@
 #include "app/activity/questions/keys/KeysAndLocks.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -141,9 +142,9 @@ void KeysView::BuildLock(Node& column, int index) {
   CreatorUI::Loose(target.node());
   target.Fill();
   Image& frame = target.node().Add<Image>();
-  frame.SetColor({0, 0, 0, 0});
+  frame.SetSprite(UI::QueltSprites::RoundedOutline(10, 2)).SetMode(Image::Mode::Sliced);
+  frame.SetColor(CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}), 0.7f));
   frame.pointerTarget = false;
-  CreatorUI::Edge(target.node(), CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}), 0.7f));
   target.node().Add<KeysAndLocks::KeyTargetPulse>();
   target.node().SetActive(false);
   made.target = target.node();
