@@ -120,12 +120,13 @@ void QuestionTypes::SetWords(Json& data, std::string_view key, const QuizWords& 
     list.push_back(std::move(one));
   }
   data[std::string(key)] = std::move(list);
-  if (deleted.empty()) return;
+  for (const std::string& id : deleted) Forget(data, id);
+}
+
+void QuestionTypes::Forget(Json& data, const std::string& id) {
   Json& ids = data[std::string(Deleted)];
   if (!ids.is_array()) ids = Json::array();
-  for (const std::string& id : deleted) {
-    if (std::ranges::find(ids, Json(id)) == ids.end()) ids.push_back(id);
-  }
+  if (std::ranges::find(ids, Json(id)) == ids.end()) ids.push_back(id);
 }
 
 std::string QuestionTypes::NewWordId(const QuizWords& words, const Json& data) {

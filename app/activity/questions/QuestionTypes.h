@@ -21,6 +21,7 @@ class QuestionTypes {
   static void SetWords(Json& data, std::string_view key, const QuizWords& words);
   // Also remembers the ids of deleted words: nobody gets one of them again, and with it old voices and results.
   static std::string NewWordId(const QuizWords& words, const Json& data = {});
+  static void Forget(Json& data, const std::string& id);  // nobody gets it again; SetWords does it by itself
   static QuizWord Word(std::string id, std::string_view language, std::string_view text, bool right = false,
                        std::optional<std::string> group = {});
   static std::string Say(const LocText& text, std::string_view language);

@@ -203,22 +203,26 @@ void QueltReorder::Follow() {
 
 void QueltReorder::AutoScroll() {
   ScrollView* list = Scroll();
-  Box *area = list ? list->viewport() : nullptr, *content = list ? list->content() : nullptr;
-  if (!area || !content) return;
-  Canvas* canvas = Canvas::Of(node());
-  auto point = area->PointAt(drag_->at, canvas ? canvas->view() : nullptr);
-  if (!point) return;
+  const Canvas* canvas = Canvas::Of(node());
+  if (list && ScrollAtEdge(*list, drag_->at, canvas ? canvas->view() : nullptr)) Follow();
+}
+
+bool QueltReorder::ScrollAtEdge(ScrollView& list, Vector2 pixel, const View* view) {
+  Box *area = list.viewport(), *content = list.content();
+  if (!area || !content) return false;
+  auto point = area->PointAt(pixel, view);
+  if (!point) return false;
   float top = area->rect().top() - EdgeBand, bottom = area->rect().y + EdgeBand;
   float push = point->y > top      ? -Clamp01((point->y - top) / EdgeBand)
                : point->y < bottom ? Clamp01((bottom - point->y) / EdgeBand)
                                    : 0;
-  if (std::abs(push) < 0.01f) return;
+  if (std::abs(push) < 0.01f) return false;
   Vector2 place = content->anchoredPosition();
   float next =
       std::clamp(place.y + push * 700 * Clock::RealDelta(), 0.0f, std::max(0.0f, content->height() - area->height()));
-  if (std::abs(next - place.y) <= 0.01f) return;
+  if (std::abs(next - place.y) <= 0.01f) return false;
   content->SetAnchoredPosition({place.x, next});
-  Follow();
+  return true;
 }
 
 void QueltReorder::Drop() {

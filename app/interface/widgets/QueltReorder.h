@@ -26,6 +26,8 @@ class QueltReorder final : public Component,
   static QueltReorder* On(Box* row, std::string_view group, Action<int, int> moved, bool withGrip = false,
                           Node* gripIn = nullptr);
   static QueltReorder* Still(Box* row, std::string_view group);
+  // For one frame in which something is carried at this pixel; true if the list moved.
+  static bool ScrollAtEdge(ScrollView& list, Vector2 pixel, const View* view);
   // Does with a list what the rows did.
   template <class T>
   static void Move(std::vector<T>& items, int from, int to) {

@@ -32,6 +32,7 @@ class PickList final : public Component {
   CreatorPick::Options options;
   std::string current;
   CreatorPick::Picked picked;
+  std::optional<CreatorPick::Plain> plain;
 
   void Build(Box& layer, Box& anchor);
   void OnDestroy() override {
@@ -41,6 +42,7 @@ class PickList final : public Component {
  private:
   void Fill(const std::string& typed);
   void AddRow(const CreatorPick::Option& option);
+  void AddLines(Box& row, const CreatorPick::Option& option);
   void Place(Box& layer, Box& anchor);
   void Choose(const std::string& id);
   Ref<Box> card_, list_;
@@ -62,14 +64,21 @@ void PickList::Build(Box& layer, Box& anchor) {
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::BorderStrong, {0.5f, 0.5f, 0.5f, 1}), 1);
   card_ = card;
-  TextField& search = CreatorUI::SearchBox(card, {this, &PickList::Fill});
+  TextField* search = plain ? nullptr : &CreatorUI::SearchBox(card, {this, &PickList::Fill});
   CreatorUI::List list = CreatorUI::Scroll(card, "Options");
   list.content.node().Get<ColumnLayout>()->SetSpacing(4);
   list_ = list.content;
   view_ = list.view;
   Fill("");
+  if (plain && plain->cleared) {
+    auto clear = [tell = plain->cleared] {
+      CreatorPick::Close();
+      tell();
+    };
+    Factory::FillWidth(CreatorUI::Button(card, plain->clearKey, ButtonVariant::Ghost, "close", Action<>(clear)));
+  }
   Place(layer, anchor);
-  if (!DeviceManager::IsMobile()) search.StartTyping();
+  if (search && !DeviceManager::IsMobile()) search->StartTyping();
 }
 
 void PickList::Fill(const std::string& typed) {
@@ -79,9 +88,10 @@ void PickList::Fill(const std::string& typed) {
     if (CreatorUI::Finds(option.words, typed)) (option.here ? here : other).push_back(&option);
   }
   if (here.empty() && other.empty()) CreatorUI::Hint(*list_, "list.none.search");
-  if (!here.empty()) CreatorUI::Overline(*list_, "list.scope.here");
+  if (!here.empty() && !plain) CreatorUI::Overline(*list_, "list.scope.here");
   for (const CreatorPick::Option* option : here) AddRow(*option);
-  if (!here.empty() && !other.empty()) CreatorUI::Overline(*list_, "list.scope.other");
+  if (!other.empty() && (plain || !here.empty()))
+    CreatorUI::Overline(*list_, plain ? plain->otherKey : "list.scope.other");
   for (const CreatorPick::Option* option : other) AddRow(*option);
   Layout::Rebuild(*list_);
   Factory::Size(*view_, -1, std::clamp(Layout::Preferred(*list_, 1), Lowest, Highest), 1);
@@ -94,9 +104,13 @@ void PickList::AddRow(const CreatorPick::Option& option) {
   Factory::Row(row, 8, {10, 10, 4, 4});
   Factory::Size(row, -1, DeviceManager::IsMobile() ? 48 : 36, 1);
   row.node().Child("Edge")->SetActive(chosen);
-  Label& words = CreatorUI::Words(row, option.words, TextRole::BodySmall);
-  OnOneLine(words);
-  Factory::Size(words, -1, 24, 1).SetMinWidth(0);
+  if (plain) {
+    AddLines(row, option);
+  } else {
+    Label& words = CreatorUI::Words(row, option.words, TextRole::BodySmall);
+    OnOneLine(words);
+    Factory::Size(words, -1, 24, 1).SetMinWidth(0);
+  }
   if (chosen) CreatorUI::Icon(row, "check", 18, ColorRole::Accent);
   Image& face = *row.node().Get<Image>();
   UI::QueltCardFeel::On(row, &face, nullptr).brighten = 0.09f;
@@ -106,6 +120,15 @@ void PickList::AddRow(const CreatorPick::Option& option) {
         button.tinted = false;
       })
       .clicked.Listen(Action<>(this, [this, id = option.id] { Choose(id); }));
+}
+
+void PickList::AddLines(Box& row, const CreatorPick::Option& option) {
+  row.node().Need<LayoutSize>().SetMinHeight(48).SetPreferredHeight(-1);
+  Box& lines = CreatorUI::Column(row, "Lines", 2);
+  Factory::Size(lines, 0, -1, 1).SetMinWidth(0);
+  CreatorUI::Words(lines, option.words).SetTags(false).SetWrap(true);
+  if (!option.note.empty())
+    CreatorUI::Words(lines, option.note, TextRole::BodySmall, ColorRole::Warning).SetTags(false).SetWrap(true);
 }
 
 // Below its field, but always on the screen, if need be over the field.
@@ -124,6 +147,22 @@ void PickList::Choose(const std::string& id) {
   const std::string chosen = id;
   CreatorPick::Close();
   tell(chosen);
+}
+
+void Open(Box& anchor, CreatorPick::Options options, std::string current, std::optional<CreatorPick::Plain> plain,
+          CreatorPick::Picked picked) {
+  CreatorPick::Close();
+  Canvas* canvas = Canvas::Of(anchor.node());
+  if (!canvas) return;
+  Box& layer = *canvas->Root().node().Get<Box>();
+  PickList::Open = Factory::Rect(layer, "CreatorPick").node().Add<PickList>();
+  PickList& list = *PickList::Open;
+  list.options = std::move(options);
+  list.current = std::move(current);
+  list.plain = std::move(plain);
+  list.picked = std::move(picked);
+  list.Build(layer, anchor);
+  UI::QueltUISound::Play(UI::QueltUICue::Open);
 }
 
 }  // namespace
@@ -154,17 +193,11 @@ QueltButton& CreatorPick::Field(Node& parent, Options options, std::string curre
 }
 
 void CreatorPick::Show(Box& anchor, Options options, std::string current, Picked picked) {
-  Close();
-  Canvas* canvas = Canvas::Of(anchor.node());
-  if (!canvas) return;
-  Box& layer = *canvas->Root().node().Get<Box>();
-  PickList::Open = Factory::Rect(layer, "CreatorPick").node().Add<PickList>();
-  PickList& list = *PickList::Open;
-  list.options = std::move(options);
-  list.current = std::move(current);
-  list.picked = std::move(picked);
-  list.Build(layer, anchor);
-  UI::QueltUISound::Play(UI::QueltUICue::Open);
+  Open(anchor, std::move(options), std::move(current), {}, std::move(picked));
+}
+
+void CreatorPick::ShowPlain(Box& anchor, Options options, std::string current, Plain plain, Picked picked) {
+  Open(anchor, std::move(options), std::move(current), std::move(plain), std::move(picked));
 }
 
 void CreatorPick::Close() {
