@@ -60,7 +60,10 @@ RevealFace& RevealFace::Make(Node& grid, int index, const std::string& id, std::
   face.back = back;
 
   Node& front = AddSide(card, "Words", 4, {14, 14, 10, 10});
-  CreatorUI::Words(front, title, TextRole::Overline, ColorRole::Success).SetTags(false).SetUpperCase(true).SetWrap(true);
+  CreatorUI::Words(front, title, TextRole::Overline, ColorRole::Success)
+      .SetTags(false)
+      .SetUpperCase(true)
+      .SetWrap(true);
   ::Label& text = CreatorUI::Words(front, content);
   text.SetTags(false).SetItalic(true).SetWrap(true).SetOverflow(Overflow::Ellipsis);
   Factory::Size(text, -1, -1, 1, 1).SetMinHeight(0);

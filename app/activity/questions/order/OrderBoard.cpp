@@ -28,10 +28,10 @@ void OrderBoard::AddRow(size_t index, const QuizWord& word, size_t rightPlace) {
   rows_[id] = row;
   if (context_->reveal) {
     if (!fits && context_->showRight) {
-      AnswerParts::SetNote(*row.label, words,
-                           QueltLoc::GetIn(context_->language, "quiz.order.play.belongs",
-                                           {static_cast<int>(rightPlace + 1)}),
-                           QuizLook::Tone(QuizLook::Right));
+      AnswerParts::SetNote(
+          *row.label, words,
+          QueltLoc::GetIn(context_->language, "quiz.order.play.belongs", {static_cast<int>(rightPlace + 1)}),
+          QuizLook::Tone(QuizLook::Right));
     }
     return;
   }

@@ -104,8 +104,8 @@ void PutInOrder::BuildEditor(Node& parent, QuizEditContext& context) const {
     CreatorUI::IconButton(row, "Up", "arrow_upward", "quiz.order.up.tip", {&context, up}, ControlSize::Small)
         .SetInteractable(word.Id() != first);
   };
-  QuestionTypes::WordRows(
-      parent, context, {.key = "items", .addKey = "quiz.edit.addItem", .least = 3, .most = 8, .mark = addUp});
+  QuestionTypes::WordRows(parent, context,
+                          {.key = "items", .addKey = "quiz.edit.addItem", .least = 3, .most = 8, .mark = addUp});
 }
 
 void PutInOrder::BuildPlayer(Node& parent, QuizPlayContext& context) const {

@@ -78,7 +78,6 @@ void RevealBoard::BuildGuess(Node& parent) {
   message_ = CreatorUI::Words(node(), "", TextRole::BodySmall, ColorRole::TextSecondary).SetTags(false).SetWrap(true);
   QuestionTypes::FooterAction(*context_, parent, "quiz.reveal.done", "flag", {this, &RevealBoard::Send}).restsUntil =
       context_->opens;
-  if (DeviceManager::IsDesktop()) field.StartTyping();
 }
 
 bool RevealBoard::IsFound(const RevealCards::Card& card) const {
@@ -90,8 +89,7 @@ bool RevealBoard::AllFound() const {
 }
 
 void RevealBoard::ShowCount() {
-  const auto found =
-      std::ranges::count_if(cards_, [&](const RevealCards::Card& card) { return IsFound(card); });
+  const auto found = std::ranges::count_if(cards_, [&](const RevealCards::Card& card) { return IsFound(card); });
   context_->Hint(QueltLoc::GetIn(context_->language, "quiz.reveal.count",
                                  {static_cast<int>(found), static_cast<int>(cards_.size())}));
 }
@@ -102,13 +100,19 @@ void RevealBoard::Guess() {
   Json& state = *context_->state;
   state["tries"] = IntOf(state, "tries") + 1;
   field_->SetText("");
-  auto hit = std::ranges::find_if(
-      cards_, [&](const RevealCards::Card& card) { return !IsFound(card) && card.NamedBy(guess); });
+  auto hit = std::ranges::find_if(cards_,
+                                  [&](const RevealCards::Card& card) { return !IsFound(card) && card.NamedBy(guess); });
   if (hit == cards_.end())
     Miss(guess);
   else
     Found(*hit);
-  if (DeviceManager::IsDesktop() && !AllFound()) field_->StartTyping();
+  Wake();
+}
+
+// Typing goes on. The field ends it only after it has handed in its text.
+void RevealBoard::OnLateFrame() {
+  Rest();
+  if (field_ && DeviceManager::IsDesktop() && !AllFound()) field_->StartTyping();
 }
 
 void RevealBoard::Found(const RevealCards::Card& card) {
@@ -142,8 +146,6 @@ void RevealBoard::Miss(const std::string& guess) {
   }
 }
 
-void RevealBoard::Send() {
-  context_->Answer({{"found", found_}, {"tries", IntOf(*context_->state, "tries")}});
-}
+void RevealBoard::Send() { context_->Answer({{"found", found_}, {"tries", IntOf(*context_->state, "tries")}}); }
 
 }  // namespace Quelt::Creator

@@ -11,6 +11,7 @@ class RevealBoard final : public Component {
  public:
   static RevealBoard& Make(Node& parent, QuizPlayContext& context);
   void OnStart() override;
+  void OnLateFrame() override;
 
  private:
   void Build(Node& parent);

@@ -21,8 +21,9 @@ std::string Card::Content(std::string_view language) const {
 std::vector<std::string> Card::Names() const {
   std::vector<std::string> names;
   for (const char* key : {"title", "accept"}) {
-    for (std::string& name : FreeText::WordGroup{{{"words", PartOf(data, key)}}}.AllWords())
-      names.push_back(std::move(name));
+    FreeText::WordGroup group{Json::object()};
+    group.data["words"] = PartOf(data, key);
+    for (std::string& name : group.AllWords()) names.push_back(std::move(name));
   }
   return names;
 }
@@ -93,9 +94,9 @@ QuizGrade RevealCards::Grade(const QuizItem& item, const Json& answer) const {
   const std::vector<Card> cards = Cards(item);
   if (cards.empty()) return QuizGrade::Of(true);
   const std::set<std::string> found = Found(answer);
-  return AnswerParts::Grade(static_cast<size_t>(std::ranges::count_if(
-                                cards, [&](const Card& card) { return found.contains(card.Id()); })),
-                            cards.size());
+  return AnswerParts::Grade(
+      static_cast<size_t>(std::ranges::count_if(cards, [&](const Card& card) { return found.contains(card.Id()); })),
+      cards.size());
 }
 
 std::string RevealCards::Describe(const QuizItem& item, const Json& answer, const std::string& language) const {

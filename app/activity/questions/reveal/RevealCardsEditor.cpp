@@ -71,8 +71,7 @@ void RevealCards::BuildEditor(Node& parent, QuizEditContext& context) const {
     const std::string id = cards[i].Id();
     Box& card = CreatorUI::Card(parent, "Card_" + std::to_string(i), ColorRole::SurfaceSunken, 12, 10, 6);
     Box& head = CreatorUI::Row(card, "Head", 8, 38);
-    ::Label& number =
-        CreatorUI::Words(head, std::to_string(i + 1), TextRole::BodyStrong, ColorRole::TextSecondary);
+    ::Label& number = CreatorUI::Words(head, std::to_string(i + 1), TextRole::BodyStrong, ColorRole::TextSecondary);
     Factory::Size(number.SetAlign(AlignX::Center, AlignY::Middle), 22, 30, 0);
     auto text = [&](const char* key) { return TextOf(PartOf(cards[i].data, key), context.language); };
     TextField& title = AddText(head, context, id, "title", "quiz.reveal.title.placeholder", text("title"), 38);

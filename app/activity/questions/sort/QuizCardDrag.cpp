@@ -38,8 +38,7 @@ void QuizCardDrag::OnDrag(PointerEvent& event) {
 // At the edge of its list, the card scrolls it.
 void QuizCardDrag::OnFrame() {
   if (!card_ || !by_) return Rest();
-  if (auto* list = node().Above<ScrollView>())
-    UI::QueltReorder::ScrollAtEdge(*list, by_->position, by_->pressView());
+  if (auto* list = node().Above<ScrollView>()) UI::QueltReorder::ScrollAtEdge(*list, by_->position, by_->pressView());
 }
 
 void QuizCardDrag::Drop() {

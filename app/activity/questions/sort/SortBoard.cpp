@@ -32,9 +32,8 @@ std::vector<std::string> TextsOf(const Json& list) {
 }  // namespace
 
 SortBoard& SortBoard::Make(Node& parent, QuizPlayContext& context) {
-  SortBoard& board = CreatorUI::Column(parent, "Sort", Gap).node().Add<SortBoard>([&](SortBoard& made) {
-    made.context_ = context;
-  });
+  SortBoard& board =
+      CreatorUI::Column(parent, "Sort", Gap).node().Add<SortBoard>([&](SortBoard& made) { made.context_ = context; });
   board.Build(parent);
   return board;
 }
@@ -81,7 +80,8 @@ void SortBoard::ReadDeck() {
   for (const QuizWord& card : cards_) {
     if (!sorted_.contains(card.Id())) deck_.push_back(card.Id());
   }
-  std::ranges::stable_sort(deck_, {}, [&](const std::string& id) { return std::ranges::find(pile, id) - pile.begin(); });
+  std::ranges::stable_sort(deck_, {},
+                           [&](const std::string& id) { return std::ranges::find(pile, id) - pile.begin(); });
   for (const std::string& id : TextsOf(PartOf(state, "undo"))) {
     if (sorted_.contains(id)) undo_.push_back(id);
   }
@@ -125,8 +125,7 @@ void SortBoard::BuildDeck() {
   deckCard_ = card;
   card.resized.Listen(this, &SortBoard::Wake);
   node().Get<Box>()->resized.Listen(this, &SortBoard::Wake);
-  if (auto* list = node().Above<ScrollView>())
-    list->changed.Listen(Action<Vector2>(this, [this](Vector2) { Wake(); }));
+  if (auto* list = node().Above<ScrollView>()) list->changed.Listen(Action<Vector2>(this, [this](Vector2) { Wake(); }));
 }
 
 void SortBoard::OnLateFrame() {
@@ -146,8 +145,8 @@ void SortBoard::OnLateFrame() {
 
 void SortBoard::BuildGroups() {
   const size_t count = groups_.size();
-  const bool longNames = std::ranges::any_of(
-      groups_, [&](const QuizWord& group) { return Text::Length(Say(group)) > LongName; });
+  const bool longNames =
+      std::ranges::any_of(groups_, [&](const QuizWord& group) { return Text::Length(Say(group)) > LongName; });
   const size_t inRow = pyramid_ || (!context_->Wide() && longNames) ? 1 : count > 3 ? 2 : std::max<size_t>(count, 1);
   Box* row = nullptr;
   for (size_t i = 0; i < count; ++i) {

@@ -94,9 +94,9 @@ Json SortGroups::CreateDefault(const std::string& language) const {
   data["similar"] = Json::array();
   QuestionTypes::SetWords(data, "groups",
                           {QuestionTypes::Word("g1", language, ""), QuestionTypes::Word("g2", language, "")});
-  QuestionTypes::SetWords(data, "cards",
-                          {QuestionTypes::Word("a", language, "", false, "g1"),
-                           QuestionTypes::Word("b", language, "", false, "g2")});
+  QuestionTypes::SetWords(
+      data, "cards",
+      {QuestionTypes::Word("a", language, "", false, "g1"), QuestionTypes::Word("b", language, "", false, "g2")});
   return data;
 }
 

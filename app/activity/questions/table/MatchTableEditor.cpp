@@ -19,8 +19,7 @@ void Write(QuizEditContext& context, const std::string& key, const std::string& 
            const std::string& typed) {
   QuizWords words = QuestionTypes::Words(context.Data(), key);
   auto word = std::ranges::find_if(words, [&](const QuizWord& one) { return one.Id() == id; });
-  if (word == words.end())
-    word = words.insert(word, QuestionTypes::Word(id, context.language, "", false, row));
+  if (word == words.end()) word = words.insert(word, QuestionTypes::Word(id, context.language, "", false, row));
   word->text.Set(context.language, Text::Trim(typed));
   QuestionTypes::SetWords(context.Data(), key, words);
   context.Changed();

@@ -121,11 +121,10 @@ void TableBoard::Choose(const std::string& id, const QuizWord& column) {
     CreatorPick::Option option{.id = card, .words = words, .here = card == current || !usedBy.contains(card)};
     if (!option.here) {
       const std::string& user = usedBy[card];
-      option.note =
-          QueltLoc::GetIn(context_->language, "quiz.table.usedIn", {titles_[user.substr(0, user.find(':'))]});
+      option.note = QueltLoc::GetIn(context_->language, "quiz.table.usedIn", {titles_[user.substr(0, user.find(':'))]});
     }
-    auto same = std::ranges::find_if(
-        options, [&](const auto& one) { return Text::EqualIgnoringCase(one.words, words); });
+    auto same =
+        std::ranges::find_if(options, [&](const auto& one) { return Text::EqualIgnoringCase(one.words, words); });
     if (same == options.end())
       options.push_back(std::move(option));
     else if (card == current || (option.here && !same->here))

@@ -38,7 +38,7 @@ struct PartsOfAnswers : testing::Test {
     const char* answer;
     int hits, all;
   };
-  void Expect(std::initializer_list<Case> cases) const {
+  void ExpectGrades(std::initializer_list<Case> cases) const {
     for (const Case& one : cases) {
       const QuizGrade grade = type->Grade(item, Json::parse(one.answer));
       EXPECT_EQ(grade.right, one.hits == one.all) << one.answer;
@@ -75,13 +75,14 @@ constexpr const char* Letters = R"({"items": [{"id": "a", "text": "A"}, {"id": "
 
 TEST_F(PartsOfAnswers, AnOrderCountsByPlace) {
   Use("order", Letters);
-  Expect({{R"(["a", "b", "c", "d"])", 4, 4},
-          {R"(["b", "c", "d", "a"])", 0, 4},
-          {R"(["a", "b", "d", "c"])", 2, 4},
-          {R"(["a", "a", "a", "a", "a"])", 1, 4},
-          {R"({"a": 1})", 0, 4},
-          {"null", 0, 4}});
-  EXPECT_EQ(Chart(R"([["b", "a"], ["a", "b", "c", "d"], ["a", "b", "c", "d"], null, "x"])"), "A > B > C > D+2 B > A-1 ");
+  ExpectGrades({{R"(["a", "b", "c", "d"])", 4, 4},
+                {R"(["b", "c", "d", "a"])", 0, 4},
+                {R"(["a", "b", "d", "c"])", 2, 4},
+                {R"(["a", "a", "a", "a", "a"])", 1, 4},
+                {R"({"a": 1})", 0, 4},
+                {"null", 0, 4}});
+  EXPECT_EQ(Chart(R"([["b", "a"], ["a", "b", "c", "d"], ["a", "b", "c", "d"], null, "x"])"),
+            "A > B > C > D+2 B > A-1 ");
   type->FromRow(item, {" First", "", "Last "}, "en");
   EXPECT_EQ(type->Describe(item, {"b", "zz", "a"}, "en"), "Last > First");
 }
@@ -109,7 +110,7 @@ TEST_F(PartsOfAnswers, TwoPressesSwapItemsAndADragMovesOne) {
   Json swapped = first;
   std::swap(swapped[0], swapped[2]);
   Show();  // a rebuilt view keeps it
-  stage.Drag("Answer_0/Grip", "Answer_3");
+  stage.Drag("Answer_0/Grip", Vector2{0, -260});
   stage.Run(0.5);
   stage.Click("Confirm");
   EXPECT_EQ(answers, std::vector<Json>({{swapped[1], swapped[2], swapped[3], swapped[0]}}));
@@ -132,10 +133,10 @@ constexpr const char* Groups = R"({"similar": ["g2|g3"],
 
 TEST_F(PartsOfAnswers, CardsCountInTheirGroupAndInSimilarOnes) {
   Use("sort", Groups);
-  Expect({{R"({"a": "g1", "b": "g3", "c": "g2"})", 3, 4},
-          {R"({"a": "g2", "b": "g1", "c": "zz", "d": ""})", 0, 4},
-          {R"(["g1"])", 0, 4},
-          {R"({"a": ["g1"], "b": "g2"})", 1, 4}});
+  ExpectGrades({{R"({"a": "g1", "b": "g3", "c": "g2"})", 3, 4},
+                {R"({"a": "g2", "b": "g1", "c": "zz", "d": ""})", 0, 4},
+                {R"(["g1"])", 0, 4},
+                {R"({"a": ["g1"], "b": "g2"})", 1, 4}});
   EXPECT_EQ(type->Validate(item), std::vector<std::string_view>{"quiz.check.cardGroup"});
   EXPECT_EQ(type->Describe(item, {{"a", "g2"}, {"b", "zz"}}, "en"), "Cloud > Land; Lake > -; Well > -; Lost > -");
   EXPECT_EQ(Chart(R"([{"a": "g1"}, {"a": "g1", "b": "g1"}, null])"), "Cloud+2 Lake+0 Well+0 Lost+0 ");
@@ -184,11 +185,12 @@ constexpr const char* Table = R"({"rows": ["r1", "r2", "r3"], "firstFixed": true
 
 TEST_F(PartsOfAnswers, ARowOfATableCountsAsAWhole) {
   Use("table", Table);
-  Expect({{R"({"r1:c2": "r3:c2", "r1:c3": "r1:c3", "r2:c2": "r2:c2", "r2:c3": "r2:c3", "r3:c2": "r1:c2",
-               "r3:c3": "r3:c3"})", 3, 3},
-          {R"({"r1:c2": "r1:c2", "r1:c3": "r1:c3", "r2:c2": "r2:c2"})", 1, 3},
-          {R"({"r1:c2": "r2:c2", "r1:c3": "r1:c3"})", 0, 3},
-          {R"([1, 2])", 0, 3}});
+  ExpectGrades({{R"({"r1:c2": "r3:c2", "r1:c3": "r1:c3", "r2:c2": "r2:c2", "r2:c3": "r2:c3", "r3:c2": "r1:c2",
+               "r3:c3": "r3:c3"})",
+                 3, 3},
+                {R"({"r1:c2": "r1:c2", "r1:c3": "r1:c3", "r2:c2": "r2:c2"})", 1, 3},
+                {R"({"r1:c2": "r2:c2", "r1:c3": "r1:c3"})", 0, 3},
+                {R"([1, 2])", 0, 3}});
   EXPECT_EQ(type->Describe(item, {{"r1:c2", "r2:c2"}, {"r2:c3", "zz"}}, "en"), "Ice: Yes; Rain: ?");
   EXPECT_EQ(Chart(R"([{"r1:c2": "r1:c2", "r1:c3": "r1:c3"}, "x"])"), "Ice+1 Rain+0 Steam+0 ");
 }
@@ -228,18 +230,22 @@ constexpr const char* Hidden = R"({"cards": [
 
 TEST_F(PartsOfAnswers, CardsAreFoundByAnyOfTheirNames) {
   Use("reveal", Hidden);
-  Expect({{R"({"found": ["b", "a"], "tries": 3})", 2, 2},
-          {R"({"found": ["a", "a", "zz"]})", 1, 2},
-          {R"({"found": "a"})", 0, 2},
-          {R"(["a"])", 0, 2}});
+  ExpectGrades({{R"({"found": ["b", "a"], "tries": 3})", 2, 2},
+                {R"({"found": ["a", "a", "zz"]})", 1, 2},
+                {R"({"found": "a"})", 0, 2},
+                {R"(["a"])", 0, 2}});
   EXPECT_EQ(Chart(R"([{"found": ["a", "a"]}, {"found": ["a", "b"]}, 3])"), "Eiffel Tower+2 Castles+1 ");
 
   Show();
   const std::pair<const char*, size_t> guesses[] = {
       {"eiffel", 0}, {"It is the EIFFEL towers!", 1}, {"tour eiffel", 1}, {"castl", 1}, {"les chateaux", 2}};
   for (const auto& [guess, found] : guesses) {
-    stage.Find("GuessField").Get<TextField>()->SetText(guess);
-    stage.Click("quiz.reveal.try");
+    stage.Type(guess);
+    if (guess == guesses[1].first)
+      stage.Click("quiz.reveal.try");
+    else
+      stage.Press(Key::Enter);
+    stage.Frame();
     EXPECT_EQ(PartOf(*play->state, "found").size(), found) << guess;
   }
   EXPECT_TRUE(answers.empty());  // the last card still turns
