@@ -39,19 +39,19 @@ MEASURE("hub.read", "ms") {
   return seconds * 1000;
 }
 
-// The lines of 20 people drop. 100 notices wait for each when they come back, all at once: until everybody has them.
+// A full room of 20: the lines of all but the host drop. 100 notices wait for each when they come back, all at once:
+// until everybody has them.
 MEASURE("hub.waiting", "ms") {
   constexpr uint8_t Notice = 71;
-  constexpr size_t People = 20, Notices = 100;
+  constexpr size_t People = 19, Notices = 100;
   ServiceProcess service;
   Guests guests;
   guests.web.Trust(service.address(), service.Certificate());
-  const std::string ticket = service.Ticket(guests.web, "player");
   for (size_t i = 0; i <= People; ++i) {
     Guest& guest = guests.Add("Player");
     guest.patience = 1000;  // they come back when they are told to
     guest.Meet("room", "the room");
-    guest.Connect(service.RoomAddress(), ticket);
+    guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "player" + std::to_string(i)));
     if (!guests.Until([&] { return guest.In(); })) return 1e9;
   }
   Guest& host = *guests.all[0];
@@ -88,11 +88,10 @@ MEASURE("hub.decide", "ms") {
   ServiceProcess service;
   Guests guests;
   guests.web.Trust(service.address(), service.Certificate());
-  std::string ticket = service.Ticket(guests.web, "player");
   for (int i = 0; i < 20; ++i) {
     Guest& guest = guests.Add("Player");
     guest.Meet("room", "the room");
-    guest.Connect(service.RoomAddress(), ticket);
+    guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "player" + std::to_string(i)));
     if (!guests.Until([&] { return guest.In(); })) return 1e9;
     RoomClient* client = guest.client.Get();
     client->Happened.Listen(&guest, [client](const RoomEvent& event) {

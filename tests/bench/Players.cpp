@@ -37,12 +37,12 @@ struct Class {
     if (!mila.Until([] { return QueltPlayers::Setup().roles.size() == 4; })) return false;
     ServiceProcess& service = Visitor::Service();
     guests.web.Trust(service.address(), service.Certificate());
-    const std::string ticket = service.Ticket(guests.web, "jonas");
     const std::string key = *Multiplayer::Client().room()->properties.Get<std::string>("MatchKey");
     for (int i = 0; i < 19; ++i) {
       Guest& guest = guests.Add("Learner");
       guest.Meet(key, Multiplayer::Client().room()->name);
-      guest.Connect(service.RoomAddress(), ticket);
+      static int learners = 0;
+      guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "learner" + std::to_string(++learners)));
     }
     return Until([] { return Net::EveryoneNow().size() == 20; });
   }
@@ -67,8 +67,8 @@ MEASURE("players.ask", "ms") {
   here.mila.Until([] { return false; }, 3.5);
   const auto& everyone = Net::EveryoneNow();
   const Audience red{Audience::Kinds::Team, "red"};
-  size_t yes = 0, allocations = Allocations();
-  const double seconds = Quickest(50, [&] {
+  size_t yes = 0;
+  const auto ask = [&] {
     for (size_t i = 0; i < 2500; ++i) {
       const RoomPlayer* player = everyone[i % everyone.size()];
       yes += !QueltPlayers::RoleOf(player).empty();
@@ -76,7 +76,10 @@ MEASURE("players.ask", "ms") {
       yes += QueltPlayers::IsHost(player);
       yes += QueltPlayers::In(red, nullptr, player);
     }
-  });
+  };
+  ask();
+  const size_t allocations = Allocations();
+  const double seconds = Quickest(50, ask);
   if (Allocations() != allocations || !yes) {
     std::fprintf(stderr, "%zu allocations\n", Allocations() - allocations);
     return 1e9;

@@ -3,6 +3,7 @@
 #include "app/activity/players/RoleDesk.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -69,6 +70,10 @@ bool QueltPlayers::IsHost(Player player) {
 }
 
 bool QueltPlayers::IsHostOrMaster(Player by) { return !by || Net::IsDecider(by) || IsHost(by) || MayHost(by); }
+
+bool QueltPlayers::ByScript(Player by, std::initializer_list<std::string_view> blocks) {
+  return IsHostOrMaster(by) || SceneBlocks::HasAny(std::span(blocks.begin(), blocks.size()));
+}
 
 bool QueltPlayers::Counted(Player player) {
   const RoleDef* role = RoleDefOf(player);

@@ -26,6 +26,8 @@ class QueltPlayers final : public Component {
   static bool MayHost(Player player = nullptr);  // may host sessions of this scene
   static bool HostsHere() { return IsHost() || MayHost(); }
   static bool IsHostOrMaster(Player by);  // who may decide for others: `OnRequest("gate.set", &Set, &IsHostOrMaster)`
+  // The same, and what a learner's device does in the name of a script, if the scene has such a block.
+  static bool ByScript(Player by, std::initializer_list<std::string_view> blocks);
   static bool Counted(Player player = nullptr);                                         // for scores and results
   static std::optional<bool> GateRule(std::string_view gate, Player player = nullptr);  // none: the gate's own rule
   static bool MayUse(std::string_view control, Player player = nullptr);                // as far as the role says

@@ -217,7 +217,8 @@ void ChooseFor(RoomPlayer* who, const std::string&) {
 void Place(RoomPlayer* by, const PlaceWish& wish) {
   RoomPlayer* who = Net::Online() ? Net::Find(wish.actor) : nullptr;
   if (Net::Online() && !who) return;
-  if (!People::IsHostOrMaster(by) && !wish.script) return Refuse(by, "notHost");
+  if (!People::IsHostOrMaster(by) && !(wish.script && People::ByScript(by, {"players_give_role", "players_set_team"})))
+    return Refuse(by, "notHost");
   const PlayersSetup& setup = People::Setup();
   const Names now = Decision::Now(who);
   const auto wanted = [](const std::optional<std::string>& name, const std::string& before, bool known) {
@@ -266,7 +267,8 @@ void StartSession(RoomPlayer*, const std::string&) {
     Decide(decision, player, true);
 }
 
-void Invite(RoomPlayer*, const InviteWish& wish) {
+void Invite(RoomPlayer* by, const InviteWish& wish) {
+  if (!People::ByScript(by, {"players_open_picker"})) return;
   for (const int actor : wish.actors) {
     RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;
     if (Net::Online() && !player) continue;
@@ -288,7 +290,8 @@ void RoleDesk::Boot() {
   Net::OnRequest(AskPlace, &Place);
   Net::OnRequest(AskShuffle, &Shuffle, &People::IsHostOrMaster);
   Net::OnRequest(AskStart, &StartSession);
-  Net::OnRequest(AskBalance, &Shuffle);
+  Net::OnRequest(AskBalance, &Shuffle,
+                 [](const RoomPlayer* by) { return People::ByScript(by, {"players_balance_teams"}); });
   Net::OnRequest(AskInvite, &Invite);
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(&Forget));
   for (const char* notice : {SayPick, SayBriefing}) Net::KeepUntilHeard(notice);

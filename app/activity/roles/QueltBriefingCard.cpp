@@ -14,7 +14,9 @@ using Net = QueltCreatorNet;
 using People = QueltPlayers;
 
 void QueltBriefingCard::Boot() {
-  Net::OnNotice(RoleDesk::SayBriefing, [](RoomPlayer*, const std::string& role) { Show(role, true); });
+  Net::OnNotice(
+      RoleDesk::SayBriefing, [](RoomPlayer*, const std::string& role) { Show(role, true); },
+      [](const RoomPlayer* by) { return People::ByScript(by, {"players_show_briefing"}); });
   People::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer* who, const std::string& role) {
     if (!who || who == Net::Me()) Show(role, false);
   }));

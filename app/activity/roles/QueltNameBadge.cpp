@@ -60,7 +60,9 @@ void AddFace(Node& face, const std::string& name, Color colour) {
 }  // namespace
 
 void QueltNameBadge::Boot() {
-  Net::OnNotice(ShowNotice, [](RoomPlayer*, const std::string& title) { Show(title); });
+  Net::OnNotice(
+      ShowNotice, [](RoomPlayer*, const std::string& title) { Show(title); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"players_show_badge"}); });
   ScreenBusy::With->Add(&QueltNameBadge::IsOpen);
 }
 

@@ -114,6 +114,10 @@ TEST_F(PlayersTest, WhoMayTakeWhat) {
     EXPECT_EQ(Told(by), told) << by.name << " " << wish;
   }
   EXPECT_EQ(Who(), "lena:pilot/red ben:cook/ ");
+  // Nobody else places people, not even in the name of a script that the scene doesn't have.
+  const std::string place = R"({"actor":)" + std::to_string(lena.actor()) + R"(,"script":true,"role":"cook"})";
+  Ask(ben, "players.place", place.c_str());
+  EXPECT_EQ(Told(ben), "players.refused notHost");
   // Invited, one may choose once more.
   QueltPlayers::OpenPickerFor({Net::Find(lena.actor())});
   CatchUp();
