@@ -3,6 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/widgets/QueltEffects.h"
+#include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -74,7 +75,10 @@ void RevealBoard::BuildGuess(Node& parent) {
   field_ = field;
   field.submitted.Listen({this, [this](const std::string&) { Guess(); }});
   CreatorUI::Button(row, "quiz.reveal.try", ButtonVariant::Primary, "flip", {this, &RevealBoard::Guess},
-                    ControlSize::Large);
+                    ControlSize::Large)
+      .node()
+      .Need<UI::QueltPressLock>()
+      .cooldown = 0;  // the next guess may come at once
   message_ = CreatorUI::Words(node(), "", TextRole::BodySmall, ColorRole::TextSecondary).SetTags(false).SetWrap(true);
   QuestionTypes::FooterAction(*context_, parent, "quiz.reveal.done", "flag", {this, &RevealBoard::Send}).restsUntil =
       context_->opens;

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "base/Text.h"
 
@@ -60,6 +61,7 @@ void SortBoard::Build(Node& parent) {
                                                                                         if (!undo_.empty())
                                                                                           TakeBack(undo_.back());
                                                                                       }});
+    back_->node().Need<UI::QueltPressLock>().cooldown = 0;  // several can be taken back in quick succession
     const Ref<SortBoard> board(this);
     confirm_ = QuestionTypes::Confirm(
         parent, *context_, [board] { return board->sorted_; }, [board] { return board && board->deck_.empty(); },

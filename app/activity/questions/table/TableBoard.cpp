@@ -104,8 +104,9 @@ void TableBoard::BuildCell(Node& line, const std::string& row, const QuizWord& c
 
 void TableBoard::ShowText(const std::string& id) {
   const QuizWord* card = table_->Cell(TextOf(placed_, id));
-  ::Label& label = *slots_[id]->label;
-  label.SetItalic(!card).SetText(card ? Say(*card) : QueltLoc::GetIn(context_->language, "quiz.table.choose"));
+  std::string words = card ? Say(*card) : QueltLoc::GetIn(context_->language, "quiz.table.choose");
+  if (!card) words = "<color=" + UI::QueltTheme::ToHex(CreatorUI::C(ColorRole::TextMuted)) + ">" + words + "</color>";
+  slots_[id]->label->SetTags(!card).SetItalic(!card).SetText(words);
 }
 
 // Offers each text once. If several cells have it, a free one of them is taken.

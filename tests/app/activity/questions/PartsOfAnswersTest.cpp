@@ -161,6 +161,25 @@ TEST_F(PartsOfAnswers, CardsArePlacedTakenBackAndCarried) {
   EXPECT_EQ((*play->state)["sorted"], Json({{"a", "g1"}}));
 }
 
+TEST_F(PartsOfAnswers, TheDeckStaysInViewWhenItsListScrolls) {
+  Use("sort", Groups);
+  QuizWords cards;
+  for (int i = 0; i < 30; ++i)
+    cards.push_back(QuestionTypes::Word("c" + std::to_string(i), "en", "Card " + std::to_string(i), false, "g1"));
+  QuestionTypes::SetWords(item.data, "cards", cards);
+  for (int i = 0; i < 29; ++i) (*play->state)["sorted"]["c" + std::to_string(i)] = "g2";
+  const CreatorUI::List list = CreatorUI::Scroll(screen, "List");
+  Box& view = *list.view.node().Get<Box>();
+  view.SetAnchors({0.5f, 0.5f}).SetSize({900, 500});
+  play->item = QuizItem(item);
+  type->BuildPlayer(list.content, *play);
+  stage.Run(0.4);
+  list.view.SetPosition({0, 0.3f});
+  stage.Run(0.1);
+  ASSERT_GT(list.view.Overflow().y, 500);
+  EXPECT_NEAR(stage.Find("Deck").Get<Box>()->Corners()[1].y, view.Corners()[1].y, 2);
+}
+
 // What a card's row shows is what is stored.
 TEST_F(PartsOfAnswers, ANewCardLiesInTheGroupThatItShows) {
   Use("sort", Groups);
