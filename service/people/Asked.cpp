@@ -68,9 +68,11 @@ Person Asked::Recipient(Call& call, Database& database) const {
   const std::string to = Text::Trim(TextOf(call.body, "to"));
   // Who asks for many names that don't exist is guessing. An address that exists tells whose it is, so those count too.
   Guesses::Try attempt = call.backend.guesses.Begin("asked", "person " + std::to_string(call.person.id));
-  Rows rows =
-      database.Ask("SELECT id, username, admin FROM people WHERE iif(?1 = '', id = ?2, username = ?1 OR email = ?1)",
-                   to, WholeOf(call.body, "toUserId"));
+  // Somebody may have taken another's address as a name: with an "@" the address counts first.
+  Rows rows = database.Ask(
+      "SELECT id, username, admin FROM people WHERE iif(?1 = '', id = ?2, username = ?1 OR email = ?1)"
+      " ORDER BY iif(instr(?1, '@'), email = ?1, username = ?1) DESC",
+      to, WholeOf(call.body, "toUserId"));
   if (!rows.Next()) throw Refusal{404, "not_found", "There is no such account."};
   if (to.find('@') == std::string::npos) attempt.Right();
   Person person{rows.Number(0), std::string(rows.Text(1)), rows.Number(2) != 0};
@@ -86,7 +88,7 @@ std::string Asked::Message(const Call& call) const {
 
 void Asked::MayAsk(Database& database, int64_t sender, int64_t recipient) const {
   Rows open = database.Ask("SELECT count(*) FROM " + table + " WHERE sender = ? AND " + StillPending, sender);
-  if (open.Next() && open.Number(0) >= MostWaiting)
+  if (open.Next() && open.Number(0) >= mostWaiting)
     throw Refusal{429, "slow_down", "Wait until some of them have answered."};
   // A refusal stands for a while, and each further one for longer. Who asks and withdraws all the time nags as well.
   constexpr int64_t Minute = 60, Waits[] = {Minute, 10 * Minute, 60 * Minute}, FreeWithdrawals = 2;
@@ -94,7 +96,8 @@ void Asked::MayAsk(Database& database, int64_t sender, int64_t recipient) const 
       "SELECT sum(status = 'refused'), sum(status = 'cancelled'),"
       " unixepoch() - max(iif(status IN ('refused', 'cancelled'), unixepoch(responded), 0)) FROM " +
           table +
-          " WHERE sender = ?1 AND recipient = ?2 AND created > strftime('%Y-%m-%dT%H:%M:%SZ', 'now', '-1 day')"
+          " WHERE sender = ?1 AND recipient = ?2 AND coalesce(responded, created) > strftime('%Y-%m-%dT%H:%M:%SZ', "
+          "'now', '-1 day')"
           " AND rowid > coalesce((SELECT max(rowid) FROM " +
           table + " WHERE sender = ?1 AND recipient = ?2 AND status = 'accepted'), 0)",
       sender, recipient);

@@ -8,6 +8,7 @@ struct Asked {
   std::string table, idPrefix, event;
   std::vector<std::string> names, columns = {};  // what else belongs to it, as clients call it and in SQL
   std::string join = {};
+  int mostWaiting = 30;  // of one sender: nobody can flood the others
 
   static constexpr char Columns[] =
       "id TEXT PRIMARY KEY, sender INTEGER NOT NULL, recipient INTEGER NOT NULL, message TEXT NOT NULL,"
@@ -15,7 +16,6 @@ struct Asked {
       " created TEXT NOT NULL DEFAULT (strftime('%Y-%m-%dT%H:%M:%SZ')), responded TEXT, expires TEXT NOT NULL";
   static constexpr char StillPending[] = "status = 'pending' AND expires > strftime('%Y-%m-%dT%H:%M:%SZ')";
   static constexpr size_t LongestMessage = 500;
-  static constexpr int MostWaiting = 30;  // of one sender: nobody can flood the others
 
   // Those for which a condition holds; ?1 and ?2 stand for the two values. The newest first.
   Json Find(Database& database, const std::string& which, int64_t first, std::string_view second = {},

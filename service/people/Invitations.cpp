@@ -26,7 +26,8 @@ const Asked& Invitations() {
       "scene_invite",
       {"sceneId", "sceneTitle", "sceneImage", "mode", "room", "needsPassword"},
       {"scene", "scenes.title", "scenes.image", "mode", "room", "scenes.password <> '' AND NOT waives"},
-      "JOIN scenes ON scenes.id = scene"};
+      "JOIN scenes ON scenes.id = scene",
+      200};  // a trainer asks a whole class
   return invitations;
 }
 
@@ -45,16 +46,23 @@ HttpResponse Invite(Call& call, Database& database) {
                    call.person.id, to.id, rights.scene);
   std::string id = waiting.Next() ? std::string(waiting.Text(0)) : "";
   const bool again = !id.empty();
+  const std::string mode = TextOf(call.body, "mode") == "training" ? "training" : "learning";
   if (again) {
-    database.Run("UPDATE invitations SET room = ?, message = ? WHERE id = ?", room, message, id);
+    // Their card must lead to where one is now. The same once more brings it up no second time.
+    const bool moved = database.Run(
+        "UPDATE invitations SET room = ?1, mode = ?2 WHERE id = ?3 AND (room <> ?1 OR mode <> ?2)", room, mode, id);
+    if (!moved) {
+      Json known = Invitations().Find(database, "sender = ?1 AND asked.id = ?2", call.person.id, id).at(0);
+      known["alreadyPending"] = true;
+      return SocialData(std::move(known));
+    }
   } else {
     Invitations().MayAsk(database, call.person.id, to.id);
     id = Invitations().idPrefix + Secure::HexId();
-    const bool trains = TextOf(call.body, "mode") == "training";
     database.Run(
         "INSERT INTO invitations (id, sender, recipient, scene, room, mode, message, waives)"
         " VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
-        id, call.person.id, to.id, rights.scene, room, trains ? "training" : "learning", message, rights.mayEdit);
+        id, call.person.id, to.id, rights.scene, room, mode, message, rights.mayEdit);
   }
   Json made = Invitations().Made(call, database, id);
   made["alreadyPending"] = again;

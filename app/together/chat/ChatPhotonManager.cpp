@@ -33,7 +33,9 @@ std::string Shortened(const std::string& text, size_t most) {
 
 void ChatPhotonManager::WatchRooms() {
   Multiplayer::Client().RoomJoined.Listen(Action<>(&OnJoined));
-  Multiplayer::Client().RoomLeft.Listen(Action<>([] { entered->clear(); }));
+  Multiplayer::Client().RoomLeft.Listen(Action<>([] {
+    if (!Multiplayer::Client().MayReturn()) entered->clear();
+  }));
 }
 
 void ChatPhotonManager::OnCreate() {

@@ -253,6 +253,9 @@ Task<SocialResult> AskedList::Answer(Asked one, Answering how) {
   busy_.erase(one.id);
   const bool gone = reply.reason == "not_pending" || reply.reason == "not_found";
   if (reply.ok || gone) {
+    // Since the card came up, the sender may have gone to another room.
+    if (auto now = Record::Read<Asked>(reply.data, Record::Blocks); reply.ok && now && now->id == one.id)
+      one = std::move(*now);
     one.status = reply.ok ? Now[at] : reply.invitationStatus.empty() ? "expired" : reply.invitationStatus;
     Close(one.id);
     if (how == Answering::Cancel) Keep(one);

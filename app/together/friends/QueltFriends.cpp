@@ -130,7 +130,7 @@ void QueltFriends::OnRemoved(const PresenceEventData& data) {
 
 void QueltFriends::OnOnline(const PresenceEventData& data) {
   const auto one = std::ranges::find(friends_, data.userId, &Friend::userId);
-  if (one == friends_.end()) return;
+  if (one == friends_.end()) return RefreshList();  // the reply that is on its way may be older
   news_.Touch(data.userId);
   const bool was = std::exchange(one->online, true).value_or(false);
   const Friend now = *one;
@@ -140,7 +140,7 @@ void QueltFriends::OnOnline(const PresenceEventData& data) {
 
 void QueltFriends::OnOffline(const PresenceEventData& data) {
   const auto one = std::ranges::find(friends_, data.userId, &Friend::userId);
-  if (one == friends_.end()) return;
+  if (one == friends_.end()) return RefreshList();
   news_.Touch(data.userId);
   one->online = false;
   one->lastSeenAt = data.lastSeenAt.empty() ? Dates::Utc(QueltRest::ServerNow()) : data.lastSeenAt;

@@ -90,7 +90,7 @@ Task<SocialResult> QueltInvites::Answer(SceneInvitation invitation, AskedList::A
   const bool goes = how == AskedList::Answering::Accept;
   if (goes && !co_await MainSceneUI::MayLeave()) co_return SocialResult{};
   const SocialResult result = co_await list_->Answer(invitation, how);
-  if (result.ok && goes) Join(invitation);
+  if (result.ok && goes) Join(result.asked.value_or(invitation));
   co_return result;
 }
 

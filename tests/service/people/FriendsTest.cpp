@@ -65,6 +65,21 @@ TEST_F(FriendsTest, ARefusalStandsForLongerEachTime) {
   EXPECT_EQ(Ask(bob, "ada")["reason"], "slow_down");  // to ask and withdraw all the time nags as well
 }
 
+TEST_F(FriendsTest, ALateRefusalStandsAsWell) {
+  const std::string id = IdOf(Ask(ada, "bob"));
+  backend.storage.Write([](Database& database) {
+    database.Run("UPDATE friendRequests SET created = strftime('%Y-%m-%dT%H:%M:%SZ', 'now', '-2 days')");
+  });
+  Do(bob, "refuse", id);
+  EXPECT_EQ(Ask(ada, "bob")["reason"], "slow_down");
+}
+
+TEST_F(FriendsTest, AnAddressLeadsToWhoseItIs) {
+  Visitor eve{backend};
+  eve.Register("bob@example.org");  // as her name
+  EXPECT_EQ(Ask(ada, "bob@example.org")["data"]["toUsername"], "bob");
+}
+
 TEST_F(FriendsTest, AddressesCantBeTriedOneAfterAnother) {
   int found = 0;
   for (int i = 0; i < 20; ++i) found += Ask(ada, "bob@example.org")["reason"] != "slow_down";

@@ -23,7 +23,10 @@ TEST(Invitations, LeadOnePersonInAndSpareThePasswordOnlyWhereTheSenderMay) {
   EXPECT_EQ(invite(ada, "ADA")["reason"], "self");
   EXPECT_EQ(invite(bob, "eve")["reason"], "scene_password_required");
   const std::string first = TextOf(invite(ada, "bob")["data"], "id");
+  int told = 0;
+  backend.tell = [&](int64_t, const std::string&, const Json&) { ++told; };
   const Json again = invite(ada, "bob")["data"];
+  EXPECT_EQ(told, 0) << "his card comes up only once";
   EXPECT_EQ(again["id"], first);
   EXPECT_EQ(again["alreadyPending"], true);
   EXPECT_FALSE(enters(bob));
