@@ -19,9 +19,10 @@ namespace {
 
 constexpr float RowText = 214, NearEnd = 0.1f;
 
-// A message that is nothing but a link to a page or to a scene.
+// A message that is nothing but a link to a page or to a scene. Signs that turn the reading order could show another
+// address than the one that opens.
 bool IsLink(const std::string& text) {
-  static const Pattern link("^(https|quelt)://\\S+$", Pattern::Ignored);
+  static const Pattern link("^(https|quelt)://[^\\s\\p{Cf}]+$", Pattern::Ignored);
   return link.In(text);
 }
 
