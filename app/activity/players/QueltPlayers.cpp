@@ -69,7 +69,10 @@ bool QueltPlayers::IsHost(Player player) {
   return !Setup().HostRole() && MayHost(player);
 }
 
-bool QueltPlayers::IsHostOrMaster(Player by) { return !by || Net::IsDecider(by) || IsHost(by) || MayHost(by); }
+bool QueltPlayers::IsHostOrMaster(Player by) {
+  if (!by) return !Net::Online();  // in a room, somebody who has left
+  return Net::IsDecider(by) || IsHost(by) || MayHost(by);
+}
 
 bool QueltPlayers::ByScript(Player by, std::initializer_list<std::string_view> blocks) {
   return IsHostOrMaster(by) || SceneBlocks::HasAny(std::span(blocks.begin(), blocks.size()));
@@ -199,18 +202,25 @@ bool SaySaved(bool saved) {
   return saved;
 }
 
+PerRun<bool> creating;  // what is changed meanwhile goes into the record once it is there
+
 Task<> CreateRecord(Json block) {
+  *creating = true;
   const std::string name = QueltLoc::Get("players.record");
   SaySaved(bool(co_await QueltRecords::Create(PlayersSetup::Block, std::move(block), name, {0, -500, 0})));
+  *creating = false;
 }
 
 }  // namespace
 
 void QueltPlayers::SaveSetup(Draft<PlayersSetup>& draft) {
-  if (RuntimeMadeObject* record = QueltRecords::OfScene(PlayersSetup::Block))
+  if (RuntimeMadeObject* record = QueltRecords::OfScene(PlayersSetup::Block)) {
     SaySaved(QueltRecords::Write(*record, PlayersSetup::Block, draft));
-  else if (draft.Changed())
-    CreateRecord(draft.Onto(Json())).Forget();
+  } else if (draft.Changed() && !*creating) {
+    const PlayersSetup whole = *draft;
+    draft.Follow(whole);
+    CreateRecord(Record::ToTree(whole, Record::Blocks)).Forget();
+  }
 }
 
 // ---- the session

@@ -38,6 +38,15 @@ class Decision {
     return {names.empty() ? "" : names[0], names.size() < 2 ? "" : names[1]};
   }
 
+  // What they have, and where a host took them out, that they are.
+  Names Kept(const RoomPlayer* who) const {
+    Names now = Now(who);
+    const Names before = Remembered(who);
+    if (now.role.empty() && before.role == Out) now.role = Out;
+    if (now.team.empty() && before.team == Out) now.team = Out;
+    return now;
+  }
+
   void Give(RoomPlayer* who, const Names& names) {
     RoomTable changes;
     const auto note = [&](const char* key, std::string_view wanted) {
@@ -78,10 +87,11 @@ std::string Pick(const std::vector<const Def*>& open, F filled) {
   return rule == AssignRules::InOrder ? open[0]->id : (*std::ranges::min_element(open, {}, filled))->id;
 }
 
-std::string PickTeam(const RoomPlayer* who) {
+std::string PickTeam(const RoomPlayer* who, const std::string& role) {
   std::vector<const TeamDef*> open;
   for (const TeamDef& team : People::Setup().teams) {
-    if (People::TeamHasRoom(team.id, who)) open.push_back(&team);
+    const bool free = role.empty() || People::FreeFor(role, team.id, who) != 0;
+    if (free && People::TeamHasRoom(team.id, who)) open.push_back(&team);
   }
   return Pick(open, [who](const TeamDef* team) { return Members(team->id, who); });
 }
@@ -143,7 +153,7 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
   const bool asHost = IsHostRole(names.role);
   const auto needsTeam = [&] { return setup.HasTeams() && names.team.empty() && !asHost; };
   if (needsTeam() && !teamOut) {
-    if (picks && rules.teams == AssignRules::Auto) names.team = PickTeam(who);
+    if (picks && rules.teams == AssignRules::Auto) names.team = PickTeam(who, names.role);
     if (rules.teams == AssignRules::Choose && setup.teams.size() == 1 && People::TeamHasRoom(setup.teams[0].id, who))
       names.team = setup.teams[0].id;
   }
@@ -178,13 +188,18 @@ std::string InvitedKey(const RoomPlayer* who) { return RoleDesk::Invited + std::
 
 void Refuse(RoomPlayer* who, const char* reason) { Net::Notice(RoleDesk::SayRefused, reason, who); }
 
+// Requests may be read after their sender has left.
+bool IsGone(const RoomPlayer* who) { return !who && Net::Online(); }
+
 void Arrive(RoomPlayer* who, const std::string&) {
+  if (IsGone(who)) return;
   if (!People::Setup().HasRoles() && !People::Setup().HasTeams()) return;
   Decision decision;
   Decide(decision, who, false);
 }
 
 void Take(RoomPlayer* who, const TakeWish& wish) {
+  if (IsGone(who)) return;
   const PlayersSetup& setup = People::Setup();
   const Names now = Decision::Now(who);
   const bool changes = (wish.role && !now.role.empty() && *wish.role != now.role) ||
@@ -199,6 +214,8 @@ void Take(RoomPlayer* who, const TakeWish& wish) {
     if (!setup.Role(*wish.role) || People::FreeFor(*wish.role, team, who) == 0) return Refuse(who, "full");
   }
   if (wish.team && (!setup.Team(team) || !People::TeamHasRoom(team, who))) return Refuse(who, "teamFull");
+  if (wish.team && !wish.role && !now.role.empty() && People::FreeFor(now.role, team, who) == 0)
+    return Refuse(who, "teamFull");  // it has its captain
   Decision decision;
   const Names names{wish.role.value_or(now.role), team};
   decision.Give(who, names);
@@ -207,11 +224,13 @@ void Take(RoomPlayer* who, const TakeWish& wish) {
 }
 
 void ChooseFor(RoomPlayer* who, const std::string&) {
+  if (IsGone(who)) return;
   const PlayersSetup& setup = People::Setup();
   Names names = Decision::Now(who);
-  if (names.team.empty() && setup.HasTeams() && !IsHostRole(names.role)) names.team = PickTeam(who);
+  if (names.team.empty() && setup.HasTeams() && !IsHostRole(names.role)) names.team = PickTeam(who, names.role);
   if (names.role.empty() && setup.HasRoles()) names.role = PickRole(who, names.team);
   Decision().Give(who, names);
+  if (names.role.empty() && setup.HasRoles()) Refuse(who, "full");  // nobody waits for an answer that doesn't come
 }
 
 void Place(RoomPlayer* by, const PlaceWish& wish) {
@@ -220,12 +239,13 @@ void Place(RoomPlayer* by, const PlaceWish& wish) {
   if (!People::IsHostOrMaster(by) && !(wish.script && People::ByScript(by, {"players_give_role", "players_set_team"})))
     return Refuse(by, "notHost");
   const PlayersSetup& setup = People::Setup();
-  const Names now = Decision::Now(who);
+  Decision decision;
+  const Names now = decision.Kept(who);
   const auto wanted = [](const std::optional<std::string>& name, const std::string& before, bool known) {
     return !name ? before : name->empty() ? std::string(Out) : known ? *name : before;
   };
-  Decision().Give(who, {wanted(wish.role, now.role, setup.Role(wish.role.value_or(""))),
-                        wanted(wish.team, now.team, setup.Team(wish.team.value_or("")))});
+  decision.Give(who, {wanted(wish.role, now.role, setup.Role(wish.role.value_or(""))),
+                      wanted(wish.team, now.team, setup.Team(wish.team.value_or("")))});
 }
 
 // Everybody gets a new team. Where a role has few places in each team, its people look for theirs first.
@@ -256,7 +276,7 @@ void Shuffle(RoomPlayer*, const std::string&) {
       best = now;
     }
     if (chosen) roles[chosen->id].push_back(role);
-    decision.Give(player, {role, chosen ? chosen->id : std::string()});
+    decision.Give(player, {decision.Kept(player).role, chosen ? chosen->id : std::string()});
   }
 }
 
@@ -289,7 +309,7 @@ void RoleDesk::Boot() {
   Net::OnRequest(AskAuto, &ChooseFor);
   Net::OnRequest(AskPlace, &Place);
   Net::OnRequest(AskShuffle, &Shuffle, &People::IsHostOrMaster);
-  Net::OnRequest(AskStart, &StartSession);
+  Net::OnRequest(AskStart, &StartSession, &People::IsHostOrMaster);
   Net::OnRequest(AskBalance, &Shuffle,
                  [](const RoomPlayer* by) { return People::ByScript(by, {"players_balance_teams"}); });
   Net::OnRequest(AskInvite, &Invite);

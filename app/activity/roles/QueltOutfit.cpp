@@ -10,6 +10,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -80,6 +81,13 @@ void WornOutfit::TintTop(Node& model, Color tint) {
   }
 }
 
+void WornOutfit::GoWithOwnBody() {
+  static const auto body = static_cast<uint8_t>(Layers::Number("LocalAvatarBody"));
+  for (const Ref<Node>& piece : pieces_) {
+    if (piece) piece->layer = body;
+  }
+}
+
 void WornOutfit::TakeOff() {
   for (const Ref<Node>& piece : std::exchange(pieces_, {})) {
     if (piece) DestroyNow(*piece);
@@ -145,6 +153,7 @@ void QueltOutfit::Dress() {
     worn_->Wear(*role, team, *model_, person_->node().Below<Animator>());
   else
     worn_->TakeOff();
+  if (person_->mine) worn_->GoWithOwnBody();
 }
 
 void QueltOutfit::Say(const RoleDef* role, const TeamDef* team) {

@@ -18,6 +18,7 @@ class WornOutfit final : public Object {
   void Wear(const RoleDef& role, const TeamDef* team, Node& model, const Animator* animator,
             const Node* moved = nullptr);
   void TakeOff();
+  void GoWithOwnBody();  // hidden with it from one's own eyes
 
  private:
   void TintTop(Node& model, Color tint);

@@ -329,6 +329,9 @@ void QueltRolePicker::Settle() {
   } else if (IsOpen() && !(needsRole && wanted_.roles) && !(needsTeam && wanted_.teams) && !wanted_.change) {
     modal_->Show(false);
     Wait(true);
+  } else if (IsOpen() && asked_ && needsRole != needsTeam) {
+    asked_ = false;  // one of the two has come: the other can be chosen now
+    Refresh();
   }
 }
 

@@ -214,7 +214,7 @@ void Panel::BuildWhere(Node& page) {
     Box& row = CreatorUI::Row(card, "Line", 10, 28);
     CreatorUI::Dot(row, CreatorUI::C(ColorRole::Success), 10);
     CreatorUI::Words(row, point->Name(), TextRole::BodyStrong);
-    CreatorUI::Words(row, teams.empty() ? QueltLoc::Get("paths.point.allTeams") : Text::Join(teams, ", "),
+    CreatorUI::Words(row, teams.empty() ? QueltLoc::Get("players.where.allTeams") : Text::Join(teams, ", "),
                      TextRole::Caption, ColorRole::TextMuted);
     CreatorUI::Spring(row);
     RuntimeMadeObject& element = point->element();
@@ -256,7 +256,7 @@ void Panel::BuildCan(Node& page) {
   CreatorUI::Overline(page, "players.can.title");
   Box& tools = Section(page);
   CreatorUI::Label(tools, "players.can.tools", TextRole::BodyStrong);
-  CreatorLinks::ToTool(tools, "players.can.tools.hint", "kit", "kit.settings.title");
+  CreatorUI::Hint(tools, "players.can.tools.hint");
   Box& row = CreatorUI::Row(tools, "Tools", 8, 36);
   for (const std::string_view tool : Tools) {
     QueltButton& chip = CreatorUI::Button(row, "players.tool." + std::string(tool), ButtonVariant::Secondary, "", {},

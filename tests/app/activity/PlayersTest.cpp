@@ -140,7 +140,10 @@ TEST_F(PlayersTest, WhomAHostTakesOutStaysOutUntilTheSessionStarts) {
     Ask(lena, "players.arrive");
     EXPECT_EQ(Who(), "lena:/ ");
     EXPECT_EQ(Told(lena), "players.wait ");
+    QueltPlayers::Assign(Net::Find(lena.actor()), std::nullopt, "", false);  // says nothing of the role
   }
+  Ask(lena, "players.start");
+  EXPECT_FALSE(QueltPlayers::SessionStarted()) << "it isn't for learners to start";
   QueltPlayers::StartTheSession();
   CatchUp();
   EXPECT_EQ(Who(), "lena:cook/ ");
