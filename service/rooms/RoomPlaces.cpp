@@ -31,7 +31,8 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
 
 // Of those who come again and again, places that are only kept make room first. Answers whether there is any.
 bool Room::MakeRoomFor(const std::string& user) {
-  const size_t most = std::max<size_t>(FewPlaces, (state_->options().players + 1) / 2);
+  const size_t most =
+      std::max<size_t>(FewPlaces, state_->options().players / 2 + 1);  // oneself, and guests to try things out
   std::vector<int32_t> own;
   for (auto& [actor, place] : state_->places()) {
     if (place.user == user) own.push_back(actor);

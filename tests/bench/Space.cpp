@@ -34,7 +34,9 @@ double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 // Another program in the same room, with guests of its own. It writes down where its person stood, and when.
 class Company : public Companion {
  public:
-  Company(int guests, bool walks) : Companion("+company", std::to_string(guests) + " " + std::to_string(walks)) {}
+  Company(int guests, bool walks, size_t people = 0)
+      : Companion("+company", std::to_string(guests) + " " + std::to_string(walks) + " " +
+                                  std::to_string(people ? people : static_cast<size_t>(guests) + 2)) {}
   struct Step {
     double at;
     float x, z;
@@ -86,9 +88,10 @@ MEASURE("+company", "") {
   std::istringstream words(Companion::Words());
   std::string notes;
   bool walks = false;
-  words >> Strollers::Wanted >> walks >> notes;
+  size_t people = 0;
+  words >> Strollers::Wanted >> walks >> people >> notes;
   Visitor jonas("jonas");
-  if (!Enter(jonas, static_cast<size_t>(Strollers::Wanted) + 2)) return 0;
+  if (!Enter(jonas, people)) return 0;
   PlayerMovement& player = *PlayerMovement::Instance();
   CameraOrbit& eye = *CameraOrbit::Current();
   if (walks) {
@@ -112,7 +115,8 @@ MEASURE("+company", "") {
 
 // A furnished space with 20 people in it.
 MEASURE("space.frame", "ms") {
-  Company others(18, false);
+  Company others(9, false, 20);
+  Strollers::Wanted = 9;  // nobody may take all places of a room
   Visitor mila;
   if (!Enter(mila, 20)) return 1e9;
   mila.Until([] { return false; }, 5);
@@ -187,7 +191,8 @@ MEASURE("space.rest", "% of a core") {
 }
 
 MEASURE("space.memory", "MB") {
-  Company others(18, false);
+  Company others(9, false, 20);
+  Strollers::Wanted = 9;  // nobody may take all places of a room
   Visitor mila;
   if (!Enter(mila, 20)) return 1e9;
   mila.Until([] { return false; }, 3);

@@ -76,7 +76,7 @@ TEST_F(SharesTest, OneAccountFillsNoRoom) {
 }
 
 TEST_F(SharesTest, OneAccountTakesNeitherAllPlacesNorAllRooms) {
-  for (int i = 0; i < 10; ++i) Come("1");
+  for (int i = 0; i < 11; ++i) Come("1");
   Come("1", "class", false);
   EXPECT_TRUE(guests_.Until([&] { return !failures_.empty(); }));
   EXPECT_EQ(failures_, std::vector{Protocol::Full});
