@@ -51,7 +51,7 @@ HttpResponse AllTasks(Call& call, Database& database) {
 void AddEvents(Backend& backend) {
   backend.storage.Keep("events", Tables);
   backend.routes.Writes("POST /unityevents/save", Save<Events>);
-  backend.routes.Reads("POST /unityevents/get", EventsByPage);
+  backend.routes.Reads("POST /unityevents/get", EventsByPage, Routes::Large);
   backend.routes.Writes("POST /unitytasks/save", Save<Tasks>);
-  backend.routes.Reads("POST /unitytasks/get", AllTasks);
+  backend.routes.Reads("POST /unitytasks/get", AllTasks, Routes::Large);
 }

@@ -259,8 +259,8 @@ void AddDocuments(Backend& backend) {
   Routes& routes = backend.routes;
   routes.Reads("GET /Library/list/{}", List, Routes::Large);
   routes.Reads("POST /Library/batch", Batch, Routes::Large);
-  routes.Reads("GET /Library/get/{}/{}", Get);
-  routes.Reads("GET /Library/get/{}/{}/{}", Get);
+  routes.Reads("GET /Library/get/{}/{}", Get, Routes::Large);
+  routes.Reads("GET /Library/get/{}/{}/{}", Get, Routes::Large);
   routes.Writes("POST /Library/create/{}", Create);
   routes.Writes("POST /Library/save/{}/{}", Save);
   routes.Writes("POST /Library/delete/{}/{}", Delete);

@@ -25,7 +25,6 @@ HttpConnection::HttpConnection(Server& server, NetLoop& loop, std::unique_ptr<Ne
 
 HttpConnection::~HttpConnection() {
   if (file_ >= 0) close(file_);
-  server_.held_ -= body_.size();
 }
 
 void HttpConnection::Begin() { line_->Join(loop_, *this); }
@@ -122,18 +121,25 @@ void HttpConnection::Ask(HttpRequest request) {
     if (std::max(request.Content().size(), response.body.size()) > Server::Huge) server->hadHuge_ = true;
     request.body = {};
     request.upload = {};
-    loop->Do([self, loop, request = std::move(request), response = std::move(response)]() mutable {
-      const double after = response.after;
-      auto respond = [self, request = std::move(request), response = std::move(response)] {
-        auto connection = self.lock();
-        if (connection && connection->phase_ == Phase::Working) connection->Respond(request, response);
-      };
-      if (after > 0) {
-        loop->After(after, std::move(respond));
-      } else {
-        respond();
-      }
-    });
+    // Here, where it still counts as this asker's work: many of them may wait for the loop.
+    std::shared_ptr<LargeAnswer> large;
+    if (response.body.size() > Part) large = std::make_shared<LargeAnswer>(*server, std::move(response.body));
+    loop->Do(
+        [self, loop, request = std::move(request), response = std::move(response), large = std::move(large)]() mutable {
+          const double after = response.after;
+          auto respond = [self, request = std::move(request), response = std::move(response),
+                          large = std::move(large)]() mutable {
+            auto connection = self.lock();
+            if (connection && connection->phase_ == Phase::Working) {
+              connection->Respond(request, std::move(response), std::move(large));
+            }
+          };
+          if (after > 0) {
+            loop->After(after, std::move(respond));
+          } else {
+            respond();
+          }
+        });
   };
   pool.Do(from, std::move(answer), effort.bytes);
 }
@@ -169,8 +175,8 @@ void HttpConnection::Refuse(int status) {
   Respond({}, {.status = status, .body = std::string(R"({"error":")") + HttpReason(status) + "\"}"});
 }
 
-void HttpConnection::Respond(const HttpRequest& request, HttpResponse response) {
-  size_t length = response.body.size();
+void HttpConnection::Respond(const HttpRequest& request, HttpResponse response, std::shared_ptr<LargeAnswer> large) {
+  size_t length = large ? large->size : response.body.size();
   if (response.file && !OpenFile(request, response, length)) length = response.body.size();
   std::string head = "HTTP/1.1 " + std::to_string(response.status) + " " + HttpReason(response.status);
   auto add = [&](std::string_view name, std::string_view value) {
@@ -187,10 +193,15 @@ void HttpConnection::Respond(const HttpRequest& request, HttpResponse response) 
   head += "\r\n\r\n";
   if (request.method == "HEAD" || response.status == 204 || response.status == 304) {
     fileEnd_ = fileAt_;
-  } else if (!response.file && response.body.size() <= Part) {
-    head += response.body;
+  } else if (large && !response.file) {
+    large_ = std::move(large);
+    if (large_->file) {
+      file_ = large_->file->TakeFile();
+      fileAt_ = 0;
+      fileEnd_ = large_->size;
+    }
   } else if (!response.file) {
-    Hold(std::move(response.body));
+    head += response.body;
   }
   Enter(Phase::Writing);
   line_->Write(head);
@@ -238,27 +249,26 @@ bool HttpConnection::OpenFile(const HttpRequest& request, HttpResponse& response
   return true;
 }
 
-// Goes out in parts, so that whoever reads slowly, or not at all, takes little memory.
-void HttpConnection::Hold(std::string body) {
-  if (server_.held_ + body.size() > Server::MostHeld) {
-    std::shared_ptr<Upload> kept = Upload::Begin(server_.folder_);
-    if (kept && kept->Write(body)) {
-      file_ = kept->TakeFile();
-      fileAt_ = 0;
-      fileEnd_ = body.size();
-      return;
-    }
+HttpConnection::LargeAnswer::LargeAnswer(Server& owner, std::string body) : size(body.size()), server(owner) {
+  if (server.held_.fetch_add(size) + size > Server::MostHeld) {
+    server.held_ -= size;
+    file = Upload::Begin(server.folder_);
+    if (file && file->Write(body)) return;
+    file = nullptr;
+    server.held_ += size;
   }
-  body_ = std::move(body);
-  bodyAt_ = 0;
-  server_.held_ += body_.size();
+  text = std::move(body);
+}
+
+HttpConnection::LargeAnswer::~LargeAnswer() {
+  if (!file) server.held_ -= size;
 }
 
 void HttpConnection::OnDrained() {
   if (phase_ != Phase::Writing) return;
-  while (bodyAt_ < body_.size()) {
-    const std::string_view part = std::string_view(body_).substr(bodyAt_, Part);
-    bodyAt_ += part.size();
+  while (large_ && largeAt_ < large_->text.size()) {
+    const std::string_view part = std::string_view(large_->text).substr(largeAt_, Part);
+    largeAt_ += part.size();
     moved_ += part.size();
     line_->Write(part);
     if (line_->Unsent()) return;
@@ -280,9 +290,8 @@ void HttpConnection::OnDrained() {
 
 void HttpConnection::Done() {
   if (file_ >= 0) close(std::exchange(file_, -1));
-  fileAt_ = fileEnd_ = bodyAt_ = 0;
-  server_.held_ -= body_.size();
-  body_ = std::string();
+  fileAt_ = fileEnd_ = largeAt_ = 0;
+  large_ = nullptr;
   if (!keepAlive_) {
     Enter(Phase::Leaving);
     return line_->Finish();

@@ -14,6 +14,18 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
 
  private:
   enum class Phase { Opening, Reading, Working, Writing, Leaving, Over };  // Working: others are, for it
+  static constexpr size_t Part = 256 << 10;                                // of a large answer
+  // Goes out in parts, so that whoever reads slowly, or not at all, takes little memory. It waits on the disk where
+  // those in memory are many.
+  struct LargeAnswer {
+    LargeAnswer(Server& owner, std::string body);
+    LargeAnswer(const LargeAnswer&) = delete;
+    ~LargeAnswer();
+    const size_t size;
+    std::string text;
+    std::shared_ptr<Upload> file;  // or this holds it
+    Server& server;
+  };
   void OnOpen() override;
   void OnData(std::span<char> bytes) override;
   void OnDrained() override;
@@ -24,9 +36,8 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   void AskAdmission();
   void Ask(HttpRequest request);
   bool BecomeWebSocket(const HttpRequest& request);
-  void Respond(const HttpRequest& request, HttpResponse response);
+  void Respond(const HttpRequest& request, HttpResponse response, std::shared_ptr<LargeAnswer> large = nullptr);
   void Refuse(int status);
-  void Hold(std::string body);
   bool OpenFile(const HttpRequest& request, HttpResponse& response, size_t& length);
   void Done();
 
@@ -43,7 +54,6 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   size_t moved_ = 0, seen_ = 0;  // bytes of this phase, and those that the last check saw
   int file_ = -1;
   size_t fileAt_ = 0, fileEnd_ = 0;
-  static constexpr size_t Part = 256 << 10;  // of a large answer
-  std::string body_;                         // of one
-  size_t bodyAt_ = 0;
+  std::shared_ptr<LargeAnswer> large_;  // on its way out
+  size_t largeAt_ = 0;
 };

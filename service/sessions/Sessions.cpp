@@ -296,7 +296,7 @@ void AddSessions(Backend& backend) {
   backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);
   backend.routes.Writes("POST /Sessions/end/{}", End);
   backend.routes.Reads("GET /Sessions/list", List);
-  backend.routes.Reads("GET /Sessions/get/{}", Get);
-  backend.routes.Reads("GET /Sessions/events/{}", Events);
+  backend.routes.Reads("GET /Sessions/get/{}", Get, Routes::Large);
+  backend.routes.Reads("GET /Sessions/events/{}", Events, Routes::Large);
   backend.routes.Reads("GET /Sessions/player/{}/{}", Player);
 }

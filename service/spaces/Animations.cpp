@@ -52,7 +52,7 @@ HttpResponse SaveOne(Call& call, Database& database) {
 
 void AddAnimations(Backend& backend) {
   backend.storage.Keep("animations", Tables);
-  backend.routes.Reads("POST /animations/get", OfElement);
+  backend.routes.Reads("POST /animations/get", OfElement, Routes::Large);
   backend.routes.Reads("POST /animations/get2", OfScene, Routes::Large);
   backend.routes.Writes("POST /animations/save", SaveAll);
   backend.routes.Writes("POST /animations/saveAnimationObject", SaveOne);

@@ -352,7 +352,7 @@ void AddElements(Backend& backend) {
   backend.routes.Works("POST /scenes/save", SaveScene);
   backend.routes.Writes("POST /scenes/deleteObjects/{}", DeleteElements);
   backend.routes.Reads("POST /objects/synchron", PoseFromOutside);
-  backend.routes.Reads("POST /documents/getAll", ListMedia);
+  backend.routes.Reads("POST /documents/getAll", ListMedia, Routes::Large);
   backend.routes.Works("POST /documents/add", AddMedium);
   backend.routes.Writes("POST /documents/delete", DeleteMedium);
 }

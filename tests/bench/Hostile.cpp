@@ -22,7 +22,7 @@ double MemoryOf(pid_t process) {
   return 0;
 }
 
-// Sends a request and reads no faster than `perSecond` bytes; 0: as fast as it can.
+// Sends a request, a GET where there is no text, and reads no faster than `perSecond` bytes; 0: as fast as it can.
 void Ask(const ServiceProcess& service, const std::string& token, const std::string& path, const std::string& json,
          std::string* answer = nullptr, long seconds = 20, curl_off_t perSecond = 0) {
   CURL* curl = curl_easy_init();
@@ -32,8 +32,10 @@ void Ask(const ServiceProcess& service, const std::string& token, const std::str
   curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
   curl_easy_setopt(curl, CURLOPT_CAINFO, certificate.c_str());
   curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers);
-  curl_easy_setopt(curl, CURLOPT_POSTFIELDS, json.data());
-  curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(json.size()));
+  if (!json.empty()) {
+    curl_easy_setopt(curl, CURLOPT_POSTFIELDS, json.data());
+    curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(json.size()));
+  }
   curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
   curl_easy_setopt(curl, CURLOPT_TIMEOUT, seconds);
   if (perSecond) curl_easy_setopt(curl, CURLOPT_MAX_RECV_SPEED_LARGE, perSecond);
@@ -131,12 +133,13 @@ MEASURE("service.hostile", "MB") {
   Ask(service, token, "/scenes/add", R"({"Titre":"Scene","idTp":)" + space + "}", &answer);
   const std::string scene = TextOf(ReadJson(answer).OrDefault(), "id");
   Expect(!scene.empty(), "No scene");
-  std::string refs;
+  std::string refs, quiz;
   for (int i = 0; i < 4; ++i) {
     answer.clear();
     Ask(service, token, "/Library/create/quizzes", R"({"content":{"q":")" + std::string(14 << 20, 'x') + "\"}}",
         &answer);
-    refs += "\"quizzes:" + TextOf(PartOf(ReadJson(answer).OrDefault(), "data"), "id") + "\",";
+    quiz = TextOf(PartOf(ReadJson(answer).OrDefault(), "data"), "id");
+    refs += "\"quizzes:" + quiz + "\",";
     Ask(service, token, "/scenes/saveObjects",
         R"({"Id":)" + scene + R"(,"Textes":[{"randomNumber":")" + std::to_string(i) + R"(","Text":")" +
             std::string(7 << 20, 'x') + "\"}]}");
@@ -144,7 +147,7 @@ MEASURE("service.hostile", "MB") {
   refs = "{\"refs\":[" + Repeated(refs, 300) + "\"\"]}";
 
   const double before = MemoryOf(service.process());
-  double most = 0;
+  double most = before;
   std::atomic<bool> over = false;
   std::thread watcher([&] {
     while (!over) {
@@ -158,11 +161,12 @@ MEASURE("service.hostile", "MB") {
     for (int i = 0; i < callers; ++i)
       all.emplace_back([&] { Ask(service, token, path, json, nullptr, seconds, perSecond); });
     for (std::thread& one : all) one.join();
-    std::fprintf(stderr, "%s: %.0f MB so far\n", what, most - before);
+    std::fprintf(stderr, "%s: %.0f MB so far, above %.0f MB\n", what, most - before, before);
   };
   atOnce("lists in lists", 12, "/scenes/saveObjects", "{\"a\":[" + Repeated("[],", 5'000'000) + "0]}");
   atOnce("records in lists", 12, "/scenes/saveObjects", "{\"a\":[" + Repeated(R"({"":0},)", 500'000) + "0]}");
   atOnce("one document many times", 12, "/Library/batch", refs);
+  atOnce("a large document", 40, "/Library/get/quizzes/" + quiz, "");
   atOnce("a large scene", 12, "/scenes/detailsScene/" + scene, R"({"limit":99999})");
   atOnce("the same, read slowly", 40, "/scenes/detailsScene/" + scene, R"({"limit":99999})", 8, 1000);
   over = true;

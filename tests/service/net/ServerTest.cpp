@@ -285,6 +285,20 @@ TEST_F(ServerTest, LargeAnswersArriveWholeHoweverManyWaitForThem) {
     EXPECT_EQ(answer.size(), answer.find("\r\n\r\n") + 4 + large.size());
     EXPECT_TRUE(answer.ends_with("aend"));
   }
+  // One after the other on one line, the first without its text.
+  const std::string line = Raw(server.port())
+                               .Send(
+                                   "HEAD / HTTP/1.1\r\nHost: a\r\n\r\nGET / HTTP/1.1\r\nHost: a\r\n\r\n"
+                                   "GET / HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n")
+                               .Read();
+  size_t at = 0;
+  for (const size_t body : {size_t{0}, large.size(), large.size()}) {
+    const size_t head = line.find("\r\n\r\n", at);
+    ASSERT_NE(head, std::string::npos);
+    EXPECT_THAT(line.substr(at, head - at), HasSubstr("Content-Length: " + std::to_string(large.size())));
+    at = head + 4 + body;
+  }
+  EXPECT_EQ(at, line.size());
 }
 
 TEST_F(ServerTest, SaysWhyItCannotListen) {
