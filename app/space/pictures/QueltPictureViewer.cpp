@@ -61,6 +61,7 @@ void QueltPictureViewer::Show(const Own<Sprite>& picture, std::string_view title
   const std::string words = title.empty() ? UI::QueltLoc::Get("picture.viewer.title") : std::string(title);
   (*window)->title->SetTags(false).SetText(words);
   (*stage)->art->SetSprite(picture);
+  (*stage)->fingers_.clear();  // those that were down when it was closed
   (*window)->Show(true);
   Layout::Update();
   (*stage)->Fit();
@@ -113,11 +114,12 @@ void QueltPictureViewer::OnResized() {
     Clamp();
 }
 
-void QueltPictureViewer::OnDragBegin(PointerEvent& event) {
+// Also a finger that rests counts, while the other one pinches.
+void QueltPictureViewer::OnPointerDown(PointerEvent& event) {
   if (const auto at = event.PointOn(node().Need<Box>())) fingers_.push_back({event.id, *at});
 }
 
-void QueltPictureViewer::OnDragEnd(PointerEvent& event) {
+void QueltPictureViewer::OnPointerUp(PointerEvent& event) {
   std::erase_if(fingers_, [&](const Finger& finger) { return finger.id == event.id; });
 }
 

@@ -7,9 +7,9 @@ namespace Quelt::Creator {
 // One picture over the whole screen. Buttons, the wheel and two fingers zoom; a drag moves what is larger than the
 // window.
 class QueltPictureViewer final : public Component,
-                                 public DragBeginHandler,
+                                 public DownHandler,
                                  public DragHandler,
-                                 public DragEndHandler,
+                                 public UpHandler,
                                  public ScrollHandler,
                                  public SizeHandler {
  public:
@@ -26,9 +26,9 @@ class QueltPictureViewer final : public Component,
   void Pan(Vector2 units);
 
   void OnResized() override;
-  void OnDragBegin(PointerEvent& event) override;
+  void OnPointerDown(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
-  void OnDragEnd(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent& event) override;
   void OnPointerScroll(PointerEvent& event) override;
 
  private:

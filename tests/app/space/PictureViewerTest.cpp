@@ -31,6 +31,15 @@ TEST(PictureViewer, KeepsAPictureFittedAndItsEdgesOutside) {
   viewer.ZoomAt(0.001f);
   EXPECT_EQ(viewer.zoom(), 1);
   EXPECT_EQ(art.anchoredPosition(), Vector2());
+
+  const Vector2 middle = stage.Reach(viewer.node());
+  stage.Touch(middle, 0);  // rests
+  stage.Touch(middle + Vector2{100, 0}, 1);
+  stage.Touch(middle + Vector2{150, 0}, 1);
+  stage.Touch(middle + Vector2{200, 0}, 1);
+  EXPECT_NEAR(viewer.zoom(), 2, 0.05f);
+  stage.LiftFinger(0);
+  stage.LiftFinger(1);
   stage.Press(Key::Escape);
   EXPECT_FALSE(QueltPictureViewer::IsOpen());
 }

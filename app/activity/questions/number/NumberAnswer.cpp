@@ -33,6 +33,8 @@ std::optional<double> Read(const QuizItem& item, const Json& answer, std::string
 }
 
 std::string Show(double value, std::string_view language) {
+  const double size = std::abs(value);
+  if (size > 0 && (size < 1e-4 || size >= 1e15)) return AsText(Json(value)).value_or("");  // "1.6E-19"
   return Numbers::Format(value, "0.######", UI::QueltNumbers::ShownIn(language));
 }
 
@@ -68,12 +70,16 @@ void NumberAnswer::BuildEditor(Node& parent, QuizEditContext& context) const {
   for (const char* key : {"value", "margin"}) {
     auto write = [&context, key](const std::string& typed) {
       const std::vector<double> values = ReadTypedNumber(typed, QueltLoc::Language());
-      if (values.empty()) return;
-      context.Data()[key] = values[0];
+      if (values.empty() && !Text::IsBlank(typed)) return;
+      context.Data()[key] = values.empty() ? 0 : values[0];
       context.Changed();
     };
-    CreatorUI::Field(Part(row, "Field", std::string("quiz.number.") + key), "",
-                     Show(Stored(context.item(), key), QueltLoc::Language()), {&context, write}, -1, true, 36);
+    auto shown = [&context, key] { return Show(Stored(context.item(), key), QueltLoc::Language()); };
+    TextField& field = CreatorUI::Field(Part(row, "Field", std::string("quiz.number.") + key), "", shown(),
+                                        {&context, write}, -1, false, 36);
+    // What is stored shows, also after something that is no number.
+    field.ended.Listen(
+        Action<const std::string&>(&field, [&field, shown](const std::string&) { field.SetQuietly(shown()); }));
   }
   auto write = [&context](const std::string& typed) {
     context.Data()["unit"] = Text::Trim(typed);

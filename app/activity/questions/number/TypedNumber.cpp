@@ -92,11 +92,14 @@ std::vector<double> ReadTypedNumber(std::string_view typed, std::string_view lan
       at = from + digits;
     }
   }
-  // A unit may follow, as "m2"; a second number may not.
+  // A unit may follow, as "m2"; a second number may not, as in "1/2".
   while (at < text.size() && IsSpace(text[at])) ++at;
   if (at < text.size() && IsMinus(text[at])) return {};
+  for (size_t i = at; i < text.size() && !Text::IsLetter(text[i]); ++i) {
+    if (IsDigit(text[i])) return {};
+  }
   for (size_t i = at; i < text.size(); ++i) {
-    if (IsDigit(text[i]) && (i == at || IsSpace(text[i - 1]))) return {};
+    if (IsDigit(text[i]) && IsSpace(text[i - 1])) return {};
   }
   std::vector<double> values;
   for (const std::string& reading : Readings(body, language)) {

@@ -44,6 +44,7 @@ QuizScale& QuizScale::Build(Node& row, const Look& look, Action<int> pick) {
       made.tinted = false;
     });
     button.SetInteractable(!look.locked);
+    button.restsUntil = look.opens;
     button.clicked.Listen({&scale, [&scale, i] { scale.Press(i + 1); }});
     const float size = std::round(look.step * 0.86f);
     Image& icon = QueltIconSprites::Make(step, "Icon", look.stars ? "star" : Of(Faces3, Faces5, look.size, i), size,

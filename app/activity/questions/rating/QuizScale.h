@@ -13,6 +13,7 @@ class QuizScale final : public Component {
     float step = 64;  // the side of one
     int chosen = 0;   // 0: none
     bool locked = false;
+    double opens = 0;  // real time: no press counts before
   };
   static QuizScale& Build(Node& row, const Look& look, Action<int> pick);
   void Paint(int lit);

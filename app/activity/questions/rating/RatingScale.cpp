@@ -106,7 +106,12 @@ void RatingScale::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   auto answer = [&context](int value) { context.Answer(Json(value)); };
   if (!numbers) {
     QuizScale::Build(row,
-                     {.stars = style == Stars, .size = size, .step = step, .chosen = chosen, .locked = context.reveal},
+                     {.stars = style == Stars,
+                      .size = size,
+                      .step = step,
+                      .chosen = chosen,
+                      .locked = context.reveal,
+                      .opens = context.opens},
                      {&context, answer});
   }
   for (int value = 1; numbers && value <= size; ++value) {

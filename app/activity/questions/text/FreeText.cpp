@@ -94,9 +94,11 @@ Json FreeText::CreateDefault(const std::string&) const {
 std::vector<std::string_view> FreeText::Validate(const QuizItem& item) const {
   const std::string check = Check(item);
   if (check == Exact && Map(item, "accepted", "").empty()) return {"quiz.check.accepted"};
-  if (check == Keywords &&
-      std::ranges::none_of(Groups(item), [](const WordGroup& group) { return !group.AllWords().empty(); }))
-    return {"quiz.check.keywords"};
+  if (check == Keywords) {  // nobody can mention a group without words
+    const auto groups = Groups(item);
+    const auto usable = std::ranges::count_if(groups, [](const WordGroup& group) { return !group.AllWords().empty(); });
+    if (usable < std::max(Needed(item), 1)) return {"quiz.check.keywords"};
+  }
   return {};
 }
 

@@ -48,7 +48,8 @@ std::string FreeText::Plain(std::string_view text) {
     else if (!plain.ends_with(' '))
       plain += ' ';
   }
-  return Text::Trim(plain, Ends);
+  std::string bare = Text::Trim(plain, Ends);
+  return bare.empty() ? Text::Trim(plain) : bare;  // "?" can be an answer
 }
 
 std::string FreeText::Spaced(std::string_view plain) {

@@ -19,8 +19,10 @@ Json& Groups(QuizEditContext& context) {
   return groups;
 }
 
-void AddText(Node& parent, QuizEditContext& context, size_t place, const std::string& key,
-             std::string_view placeholderKey) {
+std::string FocusOf(size_t place) { return "groups/" + std::to_string(place); }
+
+TextField& AddText(Node& parent, QuizEditContext& context, size_t place, const std::string& key,
+                   std::string_view placeholderKey) {
   auto write = [&context, place, key](const std::string& typed) {
     Json& groups = Groups(context);
     if (place >= groups.size() || !groups[place].is_object()) return;
@@ -33,14 +35,15 @@ void AddText(Node& parent, QuizEditContext& context, size_t place, const std::st
       texts[context.language] = text;
     context.Changed();
   };
-  CreatorUI::Field(parent, placeholderKey, TextOf(PartOf(Groups(context)[place], key), context.language),
-                   {&context, write});
+  return CreatorUI::Field(parent, placeholderKey, TextOf(PartOf(Groups(context)[place], key), context.language),
+                          {&context, write});
 }
 
 void AddGroup(Node& parent, QuizEditContext& context, size_t place) {
   Box& card = CreatorUI::Card(parent, "Group_" + std::to_string(place), ColorRole::SurfaceSunken, 12, 10, 6);
   Box& head = CreatorUI::Row(card, "Head", 8, 38);
-  AddText(head, context, place, "name", "quiz.keywords.group.placeholder");
+  TextField& name = AddText(head, context, place, "name", "quiz.keywords.group.placeholder");
+  if (context.focus == FocusOf(place)) name.StartTyping();
   auto remove = [&context, place] {
     Json& groups = Groups(context);
     if (place < groups.size()) groups.erase(place);
@@ -61,6 +64,7 @@ void KeywordsEditor::Build(Node& parent, QuizEditContext& context) {
   auto add = [&context] {
     Json group = Json::object();
     group["name"] = group["words"] = Json::object();
+    context.focus = FocusOf(Groups(context).size());
     Groups(context).push_back(std::move(group));
     context.Changed();
     context.Refresh();

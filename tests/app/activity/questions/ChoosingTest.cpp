@@ -127,4 +127,21 @@ TEST_F(Choosing, OpinionsAreNeverWrong) {
   EXPECT_EQ(rating.Describe(item, 2, "en"), "2 / 3");
 }
 
+TEST_F(Choosing, ADoubleClickOnOneQuestionRatesNotTheNext) {
+  const IQuestionType& type = Use("rating", R"({"max": 5, "style": "stars"})");
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  screen.Add<PointerTester>();
+  std::vector<Json> answers;
+  auto play = Make<QuizPlayContext>();
+  play->item = QuizItem(item);
+  play->Answer = [&](const Json& answer) { answers.push_back(answer); };
+  type.BuildPlayer(CreatorUI::Column(screen, "Column", 8).SetSize({900, 900}), *play);
+  stage.Click("Answer_3");
+  EXPECT_TRUE(answers.empty());
+  stage.Run(0.4);
+  stage.Click("Answer_3");
+  EXPECT_EQ(answers, std::vector<Json>{4});
+}
+
 }  // namespace

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/activity/questions/QuestionEditor.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/number/TypedNumber.h"
 #include "app/activity/questions/text/FreeText.h"
@@ -46,6 +47,9 @@ TEST(TypedNumbers, AreReadAsPeopleWriteThem) {
       {"299,792,458", {299792458}},
       {"3 to 4", {}},
       {"3-4", {}},
+      {"1/2", {}},
+      {"3 × 10^8", {}},
+      {"90 km/h", {90}},
       {"--1", {}},
       {"-", {}},
       {"", {}},
@@ -94,7 +98,9 @@ TEST_F(TypedAnswers, AcceptedTextsForgiveWhatMakesNoDifference) {
                {"l'eau", "L’eau", true},
                {"cœur", "coeur", true},
                {"km/h", "km/h", true},
-               {"km/h", "km", true}};
+               {"km/h", "km", true},
+               {"?", " ? ", true},
+               {"?", "!", false}};
   for (const auto& one : cases) {
     Use("text", "{}");
     item.data["accepted"]["fr"] = one.accepted;
@@ -119,6 +125,40 @@ TEST_F(TypedAnswers, KeywordsEarnAPart) {
     const QuizGrade grade = type.Grade(item, answer);
     EXPECT_EQ(grade.right, hits == 2) << answer;
     EXPECT_FLOAT_EQ(grade.fraction, static_cast<float>(hits) / 2) << answer;
+  }
+}
+
+TEST_F(TypedAnswers, AGroupWithoutWordsIsNotFinished) {
+  const std::pair<const char*, bool> cases[] = {
+      {R"({"check": "keywords", "groups": [{"words": {"en": "sun"}}, {"words": {}}]})", false},
+      {R"({"check": "keywords", "need": 1, "groups": [{"words": {"en": "sun"}}, {"words": {}}]})", true},
+      {R"({"check": "keywords"})", false}};
+  for (const auto& [data, finished] : cases) {
+    const IQuestionType& type = Use("text", data);
+    EXPECT_EQ(type.Validate(item).empty(), finished) << data;
+  }
+}
+
+TEST_F(TypedAnswers, TheRightNumberIsStoredAsItIsWritten) {
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  auto quiz = std::make_shared<QuizDef>();
+  Use("number", R"({"value": 7})");
+  item.id = "q1";
+  quiz->items.push_back(QuizItem(item));
+  QuestionEditor::Make(CreatorUI::Column(screen, "Column", 8).SetSize({900, 900}), quiz, "q1", "en", {});
+  stage.Run(0.1);
+  TextField& field = *screen.Below<TextField>();
+  const std::tuple<const char*, double, const char*> cases[] = {
+      {"1,250", 1250, "1250"}, {"ten", 1250, "1250"}, {"1.6e-19", 1.6e-19, "1.6E-19"}, {"", 0, "0"}};
+  for (const auto& [typed, value, shown] : cases) {
+    field.StartTyping();
+    field.SelectAll();
+    field.EraseBack();
+    field.Insert(typed);
+    field.StopTyping();
+    EXPECT_EQ(NumberOf(quiz->items[0].data, "value"), static_cast<float>(value)) << typed;
+    EXPECT_EQ(field.text(), shown) << typed;
   }
 }
 
