@@ -13,12 +13,14 @@
 namespace {
 
 // The rooms of a scene ask what its page asks. Without a scene only administrators have more.
-RoomRights RightsOf(Database& database, const std::string& user, int64_t scene) {
+RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, bool localAccounts) {
   const Person person = Keys::PersonOf(database, ToNumber(user));
-  if (!scene) return {true, person.admin, person.admin, person.admin, person.admin, person.admin};
+  // Local accounts are anybody's on this machine: those who stroll about share one, each with a name of their own.
+  const std::string name = localAccounts ? "" : person.name;
+  if (!scene) return {true, person.admin, person.admin, person.admin, person.admin, person.admin, name};
   try {
     const SceneRights rights = SceneToEnter(database, person, scene);
-    return {true, rights.owns(person), rights.mayScript, rights.mayEdit, rights.mayHost, person.admin};
+    return {true, rights.owns(person), rights.mayScript, rights.mayEdit, rights.mayHost, person.admin, name};
   } catch (const Refusal&) {
     return {false, false, false, false, false, false};
   }
@@ -52,7 +54,8 @@ Service::Service()
             return holder.id ? std::to_string(holder.id) : std::string();
           },
           [this](const std::string& user, int64_t scene) {
-            return backend_->storage.Read([&](Database& database) { return RightsOf(database, user, scene); });
+            return backend_->storage.Read(
+                [&](Database& database) { return RightsOf(database, user, scene, backend_->localAccounts); });
           }),
       lines_([this](const std::string& key) { return HolderOf(*backend_, key); }),
       server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}

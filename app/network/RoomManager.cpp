@@ -105,8 +105,10 @@ std::string RoomManager::TakePreferredRoom() {
 }
 
 void RoomManager::CancelJoin() {
-  joiningRoom = tryingPreferredRoom = false;
+  joiningRoom = false;
+  tryingRoom_.clear();
   preferred = Invitation{};
+  passedBy = RoomPassedBy{};
 }
 
 // ---- joining
@@ -115,6 +117,7 @@ void RoomManager::OnEnterButtonClicked(const std::string& room, const std::strin
   createRetries = 0;
   joiningRoom = true;
   asked_ = false;
+  passedBy = RoomPassedBy{};
   SceneName = scene;
   RoomName = room;
   Quelt::UI::QueltLoadingCover::Show(scene == LoadingSceneName ? "loading.connecting" : "boot.switching");
@@ -162,10 +165,9 @@ void RoomManager::OnLobby() {
 
 void RoomManager::JoinOrCreate() {
   asked_ = true;
-  std::string room = TakePreferredRoom();
-  tryingPreferredRoom = !room.empty();
-  if (tryingPreferredRoom)
-    Multiplayer::Client().JoinByName(room);
+  tryingRoom_ = TakePreferredRoom();
+  if (!tryingRoom_.empty())
+    Multiplayer::Client().JoinByName(tryingRoom_);
   else
     Multiplayer::Client().JoinOrCreate({{"MatchKey", MatchKey()}}, NewGameId(), NewRoomOptions());
 }
@@ -186,7 +188,7 @@ void RoomManager::OnLeft() {
 }
 
 void RoomManager::OnJoined() {
-  tryingPreferredRoom = false;
+  tryingRoom_.clear();
   RoomClient& client = Multiplayer::Client();
   if (!joiningRoom || !asked_) return client.Leave();
   // What the room says next belongs to the world that is loaded now.
@@ -224,8 +226,8 @@ void RoomManager::LoadWorld(const std::string& scene) {
 void RoomManager::OnJoinFailed(RoomClient::How how, int code, const std::string& message) {
   std::string what = "(" + std::to_string(code) + " " + message + ")";
   if (joiningRoom && !asked_) return JoinOrCreate();
-  if (how == RoomClient::How::ByName && tryingPreferredRoom && joiningRoom) {
-    tryingPreferredRoom = false;
+  if (how == RoomClient::How::ByName && !tryingRoom_.empty() && joiningRoom) {
+    passedBy = RoomPassedBy{std::exchange(tryingRoom_, {}), code};
     Log::Info("[RoomManager] The invitation's room could not be joined " + what +
               "; joining the scene's shared room instead.");
     return JoinOrCreate();

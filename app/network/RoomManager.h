@@ -5,6 +5,12 @@
 #include "engine/scene/Component.h"
 #include "rooms/RoomClient.h"
 
+// An invitation's room that couldn't be entered.
+struct RoomPassedBy {
+  std::string room;
+  int why = 0;  // a code of the protocol
+};
+
 // Brings the person into a room for what they chose, and then loads the world that the room names.
 class RoomManager final : public Component {
  public:
@@ -22,6 +28,7 @@ class RoomManager final : public Component {
   void CreateAndJoinRoom();
   void JoinRandomRoom();                                         // whichever has a place
   static void PreferRoom(int sceneId, const std::string& room);  // an invitation's, for the next join
+  static inline PerRun<RoomPassedBy> passedBy;                   // on the latest way in
   void CancelJoin();
   void setMode(const std::string& label);
   std::string MatchKey() const;
@@ -54,7 +61,7 @@ class RoomManager final : public Component {
   static void WorldFailedToLoad(const std::string& reason);
 
   Ref<RunningRoutine> leaveAfterRoomSave;
-  bool tryingPreferredRoom = false;
-  bool asked_ = false;  // for this room: the answer to an earlier wish may still be on its way
+  std::string tryingRoom_;  // an invitation's
+  bool asked_ = false;      // for this room: the answer to an earlier wish may still be on its way
   int createRetries = 0, lobbyRetries = 0;
 };

@@ -100,16 +100,21 @@ void QueltSocialUi::OnOnline(const Friend& one) {
   if (QueltRoomPeople::IsHere(one.userId) || (last != noticed_.end() && now - last->second < OnlineNoticeSeconds))
     return;
   noticed_[one.userId] = now;
-  if (online_.empty()) onlineAt_ = now + OnlineWait;
-  online_.push_back(one.DisplayName());
+  if (online_.empty()) onlineAt_ = std::max(now + OnlineWait, onlineToldAt_ + OnlinePause);
+  online_.push_back(one);
 }
 
-// When a whole class signs in, one line names them.
+// When a whole class signs in, one line names them; who takes longer than the first comes with the next, a while later.
 void QueltSocialUi::AnnounceOnline() {
   constexpr size_t Named = 2;
   if (online_.empty() || Clock::RealTime() < onlineAt_) return;
-  const std::vector<std::string> names = std::exchange(online_, {});
-  if (!CanShow()) return;
+  std::vector<std::string> names;
+  for (const Friend& one : std::exchange(online_, {})) {
+    const Friend* now = QueltFriends::Find(one.userId);
+    if (!now || now->online.value_or(true)) names.push_back(one.DisplayName());  // else gone again meanwhile
+  }
+  if (names.empty() || !CanShow()) return;
+  onlineToldAt_ = Clock::RealTime();
   if (names.size() == 1) return QueltToasts::Show(QueltLoc::Get("friends.notice.online", {names[0]}));
   const std::vector<std::string> first(names.begin(), names.begin() + Named);
   const int others = static_cast<int>(names.size() - Named);

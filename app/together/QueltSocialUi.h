@@ -11,7 +11,7 @@ namespace Quelt::Social {
 class QueltSocialUi final : public Component {
  public:
   static constexpr double CheckSeconds = 0.25, CatchUpWait = 0.4, NotHereGrace = 1, OnlineNoticeSeconds = 600,
-                          OnlineWait = 3;
+                          OnlineWait = 3, OnlinePause = 60;
   static inline Only<QueltSocialUi> Instance;
   static int Waiting();  // requests and invitations
   static bool CanShow();
@@ -31,11 +31,11 @@ class QueltSocialUi final : public Component {
   void WatchSheet();
   void AddToHome(Node& menus, Node& bar);
   std::vector<Asked> queue_, found_;
-  std::vector<std::string> online_;  // names that nobody has read yet
+  std::vector<Friend> online_;  // whom nobody has read of yet
   std::map<int, double> noticed_;
   Ref<Invites::QueltInviteCard> card_;
   Ref<UI::QueltButton> home_;
-  double nextCheck_ = 0, catchUpAt_ = -1, onlineAt_ = -1, notHereSince_ = -1;
+  double nextCheck_ = 0, catchUpAt_ = -1, onlineAt_ = -1, notHereSince_ = -1, onlineToldAt_ = -OnlinePause;
 };
 
 }  // namespace Quelt::Social

@@ -15,6 +15,7 @@ struct RoomRights {
   bool edits = true;       // what stands in its scene
   bool hosts = true;
   bool admin = true;
+  std::string name = {};  // under which the others know him; empty: the one that his program says
 };
 
 // Who may say what in a room: one table for all features, in Rights.cpp. Whoever adds a call, event, request, notice or

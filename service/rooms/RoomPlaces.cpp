@@ -14,6 +14,7 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
                     [](WireWriter& to) { to.Int(Protocol::Full).Text("You are here too often already"); });
   }
   known_[peer->user] = rights;
+  if (!rights.name.empty()) nickname = rights.name;
   // Nobody brings along what others decide about him.
   RoomTable brought;
   for (auto& [key, value] : properties) {

@@ -14,33 +14,36 @@
 using namespace Quelt::Creator;
 using Factory = Quelt::UI::QueltUIFactory;
 
-void SceneChanger::AddDoors(Node& room, std::string space) { Place(Ref<Node>(room), std::move(space)).Forget(); }
+void SceneChanger::AddDoors(Node& room, std::string space) {
+  room.Add<SceneChanger>().Place(std::move(space)).Forget();
+}
 
-Task<> SceneChanger::Place(Ref<Node> room, std::string space) {
+// What the room has kept is told as soon as one is in, maybe before the doors stand.
+Task<> SceneChanger::Place(std::string space) {
   const std::shared_ptr<const FurnishedSpace> plan = co_await Surroundings::Prepare(std::move(space));
   const std::vector<FurnishedSpace::Place> doors = plan ? plan->Places("doors") : std::vector<FurnishedSpace::Place>();
-  if (!room || doors.empty()) co_return;
-  SceneChanger& changer = room->Add<SceneChanger>();
+  if (Ended()) co_return;
+  if (doors.empty()) co_return Destroy(*this);
   for (const FurnishedSpace::Place& door : doors) {
-    Node& node = room->AddChild("Door");
+    Node& node = this->node().AddChild("Door");
     node.SetPosition(door.position);
     node.Add<QueltInteractable>([&](QueltInteractable& use) {
       use.SetPrompt("door.use", "door_open");
       use.highlight = false;
       use.first = true;  // the wall in which it is doesn't hide it
-      use.available = {&changer, &SceneChanger::Offer};
-      use.Interacted.Listen(&changer, &SceneChanger::Ask);
+      use.available = {this, &SceneChanger::Offer};
+      use.Interacted.Listen(this, &SceneChanger::Ask);
     });
   }
+  QueltSpaceCatalog::Instance().Fetch(
+      false, QueltSpaceCatalog::Told(
+                 this, [this](const QueltSpaceCatalog::List&, const std::string&) { FindDestinations(); }));
 }
 
 void SceneChanger::OnCreate() {
   RoomView& view = node().Need<NetView>().view();
   view.SetId(ViewId);
   view.calls.Add(std::string(Call), this, &SceneChanger::LoadLearningSpace);
-  QueltSpaceCatalog::Instance().Fetch(
-      false, QueltSpaceCatalog::Told(
-                 this, [this](const QueltSpaceCatalog::List&, const std::string&) { FindDestinations(); }));
 }
 
 void SceneChanger::FindDestinations() {
@@ -56,6 +59,8 @@ void SceneChanger::FindDestinations() {
                           .SceneToLoadName = space->queltSceneObjectName,
                           .RoomToJoinName = space->queltSceneName});
   }
+  known_ = true;
+  for (const Called& call : std::exchange(early_, {})) Follow(call);
 }
 
 bool SceneChanger::MayLeadAll() {
@@ -99,14 +104,21 @@ void SceneChanger::LoadSceneForAll(int destination) {
                                      int32_t{body ? body->id() : -1});
 }
 
-// It is kept for who arrives in this minute. Whoever comes back later wants to be here.
 void SceneChanger::LoadLearningSpace(const std::string&, const std::string& sceneName, const std::string&,
                                      const std::string&, const std::string&, int32_t, int32_t, int32_t,
                                      const SentBy& by) {
-  if (Multiplayer::Client().Seconds() - by.seconds() > CallCounts) return;
-  const auto known = std::ranges::find(scenesData, sceneName, &SceneDataModel::sceneName);
-  if (known == scenesData.end()) return;
-  Go(*known, by.sender && by.sender->local ? 0 : OthersFollowAfter).Forget();
+  const Called call{sceneName, by.seconds(), by.sender && by.sender->local};
+  // It is kept for who arrives in this minute. Whoever comes back later wants to be here.
+  if (Multiplayer::Client().Seconds() - call.at > CallCounts) return;
+  if (known_)
+    Follow(call);
+  else
+    early_.push_back(call);
+}
+
+void SceneChanger::Follow(const Called& call) {
+  const auto known = std::ranges::find(scenesData, call.to, &SceneDataModel::sceneName);
+  if (known != scenesData.end()) Go(*known, call.mine ? 0 : OthersFollowAfter).Forget();
 }
 
 Task<> SceneChanger::Go(SceneDataModel to, float delay) {

@@ -20,7 +20,13 @@ class SceneChanger final : public Component {
   void OnCreate() override;
 
  private:
-  static Task<> Place(Ref<Node> room, std::string space);
+  struct Called {
+    std::string to;
+    double at;  // seconds of the room's clock
+    bool mine;
+  };
+  Task<> Place(std::string space);
+  void Follow(const Called& call);
   static bool MayLeadAll();
   void LoadLearningSpace(const std::string& tpName, const std::string& sceneName, const std::string& modeName,
                          const std::string& sceneToLoadName, const std::string& roomToJoinName, int32_t tpid,
@@ -30,5 +36,6 @@ class SceneChanger final : public Component {
   void Offer(bool& may) { may = !scenesData.empty() && !going_; }
   void Ask();
   Own<Quelt::Creator::CreatorModal> question_;
-  bool going_ = false;
+  std::vector<Called> early_;  // before it was known where this leads
+  bool going_ = false, known_ = false;
 };

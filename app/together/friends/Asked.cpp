@@ -60,8 +60,10 @@ SocialResult SocialResult::Failure(const std::string& reason, int retryAfter, st
   SocialResult result{false, reason.empty() ? "failed" : reason, "", {}};
   if (Text::IsBlank(name)) name = QueltLoc::Get("invites.someone");
   if (reason == "slow_down") {
-    result.words = retryAfter > 0 ? QueltLoc::Get("invites.error.slowDown", {retryAfter})
-                                  : QueltLoc::Get("invites.error.slowDownSoon");
+    const int minutes = (retryAfter + 59) / 60;
+    result.words = retryAfter <= 0   ? QueltLoc::Get("invites.error.slowDownSoon")
+                   : retryAfter < 60 ? QueltLoc::Get("invites.error.slowDown", {retryAfter})
+                                     : QueltLoc::Plural("invites.error.slowDownMinutes", minutes, {minutes});
     return result;
   }
   const auto* known = std::ranges::find(Problems, reason, &Problem::reason);

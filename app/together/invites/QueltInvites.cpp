@@ -8,6 +8,7 @@
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/InviteRules.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/RoomManager.h"
 #include "app/room/MainSceneUI.h"
 #include "base/Text.h"
 
@@ -107,13 +108,16 @@ void QueltInvites::Join(const SceneInvitation& invitation) {
   DeepLinkRouter::Instance().Submit(std::move(request));
 }
 
-// A full room leads to another one of the same scene: whoever looks for their friend there should know.
+// A room that is full or has closed leads to another one of the same scene: whoever looks for their friend there should
+// know. Who called the way off and comes later by another one has asked for nobody's room.
 void QueltInvites::OnFrame() {
   const std::optional<Here> here = goingTo_ && !*UI::QueltLoadingCover::IsShowing ? WhereIAm() : std::nullopt;
   if (!here || here->scene != goingTo_->sceneId) return;
   const SceneInvitation from = *std::exchange(goingTo_, std::nullopt);
-  if (here->room != from.room)
-    UI::QueltToasts::Show(UI::QueltLoc::Get("invites.elsewhere", {from.SenderName()}), UI::ToastKind::Warning, 8);
+  const RoomPassedBy& passed = *RoomManager::passedBy;
+  if (passed.room != from.room || here->room == from.room) return;
+  const char* why = passed.why == Protocol::NoRoom ? "invites.elsewhere.closed" : "invites.elsewhere";
+  UI::QueltToasts::Show(UI::QueltLoc::Get(why, {from.SenderName()}), UI::ToastKind::Warning, 8);
 }
 
 }  // namespace Quelt::Invites

@@ -2,7 +2,6 @@
 
 #include "app/classroom/props/SceneChanger.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
 #include "tests/support/app/Visitor.h"
@@ -11,8 +10,18 @@ using Quelt::UI::QueltPopup;
 
 TEST(Door, TakesPeopleAlongOnlyToWhereItLeads) {
   Visitor mila;
-  DeepLinkRouter::Submit("quelt://openscene/QueltSpace/Studio");
+  auto call = [](RoomView& view, const char* to) {
+    const std::string none, place = to;
+    view.calls.Run(SceneChanger::Call, {place, place, none, none, place, int32_t{1}, int32_t{1}, int32_t{-1}},
+                   {.at = static_cast<uint64_t>(Multiplayer::Client().Seconds() * 1000), .view = &view});
+  };
+  // What a room has kept is told at once, while its doors are still being built.
+  Node& early = Scenes::Active().Add("Early");
+  SceneChanger::AddDoors(early, "studio");
+  ASSERT_TRUE(early.Get<NetView>());
+  call(early.Get<NetView>()->view(), "Studio");
   ASSERT_TRUE(mila.Accept([&] { return mila.In("studio"); }));
+
   SceneChanger* door = nullptr;
   ASSERT_TRUE(mila.Until([&] {
     Node* node = Scenes::Find("SceneChanger");
@@ -23,11 +32,9 @@ TEST(Door, TakesPeopleAlongOnlyToWhereItLeads) {
   door->scenesData = {{.sceneName = "Moon base", .RoomToJoinName = "Moon base"}};
   RoomView& view = door->node().Get<NetView>()->view();
   auto called = [&](const char* to) {
-    const std::string none, place = to;
     QueltPopup::Close();
     mila.Run(0.5);
-    view.calls.Run(SceneChanger::Call, {place, place, none, none, place, int32_t{1}, int32_t{1}, int32_t{-1}},
-                   {.at = static_cast<uint64_t>(Multiplayer::Client().Seconds() * 1000), .view = &view});
+    call(view, to);
     return mila.Until([] { return QueltPopup::IsOpen(); }, SceneChanger::OthersFollowAfter + 1.5);
   };
   EXPECT_FALSE(called("Somewhere else"));

@@ -153,23 +153,27 @@ TEST_F(RoomsTest, WhatIsEnteredNamesTheRoom) {
 
 // The room of an invitation comes first, where it fits and still exists.
 TEST_F(RoomsTest, AnInvitationLeadsIntoItsOwnRoom) {
-  auto open = [&](const std::string& host, const std::string& name) {
+  auto open = [&](const std::string& host, const std::string& name, uint32_t players = 20) {
     Guest& guest = others.Add(host);
     guest.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, host));
     ASSERT_TRUE(Until([&] { return guest.client->ready(); }));
-    guest.client->Create(name, {.properties = {{"MatchKey", "scene:42"}}, .shown = {"MatchKey"}});
+    guest.client->Create(name, {.players = players, .properties = {{"MatchKey", "scene:42"}}, .shown = {"MatchKey"}});
     ASSERT_TRUE(Until([&] { return guest.In(); }));
   };
-  const std::string shared = "scene-42-together-aaaaaa", theirs = "scene-42-together-bbbbbb";
+  const std::string shared = "scene-42-together-aaaaaa", theirs = "scene-42-together-bbbbbb",
+                    full = "scene-42-together-cccccc";
   open("lena", shared);
   open("omar", theirs);
+  open("anna", full, 1);
   struct Case {
     int invitedTo;
     std::string room, joined;
     const char* mode = "together";
+    int passedBy = 0;
   };
   for (const Case& one : {Case{42, theirs, theirs},
-                          {42, "scene-42-together-gone", shared},
+                          {42, full, shared, "together", Protocol::Full},
+                          {42, "scene-42-together-gone", shared, "together", Protocol::NoRoom},
                           {42, "scene-42-solo-bbbbbb", shared},
                           {42, "scene-42-together-", shared},
                           {42, "scene-42-together-b_b", shared},
@@ -185,6 +189,7 @@ TEST_F(RoomsTest, AnInvitationLeadsIntoItsOwnRoom) {
       EXPECT_TRUE(name != shared && name != theirs);
     else
       EXPECT_EQ(name, one.joined);
+    EXPECT_EQ(RoomManager::passedBy->why, one.passedBy);
     VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
     ASSERT_TRUE(Until([] { return Scenes::Active().name == "HomeScene"; }));
   }

@@ -8,6 +8,7 @@
 #include "app/together/QueltSocialUi.h"
 #include "app/together/invites/QueltInviteSendSheet.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Account.h"
 
@@ -58,6 +59,42 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
   ASSERT_TRUE(jonas.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom() && QueltInvites::CanInviteHere());
   EXPECT_TRUE(QueltInvites::List().received.empty());
+}
+
+// The first is named soon; who follows within the minute doesn't bring a toast each.
+TEST(Friends, WhoSignInOneAfterAnotherAreNamedTogether) {
+  Visitor clara("clara");
+  QueltSocialUi::Instance->SetEnabled(true);
+  std::vector<std::string> told;
+  auto watch = [&](double seconds) {
+    clara.Until(
+        [&, end = Clock::RealTime() + seconds] {
+          if (clara.stage.Has("QueltToasts")) {
+            for (const Label* line : clara.stage.Find("QueltToasts").AllBelow<Label>(false)) {
+              const std::string& text = line->text();
+              if (text.find("Friend") != std::string::npos && std::ranges::find(told, text) == told.end())
+                told.push_back(text);
+            }
+          }
+          return Clock::RealTime() > end;
+        },
+        60);
+  };
+  for (int i = 1; i <= 4; ++i) {
+    (*QueltFriends::CameOnline)({.userId = 9000 + i, .username = "Friend" + std::to_string(i)});
+    watch(QueltSocialUi::OnlineWait + 1);
+  }
+  EXPECT_EQ(told, std::vector{QueltLoc::Get("friends.notice.online", {"Friend1"})});
+  watch(QueltSocialUi::OnlinePause);
+  EXPECT_EQ(told.size(), 2u);
+}
+
+// A wait of an hour isn't told in seconds.
+TEST(Friends, AreToldHowLongToWaitInWordsThatFit) {
+  const std::pair<int, std::string> waits[] = {
+      {30, "30 seconds"}, {60, "a minute"}, {61, "2 minutes"}, {3540, "59 minutes"}};
+  for (const auto& [seconds, said] : waits)
+    EXPECT_NE(Quelt::Social::SocialResult::Failure("slow_down", seconds).words.find(said), std::string::npos) << said;
 }
 
 TEST(Friends, AreFoundAndKnowOfEachOtherAtOnce) {

@@ -349,6 +349,23 @@ TEST(Door, OfAPrivateSceneIsOpenToItsOwnerAlone) {
   }
 }
 
+TEST(Door, NobodyComesInUnderAnothersName) {
+  ServiceProcess service;
+  Guests guests;
+  guests.web.Trust(service.address(), service.Certificate());
+  for (const char* account : {"ada", "eve"}) {
+    Guest& guest = guests.Add("ada");
+    guest.Connect(service.RoomAddress(), service.Ticket(guests.web, account));
+    guest.Meet("room", "the room");
+    ASSERT_TRUE(guests.Until([&] { return guest.In(); }));
+  }
+  const Guest &ada = *guests.all[0], &eve = *guests.all[1];
+  ASSERT_TRUE(guests.Until([&] { return ada.client->room()->players.size() == 2; }));
+  EXPECT_EQ(ada.client->me().nickname, "ada");
+  EXPECT_EQ(ada.client->room()->Find(eve.actor())->nickname, "eve");
+  EXPECT_EQ(eve.client->me().nickname, "eve");  // her own program knows it too
+}
+
 TEST(RoomClock, GoesOnWhenTheSystemsClockWasSetBack) {
   std::string name = testing::TempDir() + "quelt-clock-XXXXXX";
   const std::filesystem::path folder = mkdtemp(name.data());
