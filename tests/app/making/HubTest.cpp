@@ -85,18 +85,18 @@ TEST_F(HubTest, TheMasterDecidesAndAllHear) {
   Net::Request("players.take", Take{"key"});
   Net::Notice("docs.words", "to all");
   Net::Notice("docs.words", "to me", Net::Me());
-  EXPECT_THAT(heard, ElementsAre("#2: to me"));  // the others' copy comes in the room's order
+  EXPECT_THAT(heard, ElementsAre("tester: to me"));  // the others' copy comes in the room's order
   ASSERT_TRUE(Until([&] { return lena.heard.size() == 2; }));
   EXPECT_EQ(lena.heard[0].content, RoomValue(RoomList{"players.take", R"({"item":"key","count":1})"}));
   ASSERT_TRUE(Heard(2));
-  EXPECT_EQ(heard[1], "#2: to all");
+  EXPECT_EQ(heard[1], "tester: to all");
 
   // What only the one who decides may say.
   Raise(lena, 71, "ruling", "hers");
   Net::Notice("ruling", "mine");
   Raise(lena, 71, "docs.words", "the end");
   ASSERT_TRUE(Until([&] { return heard.back() == "lena: the end"; }));
-  EXPECT_THAT(heard, ElementsAre("#2: to me", "#2: to all", "lena: hers", "lena: the end"));
+  EXPECT_THAT(heard, ElementsAre("tester: to me", "tester: to all", "lena: hers", "lena: the end"));
 
   // She goes, and from then on this device is asked.
   Guest& ben = Meet("ben");
